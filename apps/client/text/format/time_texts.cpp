@@ -229,7 +229,7 @@ std::vector<SchedulePreset> schedule_presets(int64_t now) {
   std::vector<SchedulePreset> presets;
   const auto add = [&](const char* label, const char* day_word, local_seconds time) {
     const auto instant = from_local(time);
-    if (!instant || (!presets.empty() && presets.back().unix_ms == *instant)) return;
+    if (!instant || std::ranges::find(presets, *instant, &SchedulePreset::unix_ms) != presets.end()) return;
     const std::string day(day_word ? translate(day_word) : "");
     presets.push_back({translate_format(label, {{"day", day}, {"time", clock_text(Moment(time))}}), *instant});
   };
