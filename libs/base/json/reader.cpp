@@ -150,7 +150,7 @@ std::string Reader::found() {
   return "null";
 }
 
-bool Reader::refuse(std::string_view expected) {
+bool Reader::wrong_type(std::string_view expected) {
   const std::string what = found();
   return fail("invalid type: " + what + ", expected " + std::string(expected));
 }
@@ -171,7 +171,7 @@ bool Reader::null() {
 }
 
 bool Reader::truth(bool& truth) {
-  if (next() != Kind::Bool) return refuse("a boolean");
+  if (next() != Kind::Bool) return wrong_type("a boolean");
   if (tree_) {
     truth = tree_->truth();
     return true;
@@ -236,35 +236,35 @@ bool Reader::number(Number& number) {
   return true;
 }
 
-bool Reader::refuse_number(const Number& number, std::string_view expected) {
+bool Reader::wrong_number(const Number& number, std::string_view expected) {
   const char* const what = std::holds_alternative<double>(number) ? "invalid type: " : "invalid value: ";
   return fail(what + describe(number) + ", expected " + std::string(expected));
 }
 
 bool Reader::whole(uint64_t& value, uint64_t most) {
-  if (next() != Kind::Number) return refuse(type_name('u', most));
+  if (next() != Kind::Number) return wrong_type(type_name('u', most));
   Number found;
   if (!number(found)) return false;
   const auto* const whole = std::get_if<uint64_t>(&found);
-  if (!whole || *whole > most) return refuse_number(found, type_name('u', most));
+  if (!whole || *whole > most) return wrong_number(found, type_name('u', most));
   value = *whole;
   return true;
 }
 
 bool Reader::whole(int64_t& value, int64_t least, int64_t most) {
-  if (next() != Kind::Number) return refuse(type_name('i', most));
+  if (next() != Kind::Number) return wrong_type(type_name('i', most));
   Number found;
   if (!number(found)) return false;
   const auto* const whole = std::get_if<uint64_t>(&found);
   const auto* const below = std::get_if<int64_t>(&found);
   if (!(whole && *whole <= uint64_t(most)) && !(below && *below >= least))
-    return refuse_number(found, type_name('i', most));
+    return wrong_number(found, type_name('i', most));
   value = whole ? int64_t(*whole) : *below;
   return true;
 }
 
 bool Reader::real(double& value, std::string_view expected) {
-  if (next() != Kind::Number) return refuse(expected);
+  if (next() != Kind::Number) return wrong_type(expected);
   Number found;
   if (!number(found)) return false;
   value = std::visit([](auto number) { return double(number); }, found);
@@ -272,7 +272,7 @@ bool Reader::real(double& value, std::string_view expected) {
 }
 
 bool Reader::text(std::string_view& text) {
-  if (next() != Kind::Text) return refuse("a string");
+  if (next() != Kind::Text) return wrong_type("a string");
   if (tree_) {
     text = tree_->text();
     return true;
@@ -491,7 +491,7 @@ bool Reader::deeper() {
 
 Members::Members(Reader& reader) : reader_(reader), tree_(reader.tree_) {
   if (reader.next() != Kind::Object)
-    done_ = !reader.refuse("a map");
+    done_ = !reader.wrong_type("a map");
   else if (!tree_)
     reader.skip_space(), done_ = !reader.deeper();
 }
@@ -515,7 +515,7 @@ bool Members::next() {
 
 Items::Items(Reader& reader, std::string_view expected) : reader_(reader), tree_(reader.tree_) {
   if (reader.next() != Kind::List)
-    done_ = !reader.refuse(expected);
+    done_ = !reader.wrong_type(expected);
   else if (!tree_)
     reader.skip_space(), done_ = !reader.deeper();
 }

@@ -48,7 +48,7 @@ bool read_record(const RecordSteps& steps, Reader& reader, void* record) {
   case Kind::List:
     return read_list(steps, reader, record);
   default:
-    return reader.refuse(std::string("struct ") + steps.name);
+    return reader.wrong_type(std::string("struct ") + steps.name);
   }
 }
 
