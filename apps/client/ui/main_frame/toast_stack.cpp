@@ -1,0 +1,55 @@
+#include "ui/main_frame/toast_stack.h"
+
+#include <algorithm>
+#include <chrono>
+
+#include "app/toasts.h"
+#include "local/prefs/appearance.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "toolkit/containers.h"
+#include "toolkit/context.h"
+#include "toolkit/ui.h"
+#include "ui/widgets/label.h"
+
+namespace ui::toast_stack {
+namespace {
+
+constexpr Vec2 FROM_CORNER{-16, -96};
+constexpr float WIDTH = 360, GAP = 6;
+
+void drop_expired(std::vector<app::Toast>& toasts, std::chrono::seconds shown_for) {
+  const auto now = std::chrono::steady_clock::now();
+  std::erase_if(toasts, [&](const app::Toast& toast) { return now - toast.since >= shown_for; });
+}
+
+void draw_toast(Ui& ui, const app::Toast& toast) {
+  const auto& colours = palette::current();
+  const Frame frame{.inner = Margin::xy(12, 8),
+                    .corners = CornerRadii::same(6),
+                    .fill = colours.bg_floating,
+                    .line = {1, toast.error ? colours.danger : colours.accent}};
+  frame.show(ui, [&](Ui& ui) {
+    ui.set_width(WIDTH);
+    label(ui, toast.text, fonts::plain(14), colours.text_normal);
+  });
+}
+
+}
+
+void draw(App& app, Context& ctx) {
+  auto& toasts = app.state<app::Toasts>().list;
+  drop_expired(toasts, std::chrono::seconds(std::clamp(app.state<prefs::Appearance>().toast_seconds, 5u, 60u)));
+  if (toasts.empty()) return;
+
+  ctx.request_redraw_after(1);  // an expired one is gone within a second
+  const Area corner{
+      .id = Id::of("toasts"), .order = Order::Tooltip, .anchor = {{RIGHT_BOTTOM, FROM_CORNER}}, .interactable = false};
+  corner.show(ctx, [&](Ui& ui) {
+    ui.spacing() = {0, GAP};
+    for (const app::Toast& toast : toasts) draw_toast(ui, toast);
+    ui.space(GAP);
+  });
+}
+
+}
