@@ -28,7 +28,7 @@ Rect bounds(const Mesh& mesh) {
 }
 
 TEST_CASE("tessellator: neighbours with one clip and texture share a mesh") {
-  const Shape circle{CircleSpec{{50, 50}, 20, RED}};
+  const Shape circle{CircleSpec{.center = {50, 50}, .radius = 20, .fill = RED}};
   const Shape picture{
       RectangleSpec{.rect = {{0, 0}, {9, 9}}, .fill = RED, .texture = {TextureKey::User, 3}, .uv = {{0, 0}, {1, 1}}}};
   const Shape paint{CustomPaint{SCREEN, nullptr}};
@@ -40,10 +40,12 @@ TEST_CASE("tessellator: neighbours with one clip and texture share a mesh") {
 }
 
 TEST_CASE("tessellator: small circles are pictures, others paths") {
-  const auto small = std::get<Mesh>(painted({Shape{CircleSpec{{50, 50}, 3, RED}}})[0].primitive);
+  const auto small =
+      std::get<Mesh>(painted({Shape{CircleSpec{.center = {50, 50}, .radius = 3, .fill = RED}}})[0].primitive);
   CHECK(small.vertices.size() == 4);
   CHECK(bounds(small).width() == doctest::Approx(8.25));
-  CHECK(std::get<Mesh>(painted({Shape{CircleSpec{{50, 50}, 8, RED}}})[0].primitive).vertices.size() == 66);
+  CHECK(std::get<Mesh>(painted({Shape{CircleSpec{.center = {50, 50}, .radius = 8, .fill = RED}}})[0].primitive)
+            .vertices.size() == 66);
 }
 
 TEST_CASE("tessellator: slivers, infinite and blurred rectangles") {
