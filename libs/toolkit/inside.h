@@ -10,6 +10,7 @@
 #include <optional>
 #include <source_location>
 #include <string>
+#include <thread>
 #include <unordered_map>
 #include <vector>
 
@@ -28,10 +29,10 @@ struct WidgetRecord {
   LayerId layer;
   Rect rect, clip;
   Sense sense;
-  bool enabled = true;
+  bool enabled = true;      // a disabled one answers nothing, but still covers what lies behind it
   bool takes_text = false;  // Space and Enter are for the text, not clicks
 
-  // The rest is filled in by the context.
+  // Filled in by the context.
   bool placed = false;  // false: only its place in the order is kept
   uint32_t happened = 0;
   Vec2 drag_delta{};
@@ -41,17 +42,18 @@ struct WidgetRecord {
 // From an id to a place in a list. Emptied every pass without giving its memory back.
 class IdIndex {
  public:
-  void clear();
-  uint32_t* find(Id);
-  uint32_t& insert(Id);  // NONE when new
   static constexpr uint32_t NONE = std::numeric_limits<uint32_t>::max();
+
+  void clear();
+  uint32_t find(Id) const;  // NONE: not there
+  uint32_t& insert(Id);     // NONE when new; good until the next call
 
  private:
   struct Slot {
     Id id;
     uint32_t place = NONE, round = 0;
   };
-  void grow();
+  Slot& slot_of(Id);
 
   std::vector<Slot> slots_;
   uint32_t round_ = 1;
@@ -61,18 +63,23 @@ class IdIndex {
 struct PassRecord {
   std::vector<WidgetRecord> widgets;
   IdIndex places;
+
   WidgetRecord* find(Id);
+  void clear();
 };
 
 struct Layer {
   LayerId id;
   bool has_area = false;  // without one (panels, painters by layer id) it comes first in its order
+  bool measured = false;  // `rect` is known
   Rect rect{};            // of the area when it was last shown
   bool interactable = true;
-  bool sizing = false;      // laid out for its size alone: nothing is painted
-  uint64_t shown_pass = 0;  // the last pass that showed it
-  std::optional<LayerId> above;
-  std::optional<LayerTransform> transform;
+  bool sizing = false;  // laid out for its size alone: nothing is painted
+  bool shown = false, shown_before = false;
+  uint64_t shown_pass = 0;
+  std::optional<LayerId> parent;  // painted directly above it; holds for the pass it was said in
+  uint64_t parent_pass = 0;
+  std::optional<LayerTransform> transform, transform_before;
   std::vector<drawcore::ClipShape> shapes;
 };
 
@@ -82,32 +89,52 @@ struct ScrollTarget {
   std::optional<Align> align;
 };
 
-// A button that is held, and what it went down on.
-struct Press {
-  bool held = false;
-  Id click, drag;
-  LayerId layer;
-  Vec2 at;
-  double since = 0;
-  bool may_click = true, dragging = false;
-};
-
-// What the pointer acts on at one point.
+// What the pointer acts on at one point, by the rectangles of the last pass.
 struct Hit {
   std::optional<LayerId> layer;
   Id click, drag;
 };
 
+// A button that is held, and what it went down on.
+struct Press {
+  bool held = false;
+  Hit on;
+  Vec2 at;
+  Vec2 handed_out;  // up to here the movement was told to the dragged widget
+  double since = 0;
+  bool may_click = true, dragging = false;
+};
+
+struct Click {
+  PointerButton button{};
+  Vec2 pos;
+  std::optional<LayerId> layer;
+  Id widget;
+  double time = -1e9;
+  int count = 0;
+};
+
+struct LongTouch {
+  uint64_t finger = 0;
+  Vec2 at;
+  double since = 0;
+  bool waiting = false;
+};
+
 struct Focus {
-  Id id;         // now
-  Id last_pass;  // at the end of the last pass
-  int missing = 0;
-  bool takes_text = false;
+  Id id;
+  Id arrived;            // has not heard of it yet
+  std::vector<Id> left;  // likewise
+  Id gained;             // heard of it in this pass
+  std::vector<Id> lost;  // likewise
+  int frames_missing = 0;
 };
 
 struct Animation {
-  float value = 0;
-  uint64_t pass = 0;
+  float from = 0;
+  bool target = false;
+  double since = 0;
+  uint64_t asked = 0;
 };
 
 struct LoaderLists {
@@ -117,16 +144,32 @@ struct LoaderLists {
   std::vector<std::shared_ptr<TextureLoader>> textures;
 };
 
-// What any thread may touch.
-struct RedrawRequests {
-  std::mutex mutex;
-  double deadline = std::numeric_limits<double>::infinity();  // seconds of the steady clock
-  std::vector<std::source_location> causes;
-  std::function<void(double delay)> wake;
+// Any thread may ask. The same line of code asking again keeps its earlier time.
+class RedrawRequests {
+ public:
+  void ask(double delay, const std::source_location&);
+  void on_outside_request(std::function<void(double delay)>);
+
+  void begin_frame(double time);             // of the interface; what is due led to this frame
+  double end_frame();                        // seconds until the next frame is wanted
+  std::vector<std::source_location> causes;  // of the current frame; for the interface thread
+
+ private:
+  struct Request {
+    double due;
+    std::source_location cause;
+  };
+  std::mutex mutex_;
+  std::vector<Request> requests_;
+  std::function<void(double delay)> wake_;
+  std::thread::id frame_thread_;  // while a frame is drawn, its own requests need no waking
+  double time_ = 0, clock_offset_ = 0;
 };
 
 struct ContextState {
-  // --- for regions, containers and widgets ---------------------------------------------------------------------
+  ContextState();
+
+  // --- for regions, containers and widgets
 
   // Registers a widget where it is drawn in this pass and tells what happened to it. The same id again (a region that
   // kept its place, a response that senses more): first place, latest rectangle, all senses.
@@ -135,11 +178,9 @@ struct ContextState {
   // A region calls this before its contents, so that it lies behind them, and respond() after them.
   void keep_place(Id, LayerId);
 
-  // A floating area: `sizing` and `rect` of the answer are good from here on; end_area() stores where it lay.
+  // A floating area: `sizing`, `measured` and `rect` of the answer are good from here on; end_area() says where it lay.
   Layer& begin_area(LayerId, bool interactable);
   void end_area(LayerId, Rect);
-  Layer& layer(LayerId);                    // made when there is none
-  bool layer_covered(LayerId, Vec2) const;  // true: the pointer there would act on another layer
 
   Context* context = nullptr;  // the handle this frame runs on
   InputState input;
@@ -147,7 +188,6 @@ struct ContextState {
   PlatformOutput output;
   std::vector<WindowCommand> commands;
   std::shared_ptr<const Style> style;  // regions share it until they change their own
-  std::optional<drawcore::text::fonts::Fonts> fonts;
   uint64_t pass = 0;
 
   Rect panel_room{};                                         // what the window's panels have left in this pass
@@ -158,19 +198,76 @@ struct ContextState {
   LoaderLists loaders;
   drawcore::SharedTextures textures;
 
-  // --- for the context itself ----------------------------------------------------------------------------------
-  PassRecord now, before;
+  // --- layers.cpp
+  Layer& layer(LayerId);  // made when there is none
+  const std::vector<Layer*>& paint_order();
+  const Layer* layer_at(Vec2) const;                             // the topmost area there; none: the panels
+  Vec2 inside_layer(const std::optional<LayerId>&, Vec2) const;  // undoes its transform
+  void begin_layers();
+  void end_layers();
+  std::vector<drawcore::ClipShape> take_shapes();
+
   std::vector<std::unique_ptr<Layer>> layers;  // areas back to front within their order
-  Hit hit;                                     // at the pointer, in the last pass's rectangles
+  std::vector<Layer*> order;                   // as painted
+  bool order_is_old = true;
+
+  // --- pointer.cpp
+  void take_events(RawInput&);
+  void repeat_without_events();
+  void find_under_pointer();
+  Hit hit(Vec2) const;
+  uint32_t pointer_answer(WidgetRecord&) const;
+  void end_pointer();
+  void forget_presses();
+
+  Hit under_pointer;
+  std::vector<Id> hover_only;          // under the pointer, sensing neither clicks nor drags
+  std::optional<Vec2> pointer_inside;  // in the coordinates of the layer under it
   std::array<Press, 5> presses;
+  std::vector<Click> clicks;  // of this pass
+  Click last_click;
+  struct Happening {
+    Id id;
+    uint32_t bits;
+    Vec2 delta;
+  };
+  std::vector<Happening> happenings;  // of this pass
+  LongTouch touch;
+  Vec2 wheel_left;  // still to be handed out
+  bool activation_keys = false;
+
+  // --- focus.cpp
+  void set_focus(Id);
+  bool hears_gain(Id);
+  bool hears_loss(Id);
+  bool activated_by_key(const WidgetRecord&);
+  void drop_focus_on_outside_press(Vec2);
+  void end_focus(bool last_pass);
+
   Focus focus;
+
+  // --- context.cpp
+  void begin_frame(RawInput&);
+  void begin_pass();
+  void end_pass();
+  FrameOutput end_frame();
+  drawcore::text::fonts::Fonts& font_system();
+  double seconds_until_tooltip() const;
+
+  PassRecord now, before;
   Id popup;
+  Id tooltip_owner;
+  uint64_t tooltip_pass = 0;
   std::unordered_map<uint64_t, Animation> animations;
   RedrawRequests redraws;
-  std::vector<std::source_location> redraw_causes;
+  std::optional<Style> next_style;
+  std::optional<drawcore::text::fonts::Fonts> fonts;
+  drawcore::text::FontCatalog catalog;
+  size_t max_texture_side = 8192;
   const char* discard_reason = nullptr;
-  bool second_pass = false;
-  float pixels_per_point = 1, native_pixels_per_point = 1, zoom = 1, next_zoom = 1, line_speed = 100;
+  bool in_pass = false, second_pass = false;
+  bool lists_widgets = false;  // somebody reads PlatformOutput::widgets
+  float native_pixels_per_point = 1, zoom = 1, next_zoom = 1, line_speed = 100;
 };
 
 ContextState& state_of(const Context&);
