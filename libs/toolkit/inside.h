@@ -23,6 +23,22 @@ namespace toolkit {
 // Where the window's panels are drawn: below every area.
 inline constexpr LayerId PANEL_LAYER{Order::Background, Id::of("panels")};
 
+// What a response knows. For the last two, shift by the button's number.
+enum Happened : uint32_t {
+  HOVERED = 1 << 0,
+  CONTAINS_POINTER = 1 << 1,
+  DOWN = 1 << 2,
+  DRAG_STARTED = 1 << 3,
+  DRAGGED = 1 << 4,
+  DRAG_STOPPED = 1 << 5,
+  LONG_TOUCHED = 1 << 6,
+  DOUBLE_CLICKED = 1 << 7,
+  CLICKED_ELSEWHERE = 1 << 8,
+  CHANGED = 1 << 9,
+  CLICKED = 1 << 16,
+  CLICKED_WITHIN = 1 << 24,
+};
+
 // A widget as the next pass will look for it under the pointer. Later ones lie above earlier ones.
 struct WidgetRecord {
   Id id;
@@ -204,12 +220,12 @@ struct ContextState {
   const Layer* layer_at(Vec2) const;                             // the topmost area there; none: the panels
   Vec2 inside_layer(const std::optional<LayerId>&, Vec2) const;  // undoes its transform
   void begin_layers();
-  void end_layers();
+  void move_to_top(Layer&);
   std::vector<drawcore::ClipShape> take_shapes();
 
   std::vector<std::unique_ptr<Layer>> layers;  // areas back to front within their order
   std::vector<Layer*> order;                   // as painted
-  bool order_is_old = true;
+  bool order_is_old = true, any_transform = false;
 
   // --- pointer.cpp
   void take_events(RawInput&);
