@@ -31,9 +31,13 @@ Rect transformed(const Rect& rect, const LayerTransform& transform) {
 
 }
 
-Layer& ContextState::layer(LayerId id) {
+const Layer* ContextState::find_layer(LayerId id) const {
   const auto found = std::ranges::find(layers, id, [](const auto& layer) { return layer->id; });
-  if (found != layers.end()) return **found;
+  return found == layers.end() ? nullptr : found->get();
+}
+
+Layer& ContextState::layer(LayerId id) {
+  if (const Layer* known = find_layer(id)) return const_cast<Layer&>(*known);
   layers.push_back(std::make_unique<Layer>(Layer{.id = id}));
   order_is_old = true;
   return *layers.back();
@@ -42,9 +46,15 @@ Layer& ContextState::layer(LayerId id) {
 const std::vector<Layer*>& ContextState::paint_order() {
   if (!order_is_old) return order;
   order_is_old = false;
+  const auto rank = [](const Layer* layer) { return std::pair(layer->id.order, layer->has_area); };
   std::vector<Layer*> roots, children;
-  for (const auto& layer : layers) (has_parent(*layer) ? children : roots).push_back(layer.get());
-  std::ranges::stable_sort(roots, {}, [](const Layer* layer) { return std::pair(layer->id.order, layer->has_area); });
+  for (const auto& each : layers) {
+    Layer* layer = each.get();
+    if (has_parent(*layer))
+      children.push_back(layer);
+    else
+      roots.insert(std::ranges::upper_bound(roots, rank(layer), {}, rank), layer);
+  }
 
   order.clear();
   for (Layer* root : roots) place(root, children, order);
@@ -120,6 +130,7 @@ std::vector<drawcore::ClipShape> ContextState::take_shapes() {
   for (const Layer* layer : paint_order()) count += layer->shapes.size();
   std::vector<drawcore::ClipShape> shapes;
   shapes.reserve(count);
+  painted_layers.clear();
   for (Layer* layer : order) {
     if (layer->transform)
       for (auto& [clip, shape] : layer->shapes) {
@@ -128,6 +139,7 @@ std::vector<drawcore::ClipShape> ContextState::take_shapes() {
       }
     std::ranges::move(layer->shapes, std::back_inserter(shapes));
     layer->shapes.clear();
+    painted_layers.emplace_back(layer->id, shapes.size());
   }
   return shapes;
 }
