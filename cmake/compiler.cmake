@@ -1,0 +1,35 @@
+# Flags, compiler cache, precompiled header, linker.
+set(flags -fPIC -Wall -Wextra -Wno-missing-designated-field-initializers -fdebug-compilation-dir=. -fno-omit-frame-pointer)
+if(SANITIZE)
+  list(APPEND flags -fsanitize=address,undefined -fno-sanitize-recover=undefined)
+elseif(SANITIZE_THREADS)
+  list(APPEND flags -fsanitize=thread)
+endif()
+add_compile_options(${flags})
+add_link_options(-fuse-ld=mold -Wl,--as-needed)
+if(SANITIZE)
+  add_link_options(-fsanitize=address,undefined)
+elseif(SANITIZE_THREADS)
+  add_link_options(-fsanitize=thread)
+endif()
+
+# Relative paths inside, no build folder in the hash: the cache hits in every worktree.
+set(cache env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 CCACHE_SLOPPINESS=pch_defines,time_macros ccache)
+set(CMAKE_CXX_COMPILER_LAUNCHER ${cache})
+set(CMAKE_C_COMPILER_LAUNCHER ${cache})
+
+# One precompiled header a machine, outside the worktrees, or the compiler cache would miss in all but the first.
+set(pch_flags -std=c++23 -O2 -g1 ${flags})
+file(READ ${CMAKE_SOURCE_DIR}/cmake/std.h std_h)
+string(SHA1 pch_key "${CMAKE_CXX_COMPILER} ${CMAKE_CXX_COMPILER_VERSION} ${pch_flags} ${std_h}")
+string(SUBSTRING ${pch_key} 0 12 pch_key)
+set(pch_dir $ENV{HOME}/.cache/talverno/${pch_key})
+if(NOT EXISTS ${pch_dir}/std.pch)
+  file(MAKE_DIRECTORY ${pch_dir})
+  configure_file(${CMAKE_SOURCE_DIR}/cmake/std.h ${pch_dir}/std.h COPYONLY)
+  string(RANDOM own)
+  execute_process(COMMAND ${CMAKE_CXX_COMPILER} ${pch_flags} -Xclang -fno-pch-timestamp -fpch-instantiate-templates
+    -x c++-header std.h -o std.${own} WORKING_DIRECTORY ${pch_dir} COMMAND_ERROR_IS_FATAL ANY)
+  file(RENAME ${pch_dir}/std.${own} ${pch_dir}/std.pch)
+endif()
+add_compile_options("$<$<COMPILE_LANGUAGE:CXX>:SHELL:-include-pch ${pch_dir}/std.pch>")

@@ -1,0 +1,100 @@
+#!/usr/bin/env python3
+"""Who may include whom. A new edge in these tables is a decision, not an accident."""
+import re
+import sys
+from pathlib import Path
+
+ROOT = Path(__file__).resolve().parent.parent
+
+# Library -> the libraries whose headers it may include, beside its own.
+LIBRARIES = {
+    "base": [],
+    "platform": ["base"],
+    "net": ["base"],
+    "imaging": ["base"],
+    "media_files": ["base", "imaging"],
+    "drawcore": ["base", "toolkit/types.h"],
+    "glpainter": ["base", "drawcore", "toolkit/types.h"],
+    "toolkit": ["base", "drawcore", "glpainter"],
+    "shellglue": ["base", "drawcore", "toolkit", "platform"],
+    "appshell": ["base", "drawcore", "glpainter", "toolkit", "shellglue", "platform"],
+    "discord": ["base", "net"],
+    "plindor": ["base", "discord/model"],
+    "voice": ["base", "net", "platform"],
+}
+EVERY_LIBRARY = list(LIBRARIES)
+
+# Headers of discord and voice that hold nothing but records and handles.
+RECORDS = ["base", "discord/model", "discord/commerce", "discord/api/method.h", "discord/gateway/report.h",
+           "discord/settings_proto/user_settings.h", "discord/spotify/player.h", "voice/call", "voice/video", "voice/share"]
+LOWER_ROOMS = ["text", "local", "store", "style", "media"]
+BACKEND_DOORS = ["backend/link.h", "backend/commands", "backend/events"]
+
+# Room of the client -> what it may include, beside its own folder.
+ROOMS = {
+    "text": EVERY_LIBRARY,
+    "local": EVERY_LIBRARY,
+    "store": EVERY_LIBRARY + ["local/prefs"],
+    "style": EVERY_LIBRARY + ["local/prefs"],
+    "media": EVERY_LIBRARY + ["local/prefs", "text/emoji"],
+    "backend/link.h": RECORDS + ["backend/commands", "backend/events"],
+    "backend/commands": RECORDS,
+    "backend/events": RECORDS + ["backend/commands"],
+    "services": EVERY_LIBRARY + LOWER_ROOMS + BACKEND_DOORS,
+    "backend": [e for e in EVERY_LIBRARY if e != "toolkit"] + ["services", "text", "local", "store"],
+    "demo": [e for e in EVERY_LIBRARY if e != "toolkit"] + ["services", "text", "local", "store", "backend"],
+    "app": EVERY_LIBRARY + LOWER_ROOMS + BACKEND_DOORS + ["services"],
+    "calls": EVERY_LIBRARY + LOWER_ROOMS + BACKEND_DOORS + ["services", "app"],
+    "web": EVERY_LIBRARY + LOWER_ROOMS + BACKEND_DOORS + ["services", "app"],
+    "ui/widgets": ["base", "drawcore", "toolkit", "discord/model", "style", "text", "media", "store", "local/prefs"],
+    "ui": EVERY_LIBRARY + LOWER_ROOMS + BACKEND_DOORS + ["services", "app", "calls", "web", "ui"],
+    "testing": EVERY_LIBRARY + LOWER_ROOMS + ["backend", "demo", "app", "services"],
+    "main": [""],
+}
+# Tests and benchmarks may use these everywhere.
+TEST_DOORS = ["testing", "toolkit/testing.h", "discord/testing", "demo", "app", "main"]
+
+INCLUDE = re.compile(r'^\s*#include\s+"([^"]+)"', re.M)
+
+
+def within(path, places):
+    return any(place == "" or path == place or path.startswith(place + "/") for place in places)
+
+
+def rule_of(path):
+    """The longest name of a room that holds the file, and what that room may include."""
+    names = [name for name in ROOMS if within(path, [name])]
+    return max(names, key=len, default=None)
+
+
+def faults():
+    for file in sorted([*ROOT.glob("libs/**/*.[ch]*"), *ROOT.glob("apps/client/**/*.[ch]*")]):
+        if file.suffix not in (".h", ".cpp", ".hpp", ".c"):
+            continue
+        in_libs = file.is_relative_to(ROOT / "libs")
+        path = str(file.relative_to(ROOT / ("libs" if in_libs else "apps/client")))
+        proof = re.search(r"_(test|bench|fuzz)\.cpp$", path)
+        for included in INCLUDE.findall(file.read_text(errors="replace")):
+            if not (ROOT / "libs" / included).exists() and not (ROOT / "apps/client" / included).exists():
+                if "/" in included:
+                    continue  # made by the build
+                yield f"{path}: \"{included}\" isn't written from the root"
+            if in_libs:
+                room = path.split("/")[0]
+                allowed = LIBRARIES.get(room)
+                own = [room]
+            else:
+                room = rule_of(path)
+                allowed = ROOMS.get(room)
+                own = [room] if room else []
+            if allowed is None:
+                yield f"{path}: no rule for this room"
+                break
+            if within(included, own + allowed) or (proof and (within(included, TEST_DOORS) or not in_libs)):
+                continue
+            yield f"{path}: {room} may not include \"{included}\""
+
+
+found = list(faults())
+print("\n".join(found) or "every include keeps to the table")
+sys.exit(bool(found))
