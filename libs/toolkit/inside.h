@@ -220,12 +220,12 @@ struct ContextState {
   const Layer* layer_at(Vec2) const;                             // the topmost area there; none: the panels
   Vec2 inside_layer(const std::optional<LayerId>&, Vec2) const;  // undoes its transform
   void begin_layers();
-  void end_layers();
+  void move_to_top(Layer&);
   std::vector<drawcore::ClipShape> take_shapes();
 
   std::vector<std::unique_ptr<Layer>> layers;  // areas back to front within their order
   std::vector<Layer*> order;                   // as painted
-  bool order_is_old = true;
+  bool order_is_old = true, any_transform = false;
 
   // --- pointer.cpp
   void take_events(RawInput&);
@@ -262,16 +262,20 @@ struct ContextState {
 
   Focus focus;
 
+  // --- widget_records.cpp
+  Response answer(const WidgetRecord&);
+
   // --- context.cpp
   void begin_frame(RawInput&);
   void begin_pass();
   void end_pass();
   FrameOutput end_frame();
   drawcore::text::fonts::Fonts& font_system();
-  double seconds_until_tooltip() const;
 
   PassRecord now, before;
   Id popup;
+  bool popup_has_owner = false;  // somebody asks for it in every frame; when that ends, it is closed
+  int popup_frames_missing = 0;
   Id tooltip_owner;
   uint64_t tooltip_pass = 0;
   std::unordered_map<uint64_t, Animation> animations;
@@ -279,6 +283,8 @@ struct ContextState {
   std::optional<Style> next_style;
   std::optional<drawcore::text::fonts::Fonts> fonts;
   drawcore::text::FontCatalog catalog;
+  bool has_new_catalog = false;
+  drawcore::TextureKey atlas;
   size_t max_texture_side = 8192;
   const char* discard_reason = nullptr;
   bool in_pass = false, second_pass = false;
