@@ -7,6 +7,8 @@ namespace toolkit {
 
 namespace {
 
+constexpr float HALF_POINT = 0.5f;  // too wide still fits: text widths are rounded
+
 // Where a span of `size` lies within `from` to `to`. Without an end there is no middle.
 float align_span(Align align, float size, float from, float to) {
   if (align == Align::Min || !std::isfinite(to)) return from;
@@ -45,7 +47,8 @@ Rect Region::used_rect() const {
 }
 
 float Region::snap(float points) const {
-  return std::round(points * state.pixels_per_point) / state.pixels_per_point;
+  const float scale = state.context->pixels_per_point();
+  return std::round(points * scale) / scale;
 }
 
 Rect Region::room() const {
@@ -64,14 +67,26 @@ void Region::start_line() {
   line_empty = true;
 }
 
+void Region::make_room_for(Id nested) {
+  if (!layout.wrap || line_empty) return;
+  const WidgetRecord* last = state.before.find(nested);
+  if (last && last->rect.width() > room().width() + HALF_POINT) start_line();
+}
+
+float Region::offset_in_line(Id nested) {
+  if (!is_row() || layout.cross == Align::Min) return 0;
+  const WidgetRecord* last = state.before.find(nested);
+  if (!last || last->rect.height() >= line) return 0;
+  return snap(align_span(layout.cross, last->rect.height(), 0, line));
+}
+
 Rect Region::next_rect(Vec2 size) {
   if (!is_row()) {
     return Rect::from_size({align_span(layout.cross, size.x, max.min.x, max.max.x), cursor.y}, size);
   }
   const bool from_right = layout.direction == Direction::RightToLeft;
-  // Half a point too wide still fits: text widths are rounded up.
   const float rest = from_right ? cursor.x - max.min.x : max.max.x - cursor.x;
-  if (layout.wrap && !line_empty && size.x > rest + 0.5f) start_line();
+  if (layout.wrap && !line_empty && size.x > rest + HALF_POINT) start_line();
   line = std::max(line, size.y);
   const float x = from_right ? cursor.x - size.x : cursor.x;
   return Rect::from_size({x, snap(align_span(layout.cross, size.y, cursor.y, cursor.y + line))}, size);

@@ -16,7 +16,9 @@ struct Region {
   Id next_region_id() { return id.with('r', regions++); }
   Id next_widget_id() { return id.with('w', widgets++); }
 
-  Rect room() const;              // for a nested region that comes next
+  Rect room() const;         // for a nested region that comes next
+  void make_room_for(Id);    // in a wrapping row: a new line when that region was too wide for this one
+  float offset_in_line(Id);  // of a region on the middle line of a row, by its last height
   Rect next_rect(Vec2 size);      // where an item of that size goes; a wrapping row starts a new line when it must
   void take(const Rect&);         // moves the cursor past it
   void advance(float points);     // along the direction, exactly

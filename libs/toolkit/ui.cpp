@@ -68,7 +68,10 @@ bool Ui::is_visible(Rect rect) const {
 
 bool Ui::pointer_over(Rect rect) const {
   const auto pos = input().pointer.latest_pos;
-  return pos && rect.intersect(clip_rect()).contains(*pos) && !region_->state.layer_covered(layer(), *pos);
+  if (!pos) return false;
+  const Layer* top = region_->state.layer_at(*pos);
+  if ((top ? top->id : PANEL_LAYER) != layer()) return false;
+  return rect.intersect(clip_rect()).contains(region_->state.inside_layer(layer(), *pos));
 }
 
 Vec2 Ui::cursor() const {
@@ -153,7 +156,9 @@ Layout row_like(const Region& parent) {
 }
 
 Response nest_row(Region& parent, Layout layout, Body body) {
-  Region child(parent, parent.next_region_id(), parent.room(), layout);
+  const Id id = parent.next_region_id();
+  parent.make_room_for(id);
+  Region child(parent, id, parent.room(), layout);
   if (!layout.wrap) {
     // Within a row its items lie on the same middle line.
     child.line = std::max(parent.style->interact_size.y, parent.is_row() ? parent.line : 0);
@@ -204,7 +209,9 @@ Response Ui::centered_column(Body body) {
 
 Response Ui::with_layout(Layout layout, Body body) {
   if (layout.direction != Direction::TopDown) return nest_row(*region_, layout, body);
-  Region child(*region_, region_->next_region_id(), region_->room(), layout);
+  const Id id = region_->next_region_id();
+  region_->make_room_for(id);
+  Region child(*region_, id, region_->room(), layout);
   return nest(*region_, child, body);
 }
 
