@@ -3,16 +3,7 @@
 #include <algorithm>
 #include <stdexcept>
 
-#if __has_include("glpainter/offscreen.h")
 #include "glpainter/offscreen.h"
-#else
-namespace glpainter {
-struct Offscreen {
-  drawcore::RgbaImage paint(auto&&...) { return {}; }
-};
-void save_png(auto&&...) {}
-}
-#endif
 #include "toolkit/inside.h"
 
 namespace toolkit::testing {
