@@ -216,6 +216,7 @@ struct ContextState {
 
   // --- layers.cpp
   Layer& layer(LayerId);  // made when there is none
+  const Layer* find_layer(LayerId) const;
   const std::vector<Layer*>& paint_order();
   const Layer* layer_at(Vec2) const;                             // the topmost area there; none: the panels
   Vec2 inside_layer(const std::optional<LayerId>&, Vec2) const;  // undoes its transform
@@ -223,8 +224,9 @@ struct ContextState {
   void move_to_top(Layer&);
   std::vector<drawcore::ClipShape> take_shapes();
 
-  std::vector<std::unique_ptr<Layer>> layers;  // areas back to front within their order
-  std::vector<Layer*> order;                   // as painted
+  std::vector<std::unique_ptr<Layer>> layers;              // areas back to front within their order
+  std::vector<Layer*> order;                               // as painted
+  std::vector<std::pair<LayerId, size_t>> painted_layers;  // where each one's shapes end in the last frame
   bool order_is_old = true, any_transform = false;
 
   // --- pointer.cpp
