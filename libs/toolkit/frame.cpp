@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "toolkit/containers.h"
 #include "toolkit/region.h"
 
@@ -6,7 +8,7 @@ namespace toolkit {
 namespace {
 
 drawcore::Shape shadow_shape(const Rect& rect, const CornerRadii& corners, const Shadow& shadow) {
-  const auto grown = [&](float radius) { return radius + shadow.spread; };
+  const auto grown = [&](float radius) { return radius + std::max(0.f, shadow.spread); };
   return {drawcore::shape::RectangleSpec{
       .rect = rect.moved(shadow.offset).grown(shadow.spread),
       .corners = {grown(corners.nw), grown(corners.ne), grown(corners.sw), grown(corners.se)},
