@@ -162,10 +162,10 @@ template <class T> std::vector<T> snapshot(std::mutex& mutex, const std::vector<
 }
 
 // The latest first; only "not supported" goes on to the next.
-template <class Load, class T, class... Args>
-Load ask(LoaderLists& lists, const std::vector<std::shared_ptr<T>>& loaders, const Args&... args) {
+template <class Load, class T, class Question>
+Load ask(LoaderLists& lists, const std::vector<std::shared_ptr<T>>& loaders, const Question& load) {
   for (const auto& all = snapshot(lists.mutex, loaders); const auto& loader : all | std::views::reverse) {
-    Load answer = loader->load(args...);
+    Load answer = load(*loader);
     if (!std::holds_alternative<NotSupported>(answer)) return answer;
   }
   return NotSupported{};
@@ -207,15 +207,18 @@ void Context::forget_all_images() const {
 }
 
 BytesLoad Context::load_bytes(std::string_view uri) {
-  return ask<BytesLoad>(state_->loaders, state_->loaders.bytes, *this, uri);
+  return ask<BytesLoad>(state_->loaders, state_->loaders.bytes,
+                        [&](BytesLoader& loader) { return loader.load(*this, uri); });
 }
 
 ImageLoad Context::load_image(std::string_view uri, SizeHint hint) {
-  return ask<ImageLoad>(state_->loaders, state_->loaders.images, *this, uri, hint);
+  return ask<ImageLoad>(state_->loaders, state_->loaders.images,
+                        [&](ImageLoader& loader) { return loader.load(*this, uri, hint); });
 }
 
 TextureLoad Context::load_texture(std::string_view uri, SizeHint hint, drawcore::SamplerOptions options) {
-  return ask<TextureLoad>(state_->loaders, state_->loaders.textures, *this, uri, options, hint);
+  return ask<TextureLoad>(state_->loaders, state_->loaders.textures,
+                          [&](TextureLoader& loader) { return loader.load(*this, uri, options, hint); });
 }
 
 drawcore::OwnedTexture Context::make_texture(std::string name, drawcore::RgbaImage image,
