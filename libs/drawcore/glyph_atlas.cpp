@@ -62,7 +62,7 @@ PixelSize GlyphAtlas::allocate(uint32_t width, uint32_t height) {
 
   const uint32_t required = cursor_[1] + row_height_;
   if (required > image_.width) {
-    base::log::warn("drawcore::texture_atlas", "drawcore texture atlas overflowed!");
+    log::warn("drawcore::texture_atlas", "drawcore texture atlas overflowed!");
     cursor_ = {0, image_.height / 3};  // over older glyphs, until the next frame makes a new atlas
     overflowed_ = true;
   } else if (required >= image_.height) {
