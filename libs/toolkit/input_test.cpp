@@ -1,7 +1,6 @@
-#include "toolkit/input.h"
-
 #include <doctest/doctest.h>
 
+#include "toolkit/input.h"
 #include "toolkit/memory.h"
 
 namespace toolkit::testing {
@@ -41,8 +40,8 @@ TEST_CASE("Ctrl must be asked for, Shift and Alt need not") {
     bool taken;
   };
   const Case cases[] = {
-      {{}, {}, true},     {{.shift = true}, {}, true},   {{.alt = true}, {}, true},   {CTRL, {}, false},
-      {CTRL, CTRL, true}, {{}, CTRL, false},             {{}, {.shift = true}, false},
+      {{}, {}, true},     {{.shift = true}, {}, true}, {{.alt = true}, {}, true},    {CTRL, {}, false},
+      {CTRL, CTRL, true}, {{}, CTRL, false},           {{}, {.shift = true}, false},
   };
   for (const auto& [pressed, wanted, taken] : cases) {
     InputState input;

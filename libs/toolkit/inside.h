@@ -8,6 +8,7 @@
 #include <memory>
 #include <mutex>
 #include <optional>
+#include <set>
 #include <source_location>
 #include <string>
 #include <thread>
@@ -266,6 +267,8 @@ struct ContextState {
 
   // --- widget_records.cpp
   Response answer(const WidgetRecord&);
+  void warn_of_double(const WidgetRecord&);
+  std::set<uint64_t> warned_doubles;
 
   // --- context.cpp
   void begin_frame(RawInput&);

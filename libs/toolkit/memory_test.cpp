@@ -1,7 +1,8 @@
-#include "toolkit/memory.h"
+#include <string>
 
 #include <doctest/doctest.h>
-#include <string>
+
+#include "toolkit/memory.h"
 
 namespace toolkit::testing {
 

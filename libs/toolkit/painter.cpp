@@ -152,9 +152,14 @@ void Painter::image(drawcore::TextureKey texture, Rect rect, Rect uv, Colour tin
 
 Rect Painter::text(Vec2 at, Align2 corner, std::string_view text, const FontSpec& font, Colour colour) {
   // Laid out without a colour, so that the cached galley serves the hovered look too.
-  TextJob job = TextJob::single(std::string(text), font, drawcore::PLACEHOLDER_COLOUR);
-  if (text.contains('\n')) job.align = corner.x;
-  const GalleyRef laid_out = layout(std::move(job));
+  GalleyRef laid_out;
+  if (text.contains('\n')) {
+    TextJob job = TextJob::single(std::string(text), font, drawcore::PLACEHOLDER_COLOUR);
+    job.align = corner.x;
+    laid_out = layout(std::move(job));
+  } else {
+    laid_out = layout(text, font, drawcore::PLACEHOLDER_COLOUR);
+  }
   const Rect box = Rect::anchored(at, laid_out->rect.size(), corner);
   galley(box.min - laid_out->rect.min, laid_out, colour);
   return box;
@@ -166,7 +171,7 @@ void Painter::galley(Vec2 top_left, GalleyRef galley, Colour fallback, std::opti
 }
 
 GalleyRef Painter::layout(std::string_view text, const FontSpec& font, Colour colour, float wrap_width) const {
-  return layout(TextJob::single(std::string(text), font, colour, wrap_width));
+  return state_->font_system().layout_wrapped(text, font, colour, wrap_width);
 }
 
 GalleyRef Painter::layout(TextJob job) const {

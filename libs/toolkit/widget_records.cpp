@@ -1,5 +1,4 @@
-#include <bit>
-
+#include "base/log.h"
 #include "toolkit/inside.h"
 
 namespace toolkit {
@@ -46,6 +45,12 @@ void PassRecord::clear() {
   places.clear();
 }
 
+void ContextState::warn_of_double(const WidgetRecord& widget) {
+  if (!warned_doubles.insert(widget.id.value).second) return;
+  log::warn("toolkit", "two widgets have the id {:x}: at {}, {} and elsewhere", widget.id.value, widget.rect.min.x,
+            widget.rect.min.y);
+}
+
 void ContextState::keep_place(Id id, LayerId layer) {
   uint32_t& place = now.places.insert(id);
   if (place != IdIndex::NONE) return;
@@ -60,6 +65,7 @@ Response ContextState::respond(const WidgetRecord& widget) {
     now.widgets.push_back(widget);
   }
   WidgetRecord& record = now.widgets[place];
+  if (record.placed && record.rect != widget.rect) warn_of_double(widget);
   record.layer = widget.layer;
   record.rect = widget.rect;
   record.clip = widget.clip;
