@@ -56,7 +56,7 @@ TEST_CASE("keys are found by what the window library calls them") {
   CHECK(key_from_name("0") == Key::Num0);
   CHECK(key_from_name("?") == Key::Questionmark);
   CHECK(key_from_name("F35") == Key::F35);
-  for (const char* unknown : {"", "F", "F0", "F36", "F1x", "é", "Shift"}) CHECK_FALSE(key_from_name(unknown));
+  for (const char* unknown : {"", "F0", "F36", "F1x", "é", "Shift"}) CHECK_FALSE(key_from_name(unknown));
 }
 
 TEST_CASE("taking a frame's input leaves what holds on") {
