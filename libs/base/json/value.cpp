@@ -53,6 +53,10 @@ const Value& Value::operator[](std::string_view key) const {
   return found != all.end() && found->key == key ? found->value : NOTHING;
 }
 
+bool Value::has(std::string_view key) const {
+  return &(*this)[key] != &NOTHING;
+}
+
 std::string_view Value::text() const {
   const auto* text = std::get_if<std::string>(&held_);
   return text ? *text : std::string_view();
