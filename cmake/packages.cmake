@@ -4,6 +4,12 @@ find_package(PkgConfig REQUIRED)
 function(package target)  # package(target pkg-config-module ...)
   string(MAKE_C_IDENTIFIER pkg_${target} name)
   pkg_check_modules(${name} REQUIRED IMPORTED_TARGET ${ARGN})
+  # The precompiled header is made without -pthread, which does nothing with today's C library.
+  get_target_property(options PkgConfig::${name} INTERFACE_COMPILE_OPTIONS)
+  if(options)
+    list(REMOVE_ITEM options -pthread)
+    set_target_properties(PkgConfig::${name} PROPERTIES INTERFACE_COMPILE_OPTIONS "${options}")
+  endif()
   set_property(GLOBAL APPEND PROPERTY packages_of_${target} PkgConfig::${name})
 endfunction()
 

@@ -1,6 +1,6 @@
-#include "base/loaded.h"
-
 #include <doctest/doctest.h>
+
+#include "base/loaded.h"
 
 TEST_CASE("an answer is on its way, here, or failed") {
   std::optional<Result<int>> answer;

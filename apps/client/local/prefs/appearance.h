@@ -1,0 +1,52 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+
+#include "base/lives.h"
+
+namespace json {
+class Reader;
+class Writer;
+}
+
+namespace prefs {
+
+enum class RoleColours : uint8_t { Names, Dots, None };
+enum class Density : uint8_t { Compact, Default, Spacious };
+
+struct Appearance {
+  float zoom = 1;             // 0.5 to 2
+  float sidebar_width = 375;  // server rail and channel list together
+  Density ui_density = Density::Default;
+  std::optional<bool> windows_title_bar;  // the system's own frame; none: never chosen
+  std::string frame_checked;              // on which graphics the client's own frame was tried
+  bool hour24 = false;
+  uint32_t toast_seconds = 5;
+
+  std::optional<std::string> theme_color;  // none: never chosen
+  std::string theme_dark;                  // the dark theme last picked, for following the desktop
+  bool theme_follow_device = false;
+  bool sync_theme = true;  // to the account
+
+  float saturation = 1;
+  bool saturation_custom = false;  // role colours, too
+  bool high_contrast = false;
+  bool contrast_sync = false;
+
+  bool reduced_motion = false;
+  bool reduced_motion_sync = false;  // as the desktop says, instead
+  bool open_animations = true;
+  bool switch_icons = false;
+  RoleColours role_colors = RoleColours::Names;
+  bool name_styles = true;
+  bool profile_themes = true;
+
+  static constexpr auto lives = base::Lives::Program;
+};
+
+bool read(json::Reader&, Appearance&);
+void write(json::Writer&, const Appearance&);
+
+}

@@ -1,0 +1,37 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "base/lives.h"
+
+namespace json {
+class Reader;
+class Writer;
+}
+
+namespace prefs {
+
+struct Privacy {
+  bool share_talverno = false;               // tell others that the user runs this client
+  std::vector<std::string> trusted_domains;  // links that open without a warning
+
+  static constexpr auto lives = base::Lives::Program;
+};
+
+struct StreamerMode {
+  bool streamer_mode = false;  // the others count only while it is on
+  bool streamer_hide_personal = true;
+  bool streamer_hide_invites = true;
+  bool streamer_no_sounds = true;
+  bool streamer_no_notifications = true;
+
+  static constexpr auto lives = base::Lives::Program;
+};
+
+bool read(json::Reader&, Privacy&);
+void write(json::Writer&, const Privacy&);
+bool read(json::Reader&, StreamerMode&);
+void write(json::Writer&, const StreamerMode&);
+
+}

@@ -1,0 +1,29 @@
+#include "local/prefs/store.h"
+
+#include "base/files.h"
+
+namespace prefs {
+
+json::Value File::read() const {
+  const auto text = files::read(path_);
+  auto file = json::parse(text.value_or(""));
+  return file && file->kind() == json::Kind::Object ? std::move(*file) : json::object({});
+}
+
+bool File::save(json::Value now) {
+  if (path_.empty()) return false;
+  json::Value merged = read();
+  for (const auto& [key, value] : now.members()) {
+    if (known_[key] != value || !merged.has(key)) merged.set(key, value);
+  }
+  if (!files::replace(path_, json::to_pretty_text(merged))) return false;
+  known_ = std::move(now);
+  return true;
+}
+
+bool wants_system_title_bar(const std::filesystem::path& file) {
+  const auto text = files::read(file).value_or("");
+  return json::Reader(text).get<bool>("windows_title_bar");
+}
+
+}

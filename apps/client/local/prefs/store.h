@@ -1,0 +1,44 @@
+#pragma once
+
+#include <filesystem>
+
+#include "base/json/reader.h"
+#include "base/json/value.h"
+#include "base/json/writer.h"
+#include "base/lives.h"
+
+// All preferences lie in one file, prefs.json. Two clients may write it, so a save touches only the keys that this one
+// changed; what neither knows stays.
+namespace prefs {
+
+class File {
+ public:
+  File() = default;  // without a path nothing is read or written
+  explicit File(std::filesystem::path path) : path_(std::move(path)) {}
+
+  json::Value read() const;  // an object; empty when there is none that can be read
+
+  // Takes `now` for what this client holds: later saves write what differs from it.
+  void remember(json::Value now) { known_ = std::move(now); }
+  bool save(json::Value now);
+
+  static constexpr auto lives = base::Lives::Program;
+
+ private:
+  std::filesystem::path path_;
+  json::Value known_;
+};
+
+// Key by key, so that a value of the wrong kind costs only itself.
+template <class Record> void read_each(const json::Value& file, Record& record) {
+  for (const json::Member& member : file.members()) {
+    const json::Value one = json::object({{member.key, member.value}});
+    json::Reader reader(one);
+    if (auto changed = record; read(reader, changed)) record = std::move(changed);
+  }
+}
+
+// Before the window opens the rest isn't read yet.
+bool wants_system_title_bar(const std::filesystem::path& file);
+
+}

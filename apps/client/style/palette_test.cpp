@@ -1,0 +1,75 @@
+#include <doctest/doctest.h>
+
+#include "style/colour_math.h"
+#include "style/gradients.h"
+#include "style/palette.h"
+
+using namespace palette;
+
+TEST_CASE("palette: themes by name") {
+  CHECK(for_theme("Light") == for_theme("dark"));
+  CHECK(for_theme("").bg_primary == Colour{0x19, 0x17, 0x15, 255});
+  CHECK(for_theme("light").light);
+  CHECK(for_theme("onyx").interactive_muted == Colour{0x3D, 0x3A, 0x38, 0x63});
+  CHECK(for_theme("dark").border == Colour{0x13, 0x12, 0x11, 0x1F});
+}
+
+TEST_CASE("palette: a CSS theme replaces single colours, surfaces stay opaque") {
+  const Palette themed =
+      with_slots(for_theme("dark"), {{"bg_primary", {10, 20, 30, 128}}, {"bg_hover", {255, 0, 0, 128}}, {"x", {}}});
+  CHECK(themed.bg_primary == Colour{10, 20, 30, 255});
+  CHECK(themed.bg_hover == Colour{128, 0, 0, 128});
+  CHECK(themed.text_normal == for_theme("dark").text_normal);
+}
+
+TEST_CASE("palette: less saturation goes down to grey and spares code colours") {
+  const Palette dark = for_theme("dark");
+  const Palette same = desaturated(dark, 1);
+  const Palette grey = desaturated(dark, 0);
+  CHECK(same.accent == dark.accent);
+  CHECK(same.text_link == dark.text_link);
+  CHECK(grey.accent.r == grey.accent.g);
+  CHECK(grey.accent.g == grey.accent.b);
+  CHECK(grey.border.a == dark.border.a);
+  CHECK(std::ranges::equal(grey.code_colours, dark.code_colours));
+}
+
+TEST_CASE("gradients: a preset tints the theme") {
+  REQUIRE(preset_number("preset:23") == 23);
+  CHECK_FALSE(preset_number("preset:24"));
+  CHECK_FALSE(preset_number("preset:"));
+  CHECK_FALSE(preset_number("dark"));
+
+  const Palette mint = with_preset(for_theme("light"), gradient_presets()[0]);
+  REQUIRE(mint.gradient);
+  CHECK(mint.gradient->angle == 180);
+  CHECK(mint.gradient->stops[1].at == doctest::Approx(0.487));
+  CHECK(mint.dim == WHITE);
+  CHECK(mint.dim_alpha[2] == 0.95f);
+  CHECK(mint.bg_primary != for_theme("light").bg_primary);
+}
+
+TEST_CASE("gradients: the user's own colours") {
+  const Palette dark = for_theme("dark");
+  CHECK(with_gradient(dark, {}, 90) == dark);
+  const uint32_t one[] = {0x3366CC};
+  const auto stops = with_gradient(dark, one, 90).gradient->stops;
+  REQUIRE(stops.size() == 2);
+  CHECK(stops[0].colour == stops[1].colour);
+  CHECK(stops[1].at == 1);
+}
+
+TEST_CASE("colour math: colours for themed profiles") {
+  using namespace colour_math;
+  const auto contrast = [](Colour c) { return 1.05f / (luminance(channels_of(c)) + 0.05f); };
+  for (const uint32_t colour : {0xFFFFFF, 0x000000, 0xC4511F, 0x00FF00}) {
+    CHECK(contrast(contrast_for_white_text(colour)) > 6.9);
+    CHECK(contrast(contrast_for_white_text(colour)) < 10.2);
+  }
+  CHECK(rgb_to_lab({255, 255, 255}).a == doctest::Approx(100).epsilon(0.001));
+  CHECK(hue_tint(0x808080, true) == Colour{26, 0, 0, 255});
+  CHECK(rgb_to_hsl(channels_of(theme_surface(0x3366CC, 0x3366CC, false))).c >= 0.79f);
+  const Colour orange{196, 81, 31, 255};
+  CHECK(mix_toward(orange, true, 0) == orange);
+  CHECK(mix_toward(orange, true, 1) == Colour{78, 32, 12, 255});
+}

@@ -1,0 +1,252 @@
+#include "text/format/time_texts.h"
+
+#include <algorithm>
+
+#include <fmt/format.h>
+
+#include "text/format/durations.h"
+#include "text/i18n.h"
+
+namespace format {
+namespace {
+
+using namespace std::chrono;
+using i18n::translate;
+using i18n::translate_format;
+
+constexpr std::string_view MONTHS[] = {"January", "February", "March",     "April",   "May",      "June",
+                                       "July",    "August",   "September", "October", "November", "December"};
+constexpr std::string_view WEEKDAYS[] = {"Sunday", "Monday", "Tuesday", "Wednesday", "Thursday", "Friday", "Saturday"};
+
+// A local time taken apart.
+struct Moment {
+  explicit Moment(local_seconds time) : day(floor<days>(time)), date(day), clock(time - day) {}
+
+  int year() const { return int(date.year()); }
+  unsigned month() const { return unsigned(date.month()); }
+  unsigned day_of_month() const { return unsigned(date.day()); }
+  std::string_view month_name() const { return MONTHS[month() - 1]; }
+  std::string_view weekday_name() const { return WEEKDAYS[weekday(day).c_encoding()]; }
+
+  local_days day;
+  year_month_day date;
+  hh_mm_ss<seconds> clock;
+};
+
+std::optional<Moment> moment_at(int64_t unix_ms) {
+  const auto local = to_local(unix_ms);
+  return local ? std::optional(Moment(*local)) : std::nullopt;
+}
+
+std::optional<Moment> moment_of(std::string_view timestamp) {
+  const auto instant = unix_ms_of(timestamp);
+  return instant ? moment_at(*instant) : std::nullopt;
+}
+
+std::string with_24_hours(const Moment& m) {
+  return fmt::format("{:02}:{:02}", m.clock.hours().count(), m.clock.minutes().count());
+}
+
+std::string clock_text(const Moment& m, std::string_view am = "AM", std::string_view pm = "PM") {
+  if (uses_24_hour_clock()) return with_24_hours(m);
+  const auto hour = m.clock.hours();
+  return fmt::format("{}:{:02} {}", make12(hour).count(), m.clock.minutes().count(), is_pm(hour) ? pm : am);
+}
+
+std::string clock_text_with_seconds(const Moment& m) {
+  const auto [hour, minute, second] = std::tuple(m.clock.hours(), m.clock.minutes().count(), m.clock.seconds().count());
+  if (uses_24_hour_clock()) return fmt::format("{:02}:{:02}:{:02}", hour.count(), minute, second);
+  return fmt::format("{}:{:02}:{:02} {}", make12(hour).count(), minute, second, is_pm(hour) ? "PM" : "AM");
+}
+
+std::string numeric(const Moment& m) {
+  return fmt::format("{:02}/{:02}/{:04}", m.day_of_month(), m.month(), m.year());
+}
+
+int days_before(const Moment& m, int64_t now) {
+  const auto today = moment_at(now);
+  return today ? int((today->day - m.day).count()) : 0;
+}
+
+}
+
+std::string time_of_day(std::string_view timestamp) {
+  const auto m = moment_of(timestamp);
+  return m ? clock_text(*m) : "";
+}
+
+std::string clock_time(uint32_t minutes_after_midnight) {
+  return clock_text(Moment(local_days{} + minutes(minutes_after_midnight < 1440 ? minutes_after_midnight : 0)));
+}
+
+std::string message_time(std::string_view timestamp, int64_t now) {
+  const auto m = moment_of(timestamp);
+  if (!m) return {};
+  const std::string time = clock_text(*m);
+  switch (days_before(*m, now)) {
+  case 0:
+    return time;
+  case 1:
+    return translate_format("Yesterday at {time}", {{"time", time}});
+  default:
+    return numeric(*m) + ", " + time;
+  }
+}
+
+std::string timestamp_label(std::string_view timestamp, int64_t now) {
+  const auto m = moment_of(timestamp);
+  if (!m) return {};
+  const std::string time = clock_text(*m);
+  switch (days_before(*m, now)) {
+  case 0:
+    return translate_format("Today at {time}", {{"time", time}});
+  case 1:
+    return translate_format("Yesterday at {time}", {{"time", time}});
+  default:
+    return numeric(*m) + " " + time;
+  }
+}
+
+std::string log_time(int64_t unix_ms, int64_t now) {
+  const auto m = moment_at(unix_ms);
+  if (!m) return {};
+  const std::string time = clock_text(*m);
+  switch (days_before(*m, now)) {
+  case 0:
+    return translate_format("Today at {time}", {{"time", time}});
+  case 1:
+    return translate_format("Yesterday at {time}", {{"time", time}});
+  case 2:
+  case 3:
+  case 4:
+  case 5:
+  case 6:
+    return translate_format("Last {day} at {time}", {{"day", m->weekday_name()}, {"time", time}});
+  default:
+    return numeric(*m);
+  }
+}
+
+std::string event_time(int64_t unix_ms, int64_t now) {
+  const auto m = moment_at(unix_ms);
+  if (!m) return {};
+  const auto day = [&]() -> std::string {
+    switch (days_before(*m, now)) {
+    case 0:
+      return std::string(translate("Today"));
+    case -1:
+      return std::string(translate("Tomorrow"));
+    default:
+      return fmt::format("{} {} {}", m->weekday_name().substr(0, 3), m->day_of_month(), m->month_name().substr(0, 3));
+    }
+  };
+  return translate_format("{day} at {time}", {{"day", day()}, {"time", clock_text(*m)}});
+}
+
+std::string muted_until(std::string_view timestamp, int64_t now) {
+  const auto m = moment_of(timestamp);
+  if (!m) return {};
+  const std::string time = with_24_hours(*m);
+  return translate_format("Muted until {when}", {{"when", days_before(*m, now) ? numeric(*m) + ", " + time : time}});
+}
+
+std::string timestamp_tag(int64_t seconds, char32_t style, int64_t now) {
+  constexpr int64_t MOST = std::numeric_limits<int64_t>::max() / 1000;
+  const auto m = -MOST < seconds && seconds < MOST ? moment_at(seconds * 1000) : std::nullopt;
+  if (!m) return std::to_string(seconds);
+
+  const auto long_date = [&] { return fmt::format("{} {}, {}", m->month_name(), m->day_of_month(), m->year()); };
+  switch (style) {
+  case U'R':
+    return relative_time(seconds - now / 1000);
+  case U't':
+    return clock_text(*m);
+  case U'T':
+    return clock_text_with_seconds(*m);
+  case U'd':
+    return fmt::format("{:02}/{:02}/{:04}", m->month(), m->day_of_month(), m->year());
+  case U'D':
+    return long_date();
+  case U'F':
+    return fmt::format("{}, {} {}", m->weekday_name(), long_date(), clock_text(*m));
+  default:
+    return long_date() + " " + clock_text(*m);
+  }
+}
+
+std::string date(int64_t unix_ms) {
+  const auto m = moment_at(unix_ms);
+  return m ? fmt::format("{} {} {}", m->day_of_month(), m->month_name().substr(0, 3), m->year()) : "";
+}
+
+std::string short_date(int64_t unix_ms) {
+  const auto m = moment_at(unix_ms);
+  if (!m) return {};
+  const std::string_view month = m->month_name().substr(0, 3);
+  if (i18n::current_locale() == "en-GB")
+    return fmt::format("{} {} {}", m->day_of_month(), month == "Sep" ? "Sept" : month, m->year());
+  return fmt::format("{} {}, {}", month, m->day_of_month(), m->year());
+}
+
+std::string numeric_date(std::string_view timestamp) {
+  const auto m = moment_of(timestamp);
+  return m ? fmt::format("{:02}/{:02}/{:02}", m->day_of_month(), m->month(), m->year() % 100) : "";
+}
+
+std::string day_and_month(int64_t unix_ms) {
+  const auto m = moment_at(unix_ms);
+  return m ? fmt::format("{:02}/{:02}", m->day_of_month(), m->month()) : "";
+}
+
+std::string day_label(int64_t unix_ms, int64_t now) {
+  const auto m = moment_at(unix_ms);
+  if (!m) return {};
+  switch (days_before(*m, now)) {
+  case 0:
+    return std::string(translate("Today"));
+  case 1:
+    return std::string(translate("Yesterday"));
+  default:
+    return numeric(*m);
+  }
+}
+
+std::optional<year_month_day> local_date_of(std::string_view timestamp) {
+  const auto m = moment_of(timestamp);
+  return m ? std::optional(m->date) : std::nullopt;
+}
+
+std::optional<discord::model::Snowflake> date_to_snowflake(year_month_day date) {
+  const auto midnight = from_local(local_days(date));
+  if (!midnight || *midnight < discord::model::EPOCH_MS) return {};
+  return discord::model::snowflake_at(*midnight);
+}
+
+std::vector<SchedulePreset> schedule_presets(int64_t now) {
+  const auto today = moment_at(now);
+  if (!today) return {};
+
+  std::vector<SchedulePreset> presets;
+  const auto add = [&](const char* label, const char* day_word, local_seconds time) {
+    const auto instant = from_local(time);
+    if (!instant || std::ranges::find(presets, *instant, &SchedulePreset::unix_ms) != presets.end()) return;
+    const std::string day(day_word ? translate(day_word) : "");
+    presets.push_back({translate_format(label, {{"day", day}, {"time", clock_text(Moment(time))}}), *instant});
+  };
+  for (const hours hour : {9h, 13h}) {
+    const bool today_still = today->clock.hours() < hour;
+    add("{day} at {time}", today_still ? "Today" : "Tomorrow", today->day + days(today_still ? 0 : 1) + hour);
+  }
+  const days to_monday = Monday - weekday(today->day);
+  add("Monday at {time}", nullptr, today->day + (to_monday == days(0) ? days(7) : to_monday) + 9h);
+  return presets;
+}
+
+std::string schedule_time(int64_t unix_ms) {
+  const auto m = moment_at(unix_ms);
+  if (!m) return {};
+  const std::string date = fmt::format("{} {}", m->day_of_month(), m->month_name());
+  return translate_format("{date} at {time}", {{"date", date}, {"time", clock_text(*m, "am", "pm")}});
+}
+
+}

@@ -1,0 +1,47 @@
+#pragma once
+
+#include <chrono>
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "discord/model/snowflake.h"
+#include "text/format/local_time.h"
+
+// Points in time as texts: in the machine's zone, the user's language and with the user's clock of 12 or 24 hours.
+// A `timestamp` is the service's text; one that can't be read gives an empty text.
+namespace format {
+
+std::string time_of_day(std::string_view timestamp);      // "3:07 PM", "15:07"
+std::string clock_time(uint32_t minutes_after_midnight);  // the same, of a timetable
+std::string message_time(std::string_view timestamp,
+                         int64_t now = now_ms());  // "3:07 PM", "Yesterday at …", "07/03/2024, …"
+std::string timestamp_label(std::string_view timestamp,
+                            int64_t now = now_ms());              // "Today at …", "Yesterday at …", "07/03/2024 …"
+std::string log_time(int64_t unix_ms, int64_t now = now_ms());    // also "Last Tuesday at …"; older ones without time
+std::string event_time(int64_t unix_ms, int64_t now = now_ms());  // "Tomorrow at …", "Tue 7 Mar at …"
+std::string muted_until(std::string_view timestamp, int64_t now = now_ms());
+
+// A time in a message, written <t:seconds:style>.
+std::string timestamp_tag(int64_t seconds, char32_t style, int64_t now = now_ms());
+
+std::string date(int64_t unix_ms);                               // "7 Mar 2024"
+std::string short_date(int64_t unix_ms);                         // "Mar 7, 2024", with the day first in Britain
+std::string numeric_date(std::string_view timestamp);            // "07/03/24"
+std::string day_and_month(int64_t unix_ms);                      // "07/03"
+std::string day_label(int64_t unix_ms, int64_t now = now_ms());  // "Today", "Yesterday", "07/03/2024"
+
+std::optional<std::chrono::year_month_day> local_date_of(std::string_view timestamp);
+std::optional<discord::model::Snowflake> date_to_snowflake(std::chrono::year_month_day);  // the first id of that day
+
+// When a message may be sent later.
+struct SchedulePreset {
+  std::string label;
+  int64_t unix_ms = 0;
+};
+std::vector<SchedulePreset> schedule_presets(int64_t now = now_ms());
+std::string schedule_time(int64_t unix_ms);  // "7 March at 3:07 pm"
+
+}

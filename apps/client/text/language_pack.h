@@ -1,0 +1,36 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <initializer_list>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "text/i18n.h"
+
+namespace i18n {
+
+// The texts of one language, numbered like their keys. A text without a translation is empty.
+class LanguagePack {
+ public:
+  // `packed`: raw DEFLATE of the texts, a NUL after each. None: the bytes are damaged or hold another number of texts.
+  static std::optional<LanguagePack> unpack(std::string_view packed, size_t texts);
+
+  std::string_view text(size_t number) const;  // empty: the language has none
+
+ private:
+  std::string texts_;
+  std::vector<uint32_t> ends_;
+};
+
+// A text may have forms by count: "\x01" selecting gap, then for each "\x1F" category "\x1E" text. The category is one
+// of the language's plural categories or an exact count, "=0". The form for these values, or the text itself when it
+// has none. None: no form fits and there is no "other".
+std::optional<std::string_view> form_for(std::string_view text, std::string_view language,
+                                         std::initializer_list<Gap> values);
+
+std::string fill_gaps(std::string_view text, std::initializer_list<Gap> values);
+
+}

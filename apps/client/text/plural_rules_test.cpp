@@ -1,0 +1,27 @@
+#include <doctest/doctest.h>
+
+#include "text/plural_rules.h"
+
+TEST_CASE("plural rules: the categories of each language") {
+  struct Case {
+    std::string_view language;
+    uint64_t count;
+    std::string_view category;
+  };
+  constexpr Case CASES[] = {
+      {"en", 1, "one"},          {"en", 0, "other"},  {"en", 2, "other"},  {"ja", 1, "other"},
+      {"de", 1, "one"},          {"ru", 1, "one"},    {"ru", 21, "one"},   {"ru", 2, "few"},
+      {"ru", 22, "few"},         {"ru", 5, "many"},   {"ru", 11, "many"},  {"ru", 12, "many"},
+      {"ru", 111, "many"},       {"pl", 21, "many"},  {"pl", 22, "few"},   {"hr", 21, "one"},
+      {"hr", 5, "other"},        {"cs", 4, "few"},    {"cs", 5, "other"},  {"lt", 11, "other"},
+      {"lt", 21, "one"},         {"lt", 22, "few"},   {"lt", 30, "other"}, {"ro", 0, "few"},
+      {"ro", 119, "few"},        {"ro", 20, "other"}, {"fr", 0, "one"},    {"fr", 2, "other"},
+      {"fr", 1'000'000, "many"}, {"pt", 0, "one"},    {"es", 0, "other"},  {"es", 1, "one"},
+      {"it", 2'000'000, "many"}, {"hi", 0, "one"},    {"hi", 2, "other"},
+  };
+  for (const auto& [language, count, category] : CASES) {
+    CAPTURE(language);
+    CAPTURE(count);
+    CHECK(i18n::plural_category(language, count) == category);
+  }
+}

@@ -1,0 +1,41 @@
+# The faces that the program carries, from installed packages.
+set(fonts /usr/share/fonts)
+carry(hack ${fonts}/truetype/hack/Hack-Regular.ttf fonts-hack)
+carry(dejavu_sans ${fonts}/truetype/dejavu/DejaVuSans.ttf fonts-dejavu-core)
+carry(symbola ${fonts}/truetype/ancient-scripts/Symbola_hint.ttf fonts-symbola)
+carry(noto_symbols ${fonts}/truetype/noto/NotoSansSymbols2-Regular.ttf fonts-noto-core)
+
+foreach(style Regular Medium SemiBold Bold Italic BoldItalic)
+  string(TOLOWER inter_${style} name)
+  carry(${name} ${fonts}/opentype/inter/Inter-${style}.otf fonts-inter)
+endforeach()
+foreach(style Bold BoldItalic BlackItalic)
+  string(TOLOWER inter_display_${style} name)
+  carry(${name} ${fonts}/opentype/inter/InterDisplay-${style}.otf fonts-inter)
+endforeach()
+carry(sora_bold ${fonts}/opentype/sora/Sora-Bold.otf fonts-sora)
+carry(material_icons ${fonts}/truetype/material-design-icons-iconfont/MaterialIcons-Regular.ttf
+  fonts-material-design-icons-iconfont)
+carry(icon_table ${CMAKE_SOURCE_DIR}/apps/client/resources/icons.tsv "the repository")
+
+# Of styled display names
+carry(gamaliel ${fonts}/truetype/gamaliel/Gamaliel.ttf fonts-gamaliel)
+carry(comic_neue ${fonts}/opentype/comic-neue/ComicNeue-Bold.otf fonts-comic-neue)
+carry(jura ${fonts}/opentype/jura/Jura-Bold.otf fonts-jura)
+carry(lobster ${fonts}/opentype/lobstertwo/LobsterTwo-Bold.otf fonts-lobstertwo)
+carry(kaushan ${fonts}/opentype/kaushanscript/KaushanScript-Regular.otf fonts-kaushanscript)
+carry(bebas_neue ${fonts}/opentype/bebas-neue/BebasNeue-Bold.otf fonts-bebas-neue)
+carry(cherry_bomb ${fonts}/opentype/cherrybomb/CherryBomb-Regular.otf fonts-cherrybomb)
+carry(blankenburg ${fonts}/truetype/blankenburg/Blankenburg_UNZ1A.ttf fonts-blankenburg)
+
+foreach(web_font chicle-latin-400 museomoderno-latin-700 pixelify-sans-latin-700 zilla-slab-latin-700)
+  string(REGEX REPLACE "-latin.*" "" family ${web_font})
+  string(REPLACE - _ name ${family})
+  set(packed ${CMAKE_BINARY_DIR}/npm/node_modules/@fontsource/${family}/files/${web_font}-normal.woff)
+  set(font ${CMAKE_BINARY_DIR}/carried/${name}.ttf)
+  if(EXISTS ${packed} AND NOT EXISTS ${font})
+    execute_process(COMMAND /usr/bin/python3 ${CMAKE_SOURCE_DIR}/tools/unpack_woff.py ${packed} ${font}
+      COMMAND_ERROR_IS_FATAL ANY)
+  endif()
+  carry(${name} ${font} "npm's @fontsource/${family}")
+endforeach()

@@ -1,0 +1,59 @@
+#include "base/files.h"
+
+#include <cerrno>
+#include <system_error>
+
+#include <fcntl.h>
+#include <unistd.h>
+
+namespace files {
+namespace {
+
+bool write_all(int file, std::string_view bytes) {
+  while (!bytes.empty()) {
+    const ssize_t written = ::write(file, bytes.data(), bytes.size());
+    if (written < 0 && errno == EINTR) continue;
+    if (written <= 0) return false;
+    bytes.remove_prefix(size_t(written));
+  }
+  return true;
+}
+
+}
+
+std::optional<std::string> read(const Path& path) {
+  const int file = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
+  if (file < 0) return {};
+  std::string bytes;
+  size_t size = 0;
+  ssize_t got = 0;
+  do {
+    bytes.resize(size + 65536);
+    got = ::read(file, bytes.data() + size, bytes.size() - size);
+    if (got > 0) size += size_t(got);
+  } while (got > 0 || (got < 0 && errno == EINTR));
+  ::close(file);
+  if (got < 0) return {};
+  bytes.resize(size);
+  return bytes;
+}
+
+bool replace(const Path& path, std::string_view bytes) {
+  std::error_code ignored;
+  std::filesystem::create_directories(path.parent_path(), ignored);
+  Path unfinished = path;
+  unfinished += ".tmp";
+  const int file = ::open(unfinished.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600);
+  if (file < 0) return false;
+  const bool written = write_all(file, bytes);
+  const bool closed = ::close(file) == 0;
+  return written && closed && ::rename(unfinished.c_str(), path.c_str()) == 0;
+}
+
+bool remove_tree(const Path& path) {
+  std::error_code problem;
+  std::filesystem::remove_all(path, problem);
+  return std::filesystem::symlink_status(path, problem).type() == std::filesystem::file_type::not_found;
+}
+
+}

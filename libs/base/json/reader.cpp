@@ -1,0 +1,563 @@
+#include "base/json/reader.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+#include <cstring>
+
+#include "base/json/scan.h"
+#include "base/text/utf8.h"
+
+namespace json {
+namespace {
+
+constexpr int DEEPEST = 127;
+
+bool is_digit(char c) {
+  return c >= '0' && c <= '9';
+}
+
+std::string number_text(double number) {
+  char digits[32];
+  std::string text(digits, std::to_chars(digits, std::end(digits), number).ptr);
+  if (text.find_first_of(".en") == text.npos) text += ".0";
+  return text;
+}
+
+std::string describe(std::variant<uint64_t, int64_t, double> number) {
+  if (const auto* real = std::get_if<double>(&number)) return "floating point `" + number_text(*real) + "`";
+  const auto* below = std::get_if<int64_t>(&number);
+  return "integer `" + (below ? std::to_string(*below) : std::to_string(std::get<uint64_t>(number))) + "`";
+}
+
+std::string describe(bool truth) {
+  return truth ? "boolean `true`" : "boolean `false`";
+}
+
+std::string describe(std::string_view text) {
+  std::string words = "string \"";
+  for (const char c : text) {
+    constexpr std::string_view SPECIAL = "\"\\\n\r\t", LETTERS = "\"\\nrt";
+    if (const size_t place = SPECIAL.find(c); place != SPECIAL.npos)
+      (words += '\\') += LETTERS[place];
+    else if (uint8_t(c) < 0x20)
+      words += "\\u{" + std::to_string(int(c)) + "}";
+    else
+      words += c;
+  }
+  return words + '"';
+}
+
+// "u8", "i32"
+std::string type_name(char sign, uint64_t most) {
+  int bits = sign == 'i';
+  for (; most; most >>= 1) ++bits;
+  return sign + std::to_string(bits);
+}
+
+// A text that std::from_chars finds out of range is either far too large or next to nothing.
+bool is_huge(std::string_view number) {
+  const size_t exponent_at = std::min(number.find_first_of("eE"), number.size());
+  const size_t point = std::min(number.find('.'), exponent_at);
+  const size_t first = number.find_first_of("123456789");
+  if (first >= exponent_at) return false;
+  const int64_t magnitude = int64_t(point) - int64_t(first);
+  int64_t exponent = 0;
+  if (exponent_at < number.size()) {
+    std::string_view digits = number.substr(exponent_at + 1);
+    if (digits.starts_with('+')) digits.remove_prefix(1);
+    const auto end = digits.data() + digits.size();
+    if (std::from_chars(digits.data(), end, exponent).ec != std::errc()) return !digits.starts_with('-');
+  }
+  return exponent > -magnitude;
+}
+
+}
+
+bool Reader::fail(std::string text) {
+  if (error_) return false;
+  if (tree_) {
+    error_ = {std::move(text)};
+    return false;
+  }
+  return stop(text, at_);
+}
+
+bool Reader::stop(std::string_view why, const char* where) {
+  if (error_) return false;
+  const std::string_view before(begin_, where);
+  const auto line = 1 + std::ranges::count(before, '\n');
+  const auto column = before.size() - (before.rfind('\n') + 1);
+  error_ = {std::string(why) + " at line " + std::to_string(line) + " column " + std::to_string(column)};
+  at_ = end_;  // whoever reads on finds nothing
+  return false;
+}
+
+base::Error Reader::error() const {
+  return error_.value_or(base::Error{});
+}
+
+size_t Reader::length() const {
+  return tree_ ? tree_->items().size() : 0;
+}
+
+bool Reader::finish() {
+  if (tree_ || error_) return !error_;
+  skip_space();
+  return at_ == end_ || stop("trailing characters");
+}
+
+void Reader::skip_space() {
+  at_ = after_space(at_, end_);
+}
+
+Kind Reader::next() const {
+  if (tree_) return tree_->kind();
+  const char* const at = after_space(at_, end_);
+  if (at == end_) return Kind::Null;
+  switch (*at) {
+  case '"':
+    return Kind::Text;
+  case '{':
+    return Kind::Object;
+  case '[':
+    return Kind::List;
+  case 't':
+  case 'f':
+    return Kind::Bool;
+  default:
+    return *at == '-' || is_digit(*at) ? Kind::Number : Kind::Null;
+  }
+}
+
+std::string Reader::found() {
+  const Kind kind = next();
+  if (kind == Kind::List) return "sequence";
+  if (kind == Kind::Object) return "map";
+  if (kind == Kind::Bool) {
+    bool value = false;
+    return truth(value) ? describe(value) : "";
+  }
+  if (kind == Kind::Number) {
+    Number value;
+    return number(value) ? describe(value) : "";
+  }
+  if (kind == Kind::Text) {
+    std::string_view value;
+    return text(value) ? describe(value) : "";
+  }
+  if (!null()) stop(at_ == end_ ? "EOF while parsing a value" : "expected value");
+  return "null";
+}
+
+bool Reader::wrong_type(std::string_view expected) {
+  const std::string what = found();
+  return fail("invalid type: " + what + ", expected " + std::string(expected));
+}
+
+bool Reader::literal(std::string_view word) {
+  for (const char letter : word) {
+    if (at_ == end_) return stop("EOF while parsing a value");
+    if (*at_ != letter) return stop("expected ident");
+    ++at_;
+  }
+  return true;
+}
+
+bool Reader::null() {
+  if (tree_) return tree_->is_null();
+  skip_space();
+  return at_ != end_ && *at_ == 'n' && literal("null");
+}
+
+bool Reader::truth(bool& truth) {
+  if (next() != Kind::Bool) return wrong_type("a boolean");
+  if (tree_) {
+    truth = tree_->truth();
+    return true;
+  }
+  skip_space();
+  truth = *at_ == 't';
+  return literal(truth ? "true" : "false");
+}
+
+bool Reader::scan_number(bool& whole) {
+  const bool negative = *at_ == '-';
+  if (negative) ++at_;
+  const auto digits = [&] {
+    if (at_ == end_) return stop("EOF while parsing a value");
+    if (!is_digit(*at_)) return stop("invalid number");
+    while (at_ != end_ && is_digit(*at_)) ++at_;
+    return true;
+  };
+  const char* const first = at_;
+  if (!digits()) return false;
+  if (*first == '0' && at_ - first > 1) return stop("invalid number", first + 2);
+  whole = !(negative && *first == '0');
+
+  if (at_ != end_ && *at_ == '.') {
+    whole = false;
+    ++at_;
+    if (!digits()) return false;
+  }
+  if (at_ != end_ && (*at_ == 'e' || *at_ == 'E')) {
+    whole = false;
+    ++at_;
+    if (at_ != end_ && (*at_ == '+' || *at_ == '-')) ++at_;
+    return digits();
+  }
+  return true;
+}
+
+bool Reader::number(Number& number) {
+  if (tree_) {
+    const auto& held = tree_->held_;
+    if (const auto* whole = std::get_if<uint64_t>(&held))
+      number = *whole;
+    else if (const auto* below = std::get_if<int64_t>(&held))
+      number = *below;
+    else
+      number = std::get<double>(held);
+    return true;
+  }
+  skip_space();
+  const char* const start = at_;
+  bool is_whole = true;
+  if (!scan_number(is_whole)) return false;
+  const auto convert = [&](auto value) {
+    const bool fits = std::from_chars(start, at_, value).ec == std::errc();
+    if (fits) number = value;
+    return fits;
+  };
+  if (is_whole && (*start == '-' ? convert(int64_t{}) : convert(uint64_t{}))) return true;
+  if (convert(double{})) return true;
+  if (is_huge({start, at_})) return stop("number out of range", at_);
+  number = *start == '-' ? -0.0 : 0.0;
+  return true;
+}
+
+bool Reader::wrong_number(const Number& number, std::string_view expected) {
+  const char* const what = std::holds_alternative<double>(number) ? "invalid type: " : "invalid value: ";
+  return fail(what + describe(number) + ", expected " + std::string(expected));
+}
+
+bool Reader::whole(uint64_t& value, uint64_t most) {
+  if (next() != Kind::Number) return wrong_type(type_name('u', most));
+  Number found;
+  if (!number(found)) return false;
+  const auto* const whole = std::get_if<uint64_t>(&found);
+  if (!whole || *whole > most) return wrong_number(found, type_name('u', most));
+  value = *whole;
+  return true;
+}
+
+bool Reader::whole(int64_t& value, int64_t least, int64_t most) {
+  if (next() != Kind::Number) return wrong_type(type_name('i', most));
+  Number found;
+  if (!number(found)) return false;
+  const auto* const whole = std::get_if<uint64_t>(&found);
+  const auto* const below = std::get_if<int64_t>(&found);
+  if (!(whole && *whole <= uint64_t(most)) && !(below && *below >= least))
+    return wrong_number(found, type_name('i', most));
+  value = whole ? int64_t(*whole) : *below;
+  return true;
+}
+
+bool Reader::real(double& value, std::string_view expected) {
+  if (next() != Kind::Number) return wrong_type(expected);
+  Number found;
+  if (!number(found)) return false;
+  value = std::visit([](auto number) { return double(number); }, found);
+  return true;
+}
+
+bool Reader::text(std::string_view& text) {
+  if (next() != Kind::Text) return wrong_type("a string");
+  if (tree_) {
+    text = tree_->text();
+    return true;
+  }
+  skip_space();
+  return quoted(text, unescaped_);
+}
+
+// From the opening quote on.
+bool Reader::quoted(std::string_view& text, std::string& unescaped) {
+  const char* const start = ++at_;
+  bool ascii = true;
+  at_ = plain_end(at_, end_, ascii);
+  if (at_ != end_ && *at_ == '"') {
+    text = {start, at_++};
+  } else {
+    unescaped.assign(start, at_);
+    while (at_ != end_ && *at_ == '\\') {
+      if (!escape(unescaped)) return false;
+      const char* const plain = at_;
+      at_ = plain_end(at_, end_, ascii);
+      unescaped.append(plain, at_);
+    }
+    if (!closing_quote()) return false;
+    text = unescaped;
+  }
+  return ascii || text::is_utf8(text) || stop("invalid unicode code point", start + text::first_bad_utf8(text) + 1);
+}
+
+bool Reader::closing_quote() {
+  if (at_ == end_) return stop("EOF while parsing a string");
+  if (*at_ != '"') return stop("control character (\\u0000-\\u001F) found while parsing a string");
+  ++at_;
+  return true;
+}
+
+// From the backslash on.
+bool Reader::escape(std::string& text) {
+  if (++at_ == end_) return stop("EOF while parsing a string");
+  constexpr std::string_view LETTERS = "\"\\/bfnrt", MEANINGS = "\"\\/\b\f\n\r\t";
+  if (const size_t place = LETTERS.find(*at_); place != LETTERS.npos) {
+    text += MEANINGS[place];
+    ++at_;
+    return true;
+  }
+  char32_t character = 0, low = 0;
+  if (!hex_unit(character)) return false;
+  constexpr const char* LONE = "lone leading surrogate in hex escape";
+  if (character >= 0xDC00 && character < 0xE000) return stop(LONE, at_);
+  if (character >= 0xD800 && character < 0xDC00) {
+    if (end_ - at_ < 2 || at_[0] != '\\' || at_[1] != 'u') return stop("unexpected end of hex escape");
+    ++at_;
+    if (!hex_unit(low)) return false;
+    if (low < 0xDC00 || low >= 0xE000) return stop(LONE, at_);
+    character = 0x10000 + ((character - 0xD800) << 10) + (low - 0xDC00);
+  }
+  text::append_utf8(text, character);
+  return true;
+}
+
+// From the u on.
+bool Reader::hex_unit(char32_t& unit) {
+  if (*at_ != 'u') return stop("invalid escape");
+  if (end_ - at_ < 5) return stop("EOF while parsing a string", end_);
+  uint32_t number = 0;
+  const char* const digits = ++at_;
+  at_ += 4;
+  if (std::from_chars(digits, at_, number, 16).ptr != at_) return stop("invalid escape", at_);
+  unit = number;
+  return true;
+}
+
+// Whether another entry comes in the list or object that ends with `closing`.
+bool Reader::another(char closing, bool first) {
+  const bool list = closing == ']';
+  skip_space();
+  if (at_ == end_) return stop(list ? "EOF while parsing a list" : "EOF while parsing an object");
+  if (*at_ == closing) {
+    ++at_;
+    return false;
+  }
+  if (first) return true;
+  if (*at_ != ',') return stop(list ? "expected `,` or `]`" : "expected `,` or `}`");
+  ++at_;
+  skip_space();
+  if (at_ == end_) return stop("EOF while parsing a value");
+  return *at_ != closing || stop("trailing comma");
+}
+
+bool Reader::key(std::string_view& key, std::string& unescaped) {
+  if (*at_ != '"') return stop("key must be a string");
+  return quoted(key, unescaped) && colon();
+}
+
+bool Reader::colon() {
+  skip_space();
+  if (at_ == end_) return stop("EOF while parsing an object");
+  if (*at_ != ':') return stop("expected `:`");
+  ++at_;
+  skip_space();
+  return true;
+}
+
+bool Reader::skip_quoted() {
+  std::string nowhere;
+  bool ascii = true;
+  at_ = plain_end(at_ + 1, end_, ascii);
+  while (at_ != end_ && *at_ == '\\') {
+    if (++at_ == end_) break;
+    if (*at_ == 'u') {
+      if (char32_t unit; !hex_unit(unit)) return false;
+    } else if (!std::strchr("\"\\/bfnrt", *at_) || !*at_) {
+      return stop("invalid escape");
+    } else {
+      ++at_;
+    }
+    at_ = plain_end(at_, end_, ascii);
+  }
+  return closing_quote();
+}
+
+bool Reader::skip_scalar() {
+  if (at_ == end_) return stop("EOF while parsing a value");
+  bool whole = true;
+  switch (*at_) {
+  case '"':
+    return skip_quoted();
+  case 'n':
+    return literal("null");
+  case 't':
+    return literal("true");
+  case 'f':
+    return literal("false");
+  default:
+    return *at_ == '-' || is_digit(*at_) ? scan_number(whole) : stop("expected value");
+  }
+}
+
+// Of any depth: it keeps the brackets that must still come instead of calling itself.
+void Reader::skip() {
+  if (tree_) return;
+  std::string closing;
+  do {
+    skip_space();
+    const bool opens = at_ != end_ && (*at_ == '{' || *at_ == '[');
+    if (opens)
+      closing += *at_++ == '{' ? '}' : ']';
+    else if (!skip_scalar())
+      return;
+
+    for (bool first = opens; !closing.empty() && !another(closing.back(), first); first = false) {
+      if (error_) return;
+      closing.pop_back();
+    }
+    if (closing.ends_with('}')) {
+      if (*at_ != '"') {
+        stop("key must be a string");
+        return;
+      }
+      if (!skip_quoted() || !colon()) return;
+    }
+  } while (!closing.empty());
+}
+
+Value Reader::value() {
+  if (tree_) return *tree_;
+  switch (next()) {
+  case Kind::Bool: {
+    bool value = false;
+    truth(value);
+    return value;
+  }
+  case Kind::Number: {
+    Number value;
+    number(value);
+    return std::visit([](auto held) { return Value(held); }, value);
+  }
+  case Kind::Text: {
+    std::string_view value;
+    text(value);
+    return value;
+  }
+  case Kind::List: {
+    Value list = json::list();
+    auto& items = std::get<std::vector<Value>>(list.held_);
+    for (Items item(*this); item.next();) items.push_back(value());
+    return list;
+  }
+  case Kind::Object: {
+    std::vector<Member> members;
+    for (Members member(*this); member.next();) {
+      std::string key(member.key);
+      members.push_back({std::move(key), value()});
+    }
+    return Value(std::move(members));
+  }
+  default:
+    if (!null()) found();
+    return {};
+  }
+}
+
+bool Reader::enter(std::string_view key) {
+  if (next() != Kind::Object) return false;
+  for (Members member(*this); member.next();) {
+    if (member.key == key) return true;
+  }
+  return false;
+}
+
+bool Reader::deeper() {
+  if (++depth_ > DEEPEST) return stop("recursion limit exceeded");
+  ++at_;
+  return true;
+}
+
+Members::Members(Reader& reader) : reader_(reader), tree_(reader.tree_) {
+  if (reader.next() != Kind::Object)
+    done_ = !reader.wrong_type("a map");
+  else if (!tree_)
+    reader.skip_space(), done_ = !reader.deeper();
+}
+
+bool Members::next() {
+  if (done_) return false;
+  if (tree_) {
+    const auto members = tree_->members();
+    done_ = reader_.failed() || place_ == members.size();
+    reader_.tree_ = done_ ? tree_ : &members[place_].value;
+    if (!done_) key = members[place_++].key;
+    return !done_;
+  }
+  const bool first = !value_at_;
+  if (reader_.at_ == value_at_) reader_.skip();
+  done_ = !reader_.another('}', first) || !reader_.key(key, unescaped_);
+  value_at_ = reader_.at_;
+  if (done_) --reader_.depth_;
+  return !done_;
+}
+
+Items::Items(Reader& reader, std::string_view expected) : reader_(reader), tree_(reader.tree_) {
+  if (reader.next() != Kind::List)
+    done_ = !reader.wrong_type(expected);
+  else if (!tree_)
+    reader.skip_space(), done_ = !reader.deeper();
+}
+
+bool Items::next() {
+  if (done_) return false;
+  if (tree_) {
+    const auto items = tree_->items();
+    done_ = reader_.failed() || place_ == items.size();
+    reader_.tree_ = done_ ? tree_ : &items[place_++];
+    return !done_;
+  }
+  const bool first = !value_at_;
+  if (reader_.at_ == value_at_) reader_.skip();
+  done_ = !reader_.another(']', first);
+  value_at_ = reader_.at_;
+  if (done_) --reader_.depth_;
+  return !done_;
+}
+
+bool read(Reader& reader, bool& truth) {
+  return reader.truth(truth);
+}
+
+bool read(Reader& reader, std::string& text) {
+  std::string_view found;
+  if (!reader.text(found)) return false;
+  text = found;
+  return true;
+}
+
+bool read(Reader& reader, Value& value) {
+  value = reader.value();
+  return !reader.failed();
+}
+
+std::optional<uint64_t> number_key(Reader& reader, std::string_view key) {
+  uint64_t number = 0;
+  const char* const end = key.data() + key.size();
+  if (std::from_chars(key.data(), end, number) == std::from_chars_result{end, std::errc()}) return number;
+  reader.fail("invalid value: expected key to be a number in quotes");
+  return {};
+}
+
+}

@@ -1,0 +1,94 @@
+#include <doctest/doctest.h>
+
+#include "base/json/record.h"
+
+namespace json {
+namespace {
+
+struct Emoji {
+  std::string name;
+  std::optional<bool> animated;
+};
+
+struct Role {
+  uint64_t id = 0;
+  std::string name, icon;
+  uint32_t color = 7;
+  std::vector<Emoji> emojis;
+  bool key_seen = false;
+};
+
+bool read(Reader&, Emoji&);
+void write(Writer&, const Emoji&);
+
+constexpr Fields emoji_fields{field<&Emoji::name>("name"), field<&Emoji::animated>("animated")};
+constexpr Fields role_fields{field<&Role::id>("id"),
+                             field<&Role::name>("name"),
+                             nullable<&Role::icon>("icon"),
+                             nullable<&Role::color>("color"),
+                             field<&Role::emojis>("emojis"),
+                             Field<Role>{"subscriber", [](Reader&, Role& role) { return role.key_seen = true; }}};
+
+bool read(Reader& reader, Emoji& emoji) {
+  return emoji_fields.read(reader, emoji, "Emoji");
+}
+void write(Writer& writer, const Emoji& emoji) {
+  emoji_fields.write(writer, emoji);
+}
+bool read(Reader& reader, Role& role) {
+  return role_fields.read(reader, role, "Role");
+}
+void write(Writer& writer, const Role& role) {
+  role_fields.write(writer, role);
+}
+
+std::string written(const Result<Role>& role) {
+  if (!role) return role.error().text;
+  Writer writer;
+  write(writer, *role);
+  return writer.take();
+}
+
+}
+
+TEST_CASE("json: a record from text, in either form and any order") {
+  constexpr std::string_view WHOLE =
+      R"({"id":5,"name":"Crew","icon":"abc","color":0,"emojis":[{"name":"tea","animated":true},{"name":"cup","animated":null}]})";
+  CHECK(written(parse_as<Role>(WHOLE)) == WHOLE);
+  CHECK(
+      written(parse_as<Role>(
+          R"({"emojis":[["tea",true],["cup"]],"new":{"id":[9]},"color":null,"n\u0061me":"Crew","icon":"abc","ID":"x","id":5})")) ==
+      WHOLE);
+  CHECK(written(parse_as<Role>(R"([5,"Crew","abc",0,[["tea",true],["cup"]]])")) == WHOLE);
+  CHECK(written(parse_as<Role>("{}")) == R"({"id":0,"name":"","icon":null,"color":7,"emojis":[]})");
+  CHECK(written(parse_as<Role>("[]")) == written(parse_as<Role>("{}")));
+  CHECK(parse_as<Role>(R"({"subscriber":null})")->key_seen);
+}
+
+TEST_CASE("json: what a record refuses") {
+  struct {
+    const char *text, *from_text, *from_value;
+  } cases[]{
+      {"null", "invalid type: null, expected struct Role at line 1 column 4",
+       "invalid type: null, expected struct Role"},
+      {R"({"name":null})", "invalid type: null, expected a string at line 1 column 12",
+       "invalid type: null, expected a string"},
+      {R"({"name":1,"id":true})", "invalid type: integer `1`, expected a string at line 1 column 9",
+       "invalid type: boolean `true`, expected u64"},  // parsed values come in the order of their keys
+      {R"({"emojis":[{"name":2}]})", "invalid type: integer `2`, expected a string at line 1 column 20",
+       "invalid type: integer `2`, expected a string"},
+      {R"([1,"","",0,[],null,6])", "trailing characters at line 1 column 19",
+       "invalid length 7, expected fewer elements in array"},
+      {R"({"id":1,"id":1})", "duplicate field `id` at line 1 column 13", ""},
+  };
+  for (const auto& [text, from_text, from_value] : cases) {
+    CHECK(written(parse_as<Role>(text)) == from_text);
+    const Value tree = *parse(text);
+    Reader reader(tree);
+    Role role;
+    CHECK(read(reader, role) == !*from_value);
+    CHECK(reader.error().text == from_value);
+  }
+}
+
+}

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace text {
+
+std::vector<std::string_view> split(std::string_view, char at);  // "a,,b": three parts
+std::vector<std::string_view> words(std::string_view);           // between white space
+
+// Only the characters that the question answers with yes.
+std::string keep(std::string_view, bool (*wanted)(char32_t));
+
+// "Night Owl Club": "NOC". Empty when there is no word.
+std::string initials(std::string_view name, size_t most_words);
+
+// What a server's emoji may be called: '_' in place of all but letters and digits of ASCII.
+std::string emoji_name(std::string_view file_name);
+
+std::string first_letters_or_digits(std::string_view, size_t count);
+std::string ascii_letters_and_digits(std::string_view);
+std::string without_number_separators(std::string_view);        // "1 234,5": "12345"
+std::string without_spaces_and_dashes(std::string_view);        // codes, as people type them
+std::string channel_name(std::string_view typed);               // "General Chat": "general-chat"
+std::string label_of_words(std::string_view words);             // "single_player": "Single player"
+std::string printable_start(std::string_view bytes, size_t n);  // other bytes as "."
+
+std::string hex(std::string_view bytes);  // lower case
+std::string random_hex(size_t bytes);     // for tokens: from the system's own generator
+
+}

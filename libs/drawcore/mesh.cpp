@@ -1,0 +1,43 @@
+#include "drawcore/mesh.h"
+
+#include <cassert>
+#include <utility>
+
+namespace drawcore {
+namespace {
+
+// Growing by exactly what comes would copy the whole list with every append.
+template <class T> void make_room(std::vector<T>& list, size_t more) {
+  if (list.capacity() - list.size() < more) list.reserve(std::max(list.size() + more, list.size() * 2));
+}
+
+}
+
+void Mesh::append(Mesh other) {
+  if (empty())
+    *this = std::move(other);
+  else
+    append_ref(other);
+}
+
+void Mesh::append_ref(const Mesh& other) {
+  if (empty()) texture = other.texture;
+  assert(texture == other.texture && "Can't merge Mesh using different textures");
+
+  const auto first = uint32_t(vertices.size());
+  make_room(indices, other.indices.size());
+  for (const uint32_t index : other.indices) indices.push_back(first + index);
+  make_room(vertices, other.vertices.size());
+  vertices.insert(vertices.end(), other.vertices.begin(), other.vertices.end());
+}
+
+void Mesh::add_textured_rect(const toolkit::Rect& rect, const toolkit::Rect& uv, Colour colour) {
+  const auto i = uint32_t(vertices.size());
+  indices.insert(indices.end(), {i, i + 1, i + 2, i + 2, i + 1, i + 3});
+  vertices.insert(vertices.end(), {{rect.min, uv.min, colour},
+                                   {{rect.max.x, rect.min.y}, {uv.max.x, uv.min.y}, colour},
+                                   {{rect.min.x, rect.max.y}, {uv.min.x, uv.max.y}, colour},
+                                   {rect.max, uv.max, colour}});
+}
+
+}

@@ -1,0 +1,123 @@
+#include <algorithm>
+#include <cmath>
+
+#include <doctest/doctest.h>
+#include <unicode/unistr.h>
+
+#include "drawcore/text/fonts.h"
+
+using namespace drawcore;
+using namespace drawcore::text;
+
+namespace {
+
+constexpr Colour INK{255, 255, 255, 255};
+
+struct TextFixture {
+  fonts::Fonts fonts{1, 4096, FontCatalog::built_in()};
+
+  std::shared_ptr<const Galley> wrap(std::string_view text, float width) {
+    return fonts.layout_wrapped(text, {16}, INK, width);
+  }
+  float width(std::string_view text) {
+    TextJob job = TextJob::single(std::string(text), {16}, INK);
+    job.round = false;
+    return fonts.layout(job)->rect.width();
+  }
+};
+
+std::string to_text(std::span<const PlacedGlyph> glyphs) {
+  icu::UnicodeString characters;
+  for (const PlacedGlyph& glyph : glyphs) characters.append(UChar32(glyph.character));
+  std::string text;
+  return characters.toUTF8String(text);
+}
+
+// The rows, with a bar between them.
+std::string to_text(const Galley& galley) {
+  std::string text;
+  for (const Row& row : galley.rows) text += (&row == &galley.rows[0] ? "" : "|") + to_text(row.glyphs);
+  return text;
+}
+
+// From left to right.
+std::vector<PlacedGlyph> as_seen(const Row& row) {
+  std::vector<PlacedGlyph> glyphs = row.glyphs;
+  std::ranges::sort(glyphs, {}, [](const PlacedGlyph& glyph) { return glyph.pos.x; });
+  return glyphs;
+}
+
+}
+
+TEST_CASE_FIXTURE(TextFixture, "rows end where a reader expects it") {
+  const struct {
+    const char* text;
+    const char* fits;  // the widest first row
+    const char* rows;
+  } cases[] = {
+      {"hello world", "hello w", "hello |world"},
+      {"say hello world", "say hello", "say hello |world"},
+      {"a\n\nb", "a", "a||b"},
+      {"one-two", "one-t", "one-|two"},
+      {"aaaaaa", "aaa", "aaa|aaa"},
+      {"日本語、日本", "日本語", "日本|語、日|本"},
+      {"ภาษาไทยง่าย", "ภาษาไท", "ภาษา|ไทย|ง่าย"},
+      {"", "a", ""},
+  };
+  for (const auto& [text, fits, rows] : cases) {
+    CAPTURE(text);
+    CHECK(to_text(*wrap(text, std::ceil(width(fits)) + 1)) == rows);
+  }
+}
+
+TEST_CASE_FIXTURE(TextFixture, "a text that is cut ends with the overflow sign, within its width") {
+  TextJob job = TextJob::single("The quick brown fox jumps over the lazy dog", {16}, INK, 100);
+  job.max_rows = 1;
+  const auto galley = fonts.layout(job);
+  REQUIRE(galley->rows.size() == 1);
+  CHECK(galley->elided);
+  CHECK(to_text(*galley).ends_with("…"));
+  CHECK(galley->rect.max.x <= 100);
+  CHECK(galley->rect.max.x > 80);
+}
+
+TEST_CASE_FIXTURE(TextFixture, "right-to-left words are read from the right, and brackets open towards their text") {
+  const auto galley = fonts.layout_unwrapped("(ab שלום (12) cd", {16}, INK);
+  const std::vector<PlacedGlyph> seen = as_seen(galley->rows[0]);
+  CHECK(to_text(seen) == "(ab )12( םולש cd");
+  CHECK(seen[4].image.size == seen[0].image.size);
+  CHECK(seen[4].image.min[1] == seen[0].image.min[1]);
+}
+
+TEST_CASE_FIXTURE(TextFixture, "a place in the text becomes a place on the screen and back") {
+  const auto galley = wrap("hello wide world\nשלום עולם\nend", 100);
+  size_t characters = 0;
+  for (const Row& row : galley->rows) characters += row.glyphs.size() + row.ends_with_newline;
+  for (size_t i = 0; i <= characters; ++i) {
+    CAPTURE(i);
+    const TextCursor cursor = galley->cursor_at_char(i, true);
+    CHECK(cursor.index == i);
+    CHECK(galley->cursor_at_paragraph_pos(cursor.paragraph, cursor.offset, true) == cursor);
+    const Row& row = galley->rows[cursor.row];
+    if (cursor.column >= row.glyphs.size() || row.right_to_left) continue;
+    const toolkit::Vec2 caret = galley->caret_rect(cursor).center();
+    CHECK(galley->cursor_from_pos(caret).index == i);
+  }
+}
+
+TEST_CASE_FIXTURE(TextFixture, "a text that is drawn in every frame is laid out once") {
+  const auto first = wrap("hello", 100.4f);
+  fonts.begin_frame(1, 4096);
+  CHECK(wrap("hello", 99.6f) == first);
+  CHECK(fonts.layout(TextJob::single("hello", {16}, INK, 100)) == first);
+  fonts.begin_frame(1, 4096);
+  fonts.begin_frame(1, 4096);
+  CHECK(wrap("hello", 100) != first);
+}
+
+TEST_CASE_FIXTURE(TextFixture, "what isn't text is laid out all the same") {
+  const std::string texts[] = {"\xFF\xFE\xC3",     "a\x01\x02\x7F",       std::string("\0b", 2), "\xED\xA0\x80",
+                               "\xF4\x90\x80\x80", "\u200F\u202E\u2067x", "\u0301\u0301",        "\t\r\n"};
+  for (const std::string& text : texts) CHECK(wrap(text, 50)->rows.size() >= 1);
+  for (const float width : {0.f, -5.f, std::nanf("")}) CHECK(wrap("hello world", width)->rows.size() >= 1);
+}

@@ -1,0 +1,103 @@
+#include "glpainter/batches.h"
+
+#include <algorithm>
+#include <iterator>
+#include <utility>
+
+namespace glpainter {
+namespace {
+
+using drawcore::ClipPrimitive, drawcore::Mesh, drawcore::Vertex;
+
+constexpr int64_t SMALL = 8 * 1024;  // pixels that cost less in the letters' program than another program would
+constexpr size_t FURTHEST_BACK = 48;
+
+struct OpenBatch {
+  Batch batch;
+  PixelRect extent;   // of everything in it, uncut
+  PixelRect painted;  // what of it shows
+  std::vector<uint32_t> indices;
+  bool cut = false;  // something in it needs this very scissor
+};
+
+class Builder {
+ public:
+  Builder(std::span<const ClipPrimitive> items, DrawList& out) : items_(items), out_(out) {}
+
+  void add(const Piece& piece, const PixelRect& place) {
+    const PixelRect allowed = piece.clip.intersect(place);
+    const PixelRect shown = piece.extent.intersect(allowed);
+    OpenBatch& batch = batch_for(piece, allowed, shown);
+    batch.extent = batch.extent.united(piece.extent);
+    batch.painted = batch.painted.united(shown);
+    batch.cut |= !allowed.contains(piece.extent);
+    copy(piece, batch.indices);
+  }
+
+  void finish() {
+    for (OpenBatch& open : open_) {
+      open.batch.first_index = uint32_t(out_.indices.size());
+      open.batch.index_count = uint32_t(open.indices.size());
+      std::ranges::copy(open.indices, std::back_inserter(out_.indices));
+      out_.batches.push_back(open.batch);
+    }
+    open_.clear();
+  }
+
+ private:
+  static bool same_ink(const Batch& batch, const Piece& piece, const PixelRect& shown) {
+    if (batch.ink == Ink::Font && piece.ink == Ink::Plain) return shown.area() <= SMALL;
+    return batch.ink == piece.ink && batch.texture == piece.texture &&
+           (piece.ink != Ink::Font || batch.text_mode == piece.text_mode);
+  }
+
+  // The batch's scissor must cut the new piece and the old ones right.
+  static bool take_scissor(OpenBatch& open, const Piece& piece, const PixelRect& allowed, const PixelRect& shown) {
+    if (piece.extent.intersect(open.batch.scissor) == shown) return true;
+    if (open.cut || !allowed.contains(open.extent)) return false;
+    open.batch.scissor = allowed;
+    return true;
+  }
+
+  OpenBatch& batch_for(const Piece& piece, const PixelRect& allowed, const PixelRect& shown) {
+    for (size_t back = 0; back < std::min(open_.size(), FURTHEST_BACK); ++back) {
+      OpenBatch& open = open_[open_.size() - 1 - back];
+      if (same_ink(open.batch, piece, shown) && take_scissor(open, piece, allowed, shown)) return open;
+      if (open.painted.touches(shown)) break;
+    }
+    open_.push_back({{piece.ink, piece.texture, piece.text_mode, allowed}, {}, {}, {}, false});
+    return open_.back();
+  }
+
+  void copy(const Piece& piece, std::vector<uint32_t>& indices) {
+    const Mesh& mesh = std::get<Mesh>(items_[piece.item].primitive);
+    const uint32_t shift = uint32_t(out_.vertices.size()) - piece.first_vertex;
+    const auto vertices = mesh.vertices.begin() + piece.first_vertex;
+    out_.vertices.insert(out_.vertices.end(), vertices, vertices + piece.vertex_count);
+    for (uint32_t i = 0; i < piece.index_count; ++i) indices.push_back(mesh.indices[piece.first_index + i] + shift);
+  }
+
+  std::span<const ClipPrimitive> items_;
+  DrawList& out_;
+  std::vector<OpenBatch> open_;
+};
+
+}
+
+DrawList build_draw_list(std::span<const ClipPrimitive> items, std::span<const Piece> pieces,
+                         std::span<const PixelRect> places, std::vector<Backdrop>& backdrops) {
+  DrawList list;
+  Builder builder(items, list);
+  for (const PixelRect& place : places) {
+    // Nothing shows from under a piece that fills the whole place.
+    size_t first = pieces.size();
+    while (first > 0 && !pieces[first - 1].hides(place)) --first;
+    backdrops.push_back({place, first == 0});
+    for (const Piece& piece : pieces.subspan(first == 0 ? 0 : first - 1))
+      if (piece.box.touches(place)) builder.add(piece, place);
+    builder.finish();
+  }
+  return list;
+}
+
+}

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <vector>
+
+#include "glpainter/pieces.h"
+
+namespace glpainter {
+
+// One draw call. On a software renderer a change of state costs as much as ten thousand pixels, so pieces join an
+// earlier batch wherever nothing painted since lies under them.
+struct Batch {
+  Ink ink = Ink::Plain;
+  drawcore::TextureKey texture;
+  drawcore::TextAntialiasing text_mode{};
+  PixelRect scissor;
+  uint32_t first_index = 0, index_count = 0;
+};
+
+struct DrawList {
+  std::vector<drawcore::Vertex> vertices;
+  std::vector<uint32_t> indices;
+  std::vector<Batch> batches;
+};
+
+struct Backdrop {
+  PixelRect place;
+  bool cleared = true;  // false: a piece hides whatever is there
+};
+
+// What paints these places anew, one after the other.
+DrawList build_draw_list(std::span<const drawcore::ClipPrimitive>, std::span<const Piece>,
+                         std::span<const PixelRect> places, std::vector<Backdrop>& backdrops);
+
+}

@@ -1,0 +1,26 @@
+#pragma once
+
+#include <filesystem>
+#include <memory>
+#include <span>
+
+#include "drawcore/shape.h"
+
+namespace glpainter {
+
+// The real painter without a window or display. Textures stay from picture to picture.
+class Offscreen {
+ public:
+  Offscreen();  // throws std::runtime_error where there is no OpenGL
+  ~Offscreen();
+
+  drawcore::RgbaImage paint(std::span<const drawcore::ClipPrimitive>, const drawcore::TextureDelta&,
+                            drawcore::PixelSize pixels, float pixels_per_point, drawcore::Colour background);
+
+ private:
+  std::unique_ptr<struct OffscreenState> state_;
+};
+
+void save_png(const drawcore::RgbaImage&, const std::filesystem::path&);  // throws std::runtime_error
+
+}

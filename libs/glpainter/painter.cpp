@@ -1,0 +1,314 @@
+#include "glpainter/painter.h"
+
+#include <optional>
+#include <source_location>
+#include <utility>
+
+#include <epoxy/gl.h>
+
+#include "base/log.h"
+#include "drawcore/glyph_atlas.h"
+#include "drawcore/text_mode.h"
+#include "glpainter/batches.h"
+#include "glpainter/damage.h"
+#include "glpainter/programs.h"
+#include "glpainter/textures.h"
+#include "glpainter/vao.h"
+
+namespace glpainter {
+namespace {
+
+using drawcore::PixelSize, drawcore::TextAntialiasing, drawcore::TextureKey;
+
+constexpr std::pair<GLenum, const char*> GL_ERRORS[] = {
+    {0x500, "GL_INVALID_ENUM"},      {0x501, "GL_INVALID_VALUE"},
+    {0x502, "GL_INVALID_OPERATION"}, {0x503, "GL_STACK_OVERFLOW"},
+    {0x504, "GL_STACK_UNDERFLOW"},   {0x505, "GL_OUT_OF_MEMORY"},
+    {0x507, "GL_CONTEXT_LOST"},      {0x506, "GL_INVALID_FRAMEBUFFER_OPERATION"},
+    {0x8031, "GL_TABLE_TOO_LARGE1"},
+};
+
+void check_for_gl_error(std::string_view when, std::source_location where = std::source_location::current()) {
+  const GLenum code = glGetError();
+  if (code == GL_NO_ERROR) return;
+  const char* name = "<unknown>";
+  for (const auto& [known, text] : GL_ERRORS)
+    if (known == code) name = text;
+  log::error("glpainter", "GL error, at {}:{} ({}): {} (0x{:X}).", where.file_name(), where.line(), when, name,
+                   code);
+}
+
+std::string gl_text(GLenum what) {
+  const auto* text = reinterpret_cast<const char*>(glGetString(what));
+  return text ? text : "";
+}
+
+// The last picture, kept so that the next frame paints only what differs.
+class Canvas {
+ public:
+  ~Canvas() { release(); }
+
+  void resize(PixelSize size) {
+    if (size == size_) return;
+    release();
+    size_ = size;
+    glGenTextures(2, textures_);
+    glGenFramebuffers(2, framebuffers_);
+    for (int i = 0; i < 2; ++i) {
+      glBindTexture(GL_TEXTURE_2D, textures_[i]);
+      glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, GLsizei(size[0]), GLsizei(size[1]), 0, GL_RGBA, GL_UNSIGNED_BYTE,
+                   nullptr);
+      glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
+      glBindFramebuffer(GL_FRAMEBUFFER, framebuffers_[i]);
+      glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, textures_[i], 0);
+    }
+  }
+
+  void bind() const { glBindFramebuffer(GL_FRAMEBUFFER, framebuffers_[0]); }
+
+  // By way of the second texture: the two places usually overlap.
+  void move(const Change::Move& move) const {
+    copy(framebuffers_[0], framebuffers_[1], move.to.moved(-move.dx, -move.dy), 0, 0);
+    copy(framebuffers_[1], framebuffers_[0], move.to.moved(-move.dx, -move.dy), move.dx, move.dy);
+  }
+
+  void show() const { copy(framebuffers_[0], 0, {0, 0, int(size_[0]), int(size_[1])}, 0, 0); }
+
+ private:
+  void copy(GLuint from, GLuint to, const PixelRect& place, int dx, int dy) const {
+    const int height = int(size_[1]);
+    const PixelRect target = place.moved(dx, dy);
+    glDisable(GL_SCISSOR_TEST);
+    glBindFramebuffer(GL_READ_FRAMEBUFFER, from);
+    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, to);
+    glBlitFramebuffer(place.left, height - place.bottom, place.right, height - place.top, target.left,
+                      height - target.bottom, target.right, height - target.top, GL_COLOR_BUFFER_BIT, GL_NEAREST);
+  }
+
+  void release() {
+    if (!textures_[0]) return;
+    glDeleteFramebuffers(2, framebuffers_);
+    glDeleteTextures(2, textures_);
+  }
+
+  PixelSize size_{};
+  GLuint textures_[2]{}, framebuffers_[2]{};
+};
+
+}
+
+struct PainterState {
+  PainterState(ShaderSwitches switches, TextureAbilities abilities, bool keeps)
+      : programs(switches), textures(abilities), keeps_picture(keeps) {
+    glGenBuffers(1, &vertex_buffer);
+    glGenBuffers(1, &index_buffer);
+    vertex_array.emplace(vertex_buffer);
+  }
+  ~PainterState() {
+    vertex_array.reset();
+    glDeleteBuffers(1, &vertex_buffer);
+    glDeleteBuffers(1, &index_buffer);
+  }
+
+  void draw(const PaintedFrame&, const std::vector<Piece>&, const std::vector<PixelRect>& places);
+  bool prepare(const Batch&, const PaintedFrame&, bool dual_source);
+  uint64_t version_of(TextureKey);
+
+  Programs programs;
+  Textures textures;
+  uint32_t vertex_buffer = 0, index_buffer = 0;
+  std::optional<VertexArray> vertex_array;
+  uint32_t max_texture_side = 0;
+
+  bool keeps_picture;  // else every frame goes whole into the window's buffer
+  Canvas canvas;
+  FrameRecord last;
+  std::array<float, 4> last_clear_colour{};
+  uint64_t frame = 0;
+};
+
+uint64_t PainterState::version_of(TextureKey key) {
+  if (key.kind == TextureKey::User) return frame;  // whoever made it may have changed it
+  const Textures::Entry* entry = textures.find(key);
+  return entry ? entry->version : 0;
+}
+
+bool PainterState::prepare(const Batch& batch, const PaintedFrame& frame, bool dual_source) {
+  const auto found = programs.get(batch.ink, dual_source);
+  if (!found) {
+    log::error("glpainter::painter", "a program failed to build: {}", found.error().text);
+    return false;
+  }
+  Program& program = **found;
+  glUseProgram(program.name);
+  const std::array<float, 2> screen{float(frame.screen[0]) / frame.pixels_per_point,
+                                    float(frame.screen[1]) / frame.pixels_per_point};
+  if (program.screen != screen) {
+    program.screen = screen;
+    glUniform2f(program.screen_size, screen[0], screen[1]);
+  }
+  if (batch.ink == Ink::Plain) return true;
+
+  const Textures::Entry* texture = textures.find(batch.texture);
+  if (!texture) {
+    log::warn("glpainter::painter", "Failed to find texture {}({})",
+                    batch.texture.kind == TextureKey::User ? "User" : "Managed", batch.texture.id);
+    return false;
+  }
+  glBindTexture(GL_TEXTURE_2D, texture->gl_name);
+  if (batch.ink != Ink::Font) return true;
+
+  const auto [width, height] = textures.font_size();
+  const std::array<float, 2> texel{1 / float(width), float(drawcore::texture_atlas::GLYPH_START_Y) / float(height)};
+  if (program.texel != texel) {
+    program.texel = texel;
+    glUniform2f(program.font_texel, texel[0], texel[1]);
+  }
+  const float mode = dual_source ? float(batch.text_mode) + 1 : 1;
+  if (program.font_mode != mode) {
+    program.font_mode = mode;
+    if (program.font >= 0) glUniform1f(program.font, mode);
+  }
+  return true;
+}
+
+void PainterState::draw(const PaintedFrame& frame, const std::vector<Piece>& pieces,
+                        const std::vector<PixelRect>& places) {
+  std::vector<Backdrop> backdrops;
+  const DrawList list = build_draw_list(frame.items, pieces, places, backdrops);
+  const auto [width, height] = frame.screen;
+  const auto scissor = [height](const PixelRect& place) {
+    glScissor(place.left, int(height) - place.bottom, place.width(), place.height());
+  };
+
+  glViewport(0, 0, GLsizei(width), GLsizei(height));
+  glEnable(GL_SCISSOR_TEST);
+  glDisable(GL_CULL_FACE);
+  glDisable(GL_DEPTH_TEST);
+  glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
+  const auto& [red, green, blue, alpha] = frame.clear_colour;
+  glClearColor(red, green, blue, alpha);
+  for (const Backdrop& backdrop : backdrops) {
+    if (!backdrop.cleared) continue;
+    scissor(backdrop.place);
+    glClear(GL_COLOR_BUFFER_BIT);
+  }
+  if (list.batches.empty()) return;
+
+  // Only text by subpixels needs to say for each channel how much of the background stays.
+  const bool dual_source = drawcore::text_antialiasing != TextAntialiasing::Grayscale &&
+                           has_dual_source(programs.common().dialect, programs.common().context);
+  glEnable(GL_BLEND);
+  glBlendEquation(GL_FUNC_ADD);
+  glBlendFuncSeparate(GL_ONE, dual_source ? GL_ONE_MINUS_SRC1_COLOR : GL_ONE_MINUS_SRC_ALPHA, GL_ONE_MINUS_DST_ALPHA,
+                      GL_ONE);
+  glActiveTexture(GL_TEXTURE0);
+  vertex_array->bind();
+  glBindBuffer(GL_ARRAY_BUFFER, vertex_buffer);
+  glBufferData(GL_ARRAY_BUFFER, GLsizeiptr(list.vertices.size() * sizeof(drawcore::Vertex)), list.vertices.data(),
+               GL_STREAM_DRAW);
+  glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, index_buffer);
+  glBufferData(GL_ELEMENT_ARRAY_BUFFER, GLsizeiptr(list.indices.size() * sizeof(uint32_t)), list.indices.data(),
+               GL_STREAM_DRAW);
+  for (const Batch& batch : list.batches) {
+    if (!prepare(batch, frame, dual_source)) continue;
+    scissor(batch.scissor);
+    glDrawElements(GL_TRIANGLES, GLsizei(batch.index_count), GL_UNSIGNED_INT,
+                   reinterpret_cast<const void*>(uintptr_t(batch.first_index) * sizeof(uint32_t)));
+  }
+  vertex_array->unbind();
+  glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, 0);
+  glDisable(GL_SCISSOR_TEST);
+}
+
+Painter::Painter() = default;
+Painter::~Painter() = default;
+
+base::Result<std::unique_ptr<Painter>> Painter::create() {
+  check_for_gl_error("before creating the painter");
+  log::debug("glpainter::painter", "\nopengl version: {}\nopengl renderer: {}\nopengl vendor: {}",
+                   gl_text(GL_VERSION), gl_text(GL_RENDERER), gl_text(GL_VENDOR));
+  const int version = epoxy_gl_version();
+  ShaderSwitches switches{.context = {version / 10, version % 10, !epoxy_is_desktop_gl()}};
+  if (version < 20) return std::unexpected(base::Error{"glpainter requires opengl 2.0+. "});
+
+  const std::string language = gl_text(GL_SHADING_LANGUAGE_VERSION);
+  const auto dialect = glsl_dialect(language);
+  if (!dialect) return std::unexpected(base::Error{"unknown shading language \"" + language + "\""});
+  switches.dialect = *dialect;
+  switches.srgb_textures = switches.dialect == GlslDialect::Es300 || epoxy_has_gl_extension("GL_EXT_texture_sRGB") ||
+                           epoxy_has_gl_extension("GL_EXT_sRGB") || (!switches.context.es && version >= 21);
+
+  GLint side = 0;
+  glGetIntegerv(GL_MAX_TEXTURE_SIZE, &side);
+  const TextureAbilities abilities{
+      .dialect = switches.dialect,
+      .max_side = uint32_t(side),
+      .srgb = switches.srgb_textures,
+      .one_channel = switches.context.at_least(switches.context.es ? 3 : 3, switches.context.es ? 0 : 3)};
+  std::unique_ptr<Painter> painter(new Painter);
+  painter->state_ = std::make_unique<PainterState>(switches, abilities, version >= 30);
+  painter->state_->max_texture_side = uint32_t(side);
+  if (const auto program = painter->state_->programs.get(Ink::Plain, false); !program)
+    return std::unexpected(program.error());
+  if (has_new_interface(switches.dialect) && !switches.context.es) glDisable(GL_FRAMEBUFFER_SRGB);
+  check_for_gl_error("after creating the painter");
+  return painter;
+}
+
+uint32_t Painter::max_texture_side() const {
+  return state_->max_texture_side;
+}
+
+bool Painter::paint(const PaintedFrame& frame, const drawcore::TextureDelta& delta) {
+  PainterState& state = *state_;
+  ++state.frame;
+  for (const auto& [key, upload] : delta.uploads) state.textures.set(key, upload);
+
+  FrameRecord now = record_frame(frame.screen, cut_into_pieces(frame.items, {frame.pixels_per_point, frame.screen},
+                                                               drawcore::text_antialiasing,
+                                                               [&](TextureKey key) { return state.version_of(key); }));
+  if (state.last_clear_colour != frame.clear_colour) state.last = {};
+  const Change change = state.keeps_picture ? compare(state.last, now) : Change{{}, {now.screen}};
+  if (!change.nothing()) {
+    if (state.keeps_picture) state.canvas.resize(frame.screen);
+    if (change.move) state.canvas.move(*change.move);
+    if (state.keeps_picture) state.canvas.bind();
+    state.draw(frame, now.pieces, change.places);
+  }
+  state.last = std::move(now);
+  state.last_clear_colour = frame.clear_colour;
+
+  for (const TextureKey key : delta.frees) state.textures.remove(key);
+  return !change.nothing();
+}
+
+void Painter::show() {
+  if (state_->keeps_picture) state_->canvas.show();
+}
+
+void Painter::forget_picture() {
+  state_->last = {};
+}
+
+TextureKey Painter::add_user_texture(uint32_t gl_name) {
+  return state_->textures.add_user(gl_name);
+}
+
+drawcore::RgbaImage Painter::read_picture() {
+  const PixelRect& screen = state_->last.screen;
+  drawcore::RgbaImage image{uint32_t(screen.right), uint32_t(screen.bottom), {}};
+  image.pixels.resize(size_t(screen.area()));
+  if (image.pixels.empty()) return image;
+  if (state_->keeps_picture) state_->canvas.bind();
+  glPixelStorei(GL_PACK_ALIGNMENT, 1);
+  glReadPixels(0, 0, screen.right, screen.bottom, GL_RGBA, GL_UNSIGNED_BYTE, image.pixels.data());
+  // OpenGL's rows start at the bottom.
+  for (int row = 0; row < screen.bottom / 2; ++row)
+    std::swap_ranges(image.pixels.begin() + ptrdiff_t(row) * screen.right,
+                     image.pixels.begin() + ptrdiff_t(row + 1) * screen.right,
+                     image.pixels.end() - ptrdiff_t(row + 1) * screen.right);
+  return image;
+}
+
+}

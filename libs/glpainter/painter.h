@@ -1,0 +1,42 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <span>
+
+#include "base/result.h"
+#include "drawcore/shape.h"
+
+namespace glpainter {
+
+struct PaintedFrame {
+  drawcore::PixelSize screen{};
+  float pixels_per_point = 1;
+  std::array<float, 4> clear_colour{};  // red, green, blue, alpha
+  std::span<const drawcore::ClipPrimitive> items;
+};
+
+// Draws frames through OpenGL. It keeps the last picture and paints only what has changed since. Needs its context to
+// be current in every call, and when it goes.
+class Painter {
+ public:
+  static base::Result<std::unique_ptr<Painter>> create();
+  ~Painter();
+
+  uint32_t max_texture_side() const;
+
+  // Uploads come before painting, frees after it. False: the picture is the same as before.
+  bool paint(const PaintedFrame&, const drawcore::TextureDelta&);
+  void show();            // puts the picture into the window's buffer
+  void forget_picture();  // the next frame is painted whole
+
+  drawcore::TextureKey add_user_texture(uint32_t gl_name);  // takes it over
+  drawcore::RgbaImage read_picture();
+
+ private:
+  Painter();
+  std::unique_ptr<struct PainterState> state_;
+};
+
+}

@@ -1,0 +1,213 @@
+#include "glpainter/pieces.h"
+
+#include <any>
+#include <bit>
+#include <cmath>
+
+#include "base/log.h"
+
+namespace glpainter {
+namespace {
+
+using drawcore::ClipPrimitive, drawcore::Colour, drawcore::Mesh, drawcore::TextAntialiasing, drawcore::TextureKey;
+using drawcore::Vertex;
+using toolkit::Rect, toolkit::Vec2;
+
+constexpr TextureKey FONT{};
+constexpr int LONGEST_LINE = 512;    // pixels of letters taken for one piece
+constexpr float LARGEST_GAP = 24;    // pixels between two letters of it
+constexpr int LEAST_CORE = 32;       // pixels; smaller ones cover nothing of interest
+constexpr float FURTHEST = 1 << 28;  // pixels
+
+int to_int(float value) {
+  return int(std::clamp(value, -FURTHEST, FURTHEST));
+}
+
+PixelRect clip_in_pixels(const Rect& clip, const FrameScale& scale) {
+  const auto view = drawcore::PixelViewport::from_points(clip, scale.pixels_per_point, scale.screen);
+  return {view.left, view.top, view.left + view.width, view.top + view.height};
+}
+
+// Triangles that share vertices, and everything between their first and last vertex.
+struct Group {
+  uint32_t first_vertex, last_vertex, first_index, end_index;
+};
+
+Group next_group(const Mesh& mesh, uint32_t first_index) {
+  const auto& indices = mesh.indices;
+  const auto lowest = [&](uint32_t i) { return std::min({indices[i], indices[i + 1], indices[i + 2]}); };
+  const auto highest = [&](uint32_t i) { return std::max({indices[i], indices[i + 1], indices[i + 2]}); };
+  Group group{lowest(first_index), highest(first_index), first_index, first_index + 3};
+  while (group.end_index + 2 < indices.size() && lowest(group.end_index) <= group.last_vertex) {
+    group.first_vertex = std::min(group.first_vertex, lowest(group.end_index));
+    group.last_vertex = std::max(group.last_vertex, highest(group.end_index));
+    group.end_index += 3;
+  }
+  return group;
+}
+
+// In pixels, not rounded.
+Rect bounds_of(const Mesh& mesh, const Group& group, float pixels_per_point) {
+  Rect bounds = Rect::nothing();
+  for (uint32_t i = group.first_vertex; i <= group.last_vertex; ++i) {
+    const Vec2 pos = mesh.vertices[i].pos;
+    bounds.min = {std::min(bounds.min.x, pos.x), std::min(bounds.min.y, pos.y)};
+    bounds.max = {std::max(bounds.max.x, pos.x), std::max(bounds.max.y, pos.y)};
+  }
+  return {bounds.min * pixels_per_point, bounds.max * pixels_per_point};
+}
+
+PixelRect touched(const Rect& bounds) {
+  return {to_int(std::floor(bounds.min.x)), to_int(std::floor(bounds.min.y)), to_int(std::ceil(bounds.max.x)),
+          to_int(std::ceil(bounds.max.y))};
+}
+
+bool is_plain(const Mesh& mesh, const Group& group) {
+  for (uint32_t i = group.first_vertex; i <= group.last_vertex; ++i)
+    if (mesh.vertices[i].uv != Vec2{}) return false;
+  return true;
+}
+
+bool is_quad(const Group& group) {
+  return group.last_vertex - group.first_vertex == 3 && group.end_index - group.first_index == 6;
+}
+
+bool continues_line(const Rect& line, const Rect& letter) {
+  return letter.min.x >= line.min.x && letter.min.x <= line.max.x + LARGEST_GAP && letter.min.y < line.max.y &&
+         letter.max.y > line.min.y && letter.max.x - line.min.x < LONGEST_LINE;
+}
+
+// A fill has its shape's corners at every second vertex, with the soft edge between, or is a sharp quad. Where the
+// corners of a shape without dents touch its top and its bottom, all between is filled; likewise left and right.
+void find_cores(const Mesh& mesh, float scale, Piece& piece) {
+  const Vertex* vertices = mesh.vertices.data() + piece.first_vertex;
+  const uint32_t points = piece.vertex_count / 2;
+  const bool quad = piece.vertex_count == 4 && piece.index_count == 6;
+  const bool soft = points >= 4 && piece.vertex_count % 2 == 0 && piece.index_count == 9 * points - 6;
+  if (!quad && !soft) return;
+
+  std::vector<Vec2> loop;
+  if (quad)
+    for (const int corner : {0, 1, 3, 2}) loop.push_back(vertices[corner].pos * scale);
+  else
+    for (uint32_t i = 0; i < points; ++i) loop.push_back(vertices[2 * i].pos * scale);
+  for (uint32_t i = 0; i < piece.vertex_count; i += quad ? 1 : 2)
+    if (vertices[i].colour != vertices[0].colour) return;
+  float turns_left = 0, turns_right = 0;
+  for (size_t i = 0; i < loop.size(); ++i) {
+    const Vec2 a = loop[i], b = loop[(i + 1) % loop.size()], c = loop[(i + 2) % loop.size()];
+    const float turn = (b.x - a.x) * (c.y - b.y) - (b.y - a.y) * (c.x - b.x);
+    turns_left = std::min(turns_left, turn);
+    turns_right = std::max(turns_right, turn);
+  }
+  if (turns_left < -0.01f && turns_right > 0.01f) return;
+
+  Rect inner = Rect::nothing();
+  for (const Vec2 p : loop) inner = inner.united({p, p});
+  // The span that the corners on one side take along the other axis.
+  const auto side = [&](float Vec2::* across, float Vec2::* along, float at) {
+    float from = 1e9f, to = -1e9f;
+    for (const Vec2 p : loop)
+      if (std::abs(p.*across - at) < 0.01f) from = std::min(from, p.*along), to = std::max(to, p.*along);
+    return std::pair{from, to};
+  };
+  const auto both = [](std::pair<float, float> a, std::pair<float, float> b) {
+    return std::pair{std::max(a.first, b.first), std::min(a.second, b.second)};
+  };
+  // A pixel belongs to the fill when its middle does.
+  const auto first = [](float edge) { return to_int(std::ceil(edge - 0.51f)); };
+  const auto end = [](float edge) { return to_int(std::floor(edge + 0.51f)); };
+  const auto [x0, x1] = both(side(&Vec2::y, &Vec2::x, inner.min.y), side(&Vec2::y, &Vec2::x, inner.max.y));
+  const auto [y0, y1] = both(side(&Vec2::x, &Vec2::y, inner.min.x), side(&Vec2::x, &Vec2::y, inner.max.x));
+  piece.cores[0] = piece.clip.intersect({first(x0), first(inner.min.y), end(x1), end(inner.max.y)});
+  piece.cores[1] = piece.clip.intersect({first(inner.min.x), first(y0), end(inner.max.x), end(y1)});
+  piece.core_colour = vertices[0].colour;
+}
+
+// Positions count in steps of 1/64 pixel from the piece's own corner, so that a scrolled line looks as before.
+uint64_t look_of(const Mesh& mesh, const Piece& piece, float scale) {
+  const Vec2 corner{float(piece.extent.left), float(piece.extent.top)};
+  uint64_t hash = piece.index_count;
+  for (uint32_t i = piece.first_vertex; i < piece.first_vertex + piece.vertex_count; ++i) {
+    const Vertex& vertex = mesh.vertices[i];
+    const Vec2 offset = (vertex.pos * scale - corner) * 64;
+    const auto x = uint32_t(to_int(offset.x + 0.5f)), y = uint32_t(to_int(offset.y + 0.5f));
+    hash = mix(hash, uint64_t(x) << 32 | y);
+    hash = mix(hash, std::bit_cast<uint64_t>(vertex.uv));
+    hash = mix(hash, std::bit_cast<uint32_t>(vertex.colour));
+  }
+  return hash;
+}
+
+class Cutter {
+ public:
+  Cutter(FrameScale scale, std::vector<Piece>& out) : scale_(scale), out_(out) {}
+
+  void cut(const Mesh& mesh, const Piece& common, uint64_t texture_version) {
+    const float scale = scale_.pixels_per_point;
+    const auto count = uint32_t(mesh.indices.size() / 3 * 3);
+    for (uint32_t i = 0; i < count;) {
+      Group group = next_group(mesh, i);
+      Rect bounds = bounds_of(mesh, group, scale);
+      const bool plain = mesh.texture == FONT && is_plain(mesh, group);
+      const bool letters = !plain && mesh.texture == FONT && is_quad(group);
+      while (letters && group.end_index < count) {
+        const Group letter = next_group(mesh, group.end_index);
+        if (!is_quad(letter) || letter.first_vertex != group.last_vertex + 1 || is_plain(mesh, letter)) break;
+        const Rect place = bounds_of(mesh, letter, scale);
+        if (!continues_line(bounds, place)) break;
+        bounds = bounds.united(place);
+        group.last_vertex = letter.last_vertex;
+        group.end_index = letter.end_index;
+      }
+      i = group.end_index;
+
+      Piece piece = common;
+      piece.extent = touched(bounds);
+      piece.box = piece.extent.intersect(piece.clip);
+      if (piece.box.empty()) continue;
+      piece.ink = plain ? Ink::Plain : mesh.texture == FONT ? Ink::Font : Ink::Picture;
+      piece.first_vertex = group.first_vertex;
+      piece.vertex_count = group.last_vertex - group.first_vertex + 1;
+      piece.first_index = group.first_index;
+      piece.index_count = group.end_index - group.first_index;
+      if (plain && piece.box.width() >= LEAST_CORE && piece.box.height() >= LEAST_CORE) find_cores(mesh, scale, piece);
+      piece.look = look_of(mesh, piece, scale);
+      if (!plain) {
+        piece.look = mix(piece.look, mesh.texture.id * 2 + mesh.texture.kind);
+        piece.look = mix(piece.look, texture_version * 4 + uint64_t(piece.text_mode));
+      }
+      out_.push_back(piece);
+    }
+  }
+
+ private:
+  FrameScale scale_;
+  std::vector<Piece>& out_;
+};
+
+}
+
+std::vector<Piece> cut_into_pieces(std::span<const ClipPrimitive> items, FrameScale scale, TextAntialiasing chosen,
+                                   const std::function<uint64_t(TextureKey)>& texture_version) {
+  std::vector<Piece> pieces;
+  Cutter cutter(scale, pieces);
+  TextAntialiasing mode = chosen;
+  for (uint32_t i = 0; i < items.size(); ++i) {
+    const auto& [clip, primitive] = items[i];
+    if (const auto* paint = std::get_if<drawcore::shape::CustomPaint>(&primitive)) {
+      const auto* grey = paint->callback ? std::any_cast<drawcore::GrayscaleText>(paint->callback.get()) : nullptr;
+      if (grey && paint->rect.positive())
+        mode = grey->on ? TextAntialiasing::Grayscale : chosen;
+      else if (!grey)
+        log::warn("glpainter::painter", "Warning: Unsupported render callback. Expected GrayscaleText");
+      continue;
+    }
+    const Mesh& mesh = std::get<Mesh>(primitive);
+    const Piece common{.clip = clip_in_pixels(clip, scale), .texture = mesh.texture, .text_mode = mode, .item = i};
+    if (!common.clip.empty()) cutter.cut(mesh, common, texture_version(mesh.texture));
+  }
+  return pieces;
+}
+
+}

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <span>
+#include <vector>
+
+#include "drawcore/shape.h"
+#include "drawcore/text_mode.h"
+#include "glpainter/pixel_rect.h"
+#include "glpainter/shaders.h"
+
+namespace glpainter {
+
+// A part of a mesh that stands by itself: a filled rectangle, a line of letters, a picture. Two frames are told apart
+// and painted in part by their pieces.
+struct Piece {
+  PixelRect extent;  // what its triangles may touch
+  PixelRect clip;
+  PixelRect box;       // of both
+  uint64_t look = 0;   // equal for two pieces that differ by whole pixels only
+  PixelRect cores[2];  // filled with `core_colour` and nothing else
+  drawcore::Colour core_colour;
+  Ink ink = Ink::Plain;
+  drawcore::TextureKey texture;
+  drawcore::TextAntialiasing text_mode{};
+  uint32_t item = 0;  // of the frame's primitives
+  uint32_t first_vertex = 0, vertex_count = 0, first_index = 0, index_count = 0;
+
+  bool fills(const PixelRect& place) const { return cores[0].contains(place) || cores[1].contains(place); }
+  bool hides(const PixelRect& place) const { return core_colour.a == 255 && fills(place); }
+};
+
+constexpr uint64_t mix(uint64_t hash, uint64_t word) {
+  hash = (hash ^ word) * 0x9E3779B97F4A7C15;
+  return hash ^ (hash >> 32);
+}
+
+struct FrameScale {
+  float pixels_per_point = 1;
+  drawcore::PixelSize screen{};
+};
+
+// In paint order. A texture's version tells whether it was changed since an earlier frame.
+std::vector<Piece> cut_into_pieces(std::span<const drawcore::ClipPrimitive>, FrameScale,
+                                   drawcore::TextAntialiasing chosen,
+                                   const std::function<uint64_t(drawcore::TextureKey)>& texture_version);
+
+}

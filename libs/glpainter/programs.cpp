@@ -1,0 +1,83 @@
+#include "glpainter/programs.h"
+
+#include <epoxy/gl.h>
+
+#include "glpainter/vao.h"
+
+namespace glpainter {
+namespace {
+
+// The logs of shaders and programs are read alike, by other functions.
+template <class GetNumber, class GetText> std::string log_of(GLuint name, GetNumber get_number, GetText get_text) {
+  GLint length = 0;
+  get_number(name, GL_INFO_LOG_LENGTH, &length);
+  if (length < 1) return {};
+  std::string text(size_t(length), '\0');
+  get_text(name, length, &length, text.data());
+  text.resize(size_t(length));
+  return text;
+}
+
+base::Result<GLuint> compile(GLenum kind, const std::string& source) {
+  const GLuint shader = glCreateShader(kind);
+  const char* text = source.c_str();
+  glShaderSource(shader, 1, &text, nullptr);
+  glCompileShader(shader);
+  GLint good = 0;
+  glGetShaderiv(shader, GL_COMPILE_STATUS, &good);
+  if (good) return shader;
+  base::Error error{log_of(shader, glGetShaderiv, glGetShaderInfoLog)};
+  glDeleteShader(shader);
+  return std::unexpected(std::move(error));
+}
+
+base::Result<GLuint> link(GLuint vertex, GLuint fragment) {
+  const GLuint program = glCreateProgram();
+  for (const GLuint shader : {vertex, fragment}) glAttachShader(program, shader);
+  for (GLuint place = 0; place < ATTRIBUTES; ++place) glBindAttribLocation(program, place, ATTRIBUTE[place].name);
+  glLinkProgram(program);
+  GLint good = 0;
+  glGetProgramiv(program, GL_LINK_STATUS, &good);
+  for (const GLuint shader : {vertex, fragment}) glDetachShader(program, shader);
+  if (good) return program;
+  base::Error error{log_of(program, glGetProgramiv, glGetProgramInfoLog)};
+  glDeleteProgram(program);
+  return std::unexpected(std::move(error));
+}
+
+}
+
+Programs::~Programs() {
+  for (const Program& program : programs_)
+    if (program.name) glDeleteProgram(program.name);
+}
+
+base::Result<Program*> Programs::get(Ink ink, bool dual_source) {
+  Program& program = programs_[size_t(ink) * 2 + dual_source];
+  if (program.name) return &program;
+
+  ShaderSwitches switches = common_;
+  switches.ink = ink;
+  switches.dual_source = dual_source;
+  const auto vertex = compile(GL_VERTEX_SHADER, vertex_shader(switches));
+  if (!vertex) return std::unexpected(vertex.error());
+  const auto fragment = compile(GL_FRAGMENT_SHADER, fragment_shader(switches));
+  if (!fragment) {
+    glDeleteShader(*vertex);
+    return std::unexpected(fragment.error());
+  }
+  const auto linked = link(*vertex, *fragment);
+  glDeleteShader(*vertex);
+  glDeleteShader(*fragment);
+  if (!linked) return std::unexpected(linked.error());
+
+  program.name = *linked;
+  program.screen_size = glGetUniformLocation(program.name, "u_screen_size");
+  program.font = glGetUniformLocation(program.name, "u_font");
+  program.font_texel = glGetUniformLocation(program.name, "u_font_texel");
+  glUseProgram(program.name);
+  glUniform1i(glGetUniformLocation(program.name, "u_sampler"), 0);
+  return &program;
+}
+
+}

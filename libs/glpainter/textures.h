@@ -1,0 +1,47 @@
+#pragma once
+
+#include <cstdint>
+#include <map>
+
+#include "drawcore/textures.h"
+#include "glpainter/shader_version.h"
+
+namespace glpainter {
+
+// What the context can do with pictures.
+struct TextureAbilities {
+  GlslDialect dialect = GlslDialect::Gl140;
+  uint32_t max_side = 0;
+  bool srgb = false;
+  bool one_channel = false;  // a texture of single bytes that reads as four equal ones
+};
+
+// The interface's pictures on the graphics card, by their keys.
+class Textures {
+ public:
+  explicit Textures(TextureAbilities abilities) : abilities_(abilities) {}
+  ~Textures();
+  Textures(const Textures&) = delete;
+  Textures& operator=(const Textures&) = delete;
+
+  void set(drawcore::TextureKey, const drawcore::TextureUpload&);
+  void remove(drawcore::TextureKey);
+  drawcore::TextureKey add_user(uint32_t gl_name);  // takes it over
+
+  struct Entry {
+    uint32_t gl_name = 0;
+    uint32_t version = 0;  // grows with every change that shows in what was painted before
+  };
+  const Entry* find(drawcore::TextureKey) const;
+  drawcore::PixelSize font_size() const { return font_size_; }
+
+ private:
+  void upload(const drawcore::TextureUpload&, drawcore::PixelSize, const void* bytes, bool one_channel) const;
+
+  TextureAbilities abilities_;
+  std::map<drawcore::TextureKey, Entry> entries_;
+  drawcore::PixelSize font_size_{1, 1};
+  uint64_t next_user_ = uint64_t{1} << 32;
+};
+
+}

@@ -1,0 +1,37 @@
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+namespace glpainter {
+
+// How a program reads drawcore's vertices from the buffer; recorded once where the context can.
+class VertexArray {
+ public:
+  explicit VertexArray(uint32_t vertex_buffer);
+  ~VertexArray();
+  VertexArray(const VertexArray&) = delete;
+  VertexArray& operator=(const VertexArray&) = delete;
+
+  void bind() const;
+  void unbind() const;
+
+ private:
+  uint32_t vertex_buffer_ = 0;
+  uint32_t name_ = 0;  // 0: none, the bindings are made anew each time
+};
+
+// The same places in every program.
+struct Attribute {
+  const char* name;
+  int components;
+  uint32_t type;
+  int offset;
+};
+inline constexpr int ATTRIBUTES = 3;
+extern const Attribute ATTRIBUTE[ATTRIBUTES];
+
+// GL_VERSION tells whether vertex arrays are there, or an extension must.
+bool needs_vertex_array_extension(std::string_view gl_version);
+
+}

@@ -1,0 +1,13 @@
+#pragma once
+
+#include <filesystem>
+
+// The product's own folders of the user who runs it. Empty when the user has no home; not made here.
+namespace folders {
+
+std::filesystem::path config();   // settings and accounts
+std::filesystem::path cache();    // what can be fetched again
+std::filesystem::path data();     // installed files
+std::filesystem::path runtime();  // sockets; gone after the session
+
+}
