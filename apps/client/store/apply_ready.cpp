@@ -98,7 +98,7 @@ class Ready {
     } else if (key == "session_id") {
       take(reader, writer_->gateway_session_id);
     } else if (key == "guilds") {
-      for_each(reader, [&](json::Reader& guild) { guilds_.push_back(put_guild(store_, guild)); });
+      put_guilds(reader);
     } else if (key == "users") {
       for_each(reader, [&](json::Reader& user) { put_user(user); });
     } else if (key == "private_channels") {
@@ -118,6 +118,12 @@ class Ready {
     } else if (key == "sessions") {
       apply_sessions_replace(store_, reader);
     }
+  }
+
+  void put_guilds(json::Reader& list) {
+    if (list.next() != json::Kind::List) return;
+    for (json::Items item(list); item.next();)
+      guilds_.push_back(list.next() == json::Kind::Object ? put_guild(store_, list) : Snowflake{});
   }
 
   void put_user(json::Reader& reader) {

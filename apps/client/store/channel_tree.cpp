@@ -64,8 +64,7 @@ class TreeMaker {
     for (const Channel* category : categories) {
       const auto inside = children.find(category->id);
       if (inside == children.end()) continue;
-      entries_.push_back({ChannelTreeEntry::Category, category->id, category->type,
-                          std::string(channel_display_name(store_, *category))});
+      add(ChannelTreeEntry::Category, *category, {});
       add_siblings(inside->second);
     }
     return std::move(entries_);
@@ -75,8 +74,7 @@ class TreeMaker {
   void add_siblings(std::vector<const Channel*>& siblings) {
     std::ranges::sort(siblings, {}, place_among_siblings);
     for (const Channel* channel : siblings) {
-      entries_.push_back({ChannelTreeEntry::Channel, channel->id, channel->type,
-                          std::string(channel_display_name(store_, *channel)), channel->parent_id});
+      add(ChannelTreeEntry::Channel, *channel, channel->parent_id);
       add_threads(*channel);
     }
   }
@@ -89,10 +87,16 @@ class TreeMaker {
       if (!archived && store_->joined_threads.contains(id)) threads.push_back(thread);
     }
     std::ranges::sort(threads, std::greater(), [](const Channel* t) { return t->last_message_id.value_or(t->id); });
-    for (const Channel* thread : threads)
-      entries_.push_back({ChannelTreeEntry::Thread, thread->id, thread->type,
-                          std::string(channel_display_name(store_, *thread)), parent.parent_id,
-                          thread == threads.back()});
+    for (const Channel* thread : threads) add(ChannelTreeEntry::Thread, *thread, parent.parent_id);
+    if (!threads.empty()) entries_.back().is_last = true;
+  }
+
+  void add(ChannelTreeEntry::Kind kind, const Channel& channel, std::optional<Snowflake> category) {
+    entries_.push_back({.kind = kind,
+                        .id = channel.id,
+                        .type = channel.type,
+                        .name = std::string(channel_display_name(store_, channel)),
+                        .category = category});
   }
 
   const Store& store_;

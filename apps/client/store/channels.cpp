@@ -64,11 +64,12 @@ const PrivateLists& private_lists(const Store& store) {
   std::ranges::sort(lists.requests, std::greater(), newest_first);
 
   constexpr uint64_t PINNED = 0x800;
-  lists.conversations = lists.by_activity;
-  std::ranges::stable_partition(lists.conversations, [&](Snowflake id) {
+  const auto is_pinned = [&](Snowflake id) {
     const auto* settings = look_up(store->channel_settings, id);
     return settings && settings->flags & PINNED;
-  });
+  };
+  std::ranges::copy_if(lists.by_activity, std::back_inserter(lists.conversations), is_pinned);
+  std::ranges::copy_if(lists.by_activity, std::back_inserter(lists.conversations), std::not_fn(is_pinned));
   return lists;
 }
 

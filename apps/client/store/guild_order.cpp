@@ -30,7 +30,7 @@ void set_guild_folders(Store& store, std::vector<GuildFolder> folders) {
 
 void set_favourites(Store& store, bool show, std::vector<Favourite> favourites) {
   const Writer writer(store);
-  std::ranges::stable_sort(favourites, {}, &Favourite::position);
+  std::ranges::sort(favourites, {}, [](const Favourite& f) { return std::pair(f.position, f.channel); });
   writer->show_favourites = show;
   writer->favourites = std::move(favourites);
   ++writer->revisions.settings;

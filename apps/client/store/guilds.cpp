@@ -82,7 +82,7 @@ GuildIndex& guild_index(const Store& store, const Guild& guild) {
   if (made) {
     index.roles.reserve(guild.roles.size());
     for (const Role& role : guild.roles) index.roles.push_back(&role);
-    std::ranges::stable_sort(index.roles, {}, &Role::id);
+    std::ranges::sort(index.roles, {}, &Role::id);
   }
   return index;
 }

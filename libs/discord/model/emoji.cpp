@@ -3,8 +3,8 @@
 #include <fmt/format.h>
 
 #include "base/json/record.h"
+#include "base/text/encodings.h"
 #include "discord/addresses.h"
-#include "discord/model/url_escape.h"
 
 namespace discord::model {
 namespace {
@@ -34,8 +34,8 @@ bool same_emoji(const ReactionEmoji& a, const ReactionEmoji& b) {
 }
 
 std::string path_segment(const ReactionEmoji& emoji) {
-  if (!emoji.id) return url_escape(emoji.name, "-.:_~");
-  return url_escape((emoji.name.empty() ? "_" : emoji.name) + ":" + to_string(*emoji.id), "-.:_~");
+  if (!emoji.id) return text::percent_encode(emoji.name, "-.:_~");
+  return text::percent_encode((emoji.name.empty() ? "_" : emoji.name) + ":" + to_string(*emoji.id), "-.:_~");
 }
 
 std::string emoji_image_url(Snowflake id, bool animated, int size) {

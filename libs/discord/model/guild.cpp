@@ -12,7 +12,7 @@ template <class T> bool read_list_or_text(json::Reader& reader, std::vector<T>& 
   list.clear();
   if (reader.null()) return true;
   if (reader.next() == json::Kind::List) return read(reader, list);
-  if (reader.next() != json::Kind::Text) return reader.refuse("a list, or its JSON text");
+  if (reader.next() != json::Kind::Text) return reader.wrong_type("a list, or its JSON text");
   std::string text;
   if (!read(reader, text)) return false;
   json::Reader inner(text);

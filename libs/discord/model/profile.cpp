@@ -5,8 +5,8 @@
 #include <fmt/format.h>
 
 #include "base/json/record.h"
+#include "base/text/encodings.h"
 #include "discord/addresses.h"
-#include "discord/model/url_escape.h"
 
 namespace discord::model {
 
@@ -140,7 +140,7 @@ std::string profile_url(const ConnectedAccount& account) {
   if (platform == std::end(PLATFORMS)) return {};
   const std::string& who = platform->by_id ? account.id : account.name;
   if (who.empty()) return {};
-  return fmt::format("{}{}{}", platform->page, url_escape(who), platform->after);
+  return fmt::format("{}{}{}", platform->page, text::percent_encode(who), platform->after);
 }
 
 bool read(json::Reader& reader, ProfileEffectRef& effect) {

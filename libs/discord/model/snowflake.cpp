@@ -64,7 +64,7 @@ bool read(json::Reader& reader, Snowflake& id) {
     id = *read;
     return true;
   }
-  if (kind != json::Kind::Number) return reader.refuse("a snowflake id");
+  if (kind != json::Kind::Number) return reader.wrong_type("a snowflake id");
   json::Reader ahead = reader;
   if (ahead.whole(id.value, UINT64_MAX)) {
     reader = std::move(ahead);
@@ -73,7 +73,7 @@ bool read(json::Reader& reader, Snowflake& id) {
   // A negative number stands for the 64 bits it is made of.
   int64_t below = 0;
   ahead = reader;
-  if (!ahead.whole(below, INT64_MIN, INT64_MAX)) return reader.refuse("a snowflake id");
+  if (!ahead.whole(below, INT64_MIN, INT64_MAX)) return reader.wrong_type("a snowflake id");
   reader = std::move(ahead);
   id.value = uint64_t(below);
   return true;
