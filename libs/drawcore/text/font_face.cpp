@@ -16,7 +16,7 @@ namespace {
 
 using hinted::CoverageImage;
 
-bool is_icon_font(std::string name) {
+bool names_icon_font(std::string name) {
   std::ranges::transform(name, name.begin(), [](char c) { return c >= 'A' && c <= 'Z' ? char(c + 32) : c; });
   return name.contains("icons") || name.contains("segmdl2");
 }
@@ -56,7 +56,7 @@ FontFace::FontFace(FontFile& file, texture_atlas::GlyphAtlas& atlas, float pixel
       pixels_per_point_(pixels_per_point),
       size_(size),
       em_pixels_(size * pixels_per_point * file.data().tweak.scale),
-      plain_(is_icon_font(file.name())) {}
+      plain_(names_icon_font(file.name())) {}
 
 FontFace::~FontFace() {
   if (outline_size_) FT_Done_Size(outline_size_);

@@ -43,6 +43,8 @@ class FontFace {
   std::vector<ShapedCluster> shape_run(std::u32string_view run);
   float pair_kerning(char32_t left, char32_t right);  // in points
 
+  const std::string& name() const { return file_.name(); }
+  bool is_icon_font() const { return plain_; }
   float ascent() { return metrics().ascent; }
   float height() { return metrics().height; }
 

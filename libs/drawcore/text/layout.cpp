@@ -217,16 +217,22 @@ constexpr size_t LONGEST_MESHED = 32 * 1024;
 
 PlacedGlyph make_glyph(char32_t c, const FontStack& stack, FontFace* face, const GlyphInfo& info,
                        const SectionFormat& format, uint32_t section) {
-  return {.character = c,
-          .advance = info.advance,
-          .line_height = format.line_height.value_or(stack.row_height()),
-          .stack_ascent = stack.ascent(),
-          .stack_height = stack.row_height(),
-          .face_ascent = face ? face->ascent() : stack.ascent(),
-          .face_height = face ? face->height() : stack.row_height(),
-          .image = info.image,
-          .plain = info.plain,
-          .section = section};
+  PlacedGlyph glyph{.character = c,
+                    .advance = info.advance,
+                    .line_height = format.line_height.value_or(stack.row_height()),
+                    .stack_ascent = stack.ascent(),
+                    .stack_height = stack.row_height(),
+                    .face_ascent = stack.ascent(),
+                    .face_height = stack.row_height(),
+                    .image = info.image,
+                    .plain = info.plain,
+                    .section = section};
+  // All scripts stand on the baseline of the first font; icons, and texts among icons, in the middle of the row.
+  if (face && (face->is_icon_font() || stack.faces()[0]->is_icon_font())) {
+    glyph.face_ascent = face->ascent();
+    glyph.face_height = face->height();
+  }
+  return glyph;
 }
 
 void snap_to_thirds(PlacedGlyph& glyph, double x, float pixels_per_point) {
