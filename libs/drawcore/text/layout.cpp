@@ -160,14 +160,14 @@ class SectionWriter {
   size_t add_shaped_run(size_t begin) {
     const char32_t first = text_[begin];
     if (!is_right_to_left_letter(first) && !is_complex(first) && !is_marked(begin)) return 0;
-    const auto face = std::ranges::find_if(stack_.faces(), [&](FontFace* face) { return face->has_glyph(first); });
-    if (face == stack_.faces().end()) return 0;
-    const Run run = find_run(begin, **face);
+    FontFace* face = stack_.face_for(first);
+    if (!face) return 0;
+    const Run run = find_run(begin, *face);
     if (run.length == 1 && !run.right_to_left && !is_complex(first)) return 0;
-    const std::vector<font::ShapedCluster> clusters = (*face)->shape_run(text_.substr(begin, run.length));
+    const std::vector<font::ShapedCluster> clusters = face->shape_run(text_.substr(begin, run.length));
     size_t at = begin;
     for (const font::ShapedCluster& cluster : clusters) {
-      add_cluster(text_.substr(at, cluster.length), **face, cluster.glyph, run.right_to_left);
+      add_cluster(text_.substr(at, cluster.length), *face, cluster.glyph, run.right_to_left);
       at += cluster.length;
     }
     if (at > begin) previous_face_ = nullptr;
