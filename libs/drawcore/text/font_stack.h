@@ -20,7 +20,7 @@ class FontStack {
     GlyphInfo info;
   };
   const Glyph& glyph_info(char32_t);  // at worst the replacement glyph
-  FontFace* face_for(char32_t);         // for the shaper; none: no font has it
+  FontFace* face_for(char32_t);       // for the shaper; none: no font has it
 
   std::span<FontFace* const> faces() const { return faces_; }
   float row_height() const { return row_height_; }
