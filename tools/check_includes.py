@@ -32,7 +32,7 @@ BACKEND_DOORS = ["backend/link.h", "backend/commands", "backend/events"]
 
 # Room of the client -> what it may include, beside its own folder.
 ROOMS = {
-    "text": EVERY_LIBRARY,
+    "text": EVERY_LIBRARY + ["local/prefs"],
     "local": EVERY_LIBRARY,
     "store": EVERY_LIBRARY + ["local/prefs"],
     "style": EVERY_LIBRARY + ["local/prefs"],

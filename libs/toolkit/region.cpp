@@ -53,10 +53,12 @@ float Region::snap(float points) const {
 
 Rect Region::room() const {
   switch (layout.direction) {
-    case Direction::LeftToRight: return {cursor, {std::max(cursor.x, max.max.x), std::max(cursor.y, max.max.y)}};
-    case Direction::RightToLeft:
-      return {{std::min(cursor.x, max.min.x), cursor.y}, {cursor.x, std::max(cursor.y, max.max.y)}};
-    case Direction::TopDown: break;
+  case Direction::LeftToRight:
+    return {cursor, {std::max(cursor.x, max.max.x), std::max(cursor.y, max.max.y)}};
+  case Direction::RightToLeft:
+    return {{std::min(cursor.x, max.min.x), cursor.y}, {cursor.x, std::max(cursor.y, max.max.y)}};
+  case Direction::TopDown:
+    break;
   }
   return {{max.min.x, cursor.y}, {max.max.x, std::max(cursor.y, max.max.y)}};
 }
@@ -67,10 +69,20 @@ void Region::start_line() {
   line_empty = true;
 }
 
-void Region::make_room_for(Id nested) {
-  if (!layout.wrap || line_empty) return;
+// In a wrapping row a region may use a whole line. Whether this one has room for it shows only when it is drawn.
+Rect Region::room_for(Id nested) {
+  if (!layout.wrap || layout.direction != Direction::LeftToRight) return room();
   const WidgetRecord* last = state.before.find(nested);
-  if (last && last->rect.width() > room().width() + HALF_POINT) start_line();
+  if (last && !line_empty && last->rect.width() > room().width() + HALF_POINT) start_line();
+  Rect line = room();
+  line.max.x = line.min.x + max.width();
+  return line;
+}
+
+void Region::take_region(const Rect& rect) {
+  if (layout.wrap && !line_empty && rect.max.x > max.max.x + HALF_POINT)
+    state.context->request_discard("a region moves to the next line");
+  take(rect);
 }
 
 float Region::offset_in_line(Id nested) {
@@ -96,18 +108,30 @@ void Region::take(const Rect& rect) {
   use(rect);
   line_empty = false;
   switch (layout.direction) {
-    case Direction::LeftToRight: cursor.x = rect.max.x + style->item_spacing.x; break;
-    case Direction::RightToLeft: cursor.x = rect.min.x - style->item_spacing.x; break;
-    case Direction::TopDown: cursor.y = rect.max.y + style->item_spacing.y; return;
+  case Direction::LeftToRight:
+    cursor.x = rect.max.x + style->item_spacing.x;
+    break;
+  case Direction::RightToLeft:
+    cursor.x = rect.min.x - style->item_spacing.x;
+    break;
+  case Direction::TopDown:
+    cursor.y = rect.max.y + style->item_spacing.y;
+    return;
   }
   line = std::max(line, rect.max.y - cursor.y);
 }
 
 void Region::advance(float points) {
   switch (layout.direction) {
-    case Direction::LeftToRight: cursor.x += points; break;
-    case Direction::RightToLeft: cursor.x -= points; break;
-    case Direction::TopDown: cursor.y += points; break;
+  case Direction::LeftToRight:
+    cursor.x += points;
+    break;
+  case Direction::RightToLeft:
+    cursor.x -= points;
+    break;
+  case Direction::TopDown:
+    cursor.y += points;
+    break;
   }
   use({cursor, cursor});
 }

@@ -147,7 +147,7 @@ namespace {
 // Takes the place of what it holds.
 Response nest(Region& parent, Region& child, Body body) {
   const Response response = parent.run(child, body);
-  parent.take(response.rect);
+  parent.take_region(response.rect);
   return response;
 }
 
@@ -157,8 +157,7 @@ Layout row_like(const Region& parent) {
 
 Response nest_row(Region& parent, Layout layout, Body body) {
   const Id id = parent.next_region_id();
-  parent.make_room_for(id);
-  Region child(parent, id, parent.room(), layout);
+  Region child(parent, id, parent.room_for(id), layout);
   if (!layout.wrap) {
     // Within a row its items lie on the same middle line.
     child.line = std::max(parent.style->interact_size.y, parent.is_row() ? parent.line : 0);
@@ -210,8 +209,7 @@ Response Ui::centered_column(Body body) {
 Response Ui::with_layout(Layout layout, Body body) {
   if (layout.direction != Direction::TopDown) return nest_row(*region_, layout, body);
   const Id id = region_->next_region_id();
-  region_->make_room_for(id);
-  Region child(*region_, id, region_->room(), layout);
+  Region child(*region_, id, region_->room_for(id), layout);
   return nest(*region_, child, body);
 }
 

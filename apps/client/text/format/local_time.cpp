@@ -1,6 +1,5 @@
 #include "text/format/local_time.h"
 
-#include <atomic>
 #include <charconv>
 #include <ctime>
 
@@ -8,8 +7,6 @@ namespace format {
 namespace {
 
 using namespace std::chrono;
-
-std::atomic<bool> clock_has_24_hours = false;
 
 struct Timestamp {
   local_seconds written;
@@ -132,14 +129,6 @@ std::optional<int64_t> from_local(local_seconds local) {
 std::optional<year_month_day> written_date(std::string_view timestamp) {
   const auto parsed = parse(timestamp);
   return parsed ? std::optional(year_month_day(floor<days>(parsed->written))) : std::nullopt;
-}
-
-void use_24_hour_clock(bool use) {
-  clock_has_24_hours = use;
-}
-
-bool uses_24_hour_clock() {
-  return clock_has_24_hours;
 }
 
 }

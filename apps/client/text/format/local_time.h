@@ -18,8 +18,4 @@ std::optional<int64_t> from_local(std::chrono::local_seconds);        // none: a
 // The date that the text shows where it was written, whatever the machine's zone.
 std::optional<std::chrono::year_month_day> written_date(std::string_view timestamp);
 
-// The user's choice, for every text with a time of day.
-void use_24_hour_clock(bool);
-bool uses_24_hour_clock();
-
 }
