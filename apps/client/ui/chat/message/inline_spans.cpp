@@ -36,6 +36,12 @@ Colour translucent(Colour colour, uint8_t alpha) {
   return Colour{colour.r, colour.g, colour.b, 255}.scaled(float(alpha) / 255);
 }
 
+Colour mention_colour() {
+  const palette::Palette& colours = palette::current();
+  if (colours.light) return colours.text_link;  // the pale ones vanish there
+  return colours.gradient ? MENTION_ON_GRADIENT : MENTION;
+}
+
 Colour spoiler_fill(bool hovered) {
   const Colour grey = hovered ? HIDDEN_HOVERED : HIDDEN;
   if (!palette::current().gradient) return grey;
@@ -254,11 +260,11 @@ class SpanRow {
     const Colour fill = pill.colour ? translucent(*pill.colour, lit ? 77 : 26)
                         : lit       ? colours.accent
                                     : translucent(colours.accent, 61);
-    const Colour plain = colours.gradient ? MENTION_ON_GRADIENT : MENTION;
-    const Colour ink = pill.colour ? *pill.colour : lit ? palette::WHITE : plain;
+    const Colour ink = pill.colour ? *pill.colour : lit ? palette::WHITE : mention_colour();
     ui_.painter().rect(chip.rect, CornerRadii::same(3), fill);
     if (*pill.icon)
-      paint_icon(ui_.painter(), {chip.rect.min.x + 2 + size / 2, chip.rect.center().y}, pill.icon, 0.9f * size, ink);
+      ui_.painter().text({chip.rect.min.x + 2 + size / 2, chip.rect.center().y}, CENTER, pill.icon,
+                         fonts::icons(0.9f * size), ink);
     ui_.painter().galley({chip.rect.min.x + 2 + icon_room, chip.rect.center().y - text->rect.height() / 2}, text, ink,
                          ink);
     if (pill.clickable) chip.hand().describe(WidgetNode::Kind::Link, pill.text);
