@@ -19,7 +19,7 @@ drawcore::AlphaImage white_texel() {
 }
 
 ContextState::ContextState()
-    : style(std::make_shared<Style>()),
+    : style(std::make_shared<Style>(Style{.visuals = Visuals::dark_base()})),
       textures(std::make_shared<drawcore::LockedTextures>()),
       catalog(drawcore::text::FontCatalog::built_in()) {
   // The painter knows the glyphs' texture by its number, the very first.

@@ -5,7 +5,7 @@ namespace toolkit {
 
 IdIndex::Slot& IdIndex::slot_of(Id id) {
   const size_t mask = slots_.size() - 1;
-  size_t at = (id.value ^ id.value >> 32) & mask;
+  size_t at = size_t(id.value * 0x9E3779B97F4A7C15 >> 32) & mask;
   while (slots_[at].round == round_ && slots_[at].id != id) at = (at + 1) & mask;
   return slots_[at];
 }

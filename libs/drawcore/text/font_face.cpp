@@ -21,13 +21,12 @@ bool names_icon_font(std::string name) {
   return name.contains("icons") || name.contains("segmdl2");
 }
 
-// The stand-in fonts have pictures of their own at places that mean something else.
+// The built-in fonts have pictures of their own at places that mean something else.
 bool is_ignored(const std::string& font, char32_t c) {
   constexpr std::u32string_view EVERYWHERE = U"\x534D\x5350\xE0FF\xEFFD\xF0FF\xF200";
   if (font == "emoji-icon-font" && c >= 0xFF33 && c <= 0xFF39) return true;
-  const bool stand_in =
-      font == "Hack" || font == "Ubuntu-Light" || font == "emoji-icon-font" || font == "NotoEmoji-Regular";
-  return stand_in && EVERYWHERE.contains(c);
+  if (!EVERYWHERE.contains(c)) return false;
+  return font == "Hack" || font == "Ubuntu-Light" || font == "emoji-icon-font" || font == "NotoEmoji-Regular";
 }
 
 // Joiners, direction marks, variation selectors and their like. The Hangul fillers are meant to take room.
@@ -77,8 +76,7 @@ const FontFace::Metrics& FontFace::metrics() {
 }
 
 bool FontFace::has_glyph(char32_t c) {
-  if (is_invisible(c)) return true;
-  return !is_ignored(file_.name(), c) && file_.glyph_id(c) != 0;
+  return (file_.glyph_id(c) != 0 && !is_ignored(file_.name(), c)) || is_invisible(c);
 }
 
 const GlyphInfo* FontFace::glyph_info(char32_t c) {

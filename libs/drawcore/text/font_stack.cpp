@@ -1,5 +1,7 @@
 #include "drawcore/text/font_stack.h"
 
+#include <algorithm>
+
 namespace drawcore::text::font {
 
 FontStack::FontStack(std::vector<FontFace*> faces, float pixels_per_point)
@@ -19,6 +21,15 @@ const FontStack::Glyph& FontStack::glyph_info(char32_t c) {
   }
   const auto known = others_.find(c);
   return known != others_.end() ? known->second : others_.emplace(c, find(c)).first->second;
+}
+
+FontFace* FontStack::face_for(char32_t c) {
+  const auto [known, is_new] = shapers_.try_emplace(c, nullptr);
+  if (is_new) {
+    const auto face = std::ranges::find_if(faces_, [c](FontFace* face) { return face->has_glyph(c); });
+    if (face != faces_.end()) known->second = *face;
+  }
+  return known->second;
 }
 
 FontStack::Glyph FontStack::find(char32_t c) {

@@ -20,6 +20,7 @@ class FontStack {
     GlyphInfo info;
   };
   const Glyph& glyph_info(char32_t);  // at worst the replacement glyph
+  FontFace* face_for(char32_t);       // for the shaper; none: no font has it
 
   std::span<FontFace* const> faces() const { return faces_; }
   float row_height() const { return row_height_; }
@@ -36,6 +37,7 @@ class FontStack {
   std::array<Glyph, 128> ascii_{};
   std::array<bool, 128> ascii_known_{};
   std::unordered_map<char32_t, Glyph> others_;
+  std::unordered_map<char32_t, FontFace*> shapers_;
 };
 
 }

@@ -45,12 +45,11 @@ bool load_outline(FT_Face face, uint32_t glyph_id, FT_Int32 flags) {
 }
 
 // Only the heights are fitted to the pixel rows: letters get sharp edges and keep their widths. Fonts with
-// instructions of their own use them; to all others the automatic hinter does the same.
+// instructions of their own use them, and so do those of East Asia; to all others the automatic hinter does the same.
 FT_Int32 hinting(FT_Face face) {
   FT_ULong length = 0;
-  const bool own =
-      FT_IS_SFNT(face) && FT_Load_Sfnt_Table(face, FT_MAKE_TAG('f', 'p', 'g', 'm'), 0, nullptr, &length) == 0;
-  return own ? FT_LOAD_TARGET_NORMAL : FT_LOAD_TARGET_LIGHT | FT_LOAD_FORCE_AUTOHINT;
+  if (FT_Load_Sfnt_Table(face, FT_MAKE_TAG('f', 'p', 'g', 'm'), 0, nullptr, &length) == 0) return FT_LOAD_TARGET_NORMAL;
+  return FT_LOAD_TARGET_LIGHT | (FT_IS_CID_KEYED(face) ? 0 : FT_LOAD_FORCE_AUTOHINT);
 }
 
 void blend(CoverageImage& whole, const Layer& layer) {

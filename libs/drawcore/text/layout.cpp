@@ -160,31 +160,39 @@ class SectionWriter {
   size_t add_shaped_run(size_t begin) {
     const char32_t first = text_[begin];
     if (!is_right_to_left_letter(first) && !is_complex(first) && !is_marked(begin)) return 0;
-    const auto face = std::ranges::find_if(stack_.faces(), [&](FontFace* face) { return face->has_glyph(first); });
-    if (face == stack_.faces().end()) return 0;
-    const Run run = find_run(begin, **face);
+    FontFace* face = stack_.face_for(first);
+    if (!face) return 0;
+    const Run run = find_run(begin, *face);
     if (run.length == 1 && !run.right_to_left && !is_complex(first)) return 0;
-    const std::vector<font::ShapedCluster> clusters = (*face)->shape_run(text_.substr(begin, run.length));
+    const std::vector<font::ShapedCluster> clusters = face->shape_run(text_.substr(begin, run.length));
     size_t at = begin;
     for (const font::ShapedCluster& cluster : clusters) {
-      add_cluster(text_.substr(at, cluster.length), **face, cluster.glyph, run.right_to_left);
+      add_cluster(text_.substr(at, cluster.length), *face, cluster.glyph, run.right_to_left);
       at += cluster.length;
     }
     if (at > begin) previous_face_ = nullptr;
     return at - begin;
   }
 
-  // The first letter has the picture and the width; the others stand at its end without any.
+  // The first letter has the picture and the width, the others stand at its end without any. Of letters that run from
+  // the right and became one sign, each has its share, so that the cursor can stand between them; the last is leftmost.
   void add_cluster(std::u32string_view letters, FontFace& face, const GlyphInfo& info, bool right_to_left) {
     double& pen = paragraph().pen;
+    const auto from_the_right = right_to_left ? std::ranges::count_if(letters, is_right_to_left_letter) : 0;
+    const auto shares = std::max(from_the_right, ptrdiff_t(1));
+    ptrdiff_t shared = 0;
     for (size_t i = 0; i < letters.size(); ++i) {
-      PlacedGlyph placed = glyph(letters[i], &face, i == 0 ? info : GlyphInfo{});
-      placed.pos.x = float(i == 0 ? pen : pen + info.advance);
+      const bool has_share = from_the_right ? is_right_to_left_letter(letters[i]) : i == 0;
+      if (has_share) ++shared;
+      GlyphInfo own = has_share && shared == shares ? info : GlyphInfo{};
+      own.advance = has_share ? info.advance / float(shares) : 0;
+      PlacedGlyph placed = glyph(letters[i], &face, own);
+      placed.pos.x = float(pen);
       placed.snap_pending = right_to_left;  // bidi moves it first
       if (i == 0 && !right_to_left) snap_to_thirds(placed, pen, pixels_per_point_);
       paragraph().glyphs.push_back(placed);
+      pen += own.advance;
     }
-    pen += info.advance;
   }
 
   const TextJob& job_;

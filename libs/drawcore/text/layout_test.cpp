@@ -1,7 +1,9 @@
 #include <algorithm>
 #include <cmath>
+#include <random>
 
 #include <doctest/doctest.h>
+#include <unicode/ubidi.h>
 #include <unicode/unistr.h>
 
 #include "drawcore/text/fonts.h"
@@ -89,6 +91,29 @@ TEST_CASE_FIXTURE(TextFixture, "right-to-left words are read from the right, and
   CHECK(seen[4].image.min[1] == seen[0].image.min[1]);
 }
 
+TEST_CASE_FIXTURE(TextFixture, "letters stand on the screen where the Unicode algorithm puts them") {
+  constexpr std::u32string_view LETTERS = U"abc123 .,+%()[]אבגדעجدذر٣";
+  std::minstd_rand random(7);
+  for (int round = 0; round < 500; ++round) {
+    icu::UnicodeString characters;
+    for (size_t length = 1 + random() % 20; length > 0; --length)
+      characters.append(UChar32(LETTERS[random() % LETTERS.size()]));
+    std::string text, expected;
+    characters.toUTF8String(text);
+    CAPTURE(text);
+
+    UErrorCode error = U_ZERO_ERROR;
+    UBiDi* bidi = ubidi_open();
+    ubidi_setPara(bidi, characters.getBuffer(), characters.length(), 0, nullptr, &error);
+    std::vector<int32_t> order(size_t(characters.length()));
+    ubidi_getVisualMap(bidi, order.data(), &error);
+    ubidi_close(bidi);
+    icu::UnicodeString seen;
+    for (const int32_t i : order) seen.append(characters[i]);
+    CHECK(to_text(as_seen(fonts.layout_unwrapped(text, {16}, INK)->rows[0])) == seen.toUTF8String(expected));
+  }
+}
+
 TEST_CASE_FIXTURE(TextFixture, "a place in the text becomes a place on the screen and back") {
   const auto galley = wrap("hello wide world\nשלום עולם\nend", 100);
   size_t characters = 0;
@@ -102,6 +127,26 @@ TEST_CASE_FIXTURE(TextFixture, "a place in the text becomes a place on the scree
     if (cursor.column >= row.glyphs.size() || row.right_to_left) continue;
     const toolkit::Vec2 caret = galley->caret_rect(cursor).center();
     CHECK(galley->cursor_from_pos(caret).index == i);
+  }
+}
+
+TEST_CASE_FIXTURE(TextFixture, "the cursor passes a letter with its marks in one step") {
+  // An accent of its own; lam and alef, two letters in one sign.
+  const auto galley = fonts.layout_unwrapped("e\u0301xلا", {16}, INK);
+  std::vector<size_t> stops{0};
+  while (galley->next_stop(stops.back()) != stops.back()) stops.push_back(galley->next_stop(stops.back()));
+  CHECK(stops == std::vector<size_t>{0, 2, 3, 4, 5});
+  for (size_t i = 1; i < stops.size(); ++i) CHECK(galley->previous_stop(stops[i]) == stops[i - 1]);
+}
+
+TEST_CASE_FIXTURE(TextFixture, "a selection covers the letters it holds, wherever they stand") {
+  const struct {
+    const char* text;
+    size_t begin, end, pieces;
+  } cases[] = {{"hello", 1, 3, 1}, {"ab שלום cd", 1, 5, 2}, {"ab\ncd", 1, 4, 2}, {"ab\ncd", 2, 3, 1}, {"ab", 1, 1, 0}};
+  for (const auto& [text, begin, end, pieces] : cases) {
+    CAPTURE(text);
+    CHECK(fonts.layout_unwrapped(text, {16}, INK)->selection_rects(begin, end).size() == pieces);
   }
 }
 
