@@ -194,7 +194,8 @@ std::vector<Rect> LaidOutText::boxes(CursorRange range, const Rect& visible) {
       if (from < end && to > begin)
         add_boxes(row, from > begin ? from - begin : 0, std::min(to, end) - begin, piece.pos, boxes);
       if (breaks && from <= end && to > end)
-        boxes.push_back(Rect::from_size({row.rect.max.x, row.rect.min.y}, {LINE_BREAK, row.rect.height()}).moved(piece.pos));
+        boxes.push_back(
+            Rect::from_size({row.rect.max.x, row.rect.min.y}, {LINE_BREAK, row.rect.height()}).moved(piece.pos));
       begin = end + breaks;
     }
   }

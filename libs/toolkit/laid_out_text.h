@@ -17,7 +17,7 @@ class LaidOutText {
   using Maker = std::function<GalleyRef(std::string_view)>;
 
   struct Piece {
-    size_t begin = 0, end = 0;  // bytes
+    size_t begin = 0, end = 0;    // bytes
     size_t first = 0, count = 0;  // characters, without the line break that may follow
     bool breaks = false;          // it does
     Vec2 pos, size;

@@ -22,10 +22,10 @@ struct FieldMemory {
   CursorRange selection;
   TextHistory history;
   LaidOutText::Sizes pieces;
-  float scrolled = 0;              // sideways, in one line
-  bool at_row_end = false;         // where a line wraps the cursor has two places
-  std::optional<float> up_down_x;  // the column that Up and Down keep to
-  double active_at = 0;            // the cursor is solid for a moment then
+  float scrolled = 0;                    // sideways, in one line
+  bool at_row_end = false;               // where a line wraps the cursor has two places
+  std::optional<float> up_down_x;        // the column that Up and Down keep to
+  double active_at = 0;                  // the cursor is solid for a moment then
   std::optional<CursorRange> composing;  // what an input method has not settled yet
 
   int presses = 0;  // 2 selects by words, 3 by paragraphs
@@ -49,8 +49,9 @@ class Field {
         state_(region_.state),
         id_(id),
         memory_(state_.store.get_or_insert<FieldMemory>(id)),
-        outer_width_(std::min(edit.width.value_or(region_.style->text_edit_width),
-                              std::max(ui.available_width(), edit.width && std::isfinite(*edit.width) ? *edit.width : 0))),
+        outer_width_(
+            std::min(edit.width.value_or(region_.style->text_edit_width),
+                     std::max(ui.available_width(), edit.width && std::isfinite(*edit.width) ? *edit.width : 0))),
         inner_width_(std::max(1.f, outer_width_ - edit.margin.left - edit.margin.right)),
         editor_{.text = edit.text,
                 .selection = selection_,
@@ -116,8 +117,9 @@ LaidOutText& Field::layout() {
   if (layout_) return *layout_;
   if (edit_.password) shown_ = dots(character_of(edit_.text, edit_.text.size()));
   const Vec2 letter{edit_.font.size * 0.55f, state_.context->row_height(edit_.font)};
-  layout_.emplace(edit_.password ? std::string_view(shown_) : edit_.text, !edit_.multiline, letter, inner_width_,
-                  [this](std::string_view text) { return lay_out(text); }, memory_.pieces);
+  layout_.emplace(
+      edit_.password ? std::string_view(shown_) : edit_.text, !edit_.multiline, letter, inner_width_,
+      [this](std::string_view text) { return lay_out(text); }, memory_.pieces);
   return *layout_;
 }
 
@@ -132,7 +134,9 @@ void Field::take_over_changes() {
     } else {
       const auto front = size_t(std::ranges::mismatch(old, now).in1 - old.begin());
       size_t back = 0;
-      while (back < std::min(old.size(), now.size()) - front && old[old.size() - 1 - back] == now[now.size() - 1 - back]) ++back;
+      while (back < std::min(old.size(), now.size()) - front &&
+             old[old.size() - 1 - back] == now[now.size() - 1 - back])
+        ++back;
       const size_t end = character_of(now, now.size() - back);
       memory_.history.record({.at = front,
                               .removed = old.substr(front, old.size() - back - front),
@@ -163,7 +167,8 @@ void Field::move_sideways(bool to_right, bool word, bool selecting) {
   const auto [from, to] = std::minmax({selection_.anchor, selection_.cursor});
   if (!selecting && !word && from != to) return move_cursor(to_right ? to : from, false);
   if (!word)
-    if (const auto place = layout().beside_in_mixed_row(selection_.cursor, to_right)) return move_cursor(*place, selecting);
+    if (const auto place = layout().beside_in_mixed_row(selection_.cursor, to_right))
+      return move_cursor(*place, selecting);
   move_cursor(editor_.beside(selection_.cursor, to_right, word), selecting);
 }
 
@@ -196,38 +201,43 @@ void Field::press_key(const event::KeyPress& press) {
   const bool selecting = held.shift;
   const size_t end = character_of(edit_.text, edit_.text.size());
   switch (press.key) {
-    case Key::ArrowLeft:
-    case Key::ArrowRight:
-      if (!held.alt) move_sideways(press.key == Key::ArrowRight, word, selecting);
-      break;
-    case Key::ArrowUp:
-    case Key::ArrowDown:
-      if (edit_.multiline && !held.alt) move_by_row(press.key == Key::ArrowDown, selecting);
-      break;
-    case Key::Home: move_cursor(word ? 0 : layout().row_at(selection_.cursor, memory_.at_row_end).anchor, selecting); break;
-    case Key::End:
-      move_cursor(word ? end : layout().row_at(selection_.cursor, memory_.at_row_end).cursor, selecting, true);
-      break;
-    case Key::Backspace: editor_.erase(false, word); break;
-    case Key::Delete:
-      if (!selecting) editor_.erase(true, word);
-      break;
-    case Key::Enter:
-      if (edit_.multiline)
-        editor_.insert("\n", EditKind::Typing);
-      else
-        state_.context->surrender_focus(id_);
-      break;
-    case Key::A:
-      if (word) selection_ = {0, end};
-      break;
-    case Key::Z:
-      if (word) selecting ? editor_.redo() : editor_.undo();
-      break;
-    case Key::Y:
-      if (word) editor_.redo();
-      break;
-    default: break;
+  case Key::ArrowLeft:
+  case Key::ArrowRight:
+    if (!held.alt) move_sideways(press.key == Key::ArrowRight, word, selecting);
+    break;
+  case Key::ArrowUp:
+  case Key::ArrowDown:
+    if (edit_.multiline && !held.alt) move_by_row(press.key == Key::ArrowDown, selecting);
+    break;
+  case Key::Home:
+    move_cursor(word ? 0 : layout().row_at(selection_.cursor, memory_.at_row_end).anchor, selecting);
+    break;
+  case Key::End:
+    move_cursor(word ? end : layout().row_at(selection_.cursor, memory_.at_row_end).cursor, selecting, true);
+    break;
+  case Key::Backspace:
+    editor_.erase(false, word);
+    break;
+  case Key::Delete:
+    if (!selecting) editor_.erase(true, word);
+    break;
+  case Key::Enter:
+    if (edit_.multiline)
+      editor_.insert("\n", EditKind::Typing);
+    else
+      state_.context->surrender_focus(id_);
+    break;
+  case Key::A:
+    if (word) selection_ = {0, end};
+    break;
+  case Key::Z:
+    if (word) selecting ? editor_.redo() : editor_.undo();
+    break;
+  case Key::Y:
+    if (word) editor_.redo();
+    break;
+  default:
+    break;
   }
 }
 
@@ -340,7 +350,9 @@ Vec2 Field::place_text(const Rect& inner) {
 
 void Field::paint_frame(const Response& response) const {
   const Visuals& visuals = region_.style->visuals;
-  const WidgetLook& look = response.has_focus() ? visuals.active : response.hovered() ? visuals.hovered : visuals.inactive;
+  const WidgetLook& look = response.has_focus() ? visuals.active
+                           : response.hovered() ? visuals.hovered
+                                                : visuals.inactive;
   const LineStyle line = response.has_focus() ? visuals.selection_outline : look.outline;
   region_.painter.rect(response.rect, look.corners, visuals.extreme_bg, line);
 }
@@ -408,7 +420,8 @@ TextEdit::Output Field::show() {
   if (is_live) take_pointer(response, place_text(inner));
   const Vec2 origin = place_text(inner);
   // Slanted letters and the cursor at either end reach a little beyond the text.
-  const Rect text_clip = region_.painter.clip().intersect(inner.grown(std::min(2.f, std::min(margin.left, margin.right)), 0));
+  const Rect text_clip =
+      region_.painter.clip().intersect(inner.grown(std::min(2.f, std::min(margin.left, margin.right)), 0));
   const Painter painter = region_.painter.with_clip(text_clip);
   if (edit_.text.empty()) paint_hint(inner);
   paint_text(painter, origin);

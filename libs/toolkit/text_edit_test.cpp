@@ -20,12 +20,14 @@ struct Typed {
   }
 
   void frame() {
-    platform = harness.frame([this](Context& ctx) {
-      CentralPanel{.frame = Frame{}}.show(ctx, [this](Ui& ui) {
-        output.emplace(edit.place(ui));
-        lost_focus = output->response.lost_focus();
-      });
-    }).platform;
+    platform = harness
+                   .frame([this](Context& ctx) {
+                     CentralPanel{.frame = Frame{}}.show(ctx, [this](Ui& ui) {
+                       output.emplace(edit.place(ui));
+                       lost_focus = output->response.lost_focus();
+                     });
+                   })
+                   .platform;
   }
   void key(Key key, Modifiers modifiers = {}) {
     harness.key(key, modifiers);
@@ -146,10 +148,8 @@ TEST_CASE("presses select by letters, words and paragraphs") {
     field.harness.move(field.at(character));
     field.harness.press();
     field.frame();
-    MESSAGE(field.selection().anchor << " " << field.selection().cursor << " " << field.output->response.down());
     field.harness.release();
     field.frame();
-    MESSAGE(field.selection().anchor << " " << field.selection().cursor);
   };
   press(8);
   CHECK(field.selection() == CursorRange{8, 8});

@@ -102,7 +102,8 @@ size_t TextEditor::beside(size_t character, bool forward, bool word) const {
   const size_t at = byte_of(text, character);
   const size_t found = word ? (forward ? text::word_end_after(text, at) : text::word_start_before(text, at))
                             : (forward ? text::character_after(text, at) : text::character_before(text, at));
-  const std::string_view passed = std::string_view(text).substr(std::min(at, found), std::max(at, found) - std::min(at, found));
+  const std::string_view passed =
+      std::string_view(text).substr(std::min(at, found), std::max(at, found) - std::min(at, found));
   const size_t count = character_of(passed, passed.size());
   return forward ? character + count : character - count;
 }
