@@ -2,19 +2,14 @@
 
 #include <algorithm>
 
-#include "backend/commands/media.h"
-#include "backend/commands/messages.h"
-#include "backend/commands/music.h"
-#include "backend/commands/presence.h"
-#include "backend/commands/registry.h"
-#include "backend/commands/relationships.h"
-#include "backend/commands/requests.h"
-#include "backend/commands/servers.h"
 #include "backend/commands/session.h"
-#include "backend/commands/shop.h"
 #include "backend/commands/streams.h"
-#include "backend/commands/voice.h"
 #include "demo/message_answers.h"
+#include "demo/music_player.h"
+#include "demo/refusals.h"
+#include "demo/request_answers.h"
+#include "demo/search_answers.h"
+#include "demo/server_answers.h"
 
 namespace demo {
 namespace {
@@ -44,6 +39,43 @@ constexpr CommandHandler COMMAND_HANDLERS[] = {
     on<open_dm>,
     on<fetch_sound>,
     on<set_status>,
+    on<search_messages>,
+    on<fetch_mentions>,
+    on<update_friend>,
+    on<accept_friend_request>,
+    on<send_friend_request>,
+    on<set_ignored>,
+    on<fetch_profile>,
+    on<leave_group>,
+    on<answer_message_request>,
+    on<subscribe_member_list>,
+    on<fetch_guild_profile>,
+    on<create_invite>,
+    on<send_invite>,
+    on<add_server>,
+    on<answer_request>,
+    on<control_player>,
+    on<fetch_playlists>,
+    on<announce_user>,
+    on<look_up_users>,
+    on<refuse_raw_request>,
+    on<refuse_request_with_reason>,
+    on<refuse_request_with_mfa>,
+    on<refuse_upload>,
+    on<refuse_attachments>,
+    on<refuse_gifs>,
+    on<refuse_quests>,
+    on<refuse_quest>,
+    on<refuse_shop>,
+    on<show_no_subscriptions>,
+    on<refuse_voice>,
+    on<refuse_listening_along>,
+    on<change_nothing<commands::ChangeMemberRole>>,
+    on<change_nothing<commands::ModifyChannel>>,
+    on<change_nothing<commands::DeleteChannel>>,
+    on<change_nothing<commands::CreateChannel>>,
+    on<change_nothing<commands::SaveServerSettings>>,
+    on<change_nothing<commands::LeaveServer>>,
     ignored<commands::SetToken>,
     ignored<commands::LogOut>,
     ignored<commands::LogOutSavedAccount>,

@@ -2,6 +2,9 @@
 
 #include "backend/channel.h"
 #include "backend/commands/messages.h"
+#include "backend/commands/relationships.h"
+#include "backend/commands/requests.h"
+#include "backend/commands/servers.h"
 #include "backend/commands/session.h"
 #include "backend/events/messages.h"
 #include "backend/events/session.h"
@@ -9,12 +12,19 @@
 #include "base/json/reader.h"
 #include "demo/data/history.h"
 #include "demo/data/messages.h"
-#include "demo/data/ready.h"
+#include "demo/data/profiles.h"
+#include "demo/data/stickers.h"
 #include "demo/message_store.h"
 #include "demo/picture_size.h"
 #include "demo/run.h"
+#include "discord/model/guild_profile.h"
 #include "discord/model/message.h"
+#include "discord/model/profile.h"
 #include "net/runtime.h"
+#include "store/channels.h"
+#include "store/members.h"
+#include "store/relationships.h"
+#include "testing/client.h"
 
 using namespace demo;
 using json::Value;
@@ -150,4 +160,33 @@ TEST_CASE("pins begin with the two oldest messages; a new one goes to the front,
   CHECK(pinned_messages(world, DEV).size() == 2);
   CHECK(find_mentions(world).size() == 1);
   CHECK(find_messages(world, "hi").size() == 1);
+}
+
+TEST_CASE("what the demo tells of members and friends reaches the store") {
+  testing::Client client;
+  for (const Told& told :
+       ask_demo(5ms, commands::SubscribeMemberList{LOUNGE, GENERAL}, commands::UpdateFriend{BOT},
+                commands::UpdateFriend{QUILL, false}, commands::AnswerMessageRequest{{34}},
+                commands::HttpRequest{"k", discord::http::Method::Patch, "/users/@me/relationships/1001",
+                                      json::object({{"nickname", "Pebs"}})}))
+    client.receive(events::Gateway{discord::gateway::Dispatch{told.name, to_text(told.data)}});
+
+  const store::Store& store = client.app.store();
+  REQUIRE(store::member_list(store, GENERAL));
+  CHECK(store::member_list(store, GENERAL)->items.size() == 10);
+  CHECK(store::relationship_type(store, BOT) == discord::model::RelationshipType::Friend);
+  CHECK(store::relationship_type(store, QUILL) == discord::model::RelationshipType::None);
+  CHECK(store::message_requests(store).empty());
+  CHECK(store::relationship(store, PEBBLE)->nickname == "Pebs");
+}
+
+TEST_CASE("requests are answered by their path, all others refused") {
+  CHECK(answer_sticker_request("/sticker-packs")->members().size() == 1);
+  CHECK(answer_sticker_request("/stickers/823974530686648440/").error().text == "Unknown Sticker");
+  for (const Snowflake user : {ME, PEBBLE, SERVICE, Snowflake{5000}}) {
+    const auto profile = build_profile(user, CORNER).as<discord::model::UserProfile>();
+    REQUIRE(profile);
+    CHECK(profile->mutual_guilds.size() == 2);
+  }
+  CHECK(build_guild_profile(CORNER).as<discord::model::GuildProfile>()->traits.size() == 5);
 }

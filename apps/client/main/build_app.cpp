@@ -8,6 +8,7 @@
 #include "base/log.h"
 #include "local/data_folders.h"
 #include "main/frame_steps.h"
+#include "media/emoji_images.h"
 #include "style/fonts.h"
 #include "style/gradients.h"
 #include "style/toolkit_style.h"
@@ -56,6 +57,7 @@ std::unique_ptr<appshell::Application> build_app(const appshell::CreationInfo& i
   });
   fonts::install_fonts(ctx, i18n::current_locale());
   palette::apply(palette::for_theme("dark"), ctx);
+  emoji::install_images(ctx);
 
   auto client = std::make_unique<Client>(ctx, std::move(link));
   prefs::load(client->app, data_folders::config() / "prefs.json");

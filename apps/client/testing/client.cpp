@@ -15,6 +15,8 @@
 #include "demo/data/history.h"
 #include "demo/data/ready.h"
 #include "main/event_handlers.h"
+#include "style/fonts.h"
+#include "style/toolkit_style.h"
 
 namespace testing {
 namespace {
@@ -60,6 +62,8 @@ void Screen::click(std::string_view label, Draw draw) {
 }
 
 Client::Client() : recorder_(std::make_unique<Recorder>()), app(screen.ctx(), recorder_->link()) {
+  fonts::install_fonts(screen.ctx(), "en-US");
+  palette::apply(palette::for_theme("dark"), screen.ctx());
   screen.app_ = &app;
   app.state<app::Session>().demo = true;
   app::start_session(app, {}, "demo");
