@@ -1,6 +1,7 @@
 #include "toolkit/context.h"
 
 #include <algorithm>
+#include <cassert>
 #include <sstream>
 
 #include "toolkit/inside.h"
@@ -54,10 +55,12 @@ void Context::request_redraw_after(double seconds, std::source_location cause) c
 }
 
 InputState& Context::input() {
+  assert(state_->on_interface_thread());
   return state_->input;
 }
 
 Store& Context::data() {
+  assert(state_->on_interface_thread());
   return state_->store;
 }
 

@@ -271,6 +271,10 @@ struct ContextState {
   std::set<uint64_t> warned_doubles;
 
   // --- context.cpp
+  bool on_interface_thread() const {  // known from the first frame on
+    return interface_thread == std::thread::id() || interface_thread == std::this_thread::get_id();
+  }
+  std::thread::id interface_thread;
   void begin_frame(RawInput&);
   void begin_pass();
   void end_pass();

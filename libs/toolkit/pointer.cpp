@@ -177,6 +177,8 @@ void hand_out_wheel(ContextState& state) {
 
 void ContextState::take_events(RawInput& raw) {
   PointerState& pointer = input.pointer;
+  pointer.events.clear();
+  pointer.delta = {};
   pointer.interact_pos = pointer.latest_pos;
   if (!pointer.any_down()) pointer.press_origin.reset();
   input.modifiers = raw.modifiers;

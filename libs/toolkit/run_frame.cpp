@@ -103,6 +103,7 @@ FrameOutput ContextState::end_frame() {
 
 FrameOutput Context::run_frame(RawInput raw, FunctionRef<void(Context&)> draw) {
   ContextState& state = *state_;
+  if (state.interface_thread == std::thread::id()) state.interface_thread = std::this_thread::get_id();
   state.context = this;
   state.begin_frame(raw);
 

@@ -82,6 +82,7 @@ const FrameOutput& Harness::frame(FunctionRef<void(Context&)> draw) {
   state_->next.screen_rect = Rect::from_size({}, state_->size);
   state_->images->requests.clear();
   state_->last = ctx().run_frame(state_->next.take(), draw);
+  state_->next.modifiers = {};
   state_->unpainted.append(state_->last.textures);
   return state_->last;
 }
@@ -109,6 +110,7 @@ void Harness::release(PointerButton button) {
 
 void Harness::key(Key key, Modifiers modifiers) {
   modifiers.command = modifiers.ctrl = modifiers.ctrl || modifiers.command;
+  state_->next.modifiers = modifiers;
   event(event::KeyPress{.key = key, .pressed = true, .modifiers = modifiers});
   event(event::KeyPress{.key = key, .pressed = false, .modifiers = modifiers});
 }
