@@ -4,10 +4,11 @@
 #include <cmath>
 #include <string>
 
+#include "base/log.h"
 #include "drawcore/paths.h"
 #include "drawcore/text/emoji_cluster.h"
 #include "drawcore/text/galley.h"
-#include "drawcore/text/row_mesh.h"
+#include "drawcore/text/layout/row_mesh.h"
 
 namespace drawcore::tessellator {
 namespace {
@@ -175,6 +176,10 @@ class EmojiFinder {
 void tessellate_text(const shape::TextSpec& text, const TextTarget& target, Mesh& out) {
   if (!is_drawn(text)) return;
   const Galley& galley = *text.galley;
+  if (galley.pixels_per_point != target.pixels_per_point)
+    log::warn("drawcore::tessellator",
+              "drawcore: WARNING: pixels_per_point (dpi scale) have changed between text layout and tessellation. You "
+              "must recreate your text shapes if pixels_per_point changes.");
   const TextPlacer placer(text, target);
   for (const Row& row : galley.rows) {
     if (galley.meshed)

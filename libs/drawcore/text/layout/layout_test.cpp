@@ -64,6 +64,8 @@ TEST_CASE_FIXTURE(TextFixture, "rows end where a reader expects it") {
       {"aaaaaa", "aaa", "aaa|aaa"},
       {"日本語、日本", "日本語", "日本|語、日|本"},
       {"ภาษาไทยง่าย", "ภาษาไท", "ภาษา|ไทย|ง่าย"},
+      {"中文，中文", "中文", "中|文，|中文"},
+      {"中「中文", "中「", "中|「中|文"},
       {"", "a", ""},
   };
   for (const auto& [text, fits, rows] : cases) {

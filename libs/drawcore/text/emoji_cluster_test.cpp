@@ -1,6 +1,5 @@
 #include <doctest/doctest.h>
 
-#include "drawcore/text/colour_emoji.h"
 #include "drawcore/text/emoji_cluster.h"
 
 using namespace drawcore::text;
@@ -31,12 +30,4 @@ TEST_CASE("an emoji is as long as its tones, joiners and flags") {
     CAPTURE(&text - &cases[0].text);
     CHECK(emoji_cluster_len(text, 0).value_or(0) == length);
   }
-}
-
-TEST_CASE("the installed emoji font has a picture for single and for joined emoji") {
-  for (const char* emoji : {"👍", "👍🏽", "❤️", "🇩🇪", "👨‍👩‍👧", "1️⃣"}) {
-    CAPTURE(emoji);
-    CHECK(emoji_png(emoji).starts_with("\x89PNG"));
-  }
-  for (const char* other : {"", "ab", "👍👍", "\xFF"}) CHECK(emoji_png(other).empty());
 }

@@ -1,4 +1,4 @@
-#include "drawcore/text/font_file.h"
+#include "drawcore/text/font/font_file.h"
 
 #include <algorithm>
 #include <map>
@@ -11,7 +11,10 @@
 #include <sys/mman.h>
 #include <sys/stat.h>
 #include <unistd.h>
+
 #include FT_FREETYPE_H
+
+#include "base/log.h"
 
 namespace drawcore::text::font {
 namespace {
@@ -94,7 +97,10 @@ FontFile::Opened* FontFile::open() {
   if (bytes.empty()) return nullptr;
   auto opened = std::make_unique<Opened>(bytes, data_.face_index);
   const FT_Face face = opened->outlines;
-  if (!face || !opened->shaper || !FT_IS_SCALABLE(face) || face->units_per_EM < 16) return nullptr;
+  if (!face || !opened->shaper || !FT_IS_SCALABLE(face) || face->units_per_EM < 16) {
+    log::warn("drawcore::text::font", "font {} can't be read: its letters come from others", name_);
+    return nullptr;
+  }
   em_ = float(hb_face_get_upem(hb_font_get_face(opened->shaper)));
   const float em = face->units_per_EM;
   const float height = float(face->height) / em;
