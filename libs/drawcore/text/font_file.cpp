@@ -30,16 +30,6 @@ Bytes map_file(const std::filesystem::path& path) {
   return {static_cast<const uint8_t*>(bytes), size_t(status.st_size)};
 }
 
-// Each file once for the whole run, whatever catalogs name it.
-Bytes map_font_file(const std::filesystem::path& path) {
-  static std::mutex mutex;
-  static std::map<std::filesystem::path, Bytes> mapped;
-  const std::lock_guard lock(mutex);
-  auto known = mapped.find(path);
-  if (known == mapped.end()) known = mapped.emplace(path, map_file(path)).first;
-  return known->second;
-}
-
 Bytes bytes_of(const FontData& data) {
   if (const auto* lasting = std::get_if<Bytes>(&data.bytes)) return *lasting;
   if (const auto* path = std::get_if<std::filesystem::path>(&data.bytes)) return map_font_file(*path);
@@ -84,6 +74,15 @@ struct FontFile::Opened {
   Opened(const Opened&) = delete;
   Opened& operator=(const Opened&) = delete;
 };
+
+Bytes map_font_file(const std::filesystem::path& path) {
+  static std::mutex mutex;
+  static std::map<std::filesystem::path, Bytes> mapped;
+  const std::lock_guard lock(mutex);
+  auto known = mapped.find(path);
+  if (known == mapped.end()) known = mapped.emplace(path, map_file(path)).first;
+  return known->second;
+}
 
 FontFile::FontFile(std::string name, FontData data) : name_(std::move(name)), data_(std::move(data)) {}
 FontFile::~FontFile() = default;

@@ -166,3 +166,17 @@ TEST_CASE_FIXTURE(TextFixture, "what isn't text is laid out all the same") {
   for (const std::string& text : texts) CHECK(wrap(text, 50)->rows.size() >= 1);
   for (const float width : {0.f, -5.f, std::nanf("")}) CHECK(wrap("hello world", width)->rows.size() >= 1);
 }
+
+TEST_CASE("letters of a broken or missing font come from the next one") {
+  FontCatalog catalog = FontCatalog::built_in();
+  const auto whole = std::get<std::span<const uint8_t>>(catalog.fonts["Hack"].bytes);
+  catalog.fonts["cut"] = {.bytes = whole.first(5000)};
+  catalog.fonts["noise"] = {.bytes = std::make_shared<const std::vector<uint8_t>>(100, uint8_t(7))};
+  catalog.fonts["missing"] = {.bytes = std::filesystem::path("/no/such/font")};
+  auto& keys = catalog.families[{FontFamily::Proportional, {}}];
+  keys.insert(keys.begin(), {"cut", "noise", "missing"});
+  fonts::Fonts fonts(1, 4096, catalog);
+  const auto galley = fonts.layout_unwrapped("hello", {16}, INK);
+  CHECK(galley->rect.width() > 20);
+  CHECK(galley->rect.height() > 10);
+}
