@@ -5,6 +5,7 @@
 #include <string>
 
 #include "base/log.h"
+#include "base/text/utf8.h"
 #include "drawcore/paths.h"
 #include "drawcore/text/emoji_cluster.h"
 #include "drawcore/text/galley.h"
@@ -108,17 +109,6 @@ class TextPlacer {
   const Vec2 texel_;
 };
 
-void append_utf8(std::string& text, char32_t c) {
-  if (c < 0x80) {
-    text += char(c);
-    return;
-  }
-  const int rest = c < 0x800 ? 1 : c < 0x10000 ? 2 : 3;
-  constexpr uint8_t LEAD[] = {0, 0xC0, 0xE0, 0xF0};
-  text += char(LEAD[rest] | c >> (6 * rest));
-  for (int shift = 6 * (rest - 1); shift >= 0; shift -= 6) text += char(0x80 | ((c >> shift) & 0x3F));
-}
-
 class EmojiFinder {
  public:
   EmojiFinder(const shape::TextSpec& text, const TextTarget& target)
@@ -151,7 +141,7 @@ class EmojiFinder {
     const float alpha = float(alpha_of(glyph)) * std::min(text_.opacity, 1.f);
     if (!target_.clip.intersects(rect) || alpha <= 0) return;
     utf8_.clear();
-    for (const char32_t c : cluster) append_utf8(utf8_, c);
+    for (const char32_t c : cluster) ::text::append_utf8(utf8_, c);
     if (const auto texture = emoji_images()->texture_for(utf8_)) {
       const auto grey = uint8_t(alpha + 0.5f);
       quads.push_back({*texture, rect, {grey, grey, grey, grey}});

@@ -82,10 +82,10 @@ class SectionWriter {
       if (text[i] == U'\n' && job_.break_on_newline) {
         start_paragraph();
         ++i;
-      } else if (const size_t shaped = text[i] >= FIRST_SHAPED || is_marked(i) ? add_shaped_run(i) : 0) {
-        i += shaped;
       } else if (const auto length = has_emoji ? emoji_cluster_len(text, i) : std::nullopt) {
         i += add_emoji(text.substr(i, *length));
+      } else if (const size_t shaped = text[i] >= FIRST_SHAPED || is_marked(i) ? add_shaped_run(i) : 0) {
+        i += shaped;
       } else {
         add_letter(text[i++]);
       }
