@@ -160,7 +160,7 @@ class BlockColumn {
       const Rect cell =
           ui.allocate({INDENT * float(line.level + 1), plain_.line_height.value_or(plain_.size + 6)}).rect;
       if (line.kind == LineKind::Numbered)
-        ui.painter().text({cell.max.x - 6, cell.center().y}, RIGHT_CENTER, fmt::format("{}.", line.number),
+        ui.painter().text({cell.max.x - 6, cell.min.y}, RIGHT_TOP, fmt::format("{}.", line.number),
                           fonts::plain(plain_.size), plain_.colour);
       else
         paint_bullet(ui.painter(), {cell.max.x - 13, cell.center().y}, line.level);
