@@ -5,12 +5,9 @@
 #include <string_view>
 
 #include <SDL.h>
-#include <SDL_syswm.h>
-#include <X11/Xlib.h>
-#include <X11/Xutil.h>
-#include <X11/keysym.h>
 
 #include "shellglue/keys.h"
+#include "shellglue/x11_window.h"
 
 namespace shellglue {
 namespace {
@@ -56,8 +53,7 @@ bool is_paste(Key key, Modifiers held) {
   return key == Key::Paste || (held.command && key == Key::V) || (held.shift && key == Key::Insert);
 }
 
-Modifiers modifiers_now(bool right_alt_writes) {
-  const SDL_Keymod held = SDL_GetModState();
+Modifiers modifiers_of(uint16_t held, bool right_alt_writes) {
   const bool ctrl = held & KMOD_CTRL;
   return {.alt = (held & KMOD_LALT) || ((held & KMOD_RALT) && !right_alt_writes),
           .ctrl = ctrl,
@@ -88,7 +84,6 @@ Vec2 WindowInputState::pixels_per_unit() const {
 
 EventOutcome WindowInputState::translate_window_event(const SDL_Event& event) {
   const auto of_pointer = [this] { return EventOutcome{true, ctx_.wants_pointer()}; };
-  input_.modifiers = modifiers_now(right_alt_writes_);
   switch (event.type) {
   case SDL_SYSWMEVENT:
     system_event(event);
@@ -116,7 +111,7 @@ EventOutcome WindowInputState::translate_window_event(const SDL_Event& event) {
     return of_pointer();
   case SDL_MOUSEWHEEL:
     // The toolkit counts towards the start of the content.
-    input_.events.push_back(event::Wheel{true, {-event.wheel.preciseX, event.wheel.preciseY}, input_.modifiers});
+    input_.events.push_back(event::Wheel{true, {0 - event.wheel.preciseX, event.wheel.preciseY}, input_.modifiers});
     return of_pointer();
   case SDL_FINGERDOWN:
   case SDL_FINGERMOTION:
@@ -153,12 +148,12 @@ EventOutcome WindowInputState::translate_window_event(const SDL_Event& event) {
 
 void WindowInputState::key(const SDL_Event& event) {
   const bool pressed = event.type == SDL_KEYDOWN;
+  const Modifiers held = input_.modifiers = modifiers_of(event.key.keysym.mod, right_alt_writes_);
   const optional<Key> physical = key_at_place(event.key.keysym.scancode);
   const uint64_t keysym = std::exchange(keysym_, 0);
   const optional<Key> logical = keysym ? translate_key(keysym) : std::nullopt;
   const optional<Key> active = logical ? logical : physical;
   if (!active) return;
-  const Modifiers held = input_.modifiers;
   if (pressed && is_cut(*active, held))
     input_.events.push_back(event::Cut{});
   else if (pressed && is_copy(*active, held))
@@ -236,16 +231,14 @@ void WindowInputState::touch(const SDL_Event& event) {
   input_.events.push_back(event::PointerGone{});
 }
 
-// X11's own event comes right before what SDL makes of it.
 void WindowInputState::system_event(const SDL_Event& event) {
-  if (event.syswm.msg->subsystem != SDL_SYSWM_X11) return;
-  XEvent native = event.syswm.msg->msg.x11.event;
-  if (native.type == KeyPress || native.type == KeyRelease) {
-    KeySym keysym = 0;
-    XLookupString(&native.xkey, nullptr, 0, &keysym, nullptr);
-    keysym_ = keysym;
-    if (keysym == XK_ISO_Level3_Shift) right_alt_writes_ = true;
-    if (keysym == XK_Alt_R || keysym == XK_Meta_R) right_alt_writes_ = false;
+  if (const auto keysym = x11::pressed_keysym(event)) {
+    keysym_ = *keysym;
+    if (const auto writes = x11::right_alt_writes(*keysym)) right_alt_writes_ = *writes;
+  }
+  if (const auto hovering = x11::files_hovering(event)) {
+    input_.hovered_files.clear();
+    if (*hovering) input_.hovered_files.emplace_back();
   }
 }
 

@@ -29,7 +29,6 @@ class WindowInputState {
   void paste();                        // as if the user had pressed the keys for it
   void set_scale(float window_scale);  // physical pixels per point before the interface's own zoom
   void set_system_dark(std::optional<bool>);
-  void end_drag();  // the window manager has taken the pointer: the button will come up unseen
 
   float pixels_per_point() const;
   toolkit::WindowInfo& window_info() { return input_.window; }
