@@ -25,7 +25,7 @@ Region::Region(ContextState& state, Id id, LayerId layer, const Rect& clip, cons
       cursor(start()),
       style(state.style),
       painter(state, layer, clip),
-      sizing(state.layer(layer).sizing) {}
+      sizing(state.layers.at(layer).sizing) {}
 
 Region::Region(Region& parent, Id id, const Rect& max, Layout layout)
     : state(parent.state),

@@ -80,10 +80,8 @@ void step(App& app, std::deque<Location>& from, std::deque<Location>& to) {
 
   auto& current = app.state<Steps>().current;
   if (current) to.push_back(*current);
-  auto& place = app.state<Place>();
-  place.guild = location.guild;
-  open_channel(app, location.channel);
-  place.home = location.home;
+  open_view(app, location.guild, location.channel);
+  app.state<Place>().home = location.home;
   current = location;
 }
 
@@ -121,8 +119,8 @@ void open_home_page(App& app, HomePage page) {
   place.page = page;
 }
 
-void open_conversation(App& app, Snowflake channel) {
-  app.state<Place>().guild.reset();
+void open_view(App& app, std::optional<Snowflake> guild, std::optional<Snowflake> channel) {
+  app.state<Place>().guild = guild;
   open_channel(app, channel);
 }
 

@@ -27,9 +27,10 @@ std::string_view name_at_front(std::string_view text) {
 
 std::string emoji_called(std::string_view name, const Guild* guild, uint8_t skin_tone) {
   if (guild) {
-    const auto own = std::ranges::find_if(
-        guild->emojis, [=](const GuildEmoji& emoji) { return emoji.name == name && usable(emoji); });
-    if (own != guild->emojis.end()) return fmt::format("<{}:{}:{}>", own->animated ? "a" : "", name, to_string(*own->id));
+    const auto own = std::ranges::find_if(guild->emojis,
+                                          [=](const GuildEmoji& emoji) { return emoji.name == name && usable(emoji); });
+    if (own != guild->emojis.end())
+      return fmt::format("<{}:{}:{}>", own->animated ? "a" : "", name, to_string(*own->id));
   }
   const auto standard = emoji::unicode_emoji_text(name);
   if (!standard) return {};

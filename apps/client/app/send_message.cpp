@@ -92,7 +92,7 @@ void send_message(App& app, Snowflake channel, std::string text, std::vector<Fil
 void message_user(App& app, Snowflake user, std::string text) {
   if (const store::Channel* conversation = store::direct_message_with(app.store(), user)) {
     const Snowflake channel = conversation->id;
-    open_conversation(app, channel);
+    open_view(app, {}, channel);
     if (!text.empty()) send_message(app, channel, std::move(text));
     return;
   }
@@ -101,7 +101,7 @@ void message_user(App& app, Snowflake user, std::string text) {
 }
 
 void conversation_opened(App& app, Snowflake channel) {
-  open_conversation(app, channel);
+  open_view(app, {}, channel);
   const FirstMessage first = std::exchange(app.state<FirstMessage>(), {});
   const store::Channel* conversation = store::channel(app.store(), channel);
   if (first.text.empty() || !conversation || conversation->recipients.empty()) return;

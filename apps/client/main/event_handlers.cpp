@@ -5,6 +5,7 @@
 #include "app/events/media_events.h"
 #include "app/events/message_events.h"
 #include "app/events/social_events.h"
+#include "app/profiles.h"
 #include "app/requests.h"
 #include "app/session.h"
 #include "backend/link.h"
@@ -34,6 +35,8 @@ constexpr EventHandler EVENT_HANDLERS[] = {
     on<app::info_toast>, on<app::messages_loaded>, on<app::send_failed>,    on<app::pin_failed>,
     on<app::dm_opened>,  on<app::group_left>,      on<app::ignore_changed>,
     on<app::bytes_served>,
+    on<app::profile_loaded>,
+    on<app::guild_profile_loaded>,
 };
 
 }

@@ -1,4 +1,4 @@
-#include "drawcore/text/line_breaking.h"
+#include "drawcore/text/layout/line_breaking.h"
 
 #include <algorithm>
 #include <memory>
@@ -10,10 +10,26 @@
 namespace drawcore::text::text_layout {
 namespace {
 
-// Closing signs, small kana, marks that lengthen or repeat, dashes, punctuation.
-constexpr std::u32string_view NOT_AT_ROW_START = U")]｝〕〉》」』】〙〗〟'"
-                                                 U"\"｠»ヽヾーァィゥェォッャュョヮヵヶぁぃぅぇぉっゃゅょゎゕゖㇰㇱㇲㇳ"
-                                                 U"ㇴㇵㇶㇷㇸㇹㇺㇻㇼㇽㇾㇿ々〻‐゠–〜?!‼⁇⁈⁉・、:;,。.";
+int line_break_class(char32_t c) {
+  return u_getIntPropertyValue(UChar32(c), UCHAR_LINE_BREAK);
+}
+
+// Closing signs, punctuation, dashes, small kana, marks that lengthen or repeat.
+bool may_start_row(char32_t c) {
+  switch (line_break_class(c)) {
+  case U_LB_CLOSE_PUNCTUATION:
+  case U_LB_CLOSE_PARENTHESIS:
+  case U_LB_QUOTATION:
+  case U_LB_EXCLAMATION:
+  case U_LB_INFIX_NUMERIC:
+  case U_LB_BREAK_AFTER:
+  case U_LB_NONSTARTER:
+  case U_LB_CONDITIONAL_JAPANESE_STARTER:
+    return false;
+  default:
+    return true;
+  }
+}
 
 bool is_space(char32_t c) {
   return c != 0xA0 && u_isUWhiteSpace(UChar32(c));
@@ -26,8 +42,7 @@ bool is_cjk(char32_t c) {
 
 // Scripts that write their words without spaces: only a dictionary knows where one ends.
 bool needs_dictionary(const PlacedGlyph& glyph) {
-  return glyph.character >= 0xE00 &&
-         u_getIntPropertyValue(UChar32(glyph.character), UCHAR_LINE_BREAK) == U_LB_COMPLEX_CONTEXT;
+  return glyph.character >= 0xE00 && line_break_class(glyph.character) == U_LB_COMPLEX_CONTEXT;
 }
 
 // For each glyph, whether such a word ends with it. Empty: there are none.
@@ -59,14 +74,13 @@ class BreakCandidates {
   void add(size_t i) {
     const char32_t c = glyphs_[i].character;
     const char32_t next = i + 1 < glyphs_.size() ? glyphs_[i + 1].character : 0;
-    if (is_space(c) || (is_cjk(c) && !(next && NOT_AT_ROW_START.contains(next))) ||
-        (!word_ends_.empty() && word_ends_[i]))
+    if (is_space(c) || (is_cjk(c) && (!next || may_start_row(next))) || (!word_ends_.empty() && word_ends_[i]))
       good_ = i;
     else if (c == U'-')
       dash_ = i;
     else if (c < 0x80 && u_ispunct_ascii(c))
       punctuation_ = i;
-    else if (is_cjk(next))
+    else if (is_cjk(next) && line_break_class(c) != U_LB_OPEN_PUNCTUATION)
       good_ = i;
     any_ = i;
   }

@@ -3,7 +3,7 @@
 
 #include <hb.h>
 
-#include "drawcore/text/font_file.h"
+#include "drawcore/text/font/font_file.h"
 
 namespace drawcore::text::font {
 

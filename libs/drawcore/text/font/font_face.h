@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "drawcore/glyph_atlas.h"
-#include "drawcore/text/font_file.h"
+#include "drawcore/text/font/font_file.h"
 #include "drawcore/text/galley.h"
 
 struct FT_SizeRec_;

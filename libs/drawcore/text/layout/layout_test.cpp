@@ -64,6 +64,8 @@ TEST_CASE_FIXTURE(TextFixture, "rows end where a reader expects it") {
       {"aaaaaa", "aaa", "aaa|aaa"},
       {"日本語、日本", "日本語", "日本|語、日|本"},
       {"ภาษาไทยง่าย", "ภาษาไท", "ภาษา|ไทย|ง่าย"},
+      {"中文，中文", "中文", "中|文，|中文"},
+      {"中「中文", "中「", "中|「中|文"},
       {"", "a", ""},
   };
   for (const auto& [text, fits, rows] : cases) {
@@ -165,4 +167,18 @@ TEST_CASE_FIXTURE(TextFixture, "what isn't text is laid out all the same") {
                                "\xF4\x90\x80\x80", "\u200F\u202E\u2067x", "\u0301\u0301",        "\t\r\n"};
   for (const std::string& text : texts) CHECK(wrap(text, 50)->rows.size() >= 1);
   for (const float width : {0.f, -5.f, std::nanf("")}) CHECK(wrap("hello world", width)->rows.size() >= 1);
+}
+
+TEST_CASE("letters of a broken or missing font come from the next one") {
+  FontCatalog catalog = FontCatalog::built_in();
+  const auto whole = std::get<std::span<const uint8_t>>(catalog.fonts["Hack"].bytes);
+  catalog.fonts["cut"] = {.bytes = whole.first(5000)};
+  catalog.fonts["noise"] = {.bytes = std::make_shared<const std::vector<uint8_t>>(100, uint8_t(7))};
+  catalog.fonts["missing"] = {.bytes = std::filesystem::path("/no/such/font")};
+  auto& keys = catalog.families[{FontFamily::Proportional, {}}];
+  keys.insert(keys.begin(), {"cut", "noise", "missing"});
+  fonts::Fonts fonts(1, 4096, catalog);
+  const auto galley = fonts.layout_unwrapped("hello", {16}, INK);
+  CHECK(galley->rect.width() > 20);
+  CHECK(galley->rect.height() > 10);
 }

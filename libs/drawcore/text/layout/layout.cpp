@@ -1,4 +1,4 @@
-#include "drawcore/text/layout.h"
+#include "drawcore/text/layout/layout.h"
 
 #include <algorithm>
 #include <cassert>
@@ -7,13 +7,13 @@
 #include <unicode/uchar.h>
 #include <unicode/utf8.h>
 
-#include "drawcore/text/alignment.h"
-#include "drawcore/text/bidi.h"
-#include "drawcore/text/elision.h"
 #include "drawcore/text/emoji_cluster.h"
 #include "drawcore/text/font_system.h"
-#include "drawcore/text/line_breaking.h"
-#include "drawcore/text/row_mesh.h"
+#include "drawcore/text/layout/alignment.h"
+#include "drawcore/text/layout/bidi.h"
+#include "drawcore/text/layout/elision.h"
+#include "drawcore/text/layout/line_breaking.h"
+#include "drawcore/text/layout/row_mesh.h"
 
 namespace drawcore::text::text_layout {
 namespace {
@@ -82,10 +82,10 @@ class SectionWriter {
       if (text[i] == U'\n' && job_.break_on_newline) {
         start_paragraph();
         ++i;
-      } else if (const size_t shaped = text[i] >= FIRST_SHAPED || is_marked(i) ? add_shaped_run(i) : 0) {
-        i += shaped;
       } else if (const auto length = has_emoji ? emoji_cluster_len(text, i) : std::nullopt) {
         i += add_emoji(text.substr(i, *length));
+      } else if (const size_t shaped = text[i] >= FIRST_SHAPED || is_marked(i) ? add_shaped_run(i) : 0) {
+        i += shaped;
       } else {
         add_letter(text[i++]);
       }

@@ -1,4 +1,4 @@
-#include "drawcore/text/bidi.h"
+#include "drawcore/text/layout/bidi.h"
 
 #include <algorithm>
 #include <cmath>
@@ -10,7 +10,7 @@
 #include <unicode/utf16.h>
 
 #include "drawcore/text/font_system.h"
-#include "drawcore/text/layout.h"
+#include "drawcore/text/layout/layout.h"
 
 namespace drawcore::text::text_layout {
 namespace {

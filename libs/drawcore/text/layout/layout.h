@@ -3,7 +3,7 @@
 #include <memory>
 #include <vector>
 
-#include "drawcore/text/font_stack.h"
+#include "drawcore/text/font/font_stack.h"
 #include "drawcore/text/galley.h"
 
 namespace drawcore::text::fonts {

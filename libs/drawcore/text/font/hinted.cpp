@@ -1,4 +1,4 @@
-#include "drawcore/text/hinted.h"
+#include "drawcore/text/font/hinted.h"
 
 #include <algorithm>
 #include <cmath>

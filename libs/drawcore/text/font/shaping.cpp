@@ -3,8 +3,8 @@
 
 #include <hb.h>
 
-#include "drawcore/text/font_face.h"
-#include "drawcore/text/hinted.h"
+#include "drawcore/text/font/font_face.h"
+#include "drawcore/text/font/hinted.h"
 
 namespace drawcore::text::font {
 

@@ -1,4 +1,4 @@
-#include "drawcore/text/row_mesh.h"
+#include "drawcore/text/layout/row_mesh.h"
 
 #include <algorithm>
 #include <cmath>

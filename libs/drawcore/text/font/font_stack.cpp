@@ -1,6 +1,8 @@
-#include "drawcore/text/font_stack.h"
+#include "drawcore/text/font/font_stack.h"
 
 #include <algorithm>
+
+#include "base/log.h"
 
 namespace drawcore::text::font {
 
@@ -48,6 +50,7 @@ const FontStack::Glyph& FontStack::replacement() {
         *replacement_ = {face, *info};
         return *replacement_;
       }
+  log::warn("drawcore::text::font", "Failed to find replacement characters '◻' or '?'. Will use empty glyph.");
   return *replacement_;
 }
 

@@ -6,7 +6,7 @@
 #include <unordered_map>
 #include <vector>
 
-#include "drawcore/text/font_face.h"
+#include "drawcore/text/font/font_face.h"
 
 namespace drawcore::text::font {
 

@@ -1,4 +1,4 @@
-#include "drawcore/text/alignment.h"
+#include "drawcore/text/layout/alignment.h"
 
 #include <algorithm>
 #include <cmath>

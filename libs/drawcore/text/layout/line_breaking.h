@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "drawcore/text/layout.h"
+#include "drawcore/text/layout/layout.h"
 
 namespace drawcore::text::text_layout {
 

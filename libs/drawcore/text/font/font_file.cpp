@@ -1,4 +1,4 @@
-#include "drawcore/text/font_file.h"
+#include "drawcore/text/font/font_file.h"
 
 #include <algorithm>
 #include <map>
@@ -11,7 +11,10 @@
 #include <sys/mman.h>
 #include <sys/stat.h>
 #include <unistd.h>
+
 #include FT_FREETYPE_H
+
+#include "base/log.h"
 
 namespace drawcore::text::font {
 namespace {
@@ -28,16 +31,6 @@ Bytes map_file(const std::filesystem::path& path) {
   ::close(file);
   if (bytes == MAP_FAILED) return {};
   return {static_cast<const uint8_t*>(bytes), size_t(status.st_size)};
-}
-
-// Each file once for the whole run, whatever catalogs name it.
-Bytes map_font_file(const std::filesystem::path& path) {
-  static std::mutex mutex;
-  static std::map<std::filesystem::path, Bytes> mapped;
-  const std::lock_guard lock(mutex);
-  auto known = mapped.find(path);
-  if (known == mapped.end()) known = mapped.emplace(path, map_file(path)).first;
-  return known->second;
 }
 
 Bytes bytes_of(const FontData& data) {
@@ -85,6 +78,15 @@ struct FontFile::Opened {
   Opened& operator=(const Opened&) = delete;
 };
 
+Bytes map_font_file(const std::filesystem::path& path) {
+  static std::mutex mutex;
+  static std::map<std::filesystem::path, Bytes> mapped;
+  const std::lock_guard lock(mutex);
+  auto known = mapped.find(path);
+  if (known == mapped.end()) known = mapped.emplace(path, map_file(path)).first;
+  return known->second;
+}
+
 FontFile::FontFile(std::string name, FontData data) : name_(std::move(name)), data_(std::move(data)) {}
 FontFile::~FontFile() = default;
 
@@ -95,7 +97,10 @@ FontFile::Opened* FontFile::open() {
   if (bytes.empty()) return nullptr;
   auto opened = std::make_unique<Opened>(bytes, data_.face_index);
   const FT_Face face = opened->outlines;
-  if (!face || !opened->shaper || !FT_IS_SCALABLE(face) || face->units_per_EM < 16) return nullptr;
+  if (!face || !opened->shaper || !FT_IS_SCALABLE(face) || face->units_per_EM < 16) {
+    log::warn("drawcore::text::font", "font {} can't be read: its letters come from others", name_);
+    return nullptr;
+  }
   em_ = float(hb_face_get_upem(hb_font_get_face(opened->shaper)));
   const float em = face->units_per_EM;
   const float height = float(face->height) / em;

@@ -1,4 +1,4 @@
-#include "drawcore/text/font_face.h"
+#include "drawcore/text/font/font_face.h"
 
 #include <algorithm>
 #include <array>
@@ -7,7 +7,7 @@
 #include <ft2build.h>
 #include <unicode/uchar.h>
 
-#include "drawcore/text/hinted.h"
+#include "drawcore/text/font/hinted.h"
 #include FT_FREETYPE_H
 #include FT_SIZES_H
 

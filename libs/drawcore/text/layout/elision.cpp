@@ -1,8 +1,8 @@
-#include "drawcore/text/elision.h"
+#include "drawcore/text/layout/elision.h"
 
 #include "drawcore/text/font_system.h"
-#include "drawcore/text/layout.h"
-#include "drawcore/text/line_breaking.h"
+#include "drawcore/text/layout/layout.h"
+#include "drawcore/text/layout/line_breaking.h"
 
 namespace drawcore::text::text_layout {
 namespace {
