@@ -29,7 +29,8 @@ class HashReader {
   float share(size_t at, int bits) const { return float(number(at, bits)) / float((1 << bits) - 1); }
   int number(size_t at, int bits) const {
     int value = 0;
-    for (int i = 0; i < bits; ++i) value |= ((uint8_t(bytes_[(at + size_t(i)) / 8]) >> ((at + size_t(i)) % 8)) & 1) << i;
+    for (int i = 0; i < bits; ++i)
+      value |= ((uint8_t(bytes_[(at + size_t(i)) / 8]) >> ((at + size_t(i)) % 8)) & 1) << i;
     return value;
   }
 
@@ -81,7 +82,8 @@ std::optional<drawcore::RgbaImage> picture_from_thumbhash(std::string_view base6
   const int short_side = hash.number(24, 3), long_side = has_alpha ? 5 : 7;
   if (short_side == 0) return {};
 
-  Waves l{std::max(3, is_wide ? long_side : short_side), std::max(3, is_wide ? short_side : long_side), hash.share(0, 6)};
+  Waves l{std::max(3, is_wide ? long_side : short_side), std::max(3, is_wide ? short_side : long_side),
+          hash.share(0, 6)};
   Waves p{3, 3, float(hash.number(6, 6)) / 31.5f - 1};
   Waves q{3, 3, float(hash.number(12, 6)) / 31.5f - 1};
   Waves a{5, 5, has_alpha ? hash.share(40, 4) : 1};

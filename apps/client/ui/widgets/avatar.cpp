@@ -15,8 +15,8 @@ namespace ui {
 
 namespace {
 
-constexpr Colour LETTER_COLOURS[] = {{196, 81, 31, 255}, {110, 102, 95, 255}, {63, 143, 123, 255},
-                                     {199, 134, 43, 255}, {184, 67, 63, 255}, {138, 90, 122, 255}};
+constexpr Colour LETTER_COLOURS[] = {{196, 81, 31, 255},  {110, 102, 95, 255}, {63, 143, 123, 255},
+                                     {199, 134, 43, 255}, {184, 67, 63, 255},  {138, 90, 122, 255}};
 
 // The same name always has the same colour.
 Colour letter_colour(std::string_view name) {
@@ -42,17 +42,16 @@ struct PresenceLook {
   std::string_view status;
   Colour colour;
 };
-constexpr PresenceLook PRESENCES[] = {{"online", palette::GREEN},
-                                      {"mobile", palette::GREEN},
-                                      {"idle", palette::AMBER},
-                                      {"dnd", {229, 72, 77, 255}}};
+constexpr PresenceLook PRESENCES[] = {
+    {"online", palette::GREEN}, {"mobile", palette::GREEN}, {"idle", palette::AMBER}, {"dnd", {229, 72, 77, 255}}};
 
 void paint_phone(Painter& painter, Vec2 center, float r, Colour ring) {
   constexpr float RING = 2.5f;
   const Rect phone{center + Vec2{-0.72f, -1.55f} * r, center + Vec2{0.72f, 1} * r};
   painter.rect(phone.grown(RING), CornerRadii::same(0.6f * r), ring);
   painter.rect(phone, CornerRadii::same(0.35f * r), palette::GREEN);
-  painter.rect({center + Vec2{-0.44f, -1.25f} * r, center + Vec2{0.44f, 0.38f} * r}, CornerRadii::same(0.08f * r), ring);
+  painter.rect({center + Vec2{-0.44f, -1.25f} * r, center + Vec2{0.44f, 0.38f} * r}, CornerRadii::same(0.08f * r),
+               ring);
 }
 
 }

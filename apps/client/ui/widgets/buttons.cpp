@@ -23,10 +23,14 @@ Colour darker(Colour colour, float by) {
 ButtonColours colours_of(ButtonKind kind) {
   const palette::Palette& colours = palette::current();
   switch (kind) {
-    case ButtonKind::Primary: return {colours.accent, darker(colours.accent, 0.82f), palette::WHITE};
-    case ButtonKind::Neutral: return {palette::faint(31), palette::faint(51), colours.header_primary};
-    case ButtonKind::Danger: return {colours.danger, darker(colours.danger, 0.75f), palette::WHITE};
-    case ButtonKind::Confirm: break;
+  case ButtonKind::Primary:
+    return {colours.accent, darker(colours.accent, 0.82f), palette::WHITE};
+  case ButtonKind::Neutral:
+    return {palette::faint(31), palette::faint(51), colours.header_primary};
+  case ButtonKind::Danger:
+    return {colours.danger, darker(colours.danger, 0.75f), palette::WHITE};
+  case ButtonKind::Confirm:
+    break;
   }
   return {{36, 128, 70, 255}, {26, 99, 52, 255}, palette::WHITE};
 }

@@ -80,7 +80,8 @@ size_t nearest_stop(uint32_t value, std::span<const uint32_t> stops) {
 
 }
 
-bool stepped_slider(Ui& ui, uint32_t& value, std::span<const uint32_t> stops, FunctionRef<std::string(uint32_t)> text, bool compact) {
+bool stepped_slider(Ui& ui, uint32_t& value, std::span<const uint32_t> stops, FunctionRef<std::string(uint32_t)> text,
+                    bool compact) {
   if (stops.empty()) return false;
   constexpr float END = 12;
   const palette::Palette& colours = palette::current();

@@ -114,17 +114,21 @@ Chosen choose_in_box(Ui& ui, Id id, const ChoiceList& choices, const SelectLook&
   if (!ctx.popup_open(list)) return {};
 
   Chosen chosen;
-  const Area area{.id = list, .order = std::max(Order::Foreground, ui.layer().order), .pos = list_place(ctx, list, box.rect), .constrain = true};
+  const Area area{.id = list,
+                  .order = std::max(Order::Foreground, ui.layer().order),
+                  .pos = list_place(ctx, list, box.rect),
+                  .constrain = true};
   const Response shown = area.show(ctx, [&](Ui& ui) {
     list_frame().show(ui, [&](Ui& ui) {
       ui.spacing() = {};
       ui.set_width(box.rect.width() - 8);
       const bool just_opened = !was_open || ui.sizing_pass();
-      ScrollArea{.id = list.with("rows"), .max_size = {1e9f, look.list_height}, .animated = false}.show(ui, [&](Ui& ui) {
-        ui.set_min_width(ui.available_width());
-        for (size_t i = 0; i < choices.count; ++i)
-          if (draw_option(ui, choices.at(i), choices.current == i, just_opened).clicked()) chosen = i;
-      });
+      ScrollArea{.id = list.with("rows"), .max_size = {1e9f, look.list_height}, .animated = false}.show(
+          ui, [&](Ui& ui) {
+            ui.set_min_width(ui.available_width());
+            for (size_t i = 0; i < choices.count; ++i)
+              if (draw_option(ui, choices.at(i), choices.current == i, just_opened).clicked()) chosen = i;
+          });
     });
   });
   if (shown.layer.order == ui.layer().order) ctx.set_sublayer(ui.layer(), shown.layer);

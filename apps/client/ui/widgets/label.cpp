@@ -17,8 +17,7 @@ Response page_title(Ui& ui, const Caption& caption) {
 }
 
 Response section_title(Ui& ui, const Caption& caption) {
-  const Response title =
-      label(ui, text::upper(caption.shown()), fonts::bold(16), palette::current().header_secondary);
+  const Response title = label(ui, text::upper(caption.shown()), fonts::bold(16), palette::current().header_secondary);
   ui.space(16);
   return title;
 }

@@ -21,7 +21,8 @@ void draw_page_notice(Ui& ui, const base::Error* error, bool* again, const Capti
       label(ui, i18n::translate_format("Loading {what}…", {{"what", name}}), fonts::medium(16), colours.text_muted);
       return;
     }
-    label(ui, i18n::translate_format("Couldn't load {what}.", {{"what", name}}), fonts::bold(16), colours.header_primary);
+    label(ui, i18n::translate_format("Couldn't load {what}.", {{"what", name}}), fonts::bold(16),
+          colours.header_primary);
     label(ui, error->text, fonts::plain(13), colours.text_muted);
     ui.space(8);
     if (again && button(ui, "Try again").clicked()) *again = true;

@@ -41,7 +41,9 @@ float Menu::width(std::vector<size_t> path, size_t count) const {
   for (path.back() = 0; path.back() < count; ++path.back()) {
     const ItemView row = item(path);
     const auto text_width = [&](const Caption& text, const FontSpec& font) {
-      return text.empty() ? 0 : ctx.fonts().layout_unwrapped(text.shown(), font, drawcore::PLACEHOLDER_COLOUR)->rect.width();
+      return text.empty()
+                 ? 0
+                 : ctx.fonts().layout_unwrapped(text.shown(), font, drawcore::PLACEHOLDER_COLOUR)->rect.width();
     };
     float width = std::max(text_width(row.label, fonts::medium(14)), text_width(row.hint, fonts::plain(12)));
     if (*row.icon) width += ICON_ROOM;
@@ -69,13 +71,14 @@ void Menu::draw_level(Ui& ui, std::vector<size_t> path, size_t count) {
     }
     const bool opens = view.children > 0;
     const bool is_open = opens && open.rows.size() > depth && open.rows[depth] == i;
-    const Response row = menu::row(ui, view.label, {.icon = view.icon,
-                                                    .hint = view.hint,
-                                                    .mark = view.mark,
-                                                    .on = opens ? is_open : view.on,
-                                                    .enabled = view.enabled,
-                                                    .danger = view.danger,
-                                                    .opens = opens});
+    const Response row = menu::row(ui, view.label,
+                                   {.icon = view.icon,
+                                    .hint = view.hint,
+                                    .mark = view.mark,
+                                    .on = opens ? is_open : view.on,
+                                    .enabled = view.enabled,
+                                    .danger = view.danger,
+                                    .opens = opens});
     if (row.hovered() && !is_open) {
       open.rows.resize(std::min(open.rows.size(), depth));
       if (opens && view.enabled) open.rows.push_back(i);
@@ -100,13 +103,12 @@ void Menu::draw_submenu(const std::vector<size_t>& path, size_t count, const Rec
   const Vec2 pos{fits ? row.max.x + ASIDE : row.min.x - ASIDE - wide,
                  std::max(screen.min.y, std::min(row.min.y - UP, screen.max.y - height))};
   const Frame frame = frames::menu();
-  const Response shown =
-      Area{.id = submenu, .order = Order::Foreground, .pos = pos}.show(ctx, [&](Ui& ui) {
-        frame.show(ui, [&](Ui& ui) {
-          ui.set_width(wide - frame.inner.left - frame.inner.right);
-          draw_level(ui, path, count);
-        });
-      });
+  const Response shown = Area{.id = submenu, .order = Order::Foreground, .pos = pos}.show(ctx, [&](Ui& ui) {
+    frame.show(ui, [&](Ui& ui) {
+      ui.set_width(wide - frame.inner.left - frame.inner.right);
+      draw_level(ui, path, count);
+    });
+  });
   submenus.push_back(shown.rect);
 }
 
@@ -123,8 +125,10 @@ PathOutcome show_items(Context& ctx, const popout::Popout& popout, size_t count,
   if (!frame.frame) frame.frame = frames::menu();
   if (frame.width <= 0) frame.width = menu.width({}, count);
   const bool stays = popout::show(ctx, frame, [&](Ui& ui) {
-    const float room = ctx.screen_rect().height() - 2 * TO_WINDOW_EDGE - frame.frame->inner.top - frame.frame->inner.bottom;
-    ScrollArea{.id = id.with("rows"), .max_size = {1e9f, room}, .shrink_x = false}.show(ui, [&](Ui& ui) { menu.draw_level(ui, {}, count); });
+    const float room =
+        ctx.screen_rect().height() - 2 * TO_WINDOW_EDGE - frame.frame->inner.top - frame.frame->inner.bottom;
+    ScrollArea{.id = id.with("rows"), .max_size = {1e9f, room}, .shrink_x = false}.show(
+        ui, [&](Ui& ui) { menu.draw_level(ui, {}, count); });
     for (const Rect& submenu : menu.submenus) open_layers::count_as_inside(ui, submenu);
   });
   return {stays && menu.chosen.empty(), std::move(menu.chosen)};

@@ -56,10 +56,16 @@ void paint_radio(Painter& painter, Vec2 at, bool on) {
 
 Response row(Ui& ui, const Caption& caption, const RowLook& look) {
   const palette::Palette& colours = palette::current();
-  const Response row = ui.allocate({ui.available_width(), row_height(look)}, look.enabled ? Sense::clicks() : Sense::hover());
+  const Response row =
+      ui.allocate({ui.available_width(), row_height(look)}, look.enabled ? Sense::clicks() : Sense::hover());
   if (look.enabled) row.hand();
-  row.describe(look.mark == Mark::Radio ? WidgetNode::Radio : look.mark == Mark::Check ? WidgetNode::Checkbox : WidgetNode::Button,
-               caption.shown(), look.mark == Mark::None ? "" : look.on ? "on" : "off");
+  row.describe(look.mark == Mark::Radio   ? WidgetNode::Radio
+               : look.mark == Mark::Check ? WidgetNode::Checkbox
+                                          : WidgetNode::Button,
+               caption.shown(),
+               look.mark == Mark::None ? ""
+               : look.on               ? "on"
+                                       : "off");
 
   const bool hovered = look.enabled && (row.hovered() || (look.opens && look.on));
   Painter painter = ui.painter_at(row.rect);
@@ -72,8 +78,10 @@ Response row(Ui& ui, const Caption& caption, const RowLook& look) {
     x += ICON_ROOM;
   }
   const bool has_mark = look.mark != Mark::None || look.opens;
-  Painter text = painter.with_clip(painter.clip().intersect({row.rect.min, {row.rect.max.x - (has_mark ? ICON_ROOM : INSET), row.rect.max.y}}));
-  text.text({x, look.hint.empty() ? middle : row.rect.min.y + 17}, LEFT_CENTER, caption.shown(), fonts::medium(14), shown.text);
+  Painter text = painter.with_clip(
+      painter.clip().intersect({row.rect.min, {row.rect.max.x - (has_mark ? ICON_ROOM : INSET), row.rect.max.y}}));
+  text.text({x, look.hint.empty() ? middle : row.rect.min.y + 17}, LEFT_CENTER, caption.shown(), fonts::medium(14),
+            shown.text);
   if (!look.hint.empty())
     text.text({x, row.rect.min.y + 35}, LEFT_CENTER, look.hint.shown(), fonts::plain(12), colours.text_muted);
 
@@ -107,7 +115,8 @@ bool slider(Ui& ui, Id id, const Caption& caption, float& value, float to) {
     value = std::round(std::clamp((strip.pointer_pos()->x - left) / width, 0.f, 1.f) * to);
 
   Painter& painter = ui.painter();
-  painter.text({row.min.x + 8, row.min.y + 17}, LEFT_CENTER, caption.shown(), fonts::medium(14), colours.header_primary);
+  painter.text({row.min.x + 8, row.min.y + 17}, LEFT_CENTER, caption.shown(), fonts::medium(14),
+               colours.header_primary);
   const float y = track.center().y, x = left + width * std::clamp(value / to, 0.f, 1.f);
   painter.rect({{track.min.x, y - 2}, {track.max.x, y + 2}}, CornerRadii::same(2), palette::faint(102));
   painter.rect({{track.min.x, y - 2}, {x, y + 2}}, CornerRadii::same(2), colours.accent);

@@ -51,7 +51,8 @@ void draw_foot_halves(Ui& ui, const Dialog& dialog) {
   const float width = has_both ? (ui.available_width() - GAP) / 2 : ui.available_width();
   ui.row([&](Ui& ui) {
     ui.spacing().x = GAP;
-    const ButtonLook cancel{.kind = has_both ? ButtonKind::Neutral : dialog.kind, .min_size = {width, HEIGHT}, .text_size = 16};
+    const ButtonLook cancel{
+        .kind = has_both ? ButtonKind::Neutral : dialog.kind, .min_size = {width, HEIGHT}, .text_size = 16};
     if (button(ui, dialog.cancel, cancel).clicked()) dismiss(ui);
     if (!has_both) return;
     ButtonLook look = confirm_look(dialog);
@@ -62,7 +63,8 @@ void draw_foot_halves(Ui& ui, const Dialog& dialog) {
 }
 
 void draw_strip(Ui& ui, const Dialog& dialog) {
-  const Frame strip{.inner = Margin::xy(16, 14), .corners = {.sw = 12, .se = 12}, .fill = palette::current().bg_secondary};
+  const Frame strip{
+      .inner = Margin::xy(16, 14), .corners = {.sw = 12, .se = 12}, .fill = palette::current().bg_secondary};
   strip.show(ui, [&](Ui& ui) {
     ui.set_min_width(ui.available_width());
     draw_foot_row(ui, dialog);
@@ -88,9 +90,8 @@ void draw_contents(Ui& ui, const Dialog& dialog, Body body) {
   });
   if (has_strip) return draw_strip(ui, dialog);
   const Frame padding{.inner = {24, 24, 0, 24}};
-  padding.show(ui, [&](Ui& ui) {
-    dialog.foot == Foot::Halves ? draw_foot_halves(ui, dialog) : draw_foot_row(ui, dialog);
-  });
+  padding.show(ui,
+               [&](Ui& ui) { dialog.foot == Foot::Halves ? draw_foot_halves(ui, dialog) : draw_foot_row(ui, dialog); });
 }
 
 }

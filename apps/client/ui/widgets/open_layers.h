@@ -12,12 +12,12 @@ namespace ui::open_layers {
 struct Turn {
   Id id;
   bool is_front = false;
-  bool is_settled = false;    // no longer the pass that opened it, nor the one after
+  bool is_settled = false;     // no longer the pass that opened it, nor the one after
   bool list_was_open = false;  // of a select box, which closes first
 };
 Turn enter(Context&, Id);
 
-bool closed_by_escape(Context&, const Turn&);                          // takes the key
+bool closed_by_escape(Context&, const Turn&);                               // takes the key
 bool closed_by_press(Context&, const Turn&, std::span<const Rect> inside);  // outside all of these and what counts so
 bool closed_by_click(Context&, const Turn&, const Response& backdrop);
 

@@ -31,7 +31,9 @@ std::vector<Vec2> rounded_outline(const Rect& rect, const CornerRadii& corners) 
 }
 
 Colour mix(Colour from, Colour to, float t) {
-  const auto channel = [t](uint8_t a, uint8_t b) { return uint8_t(std::clamp((1 - t) * a + t * b + 0.5f, 0.f, 255.f)); };
+  const auto channel = [t](uint8_t a, uint8_t b) {
+    return uint8_t(std::clamp((1 - t) * a + t * b + 0.5f, 0.f, 255.f));
+  };
   return {channel(from.r, to.r), channel(from.g, to.g), channel(from.b, to.b), channel(from.a, to.a)};
 }
 
@@ -57,7 +59,8 @@ void paint_switch_mark(Painter& painter, Vec2 center, bool on, Colour colour) {
 // A stroke with round ends and a round joint, drawn on a grid of 24 units.
 void paint_check_mark(Painter& painter, Vec2 center, float box, Colour colour) {
   const float unit = box * 0.8f / 24;
-  const Vec2 points[] = {center + Vec2{-6.5f, 0} * unit, center + Vec2{-2, 4.5f} * unit, center + Vec2{6, -3.5f} * unit};
+  const Vec2 points[] = {center + Vec2{-6.5f, 0} * unit, center + Vec2{-2, 4.5f} * unit,
+                         center + Vec2{6, -3.5f} * unit};
   painter.segment(points[0], points[1], {3 * unit, colour});
   painter.segment(points[1], points[2], {3 * unit, colour});
   for (const Vec2 point : points) painter.circle(point, 1.5f * unit, colour);
@@ -65,7 +68,8 @@ void paint_check_mark(Painter& painter, Vec2 center, float box, Colour colour) {
 
 void paint_sparkle(Painter& painter, Vec2 center, float size, Colour colour) {
   std::vector<Vec2> points;
-  for (const Vec2 corner : {Vec2{0, -1}, {0.28f, -0.28f}, {1, 0}, {0.28f, 0.28f}, {0, 1}, {-0.28f, 0.28f}, {-1, 0}, {-0.28f, -0.28f}})
+  for (const Vec2 corner :
+       {Vec2{0, -1}, {0.28f, -0.28f}, {1, 0}, {0.28f, 0.28f}, {0, 1}, {-0.28f, 0.28f}, {-1, 0}, {-0.28f, -0.28f}})
     points.push_back(center + corner * size);
   painter.polygon(std::move(points), colour);
 }

@@ -28,17 +28,26 @@ Spot beside(const Popout& popout, const Rect& opener, Vec2 size, const Rect& roo
   const float above = opener.min.y - gap - room.min.y, below = room.max.y - opener.max.y - gap;
   const float left = opener.min.x - gap - room.min.x, right = room.max.x - opener.max.x - gap;
   Side side = popout.side;
-  if (side == Side::Below && turns_over(below, above, size.y)) side = Side::Above;
-  else if (side == Side::Above && turns_over(above, below, size.y)) side = Side::Below;
-  else if (side == Side::Right && turns_over(right, left, size.x)) side = Side::Left;
-  else if (side == Side::Left && turns_over(left, right, size.x)) side = Side::Right;
+  if (side == Side::Below && turns_over(below, above, size.y))
+    side = Side::Above;
+  else if (side == Side::Above && turns_over(above, below, size.y))
+    side = Side::Below;
+  else if (side == Side::Right && turns_over(right, left, size.x))
+    side = Side::Left;
+  else if (side == Side::Left && turns_over(left, right, size.x))
+    side = Side::Right;
   switch (side) {
-    case Side::Above: return {{opener.min.x, opener.min.y - gap}, LEFT_BOTTOM};
-    case Side::Right: return {{opener.max.x + gap, opener.min.y}, LEFT_TOP};
-    case Side::Left: return {{opener.min.x - gap, opener.min.y}, RIGHT_TOP};
-    case Side::Corner: return {popout.at, LEFT_TOP};
-    case Side::Below:
-    case Side::Centre: break;
+  case Side::Above:
+    return {{opener.min.x, opener.min.y - gap}, LEFT_BOTTOM};
+  case Side::Right:
+    return {{opener.max.x + gap, opener.min.y}, LEFT_TOP};
+  case Side::Left:
+    return {{opener.min.x - gap, opener.min.y}, RIGHT_TOP};
+  case Side::Corner:
+    return {popout.at, LEFT_TOP};
+  case Side::Below:
+  case Side::Centre:
+    break;
   }
   return {{opener.min.x, opener.max.y + gap}, LEFT_TOP};
 }
@@ -75,9 +84,9 @@ bool show(Context& ctx, const Popout& popout, Body body) {
 
   std::vector<Rect> inside{shown.rect};
   if (popout.opener) inside.push_back(*popout.opener);
-  const bool closed = open_layers::heard<Wish>(ctx, id) || open_layers::closed_by_escape(ctx, turn) ||
-                      (backdrop ? open_layers::closed_by_click(ctx, turn, *backdrop)
-                                : open_layers::closed_by_press(ctx, turn, inside));
+  const bool closed =
+      open_layers::heard<Wish>(ctx, id) || open_layers::closed_by_escape(ctx, turn) ||
+      (backdrop ? open_layers::closed_by_click(ctx, turn, *backdrop) : open_layers::closed_by_press(ctx, turn, inside));
   return !closed;
 }
 

@@ -76,8 +76,7 @@ bool paint_image_fit(Ui& ui, const Rect& rect, std::string_view address, const C
 Response image_with_placeholder(Ui& ui, std::string_view address, Vec2 size, float radius, std::string_view thumbhash) {
   const Response response = ui.allocate(size, Sense::clicks());
   response.hand().describe(WidgetNode::Image, address);
-  const Image image{
-      .uri = std::string(address), .size = size, .corners = CornerRadii::same(radius), .spinner = false};
+  const Image image{.uri = std::string(address), .size = size, .corners = CornerRadii::same(radius), .spinner = false};
   if (!ui.is_visible(response.rect) || image.paint(ui, response.rect)) return response;
 
   const drawcore::OwnedTexture* blurred = thumbhash.empty() ? nullptr : &placeholder(ui.ctx(), thumbhash);
@@ -90,8 +89,7 @@ Response image_with_placeholder(Ui& ui, std::string_view address, Vec2 size, flo
 
 void remember_image_target(Ui& ui, const Rect& rect, std::string_view address, std::string_view file_name) {
   if (!ui.input().pointer.clicked(PointerButton::Secondary) || !ui.pointer_over(rect)) return;
-  ui.data().set(CLICKED_IMAGE,
-                RememberedTarget{{std::string(address), std::string(file_name)}, ui.ctx().frame_nr()});
+  ui.data().set(CLICKED_IMAGE, RememberedTarget{{std::string(address), std::string(file_name)}, ui.ctx().frame_nr()});
 }
 
 void take_image_target(Context& ctx) {

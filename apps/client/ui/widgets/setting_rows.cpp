@@ -61,8 +61,7 @@ Response nav_row(Ui& ui, const char* icon, const Caption& caption, bool selected
                                        : colours.text_faint;
   const Colour colour = danger ? colours.danger : plain;
   const float middle = row.rect.center().y;
-  if (*icon)
-    paint_icon(ui.painter(), {row.rect.min.x + 18 + 8, middle}, icon, 20, colour);
+  if (*icon) paint_icon(ui.painter(), {row.rect.min.x + 18 + 8, middle}, icon, 20, colour);
   ui.painter_at(row.rect.grown(-8, 0))
       .text({row.rect.min.x + (*icon ? 44 : 18), middle}, LEFT_CENTER, caption.shown(),
             selected ? fonts::bold(16) : fonts::medium(16), colour);

@@ -27,14 +27,16 @@ Corner make_corner() {
     for (size_t step = 0; step < STEPS; ++step) {
       const float t = float(step) / STEPS, s = 1 - t;
       const auto& p = CORNER[curve];
-      points[curve * STEPS + step] = (s * s * s * p[0] + 3 * s * s * t * p[1] + 3 * s * t * t * p[2] + t * t * t * p[3]) / GRID;
+      points[curve * STEPS + step] =
+          (s * s * s * p[0] + 3 * s * s * t * p[1] + 3 * s * t * t * p[2] + t * t * t * p[3]) / GRID;
     }
   points.back() = CORNER[2][3] / GRID;
   return points;
 }
 
 // The inside in full strength, and a rim of one pixel that fades out.
-drawcore::Mesh smooth_mesh(const Rect& rect, float pixels_per_point, drawcore::TextureKey texture, Colour colour, bool textured) {
+drawcore::Mesh smooth_mesh(const Rect& rect, float pixels_per_point, drawcore::TextureKey texture, Colour colour,
+                           bool textured) {
   const std::vector<Vec2> outline = squircle_outline(rect);
   const auto add = [&](drawcore::Mesh& mesh, Vec2 pos, Colour tint) {
     mesh.vertices.push_back({.pos = pos, .uv = textured ? (pos - rect.min) / rect.size() : Vec2{}, .colour = tint});

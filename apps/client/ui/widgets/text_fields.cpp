@@ -72,8 +72,8 @@ FieldAnswer text_field(Ui& ui, const TextField& field) {
     label(ui, field.error, fonts::plain(14), colours.danger);
   }
   if (!field.label.empty()) ui.space(16);
-  const bool submitted = field.rows < 2 && had_focus && !composing && response.lost_focus() &&
-                         ui.input().key_pressed(Key::Enter);
+  const bool submitted =
+      field.rows < 2 && had_focus && !composing && response.lost_focus() && ui.input().key_pressed(Key::Enter);
   return {response, response.changed(), submitted};
 }
 
