@@ -9,6 +9,7 @@
 
 #include <fmt/format.h>
 
+#include "base/log.h"
 #include "text/language_pack.h"
 #include "text/packed_languages.h"
 
@@ -60,8 +61,11 @@ const LanguagePack& pack_of(size_t language) {
   static const auto slots = std::make_unique<Slot[]>(PACKED_LANGUAGES.size());
   Slot& slot = slots[language];
   std::call_once(slot.once, [&] {
-    if (auto pack = LanguagePack::unpack(PACKED_LANGUAGES[language].texts, KEY_HASHES.size()))
+    const auto& [locale, texts] = PACKED_LANGUAGES[language];
+    if (auto pack = LanguagePack::unpack(texts, KEY_HASHES.size()))
       slot.pack = std::move(*pack);
+    else
+      log::warn("talverno::i18n", "language: the {} pack is damaged; TalVerno stays in English", locale);
   });
   return slot.pack;
 }
@@ -94,6 +98,8 @@ void set_language(std::string_view code) {
   const size_t chosen = choose_language(code);
   if (active_language.exchange(chosen) == chosen) return;
   if (chosen != ENGLISH_KEYS) pack_of(chosen);  // so that a damaged pack is reported at once
+  log::info("talverno::i18n", "language: TalVerno in {}",
+            chosen == ENGLISH_KEYS ? "English" : PACKED_LANGUAGES[chosen].locale);
 }
 
 std::string_view current_locale() {

@@ -8,6 +8,7 @@
 
 #include <zlib.h>
 
+#include "base/text/strings.h"
 #include "text/plural_rules.h"
 
 namespace i18n {
@@ -49,25 +50,9 @@ std::optional<std::string_view> find_form(std::string_view text, std::string_vie
   return {};
 }
 
-// "1,234" and its kin in other languages: the separators are a comma, an apostrophe or one of three spaces.
-std::string without_separators(std::string_view number) {
-  std::string digits;
-  while (!number.empty()) {
-    const auto skip = [&](std::string_view separator) {
-      if (!number.starts_with(separator)) return false;
-      number.remove_prefix(separator.size());
-      return true;
-    };
-    if (skip(" ") || skip("'") || skip(",") || skip("\u00A0") || skip("\u202F")) continue;
-    digits += number.front();
-    number.remove_prefix(1);
-  }
-  return digits;
-}
-
 // None: not a count, such as 2.5, -3 or a word.
 std::optional<uint64_t> read_count(std::string_view shown) {
-  const std::string digits = without_separators(shown);
+  const std::string digits = text::without_number_separators(shown);  // "1,234" and its kin
   const char* begin = digits.data() + (digits.starts_with('+') ? 1 : 0);
   const char* end = digits.data() + digits.size();
   if (begin == end || *begin == '+' || *begin == '-') return {};

@@ -1,0 +1,139 @@
+#include <doctest/doctest.h>
+
+#include "toolkit/containers.h"
+#include "toolkit/testing.h"
+#include "toolkit/ui.h"
+
+namespace toolkit::testing {
+
+namespace {
+
+constexpr Id NAME = Id::of("name"), SAVE = Id::of("save"), CANCEL = Id::of("cancel");
+
+// Three buttons in a column that report what the keyboard did to them.
+struct Form {
+  void frame() {
+    harness.frame([&](Context& ctx) {
+      CentralPanel{}.show(ctx, [&](Ui& ui) {
+        if (before_widgets) before_widgets(ctx);
+        float y = 0;
+        for (const Id id : {NAME, SAVE, CANCEL}) {
+          if (id == hidden) continue;
+          const Response response = ui.interact(Rect::from_size({0, y}, {100, 20}), id, Sense::clicks());
+          clicked[id] += response.clicked();
+          gained[id] += response.gained_focus();
+          lost[id] += response.lost_focus();
+          y += 30;
+        }
+      });
+    });
+  }
+  void key(Key key, Modifiers modifiers = {}) {
+    harness.key(key, modifiers);
+    frame();
+  }
+  std::optional<Id> focused() { return harness.ctx().focused(); }
+
+  Harness harness;
+  std::function<void(Context&)> before_widgets;
+  Id hidden;
+  std::map<Id, int> clicked, gained, lost;
+};
+
+}
+
+TEST_CASE("Tab walks through the widgets in the order of their making") {
+  Form form;
+  form.frame();
+  for (const Id id : {NAME, SAVE, CANCEL, NAME}) {
+    form.key(Key::Tab);
+    CHECK(form.focused() == id);
+  }
+  form.key(Key::Tab, {.shift = true});
+  CHECK(form.focused() == CANCEL);
+
+  form.before_widgets = [](Context& ctx) { ctx.input().consume(Key::Tab); };
+  form.key(Key::Tab);
+  CHECK(form.focused() == CANCEL);
+}
+
+TEST_CASE("Space and Enter click the focused button once, and nobody else sees them") {
+  Form form;
+  form.harness.ctx().request_focus(SAVE);
+  form.frame();
+  form.key(Key::Enter);
+  form.frame();
+  CHECK(form.clicked[SAVE] == 1);
+  CHECK_FALSE(form.harness.ctx().input().key_pressed(Key::Enter));
+  form.key(Key::Space);
+  CHECK(form.clicked[SAVE] == 2);
+  form.harness.event(event::Activate{CANCEL});
+  form.frame();
+  CHECK(form.clicked[CANCEL] == 1);
+}
+
+TEST_CASE("the focus goes on Escape, on a press outside, and with its widget") {
+  Form form;
+  const auto focus = [&] {
+    form.harness.ctx().request_focus(NAME);
+    form.frame();
+    REQUIRE(form.focused() == NAME);
+  };
+  focus();
+  form.key(Key::Escape);
+  CHECK_FALSE(form.focused());
+
+  focus();
+  form.harness.move({10, 10});
+  form.harness.press();
+  form.harness.release();
+  form.frame();
+  CHECK(form.focused() == NAME);
+  form.harness.move({400, 10});
+  form.harness.press();
+  form.frame();
+  CHECK_FALSE(form.focused());
+
+  form.harness.release();
+  focus();
+  form.hidden = NAME;
+  form.frame();
+  CHECK(form.focused() == NAME);
+  form.frame();
+  CHECK_FALSE(form.focused());
+}
+
+TEST_CASE("a widget hears exactly once that it gained or lost the focus, wherever it was decided") {
+  Form form;
+  form.frame();
+  form.before_widgets = [&](Context& ctx) { ctx.request_focus(CANCEL); };
+  form.frame();
+  form.before_widgets = nullptr;
+  CHECK(form.gained[CANCEL] == 1);
+  form.key(Key::Tab);  // decided at the end of the pass
+  form.frame();
+  form.frame();
+  CHECK(form.gained[CANCEL] == 1);
+  CHECK(form.lost[CANCEL] == 1);
+  CHECK(form.gained[NAME] == 1);
+  CHECK(form.lost[NAME] == 0);
+}
+
+TEST_CASE("one popup is open at a time, and none when its owner is gone") {
+  Harness harness;
+  Context& ctx = harness.ctx();
+  ctx.open_popup(NAME);
+  ctx.open_popup(SAVE);
+  CHECK_FALSE(ctx.popup_open(NAME));
+  CHECK(ctx.popup_open(SAVE));
+  ctx.toggle_popup(SAVE);
+  CHECK_FALSE(ctx.any_popup_open());
+
+  ctx.open_popup(SAVE);
+  harness.frames(5, [](Context& ctx) { ctx.popup_open(SAVE); });
+  CHECK(ctx.any_popup_open());
+  harness.frames(5, [](Context&) {});
+  CHECK_FALSE(ctx.any_popup_open());
+}
+
+}

@@ -1,0 +1,122 @@
+#pragma once
+
+#include <array>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <set>
+#include <thread>
+#include <unordered_map>
+#include <vector>
+
+#include "toolkit/context.h"
+#include "toolkit/focus.h"
+#include "toolkit/layers.h"
+#include "toolkit/pointer.h"
+#include "toolkit/redraws.h"
+#include "toolkit/widget_records.h"
+
+// The state behind Context, shared by the files of this library and by nobody else.
+namespace toolkit {
+
+// Along one axis. Taken by the innermost scroll area that can scroll that way, at its end.
+struct ScrollTarget {
+  float min = 0, max = 0;
+  std::optional<Align> align;
+};
+
+struct LoaderLists {
+  std::mutex mutex;  // never held while a loader runs
+  std::vector<std::shared_ptr<BytesLoader>> bytes;
+  std::vector<std::shared_ptr<ImageLoader>> images;
+  std::vector<std::shared_ptr<TextureLoader>> textures;
+};
+
+struct Animation {
+  float from = 0;
+  bool target = false;
+  double since = 0;
+  uint64_t asked = 0;  // in which pass
+};
+
+// There is one at most.
+struct OpenPopup {
+  Id id;
+  bool has_owner = false;  // somebody asks for it in every frame; when that ends, it is closed
+  int frames_missing = 0;
+};
+
+struct ShownTooltip {
+  Id widget;
+  uint64_t pass = 0;
+};
+
+struct ContextState {
+  ContextState();
+  ContextState(const ContextState&) = delete;
+
+  // Registers a widget where it is drawn in this pass and tells what happened to it. The same id again (a region that
+  // kept its place, a response that senses more): first place, latest rectangle, all senses.
+  Response respond(const WidgetRecord&);
+
+  // A region calls this before its contents, so that it lies behind them, and respond() after them.
+  void keep_place(Id, LayerId);
+
+  // A floating area: `sizing`, `measured` and `rect` of the answer are good from here on; end_area() says where it lay.
+  Layer& begin_area(LayerId, bool interactable);
+  void end_area(LayerId, Rect);
+
+  Response answer(const WidgetRecord&);
+  drawcore::text::fonts::Fonts& font_system();
+  bool on_interface_thread() const;  // known from the first frame on
+
+  // The steps of Context::run_frame.
+  void begin_frame(RawInput&);
+  void begin_pass();
+  void end_pass();
+  FrameOutput end_frame();
+
+  Context* context = nullptr;  // the handle this frame runs on
+  InputState input;
+  PlatformOutput output;
+  std::vector<WindowCommand> commands;
+  Store store;
+  PassRecord now, before;
+  Layers layers;
+  Pointer pointer{*this};
+  Focus focus{*this};
+  RedrawRequests redraws;
+
+  uint64_t pass = 0;
+  bool in_pass = false, second_pass = false;
+  const char* discard_reason = nullptr;  // of this pass; none: it will be shown
+  std::thread::id interface_thread;
+
+  Rect panel_room{};                                         // what the window's panels have left in this pass
+  std::array<std::optional<ScrollTarget>, 2> scroll_target;  // x, y; a scroll area sets them aside during its contents
+  Vec2 scroll_by;                                            // likewise
+  float line_speed = 100;
+
+  OpenPopup popup;
+  ShownTooltip tooltip;
+  std::unordered_map<uint64_t, Animation> animations;
+  std::map<Id, Rect> windows;          // kept between runs
+  std::set<uint64_t> ids_seen_double;  // each is logged once
+  bool lists_widgets = false;          // somebody reads PlatformOutput::widgets
+
+  std::shared_ptr<const Style> style;  // regions share it until they change their own
+  std::optional<Style> next_style;
+  float native_pixels_per_point = 1, zoom = 1, next_zoom = 1;
+  drawcore::text::FontCatalog catalog;
+  std::optional<drawcore::text::fonts::Fonts> fonts;  // made anew after a change of the catalog
+  bool has_new_catalog = false;
+  size_t max_texture_side = 8192;
+  drawcore::SharedTextures textures;
+  drawcore::TextureKey atlas;
+  LoaderLists loaders;
+};
+
+ContextState& state_of(const Context&);
+
+}

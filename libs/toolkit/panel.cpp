@@ -1,0 +1,194 @@
+#include <algorithm>
+
+#include "toolkit/containers.h"
+#include "toolkit/region.h"
+
+namespace toolkit {
+
+namespace {
+
+constexpr float REACH_OF_HANDLE = 5;  // to each side of the edge
+
+bool beside(Panel::Side side) {
+  return side == Panel::Left || side == Panel::Right;
+}
+
+float length(const Rect& rect, Panel::Side side) {
+  return beside(side) ? rect.width() : rect.height();
+}
+
+Rect cut_off(const Rect& room, Panel::Side side, float size) {
+  Rect rect = room;
+  switch (side) {
+  case Panel::Left:
+    rect.max.x = room.min.x + size;
+    break;
+  case Panel::Right:
+    rect.min.x = room.max.x - size;
+    break;
+  case Panel::Top:
+    rect.max.y = room.min.y + size;
+    break;
+  case Panel::Bottom:
+    rect.min.y = room.max.y - size;
+    break;
+  }
+  return rect;
+}
+
+void leave_rest(Rect& room, Panel::Side side, const Rect& taken) {
+  switch (side) {
+  case Panel::Left:
+    room.min.x = taken.max.x;
+    break;
+  case Panel::Right:
+    room.max.x = taken.min.x;
+    break;
+  case Panel::Top:
+    room.min.y = taken.max.y;
+    break;
+  case Panel::Bottom:
+    room.max.y = taken.min.y;
+    break;
+  }
+}
+
+// The edge that faces the middle of the window.
+Rect inner_edge(const Rect& rect, Panel::Side side) {
+  switch (side) {
+  case Panel::Left:
+    return {{rect.max.x, rect.min.y}, rect.max};
+  case Panel::Right:
+    return {rect.min, {rect.min.x, rect.max.y}};
+  case Panel::Top:
+    return {{rect.min.x, rect.max.y}, rect.max};
+  case Panel::Bottom:
+    break;
+  }
+  return {rect.min, {rect.max.x, rect.min.y}};
+}
+
+float distance_from_outside(const Rect& room, Panel::Side side, Vec2 pos) {
+  switch (side) {
+  case Panel::Left:
+    return pos.x - room.min.x;
+  case Panel::Right:
+    return room.max.x - pos.x;
+  case Panel::Top:
+    return pos.y - room.min.y;
+  case Panel::Bottom:
+    break;
+  }
+  return room.max.y - pos.y;
+}
+
+// Also in the pass in which it was let go.
+bool is_dragged(const ContextState& state, Id handle) {
+  return state.pointer.drags(handle);
+}
+
+Frame plain_frame(const Region& parent, Margin margin) {
+  return {.inner = margin, .fill = parent.style->visuals.panel_fill};
+}
+
+// A frame that fills its rectangle whatever it holds.
+Response fill_with_frame(Region& parent, const Frame& frame, Id id, const Rect& rect, bool fit, bool beside,
+                         Body body) {
+  Region region(parent, id, rect, Layout::column());
+  region.painter = parent.painter.with_clip(parent.painter.clip().intersect(rect));
+  return parent.run(region, [&](Ui& ui) {
+    frame.show(ui, [&](Ui& ui) {
+      const Rect inside = ui.max_rect();
+      ui.region().at_least({fit && beside ? 0 : inside.width(), fit && !beside ? 0 : inside.height()});
+      body(ui);
+    });
+  });
+}
+
+// `room` loses what the panel takes.
+Response show_panel(const Panel& panel, Region& parent, Rect& room, Body body) {
+  ContextState& state = parent.state;
+  const Panel::Side side = panel.side;
+  const Id handle = Panel::resize_handle(panel.id);
+  const auto last = state.store.get<PanelState>(panel.id);
+  const bool remembers = last && (panel.resizable || panel.fit);
+
+  float size = remembers ? length(last->rect, side) : panel.size;
+  const bool dragged = panel.resizable && is_dragged(state, handle);
+  if (dragged && state.input.pointer.interact_pos)
+    size = parent.snap(distance_from_outside(room, side, *state.input.pointer.interact_pos));
+  size = std::min(std::clamp(size, panel.min, std::max(panel.min, panel.max)), std::max(0.f, length(room, side)));
+
+  // One that fits its contents may use all the room, and starts where it began the last time.
+  Rect rect = cut_off(room, side, size);
+  if (panel.fit && side == Panel::Top) rect.max.y = room.max.y;
+  if (panel.fit && side == Panel::Left) rect.max.x = room.max.x;
+  const Frame frame = panel.frame.value_or(plain_frame(parent, Margin::xy(8, 2)));
+  Response response = fill_with_frame(parent, frame, panel.id, rect, panel.fit, beside(side), body);
+  if (panel.fit) {
+    const float fitting = std::clamp(length(response.rect, side), panel.min, std::max(panel.min, panel.max));
+    rect = cut_off(room, side, fitting);
+    const bool starts_wrong = side == Panel::Bottom || side == Panel::Right;
+    if (starts_wrong && std::abs(fitting - size) > 0.5f) state.context->request_discard("a panel changed its size");
+  }
+  response.rect = rect;
+  leave_rest(room, side, rect);
+  state.store.set(panel.id, PanelState{rect});
+
+  const Rect edge = inner_edge(rect, side);
+  if (panel.line) {
+    const LineStyle line = parent.style->visuals.noninteractive.outline;
+    const Vec2 inwards = edge.center() - rect.center();
+    const Vec2 half{inwards.x > 0 ? -0.5f : inwards.x < 0 ? 0.5f : 0, inwards.y > 0 ? -0.5f : inwards.y < 0 ? 0.5f : 0};
+    parent.painter.segment(edge.min + half, edge.max + half, {1, line.colour});
+  }
+  if (panel.resizable) {
+    const Rect reach = beside(side) ? edge.grown(REACH_OF_HANDLE, 0) : edge.grown(0, REACH_OF_HANDLE);
+    const Response grip = parent.respond(reach, handle, Sense::drags());
+    if (grip.hovered() || dragged)
+      state.context->set_cursor(beside(side) ? CursorShape::ResizeHorizontal : CursorShape::ResizeVertical);
+  }
+  return response;
+}
+
+Region window_region(ContextState& state, Id id) {
+  return {state, id, PANEL_LAYER, state.context->screen_rect(), state.panel_room, Layout::column()};
+}
+
+}
+
+Response Panel::show(Context& ctx, Body body) const {
+  ContextState& state = state_of(ctx);
+  Region window = window_region(state, id.with("window"));
+  return show_panel(*this, window, state.panel_room, body);
+}
+
+Response Panel::show(Ui& ui, Body body) const {
+  Region& parent = ui.region();
+  Rect room = parent.room();
+  const Response response = show_panel(*this, parent, room, body);
+  parent.use(response.rect);
+  parent.max = room;
+  parent.cursor = parent.start();
+  return response;
+}
+
+Response CentralPanel::show(Context& ctx, Body body) const {
+  ContextState& state = state_of(ctx);
+  const Id id = Id::of("central_panel");
+  Region window = window_region(state, id.with("window"));
+  const Response response = fill_with_frame(window, frame.value_or(plain_frame(window, Margin::same(8))), id,
+                                            state.panel_room, false, false, body);
+  state.panel_room.min = state.panel_room.max;
+  return response;
+}
+
+Response CentralPanel::show(Ui& ui, Body body) const {
+  Region& parent = ui.region();
+  const Response response = fill_with_frame(parent, frame.value_or(plain_frame(parent, Margin::same(8))),
+                                            parent.next_region_id(), parent.room(), false, false, body);
+  parent.take(response.rect);
+  return response;
+}
+
+}

@@ -1,0 +1,268 @@
+#include "toolkit/pointer.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "toolkit/inside.h"
+
+namespace toolkit {
+
+namespace {
+
+constexpr float CLICK_DISTANCE = 6;  // a pointer that strays further drags
+constexpr double CLICK_SECONDS = 0.8;
+constexpr double DOUBLE_CLICK_SECONDS = 0.3;
+constexpr double LONG_TOUCH_SECONDS = 0.8;
+constexpr double WHEEL_SECONDS = 0.1;  // over which a notch is handed out
+
+bool strayed(Vec2 from, Vec2 to) {
+  return std::hypot(to.x - from.x, to.y - from.y) > CLICK_DISTANCE;
+}
+
+bool finite(Vec2 v) {
+  return std::isfinite(v.x) && std::isfinite(v.y);
+}
+
+uint32_t for_button(Happened first, PointerButton button) {
+  return uint32_t(first) << int(button);
+}
+
+}
+
+void Pointer::take_events() {
+  PointerState& pointer = state_.input.pointer;
+  pointer.events.clear();
+  pointer.delta = {};
+  pointer.interact_pos = pointer.latest_pos;
+  if (!pointer.any_down()) pointer.press_origin.reset();
+
+  for (const Event& event : state_.input.events) std::visit([this](const auto& each) { read(each); }, event);
+  watch_touch();
+  hand_out_wheel();
+  if (Press& press = primary(); press.dragging && pointer.interact_pos) {
+    happenings_.push_back({press.on.drag, DRAGGED, *pointer.interact_pos - press.handed_out});
+    press.handed_out = *pointer.interact_pos;
+  }
+  look_under_pointer();
+}
+
+void Pointer::repeat_without_events() {
+  state_.input.pointer.events.clear();
+  state_.input.pointer.delta = {};
+  end_frame();
+  if (primary().dragging) happenings_.push_back({primary().on.drag, DRAGGED, {}});
+  look_under_pointer();
+}
+
+void Pointer::end_frame() {
+  clicks_.clear();
+  happenings_.clear();
+}
+
+void Pointer::forget_presses() {
+  presses_ = {};
+  std::ranges::fill(state_.input.pointer.down, false);
+}
+
+void Pointer::read(const event::PointerMoved& moved) {
+  if (!finite(moved.pos)) return;
+  move_to(moved.pos);
+  state_.input.pointer.events.push_back({PointerEvent::Moved, moved.pos});
+}
+
+void Pointer::read(const event::PointerGone&) {
+  state_.input.pointer.latest_pos.reset();
+}
+
+void Pointer::read(const event::PointerPress& press) {
+  if (!finite(press.pos) || size_t(press.button) >= presses_.size()) return;
+  move_to(press.pos);
+  state_.input.pointer.still_since = state_.input.time;
+  if (press.pressed)
+    button_down(press);
+  else
+    button_up(press);
+}
+
+void Pointer::read(const event::Wheel& wheel) {
+  if (!finite(wheel.delta)) return;
+  Vec2 delta = wheel.lines ? wheel.delta * state_.line_speed : wheel.delta;
+  if (wheel.modifiers.shift && delta.x == 0) std::swap(delta.x, delta.y);
+  (wheel.lines ? wheel_left_ : state_.input.scroll_delta) += delta;
+}
+
+void Pointer::read(const event::Touch& touch) {
+  if (touch.phase == event::Touch::Start)
+    touch_ = {touch.id, touch.pos, state_.input.time, true};
+  else if (touch.id == touch_.finger && (touch.phase != event::Touch::Move || strayed(touch_.at, touch.pos)))
+    touch_.waiting = false;
+}
+
+void Pointer::read(const event::Activate& activation) {
+  happenings_.push_back({activation.target, CLICKED, {}});
+}
+
+void Pointer::move_to(Vec2 pos) {
+  PointerState& pointer = state_.input.pointer;
+  if (pointer.latest_pos != pos) pointer.still_since = state_.input.time;
+  if (pointer.latest_pos) pointer.delta += pos - *pointer.latest_pos;
+  pointer.latest_pos = pointer.interact_pos = pos;
+  for (Press& press : presses_)
+    if (press.held && strayed(press.at, pos)) press.may_click = false;
+  start_drag();
+}
+
+void Pointer::button_down(const event::PointerPress& press) {
+  state_.focus.press_at(press.pos);
+  presses_[size_t(press.button)] = {
+      .held = true,
+      .on = hit(press.pos),
+      .at = press.pos,
+      .handed_out = press.pos,
+      .since = state_.input.time,
+  };
+  PointerState& pointer = state_.input.pointer;
+  pointer.down[size_t(press.button)] = true;
+  pointer.press_origin = press.pos;
+  pointer.events.push_back({PointerEvent::Pressed, press.pos, press.button});
+  start_drag();
+}
+
+void Pointer::button_up(const event::PointerPress& release) {
+  const Press press = std::exchange(presses_[size_t(release.button)], {});
+  PointerState& pointer = state_.input.pointer;
+  pointer.down[size_t(release.button)] = false;
+  const bool clicks = press.held && press.may_click && state_.input.time - press.since <= CLICK_SECONDS;
+  pointer.events.push_back(
+      {PointerEvent::Released, release.pos, release.button, clicks ? count_click(press, release) : 0});
+  if (press.dragging) happenings_.push_back({press.on.drag, DRAG_STOPPED, release.pos - press.handed_out});
+}
+
+// How many clicks in a row it is now.
+int Pointer::count_click(const Press& press, const event::PointerPress& release) {
+  const Hit under = hit(release.pos);
+  const Id widget = under.click == press.on.click ? under.click : Id{};
+  const double now = state_.input.time;
+  const bool again = last_click_.button == release.button && last_click_.widget == widget &&
+                     now - last_click_.time <= DOUBLE_CLICK_SECONDS && last_click_.count < 3;
+  last_click_ = {release.button, release.pos, under.layer, widget, now, again ? last_click_.count + 1 : 1};
+  clicks_.push_back(last_click_);
+  if (widget.value) {
+    const bool is_double = last_click_.count == 2 && release.button == PointerButton::Primary;
+    happenings_.push_back({widget, for_button(CLICKED, release.button) | (is_double ? DOUBLE_CLICKED : 0), {}});
+  }
+  return last_click_.count;
+}
+
+// Only the primary button drags. What nothing else could take as a click is dragged from the press on.
+void Pointer::start_drag() {
+  Press& press = primary();
+  if (!press.held || press.dragging || !press.on.drag.value) return;
+  if (press.on.click.value && press.may_click) return;
+  press.dragging = true;
+  happenings_.push_back({press.on.drag, DRAG_STARTED, {}});
+}
+
+// A finger held still is a secondary click.
+void Pointer::watch_touch() {
+  if (!touch_.waiting) return;
+  const double held = state_.input.time - touch_.since;
+  if (held < LONG_TOUCH_SECONDS) return state_.redraws.ask(LONG_TOUCH_SECONDS - held);
+  touch_.waiting = false;
+  Press& press = primary();
+  if (press.on.click.value) happenings_.push_back({press.on.click, LONG_TOUCHED, {}});
+  press.may_click = false;
+  press.on = {};
+}
+
+void Pointer::hand_out_wheel() {
+  if (wheel_left_ == Vec2{}) return;
+  const auto share = float(std::clamp(state_.input.dt / WHEEL_SECONDS * 2, 0., 1.));
+  const bool is_little = std::max(std::abs(wheel_left_.x), std::abs(wheel_left_.y)) < 1;
+  const Vec2 part = is_little ? wheel_left_ : wheel_left_ * share;
+  state_.input.scroll_delta += part;
+  wheel_left_ -= part;
+  if (wheel_left_ != Vec2{}) state_.redraws.ask(0);
+}
+
+Pointer::Hit Pointer::hit(Vec2 pos) const {
+  Hit found;
+  const LayerId layer = state_.layers.touched_at(pos);
+  if (layer == PANEL_LAYER && !state_.input.screen_rect.contains(pos)) return found;
+  found.layer = layer;
+  const Vec2 inside = state_.layers.inside(layer, pos);
+
+  bool click_is_covered = false;  // by something that only drags
+  for (const WidgetRecord& widget : state_.before.widgets) {
+    if (widget.layer != layer || !widget.acts() || !widget.covers(inside)) continue;
+    const Id taker = widget.enabled ? widget.id : Id{};
+    if (widget.sense.click) found.click = taker;
+    if (widget.sense.drag) found.drag = taker;
+    click_is_covered = !widget.sense.click;
+  }
+  if (click_is_covered) found.click = {};
+  return found;
+}
+
+void Pointer::look_under_pointer() {
+  under_ = {};
+  hover_only_.clear();
+  inside_.reset();
+  const auto pos = state_.input.pointer.latest_pos;
+  if (!pos) return;
+  under_ = hit(*pos);
+  if (!under_.layer) return;
+  inside_ = state_.layers.inside(*under_.layer, *pos);
+  for (const WidgetRecord& widget : state_.before.widgets)
+    if (widget.layer == *under_.layer && !widget.acts() && widget.covers(*inside_)) hover_only_.push_back(widget.id);
+}
+
+uint32_t Pointer::answer(WidgetRecord& widget) const {
+  uint32_t answer = 0;
+  if (inside_ && widget.layer == *under_.layer && widget.covers(*inside_)) answer |= CONTAINS_POINTER;
+
+  bool any_held = false;
+  for (const Press& press : presses_) {
+    if (!press.held) continue;
+    any_held = true;
+    if (press.on.click != widget.id && press.on.drag != widget.id) continue;
+    answer |= DOWN;
+    if ((answer & CONTAINS_POINTER) || (press.dragging && press.on.drag == widget.id)) answer |= HOVERED;
+  }
+  if (!any_held) {
+    const bool is_hovered = widget.acts() ? widget.id == under_.click || widget.id == under_.drag
+                                          : std::ranges::find(hover_only_, widget.id) != hover_only_.end();
+    if (is_hovered) answer |= HOVERED;
+  }
+
+  for (const Happening& happening : happenings_) {
+    if (happening.id != widget.id) continue;
+    answer |= happening.bits;
+    widget.drag_delta += happening.delta;
+  }
+  for (const Click& click : clicks_) {
+    const Vec2 pos = state_.layers.inside(widget.layer, click.pos);
+    if (click.layer == widget.layer && widget.covers(pos)) answer |= for_button(CLICKED_WITHIN, click.button);
+    if (click.button == PointerButton::Primary && !widget.rect.contains(pos)) answer |= CLICKED_ELSEWHERE;
+  }
+
+  if (const auto pos = state_.input.pointer.interact_pos; pos && answer)
+    widget.pointer_pos = state_.layers.inside(widget.layer, *pos);
+  return answer;
+}
+
+bool Pointer::drags(Id id) const {
+  const auto is_it = [id](const Happening& happening) { return happening.id == id; };
+  return std::ranges::any_of(presses_, [id](const Press& press) { return press.held && press.on.drag == id; }) ||
+         std::ranges::any_of(happenings_, is_it);
+}
+
+bool Pointer::is_used() const {
+  return std::ranges::any_of(presses_, [](const Press& press) { return press.on.click.value || press.on.drag.value; });
+}
+
+bool Pointer::meets_anything() const {
+  return under_.click.value || under_.drag.value || (under_.layer && *under_.layer != PANEL_LAYER);
+}
+
+}

@@ -1,0 +1,155 @@
+#include "toolkit/region.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace toolkit {
+
+namespace {
+
+constexpr float HALF_POINT = 0.5f;  // too wide still fits: text widths are rounded
+
+// Where a span of `size` lies within `from` to `to`. Without an end there is no middle.
+float align_span(Align align, float size, float from, float to) {
+  if (align == Align::Min || !std::isfinite(to)) return from;
+  return align == Align::Max ? to - size : from + (to - from - size) / 2;
+}
+
+}
+
+Region::Region(ContextState& state, Id id, LayerId layer, const Rect& clip, const Rect& max, Layout layout)
+    : state(state),
+      id(id),
+      layout(layout),
+      max(max),
+      cursor(start()),
+      style(state.style),
+      painter(state, layer, clip),
+      sizing(state.layers.at(layer).sizing) {}
+
+Region::Region(Region& parent, Id id, const Rect& max, Layout layout)
+    : state(parent.state),
+      id(id),
+      layout(layout),
+      max(max),
+      cursor(start()),
+      style(parent.style),
+      painter(parent.painter),
+      enabled(parent.enabled),
+      sizing(parent.sizing) {}
+
+// Where there is no right edge, a row from the right has no room at all.
+Vec2 Region::start() const {
+  const bool from_right = layout.direction == Direction::RightToLeft && std::isfinite(max.max.x);
+  return from_right ? Vec2{max.max.x, max.min.y} : max.min;
+}
+
+Rect Region::used_rect() const {
+  return used.min.x <= used.max.x ? used : Rect{start(), start()};
+}
+
+float Region::snap(float points) const {
+  const float scale = state.context->pixels_per_point();
+  return std::round(points * scale) / scale;
+}
+
+Rect Region::room() const {
+  switch (layout.direction) {
+  case Direction::LeftToRight:
+    return {cursor, {std::max(cursor.x, max.max.x), std::max(cursor.y, max.max.y)}};
+  case Direction::RightToLeft:
+    return {{std::min(cursor.x, max.min.x), cursor.y}, {cursor.x, std::max(cursor.y, max.max.y)}};
+  case Direction::TopDown:
+    break;
+  }
+  return {{max.min.x, cursor.y}, {max.max.x, std::max(cursor.y, max.max.y)}};
+}
+
+void Region::start_line() {
+  cursor = {start().x, cursor.y + line + style->item_spacing.y};
+  line = 0;
+  line_empty = true;
+}
+
+// In a wrapping row a region may use a whole line. Whether this one has room for it shows only when it is drawn.
+Rect Region::room_for(Id nested) {
+  if (!layout.wrap || layout.direction != Direction::LeftToRight) return room();
+  const WidgetRecord* last = state.before.find(nested);
+  if (last && !line_empty && last->rect.width() > room().width() + HALF_POINT) start_line();
+  Rect line = room();
+  line.max.x = line.min.x + max.width();
+  return line;
+}
+
+void Region::take_region(const Rect& rect) {
+  if (layout.wrap && !line_empty && rect.max.x > max.max.x + HALF_POINT)
+    state.context->request_discard("a region moves to the next line");
+  take(rect);
+}
+
+float Region::offset_in_line(Id nested) {
+  if (!is_row() || layout.cross == Align::Min) return 0;
+  const WidgetRecord* last = state.before.find(nested);
+  if (!last || last->rect.height() >= line) return 0;
+  return snap(align_span(layout.cross, last->rect.height(), 0, line));
+}
+
+Rect Region::next_rect(Vec2 size) {
+  if (!is_row()) {
+    return Rect::from_size({align_span(layout.cross, size.x, max.min.x, max.max.x), cursor.y}, size);
+  }
+  const bool from_right = layout.direction == Direction::RightToLeft;
+  const float rest = from_right ? cursor.x - max.min.x : max.max.x - cursor.x;
+  if (layout.wrap && !line_empty && size.x > rest + HALF_POINT) start_line();
+  line = std::max(line, size.y);
+  const float x = from_right ? cursor.x - size.x : cursor.x;
+  return Rect::from_size({x, snap(align_span(layout.cross, size.y, cursor.y, cursor.y + line))}, size);
+}
+
+void Region::take(const Rect& rect) {
+  use(rect);
+  line_empty = false;
+  switch (layout.direction) {
+  case Direction::LeftToRight:
+    cursor.x = rect.max.x + style->item_spacing.x;
+    break;
+  case Direction::RightToLeft:
+    cursor.x = rect.min.x - style->item_spacing.x;
+    break;
+  case Direction::TopDown:
+    cursor.y = rect.max.y + style->item_spacing.y;
+    return;
+  }
+  line = std::max(line, rect.max.y - cursor.y);
+}
+
+void Region::advance(float points) {
+  switch (layout.direction) {
+  case Direction::LeftToRight:
+    cursor.x += points;
+    break;
+  case Direction::RightToLeft:
+    cursor.x -= points;
+    break;
+  case Direction::TopDown:
+    cursor.y += points;
+    break;
+  }
+  use({cursor, cursor});
+}
+
+void Region::at_least(Vec2 size) {
+  Vec2 min = start();
+  if (layout.direction == Direction::RightToLeft) min.x -= size.x;
+  if (layout.direction == Direction::TopDown) min.x = align_span(layout.cross, size.x, max.min.x, max.max.x);
+  use(Rect::from_size(min, size));
+}
+
+Response Region::run(Region& child, Body body, const Rect& at_least) {
+  state.keep_place(child.id, child.painter.layer());
+  Ui ui(child);
+  body(ui);
+  return child.respond(child.used_rect().united(at_least), child.id, Sense::hover());
+}
+
+}

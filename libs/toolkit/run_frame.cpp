@@ -1,0 +1,158 @@
+#include <algorithm>
+#include <cmath>
+
+#include "drawcore/tessellator.h"
+#include "toolkit/inside.h"
+
+// One frame: input in, one or two passes of drawing, shapes and requests out.
+namespace toolkit {
+
+namespace {
+
+constexpr float SMALLEST_SCALE = 0.1f;
+constexpr float LARGEST_SCALE = 50;
+
+drawcore::AlphaImage white_texel() {
+  return {.width = 1, .height = 1, .texels = {255}};
+}
+
+// Which keys are held, and which presses only repeat.
+void follow_keys(InputState& input) {
+  for (Event& event : input.events) {
+    if (auto* key = std::get_if<event::KeyPress>(&event)) {
+      if (!key->pressed)
+        input.keys_down.erase(key->key);
+      else
+        key->repeat = !input.keys_down.insert(key->key).second;
+    } else if (const auto* focus = std::get_if<event::WindowFocus>(&event); focus && !focus->focused) {
+      input.keys_down.clear();
+    }
+  }
+}
+
+}
+
+ContextState::ContextState()
+    : style(std::make_shared<Style>(Style{.visuals = Visuals::dark_base()})),
+      catalog(drawcore::text::FontCatalog::built_in()),
+      textures(std::make_shared<drawcore::LockedTextures>()) {
+  // The painter knows the glyphs' texture by its number, the very first.
+  atlas = textures->registry.allocate("glyph atlas", white_texel(), {});
+  input.screen_rect = Rect::from_size({}, {1280, 800});
+}
+
+void ContextState::begin_frame(RawInput& raw) {
+  const double last_time = input.time;
+  input.time = std::max(raw.time.value_or(last_time + raw.predicted_dt), last_time);
+  input.dt = input.time > last_time ? float(input.time - last_time) : raw.predicted_dt;
+  if (raw.screen_rect && raw.screen_rect->positive()) input.screen_rect = *raw.screen_rect;
+  input.window = std::move(raw.window);
+  input.hovered_files = std::move(raw.hovered_files);
+  input.dropped_files = std::move(raw.dropped_files);
+  input.scroll_delta = {};
+  input.modifiers = raw.modifiers;
+  input.focused = raw.focused;
+  input.events = std::move(raw.events);
+  follow_keys(input);
+  if (raw.max_texture_side) max_texture_side = *raw.max_texture_side;
+  if (const auto scale = input.window.native_pixels_per_point; scale && std::isfinite(*scale))
+    native_pixels_per_point = std::clamp(*scale, SMALLEST_SCALE, LARGEST_SCALE);
+
+  if (std::exchange(has_new_catalog, false)) fonts.reset();
+  font_system().begin_frame(native_pixels_per_point * zoom, uint32_t(max_texture_side));
+  redraws.begin_frame(input.time);
+  output = {.had_events = !input.events.empty()};
+  commands.clear();
+}
+
+void ContextState::begin_pass() {
+  ++pass;
+  in_pass = true;
+  discard_reason = nullptr;
+  std::swap(before, now);
+  now.clear();
+  layers.begin_pass(pass);
+  if (next_style) style = std::make_shared<Style>(*std::exchange(next_style, {}));
+  panel_room = input.screen_rect;
+  scroll_target = {};
+  scroll_by = {};
+  output.cursor = CursorShape::Default;
+  output.ime.reset();
+  output.widgets.clear();
+}
+
+void ContextState::end_pass() {
+  const bool is_last = !discard_reason;
+  focus.end_pass(is_last);
+  if (is_last) {
+    for (const auto& loader : loaders.bytes) loader->end_pass();
+    for (const auto& loader : loaders.images) loader->end_pass();
+    for (const auto& loader : loaders.textures) loader->end_pass();
+    if (popup.has_owner && ++popup.frames_missing > 2) popup = {};
+  }
+  in_pass = false;
+}
+
+FrameOutput ContextState::end_frame() {
+  FrameOutput frame;
+  frame.pixels_per_point = native_pixels_per_point * zoom;
+  frame.shapes = layers.take_shapes();
+  auto glyphs = font_system().take_font_image_delta();
+  {
+    const std::lock_guard lock(textures->mutex);
+    if (glyphs) textures->registry.upload(atlas, std::move(*glyphs));
+    frame.textures = textures->registry.take_delta();
+  }
+  frame.commands = std::move(commands);
+
+  // From here on the window reckons with the new scale.
+  if (std::exchange(zoom, next_zoom) != next_zoom) redraws.ask(0);
+  frame.redraw_after = redraws.end_frame();
+  if (output.had_events) frame.redraw_after = 0;  // answers come from the rectangles of the pass before
+  frame.platform = std::move(output);
+  return frame;
+}
+
+FrameOutput Context::run_frame(RawInput raw, FunctionRef<void(Context&)> draw) {
+  ContextState& state = *state_;
+  state.context = this;
+  state.interface_thread = std::this_thread::get_id();
+  state.begin_frame(raw);
+
+  state.second_pass = false;
+  state.begin_pass();
+  state.pointer.take_events();
+  draw(*this);
+  state.end_pass();
+  if (state.discard_reason) {
+    state.second_pass = true;
+    state.begin_pass();
+    state.input.events.clear();
+    state.input.dropped_files.clear();
+    state.input.scroll_delta = {};
+    state.pointer.repeat_without_events();
+    draw(*this);
+    state.end_pass();
+  }
+  state.pointer.end_frame();
+  return state.end_frame();
+}
+
+std::vector<drawcore::ClipPrimitive> Context::tessellate(const FrameOutput& frame) {
+  const auto& fonts = state_->font_system();
+  drawcore::tessellator::Tessellator tessellator(frame.pixels_per_point, {}, fonts.atlas_size(), fonts.disc_sprites());
+  return tessellate_shapes(tessellator, frame.shapes);
+}
+
+void Context::request_discard(const char* reason) {
+  if (!state_->in_pass || state_->second_pass)
+    request_redraw();
+  else if (!state_->discard_reason)
+    state_->discard_reason = reason;
+}
+
+bool Context::will_discard() const {
+  return state_->discard_reason;
+}
+
+}

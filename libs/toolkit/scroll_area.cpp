@@ -1,0 +1,321 @@
+#include <algorithm>
+#include <cmath>
+
+#include "toolkit/containers.h"
+#include "toolkit/region.h"
+
+namespace toolkit {
+
+namespace {
+
+constexpr double EASE_SECONDS = 0.2;
+constexpr float AT_END = 1;  // points that still count as being at the end
+
+float& along(Vec2& v, int axis) {
+  return axis == 0 ? v.x : v.y;
+}
+float along(const Vec2& v, int axis) {
+  return axis == 0 ? v.x : v.y;
+}
+
+// What an area remembers besides its offset.
+struct ScrollMemory {
+  Vec2 content, viewport;  // of the last pass
+  bool measured = false;
+  bool at_end[2]{true, true};
+  struct Ease {
+    float from = 0, to = 0;
+    double since = 0;
+  };
+  std::optional<Ease> ease[2];
+  float grabbed_at[2]{};  // on the handle, while it is dragged
+};
+
+struct Scroll {
+  const ScrollArea& area;
+  Region& parent;
+  ContextState& state;
+  Id id;
+  ScrollMemory& memory;
+  Vec2 offset;
+  Rect viewport{};
+  Vec2 content{};
+
+  bool scrolls(int axis) const { return axis == 0 ? area.horizontal : area.vertical; }
+  float end(int axis) const { return std::max(0.f, along(content, axis) - along(viewport.size(), axis)); }
+  const ScrollStyle& look() const { return parent.style->scroll; }
+
+  void ease(int axis);
+  void follow_end();
+  void follow_targets(const std::array<std::optional<ScrollTarget>, 2>& outer, Vec2 outer_by);
+  void go_to(int axis, float target);
+  void take_wheel();
+  void draw_bar(int axis, const Rect& track, bool is_over);
+};
+
+// Moves on towards what scroll_to() asked for.
+void Scroll::ease(int axis) {
+  auto& ease = memory.ease[axis];
+  if (!ease) return;
+  const float t = float(std::min(1., (state.input.time - ease->since) / EASE_SECONDS));
+  along(offset, axis) = std::lerp(ease->from, ease->to, t * t * (3 - 2 * t));
+  if (t >= 1)
+    ease.reset();
+  else
+    state.context->request_redraw();
+}
+
+void Scroll::go_to(int axis, float target) {
+  target = std::clamp(target, 0.f, end(axis));
+  if (area.animated && !parent.sizing && std::abs(target - along(offset, axis)) > 1) {
+    auto& ease = memory.ease[axis];
+    if (ease && std::abs(ease->to - target) < 1) return;  // on its way there
+    ease = {along(offset, axis), target, state.input.time};
+  } else {
+    along(offset, axis) = target;
+    memory.ease[axis].reset();
+  }
+  state.context->request_redraw();
+}
+
+// Without an alignment: the least movement that shows it.
+float scroll_distance(const ScrollTarget& target, float from, float to) {
+  if (!target.align) {
+    if (target.min < from || target.max - target.min > to - from) return target.min - from;
+    return std::max(0.f, target.max - to);
+  }
+  switch (*target.align) {
+  case Align::Min:
+    return target.min - from;
+  case Align::Center:
+    return (target.min + target.max - from - to) / 2;
+  case Align::Max:
+    break;
+  }
+  return target.max - to;
+}
+
+void Scroll::follow_targets(const std::array<std::optional<ScrollTarget>, 2>& outer, Vec2 outer_by) {
+  for (int axis = 0; axis < 2; ++axis) {
+    auto& target = state.scroll_target[axis];
+    float& by = along(state.scroll_by, axis);
+    if (scrolls(axis)) {
+      if (target)
+        go_to(axis,
+              along(offset, axis) + scroll_distance(*target, along(viewport.min, axis), along(viewport.max, axis)));
+      if (by != 0) {
+        along(offset, axis) -= by;
+        memory.ease[axis].reset();
+        state.context->request_redraw();
+      }
+      target = outer[axis];
+      by = along(outer_by, axis);
+    } else {
+      if (!target) target = outer[axis];
+      by += along(outer_by, axis);
+    }
+  }
+}
+
+void Scroll::follow_end() {
+  for (int axis = 0; axis < 2; ++axis) {
+    if (!area.stick_to_end || !scrolls(axis) || !memory.at_end[axis] || memory.ease[axis]) continue;
+    if (std::abs(end(axis) - along(offset, axis)) < 0.01f) continue;
+    along(offset, axis) = end(axis);
+    state.context->request_discard("a scroll area stays at its end");
+  }
+}
+
+// Only what can be used: the rest is for the area around this one.
+void Scroll::take_wheel() {
+  for (int axis = 0; axis < 2; ++axis) {
+    float& delta = along(state.input.scroll_delta, axis);
+    if (!scrolls(axis) || delta == 0) continue;
+    if (delta > 0 ? along(offset, axis) <= 0 : along(offset, axis) >= end(axis)) continue;
+    along(offset, axis) -= delta;
+    delta = 0;
+    memory.ease[axis].reset();
+    state.context->request_redraw();
+  }
+}
+
+float mix(float from, float to, float t) {
+  return from + (to - from) * t;
+}
+
+void Scroll::draw_bar(int axis, const Rect& track, bool is_over) {
+  const float length = along(track.size(), axis);
+  const float visible = along(viewport.size(), axis), whole = std::max(visible, along(content, axis));
+  const float handle_length = std::min(length, std::max(look().handle_min_length, length * visible / whole));
+  const float way = length - handle_length;
+  const float start = along(track.min, axis);
+  const auto handle_start = [&] { return end(axis) > 0 ? start + way * along(offset, axis) / end(axis) : start; };
+
+  const Id bar_id = id.with("bar", axis);
+  const Response bar = parent.respond(track, bar_id, Sense::click_and_drag());
+  const bool held = bar.down() || bar.dragged() || bar.drag_stopped();
+  const auto pointer = state.input.pointer.interact_pos;
+  if (held && pointer && way > 0) {
+    const float at = along(*pointer, axis);
+    float& grabbed = memory.grabbed_at[axis];
+    if (state.input.pointer.pressed(PointerButton::Primary)) {
+      grabbed = at - handle_start();
+      if (grabbed < 0 || grabbed > handle_length) grabbed = handle_length / 2;
+    }
+    along(offset, axis) = std::clamp((at - grabbed - start) / way, 0.f, 1.f) * end(axis);
+    memory.ease[axis].reset();
+  }
+
+  const float shown = state.context->animate_bool(bar_id, is_over || held);
+  const float near = state.context->animate_bool(bar_id.with("near"), bar.hovered() || held);
+  const auto opacity = [&](const float(&levels)[3]) { return mix(mix(levels[0], levels[1], shown), levels[2], near); };
+  const Visuals& visuals = parent.style->visuals;
+  const WidgetLook& widget = held ? visuals.active : bar.hovered() ? visuals.hovered : visuals.inactive;
+
+  // A floating bar is a hair's breadth until the pointer comes near.
+  Rect painted = track;
+  if (look().floating) {
+    const float width = mix(look().floating_width, look().bar_width, near);
+    (axis == 0 ? painted.min.y : painted.min.x) = (axis == 0 ? track.max.y : track.max.x) - width;
+  }
+  const float radius = std::min(painted.width(), painted.height()) / 2;
+  parent.painter.rect(painted, CornerRadii::same(radius),
+                      visuals.extreme_bg.scaled(opacity(look().background_opacity)));
+  Rect handle = painted;
+  (axis == 0 ? handle.min.x : handle.min.y) = parent.snap(handle_start());
+  (axis == 0 ? handle.max.x : handle.max.y) = parent.snap(handle_start() + handle_length);
+  const Colour colour = look().foreground_colour ? widget.foreground.colour : widget.fill;
+  parent.painter.rect(handle, CornerRadii::same(radius), colour.scaled(opacity(look().handle_opacity)));
+}
+
+// The bar's room within the area: `solid` is what it takes beside the content, 0 for a floating one.
+Rect track_of(const Rect& outer, const Rect& viewport, int axis, const ScrollStyle& look, float solid) {
+  Rect track = viewport;
+  const float width = look.bar_width;
+  const float margin = solid > 0 ? look.outer_margin : 1;
+  if (axis == 0) {
+    track.max.y = outer.max.y - margin;
+    track.min.y = track.max.y - width;
+  } else {
+    track.max.x = outer.max.x - margin;
+    track.min.x = track.max.x - width;
+  }
+  return axis == 0 ? track.grown(-1, 0) : track.grown(0, -1);
+}
+
+// A finite side that is as small as what it shows, but not smaller than useful.
+float fit_side(float content, float room, float least, bool scrolls, bool shrinks) {
+  if (!std::isfinite(room)) return content;
+  const float side = scrolls ? std::max(room, std::min(least, content)) : room;
+  return shrinks ? std::min(content, side) : side;
+}
+
+}
+
+ScrollOutput ScrollArea::show_viewport(Ui& ui, FunctionRef<void(Ui&, Rect)> body) const {
+  Region& parent = ui.region();
+  ContextState& state = parent.state;
+  const Id own_id = id.value ? id : parent.next_region_id();
+  Scroll scroll{*this,
+                parent,
+                state,
+                own_id,
+                state.store.get_or_insert<ScrollMemory>(own_id),
+                state.store.get_or_insert<ScrollState>(own_id).offset};
+  ScrollMemory& memory = scroll.memory;
+  const ScrollStyle look = parent.style->scroll;
+
+  // Solid bars stand beside the content while there is something to scroll.
+  float solid[2]{};
+  for (int axis = 0; axis < 2; ++axis) {
+    const bool overflows = along(memory.content, axis) > along(memory.viewport, axis) + 0.5f;
+    const bool shown = scroll.scrolls(axis) && (bars == Always || (bars == WhenNeeded && overflows));
+    if (shown)
+      solid[axis] =
+          look.floating ? look.floating_allocated_width : look.inner_margin + look.bar_width + look.outer_margin;
+  }
+  const Vec2 beside{solid[1], solid[0]};
+  const Vec2 start = parent.room().min;
+  Vec2 room = parent.room().size() - beside;
+  for (int axis = 0; axis < 2; ++axis) {
+    float& side = along(room, axis);
+    side = std::max(0.f, std::min(side, along(max_size, axis) - along(beside, axis)));
+    if (scroll.scrolls(axis)) side = std::max(side, along(min_scrolled, axis));
+  }
+
+  for (int axis = 0; axis < 2; ++axis) scroll.ease(axis);
+  if (offset) scroll.offset = *offset;
+  Vec2 shown{};
+  for (int axis = 0; axis < 2; ++axis) {
+    if (!scroll.scrolls(axis)) continue;
+    const float last_end = std::max(0.f, along(memory.content, axis) - along(room, axis));
+    const float wanted = std::max(0.f, along(scroll.offset, axis));
+    along(shown, axis) = parent.snap(memory.measured ? std::min(wanted, last_end) : wanted);
+  }
+
+  const auto outer_target = std::exchange(state.scroll_target, {});
+  const Vec2 outer_by = std::exchange(state.scroll_by, {});
+  constexpr float ENDLESS = std::numeric_limits<float>::infinity();
+  const Vec2 origin = start - shown;
+  Region contents(parent, own_id,
+                  {origin, {horizontal ? ENDLESS : origin.x + room.x, vertical ? ENDLESS : origin.y + room.y}},
+                  Layout::column(horizontal        ? Align::Min
+                                 : parent.is_row() ? Align::Min
+                                                   : parent.layout.cross));
+  const Rect seen = Rect::from_size(start, room);
+  contents.painter = parent.painter.with_clip(parent.painter.clip().intersect(seen));
+  contents.at_least({0, 0});
+  state.keep_place(own_id, contents.painter.layer());
+  Ui inside(contents);
+  body(inside, Rect::from_size(shown, room));
+
+  scroll.content = contents.used_rect().max - origin;
+  const Vec2 size{fit_side(scroll.content.x, room.x, min_scrolled.x, horizontal, shrink_x),
+                  fit_side(scroll.content.y, room.y, min_scrolled.y, vertical, shrink_y)};
+  scroll.viewport = Rect::from_size(start, size);
+  scroll.follow_end();
+  scroll.follow_targets(outer_target, outer_by);
+
+  const Rect whole = Rect::from_size(start, size + beside);
+  parent.take(whole);
+  const Response response = parent.respond(whole, own_id, Sense::hover());
+  const bool is_over = response.contains_pointer();
+  if (is_over && parent.enabled) scroll.take_wheel();
+  for (int axis = 0; axis < 2; ++axis) {
+    if (!scroll.scrolls(axis)) continue;
+    const bool overflows = scroll.end(axis) > 0.5f;
+    if (bars == Always || (bars == WhenNeeded && overflows))
+      scroll.draw_bar(axis, track_of(whole, scroll.viewport, axis, look, solid[axis]), is_over);
+    float& moved = along(scroll.offset, axis);
+    moved = std::clamp(moved, 0.f, scroll.end(axis));
+    memory.at_end[axis] = moved >= scroll.end(axis) - AT_END;
+    // A bar that takes room changes the layout of what it stands beside.
+    if (bars == WhenNeeded && !look.floating && overflows && solid[axis] == 0)
+      state.context->request_discard("a scroll bar came");
+  }
+  memory.measured = true;
+  memory.content = scroll.content;
+  memory.viewport = size;
+  state.store.set(own_id, ScrollState{scroll.offset});
+  return {own_id, scroll.offset, scroll.content, scroll.viewport};
+}
+
+ScrollOutput ScrollArea::show(Ui& ui, Body body) const {
+  return show_viewport(ui, [&](Ui& ui, Rect) { body(ui); });
+}
+
+ScrollOutput ScrollArea::show_rows(Ui& ui, float row_height, size_t rows,
+                                   FunctionRef<void(Ui&, size_t first, size_t end)> body) const {
+  return show_viewport(ui, [&](Ui& ui, Rect visible) {
+    const float spacing = ui.region().style->item_spacing.y;
+    const float pitch = row_height + spacing;
+    const size_t first = std::min(rows, size_t(std::max(0.f, visible.min.y) / pitch));
+    const size_t end = std::min(rows, size_t(std::ceil(std::max(0.f, visible.max.y) / pitch)));
+    const float whole = rows > 0 ? float(rows) * pitch - spacing : 0;
+    ui.region().at_least({0, whole});
+    ui.region().advance(float(first) * pitch);
+    body(ui, first, std::max(first, end));
+  });
+}
+
+}

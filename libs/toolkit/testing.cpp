@@ -1,0 +1,214 @@
+#include "toolkit/testing.h"
+
+#include <algorithm>
+#include <stdexcept>
+
+#include "glpainter/offscreen.h"
+#include "toolkit/inside.h"
+
+namespace toolkit::testing {
+
+namespace {
+
+constexpr double FRAME_SECONDS = 1. / 60;
+constexpr Colour PLAIN_PICTURE{88, 101, 242, 255};
+
+// Answers the addresses that a test serves; all others stay on their way.
+class ServedImages : public TextureLoader {
+ public:
+  std::string_view id() const override { return "served images"; }
+  void forget(std::string_view) override {}
+  void forget_all() override {}
+  size_t byte_size() const override { return 0; }
+
+  TextureLoad load(Context&, std::string_view uri, drawcore::SamplerOptions, SizeHint) override {
+    if (std::ranges::find(requests, uri) == requests.end()) requests.emplace_back(uri);
+    const auto found = served.find(uri);
+    if (found == served.end()) return Pending{};
+    const auto [width, height] = found->second.size();
+    return Texture{found->second.key(), {float(width), float(height)}};
+  }
+
+  std::vector<std::string> requests;
+  std::map<std::string, drawcore::OwnedTexture, std::less<>> served;
+};
+
+void collect_texts(const drawcore::Shape& shape, const Rect& clip, LayerId layer,
+                   std::vector<Harness::PaintedText>& texts) {
+  if (const auto* list = std::get_if<drawcore::shape::List>(&shape.what))
+    for (const auto& member : *list) collect_texts(member, clip, layer, texts);
+  const auto* text = std::get_if<drawcore::shape::TextSpec>(&shape.what);
+  if (!text || !text->galley || text->opacity <= 0 || text->galley->job->sections.empty()) return;
+
+  const Rect rect = text->galley->rect.moved(text->pos);
+  if (!rect.intersects(clip)) return;
+  const auto& format = text->galley->job->sections.front().format;
+  const Colour own = format.colour == drawcore::PLACEHOLDER_COLOUR ? text->fallback : format.colour;
+  texts.push_back({text->galley->job->text, rect, text->override_colour.value_or(own), format.font, layer});
+}
+
+}
+
+struct HarnessState {
+  Context ctx;
+  RawInput next;
+  Vec2 size, pointer;
+  float pixels_per_point = 1;
+  double time = 0;
+  FrameOutput last;
+  std::shared_ptr<ServedImages> images = std::make_shared<ServedImages>();
+  drawcore::TextureDelta unpainted;  // texture changes since the last picture
+  std::unique_ptr<glpainter::Offscreen> painter;
+};
+
+Harness::Harness(Vec2 size, float pixels_per_point) : state_(std::make_unique<HarnessState>()) {
+  state_->size = size;
+  state_->pixels_per_point = pixels_per_point;
+  state_->next.focused = true;
+  state_of(ctx()).lists_widgets = true;
+  ctx().add_loader(std::shared_ptr<TextureLoader>(state_->images));
+}
+
+Harness::~Harness() = default;
+
+Context& Harness::ctx() {
+  return state_->ctx;
+}
+
+const FrameOutput& Harness::frame(FunctionRef<void(Context&)> draw) {
+  state_->time += FRAME_SECONDS;
+  state_->next.time = state_->time;
+  state_->next.window.native_pixels_per_point = state_->pixels_per_point;
+  state_->next.screen_rect = Rect::from_size({}, state_->size);
+  state_->images->requests.clear();
+  state_->last = ctx().run_frame(state_->next.take(), draw);
+  state_->next.modifiers = {};
+  state_->unpainted.append(state_->last.textures);
+  return state_->last;
+}
+
+void Harness::frames(int n, FunctionRef<void(Context&)> draw) {
+  for (int i = 0; i < n; ++i) frame(draw);
+}
+
+void Harness::advance(double seconds) {
+  state_->time += seconds;
+}
+
+void Harness::move(Vec2 to) {
+  state_->pointer = to;
+  event(event::PointerMoved{to});
+}
+
+void Harness::press(PointerButton button) {
+  event(event::PointerPress{state_->pointer, button, true, state_->next.modifiers});
+}
+
+void Harness::release(PointerButton button) {
+  event(event::PointerPress{state_->pointer, button, false, state_->next.modifiers});
+}
+
+void Harness::key(Key key, Modifiers modifiers) {
+  modifiers.command = modifiers.ctrl = modifiers.ctrl || modifiers.command;
+  state_->next.modifiers = modifiers;
+  event(event::KeyPress{.key = key, .pressed = true, .modifiers = modifiers});
+  event(event::KeyPress{.key = key, .pressed = false, .modifiers = modifiers});
+}
+
+void Harness::type(std::string_view text) {
+  event(event::Text{std::string(text)});
+}
+
+void Harness::paste(std::string text) {
+  event(event::Paste{std::move(text)});
+}
+
+void Harness::wheel(Vec2 points) {
+  event(event::Wheel{.lines = false, .delta = points, .modifiers = state_->next.modifiers});
+}
+
+void Harness::event(Event event) {
+  state_->next.events.push_back(std::move(event));
+}
+
+void Harness::click(std::string_view label, FunctionRef<void(Context&)> draw) {
+  const auto place = [&]() -> std::optional<Vec2> {
+    if (const WidgetNode* node = find(label)) return node->rect.center();
+    for (const PaintedText& text : texts())
+      if (text.text == label) return text.rect.center();
+    return {};
+  };
+  if (!place()) frame(draw);
+  const auto at = place();
+  if (!at) throw std::runtime_error("nothing on the screen is called \"" + std::string(label) + '"');
+  move(*at);
+  frame(draw);
+  press();
+  frame(draw);
+  release();
+  frame(draw);
+}
+
+const WidgetNode* Harness::find(std::string_view label) const {
+  const auto& nodes = state_->last.platform.widgets;
+  const auto found = std::ranges::find(nodes, label, &WidgetNode::label);
+  return found == nodes.end() ? nullptr : &*found;
+}
+
+const WidgetNode* Harness::find(Id id) const {
+  const auto& nodes = state_->last.platform.widgets;
+  const auto found = std::ranges::find(nodes, id, &WidgetNode::id);
+  return found == nodes.end() ? nullptr : &*found;
+}
+
+std::vector<WidgetNode> Harness::widgets() const {
+  return state_->last.platform.widgets;
+}
+
+std::vector<Harness::PaintedText> Harness::texts() const {
+  std::vector<PaintedText> texts;
+  size_t begin = 0;
+  for (const auto& [layer, end] : state_of(state_->ctx).layers.painted()) {
+    for (; begin < end; ++begin)
+      collect_texts(state_->last.shapes[begin].shape, state_->last.shapes[begin].clip, layer, texts);
+  }
+  return texts;
+}
+
+std::vector<drawcore::ClipShape> Harness::shapes(LayerId wanted) const {
+  const auto& shapes = state_->last.shapes;
+  size_t begin = 0;
+  for (const auto& [layer, end] : state_of(state_->ctx).layers.painted()) {
+    if (layer == wanted) return {shapes.begin() + ptrdiff_t(begin), shapes.begin() + ptrdiff_t(end)};
+    begin = end;
+  }
+  return {};
+}
+
+bool Harness::painted(std::string_view text) const {
+  return std::ranges::any_of(texts(), [&](const PaintedText& each) { return each.text.contains(text); });
+}
+
+void Harness::save_picture(const std::filesystem::path& file, float scale) {
+  if (!state_->painter) state_->painter = std::make_unique<glpainter::Offscreen>();
+  const float pixels_per_point = state_->last.pixels_per_point * scale;
+  const drawcore::PixelSize pixels{uint32_t(state_->size.x * pixels_per_point),
+                                   uint32_t(state_->size.y * pixels_per_point)};
+  const auto textures = std::exchange(state_->unpainted, {});
+  const auto primitives = ctx().tessellate(state_->last);
+  glpainter::save_png(
+      state_->painter->paint(primitives, textures, pixels, pixels_per_point, ctx().style().visuals.panel_fill), file);
+}
+
+std::vector<std::string> Harness::image_requests() const {
+  return state_->images->requests;
+}
+
+void Harness::serve(std::string uri, Vec2 pixels) {
+  drawcore::RgbaImage image{.width = uint32_t(pixels.x), .height = uint32_t(pixels.y)};
+  image.pixels.assign(size_t(image.width) * image.height, PLAIN_PICTURE);
+  auto texture = ctx().make_texture(uri, std::move(image));
+  state_->images->served.insert_or_assign(std::move(uri), std::move(texture));
+}
+
+}

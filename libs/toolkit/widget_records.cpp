@@ -1,0 +1,59 @@
+#include "toolkit/widget_records.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace toolkit {
+
+IdIndex::Slot& IdIndex::slot_of(Id id) {
+  const size_t mask = slots_.size() - 1;
+  size_t at = size_t(id.value * 0x9E3779B97F4A7C15 >> 32) & mask;
+  while (slots_[at].round == round_ && slots_[at].id != id) at = (at + 1) & mask;
+  return slots_[at];
+}
+
+void IdIndex::clear() {
+  ++round_;
+  used_ = 0;
+}
+
+uint32_t IdIndex::find(Id id) const {
+  if (slots_.empty() || !id.value) return NONE;
+  const Slot& slot = const_cast<IdIndex*>(this)->slot_of(id);
+  return slot.round == round_ ? slot.place : NONE;
+}
+
+uint32_t& IdIndex::insert(Id id) {
+  if (used_ * 2 >= slots_.size()) {
+    const auto old = std::exchange(slots_, std::vector<Slot>(std::max<size_t>(1024, slots_.size() * 2)));
+    for (const Slot& slot : old)
+      if (slot.round == round_) slot_of(slot.id) = slot;
+  }
+  Slot& slot = slot_of(id);
+  if (slot.round != round_) {
+    slot = {id, NONE, round_};
+    ++used_;
+  }
+  return slot.place;
+}
+
+WidgetRecord* PassRecord::find(Id id) {
+  const uint32_t place = places.find(id);
+  return place == IdIndex::NONE || !widgets[place].placed ? nullptr : &widgets[place];
+}
+
+WidgetRecord& PassRecord::find_or_add(Id id, LayerId layer) {
+  uint32_t& place = places.insert(id);
+  if (place == IdIndex::NONE) {
+    place = uint32_t(widgets.size());
+    widgets.push_back({.id = id, .layer = layer});
+  }
+  return widgets[place];
+}
+
+void PassRecord::clear() {
+  widgets.clear();
+  places.clear();
+}
+
+}

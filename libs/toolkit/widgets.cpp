@@ -1,0 +1,144 @@
+#include "toolkit/widgets.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "toolkit/label.h"
+#include "toolkit/region.h"
+
+namespace toolkit {
+
+namespace {
+
+const WidgetLook& look_of(const Region& region, const Response& response) {
+  const Visuals& visuals = region.style->visuals;
+  if (response.down() || response.has_focus()) return visuals.active;
+  return response.hovered() ? visuals.hovered : visuals.inactive;
+}
+
+}
+
+Response Button::show(Ui& ui) const {
+  Region& region = ui.region();
+  const Style& style = *region.style;
+  const Vec2 padding = frame ? style.button_padding : Vec2{};
+  const GalleyRef label = text.layout(ui, std::numeric_limits<float>::infinity());
+  const Vec2 size = label->rect.size() + padding * 2;
+  const Response response = ui.allocate(
+      {std::max(size.x, min_size.x), std::max({size.y, min_size.y, frame ? style.interact_size.y : 0})}, sense);
+
+  const WidgetLook& look = look_of(region, response);
+  const Visuals& visuals = style.visuals;
+  const bool filled = frame || selected || response.hovered();
+  if (filled) {
+    const Colour plain = selected ? visuals.selection_fill : look.weak_fill;
+    region.painter.rect(response.rect.grown(look.expansion), corners.value_or(look.corners), fill.value_or(plain),
+                        line.value_or(frame ? look.outline : LineStyle{}));
+  }
+  const Colour colour = selected ? visuals.selection_outline.colour : look.foreground.colour;
+  const Vec2 at = response.rect.center() - label->rect.center();
+  region.painter.galley({region.snap(at.x), region.snap(at.y)}, label, colour, visuals.override_text);
+  response.describe(WidgetNode::Button, label->job->text);
+  return response;
+}
+
+Response Slider::show(Ui& ui) const {
+  Region& region = ui.region();
+  const Style& style = *region.style;
+  Response response = ui.allocate({style.slider_width, style.interact_size.y}, Sense::click_and_drag());
+  const float knob = response.rect.height() / 2.5f;
+  const float left = response.rect.min.x + knob, right = response.rect.max.x - knob;
+  if ((response.down() || response.dragged() || response.clicked()) && response.pointer_pos()) {
+    const float share = std::clamp((response.pointer_pos()->x - left) / (right - left), 0.f, 1.f);
+    const float chosen = std::lerp(from, to, share);
+    if (chosen != value) response.mark_changed();
+    value = chosen;
+  }
+
+  const WidgetLook& look = look_of(region, response);
+  const float y = response.rect.center().y;
+  const float x = std::lerp(left, right, std::clamp((value - from) / (to - from), 0.f, 1.f));
+  const Rect track{{response.rect.min.x, y - 2}, {response.rect.max.x, y + 2}};
+  region.painter.rect(track, CornerRadii::same(2), style.visuals.inactive.fill);
+  region.painter.rect({track.min, {x, track.max.y}}, CornerRadii::same(2), style.visuals.selection_fill);
+  region.painter.circle({x, y}, knob, look.foreground.colour);
+  return response.hand().describe(WidgetNode::Slider, "", std::to_string(std::lround(value)));
+}
+
+// --- short forms ---
+
+Response Ui::label(Text text) {
+  return Label{std::move(text)}.show(*this);
+}
+
+Response Ui::button(Text text) {
+  return Button{.text = std::move(text)}.show(*this);
+}
+
+Response Ui::link(Text text) {
+  const Label::Output placed =
+      place_label(*this, {.text = std::move(text), .sense = Sense::clicks()},
+                  {.colour = region_->style->visuals.hyperlink, .underline_when_hovered = true});
+  placed.response.hand().describe(WidgetNode::Link, placed.galley->job->text);
+  return placed.response;
+}
+
+Response Ui::hyperlink(Text text, std::string url) {
+  const Response response = link(std::move(text));
+  const bool middle = response.clicked(PointerButton::Middle);
+  if (response.clicked() || middle) ctx().open_url(std::move(url), middle || input().modifiers.any());
+  return response;
+}
+
+Response Ui::selectable(bool selected, Text text) {
+  const Response response = Button{.text = std::move(text), .frame = false, .selected = selected}.show(*this);
+  return response;
+}
+
+Response Ui::checkbox(bool& on, Text text) {
+  Region& region = *region_;
+  const float side = std::round(region.style->interact_size.y * 0.8f);
+  constexpr float GAP = 6;
+  const GalleyRef label = text.layout(*this, std::numeric_limits<float>::infinity());
+  Response response =
+      allocate({side + GAP + label->rect.width(), std::max(side, label->rect.height())}, Sense::clicks());
+  if (response.clicked()) {
+    on = !on;
+    response.mark_changed();
+  }
+
+  const WidgetLook& look = look_of(region, response);
+  const float y = response.rect.center().y;
+  const Rect box = Rect::from_size({response.rect.min.x, region.snap(y - side / 2)}, {side, side});
+  region.painter.rect(box, look.corners, look.fill, look.outline);
+  if (on) {
+    const auto at = [&](float x, float y) { return box.min + Vec2{x, y} * side; };
+    region.painter.polyline({at(0.24f, 0.52f), at(0.43f, 0.71f), at(0.78f, 0.31f)}, {2, look.foreground.colour});
+  }
+  region.painter.galley({box.max.x + GAP, region.snap(y - label->rect.height() / 2)}, label, look.foreground.colour,
+                        region.style->visuals.override_text);
+  return response.hand().describe(WidgetNode::Checkbox, label->job->text, on ? "on" : "off");
+}
+
+Response Ui::separator() {
+  constexpr float ROOM = 6;
+  Region& region = *region_;
+  const LineStyle line = region.style->visuals.noninteractive.outline;
+  const bool upright = region.is_row();
+  const Response response = allocate(upright ? Vec2{ROOM, region.line} : Vec2{available_width(), ROOM});
+  const Vec2 middle = response.rect.center();
+  if (upright)
+    region.painter.segment({middle.x, response.rect.min.y}, {middle.x, response.rect.max.y}, line);
+  else
+    region.painter.segment({response.rect.min.x, middle.y}, {response.rect.max.x, middle.y}, line);
+  return response;
+}
+
+Response Ui::spinner(std::optional<float> side) {
+  const float size = side.value_or(region_->style->interact_size.y);
+  const Response response = allocate({size, size});
+  paint_spinner(*this, response.rect);
+  return response;
+}
+
+}

@@ -1,0 +1,80 @@
+#include "toolkit/containers.h"
+#include "toolkit/region.h"
+#include "toolkit/widgets.h"
+
+namespace toolkit {
+
+namespace {
+
+constexpr float TITLE_HEIGHT = 28;
+constexpr float CORNER = 16;  // the grip at the lower right
+
+Frame plain_frame(const Style& style) {
+  const Visuals& visuals = style.visuals;
+  return {.inner = style.menu_margin,
+          .corners = visuals.window_corners,
+          .fill = visuals.window_fill,
+          .line = visuals.window_outline,
+          .shadow = visuals.window_shadow};
+}
+
+// Answers how far the bar was dragged.
+Vec2 draw_title_bar(Ui& ui, const Window& window) {
+  Region& region = ui.region();
+  const Response bar = ui.allocate({ui.available_width(), TITLE_HEIGHT}, Sense::drags());
+  ui.painter().text(bar.rect.center(), CENTER, window.title, {region.style->text_size + 1},
+                    region.style->visuals.noninteractive.foreground.colour);
+  if (!window.open) return bar.drag_delta();
+
+  const Rect box = Rect::around({bar.rect.max.x - TITLE_HEIGHT / 2, bar.rect.center().y}, {TITLE_HEIGHT, TITLE_HEIGHT});
+  const Response close = ui.interact(box, bar.id.with("close"), Sense::clicks());
+  const Visuals& visuals = region.style->visuals;
+  const LineStyle line{1.5f, (close.hovered() ? visuals.hovered : visuals.inactive).foreground.colour};
+  const Rect cross = Rect::around(box.center(), {10, 10});
+  ui.painter().segment(cross.min, cross.max, line);
+  ui.painter().segment({cross.max.x, cross.min.y}, {cross.min.x, cross.max.y}, line);
+  if (close.hand().describe(WidgetNode::Button, "Close window").clicked()) *window.open = false;
+  return bar.drag_delta();
+}
+
+}
+
+std::optional<Response> Window::show(Context& ctx, Body body) const {
+  if (open && !*open) return {};
+  ContextState& state = state_of(ctx);
+  const LayerId layer{Order::Middle, id};
+  Rect rect = Rect::around(ctx.screen_rect().center(), size);
+  if (const auto kept = state.windows.find(id); kept != state.windows.end()) {
+    rect = kept->second;
+    if (!resizable) rect.max = rect.min + size;
+  }
+  // A press anywhere in it brings it to the front.
+  if (ctx.input().pointer.any_pressed() && ctx.input().pointer.interact_pos &&
+      ctx.layer_at(*ctx.input().pointer.interact_pos) == layer)
+    ctx.move_to_top(layer);
+
+  Vec2 moved{}, grown{};
+  const Area area{.id = id, .pos = rect.min, .anchor = anchor, .constrain = true};
+  Response response = area.show(ctx, [&](Ui& ui) {
+    const Frame look = frame.value_or(plain_frame(ctx.style()));
+    const Response framed = look.show(ui, [&](Ui& ui) {
+      const Vec2 inside = rect.size() - Vec2{look.inner.left + look.inner.right, look.inner.top + look.inner.bottom};
+      if (inside.x > 0) ui.set_width(inside.x);
+      if (inside.y > 0) ui.set_height(inside.y);
+      if (title_bar) moved = draw_title_bar(ui, *this);
+      body(ui);
+    });
+    if (!resizable) return;
+    const Vec2 end = framed.rect.max;
+    const Response grip = ui.interact({end - Vec2{CORNER, CORNER}, end}, id.with("__resize"), Sense::drags());
+    grip.cursor(CursorShape::ResizeNwSe);
+    grown = grip.drag_delta();
+  });
+
+  const Vec2 wanted = rect.size() + grown;
+  const Vec2 start = (anchor ? rect.min : response.rect.min) + moved;
+  state.windows[id] = Rect::from_size(start, {std::max(min_size.x, wanted.x), std::max(min_size.y, wanted.y)});
+  return response;
+}
+
+}
