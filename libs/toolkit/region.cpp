@@ -25,7 +25,7 @@ Region::Region(ContextState& state, Id id, LayerId layer, const Rect& clip, cons
       cursor(start()),
       style(state.style),
       painter(state, layer, clip),
-      sizing(state.layer(layer).sizing) {}
+      sizing(state.layers.at(layer).sizing) {}
 
 Region::Region(Region& parent, Id id, const Rect& max, Layout layout)
     : state(parent.state),
@@ -38,8 +38,10 @@ Region::Region(Region& parent, Id id, const Rect& max, Layout layout)
       enabled(parent.enabled),
       sizing(parent.sizing) {}
 
+// Where there is no right edge, a row from the right has no room at all.
 Vec2 Region::start() const {
-  return layout.direction == Direction::RightToLeft ? Vec2{max.max.x, max.min.y} : max.min;
+  const bool from_right = layout.direction == Direction::RightToLeft && std::isfinite(max.max.x);
+  return from_right ? Vec2{max.max.x, max.min.y} : max.min;
 }
 
 Rect Region::used_rect() const {

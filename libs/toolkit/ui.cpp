@@ -69,9 +69,8 @@ bool Ui::is_visible(Rect rect) const {
 bool Ui::pointer_over(Rect rect) const {
   const auto pos = input().pointer.latest_pos;
   if (!pos) return false;
-  const Layer* top = region_->state.layer_at(*pos);
-  if ((top ? top->id : PANEL_LAYER) != layer()) return false;
-  return rect.intersect(clip_rect()).contains(region_->state.inside_layer(layer(), *pos));
+  const Layers& layers = region_->state.layers;
+  return layers.touched_at(*pos) == layer() && rect.intersect(clip_rect()).contains(layers.inside(layer(), *pos));
 }
 
 Vec2 Ui::cursor() const {

@@ -62,18 +62,16 @@ std::optional<std::string> emoji_at(std::string_view address) {
   return emoji;
 }
 
-// Serves the text painter and the loaders of one interface, on its thread. The interface owns it.
+// Serves the text painter and the loaders of an interface, on its thread.
 class Pictures : public toolkit::TextureLoader {
  public:
-  explicit Pictures(toolkit::Context& ctx) : ctx_(ctx) {}
-
   // Asked for while the frame is being painted, too late to send a new picture along: it shows in the next frame.
-  std::optional<drawcore::TextureKey> texture_for(std::string_view cluster) {
+  std::optional<drawcore::TextureKey> texture_for(toolkit::Context& ctx, std::string_view cluster) {
     const auto known = painted_.find(std::string(cluster));
     const std::string& part =
         known != painted_.end() ? known->second : painted_.emplace(cluster, pictured_part(cluster)).first->second;
-    Picture* picture = find(part);
-    if (!picture || !picture->sent) ctx_.request_redraw();
+    Picture* picture = find(ctx, part);
+    if (!picture || !picture->sent) ctx.request_redraw();
     return picture && picture->sent && picture->texture ? std::optional(picture->texture.key()) : std::nullopt;
   }
 
@@ -81,7 +79,7 @@ class Pictures : public toolkit::TextureLoader {
                             toolkit::SizeHint) override {
     const auto emoji = emoji_at(uri);
     if (!emoji) return toolkit::NotSupported{};
-    const Picture* picture = find(*emoji);
+    const Picture* picture = find(ctx, *emoji);
     if (!picture) {
       ctx.request_redraw();
       return toolkit::Pending{};
@@ -114,7 +112,7 @@ class Pictures : public toolkit::TextureLoader {
   };
 
   // None: enough for this frame.
-  Picture* find(const std::string& emoji) {
+  Picture* find(toolkit::Context& ctx, const std::string& emoji) {
     auto found = pictures_.find(emoji);
     if (found == pictures_.end()) {
       if (decoded_ == MOST_DECODED) return nullptr;
@@ -123,7 +121,7 @@ class Pictures : public toolkit::TextureLoader {
       // Shown at a third of their size, they would flicker without smaller versions.
       const drawcore::SamplerOptions options{.mipmap = drawcore::Filter::Linear};
       found = pictures_
-                  .emplace(emoji, Picture{image ? ctx_.make_texture("emoji", std::move(*image), options)
+                  .emplace(emoji, Picture{image ? ctx.make_texture("emoji", std::move(*image), options)
                                                 : drawcore::OwnedTexture()})
                   .first;
     }
@@ -131,22 +129,26 @@ class Pictures : public toolkit::TextureLoader {
     return &found->second;
   }
 
-  toolkit::Context& ctx_;
   std::unordered_map<std::string, Picture> pictures_;
   std::unordered_map<std::string, std::string> painted_;  // clusters of texts and the part of them that has a picture
   uint64_t pass_ = 0;
   int decoded_ = 0;
 };
 
-// The text painter knows one source for the whole run, a test opens many interfaces.
-class LatestPictures : public drawcore::EmojiImageSource {
+// The text painter knows one source for the whole run, while a test opens many interfaces.
+class LatestInterface : public drawcore::EmojiImageSource {
  public:
+  void show_in(toolkit::Context ctx, std::shared_ptr<Pictures> pictures) {
+    ctx_ = std::move(ctx);
+    pictures_ = std::move(pictures);
+  }
   std::optional<drawcore::TextureKey> texture_for(std::string_view cluster) override {
-    const auto pictures = of_latest.lock();
-    return pictures ? pictures->texture_for(cluster) : std::nullopt;
+    return pictures_->texture_for(*ctx_, cluster);
   }
 
-  static inline std::weak_ptr<Pictures> of_latest;
+ private:
+  std::optional<toolkit::Context> ctx_;
+  std::shared_ptr<Pictures> pictures_;
 };
 
 }
@@ -156,10 +158,12 @@ std::string image_url(std::string_view emoji) {
 }
 
 void install_images(toolkit::Context& ctx) {
-  const auto pictures = std::make_shared<Pictures>(ctx);
+  // Stays until the end of the process: an interface is no thing to take down among the last static objects.
+  static const auto& source = *new std::shared_ptr(std::make_shared<LatestInterface>());
+  const auto pictures = std::make_shared<Pictures>();
   ctx.add_loader(std::shared_ptr<toolkit::TextureLoader>(pictures));
-  LatestPictures::of_latest = pictures;
-  drawcore::install_emoji_images(std::make_shared<LatestPictures>());
+  source->show_in(ctx, pictures);
+  drawcore::install_emoji_images(source);
 }
 
 }

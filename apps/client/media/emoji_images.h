@@ -13,8 +13,7 @@ namespace emoji {
 // family, one person.
 std::string image_url(std::string_view emoji);
 
-// Once, at the start, with the context that lives as long as the interface: from then on emoji in painted texts are
-// pictures, and their addresses load without a network.
+// Once, at the start: from then on emoji in painted texts are pictures, and their addresses load without a network.
 void install_images(toolkit::Context&);
 
 }
