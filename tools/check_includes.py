@@ -32,7 +32,7 @@ BACKEND_DOORS = ["backend/link.h", "backend/commands", "backend/events"]
 
 # Room of the client -> what it may include, beside its own folder.
 ROOMS = {
-    "text": EVERY_LIBRARY,
+    "text": EVERY_LIBRARY + ["local/prefs"],
     "local": EVERY_LIBRARY,
     "store": EVERY_LIBRARY + ["local/prefs"],
     "style": EVERY_LIBRARY + ["local/prefs"],
@@ -42,13 +42,14 @@ ROOMS = {
     "backend/events": RECORDS + ["backend/commands"],
     "services": EVERY_LIBRARY + LOWER_ROOMS + BACKEND_DOORS,
     "backend": [e for e in EVERY_LIBRARY if e != "toolkit"] + ["services", "text", "local", "store"],
+    "backend/network_thread.cpp": ["net", "backend", "demo/run.h"],
     "demo": [e for e in EVERY_LIBRARY if e != "toolkit"] + ["services", "text", "local", "store", "backend"],
     "app": EVERY_LIBRARY + LOWER_ROOMS + BACKEND_DOORS + ["services"],
     "calls": EVERY_LIBRARY + LOWER_ROOMS + BACKEND_DOORS + ["services", "app"],
     "web": EVERY_LIBRARY + LOWER_ROOMS + BACKEND_DOORS + ["services", "app"],
     "ui/widgets": ["base", "drawcore", "toolkit", "discord/model", "style", "text", "media", "store", "local/prefs"],
     "ui": EVERY_LIBRARY + LOWER_ROOMS + BACKEND_DOORS + ["services", "app", "calls", "web", "ui"],
-    "testing": EVERY_LIBRARY + LOWER_ROOMS + ["backend", "demo", "app", "services"],
+    "testing": EVERY_LIBRARY + LOWER_ROOMS + ["backend", "demo", "app", "services", "main"],
     "main": [""],
 }
 # Tests and benchmarks may use these everywhere.

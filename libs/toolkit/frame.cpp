@@ -41,8 +41,7 @@ Response Frame::show(Ui& ui, Body body) const {
   const size_t behind = painter.reserve();
   const Id id = parent.next_region_id();
   parent.state.keep_place(id, painter.layer());
-  parent.make_room_for(id);
-  Rect room = parent.room();
+  Rect room = parent.room_for(id);
   room.min.y += parent.offset_in_line(id);
 
   Region contents(parent, id.with("contents"), within(within(room, outer), inner),
@@ -52,7 +51,7 @@ Response Frame::show(Ui& ui, Body body) const {
 
   const Rect rect = around(contents.used_rect(), inner);
   painter.set(behind, background(*this, rect));
-  parent.take(around(rect, outer));
+  parent.take_region(around(rect, outer));
   return parent.respond(rect, id, Sense::hover());
 }
 

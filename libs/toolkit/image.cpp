@@ -32,8 +32,9 @@ void paint_warning(Ui& ui, const Rect& rect) {
   const float side = std::min({rect.width(), rect.height(), 20.f});
   const Vec2 center = rect.center();
   const Colour colour = ui.region().style->visuals.warn;
-  ui.painter().polygon({center + Vec2{0, -0.45f} * side, center + Vec2{0.5f, 0.42f} * side, center + Vec2{-0.5f, 0.42f} * side},
-                       {}, {1.5f, colour});
+  ui.painter().polygon(
+      {center + Vec2{0, -0.45f} * side, center + Vec2{0.5f, 0.42f} * side, center + Vec2{-0.5f, 0.42f} * side}, {},
+      {1.5f, colour});
   ui.painter().segment(center + Vec2{0, -0.13f} * side, center + Vec2{0, 0.14f} * side, {1.5f, colour});
   ui.painter().circle(center + Vec2{0, 0.27f} * side, 1, colour);
 }
@@ -75,7 +76,8 @@ bool Image::paint(Ui& ui, Rect rect) const {
     if (const auto* loaded = std::get_if<Texture>(&load))
       ready = *loaded;
     else if (std::holds_alternative<Pending>(load)) {
-      if (spinner) paint_spinner(ui, Rect::around(rect.center(), Vec2{1, 1} * std::min({rect.width(), rect.height(), 32.f})));
+      if (spinner)
+        paint_spinner(ui, Rect::around(rect.center(), Vec2{1, 1} * std::min({rect.width(), rect.height(), 32.f})));
     } else
       paint_warning(ui, rect);
   }

@@ -162,8 +162,8 @@ template <class T> std::vector<T> snapshot(std::mutex& mutex, const std::vector<
 }
 
 // The latest first; only "not supported" goes on to the next.
-template <class Load, class T>
-Load ask(LoaderLists& lists, const std::vector<std::shared_ptr<T>>& loaders, const auto& load) {
+template <class Load, class T, class Question>
+Load ask(LoaderLists& lists, const std::vector<std::shared_ptr<T>>& loaders, const Question& load) {
   for (const auto& all = snapshot(lists.mutex, loaders); const auto& loader : all | std::views::reverse) {
     Load answer = load(*loader);
     if (!std::holds_alternative<NotSupported>(answer)) return answer;

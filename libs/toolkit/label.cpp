@@ -13,8 +13,7 @@ constexpr float ENDLESS = std::numeric_limits<float>::infinity();
 
 void paint(Region& region, const Label::Output& placed, const LabelLook& look) {
   const Visuals& visuals = region.style->visuals;
-  const Colour colour =
-      look.colour.value_or(visuals.override_text.value_or(visuals.noninteractive.foreground.colour));
+  const Colour colour = look.colour.value_or(visuals.override_text.value_or(visuals.noninteractive.foreground.colour));
   const LineStyle underline{look.underline_when_hovered && placed.response.hovered() ? 1.f : 0.f, colour};
   region.painter.add({drawcore::shape::TextSpec{
       .pos = placed.pos, .galley = placed.galley, .underline = underline, .fallback = colour}});

@@ -20,46 +20,71 @@ float length(const Rect& rect, Panel::Side side) {
 Rect cut_off(const Rect& room, Panel::Side side, float size) {
   Rect rect = room;
   switch (side) {
-    case Panel::Left: rect.max.x = room.min.x + size; break;
-    case Panel::Right: rect.min.x = room.max.x - size; break;
-    case Panel::Top: rect.max.y = room.min.y + size; break;
-    case Panel::Bottom: rect.min.y = room.max.y - size; break;
+  case Panel::Left:
+    rect.max.x = room.min.x + size;
+    break;
+  case Panel::Right:
+    rect.min.x = room.max.x - size;
+    break;
+  case Panel::Top:
+    rect.max.y = room.min.y + size;
+    break;
+  case Panel::Bottom:
+    rect.min.y = room.max.y - size;
+    break;
   }
   return rect;
 }
 
 void leave_rest(Rect& room, Panel::Side side, const Rect& taken) {
   switch (side) {
-    case Panel::Left: room.min.x = taken.max.x; break;
-    case Panel::Right: room.max.x = taken.min.x; break;
-    case Panel::Top: room.min.y = taken.max.y; break;
-    case Panel::Bottom: room.max.y = taken.min.y; break;
+  case Panel::Left:
+    room.min.x = taken.max.x;
+    break;
+  case Panel::Right:
+    room.max.x = taken.min.x;
+    break;
+  case Panel::Top:
+    room.min.y = taken.max.y;
+    break;
+  case Panel::Bottom:
+    room.max.y = taken.min.y;
+    break;
   }
 }
 
 // The edge that faces the middle of the window.
 Rect inner_edge(const Rect& rect, Panel::Side side) {
   switch (side) {
-    case Panel::Left: return {{rect.max.x, rect.min.y}, rect.max};
-    case Panel::Right: return {rect.min, {rect.min.x, rect.max.y}};
-    case Panel::Top: return {{rect.min.x, rect.max.y}, rect.max};
-    case Panel::Bottom: break;
+  case Panel::Left:
+    return {{rect.max.x, rect.min.y}, rect.max};
+  case Panel::Right:
+    return {rect.min, {rect.min.x, rect.max.y}};
+  case Panel::Top:
+    return {{rect.min.x, rect.max.y}, rect.max};
+  case Panel::Bottom:
+    break;
   }
   return {rect.min, {rect.max.x, rect.min.y}};
 }
 
 float distance_from_outside(const Rect& room, Panel::Side side, Vec2 pos) {
   switch (side) {
-    case Panel::Left: return pos.x - room.min.x;
-    case Panel::Right: return room.max.x - pos.x;
-    case Panel::Top: return pos.y - room.min.y;
-    case Panel::Bottom: break;
+  case Panel::Left:
+    return pos.x - room.min.x;
+  case Panel::Right:
+    return room.max.x - pos.x;
+  case Panel::Top:
+    return pos.y - room.min.y;
+  case Panel::Bottom:
+    break;
   }
   return room.max.y - pos.y;
 }
 
+// Also in the pass in which it was let go.
 bool is_dragged(const ContextState& state, Id handle) {
-  return std::ranges::any_of(state.presses, [&](const Press& press) { return press.held && press.on.drag == handle; });
+  return state.pointer.drags(handle);
 }
 
 Frame plain_frame(const Region& parent, Margin margin) {
@@ -67,7 +92,8 @@ Frame plain_frame(const Region& parent, Margin margin) {
 }
 
 // A frame that fills its rectangle whatever it holds.
-Response fill_with_frame(Region& parent, const Frame& frame, Id id, const Rect& rect, bool fit, bool beside, Body body) {
+Response fill_with_frame(Region& parent, const Frame& frame, Id id, const Rect& rect, bool fit, bool beside,
+                         Body body) {
   Region region(parent, id, rect, Layout::column());
   region.painter = parent.painter.with_clip(parent.painter.clip().intersect(rect));
   return parent.run(region, [&](Ui& ui) {

@@ -80,8 +80,10 @@ TEST_CASE("a press and release within one frame click the widget under them") {
   CHECK_FALSE(screen[0].clicked());
   CHECK(screen[0].clicked_within());
   CHECK_FALSE(screen[0].clicked_elsewhere());
+  CHECK(screen.harness.ctx().input().pointer.any_click());
   screen.frame();
   CHECK_FALSE(screen[1].clicked());
+  CHECK_FALSE(screen.harness.ctx().input().pointer.any_click());
 
   screen.click(ON_ROW, PointerButton::Secondary);
   CHECK(screen[0].secondary_clicked());

@@ -25,7 +25,7 @@ Region::Region(ContextState& state, Id id, LayerId layer, const Rect& clip, cons
       cursor(start()),
       style(state.style),
       painter(state, layer, clip),
-      sizing(state.layer(layer).sizing) {}
+      sizing(state.layers.at(layer).sizing) {}
 
 Region::Region(Region& parent, Id id, const Rect& max, Layout layout)
     : state(parent.state),
@@ -38,8 +38,10 @@ Region::Region(Region& parent, Id id, const Rect& max, Layout layout)
       enabled(parent.enabled),
       sizing(parent.sizing) {}
 
+// Where there is no right edge, a row from the right has no room at all.
 Vec2 Region::start() const {
-  return layout.direction == Direction::RightToLeft ? Vec2{max.max.x, max.min.y} : max.min;
+  const bool from_right = layout.direction == Direction::RightToLeft && std::isfinite(max.max.x);
+  return from_right ? Vec2{max.max.x, max.min.y} : max.min;
 }
 
 Rect Region::used_rect() const {
@@ -53,10 +55,12 @@ float Region::snap(float points) const {
 
 Rect Region::room() const {
   switch (layout.direction) {
-    case Direction::LeftToRight: return {cursor, {std::max(cursor.x, max.max.x), std::max(cursor.y, max.max.y)}};
-    case Direction::RightToLeft:
-      return {{std::min(cursor.x, max.min.x), cursor.y}, {cursor.x, std::max(cursor.y, max.max.y)}};
-    case Direction::TopDown: break;
+  case Direction::LeftToRight:
+    return {cursor, {std::max(cursor.x, max.max.x), std::max(cursor.y, max.max.y)}};
+  case Direction::RightToLeft:
+    return {{std::min(cursor.x, max.min.x), cursor.y}, {cursor.x, std::max(cursor.y, max.max.y)}};
+  case Direction::TopDown:
+    break;
   }
   return {{max.min.x, cursor.y}, {max.max.x, std::max(cursor.y, max.max.y)}};
 }
@@ -67,10 +71,20 @@ void Region::start_line() {
   line_empty = true;
 }
 
-void Region::make_room_for(Id nested) {
-  if (!layout.wrap || line_empty) return;
+// In a wrapping row a region may use a whole line. Whether this one has room for it shows only when it is drawn.
+Rect Region::room_for(Id nested) {
+  if (!layout.wrap || layout.direction != Direction::LeftToRight) return room();
   const WidgetRecord* last = state.before.find(nested);
-  if (last && last->rect.width() > room().width() + HALF_POINT) start_line();
+  if (last && !line_empty && last->rect.width() > room().width() + HALF_POINT) start_line();
+  Rect line = room();
+  line.max.x = line.min.x + max.width();
+  return line;
+}
+
+void Region::take_region(const Rect& rect) {
+  if (layout.wrap && !line_empty && rect.max.x > max.max.x + HALF_POINT)
+    state.context->request_discard("a region moves to the next line");
+  take(rect);
 }
 
 float Region::offset_in_line(Id nested) {
@@ -95,19 +109,32 @@ Rect Region::next_rect(Vec2 size) {
 void Region::take(const Rect& rect) {
   use(rect);
   line_empty = false;
+  tallest = std::max(tallest, rect.height());
   switch (layout.direction) {
-    case Direction::LeftToRight: cursor.x = rect.max.x + style->item_spacing.x; break;
-    case Direction::RightToLeft: cursor.x = rect.min.x - style->item_spacing.x; break;
-    case Direction::TopDown: cursor.y = rect.max.y + style->item_spacing.y; return;
+  case Direction::LeftToRight:
+    cursor.x = rect.max.x + style->item_spacing.x;
+    break;
+  case Direction::RightToLeft:
+    cursor.x = rect.min.x - style->item_spacing.x;
+    break;
+  case Direction::TopDown:
+    cursor.y = rect.max.y + style->item_spacing.y;
+    return;
   }
   line = std::max(line, rect.max.y - cursor.y);
 }
 
 void Region::advance(float points) {
   switch (layout.direction) {
-    case Direction::LeftToRight: cursor.x += points; break;
-    case Direction::RightToLeft: cursor.x -= points; break;
-    case Direction::TopDown: cursor.y += points; break;
+  case Direction::LeftToRight:
+    cursor.x += points;
+    break;
+  case Direction::RightToLeft:
+    cursor.x -= points;
+    break;
+  case Direction::TopDown:
+    cursor.y += points;
+    break;
   }
   use({cursor, cursor});
 }

@@ -16,17 +16,18 @@ struct Region {
   Id next_region_id() { return id.with('r', regions++); }
   Id next_widget_id() { return id.with('w', widgets++); }
 
-  Rect room() const;         // for a nested region that comes next
-  void make_room_for(Id);    // in a wrapping row: a new line when that region was too wide for this one
-  float offset_in_line(Id);  // of a region on the middle line of a row, by its last height
-  Rect next_rect(Vec2 size);      // where an item of that size goes; a wrapping row starts a new line when it must
-  void take(const Rect&);         // moves the cursor past it
-  void advance(float points);     // along the direction, exactly
+  Rect room() const;  // for a nested region that comes next
+  Rect room_for(Id);  // the same; a wrapping row starts a new line when that region was too wide for this one
+  void take_region(const Rect&);
+  float offset_in_line(Id);    // of a region on the middle line of a row, by its last height
+  Rect next_rect(Vec2 size);   // where an item of that size goes; a wrapping row starts a new line when it must
+  void take(const Rect&);      // moves the cursor past it
+  void advance(float points);  // along the direction, exactly
   void use(const Rect& r) { used = used.united(r); }
   void start_line();
-  Rect used_rect() const;         // a point when nothing was used
-  Vec2 start() const;             // the corner in which the region begins
-  void at_least(Vec2 size);       // counts that much as used, from the start
+  Rect used_rect() const;    // a point when nothing was used
+  Vec2 start() const;        // the corner in which the region begins
+  void at_least(Vec2 size);  // counts that much as used, from the start
 
   bool is_row() const { return layout.direction != Direction::TopDown; }
   float snap(float points) const;  // to a whole pixel
@@ -41,7 +42,8 @@ struct Region {
   Rect max;
   Rect used = Rect::nothing();
   Vec2 cursor;             // of a row: where the next item begins, top of the line
-  float line = 0;          // height of the line so far
+  float line = 0;          // height of the line so far; of a row: as in the last pass, at least
+  float tallest = 0;       // item in this pass
   bool line_empty = true;  // of a wrapping row
   std::shared_ptr<const Style> style;
   Painter painter;
@@ -50,7 +52,11 @@ struct Region {
 };
 
 inline Response Region::respond(const Rect& rect, Id widget, Sense sense) {
-  return state.respond({.id = widget, .layer = painter.layer(), .rect = rect, .clip = painter.clip(), .sense = sense,
+  return state.respond({.id = widget,
+                        .layer = painter.layer(),
+                        .rect = rect,
+                        .clip = painter.clip(),
+                        .sense = sense,
                         .enabled = enabled});
 }
 

@@ -85,9 +85,12 @@ float scroll_distance(const ScrollTarget& target, float from, float to) {
     return std::max(0.f, target.max - to);
   }
   switch (*target.align) {
-    case Align::Min: return target.min - from;
-    case Align::Center: return (target.min + target.max - from - to) / 2;
-    case Align::Max: break;
+  case Align::Min:
+    return target.min - from;
+  case Align::Center:
+    return (target.min + target.max - from - to) / 2;
+  case Align::Max:
+    break;
   }
   return target.max - to;
 }
@@ -98,8 +101,8 @@ void Scroll::follow_targets(const std::array<std::optional<ScrollTarget>, 2>& ou
     float& by = along(state.scroll_by, axis);
     if (scrolls(axis)) {
       if (target)
-        go_to(axis, along(offset, axis) +
-                        scroll_distance(*target, along(viewport.min, axis), along(viewport.max, axis)));
+        go_to(axis,
+              along(offset, axis) + scroll_distance(*target, along(viewport.min, axis), along(viewport.max, axis)));
       if (by != 0) {
         along(offset, axis) -= by;
         memory.ease[axis].reset();
@@ -150,7 +153,7 @@ void Scroll::draw_bar(int axis, const Rect& track, bool is_over) {
 
   const Id bar_id = id.with("bar", axis);
   const Response bar = parent.respond(track, bar_id, Sense::click_and_drag());
-  const bool held = bar.down() || bar.dragged();
+  const bool held = bar.down() || bar.dragged() || bar.drag_stopped();
   const auto pointer = state.input.pointer.interact_pos;
   if (held && pointer && way > 0) {
     const float at = along(*pointer, axis);
@@ -176,7 +179,8 @@ void Scroll::draw_bar(int axis, const Rect& track, bool is_over) {
     (axis == 0 ? painted.min.y : painted.min.x) = (axis == 0 ? track.max.y : track.max.x) - width;
   }
   const float radius = std::min(painted.width(), painted.height()) / 2;
-  parent.painter.rect(painted, CornerRadii::same(radius), visuals.extreme_bg.scaled(opacity(look().background_opacity)));
+  parent.painter.rect(painted, CornerRadii::same(radius),
+                      visuals.extreme_bg.scaled(opacity(look().background_opacity)));
   Rect handle = painted;
   (axis == 0 ? handle.min.x : handle.min.y) = parent.snap(handle_start());
   (axis == 0 ? handle.max.x : handle.max.y) = parent.snap(handle_start() + handle_length);
@@ -212,7 +216,11 @@ ScrollOutput ScrollArea::show_viewport(Ui& ui, FunctionRef<void(Ui&, Rect)> body
   Region& parent = ui.region();
   ContextState& state = parent.state;
   const Id own_id = id.value ? id : parent.next_region_id();
-  Scroll scroll{*this, parent, state, own_id, state.store.get_or_insert<ScrollMemory>(own_id),
+  Scroll scroll{*this,
+                parent,
+                state,
+                own_id,
+                state.store.get_or_insert<ScrollMemory>(own_id),
                 state.store.get_or_insert<ScrollState>(own_id).offset};
   ScrollMemory& memory = scroll.memory;
   const ScrollStyle look = parent.style->scroll;
@@ -222,7 +230,9 @@ ScrollOutput ScrollArea::show_viewport(Ui& ui, FunctionRef<void(Ui&, Rect)> body
   for (int axis = 0; axis < 2; ++axis) {
     const bool overflows = along(memory.content, axis) > along(memory.viewport, axis) + 0.5f;
     const bool shown = scroll.scrolls(axis) && (bars == Always || (bars == WhenNeeded && overflows));
-    if (shown) solid[axis] = look.floating ? look.floating_allocated_width : look.inner_margin + look.bar_width + look.outer_margin;
+    if (shown)
+      solid[axis] =
+          look.floating ? look.floating_allocated_width : look.inner_margin + look.bar_width + look.outer_margin;
   }
   const Vec2 beside{solid[1], solid[0]};
   const Vec2 start = parent.room().min;
@@ -249,7 +259,9 @@ ScrollOutput ScrollArea::show_viewport(Ui& ui, FunctionRef<void(Ui&, Rect)> body
   const Vec2 origin = start - shown;
   Region contents(parent, own_id,
                   {origin, {horizontal ? ENDLESS : origin.x + room.x, vertical ? ENDLESS : origin.y + room.y}},
-                  Layout::column(horizontal ? Align::Min : parent.is_row() ? Align::Min : parent.layout.cross));
+                  Layout::column(horizontal        ? Align::Min
+                                 : parent.is_row() ? Align::Min
+                                                   : parent.layout.cross));
   const Rect seen = Rect::from_size(start, room);
   contents.painter = parent.painter.with_clip(parent.painter.clip().intersect(seen));
   contents.at_least({0, 0});
@@ -278,7 +290,8 @@ ScrollOutput ScrollArea::show_viewport(Ui& ui, FunctionRef<void(Ui&, Rect)> body
     moved = std::clamp(moved, 0.f, scroll.end(axis));
     memory.at_end[axis] = moved >= scroll.end(axis) - AT_END;
     // A bar that takes room changes the layout of what it stands beside.
-    if (bars == WhenNeeded && !look.floating && overflows && solid[axis] == 0) state.context->request_discard("a scroll bar came");
+    if (bars == WhenNeeded && !look.floating && overflows && solid[axis] == 0)
+      state.context->request_discard("a scroll bar came");
   }
   memory.measured = true;
   memory.content = scroll.content;

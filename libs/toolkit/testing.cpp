@@ -82,6 +82,7 @@ const FrameOutput& Harness::frame(FunctionRef<void(Context&)> draw) {
   state_->next.screen_rect = Rect::from_size({}, state_->size);
   state_->images->requests.clear();
   state_->last = ctx().run_frame(state_->next.take(), draw);
+  state_->next.modifiers = {};
   state_->unpainted.append(state_->last.textures);
   return state_->last;
 }
@@ -109,6 +110,7 @@ void Harness::release(PointerButton button) {
 
 void Harness::key(Key key, Modifiers modifiers) {
   modifiers.command = modifiers.ctrl = modifiers.ctrl || modifiers.command;
+  state_->next.modifiers = modifiers;
   event(event::KeyPress{.key = key, .pressed = true, .modifiers = modifiers});
   event(event::KeyPress{.key = key, .pressed = false, .modifiers = modifiers});
 }
@@ -166,7 +168,7 @@ std::vector<WidgetNode> Harness::widgets() const {
 std::vector<Harness::PaintedText> Harness::texts() const {
   std::vector<PaintedText> texts;
   size_t begin = 0;
-  for (const auto& [layer, end] : state_of(state_->ctx).painted_layers) {
+  for (const auto& [layer, end] : state_of(state_->ctx).layers.painted()) {
     for (; begin < end; ++begin)
       collect_texts(state_->last.shapes[begin].shape, state_->last.shapes[begin].clip, layer, texts);
   }
@@ -176,7 +178,7 @@ std::vector<Harness::PaintedText> Harness::texts() const {
 std::vector<drawcore::ClipShape> Harness::shapes(LayerId wanted) const {
   const auto& shapes = state_->last.shapes;
   size_t begin = 0;
-  for (const auto& [layer, end] : state_of(state_->ctx).painted_layers) {
+  for (const auto& [layer, end] : state_of(state_->ctx).layers.painted()) {
     if (layer == wanted) return {shapes.begin() + ptrdiff_t(begin), shapes.begin() + ptrdiff_t(end)};
     begin = end;
   }

@@ -81,7 +81,8 @@ TextJob Text::job(Ui& ui) const {
                              .background = background_,
                              .italics = italics_,
                              .underline = underline_ ? line : LineStyle{},
-                             .strike = strike_ ? line : LineStyle{}};
+                             .strike = strike_ ? line : LineStyle{},
+                             .align = ui.region().is_row() ? Align::Center : Align::Max};
   TextJob job;
   job.append(std::get<std::string>(content_), 0, format);
   return job;

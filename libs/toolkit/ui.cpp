@@ -69,9 +69,8 @@ bool Ui::is_visible(Rect rect) const {
 bool Ui::pointer_over(Rect rect) const {
   const auto pos = input().pointer.latest_pos;
   if (!pos) return false;
-  const Layer* top = region_->state.layer_at(*pos);
-  if ((top ? top->id : PANEL_LAYER) != layer()) return false;
-  return rect.intersect(clip_rect()).contains(region_->state.inside_layer(layer(), *pos));
+  const Layers& layers = region_->state.layers;
+  return layers.touched_at(*pos) == layer() && rect.intersect(clip_rect()).contains(layers.inside(layer(), *pos));
 }
 
 Vec2 Ui::cursor() const {
@@ -147,7 +146,7 @@ namespace {
 // Takes the place of what it holds.
 Response nest(Region& parent, Region& child, Body body) {
   const Response response = parent.run(child, body);
-  parent.take(response.rect);
+  parent.take_region(response.rect);
   return response;
 }
 
@@ -157,14 +156,20 @@ Layout row_like(const Region& parent) {
 
 Response nest_row(Region& parent, Layout layout, Body body) {
   const Id id = parent.next_region_id();
-  parent.make_room_for(id);
-  Region child(parent, id, parent.room(), layout);
-  if (!layout.wrap) {
-    // Within a row its items lie on the same middle line.
-    child.line = std::max(parent.style->interact_size.y, parent.is_row() ? parent.line : 0);
-    child.at_least({0, child.line});
-  }
-  return nest(parent, child, body);
+  Region child(parent, id, parent.room_for(id), layout);
+  if (layout.wrap) return nest(parent, child, body);
+
+  // Within a row its items lie on the same middle line.
+  child.line = child.tallest = std::max(parent.style->interact_size.y, parent.is_row() ? parent.line : 0);
+  child.at_least({0, child.line});
+  const float at_first = child.line;
+  const WidgetRecord* last = parent.state.before.find(id);
+  const float expected = last ? std::max(last->tallest_item, at_first) : at_first;
+  child.line = expected;
+  const Response response = nest(parent, child, body);
+  if (child.tallest != expected) parent.state.context->request_redraw();
+  if (WidgetRecord* row = parent.state.now.find(id)) row->tallest_item = child.tallest;
+  return response;
 }
 
 // Goes on where the parent stands, and the parent goes on where it ends.
@@ -210,8 +215,7 @@ Response Ui::centered_column(Body body) {
 Response Ui::with_layout(Layout layout, Body body) {
   if (layout.direction != Direction::TopDown) return nest_row(*region_, layout, body);
   const Id id = region_->next_region_id();
-  region_->make_room_for(id);
-  Region child(*region_, id, region_->room(), layout);
+  Region child(*region_, id, region_->room_for(id), layout);
   return nest(*region_, child, body);
 }
 

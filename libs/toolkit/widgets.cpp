@@ -100,7 +100,8 @@ Response Ui::checkbox(bool& on, Text text) {
   const float side = std::round(region.style->interact_size.y * 0.8f);
   constexpr float GAP = 6;
   const GalleyRef label = text.layout(*this, std::numeric_limits<float>::infinity());
-  Response response = allocate({side + GAP + label->rect.width(), std::max(side, label->rect.height())}, Sense::clicks());
+  Response response =
+      allocate({side + GAP + label->rect.width(), std::max(side, label->rect.height())}, Sense::clicks());
   if (response.clicked()) {
     on = !on;
     response.mark_changed();

@@ -1,6 +1,5 @@
 #include "text/format/local_time.h"
 
-#include <atomic>
 #include <charconv>
 #include <ctime>
 
@@ -8,8 +7,6 @@ namespace format {
 namespace {
 
 using namespace std::chrono;
-
-std::atomic<bool> clock_has_24_hours = false;
 
 struct Timestamp {
   local_seconds written;
@@ -108,6 +105,18 @@ std::optional<int64_t> unix_ms_of(std::string_view timestamp) {
   return duration_cast<milliseconds>((parsed->written - parsed->offset).time_since_epoch() + parsed->fraction).count();
 }
 
+std::string timestamp_of(int64_t unix_ms) {
+  const sys_time<milliseconds> moment{milliseconds(unix_ms)};
+  const sys_days day = floor<days>(moment);
+  const year_month_day date(day);
+  const hh_mm_ss time(moment - day);
+  std::string text = fmt::format("{:04}-{:02}-{:02}T{:02}:{:02}:{:02}", int(date.year()), unsigned(date.month()),
+                                 unsigned(date.day()), time.hours().count(), time.minutes().count(),
+                                 time.seconds().count());
+  if (const auto rest = time.subseconds().count()) text += fmt::format(".{:03}", rest);
+  return text + "+00:00";
+}
+
 std::optional<local_seconds> to_local(int64_t unix_ms) {
   constexpr local_seconds FIRST = local_days(year::min() / January / 2), LAST = local_days(year::max() / December / 30);
   const local_seconds utc(floor<seconds>(milliseconds(unix_ms)));
@@ -132,14 +141,6 @@ std::optional<int64_t> from_local(local_seconds local) {
 std::optional<year_month_day> written_date(std::string_view timestamp) {
   const auto parsed = parse(timestamp);
   return parsed ? std::optional(year_month_day(floor<days>(parsed->written))) : std::nullopt;
-}
-
-void use_24_hour_clock(bool use) {
-  clock_has_24_hours = use;
-}
-
-bool uses_24_hour_clock() {
-  return clock_has_24_hours;
 }
 
 }

@@ -4,6 +4,7 @@
 
 #include <fmt/format.h>
 
+#include "local/prefs/switches.h"
 #include "text/format/durations.h"
 #include "text/i18n.h"
 
@@ -38,6 +39,12 @@ std::optional<Moment> moment_at(int64_t unix_ms) {
   return local ? std::optional(Moment(*local)) : std::nullopt;
 }
 
+// Out of a message, so of any size.
+std::optional<Moment> moment_at_seconds(int64_t seconds) {
+  constexpr int64_t MOST = std::numeric_limits<int64_t>::max() / 1000;
+  return -MOST < seconds && seconds < MOST ? moment_at(seconds * 1000) : std::nullopt;
+}
+
 std::optional<Moment> moment_of(std::string_view timestamp) {
   const auto instant = unix_ms_of(timestamp);
   return instant ? moment_at(*instant) : std::nullopt;
@@ -48,14 +55,14 @@ std::string with_24_hours(const Moment& m) {
 }
 
 std::string clock_text(const Moment& m, std::string_view am = "AM", std::string_view pm = "PM") {
-  if (uses_24_hour_clock()) return with_24_hours(m);
+  if (prefs::switches().hour24) return with_24_hours(m);
   const auto hour = m.clock.hours();
   return fmt::format("{}:{:02} {}", make12(hour).count(), m.clock.minutes().count(), is_pm(hour) ? pm : am);
 }
 
 std::string clock_text_with_seconds(const Moment& m) {
   const auto [hour, minute, second] = std::tuple(m.clock.hours(), m.clock.minutes().count(), m.clock.seconds().count());
-  if (uses_24_hour_clock()) return fmt::format("{:02}:{:02}:{:02}", hour.count(), minute, second);
+  if (prefs::switches().hour24) return fmt::format("{:02}:{:02}:{:02}", hour.count(), minute, second);
   return fmt::format("{}:{:02}:{:02} {}", make12(hour).count(), minute, second, is_pm(hour) ? "PM" : "AM");
 }
 
@@ -150,9 +157,15 @@ std::string muted_until(std::string_view timestamp, int64_t now) {
   return translate_format("Muted until {when}", {{"when", days_before(*m, now) ? numeric(*m) + ", " + time : time}});
 }
 
+std::string full_time(int64_t seconds) {
+  const auto m = moment_at_seconds(seconds);
+  if (!m) return {};
+  return fmt::format("{}, {} {} {} {}", m->weekday_name(), m->day_of_month(), m->month_name(), m->year(),
+                     with_24_hours(*m));
+}
+
 std::string timestamp_tag(int64_t seconds, char32_t style, int64_t now) {
-  constexpr int64_t MOST = std::numeric_limits<int64_t>::max() / 1000;
-  const auto m = -MOST < seconds && seconds < MOST ? moment_at(seconds * 1000) : std::nullopt;
+  const auto m = moment_at_seconds(seconds);
   if (!m) return std::to_string(seconds);
 
   const auto long_date = [&] { return fmt::format("{} {}, {}", m->month_name(), m->day_of_month(), m->year()); };

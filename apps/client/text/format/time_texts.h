@@ -26,6 +26,7 @@ std::string muted_until(std::string_view timestamp, int64_t now = now_ms());
 
 // A time in a message, written <t:seconds:style>.
 std::string timestamp_tag(int64_t seconds, char32_t style, int64_t now = now_ms());
+std::string full_time(int64_t seconds);  // "Thursday, 7 March 2024 15:07"
 
 std::string date(int64_t unix_ms);                               // "7 Mar 2024"
 std::string short_date(int64_t unix_ms);                         // "Mar 7, 2024", with the day first in Britain

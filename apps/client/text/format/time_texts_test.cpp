@@ -3,6 +3,7 @@
 
 #include <doctest/doctest.h>
 
+#include "local/prefs/switches.h"
 #include "text/format/durations.h"
 #include "text/format/number_texts.h"
 #include "text/format/time_texts.h"
@@ -13,13 +14,18 @@ using std::chrono::January, std::chrono::March, std::chrono::July, std::chrono::
 
 namespace {
 
+// The whole program's setting
+void set_clock(bool hour24) {
+  prefs::set_switches({.hour24 = hour24}, {}, {}, false);
+}
+
 // A zone two hours east of UTC, or one with a summer time.
 struct Zone {
   explicit Zone(const char* name = "UTC-2") { set(name); }
   ~Zone() {
     unsetenv("TZ");
     tzset();
-    use_24_hour_clock(false);
+    set_clock(false);
   }
   static void set(const char* name) {
     setenv("TZ", name, 1);
@@ -61,7 +67,7 @@ TEST_CASE("time texts: a message's time names the day when it is another one") {
     CHECK(timestamp_label(timestamp, now) == label);
     CHECK(log_time(at(timestamp), now) == log);
   }
-  use_24_hour_clock(true);
+  set_clock(true);
   CHECK(message_time("2025-01-01T09:05:00+02:00", now) == "09:05");
   CHECK(message_time("nonsense", now) == "");
 }
@@ -84,7 +90,7 @@ TEST_CASE("time texts: the tags of a message") {
       {U'R', "2 hours ago", "2 hours ago"},
   };
   for (const bool long_clock : {false, true}) {
-    use_24_hour_clock(long_clock);
+    set_clock(long_clock);
     for (const Case& tag : CASES)
       CHECK(timestamp_tag(TIME, tag.style, (TIME + 7200) * 1000) ==
             (long_clock ? tag.with_24_hours : tag.with_12_hours));

@@ -1,0 +1,56 @@
+#include "app/dispatches/messages.h"
+
+#include "app/message_upkeep.h"
+#include "base/json/reader.h"
+#include "store/members.h"
+#include "store/messages.h"
+#include "store/read_states.h"
+#include "store/typing.h"
+#include "store/users.h"
+
+namespace app {
+
+using discord::model::Message;
+
+void message_created(App& app, json::Reader& data) {
+  constexpr uint64_t ONLY_FOR_ME = 0x40;
+  Message message;
+  if (!read(data, message)) return;
+  store::Store& store = app.store();
+  const Snowflake id = message.id, channel = message.channel_id, author = message.author.id;
+
+  if (message.guild_id && message.member) store::update_member(store, *message.guild_id, author, *message.member);
+  const bool mentions_me = store::mentions_me(store, message);
+  if (!(message.flags & ONLY_FOR_ME)) store::set_last_message(store, channel, id);
+  store::clear_typing(store, channel, author);
+  store::apply_message_create(store, std::move(message));
+
+  if (store::is_me(store, author))
+    store::mark_channel_read(store, channel);
+  else if (mentions_me)
+    store::add_mention(store, channel);
+}
+
+void message_updated(App& app, json::Reader& data) {
+  const auto channel = data.get<Snowflake>("channel_id"), id = data.get<Snowflake>("id");
+  const Message* old = store::message(app.store(), channel, id);
+  if (!old) return;
+  Message changed = *old;
+  apply_update(changed, data);
+  store::replace_message(app.store(), std::move(changed));
+}
+
+void message_deleted(App& app, json::Reader& data) {
+  remove_message(app, data.get<Snowflake>("channel_id"), data.get<Snowflake>("id"));
+}
+
+void messages_deleted(App& app, json::Reader& data) {
+  const auto channel = data.get<Snowflake>("channel_id");
+  if (!data.enter("ids") || data.next() != json::Kind::List) return;
+  for (json::Items item(data); item.next();) {
+    json::Reader id = data;
+    if (const auto message = discord::model::id_from(id)) remove_message(app, channel, *message);
+  }
+}
+
+}

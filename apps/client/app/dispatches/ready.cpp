@@ -1,0 +1,52 @@
+#include "app/dispatches/ready.h"
+
+#include "app/member_list_subscription.h"
+#include "app/navigation.h"
+#include "backend/commands/session.h"
+#include "backend/link.h"
+#include "base/json/reader.h"
+#include "base/log.h"
+#include "store/apply_ready.h"
+#include "store/channels.h"
+
+namespace app {
+namespace {
+
+std::optional<std::string> given(const std::string& text) {
+  return text.empty() ? std::nullopt : std::optional(text);
+}
+
+// In the form in which programs on this machine get it.
+json::Value shared_user(const discord::model::User& me) {
+  return json::object({{"id", me.id},
+                       {"username", me.username},
+                       {"discriminator", "0"},
+                       {"global_name", given(me.global_name)},
+                       {"avatar", given(me.avatar)},
+                       {"bot", false},
+                       {"flags", 0},
+                       {"premium_type", me.premium_type.value_or(0)}});
+}
+
+void open_first_place(App& app) {
+  const auto& guilds = app.store()->guild_order;
+  open_guild(app, guilds.empty() ? std::nullopt : std::optional(guilds.front()));
+}
+
+}
+
+void ready(App& app, json::Reader& data) {
+  store::apply_ready(app.store(), data);
+  const store::Store& store = app.store();
+  log::info("talverno::app", "gateway: loaded {} servers, {} channels, {} relationships", store->guilds.size(),
+            store->channels.size(), store->relationships.size());
+  if (store->me) send_command(app.link(), commands::SetRpcUser{shared_user(*store->me)});
+
+  const auto channel = place(app).channel;
+  if (channel && store::channel(store, *channel))
+    subscribe_member_list(app, *channel);
+  else
+    open_first_place(app);
+}
+
+}

@@ -1,0 +1,60 @@
+#include "app/events/message_events.h"
+
+#include <algorithm>
+#include <span>
+
+#include "app/history.h"
+#include "app/toasts.h"
+#include "backend/commands/servers.h"
+#include "backend/link.h"
+#include "base/log.h"
+#include "store/channels.h"
+#include "store/members.h"
+#include "store/messages.h"
+
+namespace app {
+namespace {
+
+using discord::model::Message, discord::model::Snowflake;
+
+// Names and colours of who wrote them; the service takes 100 at a time.
+void request_authors(App& app, Snowflake channel, std::span<const Message> messages) {
+  constexpr size_t AT_ONCE = 100;
+  const auto guild = store::guild_of(app.store(), channel);
+  if (!guild) return;
+  const std::vector<Snowflake> missing = store::missing_member_authors(app.store(), *guild, messages);
+  for (std::span<const Snowflake> rest = missing; !rest.empty(); rest = rest.subspan(std::min(AT_ONCE, rest.size()))) {
+    const auto asked = rest.first(std::min(AT_ONCE, rest.size()));
+    store::note_members_requested(app.store(), *guild, asked);
+    send_command(app.link(), commands::RequestGuildMembers{*guild, {asked.begin(), asked.end()}});
+  }
+}
+
+}
+
+void messages_loaded(App& app, events::MessagesLoaded&& event) {
+  if (!event.messages) {
+    const std::string& error = event.messages.error().text;
+    store::history_failed(app.store(), event.channel, error);
+    toast_error(app, i18n::translate_format("Couldn't load messages: {e}", {{"e", error}}));
+    return;
+  }
+  request_authors(app, event.channel, *event.messages);
+  store::apply_message_page(app.store(), event.channel, event.before, std::move(*event.messages));
+  history_arrived(app, event.channel);
+}
+
+void send_failed(App& app, const events::SendFailed& event) {
+  log::warn("talverno::app", "send: message to {} failed: {}", event.channel.value, event.error);
+  store::mark_send_failed(app.store(), event.channel, event.nonce);
+  toast_error(app, i18n::translate_format("Message failed to send: {error}", {{"error", event.error}}));
+}
+
+void pin_failed(App& app, const events::PinFailed& event) {
+  if (Message* message = store::edit_message(app.store(), event.channel, event.message))
+    message->pinned = !event.pinned;
+  const char* text = event.pinned ? "Couldn't pin the message: {error}" : "Couldn't unpin the message: {error}";
+  toast_error(app, i18n::translate_format(text, {{"error", event.error}}));
+}
+
+}

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "app/app.h"
+#include "backend/events/messages.h"
+
+namespace app {
+
+void messages_loaded(App&, events::MessagesLoaded&&);
+void send_failed(App&, const events::SendFailed&);
+void pin_failed(App&, const events::PinFailed&);
+
+}

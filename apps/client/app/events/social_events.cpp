@@ -1,0 +1,38 @@
+#include "app/events/social_events.h"
+
+#include "app/message_upkeep.h"
+#include "app/send_message.h"
+#include "app/toasts.h"
+#include "base/json/reader.h"
+#include "store/channels.h"
+#include "store/relationships.h"
+
+namespace app {
+
+void dm_opened(App& app, const events::DmOpened& event) {
+  json::Reader channel(event.channel);
+  if (const auto id = store::apply_channel_update(app.store(), channel)) conversation_opened(app, *id);
+}
+
+void group_left(App& app, const events::GroupLeft& event) {
+  remove_channel(app, event.channel);
+}
+
+void ignore_changed(App& app, const events::IgnoreChanged& event) {
+  if (event.error) {
+    const char* text = event.ignored ? "Couldn't ignore them: {e}" : "Couldn't stop ignoring them: {e}";
+    return toast_error(app, i18n::translate_format(text, {{"e", *event.error}}));
+  }
+  store::set_user_ignored(app.store(), event.user, event.ignored);
+  toast(app, event.ignored ? "You're ignoring them now." : "You're no longer ignoring them.");
+}
+
+void error_toast(App& app, const events::ErrorToast& event) {
+  toast_error(app, event.text);
+}
+
+void info_toast(App& app, const events::InfoToast& event) {
+  toast(app, event.text);
+}
+
+}

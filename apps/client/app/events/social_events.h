@@ -1,0 +1,16 @@
+#pragma once
+
+#include "app/app.h"
+#include "backend/events/relationships.h"
+#include "backend/events/requests.h"
+
+namespace app {
+
+void dm_opened(App&, const events::DmOpened&);
+void group_left(App&, const events::GroupLeft&);
+void ignore_changed(App&, const events::IgnoreChanged&);
+
+void error_toast(App&, const events::ErrorToast&);
+void info_toast(App&, const events::InfoToast&);
+
+}

@@ -1,0 +1,25 @@
+#include "app/frame.h"
+
+#include <algorithm>
+
+#include "app/toasts.h"
+#include "local/prefs/appearance.h"
+#include "store/typing.h"
+#include "toolkit/context.h"
+
+namespace app {
+
+void drop_old_toasts(App& app, toolkit::Context&) {
+  constexpr uint32_t SHORTEST = 5, LONGEST = 60;
+  const std::chrono::seconds shown(std::clamp(app.state<prefs::Appearance>().toast_seconds, SHORTEST, LONGEST));
+  const auto now = std::chrono::steady_clock::now();
+  std::erase_if(app.state<Toasts>().list, [=](const Toast& toast) { return now - toast.since >= shown; });
+}
+
+void schedule_next_frame(App& app, toolkit::Context& ctx) {
+  constexpr double WITH_CLOCKS = 1, IDLE = 4;
+  const bool something_runs_out = !app.state<Toasts>().list.empty() || store::anyone_typing(app.store());
+  ctx.request_redraw_after(something_runs_out ? WITH_CLOCKS : IDLE);
+}
+
+}

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "app/app.h"
+#include "discord/model/snowflake.h"
+
+// What the core does in every frame; the order stands in main/frame_steps.cpp.
+namespace app {
+
+using discord::model::Snowflake;
+
+void load_open_channel(App&, toolkit::Context&);          // its messages, when they are missing or out of date
+void show_unread_in_background(App&, toolkit::Context&);  // the divider, for messages that come while nobody looks
+void acknowledge_open_channel(App&, toolkit::Context&);   // while one looks at its newest message
+void record_step(App&, toolkit::Context&);                // for the way back
+void drop_old_toasts(App&, toolkit::Context&);
+void schedule_next_frame(App&, toolkit::Context&);
+
+void finish_pass(App&, toolkit::Context&);  // runs what was left for later; the last step of every pass
+
+}

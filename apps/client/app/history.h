@@ -1,0 +1,11 @@
+#pragma once
+
+#include "app/app.h"
+#include "discord/model/snowflake.h"
+
+namespace app {
+
+void history_arrived(App&,
+                     discord::model::Snowflake channel);  // a page is in the store: goes on with what waited for it
+
+}

@@ -1,0 +1,16 @@
+#pragma once
+
+#include <cstdint>
+
+#include "app/app.h"
+#include "discord/model/snowflake.h"
+
+namespace app {
+
+using discord::model::Snowflake;
+
+// The service sends a server's member list only for the channel one looks at, in windows of 100 members.
+void subscribe_member_list(App&, Snowflake channel);
+void widen_member_list(App&, Snowflake channel, uint32_t windows);  // as the list is scrolled down; 1 to 3
+
+}

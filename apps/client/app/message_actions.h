@@ -1,0 +1,34 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <vector>
+
+#include "app/app.h"
+#include "discord/model/emoji.h"
+#include "discord/model/snowflake.h"
+
+// What a click on a message does. From a drawing function through app.later.
+namespace app {
+
+using discord::model::ReactionEmoji, discord::model::Snowflake;
+
+void toggle_reaction(App&, Snowflake channel, Snowflake message, const ReactionEmoji&);
+void vote(App&, Snowflake channel, Snowflake message, std::vector<uint32_t> answers);  // all of mine; empty: none
+
+// Ends the edit in progress. Gives the message when nothing was left of its text: then ask whether to delete it.
+std::optional<Snowflake> save_edit(App&);
+
+void delete_message(App&, Snowflake channel, Snowflake message);  // a copy that couldn't be sent just goes
+void pin_message(App&, Snowflake channel, Snowflake message, bool pinned);
+void suppress_embeds(App&, Snowflake channel, Snowflake message, bool at_once);  // else at the second click
+void copy_message_link(App&, Snowflake channel, Snowflake message);
+
+void reload_channel(App&, Snowflake channel);  // after its messages couldn't be loaded
+void jump_to_unread(App&);                     // the first message below the divider
+void go_to_channel(App&, Snowflake channel);   // in its own server's view; a thread nobody knows yet is fetched
+void wave(App&, Snowflake channel);            // says hello with a sticker
+void send_friend_request(App&, Snowflake user, bool add = true);
+void block_user(App&, Snowflake user);
+
+}

@@ -1,0 +1,156 @@
+#include "app/navigation.h"
+
+#include <deque>
+#include <map>
+#include <utility>
+
+#include "app/chat_orders.h"
+#include "app/frame.h"
+#include "app/member_list_subscription.h"
+#include "app/read_marks.h"
+#include "app/session.h"
+#include "base/log.h"
+#include "store/channel_tree.h"
+#include "store/channels.h"
+#include "store/guilds.h"
+#include "store/permissions.h"
+#include "store/read_states.h"
+
+namespace app {
+namespace {
+
+constexpr size_t MOST_STEPS_BACK = 100;
+
+using View = std::optional<Snowflake>;  // a guild, or none for direct messages
+
+struct LastChannels {
+  std::map<View, Snowflake> by_view;
+};
+
+struct Location {
+  View guild;
+  std::optional<Snowflake> channel;
+  bool home = false;
+  bool operator==(const Location&) const = default;
+};
+
+struct Steps {
+  std::deque<Location> back, forward;
+  std::optional<Location> current;
+  static constexpr auto lives = Lives::Program;
+};
+
+bool belongs_to_view(const store::Store& store, View view, Snowflake channel) {
+  return view == FAVOURITES || store::guild_of(store, channel) == view;
+}
+
+std::optional<Snowflake> remembered_channel(App& app, View view) {
+  const auto& last = app.state<LastChannels>().by_view;
+  const auto found = last.find(view);
+  if (found == last.end()) return {};
+  const Snowflake channel = found->second;
+  const bool still_there = store::channel(app.store(), channel) && store::can_view_channel(app.store(), channel);
+  return still_there && belongs_to_view(app.store(), view, channel) ? std::optional(channel) : std::nullopt;
+}
+
+void change_channel(App& app, std::optional<Snowflake> channel) {
+  app.end(Lives::Channel);
+  app.state<Place>().channel = channel;
+  if (!channel) return;
+
+  const auto& anchors = app.state<ScrollAnchors>().by_channel;
+  if (const auto anchor = anchors.find(*channel); anchor != anchors.end()) {
+    app.state<ListOrders>().restore = anchor->second;
+    log::info("talverno::app", "nav: putting {} back at message {} (+{} px)", channel->value,
+              anchor->second.message.value, anchor->second.offset);
+  }
+  show_unread_marker(app, *channel);
+}
+
+bool still_there(const store::Store& store, const Location& location) {
+  if (location.guild && location.guild != FAVOURITES && !store::guild(store, *location.guild)) return false;
+  return !location.channel || store::channel(store, *location.channel);
+}
+
+void step(App& app, std::deque<Location>& from, std::deque<Location>& to) {
+  while (!from.empty() && !still_there(app.store(), from.back())) from.pop_back();
+  if (from.empty()) return;
+  const Location location = from.back();
+  from.pop_back();
+
+  auto& current = app.state<Steps>().current;
+  if (current) to.push_back(*current);
+  open_view(app, location.guild, location.channel);
+  app.state<Place>().home = location.home;
+  current = location;
+}
+
+}
+
+const Place& place(App& app) {
+  return app.state<Place>();
+}
+
+void open_guild(App& app, std::optional<Snowflake> guild) {
+  app.state<Place>().guild = guild;
+  if (const auto channel = remembered_channel(app, guild)) return open_channel(app, channel);
+  if (guild) return open_channel(app, store::first_text_channel(app.store(), guild));
+  open_channel(app, {});
+  app.state<Place>().home = true;
+}
+
+void open_channel(App& app, std::optional<Snowflake> channel) {
+  auto& place = app.state<Place>();
+  if (channel != place.channel) change_channel(app, channel);
+  if (!channel) return;
+
+  if (belongs_to_view(app.store(), place.guild, *channel))
+    app.state<LastChannels>().by_view.insert_or_assign(place.guild, *channel);
+  place.home = false;
+  place.page = HomePage::Friends;
+  ++place.opened;
+  subscribe_member_list(app, *channel);
+}
+
+void open_home_page(App& app, HomePage page) {
+  auto& place = app.state<Place>();
+  place.guild.reset();
+  place.home = true;
+  place.page = page;
+}
+
+void open_view(App& app, std::optional<Snowflake> guild, std::optional<Snowflake> channel) {
+  app.state<Place>().guild = guild;
+  open_channel(app, channel);
+}
+
+void go_back(App& app) {
+  auto& steps = app.state<Steps>();
+  step(app, steps.back, steps.forward);
+}
+
+void go_forward(App& app) {
+  auto& steps = app.state<Steps>();
+  step(app, steps.forward, steps.back);
+}
+
+void forget_channel(App& app, Snowflake channel) {
+  std::erase_if(app.state<LastChannels>().by_view, [=](const auto& last) { return last.second == channel; });
+  app.state<ScrollAnchors>().by_channel.erase(channel);
+}
+
+void record_step(App& app, toolkit::Context&) {
+  if (!app.state<Session>().wanted) return;
+  const Place& place = app.state<Place>();
+  const Location now{place.guild, place.channel, place.home};
+  auto& steps = app.state<Steps>();
+  if (steps.current == now) return;
+  if (steps.current) {
+    steps.back.push_back(*steps.current);
+    if (steps.back.size() > MOST_STEPS_BACK) steps.back.pop_front();
+    steps.forward.clear();
+  }
+  steps.current = now;
+}
+
+}

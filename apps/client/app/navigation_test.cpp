@@ -1,0 +1,109 @@
+#include <doctest/doctest.h>
+
+#include "app/chat_orders.h"
+#include "app/frame.h"
+#include "app/message_upkeep.h"
+#include "app/navigation.h"
+#include "app/read_marks.h"
+#include "app/toasts.h"
+#include "backend/commands/messages.h"
+#include "backend/commands/servers.h"
+#include "backend/events/messages.h"
+#include "store/messages.h"
+#include "store/read_states.h"
+#include "testing/client.h"
+
+using app::Snowflake;
+namespace commands = backend::commands;
+namespace events = backend::events;
+
+namespace {
+
+constexpr Snowflake LOUNGE{10}, CORNER{20}, GENERAL{12}, DEV{13}, CHAT{22}, THEMES{23}, PARTY{31};
+
+events::MessagesLoaded page(Snowflake channel, std::initializer_list<uint64_t> ids,
+                            std::optional<Snowflake> before = {}) {
+  std::vector<discord::model::Message> messages;
+  for (const uint64_t id : ids) messages.push_back({.id = {id}, .channel_id = channel});
+  return {channel, before, std::move(messages)};
+}
+
+}
+
+TEST_CASE("a server opens with the channel one left it at, or with the first one may read") {
+  testing::Client client;
+  app::App& app = client.app;
+  app::open_guild(app, CORNER);
+  CHECK(app::place(app).channel == CHAT);
+  app::open_channel(app, THEMES);
+  app::open_guild(app, LOUNGE);
+  CHECK(app::place(app).channel == GENERAL);
+  app::open_guild(app, CORNER);
+  CHECK(app::place(app).channel == THEMES);
+
+  app::remove_channel(app, THEMES);
+  CHECK(app::place(app).channel == CHAT);
+  app::open_guild(app, {});
+  CHECK(app::place(app).home);
+  CHECK_FALSE(app::place(app).channel);
+}
+
+TEST_CASE("the way back skips channels that have gone") {
+  testing::Client client;
+  app::App& app = client.app;
+  const auto visit = [&](Snowflake channel) {
+    app::open_channel(app, channel);
+    app::record_step(app, client.screen.ctx());
+  };
+  for (const Snowflake channel : {GENERAL, DEV, Snowflake{14}}) visit(channel);
+  app::remove_channel(app, DEV);
+  app::go_back(app);
+  CHECK(app::place(app).channel == GENERAL);
+  app::record_step(app, client.screen.ctx());
+  app::go_forward(app);
+  CHECK(app::place(app).channel == Snowflake{14});
+}
+
+TEST_CASE("a jump loads older pages until the message is there, or says that it is gone") {
+  testing::Client client;
+  app::App& app = client.app;
+  constexpr uint64_t OLD = 1000;  // not from today
+  app::open_channel(app, DEV);
+  app::jump_to_message(app, DEV, {OLD});
+  events::MessagesLoaded first = page(DEV, {});
+  for (uint64_t id = 2049; id >= 2000; --id) first.messages->push_back({.id = {id}, .channel_id = DEV});
+  client.receive(std::move(first));
+  CHECK(client.sent<commands::FetchMessages>().before == Snowflake{2000});
+  client.receive(page(DEV, {OLD + 1, OLD}, Snowflake{2000}));
+  CHECK(app.state<app::ListOrders>().jump == Snowflake{OLD});
+
+  app::jump_to_message(app, DEV, {5});
+  CHECK(app.state<app::Toasts>().list.size() == 1);
+}
+
+TEST_CASE("reading a channel acknowledges it once; what is marked unread stays so until one leaves") {
+  testing::Client client;
+  app::App& app = client.app;
+  CHECK(store::channel_unread(app.store(), PARTY));
+  app::mark_channel_read(app, PARTY);
+  CHECK(client.sent<commands::AckMessage>().channel == PARTY);
+  CHECK_FALSE(store::channel_unread(app.store(), PARTY));
+  client.forget_sent();
+  app::mark_channel_read(app, PARTY);
+  CHECK_FALSE(client.has_sent<commands::AckMessage>());
+
+  client.open_channel(DEV);
+  const Snowflake oldest = store::history(app.store(), DEV)->messages.front().id;
+  app::mark_unread_from(app, DEV, oldest);
+  CHECK(client.sent<commands::MarkUnread>().message == Snowflake{oldest.value - 1});
+  CHECK(app.state<app::UnreadMarker>().shown);
+}
+
+TEST_CASE("authors the store doesn't know are asked for, a hundred at a time") {
+  testing::Client client;
+  events::MessagesLoaded many = page(GENERAL, {});
+  for (uint64_t id = 5000; id < 5250; ++id)
+    many.messages->push_back({.id = {id}, .channel_id = GENERAL, .author = {.id = {id}, .username = "x"}});
+  client.receive(std::move(many));
+  CHECK(client.sent<commands::RequestGuildMembers>().users.size() == 50);
+}

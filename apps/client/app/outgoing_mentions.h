@@ -1,0 +1,26 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "store/store.h"
+
+namespace app {
+
+using discord::model::Snowflake, discord::model::User;
+
+// "@pebble" and "#general" as typed become what the service calls a mention, but not inside code.
+std::string resolve_mentions(const store::Store&, Snowflake channel, std::string text);
+
+struct MentionedUser {
+  const User* user = nullptr;
+  std::string_view nickname;  // empty: none
+};
+
+// Whom one may mean there, each once: who wrote last comes first. Good until the store's next change.
+std::vector<MentionedUser> mention_users(const store::Store&, Snowflake channel);
+
+std::string user_handle(const User&);  // "pebble", or "pebble#0420" for a name of the old kind
+
+}

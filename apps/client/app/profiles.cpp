@@ -1,0 +1,54 @@
+#include "app/profiles.h"
+
+#include <map>
+
+#include "backend/commands/relationships.h"
+#include "backend/commands/servers.h"
+#include "backend/link.h"
+
+namespace app {
+namespace {
+
+template <class Record> struct Asked {
+  std::optional<Result<Record>> answer;
+  bool again = false;
+};
+
+struct Profiles {
+  std::map<std::pair<Snowflake, std::optional<Snowflake>>, Asked<UserProfile>> of_users;
+  std::map<Snowflake, Asked<GuildProfile>> of_guilds;
+};
+
+// Sends the command when the record was never asked for, or is wanted anew.
+template <class Record, class Key, class Command>
+base::Loaded<Record> load(App& app, std::map<Key, Asked<Record>>& known, const Key& key, Command command) {
+  const auto [entry, is_new] = known.try_emplace(key);
+  Asked<Record>& asked = entry->second;
+  if (is_new || asked.again) {
+    asked = {};
+    send_command(app.link(), std::move(command));
+  }
+  base::Loaded<Record> loaded = base::loaded(asked.answer);
+  loaded.again = &asked.again;
+  return loaded;
+}
+
+}
+
+base::Loaded<UserProfile> load_profile(App& app, Snowflake user, std::optional<Snowflake> guild) {
+  return load(app, app.state<Profiles>().of_users, {user, guild}, commands::FetchProfile{user, guild});
+}
+
+base::Loaded<GuildProfile> load_guild_profile(App& app, Snowflake guild) {
+  return load(app, app.state<Profiles>().of_guilds, guild, commands::FetchGuildProfile{guild});
+}
+
+void profile_loaded(App& app, events::ProfileLoaded&& event) {
+  app.state<Profiles>().of_users[{event.user, event.guild}].answer = std::move(event.profile);
+}
+
+void guild_profile_loaded(App& app, events::GuildProfileLoaded&& event) {
+  app.state<Profiles>().of_guilds[event.guild].answer = std::move(event.profile);
+}
+
+}

@@ -1,0 +1,23 @@
+#pragma once
+
+#include <optional>
+
+#include "app/app.h"
+#include "backend/events/relationships.h"
+#include "backend/events/servers.h"
+#include "base/loaded.h"
+#include "discord/model/guild_profile.h"
+#include "discord/model/profile.h"
+
+namespace app {
+
+using discord::model::GuildProfile, discord::model::Snowflake, discord::model::UserProfile;
+
+// Asked for when first wanted, then kept. With a guild: as that server's members see them.
+base::Loaded<UserProfile> load_profile(App&, Snowflake user, std::optional<Snowflake> guild = {});
+base::Loaded<GuildProfile> load_guild_profile(App&, Snowflake guild);
+
+void profile_loaded(App&, events::ProfileLoaded&&);
+void guild_profile_loaded(App&, events::GuildProfileLoaded&&);
+
+}

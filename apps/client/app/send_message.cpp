@@ -1,0 +1,123 @@
+#include "app/send_message.h"
+
+#include <atomic>
+
+#include "app/chat_orders.h"
+#include "app/navigation.h"
+#include "app/outgoing_emoji.h"
+#include "app/outgoing_mentions.h"
+#include "app/read_marks.h"
+#include "backend/commands/messages.h"
+#include "backend/commands/relationships.h"
+#include "backend/link.h"
+#include "local/prefs/chat.h"
+#include "store/channels.h"
+#include "store/messages.h"
+#include "store/users.h"
+#include "text/format/local_time.h"
+#include "toolkit/context.h"
+
+namespace app {
+namespace {
+
+using discord::model::AllowedMentions, discord::model::Message, discord::model::OutgoingMessage,
+    discord::model::OutgoingReference;
+
+constexpr uint8_t PLAIN = 0, REPLY = 19;
+
+// Waits for the conversation to be opened.
+struct FirstMessage {
+  Snowflake user;
+  std::string text;
+};
+
+void add_reply(App& app, OutgoingMessage& message, const ReplyTarget& reply) {
+  message.message_reference = {store::guild_of(app.store(), message.channel_id), *reply.message, message.channel_id};
+  // Without this the service pings whom one replies to.
+  if (!reply.mention) message.allowed_mentions = AllowedMentions{{"users", "roles", "everyone"}, false};
+}
+
+Message shown_copy(const store::Store& store, const OutgoingMessage& message, Snowflake id) {
+  Message copy{.id = id,
+               .channel_id = message.channel_id,
+               .guild_id = store::guild_of(store, message.channel_id),
+               .author = *store->me,
+               .content = message.content,
+               .timestamp = format::timestamp_of(format::now_ms()),
+               .nonce = message.nonce};
+  if (message.message_reference) {
+    if (const Message* replied = store::message(store, message.channel_id, message.message_reference->message_id))
+      copy.referenced_message = std::make_shared<const Message>(*replied);
+  }
+  copy.type = copy.referenced_message ? REPLY : PLAIN;
+  copy.upload_count = uint32_t(message.attachments.size());
+  copy.pending = true;
+  return copy;
+}
+
+bool is_blank(std::string_view text) {
+  return text.find_first_not_of(" \t\r\n\v\f") == text.npos;
+}
+
+}
+
+Snowflake make_nonce() {
+  static std::atomic<uint64_t> counter = 0;
+  return {discord::model::snowflake_at(format::now_ms()).value | (counter++ & 0xFFF)};
+}
+
+void send_message(App& app, Snowflake channel, std::string text, std::vector<FileUpload> files) {
+  if (!app.store()->me) return;
+  ReplyTarget reply;
+  if (place(app).channel == channel) {
+    reply = std::exchange(app.state<ReplyTarget>(), {});
+    app.state<UnreadMarker>().shown = false;
+    app.state<StickToNewest>().until = app.ctx().input().time + 1;
+  }
+  app.state<ScrollAnchors>().by_channel.erase(channel);
+
+  text = replace_shortcodes(app.store(), channel, text, app.state<prefs::Chat>().skin_tone);
+  const Snowflake nonce = make_nonce();
+  OutgoingMessage message{.channel_id = channel,
+                          .content = resolve_mentions(app.store(), channel, std::move(text)),
+                          .nonce = to_string(nonce),
+                          .attachments = std::move(files)};
+  if (reply.message) add_reply(app, message, reply);
+  if (is_blank(message.content) && message.attachments.empty()) return;
+
+  store::apply_message_create(app.store(), shown_copy(app.store(), message, nonce));
+  send_command(app.link(), commands::SendMessage{std::move(message)});
+}
+
+void message_user(App& app, Snowflake user, std::string text) {
+  if (const store::Channel* conversation = store::direct_message_with(app.store(), user)) {
+    const Snowflake channel = conversation->id;
+    open_view(app, {}, channel);
+    if (!text.empty()) send_message(app, channel, std::move(text));
+    return;
+  }
+  app.state<FirstMessage>() = {user, std::move(text)};
+  send_command(app.link(), commands::OpenDm{user});
+}
+
+void conversation_opened(App& app, Snowflake channel) {
+  open_view(app, {}, channel);
+  const FirstMessage first = std::exchange(app.state<FirstMessage>(), {});
+  const store::Channel* conversation = store::channel(app.store(), channel);
+  if (first.text.empty() || !conversation || conversation->recipients.empty()) return;
+  if (conversation->recipients.front().id == first.user) send_message(app, channel, first.text);
+}
+
+void start_reply(App& app, Snowflake channel, Snowflake message) {
+  const Message* replied = store::message(app.store(), channel, message);
+  if (!replied) return;
+  app.state<ReplyTarget>() = {message, !store::is_me(app.store(), replied->author.id)};
+  app.state<ComposerOrders>().focus = true;
+}
+
+void start_edit(App& app, Snowflake channel, Snowflake message) {
+  if (const Message* edited = store::message(app.store(), channel, message))
+    app.state<MessageEdit>() = {message, edited->content, true};
+}
+
+}

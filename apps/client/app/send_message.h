@@ -1,0 +1,36 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "app/app.h"
+#include "discord/model/file_upload.h"
+#include "discord/model/snowflake.h"
+
+namespace app {
+
+using discord::model::FileUpload, discord::model::Snowflake;
+
+// Shows the message at once, as a copy that gives way to the service's own. Takes the reply that is being written.
+// White space without files sends nothing.
+void send_message(App&, Snowflake channel, std::string text, std::vector<FileUpload> files = {});
+
+// Opens the direct messages with them, made first when there are none; sends the text there, if any.
+void message_user(App&, Snowflake user, std::string text = {});
+
+void conversation_opened(App&, Snowflake channel);  // the service has made it
+
+// A number shaped like an id of now: the copy's id and, as text, its nonce.
+Snowflake make_nonce();
+
+// What the composer's keys and the message menus start; nothing when the message has gone.
+void start_reply(App&, Snowflake channel, Snowflake message);
+void start_edit(App&, Snowflake channel, Snowflake message);
+
+// Until that moment the message list stays at its newest message.
+struct StickToNewest {
+  double until = 0;  // InputState::time
+  static constexpr auto lives = Lives::Channel;
+};
+
+}

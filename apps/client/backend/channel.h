@@ -1,0 +1,46 @@
+#pragma once
+
+#include <chrono>
+#include <cstdint>
+#include <deque>
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <optional>
+
+#include "base/parcel.h"
+
+namespace backend {
+
+// What lies between the two ends: commands go straight to whoever stands at the network's end, events wait in a queue
+// until the next frame takes them.
+class Channel {
+ public:
+  // Called with each command, on the sender's thread, so it must not wait. None: the interface has gone.
+  using Receiver = std::function<void(std::optional<base::Parcel>)>;
+  explicit Channel(Receiver);
+
+  void send_command(std::optional<base::Parcel>);
+  void stop_receiving();  // later commands are dropped
+
+  void send_event(uint64_t session, base::Parcel);
+  std::optional<base::Parcel> next_event(uint64_t session);
+
+  void on_redraw(std::function<void(std::chrono::milliseconds)>);
+  void ask_for_redraw(std::chrono::milliseconds delay);
+
+ private:
+  struct Event {
+    uint64_t session;
+    base::Parcel parcel;
+  };
+
+  std::mutex receiver_lock_;
+  std::shared_ptr<const Receiver> receiver_;
+  std::mutex events_lock_;
+  std::deque<Event> events_;
+  std::mutex redraw_lock_;
+  std::shared_ptr<const std::function<void(std::chrono::milliseconds)>> redraw_;
+};
+
+}

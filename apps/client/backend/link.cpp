@@ -1,0 +1,170 @@
+#include "backend/link.h"
+
+#include <algorithm>
+
+#include "backend/channel.h"
+
+namespace backend {
+namespace {
+
+constexpr std::chrono::milliseconds SOON{100};
+
+// They come in crowds, and nobody waits for the single one.
+constexpr std::string_view CROWDS[] = {
+    "GUILD_MEMBERS_CHUNK",
+    "GUILD_MEMBER_LIST_UPDATE",
+    "GUILD_MEMBER_UPDATE",
+    "MESSAGE_POLL_VOTE_ADD_MANY",
+    "MESSAGE_REACTION_ADD_MANY",
+    "PASSIVE_UPDATE_V2",
+    "PRESENCE_UPDATE",
+    "SESSIONS_REPLACE",
+    "TYPING_START",
+    "USER_GUILD_SETTINGS_UPDATE",
+    "VOICE_STATE_UPDATE",
+};
+
+// The others that the interface knows.
+constexpr std::string_view SINGLE[] = {
+    "CALL_CREATE",
+    "CALL_DELETE",
+    "CALL_UPDATE",
+    "CHANNEL_CREATE",
+    "CHANNEL_DELETE",
+    "CHANNEL_PINS_UPDATE",
+    "CHANNEL_RECIPIENT_ADD",
+    "CHANNEL_RECIPIENT_REMOVE",
+    "CHANNEL_UPDATE",
+    "GUILD_CREATE",
+    "GUILD_DELETE",
+    "GUILD_EMOJIS_UPDATE",
+    "GUILD_ROLE_CREATE",
+    "GUILD_ROLE_DELETE",
+    "GUILD_ROLE_UPDATE",
+    "GUILD_SOUNDBOARD_SOUNDS_UPDATE",
+    "GUILD_SOUNDBOARD_SOUND_CREATE",
+    "GUILD_SOUNDBOARD_SOUND_DELETE",
+    "GUILD_SOUNDBOARD_SOUND_UPDATE",
+    "GUILD_STICKERS_UPDATE",
+    "GUILD_UPDATE",
+    "INTERACTION_FAILURE",
+    "INTERACTION_MODAL_CREATE",
+    "INTERACTION_SUCCESS",
+    "MESSAGE_ACK",
+    "MESSAGE_CREATE",
+    "MESSAGE_DELETE",
+    "MESSAGE_DELETE_BULK",
+    "MESSAGE_POLL_VOTE_ADD",
+    "MESSAGE_POLL_VOTE_REMOVE",
+    "MESSAGE_REACTION_ADD",
+    "MESSAGE_REACTION_REMOVE",
+    "MESSAGE_REACTION_REMOVE_ALL",
+    "MESSAGE_REACTION_REMOVE_EMOJI",
+    "MESSAGE_UPDATE",
+    "READY",
+    "READY_SUPPLEMENTAL",
+    "RELATIONSHIP_ADD",
+    "RELATIONSHIP_REMOVE",
+    "RELATIONSHIP_UPDATE",
+    "SOUNDBOARD_SOUNDS",
+    "STREAM_CREATE",
+    "STREAM_DELETE",
+    "STREAM_SERVER_UPDATE",
+    "STREAM_UPDATE",
+    "THREAD_CREATE",
+    "THREAD_DELETE",
+    "THREAD_LIST_SYNC",
+    "THREAD_MEMBERS_UPDATE",
+    "THREAD_MEMBER_UPDATE",
+    "THREAD_UPDATE",
+    "USER_CONNECTIONS_CALLBACK",
+    "USER_CONNECTIONS_UPDATE",
+    "USER_SETTINGS_PROTO_UPDATE",
+    "VOICE_CHANNEL_EFFECT_SEND",
+    "VOICE_SERVER_UPDATE",
+    "VOICE_STATE_UPDATE_BATCH",
+};
+
+}
+
+Channel::Channel(Receiver receiver) : receiver_(std::make_shared<const Receiver>(std::move(receiver))) {}
+
+void Channel::send_command(std::optional<base::Parcel> command) {
+  std::shared_ptr<const Receiver> receiver;
+  {
+    const std::lock_guard lock(receiver_lock_);
+    receiver = receiver_;
+  }
+  if (receiver) (*receiver)(std::move(command));
+}
+
+void Channel::stop_receiving() {
+  const std::lock_guard lock(receiver_lock_);
+  receiver_ = nullptr;
+}
+
+void Channel::send_event(uint64_t session, base::Parcel event) {
+  const std::lock_guard lock(events_lock_);
+  events_.push_back({session, std::move(event)});
+}
+
+std::optional<base::Parcel> Channel::next_event(uint64_t session) {
+  const std::lock_guard lock(events_lock_);
+  while (!events_.empty()) {
+    Event event = std::move(events_.front());
+    events_.pop_front();
+    if (event.session == 0 || event.session == session) return std::move(event.parcel);
+  }
+  return {};
+}
+
+void Channel::on_redraw(std::function<void(std::chrono::milliseconds)> ask) {
+  const std::lock_guard lock(redraw_lock_);
+  redraw_ = std::make_shared<const std::function<void(std::chrono::milliseconds)>>(std::move(ask));
+}
+
+void Channel::ask_for_redraw(std::chrono::milliseconds delay) {
+  std::shared_ptr<const std::function<void(std::chrono::milliseconds)>> redraw;
+  {
+    const std::lock_guard lock(redraw_lock_);
+    redraw = redraw_;
+  }
+  if (redraw) (*redraw)(delay);
+}
+
+Link::Link(std::shared_ptr<Channel> channel) : channel_(std::move(channel)) {}
+
+Link::~Link() {
+  channel_->send_command({});
+}
+
+void Link::post(base::Parcel command) {
+  channel_->send_command(std::move(command));
+}
+
+std::optional<base::Parcel> Link::take(uint64_t session) {
+  return channel_->next_event(session);
+}
+
+void Link::on_redraw(std::function<void(std::chrono::milliseconds)> ask) {
+  channel_->on_redraw(std::move(ask));
+}
+
+EventSender::EventSender(std::shared_ptr<Channel> channel, uint64_t session)
+    : channel_(std::move(channel)), session_(session) {}
+
+EventSender EventSender::for_session(uint64_t session) const {
+  return EventSender(channel_, session);
+}
+
+void EventSender::post(base::Parcel event, Redraw redraw) const {
+  channel_->send_event(session_, std::move(event));
+  if (redraw != Redraw::None) channel_->ask_for_redraw(redraw == Redraw::Soon ? SOON : std::chrono::milliseconds(0));
+}
+
+Redraw redraw_for(std::string_view dispatch) {
+  if (std::ranges::binary_search(CROWDS, dispatch)) return Redraw::Soon;
+  return std::ranges::binary_search(SINGLE, dispatch) ? Redraw::Now : Redraw::None;
+}
+
+}

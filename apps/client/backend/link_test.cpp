@@ -1,0 +1,66 @@
+#include "backend/link.h"
+
+#include <doctest/doctest.h>
+
+#include "backend/channel.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+struct Ping {
+  int number = 0;
+};
+
+struct Ends {
+  std::vector<int> received;
+  bool interface_gone = false;
+  std::shared_ptr<backend::Channel> channel =
+      std::make_shared<backend::Channel>([this](std::optional<base::Parcel> command) {
+        if (command)
+          received.push_back(command->look<Ping>().number);
+        else
+          interface_gone = true;
+      });
+};
+
+}
+
+TEST_CASE("commands arrive in order until the network thread ends; its end of the link tells it when ours goes") {
+  Ends ends;
+  {
+    backend::Link link(ends.channel);
+    for (int number : {1, 2}) send_command(link, Ping{number});
+    CHECK_FALSE(ends.interface_gone);
+  }
+  CHECK(ends.interface_gone);
+
+  backend::Link link(ends.channel);
+  ends.channel->stop_receiving();
+  send_command(link, Ping{3});
+  CHECK(ends.received == std::vector{1, 2});
+}
+
+TEST_CASE("events of an earlier session are dropped on the way, those of no session are not") {
+  Ends ends;
+  backend::Link link(ends.channel);
+  const backend::EventSender events(ends.channel);
+  events.for_session(1).send(Ping{1});
+  events.send(Ping{2});
+  events.for_session(2).send(Ping{3});
+  CHECK(link.take(2)->look<Ping>().number == 2);
+  CHECK(link.take(2)->look<Ping>().number == 3);
+  CHECK_FALSE(link.take(2));
+}
+
+TEST_CASE("an event asks for a frame: at once, soon with its crowd, or not at all") {
+  Ends ends;
+  backend::Link link(ends.channel);
+  const backend::EventSender events(ends.channel);
+  events.send(Ping{});  // nobody draws yet
+  std::vector<std::chrono::milliseconds> asked;
+  link.on_redraw([&](std::chrono::milliseconds delay) { asked.push_back(delay); });
+  for (const char* name : {"MESSAGE_CREATE", "TYPING_START", "SOMETHING_NEW"})
+    events.send(Ping{}, backend::redraw_for(name));
+  CHECK(asked == std::vector{0ms, 100ms});
+}

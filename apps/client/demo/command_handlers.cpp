@@ -1,0 +1,121 @@
+#include "demo/command_handlers.h"
+
+#include <algorithm>
+
+#include "backend/commands/session.h"
+#include "backend/commands/streams.h"
+#include "demo/message_answers.h"
+#include "demo/music_player.h"
+#include "demo/refusals.h"
+#include "demo/request_answers.h"
+#include "demo/search_answers.h"
+#include "demo/server_answers.h"
+
+namespace demo {
+namespace {
+
+// The command's type is read from the answer's signature.
+template <auto answer> struct Line;
+
+template <class Command, void (*answer)(const WorldRef&, Command&&)> struct Line<answer> {
+  static void run(const WorldRef& world, const base::Parcel& command) {
+    answer(world, std::move(command.look<Command>()));
+  }
+  static constexpr CommandHandler value{&base::type_key<Command>, run};
+};
+
+template <auto answer> constexpr CommandHandler on = Line<answer>::value;
+template <class Command> constexpr CommandHandler ignored{&base::type_key<Command>, nullptr};
+
+// What the interface asks -> what the demo answers. A session's start stands in run.cpp, since the loop waits for it.
+constexpr CommandHandler COMMAND_HANDLERS[] = {
+    on<fetch_messages>,
+    on<send_message>,
+    on<edit_message>,
+    on<delete_message>,
+    on<update_reaction>,
+    on<pin_message>,
+    on<fetch_pins>,
+    on<open_dm>,
+    on<fetch_sound>,
+    on<set_status>,
+    on<search_messages>,
+    on<fetch_mentions>,
+    on<update_friend>,
+    on<accept_friend_request>,
+    on<send_friend_request>,
+    on<set_ignored>,
+    on<fetch_profile>,
+    on<leave_group>,
+    on<answer_message_request>,
+    on<subscribe_member_list>,
+    on<fetch_guild_profile>,
+    on<create_invite>,
+    on<send_invite>,
+    on<add_server>,
+    on<answer_request>,
+    on<control_player>,
+    on<fetch_playlists>,
+    on<announce_user>,
+    on<look_up_users>,
+    on<refuse_raw_request>,
+    on<refuse_request_with_reason>,
+    on<refuse_request_with_mfa>,
+    on<refuse_upload>,
+    on<refuse_attachments>,
+    on<refuse_gifs>,
+    on<refuse_quests>,
+    on<refuse_quest>,
+    on<refuse_shop>,
+    on<show_no_subscriptions>,
+    on<refuse_voice>,
+    on<refuse_listening_along>,
+    on<change_nothing<commands::ChangeMemberRole>>,
+    on<change_nothing<commands::ModifyChannel>>,
+    on<change_nothing<commands::DeleteChannel>>,
+    on<change_nothing<commands::CreateChannel>>,
+    on<change_nothing<commands::SaveServerSettings>>,
+    on<change_nothing<commands::LeaveServer>>,
+    ignored<commands::SetToken>,
+    ignored<commands::LogOut>,
+    ignored<commands::LogOutSavedAccount>,
+    ignored<commands::SendTyping>,
+    ignored<commands::UpdatePresence>,
+    ignored<commands::AckMessage>,
+    ignored<commands::MarkUnread>,
+    ignored<commands::FriendCaptchaAnswer>,
+    ignored<commands::SubscribeToGuild>,
+    ignored<commands::FetchMessageRequestData>,
+    ignored<commands::FetchGameCovers>,
+    ignored<commands::RequestGuildMembers>,
+    ignored<commands::StartVoiceCall>,
+    ignored<commands::StopVoiceCall>,
+    ignored<commands::SetMuteDeaf>,
+    ignored<commands::WatchSpotify>,
+    ignored<commands::SetCamera>,
+    ignored<commands::SendGatewayPayload>,
+    ignored<commands::SetRpcUser>,
+    ignored<commands::SetActivities>,
+    ignored<commands::SetUserVolume>,
+    ignored<commands::SetVoiceBitrate>,
+    ignored<commands::SearchGuildMembers>,
+    ignored<commands::CreateStream>,
+    ignored<commands::WatchStream>,
+    ignored<commands::DeleteStream>,
+    ignored<commands::SetStreamPaused>,
+    ignored<commands::ConnectOwnStream>,
+    ignored<commands::ConnectWatchedStream>,
+};
+
+}
+
+std::span<const CommandHandler> command_handlers() {
+  return COMMAND_HANDLERS;
+}
+
+void handle_command(const WorldRef& world, const base::Parcel& command) {
+  const auto handler = std::ranges::find(COMMAND_HANDLERS, command.key(), &CommandHandler::command);
+  if (handler != std::end(COMMAND_HANDLERS) && handler->answer) handler->answer(world, command);
+}
+
+}

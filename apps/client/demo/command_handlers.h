@@ -1,0 +1,19 @@
+#pragma once
+
+#include <span>
+
+#include "base/parcel.h"
+#include "demo/world.h"
+
+namespace demo {
+
+struct CommandHandler {
+  const void* command;                                   // base::type_key of its type
+  void (*answer)(const WorldRef&, const base::Parcel&);  // null: nothing comes of it in the demo
+};
+
+std::span<const CommandHandler> command_handlers();
+
+void handle_command(const WorldRef&, const base::Parcel& command);
+
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <cstddef>
+#include <string>
+#include <string_view>
+
+#include "backend/link.h"
+
+// Pictures, animations and a video of our own, so that the demo needs no network. They lie in memory under these
+// addresses once they are served.
+namespace demo::media {
+
+inline constexpr std::string_view PICTURE = "bytes://demo/octopus.png";
+inline constexpr std::string_view PREVIEW = "bytes://demo/preview.png";
+inline constexpr std::string_view VIDEO = "bytes://demo/flower.mp4";
+inline constexpr std::string_view POSTER = "bytes://demo/flower.png";
+
+std::string avatar(int number);  // 0 to 5
+
+// The service's animations; the same one for the same id, as GIF or as a video.
+std::string animation(std::string_view id);
+std::string animated_video(std::string_view id);
+
+size_t size_of(std::string_view address);
+void serve(const backend::EventSender&);
+
+}

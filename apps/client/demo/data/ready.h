@@ -1,0 +1,12 @@
+#pragma once
+
+#include "base/json/value.h"
+#include "discord/settings_proto/user_settings.h"
+
+namespace demo {
+
+// What the service would send at the start of a session.
+json::Value build_ready_payload();
+discord::settings_proto::UserSettings build_user_settings();
+
+}

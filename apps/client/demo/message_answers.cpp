@@ -1,0 +1,78 @@
+#include "demo/message_answers.h"
+
+#include "backend/events/media.h"
+#include "backend/events/messages.h"
+#include "backend/events/relationships.h"
+#include "base/json/reader.h"
+#include "demo/message_store.h"
+#include "demo/message_tasks.h"
+#include "text/format/local_time.h"
+
+namespace demo {
+
+using json::list, json::object, json::Value;
+
+void fetch_messages(const WorldRef& world, commands::FetchMessages&& asked) {
+  net::spawn(fetch_messages_task(world, std::move(asked)));
+}
+
+void send_message(const WorldRef& world, commands::SendMessage&& sent) {
+  net::spawn(send_message_task(world, std::move(sent.message)));
+}
+
+void edit_message(const WorldRef& world, commands::EditMessage&& edit) {
+  dispatch(*world, "MESSAGE_UPDATE",
+           object({{"id", edit.message},
+                   {"channel_id", edit.channel},
+                   {"guild_id", guild_of(edit.channel)},
+                   {"content", std::move(edit.content)},
+                   {"edited_timestamp", format::timestamp_of(now_ms())}}));
+}
+
+void delete_message(const WorldRef& world, commands::DeleteMessage&& deleted) {
+  dispatch(*world, "MESSAGE_DELETE", object({{"id", deleted.message}, {"channel_id", deleted.channel}}));
+}
+
+void update_reaction(const WorldRef& world, commands::UpdateReaction&& change) {
+  Value emoji =
+      object({{"id", change.emoji.id}, {"name", std::move(change.emoji.name)}, {"animated", change.emoji.animated}});
+  dispatch(*world, change.add ? "MESSAGE_REACTION_ADD" : "MESSAGE_REACTION_REMOVE",
+           reaction_data(change.channel, change.message, ME, std::move(emoji)));
+}
+
+void pin_message(const WorldRef& world, commands::SetMessagePinned&& change) {
+  set_message_pinned(*world, change.channel, change.message, change.pinned);
+  dispatch(*world, "MESSAGE_UPDATE",
+           object({{"id", change.message}, {"channel_id", change.channel}, {"pinned", change.pinned}}));
+  dispatch(*world, "CHANNEL_PINS_UPDATE",
+           object({{"channel_id", change.channel}, {"last_pin_timestamp", format::timestamp_of(now_ms())}}));
+}
+
+void fetch_pins(const WorldRef& world, commands::FetchPins&& asked) {
+  std::vector<discord::model::Message> pins;
+  for (const Value& message : pinned_messages(*world, asked.channel)) {
+    if (auto pin = message.as<discord::model::Message>()) pins.push_back(std::move(*pin));
+  }
+  world->events.send(backend::events::PinsLoaded{asked.channel, std::move(pins)});
+}
+
+void open_dm(const WorldRef& world, commands::OpenDm&& asked) {
+  constexpr int DIRECT = 1;
+  const Snowflake channel{asked.user.value + 3000};
+  world->events.send(backend::events::DmOpened{
+      object({{"id", channel}, {"type", DIRECT}, {"recipients", list({build_user(asked.user)})}})});
+}
+
+void fetch_sound(const WorldRef& world, commands::FetchSound&& asked) {
+  backend::events::SoundFetched answer{std::move(asked.address), std::unexpected(base::Error{"file not found"})};
+  if (const auto found = world->uploads.find(answer.address); found != world->uploads.end())
+    answer.bytes = found->second;
+  world->events.send(std::move(answer));
+}
+
+void set_status(const WorldRef& world, commands::SetStatus&& change) {
+  dispatch(*world, "SESSIONS_REPLACE",
+           list({object({{"session_id", "all"}, {"status", std::move(change.presence.status)}})}));
+}
+
+}

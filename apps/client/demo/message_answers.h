@@ -1,0 +1,26 @@
+#pragma once
+
+#include "backend/commands/media.h"
+#include "backend/commands/messages.h"
+#include "backend/commands/presence.h"
+#include "backend/commands/relationships.h"
+#include "demo/world.h"
+
+// What the service would report after such a change.
+namespace demo {
+
+namespace commands = backend::commands;
+
+void fetch_messages(const WorldRef&, commands::FetchMessages&&);
+void send_message(const WorldRef&, commands::SendMessage&&);
+void edit_message(const WorldRef&, commands::EditMessage&&);
+void delete_message(const WorldRef&, commands::DeleteMessage&&);
+void update_reaction(const WorldRef&, commands::UpdateReaction&&);
+void pin_message(const WorldRef&, commands::SetMessagePinned&&);
+void fetch_pins(const WorldRef&, commands::FetchPins&&);
+
+void open_dm(const WorldRef&, commands::OpenDm&&);
+void fetch_sound(const WorldRef&, commands::FetchSound&&);
+void set_status(const WorldRef&, commands::SetStatus&&);
+
+}

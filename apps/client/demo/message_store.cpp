@@ -1,0 +1,70 @@
+#include "demo/message_store.h"
+
+#include <algorithm>
+
+#include "base/text/characters.h"
+#include "demo/data/history.h"
+
+namespace demo {
+namespace {
+
+std::vector<json::Value> first_pins(Snowflake channel) {
+  constexpr size_t COUNT = 2;
+  std::vector<json::Value> page = build_channel_history(channel, {});
+  std::ranges::reverse(page);
+  page.resize(std::min(COUNT, page.size()));
+  for (json::Value& message : page) message.set("pinned", true);
+  return page;
+}
+
+template <class Matches> std::vector<json::Value> select(const World& world, Matches matches) {
+  std::vector<json::Value> found;
+  for (const auto& [id, message] : world.messages) {
+    if (message["content"].kind() == json::Kind::Text && matches(message)) found.push_back(message);
+  }
+  return found;
+}
+
+}
+
+void record_message(World& world, const json::Value& message) {
+  if (const auto id = discord::model::id_from(message["id"])) world.messages.insert_or_assign(*id, message);
+}
+
+std::optional<json::Value> stored_message(const World& world, Snowflake id) {
+  const auto found = world.messages.find(id);
+  return found == world.messages.end() ? std::nullopt : std::optional(found->second);
+}
+
+const std::vector<json::Value>& pinned_messages(World& world, Snowflake channel) {
+  const auto known = world.pins.find(channel);
+  return known != world.pins.end() ? known->second : world.pins.emplace(channel, first_pins(channel)).first->second;
+}
+
+void set_message_pinned(World& world, Snowflake channel, Snowflake id, bool pinned) {
+  pinned_messages(world, channel);
+  std::vector<json::Value>& pins = world.pins.at(channel);
+  std::erase_if(pins, [=](const json::Value& message) { return discord::model::id_from(message["id"]) == id; });
+  if (!pinned) return;
+  if (auto message = stored_message(world, id)) {
+    message->set("pinned", true);
+    pins.insert(pins.begin(), std::move(*message));
+  }
+}
+
+std::vector<json::Value> find_messages(const World& world, std::string_view lower_case_text) {
+  return select(world, [=](const json::Value& message) {
+    return text::lower(message["content"].text()).contains(lower_case_text);
+  });
+}
+
+std::vector<json::Value> find_mentions(const World& world) {
+  return select(world, mentions_user);
+}
+
+bool mentions_user(const json::Value& message) {
+  const std::string_view content = message["content"].text();
+  return content.contains("<@1000>") || content.contains("@everyone") || content.contains("@here");
+}
+
+}

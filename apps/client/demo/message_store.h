@@ -1,0 +1,22 @@
+#pragma once
+
+#include <optional>
+#include <string_view>
+#include <vector>
+
+#include "demo/world.h"
+
+namespace demo {
+
+void record_message(World&, const json::Value& message);  // one without an id is not kept
+std::optional<json::Value> stored_message(const World&, Snowflake);
+
+// A channel's pinned messages, newest pin first. Each begins with the two oldest of its newest page.
+const std::vector<json::Value>& pinned_messages(World&, Snowflake channel);
+void set_message_pinned(World&, Snowflake channel, Snowflake message, bool pinned);
+
+std::vector<json::Value> find_messages(const World&, std::string_view lower_case_text);
+std::vector<json::Value> find_mentions(const World&);  // of the demo's own user, or of everybody
+bool mentions_user(const json::Value& message);
+
+}

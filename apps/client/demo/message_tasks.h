@@ -1,0 +1,16 @@
+#pragma once
+
+#include "backend/commands/messages.h"
+#include "demo/world.h"
+
+// Answers that take their time.
+namespace demo {
+
+namespace commands = backend::commands;
+
+net::Task<> send_message_task(WorldRef, discord::model::OutgoingMessage);
+net::Task<> fetch_messages_task(WorldRef, commands::FetchMessages);
+
+json::Value reaction_data(Snowflake channel, Snowflake message, Snowflake user, json::Value emoji);
+
+}

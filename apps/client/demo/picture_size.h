@@ -1,0 +1,16 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string_view>
+
+namespace demo {
+
+struct PictureSize {
+  uint32_t width = 0, height = 0;
+};
+
+// By the first bytes of a PNG, GIF, JPEG or WebP; none: no picture.
+std::optional<PictureSize> picture_size(std::string_view bytes);
+
+}

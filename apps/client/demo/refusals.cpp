@@ -1,0 +1,72 @@
+#include "demo/refusals.h"
+
+#include "backend/events/media.h"
+#include "backend/events/shop.h"
+
+namespace demo {
+namespace {
+
+namespace events = backend::events;
+
+std::unexpected<base::Error> refusal(std::string_view text) {
+  return std::unexpected(base::Error{std::string(text)});
+}
+
+void refuse(const World& world, std::string&& key) {
+  world.events.send(events::RequestDone{std::move(key), refusal(NEEDS_ACCOUNT)});
+}
+
+}
+
+void refuse_raw_request(const WorldRef& world, commands::HttpRequestRaw&& command) {
+  refuse(*world, std::move(command.request.key));
+}
+
+void refuse_request_with_reason(const WorldRef& world, commands::HttpRequestWithReason&& command) {
+  refuse(*world, std::move(command.request.key));
+}
+
+void refuse_request_with_mfa(const WorldRef& world, commands::HttpRequestWithMfa&& command) {
+  refuse(*world, std::move(command.request.key));
+}
+
+void refuse_upload(const WorldRef& world, commands::MultipartUpload&& command) {
+  refuse(*world, std::move(command.key));
+}
+
+void refuse_attachments(const WorldRef& world, commands::UploadAttachments&& command) {
+  refuse(*world, std::move(command.key));
+}
+
+void refuse_gifs(const WorldRef& world, commands::FetchGifs&& asked) {
+  world->events.send(events::GifsLoaded{
+      std::move(asked.query), refusal("GIFs come from Discord, so they need a real account (this is the demo).")});
+}
+
+void refuse_quests(const WorldRef& world, commands::FetchQuests&&) {
+  world->events.send(
+      events::QuestsLoaded{refusal("Quests come from Discord, so they need a real account (this is the demo).")});
+}
+
+void refuse_quest(const WorldRef& world, commands::AcceptQuest&&) {
+  refuse_quests(world, {});
+}
+
+void refuse_shop(const WorldRef& world, commands::FetchShop&&) {
+  world->events.send(
+      events::ShopLoaded{refusal("The Shop comes from Discord, so it needs a real account (this is the demo).")});
+}
+
+void show_no_subscriptions(const WorldRef& world, commands::FetchSubscriptions&&) {
+  world->events.send(events::SubscriptionsLoaded{});
+}
+
+void refuse_voice(const WorldRef& world, commands::UpdateVoiceState&&) {
+  world->events.send(events::ErrorToast{"Voice needs a real account (this is the demo)."});
+}
+
+void refuse_listening_along(const WorldRef& world, commands::ListenAlong&&) {
+  world->events.send(events::ErrorToast{"Listen Along needs a real account (this is the demo)."});
+}
+
+}

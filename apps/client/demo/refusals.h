@@ -1,0 +1,39 @@
+#pragma once
+
+#include <string_view>
+
+#include "backend/commands/media.h"
+#include "backend/commands/music.h"
+#include "backend/commands/requests.h"
+#include "backend/commands/shop.h"
+#include "backend/commands/voice.h"
+#include "backend/events/requests.h"
+#include "demo/world.h"
+
+// What only a real account has, and what would change something at the service.
+namespace demo {
+
+namespace commands = backend::commands;
+
+inline constexpr std::string_view NOTHING_CHANGED = "Demo mode: nothing is changed on Discord.";
+inline constexpr std::string_view NEEDS_ACCOUNT = "Needs a real account (this is the demo).";
+
+template <class Command> void change_nothing(const WorldRef& world, Command&&) {
+  world->events.send(backend::events::InfoToast{std::string(NOTHING_CHANGED)});
+}
+
+void refuse_raw_request(const WorldRef&, commands::HttpRequestRaw&&);
+void refuse_request_with_reason(const WorldRef&, commands::HttpRequestWithReason&&);
+void refuse_request_with_mfa(const WorldRef&, commands::HttpRequestWithMfa&&);
+void refuse_upload(const WorldRef&, commands::MultipartUpload&&);
+void refuse_attachments(const WorldRef&, commands::UploadAttachments&&);
+
+void refuse_gifs(const WorldRef&, commands::FetchGifs&&);
+void refuse_quests(const WorldRef&, commands::FetchQuests&&);
+void refuse_quest(const WorldRef&, commands::AcceptQuest&&);
+void refuse_shop(const WorldRef&, commands::FetchShop&&);
+void show_no_subscriptions(const WorldRef&, commands::FetchSubscriptions&&);
+void refuse_voice(const WorldRef&, commands::UpdateVoiceState&&);
+void refuse_listening_along(const WorldRef&, commands::ListenAlong&&);
+
+}

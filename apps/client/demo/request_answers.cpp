@@ -1,0 +1,67 @@
+#include "demo/request_answers.h"
+
+#include <algorithm>
+
+#include "backend/events/requests.h"
+#include "demo/data/stickers.h"
+#include "demo/refusals.h"
+
+namespace demo {
+namespace {
+
+using json::list, json::object, json::Value;
+
+constexpr std::string_view RELATIONSHIPS = "/users/@me/relationships/";
+
+struct Connection {
+  std::string_view type, id, name;
+  int visibility = 1;
+};
+constexpr Connection CONNECTIONS[] = {
+    {"epicgames", "e1", "DemoBuilder"},
+    {"roblox", "4242", "demo-builder"},
+    {"spotify", "demo-you", "You"},
+    {"youtube", "UCdemo0000000000000000000", "You Tube", 0},
+    {"steam", "76561190000000000", "demo-player"},
+    {"github", "9", "you-dev"},
+};
+
+Value build_connections() {
+  Value connections = list();
+  for (const auto& [type, id, name, visibility] : CONNECTIONS) {
+    connections.push(
+        object({{"type", type}, {"id", id}, {"name", name}, {"visibility", visibility}, {"verified", true}}));
+  }
+  return connections;
+}
+
+bool has_member(const Value& value, std::string_view key) {
+  return std::ranges::any_of(value.members(), [=](const json::Member& member) { return member.key == key; });
+}
+
+bool renames_friend(const backend::commands::HttpRequest& request) {
+  return request.path.starts_with(RELATIONSHIPS) && request.body && has_member(*request.body, "nickname");
+}
+
+Result<Value> answer_to(const backend::commands::HttpRequest& request) {
+  const std::string_view path = request.path;
+  if (path.contains("/reactions/")) return list({build_user(PEBBLE), build_user(QUILL), build_user(BRISTLE)});
+  if (renames_friend(request)) return Value();
+  if (request.body && path == "/users/@me/settings-proto/1") return object({});
+  if (path == "/users/@me/connections") return build_connections();
+  if (path.starts_with("/stickers/") || path == "/sticker-packs") return answer_sticker_request(path);
+  return std::unexpected(base::Error{std::string(NEEDS_ACCOUNT)});
+}
+
+}
+
+void answer_request(const WorldRef& world, backend::commands::HttpRequest&& request) {
+  world->events.send(backend::events::RequestDone{request.key, answer_to(request)});
+  if (!renames_friend(request)) return;
+  constexpr int FRIEND = 1;
+  const std::string_view user = std::string_view(request.path).substr(RELATIONSHIPS.size());
+  dispatch(*world, "RELATIONSHIP_UPDATE",
+           object({{"id", user}, {"type", FRIEND}, {"nickname", (*request.body)["nickname"]}}));
+}
+
+}

@@ -1,0 +1,54 @@
+#include "demo/search_answers.h"
+
+#include <algorithm>
+
+#include "backend/events/messages.h"
+#include "base/json/reader.h"
+#include "base/text/characters.h"
+#include "demo/data/history.h"
+#include "demo/message_store.h"
+
+namespace demo {
+namespace {
+
+namespace events = backend::events;
+using discord::model::Message;
+
+constexpr size_t MOST_RESULTS = 25;
+
+// Newest first, each once.
+std::vector<Message> read_results(const std::vector<json::Value>& found, auto&& wanted) {
+  std::vector<Message> messages;
+  for (const json::Value& message : found) {
+    if (auto record = message.as<Message>(); record && wanted(*record)) messages.push_back(std::move(*record));
+  }
+  std::ranges::sort(messages, std::ranges::greater(), &Message::id);
+  const auto [twice, end] = std::ranges::unique(messages, {}, &Message::id);
+  messages.erase(twice, end);
+  messages.resize(std::min(messages.size(), MOST_RESULTS));
+  return messages;
+}
+
+}
+
+void search_messages(const WorldRef& world, backend::commands::SearchMessages&& search) {
+  const auto& authors = search.filter.author_id;
+  const auto by_author = [&](const Message& message) {
+    return authors.empty() || std::ranges::find(authors, message.author.id) != authors.end();
+  };
+  events::FoundMessages found;
+  found.messages = read_results(find_messages(*world, text::lower(search.filter.content)), by_author);
+  found.total = found.messages.size();
+  world->events.send(events::SearchResults{std::move(search.key), std::move(found)});
+}
+
+void fetch_mentions(const WorldRef& world, backend::commands::FetchMentions&&) {
+  constexpr Snowflake GENERAL{12};
+  std::vector<json::Value> mentions = find_mentions(*world);
+  for (json::Value& message : build_channel_history(GENERAL, {})) {
+    if (mentions_user(message)) mentions.push_back(std::move(message));
+  }
+  world->events.send(events::MentionsLoaded{read_results(mentions, [](const Message&) { return true; })});
+}
+
+}

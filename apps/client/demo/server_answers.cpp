@@ -1,0 +1,98 @@
+#include "demo/server_answers.h"
+
+#include "backend/events/relationships.h"
+#include "backend/events/servers.h"
+#include "base/json/reader.h"
+#include "demo/data/profiles.h"
+#include "demo/refusals.h"
+#include "discord/addresses.h"
+
+namespace demo {
+namespace {
+
+namespace events = backend::events;
+using json::list, json::object, json::Value;
+using namespace std::chrono_literals;
+
+constexpr int FRIEND = 1, DIRECT = 1, GROUP = 3;
+
+Value friendship(Snowflake user) {
+  return object({{"id", user}, {"type", FRIEND}, {"user", build_user(user)}});
+}
+
+template <class Record> Result<Record> read_record(const Value& value) {
+  json::Reader reader(value);
+  Record record;
+  if (read(reader, record)) return record;
+  return std::unexpected(reader.error());
+}
+
+net::Task<> fetch_profile_task(WorldRef world, commands::FetchProfile asked) {
+  co_await pause(world, 200ms);
+  world->events.send(events::ProfileLoaded{
+      asked.user, asked.guild, read_record<discord::model::UserProfile>(build_profile(asked.user, asked.guild))});
+}
+
+}
+
+void update_friend(const WorldRef& world, commands::UpdateFriend&& change) {
+  if (change.add)
+    dispatch(*world, "RELATIONSHIP_ADD", friendship(change.user));
+  else
+    dispatch(*world, "RELATIONSHIP_REMOVE", object({{"id", change.user}, {"type", FRIEND}}));
+  world->events.send(events::FriendChangeDone{change.user});
+}
+
+void accept_friend_request(const WorldRef& world, commands::AcceptFriendRequest&& accepted) {
+  dispatch(*world, "RELATIONSHIP_ADD", friendship(accepted.user));
+}
+
+void send_friend_request(const WorldRef& world, commands::SendFriendRequestByName&& request) {
+  world->events.send(events::FriendRequestSent{std::move(request.name)});
+}
+
+void set_ignored(const WorldRef& world, commands::SetIgnored&& change) {
+  world->events.send(events::IgnoreChanged{change.user, change.ignored, {}});
+}
+
+void fetch_profile(const WorldRef& world, commands::FetchProfile&& asked) {
+  net::spawn(fetch_profile_task(world, std::move(asked)));
+}
+
+void leave_group(const WorldRef& world, commands::LeaveGroupDm&& left) {
+  dispatch(*world, "CHANNEL_DELETE", object({{"id", left.channel}, {"type", GROUP}}));
+}
+
+void answer_message_request(const WorldRef& world, commands::AnswerMessageRequest&& answer) {
+  if (!answer.accept) return dispatch(*world, "CHANNEL_DELETE", object({{"id", answer.channel}, {"type", DIRECT}}));
+  dispatch(*world, "CHANNEL_UPDATE",
+           object({{"id", answer.channel},
+                   {"type", DIRECT},
+                   {"recipients", list({build_user(BRISTLE)})},
+                   {"is_message_request", false}}));
+}
+
+void subscribe_member_list(const WorldRef& world, commands::SubscribeMemberList&& asked) {
+  dispatch(*world, "GUILD_MEMBER_LIST_UPDATE", build_member_list(asked.guild));
+}
+
+void fetch_guild_profile(const WorldRef& world, commands::FetchGuildProfile&& asked) {
+  world->events.send(events::GuildProfileLoaded{
+      asked.guild, read_record<discord::model::GuildProfile>(build_guild_profile(asked.guild))});
+}
+
+void create_invite(const WorldRef& world, commands::CreateInvite&& asked) {
+  world->events.send(
+      events::InviteCreated{asked.channel, fmt::format("{}/invite/talverno-demo", discord::addresses::WEB)});
+}
+
+void send_invite(const WorldRef& world, commands::SendInvite&& sent) {
+  world->events.send(events::InviteSent{sent.user, {}});
+}
+
+void add_server(const WorldRef& world, commands::AddServer&& asked) {
+  world->events.send(
+      events::ServerAdded{std::move(asked.request), std::unexpected(base::Error{std::string(NOTHING_CHANGED)}), {}});
+}
+
+}

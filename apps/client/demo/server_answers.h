@@ -1,0 +1,26 @@
+#pragma once
+
+#include "backend/commands/relationships.h"
+#include "backend/commands/servers.h"
+#include "demo/world.h"
+
+// Friends, private conversations and servers.
+namespace demo {
+
+namespace commands = backend::commands;
+
+void update_friend(const WorldRef&, commands::UpdateFriend&&);
+void accept_friend_request(const WorldRef&, commands::AcceptFriendRequest&&);
+void send_friend_request(const WorldRef&, commands::SendFriendRequestByName&&);
+void set_ignored(const WorldRef&, commands::SetIgnored&&);
+void fetch_profile(const WorldRef&, commands::FetchProfile&&);
+void leave_group(const WorldRef&, commands::LeaveGroupDm&&);
+void answer_message_request(const WorldRef&, commands::AnswerMessageRequest&&);
+
+void subscribe_member_list(const WorldRef&, commands::SubscribeMemberList&&);
+void fetch_guild_profile(const WorldRef&, commands::FetchGuildProfile&&);
+void create_invite(const WorldRef&, commands::CreateInvite&&);
+void send_invite(const WorldRef&, commands::SendInvite&&);
+void add_server(const WorldRef&, commands::AddServer&&);
+
+}

@@ -1,0 +1,72 @@
+#include "main/build_app.h"
+
+#include <utility>
+
+#include "app/app.h"
+#include "app/preferences.h"
+#include "app/session.h"
+#include "base/log.h"
+#include "local/data_folders.h"
+#include "main/frame_steps.h"
+#include "media/emoji_images.h"
+#include "style/fonts.h"
+#include "style/gradients.h"
+#include "style/toolkit_style.h"
+#include "text/i18n.h"
+
+namespace client {
+namespace {
+
+using toolkit::Context, toolkit::Rect;
+
+class Client : public appshell::Application {
+ public:
+  Client(Context ctx, std::unique_ptr<backend::Link> link) : app(ctx, std::move(link)) {}
+
+  void update(Context& ctx, const appshell::FrameInfo&) override { run_frame(app, ctx); }
+
+  void on_exit() override { prefs::save(app); }
+
+  std::array<float, 4> clear_colour() const override {
+    constexpr float ALPHA = 180 / 255.f, GREY = 12 / 255.f * ALPHA;
+    return {GREY, GREY, GREY, ALPHA};
+  }
+
+  // A minimised window has no size; the interface keeps the one it had.
+  void filter_raw_input(Context&, toolkit::RawInput& input) override {
+    if (input.window.minimized.value_or(false)) {
+      if (last_screen_) input.screen_rect = last_screen_;
+    } else if (input.screen_rect && input.screen_rect->width() >= 1 && input.screen_rect->height() >= 1) {
+      last_screen_ = input.screen_rect;
+    }
+  }
+
+  app::App app;
+
+ private:
+  std::optional<Rect> last_screen_;
+};
+
+}
+
+std::unique_ptr<appshell::Application> build_app(const appshell::CreationInfo& info,
+                                                 std::unique_ptr<backend::Link> link, bool demo) {
+  Context ctx = info.ctx;
+  link->on_redraw([ctx](std::chrono::milliseconds delay) {
+    ctx.request_redraw_after(std::chrono::duration<double>(delay).count());
+  });
+  fonts::install_fonts(ctx, i18n::current_locale());
+  palette::apply(palette::for_theme("dark"), ctx);
+  emoji::install_images(ctx);
+
+  auto client = std::make_unique<Client>(ctx, std::move(link));
+  prefs::load(client->app, data_folders::config() / "prefs.json");
+  if (info.gl_renderer_version)
+    log::info("talverno::app", "graphics: {}, OpenGL {}", info.gl_renderer_version->first,
+              info.gl_renderer_version->second);
+  client->app.state<app::Session>().demo = demo;
+  if (demo) app::start_session(client->app, {}, "demo");
+  return client;
+}
+
+}

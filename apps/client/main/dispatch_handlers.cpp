@@ -1,0 +1,100 @@
+#include "main/dispatch_handlers.h"
+
+#include <algorithm>
+
+#include "app/dispatches/messages.h"
+#include "app/dispatches/ready.h"
+#include "app/dispatches/store_dispatches.h"
+#include "app/session.h"
+#include "base/json/reader.h"
+#include "store/apply_ready.h"
+#include "store/channels.h"
+#include "store/guild_settings.h"
+#include "store/guilds.h"
+#include "store/members.h"
+#include "store/messages.h"
+#include "store/presences.h"
+#include "store/read_states.h"
+#include "store/relationships.h"
+#include "store/typing.h"
+
+namespace client {
+namespace {
+
+// What the gateway calls a thing that happened -> what it changes here. One line each, by name.
+constexpr DispatchHandler DISPATCH_HANDLERS[] = {
+    {"CHANNEL_CREATE", app::channel_changed},
+    {"CHANNEL_DELETE", app::channel_deleted},
+    {"CHANNEL_RECIPIENT_ADD", app::recipient_added},
+    {"CHANNEL_RECIPIENT_REMOVE", app::recipient_removed},
+    {"CHANNEL_UPDATE", app::channel_changed},
+    {"GUILD_CREATE", store::apply_guild_create},
+    {"GUILD_DELETE", app::guild_deleted},
+    {"GUILD_EMOJIS_UPDATE", store::apply_emojis_update},
+    {"GUILD_MEMBERS_CHUNK", app::members_arrived},
+    {"GUILD_MEMBER_LIST_UPDATE", store::apply_member_list_update},
+    {"GUILD_MEMBER_UPDATE", app::member_changed},
+    {"GUILD_ROLE_CREATE", store::apply_role_update},
+    {"GUILD_ROLE_DELETE", store::apply_role_delete},
+    {"GUILD_ROLE_UPDATE", store::apply_role_update},
+    {"GUILD_STICKERS_UPDATE", store::apply_stickers_update},
+    {"GUILD_UPDATE", store::apply_guild_update},
+    {"MESSAGE_ACK", store::apply_message_ack},
+    {"MESSAGE_CREATE", app::message_created},
+    {"MESSAGE_DELETE", app::message_deleted},
+    {"MESSAGE_DELETE_BULK", app::messages_deleted},
+    {"MESSAGE_POLL_VOTE_ADD", app::poll_vote_added},
+    {"MESSAGE_POLL_VOTE_ADD_MANY", store::apply_many_event},
+    {"MESSAGE_POLL_VOTE_REMOVE", app::poll_vote_removed},
+    {"MESSAGE_REACTION_ADD", store::apply_reaction_event},
+    {"MESSAGE_REACTION_ADD_MANY", store::apply_many_event},
+    {"MESSAGE_REACTION_REMOVE", store::apply_reaction_event},
+    {"MESSAGE_REACTION_REMOVE_ALL", store::apply_reaction_event},
+    {"MESSAGE_REACTION_REMOVE_EMOJI", store::apply_reaction_event},
+    {"MESSAGE_UPDATE", app::message_updated},
+    {"PASSIVE_UPDATE_V2", store::apply_passive_update},
+    {"PRESENCE_UPDATE", store::apply_presence},
+    {"READY", app::ready},
+    {"READY_SUPPLEMENTAL", store::apply_ready_supplemental},
+    {"RELATIONSHIP_ADD", store::apply_relationship},
+    {"RELATIONSHIP_REMOVE", store::remove_relationship},
+    {"RELATIONSHIP_UPDATE", store::apply_relationship},
+    {"SESSIONS_REPLACE", store::apply_sessions_replace},
+    {"THREAD_CREATE", app::channel_changed},
+    {"THREAD_DELETE", app::channel_deleted},
+    {"THREAD_LIST_SYNC", store::apply_thread_list_sync},
+    {"THREAD_MEMBERS_UPDATE", store::apply_thread_members_update},
+    {"THREAD_MEMBER_UPDATE", app::thread_joined},
+    {"THREAD_UPDATE", app::channel_changed},
+    {"TYPING_START", store::apply_typing_start},
+    {"USER_GUILD_SETTINGS_UPDATE", store::apply_guild_settings_update},
+};
+
+struct Run {
+  app::App& app;
+  std::string_view name;
+  json::Reader& data;
+
+  void operator()(void (*handler)(app::App&, json::Reader&)) const { handler(app, data); }
+  void operator()(void (*change)(store::Store&, json::Reader&)) const { change(app.store(), data); }
+  void operator()(void (*change)(store::Store&, std::string_view, json::Reader&)) const {
+    change(app.store(), name, data);
+  }
+};
+
+}
+
+std::span<const DispatchHandler> dispatch_handlers() {
+  return DISPATCH_HANDLERS;
+}
+
+void handle_gateway(app::App& app, const backend::events::Gateway& event) {
+  const auto* dispatch = std::get_if<discord::gateway::Dispatch>(&event.report);
+  if (!dispatch) return app::connection_changed(app, event.report);
+  const auto handler = std::ranges::find(DISPATCH_HANDLERS, dispatch->name, &DispatchHandler::name);
+  if (handler == std::end(DISPATCH_HANDLERS)) return;
+  json::Reader data(dispatch->data);
+  std::visit(Run{app, dispatch->name, data}, handler->run);
+}
+
+}

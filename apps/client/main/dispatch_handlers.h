@@ -1,0 +1,30 @@
+#pragma once
+
+#include <span>
+#include <string_view>
+#include <variant>
+
+#include "app/app.h"
+#include "backend/events/session.h"
+
+namespace json {
+class Reader;
+}
+
+namespace client {
+
+// Most dispatches only change the store; those that come in several forms tell it their name.
+using DispatchStep = std::variant<void (*)(app::App&, json::Reader&), void (*)(store::Store&, json::Reader&),
+                                  void (*)(store::Store&, std::string_view name, json::Reader&)>;
+
+struct DispatchHandler {
+  std::string_view name;
+  DispatchStep run;
+};
+
+std::span<const DispatchHandler> dispatch_handlers();
+
+// What the gateway reports: its dispatches, and how the connection fares.
+void handle_gateway(app::App&, const backend::events::Gateway&);
+
+}

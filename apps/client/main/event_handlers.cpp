@@ -1,0 +1,59 @@
+#include "main/event_handlers.h"
+
+#include <utility>
+
+#include "app/events/media_events.h"
+#include "app/events/message_events.h"
+#include "app/events/social_events.h"
+#include "app/profiles.h"
+#include "app/requests.h"
+#include "app/session.h"
+#include "backend/link.h"
+#include "main/dispatch_handlers.h"
+
+namespace client {
+namespace {
+
+// The event's type is read from the handler's signature.
+template <auto handler> struct Line;
+
+template <class Event, void (*handler)(app::App&, Event&&)> struct Line<handler> {
+  static void run(app::App& app, const base::Parcel& event) { handler(app, std::move(event.look<Event>())); }
+  static constexpr EventHandler value{&base::type_key<Event>, true, run};
+};
+
+template <class Event, void (*handler)(app::App&, const Event&)> struct Line<handler> {
+  static void run(app::App& app, const base::Parcel& event) { handler(app, event.look<Event>()); }
+  static constexpr EventHandler value{&base::type_key<Event>, false, run};
+};
+
+template <auto handler> constexpr EventHandler on = Line<handler>::value;
+
+// What the network thread sends -> who hears it.
+constexpr EventHandler EVENT_HANDLERS[] = {
+    on<handle_gateway>,  on<app::user_settings>,   on<app::request_done>,   on<app::error_toast>,
+    on<app::info_toast>, on<app::messages_loaded>, on<app::send_failed>,    on<app::pin_failed>,
+    on<app::dm_opened>,  on<app::group_left>,      on<app::ignore_changed>,
+    on<app::bytes_served>,
+    on<app::profile_loaded>,
+    on<app::guild_profile_loaded>,
+};
+
+}
+
+std::span<const EventHandler> event_handlers() {
+  return EVENT_HANDLERS;
+}
+
+void handle_event(app::App& app, const base::Parcel& event) {
+  for (const EventHandler& handler : EVENT_HANDLERS) {
+    if (handler.event == event.key()) handler.run(app, event);
+  }
+}
+
+void handle_events(app::App& app, toolkit::Context&) {
+  // The session is asked anew each time: an event may have started another one.
+  while (const auto event = app.link().take(app.state<app::Session>().number)) handle_event(app, *event);
+}
+
+}

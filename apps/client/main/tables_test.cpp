@@ -1,0 +1,49 @@
+#include <set>
+
+#include <doctest/doctest.h>
+
+#include "backend/link.h"
+#include "demo/command_handlers.h"
+#include "main/dispatch_handlers.h"
+#include "main/event_handlers.h"
+#include "main/frame_steps.h"
+#include "ui/main_frame/frame_pieces.h"
+
+// Branches add their lines side by side, and git merges them without a question: a line may come twice.
+namespace {
+
+template <class Rows, class Key> void check_no_line_twice(const Rows& rows, Key key_of) {
+  std::set<decltype(key_of(*rows.begin()))> seen;
+  size_t place = 0;
+  for (const auto& row : rows) {
+    CAPTURE(place);
+    CHECK(seen.insert(key_of(row)).second);
+    ++place;
+  }
+}
+
+}
+
+TEST_CASE("no line stands twice in the tables") {
+  const auto itself = [](auto line) { return line; };
+  check_no_line_twice(client::frame_steps(), itself);
+  check_no_line_twice(ui::frame_pieces(), itself);
+  check_no_line_twice(client::event_handlers(), [](const client::EventHandler& line) { return line.run; });
+  check_no_line_twice(client::dispatch_handlers(), [](const client::DispatchHandler& line) { return line.name; });
+  check_no_line_twice(demo::command_handlers(), [](const demo::CommandHandler& line) { return line.command; });
+}
+
+TEST_CASE("an event that its handler takes has no other handler after it") {
+  std::set<const void*> taken;
+  for (const client::EventHandler& line : client::event_handlers()) {
+    CHECK_FALSE(taken.contains(line.event));
+    if (line.takes) taken.insert(line.event);
+  }
+}
+
+TEST_CASE("a frame follows every dispatch that has a handler") {
+  for (const client::DispatchHandler& line : client::dispatch_handlers()) {
+    CAPTURE(line.name);
+    CHECK(backend::redraw_for(line.name) != backend::Redraw::None);
+  }
+}

@@ -1,0 +1,169 @@
+#include "media/emoji_images.h"
+
+#include <charconv>
+#include <memory>
+#include <optional>
+#include <unordered_map>
+
+#include <fmt/format.h>
+
+#include "base/text/utf8.h"
+#include "drawcore/text/emoji_cluster.h"
+#include "drawcore/text/emoji_pictures.h"
+#include "toolkit/context.h"
+
+namespace emoji {
+namespace {
+
+constexpr std::string_view IMAGE_BASE = "https://talverno.localhost/emoji/";
+constexpr std::string_view ENDING = ".png";
+constexpr std::string_view JOINER = "\u200D";
+
+constexpr int MOST_DECODED = 10;   // in one frame: 2 ms
+constexpr size_t MOST_KEPT = 400;  // 8 MB
+
+// The emoji itself, or the part of it that has a picture.
+std::string_view pictured_part(std::string_view emoji) {
+  using drawcore::text::has_emoji_picture;
+  if (has_emoji_picture(emoji)) return emoji;
+  const std::string_view first_part = emoji.substr(0, emoji.find(JOINER));
+  if (first_part != emoji && has_emoji_picture(first_part)) return first_part;
+  std::string_view rest = emoji;
+  text::take_character(rest);
+  const std::string_view first_character = emoji.substr(0, emoji.size() - rest.size());
+  return has_emoji_picture(first_character) ? first_character : emoji;
+}
+
+// "1f44d-1f3fd": no variation selectors.
+std::string name_of(std::string_view emoji) {
+  std::string name;
+  while (!emoji.empty()) {
+    const char32_t c = text::take_character(emoji);
+    if (c == 0xFE0E || c == 0xFE0F) continue;
+    name += fmt::format("{}{:x}", name.empty() ? "" : "-", uint32_t(c));
+  }
+  return name;
+}
+
+// None: the address belongs to somebody else.
+std::optional<std::string> emoji_at(std::string_view address) {
+  if (!address.starts_with(IMAGE_BASE) || !address.ends_with(ENDING)) return {};
+  address = address.substr(IMAGE_BASE.size(), address.size() - IMAGE_BASE.size() - ENDING.size());
+  std::string emoji;
+  while (!address.empty()) {
+    uint32_t character = 0;
+    const char* end = address.data() + address.size();
+    const auto read = std::from_chars(address.data(), end, character, 16);
+    if (read.ec != std::errc{}) return {};
+    text::append_utf8(emoji, character);
+    address.remove_prefix(size_t(read.ptr - address.data()));
+    if (address.starts_with('-')) address.remove_prefix(1);
+  }
+  return emoji;
+}
+
+// Serves the text painter and the loaders of an interface, on its thread.
+class Pictures : public toolkit::TextureLoader {
+ public:
+  // Asked for while the frame is being painted, too late to send a new picture along: it shows in the next frame.
+  std::optional<drawcore::TextureKey> texture_for(toolkit::Context& ctx, std::string_view cluster) {
+    const auto known = painted_.find(std::string(cluster));
+    const std::string& part =
+        known != painted_.end() ? known->second : painted_.emplace(cluster, pictured_part(cluster)).first->second;
+    Picture* picture = find(ctx, part);
+    if (!picture || !picture->sent) ctx.request_redraw();
+    return picture && picture->sent && picture->texture ? std::optional(picture->texture.key()) : std::nullopt;
+  }
+
+  toolkit::TextureLoad load(toolkit::Context& ctx, std::string_view uri, drawcore::SamplerOptions,
+                            toolkit::SizeHint) override {
+    const auto emoji = emoji_at(uri);
+    if (!emoji) return toolkit::NotSupported{};
+    const Picture* picture = find(ctx, *emoji);
+    if (!picture) {
+      ctx.request_redraw();
+      return toolkit::Pending{};
+    }
+    if (!picture->texture) return toolkit::LoadFailed{"The emoji font has no picture of " + *emoji};
+    const auto [width, height] = picture->texture.size();
+    return toolkit::Texture{picture->texture.key(), {float(width), float(height)}};
+  }
+
+  void end_pass() override {
+    decoded_ = 0;
+    if (pictures_.size() > MOST_KEPT) {
+      std::erase_if(pictures_, [&](const auto& entry) { return entry.second.used < pass_; });
+      painted_.clear();
+    }
+    for (auto& [emoji, picture] : pictures_) picture.sent = true;
+    ++pass_;
+  }
+
+  std::string_view id() const override { return "emoji"; }
+  void forget(std::string_view) override {}
+  void forget_all() override {}
+  size_t byte_size() const override { return pictures_.size() * 72 * 72 * 4; }
+
+ private:
+  struct Picture {
+    drawcore::OwnedTexture texture;  // none: the font doesn't know the emoji
+    uint64_t used = 0;               // in which pass last
+    bool sent = false;               // to the painter
+  };
+
+  // None: enough for this frame.
+  Picture* find(toolkit::Context& ctx, const std::string& emoji) {
+    auto found = pictures_.find(emoji);
+    if (found == pictures_.end()) {
+      if (decoded_ == MOST_DECODED) return nullptr;
+      ++decoded_;
+      auto image = drawcore::text::emoji_picture(emoji);
+      // Shown at a third of their size, they would flicker without smaller versions.
+      const drawcore::SamplerOptions options{.mipmap = drawcore::Filter::Linear};
+      found = pictures_
+                  .emplace(emoji, Picture{image ? ctx.make_texture("emoji", std::move(*image), options)
+                                                : drawcore::OwnedTexture()})
+                  .first;
+    }
+    found->second.used = pass_;
+    return &found->second;
+  }
+
+  std::unordered_map<std::string, Picture> pictures_;
+  std::unordered_map<std::string, std::string> painted_;  // clusters of texts and the part of them that has a picture
+  uint64_t pass_ = 0;
+  int decoded_ = 0;
+};
+
+// The text painter knows one source for the whole run, while a test opens many interfaces.
+class LatestInterface : public drawcore::EmojiImageSource {
+ public:
+  void show_in(toolkit::Context ctx, std::shared_ptr<Pictures> pictures) {
+    ctx_ = std::move(ctx);
+    pictures_ = std::move(pictures);
+  }
+  std::optional<drawcore::TextureKey> texture_for(std::string_view cluster) override {
+    return pictures_->texture_for(*ctx_, cluster);
+  }
+
+ private:
+  std::optional<toolkit::Context> ctx_;
+  std::shared_ptr<Pictures> pictures_;
+};
+
+}
+
+std::string image_url(std::string_view emoji) {
+  return fmt::format("{}{}{}", IMAGE_BASE, name_of(pictured_part(emoji)), ENDING);
+}
+
+void install_images(toolkit::Context& ctx) {
+  // Stays until the end of the process: an interface is no thing to take down among the last static objects.
+  static const auto& source = *new std::shared_ptr(std::make_shared<LatestInterface>());
+  const auto pictures = std::make_shared<Pictures>();
+  ctx.add_loader(std::shared_ptr<toolkit::TextureLoader>(pictures));
+  source->show_in(ctx, pictures);
+  drawcore::install_emoji_images(source);
+}
+
+}

@@ -1,0 +1,19 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace toolkit {
+class Context;
+}
+
+namespace emoji {
+
+// Where the picture of a standard emoji is loaded from. An emoji that the font doesn't know shows its first part: of a
+// family, one person.
+std::string image_url(std::string_view emoji);
+
+// Once, at the start: from then on emoji in painted texts are pictures, and their addresses load without a network.
+void install_images(toolkit::Context&);
+
+}

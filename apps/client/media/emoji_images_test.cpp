@@ -1,0 +1,36 @@
+#include <doctest/doctest.h>
+
+#include "media/emoji_images.h"
+#include "toolkit/testing.h"
+
+using namespace toolkit;
+
+TEST_CASE("emoji images: an emoji that the font doesn't know shows its first part") {
+  CHECK(emoji::image_url("😀") == "https://talverno.localhost/emoji/1f600.png");
+  CHECK(emoji::image_url("❤\uFE0F\u200D🔥") == "https://talverno.localhost/emoji/2764-200d-1f525.png");
+  CHECK(emoji::image_url("👍🏽\u200D👍") == "https://talverno.localhost/emoji/1f44d-1f3fd.png");
+}
+
+TEST_CASE("emoji images: their addresses load within a few frames") {
+  toolkit::testing::Harness screen;
+  emoji::install_images(screen.ctx());
+  std::vector<std::string> addresses;
+  for (char last = '0'; last <= '9'; ++last)
+    for (const char* start : {"1f60", "1f61"})
+      addresses.push_back(std::string("https://talverno.localhost/emoji/") + start + last + ".png");
+
+  size_t ready = 0;
+  const auto draw = [&](Context& ctx) {
+    ready = 0;
+    for (const auto& address : addresses) ready += std::holds_alternative<Texture>(ctx.load_texture(address));
+  };
+  screen.frame(draw);
+  CHECK(ready > 0);
+  CHECK(ready < addresses.size());
+  screen.frames(2, draw);
+  CHECK(ready == addresses.size());
+
+  screen.frame([](Context& ctx) {
+    CHECK(std::holds_alternative<LoadFailed>(ctx.load_texture("https://talverno.localhost/emoji/61.png")));
+  });
+}

@@ -1,0 +1,106 @@
+#include "media/image_addresses.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+#include <variant>
+
+#include <fmt/format.h>
+
+#include "discord/addresses.h"
+#include "discord/model/user.h"
+#include "local/prefs/switches.h"
+#include "toolkit/context.h"
+
+namespace media {
+namespace {
+
+using discord::addresses::MEDIA;
+
+constexpr std::string_view ANIMATION = ".gif";
+
+// Folders of the media host that answer with a still picture when asked for one.
+constexpr std::string_view FOLDERS_WITH_STILLS[] = {"/avatars/", "/banners/",    "/icons/",
+                                                    "/emojis/",  "/role-icons/", "/guild-tag-badges/"};
+
+Motion motion;
+CurrentFrame current_frame;
+
+std::optional<std::string> moving(std::string_view address) {
+  if (!motion.images || prefs::switches().reduced_motion || !current_frame) return {};
+  return current_frame(address);
+}
+
+bool has_still(std::string_view address) {
+  return address.starts_with(MEDIA) && address.substr(MEDIA.size()).starts_with('/') &&
+         std::ranges::any_of(FOLDERS_WITH_STILLS, [&](std::string_view folder) { return address.contains(folder); });
+}
+
+std::string still_of(std::string_view address) {
+  if (!has_still(address)) return std::string(address) + "#still";
+  const size_t query = std::min(address.find('?'), address.size());
+  std::string_view path = address.substr(0, query);
+  while (path.ends_with(ANIMATION)) path.remove_suffix(ANIMATION.size());
+  return fmt::format("{}.png{}", path, address.substr(query));
+}
+
+}
+
+std::string still_image_url(std::string_view address) {
+  if (!address.substr(0, address.find_first_of("?#")).ends_with(ANIMATION)) return std::string(address);
+  address = address.substr(0, address.find('#'));
+  auto frame = moving(address);
+  return frame ? std::move(*frame) : still_of(address);
+}
+
+std::string custom_emoji_url(discord::model::Snowflake id, bool animated, uint32_t size) {
+  const std::string_view ending = animated && motion.emoji ? "gif" : "png";
+  return still_image_url(fmt::format("{}/emojis/{}.{}?size={}", MEDIA, id.value, ending, size));
+}
+
+std::optional<std::string> avatar_decoration_url(const discord::model::User& user, bool animate) {
+  const auto& decoration = user.avatar_decoration_data;
+  if (!decoration || decoration->asset.empty()) return {};
+  const auto address = [&](bool animated) {
+    return fmt::format("{}/avatar-decoration-presets/{}.png?size=96&passthrough={}", MEDIA, decoration->asset,
+                       animated);
+  };
+  const bool can_move = decoration->asset.size() > 1 && decoration->asset.starts_with("a_");
+  auto frame = animate && can_move ? moving(address(true)) : std::nullopt;
+  return frame ? std::move(*frame) : address(false);
+}
+
+std::string with_size_param(std::string_view address, uint32_t size) {
+  constexpr std::string_view PARAMETER = "size=";
+  const size_t found = address.find(PARAMETER);
+  if (found == address.npos) return std::string(address);
+  const size_t begin = found + PARAMETER.size();
+  const size_t end = std::min(address.find_first_not_of("0123456789", begin), address.size());
+  return fmt::format("{}{}{}", address.substr(0, begin), size, address.substr(end));
+}
+
+std::string profile_effect_uri(std::string_view address, float width) {
+  constexpr float STEP = 64, WIDEST = 640;
+  const float rounded = std::min(std::ceil(std::max(width, STEP) / STEP) * STEP, WIDEST);
+  return fmt::format("{}#@effect={:.0f}", address, rounded);
+}
+
+std::string still_url_when_ready(toolkit::Context& ctx, std::optional<std::string_view> preferred,
+                                 std::string_view fallback, toolkit::Vec2 size) {
+  if (preferred) {
+    std::string still = still_image_url(*preferred);
+    const toolkit::SizeHint hint{.pixels = size, .scale = ctx.pixels_per_point()};
+    if (std::holds_alternative<toolkit::Texture>(ctx.load_texture(still, hint))) return still;
+  }
+  return std::string(fallback);
+}
+
+void set_motion(Motion allowed) {
+  motion = allowed;
+}
+
+void play_animations(CurrentFrame frame) {
+  current_frame = std::move(frame);
+}
+
+}

@@ -1,0 +1,46 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "toolkit/types.h"
+
+namespace toolkit {
+class Context;
+}
+namespace discord::model {
+struct Snowflake;
+struct User;
+}
+
+// Which address of a picture to load: in the right size, moving or still.
+namespace media {
+
+// An animation shows the frame of this moment while things may move, else its first picture. Any other address stays.
+std::string still_image_url(std::string_view address);
+
+std::string custom_emoji_url(discord::model::Snowflake id, bool animated, uint32_t size);
+std::optional<std::string> avatar_decoration_url(const discord::model::User&, bool animate);
+
+std::string with_size_param(std::string_view address, uint32_t size);
+std::string profile_effect_uri(std::string_view address, float width);  // tells the loader how wide the effect is drawn
+
+// The still picture of `preferred` once it is loaded, until then `fallback`.
+std::string still_url_when_ready(toolkit::Context&, std::optional<std::string_view> preferred,
+                                 std::string_view fallback, toolkit::Vec2 size);
+
+// What may move in this frame; the setting for reduced motion stops all of it.
+struct Motion {
+  bool images = true;
+  bool emoji = true;
+};
+void set_motion(Motion);
+
+// How the loader of animations is asked for the frame to show now; none: it has none yet.
+using CurrentFrame = std::function<std::optional<std::string>(std::string_view address)>;
+void play_animations(CurrentFrame);
+
+}

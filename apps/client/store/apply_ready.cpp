@@ -1,0 +1,205 @@
+#include "store/apply_ready.h"
+
+#include "base/json/record.h"
+#include "discord/model/lenient.h"
+#include "store/channels.h"
+#include "store/guild_settings.h"
+#include "store/members.h"
+#include "store/payload.h"
+#include "store/presences.h"
+#include "store/relationships.h"
+#include "store/users.h"
+#include "store/voice_states.h"
+#include "store/writer.h"
+
+namespace store {
+namespace {
+
+// Some lists come as {"entries": […], "version": …}.
+template <class Step> void for_each_entry(json::Reader& list, Step step) {
+  if (list.next() == json::Kind::Object)
+    for_each(part(list, "entries"), step);
+  else
+    for_each(list, step);
+}
+
+// Everything goes but what the settings told, and the open channel's messages, which would otherwise blink.
+void start_anew(const Writer& writer) {
+  Tables fresh;
+  fresh.own_status = std::move(writer->own_status);
+  fresh.own_custom_status = std::move(writer->own_custom_status);
+  fresh.show_favourites = writer->show_favourites;
+  fresh.favourites = std::move(writer->favourites);
+  fresh.guild_folders = std::move(writer->guild_folders);
+  fresh.histories = std::move(writer->histories);
+  for (auto& [channel, history] : fresh.histories) history.needs_refresh = true;
+  fresh.color_saturation = writer->color_saturation;
+  fresh.revisions = writer->revisions;
+
+  Index index;
+  index.unnamed = std::move(writer.index.unnamed);
+  index.someone = std::move(writer.index.someone);
+  index.newest_when_requested = std::move(writer.index.newest_when_requested);
+  *writer.operator->() = std::move(fresh);
+  writer.index = std::move(index);
+}
+
+struct ReadStateEntry {
+  Snowflake id, last_message_id;
+  uint32_t mention_count = 0;
+  uint8_t read_state_type = 0;  // 0: of a channel
+};
+
+constexpr json::Fields read_state_fields{
+    json::field<&ReadStateEntry::id>("id"),
+    json::nullable<&ReadStateEntry::last_message_id>("last_message_id"),
+    json::nullable<&ReadStateEntry::mention_count>("mention_count"),
+    json::nullable<&ReadStateEntry::read_state_type>("read_state_type"),
+};
+
+bool read(json::Reader& reader, ReadStateEntry& entry) {
+  return read_state_fields.read(reader, entry, "ReadState");
+}
+
+void put_read_state(const Writer& writer, json::Reader& reader) {
+  ReadStateEntry entry;
+  if (!take_or_skip(reader, entry, "read state") || !entry.id.value || entry.read_state_type) return;
+  ReadState& state = writer->read_states[entry.id];
+  if (entry.last_message_id.value) state.last_message_id = entry.last_message_id;
+  state.mention_count = entry.mention_count;
+}
+
+GuildFolder read_folder(const json::Reader& folder) {
+  return {.id = folder.get<std::optional<int64_t>>("id"),
+          .guild_ids = folder.get<std::vector<Snowflake>>("guild_ids"),
+          .name = folder.get<std::optional<std::string>>("name"),
+          .color = folder.get<std::optional<uint32_t>>("color")};
+}
+
+void read_folders(const Writer& writer, const json::Reader& settings) {
+  std::vector<GuildFolder> folders;
+  for_each(part(settings, "guild_folders"), [&](json::Reader& folder) { folders.push_back(read_folder(folder)); });
+  if (!folders.empty()) writer->guild_folders = std::move(folders);
+}
+
+// One list of members for each guild, in the order of the guilds.
+void apply_merged_members(Store& store, std::optional<json::Reader> lists, const std::vector<Snowflake>& guilds) {
+  if (!lists || lists->next() != json::Kind::List) return;
+  size_t place = 0;
+  for (json::Items item(*lists); item.next() && place < guilds.size(); ++place) {
+    const Snowflake guild = guilds[place];
+    if (guild.value) for_each(*lists, [&](json::Reader& member) { apply_member_update(store, guild, member); });
+  }
+}
+
+class Ready {
+ public:
+  explicit Ready(Store& store) : store_(store), writer_(store) {}
+
+  void read(json::Reader& reader) {
+    for (json::Members member(reader); member.next();) read_part(member.key, reader);
+    apply_merged_members(store_, merged_members_, guilds_);
+    for (const Snowflake id : writer_.index.private_channels) resolve_recipients(writer_, writer_->channels.at(id));
+    std::erase(guilds_, Snowflake{});
+    writer_.index.joined_guilds = std::move(guilds_);
+    order_guilds(writer_);
+    mark_everything();
+  }
+
+ private:
+  void read_part(std::string_view key, json::Reader& reader) {
+    if (key == "user") {
+      User me;
+      if (take_or_skip(reader, me, "own user")) writer_->me = std::move(me);
+    } else if (key == "session_id") {
+      take(reader, writer_->gateway_session_id);
+    } else if (key == "guilds") {
+      put_guilds(reader);
+    } else if (key == "users") {
+      for_each(reader, [&](json::Reader& user) { put_user(user); });
+    } else if (key == "private_channels") {
+      for_each(reader, [&](json::Reader& channel) { put_private_channel(channel); });
+    } else if (key == "merged_members") {
+      merged_members_ = reader;
+    } else if (key == "relationships") {
+      for_each(reader, [&](json::Reader& relationship) { apply_relationship(store_, relationship); });
+    } else if (key == "presences") {
+      for_each(reader, [&](json::Reader& presence) { apply_presence(store_, presence); });
+    } else if (key == "read_state") {
+      for_each_entry(reader, [&](json::Reader& state) { put_read_state(writer_, state); });
+    } else if (key == "user_guild_settings") {
+      for_each_entry(reader, [&](json::Reader& entry) { apply_guild_settings_update(store_, entry); });
+    } else if (key == "user_settings") {
+      read_folders(writer_, reader);
+    } else if (key == "sessions") {
+      apply_sessions_replace(store_, reader);
+    }
+  }
+
+  void put_guilds(json::Reader& list) {
+    if (list.next() != json::Kind::List) return;
+    for (json::Items item(list); item.next();)
+      guilds_.push_back(list.next() == json::Kind::Object ? put_guild(store_, list) : Snowflake{});
+  }
+
+  void put_user(json::Reader& reader) {
+    User user;
+    if (take_or_skip(reader, user, "user") && !user.username.empty()) {
+      const Snowflake id = user.id;
+      writer_->users.insert_or_assign(id, std::move(user));
+    }
+  }
+
+  void put_private_channel(json::Reader& reader) {
+    const json::Reader payload = reader;
+    Channel channel;
+    if (!take_or_skip(reader, channel, "private channel") || !channel.id.value) return;
+    for (const User& recipient : channel.recipients) remember_user(store_, recipient);
+    read_recipient_ids(payload, channel);
+    put_channel(writer_, std::move(channel));
+  }
+
+  void mark_everything() {
+    Revisions& r = writer_->revisions;
+    for (uint32_t* revision :
+         {&r.guilds, &r.channels, &r.people, &r.relationships, &r.presences, &r.read_states, &r.voice, &r.settings})
+      ++*revision;
+    writer_.index.guilds.clear();
+    writer_.index.channel_permissions.clear();
+    writer_.index.private_lists.reset();
+    writer_.index.joined_names.clear();
+  }
+
+  Store& store_;
+  Writer writer_;
+  std::vector<Snowflake> guilds_;  // in the payload's order; 0: one without an id
+  std::optional<json::Reader> merged_members_;
+};
+
+}
+
+void apply_ready(Store& store, json::Reader& reader) {
+  start_anew(Writer(store));
+  Ready(store).read(reader);
+}
+
+void apply_ready_supplemental(Store& store, json::Reader& reader) {
+  if (const auto presences = part(reader, "merged_presences")) {
+    if (auto of_guilds = part(*presences, "guilds"); of_guilds && of_guilds->next() == json::Kind::List)
+      for (json::Items guild(*of_guilds); guild.next();)
+        for_each(*of_guilds, [&](json::Reader& presence) { apply_presence(store, presence); });
+    for_each(part(*presences, "friends"), [&](json::Reader& presence) { apply_presence(store, presence); });
+  }
+
+  std::vector<Snowflake> guilds;
+  if (auto list = part(reader, "guilds"); list && list->next() == json::Kind::List)
+    for (json::Items item(*list); item.next();) {
+      const Snowflake guild = guilds.emplace_back(list->get<Snowflake>("id"));
+      if (guild.value)
+        for_each(part(*list, "voice_states"), [&](json::Reader& state) { apply_voice_state(store, guild, state); });
+    }
+  apply_merged_members(store, part(reader, "merged_members"), guilds);
+  for_each(part(reader, "lazy_private_channels"), [&](json::Reader& channel) { add_private_channel(store, channel); });
+}
+
+}

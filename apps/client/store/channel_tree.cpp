@@ -1,0 +1,161 @@
+#include "store/channel_tree.h"
+
+#include <algorithm>
+#include <tuple>
+
+#include "store/channels.h"
+#include "store/guild_settings.h"
+#include "store/names.h"
+#include "store/permissions.h"
+#include "store/writer.h"
+
+namespace store {
+namespace {
+
+constexpr uint32_t NOT_LISTED = 1 << 17;    // of the channel
+constexpr uint64_t ONLY_OPTED_IN = 0x4000;  // of the guild's settings
+constexpr uint64_t OPTED_IN = 0x1000;       // of the channel's settings
+
+bool is_listed_type(ChannelType type) {
+  constexpr uint8_t LISTED[] = {0, 2, 4, 5, 13, 14, 15, 16, 21};
+  return std::ranges::find(LISTED, uint8_t(type)) != std::end(LISTED);
+}
+
+auto place_among_siblings(const Channel* channel) {
+  return std::tuple(is_voice(channel->type), channel->position, channel->id);
+}
+
+// The guild's channels with the user's own choices applied, whether they may be seen or not.
+std::vector<const Channel*> listed_channels(const Store& store, Snowflake guild) {
+  const GuildSettings& settings = guild_settings(store, guild);
+  const auto muted = [&](Snowflake id) { return settings.hide_muted_channels && channel_settings(store, id).muted; };
+  const auto opted_in = [&](Snowflake id) { return (channel_settings(store, id).flags & OPTED_IN) != 0; };
+  const auto wanted = [&](const Channel& channel) {
+    if (!is_listed_type(channel.type) || channel.flags & NOT_LISTED) return false;
+    if (muted(channel.id) || (channel.parent_id && muted(*channel.parent_id))) return false;
+    if (!(settings.flags & ONLY_OPTED_IN) || channel.type == ChannelType::Category) return true;
+    return opted_in(channel.id) || (channel.parent_id && opted_in(*channel.parent_id));
+  };
+
+  std::vector<const Channel*> channels;
+  if (const auto* ids = look_up(store->guild_channels, guild))
+    for (const Snowflake id : *ids)
+      if (const Channel* known = channel(store, id); known && wanted(*known)) channels.push_back(known);
+  return channels;
+}
+
+class TreeMaker {
+ public:
+  explicit TreeMaker(const Store& store) : store_(store) {}
+
+  std::vector<ChannelTreeEntry> make(Snowflake guild) {
+    std::vector<const Channel*> categories;
+    std::unordered_map<Snowflake, std::vector<const Channel*>> children;
+    std::vector<const Channel*> top;
+    for (const Channel* channel : listed_channels(store_, guild)) {
+      if (channel->type == ChannelType::Category)
+        categories.push_back(channel);
+      else if (can_view_channel(store_, channel->id))
+        (has_category(*channel) ? children[*channel->parent_id] : top).push_back(channel);
+    }
+    std::ranges::sort(categories, {}, [](const Channel* c) { return std::tuple(c->position, c->id); });
+
+    add_siblings(top);
+    for (const Channel* category : categories) {
+      const auto inside = children.find(category->id);
+      if (inside == children.end()) continue;
+      add(ChannelTreeEntry::Category, *category, {});
+      add_siblings(inside->second);
+    }
+    return std::move(entries_);
+  }
+
+ private:
+  // A deleted category may go before its channels hear of it.
+  bool has_category(const Channel& place) const { return place.parent_id && channel(store_, *place.parent_id); }
+
+  void add_siblings(std::vector<const Channel*>& siblings) {
+    std::ranges::sort(siblings, {}, place_among_siblings);
+    for (const Channel* channel : siblings) {
+      add(ChannelTreeEntry::Channel, *channel, channel->parent_id);
+      add_threads(*channel);
+    }
+  }
+
+  void add_threads(const Channel& parent) {
+    std::vector<const Channel*> threads;
+    for (const Snowflake id : threads_of(store_, parent.id)) {
+      const Channel* thread = channel(store_, id);
+      const bool archived = thread->thread_metadata && thread->thread_metadata->archived;
+      if (!archived && store_->joined_threads.contains(id)) threads.push_back(thread);
+    }
+    std::ranges::sort(threads, std::greater(), [](const Channel* t) { return t->last_message_id.value_or(t->id); });
+    for (const Channel* thread : threads) add(ChannelTreeEntry::Thread, *thread, parent.parent_id);
+    if (!threads.empty()) entries_.back().is_last = true;
+  }
+
+  void add(ChannelTreeEntry::Kind kind, const Channel& channel, std::optional<Snowflake> category) {
+    entries_.push_back({.kind = kind,
+                        .id = channel.id,
+                        .type = channel.type,
+                        .name = std::string(channel_display_name(store_, channel)),
+                        .category = category});
+  }
+
+  const Store& store_;
+  std::vector<ChannelTreeEntry> entries_;
+};
+
+}
+
+std::span<const ChannelTreeEntry> guild_channel_tree(const Store& store, Snowflake id) {
+  const Guild* known = guild(store, id);
+  if (!known) return {};
+  auto& tree = guild_index(store, *known).tree;
+  if (!tree) tree = TreeMaker(store).make(id);
+  return *tree;
+}
+
+std::optional<Snowflake> first_text_channel(const Store& store, std::optional<Snowflake> view) {
+  constexpr Snowflake FAVOURITES{1};
+  if (!view) {
+    const auto newest = private_channels_by_activity(store);
+    return newest.empty() ? std::nullopt : std::optional(newest.front());
+  }
+  if (view == FAVOURITES) {
+    for (const Favourite& favourite : store->favourites)
+      if (const Channel* known = channel(store, favourite.channel); known && holds_messages(known->type))
+        return known->id;
+    return {};
+  }
+  for (const ChannelTreeEntry& entry : guild_channel_tree(store, *view))
+    if (entry.kind == ChannelTreeEntry::Channel &&
+        (entry.type == ChannelType::Text || entry.type == ChannelType::Announcement))
+      return entry.id;
+  return {};
+}
+
+std::vector<Snowflake> mentionable_channels(const Store& store, Snowflake guild) {
+  std::vector<const Channel*> found;
+  const auto add = [&](Snowflake id) {
+    const Channel* known = channel(store, id);
+    if (known && !known->name.empty() && !is_voice(known->type) && known->type != ChannelType::Category &&
+        can_view_channel(store, id))
+      found.push_back(known);
+  };
+  if (const auto* channels = look_up(store->guild_channels, guild))
+    for (const Snowflake id : *channels) {
+      add(id);
+      for (const Snowflake thread : threads_of(store, id)) add(thread);
+    }
+
+  std::ranges::sort(found, {}, [&](const Channel* c) {
+    const Channel* parent = c->parent_id ? channel(store, *c->parent_id) : nullptr;
+    return std::tuple(is_thread(c->type), parent ? parent->position : -1, c->position, c->id);
+  });
+  std::vector<Snowflake> ids;
+  for (const Channel* channel : found) ids.push_back(channel->id);
+  return ids;
+}
+
+}

@@ -1,0 +1,339 @@
+#include "store/channels.h"
+
+#include <algorithm>
+
+#include "discord/model/lenient.h"
+#include "store/payload.h"
+#include "store/users.h"
+#include "store/writer.h"
+
+namespace store {
+namespace {
+
+bool is_private(const Channel& channel) {
+  return !channel.guild_id && (channel.type == ChannelType::Dm || channel.type == ChannelType::GroupDm);
+}
+
+Snowflake latest(const Channel& channel) {
+  return channel.last_message_id.value_or(channel.id);
+}
+
+void add_thread(Index& index, const Channel& thread) {
+  if (!thread.parent_id) return;
+  auto& threads = index.threads[*thread.parent_id];
+  const auto place = std::ranges::lower_bound(threads, thread.id, std::greater());
+  if (place == threads.end() || *place != thread.id) threads.insert(place, thread.id);
+}
+
+void remove_thread(Index& index, const Channel& thread) {
+  if (!thread.parent_id) return;
+  auto* threads = look_up(index.threads, *thread.parent_id);
+  if (threads && std::erase(*threads, thread.id) && threads->empty()) index.threads.erase(*thread.parent_id);
+}
+
+// An update may leave out what it doesn't change.
+void keep_known(Channel& fresh, const Channel& known) {
+  if (!fresh.guild_id) fresh.guild_id = known.guild_id;
+  if (!fresh.last_message_id) fresh.last_message_id = known.last_message_id;
+  if (fresh.recipients.empty()) fresh.recipients = known.recipients;
+}
+
+void mark_thread(Store& store, Snowflake id, bool joined) {
+  const Writer writer(store);
+  if (joined)
+    writer->joined_threads.insert(id);
+  else
+    writer->joined_threads.erase(id);
+  if (const Channel* known = channel(store, id)) channel_changed(writer, *known);
+}
+
+// To walk while the original shrinks.
+std::vector<Snowflake> copied(std::span<const Snowflake> ids) {
+  return {ids.begin(), ids.end()};
+}
+
+const PrivateLists& private_lists(const Store& store) {
+  Index& index = Writer::index_of(store);
+  if (index.private_lists) return *index.private_lists;
+  PrivateLists& lists = index.private_lists.emplace();
+  for (const Snowflake id : index.private_channels)
+    (store->channels.at(id).is_message_request ? lists.requests : lists.by_activity).push_back(id);
+
+  const auto newest_first = [&](Snowflake id) { return latest(store->channels.at(id)); };
+  std::ranges::sort(lists.by_activity, std::greater(), newest_first);
+  std::ranges::sort(lists.requests, std::greater(), newest_first);
+
+  constexpr uint64_t PINNED = 0x800;
+  const auto is_pinned = [&](Snowflake id) {
+    const auto* settings = look_up(store->channel_settings, id);
+    return settings && settings->flags & PINNED;
+  };
+  std::ranges::copy_if(lists.by_activity, std::back_inserter(lists.conversations), is_pinned);
+  std::ranges::copy_if(lists.by_activity, std::back_inserter(lists.conversations), std::not_fn(is_pinned));
+  return lists;
+}
+
+}
+
+void read_recipient_ids(const json::Reader& payload, Channel& channel) {
+  for (const Snowflake id : payload.get<std::vector<Snowflake>>("recipient_ids"))
+    channel.recipients.push_back({.id = id});
+}
+
+void resolve_recipients(const Writer& writer, Channel& channel) {
+  std::erase_if(channel.recipients, [&](User& recipient) {
+    if (!recipient.username.empty()) return false;
+    const User* known = look_up(writer->users, recipient.id);
+    if (known) recipient = *known;
+    return !known;
+  });
+}
+
+void put_channel(const Writer& writer, Channel&& fresh) {
+  const Snowflake id = fresh.id;
+  const auto [place, is_new] = writer->channels.try_emplace(id, std::move(fresh));
+  Channel& channel = place->second;
+  if (!is_new) {
+    keep_known(fresh, channel);
+    if (is_thread(channel.type)) remove_thread(writer.index, channel);
+    channel = std::move(fresh);
+  }
+
+  if (is_thread(channel.type)) {
+    add_thread(writer.index, channel);
+  } else if (channel.guild_id) {
+    auto& siblings = writer->guild_channels[*channel.guild_id];
+    if (is_new || std::ranges::find(siblings, id) == siblings.end()) siblings.push_back(id);
+  } else if (is_new && is_private(channel)) {
+    writer.index.private_channels.push_back(id);
+  }
+}
+
+Snowflake put_thread(const Writer& writer, std::optional<Snowflake> guild, json::Reader& reader) {
+  const bool joined = part(reader, "member").has_value();
+  Channel thread;
+  if (!take_or_skip(reader, thread, "thread") || !thread.id.value) return {};
+  const Snowflake id = thread.id;
+  if (guild) thread.guild_id = guild;
+  put_channel(writer, std::move(thread));
+  if (joined) writer->joined_threads.insert(id);
+  return id;
+}
+
+void erase_channel(const Writer& writer, Snowflake id) {
+  if (const auto threads = writer.index.threads.extract(id))
+    for (const Snowflake thread : threads.mapped()) erase_channel(writer, thread);
+  const auto place = writer->channels.find(id);
+  if (place == writer->channels.end()) return;
+
+  const Channel& channel = place->second;
+  if (is_thread(channel.type))
+    remove_thread(writer.index, channel);
+  else if (!channel.guild_id)
+    std::erase(writer.index.private_channels, id);
+  else if (auto* siblings = look_up(writer->guild_channels, *channel.guild_id))
+    std::erase(*siblings, id);
+
+  empty_voice_channel(writer, id);
+  writer->joined_threads.erase(id);
+  writer->histories.erase(id);
+  writer->read_states.erase(id);
+  writer->typing.erase(id);
+  writer->channel_settings.erase(id);
+  writer.index.newest_when_requested.erase(id);
+  writer.index.channel_permissions.erase(id);
+  writer.index.joined_names.erase(id);
+  writer->channels.erase(place);
+}
+
+void channel_changed(const Writer& writer, const Channel& channel) {
+  if (channel.guild_id) {
+    writer.guild_changed(*channel.guild_id);
+  } else {
+    writer.index.channel_permissions.erase(channel.id);
+    writer.index.direct_messages.reset();
+    writer.names_changed();
+    writer.private_channels_changed();
+  }
+  writer.reads_changed(channel);
+}
+
+const Channel* channel(const Store& store, Snowflake id) {
+  return look_up(store->channels, id);
+}
+
+std::optional<Snowflake> guild_of(const Store& store, Snowflake id) {
+  const Channel* known = channel(store, id);
+  return known ? known->guild_id : std::nullopt;
+}
+
+std::optional<Snowflake> guild_of(const Store& store, const Message& message) {
+  return message.guild_id ? message.guild_id : guild_of(store, message.channel_id);
+}
+
+std::span<const Snowflake> threads_of(const Store& store, Snowflake parent) {
+  const auto* threads = look_up(Writer::index_of(store).threads, parent);
+  return threads ? std::span(*threads) : std::span<const Snowflake>();
+}
+
+const Channel* direct_message_with(const Store& store, Snowflake user) {
+  Index& index = Writer::index_of(store);
+  if (!index.direct_messages) {
+    index.direct_messages.emplace();
+    for (const Snowflake id : index.private_channels) {
+      const Channel& channel = store->channels.at(id);
+      if (channel.type == ChannelType::Dm && !channel.recipients.empty())
+        index.direct_messages->try_emplace(channel.recipients[0].id, id);
+    }
+  }
+  const Snowflake* id = look_up(*index.direct_messages, user);
+  return id ? channel(store, *id) : nullptr;
+}
+
+std::span<const Snowflake> private_channels_by_activity(const Store& store) {
+  return private_lists(store).by_activity;
+}
+
+std::span<const Snowflake> conversations(const Store& store) {
+  return private_lists(store).conversations;
+}
+
+std::span<const Snowflake> message_requests(const Store& store) {
+  return private_lists(store).requests;
+}
+
+std::optional<Snowflake> apply_channel_update(Store& store, json::Reader& reader) {
+  const json::Reader payload = reader;
+  Channel fresh;
+  if (!take_or_skip(reader, fresh, "channel") || !fresh.id.value) return {};
+  const Writer writer(store);
+  const Snowflake id = fresh.id;
+  if (is_thread(fresh.type)) {
+    if (part(payload, "member")) writer->joined_threads.insert(id);
+  } else if (is_private(fresh) && !guild_of(store, id)) {
+    for (const User& recipient : fresh.recipients) remember_user(store, recipient);
+    read_recipient_ids(payload, fresh);
+    resolve_recipients(writer, fresh);
+  }
+  put_channel(writer, std::move(fresh));
+  channel_changed(writer, writer->channels.at(id));
+  return id;
+}
+
+void add_private_channel(Store& store, json::Reader& reader) {
+  apply_channel_update(store, reader);
+}
+
+void remove_channel(Store& store, Snowflake id) {
+  const Writer writer(store);
+  const Channel* known = channel(store, id);
+  if (!known) return;
+  const Channel gone{.id = id, .guild_id = known->guild_id};
+  erase_channel(writer, id);
+  channel_changed(writer, gone);
+}
+
+void apply_recipient_change(Store& store, json::Reader& reader, bool added) {
+  const Writer writer(store);
+  Channel* known = look_up(writer->channels, reader.get<Snowflake>("channel_id"));
+  auto payload = part(reader, "user");
+  User recipient;
+  if (!known || !payload || !take(*payload, recipient) || !recipient.id.value) return;
+  std::erase_if(known->recipients, [&](const User& other) { return other.id == recipient.id; });
+  if (added && !is_me(store, recipient.id)) {
+    remember_user(store, recipient);
+    known->recipients.push_back(std::move(recipient));
+  }
+  channel_changed(writer, *known);
+}
+
+void accept_message_request(Store& store, Snowflake id) {
+  const Writer writer(store);
+  Channel* known = look_up(writer->channels, id);
+  if (!known) return;
+  known->is_message_request = false;
+  writer.private_channels_changed();
+}
+
+void apply_thread_list_sync(Store& store, json::Reader& reader) {
+  const Writer writer(store);
+  const auto guild = reader.get<Snowflake>("guild_id");
+  const auto* channels = look_up(writer->guild_channels, guild);
+  if (!channels) return;
+  auto parents = reader.get<std::vector<Snowflake>>("channel_ids");
+  if (parents.empty()) parents = *channels;
+
+  std::unordered_set<Snowflake> still_there;
+  for_each(part(reader, "threads"),
+           [&](json::Reader& thread) { still_there.insert(put_thread(writer, guild, thread)); });
+  for (const Snowflake parent : parents)
+    for (const Snowflake thread : copied(threads_of(store, parent)))
+      if (!still_there.contains(thread)) erase_channel(writer, thread);
+  for_each(part(reader, "members"), [&](json::Reader& member) {
+    const auto thread = member.get<Snowflake>("id");
+    if (writer->channels.contains(thread)) writer->joined_threads.insert(thread);
+  });
+  writer.guild_changed(guild);
+}
+
+void apply_thread_members_update(Store& store, json::Reader& reader) {
+  if (!store->me) return;
+  const auto thread = reader.get<Snowflake>("id");
+  for_each(part(reader, "added_members"), [&](json::Reader& member) {
+    if (is_me(store, member.get<Snowflake>("user_id"))) mark_thread(store, thread, true);
+  });
+  for (const Snowflake user : reader.get<std::vector<Snowflake>>("removed_member_ids"))
+    if (is_me(store, user)) mark_thread(store, thread, false);
+}
+
+void set_thread_joined(Store& store, Snowflake id, bool joined) {
+  if (joined)
+    mark_thread(store, id, true);
+  else
+    remove_channel(store, id);
+}
+
+std::vector<ChannelPlace> place_channels(Store& store, std::span<const ChannelPlace> places) {
+  const Writer writer(store);
+  std::vector<ChannelPlace> before;
+  for (const ChannelPlace& place : places) {
+    Channel* known = look_up(writer->channels, place.channel);
+    if (!known) continue;
+    before.push_back({known->id, known->position, known->parent_id});
+    known->position = place.position;
+    known->parent_id = place.parent;
+    channel_changed(writer, *known);
+  }
+  return before;
+}
+
+void set_overwrite(Store& store, Snowflake id, const PermissionOverwrite& overwrite) {
+  const Writer writer(store);
+  Channel* known = look_up(writer->channels, id);
+  if (!known) return;
+  auto& overwrites = known->permission_overwrites;
+  const auto place = std::ranges::find(overwrites, overwrite.id, &PermissionOverwrite::id);
+  if (place == overwrites.end())
+    overwrites.push_back(overwrite);
+  else
+    *place = overwrite;
+  channel_changed(writer, *known);
+}
+
+void remove_overwrite(Store& store, Snowflake id, Snowflake target) {
+  const Writer writer(store);
+  Channel* known = look_up(writer->channels, id);
+  if (!known) return;
+  std::erase_if(known->permission_overwrites, [&](const auto& overwrite) { return overwrite.id == target; });
+  channel_changed(writer, *known);
+}
+
+void remove_forum_tag(Store& store, Snowflake id, Snowflake tag) {
+  const Writer writer(store);
+  Channel* known = look_up(writer->channels, id);
+  if (!known) return;
+  std::erase_if(known->available_tags, [&](const ForumTag& other) { return other.id == tag; });
+  ++writer->revisions.channels;
+}
+
+}

@@ -1,0 +1,39 @@
+#include "store/guild_order.h"
+
+#include <algorithm>
+
+#include "store/writer.h"
+
+namespace store {
+
+// Guilds in no folder stand on top, the newest first.
+void order_guilds(const Writer& writer) {
+  std::vector<Snowflake> in_folders;
+  for (const GuildFolder& folder : writer->guild_folders)
+    for (const Snowflake guild : folder.guild_ids)
+      if (writer->guilds.contains(guild)) in_folders.push_back(guild);
+
+  std::unordered_set<Snowflake> placed(in_folders.begin(), in_folders.end());
+  auto& order = writer->guild_order;
+  order.clear();
+  for (const Snowflake guild : writer.index.joined_guilds)
+    if (!placed.contains(guild)) order.push_back(guild);
+  order.insert(order.end(), in_folders.begin(), in_folders.end());
+  ++writer->revisions.guilds;
+}
+
+void set_guild_folders(Store& store, std::vector<GuildFolder> folders) {
+  const Writer writer(store);
+  writer->guild_folders = std::move(folders);
+  order_guilds(writer);
+}
+
+void set_favourites(Store& store, bool show, std::vector<Favourite> favourites) {
+  const Writer writer(store);
+  std::ranges::sort(favourites, {}, [](const Favourite& f) { return std::pair(f.position, f.channel); });
+  writer->show_favourites = show;
+  writer->favourites = std::move(favourites);
+  ++writer->revisions.settings;
+}
+
+}

@@ -1,0 +1,176 @@
+#include "store/guild_settings.h"
+
+#include <algorithm>
+
+#include "base/json/record.h"
+#include "discord/model/lenient.h"
+#include "store/channels.h"
+#include "store/moment.h"
+#include "store/payload.h"
+#include "store/writer.h"
+
+namespace store {
+namespace {
+
+constexpr Snowflake PRIVATE{0};  // the record of all private conversations
+
+template <class Settings> bool read_mute_end(json::Reader& reader, Settings& settings) {
+  const json::Value mute = reader.value();
+  settings.muted_until = mute["end_time"].text();
+  return !reader.failed();
+}
+
+constexpr uint8_t MOST_LEVEL = 2;
+
+bool read_guild_level(json::Reader& reader, GuildSettings& settings) {
+  const uint64_t level = reader.value().whole().value_or(0);
+  settings.level = level > MOST_LEVEL ? 0 : uint8_t(level);
+  return !reader.failed();
+}
+
+bool read_mobile_push(json::Reader& reader, GuildSettings& settings) {
+  const json::Value push = reader.value();
+  settings.mobile_push = push.kind() != json::Kind::Bool || push.truth();
+  return !reader.failed();
+}
+
+// 3 stands for the category's or the guild's.
+bool read_channel_level(json::Reader& reader, ChannelSettings& settings) {
+  const auto level = reader.value().whole();
+  if (level && *level <= MOST_LEVEL) settings.level = uint8_t(*level);
+  return !reader.failed();
+}
+
+constexpr json::Fields guild_fields{
+    json::nullable<&GuildSettings::muted>("muted"),
+    json::Field<GuildSettings>{"mute_config", read_mute_end<GuildSettings>, nullptr},
+    json::Field<GuildSettings>{"message_notifications", read_guild_level, nullptr},
+    json::nullable<&GuildSettings::flags>("flags"),
+    json::nullable<&GuildSettings::notify_highlights>("notify_highlights"),
+    json::nullable<&GuildSettings::suppress_everyone>("suppress_everyone"),
+    json::nullable<&GuildSettings::suppress_roles>("suppress_roles"),
+    json::nullable<&GuildSettings::mute_scheduled_events>("mute_scheduled_events"),
+    json::Field<GuildSettings>{"mobile_push", read_mobile_push, nullptr},
+    json::nullable<&GuildSettings::hide_muted_channels>("hide_muted_channels"),
+};
+
+constexpr json::Fields channel_fields{
+    json::nullable<&ChannelSettings::muted>("muted"),
+    json::Field<ChannelSettings>{"mute_config", read_mute_end<ChannelSettings>, nullptr},
+    json::Field<ChannelSettings>{"message_notifications", read_channel_level, nullptr},
+    json::nullable<&ChannelSettings::flags>("flags"),
+    json::nullable<&ChannelSettings::collapsed>("collapsed"),
+};
+
+template <class Settings> bool lasts(const Settings& settings, Clock::time_point now) {
+  if (!settings.muted) return false;
+  if (settings.muted_until.empty()) return true;
+  const auto end = moment_ms(settings.muted_until);
+  return !end || now < Clock::time_point(std::chrono::milliseconds(*end));
+}
+
+// Asks the channel, then what it lies in: a thread's channel, the category.
+template <class Answer> bool first_upwards(const Store& store, Snowflake id, Answer answer) {
+  constexpr int MOST_LEVELS = 3;
+  for (int level = 0; level < MOST_LEVELS; ++level) {
+    if (answer(id)) return true;
+    const Channel* known = channel(store, id);
+    if (!known || !known->parent_id) return false;
+    id = *known->parent_id;
+  }
+  return false;
+}
+
+void put_channel_settings(const Writer& writer, Snowflake guild, Snowflake channel, json::Reader& entry) {
+  ChannelSettings settings;
+  json::Reader ahead = entry;
+  if (!channel.value || !channel_fields.read(ahead, settings, "ChannelSettings")) return;
+  writer->channel_settings[channel] = std::move(settings);
+  writer.index.channels_with_settings[guild].push_back(channel);
+}
+
+void settings_changed(const Writer& writer, Snowflake guild) {
+  if (guild == PRIVATE)
+    writer.private_channels_changed();
+  else
+    writer.guild_changed(guild);
+  ++writer->revisions.settings;
+}
+
+}
+
+const GuildSettings& guild_settings(const Store& store, std::optional<Snowflake> guild) {
+  static const GuildSettings NONE;
+  const auto* known = look_up(store->guild_settings, guild.value_or(PRIVATE));
+  return known ? *known : NONE;
+}
+
+const ChannelSettings& channel_settings(const Store& store, Snowflake channel) {
+  static const ChannelSettings NONE;
+  const auto* known = look_up(store->channel_settings, channel);
+  return known ? *known : NONE;
+}
+
+bool guild_muted(const Store& store, Snowflake guild, Clock::time_point now) {
+  return lasts(guild_settings(store, guild), now);
+}
+
+bool channel_muted(const Store& store, Snowflake id, Clock::time_point now) {
+  return first_upwards(store, id, [&](Snowflake place) { return lasts(channel_settings(store, place), now); });
+}
+
+uint8_t notification_level(const Store& store, Snowflake id) {
+  std::optional<uint8_t> level;
+  first_upwards(store, id, [&](Snowflake place) { return (level = channel_settings(store, place).level).has_value(); });
+  return level ? *level : guild_settings(store, guild_of(store, id)).level;
+}
+
+std::vector<Snowflake> collapsed_categories(const Store& store, std::optional<Snowflake> guild) {
+  std::vector<Snowflake> collapsed;
+  for (const auto& [owner, channels] : Writer::index_of(store).channels_with_settings) {
+    if (guild && owner != guild) continue;
+    for (const Snowflake channel : channels)
+      if (channel_settings(store, channel).collapsed) collapsed.push_back(channel);
+  }
+  std::ranges::sort(collapsed);
+  return collapsed;
+}
+
+void apply_guild_settings_update(Store& store, json::Reader& reader) {
+  json::Reader entry = reader;
+  GuildSettings settings;
+  if (!guild_fields.read(entry, settings, "GuildSettings")) return skipped("notification settings", entry);
+  const Writer writer(store);
+  const auto guild = reader.get<Snowflake>("guild_id", PRIVATE);
+  writer->guild_settings[guild] = std::move(settings);
+
+  for (const Snowflake channel : std::exchange(writer.index.channels_with_settings[guild], {}))
+    writer->channel_settings.erase(channel);
+  if (auto overrides = part(reader, "channel_overrides")) {
+    // A list, or an object with the channels' ids as keys.
+    if (overrides->next() == json::Kind::Object)
+      for (json::Members channel(*overrides); channel.next();)
+        put_channel_settings(writer, guild, id_from(channel.key).value_or(Snowflake{}), *overrides);
+    else
+      for_each(*overrides, [&](json::Reader& entry) {
+        put_channel_settings(writer, guild, entry.get<Snowflake>("channel_id"), entry);
+      });
+  }
+  settings_changed(writer, guild);
+}
+
+void change_guild_settings(Store& store, Snowflake guild, GuildSettings settings) {
+  const Writer writer(store);
+  writer->guild_settings[guild] = std::move(settings);
+  settings_changed(writer, guild);
+}
+
+void change_channel_settings(Store& store, Snowflake channel, ChannelSettings settings) {
+  const Writer writer(store);
+  const Snowflake guild = guild_of(store, channel).value_or(PRIVATE);
+  if (writer->channel_settings.insert_or_assign(channel, std::move(settings)).second)
+    writer.index.channels_with_settings[guild].push_back(channel);
+  settings_changed(writer, guild);
+}
+
+}

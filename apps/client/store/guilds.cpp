@@ -1,0 +1,252 @@
+#include "store/guilds.h"
+
+#include <algorithm>
+
+#include "discord/model/lenient.h"
+#include "store/channels.h"
+#include "store/members.h"
+#include "store/moment.h"
+#include "store/payload.h"
+#include "store/presences.h"
+#include "store/voice_states.h"
+#include "store/writer.h"
+
+namespace store {
+namespace {
+
+void index_emojis(const Store& store, Index& index) {
+  index.emojis.emplace();
+  for (const auto& [id, guild] : store->guilds)
+    for (const GuildEmoji& emoji : guild.emojis)
+      if (emoji.id) index.emojis->try_emplace(*emoji.id, KnownEmoji{&emoji, id});
+}
+
+void index_stickers(const Store& store, Index& index) {
+  index.stickers.emplace();
+  for (const auto& [id, guild] : store->guilds)
+    for (const Sticker& sticker : guild.stickers) index.stickers->try_emplace(sticker.id, &sticker);
+}
+
+void claim_stickers(Guild& guild) {
+  for (Sticker& sticker : guild.stickers) sticker.guild_id = guild.id;
+}
+
+// The parts of a guild's payload that need its id first are read last.
+struct Parts {
+  std::optional<json::Reader> threads, members, voice_states, presences;
+
+  std::optional<json::Reader>* part(std::string_view key) {
+    if (key == "threads") return &threads;
+    if (key == "members") return &members;
+    if (key == "voice_states") return &voice_states;
+    if (key == "presences") return &presences;
+    return nullptr;
+  }
+};
+
+void read_guild(json::Reader& reader, Guild& guild, Parts& parts, int64_t& joined_ms) {
+  for (json::Members member(reader); member.next();) {
+    if (member.key == "id") {
+      guild.id = id_from(reader).value_or(Snowflake{});
+    } else if (member.key == "properties") {
+      read_guild(reader, guild, parts, joined_ms);
+    } else if (member.key == "joined_at") {
+      std::string joined;
+      if (take(reader, joined)) joined_ms = moment_ms(joined).value_or(0);
+    } else if (auto* part = parts.part(member.key)) {
+      *part = reader;
+    } else {
+      apply_field(guild, member.key, reader);
+    }
+  }
+}
+
+// What the guild had and the payload doesn't name has gone while we were away.
+void drop_missing_channels(const Writer& writer, Snowflake guild, const std::vector<Snowflake>& before) {
+  if (before.empty()) return;
+  const auto& now = writer->guild_channels[guild];
+  const std::unordered_set<Snowflake> still_there(now.begin(), now.end());
+  for (const Snowflake channel : before)
+    if (!still_there.contains(channel)) erase_channel(writer, channel);
+}
+
+Guild* updated_guild(const Writer& writer, json::Reader& reader) {
+  return look_up(writer->guilds, reader.get<Snowflake>("guild_id"));
+}
+
+}
+
+GuildIndex& guild_index(const Store& store, const Guild& guild) {
+  const auto [place, made] = Writer::index_of(store).guilds.try_emplace(guild.id);
+  GuildIndex& index = place->second;
+  if (made) {
+    index.roles.reserve(guild.roles.size());
+    for (const Role& role : guild.roles) index.roles.push_back(&role);
+    std::ranges::sort(index.roles, {}, &Role::id);
+  }
+  return index;
+}
+
+const Guild* guild(const Store& store, Snowflake id) {
+  return look_up(store->guilds, id);
+}
+
+const Role* role(const Store& store, std::optional<Snowflake> guild_id, Snowflake id) {
+  const Guild* known = guild_id ? guild(store, *guild_id) : nullptr;
+  if (!known) return nullptr;
+  const auto& roles = guild_index(store, *known).roles;
+  const auto place = std::ranges::lower_bound(roles, id, {}, &Role::id);
+  return place != roles.end() && (*place)->id == id ? *place : nullptr;
+}
+
+KnownEmoji find_emoji(const Store& store, Snowflake id) {
+  Index& index = Writer::index_of(store);
+  if (!index.emojis) index_emojis(store, index);
+  const KnownEmoji* known = look_up(*index.emojis, id);
+  return known ? *known : KnownEmoji{};
+}
+
+const Sticker* find_sticker(const Store& store, Snowflake id) {
+  Index& index = Writer::index_of(store);
+  if (!index.stickers) index_stickers(store, index);
+  const auto* known = look_up(*index.stickers, id);
+  return known ? *known : nullptr;
+}
+
+std::optional<Snowflake> owner_crown_user(const Store& store, Snowflake id) {
+  const Guild* known = guild(store, id);
+  if (!known) return {};
+  const bool shown_by_role = std::ranges::any_of(
+      known->roles, [](const Role& role) { return role.hoist && role.permissions.has(ADMINISTRATOR); });
+  return shown_by_role ? std::nullopt : known->owner_id;
+}
+
+Snowflake put_guild(Store& store, json::Reader& reader) {
+  Guild fresh;
+  Parts parts;
+  int64_t joined_ms = 0;
+  read_guild(reader, fresh, parts, joined_ms);
+  const Snowflake id = fresh.id;
+  if (!id.value) return {};
+
+  const Writer writer(store);
+  claim_stickers(fresh);
+  std::vector<Channel> channels = std::move(fresh.channels);
+  fresh.channels = {};
+  const std::vector<Snowflake> before = std::exchange(writer->guild_channels[id], {});
+  writer->guild_channels[id].reserve(channels.size());
+  writer->guilds[id] = std::move(fresh);
+  for (Channel& channel : channels) {
+    channel.guild_id = id;
+    put_channel(writer, std::move(channel));
+  }
+  drop_missing_channels(writer, id, before);
+
+  for_each(parts.threads, [&](json::Reader& thread) { put_thread(writer, id, thread); });
+  for_each(parts.members, [&](json::Reader& member) { apply_member_update(store, id, member); });
+  for_each(parts.voice_states, [&](json::Reader& state) { apply_voice_state(store, id, state); });
+  for_each(parts.presences, [&](json::Reader& presence) { apply_presence(store, presence); });
+  if (Member* me = joined_ms && writer->me ? look_up(writer->members[id], writer->me->id) : nullptr)
+    me->joined = snowflake_at(joined_ms);
+  return id;
+}
+
+void apply_guild_create(Store& store, json::Reader& reader) {
+  const Snowflake id = put_guild(store, reader);
+  if (!id.value) return;
+  const Writer writer(store);
+  auto& joined = writer.index.joined_guilds;
+  if (std::ranges::find(joined, id) == joined.end()) joined.insert(joined.begin(), id);
+  order_guilds(writer);
+  writer.guild_changed(id);
+  writer.emojis_changed();
+}
+
+void apply_guild_update(Store& store, json::Reader& reader) {
+  const Writer writer(store);
+  Guild* known = look_up(writer->guilds, reader.get<Snowflake>("id"));
+  if (!known) return;
+  apply_partial(*known, reader);
+  known->channels.clear();
+  claim_stickers(*known);
+  writer.guild_changed(known->id);
+  writer.emojis_changed();
+}
+
+void apply_guild_delete(Store& store, Snowflake id) {
+  const Writer writer(store);
+  for (const Snowflake channel : std::exchange(writer->guild_channels[id], {})) erase_channel(writer, channel);
+  writer->guild_channels.erase(id);
+  writer->guilds.erase(id);
+  writer->members.erase(id);
+  writer->guild_settings.erase(id);
+  std::erase_if(writer->member_lists, [&](const auto& list) { return list.first.first == id; });
+  std::erase_if(writer->requested_members, [&](const auto& asked) { return asked.first == id; });
+  for (const Snowflake channel : writer.index.channels_with_settings[id]) writer->channel_settings.erase(channel);
+  writer.index.channels_with_settings.erase(id);
+  writer.index.member_counts.erase(id);
+  std::erase(writer.index.joined_guilds, id);
+  order_guilds(writer);
+  writer.guild_changed(id);
+  writer.emojis_changed();
+}
+
+void apply_role_update(Store& store, json::Reader& reader) {
+  const Writer writer(store);
+  Guild* known = updated_guild(writer, reader);
+  auto payload = part(reader, "role");
+  Role fresh;
+  if (!known || !payload || !take(*payload, fresh)) return;
+  const auto place = std::ranges::find(known->roles, fresh.id, &Role::id);
+  if (place == known->roles.end())
+    known->roles.push_back(std::move(fresh));
+  else
+    *place = std::move(fresh);
+  writer.guild_changed(known->id);
+}
+
+void apply_role_delete(Store& store, json::Reader& reader) {
+  const Writer writer(store);
+  Guild* known = updated_guild(writer, reader);
+  if (!known) return;
+  const auto id = reader.get<Snowflake>("role_id");
+  std::erase_if(known->roles, [&](const Role& role) { return role.id == id; });
+  for (auto& [user, member] : writer->members[known->id]) std::erase(member.roles, id);
+  writer.guild_changed(known->id);
+  ++writer->revisions.people;
+}
+
+void apply_emojis_update(Store& store, json::Reader& reader) {
+  const Writer writer(store);
+  Guild* known = updated_guild(writer, reader);
+  auto emojis = part(reader, "emojis");
+  if (known && emojis && apply_field(*known, "emojis", *emojis)) writer.emojis_changed();
+}
+
+void apply_stickers_update(Store& store, json::Reader& reader) {
+  const Writer writer(store);
+  Guild* known = updated_guild(writer, reader);
+  auto stickers = part(reader, "stickers");
+  if (!known || !stickers || !apply_field(*known, "stickers", *stickers)) return;
+  claim_stickers(*known);
+  writer.emojis_changed();
+}
+
+void set_guild_emojis(Store& store, Snowflake id, std::vector<GuildEmoji> emojis) {
+  const Writer writer(store);
+  Guild* known = look_up(writer->guilds, id);
+  if (!known) return;
+  known->emojis = std::move(emojis);
+  writer.emojis_changed();
+}
+
+void set_guild_look(Store& store, Snowflake id, std::string name, std::string icon) {
+  const Writer writer(store);
+  Guild* known = look_up(writer->guilds, id);
+  if (!known) return;
+  if (!name.empty()) known->name = std::move(name);
+  known->icon = std::move(icon);
+  ++writer->revisions.guilds;
+}
+
+}

@@ -1,0 +1,113 @@
+#include <algorithm>
+
+#include "base/json/reader.h"
+#include "store/members.h"
+#include "store/payload.h"
+#include "store/presences.h"
+#include "store/writer.h"
+
+namespace store {
+namespace {
+
+constexpr size_t LONGEST = 100'000;  // further down no list is ever shown
+
+struct Range {
+  size_t first = 0, last = 0;
+};
+
+Range range_of(const json::Reader& operation) {
+  const auto bounds = operation.get<std::vector<uint32_t>>("range");
+  if (bounds.size() != 2 || bounds[0] > bounds[1] || bounds[1] >= LONGEST) return {1, 0};
+  return {bounds[0], bounds[1]};
+}
+
+MemberGroup read_group(const json::Reader& group) {
+  return {group.get<std::string>("id"), group.get<uint32_t>("count")};
+}
+
+class ListChange {
+ public:
+  ListChange(Store& store, Snowflake guild, MemberList& list) : store_(store), guild_(guild), items_(list.items) {}
+
+  void apply(const json::Reader& operation) {
+    const auto name = operation.get<std::string>("op");
+    const size_t index = operation.get<uint32_t>("index");
+    if (name == "SYNC") {
+      sync(range_of(operation), part(operation, "items"));
+    } else if (name == "INVALIDATE") {
+      const Range range = range_of(operation);
+      for (size_t i = range.first; i <= range.last && i < items_.size(); ++i) items_[i] = {};
+    } else if (index >= LONGEST) {
+      return;
+    } else if (name == "DELETE") {
+      if (index < items_.size()) items_.erase(items_.begin() + ptrdiff_t(index));
+    } else if (name == "INSERT") {
+      if (index > items_.size()) items_.resize(index);
+      items_.insert(items_.begin() + ptrdiff_t(index), read_item(part(operation, "item")));
+    } else if (name == "UPDATE") {
+      at(index) = read_item(part(operation, "item"));
+    }
+  }
+
+ private:
+  MemberListItem& at(size_t index) {
+    if (index >= items_.size()) items_.resize(index + 1);
+    return items_[index];
+  }
+
+  void sync(Range range, std::optional<json::Reader> items) {
+    if (range.first > range.last || !items) return;
+    size_t index = range.first;
+    for_each(*items, [&](json::Reader& item) {
+      if (index <= range.last) at(index++) = read_item(item);
+    });
+    // A range that isn't full is the end of the list.
+    if (index <= range.last && index < items_.size()) items_.resize(index);
+  }
+
+  MemberListItem read_item(const std::optional<json::Reader>& item) {
+    if (!item) return {};
+    if (const auto group = part(*item, "group")) return read_group(*group);
+    auto listed = part(*item, "member");
+    if (!listed || listed->next() != json::Kind::Object) return {};
+
+    ListedMember member{.user = listed->get<User>("user"),
+                        .roles = listed->get<std::vector<Snowflake>>("roles"),
+                        .nick = listed->get<std::string>("nick"),
+                        .premium_since = listed->get<std::string>("premium_since")};
+    if (auto presence = part(*listed, "presence"); presence && presence->next() == json::Kind::Object) {
+      member.presence = read_presence(*presence);
+      put_presence(store_, member.user.id, member.presence);
+    }
+    apply_member_update(store_, guild_, *listed);
+    return member;
+  }
+
+  Store& store_;
+  Snowflake guild_;
+  std::vector<MemberListItem>& items_;
+};
+
+}
+
+void apply_member_list_update(Store& store, json::Reader& reader) {
+  const auto guild = reader.get<Snowflake>("guild_id");
+  const Writer writer(store);
+  if (!writer->guilds.contains(guild)) return;
+  MemberList& list = writer->member_lists[{guild, reader.get<std::string>("id")}];
+  list.member_count = reader.get<uint32_t>("member_count", list.member_count);
+  list.online_count = reader.get<uint32_t>("online_count", list.online_count);
+  writer.index.member_counts[guild] = {list.member_count, list.online_count};
+  if (auto groups = part(reader, "groups")) {
+    list.groups.clear();
+    for_each(*groups, [&](json::Reader& group) {
+      MemberGroup read = read_group(group);
+      list.groups[std::move(read.id)] = read.count;
+    });
+  }
+  ListChange change(store, guild, list);
+  for_each(part(reader, "ops"), [&](json::Reader& operation) { change.apply(operation); });
+  ++writer->revisions.people;
+}
+
+}

@@ -1,0 +1,173 @@
+#include "store/members.h"
+
+#include <algorithm>
+
+#include "base/json/reader.h"
+#include "discord/model/lenient.h"
+#include "store/channels.h"
+#include "store/moment.h"
+#include "store/payload.h"
+#include "store/permissions.h"
+#include "store/users.h"
+#include "store/writer.h"
+
+namespace store {
+namespace {
+
+// As the service hashes its list ids.
+uint32_t murmur3(std::string_view text) {
+  const auto scramble = [](uint32_t block) { return std::rotl(block * 0xCC9E2D51u, 15) * 0x1B873593u; };
+  uint32_t hash = 0;
+  size_t place = 0;
+  for (; place + 4 <= text.size(); place += 4) {
+    uint32_t block = 0;
+    for (size_t i = 0; i < 4; ++i) block |= uint32_t(uint8_t(text[place + i])) << (8 * i);
+    hash = std::rotl(hash ^ scramble(block), 13) * 5 + 0xE6546B64u;
+  }
+  uint32_t rest = 0;
+  for (size_t i = 0; place + i < text.size(); ++i) rest |= uint32_t(uint8_t(text[place + i])) << (8 * i);
+  hash ^= scramble(rest) ^ uint32_t(text.size());
+  hash = (hash ^ hash >> 16) * 0x85EBCA6Bu;
+  hash = (hash ^ hash >> 13) * 0xC2B2AE35u;
+  return hash ^ hash >> 16;
+}
+
+bool everyone_may_view(const Store& store, const Channel& place, Snowflake guild) {
+  const Role* everyone = role(store, guild, guild);
+  Permissions bits = everyone ? everyone->permissions : Permissions{};
+  if (bits.has(ADMINISTRATOR)) return true;
+  for (const PermissionOverwrite& overwrite : place.permission_overwrites)
+    if (!overwrite.for_member && overwrite.id == guild)
+      bits = {(bits.bits & ~overwrite.deny.bits) | overwrite.allow.bits};
+  return bits.has(VIEW_CHANNEL);
+}
+
+std::string viewers_hash(const Channel& place) {
+  std::vector<std::string> rules;
+  for (const PermissionOverwrite& overwrite : place.permission_overwrites) {
+    if (overwrite.allow.has(VIEW_CHANNEL))
+      rules.push_back("allow:" + to_string(overwrite.id));
+    else if (overwrite.deny.has(VIEW_CHANNEL))
+      rules.push_back("deny:" + to_string(overwrite.id));
+  }
+  std::ranges::sort(rules);
+  std::string joined;
+  for (const std::string& rule : rules) (joined += joined.empty() ? "" : ",") += rule;
+  return std::to_string(murmur3(joined));
+}
+
+void member_changed(const Writer& writer, Snowflake guild, Snowflake user) {
+  if (writer->me && writer->me->id == user) writer.guild_changed(guild);  // my roles decide what I see
+  ++writer->revisions.people;
+}
+
+int64_t moment_in(json::Reader& reader) {
+  std::string text;
+  return take(reader, text) ? moment_ms(text).value_or(0) : 0;
+}
+
+void read_member(json::Reader& reader, Member& member, std::optional<User>& user) {
+  for (json::Members field(reader); field.next();) {
+    if (field.key == "user")
+      take(reader, user);
+    else if (field.key == "nick")
+      take(reader, member.nick);
+    else if (field.key == "roles")
+      take(reader, member.roles);
+    else if (field.key == "display_name_styles")
+      take(reader, member.display_name_styles);
+    else if (field.key == "communication_disabled_until")
+      member.timed_out_until = moment_in(reader) / 1000;
+    else if (field.key == "joined_at")
+      member.joined = snowflake_at(moment_in(reader));
+  }
+}
+
+Snowflake member_id(const json::Reader& reader) {
+  if (const auto id = reader.get<Snowflake>("user_id"); id.value) return id;
+  const auto user = part(reader, "user");
+  return user ? user->get<Snowflake>("id") : Snowflake{};
+}
+
+}
+
+const Member* member(const Store& store, std::optional<Snowflake> guild, Snowflake user) {
+  const auto* members = guild ? members_of(store, *guild) : nullptr;
+  return members ? look_up(*members, user) : nullptr;
+}
+
+const ById<Member>* members_of(const Store& store, Snowflake guild) {
+  return look_up(store->members, guild);
+}
+
+bool is_timed_out(const Store& store, Snowflake guild, Snowflake user, Clock::time_point now) {
+  const Member* known = member(store, guild, user);
+  return known && Clock::time_point(std::chrono::seconds(known->timed_out_until)) > now;
+}
+
+std::optional<std::pair<Snowflake, std::string>> member_list_id(const Store& store, Snowflake id) {
+  const Channel* place = channel(store, id);
+  if (place && is_thread(place->type) && place->parent_id) place = channel(store, *place->parent_id);
+  if (!place || !place->guild_id) return {};
+  const Snowflake guild = *place->guild_id;
+  return std::pair(guild, everyone_may_view(store, *place, guild) ? "everyone" : viewers_hash(*place));
+}
+
+const MemberList* member_list(const Store& store, Snowflake channel) {
+  const auto id = member_list_id(store, channel);
+  return id ? look_up(store->member_lists, *id) : nullptr;
+}
+
+MemberCounts member_counts(const Store& store, Snowflake id) {
+  if (const auto* counts = look_up(Writer::index_of(store).member_counts, id)) return *counts;
+  const Guild* known = guild(store, id);
+  return {.members = known ? known->member_count.value_or(0) : 0};
+}
+
+std::vector<Snowflake> missing_member_authors(const Store& store, Snowflake guild, std::span<const Message> messages) {
+  std::vector<Snowflake> missing;
+  for (const Message& message : messages) {
+    const Snowflake author = message.author.id;
+    if (message.member || message.webhook_id || message.author.bot || member(store, guild, author)) continue;
+    if (!store->requested_members.contains({guild, author})) missing.push_back(author);
+  }
+  std::ranges::sort(missing);
+  missing.erase(std::ranges::unique(missing).begin(), missing.end());
+  return missing;
+}
+
+void note_members_requested(Store& store, Snowflake guild, std::span<const Snowflake> users) {
+  const Writer writer(store);
+  for (const Snowflake user : users) writer->requested_members.emplace(guild, user);
+}
+
+void apply_member_update(Store& store, Snowflake guild, json::Reader& reader) {
+  const Snowflake id = member_id(reader);
+  if (!id.value) return;
+  const Writer writer(store);
+  std::optional<User> user;
+  read_member(reader, writer->members[guild][id], user);
+  if (user) remember_user(store, std::move(*user));
+  member_changed(writer, guild, id);
+}
+
+void update_member(Store& store, Snowflake guild, Snowflake user, const PartialMember& fresh) {
+  const Writer writer(store);
+  Member& known = writer->members[guild][user];
+  if (known.nick == fresh.nick && known.roles == fresh.roles && known.display_name_styles == fresh.display_name_styles)
+    return;
+  known.nick = fresh.nick;
+  known.roles = fresh.roles;
+  known.display_name_styles = fresh.display_name_styles;
+  member_changed(writer, guild, user);
+}
+
+void set_member_role(Store& store, Snowflake guild, Snowflake user, Snowflake role, bool has) {
+  const Writer writer(store);
+  auto& roles = writer->members[guild][user].roles;
+  std::erase(roles, role);
+  if (has) roles.push_back(role);
+  member_changed(writer, guild, user);
+}
+
+}

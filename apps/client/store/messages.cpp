@@ -1,0 +1,256 @@
+#include "store/messages.h"
+
+#include <algorithm>
+#include <ctime>
+
+#include "store/channels.h"
+#include "store/guild_settings.h"
+#include "store/members.h"
+#include "store/users.h"
+#include "store/writer.h"
+
+namespace store {
+namespace {
+
+constexpr size_t KEPT_MESSAGES = 300, TRIMMED_AT_ONCE = 64, PAGE_SIZE = 50, KEPT_LISTS = 40;
+
+bool is_mine_alone(const Message& message) {
+  return message.pending || message.failed;
+}
+
+Snowflake newest_confirmed(const std::vector<Message>& messages) {
+  const auto newest = std::ranges::find_if_not(messages.rbegin(), messages.rend(), is_mine_alone);
+  return newest == messages.rend() ? Snowflake{} : newest->id;
+}
+
+template <class History> auto find_message(History* history, Snowflake id) -> decltype(history->messages.data()) {
+  if (!history) return nullptr;
+  const auto place = std::ranges::lower_bound(history->messages, id, {}, &Message::id);
+  return place != history->messages.end() && place->id == id ? &*place : nullptr;
+}
+
+Message* find_message(const Writer& writer, Snowflake channel, Snowflake id) {
+  return find_message(look_up(writer->histories, channel), id);
+}
+
+// What the client alone knows of a message outlives its new text.
+void keep_marks(Message& fresh, Message& known) {
+  fresh.deleted = known.deleted;
+  fresh.deleted_overlay = known.deleted_overlay;
+  fresh.show_edits_inline = known.show_edits_inline;
+  if (fresh.edit_history.empty()) fresh.edit_history = std::move(known.edit_history);
+  fresh.revision = known.revision + 1;
+}
+
+void trim(HistoryState& history) {
+  auto& messages = history.messages;
+  if (history.read_back || messages.size() < KEPT_MESSAGES + TRIMMED_AT_ONCE) return;
+  // A busy day is kept whole, so it is looked at only now and then.
+  if ((messages.size() - KEPT_MESSAGES) % TRIMMED_AT_ONCE != 0) return;
+  const auto most = messages.end() - ptrdiff_t(KEPT_MESSAGES);
+  const auto first_kept =
+      std::ranges::lower_bound(messages.begin(), most, local_midnight_snowflake(), {}, &Message::id);
+  if (first_kept == messages.begin()) return;
+  messages.erase(messages.begin(), first_kept);
+  history.has_more = true;
+}
+
+void meet_authors(Store& store, const std::vector<Message>& messages) {
+  for (const Message& message : messages)
+    if (!message.webhook_id && !store->users.contains(message.author.id)) remember_user(store, message.author);
+}
+
+// The service leaves the guild out of what it answers to requests.
+void complete(const Store& store, Snowflake channel, std::vector<Message>& page) {
+  const auto guild = guild_of(store, channel);
+  for (Message& message : page)
+    if (!message.guild_id) message.guild_id = guild;
+  std::ranges::sort(page, {}, &Message::id);
+  page.erase(std::ranges::unique(page, {}, &Message::id).begin(), page.end());
+}
+
+bool may_go(const HistoryState& history) {
+  return !history.loading && std::ranges::none_of(history.messages, is_mine_alone);
+}
+
+}
+
+const HistoryState* history(const Store& store, Snowflake channel) {
+  return look_up(store->histories, channel);
+}
+
+const Message* message(const Store& store, Snowflake channel, Snowflake id) {
+  return find_message(history(store, channel), id);
+}
+
+Snowflake local_midnight_snowflake() {
+  const std::time_t now = std::time(nullptr);
+  std::tm day{};
+  if (!localtime_r(&now, &day)) return {};
+  const int date = day.tm_mday;
+  day.tm_hour = day.tm_min = day.tm_sec = 0;
+  day.tm_isdst = -1;
+  const std::time_t midnight = std::mktime(&day);
+  if (midnight == -1 || day.tm_mday != date || day.tm_hour != 0) return {};  // clocks were put forward at midnight
+  return snowflake_at(int64_t(midnight) * 1000);
+}
+
+bool mentions_me(const Store& store, const Message& message) {
+  if (!store->me || is_me(store, message.author.id)) return false;
+  const auto guild = guild_of(store, message);
+  if (!guild) return true;
+  if (std::ranges::find(message.mentions, store->me->id, &User::id) != message.mentions.end()) return true;
+  const GuildSettings& settings = guild_settings(store, guild);
+  if (message.mention_everyone && !settings.suppress_everyone) return true;
+  if (message.mention_roles.empty() || settings.suppress_roles) return false;
+  const Member* me = member(store, guild, store->me->id);
+  return me && std::ranges::find_first_of(me->roles, message.mention_roles) != me->roles.end();
+}
+
+bool should_notify(const Store& store, const Message& message) {
+  if (!store->me || is_me(store, message.author.id) || channel_muted(store, message.channel_id)) return false;
+  const auto guild = guild_of(store, message);
+  if (!guild) return true;
+  if (guild_muted(store, *guild)) return false;
+  const uint8_t level = notification_level(store, message.channel_id);
+  return level == 0 || (level == 1 && mentions_me(store, message));
+}
+
+void apply_message_create(Store& store, Message message) {
+  const Writer writer(store);
+  HistoryState* history = look_up(writer->histories, message.channel_id);
+  if (!history || !history->loaded) return;
+  auto& messages = history->messages;
+  if (!message.webhook_id && !store->users.contains(message.author.id)) remember_user(store, message.author);
+
+  if (!message.nonce.empty() && is_me(store, message.author.id))
+    std::erase_if(messages, [&](const Message& copy) { return is_mine_alone(copy) && copy.nonce == message.nonce; });
+
+  if (messages.empty() || messages.back().id < message.id) {
+    messages.push_back(std::move(message));
+  } else {
+    const auto place = std::ranges::lower_bound(messages, message.id, {}, &Message::id);
+    if (place->id == message.id) {
+      keep_marks(message, *place);
+      *place = std::move(message);
+    } else {
+      messages.insert(place, std::move(message));
+    }
+  }
+  trim(*history);
+}
+
+void apply_message_page(Store& store, Snowflake channel, std::optional<Snowflake> before, std::vector<Message> page) {
+  complete(store, channel, page);
+  meet_authors(store, page);
+  const Writer writer(store);
+  HistoryState& history = writer->histories[channel];
+  auto& messages = history.messages;
+  const auto asked = writer.index.newest_when_requested.extract(channel);
+  const Snowflake newest_before = asked ? asked.mapped() : newest_confirmed(messages);
+  const bool was_full = page.size() >= PAGE_SIZE;
+
+  const bool overlaps = !page.empty() && page.front().id <= newest_before;
+  const bool starts_anew = !before && (history.from_cache || !was_full || !overlaps);
+  std::erase_if(messages, [&](const Message& known) {
+    if (is_mine_alone(known)) return false;
+    if (starts_anew) return known.id <= newest_before || (!page.empty() && known.id <= page.back().id);
+    // What the page doesn't name any more has been deleted.
+    return !page.empty() && page.front().id <= known.id && known.id <= page.back().id;
+  });
+  const bool older_known = !page.empty() && std::ranges::any_of(messages, [&](const Message& known) {
+    return !is_mine_alone(known) && known.id < page.front().id;
+  });
+  if (!older_known) history.has_more = was_full;
+  messages.insert(messages.end(), std::make_move_iterator(page.begin()), std::make_move_iterator(page.end()));
+  std::ranges::sort(messages, {}, &Message::id);
+
+  history.loaded = true;
+  history.loading = history.from_cache = history.needs_refresh = false;
+  history.load_error.clear();
+}
+
+void history_requested(Store& store, Snowflake channel) {
+  const Writer writer(store);
+  HistoryState& history = writer->histories[channel];
+  history.loading = true;
+  history.load_error.clear();
+  writer.index.newest_when_requested[channel] = newest_confirmed(history.messages);
+}
+
+void history_failed(Store& store, Snowflake channel, std::string error) {
+  const Writer writer(store);
+  HistoryState& history = writer->histories[channel];
+  history.loading = false;
+  history.load_error = std::move(error);
+}
+
+void clear_load_error(Store& store, Snowflake channel) {
+  const Writer writer(store);
+  if (HistoryState* history = look_up(writer->histories, channel)) history->load_error.clear();
+}
+
+void show_cached_messages(Store& store, Snowflake channel, std::vector<Message> messages) {
+  complete(store, channel, messages);
+  meet_authors(store, messages);
+  const Writer writer(store);
+  HistoryState& history = writer->histories[channel];
+  if (history.loaded) return;  // the service was faster than the disk
+  history.messages = std::move(messages);
+  history.loaded = history.from_cache = history.has_more = true;
+}
+
+void touch_channel_messages(Store& store, Snowflake channel) {
+  const Writer writer(store);
+  auto& histories = writer->histories;
+  histories[channel].last_used = Clock::now();
+  while (histories.size() > KEPT_LISTS) {
+    auto oldest = histories.end();
+    for (auto place = histories.begin(); place != histories.end(); ++place)
+      if (place->first != channel && may_go(place->second) &&
+          (oldest == histories.end() || place->second.last_used < oldest->second.last_used))
+        oldest = place;
+    if (oldest == histories.end()) return;
+    histories.erase(oldest);
+  }
+}
+
+void set_read_back(Store& store, Snowflake channel, bool read_back) {
+  const Writer writer(store);
+  if (HistoryState* history = look_up(writer->histories, channel)) history->read_back = read_back;
+}
+
+Message* edit_message(Store& store, Snowflake channel, Snowflake id) {
+  Message* known = find_message(Writer(store), channel, id);
+  if (known) ++known->revision;
+  return known;
+}
+
+void replace_message(Store& store, Message message) {
+  Message* known = find_message(Writer(store), message.channel_id, message.id);
+  if (!known) return;
+  message.revision = known->revision + 1;
+  *known = std::move(message);
+}
+
+void remove_message(Store& store, Snowflake channel, Snowflake id) {
+  const Writer writer(store);
+  HistoryState* history = look_up(writer->histories, channel);
+  if (const Message* known = find_message(history, id))
+    history->messages.erase(history->messages.begin() + (known - history->messages.data()));
+}
+
+void mark_send_failed(Store& store, Snowflake channel, std::string_view nonce) {
+  const Writer writer(store);
+  HistoryState* history = look_up(writer->histories, channel);
+  if (!history) return;
+  for (Message& message : history->messages) {
+    if (!message.pending || message.nonce != nonce) continue;
+    message.pending = false;
+    message.failed = true;
+    message.upload_count = 0;
+    ++message.revision;
+  }
+}
+
+}

@@ -1,0 +1,94 @@
+#include "store/presences.h"
+
+#include "base/json/reader.h"
+#include "base/log.h"
+#include "store/payload.h"
+#include "store/users.h"
+#include "store/writer.h"
+
+namespace store {
+namespace {
+
+constexpr std::string_view OFFLINE = "offline";
+
+void add_activities(std::vector<Activity>& activities, std::optional<json::Reader> list) {
+  if (!list || list->next() != json::Kind::List) return;
+  for (json::Items item(*list); item.next();) {
+    json::Reader ahead = *list;
+    Activity activity;
+    if (read(ahead, activity)) {
+      *list = std::move(ahead);
+      activities.push_back(std::move(activity));
+    } else if (log::enabled(log::Level::Debug, "talverno::store")) {
+      log::debug("talverno::store", "skipped activity ({}): {}", ahead.error().text, to_text(list->value()));
+    }
+  }
+}
+
+}
+
+UserPresence read_presence(const json::Reader& reader) {
+  UserPresence presence;
+  presence.status = reader.get<std::string>("status", std::string(OFFLINE));
+  presence.client_status = reader.get<ClientStatus>("client_status");
+  add_activities(presence.activities, part(reader, "activities"));
+  return presence;
+}
+
+void put_presence(Store& store, Snowflake user, UserPresence presence) {
+  if (!user.value) return;
+  const Writer writer(store);
+  writer->presences[user] = std::move(presence);
+  ++writer->revisions.presences;
+}
+
+const UserPresence* presence(const Store& store, Snowflake user) {
+  return look_up(store->presences, user);
+}
+
+std::span<const Activity> activities(const Store& store, Snowflake user) {
+  if (is_me(store, user)) return store->own_activities;
+  const UserPresence* known = presence(store, user);
+  return known ? std::span(known->activities) : std::span<const Activity>();
+}
+
+std::string_view user_status(const Store& store, Snowflake user) {
+  if (is_me(store, user)) return store->own_status == "invisible" ? OFFLINE : store->own_status;
+  const UserPresence* known = presence(store, user);
+  return known ? known->status : OFFLINE;
+}
+
+std::string_view status_with_mobile(const Store& store, Snowflake user) {
+  const std::string_view status = user_status(store, user);
+  const UserPresence* known = presence(store, user);
+  if (!known || status != "online") return status;
+  const ClientStatus& on = known->client_status;
+  return on.mobile == "online" && on.desktop.empty() && on.web.empty() ? "mobile" : status;
+}
+
+void apply_presence(Store& store, json::Reader& reader) {
+  auto id = reader.get<Snowflake>("user_id");
+  if (auto about = part(reader, "user")) {
+    if (!id.value) id = about->get<Snowflake>("id");
+    // Most presences carry only the id.
+    User user;
+    if (!is_me(store, id) && part(*about, "username") && take_or_skip(*about, user, "user"))
+      update_user(store, std::move(user));
+  }
+  put_presence(store, id, read_presence(reader));
+}
+
+void apply_sessions_replace(Store& store, json::Reader& reader) {
+  std::vector<Activity> of_all, of_each;
+  bool has_all = false;
+  for_each(reader, [&](json::Reader& session) {
+    const bool is_all = session.get<std::string>("session_id") == "all";
+    has_all |= is_all;
+    add_activities(is_all ? of_all : of_each, part(session, "activities"));
+  });
+  const Writer writer(store);
+  writer->own_activities = std::move(has_all ? of_all : of_each);
+  ++writer->revisions.presences;
+}
+
+}

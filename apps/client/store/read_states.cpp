@@ -1,0 +1,159 @@
+#include "store/read_states.h"
+
+#include <algorithm>
+
+#include "base/json/reader.h"
+#include "store/channels.h"
+#include "store/guilds.h"
+#include "store/members.h"
+#include "store/payload.h"
+#include "store/permissions.h"
+#include "store/voice_states.h"
+#include "store/writer.h"
+
+namespace store {
+namespace {
+
+constexpr uint32_t NO_MENTION_COUNT = 1 << 7;
+
+// Whoever never opened a channel has still read what was there when they joined.
+Snowflake read_up_to(const Store& store, const Channel& channel) {
+  const auto* state = look_up(store->read_states, channel.id);
+  if (state && state->last_message_id) return *state->last_message_id;
+  if (!channel.guild_id || !store->me) return {};
+  const Member* me = member(store, channel.guild_id, store->me->id);
+  return me ? me->joined : Snowflake{};
+}
+
+GuildIndex* known_guild(const Store& store, Snowflake id) {
+  const Guild* known = guild(store, id);
+  return known ? &guild_index(store, *known) : nullptr;
+}
+
+template <class Step> void for_each_channel(const Store& store, Snowflake guild, Step step) {
+  if (const auto* channels = look_up(store->guild_channels, guild))
+    for (const Snowflake channel : *channels) {
+      step(channel);
+      for (const Snowflake thread : threads_of(store, channel)) step(thread);
+    }
+}
+
+void read_state_changed(const Writer& writer, const Store& store, Snowflake id) {
+  const Channel* known = channel(store, id);
+  writer.reads_changed(known ? *known : Channel{});
+}
+
+}
+
+bool channel_unread(const Store& store, Snowflake id) {
+  const Channel* known = channel(store, id);
+  if (!known || !known->last_message_id) return false;
+  if (is_thread(known->type) && !store->joined_threads.contains(id)) return false;
+  return *known->last_message_id > read_up_to(store, *known) && can_view_channel(store, id);
+}
+
+uint32_t mention_count(const Store& store, Snowflake channel) {
+  const auto* state = look_up(store->read_states, channel);
+  return state ? state->mention_count : 0;
+}
+
+uint32_t channel_mention_count(const Store& store, Snowflake id) {
+  const uint32_t count = mention_count(store, id);
+  const Channel* known = count ? channel(store, id) : nullptr;
+  if (!known || known->flags & NO_MENTION_COUNT || !allows(store, id, VIEW_CHANNEL)) return 0;
+  return is_voice(known->type) && !allows(store, id, CONNECT) ? 0 : count;
+}
+
+bool guild_has_unread(const Store& store, Snowflake id) {
+  GuildIndex* index = known_guild(store, id);
+  if (!index) return false;
+  if (!index->unread) {
+    bool unread = false;
+    for_each_channel(store, id, [&](Snowflake channel) { unread = unread || channel_unread(store, channel); });
+    index->unread = unread;
+  }
+  return *index->unread;
+}
+
+uint32_t guild_mention_count(const Store& store, Snowflake id) {
+  GuildIndex* index = known_guild(store, id);
+  if (!index) return 0;
+  if (!index->mentions) {
+    uint32_t mentions = 0;
+    for_each_channel(store, id, [&](Snowflake channel) { mentions += channel_mention_count(store, channel); });
+    index->mentions = mentions;
+  }
+  return *index->mentions;
+}
+
+uint32_t unread_mention_count(const Store& store) {
+  auto& mentions = Writer::index_of(store).mentions;
+  if (!mentions) {
+    mentions = 0;
+    for (const auto& [channel, state] : store->read_states) *mentions += state.mention_count;
+  }
+  return *mentions;
+}
+
+std::optional<Snowflake> mark_channel_read(Store& store, Snowflake id) {
+  const Channel* known = channel(store, id);
+  std::optional<Snowflake> newest = known ? known->last_message_id : std::nullopt;
+  if (const auto* history = newest ? nullptr : look_up(store->histories, id))
+    for (const Message& message : history->messages)
+      if (!message.pending && !message.failed) newest = message.id;
+  if (!newest) return {};
+
+  const Writer writer(store);
+  ReadState& state = writer->read_states[id];
+  if (state.last_message_id >= newest && state.mention_count == 0) return {};
+  state = {.last_message_id = std::max(state.last_message_id, newest)};
+  read_state_changed(writer, store, id);
+  return newest;
+}
+
+void set_last_read(Store& store, Snowflake channel, Snowflake message) {
+  const Writer writer(store);
+  writer->read_states[channel].last_message_id = message;
+  read_state_changed(writer, store, channel);
+}
+
+void set_last_message(Store& store, Snowflake id, Snowflake message) {
+  const Writer writer(store);
+  Channel* known = look_up(writer->channels, id);
+  if (!known || known->last_message_id >= message) return;
+  known->last_message_id = message;
+  writer.reads_changed(*known);
+  if (!known->guild_id)
+    writer.private_channels_changed();
+  else if (GuildIndex* guild = is_thread(known->type) ? look_up(writer.index.guilds, *known->guild_id) : nullptr)
+    guild->tree.reset();  // its threads stand in the order of their last messages
+}
+
+void add_mention(Store& store, Snowflake channel) {
+  const Writer writer(store);
+  ++writer->read_states[channel].mention_count;
+  read_state_changed(writer, store, channel);
+}
+
+void apply_message_ack(Store& store, json::Reader& reader) {
+  const auto channel = reader.get<Snowflake>("channel_id"), message = reader.get<Snowflake>("message_id");
+  if (!channel.value || !message.value) return;
+  const Writer writer(store);
+  writer->read_states[channel] = {message, reader.get<uint32_t>("mention_count")};
+  read_state_changed(writer, store, channel);
+}
+
+void apply_passive_update(Store& store, json::Reader& reader) {
+  const auto guild = reader.get<Snowflake>("guild_id");
+  if (!store->guilds.contains(guild)) return;
+  for_each(part(reader, "updated_channels"), [&](json::Reader& channel) {
+    if (const auto last = channel.get<Snowflake>("last_message_id"); last.value)
+      set_last_message(store, channel.get<Snowflake>("id"), last);
+  });
+  for (const Snowflake user : reader.get<std::vector<Snowflake>>("removed_voice_states"))
+    leave_voice(Writer(store), guild, user);
+  for_each(part(reader, "updated_voice_states"), [&](json::Reader& state) { apply_voice_state(store, guild, state); });
+  for_each(part(reader, "updated_members"), [&](json::Reader& member) { apply_member_update(store, guild, member); });
+}
+
+}

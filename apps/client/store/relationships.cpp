@@ -1,0 +1,69 @@
+#include "store/relationships.h"
+
+#include "store/payload.h"
+#include "store/users.h"
+#include "store/writer.h"
+
+namespace store {
+namespace {
+
+void changed(const Writer& writer) {
+  writer.index.relationships.reset();
+  writer.names_changed();  // a nickname may have come or gone
+  ++writer->revisions.relationships;
+}
+
+}
+
+const Relationship* relationship(const Store& store, Snowflake user) {
+  return look_up(store->relationships, user);
+}
+
+RelationshipType relationship_type(const Store& store, Snowflake user) {
+  const Relationship* known = relationship(store, user);
+  return known ? known->type : RelationshipType::None;
+}
+
+uint32_t count_relationships(const Store& store, RelationshipType type) {
+  auto& counts = Writer::index_of(store).relationships;
+  if (!counts) {
+    counts.emplace();
+    for (const auto& [id, relationship] : store->relationships)
+      if (size_t(relationship.type) < counts->size()) ++(*counts)[size_t(relationship.type)];
+  }
+  return size_t(type) < counts->size() ? (*counts)[size_t(type)] : 0;
+}
+
+void apply_relationship(Store& store, json::Reader& reader) {
+  Relationship fresh;
+  if (!take_or_skip(reader, fresh, "relationship") || !fresh.id.value) return;
+  if (fresh.user) remember_user(store, *fresh.user);
+  const Writer writer(store);
+  Relationship& known = writer->relationships[fresh.id];
+  if (!fresh.user) fresh.user = std::move(known.user);
+  known = std::move(fresh);
+  changed(writer);
+}
+
+void remove_relationship(Store& store, json::Reader& reader) {
+  const Writer writer(store);
+  if (writer->relationships.erase(reader.get<Snowflake>("id"))) changed(writer);
+}
+
+void set_friend_nickname(Store& store, Snowflake user, std::string nickname) {
+  const Writer writer(store);
+  Relationship* known = look_up(writer->relationships, user);
+  if (!known) return;
+  known->nickname = std::move(nickname);
+  changed(writer);
+}
+
+void set_user_ignored(Store& store, Snowflake user, bool ignored) {
+  const Writer writer(store);
+  Relationship& known = writer->relationships[user];
+  known.id = user;
+  known.user_ignored = ignored;
+  changed(writer);
+}
+
+}

@@ -1,0 +1,71 @@
+#include "store/typing.h"
+
+#include <algorithm>
+
+#include "base/json/reader.h"
+#include "store/channels.h"
+#include "store/names.h"
+#include "store/payload.h"
+#include "store/users.h"
+#include "store/writer.h"
+
+namespace store {
+namespace {
+
+constexpr auto SHOWN_FOR = std::chrono::seconds(10);
+
+bool is_fresh(const TypingEntry& entry, Clock::time_point now) {
+  return now - entry.since < SHOWN_FOR;
+}
+
+std::string typist_name(const Store& store, const json::Reader& payload, Snowflake channel, Snowflake id) {
+  if (const User* known = user(store, id))
+    return std::string(name_in(store, guild_of(store, channel), channel, *known));
+  if (const auto member = part(payload, "member")) {
+    const auto nick = member->get<std::string>("nick");
+    const User stranger = member->get<User>("user");
+    const std::string_view name = nick.empty() ? display_name(stranger) : nick;
+    if (!name.empty()) return std::string(name);
+  }
+  return Writer::index_of(store).someone;
+}
+
+}
+
+std::vector<const TypingEntry*> typists(const Store& store, Snowflake channel, Clock::time_point now) {
+  std::vector<const TypingEntry*> shown;
+  if (const auto* entries = look_up(store->typing, channel))
+    for (const TypingEntry& entry : *entries)
+      if (is_fresh(entry, now)) shown.push_back(&entry);
+  return shown;
+}
+
+bool anyone_typing(const Store& store, Clock::time_point now) {
+  return std::ranges::any_of(store->typing, [&](const auto& channel) {
+    return std::ranges::any_of(channel.second, [&](const TypingEntry& entry) { return is_fresh(entry, now); });
+  });
+}
+
+void apply_typing_start(Store& store, json::Reader& reader) {
+  const auto channel = reader.get<Snowflake>("channel_id"), user = reader.get<Snowflake>("user_id");
+  if (!channel.value || !user.value || is_me(store, user)) return;
+  const auto now = Clock::now();
+  const Writer writer(store);
+  auto& entries = writer->typing[channel];
+  std::erase_if(entries, [&](const TypingEntry& entry) { return entry.user != user && !is_fresh(entry, now); });
+  const auto known = std::ranges::find(entries, user, &TypingEntry::user);
+  if (known != entries.end())
+    known->since = now;
+  else
+    entries.push_back({user, typist_name(store, reader, channel, user), now});
+}
+
+void clear_typing(Store& store, Snowflake channel, Snowflake user) {
+  const Writer writer(store);
+  auto* entries = look_up(writer->typing, channel);
+  if (!entries) return;
+  std::erase_if(*entries, [&](const TypingEntry& entry) { return entry.user == user; });
+  if (entries->empty()) writer->typing.erase(channel);
+}
+
+}

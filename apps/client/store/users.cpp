@@ -1,0 +1,53 @@
+#include "store/users.h"
+
+#include "store/writer.h"
+
+namespace store {
+namespace {
+
+bool same_name(const User& a, const User& b) {
+  return a.global_name == b.global_name && a.username == b.username;
+}
+
+}
+
+const User* user(const Store& store, Snowflake id) {
+  return is_me(store, id) ? &*store->me : look_up(store->users, id);
+}
+
+bool is_me(const Store& store, Snowflake user) {
+  return store->me && store->me->id == user;
+}
+
+void remember_user(Store& store, User user) {
+  if (user.username.empty()) return;
+  const Writer writer(store);
+  const Snowflake id = user.id;
+  if (writer->users.try_emplace(id, std::move(user)).second) ++writer->revisions.people;
+}
+
+void update_user(Store& store, User user) {
+  if (user.username.empty()) return;
+  const Writer writer(store);
+  if (is_me(store, user.id)) {
+    // Others see less of me than READY told.
+    if (!user.premium_type) user.premium_type = writer->me->premium_type;
+    writer->me = user;
+  }
+  User& known = writer->users[user.id];
+  const bool renamed = !same_name(known, user);
+  known = std::move(user);
+  if (renamed) writer.names_changed();
+  ++writer->revisions.people;
+}
+
+void set_own_server_tag(Store& store, std::optional<PrimaryGuild> tag) {
+  const Writer writer(store);
+  if (!writer->me) return;
+  writer->me->primary_guild = tag;
+  writer->me->clan = std::move(tag);
+  if (User* known = look_up(writer->users, writer->me->id)) *known = *writer->me;
+  ++writer->revisions.people;
+}
+
+}

@@ -1,0 +1,101 @@
+#pragma once
+
+#include <array>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "store/channel_tree.h"
+#include "store/guilds.h"
+#include "store/members.h"
+#include "store/store.h"
+
+// How the files of this folder write the tables, and what is kept beside them so that no row of a frame has to sort,
+// join or sum. Nobody else includes this.
+namespace json {
+class Reader;
+}
+
+namespace store {
+
+// Made when first asked for; any change to the guild's roles or channels or to my place in it drops it.
+struct GuildIndex {
+  std::vector<const Role*> roles;  // by id
+  std::optional<Permissions> permissions;
+  std::optional<std::vector<ChannelTreeEntry>> tree;
+  std::optional<std::vector<Snowflake>> voice;
+  std::optional<bool> unread;
+  std::optional<uint32_t> mentions;
+};
+
+struct PrivateLists {
+  std::vector<Snowflake> by_activity, conversations, requests;
+};
+
+struct Index {
+  ById<GuildIndex> guilds;
+  ById<std::optional<Permissions>> channel_permissions;  // mine; none: unknown
+  std::optional<PrivateLists> private_lists;
+  std::optional<ById<Snowflake>> direct_messages;  // by the other user
+  std::optional<ById<KnownEmoji>> emojis;
+  std::optional<ById<const Sticker*>> stickers;
+  ById<std::string> joined_names;  // of conversations without a name
+  std::optional<uint32_t> mentions;
+  std::optional<std::array<uint32_t, 5>> relationships;  // how many of each type
+
+  // Kept up to date by every change.
+  ById<std::vector<Snowflake>> threads;  // by parent, newest first
+  std::vector<Snowflake> private_channels;
+  std::vector<Snowflake> joined_guilds;                 // newest first
+  ById<MemberCounts> member_counts;                     // of the guild's last list update
+  ById<std::vector<Snowflake>> channels_with_settings;  // by guild
+  ById<Snowflake> newest_when_requested;                // by channel: what came later is newer than the page
+
+  std::string unnamed = "Unnamed", someone = "Someone";
+};
+
+struct Writer {
+  explicit Writer(Store& store) : index(*store.index_), tables_(store.tables_) {}
+
+  static Index& index_of(const Store& store) { return *store.index_; }
+
+  Tables* operator->() const { return &tables_; }
+
+  void guild_changed(Snowflake guild) const;  // its roles, channels, overwrites, or my place in it
+  void reads_changed(const Channel&) const;   // whether it is unread, and its mentions
+  void private_channels_changed() const;      // one came, went, was written in, pinned or accepted
+  void names_changed() const;                 // of a user or friend
+  void emojis_changed() const;                // or stickers
+
+  Index& index;
+
+ private:
+  Tables& tables_;
+};
+
+template <class Map> auto* look_up(Map& map, const typename Map::key_type& key) {
+  const auto place = map.find(key);
+  return place == map.end() ? nullptr : &place->second;
+}
+
+GuildIndex& guild_index(const Store&, const Guild&);
+
+// Steps that several files share. Those named put and erase mark nothing, since a guild brings hundreds of channels at
+// once; the other marks what hangs on the channel.
+Snowflake put_guild(Store&, json::Reader&);  // 0: it has no id
+void put_channel(const Writer&, Channel&&);
+Snowflake put_thread(const Writer&, std::optional<Snowflake> guild, json::Reader&);
+void erase_channel(const Writer&, Snowflake);
+void channel_changed(const Writer&, const Channel&);
+void empty_voice_channel(const Writer&, Snowflake);
+void leave_voice(const Writer&, std::optional<Snowflake> guild, Snowflake user);
+void order_guilds(const Writer&);
+
+UserPresence read_presence(const json::Reader&);
+void put_presence(Store&, Snowflake user, UserPresence);
+
+// Recipients come as users or as ids. Those that came as ids become the users we know, once those are there.
+void read_recipient_ids(const json::Reader& payload, Channel&);
+void resolve_recipients(const Writer&, Channel&);
+
+}

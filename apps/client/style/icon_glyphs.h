@@ -1,0 +1,16 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "drawcore/text/font_catalog.h"
+
+namespace fonts {
+
+// The icon font, answering for the code points of resources/icons.tsv alone.
+drawcore::text::FontData icon_font();
+
+// A picture of that font by its name ("mark_chat_read") as an SVG document in `currentColor`. Empty: there is none.
+std::string icon_svg(std::string_view name);
+
+}

@@ -1,0 +1,306 @@
+#include "ui/chat/message/inline_spans.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include <fmt/format.h>
+
+#include "app/chat_orders.h"
+#include "app/navigation.h"
+#include "base/text/characters.h"
+#include "base/text/strings.h"
+#include "local/prefs/switches.h"
+#include "media/emoji_images.h"
+#include "media/image_addresses.h"
+#include "store/channels.h"
+#include "store/names.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "text/format/time_texts.h"
+#include "ui/chat/message/mention_names.h"
+#include "ui/chat/message/spoilers.h"
+#include "ui/profile/popout_host.h"
+#include "ui/widgets/icons.h"
+
+namespace ui::chat {
+namespace {
+
+constexpr Colour HIDDEN{103, 102, 112, 255};
+constexpr Colour HIDDEN_HOVERED{132, 133, 141, 255};
+constexpr Colour CODE_FILL{16, 18, 30, 32};
+constexpr Colour MENTION{169, 187, 255, 255};
+constexpr Colour MENTION_ON_GRADIENT{187, 200, 255, 255};
+constexpr float NATURAL_LINE = 1.375f;  // of the text's size
+
+Colour translucent(Colour colour, uint8_t alpha) {
+  return Colour{colour.r, colour.g, colour.b, 255}.scaled(float(alpha) / 255);
+}
+
+Colour mention_colour() {
+  const palette::Palette& colours = palette::current();
+  if (colours.light) return colours.text_link;  // the pale ones vanish there
+  return colours.gradient ? MENTION_ON_GRADIENT : MENTION;
+}
+
+Colour spoiler_fill(bool hovered) {
+  const Colour grey = hovered ? HIDDEN_HOVERED : HIDDEN;
+  if (!palette::current().gradient) return grey;
+  const Colour dim = palette::current().dim;
+  const auto mix = [](uint8_t over, uint8_t under) {
+    return uint8_t(std::lround(0.4f * float(over) + 0.6f * float(under)));
+  };
+  return {mix(dim.r, grey.r), mix(dim.g, grey.g), mix(dim.b, grey.b), mix(dim.a, grey.a)};
+}
+
+// Behind each row of a text that was placed.
+void paint_rows(Ui& ui, const Label::Output& text, Colour fill) {
+  for (const auto& row : text.galley->rows)
+    if (row.rect.width() > 0.5f) ui.painter().rect(row.rect.moved(text.pos).grown(0, 1), CornerRadii::same(4), fill);
+}
+
+std::string without_variation_selectors(std::string_view text) {
+  return text::keep(text, [](char32_t c) { return c != 0xFE0E && c != 0xFE0F; });
+}
+
+struct Pill {
+  std::string text;
+  const char* icon = "";
+  std::optional<Colour> colour{};
+  bool clickable = false;
+};
+
+class SpanRow {
+ public:
+  SpanRow(App& app, Ui& ui, const Message& message, const LineLook& look)
+      : app_(app), ui_(ui), message_(message), look_(look) {}
+
+  void operator()(const markdown::Text& span) {
+    const FontFamily family = family_of(span.style);
+    const Colour colour = colour_of(span.style);
+    if (!span.style.spoiler && span.style.code) return code(span.text, colour);
+
+    Text text = Text(without_variation_selectors(span.text)).font({look_.size, family}).colour(colour);
+    if (look_.line_height) std::move(text).line_height(*look_.line_height);
+    std::move(text).underline(span.style.underline).strike(span.style.strike);
+    if (span.style.spoiler)
+      spoiler(std::move(text), *span.style.spoiler, colour);
+    else
+      ui_.label(std::move(text));
+  }
+
+  void operator()(const markdown::Link& span) {
+    const FontFamily family = fonts::emphasis_font_family(span.style.bold, span.style.italic);
+    Text text = Text(span.text).font({look_.size, family}).colour(palette::current().text_link);
+    if (look_.line_height) std::move(text).line_height(*look_.line_height);
+    if (is_hidden(span.style)) return spoiler(std::move(text), *span.style.spoiler, {});
+    std::move(text).underline(span.style.underline || prefs::switches().underline_links);
+    ui_.hyperlink(std::move(text), span.url).tooltip(span.url);
+  }
+
+  void operator()(const markdown::UserMention& span) {
+    const Response chip =
+        pill({.text = "@" + mention_display_name(app_.store(), message_, span.id), .clickable = true});
+    const User* user = mentioned_user(app_.store(), message_, span.id);
+    if (!user || !chip.clicked()) return;
+    app_.later([user = *user, guild = store::guild_of(app_.store(), message_),
+                at = Vec2{chip.rect.max.x + 8, chip.rect.min.y}](App& app) {
+      profile::toggle_user_popout(app, user, guild, at);
+    });
+  }
+
+  void operator()(const markdown::ChannelMention& span) {
+    const Channel* channel = store::channel(app_.store(), span.id);
+    const bool has_voice = channel && (channel->type == ChannelType::Voice || channel->type == ChannelType::Stage);
+    const Response chip = pill({.text = std::string(store::channel_name(app_.store(), span.id)),
+                                .icon = has_voice ? icons::VOICE_CHANNEL : icons::TEXT_CHANNEL,
+                                .clickable = channel != nullptr});
+    if (chip.clicked()) app_.later([id = span.id](App& app) { open(app, id); });
+  }
+
+  void operator()(const markdown::RoleMention& span) {
+    const Snowflake role[] = {span.id};
+    const auto rgb = store::member_color(app_.store(), store::guild_of(app_.store(), message_), role).value_or(0);
+    const Colour colour{uint8_t(rgb >> 16), uint8_t(rgb >> 8), uint8_t(rgb), 255};
+    pill({.text = role_mention(app_.store(), message_, span.id), .colour = rgb ? std::optional(colour) : std::nullopt});
+  }
+
+  void operator()(const markdown::MassMention& span) { pill({.text = std::string(span.text)}); }
+
+  void operator()(const markdown::SlashCommand& span) {
+    if (pill({.text = "/" + span.name, .clickable = true}).clicked())
+      app_.later([text = "/" + span.name](App& app) { app.state<app::ComposerOrders>().insert = text; });
+  }
+
+  void operator()(const markdown::GuildNav& span) {
+    pill({.text = std::string(i18n::translate(span.label)), .clickable = true});
+  }
+
+  void operator()(const markdown::CustomEmoji& span) {
+    picture(media::custom_emoji_url(span.id, span.animated, 96)).tooltip(":" + span.name + ":");
+  }
+
+  void operator()(const markdown::Emoji& span) {
+    if (!is_hidden(span.style)) {
+      picture(emoji::image_url(span.text));
+      return;
+    }
+    const Response box = ui_.allocate({look_.emoji_size, look_.emoji_size}, Sense::clicks());
+    ui_.painter().rect(box.rect, CornerRadii::same(4), spoiler_fill(box.hovered()));
+    reveal_on_click(box, *span.style.spoiler);
+  }
+
+  void operator()(const markdown::Timestamp& span) {
+    const GalleyRef text =
+        ui_.painter().layout(format::timestamp_tag(span.seconds, span.style), fonts::plain(look_.size), look_.colour);
+    const Response chip = ui_.allocate(text->rect.size() + Vec2{4, 0});
+    ui_.painter().rect(chip.rect, CornerRadii::same(3), palette::faint(31));
+    ui_.painter().galley(chip.rect.min + Vec2{2, 0}, text, look_.colour);
+    if (const std::string full = format::full_time(span.seconds); !full.empty()) chip.tooltip(full);
+  }
+
+ private:
+  static void open(App& app, Snowflake id) {
+    const Channel* channel = store::channel(app.store(), id);
+    if (!channel) return;
+    app::open_guild(app, store::guild_of(app.store(), id));
+    app::open_channel(app, id);
+  }
+
+  bool is_hidden(const markdown::Style& style) const {
+    return style.spoiler && !is_revealed(app_, message_, *style.spoiler);
+  }
+
+  FontFamily family_of(const markdown::Style& style) const {
+    const bool bold = style.bold || look_.bold;
+    if (bold && !style.italic && look_.bold_as_titles) return fonts::bold(look_.size).family;
+    return fonts::emphasis_font_family(bold, style.italic);
+  }
+
+  Colour colour_of(const markdown::Style& style) const {
+    const bool bold = style.bold || look_.bold;
+    return bold && !look_.one_colour ? palette::current().header_primary : look_.colour;
+  }
+
+  void reveal_on_click(const Response& response, uint64_t spoiler) {
+    response.hand();
+    if (response.clicked()) app_.later([id = message_.id, spoiler](App& app) { reveal_spoiler(app, id, spoiler); });
+  }
+
+  void spoiler(Text text, uint64_t number, Colour colour) {
+    const bool revealed = is_revealed(app_, message_, number);
+    const auto label =
+        Label{.text = std::move(text), .sense = revealed ? Sense::hover() : Sense::clicks(), .paint = false}.place(ui_);
+    if (revealed) {
+      paint_rows(ui_, label, palette::faint(31));
+      ui_.painter().galley(label.pos, label.galley, colour);
+    } else {
+      paint_rows(ui_, label, spoiler_fill(label.response.hovered()));
+      reveal_on_click(label.response, number);
+    }
+  }
+
+  // As chips that each fit into a line; long code breaks at its spaces.
+  void code(std::string_view span, Colour colour) {
+    const std::string all = without_variation_selectors(span);
+    const FontSpec font{std::round(0.85f * look_.size), {.kind = FontFamily::Monospace}};
+    std::string_view rest = all;
+    do {
+      const size_t length = piece_that_fits(rest, font);
+      code_chip(rest.substr(0, length), font, colour);
+      rest.remove_prefix(length);
+      rest.remove_prefix(std::min(rest.find_first_not_of(' '), rest.size()));
+    } while (!rest.empty());
+  }
+
+  size_t piece_that_fits(std::string_view text, const FontSpec& font) const {
+    const auto fits = [&](size_t length, float room) {
+      return ui_.painter().layout(text.substr(0, length), font, {})->rect.width() + 6 <= room;
+    };
+    const float line = ui_.rest_of_line().width(), full_line = ui_.max_rect().width();
+    if (fits(text.size(), line)) return text.size();
+    std::vector<size_t> spaces;
+    for (size_t at = text.find(' '); at != text.npos; at = text.find(' ', at + 1)) spaces.push_back(at);
+    for (const float room : {line, full_line}) {
+      const auto too_long = std::ranges::partition_point(spaces, [&](size_t length) { return fits(length, room); });
+      if (too_long != spaces.begin() && too_long[-1] > 0) return too_long[-1];
+    }
+    return spaces.empty() || spaces.front() == 0 ? text.size() : spaces.front();
+  }
+
+  void code_chip(std::string_view text, const FontSpec& font, Colour colour) {
+    const GalleyRef galley = ui_.painter().layout(text, font, colour);
+    const Vec2 size = galley->rect.size() + Vec2{6, 2};
+    const Response chip = ui_.allocate({size.x, look_.line_height ? *look_.line_height + 1 : size.y});
+    const Rect box = Rect::around(chip.rect.center(), size);
+    ui_.painter().rect(box, CornerRadii::same(4), CODE_FILL, {1, palette::faint(51)});
+    ui_.painter().galley(box.min + Vec2{3, 1}, galley, colour);
+  }
+
+  // A tall picture takes its place; others may reach over the line without making it higher.
+  Response picture(std::string address) {
+    const float side = look_.emoji_size;
+    const Image image{.uri = std::move(address), .size = {side, side}, .spinner = false};
+    if (side > 1.5f * look_.size) return image.show(ui_);
+    const float row = ui_.ctx().row_height(fonts::plain(look_.size));
+    const Response slot = ui_.allocate({side, std::min(row, side)});
+    image.paint(ui_, Rect::around(slot.rect.center(), image.size));
+    return slot;
+  }
+
+  Response pill(const Pill& pill) {
+    const float size = look_.size, icon_room = *pill.icon ? size + 2 : 0;
+    const Palette& colours = palette::current();
+    const GalleyRef text = ui_.painter().layout(pill.text, fonts::medium(size), {});
+    float height = text->rect.height();
+    if (size < fonts::chat_size()) height = std::min(height, std::round(9 * size / 7));
+    const Response chip =
+        ui_.allocate({text->rect.width() + icon_room + 4, height}, pill.clickable ? Sense::clicks() : Sense::hover());
+
+    const bool lit = pill.clickable && chip.hovered();
+    const Colour fill = pill.colour ? translucent(*pill.colour, lit ? 77 : 26)
+                        : lit       ? colours.accent
+                                    : translucent(colours.accent, 61);
+    const Colour ink = pill.colour ? *pill.colour : lit ? palette::WHITE : mention_colour();
+    ui_.painter().rect(chip.rect, CornerRadii::same(3), fill);
+    if (*pill.icon)
+      ui_.painter().text({chip.rect.min.x + 2 + size / 2, chip.rect.center().y}, CENTER, pill.icon,
+                         fonts::icons(0.9f * size), ink);
+    ui_.painter().galley({chip.rect.min.x + 2 + icon_room, chip.rect.center().y - text->rect.height() / 2}, text, ink,
+                         ink);
+    if (pill.clickable) chip.hand().describe(WidgetNode::Kind::Link, pill.text);
+    return chip;
+  }
+
+  using Palette = palette::Palette;
+
+  App& app_;
+  Ui& ui_;
+  const Message& message_;
+  const LineLook& look_;
+};
+
+}
+
+bool draw_spans(App& app, Ui& ui, const Message& message, std::span<const markdown::Span> spans, const LineLook& look,
+                bool is_edited) {
+  const Response row = ui.wrapping_row([&](Ui& ui) {
+    ui.spacing() = {0, look.line_height ? 0.f : look.size >= fonts::chat_size() ? 3.f : 2.f};
+    SpanRow painter(app, ui, message, look);
+    for (const markdown::Span& span : spans) std::visit(painter, span);
+    if (!is_edited) return;
+    ui.space(4);
+    draw_edited_marker(ui, message);
+  });
+  return row.rect.height() > 1.5f * look.line_height.value_or(NATURAL_LINE * look.size);
+}
+
+void draw_edited_marker(Ui& ui, const Message& message) {
+  const Response marker = ui.label(Text("(edited)").size(10.5f).colour(palette::current().text_muted));
+  if (message.show_edits_inline || message.edit_history.empty()) return;
+  marker.tooltip([&](Ui& ui) {
+    ui.label(Text(i18n::translate("Previous versions (MessageLogger)")).family("strong"));
+    for (const auto& edit : message.edit_history) ui.label(edit.content);
+  });
+}
+
+}

@@ -1,0 +1,21 @@
+#include "ui/main_frame/frame_pieces.h"
+
+#include <initializer_list>
+
+namespace ui {
+namespace {
+
+// The popouts, menus and dialogs above the panels, in the order in which they are drawn.
+constexpr std::initializer_list<FramePiece> FRAME_PIECES = {};
+
+}
+
+std::span<const FramePiece> frame_pieces() {
+  return FRAME_PIECES;
+}
+
+void draw_frame_pieces(App& app, toolkit::Context& ctx) {
+  for (const FramePiece draw : FRAME_PIECES) draw(app, ctx);
+}
+
+}

@@ -1,0 +1,14 @@
+#pragma once
+
+#include <span>
+
+#include "app/app.h"
+
+namespace ui {
+
+using FramePiece = void (*)(App&, toolkit::Context&);
+std::span<const FramePiece> frame_pieces();
+
+void draw_frame_pieces(App&, toolkit::Context&);
+
+}

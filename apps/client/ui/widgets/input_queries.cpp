@@ -1,0 +1,95 @@
+#include "ui/widgets/input_queries.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace ui {
+
+using namespace toolkit;
+
+namespace {
+
+constexpr float CLICK_DISTANCE = 6;
+
+bool outside(const std::optional<Vec2>& pos, const auto& rects) {
+  return pos &&
+         std::ranges::none_of(rects, [&](const std::optional<Rect>& rect) { return rect && rect->contains(*pos); });
+}
+
+void take_arrows(InputState& input, ListKeys& keys) {
+  const int down = input.consume(Key::ArrowDown), up = input.consume(Key::ArrowUp);
+  keys.steps = down - up;
+  keys.moved = down || up;
+}
+
+}
+
+bool pressed_outside(const InputState& input, std::initializer_list<std::optional<Rect>> rects) {
+  return input.pointer.any_pressed() && outside(input.pointer.interact_pos, rects);
+}
+
+bool pressed_outside(const InputState& input, std::span<const Rect> rects) {
+  return input.pointer.any_pressed() && outside(input.pointer.interact_pos, rects);
+}
+
+bool clicked_outside(const InputState& input, std::initializer_list<std::optional<Rect>> rects) {
+  return input.pointer.any_click() && outside(input.pointer.interact_pos, rects);
+}
+
+bool press_began_outside(const InputState& input, std::optional<Rect> rect) {
+  return input.pointer.any_pressed() && outside(input.pointer.press_origin, std::initializer_list{rect});
+}
+
+bool pointer_busy(const InputState& input) {
+  return input.pointer.any_down() || input.pointer.any_released();
+}
+
+bool dragged_past_click_distance(const InputState& input) {
+  const auto& [from, to] = std::pair(input.pointer.press_origin, input.pointer.interact_pos);
+  return from && to && std::hypot(to->x - from->x, to->y - from->y) > CLICK_DISTANCE;
+}
+
+PointerDrag pointer_drag(const InputState& input) {
+  return {
+      .pos = input.pointer.interact_pos,
+      .held = input.pointer.down[int(PointerButton::Primary)],
+      .released = input.pointer.any_released(),
+      .cancelled = input.key_pressed(Key::Escape),
+  };
+}
+
+bool consume_plain_enter(InputState& input) {
+  return !input.modifiers.shift && input.consume(Key::Enter);
+}
+
+ListKeys take_search_keys(InputState& input, bool has_highlight) {
+  ListKeys keys;
+  take_arrows(input, keys);
+  keys.enter = has_highlight && input.consume(Key::Enter);
+  keys.tab = input.consume(Key::Tab);
+  return keys;
+}
+
+ListKeys take_completion_keys(InputState& input, bool with_escape) {
+  ListKeys keys;
+  take_arrows(input, keys);
+  keys.tab = input.consume(Key::Tab);
+  keys.enter = !keys.tab && input.consume(Key::Enter);
+  keys.escape = with_escape && input.consume(Key::Escape);
+  return keys;
+}
+
+int take_page_steps(InputState& input) {
+  const int down = input.count_and_consume(Key::PageDown);
+  return down - input.count_and_consume(Key::PageUp);
+}
+
+CopyCommand take_copy_command(InputState& input) {
+  return {.copied = input.remove_events<event::Copy>() > 0, .escaped = input.key_pressed(Key::Escape)};
+}
+
+bool window_is_active(const InputState& input) {
+  return input.focused && input.window.minimized != true;
+}
+
+}

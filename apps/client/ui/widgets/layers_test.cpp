@@ -1,0 +1,38 @@
+#include <doctest/doctest.h>
+
+#include "toolkit/containers.h"
+#include "toolkit/testing.h"
+#include "toolkit/ui.h"
+#include "ui/widgets/layers.h"
+
+TEST_CASE("layers: who lies below a window, who is visible, who hides a rectangle") {
+  using namespace toolkit;
+  testing::Harness harness;
+  const LayerId menu{Order::Foreground, Id::of("menu")}, own{Order::Foreground, Id::of("own")},
+      panel{Order::Middle, Id::of("panel")}, window{Order::Foreground, Id::of("window")},
+      tip{Order::Tooltip, Id::of("tip")};
+  bool menu_open = true;
+  const auto draw = [&](Context& ctx) {
+    for (const LayerId layer : {menu, own, panel, window, tip})
+      if (layer != menu || menu_open)
+        Area{.id = layer.id, .order = layer.order, .pos = Vec2{100, 100}}.show(ctx,
+                                                                               [](Ui& ui) { ui.allocate({50, 50}); });
+    ctx.transform_layer(panel, {.scale = 2});
+  };
+  harness.frame(draw);
+  menu_open = false;
+  harness.frame([&](Context& ctx) {
+    draw(ctx);
+    CHECK(ui::layers::foreground_below(ctx, window, own.id) == std::vector{menu});
+    CHECK(ui::layers::foreground_below(ctx, menu, own.id).empty());
+    CHECK(ui::layers::visible_layers(ctx).size() == 4);
+
+    const Rect area = Rect::from_size({100, 100}, {50, 50});
+    CHECK(ui::layers::covered(ctx, area, tip.id));
+    CHECK_FALSE(ui::layers::covered(ctx, area.grown(1, 0), tip.id));
+  });
+  harness.frame([&](Context& ctx) {
+    draw(ctx);
+    CHECK(ui::layers::foreground_below(ctx, window, own.id).empty());
+  });
+}

@@ -1,0 +1,123 @@
+#include "discord/commerce/shop.h"
+
+#include <algorithm>
+
+#include <fmt/format.h>
+
+#include "base/json/record.h"
+#include "discord/addresses.h"
+
+namespace discord::commerce {
+
+constexpr json::Fields money_fields{
+    json::field<&Money::amount>("amount"),
+    json::field<&Money::currency>("currency"),
+    json::field<&Money::exponent>("exponent"),
+};
+
+constexpr json::Fields country_prices_fields{
+    json::field<&CountryPrices::country_code>("country_code"),
+    json::field<&CountryPrices::prices>("prices"),
+};
+
+constexpr json::Fields shop_price_fields{json::field<&ShopPrice::country_prices>("country_prices")};
+
+constexpr json::Fields shop_item_fields{
+    json::field<&ShopItem::type>("type"),
+    json::field<&ShopItem::sku_id>("sku_id"),
+    json::nullable<&ShopItem::asset>("asset"),
+    json::nullable<&ShopItem::label>("label"),
+    json::nullable<&ShopItem::thumbnail_preview_src>("thumbnailPreviewSrc"),
+};
+
+constexpr json::Fields shop_product_fields{
+    json::field<&ShopProduct::sku_id>("sku_id"),   json::field<&ShopProduct::name>("name"),
+    json::field<&ShopProduct::summary>("summary"), json::field<&ShopProduct::type>("type"),
+    json::field<&ShopProduct::items>("items"),     json::field<&ShopProduct::prices>("prices"),
+};
+
+constexpr json::Fields shop_category_fields{
+    json::field<&ShopCategory::sku_id>("sku_id"),
+    json::field<&ShopCategory::name>("name"),
+    json::field<&ShopCategory::summary>("summary"),
+    json::nullable<&ShopCategory::hero_banner_url>("hero_banner_url"),
+    json::nullable<&ShopCategory::hero_logo_url>("hero_logo_url"),
+    json::nullable<&ShopCategory::catalog_banner_url>("catalog_banner_url"),
+    json::field<&ShopCategory::products>("products"),
+};
+
+constexpr json::Fields shop_fields{json::field<&Shop::categories>("categories")};
+
+namespace {
+
+struct Currency {
+  std::string_view code, before, after;
+};
+constexpr Currency CURRENCIES[] = {
+    {"usd", "$", ""}, {"gbp", "£", ""}, {"eur", "€", ""}, {"jpy", "¥", ""}, {"discord_orb", "", " Orbs"},
+};
+
+std::string in_case(std::string text, char from, char to) {
+  for (char& c : text)
+    if (c >= from && c <= to) c = char(c ^ 0x20);
+  return text;
+}
+
+std::string amount_text(const Money& money) {
+  constexpr uint32_t MOST_DECIMALS = 18;
+  const uint32_t decimals = std::min(money.exponent, MOST_DECIMALS);
+  if (decimals == 0) return std::to_string(money.amount);
+  uint64_t unit = 1;
+  for (uint32_t i = 0; i < decimals; ++i) unit *= 10;
+  return fmt::format("{}.{:0{}}", money.amount / unit, money.amount % unit, decimals);
+}
+
+}
+
+std::string format(const Money& money) {
+  const std::string amount = amount_text(money);
+  const auto currency = std::ranges::find(CURRENCIES, in_case(money.currency, 'A', 'Z'), &Currency::code);
+  if (currency == std::end(CURRENCIES)) return fmt::format("{} {}", amount, in_case(money.currency, 'a', 'z'));
+  return fmt::format("{}{}{}", currency->before, amount, currency->after);
+}
+
+std::string image_url(const ShopItem& item) {
+  enum : uint8_t { Decoration, Effect, Nameplate };
+  if (item.type == Effect) return item.thumbnail_preview_src;
+  if (item.asset.empty()) return {};
+  if (item.type == Decoration)
+    return fmt::format("{}/avatar-decoration-presets/{}.png?size=160&passthrough=false", addresses::MEDIA, item.asset);
+  if (item.type != Nameplate) return {};
+  const std::string_view slash = item.asset.ends_with('/') ? "" : "/";
+  return fmt::format("{}/assets/collectibles/{}{}static.png", addresses::MEDIA, item.asset, slash);
+}
+
+bool read(json::Reader& reader, Money& money) {
+  return money_fields.read(reader, money, "Money");
+}
+
+bool read(json::Reader& reader, CountryPrices& prices) {
+  return country_prices_fields.read(reader, prices, "CountryPrices");
+}
+
+bool read(json::Reader& reader, ShopPrice& price) {
+  return shop_price_fields.read(reader, price, "ShopPrice");
+}
+
+bool read(json::Reader& reader, ShopItem& item) {
+  return shop_item_fields.read(reader, item, "ShopItem");
+}
+
+bool read(json::Reader& reader, ShopProduct& product) {
+  return shop_product_fields.read(reader, product, "ShopProduct");
+}
+
+bool read(json::Reader& reader, ShopCategory& category) {
+  return shop_category_fields.read(reader, category, "ShopCategory");
+}
+
+bool read(json::Reader& reader, Shop& shop) {
+  return shop_fields.read(reader, shop, "Shop");
+}
+
+}

@@ -1,0 +1,41 @@
+#include "discord/model/attachment.h"
+
+#include <algorithm>
+
+#include "base/json/record.h"
+
+namespace discord::model {
+
+constexpr json::Fields attachment_fields{
+    json::field<&Attachment::id>("id"),
+    json::field<&Attachment::filename>("filename"),
+    json::field<&Attachment::url>("url"),
+    json::field<&Attachment::proxy_url>("proxy_url"),
+    json::nullable<&Attachment::content_type>("content_type"),
+    json::field<&Attachment::width>("width"),
+    json::field<&Attachment::height>("height"),
+    json::field<&Attachment::size>("size"),
+    json::nullable<&Attachment::placeholder>("placeholder"),
+    json::nullable<&Attachment::description>("description"),
+};
+
+bool is_image(const Attachment& attachment) {
+  if (!attachment.content_type.empty()) return attachment.content_type.starts_with("image/");
+  constexpr std::string_view ENDINGS[] = {".png", ".jpg", ".jpeg", ".gif", ".webp"};
+  return std::ranges::any_of(ENDINGS, [&](std::string_view ending) {
+    const std::string_view name = attachment.filename;
+    return name.size() >= ending.size() &&
+           std::ranges::equal(name.substr(name.size() - ending.size()), ending, {},
+                              [](char c) { return c >= 'A' && c <= 'Z' ? char(c | 0x20) : c; });
+  });
+}
+
+bool read(json::Reader& reader, Attachment& attachment) {
+  return attachment_fields.read(reader, attachment, "Attachment");
+}
+
+void write(json::Writer& writer, const Attachment& attachment) {
+  attachment_fields.write(writer, attachment);
+}
+
+}

@@ -1,0 +1,57 @@
+#include "discord/model/emoji.h"
+
+#include <fmt/format.h>
+
+#include "base/json/record.h"
+#include "base/text/encodings.h"
+#include "discord/addresses.h"
+
+namespace discord::model {
+namespace {
+
+constexpr json::Fields reaction_emoji_fields{
+    json::field<&ReactionEmoji::id>("id"),
+    json::nullable<&ReactionEmoji::name>("name"),
+    json::field<&ReactionEmoji::animated>("animated"),
+};
+
+constexpr json::Fields guild_emoji_fields{
+    json::field<&GuildEmoji::id>("id"),
+    json::nullable<&GuildEmoji::name>("name"),
+    json::field<&GuildEmoji::animated>("animated"),
+    json::field<&GuildEmoji::available>("available"),
+    json::field<&GuildEmoji::managed>("managed"),
+};
+
+}
+
+bool usable(const GuildEmoji& emoji) {
+  return emoji.id && emoji.available != false;
+}
+
+bool same_emoji(const ReactionEmoji& a, const ReactionEmoji& b) {
+  return a.id == b.id && (a.id || a.name == b.name);
+}
+
+std::string path_segment(const ReactionEmoji& emoji) {
+  if (!emoji.id) return text::percent_encode(emoji.name, "-.:_~");
+  return text::percent_encode((emoji.name.empty() ? "_" : emoji.name) + ":" + to_string(*emoji.id), "-.:_~");
+}
+
+std::string emoji_image_url(Snowflake id, bool animated, int size) {
+  return fmt::format("{}/emojis/{}.{}?size={}", addresses::MEDIA, id.value, animated ? "gif" : "png", size);
+}
+
+bool read(json::Reader& reader, ReactionEmoji& emoji) {
+  return reaction_emoji_fields.read(reader, emoji, "ReactionEmoji");
+}
+
+void write(json::Writer& writer, const ReactionEmoji& emoji) {
+  reaction_emoji_fields.write(writer, emoji);
+}
+
+bool read(json::Reader& reader, GuildEmoji& emoji) {
+  return guild_emoji_fields.read(reader, emoji, "GuildEmoji");
+}
+
+}

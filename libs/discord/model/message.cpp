@@ -1,0 +1,151 @@
+#include "discord/model/message.h"
+
+#include <fmt/format.h>
+
+#include "base/json/record.h"
+#include "discord/addresses.h"
+#include "discord/model/lenient.h"
+
+namespace discord::model {
+namespace {
+
+// Text or number, so that my own copy is found again by comparing texts.
+bool read_nonce(json::Reader& reader, Message& message) {
+  const json::Value nonce = reader.value();
+  message.nonce = nonce.text();
+  if (const auto number = nonce.whole()) message.nonce = std::to_string(*number);
+  return !reader.failed();
+}
+
+void write_nonce(json::Writer& writer, const Message& message) {
+  if (message.nonce.empty()) return writer.null();
+  write(writer, message.nonce);
+}
+
+}
+
+constexpr json::Fields partial_member_fields{
+    json::nullable<&PartialMember::nick>("nick"),
+    json::field<&PartialMember::roles>("roles"),
+    json::field<&PartialMember::display_name_styles>("display_name_styles"),
+};
+
+constexpr json::Fields message_call_fields{
+    json::field<&MessageCall::participants>("participants"),
+    json::nullable<&MessageCall::ended_timestamp>("ended_timestamp"),
+};
+
+constexpr json::Fields incoming_reference_fields{
+    json::field<&IncomingReference::type>("type"),
+    json::field<&IncomingReference::message_id>("message_id"),
+    json::field<&IncomingReference::channel_id>("channel_id"),
+    json::field<&IncomingReference::guild_id>("guild_id"),
+};
+
+constexpr json::Fields interaction_metadata_fields{
+    json::field<&InteractionMetadata::type>("type"),
+    json::nullable<&InteractionMetadata::name>("name"),
+    json::field<&InteractionMetadata::user>("user"),
+};
+
+constexpr json::Fields message_snapshot_fields{json::field<&MessageSnapshot::message>("message")};
+
+constexpr json::Fields message_fields{
+    json::field<&Message::id>("id"),
+    json::field<&Message::channel_id>("channel_id"),
+    json::field<&Message::guild_id>("guild_id"),
+    json::field<&Message::author>("author"),
+    json::field<&Message::member>("member"),
+    json::field<&Message::content>("content"),
+    json::field<&Message::call>("call"),
+    json::field<&Message::timestamp>("timestamp"),
+    json::nullable<&Message::edited_timestamp>("edited_timestamp"),
+    json::field<&Message::attachments>("attachments"),
+    json::field<&Message::embeds>("embeds"),
+    json::field<&Message::mentions>("mentions"),
+    json::field<&Message::mention_roles>("mention_roles"),
+    json::field<&Message::mention_everyone>("mention_everyone"),
+    json::field<&Message::referenced_message>("referenced_message"),
+    json::field<&Message::type>("type"),
+    json::Field<Message>{"nonce", read_nonce, write_nonce},
+    json::field<&Message::sticker_items>("sticker_items"),
+    json::field<&Message::reactions>("reactions"),
+    json::field<&Message::pinned>("pinned"),
+    json::field<&Message::message_reference>("message_reference"),
+    json::field<&Message::message_snapshots>("message_snapshots"),
+    json::field<&Message::components>("components"),
+    json::field<&Message::application_id>("application_id"),
+    json::field<&Message::webhook_id>("webhook_id"),
+    json::field<&Message::flags>("flags"),
+    json::field<&Message::interaction_metadata>("interaction_metadata"),
+    json::field<&Message::poll>("poll"),
+    json::field<&Message::thread>("thread"),
+};
+
+void apply_update(Message& message, json::Reader& reader) {
+  for (json::Members member(reader); member.next();) {
+    if (member.key == "content") take(reader, message.content);
+    if (member.key == "edited_timestamp") take(reader, message.edited_timestamp);
+    if (member.key == "attachments") take(reader, message.attachments);
+    if (member.key == "embeds") take(reader, message.embeds);
+    if (member.key == "pinned") take(reader, message.pinned);
+    if (member.key == "components") take(reader, message.components);
+    if (member.key == "flags") take(reader, message.flags);
+    if (member.key == "mentions") take(reader, message.mentions);
+  }
+}
+
+std::string web_link(const Message& message) {
+  const std::string guild = message.guild_id ? to_string(*message.guild_id) : "@me";
+  return fmt::format("{}/channels/{}/{}/{}", addresses::WEB, guild, message.channel_id.value, message.id.value);
+}
+
+bool read(json::Reader& reader, PartialMember& member) {
+  return partial_member_fields.read(reader, member, "PartialMember");
+}
+
+void write(json::Writer& writer, const PartialMember& member) {
+  partial_member_fields.write(writer, member);
+}
+
+bool read(json::Reader& reader, MessageCall& call) {
+  return message_call_fields.read(reader, call, "MessageCall");
+}
+
+void write(json::Writer& writer, const MessageCall& call) {
+  message_call_fields.write(writer, call);
+}
+
+bool read(json::Reader& reader, IncomingReference& reference) {
+  return incoming_reference_fields.read(reader, reference, "IncomingReference");
+}
+
+void write(json::Writer& writer, const IncomingReference& reference) {
+  incoming_reference_fields.write(writer, reference);
+}
+
+bool read(json::Reader& reader, InteractionMetadata& interaction) {
+  return interaction_metadata_fields.read(reader, interaction, "InteractionMetadata");
+}
+
+void write(json::Writer& writer, const InteractionMetadata& interaction) {
+  interaction_metadata_fields.write(writer, interaction);
+}
+
+bool read(json::Reader& reader, Message& message) {
+  return message_fields.read(reader, message, "Message");
+}
+
+void write(json::Writer& writer, const Message& message) {
+  message_fields.write(writer, message);
+}
+
+bool read(json::Reader& reader, MessageSnapshot& snapshot) {
+  return message_snapshot_fields.read(reader, snapshot, "MessageSnapshot");
+}
+
+void write(json::Writer& writer, const MessageSnapshot& snapshot) {
+  message_snapshot_fields.write(writer, snapshot);
+}
+
+}

@@ -1,0 +1,21 @@
+#include "discord/model/outgoing_message.h"
+
+#include "base/json/value.h"
+
+namespace discord::model {
+
+json::Value to_json(const OutgoingMessage& message) {
+  json::Value body = json::object({{"content", message.content}, {"nonce", message.nonce}, {"tts", message.tts}});
+  if (message.flags) body.set("flags", message.flags);
+  if (const auto& reference = message.message_reference) {
+    json::Value pointed = json::object({{"message_id", reference->message_id}, {"channel_id", reference->channel_id}});
+    if (reference->guild_id) pointed.set("guild_id", *reference->guild_id);
+    if (reference->type) pointed.set("type", reference->type);
+    body.set("message_reference", std::move(pointed));
+  }
+  if (const auto& allowed = message.allowed_mentions)
+    body.set("allowed_mentions", json::object({{"parse", allowed->parse}, {"replied_user", allowed->replied_user}}));
+  return body;
+}
+
+}

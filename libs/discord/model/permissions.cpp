@@ -1,0 +1,47 @@
+#include "discord/model/permissions.h"
+
+#include "base/json/record.h"
+
+namespace discord::model {
+namespace {
+
+// 1 or "member"; the service has sent both.
+bool read_type(json::Reader& reader, PermissionOverwrite& overwrite) {
+  const json::Value type = reader.value();
+  overwrite.for_member = type.whole() == 1 || type.text() == "member";
+  return !reader.failed();
+}
+
+void write_type(json::Writer& writer, const PermissionOverwrite& overwrite) {
+  json::write(writer, int(overwrite.for_member));
+}
+
+constexpr json::Fields overwrite_fields{
+    json::field<&PermissionOverwrite::id>("id"),
+    json::Field<PermissionOverwrite>{"type", read_type, write_type},
+    json::field<&PermissionOverwrite::allow>("allow"),
+    json::field<&PermissionOverwrite::deny>("deny"),
+};
+
+}
+
+bool read(json::Reader& reader, Permissions& permissions) {
+  std::string_view text;
+  if (!reader.text(text)) return false;
+  permissions.bits = id_from(text).value_or(Snowflake{}).value;  // the same digits as an id's
+  return true;
+}
+
+void write(json::Writer& writer, const Permissions& permissions) {
+  write(writer, Snowflake{permissions.bits});
+}
+
+bool read(json::Reader& reader, PermissionOverwrite& overwrite) {
+  return overwrite_fields.read(reader, overwrite, "PermissionOverwrite");
+}
+
+void write(json::Writer& writer, const PermissionOverwrite& overwrite) {
+  overwrite_fields.write(writer, overwrite);
+}
+
+}

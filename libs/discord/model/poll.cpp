@@ -1,0 +1,88 @@
+#include "discord/model/poll.h"
+
+#include <algorithm>
+
+#include "base/json/record.h"
+
+namespace discord::model {
+
+constexpr json::Fields poll_media_fields{
+    json::nullable<&PollMedia::text>("text"),
+    json::field<&PollMedia::emoji>("emoji"),
+};
+
+constexpr json::Fields poll_answer_fields{
+    json::field<&PollAnswer::answer_id>("answer_id"),
+    json::field<&PollAnswer::poll_media>("poll_media"),
+};
+
+constexpr json::Fields poll_answer_count_fields{
+    json::field<&PollAnswerCount::id>("id"),
+    json::field<&PollAnswerCount::count>("count"),
+    json::field<&PollAnswerCount::me_voted>("me_voted"),
+};
+
+constexpr json::Fields poll_results_fields{
+    json::field<&PollResults::is_finalized>("is_finalized"),
+    json::field<&PollResults::answer_counts>("answer_counts"),
+};
+
+constexpr json::Fields poll_fields{
+    json::field<&Poll::question>("question"),       json::field<&Poll::answers>("answers"),
+    json::nullable<&Poll::expiry>("expiry"),        json::field<&Poll::allow_multiselect>("allow_multiselect"),
+    json::field<&Poll::layout_type>("layout_type"), json::field<&Poll::results>("results"),
+};
+
+void apply_vote(Poll& poll, uint32_t answer, bool add, bool mine) {
+  if (!poll.results) poll.results.emplace();
+  auto& counts = poll.results->answer_counts;
+  auto count = std::ranges::find(counts, answer, &PollAnswerCount::id);
+  if (count == counts.end()) count = counts.insert(count, {.id = answer});
+  if (add)
+    ++count->count;
+  else if (count->count > 0)
+    --count->count;
+  if (mine) count->me_voted = add;
+}
+
+bool read(json::Reader& reader, PollMedia& media) {
+  return poll_media_fields.read(reader, media, "PollMedia");
+}
+
+void write(json::Writer& writer, const PollMedia& media) {
+  poll_media_fields.write(writer, media);
+}
+
+bool read(json::Reader& reader, PollAnswer& answer) {
+  return poll_answer_fields.read(reader, answer, "PollAnswer");
+}
+
+void write(json::Writer& writer, const PollAnswer& answer) {
+  poll_answer_fields.write(writer, answer);
+}
+
+bool read(json::Reader& reader, PollAnswerCount& count) {
+  return poll_answer_count_fields.read(reader, count, "PollAnswerCount");
+}
+
+void write(json::Writer& writer, const PollAnswerCount& count) {
+  poll_answer_count_fields.write(writer, count);
+}
+
+bool read(json::Reader& reader, PollResults& results) {
+  return poll_results_fields.read(reader, results, "PollResults");
+}
+
+void write(json::Writer& writer, const PollResults& results) {
+  poll_results_fields.write(writer, results);
+}
+
+bool read(json::Reader& reader, Poll& poll) {
+  return poll_fields.read(reader, poll, "Poll");
+}
+
+void write(json::Writer& writer, const Poll& poll) {
+  poll_fields.write(writer, poll);
+}
+
+}

@@ -1,0 +1,183 @@
+#include "net/runtime.h"
+
+#include <deque>
+#include <exception>
+#include <mutex>
+
+#include <boost/asio/as_tuple.hpp>
+#include <boost/asio/bind_cancellation_slot.hpp>
+#include <boost/asio/cancellation_signal.hpp>
+#include <boost/asio/co_spawn.hpp>
+#include <boost/asio/io_context.hpp>
+#include <boost/asio/post.hpp>
+#include <boost/asio/steady_timer.hpp>
+#include <boost/asio/thread_pool.hpp>
+#include <boost/asio/use_awaitable.hpp>
+
+#include "base/log.h"
+
+namespace asio = boost::asio;
+
+namespace net {
+namespace {
+
+struct Loop {
+  asio::io_context io{1};
+  asio::thread_pool blocking{4};
+};
+
+thread_local Loop* loop = nullptr;
+
+void log_failure(std::exception_ptr failure) {
+  if (!failure) return;
+  try {
+    std::rethrow_exception(failure);
+  } catch (const boost::system::system_error& error) {
+    if (error.code() != asio::error::operation_aborted) log::error("talverno::net", "task failed: {}", error.what());
+  } catch (const std::exception& error) {
+    log::error("talverno::net", "task failed: {}", error.what());
+  }
+}
+
+// Never runs out: whoever waits for it is woken by cancelling it.
+asio::steady_timer endless_timer() {
+  return asio::steady_timer(loop->io, asio::steady_timer::time_point::max());
+}
+
+}
+
+void run_loop(Task<> main_task) {
+  Loop own;
+  loop = &own;
+  asio::co_spawn(own.io, std::move(main_task), [&own](std::exception_ptr failure) {
+    log_failure(failure);
+    own.io.stop();
+  });
+  own.io.run();
+  own.blocking.join();
+  loop = nullptr;
+}
+
+void spawn(Task<> task) {
+  asio::co_spawn(loop->io, std::move(task), log_failure);
+}
+
+Job start(Task<> task) {
+  auto signal = std::make_shared<asio::cancellation_signal>();
+  asio::co_spawn(
+      loop->io, std::move(task),
+      asio::bind_cancellation_slot(signal->slot(), [signal](std::exception_ptr failure) { log_failure(failure); }));
+  Job job;
+  job.state_ = std::move(signal);
+  return job;
+}
+
+Job::~Job() {
+  if (state_) std::static_pointer_cast<asio::cancellation_signal>(state_)->emit(asio::cancellation_type::terminal);
+}
+
+Job::Job(Job&&) noexcept = default;
+
+Job& Job::operator=(Job&& other) noexcept {
+  std::swap(state_, other.state_);
+  Job ended(std::move(other));
+  return *this;
+}
+
+Task<> sleep(std::chrono::milliseconds time) {
+  asio::steady_timer timer(loop->io, time);
+  co_await timer.async_wait(asio::use_awaitable);
+}
+
+Task<> run_blocking(std::function<void()> work) {
+  const auto run = [](std::function<void()> work) -> Task<> {
+    work();
+    co_return;
+  };
+  co_await asio::co_spawn(loop->blocking, run(std::move(work)), asio::use_awaitable);
+}
+
+namespace {
+
+struct Waiting {
+  asio::steady_timer woken = endless_timer();
+  std::shared_ptr<void> turn;
+};
+
+struct TurnState {
+  bool taken = false;
+  std::deque<std::weak_ptr<Waiting>> waiting;
+};
+
+// The turn goes on to the next when it is dropped, also by a task that ended while it was on its way there.
+std::shared_ptr<void> make_turn(std::shared_ptr<TurnState> state) {
+  return {state.get(), [state](void*) {
+            while (!state->waiting.empty()) {
+              const std::shared_ptr<Waiting> next = state->waiting.front().lock();
+              state->waiting.pop_front();
+              if (!next) continue;
+              next->turn = make_turn(state);
+              next->woken.cancel();
+              return;
+            }
+            state->taken = false;
+          }};
+}
+
+Task<std::shared_ptr<void>> take_turn(std::shared_ptr<TurnState> state) {
+  if (!std::exchange(state->taken, true)) co_return make_turn(std::move(state));
+  const auto waiting = std::make_shared<Waiting>();
+  state->waiting.push_back(waiting);
+  while (!waiting->turn) co_await waiting->woken.async_wait(asio::as_tuple(asio::use_awaitable));
+  co_return std::move(waiting->turn);
+}
+
+struct QueueState {
+  std::mutex lock;
+  std::deque<std::shared_ptr<void>> values;
+  std::shared_ptr<asio::steady_timer> reader;
+};
+
+Task<std::shared_ptr<void>> pop_value(std::shared_ptr<QueueState> state) {
+  while (true) {
+    const auto woken = std::make_shared<asio::steady_timer>(endless_timer());
+    {
+      const std::lock_guard lock(state->lock);
+      if (!state->values.empty()) {
+        auto value = std::move(state->values.front());
+        state->values.pop_front();
+        co_return value;
+      }
+      state->reader = woken;
+    }
+    co_await woken->async_wait(asio::as_tuple(asio::use_awaitable));
+  }
+}
+
+}
+
+Turn::Turn() : state_(std::make_shared<TurnState>()) {}
+
+Task<std::shared_ptr<void>> Turn::take() {
+  return take_turn(std::static_pointer_cast<TurnState>(state_));
+}
+
+AnyQueue::AnyQueue() : state_(std::make_shared<QueueState>()) {}
+
+void AnyQueue::push(std::shared_ptr<void> value) const {
+  auto& state = *static_cast<QueueState*>(state_.get());
+  std::shared_ptr<asio::steady_timer> reader;
+  {
+    const std::lock_guard lock(state.lock);
+    state.values.push_back(std::move(value));
+    reader = std::move(state.reader);
+  }
+  // A timer belongs to its loop's thread.
+  if (reader) asio::post(reader->get_executor(), [reader] { reader->cancel(); });
+}
+
+Task<std::shared_ptr<void>> AnyQueue::pop() const {
+  return pop_value(std::static_pointer_cast<QueueState>(state_));
+}
+
+}

@@ -1,0 +1,55 @@
+#pragma once
+
+#include <functional>
+#include <string_view>
+#include <vector>
+
+#include "toolkit/memory.h"
+#include "toolkit/painter.h"
+#include "toolkit/style.h"
+
+namespace toolkit {
+
+// A field's text with its letters in place, from (0, 0) on. A very long one is cut into pieces, and only those that
+// somebody looks at are laid out: the size of the others is guessed. One line: side by side; else below each other.
+class LaidOutText {
+ public:
+  using Maker = std::function<GalleyRef(std::string_view)>;
+
+  struct Piece {
+    size_t begin = 0, end = 0;    // bytes
+    size_t first = 0, count = 0;  // characters, without the line break that may follow
+    bool breaks = false;          // it does
+    Vec2 pos, size;
+    GalleyRef galley;
+  };
+  // Sizes outlive the frame, so that a scrolled text stays where it is.
+  using Sizes = std::vector<Piece>;
+
+  LaidOutText(std::string_view, bool one_line, Vec2 letter, float wrap_width, Maker, Sizes& known);
+
+  Rect rect() const;
+  const Piece& piece_at(size_t character);  // laid out
+
+  // `at_end`: of two rows that meet at a wrapped line, the upper one.
+  Rect caret(size_t character, bool at_end = false);
+  size_t character_at(Vec2, bool* at_end = nullptr);
+  CursorRange row_at(size_t character, bool at_end = false);
+
+  // To the left or right as seen, also where directions mix; none: there is no right-to-left text here.
+  std::optional<size_t> beside_in_mixed_row(size_t character, bool to_right);
+
+  void paint(Painter&, Vec2 origin, Colour);
+  std::vector<Rect> boxes(CursorRange, const Rect& visible);  // around the selected letters, row by row
+
+ private:
+  void lay_out(Piece&);
+  void stack();
+
+  std::string_view text_;
+  bool one_line_;
+  Maker make_;
+  Sizes& pieces_;
+};
+
+}

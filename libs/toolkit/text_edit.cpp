@@ -1,0 +1,446 @@
+#include <algorithm>
+#include <cmath>
+
+#include "toolkit/laid_out_text.h"
+#include "toolkit/region.h"
+#include "toolkit/text_editor.h"
+#include "toolkit/widgets.h"
+
+namespace toolkit {
+
+namespace {
+
+constexpr float ENDLESS = std::numeric_limits<float>::infinity();
+constexpr double BLINK = 0.5;
+constexpr float CARET_WIDTH = 1.5f;
+constexpr double SECONDS_BETWEEN_PRESSES = 0.4;  // that select a word, then a paragraph
+constexpr float POINTS_BETWEEN_PRESSES = 5;
+
+// What a field remembers besides its selection, which screens may read and write.
+struct FieldMemory {
+  std::string text;  // as the last pass left it: what differs was changed by the screen
+  CursorRange selection;
+  TextHistory history;
+  LaidOutText::Sizes pieces;
+  float scrolled = 0;                    // sideways, in one line
+  bool at_row_end = false;               // where a line wraps the cursor has two places
+  std::optional<float> up_down_x;        // the column that Up and Down keep to
+  double active_at = 0;                  // the cursor is solid for a moment then
+  std::optional<CursorRange> composing;  // what an input method has not settled yet
+
+  int presses = 0;  // 2 selects by words, 3 by paragraphs
+  double pressed_at = -1;
+  Vec2 pressed_pos;
+  CursorRange pressed_unit;
+};
+
+std::string dots(size_t count) {
+  std::string hidden;
+  for (; count > 0; --count) hidden += "•";
+  return hidden;
+}
+
+class Field {
+ public:
+  Field(Ui& ui, const TextEdit& edit, Id id)
+      : edit_(edit),
+        ui_(ui),
+        region_(ui.region()),
+        state_(region_.state),
+        id_(id),
+        memory_(state_.store.get_or_insert<FieldMemory>(id)),
+        outer_width_(
+            std::min(edit.width.value_or(region_.style->text_edit_width),
+                     std::max(ui.available_width(), edit.width && std::isfinite(*edit.width) ? *edit.width : 0))),
+        inner_width_(std::max(1.f, outer_width_ - edit.margin.left - edit.margin.right)),
+        editor_{.text = edit.text,
+                .selection = selection_,
+                .history = memory_.history,
+                .time = state_.input.time,
+                .limit = edit.char_limit,
+                .one_line = !edit.multiline,
+                .hides_words = edit.password} {}
+
+  TextEdit::Output show();
+
+ private:
+  void take_over_changes();
+  void read_keys();
+  void press_key(const event::KeyPress&);
+  void compose(const std::string& text);
+  void settle(const std::string& text);
+  void copy(bool cut);
+  void move_cursor(size_t to, bool selecting, bool at_row_end = false);
+  void move_sideways(bool to_right, bool word, bool selecting);
+  void move_by_row(bool down, bool selecting);
+  void take_pointer(const Response&, Vec2 origin);
+  CursorRange unit_at(size_t character) const;
+
+  LaidOutText& layout();
+  GalleyRef lay_out(std::string_view) const;
+  Vec2 place_text(const Rect& inner);
+  void paint_frame(const Response&) const;
+  void paint_hint(const Rect& inner) const;
+  void paint_text(Painter, Vec2 origin);
+  void paint_cursor(Painter, Vec2 origin, const Response&);
+  Colour text_colour() const;
+
+  const TextEdit& edit_;
+  Ui& ui_;
+  Region& region_;
+  ContextState& state_;
+  Id id_;
+  FieldMemory& memory_;
+  float outer_width_, inner_width_;
+  CursorRange selection_;
+  TextEditor editor_;
+  std::string shown_;  // in place of a password
+  std::optional<LaidOutText> layout_;
+  bool changed_ = false, moved_ = false;
+};
+
+Colour Field::text_colour() const {
+  const Visuals& visuals = region_.style->visuals;
+  return edit_.colour.value_or(visuals.override_text.value_or(visuals.inactive.foreground.colour));
+}
+
+GalleyRef Field::lay_out(std::string_view text) const {
+  const float wrap = edit_.multiline ? inner_width_ : ENDLESS;
+  if (edit_.layout) return edit_.layout(ui_, text, wrap);
+  TextJob job = TextJob::single(std::string(text), edit_.font, drawcore::PLACEHOLDER_COLOUR, wrap);
+  job.break_on_newline = edit_.multiline;
+  job.align = edit_.align.x;
+  return region_.painter.layout(std::move(job));
+}
+
+LaidOutText& Field::layout() {
+  if (layout_) return *layout_;
+  if (edit_.password) shown_ = dots(character_of(edit_.text, edit_.text.size()));
+  const Vec2 letter{edit_.font.size * 0.55f, state_.context->row_height(edit_.font)};
+  layout_.emplace(
+      edit_.password ? std::string_view(shown_) : edit_.text, !edit_.multiline, letter, inner_width_,
+      [this](std::string_view text) { return lay_out(text); }, memory_.pieces);
+  return *layout_;
+}
+
+// The screen may have changed the text, the selection or both since the last pass.
+void Field::take_over_changes() {
+  std::string& old = memory_.text;
+  const std::string& now = edit_.text;
+  if (old != now) {
+    // Emptied: sent, or another page. Else the change can be taken back like any other.
+    if (now.empty() || old.empty()) {
+      memory_.history.clear();
+    } else {
+      const auto front = size_t(std::ranges::mismatch(old, now).in1 - old.begin());
+      size_t back = 0;
+      while (back < std::min(old.size(), now.size()) - front &&
+             old[old.size() - 1 - back] == now[now.size() - 1 - back])
+        ++back;
+      const size_t end = character_of(now, now.size() - back);
+      memory_.history.record({.at = front,
+                              .removed = old.substr(front, old.size() - back - front),
+                              .inserted = now.substr(front, now.size() - back - front),
+                              .before = {end, end},
+                              .after = {end, end}},
+                             EditKind::Other, state_.input.time);
+    }
+    memory_.composing.reset();
+  }
+  const size_t end = character_of(now, now.size());
+  selection_ = state_.store.get_or(id_, TextEditState{}).selection.value_or(CursorRange{end, end});
+  // Who stood at the end stands there again, unless the screen has said where.
+  const bool is_untouched = selection_ == memory_.selection && selection_.empty();
+  if (old != now && is_untouched && selection_.cursor >= character_of(old, old.size())) selection_ = {end, end};
+  if (old != now) old = now;
+  selection_ = {std::min(selection_.anchor, end), std::min(selection_.cursor, end)};
+}
+
+void Field::move_cursor(size_t to, bool selecting, bool at_row_end) {
+  selection_ = {selecting ? selection_.anchor : to, to};
+  memory_.at_row_end = at_row_end;
+  memory_.up_down_x.reset();
+  moved_ = true;
+}
+
+void Field::move_sideways(bool to_right, bool word, bool selecting) {
+  const auto [from, to] = std::minmax({selection_.anchor, selection_.cursor});
+  if (!selecting && !word && from != to) return move_cursor(to_right ? to : from, false);
+  if (!word)
+    if (const auto place = layout().beside_in_mixed_row(selection_.cursor, to_right))
+      return move_cursor(*place, selecting);
+  move_cursor(editor_.beside(selection_.cursor, to_right, word), selecting);
+}
+
+void Field::move_by_row(bool down, bool selecting) {
+  const Rect caret = layout().caret(selection_.cursor, memory_.at_row_end);
+  const float x = memory_.up_down_x.value_or(caret.min.x);
+  const float y = down ? caret.max.y + 1 : caret.min.y - 1;
+  const Rect whole = layout().rect();
+  if (y < 0)
+    move_cursor(0, selecting);
+  else if (y > whole.max.y)
+    move_cursor(character_of(edit_.text, edit_.text.size()), selecting);
+  else {
+    bool at_end = false;
+    const size_t place = layout().character_at({x, y}, &at_end);
+    move_cursor(place, selecting, at_end);
+  }
+  memory_.up_down_x = x;
+}
+
+void Field::copy(bool cut) {
+  if (edit_.password || selection_.empty()) return;
+  state_.context->copy_text(std::string(editor_.selected()));
+  if (cut) editor_.erase(true, false);
+}
+
+void Field::press_key(const event::KeyPress& press) {
+  const Modifiers held = press.modifiers;
+  const bool word = held.ctrl || held.command;
+  const bool selecting = held.shift;
+  const size_t end = character_of(edit_.text, edit_.text.size());
+  switch (press.key) {
+  case Key::ArrowLeft:
+  case Key::ArrowRight:
+    if (!held.alt) move_sideways(press.key == Key::ArrowRight, word, selecting);
+    break;
+  case Key::ArrowUp:
+  case Key::ArrowDown:
+    if (edit_.multiline && !held.alt) move_by_row(press.key == Key::ArrowDown, selecting);
+    break;
+  case Key::Home:
+    move_cursor(word ? 0 : layout().row_at(selection_.cursor, memory_.at_row_end).anchor, selecting);
+    break;
+  case Key::End:
+    move_cursor(word ? end : layout().row_at(selection_.cursor, memory_.at_row_end).cursor, selecting, true);
+    break;
+  case Key::Backspace:
+    editor_.erase(false, word);
+    break;
+  case Key::Delete:
+    if (!selecting) editor_.erase(true, word);
+    break;
+  case Key::Enter:
+    if (edit_.multiline)
+      editor_.insert("\n", EditKind::Typing);
+    else
+      state_.context->surrender_focus(id_);
+    break;
+  case Key::A:
+    if (word) selection_ = {0, end};
+    break;
+  case Key::Z:
+    if (word) selecting ? editor_.redo() : editor_.undo();
+    break;
+  case Key::Y:
+    if (word) editor_.redo();
+    break;
+  default:
+    break;
+  }
+}
+
+// The text of an input method stands in the field while it is being made, but only its last form can be taken back.
+void Field::compose(const std::string& text) {
+  if (!memory_.composing && !selection_.empty() && !text.empty()) editor_.erase(true, false);
+  const CursorRange old = memory_.composing.value_or(selection_);
+  const size_t begin = byte_of(edit_.text, old.anchor);
+  if (memory_.composing) edit_.text.erase(begin, byte_of(edit_.text, old.cursor) - begin);
+  edit_.text.insert(begin, text);
+  const size_t end = old.anchor + character_of(text, text.size());
+  if (memory_.composing || !text.empty()) selection_ = {end, end};
+  memory_.composing = text.empty() ? std::nullopt : std::optional(CursorRange{old.anchor, end});
+}
+
+void Field::settle(const std::string& text) {
+  if (memory_.composing) compose("");
+  editor_.insert(text, EditKind::Typing);
+}
+
+void Field::read_keys() {
+  const CursorRange selected = selection_;
+  for (const Event& event : state_.input.events) {
+    if (const auto* typed = std::get_if<event::Text>(&event))
+      editor_.insert(typed->text, EditKind::Typing);
+    else if (const auto* pasted = std::get_if<event::Paste>(&event))
+      editor_.insert(pasted->text);
+    else if (const auto* text = std::get_if<event::ImePreedit>(&event))
+      compose(text->text);
+    else if (const auto* settled = std::get_if<event::ImeCommit>(&event))
+      settle(settled->text);
+    else if (std::holds_alternative<event::ImeDisabled>(event))
+      memory_.composing.reset();
+    else if (std::holds_alternative<event::Copy>(event) || std::holds_alternative<event::Cut>(event))
+      copy(std::holds_alternative<event::Cut>(event));
+    else if (const auto* press = std::get_if<event::KeyPress>(&event); press && press->pressed && !memory_.composing)
+      press_key(*press);
+    else
+      continue;
+    layout_.reset();  // what comes next may ask where the letters are now
+  }
+  changed_ = edit_.text != memory_.text;
+  if (changed_) {
+    memory_.text = edit_.text;
+    memory_.at_row_end = false;
+    memory_.up_down_x.reset();
+  }
+  moved_ |= changed_ || selected != selection_;
+}
+
+CursorRange Field::unit_at(size_t character) const {
+  if (memory_.presses == 2) return editor_.word_at(character);
+  if (memory_.presses == 3) return editor_.paragraph_at(character);
+  return {character, character};
+}
+
+void Field::take_pointer(const Response& response, Vec2 origin) {
+  const bool is_held = response.down() || response.dragged();
+  const auto character_at = [&](Vec2 pos) { return layout().character_at(pos - origin, &memory_.at_row_end); };
+  for (const PointerEvent& event : state_.input.pointer.events) {
+    if (event.kind != PointerEvent::Pressed || !response.rect.intersect(response.clip).contains(event.pos)) continue;
+    if (!is_held && !response.clicked(event.button)) continue;
+    response.request_focus();
+    memory_.composing.reset();
+    moved_ = true;
+    const size_t at = character_at(event.pos);
+    if (event.button != PointerButton::Primary) {
+      selection_ = {at, at};
+      continue;
+    }
+    const Vec2 off = event.pos - memory_.pressed_pos;
+    const bool again = state_.input.time - memory_.pressed_at < SECONDS_BETWEEN_PRESSES &&
+                       std::hypot(off.x, off.y) < POINTS_BETWEEN_PRESSES;
+    memory_.presses = again ? memory_.presses % 3 + 1 : 1;
+    memory_.pressed_at = state_.input.time;
+    memory_.pressed_pos = event.pos;
+    memory_.pressed_unit = unit_at(state_.input.modifiers.shift ? selection_.anchor : at);
+    const CursorRange unit = unit_at(at);
+    selection_ = state_.input.modifiers.shift ? CursorRange{selection_.anchor, at} : unit;
+    return;
+  }
+
+  const bool dragging = is_held && state_.input.pointer.down[int(PointerButton::Primary)];
+  if (!dragging || state_.input.pointer.delta == Vec2{} || !state_.input.pointer.interact_pos) return;
+  const CursorRange unit = unit_at(character_at(*state_.input.pointer.interact_pos));
+  const CursorRange first = memory_.pressed_unit;
+  selection_ = unit.anchor < first.anchor ? CursorRange{first.cursor, unit.anchor}
+                                          : CursorRange{first.anchor, std::max(unit.cursor, first.cursor)};
+  moved_ = true;
+}
+
+// Where the text's (0, 0) goes. One line is moved sideways to keep the cursor in view.
+Vec2 Field::place_text(const Rect& inner) {
+  const Rect text = layout().rect();
+  const Vec2 spare = inner.size() - text.size();
+  const Vec2 share{float(edit_.align.x) / 2, float(edit_.align.y) / 2};
+  const float y = inner.min.y + region_.snap(std::max(0.f, spare.y) * share.y);
+  if (edit_.multiline || spare.x >= CARET_WIDTH) {
+    memory_.scrolled = 0;
+    return {inner.min.x + region_.snap(std::max(0.f, spare.x) * share.x) - text.min.x, y};
+  }
+  float& scrolled = memory_.scrolled;
+  if (state_.context->has_focus(id_)) {
+    const float caret = layout().caret(selection_.cursor, memory_.at_row_end).min.x - text.min.x;
+    scrolled = std::clamp(scrolled, caret - inner.width() + CARET_WIDTH, caret);
+  }
+  scrolled = region_.snap(std::clamp(scrolled, 0.f, std::max(0.f, text.width() - inner.width() + CARET_WIDTH)));
+  return {inner.min.x - scrolled - text.min.x, y};
+}
+
+void Field::paint_frame(const Response& response) const {
+  const Visuals& visuals = region_.style->visuals;
+  const WidgetLook& look = response.has_focus() ? visuals.active
+                           : response.hovered() ? visuals.hovered
+                                                : visuals.inactive;
+  const LineStyle line = response.has_focus() ? visuals.selection_outline : look.outline;
+  region_.painter.rect(response.rect, look.corners, visuals.extreme_bg, line);
+}
+
+void Field::paint_hint(const Rect& inner) const {
+  const GalleyRef hint = Text(edit_.hint).font(edit_.font).layout(ui_, inner.width(), true);
+  const Vec2 share{float(edit_.align.x) / 2, float(edit_.align.y) / 2};
+  const Vec2 pos = inner.min + (inner.size() - hint->rect.size()) * share;
+  const Colour colour = region_.style->visuals.noninteractive.foreground.colour.scaled(0.7f);
+  region_.painter.with_clip(region_.painter.clip().intersect(inner))
+      .galley({region_.snap(pos.x), region_.snap(pos.y)}, hint, colour);
+}
+
+void Field::paint_text(Painter painter, Vec2 origin) {
+  const bool has_focus = state_.context->has_focus(id_);
+  if (has_focus && !selection_.empty())
+    for (const Rect& box : layout().boxes(selection_, painter.clip().moved(-origin)))
+      painter.rect(box.moved(origin), CornerRadii::same(2), region_.style->visuals.selection_fill);
+  layout().paint(painter, origin, text_colour());
+  if (memory_.composing)
+    for (const Rect& box : layout().boxes(*memory_.composing, painter.clip().moved(-origin))) {
+      const float y = region_.snap(origin.y + box.max.y) - 1;
+      painter.segment({origin.x + box.min.x, y}, {origin.x + box.max.x, y}, {1, text_colour()});
+    }
+}
+
+void Field::paint_cursor(Painter painter, Vec2 origin, const Response& response) {
+  const Rect caret = layout().caret(selection_.cursor, memory_.at_row_end).moved(origin);
+  const bool arrived = response.gained_focus();
+  if (moved_ || arrived) memory_.active_at = state_.input.time;
+  if (moved_ && edit_.multiline)
+    ui_.scroll_to(caret.grown(0, 2));
+  else if (arrived)
+    response.scroll_to_me();
+  state_.output.ime = ImeArea{response.rect, caret};
+  if (!state_.input.focused) return;
+  const double beat = std::fmod(std::max(0., state_.input.time - memory_.active_at), 2 * BLINK);
+  state_.context->request_redraw_after(beat < BLINK ? BLINK - beat : 2 * BLINK - beat);
+  if (beat >= BLINK) return;
+  const float x = region_.snap(caret.min.x);
+  painter.rect({{x, caret.min.y}, {x + CARET_WIDTH, caret.max.y}}, {}, region_.style->visuals.selection_outline.colour);
+}
+
+TextEdit::Output Field::show() {
+  take_over_changes();
+  const bool is_live = edit_.interactive && region_.enabled;
+  if (is_live && state_.context->has_focus(id_)) read_keys();
+
+  const Margin& margin = edit_.margin;
+  const float rows = float(edit_.multiline ? edit_.rows : 1) * state_.context->row_height(edit_.font);
+  const float height = std::max(rows, std::ceil(layout().rect().height())) + margin.top + margin.bottom;
+  const Rect rect = region_.next_rect({outer_width_, height});
+  region_.take(rect);
+  Response response = state_.respond({.id = id_,
+                                      .layer = region_.painter.layer(),
+                                      .rect = rect,
+                                      .clip = region_.painter.clip(),
+                                      .sense = is_live ? Sense::click_and_drag() : Sense::hover(),
+                                      .enabled = region_.enabled,
+                                      .takes_text = is_live});
+  if (is_live) response.cursor(CursorShape::Text);
+  if (edit_.frame) paint_frame(response);
+
+  const Rect inner{rect.min + Vec2{margin.left, margin.top}, rect.max - Vec2{margin.right, margin.bottom}};
+  if (is_live) take_pointer(response, place_text(inner));
+  const Vec2 origin = place_text(inner);
+  // Slanted letters and the cursor at either end reach a little beyond the text.
+  const Rect text_clip =
+      region_.painter.clip().intersect(inner.grown(std::min(2.f, std::min(margin.left, margin.right)), 0));
+  const Painter painter = region_.painter.with_clip(text_clip);
+  if (edit_.text.empty()) paint_hint(inner);
+  paint_text(painter, origin);
+  if (is_live && response.has_focus()) paint_cursor(painter, origin, response);
+
+  if (changed_) response.mark_changed();
+  response.describe(WidgetNode::TextEdit, edit_.hint.plain(), edit_.password ? std::string_view(shown_) : edit_.text);
+  if (is_live) state_.store.set(id_, TextEditState{selection_});
+  memory_.selection = selection_;
+
+  const LaidOutText::Piece piece = layout().piece_at(selection_.cursor);
+  for (auto& each : memory_.pieces) each.galley = nullptr;
+  return {response, piece.galley, origin + piece.pos, text_clip, selection_};
+}
+
+}
+
+TextEdit::Output TextEdit::place(Ui& ui) const {
+  return Field(ui, *this, id.value ? id : ui.region().next_widget_id()).show();
+}
+
+}

@@ -1,0 +1,253 @@
+#include <doctest/doctest.h>
+
+#include "toolkit/containers.h"
+#include "toolkit/testing.h"
+#include "toolkit/widgets.h"
+
+namespace toolkit::testing {
+
+namespace {
+
+constexpr Modifiers CTRL{.ctrl = true};
+constexpr Modifiers SHIFT{.shift = true};
+
+// A field that has the focus, alone on the screen.
+struct Typed {
+  explicit Typed(std::string start = "", bool multiline = false) : text(std::move(start)) {
+    edit.multiline = multiline;
+    harness.ctx().request_focus(edit.id);
+    frame();
+  }
+
+  void frame() {
+    platform = harness
+                   .frame([this](Context& ctx) {
+                     CentralPanel{.frame = Frame{}}.show(ctx, [this](Ui& ui) {
+                       output.emplace(edit.place(ui));
+                       lost_focus = output->response.lost_focus();
+                     });
+                   })
+                   .platform;
+  }
+  void key(Key key, Modifiers modifiers = {}) {
+    harness.key(key, modifiers);
+    frame();
+  }
+  void keys(Key each, int times, Modifiers modifiers = {}) {
+    for (; times > 0; --times) key(each, modifiers);
+  }
+  void type(std::string_view letters) {
+    harness.type(letters);
+    frame();
+  }
+  void event(Event event) {
+    harness.event(std::move(event));
+    frame();
+  }
+  // The middle of a row, at the left edge of a letter.
+  Vec2 at(size_t character) const {
+    return output->galley->caret_rect_at_char(character, true).moved(output->galley_pos).center();
+  }
+  CursorRange selection() const { return *output->selection; }
+
+  std::string text;
+  TextEdit edit{.text = text, .id = Id::of("field"), .width = 300};
+  Harness harness{{400, 300}};
+  std::optional<TextEdit::Output> output;
+  PlatformOutput platform;
+  bool lost_focus = false;
+};
+
+}
+
+TEST_CASE("letters come where the cursor is, words go as one") {
+  Typed field("one two");
+  field.type("!");
+  field.key(Key::ArrowLeft, CTRL);
+  field.type("and ");
+  CHECK(field.output->response.changed());
+  CHECK(field.text == "one and two!");
+  field.key(Key::Backspace, CTRL);
+  CHECK(field.text == "one two!");
+  field.key(Key::End);
+  field.keys(Key::ArrowLeft, 2, SHIFT);
+  field.type("x");
+  CHECK(field.text == "one twx");
+  field.key(Key::Home);
+  field.key(Key::Delete);
+  CHECK(field.text == "ne twx");
+}
+
+TEST_CASE("an emoji of many characters is passed and taken back as one") {
+  Typed field("a👩‍👧b");
+  field.key(Key::ArrowLeft);
+  field.key(Key::Backspace);
+  CHECK(field.text == "ab");
+}
+
+TEST_CASE("steps are taken back and done again") {
+  Typed field;
+  for (const char letter : std::string_view("hello")) field.type(std::string(1, letter));
+  field.harness.advance(2);
+  field.type(" you");
+  field.key(Key::Z, CTRL);
+  CHECK(field.text == "hello");
+  field.key(Key::Z, CTRL);
+  CHECK(field.text.empty());
+  field.key(Key::Y, CTRL);
+  field.key(Key::Z, {.ctrl = true, .shift = true});
+  CHECK(field.text == "hello you");
+
+  // What a screen inserted is a step too.
+  field.text = "hello 🙂 you";
+  field.frame();
+  field.key(Key::Z, CTRL);
+  CHECK(field.text == "hello you");
+}
+
+TEST_CASE("what is pasted fits the field") {
+  Typed field("ab");
+  field.edit.char_limit = 8;
+  field.key(Key::ArrowLeft);
+  field.event(event::Paste{"1\r\n2\n345678"});
+  CHECK(field.text == "a1 2 34b");
+
+  Typed page("", true);
+  page.event(event::Paste{"1\r\n2"});
+  CHECK(page.text == "1\n2");
+}
+
+TEST_CASE("Enter ends one line and breaks a longer text") {
+  Typed field("name");
+  field.key(Key::Enter);
+  CHECK(field.lost_focus);
+  CHECK(field.harness.ctx().input().key_pressed(Key::Enter));
+  CHECK(field.text == "name");
+
+  Typed page("name", true);
+  page.key(Key::Enter, SHIFT);
+  CHECK(page.text == "name\n");
+}
+
+TEST_CASE("copying, cutting, and what a password keeps to itself") {
+  Typed field("secret");
+  field.key(Key::A, CTRL);
+  field.event(event::Copy{});
+  CHECK(field.platform.copied_text == "secret");
+  field.edit.password = true;
+  field.event(event::Cut{});
+  CHECK(field.text == "secret");
+  CHECK(field.platform.copied_text.empty());
+  CHECK(field.harness.painted("••••••"));
+  CHECK_FALSE(field.harness.painted("secret"));
+}
+
+TEST_CASE("presses select by letters, words and paragraphs") {
+  Typed field("first line\nsecond line", true);
+  const auto press = [&](size_t character) {
+    field.harness.move(field.at(character));
+    field.harness.press();
+    field.frame();
+    field.harness.release();
+    field.frame();
+  };
+  press(8);
+  CHECK(field.selection() == CursorRange{8, 8});
+  press(8);
+  CHECK(field.selection() == CursorRange{6, 10});
+  press(8);
+  CHECK(field.selection() == CursorRange{0, 10});
+
+  field.harness.advance(1);
+  field.harness.move(field.at(2));
+  field.harness.press();
+  field.frame();
+  field.harness.move(field.at(14));
+  field.frame();
+  CHECK(field.selection() == CursorRange{2, 14});
+}
+
+TEST_CASE("Up and Down keep to their column") {
+  Typed field("a long first line\nab\nanother long line", true);
+  field.key(Key::ArrowUp);
+  field.key(Key::ArrowUp);
+  const size_t high = field.selection().cursor;
+  CHECK(high > 12);
+  field.keys(Key::ArrowDown, 2);
+  CHECK(field.selection().cursor == field.text.size());
+  field.keys(Key::ArrowUp, 3);
+  CHECK(field.selection().cursor == 0);
+}
+
+TEST_CASE("arrows go where they point in text of both directions") {
+  // On the screen: "ab" and then the three letters from right to left.
+  Typed field("ab אבג");
+  field.key(Key::Home);
+  std::vector<size_t> places;
+  std::vector<float> x;
+  for (int i = 0; i < 6; ++i) {
+    field.key(Key::ArrowRight);
+    places.push_back(field.selection().cursor);
+    x.push_back(field.at(places.back()).x);
+  }
+  CHECK(std::ranges::is_sorted(x));
+  CHECK(std::set(places.begin(), places.end()).size() == 6);
+  field.keys(Key::ArrowLeft, 6);
+  CHECK(field.selection().cursor == 0);
+}
+
+TEST_CASE("an input method's text stands at the cursor until it is settled") {
+  Typed field("ab");
+  field.key(Key::ArrowLeft);
+  field.event(event::ImePreedit{"に"});
+  field.event(event::ImePreedit{"にほ"});
+  CHECK(field.text == "aにほb");
+  CHECK(field.platform.ime);
+  field.event(event::ImeCommit{"日本"});
+  CHECK(field.text == "a日本b");
+  CHECK(field.selection() == CursorRange{3, 3});
+  field.key(Key::Z, CTRL);
+  CHECK(field.text == "ab");
+}
+
+TEST_CASE("a long line moves sideways to show the cursor") {
+  Typed field(std::string(200, 'm'));
+  const auto cursor_is_seen = [&] {
+    const Rect& clip = field.output->text_clip;
+    return field.at(field.selection().cursor).x >= clip.min.x && field.at(field.selection().cursor).x <= clip.max.x;
+  };
+  CHECK(cursor_is_seen());
+  CHECK(field.output->galley_pos.x < 0);
+  field.key(Key::Home);
+  CHECK(cursor_is_seen());
+  CHECK(field.output->galley_pos.x == 4);
+}
+
+TEST_CASE("a screen reads and writes the selection, and the text under it") {
+  Typed field("hello");
+  const Id id = field.edit.id;
+  CHECK(field.harness.ctx().data().get<TextEditState>(id)->selection == CursorRange{5, 5});
+  field.harness.ctx().data().set(id, TextEditState{CursorRange{0, 99}});
+  field.type("bye");
+  CHECK(field.text == "bye");
+  field.text = "goodbye";
+  field.type("!");
+  CHECK(field.text == "goodbye!");
+}
+
+TEST_CASE("a megabyte in one line or in many is typed into without a pause") {
+  std::string text;
+  while (text.size() < 1 << 20) text += "lorem ipsum ";
+  for (const bool multiline : {false, true}) {
+    Typed field(text, multiline);
+    const auto start = std::chrono::steady_clock::now();
+    for (int i = 0; i < 10; ++i) field.type("x");
+    CHECK(std::chrono::steady_clock::now() - start < std::chrono::milliseconds(500));
+    CHECK(field.text.ends_with("lorem ipsum xxxxxxxxxx"));
+    field.key(Key::Home, CTRL);
+    field.type("At the start: ");
+    CHECK(field.text.starts_with("At the start: lorem"));
+  }
+}
+
+}

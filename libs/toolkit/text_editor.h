@@ -1,0 +1,39 @@
+#pragma once
+
+#include <cstddef>
+#include <string>
+#include <string_view>
+
+#include "toolkit/text_history.h"
+
+namespace toolkit {
+
+// Places in a text are characters for screens and bytes for strings.
+size_t byte_of(std::string_view, size_t character);
+size_t character_of(std::string_view, size_t byte);
+
+// What keys do to a text and its selection. Knows nothing of where the letters are drawn.
+struct TextEditor {
+  std::string& text;
+  CursorRange& selection;
+  TextHistory& history;
+  double time = 0;
+  size_t limit = SIZE_MAX;  // in characters
+  bool one_line = false;
+  bool hides_words = false;  // of a password: all of it is one word
+
+  void insert(std::string_view, EditKind = EditKind::Other);  // in place of the selection, as much as fits
+  void erase(bool forward, bool word);                        // the selection, if there is one
+  void undo();
+  void redo();
+  std::string_view selected() const;
+
+  size_t beside(size_t character, bool forward, bool word) const;  // where a cursor goes from there
+  CursorRange word_at(size_t character) const;
+  CursorRange paragraph_at(size_t character) const;
+
+ private:
+  void replace(size_t from, size_t to, std::string_view with, EditKind);
+};
+
+}
