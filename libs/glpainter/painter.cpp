@@ -34,8 +34,7 @@ void check_for_gl_error(std::string_view when, std::source_location where = std:
   const char* name = "<unknown>";
   for (const auto& [known, text] : GL_ERRORS)
     if (known == code) name = text;
-  log::error("glpainter", "GL error, at {}:{} ({}): {} (0x{:X}).", where.file_name(), where.line(), when, name,
-                   code);
+  log::error("glpainter", "GL error, at {}:{} ({}): {} (0x{:X}).", where.file_name(), where.line(), when, name, code);
 }
 
 std::string gl_text(GLenum what) {
@@ -152,7 +151,7 @@ bool PainterState::prepare(const Batch& batch, const PaintedFrame& frame, bool d
   const Textures::Entry* texture = textures.find(batch.texture);
   if (!texture) {
     log::warn("glpainter::painter", "Failed to find texture {}({})",
-                    batch.texture.kind == TextureKey::User ? "User" : "Managed", batch.texture.id);
+              batch.texture.kind == TextureKey::User ? "User" : "Managed", batch.texture.id);
     return false;
   }
   glBindTexture(GL_TEXTURE_2D, texture->gl_name);
@@ -226,8 +225,8 @@ Painter::~Painter() = default;
 
 base::Result<std::unique_ptr<Painter>> Painter::create() {
   check_for_gl_error("before creating the painter");
-  log::debug("glpainter::painter", "\nopengl version: {}\nopengl renderer: {}\nopengl vendor: {}",
-                   gl_text(GL_VERSION), gl_text(GL_RENDERER), gl_text(GL_VENDOR));
+  log::debug("glpainter::painter", "\nopengl version: {}\nopengl renderer: {}\nopengl vendor: {}", gl_text(GL_VERSION),
+             gl_text(GL_RENDERER), gl_text(GL_VENDOR));
   const int version = epoxy_gl_version();
   ShaderSwitches switches{.context = {version / 10, version % 10, !epoxy_is_desktop_gl()}};
   if (version < 20) return std::unexpected(base::Error{"glpainter requires opengl 2.0+. "});
@@ -281,6 +280,11 @@ bool Painter::paint(const PaintedFrame& frame, const drawcore::TextureDelta& del
 
   for (const TextureKey key : delta.frees) state.textures.remove(key);
   return !change.nothing();
+}
+
+void Painter::update_textures(const drawcore::TextureDelta& delta) {
+  for (const auto& [key, upload] : delta.uploads) state_->textures.set(key, upload);
+  for (const TextureKey key : delta.frees) state_->textures.remove(key);
 }
 
 void Painter::show() {
