@@ -28,8 +28,9 @@ class Painter {
 
   // Uploads come before painting, frees after it. False: the picture is the same as before.
   bool paint(const PaintedFrame&, const drawcore::TextureDelta&);
-  void show();            // puts the picture into the window's buffer
-  void forget_picture();  // the next frame is painted whole
+  void update_textures(const drawcore::TextureDelta&);  // for a frame that nobody will see
+  void show();                                          // puts the picture into the window's buffer
+  void forget_picture();                                // the next frame is painted whole
 
   drawcore::TextureKey add_user_texture(uint32_t gl_name);  // takes it over
   drawcore::RgbaImage read_picture();
