@@ -1,10 +1,6 @@
 #include "ui/main_frame/toast_stack.h"
 
-#include <algorithm>
-#include <chrono>
-
 #include "app/toasts.h"
-#include "local/prefs/appearance.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "toolkit/containers.h"
@@ -17,11 +13,6 @@ namespace {
 
 constexpr Vec2 FROM_CORNER{-16, -96};
 constexpr float WIDTH = 360, GAP = 6;
-
-void drop_expired(std::vector<app::Toast>& toasts, std::chrono::seconds shown_for) {
-  const auto now = std::chrono::steady_clock::now();
-  std::erase_if(toasts, [&](const app::Toast& toast) { return now - toast.since >= shown_for; });
-}
 
 void draw_toast(Ui& ui, const app::Toast& toast) {
   const auto& colours = palette::current();
@@ -38,11 +29,9 @@ void draw_toast(Ui& ui, const app::Toast& toast) {
 }
 
 void draw(App& app, Context& ctx) {
-  auto& toasts = app.state<app::Toasts>().list;
-  drop_expired(toasts, std::chrono::seconds(std::clamp(app.state<prefs::Appearance>().toast_seconds, 5u, 60u)));
+  const auto& toasts = app.state<app::Toasts>().list;
   if (toasts.empty()) return;
 
-  ctx.request_redraw_after(1);  // an expired one is gone within a second
   const Area corner{
       .id = Id::of("toasts"), .order = Order::Tooltip, .anchor = {{RIGHT_BOTTOM, FROM_CORNER}}, .interactable = false};
   corner.show(ctx, [&](Ui& ui) {

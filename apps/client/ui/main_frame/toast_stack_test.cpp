@@ -1,15 +1,17 @@
-#include "ui/main_frame/toast_stack.h"
-
 #include <doctest/doctest.h>
 
+#include "app/frame.h"
 #include "app/toasts.h"
-#include "style/palette.h"
 #include "testing/client.h"
+#include "ui/main_frame/toast_stack.h"
 
 namespace {
 
 void draw(testing::Client& client) {
-  client.screen.frames(2, [&](toolkit::Context& ctx) { ui::toast_stack::draw(client.app, ctx); });
+  client.screen.frames(2, [&](toolkit::Context& ctx) {
+    app::drop_old_toasts(client.app, ctx);
+    ui::toast_stack::draw(client.app, ctx);
+  });
 }
 
 }
