@@ -1,5 +1,6 @@
 #include "glpainter/painter.h"
 
+#include <cmath>
 #include <optional>
 #include <source_location>
 #include <utility>
@@ -180,23 +181,23 @@ bool PainterState::prepare(const Batch& batch, const PaintedFrame& frame, bool d
 
 void PainterState::draw(const PaintedFrame& frame, const std::vector<Piece>& pieces,
                         const std::vector<PixelRect>& places) {
-  std::vector<Backdrop> backdrops;
-  const DrawList list = build_draw_list(frame.items, pieces, places, backdrops);
+  const auto byte = [&](int channel) { return uint8_t(std::lround(frame.clear_colour[size_t(channel)] * 255)); };
+  const bool whole = places.size() == 1 && places[0].area() == int64_t(frame.screen[0]) * frame.screen[1];
+  DrawOptions options{.pixels_per_point = frame.pixels_per_point};
+  if (!whole) options.background = {byte(0), byte(1), byte(2), 255};
+  const DrawList list = build_draw_list(frame.items, pieces, places, options);
   const auto [width, height] = frame.screen;
   const auto scissor = [&](const PixelRect& place) {
     glScissor(place.left, keeps_picture ? place.top : int(height) - place.bottom, place.width(), place.height());
   };
 
   glViewport(0, 0, GLsizei(width), GLsizei(height));
-  glEnable(GL_SCISSOR_TEST);
   glDisable(GL_CULL_FACE);
   glDisable(GL_DEPTH_TEST);
   glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
-  const auto& [red, green, blue, alpha] = frame.clear_colour;
-  glClearColor(red, green, blue, alpha);
-  for (const Backdrop& backdrop : backdrops) {
-    if (!backdrop.cleared) continue;
-    scissor(backdrop.place);
+  if (whole) {  // a part is cleared by painting over it: OpenGL may need a program of its own for that
+    glDisable(GL_SCISSOR_TEST);
+    glClearColor(frame.clear_colour[0], frame.clear_colour[1], frame.clear_colour[2], 1);
     glClear(GL_COLOR_BUFFER_BIT);
   }
   if (list.batches.empty()) return;
@@ -204,6 +205,7 @@ void PainterState::draw(const PaintedFrame& frame, const std::vector<Piece>& pie
   // Only text by subpixels needs to say for each channel how much of the background stays.
   const bool dual_source = drawcore::text_antialiasing != TextAntialiasing::Grayscale &&
                            has_dual_source(programs.common().dialect, programs.common().context);
+  glEnable(GL_SCISSOR_TEST);
   glEnable(GL_BLEND);
   glBlendEquation(GL_FUNC_ADD);
   glBlendFuncSeparate(GL_ONE, dual_source ? GL_ONE_MINUS_SRC1_COLOR : GL_ONE_MINUS_SRC_ALPHA, GL_ONE_MINUS_DST_ALPHA,
@@ -247,11 +249,10 @@ base::Result<std::unique_ptr<Painter>> Painter::create() {
 
   GLint side = 0;
   glGetIntegerv(GL_MAX_TEXTURE_SIZE, &side);
-  const TextureAbilities abilities{
-      .dialect = switches.dialect,
-      .max_side = uint32_t(side),
-      .srgb = switches.srgb_textures,
-      .one_channel = switches.context.at_least(switches.context.es ? 3 : 3, switches.context.es ? 0 : 3)};
+  const TextureAbilities abilities{.dialect = switches.dialect,
+                                   .max_side = uint32_t(side),
+                                   .srgb = switches.srgb_textures,
+                                   .one_channel = switches.context.at_least(3, switches.context.es ? 0 : 3)};
   std::unique_ptr<Painter> painter(new Painter);
   painter->state_ = std::make_unique<PainterState>(switches, abilities, version >= 30);
   painter->state_->max_texture_side = uint32_t(side);
@@ -266,8 +267,10 @@ uint32_t Painter::max_texture_side() const {
   return state_->max_texture_side;
 }
 
-bool Painter::paint(const PaintedFrame& frame, const drawcore::TextureDelta& delta) {
+bool Painter::paint(const PaintedFrame& wanted, const drawcore::TextureDelta& delta) {
   PainterState& state = *state_;
+  PaintedFrame frame = wanted;
+  for (uint32_t& side : frame.screen) side = std::min(side, state.max_texture_side);
   ++state.frame;
   for (const auto& [key, upload] : delta.uploads) state.textures.set(key, upload);
 
