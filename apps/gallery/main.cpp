@@ -2,6 +2,7 @@
 #include <charconv>
 #include <cstdio>
 #include <string_view>
+#include <vector>
 
 #include "media/emoji_images.h"
 #include "pages.h"
@@ -16,11 +17,12 @@ namespace {
 
 struct Options {
   std::string_view picture, page = gallery::PAGES[0].name;
+  std::vector<std::string_view> clicks;  // on what is called so, before the picture is taken
   float scale = 1;
   bool light = false;
 };
 
-constexpr char USAGE[] = "gallery --picture FILE [--page NAME] [--scale 2] [--light]\n"
+constexpr char USAGE[] = "gallery --picture FILE [--page NAME] [--scale 2] [--light] [--click LABEL]...\n"
                          "Pages: controls, choices, people, overlays, texts\n";
 
 const gallery::Page* find_page(std::string_view name) {
@@ -55,6 +57,8 @@ int main(int count, char** arguments) {
       options.picture = value;
     else if (name == "--page")
       options.page = value;
+    else if (name == "--click")
+      options.clicks.push_back(value);
     else if (name == "--scale")
       std::from_chars(value.data(), value.data() + value.size(), options.scale);
     else
@@ -66,6 +70,9 @@ int main(int count, char** arguments) {
 
   toolkit::testing::Harness screen({1280, 1000}, options.scale);
   prepare(screen.ctx(), options.light);
-  screen.frames(30, [&](toolkit::Context& ctx) { draw_page(ctx, *page); });
+  const auto draw = [&](toolkit::Context& ctx) { draw_page(ctx, *page); };
+  screen.frames(10, draw);
+  for (const std::string_view label : options.clicks) screen.click(label, draw);
+  screen.frames(30, draw);
   screen.save_picture(options.picture);
 }

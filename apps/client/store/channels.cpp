@@ -121,8 +121,8 @@ Snowflake put_thread(const Writer& writer, std::optional<Snowflake> guild, json:
 }
 
 void erase_channel(const Writer& writer, Snowflake id) {
-  if (const auto* threads = look_up(writer.index.threads, id))
-    for (const Snowflake thread : std::vector(*threads)) erase_channel(writer, thread);
+  if (const auto threads = writer.index.threads.extract(id))
+    for (const Snowflake thread : threads.mapped()) erase_channel(writer, thread);
   const auto place = writer->channels.find(id);
   if (place == writer->channels.end()) return;
 

@@ -1,6 +1,7 @@
 #include "ui/widgets/setting_rows.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "style/fonts.h"
 #include "style/palette.h"
@@ -16,20 +17,30 @@ namespace {
 constexpr float RIGHT_ROOM = 60;
 constexpr float BELOW = 12;
 
+struct WordsHeight {
+  float points = 0;
+};
+
 }
 
+// Both sides lie on the row's middle line. How high the words are shows only once they are drawn.
 Response setting_row(Ui& ui, const Caption& title, const Caption& hint, Body right) {
   const palette::Palette& colours = palette::current();
   const Response row = ui.with_layout(Layout::row_from_right(), [&](Ui& ui) {
+    auto& words = ui.data().get_or_insert<WordsHeight>(ui.id());
     ui.spacing() = {};
-    right(ui);
+    const float right_height = ui.scope(right).rect.height();
     ui.space(std::max(16.f, RIGHT_ROOM - (ui.max_rect().max.x - ui.cursor().x)));
     ui.column([&](Ui& ui) {
       ui.set_width(std::max(80.f, ui.available_width()));
+      ui.space(std::round(std::max(0.f, right_height - words.points) / 2));
+      const float top = ui.cursor().y;
       label(ui, title, fonts::medium(15), colours.header_primary);
-      if (hint.empty()) return;
-      ui.space(4);
-      label(ui, hint, fonts::plain(13), colours.text_muted);
+      if (!hint.empty()) {
+        ui.space(4);
+        label(ui, hint, fonts::plain(13), colours.text_muted);
+      }
+      words.points = ui.cursor().y - top;
     });
   });
   ui.space(BELOW);
