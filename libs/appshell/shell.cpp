@@ -98,6 +98,7 @@ class Shell {
     last_frame_ = steady_clock::now();
     clock_->frame_begins();
     shellglue::refresh_viewport_info(input_.window_info(), window_->handle(), input_.pixels_per_point());
+    if (shown_) input_.set_system_dark(desktop_look::prefers_dark());  // the first frame has no time for it
     const bool closing = input_.window_info().close_requested;
     toolkit::RawInput raw = input_.take_input();
     input_.window_info().close_requested = false;

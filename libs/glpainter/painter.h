@@ -13,7 +13,7 @@ namespace glpainter {
 struct PaintedFrame {
   drawcore::PixelSize screen{};
   float pixels_per_point = 1;
-  std::array<float, 4> clear_colour{};  // red, green, blue, alpha
+  std::array<float, 4> clear_colour{};  // red, green, blue; windows are opaque, so alpha counts for nothing
   std::span<const drawcore::ClipPrimitive> items;
 };
 

@@ -33,13 +33,6 @@ void set_maximised(SDL_Window* window, bool maximised) {
     SDL_RestoreWindow(window);
 }
 
-void drag(SDL_Window* window, bool started) {
-  if (started)
-    x11::release_button(window);
-  else
-    log::warn("shellglue", "the window manager took no drag");
-}
-
 }
 
 void apply_viewport_command(WindowInputState& input, SDL_Window* window, const WindowCommand& command) {
@@ -51,10 +44,10 @@ void apply_viewport_command(WindowInputState& input, SDL_Window* window, const W
   case WindowCommand::Visible:
     return command.flag ? SDL_ShowWindow(window) : SDL_HideWindow(window);
   case WindowCommand::StartDrag:
-    if (SDL_GetWindowFlags(window) & SDL_WINDOW_INPUT_FOCUS) drag(window, x11::start_move(window));
+    if (SDL_GetWindowFlags(window) & SDL_WINDOW_INPUT_FOCUS) x11::start_move(window);
     return;
   case WindowCommand::BeginResize:
-    return drag(window, x11::start_resize(window, command.edge));
+    return x11::start_resize(window, command.edge);
   case WindowCommand::OuterPosition:
     return SDL_SetWindowPosition(window, width, height);
   case WindowCommand::InnerSize:

@@ -9,6 +9,8 @@
 #include <X11/Xutil.h>
 #include <X11/keysym.h>
 
+#include "base/log.h"
+
 namespace shellglue::x11 {
 namespace {
 
@@ -30,16 +32,27 @@ const XEvent* x11_event(const SDL_Event& event) {
   return &event.syswm.msg->msg.x11.event;
 }
 
+// The window manager sees the button come up, SDL doesn't: it would ignore the next press.
+void release_button(const Native& on) {
+  XEvent event{};
+  event.xbutton.type = ButtonRelease;
+  event.xbutton.window = on.window;
+  event.xbutton.root = DefaultRootWindow(on.display);
+  event.xbutton.button = Button1;
+  event.xbutton.same_screen = 1;
+  XSendEvent(on.display, on.window, 0, ButtonReleaseMask, &event);
+}
+
 // _NET_WM_MOVERESIZE, from where the pointer is now.
-bool hand_over_pointer(SDL_Window* window, long direction) {
+void hand_over_pointer(SDL_Window* window, long direction) {
   const Native on = native(window);
-  if (!on) return false;
+  if (!on) return log::warn("shellglue", "the window can't be dragged here");
   const Window root = DefaultRootWindow(on.display);
   Window parent, child;
   int root_x = 0, root_y = 0, x = 0, y = 0;
   unsigned held = 0;
   XQueryPointer(on.display, on.window, &parent, &child, &root_x, &root_y, &x, &y, &held);
-  if (!(held & Button1Mask)) return false;  // it came up in the meantime: the window would stick to the pointer
+  if (!(held & Button1Mask)) return;  // it came up in the meantime: the window would stick to the pointer
 
   XUngrabPointer(on.display, CurrentTime);
   XEvent event{};
@@ -50,8 +63,8 @@ bool hand_over_pointer(SDL_Window* window, long direction) {
   const std::array<long, 5> words{root_x, root_y, direction, Button1, 1};
   std::ranges::copy(words, event.xclient.data.l);
   XSendEvent(on.display, root, 0, SubstructureRedirectMask | SubstructureNotifyMask, &event);
+  release_button(on);
   XFlush(on.display);
-  return true;
 }
 
 }
@@ -82,27 +95,14 @@ std::optional<bool> files_hovering(const SDL_Event& event) {
   return {};
 }
 
-bool start_move(SDL_Window* window) {
-  return hand_over_pointer(window, 8);
+void start_move(SDL_Window* window) {
+  hand_over_pointer(window, 8);
 }
 
-bool start_resize(SDL_Window* window, toolkit::ResizeEdge edge) {
+void start_resize(SDL_Window* window, toolkit::ResizeEdge edge) {
   // By the order of ResizeEdge: north, south, east, west, the corners.
   constexpr long DIRECTION[]{1, 5, 3, 7, 2, 4, 0, 6};
-  return hand_over_pointer(window, DIRECTION[size_t(edge)]);
-}
-
-void release_button(SDL_Window* window) {
-  const Native on = native(window);
-  if (!on) return;
-  XEvent event{};
-  event.xbutton.type = ButtonRelease;
-  event.xbutton.window = on.window;
-  event.xbutton.root = DefaultRootWindow(on.display);
-  event.xbutton.button = Button1;
-  event.xbutton.same_screen = 1;
-  XSendEvent(on.display, on.window, 0, ButtonReleaseMask, &event);
-  XFlush(on.display);
+  hand_over_pointer(window, DIRECTION[size_t(edge)]);
 }
 
 void keep_contents_on_resize(SDL_Window* window) {

@@ -17,9 +17,8 @@ std::optional<bool> right_alt_writes(uint64_t keysym);     // none: another key
 std::optional<bool> files_hovering(const SDL_Event&);      // none: not about dragged files
 
 // The window manager takes the pointer until the button comes up, which then nobody else sees.
-bool start_move(SDL_Window*);
-bool start_resize(SDL_Window*, toolkit::ResizeEdge);
-void release_button(SDL_Window*);  // tells SDL what it doesn't see
+void start_move(SDL_Window*);
+void start_resize(SDL_Window*, toolkit::ResizeEdge);
 
 // What is there stays until the next frame is painted: no flash of the background while resizing.
 void keep_contents_on_resize(SDL_Window*);
