@@ -61,10 +61,12 @@ void draw_tags(Ui& ui) {
   draw_name("Helper", {.bot = true}, {.text = "TEA"});
   draw_name("Verified helper", {.bot = true, .public_flags = 1 << 16}, {});
   draw_name("The service", {.system = true}, {});
-  User styled;
-  styled.display_name_styles =
-      discord::model::DisplayNameStyle{.font_id = 3, .effect_id = 2, .colors = {0xC979F2, 0xF590BE}};
-  draw_name("A styled name", styled, {});
+  for (uint32_t effect = 1; effect <= 8; ++effect) {
+    User styled;
+    styled.display_name_styles = discord::model::DisplayNameStyle{
+        .font_id = 2 + effect, .effect_id = effect, .colors = {0xC979F2, 0xF590BE, 0x5BC9E1}};
+    draw_name("A styled name " + std::to_string(effect), styled, {});
+  }
 }
 
 }

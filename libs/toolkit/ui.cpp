@@ -77,10 +77,16 @@ Vec2 Ui::cursor() const {
   return region_->cursor;
 }
 
-// A wrapping row has a whole line for what doesn't fit into this one.
+// A wrapping row has a whole line for what doesn't fit into this one. Where contents scroll, room has no end: there one
+// viewport of it counts, so that what fills the width stays finite.
 Vec2 Ui::available() const {
   const Rect room = region_->room();
-  return {region_->layout.wrap ? region_->max.width() : room.width(), room.height()};
+  const Vec2 size{region_->layout.wrap ? region_->max.width() : room.width(), room.height()};
+  if (std::isfinite(size.x) && std::isfinite(size.y)) return size;
+  const Vec2 viewport = clip_rect().intersect(ctx().screen_rect()).size();
+  const Vec2 rest = viewport - (region_->cursor - region_->max.min);
+  return {std::isfinite(size.x) ? size.x : std::max(0.f, rest.x),
+          std::isfinite(size.y) ? size.y : std::max(0.f, rest.y)};
 }
 float Ui::available_width() const {
   return available().x;

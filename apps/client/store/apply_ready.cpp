@@ -40,7 +40,7 @@ void start_anew(const Writer& writer) {
   index.unnamed = std::move(writer.index.unnamed);
   index.someone = std::move(writer.index.someone);
   index.newest_when_requested = std::move(writer.index.newest_when_requested);
-  *writer.operator->() = std::move(fresh);
+  *writer = std::move(fresh);
   writer.index = std::move(index);
 }
 

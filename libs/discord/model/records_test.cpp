@@ -137,6 +137,21 @@ TEST_CASE("a guild's lists may come as text, and an update changes only what it 
   CHECK(has_feature(guild, "A"));
 }
 
+TEST_CASE("a part of a message in a form we don't know costs only itself") {
+  const auto text_of = [](std::string_view text) {
+    json::Reader reader(text);
+    Message message;
+    return read_leniently(reader, message) ? message.content + std::to_string(message.embeds.size()) : "none";
+  };
+  CHECK(
+      text_of(
+          R"({"id": "1", "author": {"id": "2"}, "content": "hi", "embeds": [{"color": "red"}], "components": null})") ==
+      "hi0");
+  CHECK(text_of(R"({"id": "1", "author": {"id": "2"}, "embeds": [{}], "flags": -1, "content": "hi"})") == "hi1");
+  CHECK(text_of(R"({"id": "1", "author": null, "content": "hi"})") == "none");
+  CHECK(text_of("7") == "none");
+}
+
 TEST_CASE("an edited message keeps what the edit doesn't name") {
   auto message = *json::parse_as<Message>(MESSAGE);
   json::Reader update(

@@ -67,9 +67,4 @@ void bot_tag(Ui& ui, const User& user) {
   paint_bot_tag(ui, {rect.min.x, rect.center().y}, user);
 }
 
-Rect paint_person_name(Ui& ui, Vec2 left_center, std::string_view name, const FontSpec& font, const User&,
-                       Colour colour) {
-  return paint_line(ui, left_center, name, font, colour);
-}
-
 }
