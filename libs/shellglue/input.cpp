@@ -86,8 +86,7 @@ EventOutcome WindowInputState::translate_window_event(const SDL_Event& event) {
   const auto of_pointer = [this] { return EventOutcome{true, ctx_.wants_pointer()}; };
   switch (event.type) {
   case SDL_SYSWMEVENT:
-    system_event(event);
-    return {};
+    return {.redraw = system_event(event)};
   case SDL_KEYDOWN:
   case SDL_KEYUP:
     key(event);
@@ -110,8 +109,7 @@ EventOutcome WindowInputState::translate_window_event(const SDL_Event& event) {
     if (const auto button = button_of(event.button.button)) pointer_button(*button, event.button.state == SDL_PRESSED);
     return of_pointer();
   case SDL_MOUSEWHEEL:
-    // The toolkit counts towards the start of the content.
-    input_.events.push_back(event::Wheel{true, {0 - event.wheel.preciseX, event.wheel.preciseY}, input_.modifiers});
+    if (!smooth_scroll_.repeats_last()) wheel({event.wheel.preciseX, event.wheel.preciseY});
     return of_pointer();
   case SDL_FINGERDOWN:
   case SDL_FINGERMOTION:
@@ -126,23 +124,23 @@ EventOutcome WindowInputState::translate_window_event(const SDL_Event& event) {
     dropped(event);
     return {true, false};
   case SDL_WINDOWEVENT:
-    break;
+    window_changed(event.window.event);
+    return {true, false};
   default:
     return {};
   }
-  switch (event.window.event) {
-  case SDL_WINDOWEVENT_FOCUS_GAINED:
-  case SDL_WINDOWEVENT_FOCUS_LOST:
-    input_.focused = event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED;
+}
+
+void WindowInputState::window_changed(uint8_t what) {
+  if (what == SDL_WINDOWEVENT_FOCUS_GAINED || what == SDL_WINDOWEVENT_FOCUS_LOST) {
+    input_.modifiers = modifiers_of(uint16_t(SDL_GetModState()), right_alt_writes_);
+    input_.focused = what == SDL_WINDOWEVENT_FOCUS_GAINED;
     input_.events.push_back(event::WindowFocus{input_.focused});
-    return {true, false};
-  case SDL_WINDOWEVENT_LEAVE:
+  }
+  if (what == SDL_WINDOWEVENT_LEAVE) {
     pointer_.reset();
     cursor_.reset();
     input_.events.push_back(event::PointerGone{});
-    return {true, false};
-  default:
-    return {true, false};
   }
 }
 
@@ -207,6 +205,11 @@ void WindowInputState::pointer_button(PointerButton button, bool pressed) {
   if (pointer_) input_.events.push_back(event::PointerPress{*pointer_, button, pressed, input_.modifiers});
 }
 
+// Notches to the right and up; the toolkit counts towards the start of the content.
+void WindowInputState::wheel(Vec2 notches) {
+  input_.events.push_back(event::Wheel{true, {0 - notches.x, notches.y}, input_.modifiers});
+}
+
 // The first finger moves the pointer too.
 void WindowInputState::touch(const SDL_Event& event) {
   const SDL_TouchFingerEvent& finger = event.tfinger;
@@ -231,7 +234,7 @@ void WindowInputState::touch(const SDL_Event& event) {
   input_.events.push_back(event::PointerGone{});
 }
 
-void WindowInputState::system_event(const SDL_Event& event) {
+bool WindowInputState::system_event(const SDL_Event& event) {
   if (const auto keysym = x11::pressed_keysym(event)) {
     keysym_ = *keysym;
     if (const auto writes = x11::right_alt_writes(*keysym)) right_alt_writes_ = *writes;
@@ -239,7 +242,12 @@ void WindowInputState::system_event(const SDL_Event& event) {
   if (const auto hovering = x11::files_hovering(event)) {
     input_.hovered_files.clear();
     if (*hovering) input_.hovered_files.emplace_back();
+    return true;
   }
+  const auto notches = smooth_scroll_.translate(event);
+  if (!notches || !pointer_) return false;  // it turns over somebody else's window
+  wheel(*notches);
+  return true;
 }
 
 void WindowInputState::dropped(const SDL_Event& event) {

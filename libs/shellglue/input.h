@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "shellglue/clipboard.h"
+#include "shellglue/smooth_scroll.h"
 #include "toolkit/context.h"
 
 union SDL_Event;
@@ -34,13 +35,15 @@ class WindowInputState {
   toolkit::WindowInfo& window_info() { return input_.window; }
 
  private:
+  void window_changed(uint8_t what);
   void key(const SDL_Event&);
   void text(const SDL_Event&);
   void composition(const SDL_Event&);
   void pointer_moved(float x, float y);
   void pointer_button(toolkit::PointerButton, bool pressed);
   void touch(const SDL_Event&);
-  void system_event(const SDL_Event&);
+  void wheel(toolkit::Vec2 notches);
+  bool system_event(const SDL_Event&);
   void dropped(const SDL_Event&);
   bool open_composition();
   void close_composition();
@@ -53,6 +56,7 @@ class WindowInputState {
   std::chrono::steady_clock::time_point start_ = std::chrono::steady_clock::now();
   toolkit::RawInput input_;
   SystemClipboard clipboard_;
+  SmoothScroll smooth_scroll_;
   float window_scale_ = 1;
   std::optional<toolkit::Vec2> pointer_;
   std::optional<int64_t> pointer_touch_;
