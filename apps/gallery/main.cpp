@@ -117,6 +117,7 @@ int main(int count, char** arguments) {
   const auto draw = [&](toolkit::Context& ctx) { draw_page(ctx, *page); };
   screen.frames(10, draw);
   for (const std::string_view label : options.clicks) screen.click(label, draw);
-  screen.frames(30, draw);
+  // Labels ask for their emoji while they are painted, and show them in the next frame.
+  for (int i = 0; i < 30; ++i) screen.ctx().tessellate(screen.frame(draw));
   screen.save_picture(options.picture);
 }
