@@ -2,13 +2,25 @@
 
 #include <initializer_list>
 
+#include "ui/group_dm/leave_dialog.h"
+#include "ui/guild_menu/notification_items.h"
+#include "ui/guild_menu/server_menu.h"
 #include "ui/main_frame/toast_stack.h"
+#include "ui/sidebar/channel_menu.h"
+#include "ui/sidebar/dm_menu.h"
+#include "ui/sidebar/server_header_menu.h"
 
 namespace ui {
 namespace {
 
 // The popouts, menus and dialogs above the panels, in the order in which they are drawn.
 constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
+    server_header_menu::draw,
+    guild_menu::draw,
+    channel_menu::draw,
+    dm_menu::draw,
+    group_dm::draw_leave_dialog,
+    guild_menu::save_collapsed,
     toast_stack::draw,
 };
 
