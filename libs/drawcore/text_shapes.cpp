@@ -4,10 +4,12 @@
 #include <cmath>
 #include <string>
 
+#include "base/log.h"
+#include "base/text/utf8.h"
 #include "drawcore/paths.h"
 #include "drawcore/text/emoji_cluster.h"
 #include "drawcore/text/galley.h"
-#include "drawcore/text/row_mesh.h"
+#include "drawcore/text/layout/row_mesh.h"
 
 namespace drawcore::tessellator {
 namespace {
@@ -107,17 +109,6 @@ class TextPlacer {
   const Vec2 texel_;
 };
 
-void append_utf8(std::string& text, char32_t c) {
-  if (c < 0x80) {
-    text += char(c);
-    return;
-  }
-  const int rest = c < 0x800 ? 1 : c < 0x10000 ? 2 : 3;
-  constexpr uint8_t LEAD[] = {0, 0xC0, 0xE0, 0xF0};
-  text += char(LEAD[rest] | c >> (6 * rest));
-  for (int shift = 6 * (rest - 1); shift >= 0; shift -= 6) text += char(0x80 | ((c >> shift) & 0x3F));
-}
-
 class EmojiFinder {
  public:
   EmojiFinder(const shape::TextSpec& text, const TextTarget& target)
@@ -150,7 +141,7 @@ class EmojiFinder {
     const float alpha = float(alpha_of(glyph)) * std::min(text_.opacity, 1.f);
     if (!target_.clip.intersects(rect) || alpha <= 0) return;
     utf8_.clear();
-    for (const char32_t c : cluster) append_utf8(utf8_, c);
+    for (const char32_t c : cluster) ::text::append_utf8(utf8_, c);
     if (const auto texture = emoji_images()->texture_for(utf8_)) {
       const auto grey = uint8_t(alpha + 0.5f);
       quads.push_back({*texture, rect, {grey, grey, grey, grey}});
@@ -175,6 +166,10 @@ class EmojiFinder {
 void tessellate_text(const shape::TextSpec& text, const TextTarget& target, Mesh& out) {
   if (!is_drawn(text)) return;
   const Galley& galley = *text.galley;
+  if (galley.pixels_per_point != target.pixels_per_point)
+    log::warn("drawcore::tessellator",
+              "drawcore: WARNING: pixels_per_point (dpi scale) have changed between text layout and tessellation. You "
+              "must recreate your text shapes if pixels_per_point changes.");
   const TextPlacer placer(text, target);
   for (const Row& row : galley.rows) {
     if (galley.meshed)

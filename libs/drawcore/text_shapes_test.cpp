@@ -54,9 +54,9 @@ TEST_CASE_FIXTURE(ShapesFixture, "of a very long line only what is seen becomes 
 
 TEST_CASE_FIXTURE(ShapesFixture, "emoji are pictures in the room that the text leaves them") {
   install_emoji_images(std::make_shared<AnyImage>());
-  const auto galley = fonts.layout_unwrapped("a👍🏽b🇩🇪", {20}, RED);
+  const auto galley = fonts.layout_unwrapped("a👍🏽b🇩🇪c❤\uFE0F1\uFE0F\u20E3", {20}, RED);
   const auto quads = tessellator::collect_emoji_quads({.galley = galley, .opacity = 0.5f}, target);
-  REQUIRE(quads.size() == 2);
+  REQUIRE(quads.size() == 4);
   CHECK(quads[0].texture.id == 8);  // the thumb and its tone, in UTF-8
   CHECK(quads[0].rect.width() == doctest::Approx(23));
   CHECK(quads[0].colour == Colour{128, 128, 128, 128});

@@ -37,13 +37,11 @@ bool Context::wants_keyboard() const {
 }
 
 bool Context::wants_pointer() const {
-  const auto& under = state_->under_pointer;
-  return uses_pointer() || under.click.value || under.drag.value || (under.layer && under.layer != PANEL_LAYER);
+  return uses_pointer() || state_->pointer.meets_anything();
 }
 
 bool Context::uses_pointer() const {
-  return std::ranges::any_of(state_->presses,
-                             [](const Press& press) { return press.on.click.value || press.on.drag.value; });
+  return state_->pointer.is_used();
 }
 
 void Context::request_redraw(std::source_location cause) const {
@@ -73,7 +71,7 @@ uint64_t Context::frame_nr() const {
 }
 
 const std::vector<std::source_location>& Context::redraw_causes() const {
-  return state_->redraws.causes;
+  return state_->redraws.causes();
 }
 
 Rect Context::screen_rect() const {
@@ -144,50 +142,48 @@ void Context::set_cursor(CursorShape shape) {
 
 void Context::send(WindowCommand command) {
   // While the window is moved, its manager keeps the pointer: the release never comes here.
-  if (command.kind == WindowCommand::StartDrag || command.kind == WindowCommand::BeginResize) state_->forget_presses();
+  if (command.kind == WindowCommand::StartDrag || command.kind == WindowCommand::BeginResize)
+    state_->pointer.forget_presses();
   state_->commands.push_back(std::move(command));
 }
 
 std::optional<Id> Context::focused() const {
-  const Id id = state_->focus.id;
+  const Id id = state_->focus.id();
   return id.value ? std::optional(id) : std::nullopt;
 }
 
 bool Context::has_focus(Id id) const {
-  return id.value && state_->focus.id == id;
+  return id.value && state_->focus.id() == id;
 }
 
 void Context::request_focus(Id id) {
-  state_->set_focus(id);
+  state_->focus.set(id);
 }
 
 void Context::surrender_focus(Id id) {
-  if (has_focus(id)) state_->set_focus({});
+  if (has_focus(id)) state_->focus.set({});
 }
 
 bool Context::popup_open(Id id) const {
-  if (!id.value || state_->popup != id) return false;
-  state_->popup_has_owner = true;
-  state_->popup_frames_missing = 0;
+  if (!id.value || state_->popup.id != id) return false;
+  state_->popup = {.id = id, .has_owner = true};
   return true;
 }
 
 bool Context::any_popup_open() const {
-  return state_->popup.value;
+  return state_->popup.id.value;
 }
 
 void Context::open_popup(Id id) {
-  state_->popup = id;
-  state_->popup_has_owner = false;
-  state_->popup_frames_missing = 0;
+  state_->popup = {.id = id};
 }
 
 void Context::toggle_popup(Id id) {
-  open_popup(state_->popup == id ? Id{} : id);
+  open_popup(state_->popup.id == id ? Id{} : id);
 }
 
 void Context::close_popup() {
-  open_popup({});
+  state_->popup = {};
 }
 
 std::optional<Response> Context::last_response(Id id) const {
@@ -214,43 +210,38 @@ float Context::animate_bool(Id id, bool target, std::optional<double> seconds) {
 
 std::vector<LayerId> Context::layer_order() const {
   std::vector<LayerId> ids;
-  for (const Layer* layer : state_->paint_order()) ids.push_back(layer->id);
+  for (const Layer* layer : state_->layers.in_paint_order()) ids.push_back(layer->id);
   return ids;
 }
 
 bool Context::layer_visible(LayerId id, bool this_pass, bool last_pass) const {
-  const Layer* layer = state_->find_layer(id);
+  const Layer* layer = state_->layers.find(id);
   return layer && ((this_pass && layer->shown) || (last_pass && layer->shown_before));
 }
 
 std::optional<Rect> Context::area_rect(Id id) const {
-  for (const auto& layer : state_->layers)
-    if (layer->id.id == id && layer->has_area && layer->measured) return layer->rect;
-  return {};
+  return state_->layers.area_rect(id);
 }
 
 std::optional<LayerId> Context::layer_at(Vec2 pos) const {
-  if (const Layer* area = state_->layer_at(pos)) return area->id;
-  return screen_rect().contains(pos) ? std::optional(PANEL_LAYER) : std::nullopt;
+  const LayerId layer = state_->layers.touched_at(pos);
+  return layer != PANEL_LAYER || screen_rect().contains(pos) ? std::optional(layer) : std::nullopt;
 }
 
 void Context::move_to_top(LayerId id) {
-  state_->move_to_top(state_->layer(id));
+  state_->layers.raise(id);
 }
 
 void Context::set_sublayer(LayerId parent, LayerId child) {
-  Layer& layer = state_->layer(child);
-  layer.parent = parent;
-  layer.parent_pass = frame_nr();
-  state_->order_is_old = true;
+  state_->layers.put_above(parent, child);
 }
 
 void Context::transform_layer(LayerId id, LayerTransform transform) {
-  state_->layer(id).transform = transform;
+  state_->layers.at(id).transform = transform;
 }
 
 bool Context::layer_transformed(LayerId id) const {
-  const Layer* layer = state_->find_layer(id);
+  const Layer* layer = state_->layers.find(id);
   return layer && layer->transform;
 }
 
@@ -259,7 +250,7 @@ Painter Context::painter(LayerId layer, Rect clip) {
 }
 
 std::vector<drawcore::ClipShape>& Context::paint_list(LayerId id) {
-  return state_->layer(id).shapes;
+  return state_->layers.at(id).shapes;
 }
 
 std::string Context::save_memory() const {

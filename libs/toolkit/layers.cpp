@@ -1,8 +1,7 @@
+#include "toolkit/layers.h"
+
 #include <algorithm>
 
-#include "toolkit/inside.h"
-
-// Which layers there are, in what order they are painted, and which one the pointer meets.
 namespace toolkit {
 
 namespace {
@@ -14,7 +13,7 @@ bool has_parent(const Layer& layer) {
   return layer.parent && layer.parent_pass >= layer.shown_pass;
 }
 
-// Moves `layer` to the end of `order`, then what is to lie directly above it.
+// The layer comes next in `order`, then what is to lie directly above it.
 void place(Layer* layer, std::vector<Layer*>& children, std::vector<Layer*>& order) {
   order.push_back(layer);
   for (size_t i = 0; i < children.size(); ++i) {
@@ -31,24 +30,30 @@ Rect transformed(const Rect& rect, const LayerTransform& transform) {
 
 }
 
-const Layer* ContextState::find_layer(LayerId id) const {
-  const auto found = std::ranges::find(layers, id, [](const auto& layer) { return layer->id; });
-  return found == layers.end() ? nullptr : found->get();
+const Layer* Layers::find(LayerId id) const {
+  const auto found = std::ranges::find(layers_, id, [](const auto& layer) { return layer->id; });
+  return found == layers_.end() ? nullptr : found->get();
 }
 
-Layer& ContextState::layer(LayerId id) {
-  if (const Layer* known = find_layer(id)) return const_cast<Layer&>(*known);
-  layers.push_back(std::make_unique<Layer>(Layer{.id = id}));
-  order_is_old = true;
-  return *layers.back();
+Layer& Layers::at(LayerId id) {
+  if (const Layer* known = find(id)) return const_cast<Layer&>(*known);
+  layers_.push_back(std::make_unique<Layer>(Layer{.id = id}));
+  order_is_old_ = true;
+  return *layers_.back();
 }
 
-const std::vector<Layer*>& ContextState::paint_order() {
-  if (!order_is_old) return order;
-  order_is_old = false;
+std::optional<Rect> Layers::area_rect(Id id) const {
+  for (const auto& layer : layers_)
+    if (layer->id.id == id && layer->has_area && layer->measured) return layer->rect;
+  return {};
+}
+
+const std::vector<Layer*>& Layers::in_paint_order() {
+  if (!order_is_old_) return order_;
+  order_is_old_ = false;
   const auto rank = [](const Layer* layer) { return std::pair(layer->id.order, layer->has_area); };
   std::vector<Layer*> roots, children;
-  for (const auto& each : layers) {
+  for (const auto& each : layers_) {
     Layer* layer = each.get();
     if (has_parent(*layer))
       children.push_back(layer);
@@ -56,82 +61,82 @@ const std::vector<Layer*>& ContextState::paint_order() {
       roots.insert(std::ranges::upper_bound(roots, rank(layer), {}, rank), layer);
   }
 
-  order.clear();
-  for (Layer* root : roots) place(root, children, order);
+  order_.clear();
+  for (Layer* root : roots) place(root, children, order_);
   // Parents that are gone or lie above each other in a ring.
   for (Layer* child : children)
-    if (child) order.push_back(child);
-  return order;
+    if (child) order_.push_back(child);
+  return order_;
 }
 
-const Layer* ContextState::layer_at(Vec2 pos) const {
-  for (auto it = order.rbegin(); it != order.rend(); ++it) {
+LayerId Layers::touched_at(Vec2 pos) const {
+  for (auto it = order_.rbegin(); it != order_.rend(); ++it) {
     const Layer& layer = **it;
     if (!layer.has_area || !layer.shown_before || !layer.interactable || !layer.measured) continue;
-    if (layer.rect.contains(inside_layer(layer.id, pos))) return &layer;
+    if (layer.rect.contains(inside(layer.id, pos))) return layer.id;
   }
-  return nullptr;
+  return PANEL_LAYER;
 }
 
-Vec2 ContextState::inside_layer(const std::optional<LayerId>& id, Vec2 pos) const {
-  if (!any_transform) return pos;
-  for (const auto& layer : layers)
-    if (layer->id == id && layer->transform_before)
-      return (pos - layer->transform_before->translation) / layer->transform_before->scale;
-  return pos;
+Vec2 Layers::inside(LayerId id, Vec2 pos) const {
+  const Layer* layer = any_transform_ ? find(id) : nullptr;
+  if (!layer || !layer->transform_before) return pos;
+  return (pos - layer->transform_before->translation) / layer->transform_before->scale;
 }
 
-void ContextState::begin_layers() {
-  any_transform = false;
-  for (auto& layer : layers) {
-    layer->shown_before = std::exchange(layer->shown, false);
-    layer->transform_before = std::exchange(layer->transform, {});
-    any_transform |= layer->transform_before.has_value();
-    layer->shapes.clear();
-  }
-  if (layers.size() > MANY_LAYERS) {
-    const auto forgotten = [this](const auto& layer) {
-      return layer->has_area && layer->shown_pass + FORGOTTEN_AFTER_PASSES < pass;
-    };
-    if (std::erase_if(layers, forgotten) > 0) order_is_old = true;
-  }
-  paint_order();
-}
-
-Layer& ContextState::begin_area(LayerId id, bool interactable) {
-  Layer& area = layer(id);
+Layer& Layers::begin_area(LayerId id, bool interactable) {
+  Layer& area = at(id);
   if (!area.shown) {
     area.sizing = !area.shown_before;
-    if (area.sizing) move_to_top(area);
+    if (area.sizing) raise(id);
   }
   area.has_area = area.shown = true;
   area.interactable = interactable;
-  area.shown_pass = pass;
-  order_is_old = true;
+  area.shown_pass = pass_;
+  order_is_old_ = true;
   return area;
 }
 
-void ContextState::end_area(LayerId id, Rect rect) {
-  Layer& area = layer(id);
-  area.rect = rect;
-  area.measured = true;
-  if (area.sizing) context->request_discard("an area was measured");
+void Layers::raise(LayerId id) {
+  const Layer* layer = &at(id);
+  const auto found = std::ranges::find(layers_, layer, [](const auto& each) { return each.get(); });
+  if (found + 1 == layers_.end()) return;
+  std::rotate(found, found + 1, layers_.end());
+  order_is_old_ = true;
 }
 
-void ContextState::move_to_top(Layer& layer) {
-  const auto found = std::ranges::find(layers, &layer, [](const auto& each) { return each.get(); });
-  if (found + 1 == layers.end()) return;
-  std::rotate(found, found + 1, layers.end());
-  order_is_old = true;
+void Layers::put_above(LayerId parent, LayerId child) {
+  Layer& layer = at(child);
+  layer.parent = parent;
+  layer.parent_pass = pass_;
+  order_is_old_ = true;
 }
 
-std::vector<drawcore::ClipShape> ContextState::take_shapes() {
+void Layers::begin_pass(uint64_t pass) {
+  pass_ = pass;
+  any_transform_ = false;
+  for (auto& layer : layers_) {
+    layer->shown_before = std::exchange(layer->shown, false);
+    layer->transform_before = std::exchange(layer->transform, {});
+    any_transform_ |= layer->transform_before.has_value();
+    layer->shapes.clear();
+  }
+  if (layers_.size() > MANY_LAYERS) {
+    const auto forgotten = [pass](const auto& layer) {
+      return layer->has_area && layer->shown_pass + FORGOTTEN_AFTER_PASSES < pass;
+    };
+    if (std::erase_if(layers_, forgotten) > 0) order_is_old_ = true;
+  }
+  in_paint_order();
+}
+
+std::vector<drawcore::ClipShape> Layers::take_shapes() {
   size_t count = 0;
-  for (const Layer* layer : paint_order()) count += layer->shapes.size();
+  for (const Layer* layer : in_paint_order()) count += layer->shapes.size();
   std::vector<drawcore::ClipShape> shapes;
   shapes.reserve(count);
-  painted_layers.clear();
-  for (Layer* layer : order) {
+  painted_.clear();
+  for (Layer* layer : order_) {
     if (layer->transform)
       for (auto& [clip, shape] : layer->shapes) {
         clip = transformed(clip, *layer->transform);
@@ -139,7 +144,7 @@ std::vector<drawcore::ClipShape> ContextState::take_shapes() {
       }
     std::ranges::move(layer->shapes, std::back_inserter(shapes));
     layer->shapes.clear();
-    painted_layers.emplace_back(layer->id, shapes.size());
+    painted_.emplace_back(layer->id, shapes.size());
   }
   return shapes;
 }

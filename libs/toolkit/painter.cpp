@@ -59,7 +59,7 @@ void multiply_opacity(Shape& shape, float by) {
 }
 
 Painter::Painter(ContextState& state, LayerId layer, const Rect& clip)
-    : state_(&state), target_(&state.layer(layer)), layer_(layer), clip_(clip) {}
+    : state_(&state), target_(&state.layers.at(layer)), layer_(layer), clip_(clip) {}
 
 Painter Painter::with_clip(Rect clip) const {
   Painter other = *this;

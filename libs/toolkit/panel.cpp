@@ -84,9 +84,7 @@ float distance_from_outside(const Rect& room, Panel::Side side, Vec2 pos) {
 
 // Also in the pass in which it was let go.
 bool is_dragged(const ContextState& state, Id handle) {
-  return std::ranges::any_of(state.presses,
-                             [&](const Press& press) { return press.held && press.on.drag == handle; }) ||
-         std::ranges::any_of(state.happenings, [&](const auto& happening) { return happening.id == handle; });
+  return state.pointer.drags(handle);
 }
 
 Frame plain_frame(const Region& parent, Margin margin) {

@@ -1,7 +1,8 @@
+#include "toolkit/redraws.h"
+
 #include <algorithm>
 #include <chrono>
-
-#include "toolkit/inside.h"
+#include <string_view>
 
 namespace toolkit {
 
@@ -46,10 +47,10 @@ void RedrawRequests::begin_frame(double time) {
   frame_thread_ = std::this_thread::get_id();
   time_ = time;
   clock_offset_ = time - steady_seconds();
-  causes.clear();
+  causes_.clear();
   std::erase_if(requests_, [&](const Request& request) {
     if (request.due > time + SLACK) return false;
-    causes.push_back(request.cause);
+    causes_.push_back(request.cause);
     return true;
   });
 }

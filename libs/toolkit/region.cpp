@@ -25,7 +25,7 @@ Region::Region(ContextState& state, Id id, LayerId layer, const Rect& clip, cons
       cursor(start()),
       style(state.style),
       painter(state, layer, clip),
-      sizing(state.layer(layer).sizing) {}
+      sizing(state.layers.at(layer).sizing) {}
 
 Region::Region(Region& parent, Id id, const Rect& max, Layout layout)
     : state(parent.state),
@@ -109,6 +109,7 @@ Rect Region::next_rect(Vec2 size) {
 void Region::take(const Rect& rect) {
   use(rect);
   line_empty = false;
+  tallest = std::max(tallest, rect.height());
   switch (layout.direction) {
   case Direction::LeftToRight:
     cursor.x = rect.max.x + style->item_spacing.x;

@@ -13,14 +13,13 @@ constexpr float TOOLTIP_GAP = 4;
 // After the pointer has rested on the widget; from then on as long as it stays there.
 bool tooltip_is_due(ContextState& state, const Response& response) {
   if (!response.hovered() || state.input.pointer.any_down()) return false;
-  const bool stays = state.tooltip_owner == response.id && state.tooltip_pass + 2 >= state.pass;
+  const bool stays = state.tooltip.widget == response.id && state.tooltip.pass + 2 >= state.pass;
   const double rested = state.input.time - state.input.pointer.still_since;
   if (!stays && rested < state.style->tooltip_delay) {
     state.context->request_redraw_after(state.style->tooltip_delay - rested);
     return false;
   }
-  state.tooltip_owner = response.id;
-  state.tooltip_pass = state.pass;
+  state.tooltip = {response.id, state.pass};
   return true;
 }
 
@@ -124,19 +123,19 @@ bool Response::has_focus() const {
 }
 
 bool Response::gained_focus() const {
-  return state_ && state_->hears_gain(id);
+  return state_ && state_->focus.hears_gain(id);
 }
 
 bool Response::lost_focus() const {
-  return state_ && state_->hears_loss(id);
+  return state_ && state_->focus.hears_loss(id);
 }
 
 void Response::request_focus() const {
-  if (state_) state_->set_focus(id);
+  if (state_) state_->focus.set(id);
 }
 
 void Response::surrender_focus() const {
-  if (has_focus()) state_->set_focus({});
+  if (has_focus()) state_->focus.set({});
 }
 
 Response Response::interact(Sense more) const {

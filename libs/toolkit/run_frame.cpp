@@ -16,20 +16,29 @@ drawcore::AlphaImage white_texel() {
   return {.width = 1, .height = 1, .texels = {255}};
 }
 
+// Which keys are held, and which presses only repeat.
+void follow_keys(InputState& input) {
+  for (Event& event : input.events) {
+    if (auto* key = std::get_if<event::KeyPress>(&event)) {
+      if (!key->pressed)
+        input.keys_down.erase(key->key);
+      else
+        key->repeat = !input.keys_down.insert(key->key).second;
+    } else if (const auto* focus = std::get_if<event::WindowFocus>(&event); focus && !focus->focused) {
+      input.keys_down.clear();
+    }
+  }
+}
+
 }
 
 ContextState::ContextState()
     : style(std::make_shared<Style>(Style{.visuals = Visuals::dark_base()})),
-      textures(std::make_shared<drawcore::LockedTextures>()),
-      catalog(drawcore::text::FontCatalog::built_in()) {
+      catalog(drawcore::text::FontCatalog::built_in()),
+      textures(std::make_shared<drawcore::LockedTextures>()) {
   // The painter knows the glyphs' texture by its number, the very first.
   atlas = textures->registry.allocate("glyph atlas", white_texel(), {});
   input.screen_rect = Rect::from_size({}, {1280, 800});
-}
-
-drawcore::text::fonts::Fonts& ContextState::font_system() {
-  if (!fonts) fonts.emplace(native_pixels_per_point * zoom, uint32_t(max_texture_side), catalog);
-  return *fonts;
 }
 
 void ContextState::begin_frame(RawInput& raw) {
@@ -41,6 +50,10 @@ void ContextState::begin_frame(RawInput& raw) {
   input.hovered_files = std::move(raw.hovered_files);
   input.dropped_files = std::move(raw.dropped_files);
   input.scroll_delta = {};
+  input.modifiers = raw.modifiers;
+  input.focused = raw.focused;
+  input.events = std::move(raw.events);
+  follow_keys(input);
   if (raw.max_texture_side) max_texture_side = *raw.max_texture_side;
   if (const auto scale = input.window.native_pixels_per_point; scale && std::isfinite(*scale))
     native_pixels_per_point = std::clamp(*scale, SMALLEST_SCALE, LARGEST_SCALE);
@@ -48,7 +61,7 @@ void ContextState::begin_frame(RawInput& raw) {
   if (std::exchange(has_new_catalog, false)) fonts.reset();
   font_system().begin_frame(native_pixels_per_point * zoom, uint32_t(max_texture_side));
   redraws.begin_frame(input.time);
-  output = {.had_events = !raw.events.empty()};
+  output = {.had_events = !input.events.empty()};
   commands.clear();
 }
 
@@ -58,7 +71,7 @@ void ContextState::begin_pass() {
   discard_reason = nullptr;
   std::swap(before, now);
   now.clear();
-  begin_layers();
+  layers.begin_pass(pass);
   if (next_style) style = std::make_shared<Style>(*std::exchange(next_style, {}));
   panel_room = input.screen_rect;
   scroll_target = {};
@@ -70,13 +83,12 @@ void ContextState::begin_pass() {
 
 void ContextState::end_pass() {
   const bool is_last = !discard_reason;
-  end_focus(is_last);
+  focus.end_pass(is_last);
   if (is_last) {
     for (const auto& loader : loaders.bytes) loader->end_pass();
     for (const auto& loader : loaders.images) loader->end_pass();
     for (const auto& loader : loaders.textures) loader->end_pass();
-    popup_frames_missing = popup_has_owner ? popup_frames_missing + 1 : 0;
-    if (popup_frames_missing > 2) context->close_popup();
+    if (popup.has_owner && ++popup.frames_missing > 2) popup = {};
   }
   in_pass = false;
 }
@@ -84,7 +96,7 @@ void ContextState::end_pass() {
 FrameOutput ContextState::end_frame() {
   FrameOutput frame;
   frame.pixels_per_point = native_pixels_per_point * zoom;
-  frame.shapes = take_shapes();
+  frame.shapes = layers.take_shapes();
   auto glyphs = font_system().take_font_image_delta();
   {
     const std::lock_guard lock(textures->mutex);
@@ -94,7 +106,7 @@ FrameOutput ContextState::end_frame() {
   frame.commands = std::move(commands);
 
   // From here on the window reckons with the new scale.
-  if (std::exchange(zoom, next_zoom) != next_zoom) redraws.ask(0, std::source_location::current());
+  if (std::exchange(zoom, next_zoom) != next_zoom) redraws.ask(0);
   frame.redraw_after = redraws.end_frame();
   if (output.had_events) frame.redraw_after = 0;  // answers come from the rectangles of the pass before
   frame.platform = std::move(output);
@@ -103,25 +115,26 @@ FrameOutput ContextState::end_frame() {
 
 FrameOutput Context::run_frame(RawInput raw, FunctionRef<void(Context&)> draw) {
   ContextState& state = *state_;
-  if (state.interface_thread == std::thread::id()) state.interface_thread = std::this_thread::get_id();
   state.context = this;
+  state.interface_thread = std::this_thread::get_id();
   state.begin_frame(raw);
 
   state.second_pass = false;
   state.begin_pass();
-  state.take_events(raw);
-  state.find_under_pointer();
+  state.pointer.take_events();
   draw(*this);
   state.end_pass();
   if (state.discard_reason) {
     state.second_pass = true;
     state.begin_pass();
-    state.repeat_without_events();
-    state.find_under_pointer();
+    state.input.events.clear();
+    state.input.dropped_files.clear();
+    state.input.scroll_delta = {};
+    state.pointer.repeat_without_events();
     draw(*this);
     state.end_pass();
   }
-  state.end_pointer();
+  state.pointer.end_frame();
   return state.end_frame();
 }
 

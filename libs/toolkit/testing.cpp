@@ -168,7 +168,7 @@ std::vector<WidgetNode> Harness::widgets() const {
 std::vector<Harness::PaintedText> Harness::texts() const {
   std::vector<PaintedText> texts;
   size_t begin = 0;
-  for (const auto& [layer, end] : state_of(state_->ctx).painted_layers) {
+  for (const auto& [layer, end] : state_of(state_->ctx).layers.painted()) {
     for (; begin < end; ++begin)
       collect_texts(state_->last.shapes[begin].shape, state_->last.shapes[begin].clip, layer, texts);
   }
@@ -178,7 +178,7 @@ std::vector<Harness::PaintedText> Harness::texts() const {
 std::vector<drawcore::ClipShape> Harness::shapes(LayerId wanted) const {
   const auto& shapes = state_->last.shapes;
   size_t begin = 0;
-  for (const auto& [layer, end] : state_of(state_->ctx).painted_layers) {
+  for (const auto& [layer, end] : state_of(state_->ctx).layers.painted()) {
     if (layer == wanted) return {shapes.begin() + ptrdiff_t(begin), shapes.begin() + ptrdiff_t(end)};
     begin = end;
   }

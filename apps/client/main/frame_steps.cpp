@@ -3,15 +3,27 @@
 #include "app/frame.h"
 #include "main/event_handlers.h"
 #include "ui/main_frame/frame_pieces.h"
+#include "ui/widgets/motion.h"
 
 namespace client {
 namespace {
 
+void move_layers(app::App&, toolkit::Context& ctx) {
+  ui::motion::run_frame(ctx);
+}
+
 // What one frame does, in this order: take in what happened, look after what runs, draw, act on what was clicked.
 constexpr FrameStep FRAME_STEPS[] = {
-    handle_events,         app::show_unread_in_background, app::acknowledge_open_channel,
-    app::record_step,      app::load_open_channel,         app::drop_old_toasts,
-    ui::draw_frame_pieces, app::schedule_next_frame,       app::finish_pass,
+    handle_events,
+    app::show_unread_in_background,
+    app::acknowledge_open_channel,
+    app::record_step,
+    app::load_open_channel,
+    app::drop_old_toasts,
+    ui::draw_frame_pieces,
+    move_layers,
+    app::schedule_next_frame,
+    app::finish_pass,
 };
 
 }

@@ -1,7 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "base/carried.h"
-#include "drawcore/text/font_stack.h"
+#include "drawcore/text/font/font_stack.h"
 #include "drawcore/text/fonts.h"
 #include "style/font_catalog.h"
 #include "style/icon_glyphs.h"

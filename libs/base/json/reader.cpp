@@ -156,6 +156,10 @@ bool Reader::wrong_type(std::string_view expected) {
 }
 
 bool Reader::literal(std::string_view word) {
+  if (std::string_view(at_, end_).starts_with(word)) {
+    at_ += word.size();
+    return true;
+  }
   for (const char letter : word) {
     if (at_ == end_) return stop("EOF while parsing a value");
     if (*at_ != letter) return stop("expected ident");
@@ -164,13 +168,21 @@ bool Reader::literal(std::string_view word) {
   return true;
 }
 
-bool Reader::null() {
+bool Reader::take_null() {
   if (tree_) return tree_->is_null();
   skip_space();
   return at_ != end_ && *at_ == 'n' && literal("null");
 }
 
 bool Reader::truth(bool& truth) {
+  if (end_ - at_ > 4) {  // the usual case in a few steps
+    const bool is_true = std::memcmp(at_, "true", 4) == 0;
+    if (is_true || std::memcmp(at_, "false", 5) == 0) {
+      at_ += is_true ? 4 : 5;
+      truth = is_true;
+      return true;
+    }
+  }
   if (next() != Kind::Bool) return wrong_type("a boolean");
   if (tree_) {
     truth = tree_->truth();
@@ -241,7 +253,35 @@ bool Reader::wrong_number(const Number& number, std::string_view expected) {
   return fail(what + describe(number) + ", expected " + std::string(expected));
 }
 
+bool Reader::digits(uint64_t& number) {
+  if (end_ - at_ < 24 || *at_ != '"') return false;
+  const char* at = at_ + 1;
+  uint64_t value = 0;
+  for (uint32_t eight = 0; at - at_ < 17 && eight_digits(at, eight); at += 8) value = value * 100'000'000 + eight;
+  while (is_digit(*at) && at - at_ < 20) value = 10 * value + uint64_t(*at++ - '0');
+  if (*at != '"' || at == at_ + 1) return false;
+  at_ = at + 1;
+  number = value;
+  return true;
+}
+
+bool Reader::short_whole(uint64_t& value) {
+  const char* at = at_;
+  uint64_t number = 0;
+  while (at != end_ && is_digit(*at) && at - at_ < 18) number = 10 * number + uint64_t(*at++ - '0');
+  const bool plain =
+      at != at_ && at != end_ && (*at == ',' || *at == '}' || *at == ']') && (*at_ != '0' || at - at_ == 1);
+  if (!plain) return false;
+  at_ = at;
+  value = number;
+  return true;
+}
+
 bool Reader::whole(uint64_t& value, uint64_t most) {
+  if (uint64_t number = 0; short_whole(number)) {
+    value = number;
+    return number <= most || wrong_number(number, type_name('u', most));
+  }
   if (next() != Kind::Number) return wrong_type(type_name('u', most));
   Number found;
   if (!number(found)) return false;
@@ -252,6 +292,10 @@ bool Reader::whole(uint64_t& value, uint64_t most) {
 }
 
 bool Reader::whole(int64_t& value, int64_t least, int64_t most) {
+  if (uint64_t number = 0; short_whole(number)) {
+    value = int64_t(number);
+    return value <= most || wrong_number(number, type_name('i', most));
+  }
   if (next() != Kind::Number) return wrong_type(type_name('i', most));
   Number found;
   if (!number(found)) return false;
@@ -272,6 +316,15 @@ bool Reader::real(double& value, std::string_view expected) {
 }
 
 bool Reader::text(std::string_view& text) {
+  if (at_ != end_ && *at_ == '"') {  // the usual case in a few steps
+    bool ascii = true;
+    const char *const start = at_ + 1, *const end = plain_end(start, end_, ascii);
+    if (end != end_ && *end == '"' && ascii) {
+      text = {start, end};
+      at_ = end + 1;
+      return true;
+    }
+  }
   if (next() != Kind::Text) return wrong_type("a string");
   if (tree_) {
     text = tree_->text();
@@ -283,23 +336,32 @@ bool Reader::text(std::string_view& text) {
 
 // From the opening quote on.
 bool Reader::quoted(std::string_view& text, std::string& unescaped) {
+  bool ascii = true;
+  const char *const start = at_ + 1, *const end = plain_end(start, end_, ascii);
+  if (end == end_ || *end != '"') return quoted_with_escapes(text, unescaped);
+  text = {start, end};
+  at_ = end + 1;
+  return ascii || valid(text, start);
+}
+
+bool Reader::quoted_with_escapes(std::string_view& text, std::string& unescaped) {
   const char* const start = ++at_;
   bool ascii = true;
   at_ = plain_end(at_, end_, ascii);
-  if (at_ != end_ && *at_ == '"') {
-    text = {start, at_++};
-  } else {
-    unescaped.assign(start, at_);
-    while (at_ != end_ && *at_ == '\\') {
-      if (!escape(unescaped)) return false;
-      const char* const plain = at_;
-      at_ = plain_end(at_, end_, ascii);
-      unescaped.append(plain, at_);
-    }
-    if (!closing_quote()) return false;
-    text = unescaped;
+  unescaped.assign(start, at_);
+  while (at_ != end_ && *at_ == '\\') {
+    if (!escape(unescaped)) return false;
+    const char* const plain = at_;
+    at_ = plain_end(at_, end_, ascii);
+    unescaped.append(plain, at_);
   }
-  return ascii || text::is_utf8(text) || stop("invalid unicode code point", start + text::first_bad_utf8(text) + 1);
+  text = unescaped;
+  return closing_quote() && (ascii || valid(text, start));
+}
+
+bool Reader::valid(std::string_view text, const char* start) {
+  const size_t bad = text::first_bad_utf8(text);
+  return bad == text.size() || stop("invalid unicode code point", start + bad + 1);
 }
 
 bool Reader::closing_quote() {
@@ -414,6 +476,10 @@ bool Reader::skip_scalar() {
 // Of any depth: it keeps the brackets that must still come instead of calling itself.
 void Reader::skip() {
   if (tree_) return;
+  if (at_ != end_ && *at_ > ' ' && *at_ != '{' && *at_ != '[') {
+    skip_scalar();
+    return;
+  }
   std::string closing;
   do {
     skip_space();
@@ -538,13 +604,6 @@ bool Items::next() {
 
 bool read(Reader& reader, bool& truth) {
   return reader.truth(truth);
-}
-
-bool read(Reader& reader, std::string& text) {
-  std::string_view found;
-  if (!reader.text(found)) return false;
-  text = found;
-  return true;
 }
 
 bool read(Reader& reader, Value& value) {

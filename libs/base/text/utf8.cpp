@@ -1,6 +1,7 @@
 #include "base/text/utf8.h"
 
 #include <cstdint>
+#include <cstring>
 
 namespace text {
 namespace {
@@ -33,9 +34,18 @@ Sequence first_sequence(std::string_view text) {
 size_t first_bad_utf8(std::string_view text) {
   size_t at = 0;
   while (at < text.size()) {
-    const size_t size = first_sequence(text.substr(at)).size;
-    if (!size) break;
-    at += size;
+    // Eight bytes of ASCII at a time
+    uint64_t eight = 0;
+    if (text.size() - at >= 8) std::memcpy(&eight, text.data() + at, 8);
+    if (text.size() - at >= 8 && !(eight & 0x8080808080808080)) {
+      at += 8;
+    } else if (uint8_t(text[at]) < 0x80) {
+      ++at;
+    } else {
+      const size_t size = first_sequence(text.substr(at)).size;
+      if (!size) break;
+      at += size;
+    }
   }
   return at;
 }

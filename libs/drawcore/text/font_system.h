@@ -6,7 +6,7 @@
 #include <string>
 #include <utility>
 
-#include "drawcore/text/font_stack.h"
+#include "drawcore/text/font/font_stack.h"
 #include "drawcore/text/layout_cache.h"
 
 namespace drawcore::text::fonts {

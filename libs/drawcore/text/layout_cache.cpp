@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "drawcore/text/job_hash.h"
-#include "drawcore/text/layout.h"
+#include "drawcore/text/layout/layout.h"
 
 namespace drawcore::text::fonts {
 

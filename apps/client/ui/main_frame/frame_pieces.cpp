@@ -2,11 +2,15 @@
 
 #include <initializer_list>
 
+#include "ui/main_frame/toast_stack.h"
+
 namespace ui {
 namespace {
 
 // The popouts, menus and dialogs above the panels, in the order in which they are drawn.
-constexpr std::initializer_list<FramePiece> FRAME_PIECES = {};
+constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
+    toast_stack::draw,
+};
 
 }
 

@@ -1,0 +1,59 @@
+#include "local/remembered_lists.h"
+
+#include "base/files.h"
+#include "base/json/reader.h"
+#include "base/json/writer.h"
+#include "local/data_folders.h"
+
+namespace remembered_lists {
+namespace {
+
+const std::vector<std::string> POPULAR_EMOJI{"\U0001F44D", "\U0001F525", "\U0001F62D", "\u2764\uFE0F",
+                                             "\U0001F602", "\U0001F440", "\U0001F980", "\U0001F389"};
+
+files::Path file(const char* name) {
+  const auto& folder = data_folders::config();
+  return folder.empty() ? folder : folder / name;
+}
+
+template <class T> std::vector<T> load(const char* name) {
+  const auto text = files::read(file(name));
+  return json::parse_as<std::vector<T>>(text.value_or("[]")).value_or(std::vector<T>());
+}
+
+template <class T> void save(const char* name, const std::vector<T>& list) {
+  if (file(name).empty()) return;
+  json::Writer writer;
+  write(writer, list);
+  files::replace(file(name), writer.take());
+}
+
+}
+
+std::vector<std::string> frequent_emoji() {
+  auto emoji = load<std::string>("frequent-emoji.json");
+  return emoji.empty() ? POPULAR_EMOJI : emoji;
+}
+
+void save_frequent_emoji(const std::vector<std::string>& emoji) {
+  save("frequent-emoji.json", emoji);
+}
+
+std::vector<Snowflake> recent_stickers() {
+  return load<Snowflake>("recent-stickers.json");
+}
+
+void save_recent_stickers(const std::vector<Snowflake>& stickers) {
+  save("recent-stickers.json", stickers);
+}
+
+std::set<uint64_t> open_folders() {
+  const auto folders = load<uint64_t>("open-folders.json");
+  return {folders.begin(), folders.end()};
+}
+
+void save_open_folders(const std::set<uint64_t>& folders) {
+  save("open-folders.json", std::vector(folders.begin(), folders.end()));
+}
+
+}

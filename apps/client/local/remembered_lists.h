@@ -1,0 +1,24 @@
+#pragma once
+
+#include <cstdint>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "discord/model/snowflake.h"
+
+// Small lists that all accounts on this machine share.
+namespace remembered_lists {
+
+using discord::model::Snowflake;
+
+std::vector<std::string> frequent_emoji();  // the last used first; some popular ones when there are none yet
+void save_frequent_emoji(const std::vector<std::string>&);
+
+std::vector<Snowflake> recent_stickers();  // the last sent first
+void save_recent_stickers(const std::vector<Snowflake>&);
+
+std::set<uint64_t> open_folders();  // of the server rail
+void save_open_folders(const std::set<uint64_t>&);
+
+}

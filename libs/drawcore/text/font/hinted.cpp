@@ -1,0 +1,116 @@
+#include "drawcore/text/font/hinted.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include <ft2build.h>
+#include FT_FREETYPE_H
+#include FT_OUTLINE_H
+#include FT_TRUETYPE_TABLES_H
+
+namespace drawcore::text::hinted {
+namespace {
+
+constexpr int COLUMNS_PER_PIXEL = 3;
+constexpr FT_Pos LARGEST_SIDE = 4096;
+
+// The outline counts in 64ths of a pixel, upwards; it is moved, so it can't be used again.
+CoverageImage rasterize(FT_Face face, FT_Outline& outline) {
+  if (outline.n_points == 0) return {};
+  const FT_Matrix widen{COLUMNS_PER_PIXEL << 16, 0, 0, 1 << 16};
+  FT_Outline_Transform(&outline, &widen);
+  FT_BBox box;
+  FT_Outline_Get_CBox(&outline, &box);
+  const FT_Pos left = box.xMin >> 6, bottom = box.yMin >> 6;
+  const FT_Pos width = ((box.xMax + 63) >> 6) - left, height = ((box.yMax + 63) >> 6) - bottom;
+  if (width < 1 || width > LARGEST_SIDE || height < 1 || height > LARGEST_SIDE) return {};
+
+  CoverageImage image{std::vector<uint8_t>(size_t(width * height)), int32_t(left), int32_t(-bottom - height),
+                      int32_t(width), int32_t(height)};
+  FT_Bitmap bitmap{};
+  bitmap.rows = unsigned(height);
+  bitmap.width = unsigned(width);
+  bitmap.pitch = int(width);
+  bitmap.buffer = image.cells.data();
+  bitmap.num_grays = 256;
+  bitmap.pixel_mode = FT_PIXEL_MODE_GRAY;
+  FT_Outline_Translate(&outline, -left * 64, -bottom * 64);
+  if (FT_Outline_Get_Bitmap(face->glyph->library, &outline, &bitmap) != 0) return {};
+  return image;
+}
+
+bool load_outline(FT_Face face, uint32_t glyph_id, FT_Int32 flags) {
+  return FT_Load_Glyph(face, glyph_id, flags | FT_LOAD_NO_BITMAP) == 0 &&
+         face->glyph->format == FT_GLYPH_FORMAT_OUTLINE;
+}
+
+// Only the heights are fitted to the pixel rows: letters get sharp edges and keep their widths. Fonts with
+// instructions of their own use them, and so do those of East Asia; to all others the automatic hinter does the same.
+FT_Int32 hinting(FT_Face face) {
+  FT_ULong length = 0;
+  if (FT_Load_Sfnt_Table(face, FT_MAKE_TAG('f', 'p', 'g', 'm'), 0, nullptr, &length) == 0) return FT_LOAD_TARGET_NORMAL;
+  return FT_LOAD_TARGET_LIGHT | (FT_IS_CID_KEYED(face) ? 0 : FT_LOAD_FORCE_AUTOHINT);
+}
+
+void blend(CoverageImage& whole, const Layer& layer) {
+  const CoverageImage& part = layer.image;
+  const int32_t left = std::max(part.left, whole.left), right = std::min(part.right(), whole.right());
+  const int32_t top = std::max(part.top, whole.top), bottom = std::min(part.bottom(), whole.bottom());
+  for (int32_t y = top; y < bottom; ++y)
+    for (int32_t x = left; x < right; ++x) {
+      uint8_t& cell = whole.cells[size_t(y - whole.top) * size_t(whole.width) + size_t(x - whole.left)];
+      const int free = 255 - part.cells[size_t(y - part.top) * size_t(part.width) + size_t(x - part.left)];
+      cell = uint8_t(layer.cut ? cell * free / 255 : 255 - (255 - cell) * free / 255);
+    }
+}
+
+FT_Pos to_26_6(float pixels) {
+  return FT_Pos(std::lround(pixels * 64));
+}
+
+}
+
+CoverageImage rasterize_glyph(FT_Face face, uint32_t glyph_id) {
+  return load_outline(face, glyph_id, hinting(face)) ? rasterize(face, face->glyph->outline) : CoverageImage{};
+}
+
+CoverageImage rasterize_glyph(FT_Face face, uint32_t glyph_id, toolkit::Vec2 scale, toolkit::Vec2 offset) {
+  if (!load_outline(face, glyph_id, FT_LOAD_NO_HINTING)) return {};
+  FT_Outline& outline = face->glyph->outline;
+  const FT_Matrix matrix{FT_Fixed(scale.x * 65536), 0, 0, FT_Fixed(scale.y * 65536)};
+  FT_Outline_Transform(&outline, &matrix);
+  FT_Outline_Translate(&outline, to_26_6(offset.x), -to_26_6(offset.y));
+  return rasterize(face, outline);
+}
+
+CoverageImage rasterize_polygon(FT_Face face, std::span<const toolkit::Vec2> points, toolkit::Vec2 scale,
+                                toolkit::Vec2 offset) {
+  std::vector<FT_Vector> corners;
+  for (const toolkit::Vec2 point : points)
+    corners.push_back({to_26_6(point.x * scale.x + offset.x), -to_26_6(point.y * scale.y + offset.y)});
+  std::vector<char> tags(corners.size(), FT_CURVE_TAG_ON);
+  short end = short(corners.size() - 1);
+  FT_Outline outline{1, short(corners.size()), corners.data(), tags.data(), &end, FT_OUTLINE_NONE};
+  return rasterize(face, outline);
+}
+
+CoverageImage merge(std::span<const Layer> layers) {
+  CoverageImage whole;
+  int32_t right = INT32_MIN, bottom = INT32_MIN;
+  whole.left = whole.top = INT32_MAX;
+  for (const auto& [image, cut] : layers) {
+    if (cut || image.empty()) continue;
+    whole.left = std::min(whole.left, image.left);
+    whole.top = std::min(whole.top, image.top);
+    right = std::max(right, image.right());
+    bottom = std::max(bottom, image.bottom());
+  }
+  if (right <= whole.left || right - whole.left > LARGEST_SIDE || bottom - whole.top > LARGEST_SIDE) return {};
+  whole.width = right - whole.left;
+  whole.height = bottom - whole.top;
+  whole.cells.resize(size_t(whole.width) * size_t(whole.height));
+  for (const Layer& layer : layers) blend(whole, layer);
+  return whole;
+}
+
+}

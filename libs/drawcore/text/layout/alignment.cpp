@@ -1,0 +1,100 @@
+#include "drawcore/text/layout/alignment.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include <unicode/uchar.h>
+
+namespace drawcore::text::text_layout {
+namespace {
+
+using toolkit::Align;
+
+bool is_space(const PlacedGlyph& glyph) {
+  return u_isUWhiteSpace(UChar32(glyph.character));
+}
+
+float right_edge(const PlacedGlyph& glyph) {
+  return glyph.pos.x + glyph.advance;
+}
+
+// What is seen of a row: without the spaces at its ends, unless there is nothing else.
+std::span<const PlacedGlyph> visible_part(const Row& row) {
+  const auto first = std::ranges::find_if_not(row.glyphs, is_space);
+  if (first == row.glyphs.end()) return row.glyphs;
+  auto last = row.glyphs.end();
+  while (is_space(*(last - 1))) --last;
+  return {first, last};
+}
+
+void align_row(Row& row, Align align, std::optional<float> justified_width, float pixels_per_point) {
+  const std::span<const PlacedGlyph> visible = visible_part(row);
+  const auto leading = float(visible.data() - row.glyphs.data());
+  float left = visible.front().pos.x, right = right_edge(visible.back());
+  if (row.right_to_left)
+    for (const PlacedGlyph& glyph : visible) {
+      left = std::min(left, glyph.pos.x);
+      right = std::max(right, right_edge(glyph));
+    }
+  const float width = right - left;
+  const auto count = float(visible.size());
+  const float target = justified_width && visible.size() > 1 ? *justified_width : width;
+  const float target_left = -target * float(align) / 2;
+
+  // Letters share what is missing, in whole pixels; the spaces take the rest.
+  const auto spaces = float(std::ranges::count_if(visible, is_space));
+  float per_glyph = count == 1 ? 0 : std::max(0.f, (target - width) / (count - 1)), per_space = 0;
+  if (spaces > 0 && spaces < count) {
+    per_glyph = std::floor(per_glyph * pixels_per_point) / pixels_per_point;
+    per_space = (target - width - per_glyph * (count - 1)) / spaces;
+  }
+  float shift = target_left - left - per_glyph * leading;
+  for (PlacedGlyph& glyph : row.glyphs) {
+    glyph.pos.x = std::round((glyph.pos.x + shift) * pixels_per_point) / pixels_per_point;
+    shift += per_glyph + (is_space(glyph) ? per_space : 0);
+  }
+  row.rect.min.x = target_left;
+  row.rect.max.x = target_left + target;
+}
+
+}
+
+void align_rows(Galley& galley) {
+  const TextJob& job = *galley.job;
+  const bool justify = job.justify && std::isfinite(job.max_width);
+  if (!justify && job.align == Align::Min) return;
+  for (Row& row : galley.rows) {
+    const bool stretch = justify && !row.ends_with_newline && &row != &galley.rows.back();
+    if (!row.glyphs.empty())
+      align_row(row, job.align, stretch ? std::optional(job.max_width) : std::nullopt, galley.pixels_per_point);
+  }
+}
+
+void stack_rows(Galley& galley) {
+  const TextJob& job = *galley.job;
+  const float ppp = galley.pixels_per_point;
+  const auto round_px = [ppp](float points) { return std::round(points * ppp) / ppp; };
+  float y = 0, left = 0, right = 0;
+  for (Row& row : galley.rows) {
+    float height = std::max(&row == &galley.rows.front() ? job.first_row_min_height : 0.f, row.rect.height());
+    for (const PlacedGlyph& glyph : row.glyphs) height = std::max(height, glyph.line_height);
+    height = round_px(height);
+    for (PlacedGlyph& glyph : row.glyphs) {
+      const float place = float(job.sections[glyph.section].format.align) / 2 * (height - glyph.line_height);
+      glyph.pos.y = round_px(y + glyph.face_ascent + place + 0.5f * (glyph.stack_height - glyph.face_height));
+    }
+    row.rect.min.y = y;
+    row.rect.max.y = y + height;
+    left = std::min(left, row.rect.min.x);
+    right = std::max(right, row.rect.max.x);
+    y = round_px(y + height);
+  }
+  galley.rect = {{left, 0}, {right, y}};
+  if (!job.round) return;
+  galley.rect = {{std::round(left), 0}, {std::round(right), std::round(y)}};
+  // A rounded width never exceeds what was asked for, except of a row that couldn't be broken.
+  if (right - left <= job.max_width + 1)
+    galley.rect.max.x = std::floor(std::min(galley.rect.max.x, galley.rect.min.x + job.max_width));
+}
+
+}

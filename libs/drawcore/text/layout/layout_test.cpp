@@ -1,0 +1,184 @@
+#include <algorithm>
+#include <cmath>
+#include <random>
+
+#include <doctest/doctest.h>
+#include <unicode/ubidi.h>
+#include <unicode/unistr.h>
+
+#include "drawcore/text/fonts.h"
+
+using namespace drawcore;
+using namespace drawcore::text;
+
+namespace {
+
+constexpr Colour INK{255, 255, 255, 255};
+
+struct TextFixture {
+  fonts::Fonts fonts{1, 4096, FontCatalog::built_in()};
+
+  std::shared_ptr<const Galley> wrap(std::string_view text, float width) {
+    return fonts.layout_wrapped(text, {16}, INK, width);
+  }
+  float width(std::string_view text) {
+    TextJob job = TextJob::single(std::string(text), {16}, INK);
+    job.round = false;
+    return fonts.layout(job)->rect.width();
+  }
+};
+
+std::string to_text(std::span<const PlacedGlyph> glyphs) {
+  icu::UnicodeString characters;
+  for (const PlacedGlyph& glyph : glyphs) characters.append(UChar32(glyph.character));
+  std::string text;
+  return characters.toUTF8String(text);
+}
+
+// The rows, with a bar between them.
+std::string to_text(const Galley& galley) {
+  std::string text;
+  for (const Row& row : galley.rows) text += (&row == &galley.rows[0] ? "" : "|") + to_text(row.glyphs);
+  return text;
+}
+
+// From left to right.
+std::vector<PlacedGlyph> as_seen(const Row& row) {
+  std::vector<PlacedGlyph> glyphs = row.glyphs;
+  std::ranges::sort(glyphs, {}, [](const PlacedGlyph& glyph) { return glyph.pos.x; });
+  return glyphs;
+}
+
+}
+
+TEST_CASE_FIXTURE(TextFixture, "rows end where a reader expects it") {
+  const struct {
+    const char* text;
+    const char* fits;  // the widest first row
+    const char* rows;
+  } cases[] = {
+      {"hello world", "hello w", "hello |world"},
+      {"say hello world", "say hello", "say hello |world"},
+      {"a\n\nb", "a", "a||b"},
+      {"one-two", "one-t", "one-|two"},
+      {"aaaaaa", "aaa", "aaa|aaa"},
+      {"日本語、日本", "日本語", "日本|語、日|本"},
+      {"ภาษาไทยง่าย", "ภาษาไท", "ภาษา|ไทย|ง่าย"},
+      {"中文，中文", "中文", "中|文，|中文"},
+      {"中「中文", "中「", "中|「中|文"},
+      {"", "a", ""},
+  };
+  for (const auto& [text, fits, rows] : cases) {
+    CAPTURE(text);
+    CHECK(to_text(*wrap(text, std::ceil(width(fits)) + 1)) == rows);
+  }
+}
+
+TEST_CASE_FIXTURE(TextFixture, "a text that is cut ends with the overflow sign, within its width") {
+  TextJob job = TextJob::single("The quick brown fox jumps over the lazy dog", {16}, INK, 100);
+  job.max_rows = 1;
+  const auto galley = fonts.layout(job);
+  REQUIRE(galley->rows.size() == 1);
+  CHECK(galley->elided);
+  CHECK(to_text(*galley).ends_with("…"));
+  CHECK(galley->rect.max.x <= 100);
+  CHECK(galley->rect.max.x > 80);
+}
+
+TEST_CASE_FIXTURE(TextFixture, "right-to-left words are read from the right, and brackets open towards their text") {
+  const auto galley = fonts.layout_unwrapped("(ab שלום (12) cd", {16}, INK);
+  const std::vector<PlacedGlyph> seen = as_seen(galley->rows[0]);
+  CHECK(to_text(seen) == "(ab )12( םולש cd");
+  CHECK(seen[4].image.size == seen[0].image.size);
+  CHECK(seen[4].image.min[1] == seen[0].image.min[1]);
+}
+
+TEST_CASE_FIXTURE(TextFixture, "letters stand on the screen where the Unicode algorithm puts them") {
+  constexpr std::u32string_view LETTERS = U"abc123 .,+%()[]אבגדעجدذر٣";
+  std::minstd_rand random(7);
+  for (int round = 0; round < 500; ++round) {
+    icu::UnicodeString characters;
+    for (size_t length = 1 + random() % 20; length > 0; --length)
+      characters.append(UChar32(LETTERS[random() % LETTERS.size()]));
+    std::string text, expected;
+    characters.toUTF8String(text);
+    CAPTURE(text);
+
+    UErrorCode error = U_ZERO_ERROR;
+    UBiDi* bidi = ubidi_open();
+    ubidi_setPara(bidi, characters.getBuffer(), characters.length(), 0, nullptr, &error);
+    std::vector<int32_t> order(size_t(characters.length()));
+    ubidi_getVisualMap(bidi, order.data(), &error);
+    ubidi_close(bidi);
+    icu::UnicodeString seen;
+    for (const int32_t i : order) seen.append(characters[i]);
+    CHECK(to_text(as_seen(fonts.layout_unwrapped(text, {16}, INK)->rows[0])) == seen.toUTF8String(expected));
+  }
+}
+
+TEST_CASE_FIXTURE(TextFixture, "a place in the text becomes a place on the screen and back") {
+  const auto galley = wrap("hello wide world\nשלום עולם\nend", 100);
+  size_t characters = 0;
+  for (const Row& row : galley->rows) characters += row.glyphs.size() + row.ends_with_newline;
+  for (size_t i = 0; i <= characters; ++i) {
+    CAPTURE(i);
+    const TextCursor cursor = galley->cursor_at_char(i, true);
+    CHECK(cursor.index == i);
+    CHECK(galley->cursor_at_paragraph_pos(cursor.paragraph, cursor.offset, true) == cursor);
+    const Row& row = galley->rows[cursor.row];
+    if (cursor.column >= row.glyphs.size() || row.right_to_left) continue;
+    const toolkit::Vec2 caret = galley->caret_rect(cursor).center();
+    CHECK(galley->cursor_from_pos(caret).index == i);
+  }
+}
+
+TEST_CASE_FIXTURE(TextFixture, "the cursor passes a letter with its marks in one step") {
+  // An accent of its own; lam and alef, two letters in one sign.
+  const auto galley = fonts.layout_unwrapped("e\u0301xلا", {16}, INK);
+  std::vector<size_t> stops{0};
+  while (galley->next_stop(stops.back()) != stops.back()) stops.push_back(galley->next_stop(stops.back()));
+  CHECK(stops == std::vector<size_t>{0, 2, 3, 4, 5});
+  for (size_t i = 1; i < stops.size(); ++i) CHECK(galley->previous_stop(stops[i]) == stops[i - 1]);
+}
+
+TEST_CASE_FIXTURE(TextFixture, "a selection covers the letters it holds, wherever they stand") {
+  const struct {
+    const char* text;
+    size_t begin, end, pieces;
+  } cases[] = {{"hello", 1, 3, 1}, {"ab שלום cd", 1, 5, 2}, {"ab\ncd", 1, 4, 2}, {"ab\ncd", 2, 3, 1}, {"ab", 1, 1, 0}};
+  for (const auto& [text, begin, end, pieces] : cases) {
+    CAPTURE(text);
+    CHECK(fonts.layout_unwrapped(text, {16}, INK)->selection_rects(begin, end).size() == pieces);
+  }
+}
+
+TEST_CASE_FIXTURE(TextFixture, "a text that is drawn in every frame is laid out once") {
+  const auto first = wrap("hello", 100.4f);
+  fonts.begin_frame(1, 4096);
+  CHECK(wrap("hello", 99.6f) == first);
+  CHECK(fonts.layout(TextJob::single("hello", {16}, INK, 100)) == first);
+  fonts.begin_frame(1, 4096);
+  fonts.begin_frame(1, 4096);
+  CHECK(wrap("hello", 100) != first);
+}
+
+TEST_CASE_FIXTURE(TextFixture, "what isn't text is laid out all the same") {
+  const std::string texts[] = {"\xFF\xFE\xC3",     "a\x01\x02\x7F",       std::string("\0b", 2), "\xED\xA0\x80",
+                               "\xF4\x90\x80\x80", "\u200F\u202E\u2067x", "\u0301\u0301",        "\t\r\n"};
+  for (const std::string& text : texts) CHECK(wrap(text, 50)->rows.size() >= 1);
+  for (const float width : {0.f, -5.f, std::nanf("")}) CHECK(wrap("hello world", width)->rows.size() >= 1);
+}
+
+TEST_CASE("letters of a broken or missing font come from the next one") {
+  FontCatalog catalog = FontCatalog::built_in();
+  const auto whole = std::get<std::span<const uint8_t>>(catalog.fonts["Hack"].bytes);
+  catalog.fonts["cut"] = {.bytes = whole.first(5000)};
+  catalog.fonts["noise"] = {.bytes = std::make_shared<const std::vector<uint8_t>>(100, uint8_t(7))};
+  catalog.fonts["missing"] = {.bytes = std::filesystem::path("/no/such/font")};
+  auto& keys = catalog.families[{FontFamily::Proportional, {}}];
+  keys.insert(keys.begin(), {"cut", "noise", "missing"});
+  fonts::Fonts fonts(1, 4096, catalog);
+  const auto galley = fonts.layout_unwrapped("hello", {16}, INK);
+  CHECK(galley->rect.width() > 20);
+  CHECK(galley->rect.height() > 10);
+}

@@ -1,0 +1,210 @@
+#include "drawcore/text/layout/line_breaking.h"
+
+#include <algorithm>
+#include <memory>
+#include <optional>
+
+#include <unicode/brkiter.h>
+#include <unicode/uchar.h>
+
+namespace drawcore::text::text_layout {
+namespace {
+
+int line_break_class(char32_t c) {
+  return u_getIntPropertyValue(UChar32(c), UCHAR_LINE_BREAK);
+}
+
+// Closing signs, punctuation, dashes, small kana, marks that lengthen or repeat.
+bool may_start_row(char32_t c) {
+  switch (line_break_class(c)) {
+  case U_LB_CLOSE_PUNCTUATION:
+  case U_LB_CLOSE_PARENTHESIS:
+  case U_LB_QUOTATION:
+  case U_LB_EXCLAMATION:
+  case U_LB_INFIX_NUMERIC:
+  case U_LB_BREAK_AFTER:
+  case U_LB_NONSTARTER:
+  case U_LB_CONDITIONAL_JAPANESE_STARTER:
+    return false;
+  default:
+    return true;
+  }
+}
+
+bool is_space(char32_t c) {
+  return c != 0xA0 && u_isUWhiteSpace(UChar32(c));
+}
+
+bool is_cjk(char32_t c) {
+  return (c >= 0x4E00 && c <= 0x9FFF) || (c >= 0x3400 && c <= 0x4DBF) || (c >= 0x2B740 && c <= 0x2B81F) ||
+         (c >= 0x3040 && c <= 0x30FF);
+}
+
+// Scripts that write their words without spaces: only a dictionary knows where one ends.
+bool needs_dictionary(const PlacedGlyph& glyph) {
+  return glyph.character >= 0xE00 && line_break_class(glyph.character) == U_LB_COMPLEX_CONTEXT;
+}
+
+// For each glyph, whether such a word ends with it. Empty: there are none.
+std::vector<bool> find_word_ends(std::span<const PlacedGlyph> glyphs) {
+  if (std::ranges::none_of(glyphs, needs_dictionary)) return {};
+  static thread_local const std::unique_ptr<icu::BreakIterator> words = [] {
+    UErrorCode error = U_ZERO_ERROR;
+    return std::unique_ptr<icu::BreakIterator>(icu::BreakIterator::createLineInstance(icu::Locale::getRoot(), error));
+  }();
+  if (!words) return {};
+  icu::UnicodeString text;
+  std::vector<size_t> glyph_at;
+  for (size_t i = 0; i < glyphs.size(); ++i) {
+    text.append(UChar32(glyphs[i].character));
+    glyph_at.resize(size_t(text.length()), i);
+  }
+  std::vector<bool> ends(glyphs.size());
+  words->setText(text);
+  for (int32_t end = words->first(); end != icu::BreakIterator::DONE; end = words->next())
+    if (end > 0 && needs_dictionary(glyphs[glyph_at[size_t(end) - 1]])) ends[glyph_at[size_t(end) - 1]] = true;
+  return ends;
+}
+
+// The latest glyphs of the row after which it may end, by how good a place that is.
+class BreakCandidates {
+ public:
+  explicit BreakCandidates(std::span<const PlacedGlyph> glyphs) : glyphs_(glyphs), word_ends_(find_word_ends(glyphs)) {}
+
+  void add(size_t i) {
+    const char32_t c = glyphs_[i].character;
+    const char32_t next = i + 1 < glyphs_.size() ? glyphs_[i + 1].character : 0;
+    if (is_space(c) || (is_cjk(c) && (!next || may_start_row(next))) || (!word_ends_.empty() && word_ends_[i]))
+      good_ = i;
+    else if (c == U'-')
+      dash_ = i;
+    else if (c < 0x80 && u_ispunct_ascii(c))
+      punctuation_ = i;
+    else if (is_cjk(next) && line_break_class(c) != U_LB_OPEN_PUNCTUATION)
+      good_ = i;
+    any_ = i;
+  }
+
+  bool has_good(bool anywhere) const { return anywhere ? any_.has_value() : good_.has_value(); }
+
+  std::optional<size_t> best(bool anywhere) const {
+    if (anywhere) return any_;
+    for (const auto& candidate : {good_, dash_, punctuation_})
+      if (candidate) return candidate;
+    return any_;
+  }
+
+  void forget_until(size_t last) {
+    for (auto* candidate : {&good_, &dash_, &punctuation_, &any_})
+      if (*candidate && **candidate <= last) candidate->reset();
+  }
+
+ private:
+  static bool u_ispunct_ascii(char32_t c) {
+    return (c >= 0x21 && c <= 0x2F) || (c >= 0x3A && c <= 0x40) || (c >= 0x5B && c <= 0x60) || (c >= 0x7B && c <= 0x7E);
+  }
+
+  std::span<const PlacedGlyph> glyphs_;
+  std::vector<bool> word_ends_;
+  std::optional<size_t> good_, dash_, punctuation_, any_;
+};
+
+float right_edge(const PlacedGlyph& glyph) {
+  return glyph.pos.x + glyph.advance;
+}
+
+Row make_row(std::vector<PlacedGlyph> glyphs) {
+  Row row;
+  row.rect = {{glyphs.front().pos.x, 0}, {right_edge(glyphs.back()), 0}};
+  row.section = glyphs.front().section;
+  row.glyphs = std::move(glyphs);
+  return row;
+}
+
+Row empty_row(const PendingParagraph& paragraph, float x, float height) {
+  Row row;
+  row.rect = {{x, 0}, {x, height}};
+  row.section = paragraph.section;
+  return row;
+}
+
+class RowBreaker {
+ public:
+  RowBreaker(const TextJob& job, const PendingParagraph& paragraph, Galley& galley)
+      : job_(job), paragraph_(paragraph), glyphs_(paragraph.glyphs), galley_(galley), candidates_(glyphs_) {}
+
+  void run() {
+    float indentation = glyphs_[0].pos.x;
+    for (size_t i = 0; i < glyphs_.size(); ++i) {
+      if (is_full()) return;
+      if (overflows(i)) {
+        if (indentation > 0 && !candidates_.has_good(job_.break_anywhere)) {
+          // The first word doesn't fit beside what stands before it.
+          galley_.rows.push_back(empty_row(paragraph_, indentation, 0));
+          row_x_ += indentation;
+          indentation = 0;
+        } else if (const auto last = candidates_.best(job_.break_anywhere)) {
+          end_row(*last + 1);
+          candidates_.forget_until(*last);
+        }
+      }
+      candidates_.add(i);
+    }
+    if (begin_ < glyphs_.size() && !is_full()) end_row(glyphs_.size());
+  }
+
+ private:
+  bool is_full() {
+    if (galley_.rows.size() < job_.max_rows) return false;
+    return galley_.elided = true;
+  }
+
+  // The one space that ends a row may stand over its edge, or the next row would begin with it.
+  bool overflows(size_t i) const {
+    const bool hangs =
+        !job_.break_anywhere && is_space(glyphs_[i].character) && i > begin_ && !is_space(glyphs_[i - 1].character);
+    return !hangs && right_edge(glyphs_[i]) - row_x_ > wrap_width(job_);
+  }
+
+  void end_row(size_t end) {
+    std::vector<PlacedGlyph> glyphs(glyphs_.begin() + ptrdiff_t(begin_), glyphs_.begin() + ptrdiff_t(end));
+    for (PlacedGlyph& glyph : glyphs) glyph.pos.x -= row_x_;
+    galley_.rows.push_back(make_row(std::move(glyphs)));
+    toolkit::Rect& rect = galley_.rows.back().rect;
+    if (is_space(glyphs_[end - 1].character)) rect.max.x = std::max(rect.min.x, std::min(rect.max.x, wrap_width(job_)));
+    begin_ = end;
+    if (end < glyphs_.size()) row_x_ = glyphs_[end].pos.x;
+  }
+
+  const TextJob& job_;
+  const PendingParagraph& paragraph_;
+  const std::vector<PlacedGlyph>& glyphs_;
+  Galley& galley_;
+  BreakCandidates candidates_;
+  size_t begin_ = 0;  // of the row
+  float row_x_ = 0;
+};
+
+}
+
+float wrap_width(const TextJob& job) {
+  return job.max_width + (job.round ? 0.5f : 0);
+}
+
+void break_into_rows(const TextJob& job, std::vector<PendingParagraph> paragraphs, Galley& galley) {
+  for (PendingParagraph& paragraph : paragraphs) {
+    if (galley.rows.size() >= job.max_rows) {
+      galley.elided = true;
+      return;
+    }
+    if (paragraph.glyphs.empty())
+      galley.rows.push_back(empty_row(paragraph, float(paragraph.pen), paragraph.empty_height));
+    else if (right_edge(paragraph.glyphs.back()) <= wrap_width(job))
+      galley.rows.push_back(make_row(std::move(paragraph.glyphs)));
+    else
+      RowBreaker(job, paragraph, galley).run();
+    galley.rows.back().ends_with_newline = &paragraph != &paragraphs.back();
+  }
+}
+
+}

@@ -1,0 +1,14 @@
+#pragma once
+
+#include <vector>
+
+#include "drawcore/text/layout/layout.h"
+
+namespace drawcore::text::text_layout {
+
+float wrap_width(const TextJob&);
+
+// Fills the galley's rows; sets `elided` when the job allows fewer than the text needs.
+void break_into_rows(const TextJob&, std::vector<PendingParagraph>, Galley&);
+
+}

@@ -1,0 +1,104 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <optional>
+#include <vector>
+
+#include "toolkit/input.h"
+#include "toolkit/memory.h"
+
+namespace toolkit {
+
+struct ContextState;
+struct WidgetRecord;
+
+// What the pointer does to the widgets: events come in, clicks and drags are filed under ids, answers go out.
+class Pointer {
+ public:
+  explicit Pointer(ContextState& state) : state_(state) {}
+
+  void take_events();
+  void repeat_without_events();  // positions and held buttons stay, what happened has happened
+  void end_frame();
+  void forget_presses();  // their releases will never come
+
+  uint32_t answer(WidgetRecord&) const;  // what happened to it; fills in where
+  bool drags(Id) const;                  // also in the pass in which it was let go
+  bool is_used() const;                  // a button went down on a widget
+  bool meets_anything() const;           // an area or a widget that would act
+
+ private:
+  // What the pointer acts on at one point, by the rectangles of the last pass.
+  struct Hit {
+    std::optional<LayerId> layer;  // none: outside the window
+    Id click, drag;
+  };
+
+  // A button that is held, and what it went down on.
+  struct Press {
+    bool held = false;
+    Hit on;
+    Vec2 at;
+    Vec2 handed_out;  // up to here the movement was told to the dragged widget
+    double since = 0;
+    bool may_click = true, dragging = false;
+  };
+
+  struct Click {
+    PointerButton button{};
+    Vec2 pos;
+    std::optional<LayerId> layer;
+    Id widget;
+    double time = -1e9;
+    int count = 0;
+  };
+
+  struct Happening {
+    Id id;
+    uint32_t bits;
+    Vec2 delta;
+  };
+
+  struct LongTouch {
+    uint64_t finger = 0;
+    Vec2 at;
+    double since = 0;
+    bool waiting = false;
+  };
+
+  Press& primary() { return presses_[size_t(PointerButton::Primary)]; }
+  Hit hit(Vec2) const;
+  void look_under_pointer();
+
+  void read(const event::PointerMoved&);
+  void read(const event::PointerGone&);
+  void read(const event::PointerPress&);
+  void read(const event::Wheel&);
+  void read(const event::Touch&);
+  void read(const event::Activate&);
+  void read(const auto&) {}
+
+  void move_to(Vec2);
+  void button_down(const event::PointerPress&);
+  void button_up(const event::PointerPress&);
+  int count_click(const Press&, const event::PointerPress& release);
+  void start_drag();
+  void watch_touch();
+  void hand_out_wheel();
+
+  ContextState& state_;
+  std::array<Press, 5> presses_;
+  Click last_click_;
+  LongTouch touch_;
+  Vec2 wheel_left_;  // still to be handed out
+
+  // Of this pass.
+  std::vector<Click> clicks_;
+  std::vector<Happening> happenings_;
+  Hit under_;
+  std::vector<Id> hover_only_;  // under the pointer, sensing neither clicks nor drags
+  std::optional<Vec2> inside_;  // the pointer in the coordinates of the layer under it
+};
+
+}

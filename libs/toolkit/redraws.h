@@ -1,0 +1,35 @@
+#pragma once
+
+#include <functional>
+#include <mutex>
+#include <source_location>
+#include <thread>
+#include <vector>
+
+namespace toolkit {
+
+// Any thread may ask. The same line of code asking again keeps its earlier time.
+class RedrawRequests {
+ public:
+  void ask(double delay, const std::source_location& = std::source_location::current());
+  void on_outside_request(std::function<void(double delay)>);
+
+  // For the interface thread. What is due when a frame begins is its cause.
+  void begin_frame(double time);
+  double end_frame();  // seconds until the next frame is wanted
+  const std::vector<std::source_location>& causes() const { return causes_; }
+
+ private:
+  struct Request {
+    double due;
+    std::source_location cause;
+  };
+  std::mutex mutex_;
+  std::vector<Request> requests_;
+  std::function<void(double delay)> wake_;
+  std::thread::id frame_thread_;  // while a frame is drawn, its own requests need no waking
+  double time_ = 0, clock_offset_ = 0;
+  std::vector<std::source_location> causes_;
+};
+
+}
