@@ -138,19 +138,37 @@ struct QueueState {
   std::shared_ptr<asio::steady_timer> reader;
 };
 
-Task<std::shared_ptr<void>> pop_value(std::shared_ptr<QueueState> state) {
-  while (true) {
-    const auto woken = std::make_shared<asio::steady_timer>(endless_timer());
-    {
-      const std::lock_guard lock(state->lock);
-      if (!state->values.empty()) {
-        auto value = std::move(state->values.front());
-        state->values.pop_front();
-        co_return value;
-      }
-      state->reader = woken;
+// A queue may outlive the loop; the timer of the task that waits for it may not.
+class Reader {
+ public:
+  explicit Reader(QueueState& state) : state_(state) {}
+  ~Reader() {
+    const std::lock_guard lock(state_.lock);
+    state_.reader = nullptr;
+  }
+
+  std::shared_ptr<void> take_value() {
+    const std::lock_guard lock(state_.lock);
+    if (state_.values.empty()) {
+      state_.reader = woken;
+      return nullptr;
     }
-    co_await woken->async_wait(asio::as_tuple(asio::use_awaitable));
+    auto value = std::move(state_.values.front());
+    state_.values.pop_front();
+    return value;
+  }
+
+  const std::shared_ptr<asio::steady_timer> woken = std::make_shared<asio::steady_timer>(endless_timer());
+
+ private:
+  QueueState& state_;
+};
+
+Task<std::shared_ptr<void>> pop_value(std::shared_ptr<QueueState> state) {
+  Reader reader(*state);
+  while (true) {
+    if (auto value = reader.take_value()) co_return value;
+    co_await reader.woken->async_wait(asio::as_tuple(asio::use_awaitable));
   }
 }
 
@@ -166,14 +184,10 @@ AnyQueue::AnyQueue() : state_(std::make_shared<QueueState>()) {}
 
 void AnyQueue::push(std::shared_ptr<void> value) const {
   auto& state = *static_cast<QueueState*>(state_.get());
-  std::shared_ptr<asio::steady_timer> reader;
-  {
-    const std::lock_guard lock(state.lock);
-    state.values.push_back(std::move(value));
-    reader = std::move(state.reader);
-  }
-  // A timer belongs to its loop's thread.
-  if (reader) asio::post(reader->get_executor(), [reader] { reader->cancel(); });
+  const std::lock_guard lock(state.lock);
+  state.values.push_back(std::move(value));
+  // A timer belongs to its loop's thread. Under the lock, or the loop might end meanwhile.
+  if (auto reader = std::move(state.reader)) asio::post(reader->get_executor(), [reader] { reader->cancel(); });
 }
 
 Task<std::shared_ptr<void>> AnyQueue::pop() const {
