@@ -135,40 +135,27 @@ Task<std::shared_ptr<void>> take_turn(std::shared_ptr<TurnState> state) {
 struct QueueState {
   std::mutex lock;
   std::deque<std::shared_ptr<void>> values;
-  std::shared_ptr<asio::steady_timer> reader;
-};
-
-// A queue may outlive the loop; the timer of the task that waits for it may not.
-class Reader {
- public:
-  explicit Reader(QueueState& state) : state_(state) {}
-  ~Reader() {
-    const std::lock_guard lock(state_.lock);
-    state_.reader = nullptr;
-  }
-
-  std::shared_ptr<void> take_value() {
-    const std::lock_guard lock(state_.lock);
-    if (state_.values.empty()) {
-      state_.reader = woken;
-      return nullptr;
-    }
-    auto value = std::move(state_.values.front());
-    state_.values.pop_front();
-    return value;
-  }
-
-  const std::shared_ptr<asio::steady_timer> woken = std::make_shared<asio::steady_timer>(endless_timer());
-
- private:
-  QueueState& state_;
+  asio::steady_timer* reader = nullptr;  // while a task waits for a value
 };
 
 Task<std::shared_ptr<void>> pop_value(std::shared_ptr<QueueState> state) {
-  Reader reader(*state);
+  asio::steady_timer woken = endless_timer();
+  // The task may end while it waits, and its loop with it.
+  const std::shared_ptr<void> leave(nullptr, [&](void*) {
+    const std::lock_guard lock(state->lock);
+    state->reader = nullptr;
+  });
   while (true) {
-    if (auto value = reader.take_value()) co_return value;
-    co_await reader.woken->async_wait(asio::as_tuple(asio::use_awaitable));
+    {
+      const std::lock_guard lock(state->lock);
+      if (!state->values.empty()) {
+        auto value = std::move(state->values.front());
+        state->values.pop_front();
+        co_return value;
+      }
+      state->reader = &woken;
+    }
+    co_await woken.async_wait(asio::as_tuple(asio::use_awaitable));
   }
 }
 
@@ -183,11 +170,15 @@ Task<std::shared_ptr<void>> Turn::take() {
 AnyQueue::AnyQueue() : state_(std::make_shared<QueueState>()) {}
 
 void AnyQueue::push(std::shared_ptr<void> value) const {
-  auto& state = *static_cast<QueueState*>(state_.get());
-  const std::lock_guard lock(state.lock);
-  state.values.push_back(std::move(value));
-  // A timer belongs to its loop's thread. Under the lock, or the loop might end meanwhile.
-  if (auto reader = std::move(state.reader)) asio::post(reader->get_executor(), [reader] { reader->cancel(); });
+  const auto state = std::static_pointer_cast<QueueState>(state_);
+  const std::lock_guard lock(state->lock);
+  state->values.push_back(std::move(value));
+  if (!state->reader) return;
+  // A timer belongs to its loop's thread.
+  asio::post(state->reader->get_executor(), [state] {
+    const std::lock_guard lock(state->lock);
+    if (state->reader) state->reader->cancel();
+  });
 }
 
 Task<std::shared_ptr<void>> AnyQueue::pop() const {

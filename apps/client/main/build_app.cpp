@@ -11,6 +11,7 @@
 #include "main/frame_steps.h"
 #include "main/single_instance.h"
 #include "media/emoji_images.h"
+#include "media/net_images/decoders.h"
 #include "style/fonts.h"
 #include "style/gradients.h"
 #include "style/text_antialiasing.h"
@@ -71,6 +72,7 @@ std::unique_ptr<appshell::Application> build_app(const appshell::CreationInfo& i
   style::apply_wheel_scroll_speed(ctx);
   fonts::install_fonts(ctx, i18n::current_locale());
   palette::apply(palette::for_theme("dark"), ctx);
+  toolkit::install_standard_loaders(ctx, net_images::decoders());
   emoji::install_images(ctx);
 
   auto client = std::make_unique<Client>(ctx, std::move(link));
