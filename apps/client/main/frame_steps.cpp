@@ -19,6 +19,7 @@ void move_layers(app::App&, toolkit::Context& ctx) {
 }
 
 // What one frame does, in this order: take in what happened, look after what runs, draw, act on what was clicked.
+// clang-format off: one line each, or branches that add some side by side won't merge
 constexpr FrameStep FRAME_STEPS[] = {
     handle_events,
     app::show_unread_in_background,
@@ -32,6 +33,7 @@ constexpr FrameStep FRAME_STEPS[] = {
     app::schedule_next_frame,
     app::finish_pass,
 };
+// clang-format on
 
 }
 
