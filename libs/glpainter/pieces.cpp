@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "base/log.h"
+#include "glpainter/cores.h"
 
 namespace glpainter {
 namespace {
@@ -75,53 +76,6 @@ bool is_quad(const Group& group) {
 bool continues_line(const Rect& line, const Rect& letter) {
   return letter.min.x >= line.min.x && letter.min.x <= line.max.x + LARGEST_GAP && letter.min.y < line.max.y &&
          letter.max.y > line.min.y && letter.max.x - line.min.x < LONGEST_LINE;
-}
-
-// A fill has its shape's corners at every second vertex, with the soft edge between, or is a sharp quad. Where the
-// corners of a shape without dents touch its top and its bottom, all between is filled; likewise left and right.
-void find_cores(const Mesh& mesh, float scale, Piece& piece) {
-  const Vertex* vertices = mesh.vertices.data() + piece.first_vertex;
-  const uint32_t points = piece.vertex_count / 2;
-  const bool quad = piece.vertex_count == 4 && piece.index_count == 6;
-  const bool soft = points >= 4 && piece.vertex_count % 2 == 0 && piece.index_count == 9 * points - 6;
-  if (!quad && !soft) return;
-
-  std::vector<Vec2> loop;
-  if (quad)
-    for (const int corner : {0, 1, 3, 2}) loop.push_back(vertices[corner].pos * scale);
-  else
-    for (uint32_t i = 0; i < points; ++i) loop.push_back(vertices[2 * i].pos * scale);
-  for (uint32_t i = 0; i < piece.vertex_count; i += quad ? 1 : 2)
-    if (vertices[i].colour != vertices[0].colour) return;
-  float turns_left = 0, turns_right = 0;
-  for (size_t i = 0; i < loop.size(); ++i) {
-    const Vec2 a = loop[i], b = loop[(i + 1) % loop.size()], c = loop[(i + 2) % loop.size()];
-    const float turn = (b.x - a.x) * (c.y - b.y) - (b.y - a.y) * (c.x - b.x);
-    turns_left = std::min(turns_left, turn);
-    turns_right = std::max(turns_right, turn);
-  }
-  if (turns_left < -0.01f && turns_right > 0.01f) return;
-
-  Rect inner = Rect::nothing();
-  for (const Vec2 p : loop) inner = inner.united({p, p});
-  // The span that the corners on one side take along the other axis.
-  const auto side = [&](float Vec2::* across, float Vec2::* along, float at) {
-    float from = 1e9f, to = -1e9f;
-    for (const Vec2 p : loop)
-      if (std::abs(p.*across - at) < 0.01f) from = std::min(from, p.*along), to = std::max(to, p.*along);
-    return std::pair{from, to};
-  };
-  const auto both = [](std::pair<float, float> a, std::pair<float, float> b) {
-    return std::pair{std::max(a.first, b.first), std::min(a.second, b.second)};
-  };
-  // A pixel belongs to the fill when its middle does.
-  const auto first = [](float edge) { return to_int(std::ceil(edge - 0.51f)); };
-  const auto end = [](float edge) { return to_int(std::floor(edge + 0.51f)); };
-  const auto [x0, x1] = both(side(&Vec2::y, &Vec2::x, inner.min.y), side(&Vec2::y, &Vec2::x, inner.max.y));
-  const auto [y0, y1] = both(side(&Vec2::x, &Vec2::y, inner.min.x), side(&Vec2::x, &Vec2::y, inner.max.x));
-  piece.cores[0] = piece.clip.intersect({first(x0), first(inner.min.y), end(x1), end(inner.max.y)});
-  piece.cores[1] = piece.clip.intersect({first(inner.min.x), first(y0), end(inner.max.x), end(y1)});
-  piece.core_colour = vertices[0].colour;
 }
 
 // Positions count in steps of 1/64 pixel from the piece's own corner, so that a scrolled line looks as before.
