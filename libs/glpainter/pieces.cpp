@@ -78,17 +78,40 @@ bool continues_line(const Rect& line, const Rect& letter) {
          letter.max.y > line.min.y && letter.max.x - line.min.x < LONGEST_LINE;
 }
 
-// Positions count in steps of 1/64 pixel from the piece's own corner, so that a scrolled line looks as before.
-uint64_t look_of(const Mesh& mesh, const Piece& piece, float scale) {
+// Moving a piece rounds all its positions anew, and what is worked out from them. Compared one by one, some would
+// always differ, so the shape goes by weighted sums, in steps that are large beside the sum of those errors.
+uint64_t shape_of(const Mesh& mesh, const Piece& piece, float scale) {
+  constexpr double POSITION_STEPS = 8, UV_STEPS = 1024;  // a pixel, a texture
   const Vec2 corner{float(piece.extent.left), float(piece.extent.top)};
+  double x = 0, y = 0, u = 0, v = 0;
+  uint32_t random = 1;
   uint64_t hash = piece.index_count;
   for (uint32_t i = piece.first_vertex; i < piece.first_vertex + piece.vertex_count; ++i) {
     const Vertex& vertex = mesh.vertices[i];
-    const Vec2 offset = (vertex.pos * scale - corner) * 64;
-    const auto x = uint32_t(to_int(offset.x + 0.5f)), y = uint32_t(to_int(offset.y + 0.5f));
-    hash = mix(hash, uint64_t(x) << 32 | y);
-    hash = mix(hash, std::bit_cast<uint64_t>(vertex.uv));
+    const Vec2 offset = vertex.pos * scale - corner;
+    random = random * 1664525 + 1013904223;
+    const double weight = 1 + (random >> 16) / 65536., other = 1 + (random & 0xFFFF) / 65536.;
+    x += offset.x * weight;
+    y += offset.y * other;
+    if (piece.ink == Ink::Picture) {
+      u += vertex.uv.x * weight;
+      v += vertex.uv.y * other;
+    } else {
+      hash = mix(hash, std::bit_cast<uint64_t>(vertex.uv));  // a letter's place in the atlas
+    }
     hash = mix(hash, std::bit_cast<uint32_t>(vertex.colour));
+  }
+  for (const double sum : {x * POSITION_STEPS, y * POSITION_STEPS, u * UV_STEPS, v * UV_STEPS})
+    hash = mix(hash, uint64_t(int64_t(std::round(std::clamp(sum, -1e15, 1e15)))));
+  return hash;
+}
+
+uint64_t look_of(const Mesh& mesh, const Piece& piece) {
+  uint64_t hash = piece.index_count;
+  for (uint32_t i = piece.first_vertex; i < piece.first_vertex + piece.vertex_count; ++i) {
+    const Vertex& vertex = mesh.vertices[i];
+    hash = mix(hash, std::bit_cast<uint64_t>(vertex.pos));
+    hash = mix(hash, std::bit_cast<uint64_t>(vertex.uv) ^ std::bit_cast<uint32_t>(vertex.colour));
   }
   return hash;
 }
@@ -126,11 +149,10 @@ class Cutter {
       piece.first_index = group.first_index;
       piece.index_count = group.end_index - group.first_index;
       if (plain && piece.box.width() >= LEAST_CORE && piece.box.height() >= LEAST_CORE) find_cores(mesh, scale, piece);
-      piece.look = look_of(mesh, piece, scale);
-      if (!plain) {
-        piece.look = mix(piece.look, mesh.texture.id * 2 + mesh.texture.kind);
-        piece.look = mix(piece.look, texture_version * 4 + uint64_t(piece.text_mode));
-      }
+      const uint64_t source =
+          plain ? 0 : mix(mix(texture_version, mesh.texture.id * 2 + mesh.texture.kind), uint64_t(piece.text_mode));
+      piece.look = mix(look_of(mesh, piece), source);
+      piece.shape = mix(shape_of(mesh, piece, scale), source);
       out_.push_back(piece);
     }
   }
