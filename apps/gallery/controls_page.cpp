@@ -87,12 +87,17 @@ void draw_notices(Ui& ui) {
   not_loaded(ui, &error, &again);
   separator(ui, 14);
   ui.row([](Ui& ui) {
-    const Rect room = ui.allocate({240, 44}).rect;
+    const Rect room = ui.allocate({420, 44}).rect;
     const Vec2 left{room.min.x + 20, room.center().y};
     paint_sparkle(ui.painter(), left, 12, palette::AMBER);
     paint_hexagon_badge(ui.painter(), left + Vec2{40, 0}, 24, palette::GREEN);
-    paint_gradient_rect(ui.painter(), Rect::from_size(left + Vec2{70, -16}, {100, 32}), 8, {201, 121, 242, 255},
+    paint_gradient_rect(ui, Rect::from_size(left + Vec2{70, -16}, {100, 32}), 8, {201, 121, 242, 255},
                         {245, 144, 190, 255});
+    for (int i = 0; i < 4; ++i) {
+      paint_seal_badge(ui, left + Vec2{200 + 24 * float(i), 0}, Seal(i));
+      paint_window_glyph(ui.painter(), left + Vec2{310 + 24 * float(i), 0}, WindowGlyph(i),
+                         palette::current().interactive_normal);
+    }
   });
 }
 

@@ -1,9 +1,11 @@
 #include <algorithm>
 #include <charconv>
 #include <cstdio>
+#include <memory>
 #include <string_view>
 #include <vector>
 
+#include "appshell/shell.h"
 #include "media/emoji_images.h"
 #include "pages.h"
 #include "style/fonts.h"
@@ -12,6 +14,8 @@
 #include "toolkit/containers.h"
 #include "toolkit/testing.h"
 #include "toolkit/ui.h"
+#include "ui/widgets/check_boxes.h"
+#include "ui/widgets/choices.h"
 
 namespace {
 
@@ -42,6 +46,45 @@ void draw_page(toolkit::Context& ctx, const gallery::Page& page) {
   toolkit::CentralPanel{.frame = frame}.show(ctx, page.draw);
 }
 
+// In a window: the pages as tabs, and a switch for the theme.
+class Gallery : public appshell::Application {
+ public:
+  Gallery(const toolkit::Context& ctx, const gallery::Page& page, bool light) : page_(&page), light_(light) {
+    toolkit::Context context = ctx;
+    prepare(context, light);
+  }
+
+  void update(toolkit::Context& ctx, const appshell::FrameInfo&) override {
+    const toolkit::Frame bar{.inner = toolkit::Margin::xy(32, 8), .fill = palette::current().bg_secondary};
+    toolkit::Panel{.side = toolkit::Panel::Top, .id = toolkit::Id::of("pages"), .min = 0, .fit = true, .frame = bar}
+        .show(ctx, [&](toolkit::Ui& ui) {
+          ui.row([&](toolkit::Ui& ui) {
+            std::vector<ui::Choice<const gallery::Page*>> pages;
+            for (const gallery::Page& page : gallery::PAGES) pages.push_back({&page, std::string_view(page.name)});
+            ui::tabs(ui, page_, pages);
+            ui.space(24);
+            if (ui::check_box(ui, light_, std::string_view("Light")).changed())
+              palette::apply(palette::for_theme(light_ ? "light" : "dark"), ctx);
+          });
+        });
+    draw_page(ctx, *page_);
+  }
+  std::array<float, 4> clear_colour() const override { return {0, 0, 0, 1}; }
+  bool keep_memory() const override { return false; }
+
+ private:
+  const gallery::Page* page_;
+  bool light_;
+};
+
+int open_window(const gallery::Page& page, bool light) {
+  const auto error = appshell::run_application(
+      {.title = "Gallery", .app_id = "gallery", .size = {1280, 1000}},
+      [&](const appshell::CreationInfo& info) { return std::make_unique<Gallery>(info.ctx, page, light); });
+  if (error) std::fprintf(stderr, "%s\n", error->c_str());
+  return error ? 1 : 0;
+}
+
 }
 
 int main(int count, char** arguments) {
@@ -66,13 +109,15 @@ int main(int count, char** arguments) {
     ++i;
   }
   const gallery::Page* page = find_page(options.page);
-  if (!page || options.picture.empty()) return std::fputs(USAGE, stderr), 2;
+  if (!page) return std::fputs(USAGE, stderr), 2;
+  if (options.picture.empty()) return open_window(*page, options.light);
 
   toolkit::testing::Harness screen({1280, 1000}, options.scale);
   prepare(screen.ctx(), options.light);
   const auto draw = [&](toolkit::Context& ctx) { draw_page(ctx, *page); };
   screen.frames(10, draw);
   for (const std::string_view label : options.clicks) screen.click(label, draw);
-  screen.frames(30, draw);
+  // Labels ask for their emoji while they are painted, and show them in the next frame.
+  for (int i = 0; i < 30; ++i) screen.ctx().tessellate(screen.frame(draw));
   screen.save_picture(options.picture);
 }

@@ -9,6 +9,7 @@
 #include "local/data_folders.h"
 #include "main/frame_steps.h"
 #include "media/emoji_images.h"
+#include "media/net_images/decoders.h"
 #include "style/fonts.h"
 #include "style/gradients.h"
 #include "style/toolkit_style.h"
@@ -57,6 +58,7 @@ std::unique_ptr<appshell::Application> build_app(const appshell::CreationInfo& i
   });
   fonts::install_fonts(ctx, i18n::current_locale());
   palette::apply(palette::for_theme("dark"), ctx);
+  toolkit::install_standard_loaders(ctx, net_images::decoders());
   emoji::install_images(ctx);
 
   auto client = std::make_unique<Client>(ctx, std::move(link));

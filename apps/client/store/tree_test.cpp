@@ -96,6 +96,21 @@ TEST_CASE("channels one can mention: threads last, each by its place") {
   CHECK(names == "late news forum hidden chat old new not mine done");
 }
 
+TEST_CASE("a channel that turns into another kind leaves its old list") {
+  Store store = busy_guild();
+  for (const char* text :
+       {R"({"id": "70", "type": 1})", R"({"id": "70", "type": 0, "guild_id": "10", "name": "moved"})",
+        R"({"id": "70", "type": 11, "guild_id": "10", "parent_id": "33", "name": "moved"})"}) {
+    json::Reader update(text);
+    apply_channel_update(store, update);
+  }
+  CHECK(conversations(store).empty());
+  CHECK_FALSE(tree(store).contains("moved"));
+  CHECK(threads_of(store, {33}).front() == Snowflake{70});
+  remove_channel(store, {70});
+  CHECK(threads_of(store, {33}).front() == Snowflake{52});
+}
+
 TEST_CASE("a guild that comes back has what the service says, and keeps what I read") {
   Store store = busy_guild();
   set_last_read(store, {31}, {5});

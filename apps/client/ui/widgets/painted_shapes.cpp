@@ -7,6 +7,7 @@
 #include "drawcore/paths.h"
 #include "local/prefs/switches.h"
 #include "style/palette.h"
+#include "ui/widgets/icons.h"
 #include "ui/widgets/remote_image.h"
 
 namespace ui {
@@ -74,22 +75,73 @@ void paint_sparkle(Painter& painter, Vec2 center, float size, Colour colour) {
   painter.polygon(std::move(points), colour);
 }
 
-void paint_gradient_rect(Painter& painter, const Rect& rect, float radius, Colour left, Colour right) {
-  drawcore::Mesh mesh;
-  const auto add = [&](Vec2 pos) {
-    const float t = std::clamp((pos.x - rect.min.x) / std::max(rect.width(), 1.f), 0.f, 1.f);
-    mesh.vertices.push_back({.pos = pos, .colour = mix(left, right, t)});
-  };
-  add(rect.center());
+void paint_gradient_rect(Ui& ui, const Rect& rect, float radius, Colour left, Colour right) {
   const std::vector<Vec2> outline = rounded_outline(rect, CornerRadii::same(radius));
-  for (const Vec2 point : outline) add(point);
-  add_fan(mesh, uint32_t(outline.size()));
-  painter.mesh(std::move(mesh));
+  ui.painter().mesh(smooth_shape(ui, rect.center(), outline, [&](Vec2 pos) {
+    const float t = std::clamp((pos.x - rect.min.x) / std::max(rect.width(), 1.f), 0.f, 1.f);
+    return drawcore::Vertex{.pos = pos, .colour = mix(left, right, t)};
+  }));
 }
 
 void paint_hexagon_badge(Painter& painter, Vec2 center, float size, Colour colour) {
   painter.polygon(hexagon(center, size), {}, {std::max(size / 9, 1.4f), colour});
   painter.polygon(hexagon(center, size * 0.42f), colour);
+}
+
+// Ten lobes, coloured from top to bottom.
+void paint_seal_badge(Ui& ui, Vec2 center, Seal seal) {
+  constexpr float DIAMETER = 18;
+  constexpr uint32_t POINTS = 80;
+  constexpr struct {
+    Colour top, bottom, glyph;
+    const char* icon;
+  } LOOKS[] = {{palette::WHITE, palette::WHITE, {78, 80, 88, 255}, icons::HOUSE},
+               {{201, 121, 242, 255}, {245, 144, 190, 255}, palette::WHITE, icons::HOUSE},
+               {palette::GREEN, palette::GREEN, palette::WHITE, icons::CHECK},
+               {{196, 81, 31, 255}, {196, 81, 31, 255}, palette::WHITE, icons::PEOPLE}};
+  const auto& look = LOOKS[size_t(seal)];
+  std::vector<Vec2> outline;
+  for (uint32_t i = 0; i < POINTS; ++i) {
+    const float turn = 2 * PI * float(i) / POINTS;
+    const float radius = (7.385f - 0.615f * std::cos(10 * turn)) * DIAMETER / 16;
+    outline.push_back(center + Vec2{std::sin(turn), -std::cos(turn)} * radius);
+  }
+  ui.painter().mesh(smooth_shape(ui, center, outline, [&](Vec2 pos) {
+    const float share = std::clamp((pos.y - center.y) / DIAMETER + 0.5f, 0.f, 1.f);
+    return drawcore::Vertex{.pos = pos, .colour = mix(look.top, look.bottom, share)};
+  }));
+  paint_icon(ui.painter(), center, look.icon, 10, look.glyph);
+}
+
+void paint_window_glyph(Painter& painter, Vec2 center, WindowGlyph glyph, Colour colour) {
+  const LineStyle line{1, colour};
+  const auto box = [&](Vec2 from, Vec2 to) {
+    // The line of a rectangle lies outside it; here it is centred on the edge.
+    painter.rect(Rect{center + from, center + to}.grown(-0.5f), CornerRadii::same(0.5f), {}, line);
+  };
+  switch (glyph) {
+  case WindowGlyph::Close:
+    painter.segment(center + Vec2{-5, -5}, center + Vec2{5, 5}, line);
+    painter.segment(center + Vec2{-5, 5}, center + Vec2{5, -5}, line);
+    break;
+  case WindowGlyph::Maximise:
+    box({-4.5f, -4.5f}, {4.5f, 4.5f});
+    break;
+  case WindowGlyph::Restore: {
+    box({-4.5f, -2.5f}, {2.5f, 4.5f});
+    std::vector<Vec2> behind{center + Vec2{-2.5f, -4.5f}};
+    for (int i = 0; i <= 4; ++i) {
+      const float angle = (float(i) * 22.5f - 90) * PI / 180;
+      behind.push_back(center + Vec2{3, -3} + Vec2{std::cos(angle), std::sin(angle)} * 1.5f);
+    }
+    behind.push_back(center + Vec2{4.5f, 2.5f});
+    painter.polyline(std::move(behind), line);
+    break;
+  }
+  case WindowGlyph::Minimise:
+    painter.rect({center + Vec2{-5, -1}, center + Vec2{5, 0}}, {}, colour);
+    break;
+  }
 }
 
 void paint_soft_shadow(Painter& painter, Vec2 left, float right, float intensity) {
@@ -134,10 +186,8 @@ void paint_scrolling_banner(Ui& ui, const Rect& area, std::string_view address, 
                             .uv = uv.min + (pos - banner.min) / banner.size() * uv.size(),
                             .colour = palette::WHITE.scaled(opacity)};
   };
-  drawcore::Mesh mesh{.texture = texture->key, .vertices = {at(visible.center())}};
-  const std::vector<Vec2> outline = rounded_outline(visible, {.nw = 8});
-  for (const Vec2 point : outline) mesh.vertices.push_back(at(point));
-  add_fan(mesh, uint32_t(outline.size()));
+  drawcore::Mesh mesh = smooth_shape(ui, visible.center(), rounded_outline(visible, {.nw = 8}), at);
+  mesh.texture = texture->key;
   ui.painter().mesh(std::move(mesh));
 }
 
@@ -146,6 +196,26 @@ drawcore::Shape fade_shape(drawcore::Shape shape, float factor) {
   if (auto* mesh = std::get_if<drawcore::Mesh>(&shape.what))
     for (auto& vertex : mesh->vertices) vertex.colour = vertex.colour.scaled(factor);
   return shape;
+}
+
+// The inside in full strength, and a rim of one pixel that fades out.
+drawcore::Mesh smooth_shape(const Ui& ui, Vec2 center, std::span<const Vec2> outline,
+                            FunctionRef<drawcore::Vertex(Vec2)> vertex_at) {
+  drawcore::Mesh mesh{.vertices = {vertex_at(center)}};
+  const auto count = uint32_t(outline.size());
+  const float half_pixel = 0.5f / ui.ctx().pixels_per_point();
+  for (uint32_t i = 0; i < count; ++i) {
+    const Vec2 along = outline[(i + 1) % count] - outline[(i + count - 1) % count];
+    const Vec2 outwards = Vec2{along.y, -along.x} * (half_pixel / std::max(std::hypot(along.x, along.y), 1e-6f));
+    mesh.vertices.push_back(vertex_at(outline[i] - outwards));
+    mesh.vertices.push_back(vertex_at(outline[i] + outwards));
+    mesh.vertices.back().colour = {};
+  }
+  for (uint32_t i = 0; i < count; ++i) {
+    const uint32_t a = 2 * i + 1, b = 2 * ((i + 1) % count) + 1;
+    mesh.indices.insert(mesh.indices.end(), {0, a, b, a, a + 1, b + 1, a, b + 1, b});
+  }
+  return mesh;
 }
 
 }

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "style/palette.h"
+#include "ui/widgets/painted_shapes.h"
 
 namespace ui {
 
@@ -32,30 +33,6 @@ Corner make_corner() {
     }
   points.back() = CORNER[2][3] / GRID;
   return points;
-}
-
-// The inside in full strength, and a rim of one pixel that fades out.
-drawcore::Mesh smooth_mesh(const Rect& rect, float pixels_per_point, drawcore::TextureKey texture, Colour colour,
-                           bool textured) {
-  const std::vector<Vec2> outline = squircle_outline(rect);
-  const auto add = [&](drawcore::Mesh& mesh, Vec2 pos, Colour tint) {
-    mesh.vertices.push_back({.pos = pos, .uv = textured ? (pos - rect.min) / rect.size() : Vec2{}, .colour = tint});
-  };
-  drawcore::Mesh mesh{.texture = texture};
-  add(mesh, rect.center(), colour);
-  const auto count = uint32_t(outline.size());
-  for (uint32_t i = 0; i < count; ++i) {
-    const Vec2 along = outline[(i + 1) % count] - outline[(i + count - 1) % count];
-    const float length = std::max(std::hypot(along.x, along.y), 1e-6f);
-    const Vec2 outwards = Vec2{along.y, -along.x} / length * (0.5f / pixels_per_point);
-    add(mesh, outline[i] - outwards, colour);
-    add(mesh, outline[i] + outwards, {});
-  }
-  for (uint32_t i = 0; i < count; ++i) {
-    const uint32_t a = 2 * i + 1, b = 2 * ((i + 1) % count) + 1;
-    mesh.indices.insert(mesh.indices.end(), {0, a, b, a, a + 1, b + 1, a, b + 1, b});
-  }
-  return mesh;
 }
 
 Rect on_pixels(const Rect& rect, float pixels_per_point) {
@@ -89,7 +66,11 @@ bool paint_squircle_image(Ui& ui, const Rect& wanted, std::string_view address) 
   const TextureLoad load = ui.ctx().load_texture(address, {.pixels = rect.size() * scale});
   const auto* texture = std::get_if<Texture>(&load);
   if (!texture) return false;
-  ui.painter().mesh(smooth_mesh(rect, scale, texture->key, palette::WHITE, true));
+  drawcore::Mesh mesh = smooth_shape(ui, rect.center(), squircle_outline(rect), [&](Vec2 pos) {
+    return drawcore::Vertex{.pos = pos, .uv = (pos - rect.min) / rect.size(), .colour = palette::WHITE};
+  });
+  mesh.texture = texture->key;
+  ui.painter().mesh(std::move(mesh));
   return true;
 }
 

@@ -295,7 +295,7 @@ bool draw_spans(App& app, Ui& ui, const Message& message, std::span<const markdo
 }
 
 void draw_edited_marker(Ui& ui, const Message& message) {
-  const Response marker = ui.label(Text("(edited)").size(10.5f).colour(palette::current().text_muted));
+  const Response marker = ui.label(Text(i18n::translate("(edited)")).size(10.5f).colour(palette::current().text_muted));
   if (message.show_edits_inline || message.edit_history.empty()) return;
   marker.tooltip([&](Ui& ui) {
     ui.label(Text(i18n::translate("Previous versions (MessageLogger)")).family("strong"));
