@@ -1,5 +1,6 @@
 #include "main/build_app.h"
 
+#include <atomic>
 #include <utility>
 
 #include "app/app.h"
@@ -8,6 +9,7 @@
 #include "base/log.h"
 #include "local/data_folders.h"
 #include "main/frame_steps.h"
+#include "main/single_instance.h"
 #include "media/emoji_images.h"
 #include "media/net_images/decoders.h"
 #include "style/fonts.h"
@@ -22,9 +24,17 @@ using toolkit::Context, toolkit::Rect;
 
 class Client : public appshell::Application {
  public:
-  Client(Context ctx, std::unique_ptr<backend::Link> link) : app(ctx, std::move(link)) {}
+  Client(Context ctx, std::unique_ptr<backend::Link> link) : app(ctx, std::move(link)) {
+    single_instance::on_quit([wanted = close_wanted_, ctx] {
+      *wanted = true;
+      ctx.request_redraw();
+    });
+  }
 
-  void update(Context& ctx, const appshell::FrameInfo&) override { run_frame(app, ctx); }
+  void update(Context& ctx, const appshell::FrameInfo&) override {
+    run_frame(app, ctx);
+    if (*close_wanted_) ctx.send({toolkit::WindowCommand::Close});
+  }
 
   void on_exit() override { prefs::save(app); }
 
@@ -46,6 +56,7 @@ class Client : public appshell::Application {
 
  private:
   std::optional<Rect> last_screen_;
+  std::shared_ptr<std::atomic<bool>> close_wanted_ = std::make_shared<std::atomic<bool>>(false);  // by the next client
 };
 
 }
