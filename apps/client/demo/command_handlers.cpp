@@ -28,6 +28,7 @@ template <auto answer> constexpr CommandHandler on = Line<answer>::value;
 template <class Command> constexpr CommandHandler ignored{&base::type_key<Command>, nullptr};
 
 // What the interface asks -> what the demo answers. A session's start stands in run.cpp, since the loop waits for it.
+// clang-format off: one line each, or branches that add some side by side won't merge
 constexpr CommandHandler COMMAND_HANDLERS[] = {
     on<fetch_messages>,
     on<send_message>,
@@ -106,6 +107,7 @@ constexpr CommandHandler COMMAND_HANDLERS[] = {
     ignored<commands::ConnectOwnStream>,
     ignored<commands::ConnectWatchedStream>,
 };
+// clang-format on
 
 }
 

@@ -14,6 +14,7 @@
 #include "media/net_images/decoders.h"
 #include "style/fonts.h"
 #include "style/gradients.h"
+#include "style/text_antialiasing.h"
 #include "style/toolkit_style.h"
 #include "text/i18n.h"
 
@@ -67,6 +68,8 @@ std::unique_ptr<appshell::Application> build_app(const appshell::CreationInfo& i
   link->on_redraw([ctx](std::chrono::milliseconds delay) {
     ctx.request_redraw_after(std::chrono::duration<double>(delay).count());
   });
+  style::apply_text_antialiasing();
+  style::apply_wheel_scroll_speed(ctx);
   fonts::install_fonts(ctx, i18n::current_locale());
   palette::apply(palette::for_theme("dark"), ctx);
   toolkit::install_standard_loaders(ctx, net_images::decoders());

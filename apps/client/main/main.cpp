@@ -3,6 +3,8 @@
 #include <span>
 #include <string_view>
 
+#include <mimalloc.h>
+
 #include "appshell/shell.h"
 #include "backend/link.h"
 #include "base/log.h"
@@ -14,7 +16,15 @@
 #include "main/single_instance.h"
 #include "platform/product.h"
 
+// Absent from builds with sanitizers, which bring an allocator of their own.
+#pragma weak mi_option_set
+
 namespace {
+
+// Freed memory goes back to the system at once.
+void set_up_allocator() {
+  if (mi_option_set) mi_option_set(mi_option_decommit_delay, 0);
+}
 
 appshell::WindowOptions window_options(bool demo) {
   const auto prefs = data_folders::config() / "prefs.json";
@@ -31,6 +41,7 @@ appshell::WindowOptions window_options(bool demo) {
 int main(int count, char** texts) {
   const std::span arguments(texts, size_t(count));
   const bool demo = std::ranges::find(arguments, std::string_view("--demo")) != arguments.end();
+  set_up_allocator();
   run_log::start();
   crash_report::install();
   single_instance::take_over();

@@ -8,9 +8,11 @@ namespace ui {
 namespace {
 
 // The popouts, menus and dialogs above the panels, in the order in which they are drawn.
+// clang-format off: one line each, or branches that add some side by side won't merge
 constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
     toast_stack::draw,
 };
+// clang-format on
 
 }
 
