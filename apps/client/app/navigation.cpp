@@ -1,5 +1,6 @@
 #include "app/navigation.h"
 
+#include <algorithm>
 #include <deque>
 #include <map>
 #include <utility>

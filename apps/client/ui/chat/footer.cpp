@@ -20,14 +20,14 @@ void draw_official_row(Ui& ui) {
   const auto& colours = palette::current();
   paint_icon(ui.painter(), ui.allocate({24, 32}).rect.center(), icons::SHIELD, 24, colours.interactive_normal);
   ui.with_layout(Layout::row_from_right(), [&](Ui& ui) {
-    const Button button{.text = Text(i18n::translate("Learn More")).font(fonts::bold(13)).colour(colours.header_primary),
+    const Button button{.text =
+                            Text(i18n::translate("Learn More")).font(fonts::bold(13)).colour(colours.header_primary),
                         .fill = colours.bg_window};
     if (button.show(ui).hand().clicked())
       ui.ctx().open_url(std::string(discord::addresses::SUPPORT) + "/hc/search?query=official+messages");
     ui.with_layout(Layout::column(), [&](Ui& ui) {
       label(ui, "This chat is reserved for official Discord notifications.", fonts::bold(14), colours.header_primary);
-      label(ui, "Discord will never ask you for your password or account token.", fonts::plain(12),
-            colours.text_muted);
+      label(ui, "Discord will never ask you for your password or account token.", fonts::plain(12), colours.text_muted);
     });
   });
 }
@@ -92,8 +92,8 @@ void draw_footer(App& app, Ui& ui, const Channel& channel) {
                     .min = 20,
                     .line = false,
                     .fit = true,
-                    .frame = Frame{.inner = footer.margin,
-                                   .fill = panel_fill(app.palette(), app.palette().bg_primary)}};
+                    .frame =
+                        Frame{.inner = footer.margin, .fill = panel_fill(app.palette(), app.palette().bg_primary)}};
   panel.show(ui, [&](Ui& ui) { footer.draw(app, ui, channel); });
 }
 

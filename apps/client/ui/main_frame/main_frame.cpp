@@ -70,11 +70,14 @@ void paint_outline(const App& app, Context& ctx, const Rect& sidebar, float bott
 }
 
 void draw_main_frame(App& app, Context& ctx) {
-  if (!app.state<app::Session>().wanted) return;
+  const CentralPanel central{.frame = filled(app, app.palette().bg_primary)};
+  if (!app.state<app::Session>().wanted) {
+    central.show(ctx, [](Ui&) {});
+    return;
+  }
   constexpr float TO_EDGE = 8, MIN_CARD = 200;
   draw_rail(app, ctx);
   const Rect sidebar = draw_sidebar(app, ctx);
-  const CentralPanel central{.frame = filled(app, app.palette().bg_primary)};
   central.show(ctx, [&](Ui& ui) { draw_central_area(app, ui); });
 
   const Rect screen = ctx.screen_rect();

@@ -84,8 +84,7 @@ void paint_place(Ui& ui, const Place& place) {
 
   const Rect box = Rect::around({left + SIGN / 2, center.y}, {SIGN, SIGN});
   if (place.sign == Place::Logo) paint_app_logo(ui, box, colours.interactive_normal);
-  if (place.sign == Place::Glyph)
-    paint_icon(ui.painter(), box.center(), place.glyph, SIGN, colours.interactive_normal);
+  if (place.sign == Place::Glyph) paint_icon(ui.painter(), box.center(), place.glyph, SIGN, colours.interactive_normal);
   if (place.sign == Place::Server) paint_guild(ui, box, *place.guild);
 }
 
@@ -102,7 +101,7 @@ void toggle_maximised(Ui& ui) {
 }
 
 bool window_button(Ui& ui, float right, WindowGlyph glyph, const char* name) {
-  
+
   constexpr Colour RED{218, 55, 60, 255};
   const auto& colours = palette::current();
   const Rect strip = ui.max_rect();
@@ -118,7 +117,7 @@ bool window_button(Ui& ui, float right, WindowGlyph glyph, const char* name) {
 
 // Answers their left edge.
 float draw_window_buttons(Ui& ui) {
-  
+
   const float right = ui.max_rect().max.x;
   const bool large = is_maximised(ui) || ui.input().window.fullscreen.value_or(false);
   if (window_button(ui, right, WindowGlyph::Close, "Close")) ui.ctx().send({.kind = WindowCommand::Close});

@@ -29,7 +29,8 @@ void draw_channel_sidebar(App& app, Ui& ui) {
   };
   if (!guild) {
     for (const Snowflake id : store::conversations(app.store())) row(id);
-  } else if (const auto channels = app.store()->guild_channels.find(*guild); channels != app.store()->guild_channels.end()) {
+  } else if (const auto channels = app.store()->guild_channels.find(*guild);
+             channels != app.store()->guild_channels.end()) {
     for (const Snowflake id : channels->second) row(id);
   }
 }

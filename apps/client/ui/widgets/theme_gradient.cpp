@@ -56,8 +56,8 @@ struct GradientTexture {
 // One picture for the whole window, made anew when the theme or the window's proportions change.
 drawcore::TextureKey window_gradient(Context& ctx, const Gradient& gradient) {
   const Vec2 screen = ctx.screen_rect().size();
-  const auto rows = uint32_t(
-      std::clamp(std::round(screen.y * COLUMNS / std::max(screen.x, 1.f)), float(MIN_ROWS), float(MAX_ROWS)));
+  const auto rows =
+      uint32_t(std::clamp(std::round(screen.y * COLUMNS / std::max(screen.x, 1.f)), float(MIN_ROWS), float(MAX_ROWS)));
   auto& kept = ctx.data().get_or_insert<GradientTexture>(Id::of("theme_gradient"));
   if (!kept.texture || kept.rows != rows || kept.gradient != gradient)
     kept = {gradient, rows, ctx.make_texture("theme-gradient", picture_of(gradient, rows))};
