@@ -5,6 +5,9 @@
 #include "style/fonts.h"
 #include "text/i18n.h"
 #include "ui/main_frame/frame_pieces.h"
+#include "ui/main_frame/main_frame.h"
+#include "ui/main_frame/title_bar.h"
+#include "ui/main_frame/window_edges.h"
 #include "ui/widgets/motion.h"
 
 namespace client {
@@ -28,6 +31,9 @@ constexpr FrameStep FRAME_STEPS[] = {
     app::load_open_channel,
     app::drop_old_toasts,
     follow_language,
+    ui::draw_title_bar,
+    ui::draw_main_frame,
+    ui::watch_window_edges,
     ui::draw_frame_pieces,
     move_layers,
     app::schedule_next_frame,
