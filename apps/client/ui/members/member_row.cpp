@@ -56,9 +56,14 @@ float paint_sign(Ui& ui, Vec2 left_center, const char* icon, Colour colour, std:
 
 void paint_name_line(Ui& ui, Vec2 at, float right, const Person& person) {
   constexpr Colour GOLD{206, 129, 0, 255}, PINK{255, 115, 250, 255};
-  constexpr float TO_TAG = 4;
+  constexpr float TO_TAG = 4, SIGN = 18;
+  const auto tag = guild_tag(person.user);
+  // A long name ends early enough for what follows it.
+  if (tag) right -= TO_TAG + server_tag_width(ui.painter(), *tag);
+  if (person.crown) right -= SIGN;
+  if (!person.boosts_since.empty()) right -= SIGN;
   float x = paint_line(ui, at, person.name, name_font(person.user), person.colour, right - at.x).max.x;
-  if (const auto tag = guild_tag(person.user)) x = paint_server_tag(ui, {x + TO_TAG, at.y}, *tag);
+  if (tag) x = paint_server_tag(ui, {x + TO_TAG, at.y}, *tag);
   if (const float after = paint_bot_tag(ui, {x + TO_TAG, at.y}, person.user); after > x + TO_TAG) x = after;
   if (person.crown) x = paint_sign(ui, {x + TO_TAG, at.y}, icons::CROWN, GOLD, i18n::translate(person.crown));
   if (person.boosts_since.empty()) return;
