@@ -3,7 +3,8 @@
 #include <doctest/doctest.h>
 
 #include "app/navigation.h"
-#include "style/palette.h"
+#include "style/gradients.h"
+#include "style/toolkit_style.h"
 #include "testing/client.h"
 #include "toolkit/containers.h"
 #include "ui/main_frame/frame_pieces.h"
@@ -60,4 +61,18 @@ TEST_CASE("the sidebar shows the server's channels, and a click opens one") {
   side.save("home.png");
   side.click("Favourites");
   side.save("favourites.png");
+}
+
+TEST_CASE("pictures of the sidebar in other themes") {
+  LeftSide side;
+  const auto show = [&](palette::Palette colours, const char* name) {
+    palette::apply(colours, side.client.screen.ctx());
+    side.click("Quill");
+    side.save(name);
+  };
+  side.click("Direct Messages");
+  show(palette::for_theme("light"), "light.png");
+  const auto& preset = palette::gradient_presets()[3];
+  show(palette::with_preset(palette::for_theme(preset.light ? "light" : "dark"), preset), "gradient.png");
+  palette::apply(palette::for_theme("dark"), side.client.screen.ctx());
 }
