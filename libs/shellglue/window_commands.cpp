@@ -33,6 +33,13 @@ void set_maximised(SDL_Window* window, bool maximised) {
     SDL_RestoreWindow(window);
 }
 
+// SDL gives the window its restored size afterwards, even if it was maximised.
+void set_full_screen(SDL_Window* window, bool full) {
+  const bool maximised = SDL_GetWindowFlags(window) & SDL_WINDOW_MAXIMIZED;
+  SDL_SetWindowFullscreen(window, full ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
+  if (!full && maximised) SDL_MaximizeWindow(window);
+}
+
 }
 
 void apply_viewport_command(WindowInputState& input, SDL_Window* window, const WindowCommand& command) {
@@ -67,8 +74,7 @@ void apply_viewport_command(WindowInputState& input, SDL_Window* window, const W
     input.window_info().maximized = command.flag;
     return set_maximised(window, command.flag);
   case WindowCommand::Fullscreen:
-    SDL_SetWindowFullscreen(window, command.flag ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
-    return;
+    return set_full_screen(window, command.flag);
   case WindowCommand::Decorations:
     return SDL_SetWindowBordered(window, SDL_bool(command.flag));
   case WindowCommand::Focus:
