@@ -33,11 +33,13 @@ void set_maximised(SDL_Window* window, bool maximised) {
     SDL_RestoreWindow(window);
 }
 
-// SDL gives the window its restored size afterwards, even if it was maximised.
+// SDL forgets that a window was maximised before it went full screen.
 void set_full_screen(SDL_Window* window, bool full) {
-  const bool maximised = SDL_GetWindowFlags(window) & SDL_WINDOW_MAXIMIZED;
+  constexpr char WAS_MAXIMISED[] = "was_maximised";
+  if (full)
+    SDL_SetWindowData(window, WAS_MAXIMISED, SDL_GetWindowFlags(window) & SDL_WINDOW_MAXIMIZED ? window : nullptr);
   SDL_SetWindowFullscreen(window, full ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
-  if (!full && maximised) SDL_MaximizeWindow(window);
+  if (!full && SDL_GetWindowData(window, WAS_MAXIMISED)) SDL_MaximizeWindow(window);
 }
 
 }
