@@ -2,6 +2,8 @@
 
 #include <initializer_list>
 
+#include "ui/chat/notification_menu.h"
+#include "ui/chat/threads.h"
 #include "ui/group_dm/leave_dialog.h"
 #include "ui/guild_menu/notification_items.h"
 #include "ui/guild_menu/server_menu.h"
@@ -17,6 +19,8 @@ namespace {
 // The popouts, menus and dialogs above the panels, in the order in which they are drawn.
 // clang-format off: one line each, or branches that add some side by side won't merge
 constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
+    notification_menu::draw,
+    threads::draw,
     server_header_menu::draw,
     guild_menu::draw,
     channel_menu::draw,
