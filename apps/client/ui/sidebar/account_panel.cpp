@@ -99,20 +99,6 @@ void save_voice(App& app) {
   prefs::save(app);
 }
 
-// Who speaks again wants to hear, too.
-void toggle_mute(App& app) {
-  auto& voice = app.state<prefs::SelfVoice>();
-  voice.self_mute = !voice.self_mute && !voice.self_deaf;
-  voice.self_deaf = false;
-  save_voice(app);
-}
-
-void toggle_deafen(App& app) {
-  auto& voice = app.state<prefs::SelfVoice>();
-  voice.self_deaf = !voice.self_deaf;
-  save_voice(app);
-}
-
 struct VoiceButton {
   const char *icon, *icon_off;
   const char *turn_off, *turn_on;
@@ -147,6 +133,20 @@ void draw_account_panel(App& app, Ui& ui, const Rect& panel) {
   draw_account(app, ui, panel, microphone.x - BUTTON / 2 - GAP);
   draw_voice_button(app, ui, microphone, MICROPHONE, voice.self_mute || voice.self_deaf);
   draw_voice_button(app, ui, headphones, HEADPHONES, voice.self_deaf);
+}
+
+// Who speaks again wants to hear, too.
+void toggle_mute(App& app) {
+  auto& voice = app.state<prefs::SelfVoice>();
+  voice.self_mute = !voice.self_mute && !voice.self_deaf;
+  voice.self_deaf = false;
+  save_voice(app);
+}
+
+void toggle_deafen(App& app) {
+  auto& voice = app.state<prefs::SelfVoice>();
+  voice.self_deaf = !voice.self_deaf;
+  save_voice(app);
 }
 
 }

@@ -57,9 +57,9 @@ void draw_header(App& app, Ui& ui, const Rect& bar, const Guild* guild, const Ba
   const auto view = app::place(app).guild;
   if (guild)
     draw_server_header(app, ui, bar, *guild, banner.opacity);
-  else if (view != app::FAVOURITES || !view)
-    draw_list_title(ui, bar, "Direct Messages");
-  else
+  else if (!view)
+    draw_finder(app, ui, bar);
+  else if (view == app::FAVOURITES)
     draw_list_title(ui, bar, "Favourites");
 }
 
