@@ -4,10 +4,10 @@
 
 #include "ui/chat/notification_menu.h"
 #include "ui/chat/threads.h"
+#include "ui/composer/sending.h"
 #include "ui/group_dm/leave_dialog.h"
 #include "ui/guild_menu/notification_items.h"
 #include "ui/guild_menu/server_menu.h"
-#include "ui/composer/sending.h"
 #include "ui/main_frame/toast_stack.h"
 #include "ui/sidebar/channel_menu.h"
 #include "ui/sidebar/dm_menu.h"
