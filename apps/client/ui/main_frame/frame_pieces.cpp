@@ -4,6 +4,7 @@
 
 #include "ui/chat/notification_menu.h"
 #include "ui/chat/threads.h"
+#include "ui/composer/sending.h"
 #include "ui/group_dm/leave_dialog.h"
 #include "ui/guild_menu/notification_items.h"
 #include "ui/guild_menu/server_menu.h"
