@@ -26,11 +26,6 @@ constexpr std::string_view FOLDERS_WITH_STILLS[] = {"/avatars/", "/banners/",   
 Motion motion;
 CurrentFrame current_frame;
 
-std::optional<std::string> moving(std::string_view address) {
-  if (!motion.images || prefs::switches().reduced_motion || !current_frame) return {};
-  return current_frame(address);
-}
-
 bool has_still(std::string_view address) {
   return address.starts_with(MEDIA) && address.substr(MEDIA.size()).starts_with('/') &&
          std::ranges::any_of(FOLDERS_WITH_STILLS, [&](std::string_view folder) { return address.contains(folder); });
@@ -49,8 +44,13 @@ std::string still_of(std::string_view address) {
 std::string still_image_url(std::string_view address) {
   if (!address.substr(0, address.find_first_of("?#")).ends_with(ANIMATION)) return std::string(address);
   address = address.substr(0, address.find('#'));
-  auto frame = moving(address);
+  auto frame = moving_frame(address);
   return frame ? std::move(*frame) : still_of(address);
+}
+
+std::optional<std::string> moving_frame(std::string_view address) {
+  if (address.empty() || !motion.images || prefs::switches().reduced_motion || !current_frame) return {};
+  return current_frame(address);
 }
 
 std::string custom_emoji_url(discord::model::Snowflake id, bool animated, uint32_t size) {
@@ -66,7 +66,7 @@ std::optional<std::string> avatar_decoration_url(const discord::model::User& use
                        animated);
   };
   const bool can_move = decoration->asset.size() > 1 && decoration->asset.starts_with("a_");
-  auto frame = animate && can_move ? moving(address(true)) : std::nullopt;
+  auto frame = animate && can_move ? moving_frame(address(true)) : std::nullopt;
   return frame ? std::move(*frame) : address(false);
 }
 

@@ -22,6 +22,9 @@ namespace media {
 // An animation shows the frame of this moment while things may move, else its first picture. Any other address stays.
 std::string still_image_url(std::string_view address);
 
+// The frame of an animation to show now. None: it isn't there yet, or nothing may move.
+std::optional<std::string> moving_frame(std::string_view address);
+
 std::string custom_emoji_url(discord::model::Snowflake id, bool animated, uint32_t size);
 std::optional<std::string> avatar_decoration_url(const discord::model::User&, bool animate);
 
