@@ -1,5 +1,6 @@
 #include "app/navigation.h"
 
+#include <algorithm>
 #include <deque>
 #include <map>
 #include <utility>
@@ -72,6 +73,10 @@ bool still_there(const store::Store& store, const Location& location) {
   return !location.channel || store::channel(store, *location.channel);
 }
 
+bool leads_somewhere(App& app, const std::deque<Location>& steps) {
+  return std::ranges::any_of(steps, [&](const Location& step) { return still_there(app.store(), step); });
+}
+
 void step(App& app, std::deque<Location>& from, std::deque<Location>& to) {
   while (!from.empty() && !still_there(app.store(), from.back())) from.pop_back();
   if (from.empty()) return;
@@ -132,6 +137,14 @@ void go_back(App& app) {
 void go_forward(App& app) {
   auto& steps = app.state<Steps>();
   step(app, steps.forward, steps.back);
+}
+
+bool can_go_back(App& app) {
+  return leads_somewhere(app, app.state<Steps>().back);
+}
+
+bool can_go_forward(App& app) {
+  return leads_somewhere(app, app.state<Steps>().forward);
 }
 
 void forget_channel(App& app, Snowflake channel) {

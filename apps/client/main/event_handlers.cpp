@@ -30,14 +30,26 @@ template <class Event, void (*handler)(app::App&, const Event&)> struct Line<han
 template <auto handler> constexpr EventHandler on = Line<handler>::value;
 
 // What the network thread sends -> who hears it.
+// clang-format off: one line each, or branches that add some side by side won't merge
 constexpr EventHandler EVENT_HANDLERS[] = {
-    on<handle_gateway>,  on<app::user_settings>,   on<app::request_done>,   on<app::error_toast>,
-    on<app::info_toast>, on<app::messages_loaded>, on<app::send_failed>,    on<app::pin_failed>,
-    on<app::dm_opened>,  on<app::group_left>,      on<app::ignore_changed>,
+    on<handle_gateway>,
+    on<app::user_settings>,
+    on<app::request_done>,
+    on<app::error_toast>,
+    on<app::info_toast>,
+    on<app::messages_loaded>,
+    on<app::send_failed>,
+    on<app::pin_failed>,
+    on<app::dm_opened>,
+    on<app::group_left>,
+    on<app::ignore_changed>,
+    on<app::friend_request_sent>,
+    on<app::invite_sent>,
     on<app::bytes_served>,
     on<app::profile_loaded>,
     on<app::guild_profile_loaded>,
 };
+// clang-format on
 
 }
 

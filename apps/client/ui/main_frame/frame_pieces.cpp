@@ -2,15 +2,19 @@
 
 #include <initializer_list>
 
+#include "ui/composer/sending.h"
 #include "ui/main_frame/toast_stack.h"
 
 namespace ui {
 namespace {
 
 // The popouts, menus and dialogs above the panels, in the order in which they are drawn.
+// clang-format off: one line each, or branches that add some side by side won't merge
 constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
+    composer::draw_too_long_notice,
     toast_stack::draw,
 };
+// clang-format on
 
 }
 
