@@ -66,8 +66,7 @@ void add_row(std::vector<Bar>& bars, const PlaceholderRow& row, Vec2 at, float u
     bars.push_back({Rect::from_size({left, y + 3 * unit}, {width, 16 * unit}), 8 * unit, 0.06f});
     if (row.media_height == 0 || line != row.media_line) continue;
     const float top = y + 26 * unit;
-    bars.push_back(
-        {Rect::from_size({left, top}, {std::min(row.media_width, widest), row.media_height}), 6, 0.03f});
+    bars.push_back({Rect::from_size({left, top}, {std::min(row.media_width, widest), row.media_height}), 6, 0.03f});
     y += row.media_height + 6 * unit;
   }
 }
@@ -149,8 +148,7 @@ bool paint_placeholder(Ui& ui, const Placeholder& placeholder, const Rect& area,
     for (const Bar& bar : bars) ui.painter().rect(bar.rect, CornerRadii::same(bar.radius), base.scaled(bar.shade));
   } else if (!bars.empty()) {
     drawcore::Mesh mesh;
-    for (const Bar& bar : bars)
-      add_lit(mesh, bar, base, [&](float x) { return brightness(x, area, *time); });
+    for (const Bar& bar : bars) add_lit(mesh, bar, base, [&](float x) { return brightness(x, area, *time); });
     ui.painter().mesh(std::move(mesh));
   }
   return !bars.empty();

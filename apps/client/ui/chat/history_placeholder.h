@@ -10,7 +10,7 @@ namespace ui::chat {
 
 struct PlaceholderRow {
   float name_width = 0, shade = 0;
-  std::vector<float> lines;  // their widths
+  std::vector<float> lines;                 // their widths
   float media_width = 0, media_height = 0;  // 0: none
   size_t media_line = 0;                    // below this line
 };

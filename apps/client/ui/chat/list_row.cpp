@@ -32,8 +32,8 @@ void paint_new_marker(Painter& painter, Vec2 right) {
   const float left = right.x - text->rect.width() - 5, top = right.y - 7;
   painter.rect({{left, top}, {right.x, right.y + 6}}, {.ne = 4, .se = 4}, palette::MENTION_RED);
   std::vector<Vec2> arrow;
-  for (const Vec2 at : {Vec2{0.5f, 0}, {-1.1f, 0.3f}, {-2.6f, 1.2f}, {-7.8f, 6.5f}, {-2.6f, 11.8f}, {-1.1f, 12.7f},
-                        {0.5f, 13}})
+  for (const Vec2 at :
+       {Vec2{0.5f, 0}, {-1.1f, 0.3f}, {-2.6f, 1.2f}, {-7.8f, 6.5f}, {-2.6f, 11.8f}, {-1.1f, 12.7f}, {0.5f, 13}})
     arrow.push_back(Vec2{left, top} + at);
   painter.polygon(std::move(arrow), palette::MENTION_RED);
   painter.galley({left + 1, right.y - 0.5f - text->rect.height() / 2}, text, palette::WHITE);
@@ -49,8 +49,8 @@ void draw_day(Ui& ui, const ListRow& row) {
   const Colour band = row.first_unread ? red : palette::current().bg_hover;
 
   const auto sent = format::unix_ms_of(row.message.timestamp);
-  const Rect text =
-      ui.painter().text({(left + right) / 2, middle + 0.5f}, CENTER, format::long_date(sent.value_or(0)), fonts::bold(12), ink);
+  const Rect text = ui.painter().text({(left + right) / 2, middle + 0.5f}, CENTER, format::long_date(sent.value_or(0)),
+                                      fonts::bold(12), ink);
   ui.painter().rect({{left, middle}, {text.min.x - 4, middle + 1}}, {}, band);
   ui.painter().rect({{text.max.x + 4, middle}, {right, middle + 1}}, {}, band);
   if (row.first_unread) paint_new_marker(ui.painter(), {right, middle});
@@ -91,7 +91,7 @@ bool names_me(const store::Store& store, const Message& message) {
   const auto is_mine = [&](const User& user) { return user.id == store->me->id; };
   if (message.mention_everyone || std::ranges::any_of(message.mentions, is_mine)) return true;
   if (message.mention_roles.empty()) return false;
-  const Member* me = store::member(store, store::guild_of(store, message), store->me->id);
+  const store::Member* me = store::member(store, store::guild_of(store, message), store->me->id);
   return me && std::ranges::find_first_of(me->roles, message.mention_roles) != me->roles.end();
 }
 
@@ -102,7 +102,9 @@ RowLook row_look(App& app, const ListRow& row) {
   const bool struck = message.deleted && !message.deleted_overlay;
   return {.continued = row.continued,
           .hovered = hovered_message(app) == message.id,
-          .body = {.colour = struck ? colours.danger : faded ? colours.text_muted : colours.text_normal,
+          .body = {.colour = struck  ? colours.danger
+                             : faded ? colours.text_muted
+                                     : colours.text_normal,
                    .one_colour = struck || (faded && !message.deleted)}};
 }
 
@@ -147,8 +149,8 @@ void draw_list_row(App& app, Ui& ui, const ListRow& row) {
 
   app.state<Hovered>() = {row.message.id, ui.ctx().frame_nr()};
   if (row.continued && !compact)
-    ui.painter().text({place.min.x + AVATAR_COLUMN, place.min.y + 12}, CENTER, format::time_of_day(row.message.timestamp),
-                      fonts::plain(10.5f), palette::current().text_muted);
+    ui.painter().text({place.min.x + AVATAR_COLUMN, place.min.y + 12}, CENTER,
+                      format::time_of_day(row.message.timestamp), fonts::plain(10.5f), palette::current().text_muted);
 }
 
 }

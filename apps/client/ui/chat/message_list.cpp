@@ -63,8 +63,7 @@ class MessageList {
                           .animated = false,
                           .offset = Vec2{0, top},
                           .content = Vec2{0, height}};
-    const ScrollOutput shown =
-        area.show_viewport(ui_, [&](Ui& ui, Rect visible) { draw_contents(ui, visible); });
+    const ScrollOutput shown = area.show_viewport(ui_, [&](Ui& ui, Rect visible) { draw_contents(ui, visible); });
     hold_place(shown, top, height);
   }
 
@@ -89,9 +88,8 @@ class MessageList {
     if (!marker.read_to) return;
     const auto& messages = history_.messages;
     const auto after = std::ranges::upper_bound(messages, *marker.read_to, {}, &Message::id);
-    const auto first = std::find_if(after, messages.end(), [&](const Message& message) {
-      return !store::is_me(app_.store(), message.author.id);
-    });
+    const auto first = std::find_if(
+        after, messages.end(), [&](const Message& message) { return !store::is_me(app_.store(), message.author.id); });
     if (first != messages.end()) first_unread_ = first->id;
   }
 
@@ -187,8 +185,7 @@ class MessageList {
     const Message& message = history_.messages[row];
     const bool first_unread = message.id == first_unread_;
     const bool new_day = row == 0 ? rows_.day(row) != 0 : rows_.day(row) != rows_.day(row - 1);
-    const bool continued =
-        row > 0 && !new_day && !first_unread && continues(message, history_.messages[row - 1]);
+    const bool continued = row > 0 && !new_day && !first_unread && continues(message, history_.messages[row - 1]);
     return {.message = message,
             .continued = continued,
             .new_day = new_day && rows_.day(row) != 0,

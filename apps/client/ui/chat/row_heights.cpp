@@ -11,8 +11,7 @@ constexpr float USUAL_HEIGHT = 48;
 
 bool is_same_list(std::span<const Message> messages, auto& rows) {
   if (messages.size() != rows.size()) return false;
-  return messages.empty() ||
-         (messages.front().id == rows.front().message && messages.back().id == rows.back().message);
+  return messages.empty() || (messages.front().id == rows.front().message && messages.back().id == rows.back().message);
 }
 
 }

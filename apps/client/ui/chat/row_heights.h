@@ -23,8 +23,8 @@ class RowHeights {
   float height(size_t row) const { return rows_[row].height; }
   float top(size_t row) const;  // of size(): where the last one ends
   float total() const { return top(size()); }
-  size_t at(float y) const;         // the row that holds y, else the nearest; 0 without rows
-  size_t find(Snowflake) const;     // the first one that isn't older; size(): all are
+  size_t at(float y) const;      // the row that holds y, else the nearest; 0 without rows
+  size_t find(Snowflake) const;  // the first one that isn't older; size(): all are
 
   // `look` names everything that a row's height depends on: whoever changes it sees the row as not measured.
   bool is_measured(size_t row, uint64_t look) const { return rows_[row].look == look; }

@@ -27,7 +27,8 @@ void jump(App& app, ListPlace& place, const RowHeights& rows, Snowflake message,
 }
 
 // The message may lie further back than what is loaded.
-void restore(App& app, ListPlace& place, Snowflake channel, const store::HistoryState& history, const RowHeights& rows) {
+void restore(App& app, ListPlace& place, Snowflake channel, const store::HistoryState& history,
+             const RowHeights& rows) {
   if (history.from_cache || history.loading || !history.loaded) return;
   const app::Anchor wanted = *place.restore;
   if (is_in(rows, wanted.message)) {
@@ -89,9 +90,8 @@ void remember_place(App& app, Snowflake channel, const store::HistoryState& hist
   else
     places.insert_or_assign(channel, anchor.place());
   if (history.read_back != anchor.at_end()) return;
-  app.later([channel, read_back = !anchor.at_end()](App& app) {
-    store::set_read_back(app.store(), channel, read_back);
-  });
+  app.later(
+      [channel, read_back = !anchor.at_end()](App& app) { store::set_read_back(app.store(), channel, read_back); });
 }
 
 }

@@ -2,6 +2,7 @@
 
 #include <initializer_list>
 
+#include "ui/chat/confirm_dialog.h"
 #include "ui/composer/sending.h"
 #include "ui/main_frame/toast_stack.h"
 
@@ -11,6 +12,7 @@ namespace {
 // The popouts, menus and dialogs above the panels, in the order in which they are drawn.
 // clang-format off: one line each, or branches that add some side by side won't merge
 constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
+    chat::draw_confirm_dialog,
     composer::draw_too_long_notice,
     toast_stack::draw,
 };

@@ -14,13 +14,13 @@ namespace {
 
 constexpr uint8_t AUTOMOD_ACTION = 24;
 
-const Member* author_record(const store::Store& store, const Message& message) {
+const store::Member* author_record(const store::Store& store, const Message& message) {
   return store::member(store, store::guild_of(store, message), message.author.id);
 }
 
 const DisplayNameStyle* name_style(const store::Store& store, const Message& message) {
   if (message.member && message.member->display_name_styles) return &*message.member->display_name_styles;
-  const Member* member = author_record(store, message);
+  const store::Member* member = author_record(store, message);
   if (member && member->display_name_styles) return &*member->display_name_styles;
   return message.author.display_name_styles ? &*message.author.display_name_styles : nullptr;
 }
@@ -34,7 +34,7 @@ std::string_view author_name(const store::Store& store, const Message& message) 
 
 std::span<const Snowflake> author_roles(const store::Store& store, const Message& message) {
   if (message.member) return message.member->roles;
-  const Member* member = author_record(store, message);
+  const store::Member* member = author_record(store, message);
   return member ? std::span<const Snowflake>(member->roles) : std::span<const Snowflake>();
 }
 

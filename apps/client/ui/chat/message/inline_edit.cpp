@@ -2,8 +2,10 @@
 
 #include "app/chat_orders.h"
 #include "app/message_actions.h"
+#include "app/navigation.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "ui/chat/confirm_dialog.h"
 #include "ui/widgets/input_queries.h"
 
 namespace ui::chat {
@@ -14,7 +16,7 @@ enum class Ending : uint8_t { None, Cancelled, Saved };
 void save(App& app) {
   const auto channel = app::place(app).channel;
   const auto emptied = app::save_edit(app);
-  if (emptied && channel) confirm_delete(app, *channel, *emptied);
+  if (emptied && channel) ask_to_delete(app, *channel, *emptied);
 }
 
 Ending draw_hint(Ui& ui) {

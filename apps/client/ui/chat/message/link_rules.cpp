@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "base/text/characters.h"
+#include "base/text/strings.h"
 
 namespace ui::chat {
 namespace {
@@ -16,8 +17,8 @@ struct MediaPage {
   std::string_view host, path;
 };
 constexpr MediaPage MEDIA_PAGES[] = {
-    {"tenor.com", "view/"},  {"giphy.com", "gifs/"}, {"giphy.com", "clips/"},
-    {"klipy.com", "gifs/"},  {"klipy.com", "gif/"},  {"klipy.com", "clips/"},
+    {"tenor.com", "view/"}, {"giphy.com", "gifs/"}, {"giphy.com", "clips/"},
+    {"klipy.com", "gifs/"}, {"klipy.com", "gif/"},  {"klipy.com", "clips/"},
 };
 constexpr std::string_view MEDIA_HOSTS[] = {"media.tenor.com", "c.tenor.com", "i.giphy.com", "static.klipy.com",
                                             "i.imgur.com"};
@@ -32,7 +33,7 @@ std::string ascii_lower(std::string_view text) {
 
 bool is_link(std::string_view text) {
   if (!text.starts_with("https://") && !text.starts_with("http://")) return false;
-  return text::keep(text, [](char32_t c) { return !text::is_white_space(c); }).size() == text.size();
+  return text::words(text).size() == 1;
 }
 
 bool is_media_link(std::string_view link) {
@@ -44,11 +45,11 @@ bool is_media_link(std::string_view link) {
   std::string_view whole_path = slash == link.npos ? "" : link.substr(slash + 1);
   const std::string path = ascii_lower(whole_path.substr(0, whole_path.find_first_of("?#")));
 
-  const bool is_media_page = std::ranges::any_of(MEDIA_PAGES, [&](const MediaPage& page) {
-    return host == page.host && path.starts_with(page.path);
-  });
+  const bool is_media_page = std::ranges::any_of(
+      MEDIA_PAGES, [&](const MediaPage& page) { return host == page.host && path.starts_with(page.path); });
   if (is_media_page || (host == "tenor.com" && path.contains("/view/"))) return true;
-  if (std::ranges::contains(MEDIA_HOSTS, host) || (host.starts_with("media") && host.ends_with(".giphy.com")))
+  if (std::ranges::find(MEDIA_HOSTS, host) != std::end(MEDIA_HOSTS) ||
+      (host.starts_with("media") && host.ends_with(".giphy.com")))
     return true;
   return std::ranges::any_of(PICTURE_ENDINGS, [&](std::string_view ending) { return path.ends_with(ending); });
 }
@@ -65,8 +66,7 @@ const char* reply_placeholder(const Message& message) {
   const std::string_view content = text::trim(message.content);
   if (!content.empty() && !is_bare_picture_link(message) && !(is_link(content) && is_media_link(content)))
     return nullptr;
-  const bool only_sticker =
-      !message.sticker_items.empty() && message.attachments.empty() && message.embeds.empty();
+  const bool only_sticker = !message.sticker_items.empty() && message.attachments.empty() && message.embeds.empty();
   return only_sticker ? "Click to see sticker" : "Click to see attachment";
 }
 

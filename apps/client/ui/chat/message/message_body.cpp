@@ -35,8 +35,8 @@ void draw_earlier_versions(App& app, Ui& ui, const Message& message) {
 bool draw_text(App& app, Ui& ui, const Message& message, const BodyLook& look) {
   if (message.content.empty() || is_bare_picture_link(message)) return false;
   const bool is_edited = !message.edited_timestamp.empty();
-  const DrawnText text = draw_markdown(
-      app, ui, message, message.content, {.colour = look.colour, .one_colour = look.one_colour, .is_edited = is_edited});
+  const DrawnText text = draw_markdown(app, ui, message, message.content,
+                                       {.colour = look.colour, .one_colour = look.one_colour, .is_edited = is_edited});
   return is_edited && !text.marker_is_missing;
 }
 
@@ -67,11 +67,6 @@ void draw_words(App& app, Ui& ui, const Message& message, const BodyLook& look) 
   const bool was_edited =
       (!message.edited_timestamp.empty() && !message.content.empty()) || !message.edit_history.empty();
   draw_status_line(ui, message, was_edited && !marker_drawn);
-}
-
-bool is_thread(ChannelType type) {
-  return type == ChannelType::AnnouncementThread || type == ChannelType::PublicThread ||
-         type == ChannelType::PrivateThread;
 }
 
 std::optional<Rect> draw_thread(App& app, Ui& ui, const Message& message) {

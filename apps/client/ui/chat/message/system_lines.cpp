@@ -104,8 +104,8 @@ CallText call_message_text(const Message& message, std::string_view who, std::op
   if (!began || !ended) return {i18n::translate_format("{who} started a call.", {{"who", who}})};
 
   const std::string duration = format::call_duration(uint64_t(std::max<int64_t>(0, *ended - *began)) / 1000);
-  const bool took_part =
-      !me || *me == message.author.id || std::ranges::find(message.call->participants, *me) != message.call->participants.end();
+  const bool took_part = !me || *me == message.author.id ||
+                         std::ranges::find(message.call->participants, *me) != message.call->participants.end();
   const char* sentence = took_part ? "{who} started a call that lasted {duration}."
                                    : "You missed a call from {who} that lasted {duration}.";
   return {i18n::translate_format(sentence, {{"who", who}, {"duration", duration}}), !took_part};

@@ -33,7 +33,8 @@ struct Sentence {
     const Response response =
         Label{.text = Text(text).font(fonts::medium(size)).colour(colour), .sense = Sense::clicks()}.show(ui);
     const Rect& rect = response.rect;
-    if (response.hovered()) ui.painter().segment({rect.min.x, rect.max.y - 2}, {rect.max.x, rect.max.y - 2}, {1, colour});
+    if (response.hovered())
+      ui.painter().segment({rect.min.x, rect.max.y - 2}, {rect.max.x, rect.max.y - 2}, {1, colour});
     response.hand().describe(WidgetNode::Link, text);
     return response;
   }

@@ -29,12 +29,9 @@ Rect draw_thread_summary(App& app, Ui& ui, std::optional<Snowflake> thread, std:
   constexpr float HEIGHT = 56, MARGIN = 9, GAP = 8;
   const auto& colours = palette::current();
   const Channel* channel = thread ? store::channel(app.store(), *thread) : nullptr;
-  const auto lay_out = [&](std::string_view text, const FontSpec& font) {
-    return ui.painter().layout(text, font, {});
-  };
+  const auto lay_out = [&](std::string_view text, const FontSpec& font) { return ui.painter().layout(text, font, {}); };
   const GalleyRef title = lay_out(name, fonts::bold(14)), count = lay_out(count_text(channel), fonts::bold(14));
-  const GalleyRef note =
-      lay_out(i18n::translate("There are no recent messages in this thread."), fonts::plain(14));
+  const GalleyRef note = lay_out(i18n::translate("There are no recent messages in this thread."), fonts::plain(14));
   const GalleyRef age = lay_out(age_text(thread, channel), fonts::plain(14));
 
   const auto width_of = [](const GalleyRef& a, const GalleyRef& b) { return a->rect.width() + b->rect.width() + GAP; };
