@@ -6,6 +6,7 @@
 #include "ui/chat/channel_header.h"
 #include "ui/chat/footer.h"
 #include "ui/chat/message_list.h"
+#include "ui/chat/side_panels.h"
 #include "ui/chat/view_notices.h"
 #include "ui/widgets/theme_gradient.h"
 
@@ -18,6 +19,7 @@ void fill_rest(App& app, Ui& ui, Body body) {
 
 void draw_channel(App& app, Ui& ui, const Channel& channel) {
   draw_channel_header(app, ui, channel);
+  draw_side_panel(app, ui, channel);
   if (!holds_messages(channel.type)) {
     fill_rest(app, ui, [&](Ui& ui) { draw_unsupported_channel_notice(ui, channel.type); });
     return;

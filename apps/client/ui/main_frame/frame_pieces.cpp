@@ -3,8 +3,16 @@
 #include <initializer_list>
 
 #include "ui/chat/confirm_dialog.h"
+#include "ui/chat/notification_menu.h"
+#include "ui/chat/threads.h"
+#include "ui/group_dm/leave_dialog.h"
+#include "ui/guild_menu/notification_items.h"
+#include "ui/guild_menu/server_menu.h"
 #include "ui/composer/sending.h"
 #include "ui/main_frame/toast_stack.h"
+#include "ui/sidebar/channel_menu.h"
+#include "ui/sidebar/dm_menu.h"
+#include "ui/sidebar/server_header_menu.h"
 
 namespace ui {
 namespace {
@@ -13,6 +21,14 @@ namespace {
 // clang-format off: one line each, or branches that add some side by side won't merge
 constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
     chat::draw_confirm_dialog,
+    notification_menu::draw,
+    threads::draw,
+    server_header_menu::draw,
+    guild_menu::draw,
+    channel_menu::draw,
+    dm_menu::draw,
+    group_dm::draw_leave_dialog,
+    guild_menu::save_collapsed,
     composer::draw_too_long_notice,
     toast_stack::draw,
 };
