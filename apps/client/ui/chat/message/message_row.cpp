@@ -22,6 +22,7 @@ namespace {
 constexpr float LEFT_MARGIN = 16, AVATAR = 40, GAP = 16, RIGHT_MARGIN = 24;
 constexpr float NARROWEST_BODY = 100;
 constexpr float BLOCK_SPACING = 3;
+constexpr float LINE = 1.375f;  // of the text's size
 
 std::optional<Snowflake> my_id(App& app) {
   return app.store()->me ? std::optional(app.store()->me->id) : std::nullopt;
@@ -75,7 +76,8 @@ CozyRow draw_cozy_row(App& app, Ui& ui, const Message& message, const RowLook& l
   const Response column = ui.child({.rect = place, .layout = Layout::column()}, [&](Ui& ui) {
     ui.spacing().y = BLOCK_SPACING;
     if (!look.continued && !is_system_message(message)) {
-      ui.row([&](Ui& ui) { draw_message_header(app, ui, message); });
+      const float line = std::round(fonts::chat_size() * LINE);
+      ui.sized({ui.available_width(), line}, Layout::row(), [&](Ui& ui) { draw_message_header(app, ui, message); });
       ui.space(-2);
     }
     row.thread = draw_message_body(app, ui, message, look.body);
@@ -85,7 +87,7 @@ CozyRow draw_cozy_row(App& app, Ui& ui, const Message& message, const RowLook& l
 }
 
 void draw_compact_row(App& app, Ui& ui, const Message& message, const RowLook& look) {
-  const float height = std::round(fonts::chat_size() * 1.375f);
+  const float height = std::round(fonts::chat_size() * LINE);
   ui.row([&](Ui& ui) {
     ui.spacing().x = 6;
     ui.space(8);
