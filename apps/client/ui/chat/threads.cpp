@@ -12,6 +12,8 @@
 #include "store/names.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "ui/chat/new_thread_panel.h"
+#include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
@@ -28,13 +30,17 @@ struct ThreadsPopout {
   static constexpr auto lives = app::Lives::Channel;
 };
 
-void draw_title(Ui& ui) {
+void draw_title(App& app, Ui& ui, Snowflake channel) {
   const auto& colours = palette::current();
   const Response line = Frame{.inner = Margin::xy(16, 12)}.show(ui, [&](Ui& ui) {
     ui.row([&](Ui& ui) {
       paint_icon(ui.painter(), ui.allocate({16, 28}).rect.center(), icons::THREADS, 16, colours.interactive_normal);
       label(ui, "Threads", fonts::bold(16), colours.header_primary);
-      ui.allocate({ui.available_width(), 0});
+      ui.with_layout(Layout::row_from_right(), [&](Ui& ui) {
+        if (!button(ui, "Create", {.min_size = {64, 28}}).clicked()) return;
+        app.later([=](App& app) { new_thread::open(app, channel); });
+        popout::close(ui);
+      });
     });
   });
   const float y = line.rect.max.y - 0.5f;
@@ -97,7 +103,7 @@ void draw(App& app, Context& ctx) {
                              .width = WIDTH};
   const bool open = popout::show(ctx, place, [&](Ui& ui) {
     ui.spacing().y = 0;
-    draw_title(ui);
+    draw_title(app, ui, *popout.channel);
     ScrollArea{.max_size = {WIDTH, MOST_HEIGHT}, .shrink_x = false}.show(ui, [&](Ui& ui) {
       Frame{.inner = Margin::same(12)}.show(
           ui, [&](Ui& ui) { draw_threads(app, ui, store::threads_of(app.store(), *popout.channel)); });
