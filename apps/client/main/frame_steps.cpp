@@ -4,6 +4,7 @@
 #include "main/event_handlers.h"
 #include "style/fonts.h"
 #include "text/i18n.h"
+#include "ui/interactions/interactions.h"
 #include "ui/main_frame/autoscroll.h"
 #include "ui/main_frame/frame_pieces.h"
 #include "ui/main_frame/main_frame.h"
@@ -33,6 +34,7 @@ constexpr FrameStep FRAME_STEPS[] = {
     app::record_step,
     app::load_open_channel,
     app::drop_old_toasts,
+    ui::interactions::give_up_waiting,
     follow_language,
     ui::autoscroll::step,
     ui::draw_title_bar,
