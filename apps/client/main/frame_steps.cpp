@@ -2,6 +2,7 @@
 
 #include "app/frame.h"
 #include "main/event_handlers.h"
+#include "media/image_addresses.h"
 #include "style/fonts.h"
 #include "text/i18n.h"
 #include "ui/interactions/interactions.h"
@@ -20,6 +21,10 @@ void follow_language(app::App&, toolkit::Context& ctx) {
   fonts::update_cjk_fonts(ctx, i18n::current_locale());
 }
 
+void move_pictures_while_focused(app::App&, toolkit::Context& ctx) {
+  media::set_motion({.images = ctx.input().focused});
+}
+
 void move_layers(app::App&, toolkit::Context& ctx) {
   ui::motion::run_frame(ctx);
 }
@@ -36,6 +41,7 @@ constexpr FrameStep FRAME_STEPS[] = {
     app::drop_old_toasts,
     ui::interactions::give_up_waiting,
     follow_language,
+    move_pictures_while_focused,
     ui::autoscroll::step,
     ui::draw_title_bar,
     ui::draw_main_frame,

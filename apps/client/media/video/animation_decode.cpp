@@ -1,9 +1,12 @@
 #include "media/video/animation_decode.h"
 
 #include <algorithm>
+#include <chrono>
+#include <cmath>
 #include <utility>
 
 #include "imaging/decode.h"
+#include "imaging/lottie/document.h"
 #include "imaging/resize.h"
 #include "media/address_forms.h"
 #include "media/net_images/decoders.h"
@@ -117,6 +120,51 @@ Result<std::shared_ptr<Animation>> decode_still(std::string_view file, const Siz
   return animation;
 }
 
+// How large a sticker is drawn, and whether only once: "160", "160,still".
+struct StickerSize {
+  uint32_t side = 160;
+  bool still = false;
+};
+
+StickerSize sticker_size(std::string_view key) {
+  constexpr std::string_view MARK = "#lottie=";
+  StickerSize size;
+  const size_t at = key.rfind(MARK);
+  if (at == key.npos) return size;
+  const std::string_view text = key.substr(at + MARK.size());
+  const size_t comma = std::min(text.find(','), text.size());
+  size.still = text.substr(comma) == ",still";
+  if (const auto side = parse_count(text.substr(0, comma))) size.side = uint32_t(std::clamp<uint64_t>(*side, 16, 512));
+  return size;
+}
+
+Result<std::shared_ptr<Animation>> draw_sticker(std::string_view key, std::string_view file, Memory& memory) {
+  using namespace std::chrono_literals;
+  constexpr double MOST_FRAMES = 150, FRAMES_PER_SECOND = 30;
+  const auto document = lottie::parse(file);
+  if (!document) return std::unexpected(document.error());
+  const StickerSize size = sticker_size(key);
+  const double step = std::max(document->frame_rate / FRAMES_PER_SECOND, 1.);
+  const double count = std::clamp(std::ceil((document->end - document->begin) / step), 1., MOST_FRAMES);
+
+  FrameCollector frames(memory, 1);
+  const auto give_up = std::chrono::steady_clock::now() + 10s;
+  uint64_t end = 0;
+  for (int i = 0; i < (size.still ? 1 : count); ++i) {
+    const auto picture = lottie::render(*document, document->begin + i * step, size.side);
+    if (!picture) return std::unexpected(picture.error());
+    if (std::chrono::steady_clock::now() > give_up) return std::unexpected(error("could not draw the sticker"));
+    const auto next = size.still ? 0 : uint64_t(std::lround((i + 1) * step / document->frame_rate * 1000));
+    frames.push(net_images::to_image(*picture), next - std::exchange(end, next));
+  }
+  return frames.finish(uint64_t(MOST_FRAMES));
+}
+
+bool is_sticker(std::string_view file) {
+  const size_t begin = file.find_first_not_of(" \t\r\n");
+  return begin != file.npos && file[begin] == '{';
+}
+
 }
 
 SizeCaps size_caps(std::string_view key, SizeCaps otherwise) {
@@ -138,6 +186,7 @@ SizeCaps size_caps(std::string_view key, SizeCaps otherwise) {
 }
 
 Result<std::shared_ptr<Animation>> decode_animation(std::string_view key, std::string_view file, Memory& memory) {
+  if (is_sticker(file)) return draw_sticker(key, file, memory);
   switch (imaging::format_of(file)) {
   case imaging::Format::Gif:
     return decode_frames(file, size_caps(key, {400, 300}), memory);

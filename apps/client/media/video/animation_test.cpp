@@ -71,6 +71,20 @@ TEST_CASE("a long animation keeps its whole length in fewer frames") {
   CHECK(memory.in_flight == 0);
 }
 
+TEST_CASE("a drawn sticker moves at most thirty times a second") {
+  constexpr std::string_view FILE = R"( {"fr": 60, "ip": 0, "op": 120, "w": 10, "h": 10, "layers": []})";
+  Memory memory{.sweep = [] {}};
+  const auto moving = decode_animation("a.json#lottie=8", FILE, memory);
+  REQUIRE(moving);
+  CHECK((*moving)->frame_count() == 60);
+  CHECK((*moving)->ends[0] == 33);
+  CHECK((*moving)->ends.back() == 2000);
+  CHECK((*moving)->frame(0)->width == 16);
+  const auto still = decode_animation("a.json#lottie=200,still", FILE, memory);
+  CHECK((*still)->ends == std::vector<uint64_t>{0});
+  CHECK((*still)->frame(0)->width == 200);
+}
+
 TEST_CASE("the address says how large an animation is shown") {
   const SizeCaps otherwise{400, 300};
   CHECK(size_caps("a#@effect=0", otherwise) == SizeCaps{1, 1100});
