@@ -15,7 +15,7 @@
 namespace media {
 namespace {
 
-using discord::addresses::MEDIA;
+using discord::addresses::MEDIA, discord::addresses::MEDIA_PROXY;
 
 constexpr std::string_view ANIMATION = ".gif";
 
@@ -25,6 +25,15 @@ constexpr std::string_view FOLDERS_WITH_STILLS[] = {"/avatars/", "/banners/",   
 
 Motion motion;
 CurrentFrame current_frame;
+
+bool may_move() {
+  return motion.images && !prefs::switches().reduced_motion;
+}
+
+// Even its still picture has to be drawn first.
+std::string drawing_frame(std::string_view address) {
+  return current_frame ? current_frame(address).value_or("") : "";
+}
 
 bool has_still(std::string_view address) {
   return address.starts_with(MEDIA) && address.substr(MEDIA.size()).starts_with('/') &&
@@ -49,13 +58,38 @@ std::string still_image_url(std::string_view address) {
 }
 
 std::optional<std::string> moving_frame(std::string_view address) {
-  if (address.empty() || !motion.images || prefs::switches().reduced_motion || !current_frame) return {};
-  return current_frame(address);
+  return address.empty() || !may_move() || !current_frame ? std::nullopt : current_frame(address);
 }
 
 std::string custom_emoji_url(discord::model::Snowflake id, bool animated, uint32_t size) {
   const std::string_view ending = animated && motion.emoji ? "gif" : "png";
   return still_image_url(fmt::format("{}/emojis/{}.{}?size={}", MEDIA, id.value, ending, size));
+}
+
+std::string sticker_url(discord::model::Snowflake id, StickerFormat format, StickerSize size, bool moving) {
+  const auto picture = [&](std::string_view ending) {
+    return fmt::format("{}/stickers/{}.{}?size={}", MEDIA_PROXY, id.value, ending,
+                       size.pixels_per_point > 1 ? 320 : 160);
+  };
+  const auto moving_or = [&](const std::string& moving_address, std::string still) {
+    auto frame = moving ? moving_frame(moving_address + "#anim") : std::nullopt;
+    return frame ? std::move(*frame) : std::move(still);
+  };
+  switch (format) {
+  case StickerFormat::Png:
+    return picture("png");
+  case StickerFormat::Apng:
+    return moving_or(picture("png"), picture("png") + "&passthrough=false");
+  case StickerFormat::Gif:
+    return moving_or(picture("gif"), picture("gif"));
+  case StickerFormat::Lottie: {
+    // Drawn in the size in which it is shown.
+    const auto pixels = std::clamp(std::lround(size.width * size.pixels_per_point), 16l, 512l);
+    const std::string drawing = fmt::format("{}/stickers/{}.json#lottie={}", MEDIA, id.value, pixels);
+    return drawing_frame(moving && may_move() ? drawing : drawing + ",still");
+  }
+  }
+  return {};
 }
 
 std::optional<std::string> avatar_decoration_url(const discord::model::User& user, bool animate) {
