@@ -10,6 +10,7 @@
 #include "app/session.h"
 #include "backend/link.h"
 #include "main/dispatch_handlers.h"
+#include "ui/chat/pins.h"
 
 namespace client {
 namespace {
@@ -40,6 +41,7 @@ constexpr EventHandler EVENT_HANDLERS[] = {
     on<app::messages_loaded>,
     on<app::send_failed>,
     on<app::pin_failed>,
+    on<ui::pins::pins_loaded>,
     on<app::dm_opened>,
     on<app::group_left>,
     on<app::ignore_changed>,

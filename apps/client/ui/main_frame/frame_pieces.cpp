@@ -3,6 +3,7 @@
 #include <initializer_list>
 
 #include "ui/chat/notification_menu.h"
+#include "ui/chat/pins.h"
 #include "ui/chat/threads.h"
 #include "ui/composer/sending.h"
 #include "ui/group_dm/leave_dialog.h"
@@ -21,6 +22,7 @@ namespace {
 constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
     notification_menu::draw,
     threads::draw,
+    pins::draw,
     server_header_menu::draw,
     guild_menu::draw,
     channel_menu::draw,
