@@ -9,6 +9,8 @@
 #include "ui/group_dm/leave_dialog.h"
 #include "ui/guild_menu/notification_items.h"
 #include "ui/guild_menu/server_menu.h"
+#include "ui/composer/sending.h"
+#include "ui/main_frame/quick_switcher.h"
 #include "ui/main_frame/toast_stack.h"
 #include "ui/sidebar/channel_menu.h"
 #include "ui/sidebar/dm_menu.h"
@@ -28,6 +30,7 @@ constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
     channel_menu::draw,
     dm_menu::draw,
     group_dm::draw_leave_dialog,
+    quick_switcher::draw,
     guild_menu::save_collapsed,
     composer::draw_too_long_notice,
     toast_stack::draw,
