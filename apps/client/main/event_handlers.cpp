@@ -11,6 +11,7 @@
 #include "backend/link.h"
 #include "main/dispatch_handlers.h"
 #include "ui/chat/pins.h"
+#include "ui/mentions/inbox.h"
 
 namespace client {
 namespace {
@@ -42,6 +43,7 @@ constexpr EventHandler EVENT_HANDLERS[] = {
     on<app::send_failed>,
     on<app::pin_failed>,
     on<ui::pins::pins_loaded>,
+    on<ui::inbox::mentions_loaded>,
     on<app::dm_opened>,
     on<app::group_left>,
     on<app::ignore_changed>,

@@ -31,8 +31,7 @@ void draw_member_toggle(App& app, Ui& ui, const Channel& channel) {
 void draw_pins_button(App& app, Ui& ui, const Channel& channel) {
   if (is_forum(channel.type)) return;
   const Response button = popout_tool(ui, icons::PIN, "Pinned Messages", pins::is_open(app));
-  if (button.clicked())
-    app.later([id = channel.id, rect = button.rect](App& app) { pins::toggle(app, id, rect); });
+  if (button.clicked()) app.later([id = channel.id, rect = button.rect](App& app) { pins::toggle(app, id, rect); });
 }
 
 void draw_bell(App& app, Ui& ui, const Channel& channel) {

@@ -89,8 +89,8 @@ void draw_pins(App& app, Ui& ui, const std::vector<Message>& pins) {
   Frame{.inner = Margin::xy(8, 0)}.show(ui, [&](Ui& ui) {
     ui.spacing().y = 0;
     for (const Message& message : pins) {
-      const Response row = ui.scope(Id::of("pin", message.id),
-                                    [&](Ui& ui) { chat::draw_pinned_message(app, ui, message); });
+      const Response row =
+          ui.scope(Id::of("pin", message.id), [&](Ui& ui) { chat::draw_pinned_message(app, ui, message); });
       if (ui.pointer_over(row.rect)) draw_row_buttons(app, ui, row.rect, message);
       ui.space(8);
     }

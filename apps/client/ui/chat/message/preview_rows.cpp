@@ -26,7 +26,8 @@ void draw_row(App& app, Ui& ui, const Message& message, Body body) {
   react_to_author(app, message, ui.interact(picture, Id::of("preview_avatar", message.id), Sense::clicks()));
 
   const Rect column{{picture.max.x + TO_TEXT, top}, room.max};
-  const Response text = ui.child({.rect = column, .layout = Layout::column(), .id = Id::of("preview", message.id)}, body);
+  const Response text =
+      ui.child({.rect = column, .layout = Layout::column(), .id = Id::of("preview", message.id)}, body);
   ui.allocate_rect({{left, top}, {room.max.x, std::max(text.rect.max.y, picture.max.y)}});
 }
 
