@@ -132,7 +132,7 @@ void draw_contents(App& app, Ui& ui, PinsPopout& popout) {
 void toggle(App& app, Snowflake channel, const Rect& button) {
   auto& popout = app.state<PinsPopout>();
   if (popout.channel) return void(popout = {});
-  popout = {channel, button};
+  popout = {.channel = channel, .button = button};
   fetch(app, channel);
 }
 

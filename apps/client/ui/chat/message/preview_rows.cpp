@@ -33,7 +33,7 @@ void draw_row(App& app, Ui& ui, const Message& message, Body body) {
 
 void draw_text(App& app, Ui& ui, const Message& message) {
   ui.spacing() = {8, 3};
-  ui.row([&](Ui& ui) { draw_message_header(app, ui, message); });
+  ui.wrapping_row([&](Ui& ui) { draw_message_header(app, ui, message); });
   if (!message.content.empty() && !is_bare_picture_link(message))
     draw_markdown(app, ui, message, message.content, {.size = 16, .emoji_size = 21});
 }
