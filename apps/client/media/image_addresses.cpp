@@ -70,6 +70,10 @@ std::optional<std::string> avatar_decoration_url(const discord::model::User& use
   return frame ? std::move(*frame) : address(false);
 }
 
+std::string role_icon_url(discord::model::Snowflake role, std::string_view icon, uint32_t size) {
+  return fmt::format("{}/role-icons/{}/{}.png?size={}", MEDIA, role.value, icon, size);
+}
+
 std::string with_size_param(std::string_view address, uint32_t size) {
   constexpr std::string_view PARAMETER = "size=";
   const size_t found = address.find(PARAMETER);

@@ -25,6 +25,7 @@ std::string still_image_url(std::string_view address);
 std::string custom_emoji_url(discord::model::Snowflake id, bool animated, uint32_t size);
 std::optional<std::string> avatar_decoration_url(const discord::model::User&, bool animate);
 
+std::string role_icon_url(discord::model::Snowflake role, std::string_view icon, uint32_t size);
 std::string with_size_param(std::string_view address, uint32_t size);
 std::string profile_effect_uri(std::string_view address, float width);  // tells the loader how wide the effect is drawn
 
