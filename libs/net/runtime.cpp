@@ -15,6 +15,7 @@
 #include <boost/asio/use_awaitable.hpp>
 
 #include "base/log.h"
+#include "net/loop.h"
 
 namespace asio = boost::asio;
 
@@ -24,6 +25,7 @@ namespace {
 struct Loop {
   asio::io_context io{1};
   asio::thread_pool blocking{4};
+  std::shared_ptr<void> connections;
 };
 
 thread_local Loop* loop = nullptr;
@@ -44,6 +46,14 @@ asio::steady_timer endless_timer() {
   return asio::steady_timer(loop->io, asio::steady_timer::time_point::max());
 }
 
+}
+
+asio::io_context& loop_context() {
+  return loop->io;
+}
+
+std::shared_ptr<void>& loop_connections() {
+  return loop->connections;
 }
 
 void run_loop(Task<> main_task) {
