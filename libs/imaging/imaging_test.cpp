@@ -6,6 +6,7 @@
 #include <doctest/doctest.h>
 
 #include "imaging/decode.h"
+#include "imaging/dominant_colour.h"
 #include "imaging/encode.h"
 #include "imaging/resize.h"
 #include "imaging/small_files.h"
@@ -105,4 +106,14 @@ TEST_CASE("a drawing fills the box it is given") {
   CHECK(larger->height == 40);
   CHECK(pixel(*larger, 79, 39) == std::array{255, 0, 0, 255});
   CHECK_FALSE(draw_svg("<html>"));
+}
+
+TEST_CASE("the colour that fills most of a picture is its colour") {
+  Picture picture{100, 10};
+  CHECK_FALSE(dominant_colour(picture));
+  for (size_t i = 0; i < picture.rgba.size(); i += 4)
+    std::ranges::copy(std::array<uint8_t, 4>{255, 0, 0, 255}, picture.rgba.data() + i);
+  CHECK(dominant_colour(picture) == std::array<uint8_t, 3>{252, 4, 4});
+  for (size_t i = 4; i < picture.rgba.size(); i += 8) picture.rgba[i] = 0, picture.rgba[i + 2] = 255;
+  CHECK(dominant_colour(picture) == std::array<uint8_t, 3>{252, 4, 4});  // a tenth of the pixels is looked at
 }

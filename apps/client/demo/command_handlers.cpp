@@ -24,6 +24,11 @@ template <class Command, void (*answer)(const WorldRef&, Command&&)> struct Line
   static constexpr CommandHandler value{&base::type_key<Command>, run};
 };
 
+// Nobody is logged in at the service; whoever waits for the end of it may go on.
+template <class Command> void log_out(const WorldRef&, Command&& command) {
+  if (command.done) command.done();
+}
+
 template <auto answer> constexpr CommandHandler on = Line<answer>::value;
 template <class Command> constexpr CommandHandler ignored{&base::type_key<Command>, nullptr};
 
@@ -77,9 +82,9 @@ constexpr CommandHandler COMMAND_HANDLERS[] = {
     on<change_nothing<commands::CreateChannel>>,
     on<change_nothing<commands::SaveServerSettings>>,
     on<change_nothing<commands::LeaveServer>>,
+    on<log_out<commands::LogOut>>,
+    on<log_out<commands::LogOutSavedAccount>>,
     ignored<commands::SetToken>,
-    ignored<commands::LogOut>,
-    ignored<commands::LogOutSavedAccount>,
     ignored<commands::SendTyping>,
     ignored<commands::UpdatePresence>,
     ignored<commands::AckMessage>,

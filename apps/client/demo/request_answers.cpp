@@ -43,11 +43,22 @@ bool renames_friend(const backend::commands::HttpRequest& request) {
   return request.path.starts_with(RELATIONSHIPS) && request.body && has_member(*request.body, "nickname");
 }
 
+// "/channels/30?silent=false"
+std::optional<std::string_view> closed_conversation(const backend::commands::HttpRequest& request) {
+  constexpr std::string_view CHANNELS = "/channels/";
+  const std::string_view path = request.path;
+  if (request.method != backend::commands::Method::Delete || !path.starts_with(CHANNELS)) return {};
+  const size_t end = path.find('?');
+  return end == path.npos ? std::nullopt : std::optional(path.substr(CHANNELS.size(), end - CHANNELS.size()));
+}
+
 Result<Value> answer_to(const backend::commands::HttpRequest& request) {
   const std::string_view path = request.path;
   if (path.contains("/reactions/")) return list({build_user(PEBBLE), build_user(QUILL), build_user(BRISTLE)});
   if (renames_friend(request)) return Value();
   if (request.body && path == "/users/@me/settings-proto/1") return object({});
+  if (closed_conversation(request)) return object({});
+  if (path == "/read-states/ack-bulk") return Value();
   if (path == "/users/@me/connections") return build_connections();
   if (path.starts_with("/stickers/") || path == "/sticker-packs") return answer_sticker_request(path);
   return std::unexpected(base::Error{std::string(NEEDS_ACCOUNT)});
@@ -57,6 +68,10 @@ Result<Value> answer_to(const backend::commands::HttpRequest& request) {
 
 void answer_request(const WorldRef& world, backend::commands::HttpRequest&& request) {
   world->events.send(backend::events::RequestDone{request.key, answer_to(request)});
+  if (const auto channel = closed_conversation(request)) {
+    constexpr int DIRECT = 1;
+    return dispatch(*world, "CHANNEL_DELETE", object({{"id", *channel}, {"type", DIRECT}}));
+  }
   if (!renames_friend(request)) return;
   constexpr int FRIEND = 1;
   const std::string_view user = std::string_view(request.path).substr(RELATIONSHIPS.size());

@@ -11,12 +11,13 @@
 #include "main/frame_steps.h"
 #include "main/single_instance.h"
 #include "media/emoji_images.h"
-#include "media/net_images/decoders.h"
+#include "media/net_images/install.h"
 #include "style/fonts.h"
 #include "style/gradients.h"
 #include "style/text_antialiasing.h"
 #include "style/toolkit_style.h"
 #include "text/i18n.h"
+#include "ui/main_frame/autoscroll.h"
 
 namespace client {
 namespace {
@@ -25,7 +26,8 @@ using toolkit::Context, toolkit::Rect;
 
 class Client : public appshell::Application {
  public:
-  Client(Context ctx, std::unique_ptr<backend::Link> link) : app(ctx, std::move(link)) {
+  Client(Context ctx, std::unique_ptr<backend::Link> link, bool demo)
+      : pictures(ctx, {.caches = data_folders::cache(), .offline = demo}), app(ctx, std::move(link)) {
     single_instance::on_quit([wanted = close_wanted_, ctx] {
       *wanted = true;
       ctx.request_redraw();
@@ -46,6 +48,7 @@ class Client : public appshell::Application {
 
   // A minimised window has no size; the interface keeps the one it had.
   void filter_raw_input(Context&, toolkit::RawInput& input) override {
+    ui::autoscroll::filter_input(app, input);
     if (input.window.minimized.value_or(false)) {
       if (last_screen_) input.screen_rect = last_screen_;
     } else if (input.screen_rect && input.screen_rect->width() >= 1 && input.screen_rect->height() >= 1) {
@@ -53,6 +56,7 @@ class Client : public appshell::Application {
     }
   }
 
+  net_images::Loaders pictures;
   app::App app;
 
  private:
@@ -72,10 +76,9 @@ std::unique_ptr<appshell::Application> build_app(const appshell::CreationInfo& i
   style::apply_wheel_scroll_speed(ctx);
   fonts::install_fonts(ctx, i18n::current_locale());
   palette::apply(palette::for_theme("dark"), ctx);
-  toolkit::install_standard_loaders(ctx, net_images::decoders());
-  emoji::install_images(ctx);
 
-  auto client = std::make_unique<Client>(ctx, std::move(link));
+  auto client = std::make_unique<Client>(ctx, std::move(link), demo);
+  emoji::install_images(ctx);
   prefs::load(client->app, data_folders::config() / "prefs.json");
   if (info.gl_renderer_version)
     log::info("talverno::app", "graphics: {}, OpenGL {}", info.gl_renderer_version->first,

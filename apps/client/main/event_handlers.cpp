@@ -43,6 +43,8 @@ constexpr EventHandler EVENT_HANDLERS[] = {
     on<app::dm_opened>,
     on<app::group_left>,
     on<app::ignore_changed>,
+    on<app::friend_request_sent>,
+    on<app::invite_sent>,
     on<app::bytes_served>,
     on<app::profile_loaded>,
     on<app::guild_profile_loaded>,

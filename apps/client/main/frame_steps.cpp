@@ -4,7 +4,12 @@
 #include "main/event_handlers.h"
 #include "style/fonts.h"
 #include "text/i18n.h"
+#include "ui/main_frame/autoscroll.h"
 #include "ui/main_frame/frame_pieces.h"
+#include "ui/main_frame/main_frame.h"
+#include "ui/main_frame/title_bar.h"
+#include "ui/main_frame/window_edges.h"
+#include "ui/shortcuts/global_shortcuts.h"
 #include "ui/widgets/motion.h"
 
 namespace client {
@@ -21,6 +26,7 @@ void move_layers(app::App&, toolkit::Context& ctx) {
 // What one frame does, in this order: take in what happened, look after what runs, draw, act on what was clicked.
 // clang-format off: one line each, or branches that add some side by side won't merge
 constexpr FrameStep FRAME_STEPS[] = {
+    ui::run_global_shortcuts,
     handle_events,
     app::show_unread_in_background,
     app::acknowledge_open_channel,
@@ -28,7 +34,12 @@ constexpr FrameStep FRAME_STEPS[] = {
     app::load_open_channel,
     app::drop_old_toasts,
     follow_language,
+    ui::autoscroll::step,
+    ui::draw_title_bar,
+    ui::draw_main_frame,
+    ui::watch_window_edges,
     ui::draw_frame_pieces,
+    ui::autoscroll::finish_frame,
     move_layers,
     app::schedule_next_frame,
     app::finish_pass,

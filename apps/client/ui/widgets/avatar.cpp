@@ -5,6 +5,7 @@
 #include "base/text/characters.h"
 #include "base/text/strings.h"
 #include "base/text/utf8.h"
+#include "media/image_addresses.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/widgets/emoji_text.h"
@@ -72,6 +73,11 @@ void paint_avatar(Ui& ui, Rect rect, std::string_view address, std::string_view 
   }
   ui.painter().circle(rect.center(), rect.width() / 2, letter_colour(name));
   ui.painter().text(rect.center(), CENTER, first_letter(name), fonts::plain(rect.width() * 0.45f), palette::WHITE);
+}
+
+void paint_avatar_decoration(Ui& ui, Rect avatar, const User& user, bool moving) {
+  const auto address = media::avatar_decoration_url(user, moving);
+  if (address) Image{.uri = *address, .spinner = false}.paint(ui, avatar.grown(avatar.width() / 10));
 }
 
 void paint_server_icon(Ui& ui, Rect rect, std::string_view address, std::string_view name, IconShape shape) {
