@@ -166,6 +166,10 @@ Task<std::shared_ptr<void>> pop_value(std::shared_ptr<QueueState> state) {
       state->reader = &woken;
     }
     co_await woken.async_wait(asio::as_tuple(asio::use_awaitable));
+    // A task that was ended meanwhile must leave the value to the next.
+    const auto ended = co_await asio::this_coro::cancellation_state;
+    if (ended.cancelled() != asio::cancellation_type::none)
+      throw boost::system::system_error(asio::error::operation_aborted);
   }
 }
 
