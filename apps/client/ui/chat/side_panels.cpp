@@ -1,6 +1,7 @@
 #include "ui/chat/side_panels.h"
 
 #include "style/palette.h"
+#include "ui/chat/new_thread_panel.h"
 #include "ui/group_dm/members_panel.h"
 #include "ui/members/member_list.h"
 #include "ui/widgets/theme_gradient.h"
@@ -23,6 +24,7 @@ void show(App& app, Ui& ui, const char* id, Body body) {
 }
 
 void draw_side_panel(App& app, Ui& ui, const Channel& channel) {
+  if (new_thread::is_open(app)) return;
   const SidePanels& wanted = app.state<SidePanels>();
   if (channel.type == ChannelType::GroupDm && wanted.group_members)
     show(app, ui, "group_member_list", [&](Ui& ui) { group_dm::draw_members_panel(app, ui, channel); });

@@ -2,10 +2,14 @@
 
 #include <initializer_list>
 
+#include "ui/chat/notification_menu.h"
+#include "ui/chat/threads.h"
+#include "ui/composer/sending.h"
 #include "ui/group_dm/leave_dialog.h"
 #include "ui/guild_menu/notification_items.h"
 #include "ui/guild_menu/server_menu.h"
 #include "ui/composer/sending.h"
+#include "ui/main_frame/quick_switcher.h"
 #include "ui/main_frame/toast_stack.h"
 #include "ui/sidebar/channel_menu.h"
 #include "ui/sidebar/dm_menu.h"
@@ -17,11 +21,14 @@ namespace {
 // The popouts, menus and dialogs above the panels, in the order in which they are drawn.
 // clang-format off: one line each, or branches that add some side by side won't merge
 constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
+    notification_menu::draw,
+    threads::draw,
     server_header_menu::draw,
     guild_menu::draw,
     channel_menu::draw,
     dm_menu::draw,
     group_dm::draw_leave_dialog,
+    quick_switcher::draw,
     guild_menu::save_collapsed,
     composer::draw_too_long_notice,
     toast_stack::draw,

@@ -8,6 +8,8 @@
 #include "app/session.h"
 #include "local/prefs/appearance.h"
 #include "toolkit/context.h"
+#include "ui/main_frame/quick_switcher.h"
+#include "ui/sidebar/account_panel.h"
 #include "ui/widgets/popout.h"
 
 namespace ui {
@@ -56,6 +58,9 @@ struct Shortcut {
 constexpr Shortcut SHORTCUTS[] = {
     {Key::ArrowLeft, false, true, Shift::Up, app::go_back, Shortcut::NothingOpen},
     {Key::ArrowRight, false, true, Shift::Up, app::go_forward, Shortcut::NothingOpen},
+    {Key::K, true, false, Shift::Up, quick_switcher::toggle},
+    {Key::M, true, false, Shift::Down, sidebar::toggle_mute},
+    {Key::D, true, false, Shift::Down, sidebar::toggle_deafen},
     {Key::Plus, true, false, Shift::Any, zoom_in, Shortcut::Always, true},
     {Key::Equals, true, false, Shift::Any, zoom_in, Shortcut::Always, true},
     {Key::Minus, true, false, Shift::Any, zoom_out, Shortcut::Always, true},

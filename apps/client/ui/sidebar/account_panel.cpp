@@ -17,6 +17,7 @@
 #include "ui/widgets/icons.h"
 #include "ui/widgets/name_tags.h"
 #include "ui/widgets/remote_image.h"
+#include "ui/widgets/theme_gradient.h"
 #include "ui/widgets/tooltips.h"
 
 namespace ui::sidebar {
@@ -80,7 +81,9 @@ void draw_account(App& app, Ui& ui, const Rect& panel, float right) {
     const std::string_view status = store->own_status.empty() ? "online" : std::string_view(store->own_status);
     paint_avatar(ui, avatar, *store->me, {.moving = hovered});
     paint_avatar_decoration(ui, avatar, *store->me, hovered);
-    paint_presence_dot(ui.painter(), avatar.max - Vec2{5, 5}, 5, status, colours.bg_secondary_alt);
+    const Vec2 dot = avatar.max - Vec2{5, 5};
+    paint_presence_dot(ui.painter(), dot, 5, status,
+                       theme_surface_colour(ui.ctx(), dot, Pane::Tinted, colours.bg_secondary_alt));
     paint_person_name(ui, name, display_name(*store->me), fonts::medium(16), *store->me, colours.header_primary, width);
   } else {
     const std::string_view connecting = i18n::translate("Connecting…");
@@ -94,20 +97,6 @@ void save_voice(App& app) {
   const auto& voice = app.state<prefs::SelfVoice>();
   send_command(app.link(), commands::SetMuteDeaf{voice.self_mute, voice.self_deaf});
   prefs::save(app);
-}
-
-// Who speaks again wants to hear, too.
-void toggle_mute(App& app) {
-  auto& voice = app.state<prefs::SelfVoice>();
-  voice.self_mute = !voice.self_mute && !voice.self_deaf;
-  voice.self_deaf = false;
-  save_voice(app);
-}
-
-void toggle_deafen(App& app) {
-  auto& voice = app.state<prefs::SelfVoice>();
-  voice.self_deaf = !voice.self_deaf;
-  save_voice(app);
 }
 
 struct VoiceButton {
@@ -144,6 +133,20 @@ void draw_account_panel(App& app, Ui& ui, const Rect& panel) {
   draw_account(app, ui, panel, microphone.x - BUTTON / 2 - GAP);
   draw_voice_button(app, ui, microphone, MICROPHONE, voice.self_mute || voice.self_deaf);
   draw_voice_button(app, ui, headphones, HEADPHONES, voice.self_deaf);
+}
+
+// Who speaks again wants to hear, too.
+void toggle_mute(App& app) {
+  auto& voice = app.state<prefs::SelfVoice>();
+  voice.self_mute = !voice.self_mute && !voice.self_deaf;
+  voice.self_deaf = false;
+  save_voice(app);
+}
+
+void toggle_deafen(App& app) {
+  auto& voice = app.state<prefs::SelfVoice>();
+  voice.self_deaf = !voice.self_deaf;
+  save_voice(app);
 }
 
 }

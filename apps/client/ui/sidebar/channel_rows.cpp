@@ -66,7 +66,7 @@ struct LimitPill {
 void LimitPill::paint(Painter& painter, float right, float middle) const {
   const auto& colours = palette::current();
   const Colour text = colours.light ? colours.text_muted : Colour{181, 186, 193, 255};
-  const Colour limit = colours.bg_tertiary;
+  const Colour limit = colours.bg_selected;
   const float left = right - width(), parting = left + 1 + people_width;
   const Rect pill{{left, middle - 10}, {right, middle + 10}};
   painter.rect(pill, CornerRadii::same(10), colours.bg_secondary_alt);

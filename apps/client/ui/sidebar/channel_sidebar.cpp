@@ -16,6 +16,7 @@
 #include "ui/sidebar/sidebar_header.h"
 #include "ui/sidebar/user_panel.h"
 #include "ui/widgets/painted_shapes.h"
+#include "ui/widgets/theme_gradient.h"
 
 namespace ui::sidebar {
 namespace {
@@ -42,19 +43,23 @@ struct Banner {
   }
 };
 
+Colour ground(const Ui& ui, const Rect& bar) {
+  return theme_surface_colour(ui.ctx(), bar.center(), Pane::Base, palette::current().bg_secondary);
+}
+
 void draw_header(App& app, Ui& ui, const Rect& bar, const Guild* guild, const Banner& banner) {
   const auto& colours = palette::current();
   if (banner.opacity > 0) paint_soft_shadow(ui.painter(), bar.min, bar.max.x, banner.opacity);
-  if (!banner.address.empty()) ui.painter().rect(bar, {}, colours.bg_secondary.scaled(banner.shade * 0.92f));
+  if (!banner.address.empty()) ui.painter().rect(bar, {}, ground(ui, bar).scaled(banner.shade * 0.92f));
   const float bottom = bar.max.y - 0.5f;
   ui.painter().segment({bar.min.x, bottom}, {bar.max.x, bottom}, {1, colours.border.scaled(banner.shade)});
 
   const auto view = app::place(app).guild;
   if (guild)
     draw_server_header(app, ui, bar, *guild, banner.opacity);
-  else if (view != app::FAVOURITES || !view)
-    draw_list_title(ui, bar, "Direct Messages");
-  else
+  else if (!view)
+    draw_finder(app, ui, bar);
+  else if (view == app::FAVOURITES)
     draw_list_title(ui, bar, "Favourites");
 }
 
@@ -75,6 +80,7 @@ void draw_list(App& app, Ui& ui, std::optional<Snowflake> view) {
 
 void draw_channel_sidebar(App& app, Ui& ui) {
   const Rect all = ui.max_rect();
+  paint_theme_gradient(ui.ctx(), ui.painter(), all, 0, Pane::Base);
   const auto view = app::place(app).guild;
   const Guild* guild = view ? store::guild(app.store(), *view) : nullptr;
   const Id list = Id::of("channel_list", view);  // each view scrolls by itself

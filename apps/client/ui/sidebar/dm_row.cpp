@@ -24,6 +24,7 @@
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/name_tags.h"
+#include "ui/widgets/theme_gradient.h"
 #include "ui/widgets/tooltips.h"
 
 namespace ui::sidebar {
@@ -31,6 +32,11 @@ namespace {
 
 constexpr float AVATAR = 32, TEXT_LEFT = 52, FROM_END = 16, END_ROOM = 30;
 constexpr uint64_t PINNED = 0x800;
+
+Colour over(Colour pane, Colour ground) {
+  const Colour through = ground.scaled(1 - float(pane.a) / 255);
+  return {uint8_t(pane.r + through.r), uint8_t(pane.g + through.g), uint8_t(pane.b + through.b), 255};
+}
 
 class Row {
  public:
@@ -54,9 +60,7 @@ class Row {
   void draw() {
     row_.hand().describe(WidgetNode::Button, name_);
     if (row_.gained_focus()) ui_.scroll_to(row_.rect);
-    const auto& colours = palette::current();
-    if (selected_ || lit_)
-      ui_.painter().rect(inside_, CornerRadii::same(8), selected_ ? colours.bg_selected : colours.bg_hover);
+    ui_.painter().rect(inside_, CornerRadii::same(8), fill());
     draw_picture();
     draw_texts();
     draw_end();
@@ -64,14 +68,20 @@ class Row {
   }
 
  private:
+  Colour fill() const {
+    const auto& colours = palette::current();
+    return selected_ ? colours.bg_selected : lit_ ? colours.bg_hover : Colour{};
+  }
+
   void draw_picture() {
     const Rect avatar = Rect::around({inside_.min.x + 24, inside_.center().y}, {AVATAR, AVATAR});
     if (!person_) return paint_avatar(ui_, avatar, group_icon(), name_);
     const auto& colours = palette::current();
     paint_avatar(ui_, avatar, *person_, {.moving = lit_});
     paint_avatar_decoration(ui_, avatar, *person_, lit_);
-    paint_presence_dot(ui_.painter(), avatar.max - Vec2{4, 4}, 5, store::status_with_mobile(store_, person_->id),
-                       selected_ ? colours.bg_selected : colours.bg_secondary);
+    const Vec2 dot = avatar.max - Vec2{4, 4};
+    const Colour ground = theme_surface_colour(ui_.ctx(), dot, Pane::Base, colours.bg_secondary);
+    paint_presence_dot(ui_.painter(), dot, 5, store::status_with_mobile(store_, person_->id), over(fill(), ground));
   }
 
   std::string group_icon() const {

@@ -11,6 +11,7 @@
 #include "ui/widgets/icons.h"
 #include "ui/widgets/remote_image.h"
 #include "ui/widgets/squircle.h"
+#include "ui/widgets/theme_gradient.h"
 
 namespace ui::sidebar {
 namespace {
@@ -49,12 +50,17 @@ void paint_label(Ui& ui, const Rect& tile, std::string_view label, Colour colour
   ui.painter().text(tile.center(), CENTER, label, font, colour);
 }
 
-void paint_voice_badge(Painter& painter, const Rect& tile) {
+// Badges are cut out of their tile.
+Colour behind_badge(const Ui& ui, Vec2 at) {
+  return theme_surface_colour(ui.ctx(), at, Pane::Overlay, palette::current().bg_tertiary);
+}
+
+void paint_voice_badge(Ui& ui, const Rect& tile) {
   constexpr Colour DARK{28, 27, 29, 255};  // in every theme
   const Vec2 center{tile.max.x - 8, tile.min.y + 8};
-  painter.circle(center, 10, palette::current().bg_tertiary);
-  painter.circle(center, 8, DARK);
-  paint_icon(painter, center, icons::VOICE_CHANNEL, 11, palette::WHITE);
+  ui.painter().circle(center, 10, behind_badge(ui, center));
+  ui.painter().circle(center, 8, DARK);
+  paint_icon(ui.painter(), center, icons::VOICE_CHANNEL, 11, palette::WHITE);
 }
 
 void paint_mini_icon(Ui& ui, const Rect& place, const MiniIcon& server) {
@@ -97,8 +103,8 @@ void paint_rail_tile(Ui& ui, const Response& place, const RailTile& look) {
 
   if (const float half = look.selected ? 20 : is_lit(place) ? 10 : look.unread ? 4 : 0; half > 0)
     paint_pill(ui.painter(), place.rect, half);
-  paint_count_badge(ui.painter(), tile.max, look.mentions);
-  if (look.in_voice) paint_voice_badge(ui.painter(), tile);
+  paint_count_badge(ui.painter(), tile.max, look.mentions, behind_badge(ui, tile.max));
+  if (look.in_voice) paint_voice_badge(ui, tile);
 }
 
 void paint_folder_tile(Ui& ui, const Response& place, const FolderTile& look) {
@@ -110,7 +116,7 @@ void paint_folder_tile(Ui& ui, const Response& place, const FolderTile& look) {
     paint_mini_icon(ui, Rect::from_size(corner, {MINI, MINI}), look.servers[i]);
   }
   if (is_lit(place) || look.unread) paint_pill(ui.painter(), place.rect, is_lit(place) ? 10 : 4);
-  paint_count_badge(ui.painter(), tile.max, look.mentions);
+  paint_count_badge(ui.painter(), tile.max, look.mentions, behind_badge(ui, tile.max));
 }
 
 uint32_t icon_pixels(const Ui& ui, float points) {

@@ -9,6 +9,7 @@
 #include "ui/sidebar/rail_drag.h"
 #include "ui/sidebar/rail_items.h"
 #include "ui/sidebar/user_panel.h"
+#include "ui/widgets/theme_gradient.h"
 
 namespace ui::sidebar {
 namespace {
@@ -48,6 +49,7 @@ void scroll_rail(Ui& ui, const ScrollOutput& shown, float by) {
 }
 
 void draw_rail(App& app, Ui& ui) {
+  paint_theme_gradient(ui.ctx(), ui.painter(), ui.max_rect(), 0, Pane::Overlay);
   RailMarks marks;
   ui.spacing() = {};
   const float foot = user_panel_height(app) - 8;

@@ -6,6 +6,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/format/service_labels.h"
+#include "ui/main_frame/quick_switcher.h"
 #include "ui/sidebar/server_header_menu.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
@@ -70,6 +71,19 @@ void draw_server_header(App& app, Ui& ui, const Rect& bar, const Guild& guild, f
   if (banner > 0) paint_icon(ui.painter(), chevron + Vec2{0, 1}, icon, 12, ink.shadow);
   paint_icon(ui.painter(), chevron, icon, 12, ink.text);
   if (header.clicked()) server_header_menu::toggle(app, guild.id, rect);
+}
+
+void draw_finder(App& app, Ui& ui, const Rect& bar) {
+  constexpr float HEIGHTS[] = {26, 32, 38};
+  constexpr Colour FILL{18, 18, 19, 31}, HOVERED{30, 30, 31, 51}, LINE{6, 6, 6, 10};
+  const char* text = "Find or start a conversation";
+  const Rect rect = Rect::around(bar.center(), {bar.width() - 2 * SIDE, HEIGHTS[size_t(prefs::switches().ui_density)]});
+  const Response response = ui.interact(rect, Id::of("find_conversation"), Sense::clicks());
+  response.hand().describe(WidgetNode::Button, i18n::translate(text));
+  const bool lit = response.hovered() || response.has_focus();
+  ui.painter().rect(rect, CornerRadii::same(8), lit ? HOVERED : FILL, {1, LINE});
+  ui.painter().text(rect.center(), CENTER, i18n::translate(text), fonts::medium(14), palette::current().header_primary);
+  if (response.clicked()) app.later(quick_switcher::open);
 }
 
 void draw_list_title(Ui& ui, const Rect& bar, const Caption& title) {

@@ -5,6 +5,7 @@
 #include "ui/sidebar/account_panel.h"
 #include "ui/widgets/grayscale_text.h"
 #include "ui/widgets/motion.h"
+#include "ui/widgets/theme_gradient.h"
 
 namespace ui::sidebar {
 
@@ -19,7 +20,8 @@ void draw_user_panel(App& app, Context& ctx, const Rect& card) {
     ui.allocate_rect(card);  // what lies under the card doesn't feel the pointer
     set_text_grayscale(ui, true);
     const auto& colours = palette::current();
-    ui.painter().rect(card, CornerRadii::same(8), colours.bg_secondary_alt);
+    ui.painter().rect(card, CornerRadii::same(8), panel_fill(colours, colours.bg_secondary_alt));
+    paint_theme_gradient(ctx, ui.painter(), card, 8, Pane::Tinted);
     ui.painter().rect(card.grown(-1), CornerRadii::same(7), {}, {1, colours.border});
     draw_account_panel(app, ui, card);
     set_text_grayscale(ui, false);

@@ -118,13 +118,13 @@ void paint_presence_dot(Painter& painter, Vec2 center, float r, std::string_view
     painter.circle(center, 0.45f * r, ring);
 }
 
-void paint_count_badge(Painter& painter, Vec2 right_bottom, uint32_t count) {
+void paint_count_badge(Painter& painter, Vec2 right_bottom, uint32_t count, std::optional<Colour> ring) {
   if (count == 0) return;
   constexpr float HEIGHT = 16;
   const std::string number = count > 99 ? "99+" : std::to_string(count);
   const float width = caption_size(painter, number, fonts::bold(12)).x + 8;
   const Rect badge = Rect::anchored(right_bottom, {std::max(width, HEIGHT), HEIGHT}, RIGHT_BOTTOM);
-  painter.rect(badge.grown(3), CornerRadii::same(11), palette::current().bg_tertiary);
+  painter.rect(badge.grown(3), CornerRadii::same(11), ring.value_or(palette::current().bg_tertiary));
   painter.rect(badge, CornerRadii::same(8), palette::MENTION_RED);
   painter.text(badge.center(), CENTER, number, fonts::bold(12), palette::WHITE);
 }
