@@ -3,6 +3,7 @@
 #include <initializer_list>
 
 #include "ui/chat/confirm_dialog.h"
+#include "ui/chat/message_menu.h"
 #include "ui/chat/notification_menu.h"
 #include "ui/chat/pins.h"
 #include "ui/chat/threads.h"
@@ -23,6 +24,7 @@ namespace {
 // The popouts, menus and dialogs above the panels, in the order in which they are drawn.
 // clang-format off: one line each, or branches that add some side by side won't merge
 constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
+    chat::draw_message_menu,
     chat::draw_confirm_dialog,
     notification_menu::draw,
     threads::draw,
