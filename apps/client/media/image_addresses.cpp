@@ -8,6 +8,7 @@
 #include <fmt/format.h>
 
 #include "discord/addresses.h"
+#include "discord/model/guild.h"
 #include "discord/model/user.h"
 #include "local/prefs/switches.h"
 #include "toolkit/context.h"
@@ -59,6 +60,11 @@ std::string still_image_url(std::string_view address) {
 
 std::optional<std::string> moving_frame(std::string_view address) {
   return address.empty() || !may_move() || !current_frame ? std::nullopt : current_frame(address);
+}
+
+std::string guild_icon_url(const discord::model::Guild& guild, uint32_t size) {
+  if (guild.icon.empty()) return {};
+  return fmt::format("{}/icons/{}/{}.png?size={}", MEDIA, guild.id.value, guild.icon, size);
 }
 
 std::string custom_emoji_url(discord::model::Snowflake id, bool animated, uint32_t size) {
