@@ -33,6 +33,15 @@ void set_maximised(SDL_Window* window, bool maximised) {
     SDL_RestoreWindow(window);
 }
 
+// SDL forgets that a window was maximised before it went full screen.
+void set_full_screen(SDL_Window* window, bool full) {
+  constexpr char WAS_MAXIMISED[] = "was_maximised";
+  if (full)
+    SDL_SetWindowData(window, WAS_MAXIMISED, SDL_GetWindowFlags(window) & SDL_WINDOW_MAXIMIZED ? window : nullptr);
+  SDL_SetWindowFullscreen(window, full ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
+  if (!full && SDL_GetWindowData(window, WAS_MAXIMISED)) SDL_MaximizeWindow(window);
+}
+
 }
 
 void apply_viewport_command(WindowInputState& input, SDL_Window* window, const WindowCommand& command) {
@@ -67,8 +76,7 @@ void apply_viewport_command(WindowInputState& input, SDL_Window* window, const W
     input.window_info().maximized = command.flag;
     return set_maximised(window, command.flag);
   case WindowCommand::Fullscreen:
-    SDL_SetWindowFullscreen(window, command.flag ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
-    return;
+    return set_full_screen(window, command.flag);
   case WindowCommand::Decorations:
     return SDL_SetWindowBordered(window, SDL_bool(command.flag));
   case WindowCommand::Focus:

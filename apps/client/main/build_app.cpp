@@ -18,6 +18,7 @@
 #include "style/toolkit_style.h"
 #include "text/i18n.h"
 #include "text/spelling/spellcheck.h"
+#include "ui/main_frame/autoscroll.h"
 
 namespace client {
 namespace {
@@ -48,6 +49,7 @@ class Client : public appshell::Application {
 
   // A minimised window has no size; the interface keeps the one it had.
   void filter_raw_input(Context&, toolkit::RawInput& input) override {
+    ui::autoscroll::filter_input(app, input);
     if (input.window.minimized.value_or(false)) {
       if (last_screen_) input.screen_rect = last_screen_;
     } else if (input.screen_rect && input.screen_rect->width() >= 1 && input.screen_rect->height() >= 1) {

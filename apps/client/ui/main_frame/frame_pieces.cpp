@@ -5,8 +5,18 @@
 #include "ui/compose_tools/add_menu.h"
 #include "ui/compose_tools/schedule_dialog.h"
 #include "ui/composer/file_drop.h"
+#include "ui/chat/notification_menu.h"
+#include "ui/chat/threads.h"
 #include "ui/composer/sending.h"
+#include "ui/group_dm/leave_dialog.h"
+#include "ui/guild_menu/notification_items.h"
+#include "ui/guild_menu/server_menu.h"
+#include "ui/composer/sending.h"
+#include "ui/main_frame/quick_switcher.h"
 #include "ui/main_frame/toast_stack.h"
+#include "ui/sidebar/channel_menu.h"
+#include "ui/sidebar/dm_menu.h"
+#include "ui/sidebar/server_header_menu.h"
 
 namespace ui {
 namespace {
@@ -16,6 +26,15 @@ namespace {
 constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
     compose_tools::draw_add_menu,
     compose_tools::draw_schedule_dialog,
+    notification_menu::draw,
+    threads::draw,
+    server_header_menu::draw,
+    guild_menu::draw,
+    channel_menu::draw,
+    dm_menu::draw,
+    group_dm::draw_leave_dialog,
+    quick_switcher::draw,
+    guild_menu::save_collapsed,
     composer::draw_too_long_notice,
     toast_stack::draw,
     composer::draw_file_drop,

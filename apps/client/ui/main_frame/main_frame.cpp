@@ -7,6 +7,7 @@
 #include "app/session.h"
 #include "local/prefs/appearance.h"
 #include "style/palette.h"
+#include "ui/chat/new_thread_panel.h"
 #include "ui/main_frame/central_area.h"
 #include "ui/sidebar/channel_sidebar.h"
 #include "ui/sidebar/server_rail.h"
@@ -58,6 +59,18 @@ Rect draw_sidebar(App& app, Context& ctx) {
   return rect;
 }
 
+void draw_right_panel(App& app, Context& ctx) {
+  constexpr float WIDTH = 420;
+  if (!new_thread::is_open(app)) return;
+  const Panel panel{.side = Panel::Right,
+                    .id = Id::of("new_thread"),
+                    .size = WIDTH,
+                    .min = WIDTH,
+                    .max = WIDTH,
+                    .frame = Frame{.fill = app.palette().bg_primary}};
+  panel.show(ctx, [&](Ui& ui) { new_thread::draw(app, ui); });
+}
+
 // One line around sidebar and central area; its right and bottom edges lie outside the window.
 void paint_outline(const App& app, Context& ctx, const Rect& sidebar, float bottom) {
   constexpr float RADIUS = 8, BEYOND = 2;
@@ -78,6 +91,7 @@ void draw_main_frame(App& app, Context& ctx) {
   constexpr float TO_EDGE = 8, MIN_CARD = 200;
   draw_rail(app, ctx);
   const Rect sidebar = draw_sidebar(app, ctx);
+  draw_right_panel(app, ctx);
   central.show(ctx, [&](Ui& ui) { draw_central_area(app, ui); });
 
   const Rect screen = ctx.screen_rect();

@@ -5,6 +5,7 @@
 #include "base/text/characters.h"
 #include "base/text/strings.h"
 #include "base/text/utf8.h"
+#include "media/image_addresses.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/widgets/emoji_text.h"
@@ -74,6 +75,11 @@ void paint_avatar(Ui& ui, Rect rect, std::string_view address, std::string_view 
   ui.painter().text(rect.center(), CENTER, first_letter(name), fonts::plain(rect.width() * 0.45f), palette::WHITE);
 }
 
+void paint_avatar_decoration(Ui& ui, Rect avatar, const User& user, bool moving) {
+  const auto address = media::avatar_decoration_url(user, moving);
+  if (address) Image{.uri = *address, .spinner = false}.paint(ui, avatar.grown(avatar.width() / 10));
+}
+
 void paint_server_icon(Ui& ui, Rect rect, std::string_view address, std::string_view name, IconShape shape) {
   const float radius = shape == IconShape::Round ? rect.width() / 2 : 8;
   const bool is_squircle = shape == IconShape::Squircle;
@@ -112,13 +118,13 @@ void paint_presence_dot(Painter& painter, Vec2 center, float r, std::string_view
     painter.circle(center, 0.45f * r, ring);
 }
 
-void paint_count_badge(Painter& painter, Vec2 right_bottom, uint32_t count) {
+void paint_count_badge(Painter& painter, Vec2 right_bottom, uint32_t count, std::optional<Colour> ring) {
   if (count == 0) return;
   constexpr float HEIGHT = 16;
   const std::string number = count > 99 ? "99+" : std::to_string(count);
   const float width = caption_size(painter, number, fonts::bold(12)).x + 8;
   const Rect badge = Rect::anchored(right_bottom, {std::max(width, HEIGHT), HEIGHT}, RIGHT_BOTTOM);
-  painter.rect(badge.grown(3), CornerRadii::same(11), palette::current().bg_tertiary);
+  painter.rect(badge.grown(3), CornerRadii::same(11), ring.value_or(palette::current().bg_tertiary));
   painter.rect(badge, CornerRadii::same(8), palette::MENTION_RED);
   painter.text(badge.center(), CENTER, number, fonts::bold(12), palette::WHITE);
 }

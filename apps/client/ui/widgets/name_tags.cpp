@@ -26,11 +26,14 @@ BotTag bot_tag_of(const User& user) {
 
 }
 
+float server_tag_width(const Painter& painter, const WornTag& tag) {
+  return caption_size(painter, tag.text, fonts::bold(11)).x + (tag.badge_url.empty() ? 9 : 24);
+}
+
 float paint_server_tag(Ui& ui, Vec2 at, const WornTag& tag) {
   if (tag.text.empty() && tag.badge_url.empty()) return at.x;
   const float badge_room = tag.badge_url.empty() ? 0 : 15;
-  const float width = caption_size(ui.painter(), tag.text, fonts::bold(11)).x;
-  const Rect pill = Rect::from_size({at.x, at.y - 9}, {width + 4 + badge_room + 5, 18});
+  const Rect pill = Rect::from_size({at.x, at.y - 9}, {server_tag_width(ui.painter(), tag), 18});
   ui.painter().rect(pill, CornerRadii::same(4), palette::faint(41));
   const Rect badge = Rect::from_size({at.x + 4, at.y - 6}, {12, 12});
   if (badge_room > 0 && ui.clip_rect().contains(badge)) Image{.uri = tag.badge_url, .spinner = false}.paint(ui, badge);
@@ -51,8 +54,7 @@ float paint_bot_tag(Ui& ui, Vec2 at, const User& user) {
 }
 
 Response server_tag(Ui& ui, const WornTag& tag, Id id) {
-  const float width = text_width(ui, tag.text, fonts::bold(11)) + (tag.badge_url.empty() ? 9 : 24);
-  const Rect rect = ui.allocate({width, 18}).rect;
+  const Rect rect = ui.allocate({server_tag_width(ui.painter(), tag), 18}).rect;
   const Response response = ui.interact(rect, id, Sense::clicks());
   paint_server_tag(ui, {rect.min.x, rect.center().y}, tag);
   response.hand().describe(WidgetNode::Button, tag.text);

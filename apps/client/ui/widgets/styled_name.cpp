@@ -180,11 +180,11 @@ class StyledName {
 }
 
 Rect paint_person_name(Ui& ui, Vec2 left_center, std::string_view name, const FontSpec& font, const User& user,
-                       Colour colour) {
+                       Colour colour, float max_width) {
   const auto& style = user.display_name_styles;
   if (!prefs::switches().name_styles || !style || style->colors.empty())
-    return paint_line(ui, left_center, name, font, colour);
-  return StyledName(ui, name, font, *style).paint(left_center);
+    return paint_line(ui, left_center, name, font, colour, max_width);
+  return StyledName(ui, cut_to_width(ui, name, font, max_width), font, *style).paint(left_center);
 }
 
 }
