@@ -1,11 +1,10 @@
-#include "imaging/svg.h"
-
 #include <algorithm>
 #include <cmath>
 #include <memory>
 
 #include <librsvg/rsvg.h>
 
+#include "imaging/drawings.h"
 #include "imaging/surface.h"
 
 namespace imaging {
@@ -37,7 +36,7 @@ void natural_size(RsvgHandle* document, double& width, double& height) {
 
 }
 
-Result<Picture> draw_svg(std::string_view text, Box within) {
+Result<Picture> in_module::draw_svg(std::string_view text, Box within) {
   GError* error = nullptr;
   const Document document(rsvg_handle_new_from_data(reinterpret_cast<const guint8*>(text.data()), text.size(), &error));
   if (!document) return std::unexpected(take_error(error));

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <limits>
 
+#include "imaging/drawings.h"
 #include "imaging/lottie/document.h"
 #include "imaging/lottie/shapes.h"
 #include "imaging/surface.h"
@@ -355,15 +356,15 @@ class FramePainter {
 
 }
 
-Result<imaging::Picture> render(const Animation& animation, double frame, uint32_t size) {
-  const Canvas canvas(size);
+}
+
+Result<imaging::Picture> imaging::in_module::render(const lottie::Animation& animation, double frame, uint32_t size) {
+  const lottie::Canvas canvas(size);
   const double scale = size / std::max(animation.width, animation.height);
-  FramePainter painter(animation, size);
+  lottie::FramePainter painter(animation, size);
   painter.draw_layers(canvas.painter.get(), animation.root["layers"],
                       {.time = frame, .matrix = {.sx = scale, .sy = scale}});
   const bool drawn = cairo_status(canvas.painter.get()) == CAIRO_STATUS_SUCCESS;
   if (!drawn || painter.gave_up()) return std::unexpected(base::Error{"could not draw the sticker"});
   return imaging::to_picture(canvas.surface.get());
-}
-
 }

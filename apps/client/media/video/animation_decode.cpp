@@ -10,6 +10,7 @@
 #include "imaging/resize.h"
 #include "media/address_forms.h"
 #include "media/net_images/decoders.h"
+#include "media_files/video_reader.h"
 
 namespace video {
 namespace {
@@ -35,7 +36,8 @@ class FrameCollector {
   FrameCollector(const FrameCollector&) = delete;
   ~FrameCollector() { memory_.in_flight -= accounted_; }
 
-  bool wants_next() const { return next_ % stride_ == 0; }
+  bool wants(uint64_t number) const { return number % stride_ == 0; }
+  bool wants_next() const { return wants(next_); }
   void skip(uint64_t milliseconds) {
     ++next_;
     delays_.back() += milliseconds;
@@ -83,6 +85,11 @@ class FrameCollector {
   size_t accounted_ = 0;
 };
 
+// With few frames 1; long animations are thinned out while they are read.
+uint64_t stride(uint64_t count, const SizeCaps& caps) {
+  return std::max<uint64_t>(1, (std::min(count, caps.frames * 3) + caps.frames - 1) / caps.frames);
+}
+
 // Delays that no screen can follow are mistakes of old programs.
 uint64_t shown_for(uint32_t milliseconds, bool gif) {
   if (gif) return milliseconds < 11 ? 100 : milliseconds;
@@ -93,8 +100,8 @@ Result<std::shared_ptr<Animation>> decode_frames(std::string_view file, const Si
   const auto source = imaging::open_animation(file);
   if (!source) return std::unexpected(source.error());
   const bool gif = imaging::format_of(file) == imaging::Format::Gif;
-  const uint64_t most_read = caps.frames * 3, count = (*source)->frame_count.value_or(0);
-  FrameCollector frames(memory, std::max<uint64_t>(1, (std::min(count, most_read) + caps.frames - 1) / caps.frames));
+  const uint64_t most_read = caps.frames * 3;
+  FrameCollector frames(memory, stride((*source)->frame_count.value_or(0), caps));
   uint64_t pixels = 0;
   for (uint64_t read = 0; read < most_read; ++read) {
     const auto frame = (*source)->next();
@@ -118,6 +125,37 @@ Result<std::shared_ptr<Animation>> decode_still(std::string_view file, const Siz
   animation->images = {fit(*picture, caps)};
   animation->ends = {1000};
   return animation;
+}
+
+// What the service calls a GIF is mostly a video without sound. A frame stays until the time of the next.
+Result<std::shared_ptr<Animation>> decode_video(std::string_view file, const SizeCaps& caps, Memory& memory) {
+  constexpr uint64_t SHORTEST = 10, ONLY_FRAME = 100;
+  const auto video = media_files::open_video(file, {uint32_t(caps.width), uint32_t(caps.height)});
+  if (!video) return std::unexpected(video.error());
+  const uint64_t most_read = caps.frames * 3;
+  FrameCollector frames(memory, stride((*video)->frame_count.value_or(0), caps));
+  std::optional<media_files::VideoFrame> before;
+  uint64_t milliseconds = ONLY_FRAME;
+  const auto add = [&] {
+    if (!before) return;
+    if (frames.wants_next())
+      frames.push(net_images::to_image(before->picture), milliseconds);
+    else
+      frames.skip(milliseconds);
+  };
+  for (uint64_t read = 0; read < most_read; ++read) {
+    auto frame = (*video)->next(frames.wants(read));
+    if (!frame) return std::unexpected(frame.error());
+    if (!*frame) break;
+    if (before) {
+      const auto shown = std::chrono::round<std::chrono::milliseconds>((*frame)->time - before->time).count();
+      milliseconds = std::max(uint64_t(std::max<int64_t>(shown, 0)), SHORTEST);
+    }
+    add();
+    before = std::move(**frame);
+  }
+  add();
+  return frames.finish(caps.frames);
 }
 
 // How large a sticker is drawn, and whether only once: "160", "160,still".
@@ -197,7 +235,7 @@ Result<std::shared_ptr<Animation>> decode_animation(std::string_view key, std::s
     return imaging::is_animated_png(file) ? decode_frames(file, caps, memory) : decode_still(file, caps);
   }
   default:
-    return std::unexpected(error("this is no animation of a known format"));
+    return decode_video(file, size_caps(key, {400, 300}), memory);
   }
 }
 

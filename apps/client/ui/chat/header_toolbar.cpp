@@ -2,6 +2,7 @@
 
 #include "store/guild_settings.h"
 #include "ui/chat/notification_menu.h"
+#include "ui/chat/pins.h"
 #include "ui/chat/side_panels.h"
 #include "ui/chat/threads.h"
 #include "ui/widgets/buttons.h"
@@ -27,6 +28,12 @@ void draw_member_toggle(App& app, Ui& ui, const Channel& channel) {
   if (tool(ui, icons::PEOPLE, shown ? "Hide Member List" : "Show Member List", shown).clicked()) shown = !shown;
 }
 
+void draw_pins_button(App& app, Ui& ui, const Channel& channel) {
+  if (is_forum(channel.type)) return;
+  const Response button = popout_tool(ui, icons::PIN, "Pinned Messages", pins::is_open(app));
+  if (button.clicked()) app.later([id = channel.id, rect = button.rect](App& app) { pins::toggle(app, id, rect); });
+}
+
 void draw_bell(App& app, Ui& ui, const Channel& channel) {
   if (!channel.guild_id) return;
   const char* bell = store::channel_settings(app.store(), channel.id).muted ? icons::MUTED : icons::NOTIFICATIONS;
@@ -44,6 +51,7 @@ void draw_threads_button(App& app, Ui& ui, const Channel& channel) {
 // clang-format off: one line each, or branches that add some side by side won't merge
 constexpr void (*TOOLS[])(App&, Ui&, const Channel&) = {
     draw_member_toggle,
+    draw_pins_button,
     draw_bell,
     draw_threads_button,
 };

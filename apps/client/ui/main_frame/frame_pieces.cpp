@@ -5,15 +5,17 @@
 #include "ui/compose_tools/add_menu.h"
 #include "ui/compose_tools/schedule_dialog.h"
 #include "ui/composer/file_drop.h"
+#include "ui/chat/confirm_dialog.h"
 #include "ui/chat/notification_menu.h"
+#include "ui/chat/pins.h"
 #include "ui/chat/threads.h"
 #include "ui/composer/sending.h"
 #include "ui/group_dm/leave_dialog.h"
 #include "ui/guild_menu/notification_items.h"
 #include "ui/guild_menu/server_menu.h"
-#include "ui/composer/sending.h"
 #include "ui/main_frame/quick_switcher.h"
 #include "ui/main_frame/toast_stack.h"
+#include "ui/mentions/inbox.h"
 #include "ui/sidebar/channel_menu.h"
 #include "ui/sidebar/dm_menu.h"
 #include "ui/sidebar/server_header_menu.h"
@@ -26,8 +28,11 @@ namespace {
 constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
     compose_tools::draw_add_menu,
     compose_tools::draw_schedule_dialog,
+    chat::draw_confirm_dialog,
     notification_menu::draw,
     threads::draw,
+    pins::draw,
+    inbox::draw,
     server_header_menu::draw,
     guild_menu::draw,
     channel_menu::draw,
