@@ -89,7 +89,7 @@ void draw_add_menu(App& app, Context& ctx) {
         {.label = "Upload a File", .action = [=](App& app) { choose_files(app, channel); }, .icon = icons::UPLOAD});
   items.push_back({.label = "Schedule Message", .icon = icons::CLOCK, .children = schedule_items(channel)});
   const auto outcome =
-      menu::show(ctx, {.id = "add_menu", .side = popout::Side::Above, .opener = menu.button, .width = 201}, items);
+      menu::show(ctx, {.id = "add_menu", .side = popout::Side::Above, .opener = menu.button}, items);
   if (outcome.chosen) app.later(*outcome.chosen);
   if (!outcome.open) menu = {};
 }

@@ -1,7 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "backend/commands/messages.h"
-#include "ui/composer/composer_fixture.h"
+#include "ui/composer/composer_test.h"
 #include "ui/composer/inline_emoji.h"
 #include "ui/mentions/query.h"
 

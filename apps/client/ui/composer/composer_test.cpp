@@ -1,3 +1,5 @@
+#include "ui/composer/composer_test.h"
+
 #include <doctest/doctest.h>
 
 #include "app/chat_orders.h"
@@ -6,7 +8,6 @@
 #include "store/messages.h"
 #include "store/users.h"
 #include "ui/composer/composer.h"
-#include "ui/composer/composer_fixture.h"
 #include "ui/composer/uploads.h"
 
 namespace ui::composer {

@@ -5,11 +5,14 @@
 #include "app/chat_orders.h"
 #include "base/text/characters.h"
 #include "local/prefs/chat.h"
+#include "local/prefs/switches.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/composer/inline_emoji.h"
 #include "ui/composer/spelling_marks.h"
+#include "ui/composer/typing_effects.h"
 #include "ui/widgets/icons.h"
+#include "ui/widgets/input_queries.h"
 #include "ui/widgets/tooltips.h"
 
 namespace ui::composer {
@@ -60,6 +63,27 @@ void keep_cursor_outside(DraftField draft, TextEdit::Output& field, const std::v
   draft.ctx.request_redraw();
 }
 
+struct EffectHistory {
+  typing_effects::History history;
+};
+
+void draw_typing_effects(App& app, Ui& ui, const TextEdit::Output& field, std::string_view text) {
+  const auto& effects = app.state<prefs::Typing>();
+  const double now = ui.input().time;
+  const bool animated = !prefs::switches().reduced_motion;
+  auto& history = ui.data().get_or_insert<EffectHistory>(field.response.id.with("typing_fx")).history;
+  history.update(text, now);
+  Painter painter = ui.painter_at(field.text_clip.grown(0, 8));
+  typing_effects::paint(painter, field.galley_pos, field.galley, effects, history, app.palette().text_normal, now,
+                        animated);
+  if (!animated || text.empty()) return;
+  if (typing_effects::moving(effects, history, now))
+    ui.ctx().request_redraw();
+  else if (effects.typing_color_mode == prefs::TypingColour::Animated && field.response.has_focus() &&
+           window_is_active(ui.input()))
+    ui.ctx().request_redraw_after(0.033);
+}
+
 TextEdit::Output draw_field(App& app, Ui& ui, const InputRow& row, float width) {
   const palette::Palette& colours = app.palette();
   DraftField draft = row.draft;
@@ -68,13 +92,17 @@ TextEdit::Output draw_field(App& app, Ui& ui, const InputRow& row, float width) 
   const size_t previous = draft.selection().cursor;
   if (wants_keyboard_back(app, ui)) ui.ctx().request_focus(draft.id);
 
+  // So long a text comes in pieces, which the effects don't know.
+  constexpr size_t LONGEST_WITH_EFFECTS = 8000;
+  const bool has_effects = typing_effects::wanted(app.state<prefs::Typing>()) &&
+                           !app.state<prefs::Chat>().legacy_chat_input && draft.text.size() < LONGEST_WITH_EFFECTS;
   const TextEdit edit{
       .text = draft.text,
       .id = draft.id,
       .multiline = true,
       .width = width,
       .font = font,
-      .colour = colours.text_normal,
+      .colour = has_effects ? Colour{} : colours.text_normal,  // the effects paint it
       .hint = Text(row.placeholder).colour(colours.light ? colours.text_muted : Colour{96, 96, 98, 102}),
       .frame = false,
       .margin = Margin::xy(4, beside_line),
@@ -84,6 +112,7 @@ TextEdit::Output draw_field(App& app, Ui& ui, const InputRow& row, float width) 
     field.selection = row.kept_selection;
     draft.select(*row.kept_selection);
   }
+  if (has_effects) draw_typing_effects(app, ui, field, draft.text);
   const auto emoji = find_inline_emoji(draft.text);
   if (!emoji.empty() && field.selection) {
     keep_cursor_outside(draft, field, emoji, previous);
@@ -120,6 +149,7 @@ InputAnswer draw_input_row(App& app, Ui& ui, const InputRow& row) {
       const bool filled = !text::trim(row.draft.text).empty();
       answer.send = draw_send_button(ui, filled).clicked() && filled;
     }
+    ui.space(RIGHT);
   });
   return answer;
 }

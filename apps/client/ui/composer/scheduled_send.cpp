@@ -11,16 +11,14 @@
 #include "style/palette.h"
 #include "text/format/time_texts.h"
 #include "ui/widgets/icons.h"
-#include "ui/widgets/label.h"
 #include "ui/widgets/tooltips.h"
 
 namespace ui::composer {
 namespace {
 
-bool draw_cancel_button(Ui& ui) {
+bool draw_cancel_button(Ui& ui, Vec2 center) {
   const palette::Palette& colours = palette::current();
-  const Response button = ui.allocate({18, 18}, Sense::clicks());
-  const Vec2 center = button.rect.center();
+  const Response button = ui.interact(Rect::around(center, {18, 18}), Id::of("cancel_schedule"), Sense::clicks());
   ui.painter().circle(center, 8, button.hovered() ? colours.interactive_hover : colours.interactive_normal);
   paint_icon(ui.painter(), center, icons::CLOSE, 8, colours.bg_secondary);
   tooltip(button.hand(), "Cancel scheduling");
@@ -38,17 +36,15 @@ std::string utc_timestamp(int64_t unix_ms) {
 void draw_scheduled_bar(App& app, Ui& ui, Snowflake channel) {
   auto& scheduled = app.state<ScheduledSend>();
   if (scheduled.channel != channel) return;
-  const Frame frame{.inner = Margin::xy(14, 7), .corners = CornerRadii::same(8), .fill = app.palette().bg_secondary};
-  frame.show(ui, [&](Ui& ui) {
-    ui.row([&](Ui& ui) {
-      label(ui,
-            i18n::translate_format("Scheduling message for {when}", {{"when", format::schedule_time(scheduled.at)}}),
-            fonts::plain(14), app.palette().text_normal);
-      ui.with_layout(Layout::row_from_right(), [&](Ui& ui) {
-        if (draw_cancel_button(ui)) scheduled = {};
-      });
-    });
-  });
+  constexpr float HEIGHT = 32, MARGIN = 14;
+  const Rect bar = ui.allocate({ui.available_width(), HEIGHT}).rect;
+  ui.painter().rect(bar, CornerRadii::same(8), app.palette().bg_secondary);
+  const float middle = bar.center().y;
+  ui.painter().text(
+      {bar.min.x + MARGIN, middle}, LEFT_CENTER,
+      i18n::translate_format("Scheduling message for {when}", {{"when", format::schedule_time(scheduled.at)}}),
+      fonts::plain(14), app.palette().text_normal);
+  if (draw_cancel_button(ui, {bar.max.x - MARGIN - 9, middle})) scheduled = {};
 }
 
 void schedule(App& app, std::string text) {
