@@ -10,6 +10,8 @@
 #include "app/session.h"
 #include "backend/link.h"
 #include "main/dispatch_handlers.h"
+#include "ui/chat/pins.h"
+#include "ui/mentions/inbox.h"
 
 namespace client {
 namespace {
@@ -40,6 +42,8 @@ constexpr EventHandler EVENT_HANDLERS[] = {
     on<app::messages_loaded>,
     on<app::send_failed>,
     on<app::pin_failed>,
+    on<ui::pins::pins_loaded>,
+    on<ui::inbox::mentions_loaded>,
     on<app::dm_opened>,
     on<app::group_left>,
     on<app::ignore_changed>,

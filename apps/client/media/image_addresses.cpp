@@ -8,6 +8,7 @@
 #include <fmt/format.h>
 
 #include "discord/addresses.h"
+#include "discord/model/guild.h"
 #include "discord/model/user.h"
 #include "local/prefs/switches.h"
 #include "toolkit/context.h"
@@ -51,6 +52,11 @@ std::string still_image_url(std::string_view address) {
   address = address.substr(0, address.find('#'));
   auto frame = moving(address);
   return frame ? std::move(*frame) : still_of(address);
+}
+
+std::string guild_icon_url(const discord::model::Guild& guild, uint32_t size) {
+  if (guild.icon.empty()) return {};
+  return fmt::format("{}/icons/{}/{}.png?size={}", MEDIA, guild.id.value, guild.icon, size);
 }
 
 std::string custom_emoji_url(discord::model::Snowflake id, bool animated, uint32_t size) {
