@@ -6,6 +6,7 @@
 #include "ui/compose_tools/schedule_dialog.h"
 #include "ui/composer/file_drop.h"
 #include "ui/chat/confirm_dialog.h"
+#include "ui/chat/message_menu.h"
 #include "ui/chat/notification_menu.h"
 #include "ui/chat/pins.h"
 #include "ui/chat/threads.h"
@@ -28,6 +29,7 @@ namespace {
 constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
     compose_tools::draw_add_menu,
     compose_tools::draw_schedule_dialog,
+    chat::draw_message_menu,
     chat::draw_confirm_dialog,
     notification_menu::draw,
     threads::draw,
