@@ -38,6 +38,7 @@ void draw_date(Ui& ui, year_month_day& date, float width) {
   const palette::Palette& colours = palette::current();
   field_label(ui, "Date", true);
   ui.scope([&](Ui& ui) {
+    ui.style().text_size = 15;
     Visuals& visuals = ui.style().visuals;
     const auto restyle = [&](WidgetLook& look, Colour line) {
       look.fill = look.weak_fill = colours.input_bg;
