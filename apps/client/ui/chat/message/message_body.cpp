@@ -9,6 +9,7 @@
 #include "ui/chat/message/inline_edit.h"
 #include "ui/chat/message/link_rules.h"
 #include "ui/chat/message/markdown_blocks.h"
+#include "ui/chat/message/reactions_row.h"
 #include "ui/chat/message/send_states.h"
 #include "ui/chat/message/system_lines.h"
 #include "ui/chat/message/system_notices.h"
@@ -94,6 +95,7 @@ std::optional<ThreadAnchor> draw_message_body(App& app, Ui& ui, const Message& m
   if (message.content.empty() && !message.edited_timestamp.empty() && message.edit_history.empty() && !message.deleted)
     draw_small_edited(ui, 10);
   draw_interaction_notices(app, ui, message);
+  draw_reactions(app, ui, message);
   const auto card = draw_thread(app, ui, message);
   return card ? std::optional(ThreadAnchor{top, *card}) : std::nullopt;
 }
