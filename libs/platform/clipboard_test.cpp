@@ -1,14 +1,15 @@
-#include "platform/clipboard.h"
-
+#include <chrono>
 #include <cstdio>
 #include <cstdlib>
 #include <string>
+#include <thread>
 
 #include <doctest/doctest.h>
 #include <signal.h>
 #include <unistd.h>
 
 #include "base/files.h"
+#include "platform/clipboard.h"
 
 namespace {
 
@@ -40,6 +41,15 @@ class Screen {
   int process_ = 0;
 };
 
+// xclip takes the clipboard over a moment after it has returned.
+bool soon(auto holds) {
+  for (int i = 0; i < 200; ++i) {
+    if (holds(clipboard::read())) return true;
+    std::this_thread::sleep_for(std::chrono::milliseconds(10));
+  }
+  return false;
+}
+
 }
 
 TEST_CASE("clipboard: files and pictures of other programs, also very large ones") {
@@ -48,18 +58,15 @@ TEST_CASE("clipboard: files and pictures of other programs, also very large ones
   CHECK(clipboard::read().files.empty());
 
   Screen::copy("text/uri-list", "file:///tmp/a%20b.txt\r\nhttps://example.com/\r\nfile://localhost/c\r\n");
-  CHECK(clipboard::read().files == std::vector<files::Path>{"/tmp/a b.txt", "/c"});
+  CHECK(soon([](const auto& read) { return read.files == std::vector<files::Path>{"/tmp/a b.txt", "/c"}; }));
 
   for (const size_t size : {size_t{1000}, size_t{20} << 20}) {
     std::string picture(size, 'x');
     for (size_t i = 0; i < size; i += 997) picture[i] = char(i);
     Screen::copy("image/png", picture);
-    CHECK(clipboard::read().png.size() == size);
-    CHECK(clipboard::read().png == picture);
+    CHECK(soon([&](const auto& read) { return read.png == picture; }));
   }
 
   Screen::copy("UTF8_STRING", "words");
-  const auto text = clipboard::read();
-  CHECK(text.files.empty());
-  CHECK(text.png.empty());
+  CHECK(soon([](const auto& read) { return read.files.empty() && read.png.empty(); }));
 }
