@@ -9,6 +9,7 @@
 #include "store/relationships.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "ui/friends/message_requests.h"
 #include "ui/group_dm/invite_dialog.h"
 #include "ui/sidebar/channel_rows.h"
 #include "ui/sidebar/dm_row.h"
@@ -45,6 +46,13 @@ Response draw_home_entry(Ui& ui, const HomeEntry& entry) {
   return row;
 }
 
+uint32_t waiting_requests(const store::Store& store) {
+  return uint32_t(std::ranges::count_if(store::message_requests(store), [&](Snowflake id) {
+    const Channel* channel = store::channel(store, id);
+    return channel && !channel->is_spam;
+  }));
+}
+
 void draw_home_entries(App& app, Ui& ui) {
   const app::Place& place = app::place(app);
   const HomeEntry friends{.icon = icons::FRIENDS,
@@ -53,6 +61,12 @@ void draw_home_entries(App& app, Ui& ui) {
                           .selected = place.home && place.page == app::HomePage::Friends};
   if (draw_home_entry(ui, friends).clicked())
     app.later([](App& app) { app::open_home_page(app, app::HomePage::Friends); });
+
+  const HomeEntry requests{.icon = icons::MARK_UNREAD,
+                           .label = "Message Requests",
+                           .count = waiting_requests(app.store()),
+                           .selected = place.home && place.page == app::HomePage::MessageRequests};
+  if (draw_home_entry(ui, requests).clicked()) app.later(friends::open_message_requests);
 }
 
 void draw_line(Ui& ui) {
