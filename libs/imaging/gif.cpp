@@ -74,13 +74,13 @@ class Unpacker {
   // Writes from `at` on, as long as there is room and something to read. False: a code that can't be.
   bool unpack(std::string_view block, uint8_t*& at, uint8_t* end) {
     for (const char byte : block) {
+      if (ended_ || at == end) return true;
       bits_ |= uint32_t(uint8_t(byte)) << bit_count_;
       bit_count_ += 8;
-      while (bit_count_ >= code_bits_) {
+      while (bit_count_ >= code_bits_ && !ended_ && at != end) {
         const uint32_t code = bits_ & ((1u << code_bits_) - 1);
         bits_ >>= code_bits_;
         bit_count_ -= code_bits_;
-        if (ended_ || at == end) return true;
         if (!take(code, at, end)) return false;
       }
     }

@@ -15,6 +15,7 @@
 #include <boost/asio/use_awaitable.hpp>
 
 #include "base/log.h"
+#include "net/loop.h"
 
 namespace asio = boost::asio;
 
@@ -24,6 +25,7 @@ namespace {
 struct Loop {
   asio::io_context io{1};
   asio::thread_pool blocking{4};
+  std::shared_ptr<void> connections;
 };
 
 thread_local Loop* loop = nullptr;
@@ -44,6 +46,14 @@ asio::steady_timer endless_timer() {
   return asio::steady_timer(loop->io, asio::steady_timer::time_point::max());
 }
 
+}
+
+asio::io_context& loop_context() {
+  return loop->io;
+}
+
+std::shared_ptr<void>& loop_connections() {
+  return loop->connections;
 }
 
 void run_loop(Task<> main_task) {
@@ -156,6 +166,10 @@ Task<std::shared_ptr<void>> pop_value(std::shared_ptr<QueueState> state) {
       state->reader = &woken;
     }
     co_await woken.async_wait(asio::as_tuple(asio::use_awaitable));
+    // A task that was ended meanwhile must leave the value to the next.
+    const auto ended = co_await asio::this_coro::cancellation_state;
+    if (ended.cancelled() != asio::cancellation_type::none)
+      throw boost::system::system_error(asio::error::operation_aborted);
   }
 }
 

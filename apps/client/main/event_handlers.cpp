@@ -13,6 +13,8 @@
 #include "main/dispatch_handlers.h"
 #include "ui/friends/add_friend.h"
 #include "ui/friends/message_requests.h"
+#include "ui/chat/pins.h"
+#include "ui/mentions/inbox.h"
 
 namespace client {
 namespace {
@@ -43,6 +45,8 @@ constexpr EventHandler EVENT_HANDLERS[] = {
     on<app::messages_loaded>,
     on<app::send_failed>,
     on<app::pin_failed>,
+    on<ui::pins::pins_loaded>,
+    on<ui::inbox::mentions_loaded>,
     on<app::dm_opened>,
     on<app::group_left>,
     on<app::ignore_changed>,

@@ -2,6 +2,7 @@
 
 #include "app/frame.h"
 #include "main/event_handlers.h"
+#include "media/image_addresses.h"
 #include "style/fonts.h"
 #include "text/i18n.h"
 #include "ui/main_frame/autoscroll.h"
@@ -19,6 +20,10 @@ void follow_language(app::App&, toolkit::Context& ctx) {
   fonts::update_cjk_fonts(ctx, i18n::current_locale());
 }
 
+void move_pictures_while_focused(app::App&, toolkit::Context& ctx) {
+  media::set_motion({.images = ctx.input().focused});
+}
+
 void move_layers(app::App&, toolkit::Context& ctx) {
   ui::motion::run_frame(ctx);
 }
@@ -34,6 +39,7 @@ constexpr FrameStep FRAME_STEPS[] = {
     app::load_open_channel,
     app::drop_old_toasts,
     follow_language,
+    move_pictures_while_focused,
     ui::autoscroll::step,
     ui::draw_title_bar,
     ui::draw_main_frame,

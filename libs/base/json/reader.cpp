@@ -1,6 +1,7 @@
 #include "base/json/reader.h"
 
 #include <algorithm>
+#include <cassert>
 #include <charconv>
 #include <cmath>
 #include <cstring>
@@ -474,6 +475,14 @@ bool Reader::skip_scalar() {
 }
 
 // Of any depth: it keeps the brackets that must still come instead of calling itself.
+std::string_view Reader::raw() {
+  assert(!tree_);
+  skip_space();
+  const char* const start = at_;
+  skip();
+  return error_ ? std::string_view() : std::string_view(start, at_);
+}
+
 void Reader::skip() {
   if (tree_) return;
   if (at_ != end_ && *at_ > ' ' && *at_ != '{' && *at_ != '[') {

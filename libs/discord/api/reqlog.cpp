@@ -31,10 +31,16 @@ milliseconds since(steady_clock::time_point moment) {
 
 constexpr std::string_view METHODS[] = {"GET", "POST", "PUT", "PATCH", "DELETE"};  // as http::Method
 
-// Queries may hold what is nobody's business.
-std::string_view without_query(std::string_view address) {
+// Without what is nobody's business: queries, and the tokens that stand in some routes.
+std::string public_part(std::string_view address) {
   if (address.starts_with("https://")) address.remove_prefix(8);
-  return address.substr(0, address.find_first_of("?#"));
+  std::string part(address.substr(0, address.find_first_of("?#")));
+  for (const std::string_view route : {"/webhooks/", "/interactions/"}) {
+    const size_t id = part.find(route);
+    const size_t token = id == part.npos ? id : part.find('/', id + route.size());
+    if (token != part.npos) part.replace(token + 1, part.find('/', token + 1) - token - 1, ":token");
+  }
+  return part;
 }
 
 uint64_t add(LogEntry entry) {
@@ -52,7 +58,7 @@ uint64_t begin(http::Method method, std::string_view address, milliseconds held_
   if (!recording) return 0;
   return add({.kind = Kind::Api,
               .method = std::string(METHODS[size_t(method)]),
-              .address = std::string(without_query(address)),
+              .address = public_part(address),
               .started = system_clock::now(),
               .recorded = steady_clock::now(),
               .held_back = held_back});
@@ -74,7 +80,7 @@ void record_request(std::string_view method, std::string_view address, steady_cl
   const milliseconds took = since(started);
   add({.kind = Kind::Media,
        .method = std::string(method),
-       .address = std::string(without_query(address)),
+       .address = public_part(address),
        .started = system_clock::now() - took,
        .recorded = steady_clock::now(),
        .took = took,

@@ -1,12 +1,16 @@
 #include "media/video/animation_decode.h"
 
 #include <algorithm>
+#include <chrono>
+#include <cmath>
 #include <utility>
 
 #include "imaging/decode.h"
+#include "imaging/lottie/document.h"
 #include "imaging/resize.h"
 #include "media/address_forms.h"
 #include "media/net_images/decoders.h"
+#include "media_files/video_reader.h"
 
 namespace video {
 namespace {
@@ -32,7 +36,8 @@ class FrameCollector {
   FrameCollector(const FrameCollector&) = delete;
   ~FrameCollector() { memory_.in_flight -= accounted_; }
 
-  bool wants_next() const { return next_ % stride_ == 0; }
+  bool wants(uint64_t number) const { return number % stride_ == 0; }
+  bool wants_next() const { return wants(next_); }
   void skip(uint64_t milliseconds) {
     ++next_;
     delays_.back() += milliseconds;
@@ -80,6 +85,11 @@ class FrameCollector {
   size_t accounted_ = 0;
 };
 
+// With few frames 1; long animations are thinned out while they are read.
+uint64_t stride(uint64_t count, const SizeCaps& caps) {
+  return std::max<uint64_t>(1, (std::min(count, caps.frames * 3) + caps.frames - 1) / caps.frames);
+}
+
 // Delays that no screen can follow are mistakes of old programs.
 uint64_t shown_for(uint32_t milliseconds, bool gif) {
   if (gif) return milliseconds < 11 ? 100 : milliseconds;
@@ -90,8 +100,8 @@ Result<std::shared_ptr<Animation>> decode_frames(std::string_view file, const Si
   const auto source = imaging::open_animation(file);
   if (!source) return std::unexpected(source.error());
   const bool gif = imaging::format_of(file) == imaging::Format::Gif;
-  const uint64_t most_read = caps.frames * 3, count = (*source)->frame_count.value_or(0);
-  FrameCollector frames(memory, std::max<uint64_t>(1, (std::min(count, most_read) + caps.frames - 1) / caps.frames));
+  const uint64_t most_read = caps.frames * 3;
+  FrameCollector frames(memory, stride((*source)->frame_count.value_or(0), caps));
   uint64_t pixels = 0;
   for (uint64_t read = 0; read < most_read; ++read) {
     const auto frame = (*source)->next();
@@ -117,6 +127,82 @@ Result<std::shared_ptr<Animation>> decode_still(std::string_view file, const Siz
   return animation;
 }
 
+// What the service calls a GIF is mostly a video without sound. A frame stays until the time of the next.
+Result<std::shared_ptr<Animation>> decode_video(std::string_view file, const SizeCaps& caps, Memory& memory) {
+  constexpr uint64_t SHORTEST = 10, ONLY_FRAME = 100;
+  const auto video = media_files::open_video(file, {uint32_t(caps.width), uint32_t(caps.height)});
+  if (!video) return std::unexpected(video.error());
+  const uint64_t most_read = caps.frames * 3;
+  FrameCollector frames(memory, stride((*video)->frame_count.value_or(0), caps));
+  std::optional<media_files::VideoFrame> before;
+  uint64_t milliseconds = ONLY_FRAME;
+  const auto add = [&] {
+    if (!before) return;
+    if (frames.wants_next())
+      frames.push(net_images::to_image(before->picture), milliseconds);
+    else
+      frames.skip(milliseconds);
+  };
+  for (uint64_t read = 0; read < most_read; ++read) {
+    auto frame = (*video)->next(frames.wants(read));
+    if (!frame) return std::unexpected(frame.error());
+    if (!*frame) break;
+    if (before) {
+      const auto shown = std::chrono::round<std::chrono::milliseconds>((*frame)->time - before->time).count();
+      milliseconds = std::max(uint64_t(std::max<int64_t>(shown, 0)), SHORTEST);
+    }
+    add();
+    before = std::move(**frame);
+  }
+  add();
+  return frames.finish(caps.frames);
+}
+
+// How large a sticker is drawn, and whether only once: "160", "160,still".
+struct StickerSize {
+  uint32_t side = 160;
+  bool still = false;
+};
+
+StickerSize sticker_size(std::string_view key) {
+  constexpr std::string_view MARK = "#lottie=";
+  StickerSize size;
+  const size_t at = key.rfind(MARK);
+  if (at == key.npos) return size;
+  const std::string_view text = key.substr(at + MARK.size());
+  const size_t comma = std::min(text.find(','), text.size());
+  size.still = text.substr(comma) == ",still";
+  if (const auto side = parse_count(text.substr(0, comma))) size.side = uint32_t(std::clamp<uint64_t>(*side, 16, 512));
+  return size;
+}
+
+Result<std::shared_ptr<Animation>> draw_sticker(std::string_view key, std::string_view file, Memory& memory) {
+  using namespace std::chrono_literals;
+  constexpr double MOST_FRAMES = 150, FRAMES_PER_SECOND = 30;
+  const auto document = lottie::parse(file);
+  if (!document) return std::unexpected(document.error());
+  const StickerSize size = sticker_size(key);
+  const double step = std::max(document->frame_rate / FRAMES_PER_SECOND, 1.);
+  const double count = std::clamp(std::ceil((document->end - document->begin) / step), 1., MOST_FRAMES);
+
+  FrameCollector frames(memory, 1);
+  const auto give_up = std::chrono::steady_clock::now() + 10s;
+  uint64_t end = 0;
+  for (int i = 0; i < (size.still ? 1 : count); ++i) {
+    const auto picture = lottie::render(*document, document->begin + i * step, size.side);
+    if (!picture) return std::unexpected(picture.error());
+    if (std::chrono::steady_clock::now() > give_up) return std::unexpected(error("could not draw the sticker"));
+    const auto next = size.still ? 0 : uint64_t(std::lround((i + 1) * step / document->frame_rate * 1000));
+    frames.push(net_images::to_image(*picture), next - std::exchange(end, next));
+  }
+  return frames.finish(uint64_t(MOST_FRAMES));
+}
+
+bool is_sticker(std::string_view file) {
+  const size_t begin = file.find_first_not_of(" \t\r\n");
+  return begin != file.npos && file[begin] == '{';
+}
+
 }
 
 SizeCaps size_caps(std::string_view key, SizeCaps otherwise) {
@@ -138,6 +224,7 @@ SizeCaps size_caps(std::string_view key, SizeCaps otherwise) {
 }
 
 Result<std::shared_ptr<Animation>> decode_animation(std::string_view key, std::string_view file, Memory& memory) {
+  if (is_sticker(file)) return draw_sticker(key, file, memory);
   switch (imaging::format_of(file)) {
   case imaging::Format::Gif:
     return decode_frames(file, size_caps(key, {400, 300}), memory);
@@ -148,7 +235,7 @@ Result<std::shared_ptr<Animation>> decode_animation(std::string_view key, std::s
     return imaging::is_animated_png(file) ? decode_frames(file, caps, memory) : decode_still(file, caps);
   }
   default:
-    return std::unexpected(error("this is no animation of a known format"));
+    return decode_video(file, size_caps(key, {400, 300}), memory);
   }
 }
 

@@ -3,6 +3,7 @@
 
 #include <doctest/doctest.h>
 
+#include "base/carried.h"
 #include "imaging/encode.h"
 #include "imaging/small_files.h"
 #include "media/image_addresses.h"
@@ -10,6 +11,8 @@
 #include "media/video/animation_decode.h"
 #include "media/video/animation_loader.h"
 #include "toolkit/testing.h"
+
+extern "C" const base::CarriedFile carried_demo_animation_0_mp4, carried_demo_animation_0_gif;
 
 using namespace video;
 using drawcore::Colour, drawcore::RgbaImage;
@@ -69,6 +72,29 @@ TEST_CASE("a long animation keeps its whole length in fewer frames") {
   CHECK((*hasty)->ends == std::vector<uint64_t>{100, 200});
   CHECK_FALSE(decode_animation("x", "hello", memory));
   CHECK(memory.in_flight == 0);
+}
+
+TEST_CASE("a video without sound plays like a GIF") {
+  Memory memory{.sweep = [] {}};
+  const auto video = decode_animation("a.mp4", carried_demo_animation_0_mp4.text(), memory);
+  const auto same = decode_animation("a.gif", carried_demo_animation_0_gif.text(), memory);
+  REQUIRE(video);
+  CHECK((*video)->frame_count() == (*same)->frame_count());
+  CHECK(std::abs(int((*video)->ends.back()) - int((*same)->ends.back())) < 100);
+}
+
+TEST_CASE("a drawn sticker moves at most thirty times a second") {
+  constexpr std::string_view FILE = R"( {"fr": 60, "ip": 0, "op": 120, "w": 10, "h": 10, "layers": []})";
+  Memory memory{.sweep = [] {}};
+  const auto moving = decode_animation("a.json#lottie=8", FILE, memory);
+  REQUIRE(moving);
+  CHECK((*moving)->frame_count() == 60);
+  CHECK((*moving)->ends[0] == 33);
+  CHECK((*moving)->ends.back() == 2000);
+  CHECK((*moving)->frame(0)->width == 16);
+  const auto still = decode_animation("a.json#lottie=200,still", FILE, memory);
+  CHECK((*still)->ends == std::vector<uint64_t>{0});
+  CHECK((*still)->frame(0)->width == 200);
 }
 
 TEST_CASE("the address says how large an animation is shown") {

@@ -2,6 +2,7 @@
 
 #include "store/guild_settings.h"
 #include "ui/chat/notification_menu.h"
+#include "ui/chat/pins.h"
 #include "ui/chat/side_panels.h"
 #include "ui/chat/threads.h"
 #include "ui/widgets/buttons.h"
@@ -22,9 +23,15 @@ Response popout_tool(Ui& ui, const char* icon, const char* name, bool open) {
 
 void draw_member_toggle(App& app, Ui& ui, const Channel& channel) {
   auto& panels = app.state<SidePanels>();
-  if (!channel.guild_id && channel.type != ChannelType::GroupDm) return;
+  if (!holds_messages(channel.type) || channel.type == ChannelType::Dm) return;
   bool& shown = channel.guild_id ? panels.members : panels.group_members;
   if (tool(ui, icons::PEOPLE, shown ? "Hide Member List" : "Show Member List", shown).clicked()) shown = !shown;
+}
+
+void draw_pins_button(App& app, Ui& ui, const Channel& channel) {
+  if (!holds_messages(channel.type)) return;
+  const Response button = popout_tool(ui, icons::PIN, "Pinned Messages", pins::is_open(app));
+  if (button.clicked()) app.later([id = channel.id, rect = button.rect](App& app) { pins::toggle(app, id, rect); });
 }
 
 void draw_bell(App& app, Ui& ui, const Channel& channel) {
@@ -36,7 +43,7 @@ void draw_bell(App& app, Ui& ui, const Channel& channel) {
 }
 
 void draw_threads_button(App& app, Ui& ui, const Channel& channel) {
-  if (!channel.guild_id || is_thread(channel.type) || is_forum(channel.type)) return;
+  if (!channel.guild_id || !holds_messages(channel.type) || is_thread(channel.type)) return;
   const Response button = popout_tool(ui, icons::THREADS, "Threads", threads::is_open(app));
   if (button.clicked()) app.later([id = channel.id, rect = button.rect](App& app) { threads::toggle(app, id, rect); });
 }
@@ -44,6 +51,7 @@ void draw_threads_button(App& app, Ui& ui, const Channel& channel) {
 // clang-format off: one line each, or branches that add some side by side won't merge
 constexpr void (*TOOLS[])(App&, Ui&, const Channel&) = {
     draw_member_toggle,
+    draw_pins_button,
     draw_bell,
     draw_threads_button,
 };

@@ -4,12 +4,10 @@
 #include <string>
 #include <vector>
 
-#include <fmt/format.h>
-
 #include "app/navigation.h"
 #include "app/send_message.h"
 #include "base/text/characters.h"
-#include "discord/addresses.h"
+#include "media/image_addresses.h"
 #include "store/channel_tree.h"
 #include "store/channels.h"
 #include "store/guilds.h"
@@ -95,8 +93,7 @@ class Search {
 
   void add_server(const Guild& guild) {
     Row server{.name = guild.name, .subtitle = "Server", .kind = Row::Server, .id = guild.id};
-    if (!guild.icon.empty())
-      server.picture = fmt::format("{}/icons/{}/{}.png?size=64", discord::addresses::MEDIA, guild.id.value, guild.icon);
+    if (!guild.icon.empty()) server.picture = media::guild_icon_url(guild, 64);
     add(std::move(server), "Server");
     const bool all_match = matches(guild.name);
     for (const store::ChannelTreeEntry& entry : store::guild_channel_tree(store_, guild.id)) {

@@ -2,16 +2,16 @@
 
 #include <string>
 
-#include <fmt/format.h>
-
 #include "app/navigation.h"
 #include "app/session.h"
 #include "discord/addresses.h"
 #include "local/prefs/appearance.h"
+#include "media/image_addresses.h"
 #include "platform/product.h"
 #include "store/guilds.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "ui/mentions/inbox.h"
 #include "ui/widgets/app_logo.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/emoji_text.h"
@@ -64,14 +64,11 @@ Place place_shown(App& app) {
 
 void paint_guild(Ui& ui, const Rect& box, const Guild& guild) {
   const auto corners = CornerRadii::same(4);
-  if (!guild.icon.empty()) {
-    const std::string address =
-        fmt::format("{}/icons/{}/{}.png?size=32", discord::addresses::MEDIA, guild.id.value, guild.icon);
-    paint_image_fit(ui, box, address, corners);
-    return;
-  }
-  ui.painter().rect(box, corners, {43, 40, 36, 255});
-  ui.painter().text(box.center(), CENTER, initials(guild.name), fonts::medium(6), palette::current().text_normal);
+  if (const std::string icon = media::guild_icon_url(guild, 32); !icon.empty())
+    return void(paint_image_fit(ui, box, icon, corners));
+  const auto& colours = palette::current();
+  ui.painter().rect(box, corners, colours.light ? colours.bg_selected : Colour{43, 40, 36, 255});
+  ui.painter().text(box.center(), CENTER, initials(guild.name), fonts::medium(6), colours.text_normal);
 }
 
 void paint_place(Ui& ui, const Place& place) {
@@ -130,30 +127,47 @@ float draw_window_buttons(Ui& ui) {
   return right - 3 * WINDOW_BUTTON;
 }
 
-bool tool_button(Ui& ui, float left, const char* icon, float size, const char* name, bool enabled = true) {
+struct TitleTool {
+  const char* icon;
+  const char* name;
+  float glyph = 15;
+  bool enabled = true;
+  bool open = false;  // what it opened is still there
+};
+Response tool_button(Ui& ui, float left, const TitleTool& tool) {
   const auto& colours = palette::current();
   const Rect rect = Rect::from_size({left, ui.max_rect().center().y - TOOL.y / 2}, TOOL);
-  const Response button = ui.interact(rect, Id::of("title_tool", name), enabled ? Sense::clicks() : Sense::hover());
-  button.describe(WidgetNode::Button, i18n::translate(name));
-  const bool lit = enabled && button.hovered();
+  const Sense sense = tool.enabled ? Sense::clicks() : Sense::hover();
+  const Response button = ui.interact(rect, Id::of("title_tool", tool.name), sense);
+  button.describe(WidgetNode::Button, i18n::translate(tool.name));
+  const bool lit = tool.enabled && (tool.open || button.hovered());
   if (lit) ui.painter().rect(rect, CornerRadii::same(4), colours.bg_hover);
-  const Colour idle = enabled ? colours.interactive_normal : colours.interactive_normal.scaled(0.35f);
-  paint_icon(ui.painter(), rect.center(), icon, size, lit ? colours.header_primary : idle);
-  if (!enabled) return false;
-  return tooltip(button.hand(), name).clicked();
+  const Colour idle = tool.enabled ? colours.interactive_normal : colours.interactive_normal.scaled(0.35f);
+  paint_icon(ui.painter(), rect.center(), tool.icon, tool.glyph, lit ? colours.header_primary : idle);
+  if (tool.enabled) button.hand();
+  if (tool.enabled && !tool.open) tooltip(button, tool.name);
+  return button;
 }
 
-float draw_help(Ui& ui, float right) {
-  constexpr float GAP = 8;
-  if (tool_button(ui, right - GAP - TOOL.x, icons::HELP, 15, "Help"))
+// Answers their left edge.
+float draw_tools(App& app, Ui& ui, float right) {
+  constexpr float GAP = 8, STEP = 32;
+  right -= GAP;
+  if (tool_button(ui, right - TOOL.x, {.icon = icons::HELP, .name = "Help"}).clicked())
     ui.ctx().open_url(std::string(discord::addresses::SUPPORT));
-  return right - GAP - 32;
+  right -= STEP;
+  const TitleTool inbox{.icon = icons::INBOX, .name = "Inbox", .open = inbox::is_open(app)};
+  if (const Response button = tool_button(ui, right - TOOL.x, inbox); button.clicked())
+    app.later([rect = button.rect](App& app) { inbox::toggle(app, rect); });
+  return right - STEP;
 }
 
 void draw_back_and_forward(App& app, Ui& ui) {
   const float left = ui.max_rect().min.x + 8;
-  if (tool_button(ui, left, icons::BACK, 12, "Back", app::can_go_back(app))) app.later(app::go_back);
-  if (tool_button(ui, left + 30, icons::FORWARD, 12, "Forward", app::can_go_forward(app))) app.later(app::go_forward);
+  const TitleTool back{.icon = icons::BACK, .name = "Back", .glyph = 12, .enabled = app::can_go_back(app)};
+  const TitleTool forward{.icon = icons::FORWARD, .name = "Forward", .glyph = 12, .enabled = app::can_go_forward(app)};
+  if (tool_button(ui, left, back).clicked()) app.later(app::go_back);
+  if (tool_button(ui, left + 30, forward).clicked()) app.later(app::go_forward);
 }
 
 // The free part of the strip is the handle of the window.
@@ -173,7 +187,7 @@ void draw_strip(App& app, Ui& ui) {
   float left = strip.min.x + 8, right = strip.max.x;
   if (own_frame) right = draw_window_buttons(ui);
   if (signed_in) {
-    right = draw_help(ui, right);
+    right = draw_tools(app, ui, right);
     draw_back_and_forward(app, ui);
     left += 60;
   }

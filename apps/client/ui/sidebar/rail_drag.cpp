@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "media/image_addresses.h"
 #include "store/guilds.h"
 #include "style/fonts.h"
 #include "style/palette.h"
@@ -73,7 +74,7 @@ void paint_ghost(Ui& ui, const store::Store& store, const Dragged& item, const R
     return paint_icon(ui.painter(), tile.center(), icons::FOLDER, 22, colour);
   }
   const Guild& guild = *store::guild(store, {item.id});
-  const std::string icon = server_icon(guild, icon_pixels(ui, TILE));
+  const std::string icon = media::guild_icon_url(guild, icon_pixels(ui, TILE));
   if (!icon.empty() && paint_squircle_image(ui, tile, icon)) return;
   paint_squircle(ui.painter(), tile, colours.accent);
   ui.painter().text(tile.center(), CENTER, server_initials(guild), fonts::medium(16), palette::WHITE);

@@ -5,12 +5,10 @@
 #include <span>
 #include <unordered_set>
 
-#include <fmt/format.h>
-
 #include "app/navigation.h"
 #include "app/session.h"
-#include "discord/addresses.h"
 #include "local/remembered_lists.h"
+#include "media/image_addresses.h"
 #include "store/channels.h"
 #include "store/guild_settings.h"
 #include "store/guilds.h"
@@ -147,7 +145,7 @@ class RailItems {
 
     const Guild& guild = *store::guild(store_, id);
     paint_rail_tile(ui_, place,
-                    {.icon = server_icon(guild, icon_pixels(ui_, TILE)),
+                    {.icon = media::guild_icon_url(guild, icon_pixels(ui_, TILE)),
                      .label = server_initials(guild),
                      .mentions = mentions,
                      .selected = place_.guild == id,
@@ -195,7 +193,7 @@ class RailItems {
     std::vector<MiniIcon> icons;
     for (const Snowflake id : std::span(entry.guilds).first(std::min<size_t>(entry.guilds.size(), 4))) {
       const Guild& guild = *store::guild(store_, id);
-      icons.push_back({server_icon(guild, icon_pixels(ui_, 15)), server_initials(guild)});
+      icons.push_back({media::guild_icon_url(guild, icon_pixels(ui_, 15)), server_initials(guild)});
     }
     tile.servers = icons;
     tile.unread = std::ranges::any_of(entry.guilds, [&](Snowflake guild) { return is_unread(guild); });
@@ -249,11 +247,6 @@ const store::GuildFolder* find_rail_folder(const store::Store& store, uint64_t i
 Colour folder_colour(const store::GuildFolder& folder) {
   if (!folder.color) return palette::current().accent;
   return {uint8_t(*folder.color >> 16), uint8_t(*folder.color >> 8), uint8_t(*folder.color), 255};
-}
-
-std::string server_icon(const Guild& guild, uint32_t pixels) {
-  if (guild.icon.empty()) return {};
-  return fmt::format("{}/icons/{}/{}.png?size={}", discord::addresses::MEDIA, guild.id.value, guild.icon, pixels);
 }
 
 std::string server_initials(const Guild& guild) {
