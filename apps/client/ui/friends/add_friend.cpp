@@ -52,7 +52,7 @@ void draw_name_row(App& app, Ui& ui, std::string& name) {
 // The service's own list of public servers.
 void draw_discovery_card(Ui& ui) {
   const auto& colours = palette::current();
-  const Rect rect = ui.allocate({290, 56}).rect;
+  const Rect rect = ui.allocate({310, 56}).rect;
   const Response card = ui.interact(rect, Id::of("discover_servers"), Sense::clicks());
   const bool lit = card.hovered() || card.has_focus();
   const float middle = rect.center().y;
