@@ -6,6 +6,7 @@
 #include "media/image_addresses.h"
 #include "style/fonts.h"
 #include "text/i18n.h"
+#include "ui/interactions/interactions.h"
 #include "ui/main_frame/autoscroll.h"
 #include "ui/main_frame/frame_pieces.h"
 #include "ui/main_frame/main_frame.h"
@@ -40,6 +41,7 @@ constexpr FrameStep FRAME_STEPS[] = {
     app::remember_place,
     app::load_open_channel,
     app::drop_old_toasts,
+    ui::interactions::give_up_waiting,
     follow_language,
     move_pictures_while_focused,
     ui::autoscroll::step,

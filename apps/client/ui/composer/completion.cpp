@@ -71,7 +71,7 @@ void take_completion_keys(App& app, Context& ctx) {
   if (completion.keys.escape && completion.query) completion.dismissed = completion.query->start;
 }
 
-void draw_completion(App& app, Snowflake channel, DraftField field, const Rect& frame) {
+void draw_completion(App& app, Snowflake channel, DraftField field, const Rect& box) {
   auto& completion = app.state<Completion>();
   auto query = current_query(completion, field);
   if (query != completion.query) completion.selected = 0;
@@ -89,7 +89,7 @@ void draw_completion(App& app, Snowflake channel, DraftField field, const Rect& 
   completion.selected = size_t(((ptrdiff_t(completion.selected) + completion.keys.steps) % count + count) % count);
   if (completion.keys.accepted()) return insert(app, *query, suggestions[completion.selected], field);
 
-  const auto answer = mentions::draw_popup(field.ctx, {.above = frame,
+  const auto answer = mentions::draw_popup(field.ctx, {.above = box,
                                                        .heading = mentions::heading(*query, suggestions),
                                                        .suggestions = suggestions,
                                                        .selected = completion.selected,

@@ -11,8 +11,8 @@ namespace ui::composer {
 // Before the text field sees them: arrows, Tab, Enter and Escape are the list's while it is open.
 void take_completion_keys(App&, toolkit::Context&);
 
-// After it: finds the word at the cursor, shows the list above `frame`, puts in what was chosen.
-void draw_completion(App&, discord::model::Snowflake channel, DraftField, const toolkit::Rect& frame);
+// After it: finds the word at the cursor, shows the list above the message box, puts in what was chosen.
+void draw_completion(App&, discord::model::Snowflake channel, DraftField, const toolkit::Rect& box);
 std::optional<toolkit::Rect> completion_rect(App&);  // none: closed
 
 // When the last colon of ":octopus:" was typed.

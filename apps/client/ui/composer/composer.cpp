@@ -164,12 +164,13 @@ void draw(App& app, Ui& ui, const Channel& channel) {
     turn_shortcode_into_emoji(app, channel.id, field);
     if (!text::trim(field.text).empty()) tell_typing(app, channel.id);
   }
-  draw_completion(app, channel.id, field, box);
+  const Rect whole{top, box.max};
+  draw_completion(app, channel.id, field, whole);
   if (answer.attach) compose_tools::toggle_add_menu(app, channel.id, *answer.attach);
   if (keys.send || answer.send) send(app, channel.id, field.text);
   if (keys.edit_last) edit_last_message(app, channel.id);
-  keep_focus(app, field, {top, box.max});
-  draw_typing_line(app, ui, channel, {top, box.max});
+  keep_focus(app, field, whole);
+  draw_typing_line(app, ui, channel, whole);
   set_text_grayscale(ui, false);
 }
 

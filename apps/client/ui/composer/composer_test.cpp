@@ -5,9 +5,14 @@
 #include "app/chat_orders.h"
 #include "app/send_message.h"
 #include "backend/commands/messages.h"
+#include "backend/commands/requests.h"
+#include "base/json/reader.h"
+#include "store/guilds.h"
 #include "store/messages.h"
 #include "store/users.h"
+#include "text/format/local_time.h"
 #include "ui/composer/composer.h"
+#include "ui/composer/scheduled_send.h"
 #include "ui/composer/uploads.h"
 
 namespace ui::composer {
@@ -116,6 +121,61 @@ TEST_CASE_FIXTURE(Fixture, "files wait as cards, at most ten, and go with the ne
   attach_files(client.app, channel, {{"/nowhere/cat.png"}});
   frames();
   CHECK(shows("Couldn't read cat.png: No such file or directory"));
+}
+
+TEST_CASE_FIXTURE(Fixture, "slow mode counts down after a message, but not for moderators") {
+  constexpr const char* CHANNEL =
+      R"({"id": "12", "type": 0, "guild_id": "10", "name": "general", "rate_limit_per_user": 30})";
+  json::Reader slow(CHANNEL);
+  store::apply_channel_update(client.app.store(), slow);
+  frames();
+  CHECK_FALSE(shows("Slow mode"));
+  json::Reader someone_elses(R"({"id": "10", "owner_id": "4"})");
+  store::apply_guild_update(client.app.store(), someone_elses);
+  frames();
+  CHECK(shows("Slow mode"));
+  type("hi");
+  key(Key::Enter);
+  frames();
+  CHECK(shows("0:30"));
+}
+
+TEST_CASE_FIXTURE(Fixture, "a scheduled message goes to the service with its time") {
+  auto& scheduled = client.app.state<ScheduledSend>();
+  const int64_t at = format::now_ms() / 60000 * 60000 + 3600000;
+  scheduled = {channel, at};
+  key(Key::Enter);
+  CHECK(scheduled.channel);  // there was nothing to send
+  type("later");
+  key(Key::Enter);
+  CHECK_FALSE(scheduled.channel);
+  CHECK_FALSE(client.has_sent<commands::SendMessage>());
+  const auto request = client.sent<commands::HttpRequest>();
+  CHECK(request.path == "/users/@me/scheduled-messages");
+  const std::string written = to_text(*request.body);
+  CHECK(written.contains(R"("content":"later")"));
+  CHECK(written.contains(":00.000Z\""));
+
+  scheduled = {channel, format::now_ms() - 1};
+  type("too late");
+  key(Key::Enter);
+  CHECK(shows("That time has already passed."));
+}
+
+TEST_CASE_FIXTURE(Fixture, "the context menu cuts what was selected before the click") {
+  type("one two");
+  key(Key::ArrowLeft, {.ctrl = true, .shift = true, .command = true});
+  const Rect box = client.screen.find(field_id(channel))->rect;
+  client.screen.move({box.min.x + 20, box.center().y});
+  frames();
+  client.screen.press(PointerButton::Secondary);
+  frames();
+  client.screen.release(PointerButton::Secondary);
+  frames(3);
+  click("Cut");
+  CHECK(text() == "one ");
+  type("more");
+  CHECK(text() == "one more");
 }
 
 }

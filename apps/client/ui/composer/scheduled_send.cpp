@@ -25,10 +25,10 @@ bool draw_cancel_button(Ui& ui, Vec2 center) {
   return button.describe(WidgetNode::Button, i18n::translate("Cancel scheduling")).clicked();
 }
 
-// "2025-03-07T21:15:00.000Z"
+// "2025-03-07T21:15:00.000Z": it is always a whole second.
 std::string utc_timestamp(int64_t unix_ms) {
-  const std::string written = format::timestamp_of(unix_ms);
-  return written.substr(0, written.find('+')) + "Z";
+  const std::string written = format::timestamp_of(unix_ms / 1000 * 1000);
+  return written.substr(0, written.find('+')) + ".000Z";
 }
 
 }

@@ -16,6 +16,7 @@
 #include "ui/group_dm/leave_dialog.h"
 #include "ui/guild_menu/notification_items.h"
 #include "ui/guild_menu/server_menu.h"
+#include "ui/main_frame/media_viewer.h"
 #include "ui/main_frame/quick_switcher.h"
 #include "ui/main_frame/toast_stack.h"
 #include "ui/mentions/inbox.h"
@@ -47,6 +48,7 @@ constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
     quick_switcher::draw,
     guild_menu::save_collapsed,
     composer::draw_too_long_notice,
+    media_viewer::draw,
     toast_stack::draw,
     composer::draw_file_drop,
 };
