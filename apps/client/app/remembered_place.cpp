@@ -52,6 +52,11 @@ bool return_to_last_place(App& app) {
   return true;
 }
 
+void save_place(App& app) {
+  const auto user = account(app);
+  if (user && app.state<Saved>().changed_at) nav_state::save(*user, current_state(app));
+}
+
 void remember_place(App& app, toolkit::Context& ctx) {
   const auto user = account(app);
   if (!user) return;

@@ -19,6 +19,7 @@ struct ListMemory {
 };
 
 bool return_to_last_place(App&);               // false: nothing is remembered
+void save_place(App&);                         // before the program ends
 void remember_place(App&, toolkit::Context&);  // in every frame; writes some time after a change
 
 }
