@@ -5,6 +5,7 @@
 
 #include "app/app.h"
 #include "app/preferences.h"
+#include "app/remembered_place.h"
 #include "app/session.h"
 #include "base/log.h"
 #include "local/data_folders.h"
@@ -40,7 +41,10 @@ class Client : public appshell::Application {
     if (*close_wanted_) ctx.send({toolkit::WindowCommand::Close});
   }
 
-  void on_exit() override { prefs::save(app); }
+  void on_exit() override {
+    prefs::save(app);
+    app::save_place(app);
+  }
 
   std::array<float, 4> clear_colour() const override {
     constexpr float ALPHA = 180 / 255.f, GREY = 12 / 255.f * ALPHA;

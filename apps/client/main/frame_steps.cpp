@@ -1,6 +1,7 @@
 #include "main/frame_steps.h"
 
 #include "app/frame.h"
+#include "app/remembered_place.h"
 #include "main/event_handlers.h"
 #include "media/image_addresses.h"
 #include "style/fonts.h"
@@ -37,6 +38,7 @@ constexpr FrameStep FRAME_STEPS[] = {
     app::show_unread_in_background,
     app::acknowledge_open_channel,
     app::record_step,
+    app::remember_place,
     app::load_open_channel,
     app::drop_old_toasts,
     ui::interactions::give_up_waiting,

@@ -11,6 +11,8 @@
 #include "ui/chat/pins.h"
 #include "ui/chat/threads.h"
 #include "ui/composer/sending.h"
+#include "ui/friends/friend_menu.h"
+#include "ui/group_dm/invite_dialog.h"
 #include "ui/group_dm/leave_dialog.h"
 #include "ui/guild_menu/notification_items.h"
 #include "ui/guild_menu/server_menu.h"
@@ -40,7 +42,9 @@ constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
     guild_menu::draw,
     channel_menu::draw,
     dm_menu::draw,
+    friend_menu::draw,
     group_dm::draw_leave_dialog,
+    group_dm::draw_invite_dialog,
     quick_switcher::draw,
     guild_menu::save_collapsed,
     composer::draw_too_long_notice,
