@@ -111,6 +111,13 @@ void Reader::skip_space() {
   at_ = after_space(at_, end_);
 }
 
+Kind Reader::come_to_value() {
+  if (at_ != end_ && *at_ == '{') return Kind::Object;
+  if (at_ != end_ && *at_ == '[') return Kind::List;
+  skip_space();
+  return next();
+}
+
 Kind Reader::next() const {
   if (tree_) return tree_->kind();
   const char* const at = after_space(at_, end_);
@@ -254,12 +261,13 @@ bool Reader::wrong_number(const Number& number, std::string_view expected) {
 }
 
 bool Reader::digits(uint64_t& number) {
-  if (end_ - at_ < 24 || *at_ != '"') return false;
-  const char* at = at_ + 1;
+  constexpr ptrdiff_t MOST = 19;  // one more might not fit
+  if (end_ - at_ < MOST + 8 || *at_ != '"') return false;
+  const char *const first = at_ + 1, *at = first;
   uint64_t value = 0;
-  for (uint32_t eight = 0; at - at_ < 17 && eight_digits(at, eight); at += 8) value = value * 100'000'000 + eight;
-  while (is_digit(*at) && at - at_ < 20) value = 10 * value + uint64_t(*at++ - '0');
-  if (*at != '"' || at == at_ + 1) return false;
+  for (uint32_t eight = 0; at - first <= 8 && eight_digits(at, eight); at += 8) value = value * 100'000'000 + eight;
+  while (is_digit(*at) && at - first < MOST) value = 10 * value + uint64_t(*at++ - '0');
+  if (*at != '"' || at == first) return false;
   at_ = at + 1;
   number = value;
   return true;
@@ -319,10 +327,10 @@ bool Reader::text(std::string_view& text) {
   if (at_ != end_ && *at_ == '"') {  // the usual case in a few steps
     bool ascii = true;
     const char *const start = at_ + 1, *const end = plain_end(start, end_, ascii);
-    if (end != end_ && *end == '"' && ascii) {
+    if (end != end_ && *end == '"') {
       text = {start, end};
       at_ = end + 1;
-      return true;
+      return ascii || valid(text, start);
     }
   }
   if (next() != Kind::Text) return wrong_type("a string");
@@ -409,6 +417,10 @@ bool Reader::hex_unit(char32_t& unit) {
 
 // Whether another entry comes in the list or object that ends with `closing`.
 bool Reader::another(char closing, bool first) {
+  if (!first && end_ - at_ > 1 && *at_ == ',' && at_[1] > ' ' && at_[1] != closing) {  // the usual case in a few steps
+    ++at_;
+    return true;
+  }
   const bool list = closing == ']';
   skip_space();
   if (at_ == end_) return stop(list ? "EOF while parsing a list" : "EOF while parsing an object");
@@ -473,13 +485,16 @@ bool Reader::skip_scalar() {
   }
 }
 
-// Of any depth: it keeps the brackets that must still come instead of calling itself.
 void Reader::skip() {
   if (tree_) return;
-  if (at_ != end_ && *at_ > ' ' && *at_ != '{' && *at_ != '[') {
-    skip_scalar();
-    return;
-  }
+  if (const char* const past = past_value(at_, end_))
+    at_ = past;
+  else
+    skip_unusual();
+}
+
+// Of any depth: it keeps the brackets that must still come instead of calling itself.
+void Reader::skip_unusual() {
   std::string closing;
   do {
     skip_space();
@@ -550,16 +565,18 @@ bool Reader::enter(std::string_view key) {
 }
 
 bool Reader::deeper() {
-  if (++depth_ > DEEPEST) return stop("recursion limit exceeded");
+  return ++depth_ <= DEEPEST || stop("recursion limit exceeded");
+}
+
+bool Reader::begin() {
+  if (tree_) return true;
+  if (!deeper()) return false;
   ++at_;
   return true;
 }
 
 Members::Members(Reader& reader) : reader_(reader), tree_(reader.tree_) {
-  if (reader.next() != Kind::Object)
-    done_ = !reader.wrong_type("a map");
-  else if (!tree_)
-    reader.skip_space(), done_ = !reader.deeper();
+  done_ = !(reader.come_to_value() == Kind::Object ? reader.begin() : reader.wrong_type("a map"));
 }
 
 bool Members::next() {
@@ -580,10 +597,7 @@ bool Members::next() {
 }
 
 Items::Items(Reader& reader, std::string_view expected) : reader_(reader), tree_(reader.tree_) {
-  if (reader.next() != Kind::List)
-    done_ = !reader.wrong_type(expected);
-  else if (!tree_)
-    reader.skip_space(), done_ = !reader.deeper();
+  done_ = !(reader.come_to_value() == Kind::List ? reader.begin() : reader.wrong_type(expected));
 }
 
 bool Items::next() {
