@@ -1,7 +1,7 @@
 # Flags, compiler cache, precompiled header, linker.
 set(flags -fPIC -Wall -Wextra -Wno-missing-designated-field-initializers -fdebug-compilation-dir=. -fno-omit-frame-pointer)
 if(SANITIZE)
-  list(APPEND flags -fsanitize=address,undefined -fno-sanitize-recover=undefined)
+  list(APPEND flags -fsanitize=address,undefined,fuzzer-no-link -fno-sanitize-recover=undefined)
 elseif(SANITIZE_THREADS)
   list(APPEND flags -fsanitize=thread)
 endif()

@@ -28,6 +28,9 @@ LANGUAGES = CLIENT / "resources/languages"
 LOCALES = ("bg cs da de el en-GB en-US es-419 es-ES fi fr hi hr hu id it ja ko lt nl no pl pt-BR ro ru sv-SE th tr uk vi "
            "zh-CN zh-TW").split()
 
+# Nearer than English where a language has no text of its own.
+LIKE = {"en-GB": "en-US", "es-419": "es-ES"}
+
 FORM = re.compile(r"\[(\S+) (one|few|many|other|=\d+)\] (.*)")
 GAP = re.compile(r"\{\w*\}")
 
@@ -95,7 +98,8 @@ def literal(data):
 
 
 def pack(out):
-    languages = {locale: {entry.key: entry.packed() for entry in entries(locale)} for locale in LOCALES}
+    own = {locale: {entry.key: entry.packed() for entry in entries(locale)} for locale in LOCALES}
+    languages = {locale: own.get(LIKE.get(locale), {}) | texts for locale, texts in own.items()}
     keys = {key_hash(key): key for texts in languages.values() for key in texts}
     assert len(keys) == len({key for texts in languages.values() for key in texts}), "two keys share a hash"
     hashes = sorted(keys)
@@ -133,7 +137,7 @@ def check():
 TOKEN = re.compile(r'//[^\n]*|/\*.*?\*/|R"(\w*)\(.*?\)\1"|"(?:\\.|[^"\\\n])*"|\'(?:\\.|[^\'\\\n])+\'|[A-Za-z_]\w*|\S', re.S)
 TRANSLATING = {"translate", "translate_format", "Caption"}
 NOT_SHOWN = {"Id", "of", "with", "info", "warn", "error", "debug", "assert", "include", "state", "static_assert", "describe"}
-SHOWING_ROOMS = ["app", "calls", "media", "services", "text", "ui", "web"]
+SHOWING_ROOMS = ["app", "calls", "media", "services", "text/format", "ui", "web"]
 PHRASE = re.compile(r"(\{\w+\}.*[A-Za-z]|[A-Z0-9“\"'(+>@#…].*[a-z]|[a-z]+[,.]? [a-z{]|[A-Z]{2,}).*", re.S)
 NO_PHRASE = re.compile(r"(https?:|/|[\w.-]+/[\w.-]+$|[A-Z0-9_]+_[A-Z0-9_]+$|\S*[a-z][A-Z]\S*$|[\w-]+:[\w{]).*", re.S)
 ESCAPES = {"n": "\n", "t": "\t", "0": "\0"}
@@ -175,7 +179,7 @@ def keys_by_room():
             if re.search(r"_(test|bench|fuzz)\.cpp$", file.name):
                 continue
             parts = file.relative_to(CLIENT).parts[:-1]
-            name = "_".join(parts[:2] if room == "ui" else parts[:1])
+            name = "_".join(parts[:2] if parts[0] == "ui" else parts[:1])
             new = [key for key in dict.fromkeys(keys_in(file.read_text())) if key not in seen]
             seen.update(new)
             keys.setdefault(name, []).extend(new)

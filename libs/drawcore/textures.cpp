@@ -8,8 +8,14 @@
 namespace drawcore {
 
 RgbaImage RgbaImage::from_unmultiplied(PixelSize size, std::span<const uint8_t> bytes) {
-  RgbaImage image = from_premultiplied(size, bytes);
-  for (Colour& pixel : image.pixels) pixel = colour_from_unmultiplied(pixel.r, pixel.g, pixel.b, pixel.a);
+  const size_t count = size_t(size[0]) * size[1];
+  assert(bytes.size() == count * 4);
+  RgbaImage image{size[0], size[1], std::vector<Colour>(count)};
+  const uint8_t* from = bytes.data();
+  for (Colour& pixel : image.pixels) {
+    pixel = colour_from_unmultiplied(from[0], from[1], from[2], from[3]);
+    from += 4;
+  }
   return image;
 }
 

@@ -22,7 +22,18 @@ struct OpenBatch {
 
 class Builder {
  public:
-  Builder(std::span<const ClipPrimitive> items, DrawList& out) : items_(items), out_(out) {}
+  Builder(std::span<const ClipPrimitive> items, const DrawOptions& options, DrawList& out)
+      : items_(items), options_(options), out_(out) {}
+
+  void add_background(const PixelRect& place, drawcore::Colour colour) {
+    const toolkit::Vec2 min{float(place.left), float(place.top)}, max{float(place.right), float(place.bottom)};
+    Mesh mesh;
+    mesh.add_textured_rect({min / options_.pixels_per_point, max / options_.pixels_per_point}, {}, colour);
+    const Piece piece{.extent = place, .clip = place};
+    OpenBatch& batch = batch_for(piece, place, place);
+    batch.extent = batch.painted = place;
+    append(mesh, {.vertex_count = 4, .index_count = 6}, batch.indices);
+  }
 
   void add(const Piece& piece, const PixelRect& place) {
     const PixelRect allowed = piece.clip.intersect(place);
@@ -31,7 +42,7 @@ class Builder {
     batch.extent = batch.extent.united(piece.extent);
     batch.painted = batch.painted.united(shown);
     batch.cut |= !allowed.contains(piece.extent);
-    copy(piece, batch.indices);
+    append(std::get<Mesh>(items_[piece.item].primitive), piece, batch.indices);
   }
 
   void finish() {
@@ -69,8 +80,7 @@ class Builder {
     return open_.back();
   }
 
-  void copy(const Piece& piece, std::vector<uint32_t>& indices) {
-    const Mesh& mesh = std::get<Mesh>(items_[piece.item].primitive);
+  void append(const Mesh& mesh, const Piece& piece, std::vector<uint32_t>& indices) {
     const uint32_t shift = uint32_t(out_.vertices.size()) - piece.first_vertex;
     const auto vertices = mesh.vertices.begin() + piece.first_vertex;
     out_.vertices.insert(out_.vertices.end(), vertices, vertices + piece.vertex_count);
@@ -78,6 +88,7 @@ class Builder {
   }
 
   std::span<const ClipPrimitive> items_;
+  const DrawOptions& options_;
   DrawList& out_;
   std::vector<OpenBatch> open_;
 };
@@ -85,14 +96,14 @@ class Builder {
 }
 
 DrawList build_draw_list(std::span<const ClipPrimitive> items, std::span<const Piece> pieces,
-                         std::span<const PixelRect> places, std::vector<Backdrop>& backdrops) {
+                         std::span<const PixelRect> places, const DrawOptions& options) {
   DrawList list;
-  Builder builder(items, list);
+  Builder builder(items, options, list);
   for (const PixelRect& place : places) {
     // Nothing shows from under a piece that fills the whole place.
     size_t first = pieces.size();
     while (first > 0 && !pieces[first - 1].hides(place)) --first;
-    backdrops.push_back({place, first == 0});
+    if (first == 0 && options.background) builder.add_background(place, *options.background);
     for (const Piece& piece : pieces.subspan(first == 0 ? 0 : first - 1))
       if (piece.box.touches(place)) builder.add(piece, place);
     builder.finish();

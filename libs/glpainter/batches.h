@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -24,13 +25,13 @@ struct DrawList {
   std::vector<Batch> batches;
 };
 
-struct Backdrop {
-  PixelRect place;
-  bool cleared = true;  // false: a piece hides whatever is there
+struct DrawOptions {
+  float pixels_per_point = 1;
+  std::optional<drawcore::Colour> background;  // none: the places are cleared already
 };
 
 // What paints these places anew, one after the other.
 DrawList build_draw_list(std::span<const drawcore::ClipPrimitive>, std::span<const Piece>,
-                         std::span<const PixelRect> places, std::vector<Backdrop>& backdrops);
+                         std::span<const PixelRect> places, const DrawOptions&);
 
 }

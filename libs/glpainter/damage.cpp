@@ -35,13 +35,13 @@ uint64_t word(int a, int b) {
 }
 
 // Adds to the sum of a tile what this piece, moved, does to it. Sums are equal where the pixels are.
-void add_to_tile(uint64_t& sum, const PixelRect& tile, const Piece& piece, int dx, int dy) {
+void add_to_tile(uint64_t& sum, const PixelRect& tile, const Piece& piece, uint64_t look, int dx, int dy) {
   const PixelRect seen = tile.moved(-dx, -dy);  // where the piece has what will show in the tile
   if (piece.fills(seen)) {
     sum = mix(piece.core_colour.a == 255 ? 0 : sum, std::bit_cast<uint32_t>(piece.core_colour));
     return;
   }
-  sum = mix(sum, piece.look);
+  sum = mix(sum, look);
   sum = mix(sum, word(piece.extent.left - seen.left, piece.extent.top - seen.top));
   if (!piece.clip.contains(seen.intersect(piece.extent))) {
     const PixelRect shown = piece.clip.intersect(seen).moved(-seen.left, -seen.top);
@@ -49,9 +49,10 @@ void add_to_tile(uint64_t& sum, const PixelRect& tile, const Piece& piece, int d
   }
 }
 
-// The sums of all tiles within `region` (counted in tiles), as if every piece stood elsewhere.
-void add_up(const std::vector<Piece>& pieces, const Grid& grid, const PixelRect& region, int dx, int dy,
-            std::vector<uint64_t>& tiles) {
+// The sums of all tiles within `region` (counted in tiles), as if every piece stood elsewhere. By their looks or, to
+// compare with pieces that did move, their shapes.
+void add_up(const std::vector<Piece>& pieces, uint64_t Piece::* by, const Grid& grid, const PixelRect& region, int dx,
+            int dy, std::vector<uint64_t>& tiles) {
   const PixelRect place{region.left * TILE, region.top * TILE, region.right * TILE, region.bottom * TILE};
   for (const Piece& piece : pieces) {
     const PixelRect box = piece.box.moved(dx, dy).intersect(place);
@@ -59,7 +60,7 @@ void add_up(const std::vector<Piece>& pieces, const Grid& grid, const PixelRect&
     const PixelRect touched = grid.over(box);
     for (int row = touched.top; row < touched.bottom; ++row)
       for (int column = touched.left; column < touched.right; ++column)
-        add_to_tile(tiles[grid.at(column, row)], tile_rect(column, row), piece, dx, dy);
+        add_to_tile(tiles[grid.at(column, row)], tile_rect(column, row), piece, piece.*by, dx, dy);
   }
 }
 
@@ -76,7 +77,7 @@ std::optional<Step> find_scroll(const FrameRecord& before, const FrameRecord& no
     return piece.clip.width() >= LEAST_SIDE && piece.clip.height() >= LEAST_SIDE;
   };
   const auto key = [](const Piece& piece) {
-    return mix(mix(piece.look, word(piece.clip.left, piece.clip.top)), word(piece.clip.right, piece.clip.bottom));
+    return mix(mix(piece.shape, word(piece.clip.left, piece.clip.top)), word(piece.clip.right, piece.clip.bottom));
   };
   std::unordered_map<uint64_t, const Piece*> known;  // null: several look the same
   known.reserve(before.pieces.size());
@@ -174,7 +175,7 @@ FrameRecord record_frame(drawcore::PixelSize size, std::vector<Piece> pieces) {
   FrameRecord record{{0, 0, int(size[0]), int(size[1])}, std::move(pieces), {}};
   const Grid grid(record.screen);
   record.tiles.resize(grid.size());
-  add_up(record.pieces, grid, {0, 0, grid.columns, grid.rows}, 0, 0, record.tiles);
+  add_up(record.pieces, &Piece::look, grid, {0, 0, grid.columns, grid.rows}, 0, 0, record.tiles);
   return record;
 }
 
@@ -183,25 +184,25 @@ Change compare(const FrameRecord& before, const FrameRecord& now) {
   const size_t different = count_different(before.tiles, now.tiles);
   if (different == 0) return {};
 
-  Change change;
   const Grid grid(now.screen);
-  const std::vector<uint64_t>* shown = &before.tiles;
-  std::vector<uint64_t> moved;
+  Change change;
+  std::vector<uint64_t> shown = before.tiles, wanted = now.tiles;
   if (const auto step = find_scroll(before, now)) {
     const PixelRect tiles = movable_tiles(*step, now.screen);
+    for (int row = tiles.top; row < tiles.bottom; ++row)
+      for (int column = tiles.left; column < tiles.right; ++column)
+        shown[grid.at(column, row)] = wanted[grid.at(column, row)] = 0;
     if (!tiles.empty()) {
-      moved = before.tiles;
-      for (int row = tiles.top; row < tiles.bottom; ++row)
-        std::fill_n(moved.begin() + ptrdiff_t(grid.at(tiles.left, row)), tiles.width(), 0);
-      add_up(before.pieces, grid, tiles, step->dx, step->dy, moved);
-      if (count_different(moved, now.tiles) < different * 3 / 4) {
-        shown = &moved;
-        change.move = {
-            {tiles.left * TILE, tiles.top * TILE, tiles.right * TILE, tiles.bottom * TILE}, step->dx, step->dy};
-      }
+      add_up(before.pieces, &Piece::shape, grid, tiles, step->dx, step->dy, shown);
+      add_up(now.pieces, &Piece::shape, grid, tiles, 0, 0, wanted);
     }
+    if (!tiles.empty() && count_different(shown, wanted) < different * 3 / 4)
+      change.move = {
+          {tiles.left * TILE, tiles.top * TILE, tiles.right * TILE, tiles.bottom * TILE}, step->dx, step->dy};
+    else
+      shown = before.tiles, wanted = now.tiles;
   }
-  change.places = changed_places(*shown, now.tiles, grid);
+  change.places = changed_places(shown, wanted, grid);
   join_places(change.places);
   for (PixelRect& place : change.places) place = place.intersect(now.screen);
   return change;

@@ -3,6 +3,7 @@
 #include <stdexcept>
 
 #include <epoxy/egl.h>
+#include <epoxy/gl.h>
 #include <png.h>
 
 #include "glpainter/painter.h"
@@ -57,6 +58,12 @@ Offscreen::~Offscreen() {
 drawcore::RgbaImage Offscreen::paint(std::span<const drawcore::ClipPrimitive> items,
                                      const drawcore::TextureDelta& textures, drawcore::PixelSize pixels,
                                      float pixels_per_point, drawcore::Colour background) {
+  repaint(items, textures, pixels, pixels_per_point, background);
+  return state_->painter->read_picture();
+}
+
+void Offscreen::repaint(std::span<const drawcore::ClipPrimitive> items, const drawcore::TextureDelta& textures,
+                        drawcore::PixelSize pixels, float pixels_per_point, drawcore::Colour background) {
   state_->context.make_current();
   const auto [r, g, b, a] = background;
   state_->painter->paint({.screen = pixels,
@@ -64,7 +71,7 @@ drawcore::RgbaImage Offscreen::paint(std::span<const drawcore::ClipPrimitive> it
                           .clear_colour = {float(r) / 255, float(g) / 255, float(b) / 255, float(a) / 255},
                           .items = items},
                          textures);
-  return state_->painter->read_picture();
+  glFinish();
 }
 
 void save_png(const drawcore::RgbaImage& image, const std::filesystem::path& path) {

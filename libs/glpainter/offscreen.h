@@ -17,6 +17,10 @@ class Offscreen {
   drawcore::RgbaImage paint(std::span<const drawcore::ClipPrimitive>, const drawcore::TextureDelta&,
                             drawcore::PixelSize pixels, float pixels_per_point, drawcore::Colour background);
 
+  // The same without reading the picture back; done when it returns. For measuring.
+  void repaint(std::span<const drawcore::ClipPrimitive>, const drawcore::TextureDelta&, drawcore::PixelSize pixels,
+               float pixels_per_point, drawcore::Colour background);
+
  private:
   std::unique_ptr<struct OffscreenState> state_;
 };

@@ -1,5 +1,6 @@
 #include "glpainter/painter.h"
 
+#include <cmath>
 #include <optional>
 #include <source_location>
 #include <utility>
@@ -34,8 +35,7 @@ void check_for_gl_error(std::string_view when, std::source_location where = std:
   const char* name = "<unknown>";
   for (const auto& [known, text] : GL_ERRORS)
     if (known == code) name = text;
-  log::error("glpainter", "GL error, at {}:{} ({}): {} (0x{:X}).", where.file_name(), where.line(), when, name,
-                   code);
+  log::error("glpainter", "GL error, at {}:{} ({}): {} (0x{:X}).", where.file_name(), where.line(), when, name, code);
 }
 
 std::string gl_text(GLenum what) {
@@ -43,7 +43,8 @@ std::string gl_text(GLenum what) {
   return text ? text : "";
 }
 
-// The last picture, kept so that the next frame paints only what differs.
+// The last picture, kept so that the next frame paints only what differs. Its first row is the top one, as in the
+// memory of windows, though not in OpenGL's view of them: so showing it is a plain copy.
 class Canvas {
  public:
   ~Canvas() { release(); }
@@ -56,8 +57,9 @@ class Canvas {
     glGenFramebuffers(2, framebuffers_);
     for (int i = 0; i < 2; ++i) {
       glBindTexture(GL_TEXTURE_2D, textures_[i]);
-      glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, GLsizei(size[0]), GLsizei(size[1]), 0, GL_RGBA, GL_UNSIGNED_BYTE,
-                   nullptr);
+      // The byte order of windows.
+      glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA, GLsizei(size[0]), GLsizei(size[1]), 0, GL_BGRA,
+                   GL_UNSIGNED_INT_8_8_8_8_REV, nullptr);
       glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
       glBindFramebuffer(GL_FRAMEBUFFER, framebuffers_[i]);
       glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, textures_[i], 0);
@@ -72,17 +74,22 @@ class Canvas {
     copy(framebuffers_[1], framebuffers_[0], move.to.moved(-move.dx, -move.dy), move.dx, move.dy);
   }
 
-  void show() const { copy(framebuffers_[0], 0, {0, 0, int(size_[0]), int(size_[1])}, 0, 0); }
+  void show() const {
+    const auto width = GLint(size_[0]), height = GLint(size_[1]);
+    glDisable(GL_SCISSOR_TEST);
+    glBindFramebuffer(GL_READ_FRAMEBUFFER, framebuffers_[0]);
+    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
+    glBlitFramebuffer(0, 0, width, height, 0, height, width, 0, GL_COLOR_BUFFER_BIT, GL_NEAREST);
+  }
 
  private:
-  void copy(GLuint from, GLuint to, const PixelRect& place, int dx, int dy) const {
-    const int height = int(size_[1]);
+  static void copy(GLuint from, GLuint to, const PixelRect& place, int dx, int dy) {
     const PixelRect target = place.moved(dx, dy);
     glDisable(GL_SCISSOR_TEST);
     glBindFramebuffer(GL_READ_FRAMEBUFFER, from);
     glBindFramebuffer(GL_DRAW_FRAMEBUFFER, to);
-    glBlitFramebuffer(place.left, height - place.bottom, place.right, height - place.top, target.left,
-                      height - target.bottom, target.right, height - target.top, GL_COLOR_BUFFER_BIT, GL_NEAREST);
+    glBlitFramebuffer(place.left, place.top, place.right, place.bottom, target.left, target.top, target.right,
+                      target.bottom, GL_COLOR_BUFFER_BIT, GL_NEAREST);
   }
 
   void release() {
@@ -99,7 +106,7 @@ class Canvas {
 
 struct PainterState {
   PainterState(ShaderSwitches switches, TextureAbilities abilities, bool keeps)
-      : programs(switches), textures(abilities), keeps_picture(keeps) {
+      : programs(switches, !keeps), textures(abilities), keeps_picture(keeps) {
     glGenBuffers(1, &vertex_buffer);
     glGenBuffers(1, &index_buffer);
     vertex_array.emplace(vertex_buffer);
@@ -152,7 +159,7 @@ bool PainterState::prepare(const Batch& batch, const PaintedFrame& frame, bool d
   const Textures::Entry* texture = textures.find(batch.texture);
   if (!texture) {
     log::warn("glpainter::painter", "Failed to find texture {}({})",
-                    batch.texture.kind == TextureKey::User ? "User" : "Managed", batch.texture.id);
+              batch.texture.kind == TextureKey::User ? "User" : "Managed", batch.texture.id);
     return false;
   }
   glBindTexture(GL_TEXTURE_2D, texture->gl_name);
@@ -174,23 +181,23 @@ bool PainterState::prepare(const Batch& batch, const PaintedFrame& frame, bool d
 
 void PainterState::draw(const PaintedFrame& frame, const std::vector<Piece>& pieces,
                         const std::vector<PixelRect>& places) {
-  std::vector<Backdrop> backdrops;
-  const DrawList list = build_draw_list(frame.items, pieces, places, backdrops);
+  const auto byte = [&](int channel) { return uint8_t(std::lround(frame.clear_colour[size_t(channel)] * 255)); };
+  const bool whole = places.size() == 1 && places[0].area() == int64_t(frame.screen[0]) * frame.screen[1];
+  DrawOptions options{.pixels_per_point = frame.pixels_per_point};
+  if (!whole) options.background = {byte(0), byte(1), byte(2), 255};
+  const DrawList list = build_draw_list(frame.items, pieces, places, options);
   const auto [width, height] = frame.screen;
-  const auto scissor = [height](const PixelRect& place) {
-    glScissor(place.left, int(height) - place.bottom, place.width(), place.height());
+  const auto scissor = [&](const PixelRect& place) {
+    glScissor(place.left, keeps_picture ? place.top : int(height) - place.bottom, place.width(), place.height());
   };
 
   glViewport(0, 0, GLsizei(width), GLsizei(height));
-  glEnable(GL_SCISSOR_TEST);
   glDisable(GL_CULL_FACE);
   glDisable(GL_DEPTH_TEST);
   glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
-  const auto& [red, green, blue, alpha] = frame.clear_colour;
-  glClearColor(red, green, blue, alpha);
-  for (const Backdrop& backdrop : backdrops) {
-    if (!backdrop.cleared) continue;
-    scissor(backdrop.place);
+  if (whole) {  // a part is cleared by painting over it: OpenGL may need a program of its own for that
+    glDisable(GL_SCISSOR_TEST);
+    glClearColor(frame.clear_colour[0], frame.clear_colour[1], frame.clear_colour[2], 1);
     glClear(GL_COLOR_BUFFER_BIT);
   }
   if (list.batches.empty()) return;
@@ -198,6 +205,7 @@ void PainterState::draw(const PaintedFrame& frame, const std::vector<Piece>& pie
   // Only text by subpixels needs to say for each channel how much of the background stays.
   const bool dual_source = drawcore::text_antialiasing != TextAntialiasing::Grayscale &&
                            has_dual_source(programs.common().dialect, programs.common().context);
+  glEnable(GL_SCISSOR_TEST);
   glEnable(GL_BLEND);
   glBlendEquation(GL_FUNC_ADD);
   glBlendFuncSeparate(GL_ONE, dual_source ? GL_ONE_MINUS_SRC1_COLOR : GL_ONE_MINUS_SRC_ALPHA, GL_ONE_MINUS_DST_ALPHA,
@@ -226,8 +234,8 @@ Painter::~Painter() = default;
 
 base::Result<std::unique_ptr<Painter>> Painter::create() {
   check_for_gl_error("before creating the painter");
-  log::debug("glpainter::painter", "\nopengl version: {}\nopengl renderer: {}\nopengl vendor: {}",
-                   gl_text(GL_VERSION), gl_text(GL_RENDERER), gl_text(GL_VENDOR));
+  log::debug("glpainter::painter", "\nopengl version: {}\nopengl renderer: {}\nopengl vendor: {}", gl_text(GL_VERSION),
+             gl_text(GL_RENDERER), gl_text(GL_VENDOR));
   const int version = epoxy_gl_version();
   ShaderSwitches switches{.context = {version / 10, version % 10, !epoxy_is_desktop_gl()}};
   if (version < 20) return std::unexpected(base::Error{"glpainter requires opengl 2.0+. "});
@@ -241,11 +249,10 @@ base::Result<std::unique_ptr<Painter>> Painter::create() {
 
   GLint side = 0;
   glGetIntegerv(GL_MAX_TEXTURE_SIZE, &side);
-  const TextureAbilities abilities{
-      .dialect = switches.dialect,
-      .max_side = uint32_t(side),
-      .srgb = switches.srgb_textures,
-      .one_channel = switches.context.at_least(switches.context.es ? 3 : 3, switches.context.es ? 0 : 3)};
+  const TextureAbilities abilities{.dialect = switches.dialect,
+                                   .max_side = uint32_t(side),
+                                   .srgb = switches.srgb_textures,
+                                   .one_channel = switches.context.at_least(3, switches.context.es ? 0 : 3)};
   std::unique_ptr<Painter> painter(new Painter);
   painter->state_ = std::make_unique<PainterState>(switches, abilities, version >= 30);
   painter->state_->max_texture_side = uint32_t(side);
@@ -260,8 +267,10 @@ uint32_t Painter::max_texture_side() const {
   return state_->max_texture_side;
 }
 
-bool Painter::paint(const PaintedFrame& frame, const drawcore::TextureDelta& delta) {
+bool Painter::paint(const PaintedFrame& wanted, const drawcore::TextureDelta& delta) {
   PainterState& state = *state_;
+  PaintedFrame frame = wanted;
+  for (uint32_t& side : frame.screen) side = std::min(side, state.max_texture_side);
   ++state.frame;
   for (const auto& [key, upload] : delta.uploads) state.textures.set(key, upload);
 
@@ -281,6 +290,11 @@ bool Painter::paint(const PaintedFrame& frame, const drawcore::TextureDelta& del
 
   for (const TextureKey key : delta.frees) state.textures.remove(key);
   return !change.nothing();
+}
+
+void Painter::update_textures(const drawcore::TextureDelta& delta) {
+  for (const auto& [key, upload] : delta.uploads) state_->textures.set(key, upload);
+  for (const TextureKey key : delta.frees) state_->textures.remove(key);
 }
 
 void Painter::show() {
@@ -303,7 +317,7 @@ drawcore::RgbaImage Painter::read_picture() {
   if (state_->keeps_picture) state_->canvas.bind();
   glPixelStorei(GL_PACK_ALIGNMENT, 1);
   glReadPixels(0, 0, screen.right, screen.bottom, GL_RGBA, GL_UNSIGNED_BYTE, image.pixels.data());
-  // OpenGL's rows start at the bottom.
+  if (state_->keeps_picture) return image;
   for (int row = 0; row < screen.bottom / 2; ++row)
     std::swap_ranges(image.pixels.begin() + ptrdiff_t(row) * screen.right,
                      image.pixels.begin() + ptrdiff_t(row + 1) * screen.right,

@@ -13,7 +13,7 @@ namespace glpainter {
 struct PaintedFrame {
   drawcore::PixelSize screen{};
   float pixels_per_point = 1;
-  std::array<float, 4> clear_colour{};  // red, green, blue, alpha
+  std::array<float, 4> clear_colour{};  // red, green, blue; windows are opaque, so alpha counts for nothing
   std::span<const drawcore::ClipPrimitive> items;
 };
 
@@ -28,8 +28,9 @@ class Painter {
 
   // Uploads come before painting, frees after it. False: the picture is the same as before.
   bool paint(const PaintedFrame&, const drawcore::TextureDelta&);
-  void show();            // puts the picture into the window's buffer
-  void forget_picture();  // the next frame is painted whole
+  void update_textures(const drawcore::TextureDelta&);  // for a frame that nobody will see
+  void show();                                          // puts the picture into the window's buffer
+  void forget_picture();                                // the next frame is painted whole
 
   drawcore::TextureKey add_user_texture(uint32_t gl_name);  // takes it over
   drawcore::RgbaImage read_picture();

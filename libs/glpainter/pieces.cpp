@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "base/log.h"
+#include "glpainter/cores.h"
 
 namespace glpainter {
 namespace {
@@ -77,64 +78,40 @@ bool continues_line(const Rect& line, const Rect& letter) {
          letter.max.y > line.min.y && letter.max.x - line.min.x < LONGEST_LINE;
 }
 
-// A fill has its shape's corners at every second vertex, with the soft edge between, or is a sharp quad. Where the
-// corners of a shape without dents touch its top and its bottom, all between is filled; likewise left and right.
-void find_cores(const Mesh& mesh, float scale, Piece& piece) {
-  const Vertex* vertices = mesh.vertices.data() + piece.first_vertex;
-  const uint32_t points = piece.vertex_count / 2;
-  const bool quad = piece.vertex_count == 4 && piece.index_count == 6;
-  const bool soft = points >= 4 && piece.vertex_count % 2 == 0 && piece.index_count == 9 * points - 6;
-  if (!quad && !soft) return;
-
-  std::vector<Vec2> loop;
-  if (quad)
-    for (const int corner : {0, 1, 3, 2}) loop.push_back(vertices[corner].pos * scale);
-  else
-    for (uint32_t i = 0; i < points; ++i) loop.push_back(vertices[2 * i].pos * scale);
-  for (uint32_t i = 0; i < piece.vertex_count; i += quad ? 1 : 2)
-    if (vertices[i].colour != vertices[0].colour) return;
-  float turns_left = 0, turns_right = 0;
-  for (size_t i = 0; i < loop.size(); ++i) {
-    const Vec2 a = loop[i], b = loop[(i + 1) % loop.size()], c = loop[(i + 2) % loop.size()];
-    const float turn = (b.x - a.x) * (c.y - b.y) - (b.y - a.y) * (c.x - b.x);
-    turns_left = std::min(turns_left, turn);
-    turns_right = std::max(turns_right, turn);
-  }
-  if (turns_left < -0.01f && turns_right > 0.01f) return;
-
-  Rect inner = Rect::nothing();
-  for (const Vec2 p : loop) inner = inner.united({p, p});
-  // The span that the corners on one side take along the other axis.
-  const auto side = [&](float Vec2::* across, float Vec2::* along, float at) {
-    float from = 1e9f, to = -1e9f;
-    for (const Vec2 p : loop)
-      if (std::abs(p.*across - at) < 0.01f) from = std::min(from, p.*along), to = std::max(to, p.*along);
-    return std::pair{from, to};
-  };
-  const auto both = [](std::pair<float, float> a, std::pair<float, float> b) {
-    return std::pair{std::max(a.first, b.first), std::min(a.second, b.second)};
-  };
-  // A pixel belongs to the fill when its middle does.
-  const auto first = [](float edge) { return to_int(std::ceil(edge - 0.51f)); };
-  const auto end = [](float edge) { return to_int(std::floor(edge + 0.51f)); };
-  const auto [x0, x1] = both(side(&Vec2::y, &Vec2::x, inner.min.y), side(&Vec2::y, &Vec2::x, inner.max.y));
-  const auto [y0, y1] = both(side(&Vec2::x, &Vec2::y, inner.min.x), side(&Vec2::x, &Vec2::y, inner.max.x));
-  piece.cores[0] = piece.clip.intersect({first(x0), first(inner.min.y), end(x1), end(inner.max.y)});
-  piece.cores[1] = piece.clip.intersect({first(inner.min.x), first(y0), end(inner.max.x), end(y1)});
-  piece.core_colour = vertices[0].colour;
-}
-
-// Positions count in steps of 1/64 pixel from the piece's own corner, so that a scrolled line looks as before.
-uint64_t look_of(const Mesh& mesh, const Piece& piece, float scale) {
+// Moving a piece rounds all its positions anew, and what is worked out from them. Compared one by one, some would
+// always differ, so the shape goes by weighted sums, in steps that are large beside the sum of those errors.
+uint64_t shape_of(const Mesh& mesh, const Piece& piece, float scale) {
+  constexpr double POSITION_STEPS = 8, UV_STEPS = 1024;  // a pixel, a texture
   const Vec2 corner{float(piece.extent.left), float(piece.extent.top)};
+  double x = 0, y = 0, u = 0, v = 0;
+  uint32_t random = 1;
   uint64_t hash = piece.index_count;
   for (uint32_t i = piece.first_vertex; i < piece.first_vertex + piece.vertex_count; ++i) {
     const Vertex& vertex = mesh.vertices[i];
-    const Vec2 offset = (vertex.pos * scale - corner) * 64;
-    const auto x = uint32_t(to_int(offset.x + 0.5f)), y = uint32_t(to_int(offset.y + 0.5f));
-    hash = mix(hash, uint64_t(x) << 32 | y);
-    hash = mix(hash, std::bit_cast<uint64_t>(vertex.uv));
+    const Vec2 offset = vertex.pos * scale - corner;
+    random = random * 1664525 + 1013904223;
+    const double weight = 1 + (random >> 16) / 65536., other = 1 + (random & 0xFFFF) / 65536.;
+    x += offset.x * weight;
+    y += offset.y * other;
+    if (piece.ink == Ink::Picture) {
+      u += vertex.uv.x * weight;
+      v += vertex.uv.y * other;
+    } else {
+      hash = mix(hash, std::bit_cast<uint64_t>(vertex.uv));  // a letter's place in the atlas
+    }
     hash = mix(hash, std::bit_cast<uint32_t>(vertex.colour));
+  }
+  for (const double sum : {x * POSITION_STEPS, y * POSITION_STEPS, u * UV_STEPS, v * UV_STEPS})
+    hash = mix(hash, uint64_t(int64_t(std::round(std::clamp(sum, -1e15, 1e15)))));
+  return hash;
+}
+
+uint64_t look_of(const Mesh& mesh, const Piece& piece) {
+  uint64_t hash = piece.index_count;
+  for (uint32_t i = piece.first_vertex; i < piece.first_vertex + piece.vertex_count; ++i) {
+    const Vertex& vertex = mesh.vertices[i];
+    hash = mix(hash, std::bit_cast<uint64_t>(vertex.pos));
+    hash = mix(hash, std::bit_cast<uint64_t>(vertex.uv) ^ std::bit_cast<uint32_t>(vertex.colour));
   }
   return hash;
 }
@@ -172,11 +149,10 @@ class Cutter {
       piece.first_index = group.first_index;
       piece.index_count = group.end_index - group.first_index;
       if (plain && piece.box.width() >= LEAST_CORE && piece.box.height() >= LEAST_CORE) find_cores(mesh, scale, piece);
-      piece.look = look_of(mesh, piece, scale);
-      if (!plain) {
-        piece.look = mix(piece.look, mesh.texture.id * 2 + mesh.texture.kind);
-        piece.look = mix(piece.look, texture_version * 4 + uint64_t(piece.text_mode));
-      }
+      const uint64_t source =
+          plain ? 0 : mix(mix(texture_version, mesh.texture.id * 2 + mesh.texture.kind), uint64_t(piece.text_mode));
+      piece.look = mix(look_of(mesh, piece), source);
+      piece.shape = mix(shape_of(mesh, piece, scale), source);
       out_.push_back(piece);
     }
   }

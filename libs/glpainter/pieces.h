@@ -18,7 +18,8 @@ struct Piece {
   PixelRect extent;  // what its triangles may touch
   PixelRect clip;
   PixelRect box;       // of both
-  uint64_t look = 0;   // equal for two pieces that differ by whole pixels only
+  uint64_t look = 0;   // of the triangles where they are
+  uint64_t shape = 0;  // the same for a piece that was moved by whole pixels
   PixelRect cores[2];  // filled with `core_colour` and nothing else
   drawcore::Colour core_colour;
   Ink ink = Ink::Plain;

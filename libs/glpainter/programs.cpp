@@ -77,6 +77,7 @@ base::Result<Program*> Programs::get(Ink ink, bool dual_source) {
   program.font_texel = glGetUniformLocation(program.name, "u_font_texel");
   glUseProgram(program.name);
   glUniform1i(glGetUniformLocation(program.name, "u_sampler"), 0);
+  glUniform1f(glGetUniformLocation(program.name, "u_up"), first_row_on_top_ ? 1.f : -1.f);
   return &program;
 }
 

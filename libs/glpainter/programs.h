@@ -19,7 +19,7 @@ struct Program {
 // Compiles each program when it is first needed: the first frame waits for no other.
 class Programs {
  public:
-  explicit Programs(ShaderSwitches common) : common_(common) {}
+  Programs(ShaderSwitches common, bool first_row_on_top) : common_(common), first_row_on_top_(first_row_on_top) {}
   ~Programs();
   Programs(const Programs&) = delete;
   Programs& operator=(const Programs&) = delete;
@@ -29,6 +29,7 @@ class Programs {
 
  private:
   ShaderSwitches common_;
+  bool first_row_on_top_;  // of the framebuffer
   std::array<Program, 6> programs_;
 };
 

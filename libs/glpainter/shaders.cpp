@@ -21,6 +21,7 @@ constexpr std::string_view VERTEX_BODY = R"(
 #endif
 
 uniform vec2 u_screen_size;
+uniform float u_up;  // 1: the first row goes to the top of the framebuffer, -1: to its bottom
 I vec2 a_pos;
 I vec4 a_srgba;
 I vec2 a_tc;
@@ -28,7 +29,7 @@ O vec4 v_rgba_in_gamma;
 O vec2 v_tc;
 
 void main() {
-  gl_Position = vec4(2.0 * a_pos.x / u_screen_size.x - 1.0, 1.0 - 2.0 * a_pos.y / u_screen_size.y, 0.0, 1.0);
+  gl_Position = vec4(2.0 * a_pos.x / u_screen_size.x - 1.0, u_up * (1.0 - 2.0 * a_pos.y / u_screen_size.y), 0.0, 1.0);
   v_rgba_in_gamma = a_srgba / 255.0;
   v_tc = a_tc;
 }

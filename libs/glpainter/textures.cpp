@@ -47,8 +47,8 @@ void Textures::set(TextureKey key, const TextureUpload& change) {
   const PixelSize size = size_of(change.image);
   if (size[0] > abilities_.max_side || size[1] > abilities_.max_side) {
     log::error("glpainter::painter",
-                     "Got a texture image of size {}x{}, but the maximum supported texture side is only {}", size[0],
-                     size[1], abilities_.max_side);
+               "Got a texture image of size {}x{}, but the maximum supported texture side is only {}", size[0], size[1],
+               abilities_.max_side);
     return;
   }
 

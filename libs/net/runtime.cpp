@@ -15,6 +15,7 @@
 #include <boost/asio/use_awaitable.hpp>
 
 #include "base/log.h"
+#include "net/loop.h"
 
 namespace asio = boost::asio;
 
@@ -24,6 +25,7 @@ namespace {
 struct Loop {
   asio::io_context io{1};
   asio::thread_pool blocking{4};
+  std::shared_ptr<void> connections;
 };
 
 thread_local Loop* loop = nullptr;
@@ -44,6 +46,14 @@ asio::steady_timer endless_timer() {
   return asio::steady_timer(loop->io, asio::steady_timer::time_point::max());
 }
 
+}
+
+asio::io_context& loop_context() {
+  return loop->io;
+}
+
+std::shared_ptr<void>& loop_connections() {
+  return loop->connections;
 }
 
 void run_loop(Task<> main_task) {
@@ -135,12 +145,17 @@ Task<std::shared_ptr<void>> take_turn(std::shared_ptr<TurnState> state) {
 struct QueueState {
   std::mutex lock;
   std::deque<std::shared_ptr<void>> values;
-  std::shared_ptr<asio::steady_timer> reader;
+  asio::steady_timer* reader = nullptr;  // while a task waits for a value
 };
 
 Task<std::shared_ptr<void>> pop_value(std::shared_ptr<QueueState> state) {
+  asio::steady_timer woken = endless_timer();
+  // The task may end while it waits, and its loop with it.
+  const std::shared_ptr<void> leave(nullptr, [&](void*) {
+    const std::lock_guard lock(state->lock);
+    state->reader = nullptr;
+  });
   while (true) {
-    const auto woken = std::make_shared<asio::steady_timer>(endless_timer());
     {
       const std::lock_guard lock(state->lock);
       if (!state->values.empty()) {
@@ -148,9 +163,13 @@ Task<std::shared_ptr<void>> pop_value(std::shared_ptr<QueueState> state) {
         state->values.pop_front();
         co_return value;
       }
-      state->reader = woken;
+      state->reader = &woken;
     }
-    co_await woken->async_wait(asio::as_tuple(asio::use_awaitable));
+    co_await woken.async_wait(asio::as_tuple(asio::use_awaitable));
+    // A task that was ended meanwhile must leave the value to the next.
+    const auto ended = co_await asio::this_coro::cancellation_state;
+    if (ended.cancelled() != asio::cancellation_type::none)
+      throw boost::system::system_error(asio::error::operation_aborted);
   }
 }
 
@@ -165,15 +184,15 @@ Task<std::shared_ptr<void>> Turn::take() {
 AnyQueue::AnyQueue() : state_(std::make_shared<QueueState>()) {}
 
 void AnyQueue::push(std::shared_ptr<void> value) const {
-  auto& state = *static_cast<QueueState*>(state_.get());
-  std::shared_ptr<asio::steady_timer> reader;
-  {
-    const std::lock_guard lock(state.lock);
-    state.values.push_back(std::move(value));
-    reader = std::move(state.reader);
-  }
+  const auto state = std::static_pointer_cast<QueueState>(state_);
+  const std::lock_guard lock(state->lock);
+  state->values.push_back(std::move(value));
+  if (!state->reader) return;
   // A timer belongs to its loop's thread.
-  if (reader) asio::post(reader->get_executor(), [reader] { reader->cancel(); });
+  asio::post(state->reader->get_executor(), [state] {
+    const std::lock_guard lock(state->lock);
+    if (state->reader) state->reader->cancel();
+  });
 }
 
 Task<std::shared_ptr<void>> AnyQueue::pop() const {

@@ -24,26 +24,40 @@ TEST_CASE("a queue gives what other threads push, in order") {
   CHECK(seen == "123");
 }
 
+TEST_CASE("a queue can be used on after its reader's loop has ended") {
+  net::Queue<int> numbers;
+  const auto read = [](net::Queue<int> numbers) -> net::Task<> { co_await numbers.pop(); };
+  const auto main = [&]() -> net::Task<> {
+    net::spawn(read(numbers));
+    co_await net::sleep(1ms);
+  };
+  net::run_loop(main());
+  numbers.push(1);
+  net::run_loop(read(numbers));
+}
+
 TEST_CASE("a dropped job ends its task, and its turn goes to the next") {
   std::string seen;
-  const auto take = [](net::Turn turn, std::string& seen, char name) -> net::Task<> {
+  const auto take = [](net::Turn turn, net::Queue<char> taken, char name) -> net::Task<> {
     const auto held = co_await turn.take();
-    seen += name;
-    co_await net::sleep(name == 'a' ? 10ms : 0ms);
-    seen += name;
+    taken.push(name);
   };
   const auto main = [&]() -> net::Task<> {
     net::Turn turn;
-    net::spawn(take(turn, seen, 'a'));
+    net::Queue<char> taken;
+    auto held = co_await turn.take();
     {
-      const net::Job dropped = net::start(take(turn, seen, 'b'));
-      net::spawn(take(turn, seen, 'c'));
-      co_await net::sleep(2ms);
+      const net::Job dropped = net::start(take(turn, taken, 'b'));
+      net::spawn(take(turn, taken, 'c'));
+      co_await net::sleep(1ms);
     }
-    co_await net::sleep(40ms);
+    co_await net::sleep(1ms);
+    held.reset();
+    seen += co_await taken.pop();
+    co_await turn.take();
   };
   net::run_loop(main());
-  CHECK(seen == "aacc");
+  CHECK(seen == "c");
 }
 
 TEST_CASE("blocking work runs elsewhere, what follows runs on the loop") {

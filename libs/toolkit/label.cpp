@@ -51,7 +51,7 @@ Label::Output flow(Ui& ui, const Label& label) {
 
 GalleyRef layout(Ui& ui, const Label& label) {
   const Region& region = ui.region();
-  const float room = std::max(0.f, ui.available_width());
+  const float room = std::max(0.f, region.layout.wrap ? region.max.width() : region.room().width());
   if (label.fit == Label::Cut) return label.text.layout(ui, room, true);
   // Text in a plain row doesn't wrap: what follows would have no place.
   const bool wraps = label.fit == Label::Flow && !region.is_row();

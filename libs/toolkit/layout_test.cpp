@@ -34,7 +34,7 @@ TEST_CASE("items in a row lie on its middle line, whose height follows the talle
     below = ui.allocate({5, 5}).rect;
     CHECK(row.rect == Rect{{100, 100}, {180, 140}});
   });
-  CHECK(first == Rect::from_size({100, 104}, {20, 10}));
+  CHECK(first == Rect::from_size({100, 115}, {20, 10}));
   CHECK(tall == Rect::from_size({130, 100}, {20, 40}));
   CHECK(last == Rect::from_size({160, 115}, {20, 10}));
   CHECK(below.min == Vec2{100, 144});

@@ -109,6 +109,7 @@ Rect Region::next_rect(Vec2 size) {
 void Region::take(const Rect& rect) {
   use(rect);
   line_empty = false;
+  tallest = std::max(tallest, rect.height());
   switch (layout.direction) {
   case Direction::LeftToRight:
     cursor.x = rect.max.x + style->item_spacing.x;

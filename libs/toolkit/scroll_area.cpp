@@ -224,6 +224,7 @@ ScrollOutput ScrollArea::show_viewport(Ui& ui, FunctionRef<void(Ui&, Rect)> body
                 state.store.get_or_insert<ScrollState>(own_id).offset};
   ScrollMemory& memory = scroll.memory;
   const ScrollStyle look = parent.style->scroll;
+  if (content) memory.content = *content;
 
   // Solid bars stand beside the content while there is something to scroll.
   float solid[2]{};

@@ -20,6 +20,7 @@ struct Chaos {
   std::mt19937 random{7};
   bool ticked = false, window_open = true;
   float volume = 50;
+  std::string text = "First line\nand a second one, שלום";
 
   int any(int below) { return int(random() % unsigned(below)); }
   float length(float most) {
@@ -85,7 +86,7 @@ struct Chaos {
 
   void widget(Ui& ui, int depth) {
     const auto inside = [&](Ui& ui) { widgets(ui, depth - 1); };
-    switch (any(depth > 0 ? 20 : 11)) {
+    switch (any(depth > 0 ? 21 : 12)) {
     case 0:
       ui.label("a longer label that may have to wrap, 漢字 и 😀");
       break;
@@ -120,33 +121,42 @@ struct Chaos {
       ui.spacing() = point({20, 20});
       break;
     case 11:
-      ui.row(inside);
+      TextEdit{.text = text,
+               .id = Id::of("field", any(4)),
+               .multiline = any(2) == 0,
+               .width = length(300),
+               .password = any(5) == 0}
+          .show(ui);
+      if (text.size() > 2000) text.clear();
       break;
     case 12:
-      ui.wrapping_row(inside);
+      ui.row(inside);
       break;
     case 13:
-      ui.with_layout(Layout::row_from_right(), inside);
+      ui.wrapping_row(inside);
       break;
     case 14:
-      ui.centered_column(inside);
+      ui.with_layout(Layout::row_from_right(), inside);
       break;
     case 15:
-      ui.enabled_if(any(2) == 0, inside);
+      ui.centered_column(inside);
       break;
     case 16:
+      ui.enabled_if(any(2) == 0, inside);
+      break;
+    case 17:
       Frame{.inner = Margin::same(length(20)), .fill = {9, 9, 9, 9}, .shadow = {{}, 9, 9, {0, 0, 0, 90}}}.show(ui,
                                                                                                                inside);
       break;
-    case 17:
+    case 18:
       ui.child({.rect = Rect::from_size(point({500, 500}), point({300, 300})), .opacity = length(1)}, inside);
       break;
-    case 18:
+    case 19:
       ui.set_max_width(length(500));
       break;
-    case 19:
+    case 20:
       ScrollArea{.id = ui.id().with("scroll"),
-                 .horizontal = false,
+                 .horizontal = any(2) == 0,
                  .max_size = point({400, 400}),
                  .stick_to_end = any(2) == 0}
           .show(ui, inside);

@@ -59,6 +59,8 @@ struct HarnessState {
   std::shared_ptr<ServedImages> images = std::make_shared<ServedImages>();
   drawcore::TextureDelta unpainted;  // texture changes since the last picture
   std::unique_ptr<glpainter::Offscreen> painter;
+
+  void wait_for_emoji();
 };
 
 Harness::Harness(Vec2 size, float pixels_per_point) : state_(std::make_unique<HarnessState>()) {
@@ -189,11 +191,26 @@ bool Harness::painted(std::string_view text) const {
   return std::ranges::any_of(texts(), [&](const PaintedText& each) { return each.text.contains(text); });
 }
 
+// Emoji ask for their pictures while they are painted, and get them some frames later.
+void HarnessState::wait_for_emoji() {
+  constexpr int MOST_FRAMES = 20;
+  for (int i = 0; i < MOST_FRAMES; ++i) {
+    ctx.tessellate(last);
+    for (const auto& loader : state_of(ctx).loaders.textures) loader->end_pass();
+    const auto textures = ctx.textures();
+    const std::lock_guard lock(textures->mutex);
+    auto made = textures->registry.take_delta();
+    if (made.uploads.empty()) return;
+    unpainted.append(std::move(made));
+  }
+}
+
 void Harness::save_picture(const std::filesystem::path& file, float scale) {
   if (!state_->painter) state_->painter = std::make_unique<glpainter::Offscreen>();
   const float pixels_per_point = state_->last.pixels_per_point * scale;
   const drawcore::PixelSize pixels{uint32_t(state_->size.x * pixels_per_point),
                                    uint32_t(state_->size.y * pixels_per_point)};
+  state_->wait_for_emoji();
   const auto textures = std::exchange(state_->unpainted, {});
   const auto primitives = ctx().tessellate(state_->last);
   glpainter::save_png(

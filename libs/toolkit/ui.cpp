@@ -77,10 +77,16 @@ Vec2 Ui::cursor() const {
   return region_->cursor;
 }
 
-// A wrapping row has a whole line for what doesn't fit into this one.
+// A wrapping row has a whole line for what doesn't fit into this one. Where contents scroll, room has no end: there one
+// viewport of it counts, so that what fills the width stays finite.
 Vec2 Ui::available() const {
   const Rect room = region_->room();
-  return {region_->layout.wrap ? region_->max.width() : room.width(), room.height()};
+  const Vec2 size{region_->layout.wrap ? region_->max.width() : room.width(), room.height()};
+  if (std::isfinite(size.x) && std::isfinite(size.y)) return size;
+  const Vec2 viewport = clip_rect().intersect(ctx().screen_rect()).size();
+  const Vec2 rest = viewport - (region_->cursor - region_->max.min);
+  return {std::isfinite(size.x) ? size.x : std::max(0.f, rest.x),
+          std::isfinite(size.y) ? size.y : std::max(0.f, rest.y)};
 }
 float Ui::available_width() const {
   return available().x;
@@ -157,12 +163,19 @@ Layout row_like(const Region& parent) {
 Response nest_row(Region& parent, Layout layout, Body body) {
   const Id id = parent.next_region_id();
   Region child(parent, id, parent.room_for(id), layout);
-  if (!layout.wrap) {
-    // Within a row its items lie on the same middle line.
-    child.line = std::max(parent.style->interact_size.y, parent.is_row() ? parent.line : 0);
-    child.at_least({0, child.line});
-  }
-  return nest(parent, child, body);
+  if (layout.wrap) return nest(parent, child, body);
+
+  // Within a row its items lie on the same middle line.
+  child.line = child.tallest = std::max(parent.style->interact_size.y, parent.is_row() ? parent.line : 0);
+  child.at_least({0, child.line});
+  const float at_first = child.line;
+  const WidgetRecord* last = parent.state.before.find(id);
+  const float expected = last ? std::max(last->tallest_item, at_first) : at_first;
+  child.line = expected;
+  const Response response = nest(parent, child, body);
+  if (child.tallest != expected) parent.state.context->request_redraw();
+  if (WidgetRecord* row = parent.state.now.find(id)) row->tallest_item = child.tallest;
+  return response;
 }
 
 // Goes on where the parent stands, and the parent goes on where it ends.

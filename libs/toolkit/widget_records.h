@@ -40,6 +40,8 @@ struct WidgetRecord {
   Vec2 drag_delta{};
   std::optional<Vec2> pointer_pos{};
 
+  float tallest_item = 0;  // of a row, which centres all items on it in the next pass
+
   bool covers(Vec2 pos) const { return placed && rect.contains(pos) && clip.contains(pos); }
   bool acts() const { return sense.click || sense.drag; }
 };

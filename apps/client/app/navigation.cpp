@@ -1,5 +1,6 @@
 #include "app/navigation.h"
 
+#include <algorithm>
 #include <deque>
 #include <map>
 #include <utility>
@@ -72,6 +73,10 @@ bool still_there(const store::Store& store, const Location& location) {
   return !location.channel || store::channel(store, *location.channel);
 }
 
+bool leads_somewhere(App& app, const std::deque<Location>& steps) {
+  return std::ranges::any_of(steps, [&](const Location& step) { return still_there(app.store(), step); });
+}
+
 void step(App& app, std::deque<Location>& from, std::deque<Location>& to) {
   while (!from.empty() && !still_there(app.store(), from.back())) from.pop_back();
   if (from.empty()) return;
@@ -115,6 +120,11 @@ void open_channel(App& app, std::optional<Snowflake> channel) {
 void open_home_page(App& app, HomePage page) {
   auto& place = app.state<Place>();
   place.guild.reset();
+  if (page == HomePage::Friends) {
+    // From now on the home button leads here again, not to the last conversation.
+    app.state<LastChannels>().by_view.erase(std::nullopt);
+    open_channel(app, {});
+  }
   place.home = true;
   place.page = page;
 }
@@ -132,6 +142,14 @@ void go_back(App& app) {
 void go_forward(App& app) {
   auto& steps = app.state<Steps>();
   step(app, steps.forward, steps.back);
+}
+
+bool can_go_back(App& app) {
+  return leads_somewhere(app, app.state<Steps>().back);
+}
+
+bool can_go_forward(App& app) {
+  return leads_somewhere(app, app.state<Steps>().forward);
 }
 
 void forget_channel(App& app, Snowflake channel) {

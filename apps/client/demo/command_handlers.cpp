@@ -24,10 +24,16 @@ template <class Command, void (*answer)(const WorldRef&, Command&&)> struct Line
   static constexpr CommandHandler value{&base::type_key<Command>, run};
 };
 
+// Nobody is logged in at the service; whoever waits for the end of it may go on.
+template <class Command> void log_out(const WorldRef&, Command&& command) {
+  if (command.done) command.done();
+}
+
 template <auto answer> constexpr CommandHandler on = Line<answer>::value;
 template <class Command> constexpr CommandHandler ignored{&base::type_key<Command>, nullptr};
 
 // What the interface asks -> what the demo answers. A session's start stands in run.cpp, since the loop waits for it.
+// clang-format off: one line each, or branches that add some side by side won't merge
 constexpr CommandHandler COMMAND_HANDLERS[] = {
     on<fetch_messages>,
     on<send_message>,
@@ -76,9 +82,9 @@ constexpr CommandHandler COMMAND_HANDLERS[] = {
     on<change_nothing<commands::CreateChannel>>,
     on<change_nothing<commands::SaveServerSettings>>,
     on<change_nothing<commands::LeaveServer>>,
+    on<log_out<commands::LogOut>>,
+    on<log_out<commands::LogOutSavedAccount>>,
     ignored<commands::SetToken>,
-    ignored<commands::LogOut>,
-    ignored<commands::LogOutSavedAccount>,
     ignored<commands::SendTyping>,
     ignored<commands::UpdatePresence>,
     ignored<commands::AckMessage>,
@@ -106,6 +112,7 @@ constexpr CommandHandler COMMAND_HANDLERS[] = {
     ignored<commands::ConnectOwnStream>,
     ignored<commands::ConnectWatchedStream>,
 };
+// clang-format on
 
 }
 

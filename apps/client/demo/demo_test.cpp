@@ -41,8 +41,7 @@ struct Told {
   Value data;
 };
 
-std::vector<Told> heard(backend::Channel& channel) {
-  std::vector<Told> told;
+void listen(backend::Channel& channel, std::vector<Told>& told) {
   while (const auto event = channel.next_event(0)) {
     if (event->key() == &base::type_key<events::MessagesLoaded>) told.push_back({"page", {}});
     if (event->key() != &base::type_key<events::Gateway>) continue;
@@ -50,22 +49,23 @@ std::vector<Told> heard(backend::Channel& channel) {
     if (const auto* dispatch = std::get_if<discord::gateway::Dispatch>(&report))
       told.push_back({dispatch->name, json::parse(dispatch->data).value()});
   }
-  return told;
 }
 
-// The whole demo backend, a hundred times as fast.
-template <class... Command> std::vector<Told> ask_demo(std::chrono::milliseconds time, Command... command) {
+// The whole demo backend, a hundred times as fast, until it has told so many events.
+template <class... Command> std::vector<Told> ask_demo(size_t events, Command... command) {
   backend::CommandQueue queue;
   const auto channel = std::make_shared<backend::Channel>([](std::optional<base::Parcel>) {});
   (queue.push(base::Parcel::of(std::move(command))), ...);
-  const auto end_later = [](backend::CommandQueue queue, backend::EventSender events,
-                            std::chrono::milliseconds time) -> net::Task<> {
-    const net::Job job = net::start(run(queue, events, 100));
-    co_await net::sleep(time);
+  std::vector<Told> told;
+  const auto ask = [&]() -> net::Task<> {
+    const net::Job job = net::start(run(queue, backend::EventSender(channel), 100));
+    for (int tries = 5000; told.size() < events && tries > 0; --tries) {
+      co_await net::sleep(1ms);
+      listen(*channel, told);
+    }
   };
-  net::run_loop(end_later(queue, backend::EventSender(channel), time));
-
-  return heard(*channel);
+  net::run_loop(ask());
+  return told;
 }
 
 std::string names(const std::vector<Told>& told) {
@@ -81,17 +81,17 @@ commands::SendMessage say(std::string text) {
 }
 
 TEST_CASE("a session starts once its commands may follow, and others begin to write") {
-  const auto told = ask_demo(250ms, commands::StartSession{}, commands::FetchMessages{GENERAL, {}});
+  const auto told = ask_demo(6, commands::StartSession{}, commands::FetchMessages{GENERAL, {}});
   CHECK(names(told).starts_with("READY page TYPING_START MESSAGE_CREATE MESSAGE_UPDATE TYPING_START "));
 }
 
 TEST_CASE("ping is answered with pong, form with a form") {
-  const auto told = ask_demo(80ms, say("PING"));
+  const auto told = ask_demo(4, say("PING"));
   REQUIRE(names(told) == "MESSAGE_CREATE MESSAGE_REACTION_ADD TYPING_START MESSAGE_CREATE ");
   CHECK(told[0].data["nonce"].text() == "99");
   CHECK(told[3].data["content"].text() == "pong! 🏓");
   CHECK(told[3].data["referenced_message"]["id"].text() == told[0].data["id"].text());
-  CHECK(names(ask_demo(60ms, say(" Form\n"))) == "MESSAGE_CREATE MESSAGE_REACTION_ADD INTERACTION_MODAL_CREATE ");
+  CHECK(names(ask_demo(3, say(" Form\n"))) == "MESSAGE_CREATE MESSAGE_REACTION_ADD INTERACTION_MODAL_CREATE ");
 }
 
 TEST_CASE("a sent file comes back as an attachment, a picture with its size") {
@@ -100,7 +100,7 @@ TEST_CASE("a sent file comes back as an attachment, a picture with its size") {
   bytes += {'\x20', '\x01', '\x10', '\0'};
   bytes.resize(40);
   message.message.attachments = {{"a.gif", std::make_shared<const std::string>(bytes)}, {"b", "/no/such/file"}};
-  const auto told = ask_demo(20ms, message);
+  const auto told = ask_demo(1, message);
   const auto files = told.at(0).data["attachments"].items();
   REQUIRE(files.size() == 2);
   CHECK(files[0]["width"].whole() == 288);
@@ -165,7 +165,7 @@ TEST_CASE("pins begin with the two oldest messages; a new one goes to the front,
 TEST_CASE("what the demo tells of members and friends reaches the store") {
   testing::Client client;
   for (const Told& told :
-       ask_demo(5ms, commands::SubscribeMemberList{LOUNGE, GENERAL}, commands::UpdateFriend{BOT},
+       ask_demo(5, commands::SubscribeMemberList{LOUNGE, GENERAL}, commands::UpdateFriend{BOT},
                 commands::UpdateFriend{QUILL, false}, commands::AnswerMessageRequest{{34}},
                 commands::HttpRequest{"k", discord::http::Method::Patch, "/users/@me/relationships/1001",
                                       json::object({{"nickname", "Pebs"}})}))

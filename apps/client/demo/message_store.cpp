@@ -52,6 +52,15 @@ void set_message_pinned(World& world, Snowflake channel, Snowflake id, bool pinn
   }
 }
 
+std::vector<json::Value> messages_after(const World& world, Snowflake channel, Snowflake after) {
+  const auto id_of = [](const json::Value& message) { return *discord::model::id_from(message["id"]); };
+  auto found = select(world, [&](const json::Value& message) {
+    return discord::model::id_from(message["channel_id"]) == channel && id_of(message) > after;
+  });
+  std::ranges::sort(found, std::ranges::greater(), id_of);
+  return found;
+}
+
 std::vector<json::Value> find_messages(const World& world, std::string_view lower_case_text) {
   return select(world, [=](const json::Value& message) {
     return text::lower(message["content"].text()).contains(lower_case_text);

@@ -15,6 +15,7 @@ std::optional<json::Value> stored_message(const World&, Snowflake);
 const std::vector<json::Value>& pinned_messages(World&, Snowflake channel);
 void set_message_pinned(World&, Snowflake channel, Snowflake message, bool pinned);
 
+std::vector<json::Value> messages_after(const World&, Snowflake channel, Snowflake message);  // newest first
 std::vector<json::Value> find_messages(const World&, std::string_view lower_case_text);
 std::vector<json::Value> find_mentions(const World&);  // of the demo's own user, or of everybody
 bool mentions_user(const json::Value& message);

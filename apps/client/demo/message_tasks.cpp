@@ -99,8 +99,14 @@ net::Task<> send_message_task(WorldRef world, OutgoingMessage sent) {
 
 net::Task<> fetch_messages_task(WorldRef world, commands::FetchMessages asked) {
   co_await pause(world, 150ms);
+  std::vector<Value> page = build_channel_history(asked.channel, asked.before);
+  if (!asked.before) {
+    const auto newest = page.empty() ? Snowflake{} : *discord::model::id_from(page.front()["id"]);
+    const std::vector<Value> said = messages_after(*world, asked.channel, newest);
+    page.insert(page.begin(), said.begin(), said.end());
+  }
   std::vector<discord::model::Message> messages;
-  for (const Value& message : build_channel_history(asked.channel, asked.before)) {
+  for (const Value& message : page) {
     record_message(*world, message);
     if (auto record = message.as<discord::model::Message>()) messages.push_back(std::move(*record));
   }

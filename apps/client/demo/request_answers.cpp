@@ -43,11 +43,41 @@ bool renames_friend(const backend::commands::HttpRequest& request) {
   return request.path.starts_with(RELATIONSHIPS) && request.body && has_member(*request.body, "nickname");
 }
 
-Result<Value> answer_to(const backend::commands::HttpRequest& request) {
+// "/channels/30?silent=false"
+std::optional<std::string_view> closed_conversation(const backend::commands::HttpRequest& request) {
+  constexpr std::string_view CHANNELS = "/channels/";
+  const std::string_view path = request.path;
+  if (request.method != backend::commands::Method::Delete || !path.starts_with(CHANNELS)) return {};
+  const size_t end = path.find('?');
+  return end == path.npos ? std::nullopt : std::optional(path.substr(CHANNELS.size(), end - CHANNELS.size()));
+}
+
+// "/channels/12/threads": the thread as if the service had made it.
+std::optional<Value> start_thread(World& world, const backend::commands::HttpRequest& request) {
+  constexpr std::string_view BEFORE = "/channels/", AFTER = "/threads";
+  std::string_view path = request.path;
+  if (!request.body || !path.starts_with(BEFORE) || !path.ends_with(AFTER)) return {};
+  path.remove_prefix(BEFORE.size());
+  path.remove_suffix(AFTER.size());
+  const auto parent = discord::model::id_from(path);
+  if (!parent) return {};
+  return object({{"id", make_id(world)},
+                 {"type", (*request.body)["type"]},
+                 {"name", (*request.body)["name"]},
+                 {"guild_id", guild_of(*parent)},
+                 {"parent_id", *parent},
+                 {"owner_id", ME},
+                 {"thread_metadata", object({{"archived", false}, {"locked", false}})}});
+}
+
+Result<Value> answer_to(World& world, const backend::commands::HttpRequest& request) {
   const std::string_view path = request.path;
   if (path.contains("/reactions/")) return list({build_user(PEBBLE), build_user(QUILL), build_user(BRISTLE)});
   if (renames_friend(request)) return Value();
   if (request.body && path == "/users/@me/settings-proto/1") return object({});
+  if (closed_conversation(request)) return object({});
+  if (auto thread = start_thread(world, request)) return std::move(*thread);
+  if (path == "/read-states/ack-bulk") return Value();
   if (path == "/users/@me/connections") return build_connections();
   if (path.starts_with("/stickers/") || path == "/sticker-packs") return answer_sticker_request(path);
   return std::unexpected(base::Error{std::string(NEEDS_ACCOUNT)});
@@ -56,7 +86,11 @@ Result<Value> answer_to(const backend::commands::HttpRequest& request) {
 }
 
 void answer_request(const WorldRef& world, backend::commands::HttpRequest&& request) {
-  world->events.send(backend::events::RequestDone{request.key, answer_to(request)});
+  world->events.send(backend::events::RequestDone{request.key, answer_to(*world, request)});
+  if (const auto channel = closed_conversation(request)) {
+    constexpr int DIRECT = 1;
+    return dispatch(*world, "CHANNEL_DELETE", object({{"id", *channel}, {"type", DIRECT}}));
+  }
   if (!renames_friend(request)) return;
   constexpr int FRIEND = 1;
   const std::string_view user = std::string_view(request.path).substr(RELATIONSHIPS.size());

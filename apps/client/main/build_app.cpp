@@ -1,5 +1,6 @@
 #include "main/build_app.h"
 
+#include <atomic>
 #include <utility>
 
 #include "app/app.h"
@@ -8,11 +9,15 @@
 #include "base/log.h"
 #include "local/data_folders.h"
 #include "main/frame_steps.h"
+#include "main/single_instance.h"
 #include "media/emoji_images.h"
+#include "media/net_images/install.h"
 #include "style/fonts.h"
 #include "style/gradients.h"
+#include "style/text_antialiasing.h"
 #include "style/toolkit_style.h"
 #include "text/i18n.h"
+#include "ui/main_frame/autoscroll.h"
 
 namespace client {
 namespace {
@@ -21,9 +26,18 @@ using toolkit::Context, toolkit::Rect;
 
 class Client : public appshell::Application {
  public:
-  Client(Context ctx, std::unique_ptr<backend::Link> link) : app(ctx, std::move(link)) {}
+  Client(Context ctx, std::unique_ptr<backend::Link> link, bool demo)
+      : pictures(ctx, {.caches = data_folders::cache(), .offline = demo}), app(ctx, std::move(link)) {
+    single_instance::on_quit([wanted = close_wanted_, ctx] {
+      *wanted = true;
+      ctx.request_redraw();
+    });
+  }
 
-  void update(Context& ctx, const appshell::FrameInfo&) override { run_frame(app, ctx); }
+  void update(Context& ctx, const appshell::FrameInfo&) override {
+    run_frame(app, ctx);
+    if (*close_wanted_) ctx.send({toolkit::WindowCommand::Close});
+  }
 
   void on_exit() override { prefs::save(app); }
 
@@ -34,6 +48,7 @@ class Client : public appshell::Application {
 
   // A minimised window has no size; the interface keeps the one it had.
   void filter_raw_input(Context&, toolkit::RawInput& input) override {
+    ui::autoscroll::filter_input(app, input);
     if (input.window.minimized.value_or(false)) {
       if (last_screen_) input.screen_rect = last_screen_;
     } else if (input.screen_rect && input.screen_rect->width() >= 1 && input.screen_rect->height() >= 1) {
@@ -41,10 +56,12 @@ class Client : public appshell::Application {
     }
   }
 
+  net_images::Loaders pictures;
   app::App app;
 
  private:
   std::optional<Rect> last_screen_;
+  std::shared_ptr<std::atomic<bool>> close_wanted_ = std::make_shared<std::atomic<bool>>(false);  // by the next client
 };
 
 }
@@ -55,11 +72,13 @@ std::unique_ptr<appshell::Application> build_app(const appshell::CreationInfo& i
   link->on_redraw([ctx](std::chrono::milliseconds delay) {
     ctx.request_redraw_after(std::chrono::duration<double>(delay).count());
   });
+  style::apply_text_antialiasing();
+  style::apply_wheel_scroll_speed(ctx);
   fonts::install_fonts(ctx, i18n::current_locale());
   palette::apply(palette::for_theme("dark"), ctx);
-  emoji::install_images(ctx);
 
-  auto client = std::make_unique<Client>(ctx, std::move(link));
+  auto client = std::make_unique<Client>(ctx, std::move(link), demo);
+  emoji::install_images(ctx);
   prefs::load(client->app, data_folders::config() / "prefs.json");
   if (info.gl_renderer_version)
     log::info("talverno::app", "graphics: {}, OpenGL {}", info.gl_renderer_version->first,

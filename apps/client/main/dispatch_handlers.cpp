@@ -17,6 +17,7 @@
 #include "store/read_states.h"
 #include "store/relationships.h"
 #include "store/typing.h"
+#include "ui/chat/pins.h"
 
 namespace client {
 namespace {
@@ -25,6 +26,7 @@ namespace {
 constexpr DispatchHandler DISPATCH_HANDLERS[] = {
     {"CHANNEL_CREATE", app::channel_changed},
     {"CHANNEL_DELETE", app::channel_deleted},
+    {"CHANNEL_PINS_UPDATE", ui::pins::pins_changed},
     {"CHANNEL_RECIPIENT_ADD", app::recipient_added},
     {"CHANNEL_RECIPIENT_REMOVE", app::recipient_removed},
     {"CHANNEL_UPDATE", app::channel_changed},

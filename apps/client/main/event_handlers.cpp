@@ -10,6 +10,8 @@
 #include "app/session.h"
 #include "backend/link.h"
 #include "main/dispatch_handlers.h"
+#include "ui/chat/pins.h"
+#include "ui/mentions/inbox.h"
 
 namespace client {
 namespace {
@@ -30,14 +32,28 @@ template <class Event, void (*handler)(app::App&, const Event&)> struct Line<han
 template <auto handler> constexpr EventHandler on = Line<handler>::value;
 
 // What the network thread sends -> who hears it.
+// clang-format off: one line each, or branches that add some side by side won't merge
 constexpr EventHandler EVENT_HANDLERS[] = {
-    on<handle_gateway>,  on<app::user_settings>,   on<app::request_done>,   on<app::error_toast>,
-    on<app::info_toast>, on<app::messages_loaded>, on<app::send_failed>,    on<app::pin_failed>,
-    on<app::dm_opened>,  on<app::group_left>,      on<app::ignore_changed>,
+    on<handle_gateway>,
+    on<app::user_settings>,
+    on<app::request_done>,
+    on<app::error_toast>,
+    on<app::info_toast>,
+    on<app::messages_loaded>,
+    on<app::send_failed>,
+    on<app::pin_failed>,
+    on<ui::pins::pins_loaded>,
+    on<ui::inbox::mentions_loaded>,
+    on<app::dm_opened>,
+    on<app::group_left>,
+    on<app::ignore_changed>,
+    on<app::friend_request_sent>,
+    on<app::invite_sent>,
     on<app::bytes_served>,
     on<app::profile_loaded>,
     on<app::guild_profile_loaded>,
 };
+// clang-format on
 
 }
 

@@ -2,29 +2,55 @@
 
 #include "app/frame.h"
 #include "main/event_handlers.h"
+#include "media/image_addresses.h"
+#include "style/fonts.h"
+#include "text/i18n.h"
+#include "ui/main_frame/autoscroll.h"
 #include "ui/main_frame/frame_pieces.h"
+#include "ui/main_frame/main_frame.h"
+#include "ui/main_frame/title_bar.h"
+#include "ui/main_frame/window_edges.h"
+#include "ui/shortcuts/global_shortcuts.h"
 #include "ui/widgets/motion.h"
 
 namespace client {
 namespace {
+
+void follow_language(app::App&, toolkit::Context& ctx) {
+  fonts::update_cjk_fonts(ctx, i18n::current_locale());
+}
+
+void move_pictures_while_focused(app::App&, toolkit::Context& ctx) {
+  media::set_motion({.images = ctx.input().focused});
+}
 
 void move_layers(app::App&, toolkit::Context& ctx) {
   ui::motion::run_frame(ctx);
 }
 
 // What one frame does, in this order: take in what happened, look after what runs, draw, act on what was clicked.
+// clang-format off: one line each, or branches that add some side by side won't merge
 constexpr FrameStep FRAME_STEPS[] = {
+    ui::run_global_shortcuts,
     handle_events,
     app::show_unread_in_background,
     app::acknowledge_open_channel,
     app::record_step,
     app::load_open_channel,
     app::drop_old_toasts,
+    follow_language,
+    move_pictures_while_focused,
+    ui::autoscroll::step,
+    ui::draw_title_bar,
+    ui::draw_main_frame,
+    ui::watch_window_edges,
     ui::draw_frame_pieces,
+    ui::autoscroll::finish_frame,
     move_layers,
     app::schedule_next_frame,
     app::finish_pass,
 };
+// clang-format on
 
 }
 

@@ -34,12 +34,24 @@ std::string_view pictured_part(std::string_view emoji) {
   return has_emoji_picture(first_character) ? first_character : emoji;
 }
 
+bool is_selector(char32_t c) {
+  return c == 0xFE0E || c == 0xFE0F;
+}
+
+// One picture for an emoji with and without them.
+std::string without_selectors(std::string_view emoji) {
+  std::string plain;
+  while (!emoji.empty())
+    if (const char32_t c = text::take_character(emoji); !is_selector(c)) text::append_utf8(plain, c);
+  return plain;
+}
+
 // "1f44d-1f3fd": no variation selectors.
 std::string name_of(std::string_view emoji) {
   std::string name;
   while (!emoji.empty()) {
     const char32_t c = text::take_character(emoji);
-    if (c == 0xFE0E || c == 0xFE0F) continue;
+    if (is_selector(c)) continue;
     name += fmt::format("{}{:x}", name.empty() ? "" : "-", uint32_t(c));
   }
   return name;
@@ -68,8 +80,9 @@ class Pictures : public toolkit::TextureLoader {
   // Asked for while the frame is being painted, too late to send a new picture along: it shows in the next frame.
   std::optional<drawcore::TextureKey> texture_for(toolkit::Context& ctx, std::string_view cluster) {
     const auto known = painted_.find(std::string(cluster));
-    const std::string& part =
-        known != painted_.end() ? known->second : painted_.emplace(cluster, pictured_part(cluster)).first->second;
+    const std::string& part = known != painted_.end()
+                                  ? known->second
+                                  : painted_.emplace(cluster, without_selectors(pictured_part(cluster))).first->second;
     Picture* picture = find(ctx, part);
     if (!picture || !picture->sent) ctx.request_redraw();
     return picture && picture->sent && picture->texture ? std::optional(picture->texture.key()) : std::nullopt;

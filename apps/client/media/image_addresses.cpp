@@ -8,6 +8,7 @@
 #include <fmt/format.h>
 
 #include "discord/addresses.h"
+#include "discord/model/guild.h"
 #include "discord/model/user.h"
 #include "local/prefs/switches.h"
 #include "toolkit/context.h"
@@ -53,6 +54,11 @@ std::string still_image_url(std::string_view address) {
   return frame ? std::move(*frame) : still_of(address);
 }
 
+std::string guild_icon_url(const discord::model::Guild& guild, uint32_t size) {
+  if (guild.icon.empty()) return {};
+  return fmt::format("{}/icons/{}/{}.png?size={}", MEDIA, guild.id.value, guild.icon, size);
+}
+
 std::string custom_emoji_url(discord::model::Snowflake id, bool animated, uint32_t size) {
   const std::string_view ending = animated && motion.emoji ? "gif" : "png";
   return still_image_url(fmt::format("{}/emojis/{}.{}?size={}", MEDIA, id.value, ending, size));
@@ -68,6 +74,10 @@ std::optional<std::string> avatar_decoration_url(const discord::model::User& use
   const bool can_move = decoration->asset.size() > 1 && decoration->asset.starts_with("a_");
   auto frame = animate && can_move ? moving(address(true)) : std::nullopt;
   return frame ? std::move(*frame) : address(false);
+}
+
+std::string role_icon_url(discord::model::Snowflake role, std::string_view icon, uint32_t size) {
+  return fmt::format("{}/role-icons/{}/{}.png?size={}", MEDIA, role.value, icon, size);
 }
 
 std::string with_size_param(std::string_view address, uint32_t size) {

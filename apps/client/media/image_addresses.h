@@ -14,6 +14,7 @@ class Context;
 namespace discord::model {
 struct Snowflake;
 struct User;
+struct Guild;
 }
 
 // Which address of a picture to load: in the right size, moving or still.
@@ -22,9 +23,11 @@ namespace media {
 // An animation shows the frame of this moment while things may move, else its first picture. Any other address stays.
 std::string still_image_url(std::string_view address);
 
+std::string guild_icon_url(const discord::model::Guild&, uint32_t size);  // empty: it has none
 std::string custom_emoji_url(discord::model::Snowflake id, bool animated, uint32_t size);
 std::optional<std::string> avatar_decoration_url(const discord::model::User&, bool animate);
 
+std::string role_icon_url(discord::model::Snowflake role, std::string_view icon, uint32_t size);
 std::string with_size_param(std::string_view address, uint32_t size);
 std::string profile_effect_uri(std::string_view address, float width);  // tells the loader how wide the effect is drawn
 

@@ -40,17 +40,33 @@ void start_anew(const Writer& writer) {
   index.unnamed = std::move(writer.index.unnamed);
   index.someone = std::move(writer.index.someone);
   index.newest_when_requested = std::move(writer.index.newest_when_requested);
-  *writer.operator->() = std::move(fresh);
+  *writer = std::move(fresh);
   writer.index = std::move(index);
 }
 
-void put_read_state(const Writer& writer, const json::Reader& state) {
-  constexpr uint32_t OF_CHANNEL = 0;
-  const auto channel = state.get<Snowflake>("id");
-  if (!channel.value || state.get<uint32_t>("read_state_type") != OF_CHANNEL) return;
-  const auto read_to = state.get<Snowflake>("last_message_id");
-  writer->read_states[channel] = {read_to.value ? std::optional(read_to) : std::nullopt,
-                                  state.get<uint32_t>("mention_count")};
+struct ReadStateEntry {
+  Snowflake id, last_message_id;
+  uint32_t mention_count = 0;
+  uint8_t read_state_type = 0;  // 0: of a channel
+};
+
+constexpr json::Fields read_state_fields{
+    json::field<&ReadStateEntry::id>("id"),
+    json::nullable<&ReadStateEntry::last_message_id>("last_message_id"),
+    json::nullable<&ReadStateEntry::mention_count>("mention_count"),
+    json::nullable<&ReadStateEntry::read_state_type>("read_state_type"),
+};
+
+bool read(json::Reader& reader, ReadStateEntry& entry) {
+  return read_state_fields.read(reader, entry, "ReadState");
+}
+
+void put_read_state(const Writer& writer, json::Reader& reader) {
+  ReadStateEntry entry;
+  if (!take_or_skip(reader, entry, "read state") || !entry.id.value || entry.read_state_type) return;
+  ReadState& state = writer->read_states[entry.id];
+  if (entry.last_message_id.value) state.last_message_id = entry.last_message_id;
+  state.mention_count = entry.mention_count;
 }
 
 GuildFolder read_folder(const json::Reader& folder) {

@@ -56,7 +56,7 @@ class TreeMaker {
       if (channel->type == ChannelType::Category)
         categories.push_back(channel);
       else if (can_view_channel(store_, channel->id))
-        (channel->parent_id ? children[*channel->parent_id] : top).push_back(channel);
+        (has_category(*channel) ? children[*channel->parent_id] : top).push_back(channel);
     }
     std::ranges::sort(categories, {}, [](const Channel* c) { return std::tuple(c->position, c->id); });
 
@@ -71,6 +71,9 @@ class TreeMaker {
   }
 
  private:
+  // A deleted category may go before its channels hear of it.
+  bool has_category(const Channel& place) const { return place.parent_id && channel(store_, *place.parent_id); }
+
   void add_siblings(std::vector<const Channel*>& siblings) {
     std::ranges::sort(siblings, {}, place_among_siblings);
     for (const Channel* channel : siblings) {

@@ -31,6 +31,29 @@ void remove_thread(Index& index, const Channel& thread) {
   if (threads && std::erase(*threads, thread.id) && threads->empty()) index.threads.erase(*thread.parent_id);
 }
 
+bool same_place(const Channel& a, const Channel& b) {
+  const bool thread = is_thread(a.type);
+  return a.guild_id == b.guild_id && thread == is_thread(b.type) && is_private(a) == is_private(b) &&
+         (!thread || a.parent_id == b.parent_id);
+}
+
+// The list that the channel stands in: its parent's threads, its guild's channels or the conversations.
+void add_to_list(const Writer& writer, const Channel& channel, bool is_new) {
+  if (is_thread(channel.type)) return add_thread(writer.index, channel);
+  if (!channel.guild_id && !is_private(channel)) return;
+  auto& list = channel.guild_id ? writer->guild_channels[*channel.guild_id] : writer.index.private_channels;
+  if (is_new || std::ranges::find(list, channel.id) == list.end()) list.push_back(channel.id);
+}
+
+void remove_from_list(const Writer& writer, const Channel& channel) {
+  if (is_thread(channel.type))
+    remove_thread(writer.index, channel);
+  else if (!channel.guild_id)
+    std::erase(writer.index.private_channels, channel.id);
+  else if (auto* siblings = look_up(writer->guild_channels, *channel.guild_id))
+    std::erase(*siblings, channel.id);
+}
+
 // An update may leave out what it doesn't change.
 void keep_known(Channel& fresh, const Channel& known) {
   if (!fresh.guild_id) fresh.guild_id = known.guild_id;
@@ -95,18 +118,10 @@ void put_channel(const Writer& writer, Channel&& fresh) {
   Channel& channel = place->second;
   if (!is_new) {
     keep_known(fresh, channel);
-    if (is_thread(channel.type)) remove_thread(writer.index, channel);
+    if (!same_place(fresh, channel)) remove_from_list(writer, channel);
     channel = std::move(fresh);
   }
-
-  if (is_thread(channel.type)) {
-    add_thread(writer.index, channel);
-  } else if (channel.guild_id) {
-    auto& siblings = writer->guild_channels[*channel.guild_id];
-    if (is_new || std::ranges::find(siblings, id) == siblings.end()) siblings.push_back(id);
-  } else if (is_new && is_private(channel)) {
-    writer.index.private_channels.push_back(id);
-  }
+  add_to_list(writer, channel, is_new);
 }
 
 Snowflake put_thread(const Writer& writer, std::optional<Snowflake> guild, json::Reader& reader) {
@@ -121,19 +136,12 @@ Snowflake put_thread(const Writer& writer, std::optional<Snowflake> guild, json:
 }
 
 void erase_channel(const Writer& writer, Snowflake id) {
-  if (const auto* threads = look_up(writer.index.threads, id))
-    for (const Snowflake thread : std::vector(*threads)) erase_channel(writer, thread);
+  if (const auto threads = writer.index.threads.extract(id))
+    for (const Snowflake thread : threads.mapped()) erase_channel(writer, thread);
   const auto place = writer->channels.find(id);
   if (place == writer->channels.end()) return;
 
-  const Channel& channel = place->second;
-  if (is_thread(channel.type))
-    remove_thread(writer.index, channel);
-  else if (!channel.guild_id)
-    std::erase(writer.index.private_channels, id);
-  else if (auto* siblings = look_up(writer->guild_channels, *channel.guild_id))
-    std::erase(*siblings, id);
-
+  remove_from_list(writer, place->second);
   empty_voice_channel(writer, id);
   writer->joined_threads.erase(id);
   writer->histories.erase(id);

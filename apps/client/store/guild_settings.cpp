@@ -69,6 +69,18 @@ template <class Settings> bool lasts(const Settings& settings, Clock::time_point
   return !end || now < Clock::time_point(std::chrono::milliseconds(*end));
 }
 
+// Asks the channel, then what it lies in: a thread's channel, the category.
+template <class Answer> bool first_upwards(const Store& store, Snowflake id, Answer answer) {
+  constexpr int MOST_LEVELS = 3;
+  for (int level = 0; level < MOST_LEVELS; ++level) {
+    if (answer(id)) return true;
+    const Channel* known = channel(store, id);
+    if (!known || !known->parent_id) return false;
+    id = *known->parent_id;
+  }
+  return false;
+}
+
 void put_channel_settings(const Writer& writer, Snowflake guild, Snowflake channel, json::Reader& entry) {
   ChannelSettings settings;
   json::Reader ahead = entry;
@@ -104,16 +116,13 @@ bool guild_muted(const Store& store, Snowflake guild, Clock::time_point now) {
 }
 
 bool channel_muted(const Store& store, Snowflake id, Clock::time_point now) {
-  if (lasts(channel_settings(store, id), now)) return true;
-  const Channel* known = channel(store, id);
-  return known && known->parent_id && known->parent_id != id && channel_muted(store, *known->parent_id, now);
+  return first_upwards(store, id, [&](Snowflake place) { return lasts(channel_settings(store, place), now); });
 }
 
 uint8_t notification_level(const Store& store, Snowflake id) {
-  if (const auto level = channel_settings(store, id).level) return *level;
-  const Channel* known = channel(store, id);
-  if (known && known->parent_id && known->parent_id != id) return notification_level(store, *known->parent_id);
-  return guild_settings(store, known ? known->guild_id : std::nullopt).level;
+  std::optional<uint8_t> level;
+  first_upwards(store, id, [&](Snowflake place) { return (level = channel_settings(store, place).level).has_value(); });
+  return level ? *level : guild_settings(store, guild_of(store, id)).level;
 }
 
 std::vector<Snowflake> collapsed_categories(const Store& store, std::optional<Snowflake> guild) {

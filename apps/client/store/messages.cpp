@@ -18,6 +18,11 @@ bool is_mine_alone(const Message& message) {
   return message.pending || message.failed;
 }
 
+Snowflake newest_confirmed(const std::vector<Message>& messages) {
+  const auto newest = std::ranges::find_if_not(messages.rbegin(), messages.rend(), is_mine_alone);
+  return newest == messages.rend() ? Snowflake{} : newest->id;
+}
+
 template <class History> auto find_message(History* history, Snowflake id) -> decltype(history->messages.data()) {
   if (!history) return nullptr;
   const auto place = std::ranges::lower_bound(history->messages, id, {}, &Message::id);
@@ -141,22 +146,22 @@ void apply_message_page(Store& store, Snowflake channel, std::optional<Snowflake
   const Writer writer(store);
   HistoryState& history = writer->histories[channel];
   auto& messages = history.messages;
-  const auto newest_before = std::exchange(writer.index.newest_when_requested[channel], {});
+  const auto asked = writer.index.newest_when_requested.extract(channel);
+  const Snowflake newest_before = asked ? asked.mapped() : newest_confirmed(messages);
   const bool was_full = page.size() >= PAGE_SIZE;
 
-  const auto overlaps = [&] {
-    const auto newest = std::ranges::find_if_not(messages.rbegin(), messages.rend(), is_mine_alone);
-    return newest != messages.rend() && !page.empty() && page.front().id <= newest->id;
-  };
-  const bool starts_anew = !before && (history.from_cache || !was_full || !overlaps());
+  const bool overlaps = !page.empty() && page.front().id <= newest_before;
+  const bool starts_anew = !before && (history.from_cache || !was_full || !overlaps);
   std::erase_if(messages, [&](const Message& known) {
     if (is_mine_alone(known)) return false;
     if (starts_anew) return known.id <= newest_before || (!page.empty() && known.id <= page.back().id);
     // What the page doesn't name any more has been deleted.
     return !page.empty() && page.front().id <= known.id && known.id <= page.back().id;
   });
-  const bool is_oldest = messages.empty() || page.empty() || page.front().id < messages.front().id;
-  if (is_oldest) history.has_more = was_full;
+  const bool older_known = !page.empty() && std::ranges::any_of(messages, [&](const Message& known) {
+    return !is_mine_alone(known) && known.id < page.front().id;
+  });
+  if (!older_known) history.has_more = was_full;
   messages.insert(messages.end(), std::make_move_iterator(page.begin()), std::make_move_iterator(page.end()));
   std::ranges::sort(messages, {}, &Message::id);
 
@@ -170,7 +175,7 @@ void history_requested(Store& store, Snowflake channel) {
   HistoryState& history = writer->histories[channel];
   history.loading = true;
   history.load_error.clear();
-  writer.index.newest_when_requested[channel] = history.messages.empty() ? Snowflake{} : history.messages.back().id;
+  writer.index.newest_when_requested[channel] = newest_confirmed(history.messages);
 }
 
 void history_failed(Store& store, Snowflake channel, std::string error) {

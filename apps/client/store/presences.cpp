@@ -1,6 +1,7 @@
 #include "store/presences.h"
 
 #include "base/json/reader.h"
+#include "base/log.h"
 #include "store/payload.h"
 #include "store/users.h"
 #include "store/writer.h"
@@ -13,8 +14,14 @@ constexpr std::string_view OFFLINE = "offline";
 void add_activities(std::vector<Activity>& activities, std::optional<json::Reader> list) {
   if (!list || list->next() != json::Kind::List) return;
   for (json::Items item(*list); item.next();) {
+    json::Reader ahead = *list;
     Activity activity;
-    if (take_or_skip(*list, activity, "activity")) activities.push_back(std::move(activity));
+    if (read(ahead, activity)) {
+      *list = std::move(ahead);
+      activities.push_back(std::move(activity));
+    } else if (log::enabled(log::Level::Debug, "talverno::store")) {
+      log::debug("talverno::store", "skipped activity ({}): {}", ahead.error().text, to_text(list->value()));
+    }
   }
 }
 

@@ -23,6 +23,7 @@ Store& Store::operator=(Store&& other) noexcept {
 void Writer::guild_changed(Snowflake guild) const {
   index.guilds.erase(guild);
   if (!index.channel_permissions.empty()) index.channel_permissions.clear();
+  index.mentions.reset();
   ++tables_.revisions.guilds;
   ++tables_.revisions.channels;
 }

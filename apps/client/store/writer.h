@@ -10,12 +10,12 @@
 #include "store/members.h"
 #include "store/store.h"
 
-// How the files of this folder write the tables, and what is kept beside them so that no row of a frame has to sort,
-// join or sum. Nobody else includes this.
 namespace json {
 class Reader;
 }
 
+// How the files of this folder write the tables, and what is kept beside them so that no row of a frame has to sort,
+// join or sum. Nobody else includes this.
 namespace store {
 
 // Made when first asked for; any change to the guild's roles or channels or to my place in it drops it.
@@ -60,6 +60,7 @@ struct Writer {
   static Index& index_of(const Store& store) { return *store.index_; }
 
   Tables* operator->() const { return &tables_; }
+  Tables& operator*() const { return tables_; }
 
   void guild_changed(Snowflake guild) const;  // its roles, channels, overwrites, or my place in it
   void reads_changed(const Channel&) const;   // whether it is unread, and its mentions

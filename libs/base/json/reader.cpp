@@ -1,6 +1,7 @@
 #include "base/json/reader.h"
 
 #include <algorithm>
+#include <cassert>
 #include <charconv>
 #include <cmath>
 #include <cstring>
@@ -483,6 +484,14 @@ bool Reader::skip_scalar() {
   default:
     return *at_ == '-' || is_digit(*at_) ? scan_number(whole) : stop("expected value");
   }
+}
+
+std::string_view Reader::raw() {
+  assert(!tree_);
+  skip_space();
+  const char* const start = at_;
+  skip();
+  return error_ ? std::string_view() : std::string_view(start, at_);
 }
 
 void Reader::skip() {

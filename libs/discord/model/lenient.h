@@ -1,8 +1,9 @@
 #pragma once
 
+#include <algorithm>
 #include <utility>
 
-#include "base/json/reader.h"
+#include "base/json/record.h"
 
 namespace discord::model {
 
@@ -15,6 +16,16 @@ template <class T> bool take(json::Reader& reader, T& value) {
   reader = std::move(ahead);
   value = std::move(fresh);
   return true;
+}
+
+// A record field by field.
+template <class R, size_t N> void take_fields(const json::Fields<R, N>& table, json::Reader& reader, R& record) {
+  for (json::Members member(reader); member.next();) {
+    const auto field = std::ranges::find(table.fields, member.key, &json::Field<R>::key);
+    if (field == std::end(table.fields)) continue;
+    json::Reader trial = reader;
+    if (R nowhere; field->read(trial, nowhere)) field->read(reader, record);
+  }
 }
 
 }

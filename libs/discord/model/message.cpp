@@ -82,6 +82,17 @@ constexpr json::Fields message_fields{
     json::field<&Message::thread>("thread"),
 };
 
+bool read_leniently(json::Reader& reader, Message& message) {
+  json::Reader ahead = reader;
+  if (read(ahead, message)) {
+    reader = std::move(ahead);
+    return true;
+  }
+  message = {};
+  if (reader.next() == json::Kind::Object) take_fields(message_fields, reader, message);
+  return message.id.value && message.author.id.value;
+}
+
 void apply_update(Message& message, json::Reader& reader) {
   for (json::Members member(reader); member.next();) {
     if (member.key == "content") take(reader, message.content);

@@ -26,9 +26,10 @@ constexpr json::Fields overwrite_fields{
 }
 
 bool read(json::Reader& reader, Permissions& permissions) {
+  if (reader.digits(permissions.bits)) return true;
   std::string_view text;
   if (!reader.text(text)) return false;
-  permissions.bits = id_from(text).value_or(Snowflake{}).value;  // the same digits as an id's
+  permissions.bits = id_from(text).value_or(Snowflake{}).value;
   return true;
 }
 

@@ -55,6 +55,7 @@ json::Value to_json(Snowflake id) {
 }
 
 bool read(json::Reader& reader, Snowflake& id) {
+  if (reader.digits(id.value)) return true;  // nearly always
   const json::Kind kind = reader.next();
   if (kind == json::Kind::Text) {
     std::string_view text;

@@ -15,7 +15,7 @@ using discord::model::Message;
 void message_created(App& app, json::Reader& data) {
   constexpr uint64_t ONLY_FOR_ME = 0x40;
   Message message;
-  if (!read(data, message)) return;
+  if (!read_leniently(data, message)) return;
   store::Store& store = app.store();
   const Snowflake id = message.id, channel = message.channel_id, author = message.author.id;
 

@@ -27,6 +27,16 @@ void ignore_changed(App& app, const events::IgnoreChanged& event) {
   toast(app, event.ignored ? "You're ignoring them now." : "You're no longer ignoring them.");
 }
 
+void friend_request_sent(App& app, const events::FriendRequestSent& event) {
+  if (!event.name)
+    return toast_error(app, i18n::translate_format("Hm, didn't work: {e}", {{"e", event.name.error().text}}));
+  toast(app, i18n::translate_format("Success! Your friend request to {name} was sent.", {{"name", *event.name}}));
+}
+
+void invite_sent(App& app, const events::InviteSent& event) {
+  if (event.error) toast_error(app, i18n::translate_format("Couldn't send the invite: {e}", {{"e", *event.error}}));
+}
+
 void error_toast(App& app, const events::ErrorToast& event) {
   toast_error(app, event.text);
 }

@@ -192,6 +192,11 @@ std::string date(int64_t unix_ms) {
   return m ? fmt::format("{} {} {}", m->day_of_month(), m->month_name().substr(0, 3), m->year()) : "";
 }
 
+std::string long_date(int64_t unix_ms) {
+  const auto m = moment_at(unix_ms);
+  return m ? fmt::format("{} {} {}", m->day_of_month(), m->month_name(), m->year()) : "";
+}
+
 std::string short_date(int64_t unix_ms) {
   const auto m = moment_at(unix_ms);
   if (!m) return {};

@@ -2,11 +2,43 @@
 
 #include <initializer_list>
 
+#include "ui/chat/confirm_dialog.h"
+#include "ui/chat/notification_menu.h"
+#include "ui/chat/pins.h"
+#include "ui/chat/threads.h"
+#include "ui/composer/sending.h"
+#include "ui/group_dm/leave_dialog.h"
+#include "ui/guild_menu/notification_items.h"
+#include "ui/guild_menu/server_menu.h"
+#include "ui/main_frame/quick_switcher.h"
+#include "ui/main_frame/toast_stack.h"
+#include "ui/mentions/inbox.h"
+#include "ui/sidebar/channel_menu.h"
+#include "ui/sidebar/dm_menu.h"
+#include "ui/sidebar/server_header_menu.h"
+
 namespace ui {
 namespace {
 
 // The popouts, menus and dialogs above the panels, in the order in which they are drawn.
-constexpr std::initializer_list<FramePiece> FRAME_PIECES = {};
+// clang-format off: one line each, or branches that add some side by side won't merge
+constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
+    chat::draw_confirm_dialog,
+    notification_menu::draw,
+    threads::draw,
+    pins::draw,
+    inbox::draw,
+    server_header_menu::draw,
+    guild_menu::draw,
+    channel_menu::draw,
+    dm_menu::draw,
+    group_dm::draw_leave_dialog,
+    quick_switcher::draw,
+    guild_menu::save_collapsed,
+    composer::draw_too_long_notice,
+    toast_stack::draw,
+};
+// clang-format on
 
 }
 

@@ -79,8 +79,10 @@ class SpanRow {
     const Colour colour = colour_of(span.style);
     if (!span.style.spoiler && span.style.code) return code(span.text, colour);
 
-    Text text = Text(without_variation_selectors(span.text)).font({look_.size, family}).colour(colour);
-    if (look_.line_height) std::move(text).line_height(*look_.line_height);
+    Text text = Text(without_variation_selectors(span.text))
+                    .font({look_.size, family})
+                    .colour(colour)
+                    .line_height(line_height());
     std::move(text).underline(span.style.underline).strike(span.style.strike);
     if (span.style.spoiler)
       spoiler(std::move(text), *span.style.spoiler, colour);
@@ -90,8 +92,8 @@ class SpanRow {
 
   void operator()(const markdown::Link& span) {
     const FontFamily family = fonts::emphasis_font_family(span.style.bold, span.style.italic);
-    Text text = Text(span.text).font({look_.size, family}).colour(palette::current().text_link);
-    if (look_.line_height) std::move(text).line_height(*look_.line_height);
+    Text text =
+        Text(span.text).font({look_.size, family}).colour(palette::current().text_link).line_height(line_height());
     if (is_hidden(span.style)) return spoiler(std::move(text), *span.style.spoiler, {});
     std::move(text).underline(span.style.underline || prefs::switches().underline_links);
     ui_.hyperlink(std::move(text), span.url).tooltip(span.url);
@@ -159,6 +161,8 @@ class SpanRow {
   }
 
  private:
+  float line_height() const { return look_.line_height.value_or(std::round(NATURAL_LINE * look_.size)); }
+
   static void open(App& app, Snowflake id) {
     const Channel* channel = store::channel(app.store(), id);
     if (!channel) return;
@@ -295,7 +299,7 @@ bool draw_spans(App& app, Ui& ui, const Message& message, std::span<const markdo
 }
 
 void draw_edited_marker(Ui& ui, const Message& message) {
-  const Response marker = ui.label(Text("(edited)").size(10.5f).colour(palette::current().text_muted));
+  const Response marker = ui.label(Text(i18n::translate("(edited)")).size(10.5f).colour(palette::current().text_muted));
   if (message.show_edits_inline || message.edit_history.empty()) return;
   marker.tooltip([&](Ui& ui) {
     ui.label(Text(i18n::translate("Previous versions (MessageLogger)")).family("strong"));

@@ -1,0 +1,71 @@
+#include "app/preferences.h"
+
+#include <tuple>
+
+#include "app/app.h"
+#include "base/log.h"
+#include "local/prefs/appearance.h"
+#include "local/prefs/chat.h"
+#include "local/prefs/experiments.h"
+#include "local/prefs/notifications.h"
+#include "local/prefs/privacy.h"
+#include "local/prefs/store.h"
+#include "local/prefs/switches.h"
+#include "store/names.h"
+#include "style/fonts.h"
+#include "toolkit/context.h"
+
+namespace prefs {
+namespace {
+
+// All records of the file.
+auto records(app::App& app) {
+  return std::tie(app.state<Appearance>(), app.state<Chat>(), app.state<Typing>(), app.state<Forums>(),
+                  app.state<Notifications>(), app.state<SelfVoice>(), app.state<Privacy>(), app.state<StreamerMode>(),
+                  app.state<Advanced>());
+}
+
+template <class Record> void add_members(json::Value& whole, const Record& record) {
+  json::Writer writer;
+  write(writer, record);
+  const json::Value written = json::parse(writer.take()).value();
+  for (const json::Member& member : written.members()) whole.set(member.key, member.value);
+}
+
+json::Value held(app::App& app) {
+  json::Value whole = json::object({});
+  std::apply([&](const auto&... record) { (add_members(whole, record), ...); }, records(app));
+  return whole;
+}
+
+}
+
+void load(app::App& app, const std::filesystem::path& path) {
+  File& file = app.state<File>();
+  file = File(path);
+  const json::Value stored = file.read();
+  std::apply([&](auto&... record) { (read_each(stored, record), ...); }, records(app));
+  file.remember(held(app));
+  apply(app);
+}
+
+void save(app::App& app) {
+  app.state<File>().save(held(app));
+  apply(app);
+  app.ctx().request_redraw();
+}
+
+void apply(app::App& app) {
+  const auto& appearance = app.state<Appearance>();
+  // The desktop's own wish for less motion comes with its light and dark.
+  set_switches(appearance, app.state<Chat>(), app.state<StreamerMode>(), false);
+  store::set_color_saturation(app.store(), switches().custom_color_saturation);
+  fonts::set_chat_size(switches().chat_font_size);
+  log::set_most(app.state<Advanced>().debug_logging ? log::Level::Debug : log::Level::Info);
+
+  constexpr float SAME_ZOOM = 0.001f;
+  toolkit::Context& ctx = app.ctx();
+  if (std::abs(ctx.zoom() - appearance.zoom) > SAME_ZOOM) ctx.set_zoom(appearance.zoom);
+}
+
+}

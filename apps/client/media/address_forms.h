@@ -1,0 +1,35 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+// Forms of an address that several loaders must read alike.
+namespace video {
+
+// Under which an animation is kept. It never ends in ".gif": the toolkit's own loaders would take such an address.
+std::string loader_key(std::string_view address);
+std::string_view bytes_uri(std::string_view key);  // of the file behind it
+
+// "KEY#vframe=12"
+struct FrameAddress {
+  std::string_view key;
+  uint64_t frame = 0;
+};
+std::optional<FrameAddress> parse_frame_uri(std::string_view address);
+std::string frame_uri(std::string_view key, uint64_t frame);
+
+std::optional<uint64_t> parse_count(std::string_view digits);  // "12" or "+12"
+
+}
+
+namespace net_images {
+
+// "https://…", or on the configured server.
+bool is_network_address(std::string_view);
+
+// Of a frame's address the file it comes from.
+std::optional<std::string_view> frame_source_uri(std::string_view address);
+
+}

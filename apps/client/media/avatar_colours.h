@@ -1,0 +1,16 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <optional>
+#include <string_view>
+
+#include "toolkit/types.h"
+
+// Colours of people without one of their own, taken from their pictures. Any thread may call.
+namespace media {
+
+void remember_avatar_colour(std::string_view address, std::array<uint8_t, 3> rgb);
+std::optional<toolkit::Colour> avatar_colour(std::string_view address);  // none: not loaded yet
+
+}

@@ -1,0 +1,27 @@
+#include "media/media_addresses.h"
+
+#include <doctest/doctest.h>
+
+#include "discord/model/embed.h"
+
+TEST_CASE("pictures are asked for in the size in which they are drawn") {
+  using discord::model::EmbedMedia;
+  const std::string photo = "https://media.discordapp.net/a/b.png";
+  const struct {
+    EmbedMedia picture;
+    toolkit::Vec2 drawn;
+    std::string address;
+  } CASES[] = {
+      {{.url = photo, .width = 4000, .height = 3000}, {400, 300}, photo + "?width=600&height=450"},
+      {{.url = photo + "?x=1"}, {4000, 3000}, photo + "?x=1&width=6000&height=4500"},
+      {{.url = photo, .width = 4000, .height = 3000}, {4000, 3000}, photo},
+      {{.url = "https://media.discordapp.net/a/b.GIF?x=1"}, {40, 30}, "https://media.discordapp.net/a/b.GIF?x=1"},
+      {{.url = "https://example.org/b.png"}, {40, 30}, "https://example.org/b.png"},
+      {{.url = "https://example.org/b.png", .proxy_url = "https://images-ext-1.discordapp.net/x/b.png"},
+       {20, 10},
+       "https://images-ext-1.discordapp.net/x/b.png?width=30&height=15"},
+  };
+  for (const auto& [picture, drawn, address] : CASES)
+    CHECK(media::proxy_image_url(picture, drawn, 1.5f) == address);
+  CHECK(media::spoiler_preview_url("a?b#c") == "a?b&format=webp&width=24&height=24");
+}

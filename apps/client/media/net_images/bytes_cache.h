@@ -1,0 +1,47 @@
+#pragma once
+
+#include <chrono>
+#include <cstddef>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <variant>
+
+#include "toolkit/images.h"
+
+namespace net_images {
+
+// Downloaded files, until a texture was made of them. Any thread may call.
+class BytesCache {
+ public:
+  using Clock = std::chrono::steady_clock;
+  using Answer = std::variant<toolkit::LoadFailed, toolkit::Bytes>;
+
+  // None: nobody asked yet, or a failure is old enough for another try. It counts as pending from now on.
+  std::optional<toolkit::BytesLoad> ask(const std::string& key, Clock::time_point now = Clock::now());
+
+  // False: it was forgotten in the meantime.
+  bool answer(const std::string& key, Answer, Clock::time_point now = Clock::now());
+
+  void forget(const std::string& key);
+  void forget_ready(const std::string& key);  // but not what is on its way, nor a failure
+  void forget_all();
+  void sweep(Clock::time_point now = Clock::now());  // what nobody used for half a minute
+  size_t byte_size() const;
+
+ private:
+  struct Entry {
+    std::variant<toolkit::Pending, toolkit::LoadFailed, toolkit::Bytes> what;
+    Clock::time_point used;  // or when it failed
+  };
+  size_t ready_bytes() const;
+  void keep_within_budget();
+
+  mutable std::mutex mutex_;
+  std::unordered_map<std::string, Entry> entries_;
+};
+
+}

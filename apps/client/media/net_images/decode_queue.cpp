@@ -1,0 +1,115 @@
+#include "media/net_images/decode_queue.h"
+
+#include <utility>
+
+#include "base/log.h"
+#include "imaging/decode.h"
+#include "imaging/dominant_colour.h"
+#include "media/address_forms.h"
+#include "media/avatar_colours.h"
+#include "media/net_images/decoders.h"
+#include "toolkit/context.h"
+
+namespace net_images {
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr auto IDLE = 12s;
+constexpr size_t DECODED_AT_ONCE = 64 << 10;  // of our own files: a few milliseconds, and there is no empty first frame
+
+bool is_avatar(std::string_view address) {
+  return address.contains("/avatars/");
+}
+
+toolkit::ImageLoad decode(std::string_view address, const toolkit::Bytes& file) {
+  const auto picture = imaging::decode(*file.data);
+  if (!picture) {
+    log::info("talverno::net_images", "images: {}: {}", address.substr(0, address.find_first_of("?#")),
+              picture.error().text);
+    return toolkit::LoadFailed{picture.error().text};
+  }
+  if (is_avatar(address))
+    if (const auto colour = imaging::dominant_colour(*picture)) media::remember_avatar_colour(address, *colour);
+  return to_image(*picture);
+}
+
+}
+
+std::optional<toolkit::ImageLoad> DecodedImages::find(std::string_view address, Clock::time_point now) {
+  const std::lock_guard lock(mutex_);
+  const auto found = entries_.find(std::string(address));
+  if (found == entries_.end()) return {};
+  found->second.used = now;
+  return found->second.what;
+}
+
+void DecodedImages::expect(std::string_view address) {
+  const std::lock_guard lock(mutex_);
+  entries_.insert_or_assign(std::string(address), Entry{toolkit::Pending{}, {}});
+}
+
+void DecodedImages::answer(std::string_view address, toolkit::ImageLoad what, Clock::time_point now) {
+  const std::lock_guard lock(mutex_);
+  const auto found = entries_.find(std::string(address));
+  if (found != entries_.end() && std::holds_alternative<toolkit::Pending>(found->second.what))
+    found->second = {std::move(what), now};
+}
+
+void DecodedImages::forget(std::string_view address) {
+  const std::lock_guard lock(mutex_);
+  entries_.erase(std::string(address));
+}
+
+void DecodedImages::forget_all() {
+  const std::lock_guard lock(mutex_);
+  entries_.clear();
+}
+
+void DecodedImages::sweep(Clock::time_point now) {
+  const std::lock_guard lock(mutex_);
+  std::erase_if(entries_, [&](const auto& each) {
+    return std::holds_alternative<Picture>(each.second.what) && now - each.second.used >= IDLE;
+  });
+}
+
+size_t DecodedImages::byte_size() const {
+  const std::lock_guard lock(mutex_);
+  size_t sum = 0;
+  for (const auto& [address, entry] : entries_)
+    if (const auto* picture = std::get_if<Picture>(&entry.what)) sum += (*picture)->pixels.size() * 4;
+  return sum;
+}
+
+FastImages::FastImages(std::shared_ptr<DecodedImages> decoded, std::function<void()> when_idle)
+    : decoded_(std::move(decoded)), workers_("talverno-decode-", 2, std::move(when_idle)) {}
+
+toolkit::ImageLoad FastImages::load(toolkit::Context& ctx, std::string_view address, toolkit::SizeHint) {
+  const bool own = address.starts_with("bytes://");
+  const std::string_view path = address.substr(0, address.find_first_of("?#"));
+  if ((!own && !is_network_address(address)) || path.ends_with(".svg") || video::parse_frame_uri(address))
+    return toolkit::NotSupported{};
+  if (auto known = decoded_->find(address)) return std::move(*known);
+
+  // What follows a '#' says what is wanted of the file.
+  const toolkit::BytesLoad load = ctx.load_bytes(address.substr(0, address.find('#')));
+  if (const auto* pending = std::get_if<toolkit::Pending>(&load)) return *pending;
+  if (const auto* failed = std::get_if<toolkit::LoadFailed>(&load)) return *failed;
+  const auto* file = std::get_if<toolkit::Bytes>(&load);
+  if (!file || file->mime.starts_with("image/svg")) return toolkit::NotSupported{};
+
+  decoded_->expect(address);
+  if (own && file->data->size() <= DECODED_AT_ONCE) {
+    decoded_->answer(address, decode(address, *file));
+    return *decoded_->find(address);
+  }
+  workers_.add(
+      [ctx, address = std::string(address), file = *file, decoded = decoded_] {
+        decoded->answer(address, decode(address, file));
+        ctx.request_redraw();
+      },
+      file->data->size());
+  return toolkit::Pending{};
+}
+
+}

@@ -1,0 +1,58 @@
+#pragma once
+
+#include <chrono>
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <variant>
+
+#include "media/net_images/workers.h"
+#include "toolkit/images.h"
+
+namespace net_images {
+
+// Decoded pictures, for the moment between decoding and the making of a texture. Any thread may call.
+class DecodedImages {
+ public:
+  using Clock = std::chrono::steady_clock;
+  using Picture = std::shared_ptr<const drawcore::RgbaImage>;
+
+  std::optional<toolkit::ImageLoad> find(std::string_view address, Clock::time_point now = Clock::now());
+  void expect(std::string_view address);
+  void answer(std::string_view address, toolkit::ImageLoad, Clock::time_point now = Clock::now());  // if still expected
+  void forget(std::string_view address);
+  void forget_all();
+  void sweep(Clock::time_point now = Clock::now());  // what nobody used for 12 seconds
+  size_t byte_size() const;
+
+ private:
+  struct Entry {
+    toolkit::ImageLoad what;
+    Clock::time_point used;
+  };
+  mutable std::mutex mutex_;
+  std::unordered_map<std::string, Entry> entries_;
+};
+
+// Decodes PNG, JPEG and the like away from the interface thread, small files first.
+class FastImages : public toolkit::ImageLoader {
+ public:
+  FastImages(std::shared_ptr<DecodedImages>, std::function<void()> when_idle);
+
+  toolkit::ImageLoad load(toolkit::Context&, std::string_view address, toolkit::SizeHint) override;
+  std::string_view id() const override { return "talverno::net_images::FastImages"; }
+  void forget(std::string_view address) override { decoded_->forget(address); }
+  void forget_all() override { decoded_->forget_all(); }
+  size_t byte_size() const override { return decoded_->byte_size(); }
+
+  void stop() { workers_.stop(); }
+
+ private:
+  std::shared_ptr<DecodedImages> decoded_;
+  Workers workers_;
+};
+
+}

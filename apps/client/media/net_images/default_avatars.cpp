@@ -1,0 +1,64 @@
+#include "media/net_images/default_avatars.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <mutex>
+
+#include "imaging/encode.h"
+#include "media/address_forms.h"
+
+namespace net_images {
+namespace {
+
+using Rgb = std::array<uint8_t, 3>;
+
+constexpr Rgb BACKGROUNDS[] = {{0xC4, 0x51, 0x1F}, {0x6E, 0x66, 0x5F}, {0x3F, 0x8F, 0x7B},
+                               {0xC7, 0x86, 0x2B}, {0xB8, 0x43, 0x3F}, {0x8A, 0x5A, 0x7A}};
+constexpr Rgb BUBBLE{0xFF, 0xF6, 0xEF};
+constexpr size_t COUNT = std::size(BACKGROUNDS);
+
+// How much of the pixel a speech bubble covers, from its distance to the edge: a rounded box with a corner hanging
+// down.
+float bubble_at(float x, float y) {
+  constexpr float LEFT = 32, TOP = 34, RIGHT = 96, BOTTOM = 81, ROUNDING = 7, TIP = 93;
+  const float beside = std::max({LEFT + ROUNDING - x, x - (RIGHT - ROUNDING), 0.f});
+  const float above = std::max({TOP + ROUNDING - y, y - (BOTTOM - ROUNDING), 0.f});
+  const float from_box = std::hypot(beside, above) - ROUNDING;
+  const float from_corner = std::max({LEFT - x, TOP + ROUNDING - y, (x - LEFT + y - TIP) / std::sqrt(2.f)});
+  return std::clamp(0.5f - std::min(from_box, from_corner), 0.f, 1.f);
+}
+
+std::string draw(const Rgb& background) {
+  constexpr uint32_t SIDE = 128;
+  imaging::Picture picture{SIDE, SIDE};
+  for (uint32_t y = 0; y < SIDE; ++y)
+    for (uint32_t x = 0; x < SIDE; ++x) {
+      const float covered = bubble_at(float(x) + 0.5f, float(y) + 0.5f);
+      uint8_t* pixel = picture.row(y) + size_t(x) * 4;
+      for (size_t i = 0; i < 3; ++i) pixel[i] = uint8_t(std::lerp(float(background[i]), float(BUBBLE[i]), covered));
+      pixel[3] = 255;
+    }
+  return imaging::encode_png(picture).value();
+}
+
+}
+
+std::optional<std::shared_ptr<const std::string>> default_avatar(std::string_view address) {
+  constexpr std::string_view FOLDER = "/embed/avatars/";
+  const size_t at = address.find(FOLDER);
+  if (at == address.npos) return {};
+  address.remove_prefix(at + FOLDER.size());
+  const auto number = video::parse_count(address.substr(0, address.find_first_of(".?/")));
+  if (!number) return {};
+  static struct {
+    std::once_flag once;
+    std::shared_ptr<const std::string> file;
+  } drawn[COUNT];
+  auto& avatar = drawn[*number % COUNT];
+  const Rgb& background = BACKGROUNDS[*number % COUNT];
+  std::call_once(avatar.once, [&] { avatar.file = std::make_shared<const std::string>(draw(background)); });
+  return avatar.file;
+}
+
+}

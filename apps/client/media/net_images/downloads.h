@@ -1,0 +1,32 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <string>
+
+// Files from the network, by one thread of its own.
+namespace net_images {
+
+struct Download {
+  std::string bytes, mime;
+  uint16_t status = 0;  // 0: no answer
+  std::string error;    // empty: all of it is there
+  bool timed_out = false, too_big = false;
+};
+
+class Downloads {
+ public:
+  Downloads();
+  ~Downloads();  // breaks off what runs, without calling anybody
+
+  // Both run on the thread of the downloads.
+  void post(std::function<void()> work);
+  void get(std::string address, std::function<void(Download)> done);  // twelve at once, the others wait their turn
+
+ private:
+  struct State;
+  std::unique_ptr<State> state_;
+};
+
+}

@@ -1,0 +1,73 @@
+#include "media/net_images/fetch.h"
+
+#include <string_view>
+#include <utility>
+
+#include "base/log.h"
+#include "discord/api/reqlog.h"
+#include "discord/api/server.h"
+
+namespace net_images {
+namespace {
+
+using std::chrono::steady_clock;
+
+constexpr size_t LARGE = 4 << 20;
+constexpr std::string_view TARGET = "talverno::net_images";
+
+std::string_view shortened(std::string_view address) {
+  return address.substr(0, address.find_first_of("?#"));
+}
+
+void record(std::string_view address, steady_clock::time_point started, const Download& download) {
+  std::optional<std::string> error;
+  if (download.too_big)
+    error = "too big; not loaded";
+  else if (download.timed_out)
+    error = "timed out";
+  else if (!download.error.empty() && download.status < 400)
+    error = "couldn't connect";
+  const auto status = download.status ? std::optional(download.status) : std::nullopt;
+  const auto size = download.error.empty() ? std::optional(uint64_t(download.bytes.size())) : std::nullopt;
+  discord::reqlog::record_request("GET", address, started, status, size, std::move(error));
+}
+
+}
+
+Fetcher::Fetcher(std::shared_ptr<BytesCache> cache, const std::filesystem::path& caches)
+    : cache_(std::move(cache)), disk_(caches) {
+  downloads_.post([this] { disk_.prune(); });
+}
+
+void Fetcher::fetch(std::string address, std::function<void()> redraw) {
+  downloads_.post([this, address = std::move(address), redraw = std::move(redraw)] {
+    if (auto bytes = disk_.read(address)) {
+      cache_->answer(address, toolkit::Bytes{std::make_shared<const std::string>(std::move(*bytes)), ""});
+      return redraw();
+    }
+    const std::string from = discord::server::media_url(address);
+    downloads_.get(from, [this, address, redraw, started = steady_clock::now()](Download download) {
+      take(address, started, std::move(download));
+      redraw();
+    });
+  });
+}
+
+void Fetcher::take(const std::string& address, steady_clock::time_point started, Download download) {
+  record(address, started, download);
+  if (download.too_big) {
+    log::info(TARGET, "images: over {} MB, not loaded ({})", 64, shortened(address));
+    cache_->answer(address, toolkit::LoadFailed{"the file is too big to show"});
+  } else if (!download.error.empty()) {
+    log::debug(TARGET, "image failed: {}: {}", shortened(address), download.error);
+    cache_->answer(address, toolkit::LoadFailed{download.error});
+  } else {
+    if (download.bytes.size() >= LARGE)
+      log::info(TARGET, "images: a {:.1f} MB file ({})", double(download.bytes.size()) / (1 << 20), shortened(address));
+    disk_.write(address, download.bytes);
+    const auto bytes = std::make_shared<const std::string>(std::move(download.bytes));
+    cache_->answer(address, toolkit::Bytes{bytes, std::move(download.mime)});
+  }
+}
+
+}

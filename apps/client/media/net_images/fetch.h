@@ -1,0 +1,29 @@
+#pragma once
+
+#include <filesystem>
+#include <functional>
+#include <memory>
+#include <string>
+
+#include "media/net_images/bytes_cache.h"
+#include "media/net_images/disk_cache.h"
+#include "media/net_images/downloads.h"
+
+namespace net_images {
+
+// Brings a file from the disk or the network into the cache in memory.
+class Fetcher {
+ public:
+  Fetcher(std::shared_ptr<BytesCache>, const std::filesystem::path& caches);
+
+  void fetch(std::string address, std::function<void()> redraw);  // called once there is an answer
+
+ private:
+  void take(const std::string& address, std::chrono::steady_clock::time_point started, Download);
+
+  std::shared_ptr<BytesCache> cache_;
+  DiskCache disk_;
+  Downloads downloads_;  // last: its thread uses the others
+};
+
+}

@@ -1,0 +1,171 @@
+#include <atomic>
+#include <chrono>
+#include <cstdlib>
+#include <filesystem>
+#include <thread>
+
+#include <arpa/inet.h>
+#include <doctest/doctest.h>
+#include <fmt/format.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include "discord/api/server.h"
+#include "imaging/encode.h"
+#include "media/net_images/bytes_cache.h"
+#include "media/net_images/disk_cache.h"
+#include "media/net_images/install.h"
+#include "media/net_images/net_images.h"
+#include "toolkit/testing.h"
+
+using namespace net_images;
+using namespace std::chrono_literals;
+
+namespace {
+
+// Answers every GET with the same picture, but "/missing" with 404 and "/huge" with an announced gigabyte.
+class PictureServer {
+ public:
+  PictureServer() : socket_(socket(AF_INET, SOCK_STREAM, 0)) {
+    sockaddr_in address{.sin_family = AF_INET, .sin_addr = {htonl(INADDR_LOOPBACK)}};
+    socklen_t size = sizeof address;
+    bind(socket_, reinterpret_cast<sockaddr*>(&address), size);
+    getsockname(socket_, reinterpret_cast<sockaddr*>(&address), &size);
+    listen(socket_, 16);
+    discord::server::set_base_url(fmt::format("http://127.0.0.1:{}", ntohs(address.sin_port)));
+    thread_ = std::thread([this] { serve(); });
+  }
+  ~PictureServer() {
+    shutdown(socket_, SHUT_RDWR);
+    thread_.join();
+    close(socket_);
+    discord::server::set_base_url(discord::server::DEFAULT_ADDRESS);
+  }
+
+  std::atomic<int> requests = 0;
+
+ private:
+  void serve() {
+    const std::string picture = imaging::encode_png(imaging::Picture{6, 4}).value();
+    for (int client; (client = accept(socket_, nullptr, nullptr)) >= 0; close(client)) {
+      char request[2000];
+      const std::string_view asked(request, size_t(std::max<ssize_t>(0, recv(client, request, sizeof request, 0))));
+      ++requests;
+      const std::string answer =
+          asked.contains("/missing") ? "HTTP/1.1 404 Not Found\r\nContent-Length: 0\r\n\r\n"
+          : asked.contains("/huge")
+              ? "HTTP/1.1 200 OK\r\nContent-Length: 1000000000\r\n\r\n"
+              : fmt::format("HTTP/1.1 200 OK\r\nContent-Length: {}\r\nConnection: close\r\n\r\n{}", picture.size(),
+                            picture);
+      send(client, answer.data(), answer.size(), MSG_NOSIGNAL);
+    }
+  }
+
+  int socket_;
+  std::thread thread_;
+};
+
+struct Folder {
+  std::filesystem::path path;
+  Folder() {
+    char name[] = "/tmp/pictures-XXXXXX";
+    path = mkdtemp(name);
+  }
+  ~Folder() { std::filesystem::remove_all(path); }
+};
+
+// What stands there once the loaders are done.
+toolkit::TextureLoad shown(toolkit::testing::Harness& harness, const std::string& address) {
+  toolkit::TextureLoad load;
+  const auto end = std::chrono::steady_clock::now() + 10s;
+  do {
+    harness.frame([&](toolkit::Context& ctx) { load = ctx.load_texture(address); });
+    std::this_thread::sleep_for(1ms);
+  } while (std::holds_alternative<toolkit::Pending>(load) && std::chrono::steady_clock::now() < end);
+  return load;
+}
+
+std::string failure(const toolkit::TextureLoad& load) {
+  const auto* failed = std::get_if<toolkit::LoadFailed>(&load);
+  return failed ? failed->text : "";
+}
+
+}
+
+TEST_CASE("a picture comes from the network once, then from the disk") {
+  PictureServer server;
+  const Folder folder;
+  const std::string address = discord::server::base_url() + "/icons/1.png";
+  for (int start = 0; start < 2; ++start) {
+    toolkit::testing::Harness harness;
+    const Loaders loaders(harness.ctx(), {.caches = folder.path});
+    const auto load = shown(harness, address);
+    REQUIRE(std::holds_alternative<toolkit::Texture>(load));
+    CHECK(std::get<toolkit::Texture>(load).size == toolkit::Vec2{6, 4});
+    CHECK(server.requests == 1);
+  }
+}
+
+TEST_CASE("what can't be had is told, and offline nothing is asked") {
+  PictureServer server;
+  const std::string base = discord::server::base_url();
+  {
+    toolkit::testing::Harness harness;
+    const Loaders loaders(harness.ctx(), {});
+    CHECK(failure(shown(harness, base + "/missing.png")) == "the server answered 404");
+    CHECK(failure(shown(harness, base + "/huge.png")) == "the file is too big to show");
+  }
+  const int before = server.requests;
+  toolkit::testing::Harness harness;
+  const Loaders loaders(harness.ctx(), {.offline = true});
+  CHECK_FALSE(failure(shown(harness, base + "/icons/1.png")).empty());
+  CHECK(std::holds_alternative<toolkit::Texture>(shown(harness, "https://cdn.discordapp.com/embed/avatars/3.png")));
+  CHECK(server.requests == before);
+}
+
+TEST_CASE("a picture that nobody looks at goes, one on the screen stays") {
+  toolkit::testing::Harness harness;
+  const Loaders loaders(harness.ctx(), {.offline = true});
+  const std::string png = imaging::encode_png(imaging::Picture{6, 4}).value();
+  for (const auto* address : {"bytes://seen.png", "bytes://once.png"}) harness.ctx().put_bytes(address, png);
+  const auto texture = [&](std::string address) { return std::get<toolkit::Texture>(shown(harness, address)).key; };
+  const auto seen = texture("bytes://seen.png"), once = texture("bytes://once.png");
+  for (int i = 0; i < 10; ++i) {
+    harness.advance(6);
+    CHECK(texture("bytes://seen.png") == seen);
+  }
+  CHECK(texture("bytes://once.png") != once);
+}
+
+TEST_CASE("the cache of files keeps what was used last, within its budget") {
+  BytesCache cache;
+  const auto now = BytesCache::Clock::now();
+  const auto put = [&](const std::string& key, size_t megabytes, std::chrono::seconds when) {
+    CHECK_FALSE(cache.ask(key, now + when));
+    CHECK(cache.answer(key, toolkit::Bytes{std::make_shared<const std::string>(megabytes << 20, 'x'), ""}, now + when));
+  };
+  put("a", 30, 0s);
+  put("b", 20, 1s);  // together more than 48
+  CHECK(cache.byte_size() == 20 << 20);
+  cache.sweep(now + 31s);
+  CHECK(cache.byte_size() == 0);
+
+  CHECK_FALSE(cache.ask("c", now));
+  CHECK(cache.answer("c", toolkit::LoadFailed{"no"}, now));
+  CHECK(std::holds_alternative<toolkit::LoadFailed>(*cache.ask("c", now + 29s)));
+  CHECK_FALSE(cache.ask("c", now + 30s));
+  cache.forget("c");
+  CHECK_FALSE(cache.answer("c", toolkit::LoadFailed{"late"}));
+}
+
+TEST_CASE("files of conversations stay off the disk") {
+  CHECK(cache_file_name("abc") == "e71fa2190541574b0003");
+  const Folder folder;
+  const DiskCache cache(folder.path);
+  cache.write("https://x.org/icons/a.png", "picture");
+  cache.write("https://x.org/attachments/a.png", "picture");
+  CHECK(cache.read("https://x.org/icons/a.png") == "picture");
+  CHECK_FALSE(cache.read("https://x.org/attachments/a.png"));
+  cache.clear();
+  CHECK_FALSE(cache.read("https://x.org/icons/a.png"));
+}

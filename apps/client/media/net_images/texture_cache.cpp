@@ -1,0 +1,145 @@
+#include "media/net_images/texture_cache.h"
+
+#include <algorithm>
+#include <mutex>
+#include <set>
+#include <utility>
+
+#include "media/address_forms.h"
+#include "toolkit/context.h"
+
+namespace net_images {
+namespace {
+
+using drawcore::Filter;
+using Picture = std::shared_ptr<const drawcore::RgbaImage>;
+
+constexpr double SWEEP_EVERY = 5, PAUSE_COUNTS_AS = 10;
+
+double idle_limit(std::string_view key) {
+  return key.contains("/emojis/") ? 600 : 45;
+}
+
+toolkit::Texture answer(const drawcore::OwnedTexture& texture) {
+  const auto [width, height] = texture.size();
+  return {texture.key(), {float(width), float(height)}};
+}
+
+// The way to what the texture loader can pass on unchanged.
+toolkit::TextureLoad without_picture(const toolkit::ImageLoad& load) {
+  if (const auto* pending = std::get_if<toolkit::Pending>(&load)) return *pending;
+  if (const auto* failed = std::get_if<toolkit::LoadFailed>(&load)) return *failed;
+  return toolkit::NotSupported{};
+}
+
+std::optional<std::string> source_of(std::string_view key, bool animated) {
+  if (animated) return std::string(video::bytes_uri(key));
+  const auto source = frame_source_uri(key);
+  return source ? std::optional(std::string(*source)) : std::nullopt;
+}
+
+}
+
+LruTextures::LruTextures(Hooks hooks) : hooks_(std::move(hooks)) {}
+
+toolkit::TextureLoad LruTextures::load(toolkit::Context& ctx, std::string_view address,
+                                       drawcore::SamplerOptions options, toolkit::SizeHint hint) {
+  // A drawing is made anew for each size; the toolkit's own loader keeps them apart.
+  if (address.substr(0, address.find_first_of("?#")).ends_with(".svg")) return toolkit::NotSupported{};
+  const double now = ctx.input().time;
+  if (now - swept_ >= SWEEP_EVERY) sweep(now);
+
+  Asked asked{.address = address, .key = address, .options = options, .hint = hint};
+  if (const auto frame = video::parse_frame_uri(address)) {
+    asked.key = frame->key;
+    asked.frame = frame->frame;
+  } else if (options.minify == Filter::Linear && options.mipmap == Filter::None) {
+    asked.options.mipmap = Filter::Linear;  // a big photograph in a small place would flicker
+  }
+
+  Entry* entry = find(asked);
+  if (!entry) return make(ctx, asked);
+  entry->used = now;
+  if (!asked.frame || entry->frame == asked.frame) return answer(entry->texture);
+  return show_frame(ctx, asked, *entry);
+}
+
+LruTextures::Entry* LruTextures::find(const Asked& asked) {
+  const auto found = entries_.find(asked.key);
+  if (found == entries_.end()) return nullptr;
+  const auto entry = std::ranges::find(found->second, asked.options, &Entry::options);
+  return entry == found->second.end() ? nullptr : &*entry;
+}
+
+// Until the new frame is there, the one before stays.
+toolkit::TextureLoad LruTextures::show_frame(toolkit::Context& ctx, const Asked& asked, Entry& entry) {
+  const toolkit::ImageLoad load = ctx.load_image(asked.address, asked.hint);
+  if (std::holds_alternative<toolkit::Pending>(load)) return answer(entry.texture);
+  const auto* picture = std::get_if<Picture>(&load);
+  if (!picture) return without_picture(load);
+
+  const bool same_size = entry.texture.size() == drawcore::PixelSize{(*picture)->width, (*picture)->height};
+  const auto textures = ctx.textures();
+  {
+    const std::lock_guard lock(textures->mutex);
+    textures->registry.upload(entry.texture.key(),
+                              {.image = *picture,
+                               .options = entry.options,
+                               .at = same_size ? std::optional(drawcore::PixelSize{0, 0}) : std::nullopt});
+  }
+  entry.frame = asked.frame;
+  return answer(entry.texture);
+}
+
+toolkit::TextureLoad LruTextures::make(toolkit::Context& ctx, const Asked& asked) {
+  const toolkit::ImageLoad load = ctx.load_image(asked.address, asked.hint);
+  const auto* picture = std::get_if<Picture>(&load);
+  if (!picture) return without_picture(load);
+
+  const auto textures = ctx.textures();
+  drawcore::OwnedTexture texture = [&] {
+    const std::lock_guard lock(textures->mutex);
+    return drawcore::OwnedTexture(textures->registry.allocate(std::string(asked.key), *picture, asked.options),
+                                  textures);
+  }();
+  const toolkit::Texture ready = answer(texture);
+  entries_[std::string(asked.key)].push_back({asked.options, std::move(texture), ctx.input().time, asked.frame});
+  if (!asked.frame && !frame_source_uri(asked.address)) hooks_.drop_bytes(asked.address);
+  return ready;
+}
+
+void LruTextures::sweep(double now) {
+  // A hidden window draws nothing; what it showed last is wanted again when it comes back.
+  const double pause = now - std::exchange(swept_, now);
+  if (pause >= PAUSE_COUNTS_AS)
+    for (auto& [key, entries] : entries_)
+      for (Entry& entry : entries) entry.used += pause - PAUSE_COUNTS_AS;
+  hooks_.sweep();
+
+  std::set<std::string> unused, used;
+  for (auto& [key, entries] : entries_)
+    std::erase_if(entries, [&](const Entry& entry) {
+      const bool idle = now - entry.used >= idle_limit(key);
+      if (auto source = source_of(key, entry.frame.has_value())) (idle ? unused : used).insert(std::move(*source));
+      return idle;
+    });
+  std::erase_if(entries_, [](const auto& each) { return each.second.empty(); });
+  for (const std::string& source : unused)
+    if (!used.contains(source)) hooks_.drop_bytes(source);
+}
+
+void LruTextures::forget(std::string_view address) {
+  const auto frame = video::parse_frame_uri(address);
+  const std::string key(frame ? frame->key : address);
+  entries_.erase(key);
+  entries_.erase(video::loader_key(key));
+}
+
+size_t LruTextures::byte_size() const {
+  size_t sum = 0;
+  for (const auto& [key, entries] : entries_)
+    for (const Entry& entry : entries) sum += size_t(entry.texture.size()[0]) * entry.texture.size()[1] * 4;
+  return sum;
+}
+
+}

@@ -1,0 +1,57 @@
+#pragma once
+
+#include <functional>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "toolkit/images.h"
+
+namespace net_images {
+
+// One texture for each address, while it is drawn. The frames of an animation follow each other in the same texture.
+// For the interface thread.
+class LruTextures : public toolkit::TextureLoader {
+ public:
+  struct Hooks {
+    std::function<void()> sweep;                              // every few seconds, while pictures are drawn
+    std::function<void(std::string_view source)> drop_bytes;  // the textures made of it suffice
+  };
+  explicit LruTextures(Hooks);
+
+  toolkit::TextureLoad load(toolkit::Context&, std::string_view address, drawcore::SamplerOptions,
+                            toolkit::SizeHint) override;
+  std::string_view id() const override { return "talverno::net_images::LruTextures"; }
+  void forget(std::string_view address) override;
+  void forget_all() override { entries_.clear(); }
+  size_t byte_size() const override;
+
+ private:
+  struct Entry {
+    drawcore::SamplerOptions options;
+    drawcore::OwnedTexture texture;
+    double used = 0;                // interface time
+    std::optional<uint64_t> frame;  // of an animation
+  };
+  struct Hash : std::hash<std::string_view> {
+    using is_transparent = void;
+  };
+  struct Asked {
+    std::string_view address, key;
+    std::optional<uint64_t> frame;
+    drawcore::SamplerOptions options;
+    toolkit::SizeHint hint;
+  };
+
+  Entry* find(const Asked&);
+  toolkit::TextureLoad show_frame(toolkit::Context&, const Asked&, Entry&);
+  toolkit::TextureLoad make(toolkit::Context&, const Asked&);
+  void sweep(double now);
+
+  Hooks hooks_;
+  std::unordered_map<std::string, std::vector<Entry>, Hash, std::equal_to<>> entries_;
+  double swept_ = 0;
+};
+
+}

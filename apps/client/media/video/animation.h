@@ -1,0 +1,24 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+#include "media/video/frame_store.h"
+
+namespace video {
+
+// Small frames stay as they are, large ones are packed.
+struct Animation {
+  std::vector<std::shared_ptr<const drawcore::RgbaImage>> images;
+  std::unique_ptr<FrameStore> store;
+  std::vector<uint64_t> ends;  // of each frame, in ms since the begin
+
+  size_t frame_count() const;
+  size_t byte_size() const;
+  std::shared_ptr<const drawcore::RgbaImage> frame(size_t number) const;  // past the end: the last
+  std::shared_ptr<Animation> first_frame_only() const;
+};
+
+}

@@ -1,0 +1,307 @@
+#include "media/video/animation_loader.h"
+
+#include <algorithm>
+#include <chrono>
+#include <cmath>
+#include <mutex>
+#include <unordered_map>
+#include <utility>
+#include <vector>
+
+#include "base/log.h"
+#include "media/address_forms.h"
+#include "media/video/animation.h"
+#include "media/video/animation_decode.h"
+#include "toolkit/context.h"
+
+namespace video {
+namespace {
+
+using namespace std::chrono_literals;
+using Clock = std::chrono::steady_clock;
+
+constexpr std::string_view TARGET = "talverno::video";
+
+constexpr auto SEEN_BEFORE_LOADING = 100ms;  // what is scrolled past costs nothing
+constexpr std::chrono::milliseconds IDLE = 10s, ON_SCREEN = 250ms;
+constexpr uint64_t MOST_BYTES = 12 << 20;
+
+struct Entry {
+  enum { Registered, Loading, Ready, Demoted, Failed } state = Registered;
+  uint64_t asked_in = 0;    // Registered: the last frame in which it was asked for
+  Clock::time_point since;  // Registered: in every frame since then; Ready: last shown
+  std::shared_ptr<const Animation> animation;
+  bool reloading = false;  // Demoted
+  std::string failure;
+
+  bool moves() const { return state == Ready && animation->frame_count() > 1; }
+  void demote() {
+    animation = animation->first_frame_only();
+    state = Demoted;
+    reloading = false;
+  }
+};
+
+std::string_view shortened(std::string_view address) {
+  return address.substr(0, address.find_first_of("?#"));
+}
+
+// Which frame stands at this moment, and how many ms it stays.
+struct Moment {
+  size_t frame = 0;
+  std::optional<uint64_t> left;
+};
+
+Moment moment_of(const Animation& animation, uint64_t now, uint64_t milliseconds, TimeMode mode) {
+  const auto& ends = animation.ends;
+  const uint64_t length = ends.back();
+  if (length == 0 || ends.size() < 2) return {};
+  if (mode == TimeMode::Once && milliseconds >= length) return {ends.size() - 1, {}};
+  const uint64_t at = (mode == TimeMode::Clock ? now : milliseconds) % length;
+  const auto end = std::ranges::upper_bound(ends, at);
+  return {size_t(end - ends.begin()), *end - at};
+}
+
+// On a grid, so that many animations share their frames.
+double redraw_delay(uint64_t now, uint64_t left) {
+  constexpr uint64_t STEP = 33, TOO_SOON = 11;
+  uint64_t moment = (now + left + STEP - 1) / STEP * STEP;
+  if (moment < now + TOO_SOON) moment += STEP;
+  return double(moment - now) / 1000;
+}
+
+}
+
+struct VideoLoader::State {
+  mutable std::mutex mutex;
+  std::unordered_map<std::string, Entry> entries;
+  std::function<void(std::string_view)> drop_bytes;
+  Memory memory;
+
+  void sweep() {
+    const std::lock_guard lock(mutex);
+    const auto now = Clock::now();
+    std::erase_if(entries, [&](const auto& each) {
+      return each.second.state == Entry::Registered && now - each.second.since >= IDLE;
+    });
+    std::vector<Entry*> moving;
+    for (auto& [key, entry] : entries) {
+      if (entry.moves() && now - entry.since >= IDLE) entry.demote();
+      if (entry.moves()) moving.push_back(&entry);
+    }
+    keep_within_budget(std::move(moving));
+  }
+
+  void keep_within_budget(std::vector<Entry*> moving) const {
+    if (moving.empty()) return;
+    uint64_t total = memory.in_flight;
+    for (const Entry* entry : moving) total += entry->animation->byte_size();
+    std::ranges::sort(moving, {}, &Entry::since);
+    const auto latest = moving.back()->since;
+    for (Entry* entry : moving) {
+      if (total <= MOST_BYTES || latest - entry->since < ON_SCREEN) return;
+      total -= entry->animation->byte_size();
+      entry->demote();
+    }
+  }
+
+  void finish(const std::string& key, Result<std::shared_ptr<Animation>> animation) {
+    Entry result{.since = Clock::now()};
+    if (animation) {
+      log::debug(TARGET, "anim: {} decoded, {} frames, {} KB", shortened(key), (*animation)->frame_count(),
+                 (*animation)->byte_size() / 1024);
+      result.state = Entry::Ready;
+      result.animation = std::move(*animation);
+    } else {
+      log::info(TARGET, "animation decode failed for {}: {}", shortened(key), animation.error().text);
+      result.state = Entry::Failed;
+      result.failure = animation.error().text;
+    }
+    const std::lock_guard lock(mutex);
+    const auto found = entries.find(key);
+    if (found == entries.end()) return;
+    Entry& entry = found->second;
+    if (entry.state == Entry::Loading || (entry.state == Entry::Demoted && entry.reloading)) entry = std::move(result);
+  }
+
+  enum Action { Wait, Start, Show, Reload };
+
+  // What to do about an animation that is asked for. Reload: show its first frame meanwhile.
+  Action ask(toolkit::Context& ctx, const std::string& key, bool animate, TimeMode mode,
+             std::shared_ptr<const Animation>& animation) {
+    const std::lock_guard lock(mutex);
+    const auto now = Clock::now();
+    const auto found = entries.find(key);
+    if (found == entries.end()) {
+      if (!animate) return Wait;
+      if (mode != TimeMode::Clock) return Start;
+      entries[key] = {.asked_in = ctx.frame_nr(), .since = now};
+      ctx.request_redraw_after(std::chrono::duration<double>(SEEN_BEFORE_LOADING).count());
+      return Wait;
+    }
+    Entry& entry = found->second;
+    animation = entry.animation;
+    switch (entry.state) {
+    case Entry::Registered: {
+      if (!animate) return Wait;
+      if (ctx.frame_nr() > entry.asked_in + 1) entry.since = now;
+      entry.asked_in = ctx.frame_nr();
+      const auto left = SEEN_BEFORE_LOADING - (now - entry.since);
+      if (left <= 0ms) return Start;
+      ctx.request_redraw_after(std::chrono::duration<double>(left).count());
+      return Wait;
+    }
+    case Entry::Ready:
+      if (animate) entry.since = now;
+      return Show;
+    case Entry::Demoted:
+      return animate && !entry.reloading ? Reload : Show;
+    default:
+      return Wait;
+    }
+  }
+};
+
+VideoLoader::VideoLoader(std::function<void(std::string_view source)> drop_bytes)
+    : state_(std::make_shared<State>()), workers_("talverno-anim-", 2, [state = state_] { state->sweep(); }) {
+  state_->drop_bytes = std::move(drop_bytes);
+  state_->memory.sweep = [state = state_.get()] { state->sweep(); };
+}
+
+VideoLoader::~VideoLoader() = default;
+
+std::optional<std::string> VideoLoader::current_frame(toolkit::Context& ctx, std::string_view address, bool animate,
+                                                      uint64_t milliseconds, TimeMode mode) {
+  const std::string key = loader_key(address);
+  std::shared_ptr<const Animation> animation;
+  switch (state_->ask(ctx, key, animate, mode, animation)) {
+  case State::Wait:
+    return {};
+  case State::Start:
+    load(ctx, frame_uri(key, 0), {});
+    return {};
+  case State::Reload:
+    reload(ctx, key);
+    break;
+  case State::Show:
+    break;
+  }
+  if (!animate) return frame_uri(key, 0);
+  const auto now = uint64_t(std::max(ctx.input().time * 1000, 0.));
+  const Moment moment = moment_of(*animation, now, milliseconds, mode);
+  if (moment.left) ctx.request_redraw_after(redraw_delay(now, *moment.left));
+  return frame_uri(key, moment.frame);
+}
+
+toolkit::ImageLoad VideoLoader::load(toolkit::Context& ctx, std::string_view address, toolkit::SizeHint) {
+  const auto asked = parse_frame_uri(address);
+  if (!asked) return toolkit::NotSupported{};
+  const std::string key(asked->key);
+  std::shared_ptr<const Animation> animation;
+  {
+    const std::lock_guard lock(state_->mutex);
+    if (const auto found = state_->entries.find(key); found != state_->entries.end()) {
+      if (found->second.state == Entry::Loading) return toolkit::Pending{};
+      if (found->second.state == Entry::Failed) return toolkit::LoadFailed{found->second.failure};
+      animation = found->second.animation;
+    }
+  }
+  if (animation) return animation->frame(size_t(asked->frame));
+
+  const toolkit::BytesLoad load = ctx.load_bytes(bytes_uri(key));
+  if (const auto* failed = std::get_if<toolkit::LoadFailed>(&load)) return *failed;
+  if (const auto* file = std::get_if<toolkit::Bytes>(&load)) {
+    {
+      const std::lock_guard lock(state_->mutex);
+      state_->entries[key] = {.state = Entry::Loading};
+    }
+    decode(ctx, key, *file);
+  }
+  return toolkit::Pending{};
+}
+
+void VideoLoader::reload(toolkit::Context& ctx, const std::string& key) {
+  const toolkit::BytesLoad load = ctx.load_bytes(bytes_uri(key));
+  const auto* file = std::get_if<toolkit::Bytes>(&load);
+  if (!file) return;
+  {
+    const std::lock_guard lock(state_->mutex);
+    const auto found = state_->entries.find(key);
+    if (found == state_->entries.end() || found->second.state != Entry::Demoted) return;
+    found->second.reloading = true;
+  }
+  decode(ctx, key, *file);
+}
+
+void VideoLoader::decode(toolkit::Context& ctx, const std::string& key, toolkit::Bytes file) {
+  workers_.add([ctx, key, file = std::move(file), state = state_] {
+    state->finish(key, decode_animation(key, *file.data, state->memory));
+    state->sweep();
+    state->drop_bytes(bytes_uri(key));
+    ctx.request_redraw();
+  });
+}
+
+bool VideoLoader::is_started(std::string_view address) const {
+  const std::lock_guard lock(state_->mutex);
+  const auto found = state_->entries.find(loader_key(address));
+  return found != state_->entries.end() && found->second.state != Entry::Registered;
+}
+
+bool VideoLoader::has_failed(std::string_view address) const {
+  const std::lock_guard lock(state_->mutex);
+  const auto found = state_->entries.find(loader_key(address));
+  return found != state_->entries.end() && found->second.state == Entry::Failed;
+}
+
+void VideoLoader::forget(std::string_view address) {
+  const auto frame = parse_frame_uri(address);
+  const std::lock_guard lock(state_->mutex);
+  state_->entries.erase(loader_key(frame ? frame->key : address));
+}
+
+void VideoLoader::forget_all() {
+  const std::lock_guard lock(state_->mutex);
+  state_->entries.clear();
+}
+
+size_t VideoLoader::byte_size() const {
+  const std::lock_guard lock(state_->mutex);
+  size_t sum = 0;
+  for (const auto& [key, entry] : state_->entries)
+    if (entry.animation) sum += entry.animation->byte_size();
+  return sum;
+}
+
+void VideoLoader::sweep() {
+  state_->sweep();
+}
+
+void VideoLoader::stop() {
+  workers_.stop();
+}
+
+namespace {
+
+std::shared_ptr<VideoLoader> answering;
+
+}
+
+void answer_with(std::shared_ptr<VideoLoader> loader) {
+  answering = std::move(loader);
+}
+
+std::optional<std::string> current_frame(toolkit::Context& ctx, std::string_view address, bool animate,
+                                         uint64_t milliseconds, TimeMode mode) {
+  return answering ? answering->current_frame(ctx, address, animate, milliseconds, mode) : std::nullopt;
+}
+
+bool is_started(std::string_view address) {
+  return answering && answering->is_started(address);
+}
+
+bool has_failed(std::string_view address) {
+  return answering && answering->has_failed(address);
+}
+
+}

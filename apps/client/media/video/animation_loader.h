@@ -1,0 +1,60 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "media/net_images/workers.h"
+#include "toolkit/images.h"
+
+// Moving pictures: GIF, APNG, WebP. A screen asks which frame to show now and hands that address to a picture widget.
+namespace video {
+
+enum class TimeMode : uint8_t {
+  Once,   // the last frame stays
+  Loop,   // at the caller's own time
+  Clock,  // at the interface's, as everything of its kind
+};
+
+// Nothing yet, or `animate` is false and it never moved: show a still picture. Asks for the next frame itself.
+std::optional<std::string> current_frame(toolkit::Context&, std::string_view address, bool animate,
+                                         uint64_t milliseconds = 0, TimeMode = TimeMode::Clock);
+
+bool is_started(std::string_view address);  // something was asked for, at least
+bool has_failed(std::string_view address);
+
+class VideoLoader : public toolkit::ImageLoader {
+ public:
+  // drop_bytes: the frames suffice
+  explicit VideoLoader(std::function<void(std::string_view source)> drop_bytes);
+  ~VideoLoader() override;
+
+  std::optional<std::string> current_frame(toolkit::Context&, std::string_view address, bool animate,
+                                           uint64_t milliseconds, TimeMode);
+  bool is_started(std::string_view address) const;
+  bool has_failed(std::string_view address) const;
+
+  toolkit::ImageLoad load(toolkit::Context&, std::string_view address, toolkit::SizeHint) override;
+  std::string_view id() const override { return "talverno::video::VideoLoader"; }
+  void forget(std::string_view address) override;
+  void forget_all() override;
+  size_t byte_size() const override;
+
+  void sweep();  // cuts animations that nobody watches down to their first frame
+  void stop();
+
+ private:
+  struct State;
+  void decode(toolkit::Context&, const std::string& key, toolkit::Bytes);
+  void reload(toolkit::Context&, const std::string& key);
+
+  std::shared_ptr<State> state_;
+  net_images::Workers workers_;
+};
+
+void answer_with(std::shared_ptr<VideoLoader>);  // the questions at the top; null: nobody answers any more
+
+}

@@ -1,0 +1,138 @@
+#include <chrono>
+#include <thread>
+
+#include <doctest/doctest.h>
+
+#include "base/carried.h"
+#include "imaging/encode.h"
+#include "imaging/small_files.h"
+#include "media/image_addresses.h"
+#include "media/net_images/install.h"
+#include "media/video/animation_decode.h"
+#include "media/video/animation_loader.h"
+#include "toolkit/testing.h"
+
+extern "C" const base::CarriedFile carried_demo_animation_0_mp4, carried_demo_animation_0_gif;
+
+using namespace video;
+using drawcore::Colour, drawcore::RgbaImage;
+
+namespace {
+
+// A square that wanders over grey, on even places: colours are kept at half the size. One pixel may be translucent.
+RgbaImage wandering(uint32_t side, uint32_t at, uint8_t alpha = 255) {
+  RgbaImage image{side, side, std::vector<Colour>(side * side, Colour{90, 90, 90, 255})};
+  for (uint32_t y = 0; y < side / 4; ++y)
+    for (uint32_t x = 0; x < side / 4; ++x) image.pixels[(y + at) * side + x + at] = {200, 40, 40, 255};
+  image.pixels.back() = {alpha, alpha, alpha, alpha};
+  return image;
+}
+
+int furthest(const RgbaImage& a, const RgbaImage& b) {
+  int most = 0;
+  for (size_t i = 0; i < a.pixels.size(); ++i)
+    most = std::max({most, std::abs(a.pixels[i].r - b.pixels[i].r), std::abs(a.pixels[i].g - b.pixels[i].g),
+                     std::abs(a.pixels[i].b - b.pixels[i].b), std::abs(a.pixels[i].a - b.pixels[i].a)});
+  return most;
+}
+
+std::string gif(size_t frames, uint8_t hundredths) {
+  std::vector<imaging::testing::GifFrame> all;
+  for (size_t i = 0; i < frames; ++i)
+    all.push_back({.width = 2, .height = 2, .colours = i % 2 ? "rrrr" : "gggg", .hundredths = hundredths});
+  return imaging::testing::gif(2, 2, all);
+}
+
+}
+
+TEST_CASE("a packed animation gives back its frames in any order") {
+  FrameWriter writer;
+  std::vector<RgbaImage> frames;
+  for (uint32_t i = 0; i < 40; ++i) frames.push_back(wandering(128, i * 2, i == 20 ? 128 : 255));
+  for (const RgbaImage& frame : frames) writer.push(encode_yuv_frame(frame));
+  const size_t raw = frames.size() * frames[0].pixels.size() * 4;
+  CHECK(writer.byte_size() * 20 < raw);
+
+  FrameStore store(writer.take());
+  for (const size_t number : {0, 1, 2, 39, 20, 19, 21, 5}) CHECK(furthest(*store.frame(number), frames[number]) < 8);
+  CHECK(store.frame(99)->pixels == store.frame(39)->pixels);
+  FrameStore third(store.every(3));
+  CHECK(third.size() == 14);
+  CHECK(furthest(*third.frame(13), frames[39]) < 8);
+}
+
+TEST_CASE("a long animation keeps its whole length in fewer frames") {
+  Memory memory{.sweep = [] {}};
+  const auto longer = decode_animation("x", gif(300, 2), memory);
+  REQUIRE(longer);
+  CHECK((*longer)->frame_count() == 150);
+  CHECK((*longer)->ends.front() == 40);
+  CHECK((*longer)->ends.back() == 6000);
+  const auto hasty = decode_animation("x", gif(2, 1), memory);  // nobody means a hundredth of a second
+  CHECK((*hasty)->ends == std::vector<uint64_t>{100, 200});
+  CHECK_FALSE(decode_animation("x", "hello", memory));
+  CHECK(memory.in_flight == 0);
+}
+
+TEST_CASE("a video without sound plays like a GIF") {
+  Memory memory{.sweep = [] {}};
+  const auto video = decode_animation("a.mp4", carried_demo_animation_0_mp4.text(), memory);
+  const auto same = decode_animation("a.gif", carried_demo_animation_0_gif.text(), memory);
+  REQUIRE(video);
+  CHECK((*video)->frame_count() == (*same)->frame_count());
+  CHECK(std::abs(int((*video)->ends.back()) - int((*same)->ends.back())) < 100);
+}
+
+TEST_CASE("a drawn sticker moves at most thirty times a second") {
+  constexpr std::string_view FILE = R"( {"fr": 60, "ip": 0, "op": 120, "w": 10, "h": 10, "layers": []})";
+  Memory memory{.sweep = [] {}};
+  const auto moving = decode_animation("a.json#lottie=8", FILE, memory);
+  REQUIRE(moving);
+  CHECK((*moving)->frame_count() == 60);
+  CHECK((*moving)->ends[0] == 33);
+  CHECK((*moving)->ends.back() == 2000);
+  CHECK((*moving)->frame(0)->width == 16);
+  const auto still = decode_animation("a.json#lottie=200,still", FILE, memory);
+  CHECK((*still)->ends == std::vector<uint64_t>{0});
+  CHECK((*still)->frame(0)->width == 200);
+}
+
+TEST_CASE("the address says how large an animation is shown") {
+  const SizeCaps otherwise{400, 300};
+  CHECK(size_caps("a#@effect=0", otherwise) == SizeCaps{1, 1100});
+  CHECK(size_caps("a#@effect=9000", otherwise) == SizeCaps{640, 1100});
+  CHECK(size_caps("a#x@thumb=10000x50~", otherwise) == SizeCaps{400, 50, 75});
+  CHECK(size_caps("a#@thumb=10", otherwise) == otherwise);
+}
+
+TEST_CASE("an animation moves once it has been on the screen for a moment") {
+  toolkit::testing::Harness harness;
+  const net_images::Loaders loaders(harness.ctx(), {.offline = true});
+  const std::string address = "bytes://dance.gif";
+  harness.ctx().put_bytes(address, gif(2, 50));
+
+  std::string shown;
+  const auto look = [&] {
+    harness.frame([&](toolkit::Context& ctx) {
+      shown = media::still_image_url(address);
+      ctx.load_texture(shown);
+    });
+  };
+  look();
+  CHECK(shown == address + "#still");
+  const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(10);
+  while (!shown.contains("#vframe=") && std::chrono::steady_clock::now() < end) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    look();
+  }
+  const std::string first = shown;
+  harness.advance(0.5);
+  look();
+  CHECK(shown.contains("#vframe="));
+  CHECK(shown != first);
+
+  media::set_motion({.images = false});
+  look();
+  CHECK(shown == address + "#still");
+  media::set_motion({});
+}

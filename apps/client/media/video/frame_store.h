@@ -1,0 +1,62 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "drawcore/textures.h"
+
+// The frames of an animation in little memory: brightness in full, colour at half the size, packed as what changed
+// since the frame before.
+namespace video {
+
+struct YuvFrame {
+  uint32_t width = 0, height = 0;
+  std::vector<uint8_t> planes;  // brightness, both colours; alpha, unless all of it is opaque
+};
+YuvFrame encode_yuv_frame(const drawcore::RgbaImage&);
+std::shared_ptr<const drawcore::RgbaImage> decode_yuv_frame(const YuvFrame&);
+
+struct StoredFrame {
+  uint32_t width = 0, height = 0, size = 0;  // size: of the unpacked planes
+  bool delta = false;
+  std::string packed;
+};
+
+class FrameWriter {
+ public:
+  void push(YuvFrame);
+  std::vector<StoredFrame> take();  // and starts anew
+  size_t size() const { return frames_.size(); }
+  size_t byte_size() const { return bytes_; }
+
+ private:
+  std::vector<StoredFrame> frames_;
+  YuvFrame previous_;
+  size_t bytes_ = 0;
+};
+
+// Any thread may call.
+class FrameStore {
+ public:
+  explicit FrameStore(std::vector<StoredFrame> frames) : frames_(std::move(frames)) {}
+
+  size_t size() const { return frames_.size(); }
+  size_t byte_size() const;
+  std::shared_ptr<const drawcore::RgbaImage> frame(size_t number);
+  std::vector<StoredFrame> every(size_t step);  // frames 0, step, 2 · step …
+
+ private:
+  const YuvFrame& unpack(size_t number);
+
+  const std::vector<StoredFrame> frames_;
+  mutable std::mutex mutex_;
+  YuvFrame latest_;  // unpacked last: the next one builds on it
+  std::optional<size_t> latest_number_;
+};
+
+}

@@ -1,0 +1,255 @@
+#include <doctest/doctest.h>
+
+#include "base/json/reader.h"
+#include "store/apply_ready.h"
+#include "store/guild_settings.h"
+#include "store/messages.h"
+#include "store/read_states.h"
+#include "store/users.h"
+
+namespace store {
+namespace {
+
+constexpr Snowflake DM{30}, TALK{20};
+
+Store signed_in() {
+  Store store;
+  json::Reader ready(R"({"user": {"id": "1", "username": "me"},
+    "merged_members": [[{"user_id": "1", "roles": ["11"], "joined_at": "2020-01-01T00:00:00+00:00"}]],
+    "guilds": [{"id": "10", "roles": [{"id": "10", "permissions": "3072"}], "channels": [{"id": "20", "type": 0, "name": "talk"}]}],
+    "private_channels": [{"id": "30", "type": 1, "recipients": [{"id": "2", "username": "ana"}]}]})");
+  apply_ready(store, ready);
+  return store;
+}
+
+Message from(uint64_t author, uint64_t id, Snowflake channel = DM) {
+  return {.id = {id}, .channel_id = channel, .author = {.id = {author}, .username = "someone"}};
+}
+
+std::vector<Message> page(uint64_t newest, size_t count) {
+  std::vector<Message> messages;
+  for (size_t i = 0; i < count; ++i) messages.push_back(from(2, newest - i));
+  return messages;
+}
+
+std::string ids(const Store& store, Snowflake channel = DM) {
+  std::string text;
+  for (const Message& message : history(store, channel)->messages)
+    (text += text.empty() ? "" : " ") += to_string(message.id);
+  return text;
+}
+
+}
+
+TEST_CASE("my message takes the place of its pending copy, however that fared") {
+  Store store = signed_in();
+  apply_message_page(store, DM, {}, page(100, 2));
+  Message copy = from(1, 105);
+  copy.nonce = "77";
+  copy.pending = true;
+  apply_message_create(store, copy);
+  mark_send_failed(store, DM, "77");
+  CHECK(message(store, DM, {105})->failed);
+
+  Message others = from(2, 103);
+  others.nonce = "77";
+  apply_message_create(store, others);
+  CHECK(ids(store) == "99 100 103 105");
+  Message sent = from(1, 104);
+  sent.nonce = "77";
+  apply_message_create(store, sent);
+  CHECK(ids(store) == "99 100 103 104");
+}
+
+TEST_CASE("only loaded lists take messages, each once and in order") {
+  Store store = signed_in();
+  apply_message_create(store, from(2, 5));
+  CHECK_FALSE(history(store, DM));
+  apply_message_page(store, DM, {}, {});
+  for (const uint64_t id : {5, 3, 9, 3}) apply_message_create(store, from(2, id));
+  CHECK(ids(store) == "3 5 9");
+  CHECK(user(store, {2})->username == "ana");
+  remove_message(store, DM, {5});
+  remove_message(store, DM, {5});
+  CHECK(ids(store) == "3 9");
+}
+
+TEST_CASE("pages join the list they belong to") {
+  Store store = signed_in();
+  history_requested(store, DM);
+  CHECK(history(store, DM)->loading);
+  apply_message_page(store, DM, {}, page(200, 50));
+  CHECK(history(store, DM)->has_more);
+  CHECK_FALSE(history(store, DM)->loading);
+  apply_message_page(store, DM, Snowflake{151}, page(150, 49));
+  CHECK_FALSE(history(store, DM)->has_more);
+  CHECK(history(store, DM)->messages.size() == 99);
+
+  SUBCASE("the newest page again: what it doesn't name has been deleted") {
+    auto again = page(205, 50);
+    std::erase_if(again, [](const Message& message) { return message.id == Snowflake{180}; });
+    again.push_back(from(2, 155));
+    apply_message_page(store, DM, {}, again);
+    CHECK_FALSE(message(store, DM, {180}));
+    CHECK(message(store, DM, {102}));
+    CHECK(history(store, DM)->messages.size() == 103);
+  }
+  SUBCASE("a page with a gap before it starts the list anew, but for what is being sent or came meanwhile") {
+    Message copy = from(1, 210);
+    copy.pending = true;
+    copy.nonce = "5";
+    apply_message_create(store, copy);
+    history_requested(store, DM);
+    apply_message_create(store, from(2, 901));
+    apply_message_page(store, DM, {}, page(900, 50));
+    CHECK(history(store, DM)->messages.size() == 52);
+    CHECK(history(store, DM)->has_more);
+  }
+}
+
+TEST_CASE("messages from disk show until the service answers") {
+  Store store = signed_in();
+  show_cached_messages(store, TALK, {from(2, 8, TALK), from(2, 7, TALK)});
+  CHECK(history(store, TALK)->from_cache);
+  CHECK(message(store, TALK, {7})->guild_id == Snowflake{10});
+  history_failed(store, TALK, "offline");
+  CHECK(ids(store, TALK) == "7 8");
+  CHECK(history(store, TALK)->load_error == "offline");
+  history_requested(store, TALK);
+  apply_message_page(store, TALK, {}, {from(2, 7, TALK)});
+  CHECK(ids(store, TALK) == "7");
+  show_cached_messages(store, TALK, {from(2, 1, TALK)});  // too late
+  CHECK(ids(store, TALK) == "7");
+}
+
+TEST_CASE("long lists lose their oldest messages, but none of today's and none while scrolled up") {
+  Store store = signed_in();
+  apply_message_page(store, DM, {}, {});
+  apply_message_page(store, TALK, {}, {});
+  const uint64_t today = local_midnight_snowflake().value;
+  set_read_back(store, DM, true);
+  for (uint64_t i = 1; i <= 364; ++i) apply_message_create(store, from(2, i));
+  CHECK(history(store, DM)->messages.size() == 364);
+  set_read_back(store, DM, false);
+  for (uint64_t i = 365; i <= 428; ++i) apply_message_create(store, from(2, i));
+  CHECK(history(store, DM)->messages.size() == 300);
+  CHECK(history(store, DM)->has_more);
+  for (uint64_t i = 1; i <= 1000; ++i) apply_message_create(store, from(2, today + i, TALK));
+  CHECK(history(store, TALK)->messages.size() == 1000);
+}
+
+TEST_CASE("the list unused for longest goes, never one that is being sent to or loaded") {
+  Store store = signed_in();
+  const auto open = [&](uint64_t channel) {
+    touch_channel_messages(store, {channel});
+    apply_message_page(store, {channel}, {}, {});
+  };
+  for (uint64_t channel = 100; channel < 140; ++channel) open(channel);
+  Message copy = from(1, 5, {100});
+  copy.pending = true;
+  apply_message_create(store, copy);
+  history_requested(store, {101});
+  open(140);
+  CHECK(history(store, {100}));
+  CHECK(history(store, {101}));
+  CHECK_FALSE(history(store, {102}));
+  CHECK(store->histories.size() == 40);
+}
+
+TEST_CASE("who is told of a message") {
+  Store store = signed_in();
+  Message plain = from(2, 5, TALK), mine = from(1, 5, TALK), named = plain, to_all = plain, to_role = plain;
+  named.mentions = {{.id = {1}}};
+  to_all.mention_everyone = true;
+  to_role.mention_roles = {{11}};
+  struct Case {
+    GuildSettings settings;
+    bool plain, named, to_all, to_role;
+  };
+  const Case cases[] = {
+      {{}, true, true, true, true},
+      {{.level = 1}, false, true, true, true},
+      {{.level = 1, .suppress_everyone = true, .suppress_roles = true}, false, true, false, false},
+      {{.level = 2}, false, false, false, false},
+      {{.muted = true}, false, false, false, false},
+      {{.muted = true, .muted_until = "2020-01-01T00:00:00+00:00"}, true, true, true, true},
+  };
+  for (const Case& c : cases) {
+    CAPTURE(int(&c - cases));
+    change_guild_settings(store, {10}, c.settings);
+    CHECK(should_notify(store, plain) == c.plain);
+    CHECK(should_notify(store, named) == c.named);
+    CHECK(should_notify(store, to_all) == c.to_all);
+    CHECK(should_notify(store, to_role) == c.to_role);
+    CHECK_FALSE(should_notify(store, mine));
+  }
+  CHECK(mentions_me(store, from(2, 5)));
+  CHECK_FALSE(mentions_me(store, plain));
+  change_channel_settings(store, DM, {.muted = true});
+  CHECK_FALSE(should_notify(store, from(2, 5)));
+}
+
+TEST_CASE("reactions and votes are counted, mine once") {
+  Store store = signed_in();
+  Message polled = from(2, 5);
+  polled.poll = Poll{};
+  apply_message_page(store, DM, {}, {polled});
+  const auto react = [&](std::string_view event, std::string_view text) {
+    json::Reader reader(text);
+    apply_reaction_event(store, event, reader);
+  };
+  const auto reactions = [&] {
+    std::string text;
+    for (const Reaction& r : message(store, DM, {5})->reactions)
+      text += r.emoji.name + std::to_string(r.count) + (r.me ? "me " : " ");
+    return text;
+  };
+  react("MESSAGE_REACTION_ADD",
+        R"({"channel_id": "30", "message_id": "5", "user_id": "2", "emoji": {"id": null, "name": "A"}})");
+  react("MESSAGE_REACTION_ADD", R"({"channel_id": "30", "message_id": "5", "user_id": "1", "emoji": {"name": "A"}})");
+  react("MESSAGE_REACTION_ADD",
+        R"({"channel_id": "30", "message_id": "5", "user_id": "2", "emoji": {"id": "9", "name": "B"}})");
+  CHECK(reactions() == "A2me B1 ");
+  react("MESSAGE_REACTION_REMOVE",
+        R"({"channel_id": "30", "message_id": "5", "user_id": "1", "emoji": {"name": "A"}})");
+  react("MESSAGE_REACTION_REMOVE",
+        R"({"channel_id": "30", "message_id": "5", "user_id": "2", "emoji": {"id": "9", "name": "renamed"}})");
+  CHECK(reactions() == "A1 ");
+  json::Reader many(
+      R"({"channel_id": "30", "message_id": "5", "reactions": [{"users": ["3", "1"], "emoji": {"name": "A"}}]})");
+  apply_many_event(store, "MESSAGE_REACTION_ADD_MANY", many);
+  CHECK(reactions() == "A3me ");
+  react("MESSAGE_REACTION_REMOVE_EMOJI", R"({"channel_id": "30", "message_id": "5", "emoji": {"name": "A"}})");
+  CHECK(reactions().empty());
+
+  set_my_votes(store, DM, {5}, std::vector<uint32_t>{1, 2});
+  json::Reader vote(R"({"channel_id": "30", "message_id": "5", "user_id": "1", "answer_id": 1})");
+  apply_poll_vote(store, true, vote);
+  CHECK(message(store, DM, {5})->poll->results->answer_counts[0].count == 1);
+  set_my_votes(store, DM, {5}, std::vector<uint32_t>{2});
+  CHECK(message(store, DM, {5})->poll->results->answer_counts[0].count == 0);
+  CHECK(message(store, DM, {5})->poll->results->answer_counts[1].count == 1);
+}
+
+TEST_CASE("a channel is unread from its last read message on, a new one from my joining") {
+  Store store = signed_in();
+  const uint64_t joined = snowflake_at(1'577'836'800'000).value;
+  set_last_message(store, TALK, {joined - 1});
+  CHECK_FALSE(channel_unread(store, TALK));
+  set_last_message(store, TALK, {joined + 5});
+  CHECK(channel_unread(store, TALK));
+  CHECK(guild_has_unread(store, {10}));
+  add_mention(store, TALK);
+  CHECK(guild_mention_count(store, {10}) == 1);
+  CHECK(mark_channel_read(store, TALK) == Snowflake{joined + 5});
+  CHECK_FALSE(mark_channel_read(store, TALK));
+  CHECK_FALSE(guild_has_unread(store, {10}));
+  CHECK(unread_mention_count(store) == 0);
+  set_last_read(store, TALK, {joined});
+  CHECK(guild_has_unread(store, {10}));
+  json::Reader ack(R"({"channel_id": "20", "message_id": "99999999999999999", "mention_count": 3})");
+  apply_message_ack(store, ack);
+  CHECK(mention_count(store, TALK) == 3);
+}
+
+}

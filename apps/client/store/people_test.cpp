@@ -1,0 +1,211 @@
+#include <doctest/doctest.h>
+
+#include "base/json/reader.h"
+#include "store/apply_ready.h"
+#include "store/channels.h"
+#include "store/custom_status.h"
+#include "store/guilds.h"
+#include "store/members.h"
+#include "store/names.h"
+#include "store/presences.h"
+#include "store/read_states.h"
+#include "store/relationships.h"
+#include "store/typing.h"
+#include "store/users.h"
+#include "store/voice_states.h"
+
+namespace store {
+namespace {
+
+constexpr Snowflake GUILD{10}, TALK{20}, STAFF{21}, VOICE{22}, GROUP{31}, ANA{2}, BEN{3};
+
+Store signed_in() {
+  Store store;
+  json::Reader ready(R"({"user": {"id": "1", "username": "me"}, "merged_members": [[{"user_id": "1", "roles": []}]],
+    "guilds": [{"id": "10", "member_count": 500, "emojis": [{"id": "500", "name": "wave", "animated": true}], "roles": [
+      {"id": "10", "name": "@everyone", "permissions": "3072", "position": 0},
+      {"id": "11", "name": "Mods", "permissions": "0", "position": 3, "color": 16711680, "icon": "i"},
+      {"id": "12", "name": "Crew", "permissions": "0", "position": 3, "color": 65280},
+      {"id": "13", "name": "Plain", "permissions": "0", "position": 9, "unicode_emoji": "🐙"}],
+      "channels": [{"id": "20", "type": 0, "name": "talk"}, {"id": "22", "type": 2, "name": "Voice"},
+        {"id": "21", "type": 0, "name": "staff", "permission_overwrites": [
+          {"id": "10", "type": 0, "allow": "0", "deny": "1024"}, {"id": "11", "type": 0, "allow": "1024", "deny": "0"}]}]}],
+    "private_channels": [{"id": "30", "type": 1, "recipients": [{"id": "2", "username": "ana", "global_name": "Ana"}]},
+      {"id": "31", "type": 3, "recipients": [{"id": "2", "username": "ana", "global_name": "Ana"}, {"id": "3", "username": "ben"}]},
+      {"id": "32", "type": 3, "recipients": []}],
+    "relationships": [{"id": "2", "type": 1, "nickname": "Annie", "user": {"id": "2", "username": "ana"}}]})");
+  apply_ready(store, ready);
+  return store;
+}
+
+template <class Function> void apply(Store& store, Function function, std::string_view text) {
+  json::Reader reader(text);
+  function(store, reader);
+  CHECK_FALSE(reader.failed());
+}
+
+}
+
+TEST_CASE("people are called as the place calls them") {
+  Store store = signed_in();
+  apply(
+      store, [](Store& s, json::Reader& r) { apply_member_update(s, GUILD, r); },
+      R"({"user": {"id": "2", "username": "ana"}, "nick": "Chief", "roles": ["13", "11", "12"], "premium_since": null})");
+  const User& ana = *user(store, ANA);
+  CHECK(name_in(store, GUILD, TALK, ana) == "Chief");
+  CHECK(name_in(store, {}, Snowflake{30}, ana) == "Annie");
+  CHECK(name_in(store, {}, {}, ana) == "Annie");
+  CHECK(user_display_name(store, ANA) == "Ana");
+  CHECK(channel_name(store, GROUP) == "Annie, ben");
+  CHECK(channel_name(store, {32}) == "Unnamed");
+  CHECK(channel_name(store, {404}) == "unknown");
+
+  set_words(store, "Namenlos", "Jemand");
+  update_user(store, {.id = BEN, .username = "ben", .global_name = "Big Ben"});
+  set_friend_nickname(store, ANA, "");
+  CHECK(channel_name(store, GROUP) == "Ana, Big Ben");
+  CHECK(channel_name(store, {32}) == "Namenlos");
+  update_user(store, {.id = BEN});  // presences send no more than this
+  CHECK(user_display_name(store, BEN) == "Big Ben");
+
+  apply(
+      store, [](Store& s, json::Reader& r) { apply_recipient_change(s, r, false); },
+      R"({"channel_id": "31", "user": {"id": "2"}})");
+  CHECK(channel_name(store, GROUP) == "Big Ben");
+}
+
+TEST_CASE("a member's colour and icon are those of the highest role that has one") {
+  Store store = signed_in();
+  const Snowflake all[] = {{13}, {12}, {11}}, plain[] = {{13}, {404}};
+  CHECK(coloured_role(store, GUILD, all)->name == "Crew");  // of two equal ones the later
+  CHECK(member_color(store, GUILD, all) == 0x00FF00);
+  CHECK_FALSE(member_color(store, GUILD, plain));
+  CHECK(icon_role(store, GUILD, all)->name == "Plain");
+  set_color_saturation(store, 0);
+  CHECK(member_color(store, GUILD, all) == 0x969696);
+  CHECK(role_name(store, GUILD, {404}).empty());
+}
+
+TEST_CASE("a member list is filled range by range, and channels that the same people see share it") {
+  Store store = signed_in();
+  CHECK(member_list_id(store, TALK) == std::pair(GUILD, std::string("everyone")));
+  CHECK(member_list_id(store, STAFF)->second == "3462558076");
+  CHECK_FALSE(member_list_id(store, GROUP));
+  CHECK(member_counts(store, GUILD).members == 500);
+
+  apply(store, apply_member_list_update, R"({"guild_id": "10", "id": "everyone", "member_count": 512, "online_count": 3,
+    "groups": [{"id": "11", "count": 1}, {"id": "online", "count": 2}], "ops": [{"op": "SYNC", "range": [0, 99], "items": [
+      {"group": {"id": "11", "count": 1}},
+      {"member": {"user": {"id": "2", "username": "ana"}, "roles": ["11"], "nick": null, "mute": false, "deaf": false,
+        "joined_at": "2020-01-01T00:00:00+00:00", "premium_since": null, "communication_disabled_until": "2100-01-01T00:00:00+00:00",
+        "presence": {"user": {"id": "2"}, "status": "idle", "client_status": {"web": "idle"}, "activities": []}}},
+      {"group": {"id": "online", "count": 2}},
+      {"member": {"user": {"id": "3", "username": "ben"}, "roles": [], "presence": {"status": "online"}}}]}]})");
+  const MemberList* list = member_list(store, TALK);
+  REQUIRE(list);
+  CHECK(list->items.size() == 4);
+  CHECK(std::get<ListedMember>(list->items[1]).presence.status == "idle");
+  CHECK(list->groups.at("online") == 2);
+  CHECK(member_counts(store, GUILD).online == 3);
+  CHECK(user_status(store, ANA) == "idle");
+  CHECK(is_timed_out(store, GUILD, ANA));
+
+  apply(store, apply_member_list_update,
+        R"({"guild_id": "10", "id": "everyone", "member_count": 511, "online_count": 2, "ops": [
+    {"op": "DELETE", "index": 1}, {"op": "INSERT", "index": 6, "item": {"member": {"user": {"id": "4", "username": "cleo"}}}},
+    {"op": "INVALIDATE", "range": [0, 1]}, {"op": "UPDATE", "index": 4294967295, "item": {"group": {"id": "x"}}},
+    {"op": "SYNC", "range": [5, 4000000000], "items": []}]})");
+  CHECK(list->items.size() == 7);
+  CHECK(std::holds_alternative<std::monostate>(list->items[0]));
+  CHECK(std::get<ListedMember>(list->items[2]).user.username == "ben");
+  CHECK(std::get<ListedMember>(list->items[6]).user.username == "cleo");
+}
+
+TEST_CASE("members are asked for once, and only where a message lacks them") {
+  Store store = signed_in();
+  Message known{.id = {1}, .author = {.id = {5}, .username = "e"}, .member = PartialMember{}};
+  Message bot{.id = {2}, .author = {.id = {6}, .username = "f", .bot = true}};
+  Message unknown{.id = {3}, .author = {.id = {8}}}, other{.id = {4}, .author = {.id = {7}}};
+  const std::vector messages{known, bot, unknown, other, unknown};
+  const std::vector<Snowflake> missing = missing_member_authors(store, GUILD, messages);
+  CHECK(missing == std::vector<Snowflake>{{7}, {8}});
+  note_members_requested(store, GUILD, missing);
+  CHECK(missing_member_authors(store, GUILD, messages).empty());
+}
+
+TEST_CASE("voice states: one place in each guild, with everybody in the order they came") {
+  Store store = signed_in();
+  const auto state = [&](std::string_view text) {
+    apply(store, [](Store& s, json::Reader& r) { apply_voice_state(s, {}, r); }, text);
+  };
+  state(R"({"guild_id": "10", "channel_id": "22", "user_id": "3", "self_stream": true, "mute": true, "session_id": "x",
+            "member": {"user": {"id": "3", "username": "ben"}, "roles": ["12"], "nick": "Benny"}})");
+  state(R"({"guild_id": "10", "channel_id": "22", "user_id": "2", "self_deaf": true})");
+  state(R"({"guild_id": null, "channel_id": "31", "user_id": "3"})");
+  CHECK(std::ranges::equal(voice_members(store, VOICE), std::vector{BEN, ANA}));
+  CHECK(member(store, GUILD, BEN)->nick == "Benny");
+  CHECK(is_streaming(store, BEN));
+  const VoiceFlags flags = voice_state_flags(store, VOICE, BEN);
+  CHECK((flags.muted && flags.server_muted && flags.server_imposed && flags.streaming && !flags.deafened));
+  CHECK(voice_channel_of(store, GUILD, BEN) == VOICE);
+  CHECK(voice_users_to_fetch(store, GUILD) == std::vector{ANA});
+
+  state(R"({"guild_id": "10", "channel_id": "20", "user_id": "2"})");
+  CHECK(std::ranges::equal(voice_members(store, VOICE), std::vector{BEN}));
+  apply(store, apply_passive_update, R"({"guild_id": "10", "removed_voice_states": ["3"], "updated_voice_states": [],
+        "updated_channels": [{"id": "20", "last_message_id": "900", "last_pin_timestamp": null}], "updated_members": []})");
+  CHECK(voice_members(store, VOICE).empty());
+  CHECK(voice_members(store, GROUP).size() == 1);
+  CHECK(channel(store, TALK)->last_message_id == Snowflake{900});
+}
+
+TEST_CASE("typists are shown for ten seconds or until they write") {
+  Store store = signed_in();
+  const auto now = Clock::now();
+  apply(store, apply_typing_start, R"({"channel_id": "20", "guild_id": "10", "user_id": "9", "timestamp": 1,
+        "member": {"user": {"id": "9", "username": "zoe"}, "nick": null}})");
+  apply(store, apply_typing_start, R"({"channel_id": "31", "user_id": "2", "timestamp": 1})");
+  apply(store, apply_typing_start, R"({"channel_id": "31", "user_id": "8", "timestamp": 1})");
+  apply(store, apply_typing_start, R"({"channel_id": "31", "user_id": "1", "timestamp": 1})");
+  CHECK(typists(store, TALK)[0]->name == "zoe");
+  REQUIRE(typists(store, GROUP).size() == 2);
+  CHECK(typists(store, GROUP)[0]->name == "Annie");
+  CHECK(typists(store, GROUP)[1]->name == "Someone");
+  CHECK(anyone_typing(store));
+  CHECK_FALSE(anyone_typing(store, now + std::chrono::seconds(12)));
+  clear_typing(store, GROUP, ANA);
+  CHECK(typists(store, GROUP).size() == 1);
+}
+
+TEST_CASE("presences: one activity that can't be read costs only itself") {
+  Store store = signed_in();
+  apply(store, apply_presence,
+        R"({"guild_id": "10", "user": {"id": "2"}, "status": "online", "client_status": {"mobile": "online",
+        "vr": "online"}, "activities": [{"type": 0, "name": null}, 7, [2, "Radio"], {"type": 4, "name": "Custom Status", "state": "hi",
+        "emoji": {"name": "wave", "id": "500", "animated": true}}], "processed_at_timestamp": 1})");
+  CHECK(activities(store, ANA).size() == 2);
+  CHECK(status_with_mobile(store, ANA) == "mobile");
+  CHECK(custom_status(store, ANA)->emoji.animated);
+  CHECK(user(store, ANA)->username == "ana");
+
+  set_own_status(store, "invisible", CustomStatus{.text = "away", .emoji_id = Snowflake{500}, .emoji_name = "wave"});
+  CHECK(user_status(store, {1}) == "offline");
+  CHECK(custom_status(store, {1})->emoji.animated);
+  apply(
+      store, apply_sessions_replace,
+      R"([{"session_id": "a", "activities": [{"name": "Chess"}]}, {"session_id": "b", "activities": [{"name": "Go"}]}])");
+  CHECK(activities(store, {1}).size() == 2);
+}
+
+TEST_CASE("a new session starts with nothing but this machine's words and colours") {
+  Store store = signed_in();
+  set_words(store, "Namenlos", "Jemand");
+  set_color_saturation(store, 0.5f);
+  store = Store();
+  CHECK(store->channels.empty());
+  CHECK_FALSE(store->me);
+  CHECK(store->color_saturation == 0.5f);
+  CHECK(channel_display_name(store, {}) == "Namenlos");
+}
+
+}

@@ -1,0 +1,132 @@
+#include <doctest/doctest.h>
+
+#include "base/json/reader.h"
+#include "store/apply_ready.h"
+#include "store/channel_tree.h"
+#include "store/channels.h"
+#include "store/guild_settings.h"
+#include "store/guilds.h"
+#include "store/names.h"
+#include "store/read_states.h"
+
+namespace store {
+namespace {
+
+constexpr Snowflake GUILD{10};
+
+Store busy_guild() {
+  Store store;
+  json::Reader ready(R"({"user": {"id": "1", "username": "me"}, "guilds": [{"id": "10", "owner_id": "1", "channels": [
+    {"id": "20", "type": 4, "name": "Second", "position": 5}, {"id": "21", "type": 4, "name": "First", "position": 1},
+    {"id": "22", "type": 4, "name": "Empty", "position": 0}, {"id": "30", "type": 2, "name": "voice", "position": 0},
+    {"id": "31", "type": 0, "name": "late", "position": 9}, {"id": "32", "type": 5, "name": "news", "position": 9},
+    {"id": "33", "type": 15, "name": "forum", "position": 3, "parent_id": "21"},
+    {"id": "34", "type": 0, "name": "hidden", "position": 3, "parent_id": "21", "flags": 131072},
+    {"id": "35", "type": 13, "name": "stage", "position": 1, "parent_id": "20"},
+    {"id": "36", "type": 0, "name": "chat", "position": 8, "parent_id": "20"}],
+    "threads": [
+    {"id": "40", "type": 11, "name": "old", "parent_id": "33", "last_message_id": "41", "member": {}},
+    {"id": "50", "type": 11, "name": "new", "parent_id": "33", "member": {}},
+    {"id": "51", "type": 11, "name": "not mine", "parent_id": "33"},
+    {"id": "52", "type": 11, "name": "done", "parent_id": "33", "thread_metadata": {"archived": true}, "member": {}}]}]})");
+  apply_ready(store, ready);
+  return store;
+}
+
+std::string tree(const Store& store) {
+  std::string text;
+  for (const ChannelTreeEntry& entry : guild_channel_tree(store, GUILD)) {
+    if (!text.empty()) text += ' ';
+    if (entry.kind == ChannelTreeEntry::Category) text += '#';
+    if (entry.kind == ChannelTreeEntry::Thread) text += entry.is_last ? '`' : '|';
+    text += entry.name;
+  }
+  return text;
+}
+
+}
+
+TEST_CASE("the channel list stands in the order of the sidebar and follows every change") {
+  Store store = busy_guild();
+  CHECK(tree(store) == "late news voice #First forum |new `old #Second chat stage");
+  CHECK(first_text_channel(store, GUILD) == Snowflake{31});
+
+  set_last_message(store, {40}, {99});
+  set_thread_joined(store, {51}, true);
+  CHECK(tree(store) == "late news voice #First forum |old |not mine `new #Second chat stage");
+  const auto before = place_channels(store, std::vector<ChannelPlace>{{{31}, 0, Snowflake{20}}, {{404}, 0, {}}});
+  CHECK(tree(store) == "news voice #First forum |old |not mine `new #Second late chat stage");
+  place_channels(store, before);
+  set_thread_joined(store, {50}, false);
+  remove_channel(store, {21});
+  CHECK(tree(store) == "forum |old `not mine late news voice #Second chat stage");
+  CHECK_FALSE(channel(store, {50}));
+
+  json::Reader gone(R"({"guild_id": "10", "channel_ids": ["33"], "threads": [{"id": "51", "type": 11, "name": "kept",
+                        "parent_id": "33"}], "members": [{"id": "51", "user_id": "1"}]})");
+  apply_thread_list_sync(store, gone);
+  CHECK(tree(store) == "forum `kept late news voice #Second chat stage");
+}
+
+TEST_CASE("the user's own choices hide channels") {
+  Store store = busy_guild();
+  change_channel_settings(store, {20}, {.muted = true});
+  change_channel_settings(store, {31}, {.muted = true});
+  CHECK(tree(store).starts_with("late"));
+  change_guild_settings(store, GUILD, {.hide_muted_channels = true});
+  CHECK(tree(store) == "news voice #First forum |new `old");
+  CHECK(channel_muted(store, {36}));
+
+  json::Reader settings(R"({"guild_id": "10", "flags": 16384, "message_notifications": 7, "mobile_push": null,
+    "channel_overrides": {"32": {"flags": 4096, "message_notifications": 2}, "21": {"flags": 4096, "collapsed": true}}})");
+  apply_guild_settings_update(store, settings);
+  CHECK(tree(store) == "news #First forum |new `old");
+  CHECK_FALSE(channel_muted(store, {36}));
+  CHECK(guild_settings(store, GUILD).mobile_push);
+  CHECK(notification_level(store, {32}) == 2);
+  CHECK(notification_level(store, {31}) == 0);
+  CHECK(collapsed_categories(store, GUILD) == std::vector<Snowflake>{{21}});
+}
+
+TEST_CASE("channels one can mention: threads last, each by its place") {
+  Store store = busy_guild();
+  std::string names;
+  for (const Snowflake id : mentionable_channels(store, GUILD))
+    (names += names.empty() ? "" : " ") += channel_name(store, id);
+  CHECK(names == "late news forum hidden chat old new not mine done");
+}
+
+TEST_CASE("a channel that turns into another kind leaves its old list") {
+  Store store = busy_guild();
+  for (const char* text :
+       {R"({"id": "70", "type": 1})", R"({"id": "70", "type": 0, "guild_id": "10", "name": "moved"})",
+        R"({"id": "70", "type": 11, "guild_id": "10", "parent_id": "33", "name": "moved"})"}) {
+    json::Reader update(text);
+    apply_channel_update(store, update);
+  }
+  CHECK(conversations(store).empty());
+  CHECK_FALSE(tree(store).contains("moved"));
+  CHECK(threads_of(store, {33}).front() == Snowflake{70});
+  remove_channel(store, {70});
+  CHECK(threads_of(store, {33}).front() == Snowflake{52});
+}
+
+TEST_CASE("a guild that comes back has what the service says, and keeps what I read") {
+  Store store = busy_guild();
+  set_last_read(store, {31}, {5});
+  json::Reader back(
+      R"({"id": "10", "name": "Hive", "owner_id": "1", "channels": [{"id": "31", "type": 0, "name": "late"}]})");
+  apply_guild_create(store, back);
+  CHECK(tree(store) == "late");
+  CHECK_FALSE(channel(store, {33}));
+  CHECK(store->read_states.contains({31}));
+  json::Reader other(R"({"id": "11", "name": "New"})");
+  apply_guild_create(store, other);
+  CHECK(store->guild_order == std::vector<Snowflake>{{11}, {10}});
+  apply_guild_delete(store, GUILD);
+  CHECK(store->channels.empty());
+  CHECK(store->read_states.empty());
+  CHECK(store->guild_order == std::vector<Snowflake>{{11}});
+}
+
+}

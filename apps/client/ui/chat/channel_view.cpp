@@ -1,0 +1,42 @@
+#include "ui/chat/channel_view.h"
+
+#include "app/navigation.h"
+#include "store/channels.h"
+#include "style/palette.h"
+#include "ui/chat/channel_header.h"
+#include "ui/chat/footer.h"
+#include "ui/chat/message_list.h"
+#include "ui/chat/side_panels.h"
+#include "ui/chat/view_notices.h"
+#include "ui/main_frame/home_pages.h"
+#include "ui/widgets/theme_gradient.h"
+
+namespace ui::chat {
+namespace {
+
+void fill_rest(App& app, Ui& ui, Body body) {
+  CentralPanel{.frame = Frame{.fill = panel_fill(app.palette(), app.palette().bg_primary)}}.show(ui, body);
+}
+
+void draw_channel(App& app, Ui& ui, const Channel& channel) {
+  draw_channel_header(app, ui, channel);
+  draw_side_panel(app, ui, channel);
+  if (!holds_messages(channel.type)) {
+    fill_rest(app, ui, [&](Ui& ui) { draw_unsupported_channel_notice(ui, channel.type); });
+    return;
+  }
+  draw_footer(app, ui, channel);
+  fill_rest(app, ui, [&](Ui& ui) { draw_message_list(app, ui, channel); });
+}
+
+}
+
+void draw_channel_view(App& app, Ui& ui) {
+  const app::Place& place = app::place(app);
+  if (!place.guild && (place.home || !place.channel)) return draw_home_page(app, ui);
+  if (!place.channel) return fill_rest(app, ui, draw_no_channel_notice);
+  // Unknown: not loaded yet, or just deleted.
+  if (const Channel* channel = store::channel(app.store(), *place.channel)) draw_channel(app, ui, *channel);
+}
+
+}

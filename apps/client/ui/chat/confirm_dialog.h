@@ -1,0 +1,21 @@
+#pragma once
+
+#include "app/app.h"
+#include "discord/model/snowflake.h"
+
+namespace toolkit {
+class Context;
+}
+
+// Asks before a message is deleted, pinned or unpinned, and shows it.
+namespace ui::chat {
+
+using discord::model::Snowflake;
+
+// Held Shift spares the question.
+void ask_to_delete(App&, Snowflake channel, Snowflake message);
+void ask_to_pin(App&, Snowflake channel, Snowflake message, bool pinned);
+
+void draw_confirm_dialog(App&, toolkit::Context&);
+
+}

@@ -1,0 +1,100 @@
+#include "ui/chat/footer.h"
+
+#include <string>
+
+#include "app/message_requests.h"
+#include "discord/addresses.h"
+#include "store/permissions.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "ui/composer/composer.h"
+#include "ui/widgets/buttons.h"
+#include "ui/widgets/icons.h"
+#include "ui/widgets/label.h"
+#include "ui/widgets/theme_gradient.h"
+
+namespace ui::chat {
+namespace {
+
+void draw_official_row(Ui& ui) {
+  const auto& colours = palette::current();
+  paint_icon(ui.painter(), ui.allocate({24, 32}).rect.center(), icons::SHIELD, 24, colours.interactive_normal);
+  ui.with_layout(Layout::row_from_right(), [&](Ui& ui) {
+    const Button button{.text =
+                            Text(i18n::translate("Learn More")).font(fonts::bold(13)).colour(colours.header_primary),
+                        .fill = colours.bg_window};
+    if (button.show(ui).hand().clicked())
+      ui.ctx().open_url(std::string(discord::addresses::SUPPORT) + "/hc/search?query=official+messages");
+    ui.with_layout(Layout::column(), [&](Ui& ui) {
+      label(ui, "This chat is reserved for official Discord notifications.", fonts::bold(14), colours.header_primary);
+      label(ui, "Discord will never ask you for your password or account token.", fonts::plain(12), colours.text_muted);
+    });
+  });
+}
+
+void draw_official_notice(App&, Ui& ui, const Channel&) {
+  const auto& colours = palette::current();
+  const Frame card{.inner = Margin::xy(14, 10),
+                   .corners = CornerRadii::same(8),
+                   .fill = colours.input_bg,
+                   .line = {1, colours.border}};
+  card.show(ui, [&](Ui& ui) { ui.row(draw_official_row); });
+}
+
+void draw_message_request(App& app, Ui& ui, const Channel& channel) {
+  const Frame card{.inner = Margin::same(12),
+                   .corners = CornerRadii::same(8),
+                   .fill = palette::black(31),
+                   .line = {1, palette::faint(51)}};
+  card.show(ui, [&](Ui& ui) {
+    ui.row([&](Ui& ui) {
+      const auto answer = [&](bool accept) {
+        app.later([id = channel.id, accept](App& app) { app::answer_message_request(app, id, accept); });
+      };
+      if (button(ui, "Accept DM").clicked()) answer(true);
+      if (button(ui, "Decline", {.kind = ButtonKind::Neutral}).clicked()) answer(false);
+      ui.allocate({ui.available_width(), 0});
+    });
+  });
+}
+
+void draw_no_permission(App& app, Ui& ui, const Channel&) {
+  const auto& colours = app.palette();
+  const Rect box = ui.allocate({ui.available_width(), 52}).rect;
+  ui.painter().rect(box.grown(-1), CornerRadii::same(7), colours.input_bg, {1, colours.border});
+  ui.painter().text({box.min.x + 16, box.center().y}, LEFT_CENTER,
+                    i18n::translate("You do not have permission to send messages in this channel."), fonts::plain(15),
+                    colours.text_muted);
+}
+
+struct Footer {
+  const char* id;
+  Margin margin;
+  void (*draw)(App&, Ui&, const Channel&);
+};
+constexpr Footer OFFICIAL{"system_notice", {16, 16, 4, 12}, draw_official_notice};
+constexpr Footer MESSAGE_REQUEST{"message_request", {16, 16, 4, 16}, draw_message_request};
+constexpr Footer COMPOSER{"composer", {8, 8, 2, 8}, composer::draw};
+constexpr Footer NO_PERMISSION{"no_permission", {16, 16, 2, 24}, draw_no_permission};
+
+const Footer& footer_of(App& app, const Channel& channel) {
+  if (channel.is_message_request) return MESSAGE_REQUEST;
+  if (channel.type == ChannelType::Dm && !channel.recipients.empty() && channel.recipients[0].system) return OFFICIAL;
+  return store::can_send_messages(app.store(), channel.id) ? COMPOSER : NO_PERMISSION;
+}
+
+}
+
+void draw_footer(App& app, Ui& ui, const Channel& channel) {
+  const Footer& footer = footer_of(app, channel);
+  const Panel panel{.side = Panel::Bottom,
+                    .id = Id::of(footer.id),
+                    .min = 20,
+                    .line = false,
+                    .fit = true,
+                    .frame =
+                        Frame{.inner = footer.margin, .fill = panel_fill(app.palette(), app.palette().bg_primary)}};
+  panel.show(ui, [&](Ui& ui) { footer.draw(app, ui, channel); });
+}
+
+}

@@ -1,0 +1,67 @@
+#include "ui/chat/header_toolbar.h"
+
+#include "store/guild_settings.h"
+#include "ui/chat/notification_menu.h"
+#include "ui/chat/pins.h"
+#include "ui/chat/side_panels.h"
+#include "ui/chat/threads.h"
+#include "ui/widgets/buttons.h"
+#include "ui/widgets/icons.h"
+
+namespace ui::chat {
+namespace {
+
+Response tool(Ui& ui, const char* icon, const char* tooltip, bool active) {
+  return icon_button(ui, icon, {.box = 32, .glyph = 20, .tooltip = tooltip, .active = active});
+}
+
+// What hangs below its button needs no tooltip in front of it.
+Response popout_tool(Ui& ui, const char* icon, const char* name, bool open) {
+  const Response button = tool(ui, icon, open ? "" : name, open);
+  return button.describe(WidgetNode::Button, i18n::translate(name));
+}
+
+void draw_member_toggle(App& app, Ui& ui, const Channel& channel) {
+  auto& panels = app.state<SidePanels>();
+  if (!channel.guild_id && channel.type != ChannelType::GroupDm) return;
+  bool& shown = channel.guild_id ? panels.members : panels.group_members;
+  if (tool(ui, icons::PEOPLE, shown ? "Hide Member List" : "Show Member List", shown).clicked()) shown = !shown;
+}
+
+void draw_pins_button(App& app, Ui& ui, const Channel& channel) {
+  if (is_forum(channel.type)) return;
+  const Response button = popout_tool(ui, icons::PIN, "Pinned Messages", pins::is_open(app));
+  if (button.clicked()) app.later([id = channel.id, rect = button.rect](App& app) { pins::toggle(app, id, rect); });
+}
+
+void draw_bell(App& app, Ui& ui, const Channel& channel) {
+  if (!channel.guild_id) return;
+  const char* bell = store::channel_settings(app.store(), channel.id).muted ? icons::MUTED : icons::NOTIFICATIONS;
+  const Response button = popout_tool(ui, bell, "Notification Settings", notification_menu::is_open(app));
+  if (button.clicked())
+    app.later([id = channel.id, rect = button.rect](App& app) { notification_menu::toggle(app, id, rect); });
+}
+
+void draw_threads_button(App& app, Ui& ui, const Channel& channel) {
+  if (!channel.guild_id || is_thread(channel.type) || is_forum(channel.type)) return;
+  const Response button = popout_tool(ui, icons::THREADS, "Threads", threads::is_open(app));
+  if (button.clicked()) app.later([id = channel.id, rect = button.rect](App& app) { threads::toggle(app, id, rect); });
+}
+
+// clang-format off: one line each, or branches that add some side by side won't merge
+constexpr void (*TOOLS[])(App&, Ui&, const Channel&) = {
+    draw_member_toggle,
+    draw_pins_button,
+    draw_bell,
+    draw_threads_button,
+};
+// clang-format on
+
+}
+
+void draw_header_toolbar(App& app, Ui& ui, const Channel& channel) {
+  ui.spacing().x = 8;
+  for (const auto draw : TOOLS) draw(app, ui, channel);
+}
+
+}

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "ui/widgets/names.h"
+
+// Grey shapes in the form of messages while the real ones load. One seed always gives the same.
+namespace ui::chat {
+
+struct PlaceholderRow {
+  float name_width = 0, shade = 0;
+  std::vector<float> lines;                 // their widths
+  float media_width = 0, media_height = 0;  // 0: none
+  size_t media_line = 0;                    // below this line
+};
+
+struct Placeholder {
+  std::vector<PlaceholderRow> rows;
+  float font_size = 0, gap = 0, height = 0;
+};
+
+Placeholder make_placeholder(uint64_t seed, float width, float font_size, float gap);
+
+// `time`: a band of light moves over it; none: it stands still. True: something was painted.
+bool paint_placeholder(Ui&, const Placeholder&, const Rect&, std::optional<double> time);
+
+}

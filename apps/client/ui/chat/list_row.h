@@ -1,0 +1,25 @@
+#pragma once
+
+#include <optional>
+#include <string_view>
+
+#include "app/app.h"
+#include "discord/model/message.h"
+#include "ui/widgets/names.h"
+
+// One row of the message list: the message and what the list says about it.
+namespace ui::chat {
+
+struct ListRow {
+  const Message& message;
+  bool continued = false;     // below the previous one, without a header
+  bool new_day = false;       // the first of its day
+  bool first_unread = false;  // the "new messages" line stands above it
+};
+
+void draw_list_row(App&, Ui&, const ListRow&);
+
+// The message under the pointer; none in the frame after the pointer left it.
+std::optional<Snowflake> hovered_message(App&);
+
+}

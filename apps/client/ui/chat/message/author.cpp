@@ -1,0 +1,86 @@
+#include "ui/chat/message/author.h"
+
+#include "app/profiles.h"
+#include "local/prefs/switches.h"
+#include "store/channels.h"
+#include "store/members.h"
+#include "store/names.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "ui/profile/popout_host.h"
+
+namespace ui::chat {
+namespace {
+
+constexpr uint8_t AUTOMOD_ACTION = 24;
+
+const store::Member* author_record(const store::Store& store, const Message& message) {
+  return store::member(store, store::guild_of(store, message), message.author.id);
+}
+
+const DisplayNameStyle* name_style(const store::Store& store, const Message& message) {
+  if (message.member && message.member->display_name_styles) return &*message.member->display_name_styles;
+  const store::Member* member = author_record(store, message);
+  if (member && member->display_name_styles) return &*member->display_name_styles;
+  return message.author.display_name_styles ? &*message.author.display_name_styles : nullptr;
+}
+
+}
+
+std::string_view author_name(const store::Store& store, const Message& message) {
+  if (message.member && !message.member->nick.empty()) return message.member->nick;
+  return store::name_in(store, store::guild_of(store, message), message.channel_id, message.author);
+}
+
+std::span<const Snowflake> author_roles(const store::Store& store, const Message& message) {
+  if (message.member) return message.member->roles;
+  const store::Member* member = author_record(store, message);
+  return member ? std::span<const Snowflake>(member->roles) : std::span<const Snowflake>();
+}
+
+std::optional<Colour> author_role_colour(const store::Store& store, const Message& message) {
+  const auto rgb = store::member_color(store, store::guild_of(store, message), author_roles(store, message));
+  if (!rgb) return {};
+  return Colour{uint8_t(*rgb >> 16), uint8_t(*rgb >> 8), uint8_t(*rgb), 255};
+}
+
+Colour author_colour(const store::Store& store, const Message& message) {
+  const Colour plain = palette::current().header_primary;
+  if (prefs::switches().role_colors != prefs::RoleColours::Names) return plain;
+  return author_role_colour(store, message).value_or(plain);
+}
+
+FontSpec author_font(const store::Store& store, const Message& message, FontSpec font) {
+  if (!prefs::switches().name_styles) return font;
+  if (const DisplayNameStyle* style = name_style(store, message))
+    if (const auto family = fonts::name_style_font(style->font_id)) font.family = *family;
+  return font;
+}
+
+void role_dot(const store::Store& store, Ui& ui, const Message& message) {
+  if (prefs::switches().role_colors != prefs::RoleColours::Dots) return;
+  const auto colour = author_role_colour(store, message);
+  if (colour) ui.painter().circle(ui.allocate({10, 10}).rect.center(), 5, *colour);
+}
+
+void draw_author_link(App& app, Ui& ui, const Message& message) {
+  const Colour colour = author_colour(app.store(), message);
+  const std::string_view name = author_name(app.store(), message);
+  Text text = Text(name).font(author_font(app.store(), message, fonts::medium(fonts::chat_size()))).colour(colour);
+  const Response link = Label{.text = std::move(text), .sense = Sense::clicks()}.show(ui);
+  if (link.hovered())
+    ui.painter().segment({link.rect.min.x, link.rect.max.y - 2}, {link.rect.max.x, link.rect.max.y - 2}, {1, colour});
+  react_to_author(app, message, link.describe(WidgetNode::Link, name));
+}
+
+void react_to_author(App& app, const Message& message, const Response& response) {
+  if (message.type == AUTOMOD_ACTION) return;
+  const auto guild = store::guild_of(app.store(), message);
+  response.hand();
+  if (response.hovered()) app::load_profile(app, message.author.id, guild);
+  if (!response.clicked()) return;
+  const Vec2 at = response.pointer_pos().value_or(Vec2{response.rect.max.x, response.rect.min.y}) + Vec2{12, -40};
+  app.later([=, user = message.author](App& app) { profile::toggle_user_popout(app, user, guild, at); });
+}
+
+}

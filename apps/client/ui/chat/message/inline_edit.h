@@ -1,0 +1,14 @@
+#pragma once
+
+#include "app/app.h"
+#include "discord/model/message.h"
+#include "ui/widgets/names.h"
+
+namespace ui::chat {
+
+bool is_being_edited(App&, const Message&);
+
+// In place of the message's text. Enter saves, Escape leaves; both end the edit after drawing.
+void draw_inline_edit(App&, Ui&, const Message&);
+
+}

@@ -1,0 +1,101 @@
+#include "ui/chat/message/message_body.h"
+
+#include "store/channels.h"
+#include "store/names.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "ui/chat/message/body_parts.h"
+#include "ui/chat/message/forwarded_copy.h"
+#include "ui/chat/message/inline_edit.h"
+#include "ui/chat/message/link_rules.h"
+#include "ui/chat/message/markdown_blocks.h"
+#include "ui/chat/message/send_states.h"
+#include "ui/chat/message/system_lines.h"
+#include "ui/chat/message/system_notices.h"
+#include "ui/chat/message/thread_summary.h"
+
+namespace ui::chat {
+namespace {
+
+constexpr uint8_t PIN = 6, THREAD_STARTED = 18, FRIEND_ACCEPTED = 67;
+constexpr uint64_t HAS_THREAD = 32;
+
+void draw_small_edited(Ui& ui, float size) {
+  ui.label(Text(i18n::translate("(edited)")).size(size).colour(palette::current().text_muted));
+}
+
+void draw_earlier_versions(App& app, Ui& ui, const Message& message) {
+  if (!message.show_edits_inline) return;
+  const TextLook look{.colour = palette::current().text_muted, .one_colour = true, .is_edited = true};
+  for (const auto& version : message.edit_history)
+    if (draw_markdown(app, ui, message, version.content, look).marker_is_missing) draw_small_edited(ui, 10.5f);
+}
+
+// True: "(edited)" stands behind the text.
+bool draw_text(App& app, Ui& ui, const Message& message, const BodyLook& look) {
+  if (message.content.empty() || is_bare_picture_link(message)) return false;
+  const bool is_edited = !message.edited_timestamp.empty();
+  const DrawnText text = draw_markdown(app, ui, message, message.content,
+                                       {.colour = look.colour, .one_colour = look.one_colour, .is_edited = is_edited});
+  return is_edited && !text.marker_is_missing;
+}
+
+bool draw_text_or_notice(App& app, Ui& ui, const Message& message, const BodyLook& look) {
+  switch (message.type) {
+  case PIN:
+    draw_pin_notice(app, ui, message);
+    return false;
+  case THREAD_STARTED:
+    draw_thread_notice(app, ui, message);
+    return false;
+  case FRIEND_ACCEPTED:
+    draw_friend_notice(app, ui, message);
+    return false;
+  default:
+    break;
+  }
+  if (!system_message_text(message, "")) return draw_text(app, ui, message, look);
+  draw_system_line(app, ui, message);
+  return false;
+}
+
+void draw_words(App& app, Ui& ui, const Message& message, const BodyLook& look) {
+  draw_earlier_versions(app, ui, message);
+  const bool marker_drawn = draw_text_or_notice(app, ui, message, look);
+  draw_forwarded_copies(app, ui, message);
+  draw_upload_line(ui, message);
+  const bool was_edited =
+      (!message.edited_timestamp.empty() && !message.content.empty()) || !message.edit_history.empty();
+  draw_status_line(ui, message, was_edited && !marker_drawn);
+}
+
+std::optional<Rect> draw_thread(App& app, Ui& ui, const Message& message) {
+  if (!(message.flags & HAS_THREAD)) return {};
+  const Channel* thread = store::channel(app.store(), message.id);  // it has its first message's id
+  if (!thread || !is_thread(thread->type)) return {};
+  ui.space(4);
+  return draw_thread_summary(app, ui, thread->id, store::channel_display_name(app.store(), *thread));
+}
+
+}
+
+std::optional<ThreadAnchor> draw_message_body(App& app, Ui& ui, const Message& message, const BodyLook& look) {
+  if (is_being_edited(app, message))
+    draw_inline_edit(app, ui, message);
+  else
+    draw_words(app, ui, message, look);
+
+  const float top = ui.cursor().y;
+  draw_attachments(app, ui, message);
+  draw_stickers(app, ui, message);
+  draw_poll(app, ui, message);
+  draw_embeds(app, ui, message);
+  draw_components(app, ui, message);
+  if (message.content.empty() && !message.edited_timestamp.empty() && message.edit_history.empty() && !message.deleted)
+    draw_small_edited(ui, 10);
+  draw_interaction_notices(app, ui, message);
+  const auto card = draw_thread(app, ui, message);
+  return card ? std::optional(ThreadAnchor{top, *card}) : std::nullopt;
+}
+
+}

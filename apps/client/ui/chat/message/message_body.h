@@ -1,0 +1,25 @@
+#pragma once
+
+#include <optional>
+
+#include "app/app.h"
+#include "discord/model/message.h"
+#include "ui/widgets/names.h"
+
+namespace ui::chat {
+
+struct BodyLook {
+  Colour colour{};          // of the message's own text
+  bool one_colour = false;  // bold text isn't brighter than the rest
+};
+
+// Where the line from the avatar to a thread's card begins and ends.
+struct ThreadAnchor {
+  float top = 0;
+  Rect card;
+};
+
+// Everything below the author's line, from top to bottom.
+std::optional<ThreadAnchor> draw_message_body(App&, Ui&, const Message&, const BodyLook&);
+
+}

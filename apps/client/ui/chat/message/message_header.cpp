@@ -1,0 +1,47 @@
+#include "ui/chat/message/message_header.h"
+
+#include "media/emoji_images.h"
+#include "media/image_addresses.h"
+#include "store/channels.h"
+#include "store/names.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "text/format/time_texts.h"
+#include "ui/chat/message/author.h"
+#include "ui/widgets/name_tags.h"
+
+namespace ui::chat {
+namespace {
+
+void draw_role_icon(App& app, Ui& ui, const Message& message) {
+  const Role* role =
+      store::icon_role(app.store(), store::guild_of(app.store(), message), author_roles(app.store(), message));
+  if (!role) return;
+  const std::string address =
+      role->icon.empty() ? emoji::image_url(role->unicode_emoji) : media::role_icon_url(role->id, role->icon, 64);
+  if (!address.empty()) Image{.uri = address, .size = {20, 20}, .fit = Image::Inside, .spinner = false}.show(ui);
+}
+
+}
+
+void draw_author_label(App& app, Ui& ui, const Message& message) {
+  const std::string_view name = author_name(app.store(), message);
+  Text text = Text(name)
+                  .font(author_font(app.store(), message, fonts::medium(fonts::chat_size())))
+                  .colour(author_colour(app.store(), message));
+  const Response label = Label{.text = std::move(text), .fit = Label::OneLine, .sense = Sense::clicks()}.show(ui);
+  react_to_author(app, message, label.describe(WidgetNode::Link, name));
+  role_dot(app.store(), ui, message);
+}
+
+void draw_message_header(App& app, Ui& ui, const Message& message) {
+  ui.spacing().x = 6;
+  draw_author_label(app, ui, message);
+  if (const auto tag = guild_tag(message.author)) server_tag(ui, *tag, Id::of("message_tag", message.id));
+  draw_role_icon(app, ui, message);
+  bot_tag(ui, message.author);
+  ui.space(2);
+  ui.label(Text(format::message_time(message.timestamp)).font(fonts::medium(12)).colour(palette::current().text_muted));
+}
+
+}

@@ -1,0 +1,68 @@
+#include "ui/chat/message/preview_rows.h"
+
+#include <string>
+
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "ui/chat/message/author.h"
+#include "ui/chat/message/body_parts.h"
+#include "ui/chat/message/link_rules.h"
+#include "ui/chat/message/markdown_blocks.h"
+#include "ui/chat/message/message_header.h"
+#include "ui/widgets/avatar.h"
+#include "ui/widgets/label.h"
+
+namespace ui::chat {
+namespace {
+
+constexpr float AVATAR = 40, TO_TEXT = 16;
+
+// The picture to the left, a column of the rest.
+void draw_row(App& app, Ui& ui, const Message& message, Body body) {
+  const Rect room = ui.max_rect();
+  const float left = ui.cursor().x, top = ui.cursor().y;
+  const Rect picture = Rect::from_size({left, top + 2}, {AVATAR, AVATAR});
+  paint_avatar(ui, picture, message.author);
+  react_to_author(app, message, ui.interact(picture, Id::of("preview_avatar", message.id), Sense::clicks()));
+
+  const Rect column{{picture.max.x + TO_TEXT, top}, room.max};
+  const Response text =
+      ui.child({.rect = column, .layout = Layout::column(), .id = Id::of("preview", message.id)}, body);
+  ui.allocate_rect({{left, top}, {room.max.x, std::max(text.rect.max.y, picture.max.y)}});
+}
+
+void draw_text(App& app, Ui& ui, const Message& message) {
+  ui.spacing() = {8, 3};
+  ui.wrapping_row([&](Ui& ui) { draw_message_header(app, ui, message); });
+  if (!message.content.empty() && !is_bare_picture_link(message))
+    draw_markdown(app, ui, message, message.content, {.size = 16, .emoji_size = 21});
+}
+
+}
+
+void draw_pinned_message(App& app, Ui& ui, const Message& message) {
+  const auto& colours = palette::current();
+  const Frame card{.inner = Margin::same(16),
+                   .corners = CornerRadii::same(8),
+                   .fill = colours.bg_window,
+                   .line = {1, colours.border}};
+  card.show(ui, [&](Ui& ui) {
+    draw_row(app, ui, message, [&](Ui& ui) {
+      draw_text(app, ui, message);
+      draw_attachments(app, ui, message);
+      draw_stickers(app, ui, message);
+      draw_embeds(app, ui, message);
+    });
+  });
+}
+
+void draw_mention(App& app, Ui& ui, const Message& message) {
+  draw_row(app, ui, message, [&](Ui& ui) {
+    draw_text(app, ui, message);
+    if (const size_t count = message.attachments.size())
+      label(ui, i18n::translate_format("{n} attachment(s)", {{"n", count}}), fonts::plain(14),
+            palette::current().text_muted);
+  });
+}
+
+}

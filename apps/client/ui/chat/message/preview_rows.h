@@ -1,0 +1,13 @@
+#pragma once
+
+#include "app/app.h"
+#include "discord/model/message.h"
+#include "ui/widgets/names.h"
+
+// A message as the lists of pins and mentions show it: avatar, author line, text.
+namespace ui::chat {
+
+void draw_pinned_message(App&, Ui&, const Message&);  // in a card, with its attachments and previews
+void draw_mention(App&, Ui&, const Message&);         // attachments are only counted
+
+}

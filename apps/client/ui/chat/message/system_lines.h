@@ -1,0 +1,27 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "app/app.h"
+#include "discord/model/message.h"
+#include "ui/widgets/names.h"
+
+// Messages that tell of an event: a sign and a sentence in place of author and text.
+namespace ui::chat {
+
+bool is_system_message(const Message&);
+
+// "Pebble joined the server. Say hi! 👋"; none: the message shows its own text.
+std::optional<std::string> system_message_text(const Message&, std::string_view who);
+
+struct CallText {
+  std::string sentence;
+  bool missed = false;
+};
+CallText call_message_text(const Message&, std::string_view who, std::optional<Snowflake> me);
+
+void paint_system_icon(Ui&, const Rect&, const Message&, std::optional<Snowflake> me);
+
+}

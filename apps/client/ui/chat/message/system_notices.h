@@ -1,0 +1,14 @@
+#pragma once
+
+#include "app/app.h"
+#include "discord/model/message.h"
+#include "ui/widgets/names.h"
+
+// Events told in a sentence with links.
+namespace ui::chat {
+
+void draw_pin_notice(App&, Ui&, const Message&);
+void draw_thread_notice(App&, Ui&, const Message&);  // with the thread's card
+void draw_friend_notice(App&, Ui&, const Message&);  // a friend request was accepted
+
+}

@@ -1,0 +1,264 @@
+#include "ui/chat/message_list.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "app/navigation.h"
+#include "app/read_marks.h"
+#include "local/prefs/switches.h"
+#include "store/messages.h"
+#include "store/users.h"
+#include "style/palette.h"
+#include "ui/chat/history_placeholder.h"
+#include "ui/chat/list_row.h"
+#include "ui/chat/message/inline_edit.h"
+#include "ui/chat/row_grouping.h"
+#include "ui/chat/row_heights.h"
+#include "ui/chat/scroll_anchor.h"
+#include "ui/chat/view_notices.h"
+#include "ui/widgets/grayscale_text.h"
+#include "ui/widgets/names.h"
+
+namespace ui::chat {
+namespace {
+
+constexpr float ABOVE_ALL = 8, BELOW_ALL = 23;
+constexpr float NEAR = 600;  // of the view: rows are measured and older history is loaded before one sees them
+constexpr float ENDLESS = std::numeric_limits<float>::infinity();
+
+// What a list remembers of a channel, also while another one is open.
+struct ListMemory {
+  RowHeights rows;
+  float head = 0;  // height of what stands above the first message
+  std::optional<Placeholder> placeholder;
+};
+
+class MessageList {
+ public:
+  MessageList(App& app, Ui& ui, const Channel& channel, const store::HistoryState& history)
+      : app_(app),
+        ui_(ui),
+        channel_(channel),
+        history_(history),
+        memory_(ui.data().get_or_insert<ListMemory>(Id::of("message_list", channel.id))),
+        rows_(memory_.rows),
+        place_(app.state<ListPlace>()),
+        look_(look_of_all()),
+        view_height_(ui.available_height()) {}
+
+  void draw() {
+    rows_.follow(history_.messages);
+    follow_orders(app_, channel_.id, history_, rows_, view_height_);
+    find_first_unread();
+    lead_ = ABOVE_ALL + filler() + memory_.head;
+    const float height = lead_ + rows_.total() + BELOW_ALL;
+    const float end = std::max(0.f, height - view_height_);
+    const float top = place_.anchor.at_end() ? end : std::clamp(lead_ + place_.anchor.view_top(rows_), 0.f, end);
+
+    style_scroll_bar();
+    const ScrollArea area{.id = Id::of("messages", channel_.id),
+                          .shrink_x = false,
+                          .shrink_y = false,
+                          .animated = false,
+                          .offset = Vec2{0, top},
+                          .content = Vec2{0, height}};
+    const ScrollOutput shown = area.show_viewport(ui_, [&](Ui& ui, Rect visible) { draw_contents(ui, visible); });
+    hold_place(shown, top, height);
+  }
+
+ private:
+  // Everything outside the message that its row's height depends on.
+  uint64_t look_of_all() const {
+    const auto& switches = prefs::switches();
+    return Id::of(std::round(ui_.available_width()), switches.chat_font_size, switches.group_spacing,
+                  switches.compact_chat, switches.compact_avatars, switches.role_colors, switches.name_styles)
+        .value;
+  }
+
+  // A short conversation stands at the bottom.
+  float filler() const {
+    if (history_.has_more) return 0;
+    const float natural = ABOVE_ALL + memory_.head + rows_.total() + BELOW_ALL;
+    return std::max(0.f, std::floor(view_height_ - natural));
+  }
+
+  void find_first_unread() {
+    const auto& marker = app_.state<app::UnreadMarker>();
+    if (!marker.read_to) return;
+    const auto& messages = history_.messages;
+    const auto after = std::ranges::upper_bound(messages, *marker.read_to, {}, &Message::id);
+    const auto first = std::find_if(
+        after, messages.end(), [&](const Message& message) { return !store::is_me(app_.store(), message.author.id); });
+    if (first != messages.end()) first_unread_ = first->id;
+  }
+
+  // The bar shows only while the pointer is over the list.
+  void style_scroll_bar() {
+    constexpr Colour HANDLE{90, 83, 77, 255};
+    Style& style = ui_.style();
+    style.scroll.floating = false;
+    for (WidgetLook* look : {&style.visuals.inactive, &style.visuals.hovered, &style.visuals.active})
+      look->fill = HANDLE;
+    style.visuals.extreme_bg = {};
+  }
+
+  void draw_contents(Ui& ui, const Rect& visible) {
+    origin_ = ui.cursor();
+    visible_ = visible;
+    draw_head(ui);
+    draw_rows(ui);
+    ui.set_min_height(drawn_height_);
+  }
+
+  void draw_head(Ui& ui) {
+    if (visible_.min.y - NEAR > lead_) return;
+    const Rect place{{origin_.x, origin_.y + lead_ - memory_.head}, {ui.max_rect().max.x, ENDLESS}};
+    float bottom = place.min.y;
+    ui.child({.rect = place, .layout = Layout::column(), .id = Id::of("history_head", channel_.id)}, [&](Ui& ui) {
+      ui.spacing() = {8, 0};
+      draw_head_contents(ui);
+      ui.snap_cursor();
+      bottom = ui.cursor().y;
+    });
+    const float height = bottom - place.min.y;
+    if (height != memory_.head) changed_in_view_ = true;
+    memory_.head = height;
+  }
+
+  void draw_head_contents(Ui& ui) {
+    if (!history_.load_error.empty()) return draw_load_error_row(app_, ui, channel_.id, history_.load_error);
+    if (!history_.loaded) return draw_placeholder(ui, view_height_ - ABOVE_ALL - BELOW_ALL);
+    if (!history_.has_more) {
+      ui.space(16);
+      draw_channel_start_notice(app_, ui, channel_);
+      ui.space(16);
+      return;
+    }
+    const float height = placeholder(ui).height;
+    draw_placeholder(ui, height);
+    ui.space(16);
+    if (!history_.loading && !place_.restore && visible_.min.y < lead_ + NEAR)
+      app_.later([channel = channel_.id](App& app) { app::load_older_messages(app, channel); });
+  }
+
+  const Placeholder& placeholder(Ui& ui) {
+    const auto& switches = prefs::switches();
+    auto& made = memory_.placeholder;
+    if (!made || made->font_size != switches.chat_font_size || made->gap != switches.group_spacing)
+      made = make_placeholder(channel_.id.value, ui.available_width(), switches.chat_font_size, switches.group_spacing);
+    return *made;
+  }
+
+  void draw_placeholder(Ui& ui, float height) {
+    constexpr double NEXT_PICTURE = 0.033;
+    const Rect area = ui.allocate({ui.available_width(), height}).rect;
+    const bool moves = !prefs::switches().reduced_motion && ui.input().focused;
+    const auto time = moves ? std::optional(ui.input().time) : std::nullopt;
+    const bool seen = ui.is_visible(area) && paint_placeholder(ui, placeholder(ui), area, time);
+    if (seen && moves) ui.ctx().request_redraw_after(NEXT_PICTURE);
+  }
+
+  // The anchor's row stands where it stood; rows above it that turn out higher or lower grow upwards, out of sight.
+  void draw_rows(Ui& ui) {
+    const size_t anchor = place_.anchor.row(rows_);
+    const float anchor_top = lead_ + rows_.top(anchor);
+    size_t row = rows_.at(visible_.min.y - lead_ - NEAR);
+    float y = lead_ + rows_.top(row);
+    for (; row < rows_.size() && y <= visible_.max.y + NEAR; ++row) {
+      if (row == anchor) y = anchor_top;
+      const float height = rows_.height(row);
+      const bool is_seen = y < visible_.max.y && y + height > visible_.min.y;
+      const ListRow contents = describe(row);
+      const uint64_t look = look_of(contents);
+      if (is_seen || !rows_.is_measured(row, look)) {
+        rows_.set(row, look, draw_row(ui, contents, y));
+        if (is_seen && row < anchor && rows_.height(row) != height) changed_in_view_ = true;
+      }
+      y += rows_.height(row);
+    }
+    drawn_height_ = anchor_top + rows_.total() - rows_.top(anchor) + BELOW_ALL;
+    rows_start_ = anchor_top - rows_.top(anchor);
+  }
+
+  ListRow describe(size_t row) const {
+    const Message& message = history_.messages[row];
+    const bool first_unread = message.id == first_unread_;
+    const bool new_day = row == 0 ? rows_.day(row) != 0 : rows_.day(row) != rows_.day(row - 1);
+    const bool continued = row > 0 && !new_day && !first_unread && continues(message, history_.messages[row - 1]);
+    return {.message = message,
+            .continued = continued,
+            .new_day = new_day && rows_.day(row) != 0,
+            .first_unread = first_unread};
+  }
+
+  uint64_t look_of(const ListRow& row) const {
+    const uint64_t shape = uint64_t(row.continued) | uint64_t(row.new_day) << 1 | uint64_t(row.first_unread) << 2;
+    return look_ ^ (uint64_t(row.message.revision) << 3 | shape) ^ uint64_t(is_being_edited(app_, row.message)) << 60;
+  }
+
+  float draw_row(Ui& ui, const ListRow& row, float y) {
+    const Rect place{{origin_.x, origin_.y + y}, {ui.max_rect().max.x, ENDLESS}};
+    float bottom = place.min.y;
+    ui.child({.rect = place, .layout = Layout::column(), .id = Id::of("message", row.message.id)}, [&](Ui& ui) {
+      draw_list_row(app_, ui, row);
+      ui.snap_cursor();
+      bottom = ui.cursor().y;
+    });
+    paint_highlight(ui, row.message.id, {place.min, {place.max.x, bottom}});
+    return bottom - place.min.y;
+  }
+
+  void paint_highlight(Ui& ui, Snowflake message, const Rect& place) {
+    if (place_.highlight.message != message) return;
+    const float strength = place_.highlight.strength(ui.input().time);
+    ui.painter().rect(place, {}, palette::current().accent.scaled(0.18f * strength));
+    ui.ctx().request_redraw();
+  }
+
+  void hold_place(const ScrollOutput& shown, float asked, float expected_height) {
+    auto& anchor = place_.anchor;
+    const bool moved_by_hand = std::abs(shown.offset.y - asked) > 0.01f;
+    const bool shows_end = shown.offset.y + view_height_ >= drawn_height_ - 2;
+    if (moved_by_hand) place_.restore.reset();
+    if (moved_by_hand || !anchor.at_end()) {
+      if (shows_end && !place_.highlight.message)
+        anchor.hold_end();
+      else if (moved_by_hand || !place_.highlight.message)
+        anchor.hold(rows_, shown.offset.y - rows_start_);
+    }
+    const bool end_moved = anchor.at_end() && drawn_height_ != expected_height;
+    if (changed_in_view_ || end_moved) ui_.ctx().request_discard("heights in the chat changed");
+    remember_place(app_, channel_.id, history_, anchor);
+  }
+
+  App& app_;
+  Ui& ui_;
+  const Channel& channel_;
+  const store::HistoryState& history_;
+  ListMemory& memory_;
+  RowHeights& rows_;
+  ListPlace& place_;
+  const uint64_t look_;
+  const float view_height_;
+  std::optional<Snowflake> first_unread_;
+
+  // In content coordinates of this pass.
+  float lead_ = 0;  // the first row's top, by the heights known before it
+  Vec2 origin_;     // on the screen
+  Rect visible_;
+  float drawn_height_ = 0, rows_start_ = 0;
+  bool changed_in_view_ = false;
+};
+
+}
+
+void draw_message_list(App& app, Ui& ui, const Channel& channel) {
+  const store::HistoryState* history = store::history(app.store(), channel.id);
+  if (!history) return;
+  set_text_grayscale(ui, true);
+  MessageList(app, ui, channel, *history).draw();
+  set_text_grayscale(ui, false);
+}
+
+}

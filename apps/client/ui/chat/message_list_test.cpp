@@ -1,0 +1,159 @@
+#include <doctest/doctest.h>
+
+#include "app/chat_orders.h"
+#include "app/navigation.h"
+#include "app/read_marks.h"
+#include "app/send_message.h"
+#include "backend/commands/messages.h"
+#include "store/channels.h"
+#include "store/messages.h"
+#include "style/palette.h"
+#include "testing/client.h"
+#include "ui/chat/message_list.h"
+#include "ui/widgets/names.h"
+
+namespace {
+
+using namespace ui;
+using ::testing::Client;
+
+constexpr Snowflake CHANNEL{12};
+
+// Fifty messages of an hour each, "message 1" to "message 50"; odd ones take two lines.
+std::vector<Message> page(uint64_t first) {
+  std::vector<Message> messages;
+  for (uint64_t i = first; i < first + 50; ++i)
+    messages.push_back({.id = {(i * 3'600'000) << 22},
+                        .channel_id = CHANNEL,
+                        .author = {.id = {7}, .username = "pebble"},
+                        .content = fmt::format("message {}{}", i, i % 2 ? "\nand more" : ""),
+                        .timestamp = "2026-03-01T12:00:00+00:00"});
+  return messages;
+}
+
+struct List {
+  Client client;
+
+  explicit List(uint64_t first = 1000) {
+    app::open_channel(client.app, CHANNEL);
+    store::apply_message_page(client.app.store(), CHANNEL, {}, page(first));
+    client.app.state<app::UnreadMarker>() = {};
+    frames(3);
+  }
+  void frames(int n = 1) {
+    client.screen.frames(n, [&](Context& ctx) {
+      CentralPanel{.frame = Frame{.fill = palette::current().bg_primary}}.show(ctx, [&](Ui& ui) {
+        ui::chat::draw_message_list(client.app, ui, *store::channel(client.app.store(), CHANNEL));
+      });
+    });
+  }
+  void scroll(float points) {
+    client.screen.move({600, 400});
+    client.screen.wheel({0, points});
+    frames(20);
+  }
+  // Where a text stands on the screen; none: out of sight.
+  std::optional<float> place_of(std::string_view text) const {
+    for (const auto& painted : client.screen.texts())
+      if (painted.text == text && painted.rect.min.y >= 0 && painted.rect.max.y <= 800) return painted.rect.min.y;
+    return {};
+  }
+  std::string first_in_view() const {
+    for (const auto& painted : client.screen.texts())
+      if (painted.text.starts_with("message ") && painted.rect.min.y > 0) return painted.text;
+    return "";
+  }
+};
+
+}
+
+TEST_CASE("message list: opens at its newest message and follows new ones") {
+  List list;
+  CHECK(list.place_of("message 1048"));
+  const auto last = list.place_of("message 1049");
+  app::send_message(list.client.app, CHANNEL, "hello there");
+  list.frames(2);
+  CHECK(list.place_of("hello there"));
+  CHECK(list.place_of("message 1049") < last);
+}
+
+TEST_CASE("message list: what one reads stays in its place") {
+  List list;
+  list.scroll(600);
+  const std::string read = list.first_in_view();
+  const auto place = list.place_of(read);
+  REQUIRE(place);
+  store::Store& store = list.client.app.store();
+  const char* what = "";
+  SUBCASE("") {
+    what = "older messages arrive";
+    store::apply_message_page(store, CHANNEL, store::history(store, CHANNEL)->messages.front().id, page(950));
+  }
+  SUBCASE("") {
+    what = "a newer one arrives";
+    store::apply_message_create(store, page(1100).front());
+  }
+  SUBCASE("") {
+    what = "one above goes";
+    store::remove_message(store, CHANNEL, page(1002).front().id);
+  }
+  CAPTURE(what);
+  for (int frame = 0; frame < 4; ++frame) {
+    list.frames();
+    CHECK(list.place_of(read) == place);
+  }
+}
+
+TEST_CASE("message list: a jump brings its message into the middle") {
+  List list;
+  list.client.app.state<app::ListOrders>().jump = page(1010).front().id;
+  list.frames(2);
+  const auto place = list.place_of("message 1010");
+  REQUIRE(place);
+  CHECK(*place == doctest::Approx(400).epsilon(0.1));
+}
+
+TEST_CASE("message list: one comes back to where one read") {
+  List list;
+  list.scroll(700);
+  const std::string read = list.first_in_view();
+  const auto place = list.place_of(read);
+  app::open_channel(list.client.app, Snowflake{13});
+  app::open_channel(list.client.app, CHANNEL);
+  list.frames(2);
+  CHECK(list.place_of(read) == place);
+}
+
+TEST_CASE("message list: older history is asked for near its start, once") {
+  List list(0);
+  list.client.forget_sent();
+  list.scroll(300);
+  CHECK(!list.client.has_sent<backend::commands::FetchMessages>());
+  list.scroll(5000);
+  CHECK(list.client.sent<backend::commands::FetchMessages>().channel == CHANNEL);
+  list.client.forget_sent();
+  list.scroll(100);
+  CHECK(!list.client.has_sent<backend::commands::FetchMessages>());
+}
+
+TEST_CASE("inline editing: Enter saves, Escape leaves, an empty text asks whether to delete") {
+  List list;
+  Client& client = list.client;
+  Message mine = page(1100).front();
+  mine.author = *client.app.store()->me;
+  store::apply_message_create(client.app.store(), mine);
+  app::start_edit(client.app, CHANNEL, mine.id);
+  list.frames(3);
+  client.screen.type("!");
+  SUBCASE("Enter") {
+    client.screen.key(Key::Enter);
+    list.frames();
+    CHECK(client.sent<backend::commands::EditMessage>().content == "message 1100!");
+  }
+  SUBCASE("Escape") {
+    client.screen.key(Key::Escape);
+    list.frames();
+    CHECK(!client.has_sent<backend::commands::EditMessage>());
+  }
+  CHECK(!client.app.state<app::MessageEdit>().message);
+}

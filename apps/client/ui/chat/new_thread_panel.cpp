@@ -1,0 +1,150 @@
+#include "ui/chat/new_thread_panel.h"
+
+#include <optional>
+#include <string>
+
+#include "app/navigation.h"
+#include "app/requests.h"
+#include "app/send_message.h"
+#include "base/text/characters.h"
+#include "base/text/utf8.h"
+#include "store/channels.h"
+#include "store/permissions.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "toolkit/widgets.h"
+#include "ui/widgets/buttons.h"
+#include "ui/widgets/icons.h"
+#include "ui/widgets/input_queries.h"
+#include "ui/widgets/setting_rows.h"
+#include "ui/widgets/text_fields.h"
+
+namespace ui::new_thread {
+namespace {
+
+struct NewThread {
+  std::optional<Snowflake> channel;
+  std::string name, message;
+  bool is_private = false;
+  bool creating = false;
+};
+
+bool can_be_private(App& app, Snowflake id) {
+  const Channel* channel = store::channel(app.store(), id);
+  return channel && channel->type == ChannelType::Text && store::allows(app.store(), id, CREATE_PRIVATE_THREADS);
+}
+
+std::string name_of(const NewThread& thread) {
+  constexpr size_t FROM_MESSAGE = 40;
+  if (const std::string_view name = text::trim(thread.name); !name.empty()) return std::string(name);
+  std::string_view message = text::trim(thread.message);
+  std::string name;
+  for (size_t i = 0; i < FROM_MESSAGE && !message.empty(); ++i) text::append_utf8(name, text::take_character(message));
+  return name;
+}
+
+void thread_created(App& app, const app::Answer& answer) {
+  auto& form = app.state<NewThread>();
+  form.creating = false;
+  if (app::failed(app, answer, "Couldn't create the thread: {error}")) return;
+  json::Reader reader(*answer);
+  const auto thread = store::apply_channel_update(app.store(), reader);
+  if (!thread || !form.channel) return;
+  const std::string message(text::trim(form.message));
+  form = {};
+  app::open_channel(app, *thread);
+  app::send_message(app, *thread, message);
+}
+
+void create(App& app) {
+  constexpr int PUBLIC = 11, PRIVATE = 12, THREE_DAYS = 4320;  // minutes
+  auto& form = app.state<NewThread>();
+  form.creating = true;
+  app::request(app,
+               app::Post{"/channels/" + to_string(*form.channel) + "/threads",
+                         json::object({{"name", name_of(form)},
+                                       {"type", form.is_private ? PRIVATE : PUBLIC},
+                                       {"auto_archive_duration", THREE_DAYS},
+                                       {"location", "Plus Button"}})},
+               thread_created);
+}
+
+bool draw_title(Ui& ui) {
+  constexpr float HEIGHT = 48;
+  const auto& colours = palette::current();
+  const Rect strip = ui.allocate({ui.available_width(), HEIGHT}).rect;
+  const float y = strip.center().y;
+  ui.painter().segment({strip.min.x, strip.max.y - 0.5f}, {strip.max.x, strip.max.y - 0.5f}, {1, colours.border});
+  paint_icon(ui.painter(), {strip.min.x + 22, y}, icons::THREAD, 18, colours.text_faint);
+  ui.painter().text({strip.min.x + 42, y}, LEFT_CENTER, i18n::translate("New Thread"), fonts::bold(16),
+                    colours.header_primary);
+  return icon_button_at(ui, {strip.max.x - 24, y}, Id::of("close_new_thread"), icons::CLOSE, {.tooltip = "Close"})
+      .clicked();
+}
+
+bool draw_message_box(Ui& ui, NewThread& form) {
+  const auto& colours = palette::current();
+  const Id id = Id::of("new_thread_message");
+  const bool entered = ui.ctx().has_focus(id) && consume_plain_enter(ui.input());
+  const Frame box{.inner = Margin::xy(12, 11),
+                  .corners = CornerRadii::same(8),
+                  .fill = colours.input_bg,
+                  .line = {1, colours.border}};
+  box.show(ui, [&](Ui& ui) {
+    const char* hint = form.creating ? "Creating thread…" : "Enter a message to start the conversation!";
+    const TextEdit field{.text = form.message,
+                         .id = id,
+                         .width = ui.available_width(),
+                         .font = fonts::plain(15),
+                         .colour = colours.text_normal,
+                         .hint = Text(i18n::translate(hint)).font(fonts::plain(15)).colour(colours.text_muted),
+                         .frame = false};
+    const Response response = field.show(ui);
+    if (!form.creating && !ui.ctx().focused()) response.request_focus();
+  });
+  return entered && !form.creating && !text::trim(form.message).empty();
+}
+
+bool draw_form(Ui& ui, NewThread& form, bool can_be_private) {
+  const auto& colours = palette::current();
+  const Vec2 sign = ui.allocate({64, 64}).rect.center();
+  ui.painter().circle(sign, 32, palette::faint(31));
+  paint_icon(ui.painter(), sign, icons::THREAD, 28, colours.header_primary);
+  ui.space(16);
+  text_field(ui, {.text = form.name,
+                  .id = Id::of("new_thread_name"),
+                  .label = "Thread Name",
+                  .hint = "New Thread",
+                  .limit = 100,
+                  .width = ui.available_width()});
+  if (can_be_private)
+    toggle_row(ui, "Private Thread", form.is_private, "Only people you invite and moderators can see");
+  return draw_message_box(ui, form);
+}
+
+}
+
+void open(App& app, Snowflake channel) {
+  app.state<NewThread>() = {.channel = channel};
+}
+
+bool is_open(App& app) {
+  const auto& form = app.state<NewThread>();
+  return form.channel && form.channel == app::place(app).channel;
+}
+
+void draw(App& app, Ui& ui) {
+  auto& form = app.state<NewThread>();
+  const bool closes = draw_title(ui) || ui.input().consume(Key::Escape);
+  const Panel foot{.side = Panel::Bottom,
+                   .id = Id::of("new_thread_form"),
+                   .line = false,
+                   .fit = true,
+                   .frame = Frame{.inner = {.left = 16, .right = 16, .bottom = 16}}};
+  foot.show(ui, [&](Ui& ui) {
+    if (draw_form(ui, form, can_be_private(app, *form.channel))) app.later(create);
+  });
+  if (closes) form = {};
+}
+
+}

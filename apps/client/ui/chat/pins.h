@@ -1,0 +1,22 @@
+#pragma once
+
+#include "app/app.h"
+#include "backend/events/messages.h"
+#include "discord/model/snowflake.h"
+#include "toolkit/types.h"
+
+namespace json {
+class Reader;
+}
+
+// The pinned messages of a channel, below their button in the header.
+namespace ui::pins {
+
+void toggle(App&, discord::model::Snowflake channel, const toolkit::Rect& button);
+bool is_open(App&);
+void draw(App&, toolkit::Context&);
+
+void pins_loaded(App&, events::PinsLoaded&&);
+void pins_changed(App&, json::Reader&);  // somebody pinned or unpinned one
+
+}

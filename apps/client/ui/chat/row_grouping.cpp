@@ -1,0 +1,34 @@
+#include "ui/chat/row_grouping.h"
+
+#include "text/format/time_texts.h"
+
+namespace ui::chat {
+namespace {
+
+constexpr uint8_t PLAIN = 0, REPLY = 19, FORWARD = 1;
+constexpr uint64_t GROUP_ENDS_AFTER_MS = 7 * 60 * 1000;
+
+uint64_t sent_at(const Message& message) {
+  return message.id.value >> 22;
+}
+
+}
+
+int32_t local_day(std::string_view timestamp) {
+  const auto date = format::local_date_of(timestamp);
+  return date ? int32_t(std::chrono::sys_days(*date).time_since_epoch().count()) : 0;
+}
+
+bool is_forward(const Message& message) {
+  return message.message_reference && message.message_reference->type == FORWARD;
+}
+
+bool continues(const Message& message, const Message& previous) {
+  if (message.author.id != previous.author.id || message.type != PLAIN) return false;
+  if (previous.type != PLAIN && previous.type != REPLY) return false;
+  if (is_forward(message) && !message.message_snapshots.empty()) return false;
+  const uint64_t before = sent_at(previous), now = sent_at(message);
+  return now < before || now - before < GROUP_ENDS_AFTER_MS;
+}
+
+}

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "app/app.h"
+#include "discord/model/channel.h"
+
+namespace toolkit {
+class Ui;
+}
+
+namespace ui::chat {
+
+// What the user wants beside a channel, by its kind.
+struct SidePanels {
+  bool members = true;        // of a server
+  bool group_members = true;  // of a group conversation
+  static constexpr auto lives = app::Lives::Program;
+};
+
+// At the region's right edge; at most one.
+void draw_side_panel(App&, toolkit::Ui&, const discord::model::Channel&);
+
+}

@@ -1,0 +1,80 @@
+#include "ui/chat/view_notices.h"
+
+#include <string>
+
+#include "app/message_actions.h"
+#include "store/names.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "ui/widgets/avatar.h"
+#include "ui/widgets/icons.h"
+#include "ui/widgets/label.h"
+
+namespace ui::chat {
+namespace {
+
+void draw_in_the_middle(Ui& ui, const Caption& text) {
+  const Rect room = ui.max_rect();
+  ui.painter().text(room.center(), CENTER, text.shown(), fonts::plain(16), palette::current().text_muted);
+}
+
+void draw_picture(App& app, Ui& ui, const Channel& channel, std::string_view name) {
+  constexpr Vec2 AVATAR{80, 80}, SIGN{68, 68};
+  if (channel.type == ChannelType::Dm && !channel.recipients.empty()) {
+    paint_avatar(ui, ui.allocate(AVATAR).rect, channel.recipients[0]);
+  } else if (channel.type == ChannelType::Dm || channel.type == ChannelType::GroupDm) {
+    paint_avatar(ui, ui.allocate(AVATAR).rect, "", name);
+  } else {
+    const Vec2 center = ui.allocate(SIGN).rect.center();
+    ui.painter().circle(center, SIGN.x / 2, app.palette().input_bg);
+    paint_icon(ui.painter(), center, icons::TEXT_CHANNEL, 42, app.palette().header_primary);
+  }
+}
+
+std::string title(const Channel& channel, std::string_view name) {
+  if (channel.type == ChannelType::Dm || channel.type == ChannelType::GroupDm) return std::string(name);
+  return i18n::translate_format("Welcome to #{name}!", {{"name", name}});
+}
+
+std::string first_sentence(const Channel& channel, std::string_view name) {
+  if (channel.type == ChannelType::Dm) {
+    const std::string username = channel.recipients.empty() ? "" : channel.recipients[0].username;
+    return username + "\n" +
+           i18n::translate_format("This is the beginning of your direct message history with {name}.",
+                                  {{"name", name}});
+  }
+  if (channel.type == ChannelType::GroupDm)
+    return i18n::translate_format("Welcome to the beginning of the {name} group.", {{"name", name}});
+  return i18n::translate_format("This is the start of the #{name} channel.", {{"name", name}});
+}
+
+}
+
+void draw_channel_start_notice(App& app, Ui& ui, const Channel& channel) {
+  const std::string name(store::channel_display_name(app.store(), channel));
+  ui.space(16);
+  ui.centered_column([&](Ui& ui) {
+    ui.spacing() = {0, 6};
+    draw_picture(app, ui, channel, name);
+    label(ui, title(channel, name), fonts::plain(32), app.palette().header_primary);
+    label(ui, first_sentence(channel, name), fonts::plain(fonts::chat_size()), app.palette().header_secondary);
+  });
+}
+
+void draw_load_error_row(App& app, Ui& ui, Snowflake channel, std::string_view error) {
+  label(ui, i18n::translate_format("Couldn't load messages: {error}", {{"error", error}}), fonts::plain(13),
+        app.palette().danger);
+  if (ui.button(std::string(i18n::translate("Retry"))).clicked())
+    app.later([=](App& app) { app::reload_channel(app, channel); });
+}
+
+void draw_unsupported_channel_notice(Ui& ui, ChannelType type) {
+  draw_in_the_middle(ui, is_voice(type) ? "Voice channels aren't supported in TalVerno yet."
+                                        : "This kind of channel isn't supported in TalVerno yet.");
+}
+
+void draw_no_channel_notice(Ui& ui) {
+  draw_in_the_middle(ui, "Pick a channel to start chatting.");
+}
+
+}

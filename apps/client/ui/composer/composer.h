@@ -1,0 +1,22 @@
+#pragma once
+
+#include <string>
+
+#include "app/app.h"
+#include "discord/model/channel.h"
+#include "toolkit/types.h"
+
+namespace toolkit {
+class Ui;
+}
+
+namespace ui::composer {
+
+// The message box of the open channel, as high as it needs to be, with the bars that belong to it.
+void draw(App&, toolkit::Ui&, const discord::model::Channel&);
+
+// What is written there and not sent yet. Its cursor is the TextEditState of field_id.
+std::string& draft(App&, discord::model::Snowflake channel);
+toolkit::Id field_id(discord::model::Snowflake channel);
+
+}

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "app/app.h"
+#include "discord/model/snowflake.h"
+#include "toolkit/widgets.h"
+
+namespace ui::composer {
+
+// What the message box hands to its lowest row: the text field and the buttons beside it.
+struct InputRow {
+  discord::model::Snowflake channel;
+  std::string& text;
+  std::string_view placeholder;
+  std::optional<toolkit::CursorRange> kept_selection;  // a right click leaves it as it is
+};
+
+struct InputAnswer {
+  toolkit::TextEdit::Output field;
+  bool send = false;                    // the button was clicked, with something to send
+  std::optional<toolkit::Rect> attach;  // the button's glyph, when it was clicked
+};
+InputAnswer draw_input_row(App&, toolkit::Ui&, const InputRow&);
+
+}

@@ -1,0 +1,82 @@
+#include "ui/composer/reply_bar.h"
+
+#include "app/chat_orders.h"
+#include "store/channels.h"
+#include "store/messages.h"
+#include "store/names.h"
+#include "store/users.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "ui/widgets/emoji_text.h"
+#include "ui/widgets/tooltips.h"
+
+namespace ui::composer {
+namespace {
+
+constexpr float HEIGHT = 32;
+
+Colour author_colour(const store::Store& store, const Message& message, Colour plain) {
+  const auto guild = store::guild_of(store, message);
+  const auto members = guild ? store->members.find(*guild) : store->members.end();
+  if (members == store->members.end()) return plain;
+  const auto member = members->second.find(message.author.id);
+  if (member == members->second.end()) return plain;
+  const auto colour = store::member_color(store, guild, member->second.roles);
+  return colour ? Colour{uint8_t(*colour >> 16), uint8_t(*colour >> 8), uint8_t(*colour), 255} : plain;
+}
+
+bool draw_close_button(Ui& ui, const Rect& bar) {
+  const palette::Palette& colours = palette::current();
+  const Rect box{{bar.max.x - 44, bar.min.y}, {bar.max.x - 4, bar.max.y}};
+  const Response button = ui.interact(box, Id::of("reply_close"), Sense::clicks());
+  const Vec2 c = box.center();
+  ui.painter().circle(c, 8, button.hovered() ? colours.interactive_hover : colours.header_secondary);
+  ui.painter().segment(c + Vec2{-3, -3}, c + Vec2{3, 3}, {1.6f, colours.bg_secondary});
+  ui.painter().segment(c + Vec2{-3, 3}, c + Vec2{3, -3}, {1.6f, colours.bg_secondary});
+  tooltip(button.hand(), "Cancel reply");
+  return button.describe(WidgetNode::Button, i18n::translate("Cancel reply")).clicked();
+}
+
+void draw_mention_toggle(Ui& ui, const Rect& bar, bool& mention) {
+  const palette::Palette& colours = palette::current();
+  const FontSpec font = fonts::bold(14);
+  const std::string_view text = i18n::translate(mention ? "@ ON" : "@ OFF");
+  const float right = bar.max.x - 44;
+  const Rect box{{right - text_width(ui, text, font) - 24, bar.min.y}, {right, bar.max.y}};
+  const Response toggle = ui.interact(box, Id::of("reply_mention"), Sense::clicks());
+  ui.painter().text(box.center(), CENTER, text, font, mention ? colours.text_link : colours.text_muted);
+  ui.painter().rect({{box.max.x - 1, bar.min.y + 8}, {box.max.x, bar.max.y - 8}}, {}, colours.border);
+  tooltip(toggle.hand(), mention ? Caption("Click to disable pinging the original author.")
+                                 : Caption("Click to enable pinging the original author."));
+  if (toggle.describe(WidgetNode::Button, text).clicked()) mention = !mention;
+}
+
+}
+
+bool draw_reply_bar(App& app, Ui& ui, Snowflake channel) {
+  auto& reply = app.state<app::ReplyTarget>();
+  if (!reply.message) return false;
+  const palette::Palette& colours = app.palette();
+  const store::Store& store = app.store();
+  const Message* message = store::message(store, channel, *reply.message);
+
+  const Rect bar = ui.allocate({ui.available_width(), HEIGHT}).rect;
+  ui.painter().rect(bar, {.nw = 8, .ne = 8}, colours.bg_secondary);
+  const FontSpec plain = fonts::plain(14);
+  const float name_left = ui.painter()
+                              .text({bar.min.x + 16, bar.center().y}, LEFT_CENTER, i18n::translate("Replying to "),
+                                    plain, colours.text_normal)
+                              .max.x;
+  if (message) {
+    const std::string_view name = store::name_in(store, store::guild_of(store, *message), channel, message->author);
+    constexpr float BUTTONS = 130;
+    paint_line(ui, {name_left, bar.center().y}, name, fonts::bold(14),
+               author_colour(store, *message, colours.header_primary), bar.max.x - BUTTONS - name_left);
+  }
+  const bool is_mine = message && store::is_me(store, message->author.id);
+  if (!is_mine) draw_mention_toggle(ui, bar, reply.mention);
+  if (draw_close_button(ui, bar)) reply = {};
+  return true;
+}
+
+}

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "app/app.h"
+#include "discord/model/snowflake.h"
+
+namespace toolkit {
+class Ui;
+}
+
+namespace ui::composer {
+
+// Whom the next message answers. It stands directly on the message box. False: there is no reply.
+bool draw_reply_bar(App&, toolkit::Ui&, discord::model::Snowflake channel);
+
+}

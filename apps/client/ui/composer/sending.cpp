@@ -1,0 +1,113 @@
+#include "ui/composer/sending.h"
+
+#include <algorithm>
+#include <ranges>
+
+#include "app/chat_orders.h"
+#include "app/read_marks.h"
+#include "app/send_message.h"
+#include "backend/commands/messages.h"
+#include "backend/link.h"
+#include "base/text/characters.h"
+#include "store/messages.h"
+#include "store/read_states.h"
+#include "store/users.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "ui/composer/uploads.h"
+#include "ui/widgets/label.h"
+#include "ui/widgets/modal.h"
+
+namespace ui::composer {
+namespace {
+
+using namespace std::chrono_literals;
+using std::chrono::steady_clock;
+
+constexpr auto BETWEEN_TYPING_NOTICES = 8s;
+
+struct LastTyping {
+  std::optional<Snowflake> channel;
+  steady_clock::time_point at;
+};
+
+struct TooLong {
+  size_t length = 0, limit = 0;  // limit 0: nothing was
+};
+
+constexpr uint8_t PLAIN = 0, REPLY = 19;
+
+bool may_edit(const store::Store& store, const Message& message) {
+  return store::is_me(store, message.author.id) && !message.pending && !message.failed && !message.deleted &&
+         (message.type == PLAIN || message.type == REPLY) && !message.poll && message.message_snapshots.empty();
+}
+
+}
+
+size_t utf16_length(std::string_view text) {
+  size_t units = 0;
+  for (const char byte : text) units += (uint8_t(byte) & 0xC0) != 0x80 ? 1 + (uint8_t(byte) >= 0xF0) : 0;
+  return units;
+}
+
+size_t length_limit(App& app) {
+  const auto& me = app.store()->me;
+  return me && me->premium_type == 2 ? 4000 : 2000;
+}
+
+void send(App& app, Snowflake channel, std::string& draft) {
+  const std::string_view text = text::trim(draft);
+  const size_t length = utf16_length(text), limit = length_limit(app);
+  if (length > limit) {
+    app.state<TooLong>() = {length, limit};
+    return;
+  }
+  std::vector<FileUpload> files = take_uploads(app, channel);
+  if (text.empty() && files.empty()) return;
+  // The store stays as it is while its messages are being drawn.
+  app.later([channel, text = std::string(text), files = std::move(files)](App& app) mutable {
+    app::send_message(app, channel, std::move(text), std::move(files));
+  });
+  draft.clear();
+}
+
+void draw_too_long_notice(App& app, Context& ctx) {
+  auto& notice = app.state<TooLong>();
+  if (notice.limit == 0) return;
+  const modal::Dialog dialog{
+      .id = "message_too_long", .title = "Your message is too long.", .width = 398, .cancel = "Okay"};
+  const auto answer = modal::show(ctx, dialog, [&](Ui& ui) {
+    label(ui,
+          i18n::translate_format("Please make your message of {len} characters shorter. We’ve set the limit at {limit} "
+                                 "characters to be courteous to others.",
+                                 {{"len", notice.length}, {"limit", notice.limit}}),
+          fonts::plain(16), app.palette().text_normal);
+  });
+  if (answer == modal::Open && ctx.input().consume(Key::Enter)) notice = {};
+  if (answer != modal::Open) notice = {};
+}
+
+void tell_typing(App& app, Snowflake channel) {
+  auto& last = app.state<LastTyping>();
+  const auto now = steady_clock::now();
+  if (last.channel == channel && now - last.at < BETWEEN_TYPING_NOTICES) return;
+  last = {channel, now};
+  send_command(app.link(), commands::SendTyping{channel});
+}
+
+void press_escape(App& app, Snowflake channel) {
+  if (auto& reply = app.state<app::ReplyTarget>(); reply.message)
+    reply = {};
+  else if (app.state<app::UnreadMarker>().shown || store::channel_unread(app.store(), channel))
+    app.later([channel](App& app) { app::mark_channel_read(app, channel); });
+}
+
+void edit_last_message(App& app, Snowflake channel) {
+  const store::HistoryState* history = store::history(app.store(), channel);
+  if (!history) return;
+  const auto newest_first = history->messages | std::views::reverse;
+  const auto mine = std::ranges::find_if(newest_first, [&](const Message& m) { return may_edit(app.store(), m); });
+  if (mine != newest_first.end()) app::start_edit(app, channel, mine->id);
+}
+
+}

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <chrono>
+#include <cstddef>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "app/app.h"
+#include "discord/model/snowflake.h"
+
+// What the keys of the message box do.
+namespace ui::composer {
+
+using discord::model::Snowflake;
+
+size_t utf16_length(std::string_view);  // as the service counts
+size_t length_limit(App&);              // 2000, or 4000 with Nitro
+
+// While set, the next message is scheduled instead of sent.
+struct ScheduledSend {
+  std::optional<Snowflake> channel;
+  std::chrono::sys_seconds at;
+};
+
+// Empties the draft, unless there is nothing to send or too much.
+void send(App&, Snowflake channel, std::string& draft);
+void draw_too_long_notice(App&, toolkit::Context&);  // a frame piece: after such a send
+
+void tell_typing(App&, Snowflake channel);        // at most every 8 seconds
+void press_escape(App&, Snowflake channel);       // ends the reply, else marks the channel read
+void edit_last_message(App&, Snowflake channel);  // of mine
+
+}

@@ -1,0 +1,107 @@
+#include "ui/composer/typing_line.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <ranges>
+
+#include "local/prefs/switches.h"
+#include "store/messages.h"
+#include "store/permissions.h"
+#include "store/typing.h"
+#include "store/users.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "text/format/durations.h"
+#include "ui/widgets/icons.h"
+#include "ui/widgets/tooltips.h"
+
+namespace ui::composer {
+namespace {
+
+constexpr float HEIGHT = 24;
+
+GalleyRef typing_text(const Painter& painter, const std::vector<const store::TypingEntry*>& typists) {
+  using drawcore::text::SectionFormat;
+  const palette::Palette& colours = palette::current();
+  const SectionFormat name{.font = fonts::bold(12), .colour = colours.text_normal};
+  const SectionFormat words{.font = fonts::medium(12), .colour = colours.text_muted};
+  TextJob job;
+  if (typists.size() > 2) {
+    job.append(i18n::translate("Several people are typing…"), 0, words);
+  } else if (typists.size() == 2) {
+    job.append(typists[0]->name, 0, name);
+    job.append(i18n::translate(" and "), 0, words);
+    job.append(typists[1]->name, 0, name);
+    job.append(i18n::translate(" are typing…"), 0, words);
+  } else {
+    job.append(typists[0]->name, 0, name);
+    job.append(i18n::translate(" is typing…"), 0, words);
+  }
+  return painter.layout(std::move(job));
+}
+
+void paint_dots(Painter& painter, Vec2 first, double time) {
+  constexpr double CYCLE = 1.4, SPEED = 2.4, APART = 0.35;
+  for (int i = 0; i < 3; ++i) {
+    double place = std::fmod(time * SPEED - APART * i, CYCLE);
+    if (place < 0) place += CYCLE;
+    const auto up = float(std::max(0., std::sin(place / CYCLE * 2 * std::numbers::pi)));
+    painter.circle(first + Vec2{6.f * float(i), -2 * up}, 2, palette::current().text_normal.scaled(0.5f + 0.5f * up));
+  }
+}
+
+void draw_typists(App& app, Ui& ui, Painter& painter, Snowflake channel, const Rect& strip) {
+  const auto typists = store::typists(app.store(), channel);
+  if (typists.empty()) return;
+  const bool moves = !prefs::switches().reduced_motion;
+  const float middle = strip.center().y;
+  paint_dots(painter, {strip.min.x + 20, middle}, moves ? ui.input().time : 0);
+  const GalleyRef text = typing_text(painter, typists);
+  painter.galley({strip.min.x + 40, std::round(middle - text->rect.height() / 2)}, text, {});
+  if (moves) ui.ctx().request_redraw_after(0.05);
+}
+
+// Seconds until the service takes another message of mine.
+double slow_mode_rest(const store::Store& store, const Channel& channel) {
+  const store::HistoryState* history = store::history(store, channel.id);
+  if (!history) return 0;
+  const auto newest_first = history->messages | std::views::reverse;
+  const auto mine = std::ranges::find_if(
+      newest_first, [&](const Message& message) { return store::is_me(store, message.author.id) && !message.failed; });
+  if (mine == newest_first.end()) return 0;
+  const auto since = double(format::now_ms() - created_ms(mine->id)) / 1000;
+  return std::clamp(channel.rate_limit_per_user - since, 0., double(channel.rate_limit_per_user));
+}
+
+void draw_slow_mode(App& app, Ui& ui, Painter& painter, const Channel& channel, const Rect& strip) {
+  if (channel.rate_limit_per_user == 0) return;
+  const auto rights = store::my_channel_permissions(app.store(), channel.id);
+  if (rights && rights->has_any({ADMINISTRATOR, MANAGE_CHANNELS, MANAGE_MESSAGES})) return;
+  const palette::Palette& colours = app.palette();
+  const double rest = slow_mode_rest(app.store(), channel);
+  const bool waits = rest > 0;
+  const std::string text = waits ? format::media_duration(std::ceil(rest)) : std::string(i18n::translate("Slow mode"));
+  const Colour colour = waits ? colours.text_normal : colours.text_muted;
+  const Rect painted =
+      painter.text({strip.max.x - 16, strip.center().y}, RIGHT_CENTER, text, fonts::medium(12), colour);
+  const Vec2 icon{painted.min.x - 11, strip.center().y};
+  paint_icon(painter, icon, icons::CLOCK, 12, colour);
+  const Rect whole{{icon.x - 8, strip.min.y}, {painted.max.x, strip.max.y}};
+  const Response place = ui.interact(whole, Id::of("slow_mode"), Sense::hover());
+  tooltip(place, i18n::translate_format("One message every {time}.",
+                                        {{"time", format::duration(channel.rate_limit_per_user)}}));
+  if (waits) ui.ctx().request_redraw_after(rest - std::floor(rest) + 0.02);
+}
+
+}
+
+void draw_typing_line(App& app, Ui& ui, const Channel& channel, const Rect& composer) {
+  const Rect strip{{composer.min.x, composer.min.y - HEIGHT}, {composer.max.x, composer.min.y}};
+  // A layer of its own: the message list is drawn later.
+  Painter painter = ui.ctx().painter({Order::Middle, Id::of("typing")}, strip);
+  draw_typists(app, ui, painter, channel.id, strip);
+  draw_slow_mode(app, ui, painter, channel, strip);
+}
+
+}

@@ -1,0 +1,163 @@
+#include "ui/composer/uploads.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <cstring>
+#include <system_error>
+#include <unordered_map>
+
+#include "app/toasts.h"
+#include "base/files.h"
+#include "store/permissions.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "text/format/number_texts.h"
+#include "ui/widgets/emoji_text.h"
+#include "ui/widgets/icons.h"
+#include "ui/widgets/tooltips.h"
+
+namespace ui::composer {
+namespace {
+
+constexpr size_t MOST_FILES = 10;
+constexpr Vec2 CARD{176, 168};
+
+struct PendingUpload {
+  FileUpload file;
+  uint64_t size = 0;
+  uint64_t number = 0;  // tells files of one name apart
+  std::string preview;  // address of the picture; empty: it isn't one
+};
+
+struct PendingUploads {
+  std::unordered_map<Snowflake, std::vector<PendingUpload>> by_channel;
+  uint64_t last_number = 0;
+};
+
+bool is_image_name(std::string_view name) {
+  constexpr std::string_view ENDINGS[] = {".png", ".jpg", ".jpeg", ".gif", ".webp", ".bmp"};
+  std::string lower(name);
+  for (char& c : lower) c = c >= 'A' && c <= 'Z' ? char(c + 32) : c;
+  return std::ranges::any_of(ENDINGS, [&](std::string_view ending) { return lower.ends_with(ending); });
+}
+
+void add(App& app, Snowflake channel, FileUpload file, uint64_t size) {
+  if (!store::allows(app.store(), channel, ATTACH_FILES))
+    return app::toast_error(app, "You don't have permission to attach files");
+  auto& pending = app.state<PendingUploads>();
+  auto& uploads = pending.by_channel[channel];
+  if (uploads.size() >= MOST_FILES) return app::toast_error(app, "You can upload up to 10 files at once.");
+
+  PendingUpload upload{.file = std::move(file), .size = size, .number = ++pending.last_number};
+  const auto* bytes = std::get_if<std::shared_ptr<const std::string>>(&upload.file.source);
+  if (bytes && is_image_name(upload.file.name)) {
+    upload.preview = "bytes://upload/" + std::to_string(upload.number) + "/" + upload.file.name;
+    app.ctx().put_bytes(upload.preview, **bytes);
+  }
+  uploads.push_back(std::move(upload));
+}
+
+void attach_file(App& app, Snowflake channel, const std::filesystem::path& path) {
+  std::string name = path.filename().string();
+  if (name.empty()) name = "file";
+  std::error_code error;
+  const uint64_t size = std::filesystem::file_size(path, error);
+  if (!error && is_image_name(name)) {
+    errno = 0;
+    if (auto bytes = files::read(path))
+      return attach_bytes(app, channel, std::move(name), std::make_shared<const std::string>(std::move(*bytes)));
+    error = {errno ? errno : EIO, std::generic_category()};
+  }
+  if (error)
+    return app::toast_error(
+        app, i18n::translate_format("Couldn't read {name}: {e}", {{"name", name}, {"e", error.message()}}));
+  add(app, channel, {std::move(name), path}, size);
+}
+
+bool draw_remove_button(Ui& ui, const Rect& card, const PendingUpload& upload) {
+  const palette::Palette& colours = palette::current();
+  const Rect box{{card.max.x - 26, card.min.y - 10}, {card.max.x + 10, card.min.y + 26}};
+  const Response button = ui.interact(box, Id::of("remove_upload", upload.number), Sense::clicks());
+  const bool hovered = button.hovered();
+  ui.painter().rect(box.grown(-0.5f), CornerRadii::same(6), hovered ? colours.danger : colours.bg_primary,
+                    {1, colours.bg_tertiary});
+  paint_icon(ui.painter(), box.center(), icons::DELETE, 16, hovered ? palette::WHITE : colours.danger);
+  tooltip(button.hand(), "Remove attachment");
+  button.describe(WidgetNode::Button, i18n::translate("Remove attachment"), upload.file.name);
+  return button.clicked();
+}
+
+// True when it shall go.
+bool draw_card(Ui& ui, const PendingUpload& upload) {
+  const palette::Palette& colours = palette::current();
+  const Rect card = ui.allocate(CARD).rect;
+  ui.painter().rect(card.grown(-0.5f), CornerRadii::same(8), colours.bg_secondary, {1, colours.bg_tertiary});
+
+  const Rect preview = Rect::from_size(card.min + Vec2{8, 8}, {160, 108});
+  if (!upload.preview.empty()) {
+    Image{.uri = upload.preview, .size = preview.size(), .fit = Image::Inside, .corners = CornerRadii::same(4)}.paint(
+        ui, preview);
+  } else {
+    ui.painter().rect(preview, CornerRadii::same(4), colours.bg_secondary_alt);
+    paint_icon(ui.painter(), preview.center(), icons::DOCUMENT, 48, colours.text_muted);
+  }
+
+  const float room = card.width() - 16;
+  Painter text = ui.painter_at(card.intersect(ui.clip_rect()));
+  text.text(card.min + Vec2{8, 124}, LEFT_TOP, cut_to_width(ui, upload.file.name, fonts::bold(13), room),
+            fonts::bold(13), colours.header_primary);
+  text.text(card.min + Vec2{8, 142}, LEFT_TOP, format::file_size(upload.size), fonts::plain(12), colours.text_muted);
+  return draw_remove_button(ui, card, upload);
+}
+
+}
+
+void attach_bytes(App& app, Snowflake channel, std::string name, std::shared_ptr<const std::string> bytes) {
+  const uint64_t size = bytes->size();
+  add(app, channel, {std::move(name), std::move(bytes)}, size);
+}
+
+void attach_files(App& app, Snowflake channel, std::span<const std::filesystem::path> paths) {
+  for (const auto& path : paths) attach_file(app, channel, path);
+}
+
+std::vector<FileUpload> take_uploads(App& app, Snowflake channel) {
+  std::vector<FileUpload> files;
+  auto& by_channel = app.state<PendingUploads>().by_channel;
+  if (const auto waiting = by_channel.extract(channel)) {
+    for (PendingUpload& upload : waiting.mapped()) {
+      if (!upload.preview.empty()) app.ctx().forget_image(upload.preview);
+      files.push_back(std::move(upload.file));
+    }
+  }
+  return files;
+}
+
+bool has_uploads(App& app, Snowflake channel) {
+  const auto& by_channel = app.state<PendingUploads>().by_channel;
+  const auto uploads = by_channel.find(channel);
+  return uploads != by_channel.end() && !uploads->second.empty();
+}
+
+void draw_uploads(App& app, Ui& ui, Snowflake channel) {
+  if (!has_uploads(app, channel)) return;
+  auto& uploads = app.state<PendingUploads>().by_channel[channel];
+  std::optional<size_t> removed;
+  const ScrollArea strip{.id = Id::of("uploads", channel), .vertical = false, .horizontal = true, .shrink_x = false};
+  strip.show(ui, [&](Ui& ui) {
+    // Room for the buttons that reach over the cards.
+    const Frame margin{.inner = {12, 12, 12, 12}};
+    margin.show(ui, [&](Ui& ui) {
+      ui.row([&](Ui& ui) {
+        ui.spacing().x = 16;
+        for (size_t i = 0; i < uploads.size(); ++i)
+          if (draw_card(ui, uploads[i])) removed = i;
+      });
+    });
+  });
+  if (!removed) return;
+  if (const auto& preview = uploads[*removed].preview; !preview.empty()) ui.ctx().forget_image(preview);
+  uploads.erase(uploads.begin() + ptrdiff_t(*removed));
+}
+
+}

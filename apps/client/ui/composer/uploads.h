@@ -1,0 +1,30 @@
+#pragma once
+
+#include <filesystem>
+#include <memory>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "app/app.h"
+#include "discord/model/file_upload.h"
+#include "discord/model/snowflake.h"
+
+namespace toolkit {
+class Ui;
+}
+
+// Files that go with the next message of a channel.
+namespace ui::composer {
+
+using discord::model::FileUpload, discord::model::Snowflake;
+
+// At most 10 a channel; what can't be added is told by a toast.
+void attach_files(App&, Snowflake channel, std::span<const std::filesystem::path>);
+void attach_bytes(App&, Snowflake channel, std::string name, std::shared_ptr<const std::string>);
+
+std::vector<FileUpload> take_uploads(App&, Snowflake channel);  // none wait any more
+bool has_uploads(App&, Snowflake channel);
+void draw_uploads(App&, toolkit::Ui&, Snowflake channel);  // a row of cards; nothing when none wait
+
+}

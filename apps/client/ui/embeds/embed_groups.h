@@ -1,0 +1,28 @@
+#pragma once
+
+#include <cstddef>
+#include <span>
+#include <vector>
+
+namespace discord::model {
+struct Embed;
+struct EmbedMedia;
+}
+namespace toolkit {
+class Context;
+}
+
+namespace ui::embeds {
+
+// The service tells several pictures of one page as embeds with the same address: they are shown as one gallery.
+struct EmbedGroup {
+  const discord::model::Embed* first = nullptr;
+  size_t index = 0;  // of the first among the message's embeds
+  std::vector<const discord::model::EmbedMedia*> further_images;
+};
+std::vector<EmbedGroup> group_embeds(std::span<const discord::model::Embed>);
+
+// While the pointer rests on a player or a picture; draws on for the moment in which its controls appear.
+void keep_hover_animating(toolkit::Context&);
+
+}

@@ -1,0 +1,72 @@
+#include "ui/group_dm/leave_dialog.h"
+
+#include <optional>
+#include <string>
+
+#include "backend/commands/relationships.h"
+#include "backend/link.h"
+#include "base/log.h"
+#include "drawcore/text/text_job.h"
+#include "store/channels.h"
+#include "store/names.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "ui/widgets/check_boxes.h"
+#include "ui/widgets/modal.h"
+
+namespace ui::group_dm {
+namespace {
+
+struct LeaveDialog {
+  std::optional<Snowflake> group;
+  bool silent = false;
+};
+
+const Channel* find_group(const store::Store& store, std::optional<Snowflake> id) {
+  const Channel* channel = id ? store::channel(store, *id) : nullptr;
+  return channel && channel->type == ChannelType::GroupDm ? channel : nullptr;
+}
+
+TextJob question(std::string_view name) {
+  const auto& colours = palette::current();
+  TextJob job;
+  const auto add = [&](std::string_view text, const FontSpec& font) {
+    job.append(text, 0, {.font = font, .line_height = 20, .colour = colours.header_secondary});
+  };
+  add(i18n::translate("Are you sure you want to leave "), fonts::plain(16));
+  add(name, fonts::bold(16));
+  add(i18n::translate("? You won't be able to rejoin this group unless you are re-invited."), fonts::plain(16));
+  return job;
+}
+
+}
+
+void ask_to_leave(App& app, Snowflake group) {
+  app.state<LeaveDialog>() = {.group = group};
+}
+
+void draw_leave_dialog(App& app, Context& ctx) {
+  auto& dialog = app.state<LeaveDialog>();
+  const Channel* group = find_group(app.store(), dialog.group);
+  if (!group) return dialog.group.reset();
+
+  const std::string name(store::channel_display_name(app.store(), *group));
+  const auto answer = modal::show(ctx,
+                                  {.id = "leave_group",
+                                   .title = i18n::translate_format("Leave '{name}'", {{"name", name}}),
+                                   .confirm = "Leave Group",
+                                   .kind = ButtonKind::Danger,
+                                   .foot = modal::Foot::Halves},
+                                  [&](Ui& ui) {
+                                    ui.label(question(name));
+                                    ui.space(12);
+                                    check_box(ui, dialog.silent, "Leave without notifying other members");
+                                  });
+  if (answer == modal::Confirmed) {
+    log::info("talverno::ui::group_dm", "group dm: leaving {} (silent={})", group->id.value, dialog.silent);
+    send_command(app.link(), commands::LeaveGroupDm{group->id, dialog.silent});
+  }
+  if (answer != modal::Open) dialog = {};
+}
+
+}

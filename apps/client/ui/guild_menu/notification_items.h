@@ -1,0 +1,23 @@
+#pragma once
+
+#include <vector>
+
+#include "ui/guild_menu/menu_items.h"
+
+// What menus offer to make a server, a category or a channel louder or quieter. Every change shows at once and is then
+// saved in the account's settings.
+namespace ui::guild_menu {
+
+MenuItem server_mute_item(App&, Snowflake guild);
+MenuItem server_notifications_item(App&, Snowflake guild);
+MenuItem hide_muted_item(App&, Snowflake guild);
+void add_show_all_item(App&, std::vector<MenuItem>&, Snowflake guild);  // servers that offer channels to choose from
+
+MenuItem channel_mute_item(App&, Snowflake channel, const char* mute, const char* unmute);
+MenuItem channel_notifications_item(App&, Snowflake channel, const char* by_default);
+
+bool is_collapsed(App&, Snowflake category);
+void set_collapsed(App&, Snowflake category, bool);
+void save_collapsed(App&, toolkit::Context&);  // in every frame: some time after the last change
+
+}

@@ -1,0 +1,72 @@
+#include "ui/guild_menu/server_menu.h"
+
+#include <algorithm>
+
+#include "store/guilds.h"
+#include "store/read_states.h"
+#include "ui/guild_menu/mark_read.h"
+#include "ui/guild_menu/notification_items.h"
+#include "ui/guild_menu/server_moves.h"
+
+namespace ui::guild_menu {
+namespace {
+
+struct OpenMenu {
+  std::optional<Snowflake> guild;
+  Vec2 at;
+};
+
+std::vector<MenuItem> folder_items(App& app, Snowflake guild) {
+  std::vector<MenuItem> items;
+  for (const store::GuildFolder& folder : app.store()->guild_folders) {
+    if (!folder.id || std::ranges::find(folder.guild_ids, guild) != folder.guild_ids.end()) continue;
+    items.push_back({.label = folder.name.value_or("").empty() ? Caption("Server Folder") : Caption(*folder.name),
+                     .action = [guild, id = uint64_t(*folder.id)](App& app) {
+                       move_server(app, guild, Placement::IntoFolder, id);
+                     }});
+  }
+  return items;
+}
+
+MenuItem move_item(App& app, Snowflake guild) {
+  std::vector<MenuItem> items;
+  if (auto folders = folder_items(app, guild); !folders.empty()) {
+    items.push_back({.label = "Folder", .children = std::move(folders)});
+    items.emplace_back();
+  }
+  items.push_back({.label = "First in List", .action = [=](App& app) { move_server(app, guild, Placement::Top); }});
+  items.push_back({.label = "Last in List", .action = [=](App& app) { move_server(app, guild, Placement::End); }});
+  return {.label = "Move to...", .children = std::move(items)};
+}
+
+std::vector<MenuItem> items(App& app, Snowflake guild) {
+  const bool unread = store::guild_has_unread(app.store(), guild) || store::guild_mention_count(app.store(), guild) > 0;
+  std::vector<MenuItem> notifications{server_mute_item(app, guild), server_notifications_item(app, guild),
+                                      hide_muted_item(app, guild)};
+  add_show_all_item(app, notifications, guild);
+  return menu::grouped<app::Action>({
+      {{.label = "Mark as Read",
+        .action = [=](App& app) { mark_servers_read(app, std::span(&guild, 1)); },
+        .enabled = unread}},
+      std::move(notifications),
+      {move_item(app, guild)},
+      {copy_id_item("Copy Server ID", "Server ID copied.", guild)},
+  });
+}
+
+}
+
+void open(App& app, Snowflake guild, Vec2 at) {
+  app.state<OpenMenu>() = {guild, at};
+}
+
+void draw(App& app, Context& ctx) {
+  auto& menu = app.state<OpenMenu>();
+  if (!menu.guild) return;
+  if (!store::guild(app.store(), *menu.guild)) return menu.guild.reset();
+  const auto outcome = menu::show(ctx, {.id = "server_menu", .at = menu.at}, items(app, *menu.guild));
+  if (outcome.chosen) app.later(*outcome.chosen);
+  if (!outcome.open) menu.guild.reset();
+}
+
+}

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "app/app.h"
+
+namespace toolkit {
+class Ui;
+}
+
+namespace ui {
+
+// What stands in the middle while no conversation is open. Fills the region.
+void draw_home_page(App&, toolkit::Ui&);
+
+}

@@ -1,0 +1,105 @@
+#include "ui/main_frame/main_frame.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "app/preferences.h"
+#include "app/session.h"
+#include "local/prefs/appearance.h"
+#include "style/palette.h"
+#include "ui/chat/new_thread_panel.h"
+#include "ui/main_frame/central_area.h"
+#include "ui/sidebar/channel_sidebar.h"
+#include "ui/sidebar/server_rail.h"
+#include "ui/sidebar/user_panel.h"
+#include "ui/widgets/names.h"
+#include "ui/widgets/theme_gradient.h"
+
+namespace ui {
+namespace {
+
+constexpr float RAIL_WIDTH = 72;
+constexpr float MIN_SIDEBAR = 192, MAX_SIDEBAR = 360;
+
+Frame filled(const App& app, Colour colour) {
+  return {.fill = panel_fill(app.palette(), colour)};
+}
+
+void draw_rail(App& app, Context& ctx) {
+  const Panel rail{.side = Panel::Left,
+                   .id = Id::of("guild_bar"),
+                   .size = RAIL_WIDTH,
+                   .min = RAIL_WIDTH,
+                   .max = RAIL_WIDTH,
+                   .line = false,
+                   .frame = filled(app, app.palette().bg_tertiary)};
+  rail.show(ctx, [&](Ui& ui) { sidebar::draw_rail(app, ui); });
+}
+
+// The stored width holds; only while its edge is dragged the panel has its own.
+Rect draw_sidebar(App& app, Context& ctx) {
+  const Id id = Id::of("channel_sidebar");
+  float& stored = app.state<prefs::Appearance>().sidebar_width;
+  const float width = std::clamp(stored - RAIL_WIDTH, MIN_SIDEBAR, MAX_SIDEBAR);
+  const auto edge = ctx.last_response(Panel::resize_handle(id));
+  const bool dragged = edge && edge->dragged();
+  if (!dragged) ctx.data().set(id, PanelState{{{0, 0}, {width, 0}}});
+
+  const Panel panel{.side = Panel::Left,
+                    .id = id,
+                    .size = width,
+                    .min = MIN_SIDEBAR,
+                    .max = MAX_SIDEBAR,
+                    .resizable = true,
+                    .line = false,
+                    .frame = filled(app, app.palette().bg_secondary)};
+  const Rect rect = panel.show(ctx, [&](Ui& ui) { sidebar::draw_channel_sidebar(app, ui); }).rect;
+  if (dragged) stored = std::round(rect.width() + RAIL_WIDTH);
+  if (edge && edge->drag_stopped()) app.later(prefs::save);
+  return rect;
+}
+
+void draw_right_panel(App& app, Context& ctx) {
+  constexpr float WIDTH = 420;
+  if (!new_thread::is_open(app)) return;
+  const Panel panel{.side = Panel::Right,
+                    .id = Id::of("new_thread"),
+                    .size = WIDTH,
+                    .min = WIDTH,
+                    .max = WIDTH,
+                    .frame = Frame{.fill = app.palette().bg_primary}};
+  panel.show(ctx, [&](Ui& ui) { new_thread::draw(app, ui); });
+}
+
+// One line around sidebar and central area; its right and bottom edges lie outside the window.
+void paint_outline(const App& app, Context& ctx, const Rect& sidebar, float bottom) {
+  constexpr float RADIUS = 8, BEYOND = 2;
+  const Rect screen = ctx.screen_rect();
+  const Rect inside{sidebar.min + Vec2{1, 1}, screen.max + Vec2{BEYOND, BEYOND}};
+  Painter painter = ctx.painter({Order::Middle, Id::of("frame_outline")}, {screen.min, {screen.max.x, bottom}});
+  painter.rect(inside, {.nw = RADIUS - 1}, {}, {1, app.palette().border});
+}
+
+}
+
+void draw_main_frame(App& app, Context& ctx) {
+  const CentralPanel central{.frame = filled(app, app.palette().bg_primary)};
+  if (!app.state<app::Session>().wanted) {
+    central.show(ctx, [](Ui&) {});
+    return;
+  }
+  constexpr float TO_EDGE = 8, MIN_CARD = 200;
+  draw_rail(app, ctx);
+  const Rect sidebar = draw_sidebar(app, ctx);
+  draw_right_panel(app, ctx);
+  central.show(ctx, [&](Ui& ui) { draw_central_area(app, ui); });
+
+  const Rect screen = ctx.screen_rect();
+  const float left = screen.min.x + TO_EDGE, bottom = screen.max.y - TO_EDGE;
+  const float width = std::max(sidebar.max.x - screen.min.x - 2 * TO_EDGE, MIN_CARD);
+  const Rect card{{left, bottom - sidebar::user_panel_height(app)}, {left + width, bottom}};
+  paint_outline(app, ctx, sidebar, card.min.y);
+  sidebar::draw_user_panel(app, ctx, card);
+}
+
+}

@@ -1,0 +1,42 @@
+#include <doctest/doctest.h>
+
+#include "app/frame.h"
+#include "app/toasts.h"
+#include "testing/client.h"
+#include "ui/main_frame/toast_stack.h"
+
+namespace {
+
+void draw(testing::Client& client) {
+  client.screen.frames(2, [&](toolkit::Context& ctx) {
+    app::drop_old_toasts(client.app, ctx);
+    ui::toast_stack::draw(client.app, ctx);
+  });
+}
+
+}
+
+TEST_CASE("toasts stand in the lower right corner, the newest at the bottom") {
+  testing::Client client;
+  app::toast(client.app, "Link copied.");
+  app::toast_error(client.app, std::string("Couldn't open DM: no answer"));
+  draw(client);
+
+  const auto texts = client.screen.texts();
+  REQUIRE(texts.size() == 2);
+  CHECK(texts[0].text == "Link copied.");
+  CHECK(texts[0].rect.max.y < texts[1].rect.min.y);
+  CHECK(texts[0].rect.min.x == 1280 - 16 - 12 - 360);
+  CHECK(texts[1].rect.max.y < 800 - 96);
+}
+
+TEST_CASE("a toast goes when its time is over") {
+  using namespace std::chrono_literals;
+  testing::Client client;
+  app::toast(client.app, "Link copied.");
+  app::toast(client.app, "Created.");
+  client.app.state<app::Toasts>().list[0].since -= 6s;
+  draw(client);
+  CHECK(!client.screen.painted("Link copied."));
+  CHECK(client.screen.painted("Created."));
+}

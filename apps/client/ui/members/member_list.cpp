@@ -1,0 +1,113 @@
+#include "ui/members/member_list.h"
+
+#include <string>
+
+#include <fmt/format.h>
+
+#include "app/member_list_subscription.h"
+#include "app/navigation.h"
+#include "store/guilds.h"
+#include "store/members.h"
+#include "store/names.h"
+#include "style/colour_math.h"
+#include "ui/members/member_row.h"
+#include "ui/profile/popout_host.h"
+
+namespace ui::members {
+namespace {
+
+struct List {
+  App& app;
+  Snowflake guild;
+  const store::MemberList& members;
+  std::optional<Snowflake> owner;
+  float row = row_height(38);
+  bool offline = false;  // what follows the heading of that name
+};
+
+std::string group_name(const List& list, const std::string& id) {
+  if (id == "online") return std::string(i18n::translate("Online"));
+  if (id == "offline") return std::string(i18n::translate("Offline"));
+  const auto role = id_from(id);
+  const std::string_view name = role ? store::role_name(list.app.store(), list.guild, *role) : "";
+  return std::string(name.empty() ? id : name);
+}
+
+void draw(List& list, Ui& ui, const std::monostate&) {
+  ui.allocate({ui.available_width(), list.row});
+}
+
+void draw(List& list, Ui& ui, const store::MemberGroup& group) {
+  list.offline = group.id == "offline";
+  const auto known = list.members.groups.find(group.id);
+  const uint32_t count = known == list.members.groups.end() ? group.count : known->second;
+  draw_group_label(ui, fmt::format("{} — {}", group_name(list, group.id), count));
+}
+
+std::string_view status_of(const store::UserPresence& presence) {
+  const ClientStatus& clients = presence.client_status;
+  const bool on_phone_only =
+      presence.status == "online" && clients.mobile == "online" && clients.desktop.empty() && clients.web.empty();
+  return on_phone_only ? "mobile" : std::string_view(presence.status);
+}
+
+void draw(List& list, Ui& ui, const store::ListedMember& member) {
+  // Far from view a row is its height alone.
+  if (!ui.is_visible({ui.cursor(), ui.cursor() + Vec2{1, list.row}})) return draw(list, ui, std::monostate{});
+
+  const User& user = member.user;
+  const Role* role = store::coloured_role(list.app.store(), list.guild, member.roles);
+  const Person person{
+      .user = user,
+      .name = member.nick.empty() ? display_name(user) : std::string_view(member.nick),
+      .colour = name_colour(user, role ? std::optional(colour_math::opaque(colour_math::channels_of(role->color)))
+                                       : std::nullopt),
+      .status = status_of(member.presence),
+      .activities = member.presence.activities,
+      .faded = list.offline,
+      .crown = list.owner == user.id ? "Server Owner" : nullptr,
+      .boosts_since = member.premium_since};
+  const Response row = draw_member_row(ui, list.row, person);
+  row.describe(WidgetNode::Button, person.name);
+  if (row.hand().clicked()) {
+    constexpr float POPOUT = 352;
+    list.app.later([user, guild = list.guild, at = row.rect.min - Vec2{POPOUT, 0}](App& app) {
+      profile::toggle_user_popout(app, user, guild, at);
+    });
+  }
+}
+
+// The service hands the list out in windows of 100; the next one is asked for when its place comes into view.
+void ask_for_more(List& list, Ui& ui) {
+  constexpr size_t WINDOW = 100;
+  const size_t count = list.members.items.size();
+  if (count == 0 || count >= list.members.member_count || !ui.clip_rect().contains(ui.cursor())) return;
+  const auto channel = app::place(list.app).channel;
+  app::widen_member_list(list.app, *channel, uint32_t(count / WINDOW) + 1);
+}
+
+}
+
+void draw_member_list(App& app, Ui& ui) {
+  paint_panel(ui);
+  const auto channel = app::place(app).channel;
+  const auto id = channel ? store::member_list_id(app.store(), *channel) : std::nullopt;
+  if (!id) return;
+  const ScrollArea area{.id = Id::of("members", *channel), .shrink_x = false, .shrink_y = false};
+  area.show(ui, [&](Ui& ui) {
+    ui.spacing().y = 0;
+    const store::MemberList* members = store::member_list(app.store(), *channel);
+    if (!members) {
+      ui.space(30);
+      ui.centered_column([](Ui& ui) { ui.spinner(); });
+      return;
+    }
+    List list{app, id->first, *members, store::owner_crown_user(app.store(), id->first)};
+    for (const store::MemberListItem& item : members->items)
+      std::visit([&](const auto& what) { draw(list, ui, what); }, item);
+    ask_for_more(list, ui);
+    ui.space(36);
+  });
+}
+
+}

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "app/app.h"
+
+namespace toolkit {
+class Ui;
+}
+
+namespace ui::members {
+
+// Who may see the open channel, in the service's order. Fills the region.
+void draw_member_list(App&, toolkit::Ui&);
+
+}

@@ -1,0 +1,96 @@
+#include "ui/shortcuts/global_shortcuts.h"
+
+#include <algorithm>
+#include <iterator>
+
+#include "app/navigation.h"
+#include "app/preferences.h"
+#include "app/session.h"
+#include "local/prefs/appearance.h"
+#include "toolkit/context.h"
+#include "ui/main_frame/quick_switcher.h"
+#include "ui/sidebar/account_panel.h"
+#include "ui/widgets/popout.h"
+
+namespace ui {
+namespace {
+
+constexpr float ZOOM_STEPS[] = {0.5f, 0.67f, 0.75f, 0.8f, 0.9f, 1, 1.1f, 1.25f, 1.5f, 1.75f, 2};
+constexpr float SAME_ZOOM = 0.001f;
+
+void set_zoom(App& app, float zoom) {
+  float& current = app.state<prefs::Appearance>().zoom;
+  if (std::abs(zoom - current) <= SAME_ZOOM) return;
+  current = zoom;
+  prefs::save(app);
+}
+
+void zoom_in(App& app) {
+  const auto next = std::ranges::upper_bound(ZOOM_STEPS, app.state<prefs::Appearance>().zoom + SAME_ZOOM);
+  set_zoom(app, next == std::end(ZOOM_STEPS) ? ZOOM_STEPS[std::size(ZOOM_STEPS) - 1] : *next);
+}
+
+void zoom_out(App& app) {
+  const auto next = std::ranges::lower_bound(ZOOM_STEPS, app.state<prefs::Appearance>().zoom - SAME_ZOOM);
+  set_zoom(app, next == std::begin(ZOOM_STEPS) ? *next : *std::prev(next));
+}
+
+void reset_zoom(App& app) {
+  set_zoom(app, 1);
+}
+
+void toggle_full_screen(App& app) {
+  const bool full = app.ctx().input().window.fullscreen.value_or(false);
+  app.ctx().send({.kind = WindowCommand::Fullscreen, .flag = !full});
+}
+
+enum class Shift : uint8_t { Up, Down, Any };
+
+struct Shortcut {
+  Key key;
+  bool ctrl, alt;
+  Shift shift;
+  void (*run)(App&);
+  enum When : uint8_t { SignedIn, NothingOpen, Always } when = SignedIn;  // NothingOpen: no popout or dialog either
+  bool repeats = false;
+};
+// clang-format off: one line each, or branches that add some side by side won't merge
+constexpr Shortcut SHORTCUTS[] = {
+    {Key::ArrowLeft, false, true, Shift::Up, app::go_back, Shortcut::NothingOpen},
+    {Key::ArrowRight, false, true, Shift::Up, app::go_forward, Shortcut::NothingOpen},
+    {Key::K, true, false, Shift::Up, quick_switcher::toggle},
+    {Key::M, true, false, Shift::Down, sidebar::toggle_mute},
+    {Key::D, true, false, Shift::Down, sidebar::toggle_deafen},
+    {Key::Plus, true, false, Shift::Any, zoom_in, Shortcut::Always, true},
+    {Key::Equals, true, false, Shift::Any, zoom_in, Shortcut::Always, true},
+    {Key::Minus, true, false, Shift::Any, zoom_out, Shortcut::Always, true},
+    {Key::Num0, true, false, Shift::Any, reset_zoom, Shortcut::Always},
+    {Key::F11, false, false, Shift::Up, toggle_full_screen, Shortcut::Always},
+};
+// clang-format on
+
+bool matches(const Shortcut& shortcut, const event::KeyPress& key) {
+  const Modifiers& held = key.modifiers;
+  return shortcut.key == key.key && shortcut.ctrl == held.ctrl && shortcut.alt == held.alt &&
+         (shortcut.shift == Shift::Any || (shortcut.shift == Shift::Down) == held.shift);
+}
+
+}
+
+void run_global_shortcuts(App& app, Context& ctx) {
+  const bool signed_in = app.state<app::Session>().wanted;
+  std::vector<const Shortcut*> pressed;
+  std::erase_if(ctx.input().events, [&](const Event& event) {
+    const auto* key = std::get_if<event::KeyPress>(&event);
+    if (!key) return false;
+    const auto shortcut = std::ranges::find_if(SHORTCUTS, [&](const Shortcut& s) { return matches(s, *key); });
+    if (shortcut == std::end(SHORTCUTS) || (!signed_in && shortcut->when != Shortcut::Always)) return false;
+    if (key->pressed && (!key->repeat || shortcut->repeats)) pressed.push_back(shortcut);
+    return true;
+  });
+  for (const Shortcut* shortcut : pressed) {
+    if (shortcut->when != Shortcut::NothingOpen || !popout::any_open(ctx)) shortcut->run(app);
+  }
+}
+
+}

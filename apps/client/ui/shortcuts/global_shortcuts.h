@@ -1,0 +1,10 @@
+#pragma once
+
+#include "app/app.h"
+
+namespace ui {
+
+// Keys that work wherever one is. They act before anything is drawn, so no field sees them.
+void run_global_shortcuts(App&, toolkit::Context&);
+
+}

@@ -1,0 +1,152 @@
+#include "ui/sidebar/account_panel.h"
+
+#include <string>
+
+#include "app/preferences.h"
+#include "app/session.h"
+#include "backend/commands/voice.h"
+#include "backend/link.h"
+#include "local/prefs/notifications.h"
+#include "store/custom_status.h"
+#include "store/store.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "text/format/service_labels.h"
+#include "ui/widgets/avatar.h"
+#include "ui/widgets/emoji_text.h"
+#include "ui/widgets/icons.h"
+#include "ui/widgets/name_tags.h"
+#include "ui/widgets/remote_image.h"
+#include "ui/widgets/theme_gradient.h"
+#include "ui/widgets/tooltips.h"
+
+namespace ui::sidebar {
+namespace {
+
+constexpr float AVATAR = 32, BUTTON = 32, GAP = 8, TO_EDGE = 13;
+constexpr Colour ALERT{218, 62, 68, 255}, RED_WASH{27, 8, 8, 31}, RED_WASH_HOVERED{48, 14, 15, 56};
+
+// What stands under the name while the connection isn't there yet, or no more.
+const char* connection_text(app::Connection connection) {
+  switch (connection) {
+  case app::Connection::Connecting:
+    return "Connecting…";
+  case app::Connection::Disconnected:
+    return "Reconnecting…";
+  case app::Connection::Failed:
+    return "Connection failed";
+  default:
+    return "Offline";
+  }
+}
+
+void paint_own_status(Ui& ui, const store::Store& store, Vec2 at, float width) {
+  const auto& colours = palette::current();
+  const auto custom = store->me ? store::custom_status(store, store->me->id) : std::nullopt;
+  if (custom)
+    if (const auto emoji = emoji_image_url(custom->emoji.id, custom->emoji.name, custom->emoji.animated)) {
+      constexpr float EMOJI = 14;
+      Image{.uri = *emoji, .spinner = false}.paint(ui, Rect::from_size({at.x, at.y - EMOJI / 2}, {EMOJI, EMOJI}));
+      at.x += EMOJI + 4;
+      width -= EMOJI + 4;
+    }
+  const std::string_view status = store->own_status.empty() ? "online" : std::string_view(store->own_status);
+  const std::string text(custom && !custom->text.empty() ? custom->text : format::status_label(status));
+  paint_line(ui, at, text, fonts::medium(12), colours.interactive_normal, width);
+}
+
+void paint_second_line(App& app, Ui& ui, Vec2 at, float width, bool hovered) {
+  const store::Store& store = app.store();
+  const Colour colour = palette::current().interactive_normal;
+  const app::Connection connection = app.state<app::Session>().connection;
+  if (hovered && store->me)
+    paint_line(ui, at, store->me->username, fonts::medium(12), colour, width);
+  else if (connection == app::Connection::Connected)
+    paint_own_status(ui, store, at, width);
+  else
+    ui.painter().text(at, LEFT_CENTER, i18n::translate(connection_text(connection)), fonts::medium(12), colour);
+}
+
+void draw_account(App& app, Ui& ui, const Rect& panel, float right) {
+  const store::Store& store = app.store();
+  const auto& colours = palette::current();
+  const float middle = panel.center().y;
+  const Rect area{{panel.min.x + 8, middle - 23.5f}, {right, middle + 23.5f}};
+  const bool hovered = ui.interact(area, Id::of("panel_account"), Sense::hover()).hovered();
+
+  const Rect avatar = Rect::from_size({panel.min.x + 12, middle - AVATAR / 2}, {AVATAR, AVATAR});
+  const Vec2 name{avatar.max.x + 8, middle - 8.5f}, second{name.x, middle + 11.5f};
+  const float width = area.max.x - name.x;
+  if (store->me) {
+    const std::string_view status = store->own_status.empty() ? "online" : std::string_view(store->own_status);
+    paint_avatar(ui, avatar, *store->me, {.moving = hovered});
+    paint_avatar_decoration(ui, avatar, *store->me, hovered);
+    const Vec2 dot = avatar.max - Vec2{5, 5};
+    paint_presence_dot(ui.painter(), dot, 5, status,
+                       theme_surface_colour(ui.ctx(), dot, Pane::Tinted, colours.bg_secondary_alt));
+    paint_person_name(ui, name, display_name(*store->me), fonts::medium(16), *store->me, colours.header_primary, width);
+  } else {
+    const std::string_view connecting = i18n::translate("Connecting…");
+    paint_avatar(ui, avatar, "", connecting);
+    ui.painter().text(name, LEFT_CENTER, connecting, fonts::medium(16), colours.header_primary);
+  }
+  paint_second_line(app, ui, second, width, hovered);
+}
+
+void save_voice(App& app) {
+  const auto& voice = app.state<prefs::SelfVoice>();
+  send_command(app.link(), commands::SetMuteDeaf{voice.self_mute, voice.self_deaf});
+  prefs::save(app);
+}
+
+struct VoiceButton {
+  const char *icon, *icon_off;
+  const char *turn_off, *turn_on;
+  void (*toggle)(App&);
+};
+constexpr VoiceButton MICROPHONE{icons::MICROPHONE, icons::MICROPHONE_OFF, "Mute", "Unmute", toggle_mute};
+constexpr VoiceButton HEADPHONES{icons::HEADPHONES, icons::DEAFENED, "Deafen", "Undeafen", toggle_deafen};
+
+void draw_voice_button(App& app, Ui& ui, Vec2 center, const VoiceButton& button, bool off) {
+  const auto& colours = palette::current();
+  const Rect rect = Rect::around(center, {BUTTON, BUTTON});
+  const Response response = ui.interact(rect, Id::of("panel_toggle", button.icon), Sense::clicks());
+  const bool lit = response.hovered() || response.has_focus();
+  const char* what = off ? button.turn_on : button.turn_off;
+
+  const Colour fill = off ? (lit ? RED_WASH_HOVERED : RED_WASH) : lit ? colours.bg_hover : Colour{};
+  ui.painter().rect(rect, CornerRadii::same(8), fill);
+  paint_icon(ui.painter(), center, off ? button.icon_off : button.icon, 20,
+             off   ? ALERT
+             : lit ? colours.header_primary
+                   : colours.interactive_normal);
+  tooltip(response.hand().describe(WidgetNode::Button, i18n::translate(what)), what);
+  if (response.clicked()) app.later(button.toggle);
+}
+
+}
+
+void draw_account_panel(App& app, Ui& ui, const Rect& panel) {
+  const auto& voice = app.state<prefs::SelfVoice>();
+  const float middle = panel.center().y, right = panel.max.x - TO_EDGE;
+  const Vec2 headphones{right - BUTTON / 2, middle}, microphone{headphones.x - BUTTON - GAP, middle};
+  draw_account(app, ui, panel, microphone.x - BUTTON / 2 - GAP);
+  draw_voice_button(app, ui, microphone, MICROPHONE, voice.self_mute || voice.self_deaf);
+  draw_voice_button(app, ui, headphones, HEADPHONES, voice.self_deaf);
+}
+
+// Who speaks again wants to hear, too.
+void toggle_mute(App& app) {
+  auto& voice = app.state<prefs::SelfVoice>();
+  voice.self_mute = !voice.self_mute && !voice.self_deaf;
+  voice.self_deaf = false;
+  save_voice(app);
+}
+
+void toggle_deafen(App& app) {
+  auto& voice = app.state<prefs::SelfVoice>();
+  voice.self_deaf = !voice.self_deaf;
+  save_voice(app);
+}
+
+}

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "app/app.h"
+#include "discord/model/snowflake.h"
+#include "toolkit/types.h"
+
+// What a right click on a server's channel or category opens.
+namespace ui::channel_menu {
+
+void open(App&, discord::model::Snowflake channel, toolkit::Vec2 at);
+void draw(App&, toolkit::Context&);
+
+}

@@ -1,0 +1,38 @@
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+#include "discord/model/channel.h"
+#include "ui/widgets/names.h"
+
+// One row of the channel list.
+namespace ui::sidebar {
+
+float channel_row_height();
+
+// A server's channel by its type; a private one with a lock.
+const char* channel_icon(ChannelType, bool is_private = false);
+
+struct RowState {
+  std::string_view name;
+  uint32_t mentions = 0;
+  bool selected = false;
+  bool unread = false;
+  bool muted = false;
+};
+
+// A voice channel that takes only so many people.
+struct UserLimit {
+  size_t people = 0;
+  uint32_t most = 0;  // 0: no limit
+};
+
+// They answer what was done with the row, which the caller has placed.
+Response channel_row(Ui&, const Rect&, Id, const RowState&, const char* icon, const UserLimit& = {});
+Response thread_row(Ui&, const Rect&, Id, const RowState&, bool is_last);
+
+// In the middle of the row's end.
+void paint_mention_pill(Painter&, Vec2 center, uint32_t count);  // 0: nothing
+
+}

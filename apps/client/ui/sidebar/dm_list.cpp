@@ -1,0 +1,102 @@
+#include "ui/sidebar/dm_list.h"
+
+#include <algorithm>
+
+#include "app/navigation.h"
+#include "app/requests.h"
+#include "local/prefs/switches.h"
+#include "store/channels.h"
+#include "store/relationships.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "ui/sidebar/channel_rows.h"
+#include "ui/sidebar/dm_row.h"
+#include "ui/widgets/icons.h"
+
+namespace ui::sidebar {
+namespace {
+
+struct HomeEntry {
+  const char* icon;
+  Caption label;
+  uint32_t count = 0;
+  bool selected = false;
+};
+
+Response draw_home_entry(Ui& ui, const HomeEntry& entry) {
+  constexpr float HEIGHTS[] = {34, 40, 46};
+  const auto& colours = palette::current();
+  const float height = HEIGHTS[size_t(prefs::switches().ui_density)];
+  const Rect rect = ui.allocate({ui.available_width(), height}).rect;
+  const Response row = ui.interact(rect, Id::of("home_entry", entry.icon), Sense::clicks());
+  row.hand().describe(WidgetNode::Button, entry.label.shown());
+
+  const bool lit = row.hovered() || row.has_focus();
+  const Rect inside = rect.grown(-8, -1);
+  if (entry.selected || lit)
+    ui.painter().rect(inside, CornerRadii::same(8), entry.selected ? colours.bg_selected : colours.bg_hover);
+  const Colour colour = entry.selected ? colours.text_normal : lit ? colours.interactive_hover : colours.text_muted;
+  const float middle = rect.center().y;
+  paint_icon(ui.painter(), {inside.min.x + 18, middle}, entry.icon, 20, colour);
+  ui.painter().text({inside.min.x + 40, middle}, LEFT_CENTER, entry.label.shown(), fonts::medium(16), colour);
+  paint_mention_pill(ui.painter(), {inside.max.x - 24, middle}, entry.count);
+  return row;
+}
+
+void draw_home_entries(App& app, Ui& ui) {
+  const app::Place& place = app::place(app);
+  const HomeEntry friends{.icon = icons::FRIENDS,
+                          .label = "Friends",
+                          .count = store::count_relationships(app.store(), RelationshipType::Incoming),
+                          .selected = place.home && place.page == app::HomePage::Friends};
+  if (draw_home_entry(ui, friends).clicked())
+    app.later([](App& app) { app::open_home_page(app, app::HomePage::Friends); });
+}
+
+void draw_line(Ui& ui) {
+  ui.space(12);
+  const Vec2 start = ui.cursor();
+  ui.painter().segment({start.x + 8, start.y + 0.5f}, {start.x + ui.available_width() - 8, start.y + 0.5f},
+                       {1, palette::current().border});
+  ui.space(13);
+}
+
+void draw_header(Ui& ui) {
+  const Rect rect = ui.allocate({ui.available_width(), 24}).rect;
+  ui.painter().text({rect.min.x + 16, rect.center().y}, LEFT_CENTER, i18n::translate("Direct Messages"),
+                    fonts::medium(14), palette::current().text_faint);
+}
+
+// Out of sight a row costs only its height.
+void draw_conversations(App& app, Ui& ui) {
+  const auto conversations = store::conversations(app.store());
+  const float height = dm_row_height(), width = ui.available_width();
+  const Vec2 start = ui.cursor();
+  const auto row_at = [&](float y) {
+    return size_t(std::clamp((y - start.y) / height, 0.f, float(conversations.size())));
+  };
+  const size_t end = std::min(row_at(ui.clip_rect().max.y) + 2, conversations.size());
+  for (size_t i = row_at(ui.clip_rect().min.y - height); i < end; ++i)
+    if (const Channel* channel = store::channel(app.store(), conversations[i]))
+      draw_dm_row(app, ui, Rect::from_size({start.x, start.y + float(i) * height}, {width, height}), *channel);
+  ui.allocate({width, float(conversations.size()) * height});
+}
+
+}
+
+void draw_dm_list(App& app, Ui& ui) {
+  draw_home_entries(app, ui);
+  draw_line(ui);
+  draw_header(ui);
+  draw_conversations(app, ui);
+}
+
+void close_dm(App& app, Snowflake channel) {
+  const app::Place& place = app::place(app);
+  const bool was_open = !place.home && place.channel == channel;
+  app::request(app, app::Delete{"/channels/" + to_string(channel) + "?silent=false"});
+  app::forget_channel(app, channel);
+  if (was_open) app::open_home_page(app, app::HomePage::Friends);
+}
+
+}

@@ -1,0 +1,85 @@
+#include "ui/sidebar/dm_menu.h"
+
+#include <optional>
+#include <vector>
+
+#include "app/read_marks.h"
+#include "app/requests.h"
+#include "app/session.h"
+#include "store/channels.h"
+#include "store/guild_settings.h"
+#include "store/read_states.h"
+#include "ui/group_dm/leave_dialog.h"
+#include "ui/guild_menu/menu_items.h"
+#include "ui/sidebar/dm_list.h"
+#include "ui/widgets/icons.h"
+
+namespace ui::dm_menu {
+namespace {
+
+using guild_menu::MenuItem;
+
+constexpr uint64_t PINNED = 0x800;
+
+struct OpenMenu {
+  std::optional<Snowflake> channel;
+  Vec2 at;
+};
+
+void toggle_pin(App& app, Snowflake channel) {
+  auto settings = store::channel_settings(app.store(), channel);
+  settings.flags ^= PINNED;
+  const json::Value change = json::object({{"flags", settings.flags}});
+  store::change_channel_settings(app.store(), channel, std::move(settings));
+  if (app.state<app::Session>().demo) return;
+  app::request(app,
+               app::Patch{"/users/@me/guilds/@me/settings",
+                          json::object({{"channel_overrides", json::object({{to_string(channel), change}})}})},
+               [](App& app, app::Answer answer) { app::failed(app, answer, "Couldn't save the pin: {e}"); });
+}
+
+MenuItem read_item(const store::Store& store, const Channel& channel) {
+  const Snowflake id = channel.id;
+  if (store::channel_unread(store, id))
+    return {.label = "Mark As Read", .action = [=](App& app) { app::mark_channel_read(app, id); }};
+  return {.label = "Mark Unread",
+          .action = [id, last = channel.last_message_id.value_or(Snowflake{})](
+                        App& app) { app::mark_unread_from(app, id, last); },
+          .enabled = channel.last_message_id.has_value()};
+}
+
+MenuItem leaving_item(const Channel& channel) {
+  const Snowflake id = channel.id;
+  if (channel.type == ChannelType::GroupDm)
+    return {.label = "Leave Group", .action = [=](App& app) { group_dm::ask_to_leave(app, id); }, .danger = true};
+  return {.label = "Close DM", .action = [=](App& app) { sidebar::close_dm(app, id); }};
+}
+
+std::vector<MenuItem> items(const store::Store& store, const Channel& channel) {
+  const Snowflake id = channel.id;
+  const bool pinned = store::channel_settings(store, id).flags & PINNED;
+  return menu::grouped<app::Action>({
+      {read_item(store, channel)},
+      {{.label = pinned ? "Unpin" : "Pin", .action = [=](App& app) { toggle_pin(app, id); }, .icon = icons::PIN}},
+      {leaving_item(channel)},
+      {guild_menu::copy_id_item("Copy Channel ID", "Channel ID copied.", id)},
+  });
+}
+
+}
+
+void open(App& app, Snowflake channel, Vec2 at) {
+  app.state<OpenMenu>() = {channel, at};
+}
+
+void draw(App& app, Context& ctx) {
+  auto& menu = app.state<OpenMenu>();
+  if (!menu.channel) return;
+  const Channel* channel = store::channel(app.store(), *menu.channel);
+  if (!channel) return menu.channel.reset();
+  const auto outcome = menu::show(ctx, {.id = "dm_menu", .at = menu.at, .width = 196}, items(app.store(), *channel));
+  if (outcome.chosen) app.later(*outcome.chosen);
+  if (!outcome.open) menu.channel.reset();
+}
+
+}

@@ -1,0 +1,215 @@
+#include "ui/sidebar/guild_channel_list.h"
+
+#include <algorithm>
+#include <array>
+#include <optional>
+#include <vector>
+
+#include "app/navigation.h"
+#include "local/prefs/switches.h"
+#include "store/channel_tree.h"
+#include "store/channels.h"
+#include "store/guild_settings.h"
+#include "store/names.h"
+#include "store/permissions.h"
+#include "store/read_states.h"
+#include "store/voice_states.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "ui/guild_menu/notification_items.h"
+#include "ui/sidebar/channel_menu.h"
+#include "ui/sidebar/channel_rows.h"
+#include "ui/sidebar/prefetch.h"
+#include "ui/sidebar/voice_members.h"
+#include "ui/widgets/emoji_text.h"
+#include "ui/widgets/icons.h"
+
+namespace ui::sidebar {
+namespace {
+
+constexpr float ABOVE_CATEGORY = 16, CATEGORY_HEIGHT = 24;
+
+struct PlacedRow {
+  enum Kind : uint8_t { Category, Channel, Thread, Person } kind;
+  Snowflake id;
+  float top = 0, height = 0;
+  bool is_last = false;  // thread under its channel
+  Snowflake channel{};   // the one that a person is in
+};
+
+// Where every row stands. It is made anew only when something in it has changed, so that a frame costs as much as the
+// rows it shows, however many channels there are.
+struct Layout {
+  using MadeFrom = std::array<uint64_t, 10>;
+  MadeFrom made_from{};
+  std::vector<PlacedRow> rows;
+  float height = 0;
+};
+
+Layout::MadeFrom sources(App& app, Snowflake guild) {
+  const store::Revisions& now = app.store()->revisions;
+  const Snowflake open = app::place(app).channel.value_or(Snowflake{});
+  return {guild.value,
+          open.value,
+          uint64_t(prefs::switches().ui_density),
+          now.guilds,
+          now.channels,
+          now.people,
+          now.voice,
+          now.read_states,
+          now.settings,
+          1};  // never that of an empty layout
+}
+
+class LayoutMaker {
+ public:
+  LayoutMaker(App& app, Snowflake guild) : app_(app), store_(app.store()), guild_(guild) {
+    if (const auto open = app::place(app).channel) open_ = store::channel(store_, *open);
+  }
+
+  Layout make() {
+    const auto tree = store::guild_channel_tree(store_, guild_);
+    const bool is_listed = !open_ || std::ranges::find(tree, open_->id, &store::ChannelTreeEntry::id) != tree.end();
+    for (size_t i = 0; i < tree.size(); ++i) {
+      add_entry(tree[i]);
+      if (is_listed || tree[i].kind != store::ChannelTreeEntry::Channel || open_->parent_id != tree[i].id) continue;
+      const bool is_last = i + 1 == tree.size() || tree[i + 1].kind != store::ChannelTreeEntry::Thread;
+      add({PlacedRow::Thread, open_->id, 0, channel_row_height(), is_last});
+    }
+    return std::move(layout_);
+  }
+
+ private:
+  void add(PlacedRow row) {
+    row.top = layout_.height;
+    layout_.height += row.height;
+    layout_.rows.push_back(row);
+  }
+
+  void add_entry(const store::ChannelTreeEntry& entry) {
+    if (entry.kind == store::ChannelTreeEntry::Category)
+      return add({PlacedRow::Category, entry.id, 0, ABOVE_CATEGORY + CATEGORY_HEIGHT});
+    if (is_folded_away(entry)) return;
+    const bool is_thread = entry.kind == store::ChannelTreeEntry::Thread;
+    add({is_thread ? PlacedRow::Thread : PlacedRow::Channel, entry.id, 0, channel_row_height(), entry.is_last});
+    if (!is_thread && is_voice(entry.type))
+      for (const Snowflake user : voice_members_in_order(store_, entry.id))
+        add({PlacedRow::Person, user, 0, voice_member_height(), false, entry.id});
+  }
+
+  // A closed category still shows what is open and what is new in it.
+  bool is_folded_away(const store::ChannelTreeEntry& entry) const {
+    return entry.category && guild_menu::is_collapsed(app_, *entry.category) && !(open_ && open_->id == entry.id) &&
+           !store::channel_unread(store_, entry.id) && store::mention_count(store_, entry.id) == 0;
+  }
+
+  App& app_;
+  const store::Store& store_;
+  const Snowflake guild_;
+  const discord::model::Channel* open_ = nullptr;
+  Layout layout_;
+};
+
+const Layout& current_layout(App& app, Snowflake guild) {
+  auto& layout = app.state<Layout>();
+  const auto made_from = sources(app, guild);
+  if (layout.made_from != made_from) {
+    layout = LayoutMaker(app, guild).make();
+    layout.made_from = made_from;
+    fetch_voice_members(app, guild);
+  }
+  return layout;
+}
+
+Vec2 menu_position(const Response& row) {
+  return row.pointer_pos().value_or(row.rect.center());
+}
+
+Colour category_colour(const store::Store& store, Snowflake id, bool lit) {
+  const auto& colours = palette::current();
+  if (store::channel_muted(store, id)) return (lit ? colours.interactive_hover : colours.text_muted).scaled(0.5f);
+  return lit ? colours.interactive_hover : colours.text_faint;
+}
+
+void draw_category(App& app, Ui& ui, const Rect& rect, Snowflake id) {
+  const bool collapsed = guild_menu::is_collapsed(app, id);
+  const std::string name(store::channel_name(app.store(), id));
+  const Response row = ui.interact(rect, Id::of("category", id), Sense::clicks());
+  row.hand().describe(WidgetNode::Button, name);
+  if (row.gained_focus()) ui.scroll_to(rect);
+
+  const Colour colour = category_colour(app.store(), id, row.hovered() || row.has_focus());
+  const float left = rect.min.x + 16, middle = rect.center().y;
+  const Rect text = paint_line(ui, {left, middle}, name, fonts::medium(14), colour, rect.max.x - 44 - left);
+  paint_icon(ui.painter(), {std::min(text.max.x + 10, rect.max.x - 36), middle + 1},
+             collapsed ? icons::CHEVRON_RIGHT : icons::CHEVRON_DOWN, 8, colour);
+  if (row.clicked()) app.later([=](App& app) { guild_menu::set_collapsed(app, id, !collapsed); });
+  if (row.secondary_clicked()) channel_menu::open(app, id, menu_position(row));
+}
+
+RowState row_state(App& app, Snowflake id, std::string_view name) {
+  const store::Store& store = app.store();
+  return {.name = name,
+          .mentions = store::mention_count(store, id),
+          .selected = app::place(app).channel == id,
+          .unread = store::channel_unread(store, id),
+          .muted = store::channel_muted(store, id)};
+}
+
+void open_on_click(App& app, const Response& row, Snowflake id, bool selected) {
+  row.hand();
+  if (row.hovered() && !selected) prefetch_on_hover(app, id);
+  if (row.clicked()) app.later([=](App& app) { app::open_channel(app, id); });
+}
+
+void draw_channel(App& app, Ui& ui, const Rect& rect, const Channel& channel) {
+  const store::Store& store = app.store();
+  const std::string name(store::channel_display_name(store, channel));
+  const RowState state = row_state(app, channel.id, name);
+  UserLimit limit;
+  if (is_voice(channel.type) && channel.user_limit < 10'000 && store::allows(store, channel.id, CONNECT))
+    limit = {store::voice_members(store, channel.id).size(), channel.user_limit};
+
+  const char* icon = channel_icon(channel.type, store::is_hidden_from_everyone(store, channel));
+  const Response row = channel_row(ui, rect, Id::of("channel", channel.id), state, icon, limit);
+  if (holds_messages(channel.type) || is_forum(channel.type)) open_on_click(app, row, channel.id, state.selected);
+  if (row.secondary_clicked()) channel_menu::open(app, channel.id, menu_position(row));
+}
+
+void draw_thread(App& app, Ui& ui, const Rect& rect, const PlacedRow& placed) {
+  const std::string name(store::channel_name(app.store(), placed.id));
+  const RowState state = row_state(app, placed.id, name);
+  const Response row = thread_row(ui, rect, Id::of("thread", placed.id), state, placed.is_last);
+  open_on_click(app, row, placed.id, state.selected);
+}
+
+void draw_row(App& app, Ui& ui, const Rect& rect, const PlacedRow& row) {
+  switch (row.kind) {
+  case PlacedRow::Category:
+    return draw_category(app, ui, {{rect.min.x, rect.min.y + ABOVE_CATEGORY}, rect.max}, row.id);
+  case PlacedRow::Channel:
+    return draw_channel(app, ui, rect, *store::channel(app.store(), row.id));
+  case PlacedRow::Thread:
+    return draw_thread(app, ui, rect, row);
+  case PlacedRow::Person:
+    return draw_voice_member(app, ui, rect, row.channel, row.id);
+  }
+}
+
+}
+
+void draw_guild_channel_list(App& app, Ui& ui, Snowflake guild) {
+  constexpr float BEYOND = 40;  // so that the Tab key finds the next row
+  const Layout& layout = current_layout(app, guild);
+  const Vec2 start = ui.cursor();
+  const float width = ui.available_width();
+  const float from = ui.clip_rect().min.y - BEYOND - start.y, to = ui.clip_rect().max.y + BEYOND - start.y;
+
+  const auto ends_above = [=](const PlacedRow& row) { return row.top + row.height < from; };
+  auto row = std::ranges::partition_point(layout.rows, ends_above);
+  for (; row != layout.rows.end() && row->top < to; ++row)
+    draw_row(app, ui, Rect::from_size({start.x, start.y + row->top}, {width, row->height}), *row);
+  ui.allocate({width, layout.height});
+}
+
+}

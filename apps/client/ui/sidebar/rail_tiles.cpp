@@ -1,0 +1,130 @@
+#include "ui/sidebar/rail_tiles.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/text/utf8.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "ui/widgets/app_logo.h"
+#include "ui/widgets/avatar.h"
+#include "ui/widgets/icons.h"
+#include "ui/widgets/remote_image.h"
+#include "ui/widgets/squircle.h"
+#include "ui/widgets/theme_gradient.h"
+
+namespace ui::sidebar {
+namespace {
+
+constexpr float REACH = 240;  // beyond the visible part: pictures there load ahead
+
+// At the rail's left edge: the taller, the more it means.
+void paint_pill(Painter& painter, const Rect& place, float half_height) {
+  const float middle = place.min.y + TILE / 2;
+  painter.rect({{place.min.x - 4, middle - half_height}, {place.min.x + 4, middle + half_height}}, CornerRadii::same(4),
+               palette::current().header_primary);
+}
+
+bool is_lit(const Response& place) {
+  return place.hovered() || place.has_focus();
+}
+
+char32_t first_character(std::string_view text) {
+  return text.empty() ? 0 : text::take_character(text);
+}
+
+bool is_glyph(std::string_view label) {
+  const char32_t first = first_character(label);
+  return first >= 0xE000 && first <= 0xF8FF;
+}
+
+size_t length(std::string_view text) {
+  size_t characters = 0;
+  for (; !text.empty(); ++characters) text::take_character(text);
+  return characters;
+}
+
+void paint_label(Ui& ui, const Rect& tile, std::string_view label, Colour colour) {
+  if (label == icons::BUBBLE) return paint_app_logo(ui, Rect::around(tile.center(), {24, 24}), colour);
+  const FontSpec font = is_glyph(label) ? fonts::icons(20) : fonts::medium(length(label) < 3 ? 16 : 14);
+  ui.painter().text(tile.center(), CENTER, label, font, colour);
+}
+
+// Badges are cut out of their tile.
+Colour behind_badge(const Ui& ui, Vec2 at) {
+  return theme_surface_colour(ui.ctx(), at, Pane::Overlay, palette::current().bg_tertiary);
+}
+
+void paint_voice_badge(Ui& ui, const Rect& tile) {
+  constexpr Colour DARK{28, 27, 29, 255};  // in every theme
+  const Vec2 center{tile.max.x - 8, tile.min.y + 8};
+  ui.painter().circle(center, 10, behind_badge(ui, center));
+  ui.painter().circle(center, 8, DARK);
+  paint_icon(ui.painter(), center, icons::VOICE_CHANNEL, 11, palette::WHITE);
+}
+
+void paint_mini_icon(Ui& ui, const Rect& place, const MiniIcon& server) {
+  const auto& colours = palette::current();
+  if (!server.icon.empty()) {
+    paint_image_fit(ui, place, server.icon, CornerRadii::same(place.width() / 2));
+    return;
+  }
+  std::string letter;
+  text::append_utf8(letter, first_character(server.initials));
+  ui.painter().circle(place.center(), place.width() / 2, colours.bg_primary);
+  ui.painter().text(place.center(), CENTER, letter, fonts::plain(9), colours.header_primary);
+}
+
+}
+
+Rect tile_of(const Rect& place) {
+  return Rect::from_size({place.center().x - TILE / 2, place.min.y}, {TILE, TILE});
+}
+
+bool is_in_reach(const Ui& ui, float height) {
+  const Rect clip = ui.clip_rect();
+  const float top = ui.cursor().y;
+  return top + height >= clip.min.y - REACH && top <= clip.max.y + REACH;
+}
+
+Response rail_place(Ui& ui, Id id, Sense sense) {
+  const Response place = ui.interact(ui.allocate(RAIL_PLACE).rect, id, sense);
+  if (place.gained_focus()) ui.scroll_to(place.rect);
+  return place;
+}
+
+void paint_rail_tile(Ui& ui, const Response& place, const RailTile& look) {
+  const auto& colours = palette::current();
+  const Rect tile = tile_of(place.rect);
+  const bool lit = look.selected || is_lit(place);
+  if (look.icon.empty() || !paint_squircle_image(ui, tile, look.icon))
+    paint_squircle(ui.painter(), tile, lit ? colours.accent : Colour{29, 27, 26, 46});
+  if (look.icon.empty()) paint_label(ui, tile, look.label, lit ? palette::WHITE : colours.text_normal);
+
+  if (const float half = look.selected ? 20 : is_lit(place) ? 10 : look.unread ? 4 : 0; half > 0)
+    paint_pill(ui.painter(), place.rect, half);
+  paint_count_badge(ui.painter(), tile.max, look.mentions, behind_badge(ui, tile.max));
+  if (look.in_voice) paint_voice_badge(ui, tile);
+}
+
+void paint_folder_tile(Ui& ui, const Response& place, const FolderTile& look) {
+  constexpr float MINI = 15, STEP = 17;
+  const Rect tile = tile_of(place.rect);
+  paint_squircle(ui.painter(), tile, look.colour.scaled(0.4f));
+  for (size_t i = 0; i < std::min<size_t>(look.servers.size(), 4); ++i) {
+    const Vec2 corner = tile.min + Vec2{4 + STEP * float(i % 2), 4 + STEP * float(i / 2)};
+    paint_mini_icon(ui, Rect::from_size(corner, {MINI, MINI}), look.servers[i]);
+  }
+  if (is_lit(place) || look.unread) paint_pill(ui.painter(), place.rect, is_lit(place) ? 10 : 4);
+  paint_count_badge(ui.painter(), tile.max, look.mentions, behind_badge(ui, tile.max));
+}
+
+uint32_t icon_pixels(const Ui& ui, float points) {
+  constexpr uint32_t SIZES[] = {16, 20,  22,  24,  28,  32,  40,  44,  48,  56,  60,  64, 80,
+                                96, 100, 128, 160, 240, 256, 300, 320, 480, 512, 600, 640};
+  const auto wanted = uint32_t(std::lround(points * ui.ctx().pixels_per_point()));
+  const auto found = std::ranges::lower_bound(SIZES, wanted);
+  return found == std::end(SIZES) ? 1024 : *found;
+}
+
+}

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "app/app.h"
+#include "discord/model/snowflake.h"
+#include "toolkit/types.h"
+
+// The menu under the server's name at the top of its channels.
+namespace ui::server_header_menu {
+
+bool is_open(App&);
+void toggle(App&, discord::model::Snowflake guild, const toolkit::Rect& header);
+void draw(App&, toolkit::Context&);
+
+}

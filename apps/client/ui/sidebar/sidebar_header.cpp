@@ -1,0 +1,94 @@
+#include "ui/sidebar/sidebar_header.h"
+
+#include <algorithm>
+
+#include "local/prefs/switches.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "text/format/service_labels.h"
+#include "ui/main_frame/quick_switcher.h"
+#include "ui/sidebar/server_header_menu.h"
+#include "ui/widgets/emoji_text.h"
+#include "ui/widgets/icons.h"
+#include "ui/widgets/painted_shapes.h"
+
+namespace ui::sidebar {
+namespace {
+
+constexpr float SIDE = 8;
+
+FontSpec display(float size) {
+  return {size, FontFamily::named("display")};
+}
+
+// Over a banner the title is white on its own shadow.
+struct Ink {
+  Colour text, shadow;
+
+  explicit Ink(float banner)
+      : text(banner > 0 ? palette::WHITE : palette::current().header_primary),
+        shadow(palette::black(uint8_t(std::clamp(banner * 150, 0.f, 255.f)))) {}
+};
+
+std::optional<Seal> seal_of(const Guild& guild) {
+  switch (format::guild_badge(guild)) {
+  case format::GuildBadge::Community:
+    return Seal::Plain;
+  case format::GuildBadge::BoostedCommunity:
+    return Seal::Boosted;
+  case format::GuildBadge::Verified:
+    return Seal::Verified;
+  case format::GuildBadge::None:
+    break;
+  }
+  return {};
+}
+
+}
+
+void draw_server_header(App& app, Ui& ui, const Rect& bar, const Guild& guild, float banner) {
+  constexpr float HEIGHTS[] = {28, 34, 40}, BADGE_ROOM = 28, CHEVRON_ROOM = 22;
+  const std::optional<Seal> seal = seal_of(guild);
+  const float badge_room = seal ? BADGE_ROOM : 0;
+  const float wanted = text_width(ui, guild.name, display(16)) + badge_room + SIDE + CHEVRON_ROOM + 6;
+  const Vec2 size{std::min(bar.width() - 2 * SIDE, wanted), HEIGHTS[size_t(prefs::switches().ui_density)]};
+  const Rect rect = Rect::anchored({bar.min.x + SIDE, bar.center().y}, size, LEFT_CENTER);
+
+  const Response header = ui.interact(rect, Id::of("server_header"), Sense::clicks());
+  header.hand().describe(WidgetNode::Button, guild.name);
+  const bool open = server_header_menu::is_open(app);
+  if (header.hovered() || header.has_focus() || open) ui.painter().rect(rect, CornerRadii::same(6), palette::faint(31));
+
+  const Ink ink(banner);
+  const float middle = rect.center().y, left = rect.min.x + SIDE + badge_room;
+  const float room = rect.max.x - CHEVRON_ROOM - left;
+  if (seal) paint_seal_badge(ui, {rect.min.x + 18, middle}, *seal);
+  if (banner > 0) paint_line(ui, {left, middle + 1}, guild.name, display(16), ink.shadow, room);
+  const Rect title = paint_line(ui, {left, middle}, guild.name, display(16), ink.text, room);
+
+  const Vec2 chevron{std::min(rect.max.x - 12, title.max.x + 12), middle};
+  const char* icon = open ? icons::CLOSE : icons::CHEVRON_DOWN;
+  if (banner > 0) paint_icon(ui.painter(), chevron + Vec2{0, 1}, icon, 12, ink.shadow);
+  paint_icon(ui.painter(), chevron, icon, 12, ink.text);
+  if (header.clicked()) server_header_menu::toggle(app, guild.id, rect);
+}
+
+void draw_finder(App& app, Ui& ui, const Rect& bar) {
+  constexpr float HEIGHTS[] = {26, 32, 38};
+  constexpr Colour FILL{18, 18, 19, 31}, HOVERED{30, 30, 31, 51}, LINE{6, 6, 6, 10};
+  const char* text = "Find or start a conversation";
+  const Rect rect = Rect::around(bar.center(), {bar.width() - 2 * SIDE, HEIGHTS[size_t(prefs::switches().ui_density)]});
+  const Response response = ui.interact(rect, Id::of("find_conversation"), Sense::clicks());
+  response.hand().describe(WidgetNode::Button, i18n::translate(text));
+  const bool lit = response.hovered() || response.has_focus();
+  ui.painter().rect(rect, CornerRadii::same(8), lit ? HOVERED : FILL, {1, LINE});
+  ui.painter().text(rect.center(), CENTER, i18n::translate(text), fonts::medium(14), palette::current().header_primary);
+  if (response.clicked()) app.later(quick_switcher::open);
+}
+
+void draw_list_title(Ui& ui, const Rect& bar, const Caption& title) {
+  ui.painter().text({bar.min.x + 2 * SIDE, bar.center().y}, LEFT_CENTER, title.shown(), display(16),
+                    palette::current().header_primary);
+}
+
+}

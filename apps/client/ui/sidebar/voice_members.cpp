@@ -1,0 +1,115 @@
+#include "ui/sidebar/voice_members.h"
+
+#include <algorithm>
+
+#include "backend/commands/servers.h"
+#include "backend/link.h"
+#include "local/prefs/switches.h"
+#include "store/channels.h"
+#include "store/members.h"
+#include "store/names.h"
+#include "store/users.h"
+#include "store/voice_states.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "ui/profile/popout_host.h"
+#include "ui/widgets/avatar.h"
+#include "ui/widgets/emoji_text.h"
+#include "ui/widgets/icons.h"
+
+namespace ui::sidebar {
+namespace {
+
+struct StatusIcon {
+  const char* glyph;
+  bool imposed;  // by the server
+};
+
+// From the row's end inwards.
+std::vector<StatusIcon> status_icons(const store::VoiceFlags& flags) {
+  std::vector<StatusIcon> icons;
+  if (flags.deafened) icons.push_back({icons::DEAFENED, flags.server_deafened});
+  if (flags.muted) icons.push_back({icons::MICROPHONE_OFF, flags.server_muted});
+  if (flags.camera) icons.push_back({icons::CAMERA, false});
+  return icons;
+}
+
+float paint_live_pill(Painter& painter, float right, float middle) {
+  const std::string_view text = i18n::translate("LIVE");
+  const float width = caption_size(painter, text, fonts::bold(10)).x + 10;
+  const Rect pill{{right - width, middle - 8}, {right, middle + 8}};
+  painter.rect(pill, CornerRadii::same(8), palette::current().danger);
+  painter.text(pill.center(), CENTER, text, fonts::bold(10), palette::WHITE);
+  return pill.min.x - 4;
+}
+
+// Answers where the name must end.
+float paint_status(Painter& painter, const Rect& row, const store::VoiceFlags& flags) {
+  constexpr float FIRST = 22, STEP = 20;
+  const auto& colours = palette::current();
+  const float middle = row.center().y;
+  float x = row.max.x - FIRST;
+  for (const StatusIcon& icon : status_icons(flags)) {
+    paint_icon(painter, {x, middle}, icon.glyph, 14, icon.imposed ? colours.danger : colours.interactive_normal);
+    x -= STEP;
+  }
+  return flags.streaming ? paint_live_pill(painter, x + 8, middle) : x + 8;
+}
+
+}
+
+float voice_member_height() {
+  constexpr float HEIGHTS[] = {26, 32, 38};
+  return HEIGHTS[size_t(prefs::switches().ui_density)];
+}
+
+std::vector<Snowflake> voice_members_in_order(const store::Store& store, Snowflake channel) {
+  const auto members = store::voice_members(store, channel);
+  std::vector<Snowflake> ordered;
+  for (const bool streaming : {true, false})
+    for (const Snowflake user : members)
+      if (store::voice_state_flags(store, channel, user).streaming == streaming) ordered.push_back(user);
+  return ordered;
+}
+
+void draw_voice_member(App& app, Ui& ui, const Rect& row, Snowflake channel, Snowflake id) {
+  const store::Store& store = app.store();
+  const auto& colours = palette::current();
+  const auto guild = store::guild_of(store, channel);
+  const User* user = store::user(store, id);
+  const std::string name(user ? store::name_in(store, guild, channel, *user) : i18n::translate("Loading…"));
+
+  const Response response = ui.interact(row, Id::of("voice_member", channel, id), Sense::clicks());
+  response.hand().describe(WidgetNode::Button, name);
+  const bool lit = response.hovered() || response.has_focus();
+  if (lit)
+    ui.painter().rect({{row.min.x + 36, row.min.y + 1}, {row.max.x - 8, row.max.y - 1}}, CornerRadii::same(4),
+                      colours.bg_hover);
+  const float middle = row.center().y;
+  const Rect avatar = Rect::around({row.min.x + 52, middle}, {24, 24});
+  if (user)
+    paint_avatar(ui, avatar, *user);
+  else
+    paint_avatar(ui, avatar, "", name);
+  const float end = paint_status(ui.painter(), row, store::voice_state_flags(store, channel, id));
+  const float left = row.min.x + 72;
+  paint_line(ui, {left, middle}, name, fonts::plain(14), lit ? colours.interactive_hover : colours.text_faint,
+             end - left);
+
+  if (!response.clicked() || !user) return;
+  const Vec2 at = response.pointer_pos().value_or(row.center()) + Vec2{16, -40};
+  app.later([user = *user, guild, at](App& app) { profile::toggle_user_popout(app, user, guild, at); });
+}
+
+void fetch_voice_members(App& app, Snowflake guild) {
+  constexpr size_t MOST_PER_COMMAND = 100;
+  const std::vector<Snowflake> missing = store::voice_users_to_fetch(app.store(), guild);
+  for (auto from = missing.begin(); from != missing.end();) {
+    const auto to = from + std::min<ptrdiff_t>(MOST_PER_COMMAND, missing.end() - from);
+    store::note_members_requested(app.store(), guild, {from, to});
+    send_command(app.link(), commands::RequestGuildMembers{guild, {from, to}});
+    from = to;
+  }
+}
+
+}

@@ -1,0 +1,17 @@
+#pragma once
+
+#include <vector>
+
+#include "app/app.h"
+#include "discord/model/snowflake.h"
+#include "ui/widgets/names.h"
+
+// The people in a voice channel, in the channel list under it.
+namespace ui::sidebar {
+
+float voice_member_height();
+std::vector<Snowflake> voice_members_in_order(const store::Store&, Snowflake channel);  // who streams comes first
+void draw_voice_member(App&, Ui&, const Rect& row, Snowflake channel, Snowflake user);
+void fetch_voice_members(App&, Snowflake guild);  // asks for those the store doesn't know yet
+
+}

@@ -1,0 +1,144 @@
+#include <algorithm>
+
+#include "base/text/characters.h"
+#include "drawcore/text/text_job.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "ui/widgets/choices.h"
+#include "ui/widgets/icons.h"
+#include "ui/widgets/open_layers.h"
+
+// The select box: a button with the current choice, and its list.
+namespace ui {
+
+namespace {
+
+constexpr float NARROWEST = 48;
+constexpr float ROW_HEIGHT = 40;
+constexpr float LIST_GAP = 4, TO_WINDOW_EDGE = 8;
+
+// Icon, text and note in one row, cut where it ends.
+GalleyRef lay_out_choice(const Painter& painter, const ChoiceView& choice, float text_size, float width) {
+  const palette::Palette& colours = palette::current();
+  const bool has_icon = *choice.icon;
+  drawcore::text::TextJob job;
+  const auto add = [&](std::string_view text, float leading, const FontSpec& font, Colour colour) {
+    job.append(text, leading, {.font = font, .colour = colour, .align = Align::Center});
+  };
+  if (has_icon) add(choice.icon, 0, fonts::icons(14), colours.text_muted);
+  add(choice.text.shown(), has_icon ? 6 : 0, fonts::plain(text_size), colours.header_primary);
+  if (!choice.note.empty()) add(text::upper(choice.note.shown()), 8, fonts::bold(11), colours.text_muted);
+  job.max_width = std::max(width, 1.f);
+  job.max_rows = 1;
+  job.break_anywhere = true;
+  job.break_on_newline = false;
+  return painter.layout(std::move(job));
+}
+
+void paint_choice(Painter& painter, Vec2 left_center, const GalleyRef& galley) {
+  painter.galley(left_center - Vec2{0, galley->rect.height() / 2}, galley, {});
+}
+
+void paint_check(Painter& painter, Vec2 at, Colour colour) {
+  const Vec2 points[] = {at + Vec2{-5.4166665f, 0}, at + Vec2{-1.6666666f, 3.75f}, at + Vec2{5, -2.9166665f}};
+  painter.segment(points[0], points[1], {2.5f, colour});
+  painter.segment(points[1], points[2], {2.5f, colour});
+  for (const Vec2 point : points) painter.circle(point, 1.25f, colour);
+}
+
+Response draw_option(Ui& ui, const ChoiceView& choice, bool is_current, bool shows_current) {
+  constexpr float CHECK_ROOM = 32, INSET = 8;
+  const palette::Palette& colours = palette::current();
+  const Response row = ui.allocate({ui.available_width(), ROW_HEIGHT}, Sense::clicks());
+  if (is_current && shows_current) row.scroll_to_me(Align::Center);
+  row.hand().describe(WidgetNode::Select, choice.text.shown());
+  if (!ui.is_visible(row.rect)) return row;
+
+  if (is_current || row.hovered())
+    ui.painter().rect(row.rect, CornerRadii::same(4), is_current ? colours.muted_fill[1] : colours.bg_selected);
+  const Vec2 left{row.rect.min.x + INSET, row.rect.center().y};
+  paint_choice(ui.painter(), left, lay_out_choice(ui.painter(), choice, 16, row.rect.width() - INSET - CHECK_ROOM));
+  if (is_current) paint_check(ui.painter(), {row.rect.max.x - 14, left.y}, colours.header_primary);
+  return row;
+}
+
+Response draw_box(Ui& ui, Id id, const ChoiceList& list, const SelectLook& look, bool is_open) {
+  const palette::Palette& colours = palette::current();
+  const float width = std::max(NARROWEST, look.width.value_or(ui.available_width()));
+  const Rect rect = ui.allocate({width, look.button_height}).rect;
+  const Response box = ui.interact(rect, id, look.enabled ? Sense::clicks() : Sense::hover());
+  const Caption& shown = list.current ? list.at(*list.current).text : look.placeholder;
+  box.describe(WidgetNode::Select, shown.shown());
+  if (look.enabled) box.hand();
+  if (!ui.is_visible(rect)) return box;
+
+  Painter painter = ui.painter();
+  if (!look.enabled) painter.multiply_opacity(0.5f);
+  painter.rect(rect, CornerRadii::same(8), palette::black(colours.light ? 10 : 31));
+  if (is_open)
+    painter.rect(rect.grown(-2), CornerRadii::same(6), {}, {2, colours.accent});
+  else
+    painter.rect(rect.grown(-1), CornerRadii::same(7), {}, {1, palette::faint(51)});
+  const ChoiceView view = list.current ? list.at(*list.current) : ChoiceView{look.placeholder, "", Caption()};
+  paint_choice(painter, {rect.min.x + 13, rect.center().y}, lay_out_choice(painter, view, look.text_size, width - 53));
+  paint_icon(painter, {rect.max.x - 21, rect.center().y}, icons::CHEVRON_DOWN, 20, colours.header_primary);
+  return box;
+}
+
+Frame list_frame() {
+  const palette::Palette& colours = palette::current();
+  return {.inner = Margin::same(4),
+          .corners = CornerRadii::same(8),
+          .fill = colours.bg_floating,
+          .line = {1, colours.border},
+          .shadow = {.offset = {0, 2}, .blur = 8, .colour = palette::black(41)}};
+}
+
+// Below the box, or above it when only there is room.
+Vec2 list_place(Context& ctx, Id list, const Rect& box) {
+  const float height = ctx.area_rect(list).value_or(Rect{}).height();
+  const Vec2 below{box.min.x, box.max.y + LIST_GAP}, above{box.min.x, box.min.y - LIST_GAP - height};
+  const Rect screen = ctx.screen_rect();
+  const bool fits_below = below.y + height <= screen.max.y - TO_WINDOW_EDGE;
+  return fits_below || above.y < screen.min.y ? below : above;
+}
+
+}
+
+Chosen choose_in_box(Ui& ui, Id id, const ChoiceList& choices, const SelectLook& look) {
+  Context& ctx = ui.ctx();
+  const Id list = ui.id().with(id, "list");
+  const bool was_open = ctx.popup_open(list);
+  const Response box = draw_box(ui, id, choices, look, was_open);
+  if (look.enabled && box.clicked()) ctx.toggle_popup(list);
+  if (!ctx.popup_open(list)) return {};
+
+  Chosen chosen;
+  const Area area{.id = list,
+                  .order = std::max(Order::Foreground, ui.layer().order),
+                  .pos = list_place(ctx, list, box.rect),
+                  .constrain = true};
+  const Response shown = area.show(ctx, [&](Ui& ui) {
+    list_frame().show(ui, [&](Ui& ui) {
+      ui.spacing() = {};
+      ui.set_width(box.rect.width() - 8);
+      const bool just_opened = !was_open || ui.sizing_pass();
+      ScrollArea{.id = list.with("rows"), .max_size = {1e9f, look.list_height}, .animated = false}.show(
+          ui, [&](Ui& ui) {
+            ui.set_min_width(ui.available_width());
+            for (size_t i = 0; i < choices.count; ++i)
+              if (draw_option(ui, choices.at(i), choices.current == i, just_opened).clicked()) chosen = i;
+          });
+    });
+  });
+  if (shown.layer.order == ui.layer().order) ctx.set_sublayer(ui.layer(), shown.layer);
+
+  const PointerState& pointer = ctx.input().pointer;
+  const bool pressed_outside = pointer.any_pressed() && pointer.interact_pos &&
+                               !shown.rect.contains(*pointer.interact_pos) && !box.rect.contains(*pointer.interact_pos);
+  if (pressed_outside) open_layers::take_press(ctx);
+  if (chosen || pressed_outside || ctx.input().consume(Key::Escape)) ctx.close_popup();
+  return chosen;
+}
+
+}

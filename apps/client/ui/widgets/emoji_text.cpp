@@ -1,0 +1,124 @@
+#include "ui/widgets/emoji_text.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+#include "base/text/characters.h"
+#include "base/text/utf8.h"
+#include "drawcore/text/emoji_cluster.h"
+#include "media/emoji_images.h"
+
+namespace ui {
+
+namespace {
+
+constexpr float EMOJI_GAP = 1;  // on both sides
+
+// A run of letters, or one emoji.
+struct Piece {
+  std::string text;
+  bool is_emoji = false;
+};
+
+// The first byte of every emoji but the few in Latin-1, which need a mark from here to be one.
+bool may_hold_emoji(std::string_view text) {
+  return std::ranges::any_of(text, [](char byte) { return uint8_t(byte) >= 0xE2; });
+}
+
+bool is_invisible(char32_t character) {
+  return character == U'\u200D' || character == U'\uFE0E' || character == U'\uFE0F';
+}
+
+std::vector<Piece> split(std::string_view text) {
+  std::u32string characters;
+  while (!text.empty()) characters += text::take_character(text);
+  std::vector<Piece> pieces;
+  const auto letters = [&]() -> std::string& {
+    if (pieces.empty() || pieces.back().is_emoji) pieces.emplace_back();
+    return pieces.back().text;
+  };
+  for (size_t i = 0; i < characters.size();) {
+    if (const auto length = drawcore::text::emoji_cluster_len(characters, i)) {
+      Piece& emoji = pieces.emplace_back(Piece{.is_emoji = true});
+      for (const size_t end = i + *length; i < end; ++i) text::append_utf8(emoji.text, characters[i]);
+      continue;
+    }
+    // Katakana's middle dots stand between names and need their room.
+    if (const char32_t character = characters[i++]; character == U'\u30FB' || character == U'\uFF65')
+      letters() += " · ";
+    else if (!is_invisible(character))
+      text::append_utf8(letters(), character);
+  }
+  return pieces;
+}
+
+float emoji_size(const FontSpec& font) {
+  return font.size * 1.15f;
+}
+
+float plain_width(Ui& ui, std::string_view text, const FontSpec& font) {
+  return caption_size(ui.painter(), text, font).x;
+}
+
+}
+
+// In the colour that Painter::text lays out with, so that both share one layout.
+Vec2 caption_size(const Painter& painter, std::string_view text, const FontSpec& font) {
+  return painter.layout(text, font, drawcore::PLACEHOLDER_COLOUR)->rect.size();
+}
+
+float text_width(Ui& ui, std::string_view text, const FontSpec& font) {
+  if (!may_hold_emoji(text)) return plain_width(ui, text, font);
+  float width = 0;
+  for (const Piece& piece : split(text))
+    width += piece.is_emoji ? emoji_size(font) + 2 * EMOJI_GAP : plain_width(ui, piece.text, font);
+  return width;
+}
+
+std::string cut_to_width(Ui& ui, std::string_view text, const FontSpec& font, float width) {
+  constexpr float SLACK = 0.5f;
+  if (text_width(ui, text, font) <= width + SLACK) return std::string(text);
+  float room = width - ui.ctx().glyph_width(font, U'…');
+  std::string kept;
+  for (const Piece& piece : split(text)) {
+    if (piece.is_emoji) {
+      room -= emoji_size(font) + 2 * EMOJI_GAP;
+      if (room < 0) break;
+      kept += piece.text;
+      continue;
+    }
+    std::string_view rest = piece.text;
+    while (!rest.empty()) {
+      const std::string_view before = rest;
+      room -= ui.ctx().glyph_width(font, text::take_character(rest));
+      if (room < 0) break;
+      kept += before.substr(0, before.size() - rest.size());
+    }
+    if (room < 0) break;
+  }
+  const std::string_view words = text::trim(kept);
+  kept.resize(words.empty() ? 0 : size_t(words.data() + words.size() - kept.data()));
+  return kept + "…";
+}
+
+Rect paint_line(Ui& ui, Vec2 at, std::string_view text, const FontSpec& font, Colour colour, float max_width) {
+  std::string cut;
+  if (std::isfinite(max_width)) text = cut = cut_to_width(ui, text, font, max_width);
+  if (!may_hold_emoji(text)) return ui.painter().text(at, LEFT_CENTER, text, font, colour);
+
+  const float size = emoji_size(font);
+  float x = at.x;
+  for (const Piece& piece : split(text)) {
+    if (!piece.is_emoji) {
+      x = ui.painter().text({x, at.y}, LEFT_CENTER, piece.text, font, colour).max.x;
+      continue;
+    }
+    const Rect box = Rect::from_size({x + EMOJI_GAP, at.y - size / 2}, {size, size});
+    if (ui.clip_rect().contains(box)) Image{.uri = emoji::image_url(piece.text), .spinner = false}.paint(ui, box);
+    x = box.max.x + EMOJI_GAP;
+  }
+  return {{at.x, at.y - size / 2}, {x, at.y + size / 2}};
+}
+
+}

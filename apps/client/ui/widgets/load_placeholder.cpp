@@ -1,0 +1,53 @@
+#include "ui/widgets/load_placeholder.h"
+
+#include "base/result.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "ui/widgets/buttons.h"
+#include "ui/widgets/label.h"
+
+namespace ui {
+
+namespace {
+
+void draw_page_notice(Ui& ui, const base::Error* error, bool* again, const Caption& what) {
+  const palette::Palette& colours = palette::current();
+  ui.space(80);
+  ui.centered_column([&](Ui& ui) {
+    ui.spacing().y = 8;
+    const std::string_view name = what.shown();
+    if (!error) {
+      ui.spinner(28);
+      label(ui, i18n::translate_format("Loading {what}…", {{"what", name}}), fonts::medium(16), colours.text_muted);
+      return;
+    }
+    label(ui, i18n::translate_format("Couldn't load {what}.", {{"what", name}}), fonts::bold(16),
+          colours.header_primary);
+    label(ui, error->text, fonts::plain(13), colours.text_muted);
+    ui.space(8);
+    if (again && button(ui, "Try again").clicked()) *again = true;
+  });
+}
+
+}
+
+bool not_loaded(Ui& ui, const base::Error* error, bool* again, const LoadLook& look) {
+  const palette::Palette& colours = palette::current();
+  if (!look.what.empty()) {
+    draw_page_notice(ui, error, again, look.what);
+  } else if (!error) {
+    ui.row([&](Ui& ui) {
+      ui.spinner();
+      label(ui, "Loading…", fonts::plain(14), colours.text_muted);
+    });
+  } else {
+    label(ui, i18n::translate_format(look.failure, {{"e", error->text}}), fonts::plain(14), colours.danger);
+    if (again) {
+      ui.space(8);
+      if (button(ui, "Try Again", {.kind = ButtonKind::Neutral}).clicked()) *again = true;
+    }
+  }
+  return true;
+}
+
+}

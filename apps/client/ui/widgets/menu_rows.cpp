@@ -1,0 +1,138 @@
+#include <algorithm>
+#include <cmath>
+
+#include "local/prefs/switches.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "ui/widgets/icons.h"
+#include "ui/widgets/menu.h"
+
+namespace ui::menu {
+
+namespace {
+
+constexpr Colour DANGER_TEXT{251, 155, 152, 255};
+constexpr float INSET = 8, ICON_ROOM = 28, TO_MARK = 18;
+
+float row_height(const RowLook& look) {
+  if (!look.hint.empty()) return 52;
+  const bool has_more = *look.icon || look.mark != Mark::None || look.opens;
+  const float density = 6 * (float(prefs::switches().ui_density) - float(prefs::Density::Default));
+  return (has_more ? 36 : 34) + density;
+}
+
+struct RowColours {
+  Colour text, glyphs;
+};
+
+RowColours colours_of(const RowLook& look, bool hovered) {
+  const palette::Palette& colours = palette::current();
+  if (!look.enabled) return {colours.text_muted.scaled(0.6f), colours.text_muted.scaled(0.6f)};
+  if (look.danger) return hovered ? RowColours{palette::WHITE, palette::WHITE} : RowColours{DANGER_TEXT, DANGER_TEXT};
+  return {colours.header_primary, hovered ? colours.header_primary : colours.interactive_normal};
+}
+
+void paint_check(Painter& painter, Vec2 at, bool on) {
+  constexpr float BOX = 18;
+  const Rect box = Rect::around(at, {BOX, BOX});
+  if (on) {
+    painter.rect(box, CornerRadii::same(4), palette::current().accent);
+    paint_icon(painter, at, icons::CHECK, 11, palette::WHITE);
+  } else {
+    painter.rect(box.grown(-1.5f), CornerRadii::same(3), {}, {1.5f, palette::faint(163)});
+  }
+}
+
+void paint_radio(Painter& painter, Vec2 at, bool on) {
+  if (on) {
+    painter.circle(at, 9, palette::current().accent);
+    painter.circle(at, 3.5f, palette::WHITE);
+  } else {
+    painter.circle(at, 8.25f, {}, {1.5f, palette::faint(163)});
+  }
+}
+
+}
+
+Response row(Ui& ui, const Caption& caption, const RowLook& look) {
+  const palette::Palette& colours = palette::current();
+  const Response row =
+      ui.allocate({ui.available_width(), row_height(look)}, look.enabled ? Sense::clicks() : Sense::hover());
+  if (look.enabled) row.hand();
+  row.describe(look.mark == Mark::Radio   ? WidgetNode::Radio
+               : look.mark == Mark::Check ? WidgetNode::Checkbox
+                                          : WidgetNode::Button,
+               caption.shown(),
+               look.mark == Mark::None ? ""
+               : look.on               ? "on"
+                                       : "off");
+
+  const bool hovered = look.enabled && (row.hovered() || (look.opens && look.on));
+  Painter painter = ui.painter_at(row.rect);
+  if (hovered) painter.rect(row.rect, CornerRadii::same(4), look.danger ? colours.danger : colours.bg_hover);
+  const RowColours shown = colours_of(look, hovered);
+  float x = row.rect.min.x + INSET;
+  const float middle = row.rect.center().y;
+  if (*look.icon) {
+    paint_icon(painter, {x + 10, middle}, look.icon, 20, shown.glyphs);
+    x += ICON_ROOM;
+  }
+  const bool has_mark = look.mark != Mark::None || look.opens;
+  Painter text = painter.with_clip(
+      painter.clip().intersect({row.rect.min, {row.rect.max.x - (has_mark ? ICON_ROOM : INSET), row.rect.max.y}}));
+  text.text({x, look.hint.empty() ? middle : row.rect.min.y + 17}, LEFT_CENTER, caption.shown(), fonts::medium(14),
+            shown.text);
+  if (!look.hint.empty())
+    text.text({x, row.rect.min.y + 35}, LEFT_CENTER, look.hint.shown(), fonts::plain(12), colours.text_muted);
+
+  const Vec2 mark{row.rect.max.x - TO_MARK, middle};
+  if (look.opens)
+    paint_icon(painter, mark, icons::SUBMENU, 20, hovered ? palette::WHITE : colours.text_muted);
+  else if (look.mark == Mark::Check)
+    paint_check(painter, mark, look.on);
+  else if (look.mark == Mark::Radio)
+    paint_radio(painter, mark, look.on);
+  return row;
+}
+
+void separator(Ui& ui) {
+  ui.space(8);
+  const float y = std::round(ui.cursor().y);
+  ui.painter().rect(Rect::from_size({ui.cursor().x, y}, {ui.available_width(), 1}), {}, palette::current().border);
+  ui.space(1 + 9);
+}
+
+bool slider(Ui& ui, Id id, const Caption& caption, float& value, float to) {
+  constexpr float HEIGHT = 58, STRIP_INSET = 5;
+  const palette::Palette& colours = palette::current();
+  const Rect row = ui.allocate({ui.available_width(), HEIGHT}).rect;
+  const Rect track{{row.min.x + 8, row.min.y + 30}, {row.max.x - 8, row.min.y + 54}};
+  const Response strip = ui.interact(track, id, Sense::click_and_drag());
+  const bool is_held = strip.down() || strip.dragged();
+  const float left = track.min.x + STRIP_INSET, width = track.width() - 2 * STRIP_INSET;
+  const float before = value;
+  if ((is_held || strip.clicked()) && strip.pointer_pos())
+    value = std::round(std::clamp((strip.pointer_pos()->x - left) / width, 0.f, 1.f) * to);
+
+  Painter& painter = ui.painter();
+  painter.text({row.min.x + 8, row.min.y + 17}, LEFT_CENTER, caption.shown(), fonts::medium(14),
+               colours.header_primary);
+  const float y = track.center().y, x = left + width * std::clamp(value / to, 0.f, 1.f);
+  painter.rect({{track.min.x, y - 2}, {track.max.x, y + 2}}, CornerRadii::same(2), palette::faint(102));
+  painter.rect({{track.min.x, y - 2}, {x, y + 2}}, CornerRadii::same(2), colours.accent);
+  painter.circle({x, y + 1}, 8.5f, palette::black(70));
+  painter.circle({x, y}, 8, palette::WHITE);
+  strip.hand().describe(WidgetNode::Slider, caption.shown(), std::to_string(std::lround(value)));
+  if (!strip.hovered() && !is_held) return value != before;
+
+  const std::string percent = std::to_string(std::lround(value)) + "%";
+  const Vec2 text = painter.layout(percent, fonts::medium(14), drawcore::PLACEHOLDER_COLOUR)->rect.size();
+  const Rect bubble = Rect::around({x, track.min.y - 14}, text + Vec2{16, 10});
+  // Above its own menu's edge, if need be.
+  Painter above = painter.with_clip(Rect::everything());
+  above.rect(bubble, CornerRadii::same(6), {17, 18, 20, 255});
+  above.text(bubble.center(), CENTER, percent, fonts::medium(14), palette::WHITE);
+  return value != before;
+}
+
+}

@@ -1,0 +1,127 @@
+#include "ui/widgets/modal.h"
+
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "ui/widgets/icons.h"
+#include "ui/widgets/label.h"
+#include "ui/widgets/open_layers.h"
+#include "ui/widgets/popout.h"
+
+namespace ui::modal {
+
+namespace {
+
+constexpr uint8_t DIM = 170;
+constexpr float FOOT_ROOM = 120;  // what a dialog needs besides its body, at least
+
+ButtonLook confirm_look(const Dialog& dialog) {
+  return {.kind = dialog.kind, .enabled = dialog.enabled, .busy = dialog.busy, .min_size = {96, 38}};
+}
+
+void draw_head(Ui& ui, const Dialog& dialog) {
+  const palette::Palette& colours = palette::current();
+  if (dialog.title.empty()) return;
+  label(ui, dialog.title, fonts::bold(20), colours.header_primary);
+  if (!dialog.subtitle.empty()) {
+    ui.space(8);
+    label(ui, dialog.subtitle, fonts::plain(16), colours.text_muted);
+  }
+  ui.space(16);
+}
+
+// One button at the right, and a way out to its left.
+void draw_foot_row(Ui& ui, const Dialog& dialog) {
+  ui.with_layout(Layout::row_from_right(), [&](Ui& ui) {
+    ui.spacing().x = 8;
+    if (dialog.confirm.empty()) {
+      if (button(ui, dialog.cancel, confirm_look(dialog)).clicked()) dismiss(ui);
+      return;
+    }
+    if (button(ui, dialog.confirm, confirm_look(dialog)).clicked()) confirm(ui);
+    const bool plain = dialog.foot == Foot::Strip;
+    const Response cancel = plain ? text_link(ui, dialog.cancel, palette::current().text_normal)
+                                  : button(ui, dialog.cancel, {.kind = ButtonKind::Neutral, .min_size = {96, 38}});
+    if (cancel.clicked()) dismiss(ui);
+  });
+}
+
+void draw_foot_halves(Ui& ui, const Dialog& dialog) {
+  constexpr float GAP = 8, HEIGHT = 40;
+  const bool has_both = !dialog.confirm.empty();
+  const float width = has_both ? (ui.available_width() - GAP) / 2 : ui.available_width();
+  ui.row([&](Ui& ui) {
+    ui.spacing().x = GAP;
+    const ButtonLook cancel{
+        .kind = has_both ? ButtonKind::Neutral : dialog.kind, .min_size = {width, HEIGHT}, .text_size = 16};
+    if (button(ui, dialog.cancel, cancel).clicked()) dismiss(ui);
+    if (!has_both) return;
+    ButtonLook look = confirm_look(dialog);
+    look.min_size = {width, HEIGHT};
+    look.text_size = 16;
+    if (button(ui, dialog.confirm, look).clicked()) confirm(ui);
+  });
+}
+
+void draw_strip(Ui& ui, const Dialog& dialog) {
+  const Frame strip{
+      .inner = Margin::xy(16, 14), .corners = {.sw = 12, .se = 12}, .fill = palette::current().bg_secondary};
+  strip.show(ui, [&](Ui& ui) {
+    ui.set_min_width(ui.available_width());
+    draw_foot_row(ui, dialog);
+  });
+}
+
+void draw_contents(Ui& ui, const Dialog& dialog, Body body) {
+  const bool has_strip = dialog.foot == Foot::Strip;
+  const Vec2 spacing = ui.spacing();
+  ui.spacing() = {};
+  ui.set_width(dialog.width);
+  const ScrollArea room{.max_size = {1e9f, ui.ctx().screen_rect().height() - FOOT_ROOM}, .shrink_x = false};
+  room.show(ui, [&](Ui& ui) {
+    const Frame padding{.inner = has_strip ? Margin::xy(16, 20) : Margin{24, 24, 24, 20}};
+    padding.show(ui, [&](Ui& ui) {
+      ui.set_min_width(ui.available_width());
+      draw_head(ui, dialog);
+      ui.scope([&](Ui& ui) {
+        ui.spacing() = spacing;
+        body(ui);
+      });
+    });
+  });
+  if (has_strip) return draw_strip(ui, dialog);
+  const Frame padding{.inner = {24, 24, 0, 24}};
+  padding.show(ui,
+               [&](Ui& ui) { dialog.foot == Foot::Halves ? draw_foot_halves(ui, dialog) : draw_foot_row(ui, dialog); });
+}
+
+}
+
+Answer show(Context& ctx, const Dialog& dialog, Body body) {
+  const Id id = Id::of(dialog.id);
+  const open_layers::Turn turn = open_layers::enter(ctx, id);
+  const Response backdrop = open_layers::paint_backdrop(ctx, id, DIM);
+  const Area area{.id = id, .order = Order::Foreground, .anchor = std::pair{CENTER, Vec2{}}};
+  const Response shown = area.show(ctx, [&](Ui& ui) {
+    const Response window = frames::dialog().show(ui, [&](Ui& ui) { draw_contents(ui, dialog, body); });
+    if (dialog.foot != Foot::Halves) return;
+    const Vec2 corner{window.rect.max.x - 28, window.rect.min.y + 28};
+    if (icon_button_at(ui, corner, id.with("close"), icons::CLOSE, {.box = 40}).clicked()) dismiss(ui);
+  });
+  ctx.set_sublayer(backdrop.layer, shown.layer);
+
+  // Escape wins over a confirmation of the same pass.
+  const auto said = open_layers::heard<Answer>(ctx, id);
+  if (open_layers::closed_by_escape(ctx, turn)) return Dismissed;
+  if (said) return *said;
+  return dialog.closes_outside && open_layers::closed_by_click(ctx, turn, backdrop) ? Dismissed : Open;
+}
+
+void confirm(Ui& ui) {
+  open_layers::say(ui, Confirmed);
+}
+
+void dismiss(Ui& ui) {
+  open_layers::say(ui, Dismissed);
+}
+
+}

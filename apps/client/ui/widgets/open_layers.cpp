@@ -1,0 +1,98 @@
+#include "ui/widgets/open_layers.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "style/palette.h"
+
+namespace ui::open_layers {
+
+namespace {
+
+struct OpenLayer {
+  Id id;
+  uint64_t opened = 0, seen = 0;
+  std::vector<Rect> inside{};  // of this pass
+};
+
+struct OpenLayers {
+  std::vector<OpenLayer> stack;  // in the order of opening
+  uint64_t last_press = 0;       // the pass of it
+  bool press_taken = false;
+};
+
+// What wasn't drawn in the last pass is no longer there.
+OpenLayers& current(Context& ctx) {
+  auto& layers = ctx.data().get_or_insert<OpenLayers>(Id::of("open_layers"));
+  const uint64_t pass = ctx.frame_nr();
+  std::erase_if(layers.stack, [=](const OpenLayer& layer) { return layer.seen + 1 < pass; });
+  if (ctx.input().pointer.any_pressed() && layers.last_press != pass) {
+    layers.last_press = pass;
+    layers.press_taken = false;
+  }
+  return layers;
+}
+
+}
+
+Turn enter(Context& ctx, Id id) {
+  OpenLayers& layers = current(ctx);
+  const uint64_t pass = ctx.frame_nr();
+  auto layer = std::ranges::find(layers.stack, id, &OpenLayer::id);
+  if (layer == layers.stack.end()) layer = layers.stack.insert(layer, {id, pass, pass});
+  layer->seen = pass;
+  layer->inside.clear();
+  return {id, layers.stack.back().id == id, pass > layer->opened + 1, ctx.any_popup_open()};
+}
+
+bool closed_by_escape(Context& ctx, const Turn& turn) {
+  return turn.is_front && !turn.list_was_open && ctx.input().consume(Key::Escape);
+}
+
+bool closed_by_press(Context& ctx, const Turn& turn, std::span<const Rect> inside) {
+  const PointerState& pointer = ctx.input().pointer;
+  if (!turn.is_front || !turn.is_settled || turn.list_was_open || !pointer.any_pressed() || !pointer.interact_pos)
+    return false;
+  const OpenLayers& layers = current(ctx);
+  const auto is_under_pointer = [&](const Rect& rect) { return rect.contains(*pointer.interact_pos); };
+  if (layers.press_taken || std::ranges::any_of(inside, is_under_pointer) ||
+      std::ranges::any_of(layers.stack.back().inside, is_under_pointer))
+    return false;
+  take_press(ctx);
+  return true;
+}
+
+bool closed_by_click(Context& ctx, const Turn& turn, const Response& backdrop) {
+  return backdrop.clicked() && turn.is_front && turn.is_settled && !turn.list_was_open && !current(ctx).press_taken;
+}
+
+void take_press(Context& ctx) {
+  current(ctx).press_taken = true;
+}
+
+void count_as_inside(Ui& ui, const Rect& rect) {
+  auto& stack = current(ui.ctx()).stack;
+  const auto layer = std::ranges::find(stack, ui.layer().id, &OpenLayer::id);
+  if (layer != stack.end()) layer->inside.push_back(rect);
+}
+
+bool is_front(Context& ctx, Id id) {
+  const OpenLayers& layers = current(ctx);
+  return !layers.stack.empty() && layers.stack.back().id == id;
+}
+
+bool any(Context& ctx) {
+  return !current(ctx).stack.empty();
+}
+
+Response paint_backdrop(Context& ctx, Id id, uint8_t alpha) {
+  const Rect screen = ctx.screen_rect();
+  std::optional<Response> backdrop;
+  Area{.id = id.with("dim"), .order = Order::Foreground, .pos = screen.min}.show(ctx, [&](Ui& ui) {
+    backdrop = ui.allocate(screen.size(), Sense::clicks());
+    ui.painter().rect(screen, {}, palette::black(alpha));
+  });
+  return *backdrop;
+}
+
+}

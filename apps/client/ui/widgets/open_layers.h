@@ -1,0 +1,49 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+
+#include "ui/widgets/names.h"
+
+// Who of all that lies open hears Escape and closes on a press outside: only what was opened last.
+namespace ui::open_layers {
+
+// Called once a pass by everything that is open, before it draws itself.
+struct Turn {
+  Id id;
+  bool is_front = false;
+  bool is_settled = false;     // no longer the pass that opened it, nor the one after
+  bool list_was_open = false;  // of a select box, which closes first
+};
+Turn enter(Context&, Id);
+
+bool closed_by_escape(Context&, const Turn&);                               // takes the key
+bool closed_by_press(Context&, const Turn&, std::span<const Rect> inside);  // outside all of these and what counts so
+bool closed_by_click(Context&, const Turn&, const Response& backdrop);
+
+// A press that closed something closes nothing else, nor does the click it becomes.
+void take_press(Context&);
+
+bool is_front(Context&, Id);
+bool any(Context&);
+
+// What a popout draws beside itself, like a submenu. From inside its body.
+void count_as_inside(Ui&, const Rect&);
+
+// What the body of a popout or dialog says about itself; the layer's id tells which one it is.
+template <class Answer> struct Said {
+  Answer answer;
+  uint64_t pass = 0;
+};
+template <class Answer> void say(Ui& ui, Answer answer) {
+  ui.data().set(ui.layer().id, Said<Answer>{answer, ui.ctx().frame_nr()});
+}
+template <class Answer> std::optional<Answer> heard(Context& ctx, Id id) {
+  const auto said = ctx.data().take<Said<Answer>>(id);
+  return said && said->pass == ctx.frame_nr() ? std::optional(said->answer) : std::nullopt;
+}
+
+// Black over everything that lies below.
+Response paint_backdrop(Context&, Id, uint8_t alpha);
+
+}

@@ -1,0 +1,144 @@
+#include <doctest/doctest.h>
+
+#include "testing/client.h"
+#include "ui/widgets/choices.h"
+#include "ui/widgets/menu.h"
+#include "ui/widgets/modal.h"
+
+namespace ui {
+
+namespace {
+
+constexpr Choice<int> COLOURS[] = {{1, "Red"}, {2, "Green"}};
+
+// A popout, and a dialog that it opened.
+struct Screen {
+  testing::Client client;
+  bool popout_open = true, dialog_open = false;
+  int colour = 1;
+  modal::Answer answer = modal::Open;
+
+  void draw(Context& ctx) {
+    if (popout_open)
+      popout_open =
+          popout::show(ctx, {.id = "list", .at = {20, 20}, .width = 200}, [](Ui& ui) { ui.allocate({200, 100}); });
+    if (!dialog_open) return;
+    answer = modal::show(ctx, {.id = "dialog", .title = "Paint", .confirm = "Apply", .width = 300},
+                         [this](Ui& ui) { select_box(ui, Id::of("colour"), colour, COLOURS); });
+    dialog_open = answer == modal::Open;
+  }
+  void frames(int count) {
+    client.screen.frames(count, [this](Context& ctx) { draw(ctx); });
+  }
+  void click(std::string_view label) {
+    client.screen.click(label, [this](Context& ctx) { draw(ctx); });
+  }
+  void click(Vec2 at) {
+    client.screen.move(at);
+    frames(1);
+    client.screen.press();
+    frames(1);
+    client.screen.release();
+    frames(2);
+  }
+  void escape() {
+    client.screen.key(Key::Escape);
+    frames(2);
+  }
+};
+
+}
+
+TEST_CASE("Escape closes one thing at a time, the front one first") {
+  Screen screen;
+  screen.frames(3);
+  screen.dialog_open = true;
+  screen.frames(3);
+  CHECK(popout::is_front(screen.client.screen.ctx(), "dialog"));
+  screen.click("Red");
+  CHECK(screen.client.screen.ctx().any_popup_open());
+
+  screen.escape();
+  CHECK_FALSE(screen.client.screen.ctx().any_popup_open());
+  CHECK(screen.dialog_open);
+  screen.escape();
+  CHECK_FALSE(screen.dialog_open);
+  CHECK(screen.answer == modal::Dismissed);
+  CHECK(screen.popout_open);
+  screen.escape();
+  CHECK_FALSE(screen.popout_open);
+  screen.frames(2);
+  CHECK_FALSE(popout::any_open(screen.client.screen.ctx()));
+}
+
+TEST_CASE("a press that closes a list closes nothing behind it") {
+  Screen screen;
+  screen.dialog_open = true;
+  screen.frames(3);
+  screen.click("Red");
+  screen.click(Vec2{1260, 780});
+  CHECK_FALSE(screen.client.screen.ctx().any_popup_open());
+  CHECK(screen.dialog_open);
+  screen.click(Vec2{1260, 780});
+  CHECK_FALSE(screen.dialog_open);
+  CHECK(screen.popout_open);
+  screen.click(Vec2{100, 60});
+  CHECK(screen.popout_open);
+  screen.click(Vec2{1260, 780});
+  CHECK_FALSE(screen.popout_open);
+}
+
+TEST_CASE("a dialog answers with its button") {
+  Screen screen;
+  screen.popout_open = false;
+  screen.dialog_open = true;
+  screen.frames(3);
+  screen.click("Apply");
+  CHECK(screen.answer == modal::Confirmed);
+}
+
+TEST_CASE("a popout stands beside its opener, on the side with room, inside the window") {
+  struct Case {
+    popout::Side side;
+    Rect opener;
+    Vec2 at;
+  };
+  constexpr Case CASES[] = {
+      {popout::Side::Below, {{100, 100}, {140, 120}}, {100, 128}},
+      {popout::Side::Below, {{100, 760}, {140, 780}}, {100, 652}},
+      {popout::Side::Right, {{1180, 100}, {1220, 120}}, {972, 100}},
+      {popout::Side::Below, {{1260, 100}, {1280, 120}}, {1072, 128}},
+  };
+  for (const Case& each : CASES) {
+    testing::Client client;
+    client.screen.frames(2, [&](Context& ctx) {
+      const popout::Popout popout{.id = "card", .side = each.side, .opener = each.opener, .frame = Frame{}};
+      popout::show(ctx, popout, [](Ui& ui) { ui.allocate({200, 100}); });
+    });
+    CHECK(client.screen.ctx().area_rect(Id::of("card")) == Rect::from_size(each.at, {200, 100}));
+  }
+}
+
+TEST_CASE("a menu opens its submenus under the pointer and answers with one action") {
+  testing::Client client;
+  auto& screen = client.screen;
+  const std::vector<menu::Item<int>> items{
+      {.label = "Copy", .action = 1}, {}, {.label = "Mute", .children = {{.label = "For an hour", .action = 2}}}};
+  menu::Outcome<int> outcome;
+  const auto draw = [&](Context& ctx) {
+    if (outcome.open) outcome = menu::show(ctx, {.id = "menu", .at = {10, 10}}, items);
+  };
+  screen.frames(3, draw);
+  CHECK(screen.ctx().area_rect(Id::of("menu"))->width() == 126);
+  screen.move(screen.find("Mute")->rect.center());
+  screen.frames(4, draw);
+  REQUIRE(screen.find("For an hour"));
+  screen.click("For an hour", draw);
+  CHECK_FALSE(outcome.open);
+  CHECK(outcome.chosen == 2);
+
+  using Items = std::vector<menu::Item<int>>;
+  CHECK(menu::grouped(std::vector<Items>{{}, {{.label = "a"}}, {}, {{.label = "b"}}}).size() == 3);
+}
+
+}

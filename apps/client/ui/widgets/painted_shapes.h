@@ -1,0 +1,31 @@
+#pragma once
+
+#include <span>
+#include <string_view>
+
+#include "ui/widgets/names.h"
+
+// Marks, badges and shapes that are drawn by hand.
+namespace ui {
+
+void paint_switch_mark(Painter&, Vec2 center, bool on, Colour);  // check or cross, when the user wants them
+void paint_check_mark(Painter&, Vec2 center, float box, Colour);
+void paint_sparkle(Painter&, Vec2 center, float size, Colour);
+void paint_gradient_rect(Ui&, const Rect&, float radius, Colour left, Colour right);
+void paint_hexagon_badge(Painter&, Vec2 center, float size, Colour);
+
+enum class Seal : uint8_t { Plain, Boosted, Verified, Community };
+void paint_seal_badge(Ui&, Vec2 center, Seal);  // beside a server's name, 18 across
+
+enum class WindowGlyph : uint8_t { Close, Maximise, Restore, Minimise };
+void paint_window_glyph(Painter&, Vec2 center, WindowGlyph, Colour);
+
+void paint_soft_shadow(Painter&, Vec2 left, float right, float intensity);
+void paint_scrolling_banner(Ui&, const Rect& area, std::string_view address, float scrolled);
+drawcore::Shape fade_shape(drawcore::Shape, float factor);  // rectangles' fills and meshes
+
+// A filled shape, coloured or textured by place, whose edge is smooth. The outline runs clockwise around the centre.
+drawcore::Mesh smooth_shape(const Ui&, Vec2 center, std::span<const Vec2> outline,
+                            FunctionRef<drawcore::Vertex(Vec2)> vertex_at);
+
+}

@@ -1,0 +1,38 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "discord/model/snowflake.h"
+#include "discord/model/user.h"
+#include "ui/widgets/names.h"
+
+// Pictures by address: of people, emoji and attachments.
+namespace ui {
+
+std::string user_avatar_url(const User&, int size, bool moving);
+
+// Of a custom emoji, or of a standard one by its sign or its name, with or without colons. None: there is no such
+// emoji.
+std::optional<std::string> emoji_image_url(std::optional<Snowflake> custom, std::string_view name, bool animated);
+
+// Fills the box; what reaches over is cut off equally on both sides.
+Rect cover_uv(Vec2 picture, Vec2 box);
+bool paint_image_fit(Ui&, const Rect&, std::string_view address, const CornerRadii& = {});
+
+// Takes clicks. Until the picture is there: its hash as a blurred picture, or a faint box.
+Response image_with_placeholder(Ui&, std::string_view address, Vec2 size, float radius,
+                                std::string_view thumbhash = {});
+
+// Which picture was right-clicked. A frame's message list notes it, then hands it to the menu or clears the last one.
+struct ImageTarget {
+  std::string address, file_name;
+};
+void remember_image_target(Ui&, const Rect&, std::string_view address, std::string_view file_name);
+void take_image_target(Context&);
+std::optional<ImageTarget> image_menu_target(Context&);
+
+bool is_video_url(std::string_view address, std::string_view content_type = {});
+
+}

@@ -1,0 +1,82 @@
+#include "ui/widgets/setting_rows.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "ui/widgets/check_boxes.h"
+#include "ui/widgets/icons.h"
+#include "ui/widgets/label.h"
+#include "ui/widgets/painted_shapes.h"
+
+namespace ui {
+
+namespace {
+
+constexpr float RIGHT_ROOM = 60;
+constexpr float BELOW = 12;
+
+struct WordsHeight {
+  float points = 0;
+};
+
+}
+
+// Both sides lie on the row's middle line. How high the words are shows only once they are drawn.
+Response setting_row(Ui& ui, const Caption& title, const Caption& hint, Body right) {
+  const palette::Palette& colours = palette::current();
+  const Response row = ui.with_layout(Layout::row_from_right(), [&](Ui& ui) {
+    auto& words = ui.data().get_or_insert<WordsHeight>(ui.id());
+    ui.spacing() = {};
+    const float right_height = ui.scope(right).rect.height();
+    ui.space(std::max(16.f, RIGHT_ROOM - (ui.max_rect().max.x - ui.cursor().x)));
+    ui.column([&](Ui& ui) {
+      ui.set_width(std::max(80.f, ui.available_width()));
+      ui.space(std::round(std::max(0.f, right_height - words.points) / 2));
+      const float top = ui.cursor().y;
+      label(ui, title, fonts::medium(15), colours.header_primary);
+      if (!hint.empty()) {
+        ui.space(4);
+        label(ui, hint, fonts::plain(13), colours.text_muted);
+      }
+      words.points = ui.cursor().y - top;
+    });
+  });
+  ui.space(BELOW);
+  return row;
+}
+
+bool toggle_row(Ui& ui, const Caption& title, bool& on, const Caption& hint, bool enabled) {
+  bool flipped = false;
+  ui.enabled_if(enabled, [&](Ui& ui) {
+    setting_row(ui, title, hint, [&](Ui& ui) {
+      const Response response = toggle_switch(ui, on);
+      response.describe(WidgetNode::Checkbox, title.shown(), on ? "on" : "off");
+      flipped = response.changed();
+    });
+  });
+  return flipped;
+}
+
+Response nav_row(Ui& ui, const char* icon, const Caption& caption, bool selected, bool danger) {
+  const palette::Palette& colours = palette::current();
+  const Response row = ui.allocate({ui.available_width(), 34}, Sense::clicks());
+  row.hand().describe(WidgetNode::Button, caption.shown());
+  if (!ui.is_visible(row.rect)) return row;
+
+  if (selected || row.hovered())
+    ui.painter().rect(row.rect.grown(-8, -1), CornerRadii::same(8), selected ? colours.bg_selected : colours.bg_hover);
+  const Colour plain = selected        ? colours.interactive_active
+                       : row.hovered() ? colours.interactive_hover
+                                       : colours.text_faint;
+  const Colour colour = danger ? colours.danger : plain;
+  const float middle = row.rect.center().y;
+  if (*icon) paint_icon(ui.painter(), {row.rect.min.x + 18 + 8, middle}, icon, 20, colour);
+  ui.painter_at(row.rect.grown(-8, 0))
+      .text({row.rect.min.x + (*icon ? 44 : 18), middle}, LEFT_CENTER, caption.shown(),
+            selected ? fonts::bold(16) : fonts::medium(16), colour);
+  return row;
+}
+
+}

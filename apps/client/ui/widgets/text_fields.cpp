@@ -1,0 +1,95 @@
+#include "ui/widgets/text_fields.h"
+
+#include <algorithm>
+
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "ui/widgets/buttons.h"
+#include "ui/widgets/emoji_text.h"
+#include "ui/widgets/icons.h"
+#include "ui/widgets/label.h"
+
+namespace ui {
+
+namespace {
+
+constexpr Margin FIELD_MARGIN = Margin::xy(10, 8);
+
+// Whether the field is drawn for the first or second time since it appeared.
+struct Appearance {
+  uint64_t since = 0, seen = 0;
+};
+
+bool just_appeared(Ui& ui, Id id) {
+  auto& appearance = ui.data().get_or_insert<Appearance>(id);
+  const uint64_t pass = ui.ctx().frame_nr();
+  if (appearance.seen + 1 < pass) appearance.since = pass;
+  appearance.seen = pass;
+  return pass <= appearance.since + 1;
+}
+
+// Its line lies on the inside.
+drawcore::Shape frame_around(const Rect& rect, Colour line) {
+  return {drawcore::shape::RectangleSpec{.rect = rect.grown(-1),
+                                         .corners = CornerRadii::same(7),
+                                         .fill = palette::black(palette::current().light ? 10 : 31),
+                                         .line = {1, line}}};
+}
+
+}
+
+FieldAnswer text_field(Ui& ui, const TextField& field) {
+  const palette::Palette& colours = palette::current();
+  if (!field.label.empty()) field_label(ui, field.label, field.required);
+
+  const bool takes_focus = field.takes_focus && just_appeared(ui, field.id) && !ui.ctx().focused();
+  const bool composing = std::ranges::any_of(
+      ui.input().events, [](const Event& event) { return std::holds_alternative<event::ImePreedit>(event); });
+  const bool had_focus = ui.ctx().has_focus(field.id);
+  const size_t behind = ui.painter().reserve();
+  const TextEdit edit{.text = field.text,
+                      .id = field.id,
+                      .multiline = field.rows > 1,
+                      .rows = field.rows,
+                      .width = field.width.value_or(ui.available_width()),
+                      .font = fonts::plain(15),
+                      .colour = field.enabled ? colours.text_normal : colours.text_muted,
+                      .hint = Text(field.hint.shown()).colour(colours.text_muted),
+                      .char_limit = field.limit,
+                      .password = field.password,
+                      .frame = false,
+                      .margin = FIELD_MARGIN,
+                      .interactive = field.enabled};
+  const Response response = edit.show(ui);
+  if (takes_focus) response.request_focus();
+
+  const Colour line = !field.error.empty()   ? colours.danger
+                      : response.has_focus() ? colours.text_link
+                                             : palette::faint(51);
+  ui.painter().set(behind, frame_around(response.rect, line));
+  if (!field.error.empty()) {
+    ui.space(8);
+    label(ui, field.error, fonts::plain(14), colours.danger);
+  }
+  if (!field.label.empty()) ui.space(16);
+  const bool submitted =
+      field.rows < 2 && had_focus && !composing && response.lost_focus() && ui.input().key_pressed(Key::Enter);
+  return {response, response.changed(), submitted};
+}
+
+void copy_field(Ui& ui, const Caption& caption, std::string_view value) {
+  constexpr float HEIGHT = 40, BUTTON = 28;
+  const palette::Palette& colours = palette::current();
+  if (!caption.empty()) field_label(ui, caption);
+  const Rect rect = ui.allocate({ui.available_width(), HEIGHT}).rect;
+  ui.painter().add(frame_around(rect, palette::faint(51)));
+  const float room = rect.width() - 12 - BUTTON - 12;
+  paint_line(ui, {rect.min.x + 12, rect.center().y}, value, fonts::plain(15), colours.text_normal, room);
+  const Id id = ui.id().with("copy", caption.shown());
+  const Vec2 at{rect.max.x - 6 - BUTTON / 2, rect.center().y};
+  if (icon_button_at(ui, at, id, icons::COPY, {.box = BUTTON, .tooltip = "Copy"}).clicked())
+    ui.ctx().copy_text(std::string(value));
+  if (!caption.empty()) ui.space(16);
+}
+
+}

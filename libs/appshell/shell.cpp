@@ -1,0 +1,184 @@
+#include "appshell/shell.h"
+
+#include <algorithm>
+#include <chrono>
+#include <cmath>
+
+#include <SDL.h>
+#include <epoxy/gl.h>
+
+#include "appshell/redraw_clock.h"
+#include "appshell/window.h"
+#include "base/files.h"
+#include "base/log.h"
+#include "glpainter/painter.h"
+#include "platform/desktop_look.h"
+#include "platform/folders.h"
+#include "shellglue/input.h"
+#include "shellglue/window_commands.h"
+#include "shellglue/x11_window.h"
+
+namespace appshell {
+namespace {
+
+using std::chrono::steady_clock;
+using toolkit::FrameOutput, toolkit::WindowCommand;
+
+std::string gl_text(GLenum what) {
+  const auto* text = reinterpret_cast<const char*>(glGetString(what));
+  return text ? text : "";
+}
+
+std::filesystem::path memory_file() {
+  const std::filesystem::path folder = folders::config();
+  return folder.empty() ? folder : folder / "interface";
+}
+
+// The window with everything that a frame passes through.
+class Shell {
+ public:
+  Shell(std::unique_ptr<Window> window, std::unique_ptr<glpainter::Painter> painter, float scale)
+      : window_(std::move(window)),
+        painter_(std::move(painter)),
+        input_(ctx_, window_->handle(), painter_->max_texture_side()) {
+    input_.set_scale(scale);
+    clock_->open();
+    // The context may outlive the shell in other threads' hands, and so does the clock.
+    ctx_.on_redraw_request([clock = clock_](double delay) { clock->ask(delay); });
+  }
+
+  ~Shell() { clock_->close(); }
+
+  void run(const std::function<std::unique_ptr<Application>(CreationInfo)>& create) {
+    app_ = create({ctx_, std::pair{gl_text(GL_RENDERER), gl_text(GL_VERSION)}});
+    if (app_->keep_memory())
+      if (const auto memory = files::read(memory_file())) ctx_.load_memory(*memory);
+    next_save_ = steady_clock::now() + save_interval();
+    clock_->ask(0);
+    while (!finished_) {
+      wait();
+      const auto now = steady_clock::now();
+      if (const auto due = next_frame(); due && *due <= now) frame();
+      if (now >= next_save_) save();
+    }
+    save();
+    app_->on_exit();
+    app_.reset();  // its textures go while the painter is there
+  }
+
+ private:
+  // Never more frames than the screen shows; the first one after a rest comes at once.
+  std::optional<steady_clock::time_point> next_frame() const {
+    const auto due = clock_->due();
+    if (!due) return {};
+    return std::max(*due, last_frame_ + interval_);
+  }
+
+  void wait() {
+    const auto until = std::min(next_frame().value_or(next_save_), next_save_);
+    const auto left = std::chrono::ceil<std::chrono::milliseconds>(until - steady_clock::now());
+    SDL_Event event;
+    if (!SDL_WaitEventTimeout(&event, int(std::clamp<int64_t>(left.count(), 0, 60'000)))) return;
+    do handle(event);
+    while (SDL_PollEvent(&event));
+  }
+
+  void handle(const SDL_Event& event) {
+    if (event.type == SDL_QUIT || (event.type == SDL_WINDOWEVENT && event.window.event == SDL_WINDOWEVENT_CLOSE))
+      input_.window_info().close_requested = true;
+    if (event.type == SDL_WINDOWEVENT) {
+      if (event.window.event == SDL_WINDOWEVENT_EXPOSED) exposed_ = true;
+      if (event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED) input_.set_scale(desktop_look::scale());
+      if (event.window.event == SDL_WINDOWEVENT_DISPLAY_CHANGED) interval_ = window_->frame_interval();
+    }
+    if (input_.translate_window_event(event).redraw || event.type == SDL_QUIT) clock_->ask(0);
+  }
+
+  void frame() {
+    last_frame_ = steady_clock::now();
+    clock_->frame_begins();
+    shellglue::refresh_viewport_info(input_.window_info(), window_->handle(), input_.pixels_per_point());
+    if (shown_) input_.set_system_dark(desktop_look::prefers_dark());  // the first frame has no time for it
+    const bool closing = input_.window_info().close_requested;
+    toolkit::RawInput raw = input_.take_input();
+    input_.window_info().close_requested = false;
+    app_->filter_raw_input(ctx_, raw);
+
+    const FrameInfo info{shellglue::x11::native_handle(window_->handle()), last_cpu_seconds_};
+    const FrameOutput output = ctx_.run_frame(std::move(raw), [&](Context& ctx) { app_->update(ctx, info); });
+    input_.apply_platform_output(output.platform);
+    finished_ = closing;
+    for (const WindowCommand& command : output.commands) apply(command);
+    paint(output);
+    clock_->ask(output.redraw_after);
+    last_cpu_seconds_ = std::chrono::duration<double>(steady_clock::now() - last_frame_).count();
+  }
+
+  void apply(const WindowCommand& command) {
+    if (command.kind == WindowCommand::Close) {
+      input_.window_info().close_requested = true;  // the next frame may still refuse
+      clock_->ask(0);
+    }
+    if (command.kind == WindowCommand::CancelClose) finished_ = false;
+    if (command.kind == WindowCommand::Visible) wanted_visible_ = command.flag;
+    shellglue::apply_viewport_command(input_, window_->handle(), command);
+  }
+
+  void paint(const FrameOutput& output) {
+    const bool hidden = !wanted_visible_ || *input_.window_info().minimized;
+    if (hidden) return painter_->update_textures(output.textures);
+    const bool changed = painter_->paint({.screen = window_->pixels(),
+                                          .pixels_per_point = output.pixels_per_point,
+                                          .clear_colour = app_->clear_colour(),
+                                          .items = ctx_.tessellate(output)},
+                                         output.textures);
+    if (!shown_) SDL_ShowWindow(window_->handle());  // with its first picture ready
+    if (!changed && !exposed_ && shown_) return;
+    shown_ = true;
+    exposed_ = false;
+    painter_->show();
+    window_->swap();
+  }
+
+  std::chrono::nanoseconds save_interval() const {
+    return std::chrono::duration_cast<std::chrono::nanoseconds>(
+        std::chrono::duration<double>(std::clamp(app_->auto_save_interval(), 1., 1e6)));
+  }
+
+  void save() {
+    next_save_ = steady_clock::now() + save_interval();
+    app_->save();
+    if (!app_->keep_memory()) return;
+    std::string memory = ctx_.save_memory();
+    if (memory == saved_memory_ || memory_file().empty()) return;
+    if (files::replace(memory_file(), memory)) saved_memory_ = std::move(memory);
+  }
+
+  Context ctx_;
+  std::shared_ptr<RedrawClock> clock_ = std::make_shared<RedrawClock>();
+  std::unique_ptr<Window> window_;
+  std::unique_ptr<glpainter::Painter> painter_;
+  shellglue::WindowInputState input_;
+  std::unique_ptr<Application> app_;
+
+  steady_clock::time_point last_frame_{}, next_save_{};
+  std::chrono::nanoseconds interval_ = window_->frame_interval();
+  std::optional<double> last_cpu_seconds_;
+  std::string saved_memory_;
+  bool shown_ = false, exposed_ = false, wanted_visible_ = true, finished_ = false;
+};
+
+}
+
+std::optional<std::string> run_application(const WindowOptions& options,
+                                           std::function<std::unique_ptr<Application>(CreationInfo)> create) {
+  const float scale = desktop_look::scale();
+  auto window = Window::open(options, scale);
+  if (!window) return window.error().text;
+  auto painter = glpainter::Painter::create();
+  if (!painter) return "OpenGL: " + painter.error().text;
+  Shell(std::move(*window), std::move(*painter), scale).run(create);
+  return {};
+}
+
+}

@@ -1,0 +1,107 @@
+#include "appshell/window.h"
+
+#include <cmath>
+#include <cstdlib>
+
+#include <SDL.h>
+
+#include "base/log.h"
+#include "shellglue/window_commands.h"
+#include "shellglue/x11_window.h"
+
+namespace appshell {
+namespace {
+
+constexpr std::pair<const char*, const char*> HINTS[]{
+    {SDL_HINT_NO_SIGNAL_HANDLERS, "1"},
+    {SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1"},
+    {SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0"},
+    {SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1"},  // the click that raises the window counts
+    {SDL_HINT_TOUCH_MOUSE_EVENTS, "0"},        // the first finger moves the pointer by our own rules
+    {SDL_HINT_IME_SUPPORT_EXTENDED_TEXT, "1"},
+    {SDL_HINT_VIDEO_MINIMIZE_ON_FOCUS_LOSS, "0"},
+    {SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0"},
+};
+
+// X11 first, through XWayland too: windows of other processes can only be embedded there.
+bool start_video() {
+  for (const auto& [hint, value] : HINTS) SDL_SetHint(hint, value);
+  if (!std::getenv("SDL_VIDEODRIVER")) {
+    SDL_SetHint(SDL_HINT_VIDEODRIVER, "x11");
+    if (SDL_Init(SDL_INIT_VIDEO) == 0) return true;
+    SDL_SetHint(SDL_HINT_VIDEODRIVER, "");
+  }
+  return SDL_Init(SDL_INIT_VIDEO) == 0;
+}
+
+struct WantedContext {
+  int major, minor, profile;
+};
+constexpr WantedContext CONTEXTS[]{{3, 3, SDL_GL_CONTEXT_PROFILE_CORE},
+                                   {2, 1, 0},
+                                   {3, 0, SDL_GL_CONTEXT_PROFILE_ES},
+                                   {2, 0, SDL_GL_CONTEXT_PROFILE_ES}};
+
+}
+
+base::Result<std::unique_ptr<Window>> Window::open(const WindowOptions& options, float scale) {
+  const auto failed = [](const char* what) {
+    return std::unexpected(base::Error{std::string(what) + ": " + SDL_GetError()});
+  };
+  if (!options.app_id.empty()) setenv("SDL_VIDEO_X11_WMCLASS", options.app_id.c_str(), 0);
+  std::unique_ptr<Window> window(new Window);
+  if (!start_video()) return failed("no screen to show a window on");
+
+  const auto pixels = [scale](float points) { return std::max(1, int(std::lround(points * scale))); };
+  const uint32_t flags = SDL_WINDOW_OPENGL | SDL_WINDOW_HIDDEN | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI |
+                         (options.decorations ? 0 : SDL_WINDOW_BORDERLESS);
+  SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 0);
+  SDL_Rect room{0, 0, 1 << 14, 1 << 14};
+  SDL_GetDisplayUsableBounds(0, &room);
+  window->window_ =
+      SDL_CreateWindow(options.title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED,
+                       std::min(pixels(options.size.x), room.w), std::min(pixels(options.size.y), room.h), flags);
+  if (!window->window_) return failed("the window can't be made");
+  if (options.min_size.x > 0 && options.min_size.y > 0)
+    SDL_SetWindowMinimumSize(window->window_, pixels(options.min_size.x), pixels(options.min_size.y));
+  shellglue::set_window_icon(window->window_, options.icon);
+  shellglue::x11::keep_contents_on_resize(window->window_);
+  if (!window->create_context()) return failed("OpenGL");
+  SDL_GL_SetSwapInterval(1);
+  return window;
+}
+
+bool Window::create_context() {
+  for (const auto& [major, minor, profile] : CONTEXTS) {
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, major);
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, minor);
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, profile);
+    if ((context_ = SDL_GL_CreateContext(window_))) return true;
+  }
+  return false;
+}
+
+Window::~Window() {
+  if (context_) SDL_GL_DeleteContext(context_);
+  if (window_) SDL_DestroyWindow(window_);
+  SDL_Quit();
+}
+
+drawcore::PixelSize Window::pixels() const {
+  int width = 0, height = 0;
+  SDL_GL_GetDrawableSize(window_, &width, &height);
+  return {uint32_t(std::max(width, 0)), uint32_t(std::max(height, 0))};
+}
+
+std::chrono::nanoseconds Window::frame_interval() const {
+  SDL_DisplayMode mode{};
+  SDL_GetWindowDisplayMode(window_, &mode);
+  constexpr int USUAL = 60;
+  return std::chrono::nanoseconds(std::chrono::seconds(1)) / (mode.refresh_rate > 0 ? mode.refresh_rate : USUAL);
+}
+
+void Window::swap() const {
+  SDL_GL_SwapWindow(window_);
+}
+
+}

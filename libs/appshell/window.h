@@ -1,0 +1,34 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+
+#include "appshell/shell.h"
+#include "base/result.h"
+
+struct SDL_Window;
+
+namespace appshell {
+
+// A window that is not shown yet, and its OpenGL context, which is current.
+class Window {
+ public:
+  static base::Result<std::unique_ptr<Window>> open(const WindowOptions&, float scale);
+  ~Window();
+  Window(const Window&) = delete;
+  Window& operator=(const Window&) = delete;
+
+  SDL_Window* handle() const { return window_; }
+  drawcore::PixelSize pixels() const;
+  std::chrono::nanoseconds frame_interval() const;  // of the screen that it is on
+  void swap() const;
+
+ private:
+  Window() = default;
+  bool create_context();
+
+  SDL_Window* window_ = nullptr;
+  void* context_ = nullptr;
+};
+
+}

@@ -1,0 +1,279 @@
+#include "discord/api/api_client.h"
+
+#include <atomic>
+#include <charconv>
+#include <cmath>
+
+#include <fmt/format.h>
+
+#include "base/log.h"
+#include "base/text/encodings.h"
+#include "discord/addresses.h"
+#include "discord/api/guard.h"
+#include "discord/api/ratelimit.h"
+#include "discord/api/reqlog.h"
+#include "discord/api/server.h"
+#include "net/http_client.h"
+
+namespace discord::http {
+
+using std::chrono::milliseconds, std::chrono::steady_clock;
+using namespace std::chrono_literals;
+
+struct ClientState {
+  std::string token;
+  uint64_t token_number = 0;  // tells whether a refused token is still the one in use
+  bool refused = false;
+  std::function<void()> on_refused;
+  ratelimit::RouteLimits limits;
+  net::HttpClient service{"TalVerno"}, plain{"TalVerno"};
+};
+
+namespace {
+
+constexpr std::string_view METHODS[] = {"GET", "POST", "PUT", "PATCH", "DELETE"};  // as Method
+constexpr int MOST_ATTEMPTS = 3;
+
+std::atomic<uint64_t> rate_limited;
+
+ApiError refusal(int status, std::string_view message, std::optional<uint64_t> code = {}) {
+  return {{fmt::format("Discord returned {}: {}", status, message)}, status, code, {}};
+}
+
+ApiError read_refusal(int status, const std::string& body) {
+  const json::Value answer = json::parse(body).value_or(json::Value());
+  ApiError error = refusal(status, answer["message"].kind() == json::Kind::Text ? api_error_text(answer) : body,
+                           answer["code"].whole());
+  error.captcha = model::parse_captcha_request(body);
+  return error;
+}
+
+// What comes from messages and fields must not lead a request elsewhere.
+bool is_route(std::string_view path) {
+  const auto fits = [](char c) { return uint8_t(c) > ' ' && c != 0x7F && c != '#' && c != '\\'; };
+  const std::string_view route = path.substr(0, path.find('?'));
+  return path.starts_with('/') && std::ranges::all_of(path, fits) && !route.contains("/../") && !route.ends_with("/..");
+}
+
+struct UsedToken {
+  std::string token;
+  uint64_t number = 0;
+};
+
+ApiResult<UsedToken> current_token(const ClientState& client) {
+  if (client.refused) return std::unexpected(refusal(401, "401: Unauthorized"));
+  return UsedToken{client.token, client.token_number};
+}
+
+void mark_token_dead(ClientState& client, const UsedToken& used) {
+  if (client.refused || used.number != client.token_number || used.token.empty()) return;
+  client.refused = true;
+  log::warn("discord::http", "the login was refused");
+  if (client.on_refused) client.on_refused();
+}
+
+struct Sending {
+  std::shared_ptr<ClientState> client;
+  Method method{};
+  std::string path;
+  Headers headers;
+  std::shared_ptr<const std::string> body;
+  std::vector<net::FormPart> form;
+  milliseconds time_limit = 30s;
+  const char* limited_too_often = "rate limited too many times on {}";
+  std::string route = ratelimit::route_key(method, path);
+};
+
+net::HttpRequest build_request(const Sending& sending, const std::string& token) {
+  net::HttpRequest request{.method = std::string(METHODS[size_t(sending.method)]),
+                           .url = server::api_url(sending.path),
+                           .headers = {{"User-Agent", fingerprint::user_agent()},
+                                       {"Accept-Language", fingerprint::accept_language()},
+                                       {"X-Super-Properties", text::base64(to_text(fingerprint::properties()))}},
+                           .body = sending.body,
+                           .form = sending.form,
+                           .time_limit = sending.time_limit,
+                           .stay_on_host = true};
+  Headers& headers = request.headers;
+  if (!token.empty()) headers.push_back({"Authorization", token});
+  if (auto name = locale()) headers.push_back({"X-Discord-Locale", std::move(*name)});
+  if (auto name = fingerprint::timezone()) headers.push_back({"X-Discord-Timezone", std::move(*name)});
+  if (sending.method != Method::Get) headers.push_back({"Origin", std::string(addresses::WEB)});
+  if (sending.body) headers.push_back({"Content-Type", "application/json"});
+  headers.insert(headers.end(), sending.headers.begin(), sending.headers.end());
+  return request;
+}
+
+struct Pause {
+  milliseconds time{};
+  bool all_routes = false;
+};
+
+// What a 429 asks for.
+Pause wait_after_429(const net::HttpAnswer& answer) {
+  const json::Value body = json::parse(answer.body).value_or(json::Value());
+  double seconds = body["retry_after"].number().value_or(1);
+  if (const auto header = net::find_header(answer.headers, "retry-after"))
+    std::from_chars(header->data(), header->data() + header->size(), seconds);
+  if (!std::isfinite(seconds)) seconds = 1;
+  const bool global = body["global"].truth() || net::find_header(answer.headers, "x-ratelimit-global");
+  return {milliseconds(int64_t(std::clamp(seconds, 0.0, 1e6) * 1000)), global};
+}
+
+// The answer; none: the service asked to wait, and the limits know for how long.
+net::Task<ApiResult<std::optional<net::HttpAnswer>>> send_once(Sending& sending, net::HttpRequest request,
+                                                               milliseconds held_back) {
+  constexpr milliseconds LONGEST_PAUSE = 10min;
+  const uint64_t row = reqlog::begin(sending.method, sending.path, held_back);
+  auto answer = co_await sending.client->service.send(std::move(request));
+  if (!answer) {
+    reqlog::finish(row, 0, 0);
+    const char* what = answer.error().began ? "couldn't read Discord's answer" : "couldn't reach Discord";
+    co_return failed(fmt::format("{} ({})", what, answer.error().text));
+  }
+  reqlog::finish(row, uint16_t(answer->status), answer->body.size());
+  guard::note_answer(answer->status);
+  sending.client->limits.learn(sending.route, answer->headers);
+  if (answer->status != 429) co_return std::move(*answer);
+
+  ++rate_limited;
+  const Pause pause = wait_after_429(*answer);
+  log::info("discord::http", "rate limit{} on {}: {} ms", pause.all_routes ? " for everything" : "", sending.route,
+            pause.time.count());
+  if (pause.time > LONGEST_PAUSE) co_return std::unexpected(read_refusal(429, answer->body));
+  sending.client->limits.stop(sending.route, pause.time, pause.all_routes);
+  co_return std::nullopt;
+}
+
+// Repeats only what the service has put off: anything else may have been carried out.
+net::Task<ApiResult<net::HttpAnswer>> exchange(Sending sending, milliseconds hold) {
+  if (hold > 0ms) co_await net::sleep(hold);
+  for (int attempt = 0; attempt < MOST_ATTEMPTS; ++attempt) {
+    const auto began = steady_clock::now();
+    co_await sending.client->limits.wait(sending.route);
+    const auto held_back = std::exchange(hold, 0ms) + std::chrono::floor<milliseconds>(steady_clock::now() - began);
+    const auto used = current_token(*sending.client);
+    if (!used) co_return std::unexpected(used.error());
+    auto answer = co_await send_once(sending, build_request(sending, used->token), held_back);
+    if (!answer) co_return std::unexpected(std::move(answer).error());
+    if (!*answer) continue;
+    if ((*answer)->status == 401 && read_refusal(401, (*answer)->body).code.value_or(0) == 0)
+      mark_token_dead(*sending.client, *used);
+    co_return std::move(**answer);
+  }
+  co_return failed(fmt::format(fmt::runtime(sending.limited_too_often), sending.route));
+}
+
+std::optional<model::Snowflake> channel_of(std::string_view path) {
+  constexpr std::string_view CHANNELS = "/channels/";
+  if (!path.starts_with(CHANNELS)) return {};
+  path.remove_prefix(CHANNELS.size());
+  return model::id_from(path.substr(0, path.find('/')));
+}
+
+net::Task<ApiResult<net::HttpAnswer>> send_json(std::shared_ptr<ClientState> client, Request request) {
+  if (!is_route(request.path)) co_return failed(fmt::format("not a route: {}", request.path));
+  const auto content = request.body ? (*request.body)["content"].text() : std::string_view();
+  const milliseconds hold = guard::check(request.method, request.path, channel_of(request.path), content);
+  Sending sending{.client = std::move(client),
+                  .method = request.method,
+                  .path = std::move(request.path),
+                  .headers = std::move(request.headers)};
+  if (request.body) sending.body = std::make_shared<std::string>(to_text(*request.body));
+  co_return co_await exchange(std::move(sending), hold);
+}
+
+ApiResult<std::string> accepted(ApiResult<net::HttpAnswer> answer) {
+  if (!answer) return std::unexpected(std::move(answer).error());
+  if (answer->status < 200 || answer->status > 299) return std::unexpected(read_refusal(answer->status, answer->body));
+  if (answer->status == 204 || answer->body.empty()) return "null";
+  return std::move(answer->body);
+}
+
+net::Task<ApiResult<std::string>> execute_for(std::shared_ptr<ClientState> client, Request request) {
+  co_return accepted(co_await send_json(std::move(client), std::move(request)));
+}
+
+net::Task<ApiResult<json::Value>> send_for(std::shared_ptr<ClientState> client, Request request) {
+  co_return read_answer<json::Value>(co_await execute_for(std::move(client), std::move(request)));
+}
+
+net::Task<ApiResult<RawAnswer>> send_raw_for(std::shared_ptr<ClientState> client, Request request) {
+  auto answer = co_await send_json(std::move(client), std::move(request));
+  if (!answer) co_return std::unexpected(std::move(answer).error());
+  co_return RawAnswer{answer->status, json::parse(answer->body).value_or(json::Value())};
+}
+
+bool is_media_type(std::string_view type) {
+  constexpr std::string_view MARKS = "!#$&-^_.+";
+  const auto fits = [&](char c) { return std::isalnum(uint8_t(c)) || MARKS.contains(c); };
+  const size_t slash = type.find('/');
+  const std::string_view name = type.substr(0, type.find(';'));
+  return slash != type.npos && slash > 0 && slash + 1 < name.size() &&
+         std::ranges::all_of(name.substr(0, slash), fits) && std::ranges::all_of(name.substr(slash + 1), fits) &&
+         type.find_first_of("\r\n") == type.npos;
+}
+
+net::Task<ApiResult<json::Value>> post_form(std::shared_ptr<ClientState> client, std::string path, Form form) {
+  if (!is_route(path)) co_return failed(fmt::format("not a route: {}", path));
+  if (!is_media_type(form.content_type)) co_return failed(fmt::format("not a type of files: {}", form.content_type));
+  guard::check(Method::Post, path);
+  Sending sending{.client = std::move(client),
+                  .method = Method::Post,
+                  .path = std::move(path),
+                  .time_limit = 120s,
+                  .limited_too_often = "rate limited too many times while uploading"};
+  for (auto& [name, value] : form.fields)
+    sending.form.push_back({.name = std::move(name), .value = std::make_shared<std::string>(std::move(value))});
+  sending.form.push_back({"file", form.file, form.file_name, form.content_type});
+  co_return read_answer<json::Value>(accepted(co_await exchange(std::move(sending), 0ms)));
+}
+
+}
+
+std::unexpected<ApiError> failed(std::string text) {
+  ApiError error;
+  error.text = std::move(text);
+  return std::unexpected(std::move(error));
+}
+
+ApiClient::ApiClient(std::string token) : state_(std::make_shared<ClientState>()) {
+  set_token(std::move(token));
+}
+
+void ApiClient::set_token(std::string token) {
+  state_->token = std::move(token);
+  state_->refused = false;
+  ++state_->token_number;
+}
+
+void ApiClient::on_refused(std::function<void()> tell) {
+  state_->on_refused = std::move(tell);
+}
+
+net::Task<ApiResult<json::Value>> ApiClient::send(Method method, std::string path,
+                                                  std::optional<json::Value> body) const {
+  return send_for(state_, {method, std::move(path), std::move(body), {}});
+}
+
+net::Task<ApiResult<std::string>> ApiClient::execute(Request request) const {
+  return execute_for(state_, std::move(request));
+}
+
+net::Task<ApiResult<RawAnswer>> ApiClient::send_raw(Request request) const {
+  return send_raw_for(state_, std::move(request));
+}
+
+net::Task<ApiResult<json::Value>> ApiClient::post_multipart(std::string path, Form form) const {
+  return post_form(state_, std::move(path), std::move(form));
+}
+
+net::HttpClient& ApiClient::plain() const {
+  return state_->plain;
+}
+
+uint64_t rate_limit_answers() {
+  return rate_limited;
+}
+
+}

@@ -1,0 +1,129 @@
+#include "discord/api/messages.h"
+
+#include <algorithm>
+
+#include <fmt/format.h>
+
+#include "base/json/reader.h"
+#include "discord/api/uploads.h"
+
+namespace discord::http {
+
+using model::Message, model::Snowflake;
+
+namespace {
+
+// Of each group the message that was found; those around it only show the context.
+void read_hits(json::Reader& reader, std::vector<Message>& hits) {
+  for (json::Items group(reader); group.next();) {
+    std::optional<Message> found;
+    bool is_hit = false;
+    for (json::Items item(reader); item.next();) {
+      const bool hit = reader.get<bool>("hit");
+      Message message;
+      if (!read_leniently(reader, message) || is_hit || (found && !hit)) continue;
+      found = std::move(message);
+      is_hit = hit;
+    }
+    if (found) hits.push_back(std::move(*found));
+  }
+}
+
+// Messages of a list, or of its items' "message".
+std::vector<Message> read_pins(json::Reader& reader) {
+  std::vector<Message> messages;
+  for (json::Items item(reader); item.next();) {
+    json::Reader inner = reader;
+    Message message;
+    if (inner.enter("message") ? read_leniently(inner, message) : read_leniently(reader, message))
+      messages.push_back(std::move(message));
+  }
+  return messages;
+}
+
+}
+
+net::Task<ApiResult<Message>> send_message_with_files(ApiClient api, model::OutgoingMessage message) {
+  json::Value body = to_json(message);
+  Headers headers = captcha_headers(message.captcha_answer);
+  if (!message.attachments.empty()) {
+    auto uploaded = co_await upload_attachments(api, message.channel_id, std::move(message.attachments));
+    if (!uploaded) co_return std::unexpected(uploaded.error());
+    body.set("attachments", std::move(*uploaded));
+    headers.clear();
+  }
+  Request request{Method::Post, fmt::format("/channels/{}/messages", to_string(message.channel_id)), std::move(body),
+                  std::move(headers)};
+  co_return read_answer<Message>(co_await api.execute(std::move(request)));
+}
+
+std::string search_query(const model::SearchFilter& filter) {
+  std::string query;
+  const auto add = [&](std::string_view name, std::string_view value) {
+    query += fmt::format("{}={}&", name, percent_encode(value));
+  };
+  const auto add_all = [&](std::string_view name, const auto& values) {
+    for (const auto& value : values) {
+      if constexpr (std::is_same_v<std::decay_t<decltype(value)>, Snowflake>)
+        add(name, to_string(value));
+      else
+        add(name, value);
+    }
+  };
+  if (!filter.content.empty()) add("content", filter.content);
+  add_all("author_id", filter.author_id);
+  add_all("mentions", filter.mentions);
+  add_all("has", filter.has);
+  add_all("channel_id", filter.channel_id);
+  if (filter.max_id) add("max_id", to_string(*filter.max_id));
+  if (filter.min_id) add("min_id", to_string(*filter.min_id));
+  if (filter.pinned) add("pinned", *filter.pinned ? "true" : "false");
+  add_all("author_type", filter.author_type);
+  return query + "sort_by=timestamp&sort_order=desc&offset=0";
+}
+
+net::Task<ApiResult<SearchPage>> search_messages(ApiClient api, std::optional<Snowflake> guild, Snowflake channel,
+                                                 model::SearchFilter filter) {
+  Request request;
+  request.path = fmt::format("/{}/{}/messages/search?{}", guild ? "guilds" : "channels",
+                             to_string(guild.value_or(channel)), search_query(filter));
+  const auto answer = co_await api.execute(std::move(request));
+  if (!answer) co_return std::unexpected(answer.error());
+  json::Reader reader(*answer);
+  SearchPage page{.total = reader.get<uint64_t>("total_results")};
+  if (!reader.enter("messages"))
+    co_return failed("Discord is still indexing this server's messages. Try again in a few seconds.");
+  read_hits(reader, page.hits);
+  if (reader.failed()) co_return failed(reader.error().text);
+  co_return page;
+}
+
+net::Task<ApiResult<std::vector<Message>>> pinned_messages(ApiClient api, Snowflake channel) {
+  Request request;
+  request.path = fmt::format("/channels/{}/messages/pins?limit=50", to_string(channel));
+  const auto answer = co_await api.execute(std::move(request));
+  if (answer) {
+    json::Reader reader(*answer);
+    if (reader.enter("items")) {
+      auto messages = read_pins(reader);
+      if (!reader.failed()) co_return messages;
+    }
+  }
+  Request older;  // what servers knew before
+  older.path = fmt::format("/channels/{}/pins", to_string(channel));
+  const auto list = co_await api.execute(std::move(older));
+  if (!list) co_return std::unexpected(list.error());
+  json::Reader reader(*list);
+  auto messages = read_pins(reader);
+  if (reader.failed()) co_return failed(reader.error().text);
+  co_return messages;
+}
+
+net::Task<ApiResult<void>> set_pinned(ApiClient api, Snowflake channel, Snowflake message, bool pinned) {
+  const auto answer = co_await api.send(pinned ? Method::Put : Method::Delete,
+                                        fmt::format("/channels/{}/pins/{}", to_string(channel), to_string(message)));
+  if (!answer) co_return std::unexpected(answer.error());
+  co_return ApiResult<void>();
+}
+
+}

@@ -1,0 +1,167 @@
+#include "discord/api/ratelimit.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+#include <unordered_map>
+
+#include "base/text/strings.h"
+
+namespace discord::ratelimit {
+
+using std::chrono::steady_clock, std::chrono::milliseconds;
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr std::string_view METHODS[] = {"GET", "POST", "PUT", "PATCH", "DELETE"};  // as http::Method
+
+bool is_id(std::string_view part) {
+  return !part.empty() && std::ranges::all_of(part, [](char c) { return c >= '0' && c <= '9'; });
+}
+
+// Limits are counted for each of these.
+bool has_own_limits(std::string_view part) {
+  return part == "channels" || part == "guilds" || part == "webhooks";
+}
+
+// What stands behind these differs from request to request without being a number.
+bool precedes_free_text(std::string_view part) {
+  return part == "reactions" || part == "invites" || part == "templates" || part == "interactions";
+}
+
+double number_in(const http::Headers& answer, std::string_view name, double otherwise) {
+  const auto text = net::find_header(answer, name);
+  if (!text) return otherwise;
+  double number = otherwise;
+  std::from_chars(text->data(), text->data() + text->size(), number);
+  return std::isfinite(number) ? std::clamp(number, 0.0, 1e6) : otherwise;
+}
+
+milliseconds seconds(double count) {
+  return milliseconds(int64_t(count * 1000));
+}
+
+}
+
+std::string route_key(http::Method method, std::string_view path) {
+  std::string key(METHODS[size_t(method)]);
+  key += ' ';
+  std::string_view before;
+  bool own = false;
+  for (const std::string_view part : text::split(path.substr(0, path.find('?')), '/')) {
+    if (part.empty()) continue;
+    key += '/';
+    if (is_id(part) && has_own_limits(before) && !std::exchange(own, true))
+      key += part;
+    else
+      key += is_id(part) ? ":id" : precedes_free_text(before) ? ":x" : part;
+    before = part;
+  }
+  return key;
+}
+
+struct LimitState {
+  struct Bucket {
+    uint32_t limit = 0, left = 0;  // requests in a window; 0: unknown
+    steady_clock::duration window{};
+    steady_clock::time_point reopens;
+    net::Turn waiting;
+  };
+
+  std::shared_ptr<Bucket> bucket(const std::string& route) {
+    auto& bucket = routes[route];
+    if (!bucket) bucket = std::make_shared<Bucket>();
+    return bucket;
+  }
+
+  std::unordered_map<std::string, std::shared_ptr<Bucket>> routes;
+  std::unordered_map<std::string, std::weak_ptr<Bucket>> shared;  // by the service's name for it
+  steady_clock::time_point all_reopen;
+};
+
+namespace {
+
+// Takes one request out of the window, or tells how long there is none.
+steady_clock::duration take(LimitState& state, LimitState::Bucket& bucket, steady_clock::time_point now) {
+  if (now < state.all_reopen) return state.all_reopen - now;
+  if (now >= bucket.reopens) {
+    bucket.left = bucket.limit;
+    if (bucket.limit == 0) return {};
+    bucket.reopens = now + bucket.window;
+  }
+  if (bucket.left == 0) return bucket.reopens - now;
+  --bucket.left;
+  return {};
+}
+
+// "/channels/1" of "GET /channels/1/messages/:id": the service's names for limits count for each of these.
+std::string_view owner_of(std::string_view route) {
+  const size_t id = route.find_first_of("0123456789");
+  return id == route.npos ? std::string_view() : route.substr(0, route.find('/', id)).substr(route.find('/'));
+}
+
+net::Task<> wait_for(std::shared_ptr<LimitState> state, std::string route) {
+  constexpr milliseconds CLOCKS_DIFFER = 100ms;
+  const auto bucket = state->bucket(route);
+  const auto turn = co_await bucket->waiting.take();
+  while (true) {
+    const auto time = take(*state, *bucket, steady_clock::now());
+    if (time <= 0ms) co_return;
+    co_await net::sleep(std::chrono::ceil<milliseconds>(time) + CLOCKS_DIFFER);
+  }
+}
+
+}
+
+RouteLimits::RouteLimits() : state_(std::make_shared<LimitState>()) {}
+
+net::Task<> RouteLimits::wait(std::string route) {
+  return wait_for(state_, std::move(route));
+}
+
+void RouteLimits::learn(const std::string& route, const http::Headers& answer) {
+  auto bucket = state_->bucket(route);
+  if (const auto name = net::find_header(answer, "x-ratelimit-bucket")) {
+    auto& shared = state_->shared[std::string(*name) + std::string(owner_of(route))];
+    if (const auto known = shared.lock())
+      state_->routes[route] = bucket = known;
+    else
+      shared = bucket;
+  }
+  const double left = number_in(answer, "x-ratelimit-remaining", -1);
+  if (left < 0) return;
+  const auto now = steady_clock::now();
+  const auto time = seconds(number_in(answer, "x-ratelimit-reset-after", 0));
+  const bool same_window = now < bucket->reopens;
+  bucket->limit = std::max(1u, uint32_t(number_in(answer, "x-ratelimit-limit", 1)));
+  // Answers overtake each other, and some requests are still on their way.
+  bucket->left = same_window ? std::min(bucket->left, uint32_t(left)) : uint32_t(left);
+  bucket->window = std::max<steady_clock::duration>(bucket->window, time);
+  bucket->reopens = now + time;
+}
+
+void RouteLimits::stop(const std::string& route, milliseconds time, bool all_routes) {
+  const auto until = steady_clock::now() + time;
+  if (all_routes) {
+    state_->all_reopen = std::max(state_->all_reopen, until);
+    return;
+  }
+  const auto bucket = state_->bucket(route);
+  bucket->limit = std::max(bucket->limit, 1u);
+  bucket->left = 0;
+  bucket->reopens = until;
+}
+
+milliseconds HistoryPacer::next_wait(steady_clock::time_point now) {
+  double wait = 0;
+  for (Bucket* bucket : {&burst_, &sustained_}) {
+    const double passed = std::max(0.0, std::chrono::duration<double>(now - bucket->updated).count());
+    bucket->tokens = std::min(bucket->capacity, bucket->tokens + passed * bucket->per_second) - 1;
+    bucket->updated = now;
+    wait = std::max(wait, -bucket->tokens / bucket->per_second);
+  }
+  return seconds(wait);
+}
+
+}

@@ -1,0 +1,73 @@
+#include "discord/api/server.h"
+
+#include <cctype>
+#include <charconv>
+#include <mutex>
+#include <shared_mutex>
+
+#include <fmt/format.h>
+
+#include "base/text/characters.h"
+#include "base/text/strings.h"
+#include "base/text/url.h"
+#include "discord/addresses.h"
+
+namespace discord::server {
+namespace {
+
+std::shared_mutex mutex;
+std::string base(DEFAULT_ADDRESS);
+
+// This machine or its own network: nobody listens between.
+bool is_near(std::string_view host) {
+  if (text::is_loopback(host)) return true;
+  const auto parts = text::split(host, '.');
+  if (parts.size() != 4 || !std::isdigit(uint8_t(host.back()))) return false;
+  int second = 0;
+  std::from_chars(parts[1].data(), parts[1].data() + parts[1].size(), second);
+  return parts[0] == "10" || (parts[0] == "192" && second == 168) || (parts[0] == "172" && second >= 16 && second < 32);
+}
+
+}
+
+std::string base_url() {
+  const std::shared_lock lock(mutex);
+  return base;
+}
+
+std::optional<std::string> normalised(std::string_view typed) {
+  std::string address(text::trim(typed));
+  while (address.ends_with('/')) address.pop_back();
+  if (!address.starts_with("http://") && !address.starts_with("https://")) address.insert(0, "https://");
+  const auto url = text::parse_url(address);
+  if (!url || address.contains('@') || url->query || url->fragment) return {};
+  if (url->scheme == "http" && !is_near(*url->host)) return {};
+  address = to_string(*url);
+  while (address.ends_with('/')) address.pop_back();
+  return address;
+}
+
+bool set_base_url(std::string_view typed) {
+  auto address = normalised(typed);
+  if (!address) return false;
+  const std::unique_lock lock(mutex);
+  base = std::move(*address);
+  return true;
+}
+
+std::string api_url(std::string_view path) {
+  return fmt::format("{}/api/v9{}", base_url(), path);
+}
+
+std::string gateway_url() {
+  // http becomes ws, https wss
+  return fmt::format("ws{}/gateway?v=9&encoding=json&compress=zlib-stream", base_url().substr(4));
+}
+
+std::string media_url(std::string_view address) {
+  for (const std::string_view host : {addresses::MEDIA, addresses::MEDIA_PROXY})
+    if (address.starts_with(host)) return fmt::format("{}/cdn{}", base_url(), address.substr(host.size()));
+  return std::string(address);
+}
+
+}

@@ -1,0 +1,51 @@
+#include "discord/api/server_auth.h"
+
+#include "discord/api/fingerprint.h"
+#include "discord/api/server.h"
+#include "net/http_client.h"
+
+namespace discord {
+namespace {
+
+struct Form {
+  const char* route;
+  json::Value body;
+};
+
+Form form_of(const server::Login& login) {
+  return {"login", json::object({{"login", login.login}, {"password", login.password}})};
+}
+Form form_of(const server::Registration& registration) {
+  return {"register", json::object({{"email", registration.email},
+                                    {"username", registration.username},
+                                    {"password", registration.password}})};
+}
+
+}
+
+// The server's own texts are in Portuguese, and so are these.
+net::Task<Result<std::string>> custom_server_auth(std::variant<server::Login, server::Registration> who,
+                                                  std::string address) {
+  const auto base = server::normalised(address);
+  if (!base) co_return std::unexpected(base::Error{"Use um endereço https"});
+  const Form form = std::visit([](const auto& login) { return form_of(login); }, who);
+  net::HttpRequest request{.method = "POST",
+                           .url = *base + "/api/v9/auth/" + form.route,
+                           .headers = {{"Content-Type", "application/json"}},
+                           .body = std::make_shared<std::string>(to_text(form.body)),
+                           .time_limit = std::chrono::seconds(30),
+                           .stay_on_host = true};
+  const auto answer = co_await net::HttpClient("TalVerno").send(std::move(request));
+  if (!answer) co_return std::unexpected(answer.error());
+  const auto body = json::parse(answer->body);
+  if (!body || body->kind() != json::Kind::Object)
+    co_return std::unexpected(base::Error{"Este endereço não é de um servidor Talvern"});
+  if (answer->status < 200 || answer->status > 299)
+    co_return std::unexpected(
+        base::Error{body->has("message") ? http::api_error_text(*body) : "O servidor recusou o pedido"});
+  const std::string_view token = (*body)["token"].text();
+  if (token.empty()) co_return std::unexpected(base::Error{"Resposta inesperada do servidor"});
+  co_return std::string(token);
+}
+
+}

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <string>
+#include <variant>
+
+#include "base/result.h"
+#include "net/task.h"
+
+namespace discord::server {
+
+struct Login {
+  std::string login;
+  std::string password;
+};
+
+struct Registration {
+  std::string email;
+  std::string username;
+  std::string password;
+};
+
+}
+
+namespace discord {
+
+// Signs in or registers at that address, which stays what it was; gives the token.
+net::Task<Result<std::string>> custom_server_auth(std::variant<server::Login, server::Registration>,
+                                                  std::string address);
+
+}

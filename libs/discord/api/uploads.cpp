@@ -1,0 +1,91 @@
+#include "discord/api/uploads.h"
+
+#include <filesystem>
+
+#include <fmt/format.h>
+
+#include "base/text/url.h"
+#include "discord/api/server.h"
+#include "net/http_client.h"
+
+namespace discord::http {
+namespace {
+
+using std::filesystem::path;
+
+std::optional<uint64_t> size_of(const model::FileUpload& file) {
+  if (const auto* bytes = std::get_if<std::shared_ptr<const std::string>>(&file.source)) return (*bytes)->size();
+  std::error_code missing;
+  const uintmax_t size = std::filesystem::file_size(std::get<path>(file.source), missing);
+  if (missing) return {};
+  return size;
+}
+
+ApiResult<json::Value> upload_slot_entries(const std::vector<model::FileUpload>& files) {
+  json::Value entries = json::list();
+  for (size_t i = 0; i < files.size(); ++i) {
+    const auto size = size_of(files[i]);
+    if (!size) return failed(fmt::format("can't read {}", files[i].name));
+    entries.push(json::object({{"id", std::to_string(i)}, {"filename", files[i].name}, {"file_size", *size}, {"is_clip", false}}));
+  }
+  return entries;
+}
+
+ApiError worded(ApiError error) {
+  constexpr uint64_t FILE_TOO_BIG = 40005;
+  if (error.status == 413 || error.code == FILE_TOO_BIG)
+    error.text = fmt::format("Discord won't take a file this big from you here ({})", error.text);
+  else if (error.text.starts_with("rate limited too many times"))
+    error.text = "rate limited too many times while uploading";
+  return error;
+}
+
+// Own files must not travel in the clear, unless to the very server that the client uses.
+bool is_safe(std::string_view address) {
+  const auto url = text::parse_url(address);
+  const auto own = text::parse_url(server::base_url());
+  return url && (url->scheme == "https" || (own && origin(*url) == origin(*own)));
+}
+
+net::Task<ApiResult<void>> put_file(ApiClient api, model::FileUpload file, std::string address) {
+  if (address.empty()) co_return failed(fmt::format("Discord didn't say where to upload {}", file.name));
+  if (!is_safe(address))
+    co_return failed(fmt::format("Discord's upload address for {} isn't secure (https)", file.name));
+  net::HttpRequest request{.method = "PUT",
+                           .url = std::move(address),
+                           .headers = {{"Content-Type", "application/octet-stream"}},
+                           .time_limit = std::chrono::milliseconds(0),
+                           .longest_silence = std::chrono::seconds(120)};
+  if (const auto* place = std::get_if<path>(&file.source))
+    request.file = *place;
+  else
+    request.body = std::get<std::shared_ptr<const std::string>>(file.source);
+  const auto answer = co_await api.plain().send(std::move(request));
+  if (!answer) co_return failed(fmt::format("uploading {} failed ({})", file.name, answer.error().text));
+  if (answer->status < 200 || answer->status > 299) co_return failed("Discord didn't accept the upload");
+  co_return ApiResult<void>();
+}
+
+}
+
+net::Task<ApiResult<json::Value>> upload_attachments(ApiClient api, model::Snowflake channel,
+                                                     std::vector<model::FileUpload> files) {
+  auto entries = upload_slot_entries(files);
+  if (!entries) co_return std::unexpected(entries.error());
+  const auto slots = co_await api.send(Method::Post, fmt::format("/channels/{}/attachments", to_string(channel)),
+                                       json::object({{"files", std::move(*entries)}}));
+  if (!slots) co_return std::unexpected(worded(slots.error()));
+  const auto places = (*slots)["attachments"].items();
+  json::Value uploaded = json::list();
+  for (size_t i = 0; i < files.size(); ++i) {
+    const json::Value slot = i < places.size() ? places[i] : json::Value();
+    const std::string name = files[i].name;
+    const auto sent = co_await put_file(api, std::move(files[i]), std::string(slot["upload_url"].text()));
+    if (!sent) co_return std::unexpected(sent.error());
+    uploaded.push(
+        json::object({{"id", std::to_string(i)}, {"filename", name}, {"uploaded_filename", slot["upload_filename"]}}));
+  }
+  co_return uploaded;
+}
+
+}

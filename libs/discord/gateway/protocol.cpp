@@ -1,0 +1,151 @@
+#include "discord/gateway/protocol.h"
+
+#include <algorithm>
+
+#include <zlib.h>
+
+#include "base/json/reader.h"
+#include "base/text/utf8.h"
+
+namespace discord::gateway {
+
+using std::chrono::milliseconds, std::chrono::steady_clock;
+using namespace std::chrono_literals;
+
+Result<Envelope> read_envelope(std::string_view payload) {
+  if (!text::is_utf8(payload)) return std::unexpected(base::Error{"invalid UTF-8"});
+  Envelope envelope;
+  json::Reader reader(payload);
+  for (json::Members member(reader); member.next();) {
+    if (member.key == "op") {
+      read(reader, envelope.op);
+    } else if (member.key == "s") {
+      read(reader, envelope.s);
+    } else if (member.key == "d") {
+      envelope.d = reader.raw();
+    } else if (member.key == "t") {
+      // Names have no escapes, so the text between the quotes is the name.
+      const std::string_view name = reader.raw();
+      if (name.starts_with('"')) envelope.t = name.substr(1, name.size() - 2);
+    }
+  }
+  if (!reader.finish()) return std::unexpected(reader.error());
+  if (envelope.op < 0) return std::unexpected(base::Error{"no \"op\""});
+  return envelope;
+}
+
+struct Inflater {
+  Inflater() { inflateInit(&stream); }
+  ~Inflater() { inflateEnd(&stream); }
+  Inflater(const Inflater&) = delete;
+  z_stream stream{};
+};
+
+namespace {
+
+constexpr size_t MOST_WAITING = size_t(64) << 20, MOST_INFLATED = size_t(256) << 20;
+constexpr std::string_view FLUSHED("\x00\x00\xFF\xFF", 4);
+
+Result<std::string> inflate_all(z_stream& stream, std::string& compressed) {
+  constexpr size_t USUAL_RATIO = 6, SMALLEST = 4096;
+  std::string inflated;
+  stream.next_in = reinterpret_cast<Bytef*>(compressed.data());
+  stream.avail_in = uInt(compressed.size());
+  size_t size = 0;
+  do {
+    inflated.resize(std::max({size * 2, compressed.size() * USUAL_RATIO, SMALLEST}));
+    stream.next_out = reinterpret_cast<Bytef*>(inflated.data() + size);
+    stream.avail_out = uInt(inflated.size() - size);
+    const int code = ::inflate(&stream, Z_SYNC_FLUSH);
+    size = inflated.size() - stream.avail_out;
+    // No progress only means that there was nothing left to do.
+    if (code != Z_OK && code != Z_BUF_ERROR) return std::unexpected(base::Error{"broken compression"});
+    if (size > MOST_INFLATED) return std::unexpected(base::Error{"too long a payload"});
+  } while (stream.avail_out == 0);
+  inflated.resize(size);
+  return inflated;
+}
+
+}
+
+ZlibStream::ZlibStream() : inflater_(std::make_shared<Inflater>()) {}
+
+Result<std::optional<std::string>> ZlibStream::feed(std::string_view message) {
+  if (waiting_.size() + message.size() > MOST_WAITING) return std::unexpected(base::Error{"too long a payload"});
+  waiting_ += message;
+  if (!waiting_.ends_with(FLUSHED)) return std::nullopt;
+  auto payload = inflate_all(inflater_->stream, waiting_);
+  waiting_ = {};
+  if (!payload) return std::unexpected(payload.error());
+  return std::move(*payload);
+}
+
+After after_close(std::optional<uint16_t> code) {
+  switch (code.value_or(0)) {
+  case 4004:
+    return After::Reject;
+  case 4001:
+  case 4003:
+  case 4005:
+  case 4007:
+  case 4009:
+    return After::Identify;
+  case 4010:
+  case 4011:
+  case 4012:
+  case 4013:
+  case 4014:
+  case 4015:
+    return After::Stop;
+  default:
+    return After::Resume;
+  }
+}
+
+milliseconds pause_before(uint32_t attempt, double random) {
+  if (attempt == 0) return 0ms;
+  constexpr double LONGEST = 60, LAST_DOUBLING = 7;
+  const double seconds = std::min(LONGEST, std::exp2(std::min<double>(attempt, LAST_DOUBLING) - 1));
+  return milliseconds(int64_t(seconds * 1000 * (0.75 + random / 2)));
+}
+
+namespace {
+
+using Times = std::deque<steady_clock::time_point>;
+
+milliseconds time_left(Times& times, size_t most, milliseconds window, steady_clock::time_point now) {
+  while (!times.empty() && times.front() + window <= now) times.pop_front();
+  if (times.size() < most) return 0ms;
+  return std::chrono::ceil<milliseconds>(times[times.size() - most] + window - now);
+}
+
+}
+
+// The service closes the connection at 120 payloads a minute, heartbeats among them.
+milliseconds CommandWindow::wait_before(int op, steady_clock::time_point now) {
+  constexpr size_t MOST_COMMANDS = 110, MOST_HEARTBEATS = 10, MOST_PRESENCES = 5;
+  if (op == OP_HEARTBEAT) {
+    const milliseconds wait = time_left(heartbeats_, MOST_HEARTBEATS, 60s, now);
+    if (wait == 0ms) heartbeats_.push_back(now);
+    return wait;
+  }
+  milliseconds wait = time_left(commands_, MOST_COMMANDS, 60s, now);
+  if (op == OP_PRESENCE) wait = std::max(wait, time_left(presences_, MOST_PRESENCES, 20s, now));
+  if (wait > 0ms) return wait;
+  commands_.push_back(now);
+  if (op == OP_PRESENCE) presences_.push_back(now);
+  return 0ms;
+}
+
+json::Value identify(std::string token, json::Value properties, json::Value presence) {
+  // What READY and the dispatches look like: notes singly, settings as protobuf, users listed once, a supplement ...
+  constexpr int CAPABILITIES = 29497;
+  return json::object({{"token", std::move(token)},
+                       {"capabilities", CAPABILITIES},
+                       {"properties", std::move(properties)},
+                       {"presence", std::move(presence)},
+                       {"compress", false},
+                       {"client_state", json::object({{"guild_versions", json::object({})}})}});
+}
+
+}

@@ -1,0 +1,415 @@
+#include "discord/gateway/session.h"
+
+#include <algorithm>
+#include <deque>
+#include <random>
+
+#include <fmt/format.h>
+
+#include "base/json/reader.h"
+#include "base/log.h"
+#include "discord/addresses.h"
+#include "discord/api/fingerprint.h"
+#include "discord/api/server.h"
+#include "discord/gateway/protocol.h"
+#include "net/websocket.h"
+
+namespace discord::gateway {
+
+using std::chrono::milliseconds, std::chrono::steady_clock, std::chrono::system_clock;
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr const char* LOG = "discord::gateway";
+
+double random_part() {
+  thread_local std::minstd_rand numbers{std::random_device()()};
+  return std::uniform_real_distribution<double>()(numbers);
+}
+
+// Wakes one waiting task, however often it is rung meanwhile.
+class Bell {
+ public:
+  void ring() {
+    if (!std::exchange(rung_, true)) rings_.push(true);
+  }
+  net::Task<> wait() {
+    co_await rings_.pop();
+    rung_ = false;
+  }
+
+ private:
+  net::Queue<bool> rings_;
+  bool rung_ = false;
+};
+
+struct Command {
+  int op = -1;
+  std::string text;
+};
+
+std::string payload(int op, json::Value d) {
+  return to_text(json::object({{"op", op}, {"d", std::move(d)}}));
+}
+
+}
+
+struct SessionState {
+  std::string token;
+  json::Value presence;
+  std::deque<Command> commands;
+  bool presence_is_new = false, has_ended = false;
+  Bell command_bell, presence_bell;
+  net::Queue<bool> ended;
+  std::optional<net::WebSocket> socket;  // while there is one
+
+  // What a connection needs to go on where the last one was cut.
+  std::string session_id;
+  std::optional<uint64_t> sequence;
+};
+
+namespace {
+
+using State = std::shared_ptr<SessionState>;
+
+struct Ending {
+  After next = After::Resume;
+  std::string reason;
+  std::optional<uint16_t> code;
+  std::optional<milliseconds> pause;  // none: the usual one
+  bool is_quiet = false;              // nothing was lost: the service asked for a new connection
+};
+
+// One connection, from its first word to its last. Its tasks share it, since an ended one may still have to unwind.
+class Link : public std::enable_shared_from_this<Link> {
+ public:
+  Link(State state, const Start& start, net::WebSocket socket)
+      : state_(std::move(state)), start_(start), socket_(std::move(socket)) {
+    state_->socket = socket_;
+  }
+
+  net::Task<Ending> talk();
+  void stop();
+  steady_clock::duration time_connected() const {
+    return connected_ ? steady_clock::now() - *connected_ : steady_clock::duration();
+  }
+
+ private:
+  using Self = std::shared_ptr<Link>;
+  static net::Task<std::optional<std::string>> next_payload(Self);  // none: ending_ says why
+  static net::Task<> keep_beating(Self, milliseconds interval);
+  static net::Task<> send_commands(Self);
+  static net::Task<> send_presence(Self);
+
+  std::optional<Ending> take(const Envelope&);
+  void greet();
+  void dispatch(const Envelope&);
+  void take_ready(std::string_view ready);
+  void begin_sending();
+  void beat();
+  Ending give_up(std::string reason);
+
+  State state_;
+  Start start_;
+  net::WebSocket socket_;
+  ZlibStream stream_;
+  CommandWindow window_;
+  Ending ending_;
+  std::string trouble_;  // why we close it ourselves
+  bool was_heard_ = true;
+  std::optional<steady_clock::time_point> connected_;
+  net::Job heartbeat_, commands_, presence_;
+};
+
+void Link::stop() {
+  heartbeat_ = {};
+  commands_ = {};
+  presence_ = {};
+  state_->socket.reset();
+}
+
+constexpr uint16_t WILL_RESUME = 4000;  // any code but 1000 and 1001 keeps the session for us
+
+Ending Link::give_up(std::string reason) {
+  log::warn(LOG, "gateway: closing: {}", reason);
+  socket_.close(WILL_RESUME);
+  return {.reason = std::move(reason)};
+}
+
+net::Task<std::optional<std::string>> Link::next_payload(Self link) {
+  while (true) {
+    auto message = co_await link->socket_.receive();
+    if (!message) {
+      const bool by_us = !link->trouble_.empty();
+      const auto code = by_us ? std::nullopt : message.error().code;
+      link->ending_ = {.next = after_close(code),
+                       .reason = by_us ? link->trouble_ : std::move(message.error().text),
+                       .code = code};
+      co_return std::nullopt;
+    }
+    if (!message->binary) co_return std::move(message->bytes);
+    auto payload = link->stream_.feed(message->bytes);
+    if (!payload) {
+      link->ending_ = link->give_up("Discord's answer can't be read: " + payload.error().text);
+      co_return std::nullopt;
+    }
+    if (*payload) co_return std::move(**payload);
+  }
+}
+
+net::Task<Ending> Link::talk() {
+  const Self self = shared_from_this();
+  const auto hello = co_await net::within(start_.time_to_greet, next_payload(self));
+  if (!hello) co_return give_up("Discord accepts the connection but says nothing");
+  auto payload = *hello;
+  while (payload) {
+    const auto envelope = read_envelope(*payload);
+    if (!envelope) co_return give_up("Discord's answer can't be read: " + envelope.error().text);
+    if (const auto ending = take(*envelope)) co_return *ending;
+    payload = co_await next_payload(self);
+  }
+  co_return ending_;
+}
+
+std::optional<Ending> Link::take(const Envelope& envelope) {
+  switch (envelope.op) {
+  case OP_HELLO: {
+    const auto interval = json::Reader(envelope.d).get<int64_t>("heartbeat_interval");
+    const bool is_sane = interval >= 1000 && interval <= 600'000;
+    if (!connected_) greet();
+    heartbeat_ = net::start(keep_beating(shared_from_this(), milliseconds(is_sane ? interval : 41'250)));
+    return {};
+  }
+  case OP_HEARTBEAT:
+    beat();
+    return {};
+  case OP_HEARTBEAT_HEARD:
+    was_heard_ = true;
+    return {};
+  case OP_RECONNECT: {
+    Ending ending = give_up("Discord asks for a new connection");
+    ending.pause = 0ms;
+    ending.is_quiet = true;
+    return ending;
+  }
+  case OP_INVALID_SESSION: {
+    Ending ending = give_up("Discord doesn't know the session any more");
+    if (envelope.d != "true") ending.next = After::Identify;
+    ending.pause = milliseconds(int64_t(1000 + 4000 * random_part()));
+    return ending;
+  }
+  case OP_DISPATCH:
+    dispatch(envelope);
+    return {};
+  default:
+    return {};
+  }
+}
+
+void Link::greet() {
+  const bool resumes = !state_->session_id.empty();
+  window_.wait_before(OP_IDENTIFY, steady_clock::now());
+  if (resumes) {
+    socket_.send(payload(
+        OP_RESUME,
+        json::object({{"token", state_->token}, {"session_id", state_->session_id}, {"seq", state_->sequence}})));
+    return;
+  }
+  state_->commands.clear();  // READY makes the interface ask for everything anew
+  state_->sequence.reset();
+  socket_.send(payload(OP_IDENTIFY, identify(state_->token, fingerprint::properties(), state_->presence)));
+}
+
+void Link::dispatch(const Envelope& envelope) {
+  if (envelope.s) state_->sequence = envelope.s;
+  if (envelope.t == "READY") take_ready(envelope.d);
+  if (envelope.t == "READY" || envelope.t == "RESUMED") {
+    log::info(LOG, "gateway: {}", envelope.t == "READY" ? "ready" : "resumed");
+    begin_sending();
+    start_.report(Connected{});
+  }
+  if (envelope.t != "RESUMED") start_.report(Dispatch{std::string(envelope.t), std::string(envelope.d)});
+}
+
+void Link::take_ready(std::string_view ready) {
+  std::string token;
+  json::Reader reader(ready);
+  for (json::Members member(reader); member.next();) {
+    if (member.key == "session_id") read(reader, state_->session_id);
+    if (member.key == "auth_token" && reader.next() == json::Kind::Text) read(reader, token);
+  }
+  if (!token.empty()) {
+    state_->token = token;
+    start_.report(TokenReplaced{std::move(token)});
+  }
+  if (start_.on_ready) start_.on_ready(ready);
+}
+
+void Link::begin_sending() {
+  connected_ = steady_clock::now();
+  commands_ = net::start(send_commands(shared_from_this()));
+  presence_ = net::start(send_presence(shared_from_this()));
+}
+
+void Link::beat() {
+  if (window_.wait_before(OP_HEARTBEAT, steady_clock::now()) > 0ms) return;
+  socket_.send(to_text(json::object({{"op", int(OP_HEARTBEAT)}, {"d", state_->sequence}})));
+}
+
+net::Task<> Link::keep_beating(Self link, milliseconds interval) {
+  constexpr milliseconds LONGEST_NAP = 10s;  // the clock that we sleep by stands still while the machine does
+  std::string& trouble = link->trouble_;
+  link->was_heard_ = true;
+  milliseconds left(int64_t(double(interval.count()) * random_part()));
+  while (true) {
+    while (left > 0ms && trouble.empty()) {
+      const milliseconds nap = std::min(left, LONGEST_NAP);
+      const auto before = system_clock::now();
+      co_await net::sleep(nap);
+      left -= nap;
+      if (system_clock::now() - before > nap + interval) trouble = "the machine was asleep";
+    }
+    if (trouble.empty() && !std::exchange(link->was_heard_, false)) trouble = "Discord doesn't answer any more";
+    if (!trouble.empty()) break;
+    link->beat();
+    left = interval;
+  }
+  link->socket_.close(WILL_RESUME);
+}
+
+net::Task<> Link::send_commands(Self link) {
+  SessionState& state = *link->state_;
+  while (true) {
+    while (!state.commands.empty()) {
+      const milliseconds wait = link->window_.wait_before(state.commands.front().op, steady_clock::now());
+      if (wait > 0ms) {
+        co_await net::sleep(wait);
+        continue;
+      }
+      link->socket_.send(std::move(state.commands.front().text));
+      state.commands.pop_front();
+    }
+    co_await state.command_bell.wait();
+  }
+}
+
+net::Task<> Link::send_presence(Self link) {
+  SessionState& state = *link->state_;
+  while (true) {
+    while (state.presence_is_new) {
+      const milliseconds wait = link->window_.wait_before(OP_PRESENCE, steady_clock::now());
+      if (wait > 0ms) {
+        co_await net::sleep(wait);
+        continue;
+      }
+      state.presence_is_new = false;
+      const json::Value& presence = state.presence;
+      const size_t count = presence["activities"].items().size();
+      log::info(LOG, "gateway: presence sent ({}, {} activit{}{})", presence["status"].text(), count,
+                count == 1 ? "y" : "ies", presence["afk"].truth() ? ", afk" : "");
+      link->socket_.send(payload(OP_PRESENCE, presence));
+    }
+    co_await state.presence_bell.wait();
+  }
+}
+
+net::Headers headers() {
+  return {{"User-Agent", fingerprint::user_agent()},
+          {"Accept-Language", fingerprint::accept_language()},
+          {"Origin", std::string(addresses::WEB)}};
+}
+
+struct Course {
+  Ending ending;
+  steady_clock::duration connected{};
+};
+
+net::Task<Course> connect_once(State state, const Start& start) {
+  const auto socket =
+      co_await net::within(start.time_to_connect, net::open_websocket(server::gateway_url(), headers()));
+  if (!socket) co_return Course{{.reason = "couldn't reach Discord (no answer)"}};
+  if (!*socket) co_return Course{{.reason = fmt::format("couldn't reach Discord ({})", socket->error().text)}};
+  const auto link = std::make_shared<Link>(state, start, **socket);
+  const std::shared_ptr<void> stop(nullptr, [&](void*) { link->stop(); });  // also when the session ends here
+  Ending ending = co_await link->talk();
+  co_return Course{std::move(ending), link->time_connected()};
+}
+
+net::Task<> keep_connected(State state, Start start) {
+  uint32_t attempt = 0;
+  while (true) {
+    start.report(Connecting{});
+    const auto [ending, connected] = co_await connect_once(state, start);
+    log::info(LOG, "gateway: connection ended: {}", ending.reason);
+    if (ending.next == After::Reject) co_return start.report(Rejected{});
+    if (ending.next == After::Stop)
+      co_return start.report(Fatal{fmt::format("Discord closed the connection ({})", ending.code.value_or(0))});
+    if (ending.next == After::Identify) state->session_id.clear();
+    if (!ending.is_quiet) start.report(Disconnected{ending.reason});
+
+    constexpr uint16_t TOO_FAST = 4008;
+    if (connected > 1min) attempt = 0;
+    milliseconds pause = ending.pause.value_or(pause_before(attempt++, random_part()));
+    if (ending.code == TOO_FAST) pause = std::max(pause, milliseconds(5s));
+    co_await net::sleep(pause);
+  }
+}
+
+net::Task<> run_session(State state, Start start) {
+  if (state->has_ended) co_return;
+  state->token = std::move(start.token);
+  state->presence = std::move(start.presence);
+  // A report may be on its way at the moment of the end.
+  start.report = [state, report = std::move(start.report)](Report said) {
+    if (!state->has_ended) report(std::move(said));
+  };
+  constexpr auto work = [](State state, Start start) -> net::Task<> {
+    co_await keep_connected(state, std::move(start));
+    state->ended.push(true);
+  };
+  const net::Job job = net::start(work(state, std::move(start)));
+  co_await state->ended.pop();
+  state->has_ended = true;
+}
+
+}
+
+Session::Session() : state_(std::make_shared<SessionState>()) {}
+
+void Session::send(json::Value command) {
+  constexpr size_t LONGEST = 15 * 1024, MOST_WAITING = 200;
+  if (state_->has_ended) return;
+  const int op = int(command["op"].whole().value_or(0));
+  std::string text = to_text(command);
+  if (text.size() > LONGEST) {
+    log::warn(LOG, "gateway: op {} dropped: {} bytes are too many", op, text.size());
+    return;
+  }
+  if (state_->commands.size() == MOST_WAITING) state_->commands.pop_front();
+  state_->commands.push_back({op, std::move(text)});
+  state_->command_bell.ring();
+}
+
+void Session::set_presence(json::Value payload) {
+  state_->presence = std::move(payload);
+  state_->presence_is_new = true;
+  state_->presence_bell.ring();
+}
+
+void Session::set_token(std::string token) {
+  state_->token = std::move(token);
+}
+
+void Session::end() {
+  constexpr uint16_t GOODBYE = 1000;
+  if (std::exchange(state_->has_ended, true)) return;
+  if (state_->socket) state_->socket->close(GOODBYE);
+  state_->ended.push(true);
+}
+
+net::Task<> run(Session session, Start start) {
+  return run_session(session.state_, std::move(start));
+}
+
+}

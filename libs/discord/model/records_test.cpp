@@ -1,0 +1,168 @@
+#include <doctest/doctest.h>
+
+#include "base/json/reader.h"
+#include "base/json/writer.h"
+#include "discord/model/activity.h"
+#include "discord/model/guild.h"
+#include "discord/model/message.h"
+#include "discord/model/profile.h"
+#include "discord/model/relationship.h"
+
+namespace discord::model {
+namespace {
+
+// A reply in a forum post, with one of everything that can hang on a message.
+constexpr std::string_view MESSAGE = R"({
+  "id": "1300000000000000000", "channel_id": "77", "guild_id": "10", "type": 19, "tts": false, "nonce": 1299999999999999999,
+  "content": "So \"this\" is it 🐙", "timestamp": "2026-02-18T12:34:56.789000+00:00", "edited_timestamp": null,
+  "author": {"id": "1001", "username": "ana", "global_name": "Ana", "discriminator": "0", "avatar": "a_f00", "bot": false,
+    "public_flags": 65536, "primary_guild": {"identity_guild_id": "10", "identity_enabled": true, "tag": "HIVE", "badge": "b"},
+    "avatar_decoration_data": {"asset": "a_deco", "sku_id": "5", "expires_at": null}, "banner": null, "accent_color": 255,
+    "collectibles": {"nameplate": {"asset": "nameplates/sea/", "palette": "cobalt", "label": "SEA", "sku_id": "6"}},
+    "display_name_styles": {"font_id": 3, "effect_id": 1, "colors": [255, 65280]}},
+  "member": {"nick": "Annie", "roles": ["17", 18], "joined_at": "2025-01-01T00:00:00+00:00", "deaf": false},
+  "attachments": [{"id": "9", "filename": "cat.png", "size": 5000000000, "url": "u", "proxy_url": "p", "width": 64,
+                   "height": 48, "content_type": "image/png", "placeholder": "th", "flags": 0}],
+  "embeds": [{"type": "rich", "title": "T", "color": 4294967295, "author": {"name": "A"}, "image": {"url": "i", "width": 1},
+              "fields": [{"name": "n", "value": "v", "inline": true}], "footer": {"text": "f"}, "content_scan_version": 1}],
+  "mentions": [{"id": "1002", "username": "ben"}], "mention_roles": ["19"], "mention_everyone": false, "pinned": true,
+  "referenced_message": {"id": "12", "content": "first", "referenced_message": {"id": "11"}},
+  "sticker_items": [{"id": "600", "name": "hi", "format_type": 3}],
+  "reactions": [{"count": 2, "me": true, "burst_count": 0, "emoji": {"id": null, "name": "🐙"}}],
+  "message_reference": {"type": 0, "message_id": "12", "channel_id": "77", "guild_id": "10"},
+  "message_snapshots": [{"message": {"content": "forwarded", "attachments": []}}],
+  "components": [{"type": 1, "id": 1, "components": [{"type": 2, "style": 5, "label": "Open", "url": "https://x", "emoji": {"name": "🔗"}}]},
+                 {"type": 9, "accessory": {"type": 11, "media": {"url": "m"}}, "components": [{"type": 10, "content": "text"}]}],
+  "flags": 32, "interaction_metadata": {"type": 2, "name": "ping", "user": {"id": "1003", "username": "cleo"}},
+  "poll": {"question": {"text": "Tea?"}, "answers": [{"answer_id": 1, "poll_media": {"text": "Yes", "emoji": {"name": "🍵"}}}],
+           "expiry": "2026-02-19T00:00:00+00:00", "allow_multiselect": false, "layout_type": 1,
+           "results": {"is_finalized": false, "answer_counts": [{"id": 1, "count": 4, "me_voted": true}]}},
+  "thread": {"id": "1300000000000000000", "type": 11, "name": "talk", "parent_id": "77", "position": -1, "user_limit": null,
+    "thread_metadata": {"archived": false, "locked": true}, "applied_tags": null,
+    "permission_overwrites": [{"id": "10", "type": "member", "allow": "1024", "deny": "no number"}]},
+  "call": {"participants": ["1001"], "ended_timestamp": null}, "application_id": null, "webhook_id": null, "new_thing": {"a": [1]}
+})";
+
+template <class T> std::string written(const T& record) {
+  json::Writer writer;
+  write(writer, record);
+  return writer.take();
+}
+
+template <class T> std::string fault(std::string_view text) {
+  const auto read = json::parse_as<T>(text);
+  return read ? "" : read.error().text.substr(0, read.error().text.find(" at line"));
+}
+
+}
+
+TEST_CASE("a whole message is read, and what is written reads back the same") {
+  const auto read = json::parse_as<Message>(MESSAGE);
+  REQUIRE_MESSAGE(read, read.error().text);
+  const Message& message = *read;
+  CHECK(message.nonce == "1299999999999999999");
+  CHECK(message.author.display_name_styles->colors[1] == 65280);
+  CHECK(message.member->roles == std::vector<Snowflake>{{17}, {18}});
+  CHECK(message.attachments[0].size == 5'000'000'000);
+  CHECK(message.referenced_message->referenced_message->id == Snowflake{11});
+  CHECK(message.message_snapshots[0].message.content == "forwarded");
+  CHECK(message.components[1].accessory->media->url == "m");
+  CHECK(message.poll->answers[0].poll_media.emoji->name == "🍵");
+  CHECK(message.thread->position == -1);
+  const PermissionOverwrite& overwrite = message.thread->permission_overwrites[0];
+  CHECK(overwrite.for_member);
+  CHECK(overwrite.allow.has(VIEW_CHANNEL));
+  CHECK(overwrite.deny.bits == 0);
+
+  const std::string text = written(message);
+  CHECK(text.starts_with(R"({"id":"1300000000000000000","channel_id":"77","guild_id":"10","author":{"id":"1001",)"));
+  CHECK(text.contains(R"("edited_timestamp":null)"));
+  CHECK(written(*json::parse_as<Message>(text)) == text);
+}
+
+TEST_CASE("records come as lists too, their fields in order") {
+  CHECK(written(*json::parse_as<ReactionEmoji>(R"(["5", "wave", true])")) ==
+        R"({"id":"5","name":"wave","animated":true})");
+  const auto user = json::parse_as<User>(R"(["7", "ana", null, "0", null, true, [null, true, "TAG"]])");
+  CHECK(user->bot);
+  CHECK(user->primary_guild->tag == "TAG");
+  const auto role =
+      json::parse_as<Role>(R"([1, "Mods", 255, 3, "8", null, null, true, false, false, {"premium_subscriber": null}])");
+  CHECK(role->permissions.has(ADMINISTRATOR));
+  CHECK(role->premium_subscriber);
+  CHECK(json::parse_as<Activity>(R"([2, "Radio", null, null, ["wave"], null, ["5", 10.9]])")->timestamps->end == 10);
+}
+
+TEST_CASE("a value of the wrong kind is named") {
+  CHECK(fault<User>(R"({"discriminator": 1234})") == "invalid type: integer `1234`, expected a string");
+  CHECK(fault<User>(R"({"id": null})") == "invalid type: null, expected a snowflake id");
+  CHECK(fault<User>(R"({"id": "12x"})") == "invalid digit found in string");
+  CHECK(fault<User>(R"({"id": "99999999999999999999"})") == "number too large to fit in target type");
+  CHECK(fault<User>(R"({"premium_type": 300})") == "invalid value: integer `300`, expected u8");
+  CHECK(fault<Channel>(R"({"recipients": null})") == "invalid type: null, expected a sequence");
+  CHECK(fault<Channel>(R"({"user_limit": null, "flags": null, "applied_tags": null, "available_tags": null})").empty());
+  CHECK(fault<Guild>(R"({"stickers": 5})") == "invalid type: integer `5`, expected a list, or its JSON text");
+  CHECK(fault<UserProfile>(R"({"user": null})") == "invalid type: null, expected struct User");
+  CHECK(fault<Relationship>(R"({"user": null, "nickname": null})").empty());
+}
+
+TEST_CASE("ids are texts of digits or whole numbers") {
+  CHECK(json::parse_as<Snowflake>("\"+123\"")->value == 123);
+  CHECK(json::parse_as<Snowflake>("18446744073709551615")->value == UINT64_MAX);
+  CHECK(json::parse_as<Snowflake>("-1")->value == UINT64_MAX);
+  CHECK(fault<Snowflake>("1.5") == "invalid type: floating point `1.5`, expected a snowflake id");
+  for (const char* text : {"", "+", "-5", "12 ", "99999999999999999999"}) CHECK_FALSE(id_from(text));
+  json::Reader list(R"([{"id": 1}, "7", null])");
+  std::vector<std::optional<Snowflake>> ids;
+  for (json::Items item(list); item.next();) ids.push_back(id_from(list));
+  CHECK(ids == std::vector<std::optional<Snowflake>>{{}, Snowflake{7}, {}});
+  CHECK(created_ms(snowflake_at(1'700'000'000'000)) == 1'700'000'000'000);
+}
+
+TEST_CASE("a guild's lists may come as text, and an update changes only what it names") {
+  auto guild = *json::parse_as<Guild>(R"({"id": "10", "name": "Hive", "icon": "abc", "features": null,
+    "roles": "[{\"id\":\"10\",\"name\":\"@everyone\"}]\n", "emojis": null, "premium_tier": 2})");
+  CHECK(guild.roles[0].name == "@everyone");
+  CHECK_FALSE(guild.boost_features);
+  CHECK(fault<Guild>(R"({"emojis": "[],"})") == "trailing characters");
+
+  json::Reader update(R"({"icon": null, "premium_features": [], "premium_tier": "new form", "unknown": 1,
+    "emojis": [{"id": "1", "name": "a"}, {"id": true}, {"id": "2", "name": "b"}], "features": ["A"]})");
+  apply_partial(guild, update);
+  CHECK(guild.name == "Hive");
+  CHECK(guild.icon.empty());
+  CHECK(guild.premium_tier == 2);
+  CHECK(guild.emojis.size() == 2);
+  CHECK(guild.boost_features->empty());
+  CHECK(has_feature(guild, "A"));
+}
+
+TEST_CASE("a part of a message in a form we don't know costs only itself") {
+  const auto text_of = [](std::string_view text) {
+    json::Reader reader(text);
+    Message message;
+    return read_leniently(reader, message) ? message.content + std::to_string(message.embeds.size()) : "none";
+  };
+  CHECK(
+      text_of(
+          R"({"id": "1", "author": {"id": "2"}, "content": "hi", "embeds": [{"color": "red"}], "components": null})") ==
+      "hi0");
+  CHECK(text_of(R"({"id": "1", "author": {"id": "2"}, "embeds": [{}], "flags": -1, "content": "hi"})") == "hi1");
+  CHECK(text_of(R"({"id": "1", "author": null, "content": "hi"})") == "none");
+  CHECK(text_of("7") == "none");
+}
+
+TEST_CASE("an edited message keeps what the edit doesn't name") {
+  auto message = *json::parse_as<Message>(MESSAGE);
+  json::Reader update(
+      R"({"content": "new", "edited_timestamp": "2026-03-01T00:00:00+00:00", "embeds": [], "pinned": "?",
+                          "reactions": [], "attachments": [{"id": []}]})");
+  apply_update(message, update);
+  CHECK(message.content == "new");
+  CHECK(message.embeds.empty());
+  CHECK(message.pinned);
+  CHECK(message.attachments.size() == 1);
+  CHECK(message.reactions.size() == 1);
+}
+
+}

@@ -1,0 +1,38 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string_view>
+
+#include "base/result.h"
+#include "imaging/picture.h"
+
+// PNG, JPEG, GIF, WebP and BMP, told apart by their first bytes. Files come from anybody: what is damaged, or would
+// take too much memory, is refused with a text.
+namespace imaging {
+
+enum class Format : uint8_t { Unknown, Png, Jpeg, Gif, WebP, Bmp };
+Format format_of(std::string_view file);
+
+// Of an animation the first picture.
+Result<Picture> decode(std::string_view file);
+
+struct Frame {
+  const Picture* picture = nullptr;  // the whole of it, until the next frame is read
+  uint32_t milliseconds = 0;         // as the file says, 0 too
+};
+
+class Animation {
+ public:
+  virtual ~Animation() = default;
+  virtual Result<std::optional<Frame>> next() = 0;  // none: that was the last
+
+  std::optional<uint32_t> frame_count;  // unless the file doesn't tell
+};
+
+// GIF, APNG and WebP; a still one of these has one frame. The file must stay until the end.
+Result<std::unique_ptr<Animation>> open_animation(std::string_view file);
+bool is_animated_png(std::string_view file);
+
+}

@@ -1,0 +1,14 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <optional>
+
+#include "imaging/picture.h"
+
+namespace imaging {
+
+// Red, green, blue. None: all is transparent or white.
+std::optional<std::array<uint8_t, 3>> dominant_colour(const Picture&);
+
+}

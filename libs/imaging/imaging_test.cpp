@@ -1,0 +1,119 @@
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <string>
+
+#include <doctest/doctest.h>
+
+#include "imaging/decode.h"
+#include "imaging/dominant_colour.h"
+#include "imaging/encode.h"
+#include "imaging/resize.h"
+#include "imaging/small_files.h"
+#include "imaging/svg.h"
+
+using namespace imaging;
+
+namespace {
+
+std::array<int, 4> pixel(const Picture& picture, uint32_t x, uint32_t y) {
+  const uint8_t* at = picture.row(y) + size_t(x) * 4;
+  return {at[0], at[1], at[2], at[3]};
+}
+
+// The letter of each pixel: r, g, b, or a space.
+std::string letters(const Picture& picture) {
+  std::string text;
+  for (size_t i = 0; i < picture.rgba.size(); i += 4) {
+    const uint8_t* at = picture.rgba.data() + i;
+    text += at[3] == 0 ? ' ' : at[0] ? 'r' : at[1] ? 'g' : 'b';
+  }
+  return text;
+}
+
+std::vector<std::string> frames_of(std::string_view file) {
+  std::vector<std::string> frames;
+  const auto animation = open_animation(file);
+  REQUIRE(animation);
+  for (auto frame = (*animation)->next(); frame && *frame; frame = (*animation)->next())
+    frames.push_back(letters(*(*frame)->picture));
+  return frames;
+}
+
+Picture gradient(uint32_t width, uint32_t height) {
+  Picture picture{width, height};
+  for (uint32_t y = 0; y < height; ++y)
+    for (uint32_t x = 0; x < width; ++x)
+      std::ranges::copy(std::array{uint8_t(x * 255 / width), uint8_t(y * 255 / height), uint8_t(90), uint8_t(255)},
+                        picture.row(y) + size_t(x) * 4);
+  return picture;
+}
+
+}
+
+TEST_CASE("a PNG keeps every pixel, a JPEG nearly") {
+  Picture picture = gradient(40, 30);
+  const auto near = decode(*encode_jpeg(picture, 95));
+  REQUIRE(near);
+  for (size_t i = 0; i < 4; ++i) CHECK(std::abs(pixel(*near, 20, 15)[i] - pixel(picture, 20, 15)[i]) < 8);
+  picture.rgba[7] = 100;
+  CHECK(decode(*encode_png(picture))->rgba == picture.rgba);
+}
+
+TEST_CASE("the frames of a GIF are painted over each other as each asks") {
+  constexpr uint8_t KEEP = 1, CLEAR = 2, RESTORE = 3;
+  const std::string file = testing::gif(2, 2,
+                                        {{0, 0, 2, 2, "rrrr", KEEP, 7},
+                                         {1, 0, 1, 2, " g", RESTORE},
+                                         {0, 0, 2, 1, "bb", CLEAR},
+                                         {1, 1, 5, 1, "g    "}});  // reaches over the edge
+  CHECK(frames_of(file) == std::vector<std::string>{"rrrr", "rrrg", "bbrr", "  rg"});
+  const auto animation = open_animation(file);
+  CHECK((*animation)->frame_count == 4);
+  CHECK((*(*animation)->next())->milliseconds == 70);
+}
+
+TEST_CASE("the rows of an interlaced GIF come in four passes") {
+  CHECK(frames_of(testing::gif(1, 5, {{0, 0, 1, 5, "rgbrg", 0, 0, true}})) == std::vector<std::string>{"rrbgg"});
+}
+
+TEST_CASE("a file that is cut off or asks for too much is refused") {
+  const std::string png = *encode_png(gradient(40, 30)), gif = testing::gif(2, 2, {{0, 0, 2, 2, "rrrr"}});
+  std::string huge = png;
+  huge[17] = 1;  // 65576 pixels wide
+  for (const std::string& file : {png.substr(0, 60), gif.substr(0, 20), gif.substr(0, 40), huge, std::string("hello"),
+                                  std::string("BM"), std::string("RIFF....WEBPVP8L")})
+    CHECK_FALSE(decode(file));
+}
+
+TEST_CASE("a smaller picture keeps its colours, at transparent edges too") {
+  Picture picture = gradient(64, 64);
+  CHECK(pixel(resized(picture, 16, 16), 8, 8)[2] == 90);
+  for (uint32_t y = 0; y < 64; ++y) std::fill_n(picture.row(y), 32 * 4, uint8_t(0));
+  const auto edge = pixel(resized(picture, 15, 16), 7, 8);
+  CHECK(edge[2] == 90);
+  CHECK(edge[3] > 100);
+  CHECK(edge[3] < 156);
+}
+
+TEST_CASE("a drawing fills the box it is given") {
+  constexpr std::string_view RED = R"(<svg xmlns="http://www.w3.org/2000/svg" width="8" height="4">
+      <rect width="8" height="4" fill="#f00"/></svg>)";
+  const auto natural = draw_svg(RED), larger = draw_svg(RED, {80, 80});
+  REQUIRE(larger);
+  CHECK(natural->width == 8);
+  CHECK(larger->width == 80);
+  CHECK(larger->height == 40);
+  CHECK(pixel(*larger, 79, 39) == std::array{255, 0, 0, 255});
+  CHECK_FALSE(draw_svg("<html>"));
+}
+
+TEST_CASE("the colour that fills most of a picture is its colour") {
+  Picture picture{100, 10};
+  CHECK_FALSE(dominant_colour(picture));
+  for (size_t i = 0; i < picture.rgba.size(); i += 4)
+    std::ranges::copy(std::array<uint8_t, 4>{255, 0, 0, 255}, picture.rgba.data() + i);
+  CHECK(dominant_colour(picture) == std::array<uint8_t, 3>{252, 4, 4});
+  for (size_t i = 4; i < picture.rgba.size(); i += 8) picture.rgba[i] = 0, picture.rgba[i + 2] = 255;
+  CHECK(dominant_colour(picture) == std::array<uint8_t, 3>{252, 4, 4});  // a tenth of the pixels is looked at
+}

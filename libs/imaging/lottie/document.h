@@ -1,0 +1,25 @@
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+#include "base/json/value.h"
+#include "base/result.h"
+#include "imaging/picture.h"
+
+// Animated stickers: drawings in JSON whose numbers change from frame to frame.
+namespace lottie {
+
+struct Animation {
+  json::Value root;
+  double frame_rate = 60;
+  double begin = 0, end = 60;  // frames; the last one isn't drawn
+  double width = 512, height = 512;
+};
+
+Result<Animation> parse(std::string_view document);
+
+// A square with the longer side of the drawing. Any thread. Fails for drawings that would take forever.
+Result<imaging::Picture> render(const Animation&, double frame, uint32_t size);
+
+}

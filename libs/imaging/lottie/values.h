@@ -1,0 +1,32 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "base/json/value.h"
+
+// Properties that may change over time. What is missing or of another kind is 0.
+namespace lottie {
+
+struct Point {
+  double x = 0, y = 0;
+  bool operator==(const Point&) const = default;
+};
+
+struct Vertex {
+  Point position;
+  Point in_tangent{}, out_tangent{};  // from the position
+};
+struct BezierPath {
+  bool closed = false;
+  std::vector<Vertex> vertices;
+};
+
+std::vector<double> eval_numbers(const json::Value& property, double time);
+double eval_scalar(const json::Value& property, double time, double if_missing = 0);
+Point eval_point(const json::Value& property, double time);
+std::optional<BezierPath> eval_shape(const json::Value& property, double time);
+
+bool is_one(const json::Value&);  // the number 1, without a fraction
+
+}

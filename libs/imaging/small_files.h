@@ -1,0 +1,45 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+
+// Small animations for tests, written by hand: the libraries write none.
+namespace imaging::testing {
+
+struct GifFrame {
+  uint8_t x = 0, y = 0, width = 0, height = 0;
+  std::string_view colours;  // a letter for each pixel: r, g, b, or a space for a transparent one
+  uint8_t disposal = 0, hundredths = 0;
+  bool interlaced = false;
+};
+
+inline std::string gif(uint8_t width, uint8_t height, const std::vector<GifFrame>& frames) {
+  constexpr std::string_view LETTERS = "rgb ";
+  std::string file = "GIF89a";
+  const auto put = [&](std::initializer_list<int> bytes) {
+    for (const int byte : bytes) file += char(byte);
+  };
+  put({width, 0, height, 0, 0x81, 0, 0});
+  put({255, 0, 0, 0, 255, 0, 0, 0, 255, 0, 0, 0});
+  for (const GifFrame& frame : frames) {
+    put({0x21, 0xF9, 4, frame.disposal << 2 | 1, frame.hundredths, 0, 3, 0});
+    put({0x2C, frame.x, 0, frame.y, 0, frame.width, 0, frame.height, 0, frame.interlaced ? 0x40 : 0, 2});
+    // Codes of three bits, with a fresh start (4) before each number, so that they never grow; 5 ends the picture.
+    std::string block;
+    uint32_t bits = 0, count = 0;
+    const auto code = [&](size_t value) {
+      bits |= uint32_t(value) << count;
+      for (count += 3; count >= 8; count -= 8, bits >>= 8) block += char(bits);
+    };
+    for (const char letter : frame.colours) code(4), code(LETTERS.find(letter));
+    code(5), code(0), code(0);
+    put({int(block.size())});
+    file += block;
+    put({0});
+  }
+  return file += ';';
+}
+
+}

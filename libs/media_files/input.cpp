@@ -1,0 +1,123 @@
+#include "media_files/input.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <cstring>
+
+namespace media_files {
+namespace {
+
+// Formats that chats carry. Playlists and the like, which name other files, are none of them.
+constexpr char FORMATS[] = "mov,mp4,m4a,3gp,3g2,mj2,matroska,webm,avi,ogg,mp3,wav,flac,aac,asf,mpegts,mpeg,flv";
+constexpr char FROM_ADDRESS[] = "file,http,https,tcp,tls";
+
+}
+
+base::Error error_of(int code) {
+  char text[AV_ERROR_MAX_STRING_SIZE] = {};
+  av_strerror(code, text, sizeof text);
+  return {text};
+}
+
+Input::Input() : frame(av_frame_alloc()), packet_(av_packet_alloc()) {
+  av_log_set_level(AV_LOG_QUIET);
+}
+
+Input::~Input() {
+  decoder.reset();
+  format.reset();
+  if (own_io_) av_freep(&own_io_->buffer);
+  avio_context_free(&own_io_);
+}
+
+Result<std::unique_ptr<Input>> Input::open_file(std::string_view bytes, AVMediaType kind) {
+  std::unique_ptr<Input> input(new Input);
+  input->bytes_ = bytes;
+  const auto read = [](void* opaque, uint8_t* to, int size) {
+    auto& self = *static_cast<Input*>(opaque);
+    const std::string_view part = self.bytes_.substr(self.at_, size_t(size));
+    if (part.empty()) return AVERROR_EOF;
+    std::memcpy(to, part.data(), part.size());
+    self.at_ += part.size();
+    return int(part.size());
+  };
+  const auto seek = [](void* opaque, int64_t offset, int from) -> int64_t {
+    auto& self = *static_cast<Input*>(opaque);
+    const auto size = int64_t(self.bytes_.size());
+    if (from & AVSEEK_SIZE) return size;
+    if (from == SEEK_CUR) offset += int64_t(self.at_);
+    if (from == SEEK_END) offset += size;
+    if (offset < 0 || offset > size) return AVERROR(EINVAL);
+    self.at_ = size_t(offset);
+    return offset;
+  };
+  constexpr int BUFFER = 32 << 10;
+  input->own_io_ =
+      avio_alloc_context(static_cast<unsigned char*>(av_malloc(BUFFER)), BUFFER, 0, input.get(), read, nullptr, seek);
+  if (auto opened = input->open(nullptr, "none", kind); !opened) return std::unexpected(opened.error());
+  return input;
+}
+
+Result<std::unique_ptr<Input>> Input::open_address(const std::string& address, AVMediaType kind) {
+  std::unique_ptr<Input> input(new Input);
+  if (auto opened = input->open(address.c_str(), FROM_ADDRESS, kind); !opened) return std::unexpected(opened.error());
+  return input;
+}
+
+Result<void> Input::open(const char* address, const char* protocols, AVMediaType kind) {
+  AVFormatContext* opened = avformat_alloc_context();
+  opened->pb = own_io_;
+  AVDictionary* options = nullptr;
+  av_dict_set(&options, "protocol_whitelist", protocols, 0);
+  av_dict_set(&options, "format_whitelist", FORMATS, 0);
+  int code = avformat_open_input(&opened, address, nullptr, &options);  // frees it when it fails
+  av_dict_free(&options);
+  if (code < 0) return std::unexpected(error_of(code));
+  format.reset(opened);
+  if (code = avformat_find_stream_info(opened, nullptr); code < 0) return std::unexpected(error_of(code));
+
+  const AVCodec* codec = nullptr;
+  stream_number = av_find_best_stream(opened, kind, -1, -1, &codec, 0);
+  if (stream_number < 0) return std::unexpected(error_of(stream_number));
+  for (unsigned i = 0; i < opened->nb_streams; ++i)
+    if (int(i) != stream_number) opened->streams[i]->discard = AVDISCARD_ALL;
+
+  decoder.reset(avcodec_alloc_context3(codec));
+  avcodec_parameters_to_context(decoder.get(), stream().codecpar);
+  constexpr int SMALL = 1280 * 720, MOST_THREADS = 4;
+  decoder->thread_count = decoder->width * decoder->height <= SMALL ? 1 : MOST_THREADS;
+  decoder->max_pixels = 64 << 20;
+  if (code = avcodec_open2(decoder.get(), codec, nullptr); code < 0) return std::unexpected(error_of(code));
+  return {};
+}
+
+Result<bool> Input::next() {
+  while (true) {
+    const int code = avcodec_receive_frame(decoder.get(), frame.get());
+    if (code == 0) return true;
+    if (code == AVERROR_EOF) return false;
+    if (code != AVERROR(EAGAIN)) return std::unexpected(error_of(code));
+    const int read = drained_ ? AVERROR_EOF : av_read_frame(format.get(), packet_.get());
+    if (read < 0) {
+      // Broken off in the middle: what there is gets shown.
+      drained_ = true;
+      avcodec_send_packet(decoder.get(), nullptr);
+      continue;
+    }
+    // A damaged packet costs its own picture; the next key frame mends the rest.
+    if (packet_->stream_index == stream_number) avcodec_send_packet(decoder.get(), packet_.get());
+    av_packet_unref(packet_.get());
+  }
+}
+
+Result<void> Input::seek(int64_t microseconds) {
+  const int64_t time =
+      std::max<int64_t>(microseconds, 0) + (format->start_time == AV_NOPTS_VALUE ? 0 : format->start_time);
+  const int code = avformat_seek_file(format.get(), -1, INT64_MIN, time, time, 0);
+  if (code < 0) return std::unexpected(error_of(code));
+  avcodec_flush_buffers(decoder.get());
+  drained_ = false;
+  return {};
+}
+
+}

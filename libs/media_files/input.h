@@ -1,0 +1,53 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "base/result.h"
+
+extern "C" {
+#include <libavcodec/avcodec.h>
+#include <libavformat/avformat.h>
+}
+
+// An opened file with the decoder of one of its streams. Only for the module's own files.
+namespace media_files {
+
+struct Release {
+  void operator()(AVFormatContext* input) const { avformat_close_input(&input); }
+  void operator()(AVCodecContext* decoder) const { avcodec_free_context(&decoder); }
+  void operator()(AVFrame* frame) const { av_frame_free(&frame); }
+  void operator()(AVPacket* packet) const { av_packet_free(&packet); }
+};
+template <class T> using Owned = std::unique_ptr<T, Release>;
+
+base::Error error_of(int code);
+
+class Input {
+ public:
+  static Result<std::unique_ptr<Input>> open_file(std::string_view bytes, AVMediaType);
+  static Result<std::unique_ptr<Input>> open_address(const std::string& address, AVMediaType);
+  ~Input();
+
+  const AVStream& stream() const { return *format->streams[stream_number]; }
+  Result<bool> next();  // into `frame`; false: the end
+  Result<void> seek(int64_t microseconds);
+
+  Owned<AVFormatContext> format;
+  Owned<AVCodecContext> decoder;
+  Owned<AVFrame> frame;
+
+ private:
+  Input();
+  Result<void> open(const char* address, const char* protocols, AVMediaType);
+
+  std::string_view bytes_;
+  size_t at_ = 0;
+  AVIOContext* own_io_ = nullptr;
+  Owned<AVPacket> packet_;
+  int stream_number = 0;
+  bool drained_ = false;
+};
+
+}

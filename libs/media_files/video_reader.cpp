@@ -1,0 +1,101 @@
+#include <algorithm>
+#include <utility>
+
+#include "media_files/input.h"
+#include "media_files/module.h"
+
+extern "C" {
+#include <libswscale/swscale.h>
+}
+
+namespace media_files {
+namespace {
+
+using std::chrono::microseconds;
+
+struct ReleaseScaler {
+  void operator()(SwsContext* scaler) const { sws_freeContext(scaler); }
+};
+
+// Files often don't say how their colours are meant: small ones are of the old kind, as on television.
+int colour_matrix(const AVFrame& frame) {
+  switch (frame.colorspace) {
+  case AVCOL_SPC_UNSPECIFIED:
+    return frame.width <= 1024 && frame.height <= 576 ? SWS_CS_ITU601 : SWS_CS_ITU709;
+  case AVCOL_SPC_BT709:
+  case AVCOL_SPC_SMPTE240M:
+    return SWS_CS_ITU709;
+  case AVCOL_SPC_BT2020_NCL:
+  case AVCOL_SPC_BT2020_CL:
+    return SWS_CS_BT2020;
+  default:
+    return SWS_CS_ITU601;
+  }
+}
+
+class FileReader : public VideoReader {
+ public:
+  FileReader(std::unique_ptr<Input> input, Bounds bounds) : input_(std::move(input)), bounds_(bounds) {
+    if (input_->format->duration > 0) duration = microseconds(input_->format->duration);
+    if (input_->stream().nb_frames > 0) frame_count = uint64_t(input_->stream().nb_frames);
+  }
+
+  Result<std::optional<VideoFrame>> next(bool wanted) override {
+    const auto read = input_->next();
+    if (!read) return std::unexpected(read.error());
+    if (!*read) return std::nullopt;
+    const AVFrame& frame = *input_->frame;
+    const int64_t start = input_->stream().start_time == AV_NOPTS_VALUE ? 0 : input_->stream().start_time;
+    const int64_t time = frame.best_effort_timestamp == AV_NOPTS_VALUE ? 0 : frame.best_effort_timestamp - start;
+    VideoFrame result{.time = microseconds(av_rescale_q(time, input_->stream().time_base, {1, 1'000'000}))};
+    if (wanted) result.picture = convert(frame);
+    return result;
+  }
+
+  Result<void> seek(microseconds time) override { return input_->seek(time.count()); }
+
+ private:
+  imaging::Picture convert(const AVFrame& frame) {
+    const float scale =
+        std::min({1.f, float(bounds_.width) / float(frame.width), float(bounds_.height) / float(frame.height)});
+    const auto side = [&](int length) { return std::max(1u, uint32_t(float(length) * scale)); };
+    imaging::Picture picture{side(frame.width), side(frame.height)};
+    const auto format = AVPixelFormat(frame.format);
+    scaler_.reset(sws_getCachedContext(scaler_.release(), frame.width, frame.height, format, int(picture.width),
+                                       int(picture.height), AV_PIX_FMT_RGBA, SWS_BILINEAR, nullptr, nullptr, nullptr));
+    if (!scaler_) return {};
+    constexpr int NEUTRAL = 1 << 16;
+    const int* matrix = sws_getCoefficients(colour_matrix(frame));
+    sws_setColorspaceDetails(scaler_.get(), matrix, frame.color_range == AVCOL_RANGE_JPEG, matrix, 1, 0, NEUTRAL,
+                             NEUTRAL);
+    uint8_t* const rows[] = {picture.rgba.data()};
+    const int stride[] = {int(picture.width) * 4};
+    sws_scale(scaler_.get(), frame.data, frame.linesize, 0, frame.height, rows, stride);
+    return picture;
+  }
+
+  std::unique_ptr<Input> input_;
+  Bounds bounds_;
+  std::unique_ptr<SwsContext, ReleaseScaler> scaler_;
+};
+
+Result<std::unique_ptr<VideoReader>> make_reader(Result<std::unique_ptr<Input>> input, Bounds bounds) {
+  if (!input) return std::unexpected(input.error());
+  return std::make_unique<FileReader>(std::move(*input), bounds);
+}
+
+}
+
+namespace in_module {
+
+Result<std::unique_ptr<VideoReader>> open_video(std::string_view file, Bounds bounds) {
+  return make_reader(Input::open_file(file, AVMEDIA_TYPE_VIDEO), bounds);
+}
+
+Result<std::unique_ptr<VideoReader>> open_video_at(const std::string& address, Bounds bounds) {
+  return make_reader(Input::open_address(address, AVMEDIA_TYPE_VIDEO), bounds);
+}
+
+}
+
+}

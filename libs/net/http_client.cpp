@@ -1,0 +1,203 @@
+#include "net/http_client.h"
+
+#include <algorithm>
+#include <cstdio>
+
+#include <curl/curl.h>
+#include <fmt/format.h>
+
+#include "base/text/characters.h"
+#include "base/text/url.h"
+#include "net/curl_transfer.h"
+#include "net/loop.h"
+
+namespace net {
+namespace {
+
+struct ListFree {
+  void operator()(curl_slist* list) const { curl_slist_free_all(list); }
+};
+struct MimeFree {
+  void operator()(curl_mime* form) const { curl_mime_free(form); }
+};
+struct FileClose {
+  void operator()(FILE* file) const { std::fclose(file); }
+};
+
+// What libcurl reads from and writes to; it stays where it is until the transfer has ended.
+struct Exchange {
+  const HttpRequest& request;
+  HttpAnswer answer;
+  bool too_long = false;
+  std::unique_ptr<curl_slist, ListFree> headers;
+  std::unique_ptr<curl_mime, MimeFree> form;
+  std::unique_ptr<FILE, FileClose> file;
+};
+
+size_t take_body(char* bytes, size_t, size_t count, void* to) {
+  auto& exchange = *static_cast<Exchange*>(to);
+  exchange.too_long = exchange.answer.body.size() + count > exchange.request.most_bytes;
+  if (exchange.too_long) return 0;
+  exchange.answer.body.append(bytes, count);
+  return count;
+}
+
+size_t take_header(char* bytes, size_t, size_t count, void* to) {
+  Headers& headers = static_cast<Exchange*>(to)->answer.headers;
+  const std::string_view line(bytes, count);
+  if (line.starts_with("HTTP/")) headers.clear();  // an earlier answer only told to go on
+  if (const size_t colon = line.find(':'); colon != line.npos)
+    headers.push_back({std::string(line.substr(0, colon)), std::string(text::trim(line.substr(colon + 1)))});
+  return count;
+}
+
+size_t read_file(char* to, size_t, size_t room, void* file) {
+  return std::fread(to, 1, room, static_cast<FILE*>(file));
+}
+
+// Headers come from outside too: a line break would begin another one.
+bool can_be_sent(const HttpRequest& request) {
+  const auto is_clean = [](const Header& header) {
+    return header.name.find_first_of("\r\n:") == std::string::npos &&
+           header.value.find_first_of("\r\n") == std::string::npos;
+  };
+  return std::ranges::all_of(request.headers, is_clean);
+}
+
+void set_headers(CURL* easy, Exchange& exchange) {
+  curl_slist* lines = nullptr;
+  for (const auto& [name, value] : exchange.request.headers)
+    lines = curl_slist_append(lines, (value.empty() ? name + ';' : name + ": " + value).c_str());
+  lines = curl_slist_append(lines, "Expect:");  // some servers never answer to it
+  if (exchange.request.form.empty() && !find_header(exchange.request.headers, "content-type"))
+    lines = curl_slist_append(lines, "Content-Type:");  // libcurl would call any body a form
+  exchange.headers.reset(lines);
+  curl_easy_setopt(easy, CURLOPT_HTTPHEADER, lines);
+}
+
+void set_form(CURL* easy, Exchange& exchange) {
+  exchange.form.reset(curl_mime_init(easy));
+  for (const FormPart& field : exchange.request.form) {
+    curl_mimepart* part = curl_mime_addpart(exchange.form.get());
+    curl_mime_name(part, field.name.c_str());
+    curl_mime_data(part, field.value->data(), field.value->size());
+    if (!field.file_name.empty()) curl_mime_filename(part, field.file_name.c_str());
+    if (!field.content_type.empty()) curl_mime_type(part, field.content_type.c_str());
+  }
+  curl_easy_setopt(easy, CURLOPT_MIMEPOST, exchange.form.get());
+}
+
+// False: the file to send can't be read.
+bool set_body(CURL* easy, Exchange& exchange) {
+  const HttpRequest& request = exchange.request;
+  if (!request.form.empty()) {
+    set_form(easy, exchange);
+  } else if (!request.file.empty()) {
+    std::error_code missing;
+    const uintmax_t size = std::filesystem::file_size(request.file, missing);
+    exchange.file.reset(std::fopen(request.file.c_str(), "rbe"));
+    if (missing || !exchange.file) return false;
+    curl_easy_setopt(easy, CURLOPT_UPLOAD, 1L);
+    curl_easy_setopt(easy, CURLOPT_READFUNCTION, read_file);
+    curl_easy_setopt(easy, CURLOPT_READDATA, exchange.file.get());
+    curl_easy_setopt(easy, CURLOPT_INFILESIZE_LARGE, curl_off_t(size));
+  } else if (request.body || request.method == "POST" || request.method == "PUT" || request.method == "PATCH") {
+    // Servers want to be told of an empty body too.
+    curl_easy_setopt(easy, CURLOPT_POSTFIELDSIZE_LARGE, curl_off_t(request.body ? request.body->size() : 0));
+    curl_easy_setopt(easy, CURLOPT_POSTFIELDS, request.body ? request.body->data() : "");
+  }
+  if (request.method == "HEAD") curl_easy_setopt(easy, CURLOPT_NOBODY, 1L);
+  if (request.method != "GET") curl_easy_setopt(easy, CURLOPT_CUSTOMREQUEST, request.method.c_str());
+  return true;
+}
+
+std::shared_ptr<CurlLoop> shared_connections() {
+  std::shared_ptr<void>& kept = loop_connections();
+  if (!kept) kept = make_curl_loop();
+  return std::static_pointer_cast<CurlLoop>(kept);
+}
+
+void set_limits(CURL* easy, const HttpRequest& request) {
+  curl_easy_setopt(easy, CURLOPT_TIMEOUT_MS, long(request.time_limit.count()));
+  if (request.longest_silence.count() == 0) return;
+  curl_easy_setopt(easy, CURLOPT_LOW_SPEED_LIMIT, 1L);
+  curl_easy_setopt(easy, CURLOPT_LOW_SPEED_TIME, long(request.longest_silence.count()));
+}
+
+Task<Result<HttpAnswer, HttpError>> send_once(const HttpRequest& request, const std::string& user_agent) {
+  Exchange exchange{.request = request};
+  CurlTransfer transfer(shared_connections());
+  CURL* const easy = transfer.handle();
+  set_connection(easy, request.url);
+  set_limits(easy, request);
+  curl_easy_setopt(easy, CURLOPT_HTTP_VERSION, CURL_HTTP_VERSION_2TLS);
+  curl_easy_setopt(easy, CURLOPT_PIPEWAIT, 1L);
+  curl_easy_setopt(easy, CURLOPT_ACCEPT_ENCODING, "");
+  curl_easy_setopt(easy, CURLOPT_USERAGENT, user_agent.c_str());
+  curl_easy_setopt(easy, CURLOPT_WRITEFUNCTION, take_body);
+  curl_easy_setopt(easy, CURLOPT_WRITEDATA, &exchange);
+  curl_easy_setopt(easy, CURLOPT_HEADERFUNCTION, take_header);
+  curl_easy_setopt(easy, CURLOPT_HEADERDATA, &exchange);
+  set_headers(easy, exchange);
+  if (!set_body(easy, exchange))
+    co_return std::unexpected(HttpError{{fmt::format("can't read {}", request.file.filename().string())}});
+
+  const int code = co_await transfer.run();
+  long status = 0;
+  curl_easy_getinfo(easy, CURLINFO_RESPONSE_CODE, &status);
+  // The connection may be dead without a word, after a change of networks for one: the next request gets a new one.
+  if (code == CURLE_OPERATION_TIMEDOUT) loop_connections().reset();
+  if (exchange.too_long) co_return std::unexpected(HttpError{{"the answer is too long"}, true});
+  if (code != CURLE_OK) co_return std::unexpected(HttpError{{transfer.cause(code)}, status != 0});
+  exchange.answer.status = int(status);
+  exchange.answer.url = request.url;
+  co_return std::move(exchange.answer);
+}
+
+// The request that a redirect asks for next.
+Result<HttpRequest> redirected(HttpRequest request, int status, std::string_view location) {
+  const auto from = text::parse_url(request.url);
+  const auto to = text::parse_url(location, from ? &*from : nullptr);
+  if (!from || !to) return std::unexpected(base::Error{"redirected to an address that can't be read"});
+  const bool same_place = origin(*to) == origin(*from);
+  if (to->scheme != "https" && !same_place)
+    return std::unexpected(base::Error{"redirected to an address that isn't https"});
+  if (!same_place && request.stay_on_host) return std::unexpected(base::Error{"redirected to another server"});
+  request.url = to_string(*to);
+  if (!same_place)
+    std::erase_if(request.headers, [](const Header& header) {
+      return same_name(header.name, "authorization") || same_name(header.name, "cookie");
+    });
+  const bool becomes_get = status == 303 || (status < 303 && request.method == "POST");
+  if (becomes_get && request.method != "HEAD") {
+    request.method = "GET";
+    request.body = nullptr;
+    request.file.clear();
+    request.form.clear();
+  }
+  return request;
+}
+
+Task<Result<HttpAnswer, HttpError>> send_all(HttpRequest request, std::string user_agent) {
+  constexpr int MOST_REDIRECTS = 10;
+  if (!can_be_sent(request)) co_return std::unexpected(HttpError{{"a header holds a line break"}});
+  for (int count = 0; count <= MOST_REDIRECTS; ++count) {
+    auto answer = co_await send_once(request, user_agent);
+    const int status = answer ? answer->status : 0;
+    const bool moved = status == 301 || status == 302 || status == 303 || status == 307 || status == 308;
+    const auto location = moved ? find_header(answer->headers, "location") : std::nullopt;
+    if (!location) co_return answer;
+    auto next = redirected(std::move(request), status, *location);
+    if (!next) co_return std::unexpected(HttpError{next.error()});
+    request = std::move(*next);
+  }
+  co_return std::unexpected(HttpError{{"too many redirects"}});
+}
+
+}
+
+Task<Result<HttpAnswer, HttpError>> HttpClient::send(HttpRequest request) const {
+  return send_all(std::move(request), user_agent_);
+}
+
+}

@@ -1,0 +1,183 @@
+#include "net/websocket.h"
+
+#include <fmt/format.h>
+#include <openssl/sha.h>
+#include <unistd.h>
+
+#include "base/text/encodings.h"
+#include "base/text/url.h"
+#include "net/websocket_frames.h"
+
+namespace net {
+
+struct SocketState {
+  ~SocketState() { connection.close(); }
+
+  Connection connection;
+  bool is_client = false;
+  std::string received;
+  size_t place = 0;       // up to there `received` is done with
+  SocketMessage message;  // as far as it has come
+  bool in_message = false;
+  bool closing = false;
+  Queue<std::string> outgoing;
+  Job writer;
+};
+
+namespace {
+
+constexpr size_t LONGEST_MESSAGE = size_t(64) << 20;
+constexpr uint16_t PROTOCOL_ERROR = 1002, TOO_BIG = 1009;
+
+Task<> write_frames(Connection connection, Queue<std::string> outgoing) {
+  while (co_await connection.write(co_await outgoing.pop())) {
+  }
+  connection.close();
+}
+
+Task<> cut_later(std::shared_ptr<SocketState> state) {
+  co_await sleep(std::chrono::seconds(1));
+  state->connection.close();
+}
+
+void close_with(const std::shared_ptr<SocketState>& state, std::string_view payload) {
+  if (std::exchange(state->closing, true)) return;
+  state->outgoing.push(make_frame(Opcode::Close, payload, state->is_client));
+  spawn(cut_later(state));  // a dead connection never answers
+}
+
+void close_with(const std::shared_ptr<SocketState>& state, uint16_t code) {
+  close_with(state, std::string{char(code >> 8), char(code)});
+}
+
+std::unexpected<SocketClosed> refused(const std::shared_ptr<SocketState>& state, uint16_t code, const char* why) {
+  close_with(state, code);
+  return std::unexpected(SocketClosed{{why}, {}});
+}
+
+SocketClosed closed_by_peer(std::string_view payload) {
+  if (payload.size() < 2) return {{"closed by the server"}, {}};
+  const auto code = uint16_t(uint8_t(payload[0]) << 8 | uint8_t(payload[1]));
+  const std::string_view reason = payload.substr(2);
+  return {{fmt::format("closed by the server ({}{}{})", code, reason.empty() ? "" : ": ", reason)}, code};
+}
+
+// True once the message is whole.
+bool add_to_message(SocketState& state, Frame frame) {
+  if (!std::exchange(state.in_message, true)) state.message = {{}, frame.opcode == Opcode::Binary};
+  if (state.message.bytes.empty())
+    state.message.bytes = std::move(frame.payload);
+  else
+    state.message.bytes += frame.payload;
+  state.in_message = !frame.last;
+  return frame.last;
+}
+
+Task<FrameState> next_frame(SocketState& state, Frame& frame) {
+  while (true) {
+    const FrameState found = take_frame(state.received, state.place, !state.is_client, frame);
+    if (found != FrameState::Incomplete) co_return found;
+    state.received.erase(0, std::exchange(state.place, 0));
+    if (!co_await state.connection.read(state.received)) co_return FrameState::Incomplete;
+  }
+}
+
+Task<Result<SocketMessage, SocketClosed>> next_message(std::shared_ptr<SocketState> state) {
+  Frame frame;
+  while (true) {
+    const FrameState found = co_await next_frame(*state, frame);
+    if (found == FrameState::Incomplete) co_return std::unexpected(SocketClosed{{"the connection was cut"}, {}});
+    if (found == FrameState::Broken) co_return refused(state, PROTOCOL_ERROR, "the server sent a broken frame");
+    if (frame.opcode == Opcode::Close) {
+      close_with(state, frame.payload);
+      co_return std::unexpected(closed_by_peer(frame.payload));
+    }
+    if (frame.opcode == Opcode::Ping) state->outgoing.push(make_frame(Opcode::Pong, frame.payload, state->is_client));
+    if (frame.opcode >= Opcode::Ping) continue;
+    if ((frame.opcode == Opcode::Continuation) != state->in_message)
+      co_return refused(state, PROTOCOL_ERROR, "the server mixed up its messages");
+    if (state->message.bytes.size() + frame.payload.size() > LONGEST_MESSAGE)
+      co_return refused(state, TOO_BIG, "the server sent too long a message");
+    if (add_to_message(*state, std::move(frame))) co_return std::exchange(state->message, {});
+  }
+}
+
+std::string answer_to(std::string_view key) {
+  const std::string both = std::string(key) + "258EAFA5-E914-47DA-95CA-C5AB0DC85B11";
+  unsigned char digest[SHA_DIGEST_LENGTH];
+  SHA1(reinterpret_cast<const unsigned char*>(both.data()), both.size(), digest);
+  return text::base64({reinterpret_cast<const char*>(digest), sizeof digest});
+}
+
+std::string new_key() {
+  char bytes[16];
+  (void)::getentropy(bytes, sizeof bytes);
+  return text::base64({bytes, sizeof bytes});
+}
+
+std::string request_for(const text::Url& url, const std::string& key, const Headers& headers) {
+  std::string request = fmt::format("GET {}{}{} HTTP/1.1\r\nHost: {}\r\nUpgrade: websocket\r\nConnection: Upgrade\r\n"
+                                    "Sec-WebSocket-Key: {}\r\nSec-WebSocket-Version: 13\r\n",
+                                    url.path, url.query ? "?" : "", url.query.value_or(""),
+                                    origin(url).substr(url.scheme.size() + 3), key);
+  for (const auto& [name, value] : headers) request += fmt::format("{}: {}\r\n", name, value);
+  return request + "\r\n";
+}
+
+}
+
+WebSocket make_websocket(Connection connection, std::string received, bool client) {
+  WebSocket socket;
+  socket.state_ = std::make_shared<SocketState>(connection, client, std::move(received));
+  socket.state_->writer = start(write_frames(connection, socket.state_->outgoing));
+  return socket;
+}
+
+Task<Result<SocketMessage, SocketClosed>> WebSocket::receive() const {
+  return next_message(state_);
+}
+
+void WebSocket::send(std::string bytes, bool binary) const {
+  if (state_->closing) return;
+  state_->outgoing.push(make_frame(binary ? Opcode::Binary : Opcode::Text, bytes, state_->is_client));
+}
+
+void WebSocket::close(uint16_t code) const {
+  close_with(state_, code);
+}
+
+Task<Result<WebSocket>> open_websocket(std::string address, Headers headers) {
+  constexpr size_t LONGEST_HEAD = 64 * 1024;
+  auto url = text::parse_url(address);
+  if (!url || (url->scheme != "ws" && url->scheme != "wss"))
+    co_return std::unexpected(base::Error{"not a WebSocket's address: " + address});
+  url->scheme = url->scheme == "ws" ? "http" : "https";
+  const auto connection = co_await connect(origin(*url));
+  if (!connection) co_return std::unexpected(connection.error());
+
+  const std::string key = new_key();
+  std::string received;
+  if (!co_await connection->write(request_for(*url, key, headers)))
+    co_return std::unexpected(base::Error{"the connection was cut"});
+  std::optional<Head> head;
+  while (!(head = take_head(received))) {
+    if (received.size() > LONGEST_HEAD) co_return std::unexpected(base::Error{"the server doesn't speak HTTP"});
+    if (!co_await connection->read(received)) co_return std::unexpected(base::Error{"the connection was cut"});
+  }
+  if (!head->first_line.starts_with("HTTP/1.1 101"))
+    co_return std::unexpected(base::Error{fmt::format("the server answered \"{:.100}\"", head->first_line)});
+  if (find_header(head->headers, "sec-websocket-accept") != answer_to(key))
+    co_return std::unexpected(base::Error{"the server doesn't speak WebSocket"});
+  co_return make_websocket(*connection, std::move(received), true);
+}
+
+WebSocket accept_websocket(Connection connection, const Headers& request, std::string received) {
+  const auto key = find_header(request, "sec-websocket-key").value_or("");
+  const WebSocket socket = make_websocket(connection, std::move(received), false);
+  socket.state_->outgoing.push(fmt::format("HTTP/1.1 101 Switching Protocols\r\nUpgrade: websocket\r\nConnection: "
+                                           "Upgrade\r\nSec-WebSocket-Accept: {}\r\n\r\n",
+                                           answer_to(key)));
+  return socket;
+}
+
+}

@@ -1,0 +1,46 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "base/result.h"
+#include "net/connection.h"
+#include "net/headers.h"
+#include "net/task.h"
+
+namespace net {
+
+struct SocketMessage {
+  std::string bytes;
+  bool binary = false;
+};
+
+// "closed by the server (4004: Authentication failed)"
+struct SocketClosed : base::Error {
+  std::optional<uint16_t> code;  // none: cut off without a word
+};
+
+// Copies share the connection, which is cut when the last one goes.
+class WebSocket {
+ public:
+  // The next whole message; checks of its text are the reader's. One task at a time.
+  Task<Result<SocketMessage, SocketClosed>> receive() const;
+  void send(std::string bytes, bool binary = false) const;  // in order; never waits
+  void close(uint16_t code) const;                          // receive() ends soon with that code
+
+ private:
+  friend WebSocket make_websocket(Connection, std::string received, bool client);
+  friend WebSocket accept_websocket(Connection, const Headers& request, std::string received);
+  std::shared_ptr<struct SocketState> state_;
+};
+
+// "wss://…" or "ws://…"
+Task<Result<WebSocket>> open_websocket(std::string url, Headers headers = {});
+
+// The server's side: answers the request whose head has been read; `received` came after it.
+WebSocket accept_websocket(Connection, const Headers& request, std::string received = {});
+
+}

@@ -1,0 +1,79 @@
+#include "platform/desktop_look.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <memory>
+#include <string>
+
+#include <X11/Xlib.h>
+#include <fontconfig/fontconfig.h>
+
+namespace desktop_look {
+namespace {
+
+constexpr float PLAIN_DPI = 96;
+
+// A setting that the desktop has left with the X server, "Xft.dpi" for one.
+std::optional<std::string> x_resource(const char* program, const char* name) {
+  const std::unique_ptr<Display, int (*)(Display*)> display(XOpenDisplay(nullptr), XCloseDisplay);
+  const char* value = display ? XGetDefault(display.get(), program, name) : nullptr;
+  return value ? std::optional<std::string>(value) : std::nullopt;
+}
+
+// What fontconfig would have a program do that asks for nothing in particular.
+struct FontPattern {
+  FcBool antialias = FcTrue;
+  int stripes = FC_RGBA_UNKNOWN;
+
+  FontPattern() {
+    const std::unique_ptr<FcPattern, void (*)(FcPattern*)> pattern(FcPatternCreate(), FcPatternDestroy);
+    FcConfigSubstitute(nullptr, pattern.get(), FcMatchPattern);
+    FcConfigSubstitute(nullptr, pattern.get(), FcMatchFont);
+    FcPatternGetBool(pattern.get(), FC_ANTIALIAS, 0, &antialias);
+    FcPatternGetInteger(pattern.get(), FC_RGBA, 0, &stripes);
+  }
+};
+
+}
+
+TextSmoothing text_smoothing() {
+  const FontPattern pattern;
+  const std::string stripes = x_resource("Xft", "rgba")
+                                  .value_or(pattern.stripes == FC_RGBA_RGB   ? "rgb"
+                                            : pattern.stripes == FC_RGBA_BGR ? "bgr"
+                                                                             : "none");
+  const std::string antialias = x_resource("Xft", "antialias").value_or(pattern.antialias ? "1" : "0");
+  if (antialias == "0" || antialias == "false") return TextSmoothing::Grey;
+  return stripes == "rgb"   ? TextSmoothing::SubpixelsRgb
+         : stripes == "bgr" ? TextSmoothing::SubpixelsBgr
+                            : TextSmoothing::Grey;
+}
+
+// KDE has such a setting, in a file of lines and [groups].
+std::optional<int> wheel_lines() {
+  const char* configured = std::getenv("XDG_CONFIG_HOME");
+  const char* home = std::getenv("HOME");
+  if (!configured && !home) return {};
+  const std::filesystem::path folder = configured ? configured : std::filesystem::path(home) / ".config";
+  std::ifstream file(folder / "kdeglobals");
+  constexpr std::string_view KEY = "WheelScrollLines=";
+  bool in_group = false;
+  for (std::string line; std::getline(file, line);) {
+    if (line.starts_with('[')) in_group = line == "[KDE]";
+    if (!in_group || !line.starts_with(KEY)) continue;
+    int lines = 0;
+    std::from_chars(line.data() + KEY.size(), line.data() + line.size(), lines);
+    if (lines > 0) return lines;
+  }
+  return {};
+}
+
+float scale() {
+  const float dpi = std::strtof(x_resource("Xft", "dpi").value_or("").c_str(), nullptr);
+  return dpi > 0 ? std::clamp(dpi / PLAIN_DPI, 0.5f, 8.f) : 1;
+}
+
+}

@@ -1,0 +1,280 @@
+#include "shellglue/input.h"
+
+#include <algorithm>
+#include <cmath>
+#include <string_view>
+
+#include <SDL.h>
+
+#include "shellglue/keys.h"
+#include "shellglue/x11_window.h"
+
+namespace shellglue {
+namespace {
+
+using namespace toolkit;
+using std::optional, std::string_view;
+
+optional<PointerButton> button_of(uint8_t button) {
+  switch (button) {
+  case SDL_BUTTON_LEFT:
+    return PointerButton::Primary;
+  case SDL_BUTTON_RIGHT:
+    return PointerButton::Secondary;
+  case SDL_BUTTON_MIDDLE:
+    return PointerButton::Middle;
+  case SDL_BUTTON_X1:
+    return PointerButton::Extra1;
+  case SDL_BUTTON_X2:
+    return PointerButton::Extra2;
+  default:
+    return {};
+  }
+}
+
+// Control characters and private-use ones, which some layouts give for keys without text. UTF-8, as SDL gives it.
+bool is_printable(string_view text) {
+  for (size_t i = 0; i < text.size(); ++i) {
+    const auto byte = [&](size_t k) { return i + k < text.size() ? uint8_t(text[i + k]) : uint8_t(0); };
+    if (byte(0) < 0x20 || byte(0) == 0x7F) return false;
+    if (byte(0) == 0xEE || (byte(0) == 0xEF && byte(1) < 0xA4)) return false;                        // U+E000…F8FF
+    if ((byte(0) == 0xF3 && byte(1) >= 0xB0) || (byte(0) == 0xF4 && byte(1) <= 0x8F)) return false;  // U+F0000…
+  }
+  return !text.empty();
+}
+
+bool is_cut(Key key, Modifiers held) {
+  return key == Key::Cut || (held.command && key == Key::X) || (held.shift && key == Key::Delete);
+}
+bool is_copy(Key key, Modifiers held) {
+  return key == Key::Copy || (held.command && key == Key::C) || (held.ctrl && key == Key::Insert);
+}
+bool is_paste(Key key, Modifiers held) {
+  return key == Key::Paste || (held.command && key == Key::V) || (held.shift && key == Key::Insert);
+}
+
+Modifiers modifiers_of(uint16_t held, bool right_alt_writes) {
+  const bool ctrl = held & KMOD_CTRL;
+  return {.alt = (held & KMOD_LALT) || ((held & KMOD_RALT) && !right_alt_writes),
+          .ctrl = ctrl,
+          .shift = bool(held & KMOD_SHIFT),
+          .command = ctrl};
+}
+
+}
+
+WindowInputState::WindowInputState(Context ctx, SDL_Window* window, size_t max_texture_side)
+    : ctx_(std::move(ctx)), window_(window) {
+  input_.max_texture_side = max_texture_side;
+  SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE);  // SDL's own key events don't tell the character on a shifted key
+}
+
+float WindowInputState::pixels_per_point() const {
+  return ctx_.zoom() * window_scale_;
+}
+
+// SDL counts in window units; on some systems these are not pixels.
+Vec2 WindowInputState::pixels_per_unit() const {
+  int width = 0, height = 0, pixel_width = 0, pixel_height = 0;
+  SDL_GetWindowSize(window_, &width, &height);
+  SDL_GL_GetDrawableSize(window_, &pixel_width, &pixel_height);
+  if (width <= 0 || height <= 0) return {1, 1};
+  return {float(pixel_width) / float(width), float(pixel_height) / float(height)};
+}
+
+EventOutcome WindowInputState::translate_window_event(const SDL_Event& event) {
+  const auto of_pointer = [this] { return EventOutcome{true, ctx_.wants_pointer()}; };
+  switch (event.type) {
+  case SDL_SYSWMEVENT:
+    return {.redraw = system_event(event)};
+  case SDL_KEYDOWN:
+  case SDL_KEYUP:
+    key(event);
+    return {true, ctx_.wants_keyboard() || event.key.keysym.sym == SDLK_TAB};
+  case SDL_TEXTINPUT:
+    text(event);
+    return {true, ctx_.wants_keyboard()};
+  case SDL_TEXTEDITING:
+  case SDL_TEXTEDITING_EXT:
+    composition(event);
+    return {true, ctx_.wants_keyboard()};
+  case SDL_MOUSEMOTION:
+    if (event.motion.which == SDL_TOUCH_MOUSEID) return {};
+    pointer_moved(float(event.motion.x), float(event.motion.y));
+    return {true, ctx_.uses_pointer()};
+  case SDL_MOUSEBUTTONDOWN:
+  case SDL_MOUSEBUTTONUP:
+    if (event.button.which == SDL_TOUCH_MOUSEID) return {};
+    if (!pointer_) pointer_moved(float(event.button.x), float(event.button.y));
+    if (const auto button = button_of(event.button.button)) pointer_button(*button, event.button.state == SDL_PRESSED);
+    return of_pointer();
+  case SDL_MOUSEWHEEL:
+    if (!smooth_scroll_.repeats_last()) wheel({event.wheel.preciseX, event.wheel.preciseY});
+    return of_pointer();
+  case SDL_FINGERDOWN:
+  case SDL_FINGERMOTION:
+  case SDL_FINGERUP:
+    touch(event);
+    return {true, event.type == SDL_FINGERMOTION ? ctx_.uses_pointer() : ctx_.wants_pointer()};
+  case SDL_MULTIGESTURE:
+    if (event.mgesture.dDist != 0) input_.events.push_back(event::Zoom{std::exp(event.mgesture.dDist)});
+    return of_pointer();
+  case SDL_DROPFILE:
+  case SDL_DROPCOMPLETE:
+    dropped(event);
+    return {true, false};
+  case SDL_WINDOWEVENT:
+    window_changed(event.window.event);
+    return {true, false};
+  default:
+    return {};
+  }
+}
+
+void WindowInputState::window_changed(uint8_t what) {
+  if (what == SDL_WINDOWEVENT_FOCUS_GAINED || what == SDL_WINDOWEVENT_FOCUS_LOST) {
+    input_.modifiers = modifiers_of(uint16_t(SDL_GetModState()), right_alt_writes_);
+    input_.focused = what == SDL_WINDOWEVENT_FOCUS_GAINED;
+    input_.events.push_back(event::WindowFocus{input_.focused});
+  }
+  if (what == SDL_WINDOWEVENT_LEAVE) {
+    pointer_.reset();
+    cursor_.reset();
+    input_.events.push_back(event::PointerGone{});
+  }
+}
+
+void WindowInputState::key(const SDL_Event& event) {
+  const bool pressed = event.type == SDL_KEYDOWN;
+  const Modifiers held = input_.modifiers = modifiers_of(event.key.keysym.mod, right_alt_writes_);
+  const optional<Key> physical = key_at_place(event.key.keysym.scancode);
+  const uint64_t keysym = std::exchange(keysym_, 0);
+  const optional<Key> logical = keysym ? translate_key(keysym) : std::nullopt;
+  const optional<Key> active = logical ? logical : physical;
+  if (!active) return;
+  if (pressed && is_cut(*active, held))
+    input_.events.push_back(event::Cut{});
+  else if (pressed && is_copy(*active, held))
+    input_.events.push_back(event::Copy{});
+  else if (pressed && is_paste(*active, held))
+    paste();
+  else
+    input_.events.push_back(event::KeyPress{*active, physical, pressed, false, held});
+}
+
+void WindowInputState::paste() {
+  if (auto text = clipboard_.read_for_paste()) input_.events.push_back(event::Paste{std::move(*text)});
+}
+
+void WindowInputState::text(const SDL_Event& event) {
+  const string_view text = event.text.text;
+  if (composing_) {
+    if (!text.empty()) input_.events.push_back(event::ImeCommit{std::string(text)});
+    return close_composition();
+  }
+  const Modifiers held = input_.modifiers;
+  if (is_printable(text) && !held.ctrl && !held.alt) input_.events.push_back(event::Text{std::string(text)});
+}
+
+bool WindowInputState::open_composition() {
+  if (!composing_) input_.events.push_back(event::ImeEnabled{});
+  return composing_ = true;
+}
+
+void WindowInputState::close_composition() {
+  input_.events.push_back(event::ImeDisabled{});
+  composing_ = false;
+}
+
+void WindowInputState::composition(const SDL_Event& event) {
+  const bool is_long = event.type == SDL_TEXTEDITING_EXT;
+  const std::string text = is_long ? (event.editExt.text ? event.editExt.text : "") : event.edit.text;
+  if (is_long) SDL_free(event.editExt.text);
+  if (text.empty() && !composing_) return;
+  open_composition();
+  input_.events.push_back(event::ImePreedit{text});
+  if (text.empty()) close_composition();
+}
+
+void WindowInputState::pointer_moved(float x, float y) {
+  pointer_ = Vec2{x, y} * pixels_per_unit() / pixels_per_point();
+  input_.events.push_back(event::PointerMoved{*pointer_});
+}
+
+void WindowInputState::pointer_button(PointerButton button, bool pressed) {
+  if (pointer_) input_.events.push_back(event::PointerPress{*pointer_, button, pressed, input_.modifiers});
+}
+
+// Notches to the right and up; the toolkit counts towards the start of the content.
+void WindowInputState::wheel(Vec2 notches) {
+  input_.events.push_back(event::Wheel{true, {0 - notches.x, notches.y}, input_.modifiers});
+}
+
+// The first finger moves the pointer too.
+void WindowInputState::touch(const SDL_Event& event) {
+  const SDL_TouchFingerEvent& finger = event.tfinger;
+  int width = 0, height = 0;
+  SDL_GetWindowSize(window_, &width, &height);
+  const float x = finger.x * float(width), y = finger.y * float(height);
+  const auto phase = event.type == SDL_FINGERDOWN ? event::Touch::Start
+                     : event.type == SDL_FINGERUP ? event::Touch::End
+                                                  : event::Touch::Move;
+  input_.events.push_back(event::Touch{uint64_t(finger.touchId), uint64_t(finger.fingerId), phase,
+                                       Vec2{x, y} * pixels_per_unit() / pixels_per_point(), finger.pressure});
+  if (pointer_touch_ && *pointer_touch_ != finger.fingerId) return;
+  if (phase != event::Touch::End) {
+    pointer_moved(x, y);
+    if (phase == event::Touch::Start) pointer_button(PointerButton::Primary, true);
+    pointer_touch_ = finger.fingerId;
+    return;
+  }
+  pointer_button(PointerButton::Primary, false);
+  pointer_touch_.reset();
+  pointer_.reset();
+  input_.events.push_back(event::PointerGone{});
+}
+
+bool WindowInputState::system_event(const SDL_Event& event) {
+  if (const auto keysym = x11::pressed_keysym(event)) {
+    keysym_ = *keysym;
+    if (const auto writes = x11::right_alt_writes(*keysym)) right_alt_writes_ = *writes;
+  }
+  if (const auto hovering = x11::files_hovering(event)) {
+    input_.hovered_files.clear();
+    if (*hovering) input_.hovered_files.emplace_back();
+    return true;
+  }
+  const auto notches = smooth_scroll_.translate(event);
+  if (!notches || !pointer_) return false;  // it turns over somebody else's window
+  wheel(*notches);
+  return true;
+}
+
+void WindowInputState::dropped(const SDL_Event& event) {
+  input_.hovered_files.clear();
+  if (event.type != SDL_DROPFILE || !event.drop.file) return;
+  const std::filesystem::path path = event.drop.file;
+  SDL_free(event.drop.file);
+  input_.dropped_files.push_back({.path = path, .name = path.filename()});
+}
+
+RawInput WindowInputState::take_input() {
+  input_.time = std::chrono::duration<double>(std::chrono::steady_clock::now() - start_).count();
+  int width = 0, height = 0;
+  SDL_GL_GetDrawableSize(window_, &width, &height);
+  const Vec2 size = Vec2{float(width), float(height)} / pixels_per_point();
+  const bool minimised = SDL_GetWindowFlags(window_) & SDL_WINDOW_MINIMIZED;
+  if (width > 0 && height > 0 && !minimised) input_.screen_rect = Rect{{}, size};
+  input_.window.native_pixels_per_point = window_scale_;
+  return input_.take();
+}
+
+void WindowInputState::set_scale(float scale) {
+  window_scale_ = scale;
+}
+
+void WindowInputState::set_system_dark(optional<bool> dark) {
+  input_.system_dark = dark;
+}
+
+}

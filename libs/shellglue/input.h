@@ -1,0 +1,70 @@
+#pragma once
+
+#include <chrono>
+#include <cstdint>
+#include <optional>
+
+#include "shellglue/clipboard.h"
+#include "shellglue/smooth_scroll.h"
+#include "toolkit/context.h"
+
+union SDL_Event;
+struct SDL_Window;
+
+namespace shellglue {
+
+struct EventOutcome {
+  bool redraw = false;
+  bool consumed = false;  // the interface took it
+};
+
+// Gathers a window's events into the toolkit's input, and carries what the toolkit answers back to the window.
+class WindowInputState {
+ public:
+  WindowInputState(toolkit::Context, SDL_Window*, size_t max_texture_side);
+
+  EventOutcome translate_window_event(const SDL_Event&);
+  toolkit::RawInput take_input();  // once at the start of a frame
+
+  void apply_platform_output(const toolkit::PlatformOutput&);
+  void paste();                        // as if the user had pressed the keys for it
+  void set_scale(float window_scale);  // physical pixels per point before the interface's own zoom
+  void set_system_dark(std::optional<bool>);
+
+  float pixels_per_point() const;
+  toolkit::WindowInfo& window_info() { return input_.window; }
+
+ private:
+  void window_changed(uint8_t what);
+  void key(const SDL_Event&);
+  void text(const SDL_Event&);
+  void composition(const SDL_Event&);
+  void pointer_moved(float x, float y);
+  void pointer_button(toolkit::PointerButton, bool pressed);
+  void touch(const SDL_Event&);
+  void wheel(toolkit::Vec2 notches);
+  bool system_event(const SDL_Event&);
+  void dropped(const SDL_Event&);
+  bool open_composition();
+  void close_composition();
+  void apply_cursor(toolkit::CursorShape);
+  void apply_ime(const toolkit::PlatformOutput&);
+  toolkit::Vec2 pixels_per_unit() const;
+
+  toolkit::Context ctx_;
+  SDL_Window* window_;
+  std::chrono::steady_clock::time_point start_ = std::chrono::steady_clock::now();
+  toolkit::RawInput input_;
+  SystemClipboard clipboard_;
+  SmoothScroll smooth_scroll_;
+  float window_scale_ = 1;
+  std::optional<toolkit::Vec2> pointer_;
+  std::optional<int64_t> pointer_touch_;
+  uint64_t keysym_ = 0;            // of the key event that SDL reports next
+  bool right_alt_writes_ = false;  // as AltGr, instead of being a modifier of shortcuts
+  bool composing_ = false;
+  std::optional<toolkit::CursorShape> cursor_;
+  std::optional<toolkit::Rect> ime_area_;
+};
+
+}

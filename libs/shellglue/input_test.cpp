@@ -1,0 +1,157 @@
+#include <cstdlib>
+#include <cstring>
+
+#include <SDL.h>
+#include <X11/keysym.h>
+#include <doctest/doctest.h>
+
+#include "shellglue/input.h"
+#include "shellglue/keys.h"
+#include "shellglue/window_commands.h"
+
+using namespace toolkit;
+
+namespace {
+
+// A window without a screen.
+struct Fixture {
+  Fixture() {
+    setenv("SDL_VIDEODRIVER", "dummy", 1);
+    SDL_Init(SDL_INIT_VIDEO);
+    window = SDL_CreateWindow("", 0, 0, 800, 600, SDL_WINDOW_RESIZABLE);
+    input.emplace(Context{}, window, 4096);
+  }
+  ~Fixture() {
+    SDL_DestroyWindow(window);
+    SDL_Quit();
+  }
+
+  void key(SDL_Scancode code, uint16_t held, bool pressed = true) {
+    SDL_Event event{};
+    event.type = pressed ? SDL_KEYDOWN : SDL_KEYUP;
+    event.key.keysym = {code, SDL_GetKeyFromScancode(code), held, 0};
+    input->translate_window_event(event);
+  }
+  void text(const char* text) {
+    SDL_Event event{};
+    event.type = SDL_TEXTINPUT;
+    std::strcpy(event.text.text, text);
+    input->translate_window_event(event);
+  }
+  void composing(const char* text) {
+    SDL_Event event{};
+    event.type = SDL_TEXTEDITING;
+    std::strcpy(event.edit.text, text);
+    input->translate_window_event(event);
+  }
+  // The kinds of events since the last call, by their place in the variant; texts told apart.
+  std::string seen() {
+    std::string names;
+    for (const Event& event : input->take_input().events) {
+      if (const auto* text = std::get_if<event::Text>(&event)) names += "text:" + text->text;
+      if (const auto* paste = std::get_if<event::Paste>(&event)) names += "paste:" + paste->text;
+      if (const auto* pre = std::get_if<event::ImePreedit>(&event)) names += "pre:" + pre->text;
+      if (const auto* commit = std::get_if<event::ImeCommit>(&event)) names += "commit:" + commit->text;
+      if (std::holds_alternative<event::Copy>(event)) names += "copy";
+      if (std::holds_alternative<event::Cut>(event)) names += "cut";
+      if (std::holds_alternative<event::ImeEnabled>(event)) names += "open";
+      if (std::holds_alternative<event::ImeDisabled>(event)) names += "close";
+      if (std::holds_alternative<event::KeyPress>(event)) names += "key";
+      names += ' ';
+    }
+    return names;
+  }
+
+  SDL_Window* window = nullptr;
+  std::optional<shellglue::WindowInputState> input;
+};
+
+}
+
+TEST_CASE_FIXTURE(Fixture, "window input: text comes from keys that write, not from shortcuts") {
+  struct {
+    SDL_Scancode code;
+    uint16_t held;
+    const char* text;
+    const char* seen;
+  } cases[]{
+      {SDL_SCANCODE_A, 0, "a", "key text:a "},        {SDL_SCANCODE_W, KMOD_LCTRL, "w", "key "},
+      {SDL_SCANCODE_A, KMOD_LALT, "a", "key "},       {SDL_SCANCODE_F5, 0, "\xEF\x9C\xA8", "key "},  // U+F728
+      {SDL_SCANCODE_DELETE, 0, "\x7F", "key "},       {SDL_SCANCODE_X, KMOD_LCTRL, "", "cut "},
+      {SDL_SCANCODE_DELETE, KMOD_RSHIFT, "", "cut "}, {SDL_SCANCODE_INSERT, KMOD_LCTRL, "", "copy "},
+      {SDL_SCANCODE_LSHIFT, KMOD_LSHIFT, "", ""},
+  };
+  for (const auto& [code, held, text, expected] : cases) {
+    key(code, held);
+    this->text(text);
+    CHECK(seen() == expected);
+  }
+}
+
+TEST_CASE_FIXTURE(Fixture, "window input: pasted lines end with \\n, an empty clipboard pastes nothing") {
+  SDL_SetClipboardText("a\r\nb\r");
+  key(SDL_SCANCODE_V, KMOD_LCTRL);
+  CHECK(seen() == "paste:a\nb\r ");
+  SDL_SetClipboardText("");
+  key(SDL_SCANCODE_INSERT, KMOD_LSHIFT);
+  CHECK(seen().empty());
+}
+
+TEST_CASE_FIXTURE(Fixture, "window input: a composition opens, changes, is committed") {
+  composing("n");
+  composing("に");
+  text("二");
+  CHECK(seen() == "open pre:n pre:に commit:二 close ");
+  composing("x");
+  composing("");
+  text("y");
+  CHECK(seen() == "open pre:x pre: close text:y ");
+}
+
+TEST_CASE_FIXTURE(Fixture, "window input: the pointer in points, gone when it leaves") {
+  input->set_scale(2);
+  SDL_Event event{};
+  event.type = SDL_MOUSEMOTION;
+  event.motion = {.type = SDL_MOUSEMOTION, .x = 100, .y = 50};
+  input->translate_window_event(event);
+  const RawInput raw = input->take_input();
+  CHECK(std::get<event::PointerMoved>(raw.events.at(0)).pos == Vec2{50, 25});
+  CHECK(raw.screen_rect == Rect{{0, 0}, {400, 300}});
+  CHECK(raw.max_texture_side == 4096);
+  CHECK_FALSE(input->take_input().max_texture_side);
+}
+
+TEST_CASE_FIXTURE(Fixture, "window commands: sizes in points, absurd ones survived") {
+  input->set_scale(2);
+  const auto size = [this] {
+    int width = 0, height = 0;
+    SDL_GetWindowSize(window, &width, &height);
+    return std::pair(width, height);
+  };
+  shellglue::apply_viewport_command(*input, window, {.kind = WindowCommand::InnerSize, .vec = {0.2f, 300}});
+  CHECK(size() == std::pair(1, 600));
+  shellglue::apply_viewport_command(*input, window, {.kind = WindowCommand::InnerSize, .vec = {16'000, NAN}});
+  CHECK(size().first == 32'000);
+  shellglue::apply_viewport_command(*input, window, {.kind = WindowCommand::StartDrag});
+  shellglue::apply_viewport_command(*input, window, {.kind = WindowCommand::MinInnerSize, .vec = {INFINITY, 5}});
+}
+
+TEST_CASE("keys: by what they mean in the layout") {
+  struct {
+    uint64_t keysym;
+    std::optional<Key> key;
+  } cases[]{
+      {XK_a, Key::A},
+      {XK_A, Key::A},
+      {XK_slash, Key::Slash},
+      {XK_question, Key::Questionmark},
+      {XK_KP_5, Key::Num5},
+      {XK_KP_Up, Key::ArrowUp},
+      {XK_F24, Key::F24},
+      {XK_Cyrillic_ef, std::nullopt},
+      {XK_dead_acute, std::nullopt},
+      {XK_ISO_Left_Tab, Key::Tab},
+      {XK_Control_L, std::nullopt},
+  };
+  for (const auto& [keysym, key] : cases) CHECK_MESSAGE(shellglue::translate_key(keysym) == key, keysym);
+}

@@ -1,0 +1,131 @@
+#include "shellglue/window_commands.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include <SDL.h>
+
+#include "base/log.h"
+#include "shellglue/x11_window.h"
+
+namespace shellglue {
+namespace {
+
+using namespace toolkit;
+
+struct Size {
+  int width = 0, height = 0;
+};
+
+Size to_pixels(Vec2 points, float pixels_per_point) {
+  const auto whole = [](float value) { return int(std::fmin(std::fmax(std::round(value), -32'000.f), 32'000.f)); };
+  return {whole(points.x * pixels_per_point), whole(points.y * pixels_per_point)};
+}
+
+bool is_limit(Vec2 size) {
+  return std::isfinite(size.x) && std::isfinite(size.y) && size != Vec2{};
+}
+
+void set_maximised(SDL_Window* window, bool maximised) {
+  if (maximised)
+    SDL_MaximizeWindow(window);
+  else
+    SDL_RestoreWindow(window);
+}
+
+// SDL forgets that a window was maximised before it went full screen.
+void set_full_screen(SDL_Window* window, bool full) {
+  constexpr char WAS_MAXIMISED[] = "was_maximised";
+  if (full)
+    SDL_SetWindowData(window, WAS_MAXIMISED, SDL_GetWindowFlags(window) & SDL_WINDOW_MAXIMIZED ? window : nullptr);
+  SDL_SetWindowFullscreen(window, full ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
+  if (!full && SDL_GetWindowData(window, WAS_MAXIMISED)) SDL_MaximizeWindow(window);
+}
+
+}
+
+void apply_viewport_command(WindowInputState& input, SDL_Window* window, const WindowCommand& command) {
+  const float scale = input.pixels_per_point();
+  const auto [width, height] = to_pixels(command.vec, scale);
+  switch (command.kind) {
+  case WindowCommand::Title:
+    return SDL_SetWindowTitle(window, command.text.c_str());
+  case WindowCommand::Visible:
+    return command.flag ? SDL_ShowWindow(window) : SDL_HideWindow(window);
+  case WindowCommand::StartDrag:
+    if (SDL_GetWindowFlags(window) & SDL_WINDOW_INPUT_FOCUS) x11::start_move(window);
+    return;
+  case WindowCommand::BeginResize:
+    return x11::start_resize(window, command.edge);
+  case WindowCommand::OuterPosition:
+    return SDL_SetWindowPosition(window, width, height);
+  case WindowCommand::InnerSize:
+    return SDL_SetWindowSize(window, std::max(width, 1), std::max(height, 1));
+  case WindowCommand::MinInnerSize:
+    return is_limit(command.vec) ? SDL_SetWindowMinimumSize(window, width, height)
+                                 : SDL_SetWindowMinimumSize(window, 1, 1);
+  case WindowCommand::MaxInnerSize:
+    return is_limit(command.vec) ? SDL_SetWindowMaximumSize(window, width, height)
+                                 : SDL_SetWindowMaximumSize(window, 32'000, 32'000);
+  case WindowCommand::Resizable:
+    return SDL_SetWindowResizable(window, SDL_bool(command.flag));
+  case WindowCommand::Minimized:
+    input.window_info().minimized = command.flag;
+    return command.flag ? SDL_MinimizeWindow(window) : SDL_RestoreWindow(window);
+  case WindowCommand::Maximized:
+    input.window_info().maximized = command.flag;
+    return set_maximised(window, command.flag);
+  case WindowCommand::Fullscreen:
+    return set_full_screen(window, command.flag);
+  case WindowCommand::Decorations:
+    return SDL_SetWindowBordered(window, SDL_bool(command.flag));
+  case WindowCommand::Focus:
+    if (!(SDL_GetWindowFlags(window) & SDL_WINDOW_INPUT_FOCUS)) SDL_RaiseWindow(window);
+    return;
+  case WindowCommand::Attention:
+    SDL_FlashWindow(window, command.flag ? SDL_FLASH_UNTIL_FOCUSED : SDL_FLASH_CANCEL);
+    return;
+  case WindowCommand::RequestPaste:
+    return input.paste();
+  case WindowCommand::Close:
+  case WindowCommand::CancelClose:
+  case WindowCommand::Screenshot:
+    return;
+  }
+}
+
+void refresh_viewport_info(WindowInfo& info, SDL_Window* window, float pixels_per_point) {
+  const uint32_t flags = SDL_GetWindowFlags(window);
+  info.minimized = bool(flags & SDL_WINDOW_MINIMIZED);
+  info.maximized = bool(flags & SDL_WINDOW_MAXIMIZED);
+  info.fullscreen = bool(flags & SDL_WINDOW_FULLSCREEN);
+  info.focused = bool(flags & SDL_WINDOW_INPUT_FOCUS);
+  info.title = SDL_GetWindowTitle(window);
+
+  int x = 0, y = 0, width = 0, height = 0, top = 0, left = 0, bottom = 0, right = 0;
+  SDL_GetWindowPosition(window, &x, &y);
+  SDL_GetWindowSize(window, &width, &height);
+  SDL_GetWindowBordersSize(window, &top, &left, &bottom, &right);
+  const auto points = [pixels_per_point](int a, int b) { return Vec2{float(a), float(b)} / pixels_per_point; };
+  info.inner_rect.reset();
+  info.outer_rect.reset();
+  if (!*info.minimized) {
+    info.inner_rect = Rect{points(x, y), points(x + width, y + height)};
+    info.outer_rect = Rect{points(x - left, y - top), points(x + width + right, y + height + bottom)};
+  }
+  SDL_Rect monitor{};
+  if (SDL_GetDisplayBounds(std::max(0, SDL_GetWindowDisplayIndex(window)), &monitor) == 0)
+    info.monitor_size = points(monitor.w, monitor.h);
+}
+
+void set_window_icon(SDL_Window* window, const drawcore::RgbaImage& icon) {
+  if (icon.pixels.empty()) return;
+  auto* pixels = const_cast<drawcore::Colour*>(icon.pixels.data());  // SDL copies them
+  SDL_Surface* surface = SDL_CreateRGBSurfaceWithFormatFrom(pixels, int(icon.width), int(icon.height), 32,
+                                                            int(icon.width) * 4, SDL_PIXELFORMAT_RGBA32);
+  if (!surface) return log::warn("shellglue", "the window's icon: {}", SDL_GetError());
+  SDL_SetWindowIcon(window, surface);
+  SDL_FreeSurface(surface);
+}
+
+}

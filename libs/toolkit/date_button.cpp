@@ -1,0 +1,129 @@
+#include <ctime>
+
+#include "toolkit/pickers.h"
+#include "toolkit/region.h"
+
+namespace toolkit {
+
+namespace {
+
+using std::chrono::days, std::chrono::months, std::chrono::years;
+using std::chrono::sys_days, std::chrono::weekday, std::chrono::year_month, std::chrono::year_month_day;
+
+constexpr float CELL = 32;
+constexpr const char* WEEKDAYS[] = {"Mo", "Tu", "We", "Th", "Fr", "Sa", "Su"};
+
+// Open while it is there: the month to see.
+struct Calendar {
+  year_month shown;
+};
+
+std::string formatted(const year_month_day& date, const char* format) {
+  std::tm time{};
+  time.tm_year = int(date.year()) - 1900;
+  time.tm_mon = int(unsigned(date.month())) - 1;
+  time.tm_mday = int(unsigned(date.day()));
+  time.tm_wday = int(weekday(sys_days(date)).c_encoding());
+  char text[100];
+  return {text, std::strftime(text, sizeof text, format, &time)};
+}
+
+year_month_day today() {
+  const std::time_t now = std::time(nullptr);
+  std::tm time{};
+  localtime_r(&now, &time);
+  return {std::chrono::year(time.tm_year + 1900), std::chrono::month(unsigned(time.tm_mon + 1)),
+          std::chrono::day(unsigned(time.tm_mday))};
+}
+
+bool draw_arrow(Ui& ui, const char* sign, const char* what) {
+  const Response arrow = ui.allocate({CELL, CELL}, Sense::clicks());
+  const Visuals& visuals = ui.region().style->visuals;
+  if (arrow.hovered()) ui.painter().rect(arrow.rect, CornerRadii::same(6), visuals.hovered.weak_fill);
+  ui.painter().text(arrow.rect.center(), CENTER, sign, {18}, visuals.noninteractive.foreground.colour);
+  return arrow.hand().describe(WidgetNode::Button, what).clicked();
+}
+
+// Year and month, with arrows for both.
+void draw_header(Ui& ui, year_month& shown) {
+  ui.row([&](Ui& ui) {
+    if (draw_arrow(ui, "«", "Previous year")) shown -= years(1);
+    if (draw_arrow(ui, "‹", "Previous month")) shown -= months(1);
+    const Rect title = ui.allocate({3 * CELL, CELL}).rect;
+    ui.painter().text(title.center(), CENTER, formatted(shown / 1, "%B %Y"), {14},
+                      ui.region().style->visuals.noninteractive.foreground.colour);
+    if (draw_arrow(ui, "›", "Next month")) shown += months(1);
+    if (draw_arrow(ui, "»", "Next year")) shown += years(1);
+  });
+}
+
+bool draw_day(Ui& ui, const year_month_day& day, const year_month& shown, const year_month_day& chosen) {
+  const Response cell = ui.allocate({CELL, CELL}, Sense::clicks());
+  const Visuals& visuals = ui.region().style->visuals;
+  const Rect box = cell.rect.grown(-2);
+  if (day == chosen)
+    ui.painter().rect(box, CornerRadii::same(6), visuals.selection_fill);
+  else if (cell.hovered())
+    ui.painter().rect(box, CornerRadii::same(6), visuals.hovered.weak_fill);
+  else if (day == today())
+    ui.painter().rect(box.grown(-1), CornerRadii::same(5), {}, {1, visuals.noninteractive.outline.colour});
+  const bool is_weekend = weekday(sys_days(day)).iso_encoding() >= 6;
+  const bool is_outside = year_month(day.year(), day.month()) != shown;
+  const Colour plain = is_weekend && day != chosen ? visuals.hyperlink : visuals.noninteractive.foreground.colour;
+  const std::string number = std::to_string(unsigned(day.day()));
+  ui.painter().text(cell.rect.center(), CENTER, number, {13}, is_outside ? plain.scaled(0.4f) : plain);
+  return cell.hand().describe(WidgetNode::Button, formatted(day, "%-d %B %Y")).clicked();
+}
+
+// Six weeks from Monday on, so that the calendar keeps its height.
+bool draw_calendar(Ui& ui, year_month& shown, year_month_day& date) {
+  ui.spacing() = {};
+  draw_header(ui, shown);
+  ui.row([](Ui& ui) {
+    for (const char* name : WEEKDAYS)
+      ui.painter().text(ui.allocate({CELL, 24}).rect.center(), CENTER, name, {12},
+                        ui.region().style->visuals.noninteractive.foreground.colour.scaled(0.7f));
+  });
+  const sys_days first = shown / 1;
+  sys_days day = first - days(weekday(first).iso_encoding() - 1);
+  bool chosen = false;
+  for (int week = 0; week < 6; ++week)
+    ui.row([&](Ui& ui) {
+      for (int i = 0; i < 7; ++i, day += days(1)) {
+        if (!draw_day(ui, day, shown, date)) continue;
+        date = day;
+        chosen = true;
+      }
+    });
+  return chosen;
+}
+
+}
+
+Response DateButton::show(Ui& ui) const {
+  Response button = Button{.text = formatted(date, format.c_str()), .min_size = min_size}.show(ui);
+  button.hand();
+  Store& store = ui.data();
+  const Id popup = (id.value ? id : button.id).with("calendar");
+  auto calendar = store.get<Calendar>(popup);
+  if (button.clicked()) {
+    if (calendar) {
+      store.remove<Calendar>(popup);
+      return button;
+    }
+    calendar = Calendar{year_month(date.year(), date.month())};
+  }
+  if (!calendar) return button;
+
+  bool chosen = false;
+  const Response shown =
+      show_below(ui, popup, button.rect, [&](Ui& ui) { chosen = draw_calendar(ui, calendar->shown, date); });
+  if (chosen) button.mark_changed();
+  if (chosen || is_dismissed(ui, button.rect, shown.rect))
+    store.remove<Calendar>(popup);
+  else
+    store.set(popup, *calendar);
+  return button;
+}
+
+}
