@@ -12,6 +12,10 @@
 // The steps in which reading JSON spends its time.
 namespace json {
 
+inline bool is_digit(char c) {
+  return c >= '0' && c <= '9';
+}
+
 inline const char* after_space(const char* at, const char* end) {
   while (at != end && (*at == ' ' || *at == '\n' || *at == '\r' || *at == '\t')) ++at;
   return at;
