@@ -57,7 +57,7 @@ void show_unread_marker(App& app, Snowflake channel) {
 void mark_channel_read(App& app, Snowflake channel) {
   if (place(app).channel == channel) {
     app.state<KeptUnread>().by_hand = false;
-    app.state<UnreadMarker>().shown = false;
+    app.state<UnreadMarker>() = {};
   }
   acknowledge(app, channel);
 }

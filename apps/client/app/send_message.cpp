@@ -71,7 +71,7 @@ void send_message(App& app, Snowflake channel, std::string text, std::vector<Fil
   ReplyTarget reply;
   if (place(app).channel == channel) {
     reply = std::exchange(app.state<ReplyTarget>(), {});
-    app.state<UnreadMarker>().shown = false;
+    app.state<UnreadMarker>() = {};
     app.state<StickToNewest>().until = app.ctx().input().time + 1;
   }
   app.state<ScrollAnchors>().by_channel.erase(channel);

@@ -5,6 +5,7 @@
 
 #include "app/app.h"
 #include "app/preferences.h"
+#include "app/remembered_place.h"
 #include "app/session.h"
 #include "base/log.h"
 #include "local/data_folders.h"
@@ -17,6 +18,7 @@
 #include "style/text_antialiasing.h"
 #include "style/toolkit_style.h"
 #include "text/i18n.h"
+#include "text/spelling/spellcheck.h"
 #include "ui/main_frame/autoscroll.h"
 
 namespace client {
@@ -39,7 +41,10 @@ class Client : public appshell::Application {
     if (*close_wanted_) ctx.send({toolkit::WindowCommand::Close});
   }
 
-  void on_exit() override { prefs::save(app); }
+  void on_exit() override {
+    prefs::save(app);
+    app::save_place(app);
+  }
 
   std::array<float, 4> clear_colour() const override {
     constexpr float ALPHA = 180 / 255.f, GREY = 12 / 255.f * ALPHA;
@@ -79,6 +84,7 @@ std::unique_ptr<appshell::Application> build_app(const appshell::CreationInfo& i
 
   auto client = std::make_unique<Client>(ctx, std::move(link), demo);
   emoji::install_images(ctx);
+  spellcheck::start(ctx);
   prefs::load(client->app, data_folders::config() / "prefs.json");
   if (info.gl_renderer_version)
     log::info("talverno::app", "graphics: {}, OpenGL {}", info.gl_renderer_version->first,

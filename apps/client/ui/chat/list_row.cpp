@@ -12,12 +12,16 @@
 #include "text/format/local_time.h"
 #include "text/format/time_texts.h"
 #include "toolkit/context.h"
+#include "ui/chat/hover_toolbar.h"
 #include "ui/chat/message/message_row.h"
+#include "ui/chat/message/reply_preview.h"
+#include "ui/chat/message_menu.h"
 
 namespace ui::chat {
 namespace {
 
 constexpr Colour MENTION_BAR{240, 178, 50, 255};
+constexpr uint8_t REPLY = 19;
 constexpr float AVATAR_COLUMN = 36;  // its middle
 
 struct Hovered {
@@ -115,10 +119,33 @@ Colour row_fill(App& app, const Message& message, bool mentions_me, bool hovered
   return hovered ? colours.bg_message_hover : Colour{};
 }
 
+void draw_answered(App& app, Ui& ui, const Message& reply) {
+  const float left = ui.max_rect().min.x;
+  const Rect preview = draw_reply_preview(app, ui, reply);
+  if (prefs::switches().compact_chat) return;
+  ui.painter().polyline(
+      bent_line({left + AVATAR_COLUMN, preview.max.y + 4}, {left + AVATAR_COLUMN + 32, preview.center().y}),
+      {2, palette::current().interactive_muted});
+}
+
 void draw_message(App& app, Ui& ui, const ListRow& row) {
+  if (row.message.type == REPLY) draw_answered(app, ui, row.message);
   const RowLook look = row_look(app, row);
   if (prefs::switches().compact_chat) return draw_compact_row(app, ui, row.message, look);
   draw_thread_line(ui, draw_cozy_row(app, ui, row.message, look));
+}
+
+// While the pointer is on a toolbar, only its own row is.
+bool is_hovered(App& app, const Ui& ui, const Message& message, const Rect& place) {
+  if (is_message_menu_open(app)) return false;
+  const auto owner = toolbar_under_pointer(app, ui);
+  return owner ? *owner == message.id : ui.pointer_over(place);
+}
+
+void open_menu_on_click(App& app, const Ui& ui, const Message& message, const Rect& place) {
+  if (!ui.input().pointer.clicked(PointerButton::Secondary)) return;
+  const Vec2 at = ui.input().pointer.interact_pos.value_or(place.center());
+  app.later([=, channel = message.channel_id, id = message.id](App& app) { open_message_menu(app, channel, id, at); });
 }
 
 }
@@ -139,7 +166,7 @@ void draw_list_row(App& app, Ui& ui, const ListRow& row) {
   draw_message(app, ui, row);
 
   const Rect place{{slot.min.x, top}, {slot.max.x, ui.cursor().y}};
-  const bool hovered = ui.pointer_over(place);
+  const bool hovered = is_hovered(app, ui, row.message, place);
   const bool mentions_me = names_me(app.store(), row.message);
   ui.painter().set(background, {drawcore::shape::RectangleSpec{
                                    .rect = place, .fill = row_fill(app, row.message, mentions_me, hovered)}});
@@ -151,6 +178,8 @@ void draw_list_row(App& app, Ui& ui, const ListRow& row) {
   if (row.continued && !compact)
     ui.painter().text({place.min.x + AVATAR_COLUMN, place.min.y + 12}, CENTER,
                       format::time_of_day(row.message.timestamp), fonts::plain(10.5f), palette::current().text_muted);
+  draw_hover_toolbar(app, ui, row.message, place);
+  open_menu_on_click(app, ui, row.message, place);
 }
 
 }

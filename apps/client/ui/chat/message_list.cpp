@@ -13,6 +13,7 @@
 #include "ui/chat/history_placeholder.h"
 #include "ui/chat/list_row.h"
 #include "ui/chat/message/inline_edit.h"
+#include "ui/chat/new_messages_bar.h"
 #include "ui/chat/row_grouping.h"
 #include "ui/chat/row_heights.h"
 #include "ui/chat/scroll_anchor.h"
@@ -65,6 +66,8 @@ class MessageList {
                           .content = Vec2{0, height}};
     const ScrollOutput shown = area.show_viewport(ui_, [&](Ui& ui, Rect visible) { draw_contents(ui, visible); });
     hold_place(shown, top, height);
+    dismiss_seen_bar();
+    draw_new_messages_bar(app_, ui_, channel_.id, history_, shown.viewport);
   }
 
  private:
@@ -173,6 +176,7 @@ class MessageList {
       const uint64_t look = look_of(contents);
       if (is_seen || !rows_.is_measured(row, look)) {
         rows_.set(row, look, draw_row(ui, contents, y));
+        if (contents.first_unread) unread_line_ = y + 8;
         if (is_seen && row < anchor && rows_.height(row) != height) changed_in_view_ = true;
       }
       y += rows_.height(row);
@@ -232,6 +236,14 @@ class MessageList {
     remember_place(app_, channel_.id, history_, anchor);
   }
 
+  // The bar has nothing more to say when the first new message comes into view from above.
+  void dismiss_seen_bar() {
+    constexpr float BAR = 34;
+    if (!app_.state<app::UnreadMarker>().shown || place_.anchor.at_end() || !unread_line_) return;
+    if (*unread_line_ >= visible_.min.y + BAR)
+      app_.later([](App& app) { app.state<app::UnreadMarker>().shown = false; });
+  }
+
   App& app_;
   Ui& ui_;
   const Channel& channel_;
@@ -248,6 +260,7 @@ class MessageList {
   Vec2 origin_;     // on the screen
   Rect visible_;
   float drawn_height_ = 0, rows_start_ = 0;
+  std::optional<float> unread_line_;
   bool changed_in_view_ = false;
 };
 

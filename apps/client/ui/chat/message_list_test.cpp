@@ -157,3 +157,55 @@ TEST_CASE("inline editing: Enter saves, Escape leaves, an empty text asks whethe
   }
   CHECK(!client.app.state<app::MessageEdit>().message);
 }
+
+TEST_CASE("message list: the toolbar of the row under the pointer answers, edits and reacts") {
+  List list;
+  Client& client = list.client;
+  Message mine = page(1100).front();
+  mine.author = *client.app.store()->me;
+  store::apply_message_create(client.app.store(), mine);
+  list.frames(2);
+  const auto place = list.place_of("message 1100");
+  REQUIRE(place);
+  client.screen.move({300, *place + 5});
+  list.frames(2);
+  const auto press = [&](const char* label) {
+    const WidgetNode* button = client.screen.find(label);
+    REQUIRE(button);
+    client.screen.move(button->rect.center());
+    list.frames(2);  // the toolbar stays though it reaches over the row above
+    client.screen.press();
+    client.screen.release();
+    list.frames(2);
+  };
+  SUBCASE("answer") {
+    press("Reply");
+    CHECK(client.app.state<app::ReplyTarget>().message == mine.id);
+  }
+  SUBCASE("edit") {
+    press("Edit");
+    CHECK(client.app.state<app::MessageEdit>().message == mine.id);
+  }
+  SUBCASE("react") {
+    press("👍");
+    CHECK(client.sent<backend::commands::UpdateReaction>().message == mine.id);
+  }
+}
+
+TEST_CASE("message list: the bar tells of new messages and leads to the first") {
+  List list;
+  Client& client = list.client;
+  client.app.state<app::UnreadMarker>() = {page(1030).front().id, true};
+  list.frames(2);
+  const auto widgets = client.screen.widgets();
+  const auto bar = std::ranges::find_if(
+      widgets, [](const WidgetNode& widget) { return widget.label.starts_with("19 new messages since "); });
+  REQUIRE(bar != widgets.end());
+  client.screen.move(bar->rect.center());
+  list.frames();
+  client.screen.press();
+  client.screen.release();
+  list.frames(3);
+  CHECK(list.place_of("message 1031"));
+  CHECK(!client.screen.painted("Mark As Read"));
+}

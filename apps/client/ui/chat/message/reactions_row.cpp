@@ -1,0 +1,138 @@
+#include "ui/chat/message/reactions_row.h"
+
+#include <fmt/format.h>
+
+#include "app/message_actions.h"
+#include "app/requests.h"
+#include "media/emoji_images.h"
+#include "media/image_addresses.h"
+#include "store/channels.h"
+#include "store/names.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "text/emoji/emoji.h"
+#include "ui/chat/message_menu.h"
+#include "ui/expression/frequent_emoji.h"
+
+namespace ui::chat {
+namespace {
+
+struct ChipLook {
+  Colour fill, border, text;
+};
+constexpr ChipLook PLAIN{{19, 18, 17, 31}, {}, {171, 172, 178, 255}};
+constexpr ChipLook HOVERED{{25, 24, 23, 41}, {6, 6, 6, 10}, {251, 251, 251, 255}};
+constexpr ChipLook MINE{{47, 19, 7, 61}, {196, 81, 31, 255}, {185, 200, 255, 255}};
+
+std::string picture_of(const ReactionEmoji& emoji, uint32_t size) {
+  if (emoji.id) return media::custom_emoji_url(*emoji.id, emoji.animated, size);
+  return emoji.name.empty() ? "" : emoji::image_url(emoji.name);
+}
+
+std::string label_of(const ReactionEmoji& emoji) {
+  if (emoji.id) return ":" + emoji.name + ":";
+  const auto shortcode = emoji::shortcode_for(emoji.name);
+  return shortcode ? fmt::format(":{}:", *shortcode) : emoji.name;
+}
+
+// Three of them: enough for the sentence. A new count asks anew.
+std::vector<std::string> who_reacted(App& app, const Message& message, const Reaction& reaction) {
+  const ReactionEmoji& emoji = reaction.emoji;
+  const uint64_t id = emoji.id ? emoji.id->value : 0;
+  const auto users =
+      app::load<std::vector<User>>(app, fmt::format("rx:{}:{}:{}:{}", message.id.value, id, emoji.name, reaction.count),
+                                   fmt::format("/channels/{}/messages/{}/reactions/{}?limit=3&type=0",
+                                               message.channel_id.value, message.id.value, path_segment(emoji)));
+  std::vector<std::string> names;
+  if (!users) return names;
+  const auto guild = store::guild_of(app.store(), message);
+  for (const User& user : *users)
+    if (const auto name = store::name_in(app.store(), guild, {}, user); !name.empty()) names.emplace_back(name);
+  return names;
+}
+
+std::string joined(const std::vector<std::string>& names) {
+  return fmt::format("{}", fmt::join(names, ", "));
+}
+
+std::string who_text(const std::vector<std::string>& names, size_t others) {
+  using i18n::translate_format;
+  if (others == 1) return translate_format("{names} and 1 other", {{"names", joined(names)}});
+  if (others > 1) return translate_format("{names} and {k} others", {{"names", joined(names)}, {"k", others}});
+  if (names.size() == 1) return names[0];
+  if (names.size() == 2) return translate_format("{a} and {b}", {{"a", names[0]}, {"b", names[1]}});
+  return translate_format("{a}, {b} and {c}", {{"a", names[0]}, {"b", names[1]}, {"c", names[2]}});
+}
+
+std::string card_text(App& app, const Message& message, const Reaction& reaction) {
+  const std::string label = label_of(reaction.emoji);
+  const auto names = who_reacted(app, message, reaction);
+  if (names.empty()) return label;
+  const size_t others = reaction.count > names.size() ? reaction.count - names.size() : 0;
+  return i18n::translate_format("{who} reacted with {label}", {{"who", who_text(names, others)}, {"label", label}});
+}
+
+void draw_card(App& app, Ui& ui, const Message& message, const Reaction& reaction, const Rect& chip) {
+  const auto& colours = palette::current();
+  const Area area{.id = Id::of("reactors", message.id, label_of(reaction.emoji)),
+                  .order = Order::Tooltip,
+                  .pos = Vec2{chip.center().x, chip.min.y - 8},
+                  .pivot = CENTER_BOTTOM,
+                  .interactable = false,
+                  .constrain = true};
+  const Frame frame{.inner = Margin::same(16),
+                    .corners = CornerRadii::same(4),
+                    .fill = colours.gradient ? colours.bg_floating : colours.bg_window,
+                    .line = {1, colours.border},
+                    .shadow = {.offset = {0, 8}, .blur = 16, .colour = palette::black(60)}};
+  area.show(ui.ctx(), [&](Ui& ui) {
+    frame.show(ui, [&](Ui& ui) {
+      ui.set_width(256);
+      ui.set_max_width(256);
+      ui.row([&](Ui& ui) {
+        ui.spacing().x = 12;
+        Image{.uri = picture_of(reaction.emoji, 96), .size = {32, 32}, .fit = Image::Inside, .spinner = false}.show(ui);
+        ui.label(Text(card_text(app, message, reaction)).font(fonts::medium(14)).colour(colours.text_normal));
+      });
+    });
+  });
+}
+
+void draw_chip(App& app, Ui& ui, const Message& message, const Reaction& reaction) {
+  constexpr float HEIGHT = 30, EMOJI = 20;
+  const GalleyRef count = ui.painter().layout(std::to_string(reaction.count), fonts::bold(14), {});
+  const Response chip = ui.allocate({count->rect.width() + 40, HEIGHT}, Sense::clicks());
+  const ChipLook& look = reaction.me ? MINE : chip.hovered() ? HOVERED : PLAIN;
+  ui.painter().rect(chip.rect.grown(-1), CornerRadii::same(7), look.fill, {1, look.border});
+
+  const float middle = chip.rect.center().y;
+  const Rect emoji = Rect::around({chip.rect.min.x + 17, middle}, {EMOJI, EMOJI});
+  const std::string picture = picture_of(reaction.emoji, 48);
+  if (!picture.empty()) Image{.uri = picture, .spinner = false}.paint(ui, emoji);
+  ui.painter().galley({emoji.max.x + 6, middle - count->rect.height() / 2}, count, look.text, look.text);
+
+  chip.hand().describe(WidgetNode::Button, label_of(reaction.emoji), std::to_string(reaction.count));
+  if (chip.clicked())
+    app.later([channel = message.channel_id, id = message.id, emoji = reaction.emoji](App& app) {
+      react(app, channel, id, emoji);
+    });
+  if (chip.hovered() && !is_message_menu_open(app)) draw_card(app, ui, message, reaction, chip.rect);
+}
+
+}
+
+void draw_reactions(App& app, Ui& ui, const Message& message) {
+  if (message.reactions.empty()) return;
+  ui.space(2);
+  ui.wrapping_row([&](Ui& ui) {
+    ui.spacing() = {4, 4};
+    for (const Reaction& reaction : message.reactions) draw_chip(app, ui, message, reaction);
+  });
+}
+
+void react(App& app, Snowflake channel, Snowflake message, const ReactionEmoji& emoji) {
+  if (!emoji.id) expression::note_emoji_used(app, emoji.name);
+  app::toggle_reaction(app, channel, message, emoji);
+}
+
+}

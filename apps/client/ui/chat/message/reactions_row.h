@@ -1,0 +1,14 @@
+#pragma once
+
+#include "app/app.h"
+#include "discord/model/message.h"
+#include "ui/widgets/names.h"
+
+namespace ui::chat {
+
+void draw_reactions(App&, Ui&, const Message&);
+
+// Adds or takes back mine.
+void react(App&, Snowflake channel, Snowflake message, const ReactionEmoji&);
+
+}

@@ -1,0 +1,95 @@
+#include "ui/chat/message/reply_preview.h"
+
+#include <algorithm>
+
+#include "app/navigation.h"
+#include "base/text/utf8.h"
+#include "local/prefs/switches.h"
+#include "store/messages.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "ui/chat/message/author.h"
+#include "ui/chat/message/link_rules.h"
+#include "ui/chat/message/mention_names.h"
+#include "ui/widgets/avatar.h"
+#include "ui/widgets/icons.h"
+#include "ui/widgets/name_tags.h"
+
+namespace ui::chat {
+namespace {
+
+constexpr float SIZE = 14;
+constexpr size_t LONGEST = 140;  // characters
+
+const Message* answered_message(App& app, const Message& reply) {
+  if (reply.referenced_message) return reply.referenced_message.get();
+  const auto id = reply.message_reference ? reply.message_reference->message_id : std::nullopt;
+  return id ? store::message(app.store(), reply.channel_id, *id) : nullptr;
+}
+
+std::string first_words(App& app, const Message& message) {
+  std::string_view line = message.content;
+  line = line.substr(0, line.find('\n'));
+  if (line.ends_with('\r')) line.remove_suffix(1);
+  const std::string plain = mentions_to_plain_text(app.store(), message, line);
+  std::string_view rest = plain;
+  for (size_t i = 0; i < LONGEST && !rest.empty(); ++i) text::take_character(rest);
+  return plain.substr(0, plain.size() - rest.size());
+}
+
+void draw_author(App& app, Ui& ui, const Message& reply, const Message& answered) {
+  const User& author = answered.author;
+  paint_avatar(ui, ui.allocate({16, 16}).rect, author);
+  const bool pings = std::ranges::find(reply.mentions, author.id, &User::id) != reply.mentions.end();
+  std::string name(author_name(app.store(), answered));
+  if (pings) name.insert(0, "@");
+  const Response label = Label{.text = Text(name)
+                                           .font(author_font(app.store(), answered, fonts::medium(SIZE)))
+                                           .colour(author_colour(app.store(), answered).scaled(0.64f)),
+                               .fit = Label::OneLine,
+                               .sense = Sense::clicks()}
+                             .show(ui);
+  react_to_author(app, answered, label);
+  if (const auto tag = guild_tag(author)) server_tag(ui, *tag, Id::of("reply_tag", reply.id));
+}
+
+void draw_words(App& app, Ui& ui, const Message& reply, const Message& answered) {
+  const char* placeholder = reply_placeholder(answered);
+  const Rect rest = Rect::from_size(ui.cursor(), {ui.available_width(), 20});
+  const auto& colours = palette::current();
+  const Colour ink = ui.pointer_over(rest) ? colours.header_primary : colours.text_normal;
+  const FontSpec font = placeholder ? FontSpec{SIZE, fonts::emphasis_font_family(false, true)} : fonts::plain(SIZE);
+  const std::string words = placeholder ? std::string(i18n::translate(placeholder)) : first_words(app, answered);
+  Response target =
+      Label{.text = Text(words).font(font).colour(ink), .fit = Label::Cut, .sense = Sense::clicks()}.show(ui);
+  if (placeholder)
+    target =
+        target |
+        Label{.text = Text(icons::PICTURE).font(fonts::icons(SIZE)).colour(ink), .sense = Sense::clicks()}.show(ui);
+  target.hand().describe(WidgetNode::Link, words);
+  if (target.clicked())
+    app.later([channel = reply.channel_id, id = answered.id](App& app) { app::jump_to_message(app, channel, id); });
+}
+
+}
+
+Rect draw_reply_preview(App& app, Ui& ui, const Message& reply) {
+  constexpr float HEIGHT = 20, RIGHT_MARGIN = 24;
+  const float left = prefs::switches().compact_chat ? 64 : 72;
+  const Rect line{ui.cursor() + Vec2{left, 0}, {ui.max_rect().max.x - RIGHT_MARGIN, ui.cursor().y + HEIGHT}};
+  ui.child({.rect = line, .layout = Layout::row()}, [&](Ui& ui) {
+    ui.spacing().x = 4;
+    if (const Message* answered = answered_message(app, reply)) {
+      draw_author(app, ui, reply, *answered);
+      draw_words(app, ui, reply, *answered);
+    } else {
+      ui.label(Text(i18n::translate("Original message was deleted"))
+                   .font({SIZE, fonts::emphasis_font_family(false, true)})
+                   .colour(palette::current().text_muted));
+    }
+  });
+  ui.space(HEIGHT + 4);
+  return line;
+}
+
+}

@@ -1,0 +1,134 @@
+#include "ui/chat/message_menu.h"
+
+#include "app/message_actions.h"
+#include "app/read_marks.h"
+#include "app/send_message.h"
+#include "media/emoji_images.h"
+#include "store/messages.h"
+#include "store/permissions.h"
+#include "style/palette.h"
+#include "ui/chat/confirm_dialog.h"
+#include "ui/chat/message/reactions_row.h"
+#include "ui/chat/message_rights.h"
+#include "ui/expression/frequent_emoji.h"
+#include "ui/widgets/icons.h"
+#include "ui/widgets/menu.h"
+#include "ui/widgets/remote_image.h"
+
+namespace ui::chat {
+namespace {
+
+using Entry = menu::Item<app::Action>;
+
+constexpr size_t QUICK_REACTIONS = 4;
+
+struct MessageMenu {
+  std::optional<Snowflake> message;
+  Snowflake channel;
+  Vec2 at;
+  static constexpr auto lives = app::Lives::Channel;
+};
+
+void draw_quick_reactions(App& app, Ui& ui, Snowflake channel, Snowflake message) {
+  constexpr Vec2 CELL{46.5f, 44};
+  ui.row([&](Ui& ui) {
+    ui.spacing().x = 6;
+    for (const std::string& emoji : expression::frequent_emoji(app, QUICK_REACTIONS)) {
+      const Response cell = ui.allocate(CELL, Sense::clicks());
+      const auto& colours = palette::current();
+      ui.painter().rect(cell.rect, CornerRadii::same(8), cell.hovered() ? colours.bg_hover : colours.bg_secondary);
+      const float side = cell.hovered() ? 26 : 24;
+      Image{.uri = emoji::image_url(emoji), .spinner = false}.paint(ui, Rect::around(cell.rect.center(), {side, side}));
+      cell.hand().describe(WidgetNode::Button, emoji);
+      if (!cell.clicked()) continue;
+      app.later([=](App& app) { react(app, channel, message, {.name = emoji}); });
+      popout::close(ui);
+    }
+  });
+  ui.space(6);
+}
+
+std::vector<Entry> answers(App& app, const Message& message) {
+  const Snowflake channel = message.channel_id, id = message.id;
+  std::vector<Entry> group;
+  if (can_edit(app.store(), message))
+    group.push_back(
+        {.label = "Edit Message", .action = [=](App& app) { app::start_edit(app, channel, id); }, .icon = icons::EDIT});
+  if (is_live(message))
+    group.push_back(
+        {.label = "Reply", .action = [=](App& app) { app::start_reply(app, channel, id); }, .icon = icons::REPLY});
+  return group;
+}
+
+std::vector<Entry> marks(App& app, const Message& message) {
+  const Snowflake channel = message.channel_id, id = message.id;
+  std::vector<Entry> group{{.label = "Copy Text",
+                            .action = [text = message.content](App& app) { app.ctx().copy_text(text); },
+                            .icon = icons::COPY}};
+  if (!is_live(message)) return group;
+  if (store::can_pin_messages(app.store(), channel))
+    group.push_back({.label = message.pinned ? "Unpin Message" : "Pin Message",
+                     .action = [=, pin = !message.pinned](App& app) { ask_to_pin(app, channel, id, pin); },
+                     .icon = message.pinned ? icons::UNPIN : icons::PIN});
+  group.push_back({.label = "Mark Unread",
+                   .action = [=](App& app) { app::mark_unread_from(app, channel, id); },
+                   .icon = icons::MARK_UNREAD});
+  group.push_back({.label = "Copy Message Link",
+                   .action = [=](App& app) { app::copy_message_link(app, channel, id); },
+                   .icon = icons::LINK});
+  return group;
+}
+
+std::vector<Entry> removal(App& app, const Message& message) {
+  if (!can_delete(app.store(), message)) return {};
+  return {{.label = "Delete Message",
+           .action = [channel = message.channel_id, id = message.id](App& app) { ask_to_delete(app, channel, id); },
+           .icon = icons::DELETE,
+           .danger = true}};
+}
+
+std::vector<Entry> picture(App& app) {
+  const auto target = image_menu_target(app.ctx());
+  if (!target) return {};
+  const auto copy = [address = target->address](App& app) { app.ctx().copy_text(address); };
+  const auto open = [address = target->address](App& app) { app.ctx().open_url(address); };
+  return {{.label = "Copy Link", .action = copy, .icon = icons::LINK},
+          {.label = "Open Link", .action = open, .icon = icons::OPEN_OUTSIDE}};
+}
+
+std::vector<Entry> entries(App& app, const Message& message) {
+  std::vector<Entry> reactions;
+  if (can_react(app.store(), message))
+    reactions.push_back(
+        {.label = "React", .draw = [&](Ui& ui) { draw_quick_reactions(app, ui, message.channel_id, message.id); }});
+  const auto copy_id = [id = message.id](App& app) { app.ctx().copy_text(to_string(id)); };
+  return menu::grouped<app::Action>({std::move(reactions),
+                                     answers(app, message),
+                                     marks(app, message),
+                                     removal(app, message),
+                                     picture(app),
+                                     {{.label = "Copy Message ID", .action = copy_id, .icon = icons::COPY_ID}}});
+}
+
+}
+
+void open_message_menu(App& app, Snowflake channel, Snowflake message, Vec2 at) {
+  app.state<MessageMenu>() = {message, channel, at};
+}
+
+bool is_message_menu_open(App& app) {
+  return app.state<MessageMenu>().message.has_value();
+}
+
+void draw_message_menu(App& app, Context& ctx) {
+  constexpr float WIDTH = 220;
+  auto& open = app.state<MessageMenu>();
+  if (!open.message) return;
+  const Message* message = store::message(app.store(), open.channel, *open.message);
+  if (!message) return void(open = {});
+  const auto outcome = menu::show(ctx, {.id = "message_menu", .at = open.at, .width = WIDTH}, entries(app, *message));
+  if (outcome.chosen) app.later(*outcome.chosen);
+  if (!outcome.open) open = {};
+}
+
+}

@@ -1,0 +1,30 @@
+#include "ui/chat/message_rights.h"
+
+#include "store/permissions.h"
+#include "store/users.h"
+#include "ui/chat/row_grouping.h"
+
+namespace ui::chat {
+
+bool is_live(const Message& message) {
+  return !message.deleted && !message.pending && !message.failed;
+}
+
+bool can_react(const store::Store& store, const Message& message) {
+  return is_live(message) && store::can_add_reactions(store, message.channel_id);
+}
+
+bool can_edit(const store::Store& store, const Message& message) {
+  constexpr uint8_t PLAIN = 0, REPLY = 19;
+  const bool has_own_text = (message.type == PLAIN || message.type == REPLY) && !message.poll &&
+                            !(is_forward(message) && !message.message_snapshots.empty());
+  return is_live(message) && has_own_text && store::is_me(store, message.author.id);
+}
+
+bool can_delete(const store::Store& store, const Message& message) {
+  if (message.deleted) return false;
+  if (store::is_me(store, message.author.id)) return true;
+  return is_live(message) ? store::can_manage_messages(store, message.channel_id) : message.failed;
+}
+
+}
