@@ -1,13 +1,16 @@
 #include "main/build_app.h"
 
 #include <atomic>
+#include <thread>
 #include <utility>
 
 #include "app/app.h"
+#include "app/deferred_saves.h"
 #include "app/preferences.h"
 #include "app/session.h"
 #include "base/log.h"
 #include "local/data_folders.h"
+#include "main/event_handlers.h"
 #include "main/frame_steps.h"
 #include "main/single_instance.h"
 #include "media/emoji_images.h"
@@ -39,7 +42,10 @@ class Client : public appshell::Application {
     if (*close_wanted_) ctx.send({toolkit::WindowCommand::Close});
   }
 
-  void on_exit() override { prefs::save(app); }
+  void on_exit() override {
+    prefs::save(app);
+    app::save_navigation(app);
+  }
 
   std::array<float, 4> clear_colour() const override {
     constexpr float ALPHA = 180 / 255.f, GREY = 12 / 255.f * ALPHA;
@@ -64,10 +70,31 @@ class Client : public appshell::Application {
   std::shared_ptr<std::atomic<bool>> close_wanted_ = std::make_shared<std::atomic<bool>>(false);  // by the next client
 };
 
+// The first picture shows what the user left, if that can be had at once.
+void await_snapshot(app::App& app) {
+  using namespace std::chrono;
+  constexpr milliseconds LONGEST{300};
+  for (const auto end = steady_clock::now() + LONGEST; steady_clock::now() < end;) {
+    handle_events(app, app.ctx());
+    if (!app.state<app::Session>().awaits_snapshot) return;
+    std::this_thread::sleep_for(milliseconds(1));
+  }
 }
 
-std::unique_ptr<appshell::Application> build_app(const appshell::CreationInfo& info,
-                                                 std::unique_ptr<backend::Link> link, bool demo) {
+}
+
+StartUp start_up(bool demo) {
+  StartUp start{.link = backend::spawn_network_thread(demo), .demo = demo};
+  if (demo) return start;
+  const auto& folder = data_folders::config();
+  start.server = accounts::load_server(folder / "server");
+  start.accounts = accounts::load(folder / "accounts.json");
+  app::connect_saved_login(*start.link, start.accounts, start.server);
+  return start;
+}
+
+std::unique_ptr<appshell::Application> build_app(const appshell::CreationInfo& info, StartUp start) {
+  auto& [link, saved, server, demo] = start;
   Context ctx = info.ctx;
   link->on_redraw([ctx](std::chrono::milliseconds delay) {
     ctx.request_redraw_after(std::chrono::duration<double>(delay).count());
@@ -84,7 +111,12 @@ std::unique_ptr<appshell::Application> build_app(const appshell::CreationInfo& i
     log::info("talverno::app", "graphics: {}, OpenGL {}", info.gl_renderer_version->first,
               info.gl_renderer_version->second);
   client->app.state<app::Session>().demo = demo;
-  if (demo) app::start_session(client->app, {}, "demo");
+  if (demo) {
+    app::start_session(client->app, {}, "demo");
+  } else {
+    app::adopt_saved_login(client->app, std::move(saved), std::move(server));
+    await_snapshot(client->app);
+  }
   return client;
 }
 

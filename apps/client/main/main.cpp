@@ -6,7 +6,6 @@
 #include <mimalloc.h>
 
 #include "appshell/shell.h"
-#include "backend/link.h"
 #include "base/log.h"
 #include "local/data_folders.h"
 #include "local/prefs/store.h"
@@ -46,10 +45,9 @@ int main(int count, char** texts) {
   crash_report::install();
   single_instance::take_over();
 
-  // Before the window: it connects while the window opens.
-  std::unique_ptr<backend::Link> link = backend::spawn_network_thread(demo);
+  client::StartUp start = client::start_up(demo);
   const auto error = appshell::run_application(window_options(demo), [&](appshell::CreationInfo info) {
-    return client::build_app(info, std::move(link), demo);
+    return client::build_app(info, std::move(start));
   });
   if (!error) {
     log::info("talverno", "TalVerno exited normally (window closed)");

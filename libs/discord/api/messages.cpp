@@ -10,8 +10,36 @@
 namespace discord::http {
 
 using model::Message, model::Snowflake;
+using std::chrono::milliseconds, std::chrono::steady_clock;
+using namespace std::chrono_literals;
 
 namespace {
+
+constexpr milliseconds LONGEST_EFFORT = 60s, LONGEST_PAUSE = 4s;
+
+std::string messages_path(Snowflake channel) {
+  return fmt::format("/channels/{}/messages", to_string(channel));
+}
+
+// Without a word of the service, or with one that says nothing about the message.
+bool may_have_arrived(const ApiError& error) {
+  return error.status == 0 || error.status >= 500;
+}
+
+net::Task<ApiResult<bool>> was_sent(ApiClient api, Snowflake channel, std::string nonce) {
+  Request request;
+  request.path = messages_path(channel) + "?limit=50";
+  const auto answer = co_await api.execute(std::move(request));
+  if (!answer) co_return std::unexpected(answer.error());
+  json::Reader reader(*answer);
+  bool found = false;
+  for (json::Items item(reader); item.next();) {
+    Message message;
+    if (read_leniently(reader, message)) found |= message.nonce == nonce;
+  }
+  if (reader.failed()) co_return failed(reader.error().text);
+  co_return found;
+}
 
 // Of each group the message that was found; those around it only show the context.
 void read_hits(json::Reader& reader, std::vector<Message>& hits) {
@@ -43,18 +71,29 @@ std::vector<Message> read_pins(json::Reader& reader) {
 
 }
 
-net::Task<ApiResult<Message>> send_message_with_files(ApiClient api, model::OutgoingMessage message) {
-  json::Value body = to_json(message);
-  Headers headers = captcha_headers(message.captcha_answer);
+net::Task<ApiResult<void>> send_message_with_files(ApiClient api, model::OutgoingMessage message,
+                                                   steady_clock::time_point written) {
+  Request request{Method::Post, messages_path(message.channel_id), to_json(message),
+                  captcha_headers(message.captcha_answer)};
   if (!message.attachments.empty()) {
     auto uploaded = co_await upload_attachments(api, message.channel_id, std::move(message.attachments));
     if (!uploaded) co_return std::unexpected(uploaded.error());
-    body.set("attachments", std::move(*uploaded));
-    headers.clear();
+    request.body->set("attachments", std::move(*uploaded));
+    request.headers.clear();
   }
-  Request request{Method::Post, fmt::format("/channels/{}/messages", to_string(message.channel_id)), std::move(body),
-                  std::move(headers)};
-  co_return read_answer<Message>(co_await api.execute(std::move(request)));
+  milliseconds pause = 250ms;
+  auto answer = co_await api.execute(request);
+  while (!answer && may_have_arrived(answer.error()) && steady_clock::now() - written < LONGEST_EFFORT) {
+    co_await net::sleep(pause);
+    pause = std::min(2 * pause, LONGEST_PAUSE);
+    const auto is_there = co_await was_sent(api, message.channel_id, message.nonce);
+    if (!is_there) continue;  // nobody can tell yet
+    if (*is_there) co_return ApiResult<void>();
+    request.body->set("enforce_nonce", true);  // in case the first one is still on its way
+    answer = co_await api.execute(request);
+  }
+  if (!answer) co_return std::unexpected(answer.error());
+  co_return ApiResult<void>();
 }
 
 std::string search_query(const model::SearchFilter& filter) {

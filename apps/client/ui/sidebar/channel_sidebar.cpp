@@ -83,7 +83,7 @@ void draw_channel_sidebar(App& app, Ui& ui) {
   paint_theme_gradient(ui.ctx(), ui.painter(), all, 0, Pane::Base);
   const auto view = app::place(app).guild;
   const Guild* guild = view ? store::guild(app.store(), *view) : nullptr;
-  const Id list = Id::of("channel_list", view);  // each view scrolls by itself
+  const Id list = app::channel_list_id(view);  // each view scrolls by itself
   const Banner banner(banner_address(guild), ui.data().get_or(list, ScrollState{}).offset.y);
   if (banner.opacity > 0) paint_scrolling_banner(ui, all, banner.address, (1 - banner.opacity) * 88);
 
