@@ -23,7 +23,7 @@ package(glpainter epoxy egl libpng)
 package(shellglue sdl2 x11 xi)
 package(appshell sdl2 epoxy x11)
 package(discord zlib)
-package(client libsodium liblz4 libpcre2-8 libcurl)
+package(client libsodium liblz4 libpcre2-8)
 package(bench simdjson)
 set_property(GLOBAL APPEND PROPERTY packages_of_client date-tz)
 

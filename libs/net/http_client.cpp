@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <cstdlib>
 
 #include <curl/curl.h>
 #include <fmt/format.h>
@@ -43,12 +44,17 @@ size_t take_body(char* bytes, size_t, size_t count, void* to) {
 }
 
 size_t take_header(char* bytes, size_t, size_t count, void* to) {
-  Headers& headers = static_cast<Exchange*>(to)->answer.headers;
+  auto& exchange = *static_cast<Exchange*>(to);
+  Headers& headers = exchange.answer.headers;
   const std::string_view line(bytes, count);
   if (line.starts_with("HTTP/")) headers.clear();  // an earlier answer only told to go on
   if (const size_t colon = line.find(':'); colon != line.npos)
     headers.push_back({std::string(line.substr(0, colon)), std::string(text::trim(line.substr(colon + 1)))});
-  return count;
+  if (line != "\r\n" || exchange.request.method == "HEAD") return count;
+  // What announces itself as too long isn't read at all.
+  const auto length = find_header(headers, "content-length");
+  exchange.too_long = length && std::strtoull(length->data(), nullptr, 10) > exchange.request.most_bytes;
+  return exchange.too_long ? 0 : count;
 }
 
 size_t read_file(char* to, size_t, size_t room, void* file) {
@@ -147,8 +153,9 @@ Task<Result<HttpAnswer, HttpError>> send_once(const HttpRequest& request, const 
   curl_easy_getinfo(easy, CURLINFO_RESPONSE_CODE, &status);
   // The connection may be dead without a word, after a change of networks for one: the next request gets a new one.
   if (code == CURLE_OPERATION_TIMEDOUT) loop_connections().reset();
-  if (exchange.too_long) co_return std::unexpected(HttpError{{"the answer is too long"}, true});
-  if (code != CURLE_OK) co_return std::unexpected(HttpError{{transfer.cause(code)}, status != 0});
+  if (exchange.too_long) co_return std::unexpected(HttpError{{"the answer is too long"}, true, false, true});
+  if (code != CURLE_OK)
+    co_return std::unexpected(HttpError{{transfer.cause(code)}, status != 0, code == CURLE_OPERATION_TIMEDOUT});
   exchange.answer.status = int(status);
   exchange.answer.url = request.url;
   co_return std::move(exchange.answer);
