@@ -19,7 +19,8 @@ Result<void> start_again() {
   std::error_code missing;
   const std::string program = std::filesystem::read_symlink("/proc/self/exe", missing);
   pid_t child = 0;
-  const int problem = missing ? missing.value() : posix_spawn(&child, program.c_str(), nullptr, nullptr, list.data(), environ);
+  const int problem =
+      missing ? missing.value() : posix_spawn(&child, program.c_str(), nullptr, nullptr, list.data(), environ);
   if (problem) return std::unexpected(base::Error{std::strerror(problem)});
   return {};
 }

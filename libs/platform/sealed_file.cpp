@@ -29,8 +29,7 @@ std::optional<Key> find_key() {
   if (sodium_init() < 0) return {};
   if (const auto known = secret_store::find(entry)) {
     size_t size = 0;
-    const int done =
-        sodium_hex2bin(key.data(), key.size(), known->data(), known->size(), nullptr, &size, nullptr);
+    const int done = sodium_hex2bin(key.data(), key.size(), known->data(), known->size(), nullptr, &size, nullptr);
     if (done == 0 && size == key.size()) return key;
   }
   randombytes_buf(key.data(), key.size());
@@ -58,8 +57,8 @@ bool write(const std::filesystem::path& path, std::string_view bytes) {
   file.resize(MAGIC.size() + NONCE + bytes.size() + SEAL);
   uint8_t* const nonce = bytes_of(file) + MAGIC.size();
   randombytes_buf(nonce, NONCE);
-  crypto_aead_xchacha20poly1305_ietf_encrypt(nonce + NONCE, nullptr, bytes_of(bytes), bytes.size(), nullptr, 0,
-                                             nullptr, nonce, key()->data());
+  crypto_aead_xchacha20poly1305_ietf_encrypt(nonce + NONCE, nullptr, bytes_of(bytes), bytes.size(), nullptr, 0, nullptr,
+                                             nonce, key()->data());
   return files::replace(path, file);
 }
 
@@ -69,8 +68,8 @@ std::optional<std::string> read(const std::filesystem::path& path) {
   const std::string_view nonce = std::string_view(*file).substr(MAGIC.size(), NONCE);
   const std::string_view sealed = std::string_view(*file).substr(MAGIC.size() + NONCE);
   std::string bytes(sealed.size() - SEAL, 0);
-  const int done = crypto_aead_xchacha20poly1305_ietf_decrypt(bytes_of(bytes), nullptr, nullptr, bytes_of(sealed),
-                                                              sealed.size(), nullptr, 0, bytes_of(nonce), key()->data());
+  const int done = crypto_aead_xchacha20poly1305_ietf_decrypt(
+      bytes_of(bytes), nullptr, nullptr, bytes_of(sealed), sealed.size(), nullptr, 0, bytes_of(nonce), key()->data());
   return done == 0 ? std::optional(std::move(bytes)) : std::nullopt;
 }
 

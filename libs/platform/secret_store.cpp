@@ -17,7 +17,14 @@ const SecretSchema SCHEMA{product::SECRETS,
                            {"user", SECRET_SCHEMA_ATTRIBUTE_STRING},
                            {"server", SECRET_SCHEMA_ATTRIBUTE_STRING},
                            {}},
-                          0, {}, {}, {}, {}, {}, {}, {}};
+                          0,
+                          {},
+                          {},
+                          {},
+                          {},
+                          {},
+                          {},
+                          {}};
 
 // What the desktop wouldn't take: name, then server.
 std::mutex lock;

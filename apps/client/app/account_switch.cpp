@@ -140,8 +140,8 @@ void switch_account(App& app, Snowflake account) {
 
 void begin_add_account(App& app) {
   if (saved(app).list.size() >= accounts::MOST)
-    return toast_error(app, i18n::translate_format("You can switch between up to {n} accounts.",
-                                                   {{"n", accounts::MOST}}));
+    return toast_error(app,
+                       i18n::translate_format("You can switch between up to {n} accounts.", {{"n", accounts::MOST}}));
   open_login_screen(app);
 }
 

@@ -13,8 +13,8 @@ namespace app {
 using discord::model::Snowflake;
 
 struct LoginScreen {
-  std::string error;               // why the last session ended
-  bool adds_account = false;       // the running session waits behind it
+  std::string error;                                               // why the last session ended
+  bool adds_account = false;                                       // the running session waits behind it
   std::optional<std::chrono::steady_clock::time_point> signed_in;  // by hand: a login that ends at once is suspicious
   static constexpr auto lives = Lives::Program;
 };

@@ -45,8 +45,7 @@ void apply_user_settings(App& app, settings_proto::UserSettings settings, bool t
   store::set_guild_folders(app.store(), std::move(settings.guild_folders));
   store::set_favourites(app.store(), settings.favourites_shown.value_or(!settings.favourites.empty()),
                         std::move(settings.favourites));
-  if (take_status)
-    store::set_own_status(app.store(), std::move(settings.status), std::move(settings.custom_status));
+  if (take_status) store::set_own_status(app.store(), std::move(settings.status), std::move(settings.custom_status));
   app.state<SpoilerMode>() = spoiler_mode(settings.fields);
   app.state<SettingsFields>().fields = std::move(settings.fields);
 }
@@ -63,7 +62,8 @@ void user_settings_changed(App& app, json::Reader& data) {
   if (!record.enter("settings") || record.get<uint64_t>("type") != ACCOUNT_SETTINGS) return;
   auto received = settings_proto::parse_base64(record.get<std::string>("proto"));
   if (!received || received->empty()) return;
-  if (data.get<bool>("partial", true)) received = settings_proto::merge_fields(app.state<SettingsFields>().fields, *received);
+  if (data.get<bool>("partial", true))
+    received = settings_proto::merge_fields(app.state<SettingsFields>().fields, *received);
   auto settings = settings_proto::decode_user_settings(settings_proto::encode_fields(*received));
   if (!settings) return;
   tell_presence(app, *settings);

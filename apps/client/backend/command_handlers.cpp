@@ -67,9 +67,7 @@ template <class Command, net::Task<> (*task)(TaskContext, Command)> struct Line<
 
 template <class Command, PlainAction (*action)(const Command&)> struct Line<action> {
   using Handled = Command;
-  static void run(NetworkSide& side, Command&& command) {
-    net::spawn(run_plain_action(side.session, action(command)));
-  }
+  static void run(NetworkSide& side, Command&& command) { net::spawn(run_plain_action(side.session, action(command))); }
 };
 
 template <class Command, json::Value (*payload)(const Command&)> struct Line<payload> {

@@ -43,10 +43,9 @@ Value member_request(const commands::RequestGuildMembers& request) {
 
 Value member_search(const commands::SearchGuildMembers& search) {
   constexpr int MOST_FOUND = 25;
-  return payload(REQUEST_MEMBERS, object({{"guild_id", search.guild},
-                                          {"query", search.query},
-                                          {"limit", MOST_FOUND},
-                                          {"presences", true}}));
+  return payload(
+      REQUEST_MEMBERS,
+      object({{"guild_id", search.guild}, {"query", search.query}, {"limit", MOST_FOUND}, {"presences", true}}));
 }
 
 Value voice_state_payload(const commands::UpdateVoiceState& state) {

@@ -35,8 +35,8 @@ std::vector<GuildEmoji> emoji_of(std::string_view ready) {
 
 // Before the interface hears of READY, so that it finds language, folders and status in place.
 void apply_ready_settings(const TaskContext& session, presence::Presence& presence, std::string_view ready) {
-  auto settings = discord::settings_proto::decode_user_settings_base64(
-      json::Reader(ready).get<std::string>("user_settings_proto"));
+  auto settings =
+      discord::settings_proto::decode_user_settings_base64(json::Reader(ready).get<std::string>("user_settings_proto"));
   if (!settings || settings->fields.empty()) {
     presence.mark_ready({});
     net::spawn(read_account_settings_task(session, presence, emoji_of(ready)));
@@ -65,13 +65,12 @@ void forward(const TaskContext& session, gateway::Report report) {
 net::Task<> run_gateway_session(TaskContext session, presence::Presence& presence, std::string token) {
   json::Value introduction = presence.begin_session(
       session->gateway, [events = session->events] { events.send(events::CustomStatusExpired{}); });
-  co_await gateway::run(session->gateway,
-                        {.token = std::move(token),
-                         .presence = std::move(introduction),
-                         .report = [session](gateway::Report report) { forward(session, std::move(report)); },
-                         .on_ready = [session, &presence](std::string_view ready) {
-                           apply_ready_settings(session, presence, ready);
-                         }});
+  co_await gateway::run(
+      session->gateway,
+      {.token = std::move(token),
+       .presence = std::move(introduction),
+       .report = [session](gateway::Report report) { forward(session, std::move(report)); },
+       .on_ready = [session, &presence](std::string_view ready) { apply_ready_settings(session, presence, ready); }});
 }
 
 }

@@ -19,7 +19,7 @@ namespace {
 
 constexpr const char* LOG = "talverno::cache";
 
-constexpr std::string_view LEFT_OUT[] = {"merged_presences",   "presences",  "sessions",           "session_id",
+constexpr std::string_view LEFT_OUT[] = {"merged_presences",   "presences",  "sessions",       "session_id",
                                          "resume_gateway_url", "auth_token", "analytics_token"};
 constexpr std::string_view LEFT_OUT_OF_USER[] = {"email", "phone", "mfa_enabled", "nsfw_allowed", "verified"};
 constexpr std::string_view LEFT_OUT_OF_GUILDS[] = {"presences", "voice_states"};
@@ -57,8 +57,8 @@ std::string packed(const std::string& text) {
   const uint64_t size = text.size();
   std::string bytes(sizeof size + size_t(LZ4_compressBound(int(size))), 0);
   std::memcpy(bytes.data(), &size, sizeof size);
-  const int used = LZ4_compress_default(text.data(), bytes.data() + sizeof size, int(size),
-                                        int(bytes.size() - sizeof size));
+  const int used =
+      LZ4_compress_default(text.data(), bytes.data() + sizeof size, int(size), int(bytes.size() - sizeof size));
   bytes.resize(sizeof size + size_t(used));
   return bytes;
 }

@@ -1,6 +1,7 @@
 #include "main/build_app.h"
 
 #include <atomic>
+#include <cmath>
 #include <thread>
 #include <utility>
 
@@ -10,6 +11,7 @@
 #include "app/session.h"
 #include "base/log.h"
 #include "local/data_folders.h"
+#include "local/window_place.h"
 #include "main/event_handlers.h"
 #include "main/frame_steps.h"
 #include "main/single_instance.h"
@@ -30,7 +32,9 @@ using toolkit::Context, toolkit::Rect;
 class Client : public appshell::Application {
  public:
   Client(Context ctx, std::unique_ptr<backend::Link> link, bool demo)
-      : pictures(ctx, {.caches = data_folders::cache(), .offline = demo}), app(ctx, std::move(link)) {
+      : pictures(ctx, {.caches = data_folders::cache(), .offline = demo}),
+        app(ctx, std::move(link)),
+        place_(window_place::load(window_place::file(demo))) {
     single_instance::on_quit([wanted = close_wanted_, ctx] {
       *wanted = true;
       ctx.request_redraw();
@@ -40,11 +44,14 @@ class Client : public appshell::Application {
   void update(Context& ctx, const appshell::FrameInfo&) override {
     run_frame(app, ctx);
     if (*close_wanted_) ctx.send({toolkit::WindowCommand::Close});
+    note_place(ctx);
   }
 
   void on_exit() override {
     prefs::save(app);
     app::save_navigation(app);
+    const bool demo = app.state<app::Session>().demo;
+    if (place_) window_place::save(window_place::file(demo), *place_);
   }
 
   std::array<float, 4> clear_colour() const override {
@@ -66,7 +73,22 @@ class Client : public appshell::Application {
   app::App app;
 
  private:
+  // Of a maximised window, the size to which it will return.
+  void note_place(Context& ctx) {
+    const toolkit::WindowInfo& window = ctx.input().window;
+    if (!window.inner_rect || window.minimized.value_or(false) || window.fullscreen.value_or(false)) return;
+    const bool maximized = window.maximized.value_or(false);
+    if (place_ && maximized) {
+      place_->maximized = true;
+      return;
+    }
+    const auto pixels = [scale = ctx.pixels_per_point()](float points) { return int32_t(std::lround(points * scale)); };
+    const Rect& rect = *window.inner_rect;
+    place_ = {pixels(rect.min.x), pixels(rect.min.y), pixels(rect.width()), pixels(rect.height()), maximized};
+  }
+
   std::optional<Rect> last_screen_;
+  std::optional<window_place::Placement> place_;
   std::shared_ptr<std::atomic<bool>> close_wanted_ = std::make_shared<std::atomic<bool>>(false);  // by the next client
 };
 

@@ -91,8 +91,8 @@ void snapshot_read(App& app, const events::Snapshot& snapshot) {
   if (snapshot.ready.empty() || app.store()->me || !session.wanted) return;
   const auto start = steady_clock::now();
   json::Reader ready(snapshot.ready);
-  if (auto settings = discord::settings_proto::decode_user_settings_base64(
-          ready.get<std::string>("user_settings_proto"));
+  if (auto settings =
+          discord::settings_proto::decode_user_settings_base64(ready.get<std::string>("user_settings_proto"));
       settings && !settings->fields.empty())
     apply_user_settings(app, std::move(*settings), false);
   store::apply_ready(app.store(), ready);

@@ -19,8 +19,7 @@ using discord::model::GuildEmoji;
 net::Task<ApiResult<bool>> write_status(discord::http::ApiClient api, commands::PresenceUpdate wanted) {
   const auto settings = co_await discord::http::user_settings(api);
   if (!settings) co_return std::unexpected(settings.error());
-  const auto changed =
-      discord::settings_proto::status_update(settings->fields, wanted.status, wanted.custom_status);
+  const auto changed = discord::settings_proto::status_update(settings->fields, wanted.status, wanted.custom_status);
   if (!changed) co_return discord::http::failed(changed.error().text);
   const auto answer =
       co_await api.send(discord::http::Method::Patch, "/users/@me/settings-proto/1",
@@ -47,7 +46,8 @@ net::Task<> read_account_settings_task(TaskContext session, presence::Presence& 
   }
   if (session->is_over) co_return;
   const auto& status = settings->custom_status;
-  const auto emoji = status && status->emoji_id ? std::ranges::find(known, status->emoji_id, &GuildEmoji::id) : known.end();
+  const auto emoji =
+      status && status->emoji_id ? std::ranges::find(known, status->emoji_id, &GuildEmoji::id) : known.end();
   presence.set_and_send(presence::from_settings(*settings, emoji == known.end() ? nullptr : &*emoji));
   session->events.send(events::UserSettings{std::move(*settings)});
 }

@@ -118,8 +118,8 @@ void drop_waiting(FriendQueue& queue, const EventSender& events, const char* why
   const std::string reason(i18n::translate(why));
   events.send(events::ErrorToast{
       dropped.size() == 1
-          ? i18n::translate_format(
-                "{why}, so the other 1 friend request change weren't sent. Try them again later.", {{"why", reason}})
+          ? i18n::translate_format("{why}, so the other 1 friend request change weren't sent. Try them again later.",
+                                   {{"why", reason}})
           : i18n::translate_format(
                 "{why}, so the other {dropped} friend request changes weren't sent. Try them again later.",
                 {{"why", reason}, {"dropped", dropped.size()}})});

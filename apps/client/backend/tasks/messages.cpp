@@ -78,18 +78,17 @@ net::Task<> search_task(TaskContext session, commands::SearchMessages search) {
 }
 
 net::Task<> mentions_task(TaskContext session, commands::FetchMentions) {
-  auto mentions = read_messages(
-      co_await session->api.execute({.path = "/users/@me/mentions?limit=25&roles=true&everyone=true"}));
+  auto mentions =
+      read_messages(co_await session->api.execute({.path = "/users/@me/mentions?limit=25&roles=true&everyone=true"}));
   session->events.send(events::MentionsLoaded{for_event(std::move(mentions))});
 }
 
 net::Task<> ack_task(TaskContext session, commands::AckMessage ack) {
   const auto turn = co_await session->acknowledging.take();
   const std::optional<std::string> token = std::exchange(session->ack_token, {});
-  const auto answer =
-      co_await session->api.send(discord::http::Method::Post,
-                                 fmt::format("/channels/{}/messages/{}/ack", ack.channel.value, ack.message.value),
-                                 json::object({{"manual", false}, {"token", token}}));
+  const auto answer = co_await session->api.send(
+      discord::http::Method::Post, fmt::format("/channels/{}/messages/{}/ack", ack.channel.value, ack.message.value),
+      json::object({{"manual", false}, {"token", token}}));
   if (answer && (*answer)["token"].kind() == json::Kind::Text) session->ack_token = (*answer)["token"].text();
 }
 

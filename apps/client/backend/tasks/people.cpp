@@ -86,9 +86,8 @@ net::Task<> send_friend_request_task(TaskContext session, commands::SendFriendRe
   const discord::http::ApiError& error = answer.error();
   if (error.captcha && !friend_request.answer)
     co_return session->events.send(events::FriendRequestByNameCaptcha{friend_request.name, *error.captcha});
-  const std::string text = error.captcha
-                               ? std::string(i18n::translate("Discord didn't accept the captcha. Try again."))
-                               : error.text;
+  const std::string text =
+      error.captcha ? std::string(i18n::translate("Discord didn't accept the captcha. Try again.")) : error.text;
   session->events.send(events::FriendRequestSent{std::unexpected(base::Error{text})});
 }
 

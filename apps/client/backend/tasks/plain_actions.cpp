@@ -60,7 +60,10 @@ PlainAction modify_channel(const commands::ModifyChannel& modify) {
 }
 
 PlainAction delete_channel(const commands::DeleteChannel& gone) {
-  return {Delete, fmt::format("/channels/{}", gone.channel.value), {}, "Couldn't delete the channel: {e}",
+  return {Delete,
+          fmt::format("/channels/{}", gone.channel.value),
+          {},
+          "Couldn't delete the channel: {e}",
           "Channel deleted."};
 }
 

@@ -82,8 +82,7 @@ net::Task<> add_server_task(TaskContext session, commands::AddServer add) {
 net::Task<> create_invite_task(TaskContext session, commands::CreateInvite create) {
   const json::Value wishes =
       json::object({{"max_age", create.max_age}, {"max_uses", create.max_uses}, {"temporary", create.temporary}});
-  auto invite =
-      co_await session->api.send(Post, fmt::format("/channels/{}/invites", create.channel.value), wishes);
+  auto invite = co_await session->api.send(Post, fmt::format("/channels/{}/invites", create.channel.value), wishes);
   if (invite && (*invite)["code"].kind() != json::Kind::Text) invite = failed("Discord didn't return an invite code");
   auto link = for_event(std::move(invite), [](const json::Value& invite) {
     return fmt::format("{}/invite/{}", discord::server::base_url(), invite["code"].text());

@@ -78,14 +78,14 @@ net::Task<> load_quests_task(TaskContext session, commands::FetchQuests) {
 
 net::Task<> enroll_quest_task(TaskContext session, commands::AcceptQuest accept) {
   constexpr int QUEST_PAGE = 11;
-  const auto answer = co_await session->api.send(discord::http::Method::Post,
-                                                 fmt::format("/quests/{}/enroll", accept.quest.value),
-                                                 object({{"location", QUEST_PAGE},
-                                                         {"is_targeted", false},
-                                                         {"metadata_raw", nullptr},
-                                                         {"metadata_sealed", nullptr},
-                                                         {"traffic_metadata_raw", nullptr},
-                                                         {"traffic_metadata_sealed", accept.traffic_metadata_sealed}}));
+  const auto answer =
+      co_await session->api.send(discord::http::Method::Post, fmt::format("/quests/{}/enroll", accept.quest.value),
+                                 object({{"location", QUEST_PAGE},
+                                         {"is_targeted", false},
+                                         {"metadata_raw", nullptr},
+                                         {"metadata_sealed", nullptr},
+                                         {"traffic_metadata_raw", nullptr},
+                                         {"traffic_metadata_sealed", accept.traffic_metadata_sealed}}));
   if (!answer) co_return tell_failure(*session, "Couldn't accept the quest: {e}", answer.error());
   session->events.send(events::InfoToast{"Quest accepted."});
   co_await load_quests_task(session, {});

@@ -25,7 +25,8 @@ uint64_t started() {
 
 void raise(std::atomic<uint64_t>& clock, uint64_t moment) {
   uint64_t known = clock;
-  while (known < moment && !clock.compare_exchange_weak(known, moment)) {}
+  while (known < moment && !clock.compare_exchange_weak(known, moment)) {
+  }
 }
 
 void wake_watcher() {

@@ -11,7 +11,7 @@ namespace presence {
 
 uint64_t now_ms();  // since 1970
 
-void note_activity();                             // any thread
+void note_activity();                              // any thread
 void note_input(std::span<const toolkit::Event>);  // of each frame, all of them
 
 // Typing counts half a second after it happened.

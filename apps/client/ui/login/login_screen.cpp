@@ -41,10 +41,8 @@ float draw_notice(App& app, Ui& ui) {
   const bool is_error = !screen.error.empty();
   if (!is_error && !screen.adds_account) return all.min.y;
   const std::string_view text = is_error ? screen.error : i18n::translate("Sign in to add an account");
-  const auto words = Text(text)
-                         .font(fonts::medium(14))
-                         .colour(palette::WHITE)
-                         .layout(ui, std::max(all.width() - TO_TEXT, 100.f));
+  const auto words =
+      Text(text).font(fonts::medium(14)).colour(palette::WHITE).layout(ui, std::max(all.width() - TO_TEXT, 100.f));
   const float height = std::max(words->rect.size().y + PADDING, LOWEST);
   const Rect strip{all.min, {all.max.x, all.min.y + height}};
   ui.painter().rect(strip, {}, is_error ? app.palette().danger : app.palette().accent);
