@@ -30,6 +30,7 @@ struct Exchange {
   const HttpRequest& request;
   HttpAnswer answer;
   bool too_long = false;
+  std::string_view unsent;
   std::unique_ptr<curl_slist, ListFree> headers;
   std::unique_ptr<curl_mime, MimeFree> form;
   std::unique_ptr<FILE, FileClose> file;
@@ -55,6 +56,13 @@ size_t take_header(char* bytes, size_t, size_t count, void* to) {
   const auto length = find_header(headers, "content-length");
   exchange.too_long = length && std::strtoull(length->data(), nullptr, 10) > exchange.request.most_bytes;
   return exchange.too_long ? 0 : count;
+}
+
+size_t read_text(char* to, size_t, size_t room, void* unsent) {
+  auto& left = *static_cast<std::string_view*>(unsent);
+  const size_t count = left.copy(to, room);
+  left.remove_prefix(count);
+  return count;
 }
 
 size_t read_file(char* to, size_t, size_t room, void* file) {
@@ -108,9 +116,13 @@ bool set_body(CURL* easy, Exchange& exchange) {
     curl_easy_setopt(easy, CURLOPT_READDATA, exchange.file.get());
     curl_easy_setopt(easy, CURLOPT_INFILESIZE_LARGE, curl_off_t(size));
   } else if (request.body || request.method == "POST" || request.method == "PUT" || request.method == "PATCH") {
-    // Servers want to be told of an empty body too.
-    curl_easy_setopt(easy, CURLOPT_POSTFIELDSIZE_LARGE, curl_off_t(request.body ? request.body->size() : 0));
-    curl_easy_setopt(easy, CURLOPT_POSTFIELDS, request.body ? request.body->data() : "");
+    // Servers want to be told of an empty body too. As a stream libcurl can't send it a second time, which it would do
+    // when the connection turns out to be closed: the request may have been carried out.
+    exchange.unsent = request.body ? std::string_view(*request.body) : std::string_view();
+    curl_easy_setopt(easy, CURLOPT_POST, 1L);
+    curl_easy_setopt(easy, CURLOPT_POSTFIELDSIZE_LARGE, curl_off_t(exchange.unsent.size()));
+    curl_easy_setopt(easy, CURLOPT_READFUNCTION, read_text);
+    curl_easy_setopt(easy, CURLOPT_READDATA, &exchange.unsent);
   }
   if (request.method == "HEAD") curl_easy_setopt(easy, CURLOPT_NOBODY, 1L);
   if (request.method != "GET") curl_easy_setopt(easy, CURLOPT_CUSTOMREQUEST, request.method.c_str());

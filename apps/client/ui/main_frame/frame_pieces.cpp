@@ -2,6 +2,9 @@
 
 #include <initializer_list>
 
+#include "ui/compose_tools/add_menu.h"
+#include "ui/compose_tools/schedule_dialog.h"
+#include "ui/composer/file_drop.h"
 #include "ui/chat/confirm_dialog.h"
 #include "ui/chat/message_menu.h"
 #include "ui/chat/notification_menu.h"
@@ -25,6 +28,8 @@ namespace {
 // The popouts, menus and dialogs above the panels, in the order in which they are drawn.
 // clang-format off: one line each, or branches that add some side by side won't merge
 constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
+    compose_tools::draw_add_menu,
+    compose_tools::draw_schedule_dialog,
     chat::draw_message_menu,
     chat::draw_confirm_dialog,
     notification_menu::draw,
@@ -41,6 +46,7 @@ constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
     guild_menu::save_collapsed,
     composer::draw_too_long_notice,
     toast_stack::draw,
+    composer::draw_file_drop,
 };
 // clang-format on
 
