@@ -28,9 +28,14 @@ TEST_CASE("accounts: the list survives the program, without a login in it") {
 }
 
 TEST_CASE("accounts: a token names its owner") {
-  const std::pair<const char*, std::optional<Snowflake>> TOKENS[] = {
-      {"MTIz.rest", Snowflake{123}}, {"MTI=.x", Snowflake{12}}, {"MTIz", Snowflake{123}}, {"KzEyMw.x", Snowflake{123}},
-      {"LTEyMw.x", {}},              {"MTJh.x", {}},            {".x", {}},               {"no token", {}}};
+  const std::pair<const char*, std::optional<Snowflake>> TOKENS[] = {{"MTIz.rest", Snowflake{123}},
+                                                                     {"MTI=.x", Snowflake{12}},
+                                                                     {"MTIz", Snowflake{123}},
+                                                                     {"KzEyMw.x", Snowflake{123}},
+                                                                     {"LTEyMw.x", {}},
+                                                                     {"MTJh.x", {}},
+                                                                     {".x", {}},
+                                                                     {"no token", {}}};
   for (const auto& [token, owner] : TOKENS) {
     CAPTURE(token);
     CHECK(accounts::owner(token) == owner);
@@ -40,10 +45,12 @@ TEST_CASE("accounts: a token names its owner") {
 }
 
 TEST_CASE("account snapshot: what is secret or short-lived stays out") {
-  CHECK(account_snapshot::trimmed(R"({
+  CHECK(
+      account_snapshot::trimmed(R"({
     "session_id": "s", "auth_token": "t", "user": {"id": "1", "email": "a@b", "username": "ana"},
-    "guilds": [{"id": "2", "voice_states": [1], "channels": [{"id": "3"}]}], "presences": [], "read_state": {"a": null}
-  })") == R"({"user":{"id":"1","username":"ana"},"guilds":[{"id":"2","channels":[{"id":"3"}]}],"read_state":{"a":null}})");
+    "guilds": [{"id": "2", "voice_states": [1], "channels": [{"id":"3"}]}], "presences": [], "read_state": {"a":null}
+  })") ==
+      R"({"user":{"id":"1","username":"ana"},"guilds":[{"id":"2","channels":[{"id":"3"}]}],"read_state":{"a":null}})");
 }
 
 TEST_CASE("message cache: today's messages are kept, at least fifty, and none that was never sent") {

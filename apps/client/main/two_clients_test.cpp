@@ -101,7 +101,8 @@ struct Conversation {
 
 }
 
-TEST_CASE_FIXTURE(Conversation, "two clients chat with each other, through lost connections and a restart of the server") {
+TEST_CASE_FIXTURE(Conversation,
+                  "two clients chat with each other, through lost connections and a restart of the server") {
   Texts said;
   const auto write = [&](SignedIn& who, const char* text) {
     who.write(text);

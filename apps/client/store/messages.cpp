@@ -152,7 +152,8 @@ void apply_message_page(Store& store, Snowflake channel, std::optional<Snowflake
 
   // Sent after all, though nobody said so.
   const auto arrived = [&](const Message& copy) {
-    return is_mine_alone(copy) && !copy.nonce.empty() && std::ranges::find(page, copy.nonce, &Message::nonce) != page.end();
+    return is_mine_alone(copy) && !copy.nonce.empty() &&
+           std::ranges::find(page, copy.nonce, &Message::nonce) != page.end();
   };
   std::erase_if(messages, arrived);
 

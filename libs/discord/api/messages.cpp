@@ -26,16 +26,17 @@ bool may_have_arrived(const ApiError& error) {
   return error.status == 0 || error.status >= 500;
 }
 
-net::Task<ApiResult<bool>> was_sent(ApiClient api, Snowflake channel, std::string nonce) {
+// None: it isn't there.
+net::Task<ApiResult<std::optional<Message>>> find_sent(ApiClient api, Snowflake channel, std::string nonce) {
   Request request;
   request.path = messages_path(channel) + "?limit=50";
   const auto answer = co_await api.execute(std::move(request));
   if (!answer) co_return std::unexpected(answer.error());
   json::Reader reader(*answer);
-  bool found = false;
+  std::optional<Message> found;
   for (json::Items item(reader); item.next();) {
     Message message;
-    if (read_leniently(reader, message)) found |= message.nonce == nonce;
+    if (read_leniently(reader, message) && message.nonce == nonce) found = std::move(message);
   }
   if (reader.failed()) co_return failed(reader.error().text);
   co_return found;
@@ -71,8 +72,8 @@ std::vector<Message> read_pins(json::Reader& reader) {
 
 }
 
-net::Task<ApiResult<void>> send_message_with_files(ApiClient api, model::OutgoingMessage message,
-                                                   steady_clock::time_point written) {
+net::Task<ApiResult<Message>> send_message_with_files(ApiClient api, model::OutgoingMessage message,
+                                                      steady_clock::time_point written) {
   Request request{Method::Post, messages_path(message.channel_id), to_json(message),
                   captcha_headers(message.captcha_answer)};
   if (!message.attachments.empty()) {
@@ -82,18 +83,17 @@ net::Task<ApiResult<void>> send_message_with_files(ApiClient api, model::Outgoin
     request.headers.clear();
   }
   milliseconds pause = 250ms;
-  auto answer = co_await api.execute(request);
+  auto answer = read_answer<Message>(co_await api.execute(request));
   while (!answer && may_have_arrived(answer.error()) && steady_clock::now() - written < LONGEST_EFFORT) {
     co_await net::sleep(pause);
     pause = std::min(2 * pause, LONGEST_PAUSE);
-    const auto is_there = co_await was_sent(api, message.channel_id, message.nonce);
-    if (!is_there) continue;  // nobody can tell yet
-    if (*is_there) co_return ApiResult<void>();
+    auto sent = co_await find_sent(api, message.channel_id, message.nonce);
+    if (!sent) continue;  // nobody can tell yet
+    if (*sent) co_return std::move(**sent);
     request.body->set("enforce_nonce", true);  // in case the first one is still on its way
-    answer = co_await api.execute(request);
+    answer = read_answer<Message>(co_await api.execute(request));
   }
-  if (!answer) co_return std::unexpected(answer.error());
-  co_return ApiResult<void>();
+  co_return answer;
 }
 
 std::string search_query(const model::SearchFilter& filter) {

@@ -1,9 +1,8 @@
-#include "services/presence/presence.h"
-
 #include <doctest/doctest.h>
 
 #include "net/runtime.h"
 #include "services/presence/activity_clock.h"
+#include "services/presence/presence.h"
 
 using json::list, json::object, json::Value;
 using presence::Presence, presence::PresenceUpdate;

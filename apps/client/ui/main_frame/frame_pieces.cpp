@@ -2,14 +2,14 @@
 
 #include <initializer_list>
 
-#include "ui/compose_tools/add_menu.h"
-#include "ui/compose_tools/schedule_dialog.h"
-#include "ui/composer/file_drop.h"
 #include "ui/chat/confirm_dialog.h"
 #include "ui/chat/message_menu.h"
 #include "ui/chat/notification_menu.h"
 #include "ui/chat/pins.h"
 #include "ui/chat/threads.h"
+#include "ui/compose_tools/add_menu.h"
+#include "ui/compose_tools/schedule_dialog.h"
+#include "ui/composer/file_drop.h"
 #include "ui/composer/sending.h"
 #include "ui/group_dm/leave_dialog.h"
 #include "ui/guild_menu/notification_items.h"

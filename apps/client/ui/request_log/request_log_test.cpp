@@ -8,9 +8,9 @@
 namespace reqlog = discord::reqlog;
 
 TEST_CASE("request log: it is filtered by part of the address, or by the whole method or status") {
-  const reqlog::LogEntry entry{.number = 7, .method = "GET", .address = "/channels/12/Messages", .status = 404};
-  const std::pair<const char*, bool> WORDS[] = {{"", true},    {" messages ", true}, {"get", true},
-                                                {"ge", false}, {"404", true},        {"40", false}};
+  const reqlog::LogEntry entry{.number = 7, .method = "GET", .address = "/users/@me/Notes", .status = 404};
+  const std::pair<const char*, bool> WORDS[] = {{"", true},   {" notes ", true}, {"get", true},
+                                                {"g", false}, {"404", true},     {"40", false}};
   for (const auto& [words, fits] : WORDS) {
     CAPTURE(words);
     CHECK(ui::request_log::passes({.text = words}, entry) == fits);
