@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <thread>
 
-#include "app/deferred_saves.h"
 #include "app/navigation.h"
+#include "app/remembered_place.h"
 #include "app/session.h"
 #include "app/toasts.h"
 #include "backend/commands/session.h"
@@ -34,8 +34,8 @@ void keep_login(App& app, Snowflake owner, const std::string& token) {
 }
 
 // Nothing of one account may show under another.
-void reset_for_account(App& app, std::optional<Snowflake> account) {
-  save_navigation(app);
+void reset_for_account(App& app) {
+  save_place(app);
   auto& session = app.state<Session>();
   session.account.reset();
   session.connection = Connection::None;
@@ -43,7 +43,6 @@ void reset_for_account(App& app, std::optional<Snowflake> account) {
   app.store() = store::Store();
   app.end(Lives::Account);
   app.ctx().forget_all_images();
-  if (account) load_navigation(app, *account);
 }
 
 struct NextAccount {
@@ -61,7 +60,7 @@ std::optional<NextAccount> first_with_login(App& app) {
 void forget_active_account(App& app) {
   if (const auto account = std::exchange(app.state<Session>().account, {})) accounts::forget(saved(app), *account);
   const auto next = first_with_login(app);
-  reset_for_account(app, next ? std::optional(next->id) : std::nullopt);
+  reset_for_account(app);
   if (next) {
     accounts::activate(saved(app), next->id);
     return start_session(app, next->id, next->token);
@@ -74,7 +73,7 @@ void forget_active_account(App& app) {
 
 // The running session goes on behind it.
 void open_login_screen(App& app) {
-  save_navigation(app);
+  save_place(app);
   auto& session = app.state<Session>();
   app.state<LoginScreen>() = {.adds_account = session.account.has_value()};
   session.wanted = false;
@@ -97,7 +96,7 @@ void login_with_token(App& app, std::string token, std::string server) {
   const auto owner = accounts::owner(token);
   const bool is_another = session.account && owner != session.account;
   screen = {.signed_in = std::chrono::steady_clock::now()};
-  if (is_another || session.server != server) reset_for_account(app, owner);
+  if (is_another || session.server != server) reset_for_account(app);
   session.server = std::move(server);
   if (const auto& file = saved(app).file; !file.empty())
     accounts::save_server(file.parent_path() / "server", session.server);
@@ -133,7 +132,7 @@ void switch_account(App& app, Snowflake account) {
   }
   log::info(LOG, "accounts: switching account");
   app.state<LoginScreen>() = {};
-  reset_for_account(app, account);
+  reset_for_account(app);
   accounts::activate(saved(app), account);
   start_session(app, account, std::move(*token));
 }
@@ -153,7 +152,7 @@ void return_to_account(App& app) {
 void log_out(App& app) {
   send_command(app.link(), commands::LogOut{});
   if (!app.state<Session>().demo) return forget_active_account(app);
-  reset_for_account(app, {});
+  reset_for_account(app);
   start_session(app, {}, "demo");
 }
 

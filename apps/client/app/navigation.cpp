@@ -11,15 +11,11 @@
 #include "app/read_marks.h"
 #include "app/session.h"
 #include "base/log.h"
-#include "local/nav_state.h"
 #include "store/channel_tree.h"
 #include "store/channels.h"
-#include "store/guild_settings.h"
 #include "store/guilds.h"
 #include "store/permissions.h"
 #include "store/read_states.h"
-#include "toolkit/context.h"
-#include "toolkit/memory.h"
 
 namespace app {
 namespace {
@@ -30,11 +26,6 @@ using View = std::optional<Snowflake>;  // a guild, or none for direct messages
 
 struct LastChannels {
   std::map<View, Snowflake> by_view;
-};
-
-// Of the last run, until the account's servers are known.
-struct RememberedPlace {
-  std::optional<nav_state::NavState> state;
 };
 
 struct Location {
@@ -97,23 +88,6 @@ void step(App& app, std::deque<Location>& from, std::deque<Location>& to) {
   open_view(app, location.guild, location.channel);
   app.state<Place>().home = location.home;
   current = location;
-}
-
-bool open_remembered_place(App& app) {
-  const auto state = std::exchange(app.state<RememberedPlace>().state, {});
-  if (!state) return false;
-  const store::Store& store = app.store();
-  for (const Snowflake category : state->collapsed) {
-    if (!store::channel(store, category) || store->channel_settings.contains(category)) continue;
-    store::change_channel_settings(app.store(), category, {.collapsed = true});
-  }
-  const bool view_is_there = !state->guild || state->guild == FAVOURITES || store::guild(store, *state->guild);
-  if (!view_is_there || (!state->guild && !state->channel)) return false;
-  if (state->channel && store::channel(store, *state->channel) && store::can_view_channel(store, *state->channel))
-    open_view(app, state->guild, state->channel);
-  else
-    open_guild(app, state->guild);
-  return true;
 }
 
 }
@@ -183,37 +157,13 @@ void forget_channel(App& app, Snowflake channel) {
   app.state<ScrollAnchors>().by_channel.erase(channel);
 }
 
-nav_state::NavState navigation_now(App& app) {
-  // Nothing was opened yet: what the last run left still holds.
-  if (const auto& waiting = app.state<RememberedPlace>().state) return *waiting;
-  const Place& place = app.state<Place>();
-  nav_state::NavState state{.guild = place.guild, .channel = place.channel};
-  for (const auto& [view, channel] : app.state<LastChannels>().by_view) {
-    state.last_channel.emplace_back(view, channel);
-    if (const auto scroll = app.ctx().data().get<toolkit::ScrollState>(channel_list_id(view)))
-      state.channel_scroll.emplace_back(view, scroll->offset.y);
-  }
-  for (const auto& [id, settings] : app.store()->channel_settings)
-    if (settings.collapsed) state.collapsed.push_back(id);
-  return state;
+LastChannelList last_channels(App& app) {
+  const auto& by_view = app.state<LastChannels>().by_view;
+  return {by_view.begin(), by_view.end()};
 }
 
-void install_navigation(App& app, nav_state::NavState state) {
-  auto& last = app.state<LastChannels>().by_view;
-  last = {state.last_channel.begin(), state.last_channel.end()};
-  for (const auto& [view, offset] : state.channel_scroll)
-    app.ctx().data().set(channel_list_id(view), toolkit::ScrollState{{0, offset}});
-  app.state<RememberedPlace>().state = std::move(state);
-}
-
-void open_first_place(App& app) {
-  if (app.state<Place>().channel || open_remembered_place(app)) return;
-  const auto& guilds = app.store()->guild_order;
-  open_guild(app, guilds.empty() ? std::nullopt : std::optional(guilds.front()));
-}
-
-toolkit::Id channel_list_id(const std::optional<Snowflake>& view) {
-  return toolkit::Id::of("channel_list", view);
+void set_last_channels(App& app, const LastChannelList& channels) {
+  app.state<LastChannels>().by_view = {channels.begin(), channels.end()};
 }
 
 void record_step(App& app, toolkit::Context&) {

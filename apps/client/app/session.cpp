@@ -1,6 +1,5 @@
 #include "app/session.h"
 
-#include "app/deferred_saves.h"
 #include "backend/commands/session.h"
 #include "backend/link.h"
 #include "base/log.h"
@@ -40,7 +39,6 @@ void adopt_saved_login(App& app, accounts::Saved saved, std::string server) {
     session.number = FIRST_SESSION;
     session.wanted = session.awaits_snapshot = true;
     session.connection = Connection::Connecting;
-    load_navigation(app, *saved.active);
   }
   app.state<accounts::Saved>() = std::move(saved);
 }

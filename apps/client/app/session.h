@@ -9,6 +9,7 @@
 #include "app/app.h"
 #include "backend/events/session.h"
 #include "discord/model/snowflake.h"
+#include "discord/settings_proto/user_settings.h"
 
 namespace accounts {
 struct Saved;
@@ -34,6 +35,12 @@ struct Session {
 };
 
 void start_session(App&, std::optional<Snowflake> account, std::string token);
+
+// The account's settings as the service sent them, also what we don't read: a change is written into them and one of
+// their fields goes back.
+struct AccountSettings {
+  discord::settings_proto::Fields fields;
+};
 
 // Before there is a window: the account that was last signed in connects while it opens. The app then takes over.
 void connect_saved_login(backend::Link&, const accounts::Saved&, const std::string& server);

@@ -1,5 +1,6 @@
 #include "app/user_settings.h"
 
+#include "app/session.h"
 #include "app/spoiler_mode.h"
 #include "backend/commands/presence.h"
 #include "backend/link.h"
@@ -47,7 +48,7 @@ void apply_user_settings(App& app, settings_proto::UserSettings settings, bool t
                         std::move(settings.favourites));
   if (take_status) store::set_own_status(app.store(), std::move(settings.status), std::move(settings.custom_status));
   app.state<SpoilerMode>() = spoiler_mode(settings.fields);
-  app.state<SettingsFields>().fields = std::move(settings.fields);
+  app.state<AccountSettings>().fields = std::move(settings.fields);
 }
 
 void user_settings(App& app, events::UserSettings&& event) {
@@ -63,7 +64,7 @@ void user_settings_changed(App& app, json::Reader& data) {
   auto received = settings_proto::parse_base64(record.get<std::string>("proto"));
   if (!received || received->empty()) return;
   if (data.get<bool>("partial", true))
-    received = settings_proto::merge_fields(app.state<SettingsFields>().fields, *received);
+    received = settings_proto::merge_fields(app.state<AccountSettings>().fields, *received);
   auto settings = settings_proto::decode_user_settings(settings_proto::encode_fields(*received));
   if (!settings) return;
   tell_presence(app, *settings);

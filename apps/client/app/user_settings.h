@@ -10,11 +10,6 @@ class Reader;
 // The account's own settings, as the service keeps them: language, server folders, favourites, status.
 namespace app {
 
-// The ones that were last applied, by field; what comes later may name only what changed.
-struct SettingsFields {
-  discord::settings_proto::Fields fields;
-};
-
 void apply_user_settings(App&, discord::settings_proto::UserSettings, bool take_status);
 
 void user_settings(App&, events::UserSettings&&);

@@ -12,7 +12,11 @@
 #include "backend/tasks/send_message.h"
 #include "backend/tasks/servers.h"
 #include "backend/tasks/shop.h"
+#include "base/files.h"
 #include "base/log.h"
+#include "discord/api/fingerprint.h"
+#include "local/browser_locale.h"
+#include "local/data_folders.h"
 
 namespace backend {
 namespace {
@@ -50,6 +54,13 @@ void set_mute_deaf(NetworkSide& side, commands::SetMuteDeaf&& set) {
   side.voice->self_mute = set.self_mute;
   side.voice->self_deaf = set.self_deaf;
   side.session->gateway.send(voice_state_payload(*side.voice));
+}
+
+// Of the service's own client; the file need not be there.
+std::optional<uint64_t> known_build() {
+  const auto& folder = data_folders::config();
+  const auto file = folder.empty() ? std::nullopt : files::read(folder / "client-build.json");
+  return file ? json::parse(*file).value_or(json::Value())["build"].whole() : std::nullopt;
 }
 
 // A handler's signature tells the command, and how it is carried out.
@@ -152,6 +163,8 @@ std::span<const CommandHandler> command_handlers() {
 }
 
 net::Task<> run_command_loop(CommandQueue commands, EventSender events) {
+  browser_locale::init();
+  discord::fingerprint::set_build_number(known_build());
   NetworkSide side(std::move(events));
   const net::Job work[] = {net::start(run_send_queue(side.sends)),
                            net::start(friend_change_worker(side.friend_changes)),

@@ -6,8 +6,8 @@
 #include <utility>
 
 #include "app/app.h"
-#include "app/deferred_saves.h"
 #include "app/preferences.h"
+#include "app/remembered_place.h"
 #include "app/session.h"
 #include "base/log.h"
 #include "local/data_folders.h"
@@ -50,7 +50,7 @@ class Client : public appshell::Application {
 
   void on_exit() override {
     prefs::save(app);
-    app::save_navigation(app);
+    app::save_place(app);
     const bool demo = app.state<app::Session>().demo;
     if (place_) window_place::save(window_place::file(demo), *place_);
   }

@@ -3,6 +3,7 @@
 #include "app/account_switch.h"
 #include "app/member_list_subscription.h"
 #include "app/navigation.h"
+#include "app/remembered_place.h"
 #include "backend/commands/session.h"
 #include "backend/link.h"
 #include "base/json/reader.h"

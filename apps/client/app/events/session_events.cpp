@@ -2,6 +2,7 @@
 
 #include "app/account_switch.h"
 #include "app/navigation.h"
+#include "app/remembered_place.h"
 #include "app/session.h"
 #include "app/user_settings.h"
 #include "backend/commands/session.h"
@@ -100,7 +101,7 @@ void snapshot_read(App& app, const events::Snapshot& snapshot) {
   log::info(LOG, "cache: showing {} servers and {} channels from the last session ({} ms) while connecting",
             app.store()->guilds.size(), app.store()->channels.size(),
             floor<milliseconds>(steady_clock::now() - start).count());
-  open_first_place(app);
+  if (!place(app).channel) open_first_place(app);
 }
 
 void custom_status_expired(App& app, const events::CustomStatusExpired&) {

@@ -11,9 +11,12 @@
 #include "ui/compose_tools/schedule_dialog.h"
 #include "ui/composer/file_drop.h"
 #include "ui/composer/sending.h"
+#include "ui/friends/friend_menu.h"
+#include "ui/group_dm/invite_dialog.h"
 #include "ui/group_dm/leave_dialog.h"
 #include "ui/guild_menu/notification_items.h"
 #include "ui/guild_menu/server_menu.h"
+#include "ui/main_frame/media_viewer.h"
 #include "ui/main_frame/quick_switcher.h"
 #include "ui/main_frame/toast_stack.h"
 #include "ui/mentions/inbox.h"
@@ -40,11 +43,14 @@ constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
     guild_menu::draw,
     channel_menu::draw,
     dm_menu::draw,
+    friend_menu::draw,
     group_dm::draw_leave_dialog,
+    group_dm::draw_invite_dialog,
     quick_switcher::draw,
     request_log::draw,
     guild_menu::save_collapsed,
     composer::draw_too_long_notice,
+    media_viewer::draw,
     toast_stack::draw,
     composer::draw_file_drop,
 };

@@ -42,6 +42,7 @@ struct HomeTitle {
   const char* glyph;
 };
 constexpr HomeTitle HOME_TITLES[] = {{app::HomePage::Friends, "Friends", icons::FRIENDS},
+                                     {app::HomePage::MessageRequests, "Message Requests", icons::MARK_UNREAD},
                                      {app::HomePage::Nitro, "Nitro", icons::NITRO},
                                      {app::HomePage::Shop, "Shop", icons::SHOP},
                                      {app::HomePage::Quests, "Quests", icons::QUESTS}};

@@ -12,6 +12,7 @@
 #include "store/names.h"
 #include "store/presences.h"
 #include "store/read_states.h"
+#include "style/colour_math.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/group_dm/leave_dialog.h"
@@ -24,6 +25,7 @@
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/name_tags.h"
+#include "ui/widgets/nameplate.h"
 #include "ui/widgets/theme_gradient.h"
 #include "ui/widgets/tooltips.h"
 
@@ -32,11 +34,6 @@ namespace {
 
 constexpr float AVATAR = 32, TEXT_LEFT = 52, FROM_END = 16, END_ROOM = 30;
 constexpr uint64_t PINNED = 0x800;
-
-Colour over(Colour pane, Colour ground) {
-  const Colour through = ground.scaled(1 - float(pane.a) / 255);
-  return {uint8_t(pane.r + through.r), uint8_t(pane.g + through.g), uint8_t(pane.b + through.b), 255};
-}
 
 class Row {
  public:
@@ -60,6 +57,9 @@ class Row {
   void draw() {
     row_.hand().describe(WidgetNode::Button, name_);
     if (row_.gained_focus()) ui_.scroll_to(row_.rect);
+    if (person_)
+      paint_nameplate(ui_, inside_, 8, *person_,
+                      {.row = NameplateLook::Conversation, .hovered = lit_, .selected = selected_});
     ui_.painter().rect(inside_, CornerRadii::same(8), fill());
     draw_picture();
     draw_texts();
@@ -81,7 +81,8 @@ class Row {
     paint_avatar_decoration(ui_, avatar, *person_, lit_);
     const Vec2 dot = avatar.max - Vec2{4, 4};
     const Colour ground = theme_surface_colour(ui_.ctx(), dot, Pane::Base, colours.bg_secondary);
-    paint_presence_dot(ui_.painter(), dot, 5, store::status_with_mobile(store_, person_->id), over(fill(), ground));
+    paint_presence_dot(ui_.painter(), dot, 5, store::status_with_mobile(store_, person_->id),
+                       colour_math::over(fill(), ground));
   }
 
   std::string group_icon() const {
