@@ -1,5 +1,6 @@
 #include "net/runtime.h"
 
+#include <csignal>
 #include <deque>
 #include <exception>
 #include <mutex>
@@ -57,6 +58,12 @@ std::shared_ptr<void>& loop_connections() {
 }
 
 void run_loop(Task<> main_task) {
+  // Writing to a peer that has gone is an error like others, not the end of the program.
+  sigset_t broken_pipe;
+  sigemptyset(&broken_pipe);
+  sigaddset(&broken_pipe, SIGPIPE);
+  pthread_sigmask(SIG_BLOCK, &broken_pipe, nullptr);
+
   Loop own;
   loop = &own;
   asio::co_spawn(own.io, std::move(main_task), [&own](std::exception_ptr failure) {
