@@ -64,6 +64,8 @@ void run_loop(Task<> main_task) {
   sigaddset(&broken_pipe, SIGPIPE);
   pthread_sigmask(SIG_BLOCK, &broken_pipe, nullptr);
 
+  // What ends with the loop may still ask for it.
+  const std::shared_ptr<void> leave(nullptr, [](void*) { loop = nullptr; });
   Loop own;
   loop = &own;
   asio::co_spawn(own.io, std::move(main_task), [&own](std::exception_ptr failure) {
@@ -72,7 +74,6 @@ void run_loop(Task<> main_task) {
   });
   own.io.run();
   own.blocking.join();
-  loop = nullptr;
 }
 
 void spawn(Task<> task) {
