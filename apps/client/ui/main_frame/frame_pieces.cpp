@@ -23,6 +23,7 @@
 #include "ui/main_frame/quick_switcher.h"
 #include "ui/main_frame/toast_stack.h"
 #include "ui/mentions/inbox.h"
+#include "ui/request_log/window.h"
 #include "ui/sidebar/channel_menu.h"
 #include "ui/sidebar/dm_menu.h"
 #include "ui/sidebar/server_header_menu.h"
@@ -52,6 +53,7 @@ constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
     group_dm::draw_leave_dialog,
     group_dm::draw_invite_dialog,
     quick_switcher::draw,
+    request_log::draw,
     guild_menu::save_collapsed,
     composer::draw_too_long_notice,
     media_viewer::draw,
