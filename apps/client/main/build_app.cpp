@@ -9,6 +9,7 @@
 #include "base/log.h"
 #include "local/data_folders.h"
 #include "main/frame_steps.h"
+#include "main/scroll_speed.h"
 #include "main/single_instance.h"
 #include "media/emoji_images.h"
 #include "media/net_images/install.h"
@@ -66,8 +67,18 @@ class Client : public appshell::Application {
 
 }
 
+Launch launch_of(std::span<const char* const> arguments) {
+  Launch launch;
+  for (size_t i = 1; i < arguments.size(); ++i) {
+    const std::string_view argument = arguments[i];
+    if (argument == "--demo") launch.demo = true;
+    if (argument == "--scroll-bench" && i + 1 < arguments.size()) launch = {true, arguments[++i]};
+  }
+  return launch;
+}
+
 std::unique_ptr<appshell::Application> build_app(const appshell::CreationInfo& info,
-                                                 std::unique_ptr<backend::Link> link, bool demo) {
+                                                 std::unique_ptr<backend::Link> link, const Launch& launch) {
   Context ctx = info.ctx;
   link->on_redraw([ctx](std::chrono::milliseconds delay) {
     ctx.request_redraw_after(std::chrono::duration<double>(delay).count());
@@ -77,14 +88,17 @@ std::unique_ptr<appshell::Application> build_app(const appshell::CreationInfo& i
   fonts::install_fonts(ctx, i18n::current_locale());
   palette::apply(palette::for_theme("dark"), ctx);
 
-  auto client = std::make_unique<Client>(ctx, std::move(link), demo);
+  auto client = std::make_unique<Client>(ctx, std::move(link), launch.demo);
   emoji::install_images(ctx);
   prefs::load(client->app, data_folders::config() / "prefs.json");
   if (info.gl_renderer_version)
     log::info("talverno::app", "graphics: {}, OpenGL {}", info.gl_renderer_version->first,
               info.gl_renderer_version->second);
-  client->app.state<app::Session>().demo = demo;
-  if (demo) app::start_session(client->app, {}, "demo");
+  client->app.state<app::Session>().demo = launch.demo;
+  if (!launch.scroll_bench.empty())
+    scroll_speed::start(client->app, launch.scroll_bench);
+  else if (launch.demo)
+    app::start_session(client->app, {}, "demo");
   return client;
 }
 

@@ -1,7 +1,4 @@
-#include <algorithm>
 #include <cstdio>
-#include <span>
-#include <string_view>
 
 #include <mimalloc.h>
 
@@ -39,17 +36,16 @@ appshell::WindowOptions window_options(bool demo) {
 }
 
 int main(int count, char** texts) {
-  const std::span arguments(texts, size_t(count));
-  const bool demo = std::ranges::find(arguments, std::string_view("--demo")) != arguments.end();
+  const client::Launch launch = client::launch_of({texts, size_t(count)});
   set_up_allocator();
   run_log::start();
   crash_report::install();
   single_instance::take_over();
 
   // Before the window: it connects while the window opens.
-  std::unique_ptr<backend::Link> link = backend::spawn_network_thread(demo);
-  const auto error = appshell::run_application(window_options(demo), [&](appshell::CreationInfo info) {
-    return client::build_app(info, std::move(link), demo);
+  std::unique_ptr<backend::Link> link = backend::spawn_network_thread(launch.demo);
+  const auto error = appshell::run_application(window_options(launch.demo), [&](appshell::CreationInfo info) {
+    return client::build_app(info, std::move(link), launch);
   });
   if (!error) {
     log::info("talverno", "TalVerno exited normally (window closed)");
