@@ -74,7 +74,7 @@ def faults():
             continue
         in_libs = file.is_relative_to(ROOT / "libs")
         path = str(file.relative_to(ROOT / ("libs" if in_libs else "apps/client")))
-        proof = re.search(r"_(test|bench|fuzz)\.cpp$", path)
+        proof = re.search(r"_(test|bench|fuzz)\.(cpp|h)$", path)
         for included in INCLUDE.findall(file.read_text(errors="replace")):
             if not (ROOT / "libs" / included).exists() and not (ROOT / "apps/client" / included).exists():
                 if "/" in included:

@@ -153,6 +153,16 @@ Task<Result<Connection>> connect(std::string url) {
   co_return connection;
 }
 
+std::pair<Connection, Connection> connection_pair() {
+  int ends[2] = {-1, -1};
+  if (::socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends) != 0)
+    throw std::system_error(errno, std::generic_category(), "socketpair");
+  std::pair<Connection, Connection> pair;
+  pair.first.stream_ = std::make_shared<SocketStream>(ends[0]);
+  pair.second.stream_ = std::make_shared<SocketStream>(ends[1]);
+  return pair;
+}
+
 struct ListenerState {
   tcp::acceptor acceptor{loop_context()};
 };

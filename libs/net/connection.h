@@ -5,6 +5,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <utility>
 
 #include "base/result.h"
 #include "net/task.h"
@@ -21,12 +22,15 @@ class Connection {
 
  private:
   friend class Listener;
+  friend std::pair<Connection, Connection> connection_pair();
   friend Task<Result<Connection>> connect(std::string url);
   std::shared_ptr<class ByteStream> stream_;
 };
 
 // "https://…" encrypted, "http://…" plain; through the proxy that the environment names.
 Task<Result<Connection>> connect(std::string url);
+
+std::pair<Connection, Connection> connection_pair();  // two ends within this program
 
 // Takes connections from this machine.
 class Listener {

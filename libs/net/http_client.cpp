@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <cstdlib>
 
 #include <curl/curl.h>
 #include <fmt/format.h>
@@ -29,6 +30,7 @@ struct Exchange {
   const HttpRequest& request;
   HttpAnswer answer;
   bool too_long = false;
+  std::string_view unsent;
   std::unique_ptr<curl_slist, ListFree> headers;
   std::unique_ptr<curl_mime, MimeFree> form;
   std::unique_ptr<FILE, FileClose> file;
@@ -43,11 +45,23 @@ size_t take_body(char* bytes, size_t, size_t count, void* to) {
 }
 
 size_t take_header(char* bytes, size_t, size_t count, void* to) {
-  Headers& headers = static_cast<Exchange*>(to)->answer.headers;
+  auto& exchange = *static_cast<Exchange*>(to);
+  Headers& headers = exchange.answer.headers;
   const std::string_view line(bytes, count);
   if (line.starts_with("HTTP/")) headers.clear();  // an earlier answer only told to go on
   if (const size_t colon = line.find(':'); colon != line.npos)
     headers.push_back({std::string(line.substr(0, colon)), std::string(text::trim(line.substr(colon + 1)))});
+  if (line != "\r\n" || exchange.request.method == "HEAD") return count;
+  // What announces itself as too long isn't read at all.
+  const auto length = find_header(headers, "content-length");
+  exchange.too_long = length && std::strtoull(length->data(), nullptr, 10) > exchange.request.most_bytes;
+  return exchange.too_long ? 0 : count;
+}
+
+size_t read_text(char* to, size_t, size_t room, void* unsent) {
+  auto& left = *static_cast<std::string_view*>(unsent);
+  const size_t count = left.copy(to, room);
+  left.remove_prefix(count);
   return count;
 }
 
@@ -102,9 +116,13 @@ bool set_body(CURL* easy, Exchange& exchange) {
     curl_easy_setopt(easy, CURLOPT_READDATA, exchange.file.get());
     curl_easy_setopt(easy, CURLOPT_INFILESIZE_LARGE, curl_off_t(size));
   } else if (request.body || request.method == "POST" || request.method == "PUT" || request.method == "PATCH") {
-    // Servers want to be told of an empty body too.
-    curl_easy_setopt(easy, CURLOPT_POSTFIELDSIZE_LARGE, curl_off_t(request.body ? request.body->size() : 0));
-    curl_easy_setopt(easy, CURLOPT_POSTFIELDS, request.body ? request.body->data() : "");
+    // Servers want to be told of an empty body too. As a stream libcurl can't send it a second time, which it would do
+    // when the connection turns out to be closed: the request may have been carried out.
+    exchange.unsent = request.body ? std::string_view(*request.body) : std::string_view();
+    curl_easy_setopt(easy, CURLOPT_POST, 1L);
+    curl_easy_setopt(easy, CURLOPT_POSTFIELDSIZE_LARGE, curl_off_t(exchange.unsent.size()));
+    curl_easy_setopt(easy, CURLOPT_READFUNCTION, read_text);
+    curl_easy_setopt(easy, CURLOPT_READDATA, &exchange.unsent);
   }
   if (request.method == "HEAD") curl_easy_setopt(easy, CURLOPT_NOBODY, 1L);
   if (request.method != "GET") curl_easy_setopt(easy, CURLOPT_CUSTOMREQUEST, request.method.c_str());
@@ -147,8 +165,9 @@ Task<Result<HttpAnswer, HttpError>> send_once(const HttpRequest& request, const 
   curl_easy_getinfo(easy, CURLINFO_RESPONSE_CODE, &status);
   // The connection may be dead without a word, after a change of networks for one: the next request gets a new one.
   if (code == CURLE_OPERATION_TIMEDOUT) loop_connections().reset();
-  if (exchange.too_long) co_return std::unexpected(HttpError{{"the answer is too long"}, true});
-  if (code != CURLE_OK) co_return std::unexpected(HttpError{{transfer.cause(code)}, status != 0});
+  if (exchange.too_long) co_return std::unexpected(HttpError{{"the answer is too long"}, true, false, true});
+  if (code != CURLE_OK)
+    co_return std::unexpected(HttpError{{transfer.cause(code)}, status != 0, code == CURLE_OPERATION_TIMEDOUT});
   exchange.answer.status = int(status);
   exchange.answer.url = request.url;
   co_return std::move(exchange.answer);

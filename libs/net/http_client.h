@@ -42,6 +42,7 @@ struct HttpAnswer {
 
 struct HttpError : base::Error {
   bool began = false;  // an answer came, but not whole
+  bool timed_out = false, too_long = false;
 };
 
 // On the network thread. Copies and all others on a thread share their connections.

@@ -142,3 +142,35 @@ TEST_CASE("a body, headers and a form arrive as they were given") {
   };
   net::run_loop(main());
 }
+
+TEST_CASE("a post is sent once, even when its connection is closed instead of an answer") {
+  const auto main = []() -> net::Task<> {
+    const net::Listener listener;
+    net::Queue<std::string> seen;
+    const auto serve = [](net::Listener listener, net::Queue<std::string> seen) -> net::Task<> {
+      while (true) {
+        const net::Connection connection = co_await listener.accept();
+        for (const char* answer : {"HTTP/1.1 204 No Content\r\n\r\n", ""}) {
+          std::string text;
+          if (!co_await connection.read(text)) break;
+          seen.push(text.substr(0, text.find(' ')));
+          co_await connection.write(answer);
+        }
+        connection.close();
+      }
+    };
+    net::spawn(serve(listener, seen));
+    const net::HttpClient client("Tester");
+    const std::string url = fmt::format("http://127.0.0.1:{}/", listener.port());
+    net::HttpRequest get{.url = url};
+    const auto got = co_await client.send(std::move(get));
+    CHECK(got.has_value());
+    net::HttpRequest post{.method = "POST", .url = url, .body = std::make_shared<std::string>("buy")};
+    const auto posted = co_await client.send(std::move(post));
+    CHECK_FALSE(posted);
+    CHECK(co_await seen.pop() == "GET");
+    CHECK(co_await seen.pop() == "POST");
+    CHECK_FALSE(co_await net::within(50ms, seen.pop()));
+  };
+  net::run_loop(main());
+}

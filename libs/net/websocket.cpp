@@ -146,6 +146,10 @@ void WebSocket::close(uint16_t code) const {
   close_with(state_, code);
 }
 
+void WebSocket::cut() const {
+  state_->connection.close();
+}
+
 Task<Result<WebSocket>> open_websocket(std::string address, Headers headers) {
   constexpr size_t LONGEST_HEAD = 64 * 1024;
   auto url = text::parse_url(address);

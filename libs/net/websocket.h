@@ -30,6 +30,7 @@ class WebSocket {
   Task<Result<SocketMessage, SocketClosed>> receive() const;
   void send(std::string bytes, bool binary = false) const;  // in order; never waits
   void close(uint16_t code) const;                          // receive() ends soon with that code
+  void cut() const;                                         // without a word
 
  private:
   friend WebSocket make_websocket(Connection, std::string received, bool client);

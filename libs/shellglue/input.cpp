@@ -163,7 +163,8 @@ void WindowInputState::key(const SDL_Event& event) {
 }
 
 void WindowInputState::paste() {
-  if (auto text = clipboard_.read_for_paste()) input_.events.push_back(event::Paste{std::move(*text)});
+  // Without text it may hold a picture or files, which only the application knows how to take.
+  input_.events.push_back(event::Paste{clipboard_.read_for_paste().value_or("")});
 }
 
 void WindowInputState::text(const SDL_Event& event) {

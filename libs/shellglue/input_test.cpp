@@ -88,13 +88,13 @@ TEST_CASE_FIXTURE(Fixture, "window input: text comes from keys that write, not f
   }
 }
 
-TEST_CASE_FIXTURE(Fixture, "window input: pasted lines end with \\n, an empty clipboard pastes nothing") {
+TEST_CASE_FIXTURE(Fixture, "window input: pasted lines end with \\n, an empty clipboard an empty text") {
   SDL_SetClipboardText("a\r\nb\r");
   key(SDL_SCANCODE_V, KMOD_LCTRL);
   CHECK(seen() == "paste:a\nb\r ");
   SDL_SetClipboardText("");
   key(SDL_SCANCODE_INSERT, KMOD_LSHIFT);
-  CHECK(seen().empty());
+  CHECK(seen() == "paste: ");
 }
 
 TEST_CASE_FIXTURE(Fixture, "window input: a composition opens, changes, is committed") {

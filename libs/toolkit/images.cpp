@@ -16,7 +16,7 @@ bool is_svg(std::string_view uri, const Bytes& bytes) {
   return uri.ends_with(".svg") || bytes.mime.starts_with("image/svg");
 }
 
-// What the program made itself or carries with it, by "bytes://" addresses.
+// What the program made itself or carries with it: by "bytes://" addresses, or in place of what lies on the network.
 class BytesInMemory : public BytesLoader {
  public:
   static constexpr std::string_view ID = "bytes in memory";
@@ -27,11 +27,10 @@ class BytesInMemory : public BytesLoader {
     files_.insert_or_assign(std::move(uri), std::make_shared<const std::string>(std::move(bytes)));
   }
   BytesLoad load(Context&, std::string_view uri) override {
-    if (!uri.starts_with("bytes://")) return NotSupported{};
     const std::lock_guard lock(mutex_);
-    const auto found = files_.find(uri);
-    if (found == files_.end()) return LoadFailed{"There is nothing at " + std::string(uri)};
-    return Bytes{found->second, ""};
+    if (const auto found = files_.find(uri); found != files_.end()) return Bytes{found->second, ""};
+    if (!uri.starts_with("bytes://")) return NotSupported{};
+    return LoadFailed{"There is nothing at " + std::string(uri)};
   }
   void forget(std::string_view uri) override {
     const std::lock_guard lock(mutex_);

@@ -263,7 +263,7 @@ void Field::read_keys() {
   for (const Event& event : state_.input.events) {
     if (const auto* typed = std::get_if<event::Text>(&event))
       editor_.insert(typed->text, EditKind::Typing);
-    else if (const auto* pasted = std::get_if<event::Paste>(&event))
+    else if (const auto* pasted = std::get_if<event::Paste>(&event); pasted && !pasted->text.empty())
       editor_.insert(pasted->text);
     else if (const auto* text = std::get_if<event::ImePreedit>(&event))
       compose(text->text);

@@ -5,13 +5,13 @@
 #include <unordered_set>
 
 #include "app/chat_orders.h"
+#include "app/friend_changes.h"
 #include "app/message_upkeep.h"
 #include "app/navigation.h"
 #include "app/read_marks.h"
 #include "app/requests.h"
 #include "app/toasts.h"
 #include "backend/commands/messages.h"
-#include "backend/commands/relationships.h"
 #include "backend/link.h"
 #include "base/json/reader.h"
 #include "base/text/characters.h"
@@ -29,11 +29,6 @@ using std::chrono::steady_clock;
 struct SuppressionAsked {
   Snowflake message;
   steady_clock::time_point at;
-};
-
-struct FriendRequestsSent {
-  std::unordered_set<Snowflake> users;
-  static constexpr auto lives = Lives::Program;
 };
 
 struct Greeted {
@@ -65,7 +60,8 @@ void vote(App& app, Snowflake channel, Snowflake id, std::vector<uint32_t> answe
   for (const uint32_t answer : answers) ids.push(std::to_string(answer));
   store::set_my_votes(app.store(), channel, id, answers);
   request(app, Put{fmt::format("/channels/{}/polls/{}/answers/@me", to_string(channel), to_string(id)),
-                   json::object({{"answer_ids", ids}})});
+                   json::object({{"answer_ids", ids}})},
+          [](App& app, Answer answer) { failed(app, answer, "Couldn't vote: {error}"); });
 }
 
 std::optional<Snowflake> save_edit(App& app) {
@@ -157,11 +153,7 @@ void wave(App& app, Snowflake channel) {
 }
 
 void send_friend_request(App& app, Snowflake user, bool add) {
-  constexpr size_t MANY = 3;
-  auto& sent = app.state<FriendRequestsSent>().users;
-  if (!sent.insert(user).second) return;
-  if (sent.size() == MANY) toast(app, "Sending friend requests one at a time, so Discord doesn't flag your account.");
-  send_command(app.link(), commands::UpdateFriend{user, add, "DM Channel"});
+  change_friendship(app, user, add, "DM Channel");
 }
 
 void block_user(App& app, Snowflake user) {

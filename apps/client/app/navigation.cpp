@@ -157,6 +157,15 @@ void forget_channel(App& app, Snowflake channel) {
   app.state<ScrollAnchors>().by_channel.erase(channel);
 }
 
+LastChannelList last_channels(App& app) {
+  const auto& by_view = app.state<LastChannels>().by_view;
+  return {by_view.begin(), by_view.end()};
+}
+
+void set_last_channels(App& app, const LastChannelList& channels) {
+  app.state<LastChannels>().by_view = {channels.begin(), channels.end()};
+}
+
 void record_step(App& app, toolkit::Context&) {
   if (!app.state<Session>().wanted) return;
   const Place& place = app.state<Place>();

@@ -115,13 +115,16 @@ TEST_CASE("typed mentions become the service's, whole names only and never in co
 
 TEST_CASE("typed shortcodes become emoji, a server's own first") {
   testing::Client client;
-  store::set_guild_emojis(client.app.store(), demo::LOUNGE, {{.id = Snowflake{77}, .name = "fire", .animated = true}});
+  store::set_guild_emojis(
+      client.app.store(), demo::LOUNGE,
+      {{.id = Snowflake{77}, .name = "fire"}, {.id = Snowflake{78}, .name = "tada", .animated = true}});
   constexpr struct {
     Snowflake channel;
     const char *typed, *sent;
   } CASES[] = {
-      {GENERAL, "hot :fire: :thumbsup:", "hot <a:fire:77> 👍"},
+      {GENERAL, "hot :fire: :thumbsup:", "hot <:fire:77> 👍"},
       {PEBBLES_DM, ":fire:", "🔥"},
+      {GENERAL, ":tada:", "🎉"},  // those that move are for Nitro
       {GENERAL, "`:fire:` 10:30:20 :nonsense:", "`:fire:` 10:30:20 :nonsense:"},
       {GENERAL, "<a:fire:77> :", "<a:fire:77> :"},
   };

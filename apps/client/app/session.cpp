@@ -57,6 +57,7 @@ void connection_changed(App& app, const gateway::Report& report) {
 void user_settings(App& app, events::UserSettings&& event) {
   auto& settings = event.settings;
   log::info("talverno::app", "settings: {} folders, status {}", settings.guild_folders.size(), settings.status);
+  app.state<AccountSettings>().fields = std::move(settings.fields);
   store::set_own_status(app.store(), std::move(settings.status), std::move(settings.custom_status));
   store::set_guild_folders(app.store(), std::move(settings.guild_folders));
   store::set_favourites(app.store(), settings.favourites_shown.value_or(!settings.favourites.empty()),

@@ -8,6 +8,7 @@
 #include "app/app.h"
 #include "backend/events/session.h"
 #include "discord/model/snowflake.h"
+#include "discord/settings_proto/user_settings.h"
 
 namespace app {
 
@@ -27,6 +28,12 @@ struct Session {
 };
 
 void start_session(App&, std::optional<Snowflake> account, std::string token);
+
+// The account's settings as the service sent them, also what we don't read: a change is written into them and one of
+// their fields goes back.
+struct AccountSettings {
+  discord::settings_proto::Fields fields;
+};
 
 // What the connection reports; dispatches aren't among it.
 void connection_changed(App&, const discord::gateway::Report&);

@@ -70,6 +70,30 @@ std::optional<Value> start_thread(World& world, const backend::commands::HttpReq
                  {"thread_metadata", object({{"archived", false}, {"locked", false}})}});
 }
 
+// With the people it was asked for, as the service makes it.
+Value build_conversation(World& world, const Value& recipients) {
+  constexpr int DIRECT = 1, GROUP = 3;
+  Value people = list();
+  for (const Value& id : recipients.items()) people.push(build_user(discord::model::id_from(id).value_or(Snowflake{})));
+  return object({{"id", make_id(world)},
+                 {"type", recipients.items().size() > 1 ? GROUP : DIRECT},
+                 {"recipients", std::move(people)}});
+}
+
+// "/channels/31/recipients/1002"
+struct AddedPerson {
+  Snowflake group, user;
+};
+std::optional<AddedPerson> added_person(const backend::commands::HttpRequest& request) {
+  constexpr std::string_view BEFORE = "/channels/", BETWEEN = "/recipients/";
+  const std::string_view path = request.path;
+  const size_t between = path.find(BETWEEN);
+  if (request.method != backend::commands::Method::Put || !path.starts_with(BEFORE) || between == path.npos) return {};
+  const auto group = discord::model::id_from(path.substr(BEFORE.size(), between - BEFORE.size()));
+  const auto user = discord::model::id_from(path.substr(between + BETWEEN.size()));
+  return group && user ? std::optional(AddedPerson{*group, *user}) : std::nullopt;
+}
+
 Result<Value> answer_to(World& world, const backend::commands::HttpRequest& request) {
   const std::string_view path = request.path;
   if (path.contains("/reactions/")) return list({build_user(PEBBLE), build_user(QUILL), build_user(BRISTLE)});
@@ -77,7 +101,8 @@ Result<Value> answer_to(World& world, const backend::commands::HttpRequest& requ
   if (request.body && path == "/users/@me/settings-proto/1") return object({});
   if (closed_conversation(request)) return object({});
   if (auto thread = start_thread(world, request)) return std::move(*thread);
-  if (path == "/read-states/ack-bulk") return Value();
+  if (path == "/read-states/ack-bulk" || added_person(request)) return Value();
+  if (request.body && path == "/users/@me/channels") return build_conversation(world, (*request.body)["recipients"]);
   if (path == "/users/@me/connections") return build_connections();
   if (path.starts_with("/stickers/") || path == "/sticker-packs") return answer_sticker_request(path);
   return std::unexpected(base::Error{std::string(NEEDS_ACCOUNT)});
@@ -90,6 +115,10 @@ void answer_request(const WorldRef& world, backend::commands::HttpRequest&& requ
   if (const auto channel = closed_conversation(request)) {
     constexpr int DIRECT = 1;
     return dispatch(*world, "CHANNEL_DELETE", object({{"id", *channel}, {"type", DIRECT}}));
+  }
+  if (const auto added = added_person(request)) {
+    return dispatch(*world, "CHANNEL_RECIPIENT_ADD",
+                    object({{"channel_id", added->group}, {"user", build_user(added->user)}}));
   }
   if (!renames_friend(request)) return;
   constexpr int FRIEND = 1;

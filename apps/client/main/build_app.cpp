@@ -18,6 +18,7 @@
 #include "style/text_antialiasing.h"
 #include "style/toolkit_style.h"
 #include "text/i18n.h"
+#include "text/spelling/spellcheck.h"
 #include "ui/main_frame/autoscroll.h"
 
 namespace client {
@@ -90,6 +91,7 @@ std::unique_ptr<appshell::Application> build_app(const appshell::CreationInfo& i
 
   auto client = std::make_unique<Client>(ctx, std::move(link), launch.demo);
   emoji::install_images(ctx);
+  spellcheck::start(ctx);
   prefs::load(client->app, data_folders::config() / "prefs.json");
   if (info.gl_renderer_version)
     log::info("talverno::app", "graphics: {}, OpenGL {}", info.gl_renderer_version->first,

@@ -17,6 +17,7 @@
 #include "store/read_states.h"
 #include "store/relationships.h"
 #include "store/typing.h"
+#include "ui/interactions/interactions.h"
 #include "ui/chat/pins.h"
 
 namespace client {
@@ -41,6 +42,8 @@ constexpr DispatchHandler DISPATCH_HANDLERS[] = {
     {"GUILD_ROLE_UPDATE", store::apply_role_update},
     {"GUILD_STICKERS_UPDATE", store::apply_stickers_update},
     {"GUILD_UPDATE", store::apply_guild_update},
+    {"INTERACTION_FAILURE", ui::interactions::interaction_failed},
+    {"INTERACTION_SUCCESS", ui::interactions::interaction_succeeded},
     {"MESSAGE_ACK", store::apply_message_ack},
     {"MESSAGE_CREATE", app::message_created},
     {"MESSAGE_DELETE", app::message_deleted},

@@ -5,11 +5,14 @@
 #include "app/events/media_events.h"
 #include "app/events/message_events.h"
 #include "app/events/social_events.h"
+#include "app/friend_changes.h"
 #include "app/profiles.h"
 #include "app/requests.h"
 #include "app/session.h"
 #include "backend/link.h"
 #include "main/dispatch_handlers.h"
+#include "ui/friends/add_friend.h"
+#include "ui/friends/message_requests.h"
 #include "ui/chat/pins.h"
 #include "ui/mentions/inbox.h"
 
@@ -48,6 +51,9 @@ constexpr EventHandler EVENT_HANDLERS[] = {
     on<app::group_left>,
     on<app::ignore_changed>,
     on<app::friend_request_sent>,
+    on<app::friend_change_done>,
+    on<ui::friends::request_by_name_sent>,
+    on<ui::friends::previews_loaded>,
     on<app::invite_sent>,
     on<app::bytes_served>,
     on<app::profile_loaded>,

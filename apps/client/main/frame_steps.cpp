@@ -1,10 +1,12 @@
 #include "main/frame_steps.h"
 
 #include "app/frame.h"
+#include "app/remembered_place.h"
 #include "main/event_handlers.h"
 #include "media/image_addresses.h"
 #include "style/fonts.h"
 #include "text/i18n.h"
+#include "ui/interactions/interactions.h"
 #include "ui/main_frame/autoscroll.h"
 #include "ui/main_frame/frame_pieces.h"
 #include "ui/main_frame/main_frame.h"
@@ -36,8 +38,10 @@ constexpr FrameStep FRAME_STEPS[] = {
     app::show_unread_in_background,
     app::acknowledge_open_channel,
     app::record_step,
+    app::remember_place,
     app::load_open_channel,
     app::drop_old_toasts,
+    ui::interactions::give_up_waiting,
     follow_language,
     move_pictures_while_focused,
     ui::autoscroll::step,

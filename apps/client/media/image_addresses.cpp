@@ -16,7 +16,7 @@
 namespace media {
 namespace {
 
-using discord::addresses::MEDIA;
+using discord::addresses::MEDIA, discord::addresses::MEDIA_PROXY;
 
 constexpr std::string_view ANIMATION = ".gif";
 
@@ -27,9 +27,13 @@ constexpr std::string_view FOLDERS_WITH_STILLS[] = {"/avatars/", "/banners/",   
 Motion motion;
 CurrentFrame current_frame;
 
-std::optional<std::string> moving(std::string_view address) {
-  if (!motion.images || prefs::switches().reduced_motion || !current_frame) return {};
-  return current_frame(address);
+bool may_move() {
+  return motion.images && !prefs::switches().reduced_motion;
+}
+
+// Even its still picture has to be drawn first.
+std::string drawing_frame(std::string_view address) {
+  return current_frame ? current_frame(address).value_or("") : "";
 }
 
 bool has_still(std::string_view address) {
@@ -50,8 +54,12 @@ std::string still_of(std::string_view address) {
 std::string still_image_url(std::string_view address) {
   if (!address.substr(0, address.find_first_of("?#")).ends_with(ANIMATION)) return std::string(address);
   address = address.substr(0, address.find('#'));
-  auto frame = moving(address);
+  auto frame = moving_frame(address);
   return frame ? std::move(*frame) : still_of(address);
+}
+
+std::optional<std::string> moving_frame(std::string_view address) {
+  return address.empty() || !may_move() || !current_frame ? std::nullopt : current_frame(address);
 }
 
 std::string guild_icon_url(const discord::model::Guild& guild, uint32_t size) {
@@ -64,6 +72,32 @@ std::string custom_emoji_url(discord::model::Snowflake id, bool animated, uint32
   return still_image_url(fmt::format("{}/emojis/{}.{}?size={}", MEDIA, id.value, ending, size));
 }
 
+std::string sticker_url(discord::model::Snowflake id, StickerFormat format, StickerSize size, bool moving) {
+  const auto picture = [&](std::string_view ending) {
+    return fmt::format("{}/stickers/{}.{}?size={}", MEDIA_PROXY, id.value, ending,
+                       size.pixels_per_point > 1 ? 320 : 160);
+  };
+  const auto moving_or = [&](const std::string& moving_address, std::string still) {
+    auto frame = moving ? moving_frame(moving_address + "#anim") : std::nullopt;
+    return frame ? std::move(*frame) : std::move(still);
+  };
+  switch (format) {
+  case StickerFormat::Png:
+    return picture("png");
+  case StickerFormat::Apng:
+    return moving_or(picture("png"), picture("png") + "&passthrough=false");
+  case StickerFormat::Gif:
+    return moving_or(picture("gif"), picture("gif"));
+  case StickerFormat::Lottie: {
+    // Drawn in the size in which it is shown.
+    const auto pixels = std::clamp(std::lround(size.width * size.pixels_per_point), 16l, 512l);
+    const std::string drawing = fmt::format("{}/stickers/{}.json#lottie={}", MEDIA, id.value, pixels);
+    return drawing_frame(moving && may_move() ? drawing : drawing + ",still");
+  }
+  }
+  return {};
+}
+
 std::optional<std::string> avatar_decoration_url(const discord::model::User& user, bool animate) {
   const auto& decoration = user.avatar_decoration_data;
   if (!decoration || decoration->asset.empty()) return {};
@@ -72,7 +106,7 @@ std::optional<std::string> avatar_decoration_url(const discord::model::User& use
                        animated);
   };
   const bool can_move = decoration->asset.size() > 1 && decoration->asset.starts_with("a_");
-  auto frame = animate && can_move ? moving(address(true)) : std::nullopt;
+  auto frame = animate && can_move ? moving_frame(address(true)) : std::nullopt;
   return frame ? std::move(*frame) : address(false);
 }
 

@@ -23,8 +23,19 @@ namespace media {
 // An animation shows the frame of this moment while things may move, else its first picture. Any other address stays.
 std::string still_image_url(std::string_view address);
 
+// The frame of an animation to show now. None: it isn't there yet, or nothing may move.
+std::optional<std::string> moving_frame(std::string_view address);
+
 std::string guild_icon_url(const discord::model::Guild&, uint32_t size);  // empty: it has none
 std::string custom_emoji_url(discord::model::Snowflake id, bool animated, uint32_t size);
+
+enum class StickerFormat : uint8_t { Png = 1, Apng, Lottie, Gif };
+struct StickerSize {
+  float width = 160;  // in points
+  float pixels_per_point = 1;
+};
+std::string sticker_url(discord::model::Snowflake id, StickerFormat, StickerSize, bool moving);  // empty: not there yet
+
 std::optional<std::string> avatar_decoration_url(const discord::model::User&, bool animate);
 
 std::string role_icon_url(discord::model::Snowflake role, std::string_view icon, uint32_t size);

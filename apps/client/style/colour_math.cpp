@@ -107,6 +107,13 @@ float luminance(Channels rgb) {
   return 0.2126f * linear(rgb.a) + 0.7152f * linear(rgb.b) + 0.0722f * linear(rgb.c);
 }
 
+Colour over(Colour pane, Colour ground) {
+  const auto mix = [&](uint8_t top, uint8_t below) {
+    return uint8_t(std::min(top + below * (255 - pane.a) / 255, 255));
+  };
+  return {mix(pane.r, ground.r), mix(pane.g, ground.g), mix(pane.b, ground.b), 255};
+}
+
 Colour hue_tint(uint32_t rgb, bool dark) {
   return opaque(hsl_to_rgb({rgb_to_hsl(channels_of(rgb)).a, 1, dark ? 0.051f : 0.9f}));
 }

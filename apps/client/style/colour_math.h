@@ -31,6 +31,8 @@ Channels hsl_to_rgb(Channels hsl);
 
 float luminance(Channels rgb);  // relative, 0 to 1
 
+Colour over(Colour pane, Colour ground);  // a translucent colour on an opaque one
+
 Colour hue_tint(uint32_t rgb, bool dark);  // a very dark or very light colour of the same hue
 
 // The surface of a profile with these theme colours, and variants of it towards black or white.

@@ -26,7 +26,8 @@ ApiResult<json::Value> upload_slot_entries(const std::vector<model::FileUpload>&
   for (size_t i = 0; i < files.size(); ++i) {
     const auto size = size_of(files[i]);
     if (!size) return failed(fmt::format("can't read {}", files[i].name));
-    entries.push(json::object({{"id", std::to_string(i)}, {"filename", files[i].name}, {"file_size", *size}, {"is_clip", false}}));
+    entries.push(json::object(
+        {{"id", std::to_string(i)}, {"filename", files[i].name}, {"file_size", *size}, {"is_clip", false}}));
   }
   return entries;
 }

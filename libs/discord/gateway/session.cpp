@@ -143,9 +143,8 @@ net::Task<std::optional<std::string>> Link::next_payload(Self link) {
     if (!message) {
       const bool by_us = !link->trouble_.empty();
       const auto code = by_us ? std::nullopt : message.error().code;
-      link->ending_ = {.next = after_close(code),
-                       .reason = by_us ? link->trouble_ : std::move(message.error().text),
-                       .code = code};
+      link->ending_ = {
+          .next = after_close(code), .reason = by_us ? link->trouble_ : std::move(message.error().text), .code = code};
       co_return std::nullopt;
     }
     if (!message->binary) co_return std::move(message->bytes);

@@ -2,6 +2,7 @@
 
 #include "app/member_list_subscription.h"
 #include "app/navigation.h"
+#include "app/remembered_place.h"
 #include "backend/commands/session.h"
 #include "backend/link.h"
 #include "base/json/reader.h"
@@ -29,6 +30,7 @@ json::Value shared_user(const discord::model::User& me) {
 }
 
 void open_first_place(App& app) {
+  if (return_to_last_place(app)) return;
   const auto& guilds = app.store()->guild_order;
   open_guild(app, guilds.empty() ? std::nullopt : std::optional(guilds.front()));
 }

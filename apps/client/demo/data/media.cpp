@@ -4,16 +4,20 @@
 
 #include "backend/events/media.h"
 #include "base/carried.h"
+#include "discord/addresses.h"
 
 extern "C" const base::CarriedFile carried_demo_octopus_png, carried_demo_preview_png, carried_demo_flower_png,
     carried_demo_flower_mp4, carried_demo_avatar_0_png, carried_demo_avatar_1_png, carried_demo_avatar_2_png,
     carried_demo_avatar_3_png, carried_demo_avatar_4_png, carried_demo_avatar_5_png, carried_demo_animation_0_gif,
     carried_demo_animation_1_gif, carried_demo_animation_2_gif, carried_demo_animation_3_gif,
     carried_demo_animation_0_mp4, carried_demo_animation_1_mp4, carried_demo_animation_2_mp4,
-    carried_demo_animation_3_mp4;
+    carried_demo_animation_3_mp4, carried_demo_sticker_dog_png, carried_demo_sticker_camera_png,
+    carried_demo_sticker_octopus_json, carried_demo_sticker_turtle_gif;
 
 namespace demo::media {
 namespace {
+
+namespace addresses = discord::addresses;
 
 struct File {
   std::string_view address;
@@ -40,6 +44,18 @@ const File FILES[] = {
     {"bytes://demo/animation-2.mp4", carried_demo_animation_2_mp4},
     {"bytes://demo/animation-3.mp4", carried_demo_animation_3_mp4},
 };
+
+// They lie where the service has them, in each size that a client may ask for.
+struct StickerFile {
+  std::string_view name;
+  const base::CarriedFile& file;
+};
+const StickerFile STICKERS[] = {
+    {"865264423663697941.png", carried_demo_sticker_dog_png},
+    {"859902015018237973.png", carried_demo_sticker_camera_png},
+    {"1317593362869522502.gif", carried_demo_sticker_turtle_gif},
+};
+const StickerFile DRAWN_STICKER{"823974530686648440.json", carried_demo_sticker_octopus_json};
 
 size_t animation_number(std::string_view id) {
   constexpr size_t COUNT = 4;
@@ -68,9 +84,15 @@ size_t size_of(std::string_view address) {
 }
 
 void serve(const backend::EventSender& events) {
-  for (const auto& [address, file] : FILES) {
-    events.send(backend::events::BytesServed{std::string(address), std::make_shared<const std::string>(file.text())});
-  }
+  const auto serve_file = [&](std::string address, const base::CarriedFile& file) {
+    events.send(backend::events::BytesServed{std::move(address), std::make_shared<const std::string>(file.text())});
+  };
+  for (const auto& [address, file] : FILES) serve_file(std::string(address), file);
+  serve_file(fmt::format("{}/stickers/{}", addresses::MEDIA, DRAWN_STICKER.name), DRAWN_STICKER.file);
+  for (const auto& [name, file] : STICKERS)
+    for (const std::string_view query :
+         {"size=160", "size=320", "size=160&passthrough=false", "size=320&passthrough=false"})
+      serve_file(fmt::format("{}/stickers/{}?{}", addresses::MEDIA_PROXY, name, query), file);
 }
 
 }

@@ -167,10 +167,9 @@ json::Value build_ready_payload() {
 discord::settings_proto::UserSettings build_user_settings() {
   using discord::settings_proto::Favourite;
   constexpr Snowflake FAVOURITE_CHANNELS{900};  // a category of the favourites alone
-  discord::settings_proto::UserSettings settings;
-  settings.guild_folders = {{.id = 1, .guild_ids = {LOUNGE, CORNER}, .name = "Hobby Stuff", .color = 0xE8590C}};
-  settings.status = "online";
-  settings.custom_status = {.text = "rewriting it from scratch", .emoji_name = "🐙"};
+  auto settings = discord::settings_proto::UserSettings::from_parts(
+      {{.id = 1, .guild_ids = {LOUNGE, CORNER}, .name = "Hobby Stuff", .color = 0xE8590C}}, "online",
+      {.text = "rewriting it from scratch", .emoji_name = "🐙"});
   settings.favourites = {
       Favourite{.channel = {32}, .position = 0},
       Favourite{.channel = {12}, .nickname = "💬・talking", .position = 1},

@@ -98,10 +98,13 @@ toolkit::ImageLoad FastImages::load(toolkit::Context& ctx, std::string_view addr
   const auto* file = std::get_if<toolkit::Bytes>(&load);
   if (!file || file->mime.starts_with("image/svg")) return toolkit::NotSupported{};
 
+  const bool at_once = own && file->data->size() <= DECODED_AT_ONCE;
+  toolkit::ImageLoad image = at_once ? decode(address, *file) : toolkit::Pending{};
+  if (std::holds_alternative<DecodedImages::Picture>(image)) return image;
   decoded_->expect(address);
-  if (own && file->data->size() <= DECODED_AT_ONCE) {
-    decoded_->answer(address, decode(address, *file));
-    return *decoded_->find(address);
+  if (at_once) {
+    decoded_->answer(address, image);  // a failure is told once
+    return image;
   }
   workers_.add(
       [ctx, address = std::string(address), file = *file, decoded = decoded_] {

@@ -27,7 +27,7 @@ toolkit::BytesLoad NetImages::load(toolkit::Context& ctx, std::string_view addre
   if (auto avatar = default_avatar(key)) return toolkit::Bytes{std::move(*avatar), "image/png"};
 
   const std::lock_guard lock(mutex_);
-  if (settings_.offline) return toolkit::LoadFailed{"There is no network here"};
+  if (settings_.offline) return toolkit::NotSupported{};  // what the demo serves by itself is found further on
   using namespace std::chrono_literals;
   if (const auto now = BytesCache::Clock::now(); now - swept_ >= 20s) {
     swept_ = now;

@@ -118,7 +118,7 @@ TEST_CASE("what can't be had is told, and offline nothing is asked") {
   const int before = server.requests;
   toolkit::testing::Harness harness;
   const Loaders loaders(harness.ctx(), {.offline = true});
-  CHECK_FALSE(failure(shown(harness, base + "/icons/1.png")).empty());
+  CHECK_FALSE(std::holds_alternative<toolkit::Texture>(shown(harness, base + "/icons/1.png")));
   CHECK(std::holds_alternative<toolkit::Texture>(shown(harness, "https://cdn.discordapp.com/embed/avatars/3.png")));
   CHECK(server.requests == before);
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <span>
 #include <utility>
 
 #include <lz4.h>
@@ -42,6 +43,35 @@ void encode_colour(const RgbaImage& image, size_t x, size_t y, uint8_t& blue, ui
   red = to_byte(((128 * r - 107 * g - 21 * b) >> 8) + 128);
 }
 
+// What the colours of two rows add to the brightness of their pixels. In lists of their own and in 16 bits, so that the
+// compiler works on eight pixels at a time.
+struct ColourOffsets {
+  std::vector<int16_t> r, g, b;
+
+  explicit ColourOffsets(size_t width) : r(width), g(width), b(width) {}
+
+  void set(const uint8_t* blues, const uint8_t* reds) {
+    for (size_t x = 0; x < r.size() / 2; ++x) {
+      const int blue = blues[x] - 128, red = reds[x] - 128;
+      r[x * 2] = r[x * 2 + 1] = int16_t((359 * red) >> 8);
+      g[x * 2] = g[x * 2 + 1] = int16_t(-((183 * red + 88 * blue) >> 8));
+      b[x * 2] = b[x * 2 + 1] = int16_t((454 * blue) >> 8);
+    }
+  }
+};
+
+void paint_row(const uint8_t* brightness, const ColourOffsets& offsets, std::span<Colour> row) {
+  const auto channel = [](int16_t light, int16_t offset) {
+    return uint8_t(std::clamp<int16_t>(int16_t(light + offset), 0, 255));
+  };
+  const int16_t *r = offsets.r.data(), *g = offsets.g.data(), *b = offsets.b.data();
+  Colour* pixel = row.data();
+  for (size_t x = 0; x < row.size(); ++x) {
+    const int16_t light = brightness[x];
+    pixel[x] = {channel(light, r[x]), channel(light, g[x]), channel(light, b[x]), 255};
+  }
+}
+
 // A translucent pixel can't be brighter than white at its alpha; colours that bleed over an edge would glow.
 const std::array<uint8_t, 256>& brightest() {
   static const auto table = [] {
@@ -75,16 +105,11 @@ std::shared_ptr<const RgbaImage> decode_yuv_frame(const YuvFrame& frame) {
   const Planes planes{frame.width, frame.height};
   auto image = std::make_shared<RgbaImage>(RgbaImage{frame.width, frame.height, std::vector<Colour>(planes.pixels())});
   const uint8_t* const brightness = frame.planes.data();
+  ColourOffsets offsets(planes.half_width() * 2);
   for (size_t y = 0; y < planes.height; ++y) {
-    const uint8_t* light = brightness + y * planes.width;
     const uint8_t* blue = brightness + planes.pixels() + y / 2 * planes.half_width();
-    const uint8_t* red = blue + planes.colours();
-    Colour* pixel = image->pixels.data() + y * planes.width;
-    for (size_t x = 0; x < planes.width; ++x) {
-      const int b = blue[x / 2] - 128, r = red[x / 2] - 128;
-      pixel[x] = {to_byte(light[x] + ((359 * r) >> 8)), to_byte(light[x] - ((183 * r + 88 * b) >> 8)),
-                  to_byte(light[x] + ((454 * b) >> 8)), 255};
-    }
+    if (y % 2 == 0) offsets.set(blue, blue + planes.colours());
+    paint_row(brightness + y * planes.width, offsets, std::span(image->pixels).subspan(y * planes.width, planes.width));
   }
   if (frame.planes.size() > planes.opaque_size()) {
     const uint8_t* alpha = brightness + planes.opaque_size();

@@ -23,13 +23,13 @@ Response popout_tool(Ui& ui, const char* icon, const char* name, bool open) {
 
 void draw_member_toggle(App& app, Ui& ui, const Channel& channel) {
   auto& panels = app.state<SidePanels>();
-  if (!channel.guild_id && channel.type != ChannelType::GroupDm) return;
+  if (!holds_messages(channel.type) || channel.type == ChannelType::Dm) return;
   bool& shown = channel.guild_id ? panels.members : panels.group_members;
   if (tool(ui, icons::PEOPLE, shown ? "Hide Member List" : "Show Member List", shown).clicked()) shown = !shown;
 }
 
 void draw_pins_button(App& app, Ui& ui, const Channel& channel) {
-  if (is_forum(channel.type)) return;
+  if (!holds_messages(channel.type)) return;
   const Response button = popout_tool(ui, icons::PIN, "Pinned Messages", pins::is_open(app));
   if (button.clicked()) app.later([id = channel.id, rect = button.rect](App& app) { pins::toggle(app, id, rect); });
 }
@@ -43,7 +43,7 @@ void draw_bell(App& app, Ui& ui, const Channel& channel) {
 }
 
 void draw_threads_button(App& app, Ui& ui, const Channel& channel) {
-  if (!channel.guild_id || is_thread(channel.type) || is_forum(channel.type)) return;
+  if (!channel.guild_id || !holds_messages(channel.type) || is_thread(channel.type)) return;
   const Response button = popout_tool(ui, icons::THREADS, "Threads", threads::is_open(app));
   if (button.clicked()) app.later([id = channel.id, rect = button.rect](App& app) { threads::toggle(app, id, rect); });
 }

@@ -8,17 +8,22 @@
 #include "store/names.h"
 #include "style/fonts.h"
 #include "style/palette.h"
-#include "toolkit/text_editor.h"
+#include "ui/compose_tools/add_menu.h"
+#include "ui/composer/completion.h"
 #include "ui/composer/inline_emoji.h"
 #include "ui/composer/input_row.h"
+#include "ui/composer/paste.h"
 #include "ui/composer/reply_bar.h"
+#include "ui/composer/scheduled_send.h"
 #include "ui/composer/sending.h"
+#include "ui/composer/spelling_marks.h"
+#include "ui/composer/text_menu.h"
 #include "ui/composer/typing_line.h"
 #include "ui/composer/uploads.h"
-#include "ui/widgets/emoji_text.h"
 #include "ui/widgets/grayscale_text.h"
 #include "ui/widgets/input_queries.h"
 #include "ui/widgets/popout.h"
+#include "ui/widgets/theme_gradient.h"
 
 namespace ui::composer {
 namespace {
@@ -33,20 +38,38 @@ struct Blurred {
   static constexpr auto lives = app::Lives::Channel;
 };
 
-void insert_at_cursor(Context& ctx, Id field, std::string& text, std::string_view inserted) {
-  const size_t end = character_of(text, text.size());
-  const CursorRange selected = ctx.data().get_or(field, TextEditState{}).selection.value_or(CursorRange{end, end});
-  const size_t at = std::min(selected.cursor, end);
-  text.insert(byte_of(text, at), inserted);
-  const size_t after = at + text::length(inserted);
-  ctx.data().set(field, TextEditState{CursorRange{after, after}});
-}
+struct LastBox {
+  Rect rect;
+  static constexpr auto lives = app::Lives::Channel;
+};
 
 // What other screens asked for: a reply has begun, an emoji was picked.
-void follow_orders(App& app, Context& ctx, Id field, std::string& text) {
+void follow_orders(App& app, DraftField field) {
   const app::ComposerOrders orders = std::exchange(app.state<app::ComposerOrders>(), {});
-  if (!orders.insert.empty()) insert_at_cursor(ctx, field, text, orders.insert);
-  if (orders.focus) ctx.request_focus(field);
+  const size_t at = field.selection().cursor;
+  if (!orders.insert.empty()) field.replace(at, at, orders.insert);
+  if (orders.focus) field.ctx.request_focus(field.id);
+}
+
+// What is pressed while the message box has the keyboard, before its text field sees it.
+struct Keys {
+  bool send = false, edit_last = false;
+  std::optional<CursorRange> kept_selection;
+};
+
+Keys take_keys(App& app, Snowflake channel, DraftField field) {
+  InputState& input = field.ctx.input();
+  Keys keys;
+  if (!field.ctx.has_focus(field.id)) return keys;
+  take_completion_keys(app, field.ctx);
+  keys.edit_last = field.text.empty() && input.key_pressed(Key::ArrowUp);
+  keys.send = consume_plain_enter(input);
+  if (input.key_pressed(Key::Escape) && !text_menu_open(app)) press_escape(app, channel);
+  take_pasted_files(app, field.ctx, channel);
+  erase_inline_emoji(field);
+  if (input.pointer.pressed(PointerButton::Secondary) && !field.selection().empty())
+    keys.kept_selection = field.selection();
+  return keys;
 }
 
 std::string placeholder(const store::Store& store, const Channel& channel) {
@@ -58,25 +81,57 @@ std::string placeholder(const store::Store& store, const Channel& channel) {
 // How many characters are left, once that matters.
 void paint_length(App& app, Ui& ui, std::string_view text, const Rect& frame) {
   constexpr int SHOWN_FROM = 200;
-  if (text.size() + SHOWN_FROM < length_limit(app)) return;
-  const int left = int(length_limit(app)) - int(utf16_length(text::trim(text)));
+  const auto limit = int(length_limit(app));
+  if (int(text.size()) + SHOWN_FROM < limit) return;
+  const int left = limit - int(utf16_length(text::trim(text)));
   if (left > SHOWN_FROM) return;
   const palette::Palette& colours = app.palette();
   ui.painter().text(frame.max - Vec2{10, 4}, RIGHT_BOTTOM, std::to_string(left), fonts::medium(12),
                     left < 0 ? colours.danger : colours.text_muted);
 }
 
+// Uploads, text and buttons in one frame. A reply's bar stands directly on it.
+Rect draw_box(App& app, Ui& ui, const InputRow& row, bool has_reply, InputAnswer& answer) {
+  const palette::Palette& colours = app.palette();
+  const float top = has_reply ? 0 : 8;
+  const Frame frame{.inner = Margin::same(1),
+                    .corners = {top, top, 8, 8},
+                    .fill = panel_fill(colours, colours.input_bg),
+                    .line = {1, colours.border}};
+  // Where it was in the last pass: a box that grows is drawn twice.
+  Rect& last = app.state<LastBox>().rect;
+  paint_theme_gradient(ui.ctx(), ui.painter(), last, 8, Pane::Tinted);
+  const Rect box = frame
+                       .show(ui,
+                             [&](Ui& ui) {
+                               draw_uploads(app, ui, row.channel);
+                               answer = draw_input_row(app, ui, row);
+                             })
+                       .rect;
+  last = box;
+  paint_length(app, ui, row.draft.text, box);
+  return box;
+}
+
+void open_menu_on_right_click(App& app, const TextEdit::Output& output, const DraftField& field) {
+  if (!output.response.secondary_clicked()) return;
+  const Vec2 at = output.response.pointer_pos().value_or(output.response.rect.center());
+  open_text_menu(app, at, field, misspelled_word_at(output, field.text, at));
+  field.ctx.request_focus(field.id);
+}
+
 // Typing goes to the message box unless something else is being used.
-void keep_focus(App& app, Context& ctx, Id field, const Rect& frame) {
+void keep_focus(App& app, const DraftField& field, const Rect& whole) {
+  Context& ctx = field.ctx;
   auto& blurred = app.state<Blurred>();
-  if (pressed_outside(ctx.input(), {frame})) {
+  if (pressed_outside(ctx.input(), {whole, completion_rect(app)}) && !popout::any_open(ctx)) {
     blurred.by_press = true;
-    ctx.surrender_focus(field);
-  } else if (ctx.has_focus(field)) {
+    ctx.surrender_focus(field.id);
+  } else if (ctx.has_focus(field.id)) {
     blurred.by_press = false;
   }
   if (ctx.focused() || blurred.by_press || app.state<app::MessageEdit>().message || popout::any_open(ctx)) return;
-  ctx.request_focus(field);
+  ctx.request_focus(field.id);
 }
 
 }
@@ -90,43 +145,32 @@ Id field_id(Snowflake channel) {
 }
 
 void draw(App& app, Ui& ui, const Channel& channel) {
-  const palette::Palette& colours = app.palette();
-  Context& ctx = ui.ctx();
-  const Id field = field_id(channel.id);
-  std::string& text = draft(app, channel.id);
+  DraftField field{ui.ctx(), field_id(channel.id), draft(app, channel.id)};
   const Vec2 top = ui.cursor();
-  set_text_grayscale(ui, true);
   ui.spacing() = {};
-  follow_orders(app, ctx, field, text);
+  set_text_grayscale(ui, true);
+  follow_orders(app, field);
 
   const bool has_reply = draw_reply_bar(app, ui, channel.id);
-  const bool is_focused = ctx.has_focus(field);
-  const bool edits_last = is_focused && text.empty() && ctx.input().key_pressed(Key::ArrowUp);
-  const bool enter = is_focused && consume_plain_enter(ctx.input());
-  if (is_focused && ctx.input().key_pressed(Key::Escape)) press_escape(app, channel.id);
-  if (is_focused) erase_inline_emoji(ctx, field, text);
-
-  const float top_radius = has_reply ? 0 : 8;
-  const Frame frame{.inner = Margin::same(1),
-                    .corners = {top_radius, top_radius, 8, 8},
-                    .fill = colours.input_bg,
-                    .line = {1, colours.border}};
-  InputAnswer answer;
+  draw_scheduled_bar(app, ui, channel.id);
+  const Keys keys = take_keys(app, channel.id, field);
   const std::string hint = placeholder(app.store(), channel);
-  const Rect box = frame
-                       .show(ui,
-                             [&](Ui& ui) {
-                               draw_uploads(app, ui, channel.id);
-                               answer = draw_input_row(app, ui, {channel.id, text, hint, {}});
-                             })
-                       .rect;
-  paint_length(app, ui, text, box);
+  InputAnswer answer;
+  const Rect box = draw_box(app, ui, {channel.id, field, hint, keys.kept_selection}, has_reply, answer);
+  open_menu_on_right_click(app, answer.field, field);
+  draw_text_menu(app, field);
 
-  if (answer.field.response.changed() && !text::trim(text).empty()) tell_typing(app, channel.id);
-  if (enter || answer.send) send(app, channel.id, text);
-  if (edits_last) edit_last_message(app, channel.id);
-  keep_focus(app, ctx, field, {top, box.max});
-  draw_typing_line(app, ui, channel, {top, box.max});
+  if (answer.field.response.changed()) {
+    turn_shortcode_into_emoji(app, channel.id, field);
+    if (!text::trim(field.text).empty()) tell_typing(app, channel.id);
+  }
+  const Rect whole{top, box.max};
+  draw_completion(app, channel.id, field, whole);
+  if (answer.attach) compose_tools::toggle_add_menu(app, channel.id, *answer.attach);
+  if (keys.send || answer.send) send(app, channel.id, field.text);
+  if (keys.edit_last) edit_last_message(app, channel.id);
+  keep_focus(app, field, whole);
+  draw_typing_line(app, ui, channel, whole);
   set_text_grayscale(ui, false);
 }
 

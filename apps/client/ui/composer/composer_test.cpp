@@ -1,49 +1,21 @@
+#include "ui/composer/composer_test.h"
+
 #include <doctest/doctest.h>
 
 #include "app/chat_orders.h"
+#include "app/send_message.h"
 #include "backend/commands/messages.h"
-#include "store/channels.h"
+#include "backend/commands/requests.h"
+#include "base/json/reader.h"
+#include "store/guilds.h"
 #include "store/messages.h"
-#include "testing/client.h"
+#include "store/users.h"
+#include "text/format/local_time.h"
 #include "ui/composer/composer.h"
-#include "ui/widgets/names.h"
+#include "ui/composer/scheduled_send.h"
+#include "ui/composer/uploads.h"
 
 namespace ui::composer {
-namespace {
-
-struct Fixture {
-  testing::Client client;
-  Snowflake channel{12};
-
-  Fixture() {
-    client.open_channel(channel);
-    client.screen.event(event::WindowFocus{true});
-    frames(3);
-  }
-
-  void draw(Context& ctx) {
-    const Panel bottom{.side = Panel::Bottom, .id = Id::of("box"), .line = false, .fit = true};
-    bottom.show(ctx, [&](Ui& ui) { composer::draw(client.app, ui, *store::channel(client.app.store(), channel)); });
-  }
-  void frames(int n = 1) {
-    client.screen.frames(n, [&](Context& ctx) { draw(ctx); });
-  }
-  void click(std::string_view label) {
-    client.screen.click(label, [&](Context& ctx) { draw(ctx); });
-    frames();
-  }
-  void key(Key key, Modifiers modifiers = {}) {
-    client.screen.key(key, modifiers);
-    frames(2);
-  }
-  void type(std::string_view text) {
-    client.screen.type(text);
-    frames(2);
-  }
-  std::string& text() { return draft(client.app, channel); }
-};
-
-}
 
 TEST_CASE_FIXTURE(Fixture, "what one types goes to the message box, and Enter sends it") {
   type("ping");
@@ -55,6 +27,155 @@ TEST_CASE_FIXTURE(Fixture, "what one types goes to the message box, and Enter se
   CHECK(text().empty());
   CHECK(client.sent<commands::SendMessage>().message.content == "ping\npong");
   CHECK(store::history(client.app.store(), channel)->messages.back().pending);
+
+  client.forget_sent();
+  type("  ");
+  key(Key::Enter);
+  CHECK_FALSE(client.has_sent<commands::SendMessage>());
+  CHECK_FALSE(client.has_sent<commands::SendTyping>());
+}
+
+TEST_CASE_FIXTURE(Fixture, "each channel keeps its own draft") {
+  type("half a thought");
+  open(Snowflake{13});
+  CHECK(text().empty());
+  type("other");
+  key(Key::Z, {.ctrl = true, .command = true});
+  CHECK(text().empty());
+  open(Snowflake{12});
+  CHECK(text() == "half a thought");
+}
+
+TEST_CASE_FIXTURE(Fixture, "Up in an empty box edits my last message, in a full one it moves the cursor") {
+  Message mine = store::history(client.app.store(), channel)->messages.back();
+  mine.id.value += 1;
+  mine.author = *client.app.store()->me;
+  store::apply_message_create(client.app.store(), mine);
+  app::send_message(client.app, channel, "on its way, so nobody can edit it yet");
+  type("x");
+  key(Key::ArrowUp);
+  auto& edit = client.app.state<app::MessageEdit>();
+  CHECK_FALSE(edit.message);
+  key(Key::Delete);
+  key(Key::ArrowUp);
+  CHECK(edit.message == mine.id);
+}
+
+TEST_CASE_FIXTURE(Fixture, "a message that is too long stays, and one reads why") {
+  for (const auto& [typed, is_sent] :
+       {std::pair(std::string(2001, 'a'), false), std::pair(std::string(2000, 'a'), true)}) {
+    text() = typed;
+    frames();
+    key(Key::Enter);
+    CHECK(client.has_sent<commands::SendMessage>() == is_sent);
+    CHECK(shows("Your message is too long.") == !is_sent);
+    CHECK(text().empty() == is_sent);
+    if (!is_sent) click("Okay");
+  }
+}
+
+TEST_CASE_FIXTURE(Fixture, "a reply shows its bar until it is sent or Escape ends it") {
+  const auto& messages = store::history(client.app.store(), channel)->messages;
+  const Snowflake other = std::ranges::find_if(messages, [&](const Message& message) {
+                            return !store::is_me(client.app.store(), message.author.id);
+                          })->id;
+  app::start_reply(client.app, channel, other);
+  frames(2);
+  CHECK(shows("Replying to "));
+  click("@ ON");
+  CHECK(shows("@ OFF"));
+  type("indeed");
+  key(Key::Enter);
+  const auto sent = client.sent<commands::SendMessage>().message;
+  CHECK(sent.message_reference->message_id == other);
+  CHECK(sent.allowed_mentions);
+  CHECK_FALSE(shows("Replying to "));
+
+  app::start_reply(client.app, channel, other);
+  frames(2);
+  key(Key::Escape);
+  CHECK_FALSE(client.app.state<app::ReplyTarget>().message);
+}
+
+TEST_CASE_FIXTURE(Fixture, "a click elsewhere takes the keyboard away, typing gives it back") {
+  client.screen.move({300, 200});
+  client.screen.press();
+  frames();
+  client.screen.release();
+  frames(2);
+  CHECK_FALSE(client.screen.ctx().has_focus(field_id(channel)));
+  type("a");
+  CHECK(text() == "a");
+}
+
+TEST_CASE_FIXTURE(Fixture, "files wait as cards, at most ten, and go with the next message") {
+  for (int i = 0; i < 11; ++i)
+    attach_bytes(client.app, channel, "notes.txt", std::make_shared<const std::string>("some words"));
+  frames(2);
+  CHECK(shows("You can upload up to 10 files at once."));
+  click("Remove attachment");
+  key(Key::Enter);
+  CHECK(client.sent<commands::SendMessage>().message.attachments.size() == 9);
+  CHECK_FALSE(has_uploads(client.app, channel));
+
+  attach_files(client.app, channel, {{"/nowhere/cat.png"}});
+  frames();
+  CHECK(shows("Couldn't read cat.png: No such file or directory"));
+}
+
+TEST_CASE_FIXTURE(Fixture, "slow mode counts down after a message, but not for moderators") {
+  constexpr const char* CHANNEL =
+      R"({"id": "12", "type": 0, "guild_id": "10", "name": "general", "rate_limit_per_user": 30})";
+  json::Reader slow(CHANNEL);
+  store::apply_channel_update(client.app.store(), slow);
+  frames();
+  CHECK_FALSE(shows("Slow mode"));
+  json::Reader someone_elses(R"({"id": "10", "owner_id": "4"})");
+  store::apply_guild_update(client.app.store(), someone_elses);
+  frames();
+  CHECK(shows("Slow mode"));
+  type("hi");
+  key(Key::Enter);
+  frames();
+  CHECK(shows("0:30"));
+}
+
+TEST_CASE_FIXTURE(Fixture, "a scheduled message goes to the service with its time") {
+  auto& scheduled = client.app.state<ScheduledSend>();
+  const int64_t at = format::now_ms() / 60000 * 60000 + 3600000;
+  scheduled = {channel, at};
+  key(Key::Enter);
+  CHECK(scheduled.channel);  // there was nothing to send
+  type("later");
+  key(Key::Enter);
+  CHECK_FALSE(scheduled.channel);
+  CHECK_FALSE(client.has_sent<commands::SendMessage>());
+  const auto request = client.sent<commands::HttpRequest>();
+  CHECK(request.path == "/users/@me/scheduled-messages");
+  const std::string written = to_text(*request.body);
+  CHECK(written.contains(R"("content":"later")"));
+  CHECK(written.contains(":00.000Z\""));
+
+  scheduled = {channel, format::now_ms() - 1};
+  type("too late");
+  key(Key::Enter);
+  CHECK(shows("That time has already passed."));
+}
+
+TEST_CASE_FIXTURE(Fixture, "the context menu cuts what was selected before the click") {
+  type("one two");
+  key(Key::ArrowLeft, {.ctrl = true, .shift = true, .command = true});
+  const Rect box = client.screen.find(field_id(channel))->rect;
+  client.screen.move({box.min.x + 20, box.center().y});
+  frames();
+  client.screen.press(PointerButton::Secondary);
+  frames();
+  client.screen.release(PointerButton::Secondary);
+  frames(3);
+  click("Cut");
+  CHECK(text() == "one ");
+  type("more");
+  CHECK(text() == "one more");
 }
 
 }

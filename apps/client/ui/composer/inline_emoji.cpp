@@ -8,7 +8,6 @@
 #include "discord/model/snowflake.h"
 #include "local/prefs/switches.h"
 #include "media/image_addresses.h"
-#include "toolkit/text_editor.h"
 
 namespace ui::composer {
 namespace {
@@ -85,6 +84,7 @@ GalleyRef lay_out_with_gaps(Ui& ui, std::string_view text, const FontSpec& font,
 
 void paint_inline_emoji(Ui& ui, const TextEdit::Output& field, const std::vector<InlineEmoji>& emoji) {
   for (const InlineEmoji& each : emoji) {
+    if (each.end() > field.galley->job->text.size()) return;  // so long a text is laid out in pieces
     const auto place = field.galley->cursor_at_char(each.first, true);
     const auto& row = field.galley->rows[place.row];
     if (place.column >= row.glyphs.size()) continue;
@@ -103,19 +103,17 @@ size_t outside_emoji(const std::vector<InlineEmoji>& emoji, size_t cursor, std::
   return cursor - within->first < within->end() - cursor ? within->first : within->end();
 }
 
-bool erase_inline_emoji(Context& ctx, Id field, std::string& text) {
-  const auto selection = ctx.data().get_or(field, TextEditState{}).selection;
-  if (!selection || !selection->empty()) return false;
-  const size_t cursor = selection->cursor;
-  for (const auto& [first, count, address] : find_inline_emoji(text)) {
-    const size_t end = first + count;
-    const bool is_before = first < cursor && cursor <= end, is_after = first <= cursor && cursor < end;
-    if (!(is_before && ctx.input().consume(Key::Backspace)) && !(is_after && ctx.input().consume(Key::Delete)))
-      continue;
-    const size_t from = byte_of(text, first);
-    text.erase(from, byte_of(text, end) - from);
-    ctx.data().set(field, TextEditState{CursorRange{first, first}});
-    return true;
+bool erase_inline_emoji(DraftField field) {
+  if (field.text.find('<') == std::string::npos || !field.selection().empty()) return false;
+  const size_t cursor = field.selection().cursor;
+  InputState& input = field.ctx.input();
+  for (const InlineEmoji& each : find_inline_emoji(field.text)) {
+    const bool is_before = each.first < cursor && cursor <= each.end();
+    const bool is_after = each.first <= cursor && cursor < each.end();
+    if ((is_before && input.consume(Key::Backspace)) || (is_after && input.consume(Key::Delete))) {
+      field.replace(each.first, each.end(), "");
+      return true;
+    }
   }
   return false;
 }

@@ -8,6 +8,7 @@
 
 #include "toolkit/ui.h"
 #include "toolkit/widgets.h"
+#include "ui/composer/draft.h"
 
 // A server's own emoji stands in the text as "<:wave:123>"; the message box shows its picture instead.
 namespace ui::composer {
@@ -27,6 +28,6 @@ void paint_inline_emoji(toolkit::Ui&, const toolkit::TextEdit::Output&, const st
 size_t outside_emoji(const std::vector<InlineEmoji>&, size_t cursor, std::optional<size_t> previous);
 
 // Backspace and Delete take a whole emoji. True: it is gone, and the key with it.
-bool erase_inline_emoji(toolkit::Context&, toolkit::Id field, std::string& text);
+bool erase_inline_emoji(DraftField);
 
 }

@@ -5,12 +5,14 @@
 #include "app/chat_orders.h"
 #include "base/text/characters.h"
 #include "local/prefs/chat.h"
+#include "local/prefs/switches.h"
 #include "style/fonts.h"
 #include "style/palette.h"
-#include "ui/composer/composer.h"
 #include "ui/composer/inline_emoji.h"
-#include "ui/composer/sending.h"
+#include "ui/composer/spelling_marks.h"
+#include "ui/composer/typing_effects.h"
 #include "ui/widgets/icons.h"
+#include "ui/widgets/input_queries.h"
 #include "ui/widgets/tooltips.h"
 
 namespace ui::composer {
@@ -20,14 +22,13 @@ constexpr Vec2 BUTTON{32, 56};
 constexpr float BESIDE_BUTTON = 8, LEFT = 11, BEFORE_TEXT = 16, RIGHT = 12;
 constexpr float LEAST_WIDTH = 60;
 constexpr float MOST_OF_WINDOW = 0.45f;  // a longer text scrolls
-constexpr Margin AROUND_TEXT = Margin::xy(4, 17);
 
 Response draw_attach_button(Ui& ui) {
   const palette::Palette& colours = palette::current();
   const Response button = ui.allocate(BUTTON, Sense::clicks());
   const Colour colour = button.hovered() ? colours.interactive_hover : colours.interactive_normal;
   paint_icon(ui.painter(), button.rect.center(), icons::ADD, 16, colour);
-  return button.hand().describe(WidgetNode::Button, i18n::translate("Upload a File"));
+  return button.hand().describe(WidgetNode::Button, "+");
 }
 
 Response draw_send_button(Ui& ui, bool filled) {
@@ -52,39 +53,72 @@ bool wants_keyboard_back(App& app, Ui& ui) {
   });
 }
 
+// The cursor steps over an emoji as if it were one letter.
+void keep_cursor_outside(DraftField draft, TextEdit::Output& field, const std::vector<InlineEmoji>& emoji,
+                         size_t previous) {
+  const size_t at = outside_emoji(emoji, field.selection->cursor, previous);
+  if (at == field.selection->cursor) return;
+  field.selection = {field.selection->empty() ? at : field.selection->anchor, at};
+  draft.select(*field.selection);
+  draft.ctx.request_redraw();
+}
+
+struct EffectHistory {
+  typing_effects::History history;
+};
+
+void draw_typing_effects(App& app, Ui& ui, const TextEdit::Output& field, std::string_view text) {
+  const auto& effects = app.state<prefs::Typing>();
+  const double now = ui.input().time;
+  const bool animated = !prefs::switches().reduced_motion;
+  auto& history = ui.data().get_or_insert<EffectHistory>(field.response.id.with("typing_fx")).history;
+  history.update(text, now);
+  Painter painter = ui.painter_at(field.text_clip.grown(0, 8));
+  typing_effects::paint(painter, field.galley_pos, field.galley, effects, history, app.palette().text_normal, now,
+                        animated);
+  if (!animated || text.empty()) return;
+  if (typing_effects::moving(effects, history, now))
+    ui.ctx().request_redraw();
+  else if (effects.typing_color_mode == prefs::TypingColour::Animated && field.response.has_focus() &&
+           window_is_active(ui.input()))
+    ui.ctx().request_redraw_after(0.033);
+}
+
 TextEdit::Output draw_field(App& app, Ui& ui, const InputRow& row, float width) {
   const palette::Palette& colours = app.palette();
-  const Id id = field_id(row.channel);
+  DraftField draft = row.draft;
   const FontSpec font = fonts::plain(fonts::chat_size());
-  const auto before = ui.data().get_or(id, TextEditState{}).selection;
-  if (wants_keyboard_back(app, ui)) ui.ctx().request_focus(id);
+  const float beside_line = std::max(0.f, (BUTTON.y - ui.ctx().row_height(font)) / 2);
+  const size_t previous = draft.selection().cursor;
+  if (wants_keyboard_back(app, ui)) ui.ctx().request_focus(draft.id);
 
+  // So long a text comes in pieces, which the effects don't know.
+  constexpr size_t LONGEST_WITH_EFFECTS = 8000;
+  const bool has_effects = typing_effects::wanted(app.state<prefs::Typing>()) &&
+                           !app.state<prefs::Chat>().legacy_chat_input && draft.text.size() < LONGEST_WITH_EFFECTS;
   const TextEdit edit{
-      .text = row.text,
-      .id = id,
+      .text = draft.text,
+      .id = draft.id,
       .multiline = true,
       .width = width,
       .font = font,
-      .colour = colours.text_normal,
+      .colour = has_effects ? Colour{} : colours.text_normal,  // the effects paint it
       .hint = Text(row.placeholder).colour(colours.light ? colours.text_muted : Colour{96, 96, 98, 102}),
       .frame = false,
-      .margin = AROUND_TEXT,
+      .margin = Margin::xy(4, beside_line),
       .layout = [&](Ui& ui, std::string_view text, float wrap) { return lay_out_with_gaps(ui, text, font, wrap); }};
   TextEdit::Output field = edit.place(ui);
-
   if (row.kept_selection && field.response.contains_pointer()) {
     field.selection = row.kept_selection;
-    ui.data().set(id, TextEditState{field.selection});
+    draft.select(*row.kept_selection);
   }
-  const auto emoji = find_inline_emoji(row.text);
-  if (emoji.empty() || !field.selection) return field;
-  const std::optional<size_t> previous = before ? std::optional(before->cursor) : std::nullopt;
-  if (const size_t at = outside_emoji(emoji, field.selection->cursor, previous); at != field.selection->cursor) {
-    field.selection = {field.selection->empty() ? at : field.selection->anchor, at};
-    ui.data().set(id, TextEditState{field.selection});
-    ui.ctx().request_redraw();
+  if (has_effects) draw_typing_effects(app, ui, field, draft.text);
+  const auto emoji = find_inline_emoji(draft.text);
+  if (!emoji.empty() && field.selection) {
+    keep_cursor_outside(draft, field, emoji, previous);
+    paint_inline_emoji(ui, field, emoji);
   }
-  if (field.galley->job->text.size() == row.text.size()) paint_inline_emoji(ui, field, emoji);
+  draw_spelling_marks(ui, field, draft.text);
   return field;
 }
 
@@ -112,9 +146,10 @@ InputAnswer draw_input_row(App& app, Ui& ui, const InputRow& row) {
 
     if (has_send_button) {
       ui.space(BESIDE_BUTTON);
-      const bool filled = !text::trim(row.text).empty();
+      const bool filled = !text::trim(row.draft.text).empty();
       answer.send = draw_send_button(ui, filled).clicked() && filled;
     }
+    ui.space(RIGHT);
   });
   return answer;
 }

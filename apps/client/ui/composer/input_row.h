@@ -7,13 +7,14 @@
 #include "app/app.h"
 #include "discord/model/snowflake.h"
 #include "toolkit/widgets.h"
+#include "ui/composer/draft.h"
 
 namespace ui::composer {
 
 // What the message box hands to its lowest row: the text field and the buttons beside it.
 struct InputRow {
   discord::model::Snowflake channel;
-  std::string& text;
+  DraftField draft;
   std::string_view placeholder;
   std::optional<toolkit::CursorRange> kept_selection;  // a right click leaves it as it is
 };

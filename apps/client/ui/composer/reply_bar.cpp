@@ -1,12 +1,11 @@
 #include "ui/composer/reply_bar.h"
 
 #include "app/chat_orders.h"
-#include "store/channels.h"
 #include "store/messages.h"
-#include "store/names.h"
 #include "store/users.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "ui/chat/message/author.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/tooltips.h"
 
@@ -14,16 +13,6 @@ namespace ui::composer {
 namespace {
 
 constexpr float HEIGHT = 32;
-
-Colour author_colour(const store::Store& store, const Message& message, Colour plain) {
-  const auto guild = store::guild_of(store, message);
-  const auto members = guild ? store->members.find(*guild) : store->members.end();
-  if (members == store->members.end()) return plain;
-  const auto member = members->second.find(message.author.id);
-  if (member == members->second.end()) return plain;
-  const auto colour = store::member_color(store, guild, member->second.roles);
-  return colour ? Colour{uint8_t(*colour >> 16), uint8_t(*colour >> 8), uint8_t(*colour), 255} : plain;
-}
 
 bool draw_close_button(Ui& ui, const Rect& bar) {
   const palette::Palette& colours = palette::current();
@@ -68,10 +57,9 @@ bool draw_reply_bar(App& app, Ui& ui, Snowflake channel) {
                                     plain, colours.text_normal)
                               .max.x;
   if (message) {
-    const std::string_view name = store::name_in(store, store::guild_of(store, *message), channel, message->author);
     constexpr float BUTTONS = 130;
-    paint_line(ui, {name_left, bar.center().y}, name, fonts::bold(14),
-               author_colour(store, *message, colours.header_primary), bar.max.x - BUTTONS - name_left);
+    paint_line(ui, {name_left, bar.center().y}, chat::author_name(store, *message), fonts::bold(14),
+               chat::author_colour(store, *message), bar.max.x - BUTTONS - name_left);
   }
   const bool is_mine = message && store::is_me(store, message->author.id);
   if (!is_mine) draw_mention_toggle(ui, bar, reply.mention);

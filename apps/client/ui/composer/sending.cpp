@@ -1,6 +1,8 @@
 #include "ui/composer/sending.h"
 
 #include <algorithm>
+#include <chrono>
+#include <optional>
 #include <ranges>
 
 #include "app/chat_orders.h"
@@ -14,6 +16,7 @@
 #include "store/users.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "ui/composer/scheduled_send.h"
 #include "ui/composer/uploads.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/modal.h"
@@ -61,6 +64,11 @@ void send(App& app, Snowflake channel, std::string& draft) {
   if (length > limit) {
     app.state<TooLong>() = {length, limit};
     return;
+  }
+  if (app.state<ScheduledSend>().channel == channel) {
+    if (text.empty()) return;
+    schedule(app, std::string(text));
+    return draft.clear();
   }
   std::vector<FileUpload> files = take_uploads(app, channel);
   if (text.empty() && files.empty()) return;

@@ -1,8 +1,6 @@
 #pragma once
 
-#include <chrono>
 #include <cstddef>
-#include <optional>
 #include <string>
 #include <string_view>
 
@@ -17,13 +15,7 @@ using discord::model::Snowflake;
 size_t utf16_length(std::string_view);  // as the service counts
 size_t length_limit(App&);              // 2000, or 4000 with Nitro
 
-// While set, the next message is scheduled instead of sent.
-struct ScheduledSend {
-  std::optional<Snowflake> channel;
-  std::chrono::sys_seconds at;
-};
-
-// Empties the draft, unless there is nothing to send or too much.
+// Now, or when it is scheduled for. Empties the draft, unless there is nothing to send or too much.
 void send(App&, Snowflake channel, std::string& draft);
 void draw_too_long_notice(App&, toolkit::Context&);  // a frame piece: after such a send
 

@@ -21,6 +21,7 @@ namespace {
 
 constexpr size_t MOST_FILES = 10;
 constexpr Vec2 CARD{176, 168};
+constexpr float AROUND = 12;  // the buttons reach over the cards
 
 struct PendingUpload {
   FileUpload file;
@@ -143,15 +144,18 @@ void draw_uploads(App& app, Ui& ui, Snowflake channel) {
   if (!has_uploads(app, channel)) return;
   auto& uploads = app.state<PendingUploads>().by_channel[channel];
   std::optional<size_t> removed;
-  const ScrollArea strip{.id = Id::of("uploads", channel), .vertical = false, .horizontal = true, .shrink_x = false};
-  strip.show(ui, [&](Ui& ui) {
-    // Room for the buttons that reach over the cards.
-    const Frame margin{.inner = {12, 12, 12, 12}};
-    margin.show(ui, [&](Ui& ui) {
-      ui.row([&](Ui& ui) {
-        ui.spacing().x = 16;
-        for (size_t i = 0; i < uploads.size(); ++i)
-          if (draw_card(ui, uploads[i])) removed = i;
+  const Rect strip = ui.allocate({ui.available_width(), CARD.y + 2 * AROUND}).rect;
+  ui.child({.rect = strip}, [&](Ui& ui) {
+    const ScrollArea cards{
+        .id = Id::of("uploads", channel), .vertical = false, .horizontal = true, .shrink_x = false, .shrink_y = false};
+    cards.show(ui, [&](Ui& ui) {
+      const Frame margin{.inner = Margin::same(AROUND)};
+      margin.show(ui, [&](Ui& ui) {
+        ui.row([&](Ui& ui) {
+          ui.spacing().x = 16;
+          for (size_t i = 0; i < uploads.size(); ++i)
+            if (draw_card(ui, uploads[i])) removed = i;
+        });
       });
     });
   });

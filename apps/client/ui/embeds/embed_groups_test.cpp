@@ -1,8 +1,7 @@
-#include "ui/embeds/embed_groups.h"
-
 #include <doctest/doctest.h>
 
 #include "discord/model/embed.h"
+#include "ui/embeds/embed_groups.h"
 
 TEST_CASE("embeds of one page become a gallery") {
   using discord::model::Embed, discord::model::EmbedMedia;

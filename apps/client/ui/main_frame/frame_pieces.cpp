@@ -2,15 +2,21 @@
 
 #include <initializer_list>
 
+#include "ui/compose_tools/add_menu.h"
+#include "ui/compose_tools/schedule_dialog.h"
+#include "ui/composer/file_drop.h"
 #include "ui/chat/confirm_dialog.h"
 #include "ui/chat/message_menu.h"
 #include "ui/chat/notification_menu.h"
 #include "ui/chat/pins.h"
 #include "ui/chat/threads.h"
 #include "ui/composer/sending.h"
+#include "ui/friends/friend_menu.h"
+#include "ui/group_dm/invite_dialog.h"
 #include "ui/group_dm/leave_dialog.h"
 #include "ui/guild_menu/notification_items.h"
 #include "ui/guild_menu/server_menu.h"
+#include "ui/main_frame/media_viewer.h"
 #include "ui/main_frame/quick_switcher.h"
 #include "ui/main_frame/toast_stack.h"
 #include "ui/mentions/inbox.h"
@@ -24,6 +30,8 @@ namespace {
 // The popouts, menus and dialogs above the panels, in the order in which they are drawn.
 // clang-format off: one line each, or branches that add some side by side won't merge
 constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
+    compose_tools::draw_add_menu,
+    compose_tools::draw_schedule_dialog,
     chat::draw_message_menu,
     chat::draw_confirm_dialog,
     notification_menu::draw,
@@ -34,11 +42,15 @@ constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
     guild_menu::draw,
     channel_menu::draw,
     dm_menu::draw,
+    friend_menu::draw,
     group_dm::draw_leave_dialog,
+    group_dm::draw_invite_dialog,
     quick_switcher::draw,
     guild_menu::save_collapsed,
     composer::draw_too_long_notice,
+    media_viewer::draw,
     toast_stack::draw,
+    composer::draw_file_drop,
 };
 // clang-format on
 

@@ -1,12 +1,34 @@
 #include "ui/main_frame/home_pages.h"
 
+#include <algorithm>
+#include <iterator>
+
+#include "app/navigation.h"
 #include "ui/chat/view_notices.h"
+#include "ui/friends/friends_home.h"
+#include "ui/friends/message_requests.h"
 #include "ui/widgets/names.h"
 
 namespace ui {
+namespace {
 
-void draw_home_page(App&, Ui& ui) {
-  chat::draw_no_channel_notice(ui);
+struct Page {
+  app::HomePage page;
+  void (*draw)(App&, Ui&);
+};
+// clang-format off: one line each, or branches that add some side by side won't merge
+constexpr Page PAGES[] = {
+    {app::HomePage::Friends, friends::draw_friends_home},
+    {app::HomePage::MessageRequests, friends::draw_message_requests},
+};
+// clang-format on
+
+}
+
+void draw_home_page(App& app, Ui& ui) {
+  const auto page = std::ranges::find(PAGES, app::place(app).page, &Page::page);
+  if (page == std::end(PAGES)) return chat::draw_no_channel_notice(ui);
+  page->draw(app, ui);
 }
 
 }

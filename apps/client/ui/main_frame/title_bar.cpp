@@ -42,6 +42,7 @@ struct HomeTitle {
   const char* glyph;
 };
 constexpr HomeTitle HOME_TITLES[] = {{app::HomePage::Friends, "Friends", icons::FRIENDS},
+                                     {app::HomePage::MessageRequests, "Message Requests", icons::MARK_UNREAD},
                                      {app::HomePage::Nitro, "Nitro", icons::NITRO},
                                      {app::HomePage::Shop, "Shop", icons::SHOP},
                                      {app::HomePage::Quests, "Quests", icons::QUESTS}};
@@ -65,8 +66,9 @@ void paint_guild(Ui& ui, const Rect& box, const Guild& guild) {
   const auto corners = CornerRadii::same(4);
   if (const std::string icon = media::guild_icon_url(guild, 32); !icon.empty())
     return void(paint_image_fit(ui, box, icon, corners));
-  ui.painter().rect(box, corners, {43, 40, 36, 255});
-  ui.painter().text(box.center(), CENTER, initials(guild.name), fonts::medium(6), palette::current().text_normal);
+  const auto& colours = palette::current();
+  ui.painter().rect(box, corners, colours.light ? colours.bg_selected : Colour{43, 40, 36, 255});
+  ui.painter().text(box.center(), CENTER, initials(guild.name), fonts::medium(6), colours.text_normal);
 }
 
 void paint_place(Ui& ui, const Place& place) {

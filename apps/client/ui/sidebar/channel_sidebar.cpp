@@ -1,11 +1,15 @@
 #include "ui/sidebar/channel_sidebar.h"
 
 #include <algorithm>
+#include <cmath>
+#include <optional>
+#include <set>
 #include <string>
 
 #include <fmt/format.h>
 
 #include "app/navigation.h"
+#include "app/remembered_place.h"
 #include "discord/addresses.h"
 #include "store/guilds.h"
 #include "style/palette.h"
@@ -63,6 +67,39 @@ void draw_header(App& app, Ui& ui, const Rect& bar, const Guild* guild, const Ba
     draw_list_title(ui, bar, "Favourites");
 }
 
+// In the last run the list was scrolled: it goes back there, as soon as it is long enough.
+struct Returning {
+  std::set<std::optional<Snowflake>> seen;
+  std::optional<Snowflake> view;
+  std::optional<float> to;
+  double since = 0;
+};
+
+std::optional<float> where_to_return(App& app, std::optional<Snowflake> view) {
+  auto& returning = app.state<Returning>();
+  if (returning.seen.insert(view).second) {
+    const auto& scrolled = app.state<app::ListMemory>().scrolled;
+    const auto saved = scrolled.find(view);
+    returning.view = view;
+    returning.to = saved != scrolled.end() && saved->second > 0.5f ? std::optional(saved->second) : std::nullopt;
+    returning.since = app.ctx().input().time;
+  }
+  return returning.view == view ? returning.to : std::nullopt;
+}
+
+void remember_scrolling(App& app, Ui& ui, std::optional<Snowflake> view, float offset, bool by_hand) {
+  constexpr double PATIENCE = 5, NEXT_TRY = 0.1;
+  auto& returning = app.state<Returning>();
+  if (where_to_return(app, view)) {
+    const bool arrived = std::abs(offset - *returning.to) <= 0.5f;
+    if (!arrived && !by_hand && ui.input().time - returning.since < PATIENCE)
+      return ui.ctx().request_redraw_after(NEXT_TRY);
+    returning.to.reset();
+  }
+  float& saved = app.state<app::ListMemory>().scrolled[view];
+  if (std::abs(offset - saved) > 0.5f) saved = offset;
+}
+
 void draw_list(App& app, Ui& ui, std::optional<Snowflake> view) {
   constexpr float HOME_TOP = 8, SERVER_TOP = 12, BOTTOM = 16;
   ui.spacing() = {};
@@ -92,9 +129,11 @@ void draw_channel_sidebar(App& app, Ui& ui) {
   const Rect room{{all.min.x, header.max.y}, {all.max.x, all.max.y - (user_panel_height(app) - 4)}};
   ui.child({.rect = room, .layout = Layout::column()}, [&](Ui& ui) {
     ui.spacing() = {};
-    const ScrollArea area{
-        .id = list, .max_size = {1e9f, std::max(room.height(), 0.f)}, .shrink_x = false, .shrink_y = false};
-    area.show(ui, [&](Ui& ui) { draw_list(app, ui, view); });
+    const bool by_hand = ui.pointer_over(room) && ui.input().scroll_delta.y != 0;
+    ScrollArea area{.id = list, .max_size = {1e9f, std::max(room.height(), 0.f)}, .shrink_x = false, .shrink_y = false};
+    if (const auto to = where_to_return(app, view); to && !by_hand) area.offset = Vec2{0, *to};
+    const ScrollOutput shown = area.show(ui, [&](Ui& ui) { draw_list(app, ui, view); });
+    remember_scrolling(app, ui, view, shown.offset.y, by_hand);
   });
   ui.allocate_rect(all);
 }

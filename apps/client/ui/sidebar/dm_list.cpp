@@ -9,9 +9,12 @@
 #include "store/relationships.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "ui/friends/message_requests.h"
+#include "ui/group_dm/invite_dialog.h"
 #include "ui/sidebar/channel_rows.h"
 #include "ui/sidebar/dm_row.h"
 #include "ui/widgets/icons.h"
+#include "ui/widgets/tooltips.h"
 
 namespace ui::sidebar {
 namespace {
@@ -43,6 +46,13 @@ Response draw_home_entry(Ui& ui, const HomeEntry& entry) {
   return row;
 }
 
+uint32_t waiting_requests(const store::Store& store) {
+  return uint32_t(std::ranges::count_if(store::message_requests(store), [&](Snowflake id) {
+    const Channel* channel = store::channel(store, id);
+    return channel && !channel->is_spam;
+  }));
+}
+
 void draw_home_entries(App& app, Ui& ui) {
   const app::Place& place = app::place(app);
   const HomeEntry friends{.icon = icons::FRIENDS,
@@ -51,6 +61,12 @@ void draw_home_entries(App& app, Ui& ui) {
                           .selected = place.home && place.page == app::HomePage::Friends};
   if (draw_home_entry(ui, friends).clicked())
     app.later([](App& app) { app::open_home_page(app, app::HomePage::Friends); });
+
+  const HomeEntry requests{.icon = icons::MARK_UNREAD,
+                           .label = "Message Requests",
+                           .count = waiting_requests(app.store()),
+                           .selected = place.home && place.page == app::HomePage::MessageRequests};
+  if (draw_home_entry(ui, requests).clicked()) app.later(friends::open_message_requests);
 }
 
 void draw_line(Ui& ui) {
@@ -61,10 +77,18 @@ void draw_line(Ui& ui) {
   ui.space(13);
 }
 
-void draw_header(Ui& ui) {
+void draw_header(App& app, Ui& ui) {
+  const auto& colours = palette::current();
   const Rect rect = ui.allocate({ui.available_width(), 24}).rect;
   ui.painter().text({rect.min.x + 16, rect.center().y}, LEFT_CENTER, i18n::translate("Direct Messages"),
-                    fonts::medium(14), palette::current().text_faint);
+                    fonts::medium(14), colours.text_faint);
+
+  const Vec2 center{rect.max.x - 24, rect.center().y};
+  const Response plus = ui.interact(Rect::around(center, {18, 18}), Id::of("dm_plus"), Sense::clicks());
+  const bool lit = plus.hovered() || plus.has_focus();
+  paint_icon(ui.painter(), center, icons::ADD, 12, lit ? colours.header_primary : colours.text_faint);
+  tooltip(plus.hand().describe(WidgetNode::Button, i18n::translate("Create Message")), "Create Message");
+  if (plus.clicked()) app.later(group_dm::open_new_message);
 }
 
 // Out of sight a row costs only its height.
@@ -87,7 +111,7 @@ void draw_conversations(App& app, Ui& ui) {
 void draw_dm_list(App& app, Ui& ui) {
   draw_home_entries(app, ui);
   draw_line(ui);
-  draw_header(ui);
+  draw_header(app, ui);
   draw_conversations(app, ui);
 }
 

@@ -9,6 +9,7 @@
 #include "store/channels.h"
 #include "store/guild_settings.h"
 #include "store/read_states.h"
+#include "ui/group_dm/invite_dialog.h"
 #include "ui/group_dm/leave_dialog.h"
 #include "ui/guild_menu/menu_items.h"
 #include "ui/sidebar/dm_list.h"
@@ -48,22 +49,27 @@ MenuItem read_item(const store::Store& store, const Channel& channel) {
           .enabled = channel.last_message_id.has_value()};
 }
 
-MenuItem leaving_item(const Channel& channel) {
+std::vector<std::vector<MenuItem>> people_items(const Channel& channel) {
+  constexpr size_t MOST_OTHERS = 9;
   const Snowflake id = channel.id;
-  if (channel.type == ChannelType::GroupDm)
-    return {.label = "Leave Group", .action = [=](App& app) { group_dm::ask_to_leave(app, id); }, .danger = true};
-  return {.label = "Close DM", .action = [=](App& app) { sidebar::close_dm(app, id); }};
+  if (channel.type != ChannelType::GroupDm)
+    return {{{.label = "Close DM", .action = [=](App& app) { sidebar::close_dm(app, id); }}}};
+  std::vector<MenuItem> invite;
+  if (channel.recipients.size() < MOST_OTHERS)
+    invite.push_back({.label = "Invite to Group DM", .action = [=](App& app) { group_dm::open_add_people(app, id); }});
+  return {std::move(invite),
+          {{.label = "Leave Group", .action = [=](App& app) { group_dm::ask_to_leave(app, id); }, .danger = true}}};
 }
 
 std::vector<MenuItem> items(const store::Store& store, const Channel& channel) {
   const Snowflake id = channel.id;
   const bool pinned = store::channel_settings(store, id).flags & PINNED;
-  return menu::grouped<app::Action>({
+  std::vector<std::vector<MenuItem>> groups{
       {read_item(store, channel)},
-      {{.label = pinned ? "Unpin" : "Pin", .action = [=](App& app) { toggle_pin(app, id); }, .icon = icons::PIN}},
-      {leaving_item(channel)},
-      {guild_menu::copy_id_item("Copy Channel ID", "Channel ID copied.", id)},
-  });
+      {{.label = pinned ? "Unpin" : "Pin", .action = [=](App& app) { toggle_pin(app, id); }, .icon = icons::PIN}}};
+  for (auto& group : people_items(channel)) groups.push_back(std::move(group));
+  groups.push_back({guild_menu::copy_id_item("Copy Channel ID", "Channel ID copied.", id)});
+  return menu::grouped(std::move(groups));
 }
 
 }

@@ -12,6 +12,7 @@
 #include "store/names.h"
 #include "store/presences.h"
 #include "store/read_states.h"
+#include "style/colour_math.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/group_dm/leave_dialog.h"
@@ -32,11 +33,6 @@ namespace {
 
 constexpr float AVATAR = 32, TEXT_LEFT = 52, FROM_END = 16, END_ROOM = 30;
 constexpr uint64_t PINNED = 0x800;
-
-Colour over(Colour pane, Colour ground) {
-  const Colour through = ground.scaled(1 - float(pane.a) / 255);
-  return {uint8_t(pane.r + through.r), uint8_t(pane.g + through.g), uint8_t(pane.b + through.b), 255};
-}
 
 class Row {
  public:
@@ -81,7 +77,8 @@ class Row {
     paint_avatar_decoration(ui_, avatar, *person_, lit_);
     const Vec2 dot = avatar.max - Vec2{4, 4};
     const Colour ground = theme_surface_colour(ui_.ctx(), dot, Pane::Base, colours.bg_secondary);
-    paint_presence_dot(ui_.painter(), dot, 5, store::status_with_mobile(store_, person_->id), over(fill(), ground));
+    paint_presence_dot(ui_.painter(), dot, 5, store::status_with_mobile(store_, person_->id),
+                       colour_math::over(fill(), ground));
   }
 
   std::string group_icon() const {

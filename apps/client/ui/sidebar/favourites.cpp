@@ -1,9 +1,9 @@
 #include "ui/sidebar/favourites.h"
 
 #include <string>
-#include <unordered_set>
 
 #include "app/navigation.h"
+#include "app/remembered_place.h"
 #include "store/channels.h"
 #include "store/guild_settings.h"
 #include "store/guilds.h"
@@ -20,18 +20,19 @@
 namespace ui::sidebar {
 namespace {
 
-// Those the user opened or closed, against what the account says of them.
-struct TurnedCategories {
-  std::unordered_set<Snowflake> ids;
-};
-
-bool is_collapsed(App& app, const store::Favourite& category) {
-  return category.collapsed != app.state<TurnedCategories>().ids.contains(category.channel);
+Snowflake opened(Snowflake category) {
+  return {~category.value};
 }
 
-void turn(App& app, Snowflake category) {
-  auto& ids = app.state<TurnedCategories>().ids;
-  if (!ids.erase(category)) ids.insert(category);
+bool is_collapsed(App& app, const store::Favourite& category) {
+  const auto& collapsed = app.state<app::ListMemory>().collapsed;
+  return collapsed.contains(category.channel) || (category.collapsed && !collapsed.contains(opened(category.channel)));
+}
+
+void set_collapsed(App& app, Snowflake category, bool closed) {
+  auto& collapsed = app.state<app::ListMemory>().collapsed;
+  collapsed.erase(closed ? opened(category) : category);
+  collapsed.insert(closed ? category : opened(category));
 }
 
 std::string_view server_name(const store::Store& store, const Channel& channel) {
@@ -66,12 +67,13 @@ void draw_header(App& app, Ui& ui, const store::Favourite& category) {
   const Response row = ui.interact(rect, Id::of("favourite_category", category.channel), Sense::clicks());
   row.hand().describe(WidgetNode::Button, name);
 
+  const bool collapsed = is_collapsed(app, category);
   const Colour colour = row.hovered() || row.has_focus() ? colours.interactive_hover : colours.text_muted;
   const float left = rect.min.x + 16, middle = rect.center().y;
   const Rect text = paint_line(ui, {left, middle}, name, fonts::bold(14), colour, rect.max.x - 36 - left);
-  paint_icon(ui.painter(), {text.max.x + 10, middle},
-             is_collapsed(app, category) ? icons::CHEVRON_RIGHT : icons::CHEVRON_DOWN, 8, colour);
-  if (row.clicked()) app.later([id = category.channel](App& app) { turn(app, id); });
+  paint_icon(ui.painter(), {text.max.x + 10, middle}, collapsed ? icons::CHEVRON_RIGHT : icons::CHEVRON_DOWN, 8,
+             colour);
+  if (row.clicked()) app.later([=, id = category.channel](App& app) { set_collapsed(app, id, !collapsed); });
 }
 
 void draw_rows_in(App& app, Ui& ui, std::optional<Snowflake> category) {

@@ -113,6 +113,7 @@ TEST_CASE("a server is dragged out of its folder") {
   REQUIRE(folders.size() == 2);
   CHECK(folders[0].guild_ids == std::vector{Snowflake{20}});
   CHECK_FALSE(folders[0].id);
+  CHECK(side.client.sent<backend::commands::HttpRequest>().path == "/users/@me/settings-proto/1");
 }
 
 TEST_CASE("where a dragged server or folder would go") {

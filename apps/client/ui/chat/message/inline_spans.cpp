@@ -171,7 +171,7 @@ class SpanRow {
   }
 
   bool is_hidden(const markdown::Style& style) const {
-    return style.spoiler && !is_revealed(app_, message_, *style.spoiler);
+    return style.spoiler && !is_revealed(app_, message_.id, *style.spoiler);
   }
 
   FontFamily family_of(const markdown::Style& style) const {
@@ -191,7 +191,7 @@ class SpanRow {
   }
 
   void spoiler(Text text, uint64_t number, Colour colour) {
-    const bool revealed = is_revealed(app_, message_, number);
+    const bool revealed = is_revealed(app_, message_.id, number);
     const auto label =
         Label{.text = std::move(text), .sense = revealed ? Sense::hover() : Sense::clicks(), .paint = false}.place(ui_);
     if (revealed) {

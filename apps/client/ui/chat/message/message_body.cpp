@@ -4,16 +4,21 @@
 #include "store/names.h"
 #include "style/fonts.h"
 #include "style/palette.h"
-#include "ui/chat/message/body_parts.h"
+#include "ui/chat/message/attachments.h"
 #include "ui/chat/message/forwarded_copy.h"
 #include "ui/chat/message/inline_edit.h"
+#include "ui/chat/message/interaction_notices.h"
 #include "ui/chat/message/link_rules.h"
 #include "ui/chat/message/markdown_blocks.h"
+#include "ui/chat/message/poll_card.h"
 #include "ui/chat/message/reactions_row.h"
 #include "ui/chat/message/send_states.h"
+#include "ui/chat/message/stickers.h"
 #include "ui/chat/message/system_lines.h"
 #include "ui/chat/message/system_notices.h"
 #include "ui/chat/message/thread_summary.h"
+#include "ui/embeds/components.h"
+#include "ui/embeds/embed_list.h"
 
 namespace ui::chat {
 namespace {
@@ -90,8 +95,8 @@ std::optional<ThreadAnchor> draw_message_body(App& app, Ui& ui, const Message& m
   draw_attachments(app, ui, message);
   draw_stickers(app, ui, message);
   draw_poll(app, ui, message);
-  draw_embeds(app, ui, message);
-  draw_components(app, ui, message);
+  embeds::draw_embeds(app, ui, message);
+  embeds::draw_components(app, ui, message);
   if (message.content.empty() && !message.edited_timestamp.empty() && message.edit_history.empty() && !message.deleted)
     draw_small_edited(ui, 10);
   draw_interaction_notices(app, ui, message);

@@ -41,7 +41,9 @@ void draw_message_header(App& app, Ui& ui, const Message& message) {
   draw_role_icon(app, ui, message);
   bot_tag(ui, message.author);
   ui.space(2);
-  ui.label(Text(format::message_time(message.timestamp)).font(fonts::medium(12)).colour(palette::current().text_muted));
+  Text time =
+      Text(format::message_time(message.timestamp)).font(fonts::medium(12)).colour(palette::current().text_muted);
+  Label{.text = std::move(time), .fit = Label::OneLine}.show(ui);
 }
 
 }

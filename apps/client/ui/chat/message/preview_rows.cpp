@@ -4,11 +4,13 @@
 
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "ui/chat/message/attachments.h"
 #include "ui/chat/message/author.h"
-#include "ui/chat/message/body_parts.h"
 #include "ui/chat/message/link_rules.h"
 #include "ui/chat/message/markdown_blocks.h"
 #include "ui/chat/message/message_header.h"
+#include "ui/chat/message/stickers.h"
+#include "ui/embeds/embed_list.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/label.h"
 
@@ -51,7 +53,7 @@ void draw_pinned_message(App& app, Ui& ui, const Message& message) {
       draw_text(app, ui, message);
       draw_attachments(app, ui, message);
       draw_stickers(app, ui, message);
-      draw_embeds(app, ui, message);
+      embeds::draw_embeds(app, ui, message);
     });
   });
 }

@@ -19,11 +19,11 @@ bool moderates_open_guild(App& app) {
 
 }
 
-bool is_revealed(App& app, const discord::model::Message& message, uint64_t spoiler) {
+bool is_revealed(App& app, discord::model::Snowflake message, uint64_t spoiler) {
   const auto mode = app.state<app::SpoilerMode>();
   if (mode == app::SpoilerMode::Always || (mode == app::SpoilerMode::IfModerator && moderates_open_guild(app)))
     return true;
-  return app.state<Revealed>().spoilers.contains({message.id, spoiler});
+  return app.state<Revealed>().spoilers.contains({message, spoiler});
 }
 
 void reveal_spoiler(App& app, discord::model::Snowflake message, uint64_t spoiler) {

@@ -5,12 +5,15 @@
 #include <utility>
 
 #include "app/app.h"
-#include "discord/model/message.h"
+#include "discord/model/snowflake.h"
 
 namespace ui::chat {
 
-// A spoiler is known by its message and its number in the text.
-bool is_revealed(App&, const discord::model::Message&, uint64_t spoiler);
+// A spoiler is known by its message and its number in the text; embeds count on from here, and an attachment is the
+// only one under its own id.
+inline constexpr uint64_t FIRST_EMBED_SPOILER = 1'000'000;
+
+bool is_revealed(App&, discord::model::Snowflake message, uint64_t spoiler);
 void reveal_spoiler(App&, discord::model::Snowflake message, uint64_t spoiler);
 
 }

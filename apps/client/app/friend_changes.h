@@ -1,0 +1,18 @@
+#pragma once
+
+#include "app/app.h"
+#include "backend/events/relationships.h"
+#include "discord/model/snowflake.h"
+
+// Friend requests, their answers and the end of a friendship.
+namespace app {
+
+using discord::model::Snowflake;
+
+// `where` the user asked for it, as the service names its places: "Friends", "Context Menu".
+void change_friendship(App&, Snowflake user, bool add, const char* where);
+
+bool is_changing_friendship(App&, Snowflake user);
+void friend_change_done(App&, const events::FriendChangeDone&);
+
+}

@@ -1,0 +1,70 @@
+#include "app/remembered_place.h"
+
+#include <chrono>
+#include <utility>
+
+#include "app/navigation.h"
+#include "app/session.h"
+#include "local/nav_state.h"
+#include "store/guilds.h"
+#include "toolkit/context.h"
+
+namespace app {
+namespace {
+
+using nav_state::NavState;
+using std::chrono::steady_clock;
+using namespace std::chrono_literals;
+
+constexpr auto SAVE_AFTER = 2s;
+
+struct Saved {
+  std::optional<NavState> state;  // none: before the first place
+  std::optional<steady_clock::time_point> changed_at;
+};
+
+std::optional<Snowflake> account(App& app) {
+  const Session& session = app.state<Session>();
+  return session.demo || !app.store()->me ? std::nullopt : std::optional(app.store()->me->id);
+}
+
+NavState current_state(App& app) {
+  const Place& place = app::place(app);
+  const ListMemory& lists = app.state<ListMemory>();
+  return {.guild = place.guild,
+          .channel = place.home ? std::nullopt : place.channel,
+          .last_channel = last_channels(app),
+          .collapsed = {lists.collapsed.begin(), lists.collapsed.end()},
+          .channel_scroll = {lists.scrolled.begin(), lists.scrolled.end()}};
+}
+
+}
+
+bool return_to_last_place(App& app) {
+  const auto user = account(app);
+  const auto state = user ? nav_state::load(*user) : std::nullopt;
+  if (!state) return false;
+  set_last_channels(app, state->last_channel);
+  app.state<ListMemory>() = {.scrolled = {state->channel_scroll.begin(), state->channel_scroll.end()},
+                             .collapsed = {state->collapsed.begin(), state->collapsed.end()}};
+  if (state->guild && state->guild != FAVOURITES && !store::guild(app.store(), *state->guild)) return false;
+  open_guild(app, state->guild);  // and in it the channel that was open last
+  return true;
+}
+
+void remember_place(App& app, toolkit::Context& ctx) {
+  const auto user = account(app);
+  if (!user) return;
+  auto& saved = app.state<Saved>();
+  NavState now = current_state(app);
+  if (!saved.state) saved.state = now;
+  if (*saved.state == now) return saved.changed_at.reset();
+
+  if (!saved.changed_at) saved.changed_at = steady_clock::now();
+  const std::chrono::duration<double> left = *saved.changed_at + SAVE_AFTER - steady_clock::now();
+  if (left > 0s) return ctx.request_redraw_after(left.count());
+  nav_state::save(*user, now);
+  saved = {.state = std::move(now)};
+}
+
+}

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <map>
+#include <optional>
+#include <set>
+
+#include "app/app.h"
+#include "discord/model/snowflake.h"
+
+// Where the user was when the program ended. Each account has its own; the demo remembers nothing.
+namespace app {
+
+using discord::model::Snowflake;
+
+struct ListMemory {
+  std::map<std::optional<Snowflake>, float> scrolled;  // of the channel lists, in points, by guild; none: conversations
+  // Categories of the favourites that the user closed; with all bits turned round, those that the user opened.
+  std::set<Snowflake> collapsed;
+};
+
+bool return_to_last_place(App&);               // false: nothing is remembered
+void remember_place(App&, toolkit::Context&);  // in every frame; writes some time after a change
+
+}

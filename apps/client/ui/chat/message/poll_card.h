@@ -1,0 +1,13 @@
+#pragma once
+
+#include "app/app.h"
+#include "discord/model/message.h"
+#include "ui/widgets/names.h"
+
+namespace ui::chat {
+
+void draw_poll(App&, Ui&, const Message&);
+
+std::string poll_time_left(const Poll&);  // "3h left", "Poll closed"; empty: it doesn't end
+
+}

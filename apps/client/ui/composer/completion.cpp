@@ -1,0 +1,117 @@
+#include "ui/composer/completion.h"
+
+#include <utility>
+
+#include "app/outgoing_emoji.h"
+#include "backend/commands/servers.h"
+#include "backend/link.h"
+#include "base/text/characters.h"
+#include "local/prefs/chat.h"
+#include "local/remembered_lists.h"
+#include "store/channels.h"
+#include "ui/mentions/popup.h"
+#include "ui/widgets/input_queries.h"
+
+namespace ui::composer {
+namespace {
+
+using namespace toolkit;
+using discord::model::Snowflake;
+using mentions::Query, mentions::Suggestion;
+
+struct Completion {
+  std::optional<Query> query;
+  std::optional<size_t> dismissed;  // where the word begins that shall have no list
+  size_t selected = 0, count = 0;
+  ListKeys keys;
+  std::optional<Rect> rect;
+  static constexpr auto lives = app::Lives::Channel;
+};
+
+// Its answer comes through the store, and with it more suggestions.
+struct MemberSearch {
+  Snowflake guild;
+  std::string text;
+};
+
+void search_members(App& app, Snowflake channel, const Query& query) {
+  const auto guild = store::guild_of(app.store(), channel);
+  auto& last = app.state<MemberSearch>();
+  if (query.trigger != '@' || query.text.empty() || !guild || (last.guild == *guild && last.text == query.text)) return;
+  last = {*guild, query.text};
+  send_command(app.link(), commands::SearchGuildMembers{*guild, query.text});
+}
+
+void insert(App& app, const Query& query, const Suggestion& chosen, DraftField field) {
+  const bool space_follows = field.between(query.cursor, query.cursor + 1) == " ";
+  field.replace(query.start, query.cursor + space_follows, chosen.insertion + " ");
+  field.ctx.request_focus(field.id);
+  field.ctx.request_redraw();
+  if (chosen.is_standard_emoji) remembered_lists::note_frequent_emoji(chosen.insertion);
+  app.state<Completion>() = {};
+}
+
+// The word at the cursor, while the field has the keyboard or the list is being clicked.
+std::optional<Query> current_query(const Completion& completion, const DraftField& field) {
+  const InputState& input = field.ctx.input();
+  const bool list_is_pressed = completion.rect && pointer_busy(input) && input.pointer.interact_pos &&
+                               completion.rect->contains(*input.pointer.interact_pos);
+  if (!field.ctx.has_focus(field.id) && !list_is_pressed) return {};
+  const CursorRange selection = field.selection();
+  return selection.empty() ? mentions::find_query(field.text, selection.cursor) : std::nullopt;
+}
+
+}
+
+void take_completion_keys(App& app, Context& ctx) {
+  auto& completion = app.state<Completion>();
+  completion.keys = {};
+  if (completion.count == 0) return;
+  completion.keys = ui::take_completion_keys(ctx.input(), true);
+  if (completion.keys.escape && completion.query) completion.dismissed = completion.query->start;
+}
+
+void draw_completion(App& app, Snowflake channel, DraftField field, const Rect& box) {
+  auto& completion = app.state<Completion>();
+  auto query = current_query(completion, field);
+  if (query != completion.query) completion.selected = 0;
+  completion.query = query;
+  completion.count = 0;
+  completion.rect.reset();
+  if (!query || completion.dismissed != query->start) completion.dismissed.reset();
+  if (!query || completion.dismissed) return;
+
+  search_members(app, channel, *query);
+  const auto suggestions = mentions::find_suggestions(app.store(), channel, *query, app.state<prefs::Chat>().skin_tone);
+  if (suggestions.empty()) return;
+  const auto count = ptrdiff_t(suggestions.size());
+  completion.count = suggestions.size();
+  completion.selected = size_t(((ptrdiff_t(completion.selected) + completion.keys.steps) % count + count) % count);
+  if (completion.keys.accepted()) return insert(app, *query, suggestions[completion.selected], field);
+
+  const auto answer = mentions::draw_popup(field.ctx, {.above = box,
+                                                       .heading = mentions::heading(*query, suggestions),
+                                                       .suggestions = suggestions,
+                                                       .selected = completion.selected,
+                                                       .by_keys = completion.keys.moved});
+  completion.rect = answer.rect;
+  if (answer.clicked) insert(app, *query, suggestions[*answer.clicked], field);
+}
+
+std::optional<Rect> completion_rect(App& app) {
+  return app.state<Completion>().rect;
+}
+
+void turn_shortcode_into_emoji(App& app, Snowflake channel, DraftField field) {
+  const size_t cursor = field.selection().cursor;
+  if (cursor == 0 || field.between(cursor - 1, cursor) != ":") return;
+  const std::string replaced =
+      app::replace_shortcodes(app.store(), channel, field.text, app.state<prefs::Chat>().skin_tone);
+  if (replaced == field.text) return;
+  const auto grown = ptrdiff_t(text::length(replaced)) - ptrdiff_t(text::length(field.text));
+  const auto at = size_t(std::max<ptrdiff_t>(0, ptrdiff_t(cursor) + grown));
+  field.text = replaced;
+  field.select({at, at});
+}
+
+}

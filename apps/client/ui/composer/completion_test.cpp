@@ -1,0 +1,85 @@
+#include <doctest/doctest.h>
+
+#include "backend/commands/messages.h"
+#include "ui/composer/composer_test.h"
+#include "ui/composer/inline_emoji.h"
+#include "ui/mentions/query.h"
+
+namespace ui::composer {
+
+TEST_CASE("the word at the cursor asks for a list when it begins with @, # or :") {
+  constexpr struct {
+    const char* text;
+    size_t cursor;
+    const char* found;  // null: no list
+  } CASES[] = {
+      {"hi @al", 6, "al"},
+      {"@", 1, ""},
+      {"a@b", 3, nullptr},
+      {"@al ", 4, nullptr},
+      {":s", 2, nullptr},
+      {":smi", 4, "smi"},
+      {":a-b", 4, nullptr},
+      {":+1", 3, "+1"},
+      {"é #gen x", 6, "gen"},
+      {"@al", 9, nullptr},
+      {"@aaaaaaaaaabbbbbbbbbbccccccccccddd", 34, nullptr},
+  };
+  for (const auto& [text, cursor, found] : CASES) {
+    CAPTURE(text);
+    const auto query = mentions::find_query(text, cursor);
+    CHECK(query.has_value() == (found != nullptr));
+    if (query && found) CHECK(query->text == found);
+  }
+}
+
+TEST_CASE_FIXTURE(Fixture, "the list completes by keyboard and by mouse, and Enter sends only when it is closed") {
+  type("see #gen");
+  CHECK(shows("Text channels matching #gen"));
+  key(Key::Enter);
+  CHECK(text() == "see #general ");
+  CHECK_FALSE(client.has_sent<commands::SendMessage>());
+
+  type("#");
+  click("gifs");
+  CHECK(text() == "see #general #gifs ");
+
+  type("#gen");
+  key(Key::Escape);
+  CHECK_FALSE(shows("Text channels matching #gen"));
+  type("e");  // still the same word
+  CHECK_FALSE(shows("Text channels matching #gene"));
+  key(Key::Enter);
+  CHECK(client.has_sent<commands::SendMessage>());
+}
+
+TEST_CASE_FIXTURE(Fixture, "the last colon turns a name into the emoji, with the cursor behind it") {
+  type("a :octopus");
+  type(":");
+  type("b");
+  CHECK(text() == "a 🐙b");
+}
+
+TEST_CASE_FIXTURE(Fixture, "a server's emoji is one letter to the cursor and to Backspace") {
+  text() = "a<:wave:123>b";
+  frames();
+  key(Key::ArrowLeft);
+  key(Key::ArrowLeft);
+  type("x");
+  CHECK(text() == "ax<:wave:123>b");
+  key(Key::ArrowRight);
+  key(Key::Backspace);
+  CHECK(text() == "axb");
+}
+
+TEST_CASE("only well-formed names are a server's emoji") {
+  constexpr std::pair<const char*, size_t> CASES[] = {{"<:wave:123>", 11}, {"é<a:party:9>", 11}, {"<:wave:>", 0},
+                                                      {"<::123>", 0},      {"<:a b:1>", 0},      {"<:a:1", 0}};
+  for (const auto& [text, count] : CASES) {
+    CAPTURE(text);
+    const auto found = find_inline_emoji(text);
+    CHECK((found.empty() ? 0 : found.front().count) == count);
+  }
+}
+
+}

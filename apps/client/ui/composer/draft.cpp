@@ -1,0 +1,33 @@
+#include "ui/composer/draft.h"
+
+#include <algorithm>
+
+#include "toolkit/text_editor.h"
+
+namespace ui::composer {
+
+using namespace toolkit;
+
+CursorRange DraftField::selection() const {
+  const size_t end = character_of(text, text.size());
+  const CursorRange kept = ctx.data().get_or(id, TextEditState{}).selection.value_or(CursorRange{end, end});
+  return {std::min(kept.anchor, end), std::min(kept.cursor, end)};
+}
+
+std::string_view DraftField::between(size_t from, size_t to) const {
+  const size_t begin = byte_of(text, from);
+  return std::string_view(text).substr(begin, byte_of(text, to) - begin);
+}
+
+void DraftField::select(CursorRange range) {
+  ctx.data().set(id, TextEditState{range});
+}
+
+void DraftField::replace(size_t from, size_t to, std::string_view with) {
+  const size_t begin = byte_of(text, from);
+  text.replace(begin, byte_of(text, to) - begin, with);
+  const size_t behind = from + character_of(with, with.size());
+  select({behind, behind});
+}
+
+}

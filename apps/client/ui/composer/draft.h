@@ -1,0 +1,23 @@
+#pragma once
+
+#include <cstddef>
+#include <string>
+#include <string_view>
+
+#include "toolkit/context.h"
+
+// Changes to the text in the message box that don't come from its own keys. Places are characters.
+namespace ui::composer {
+
+struct DraftField {
+  toolkit::Context& ctx;
+  toolkit::Id id;
+  std::string& text;
+
+  toolkit::CursorRange selection() const;  // at the end while there is none
+  std::string_view between(size_t from, size_t to) const;
+  void select(toolkit::CursorRange);
+  void replace(size_t from, size_t to, std::string_view with);  // the cursor goes behind it
+};
+
+}

@@ -1,0 +1,49 @@
+#include "ui/composer/file_drop.h"
+
+#include "app/navigation.h"
+#include "store/names.h"
+#include "store/permissions.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "ui/composer/uploads.h"
+#include "ui/widgets/emoji_text.h"
+
+namespace ui::composer {
+namespace {
+
+void paint_hint(App& app, Context& ctx, Snowflake channel) {
+  constexpr Vec2 CARD{320, 200};
+  constexpr float MARGIN = 16;
+  const Rect window = ctx.screen_rect();
+  const Area area{.id = Id::of("file_drop"), .order = Order::Tooltip, .pos = window.min, .interactable = false};
+  area.show(ctx, [&](Ui& ui) {
+    ui.allocate(window.size());
+    const Rect card = Rect::around(window.center(), CARD);
+    const FontSpec font = fonts::bold(20);
+    ui.painter().rect(window, {}, palette::black(160));
+    ui.painter().rect(card, CornerRadii::same(12), app.palette().accent.scaled(0.9f), {1.5f, palette::WHITE});
+    const std::string title = cut_to_width(
+        ui, i18n::translate_format("Upload to {name}", {{"name", store::channel_name(app.store(), channel)}}), font,
+        CARD.x - 2 * MARGIN);
+    const Vec2 left = card.center() - Vec2{text_width(ui, title, font) / 2, 14};
+    paint_line(ui, left, title, font, palette::WHITE);
+    ui.painter().text(card.center() + Vec2{0, 18}, CENTER, i18n::translate("Up to 10 files"), fonts::plain(14),
+                      palette::WHITE);
+  });
+}
+
+}
+
+void draw_file_drop(App& app, Context& ctx) {
+  const app::Place& place = app::place(app);
+  if (!place.channel || place.home) return;
+  if (!ctx.input().hovered_files.empty()) paint_hint(app, ctx, *place.channel);
+  for (const FileInput& file : ctx.input().dropped_files) {
+    if (!file.path.empty())
+      attach_files(app, *place.channel, {{file.path}});
+    else if (file.bytes)
+      attach_bytes(app, *place.channel, file.name, file.bytes);
+  }
+}
+
+}

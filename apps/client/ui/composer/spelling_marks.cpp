@@ -1,0 +1,56 @@
+#include "ui/composer/spelling_marks.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "toolkit/text_editor.h"
+#include "ui/widgets/input_queries.h"
+
+namespace ui::composer {
+namespace {
+
+using namespace toolkit;
+
+constexpr Colour RED{240, 71, 71, 255};
+
+void paint_zigzag(Painter& painter, float left, float right, float bottom) {
+  constexpr float STEP = 2;
+  std::vector<Vec2> points;
+  for (float x = left; x <= right; x += STEP) points.push_back({x, bottom - (points.size() % 2 == 0 ? 1.f : 3.f)});
+  if (points.size() > 1) painter.polyline(std::move(points), {1, RED});
+}
+
+// So long a text is laid out in pieces that we don't get to see.
+bool is_whole(const TextEdit::Output& field, std::string_view text) {
+  return field.galley->job->text.size() == text.size();
+}
+
+}
+
+void draw_spelling_marks(Ui& ui, const TextEdit::Output& field, std::string_view text) {
+  if (!is_whole(field, text)) return;
+  std::optional<size_t> cursor;
+  if (field.selection && field.response.has_focus() && window_is_active(ui.input()))
+    cursor = byte_of(text, field.selection->cursor);
+  const auto ranges = spellcheck::misspelled_ranges(text, cursor);
+  if (ranges.empty()) return;
+  Painter painter = ui.painter_at(field.text_clip);
+  for (const auto& [begin, end] : ranges) {
+    const size_t first = character_of(text, begin);
+    const Rect from = field.galley->caret_rect_at_char(first, true);
+    const Rect to = field.galley->caret_rect_at_char(first + character_of(text.substr(begin), end - begin));
+    if (std::abs(from.min.y - to.min.y) > 1 || to.min.x <= from.min.x) continue;
+    const Vec2 origin = field.galley_pos;
+    paint_zigzag(painter, origin.x + from.min.x, origin.x + to.min.x, origin.y + from.max.y);
+  }
+}
+
+std::optional<spellcheck::Range> misspelled_word_at(const TextEdit::Output& field, std::string_view text, Vec2 pos) {
+  if (!is_whole(field, text)) return {};
+  const size_t at = byte_of(text, field.galley->cursor_from_pos(pos - field.galley_pos).index);
+  for (const spellcheck::Range& range : spellcheck::misspelled_ranges(text))
+    if (range.begin <= at && at <= range.end) return range;
+  return {};
+}
+
+}

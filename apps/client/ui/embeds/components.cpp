@@ -1,0 +1,180 @@
+#include "ui/embeds/components.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "style/palette.h"
+#include "ui/chat/message/markdown_blocks.h"
+#include "ui/embeds/component_controls.h"
+#include "ui/embeds/gallery.h"
+#include "ui/embeds/pictures.h"
+#include "ui/embeds/select_menu.h"
+#include "ui/widgets/icons.h"
+
+namespace ui::embeds {
+namespace {
+
+enum Type : uint8_t {
+  ActionRow = 1,
+  Button,
+  StringSelect,
+  UserSelect = 5,
+  RoleSelect,
+  MentionableSelect,
+  ChannelSelect,
+  Section,
+  TextDisplay,
+  Thumbnail,
+  MediaGallery,
+  File,
+  Separator,
+  Container = 17
+};
+
+bool is_select(uint8_t type) {
+  return type == StringSelect || (type >= UserSelect && type <= ChannelSelect);
+}
+
+Frame card(Margin inner) {
+  return {.inner = inner,
+          .corners = CornerRadii::same(8),
+          .fill = palette::current().bg_window,
+          .line = {1, palette::current().border}};
+}
+
+class Components {
+ public:
+  Components(App& app, const Message& message) : app_(app), message_(message) {}
+
+  void draw(Ui& ui, const Component& component) const {
+    if (is_select(component.type)) return draw_select_menu(app_, ui, message_, component);
+    switch (component.type) {
+    case ActionRow:
+      ui.wrapping_row([&](Ui& ui) {
+        ui.spacing() = {8, 8};
+        draw_all(ui, component.components);
+      });
+      break;
+    case Button:
+      return draw_component_button(app_, ui, message_, component);
+    case Section:
+      return section(ui, component);
+    case TextDisplay:
+      chat::draw_markdown(app_, ui, message_, component.content, {.size = 16, .line_height = 21});
+      break;
+    case Thumbnail:
+      if (component.media) draw_picture(app_, ui, to_media(*component.media), {85, 85}, 8);
+      break;
+    case MediaGallery:
+      return gallery(ui, component);
+    case File:
+      return file(ui, component);
+    case Separator:
+      return separator(ui, component);
+    case Container:
+      return container(ui, component);
+    default:
+      break;
+    }
+  }
+
+ private:
+  void draw_all(Ui& ui, const std::vector<Component>& components) const {
+    for (const Component& component : components) draw(ui, component);
+  }
+
+  // Texts, and beside them one button or picture.
+  void section(Ui& ui, const Component& section) const {
+    constexpr float WIDEST = 560, NARROWEST_TEXT = 120, GAP = 16;
+    ui.space(4);
+    const Component* accessory = section.accessory.get();
+    const float reserved = !accessory ? 0 : accessory->type == Button ? 140 : accessory->type == Thumbnail ? 101 : 0;
+    const float width = std::max(std::min(ui.available_width(), WIDEST) - reserved, NARROWEST_TEXT);
+    ui.with_layout({Direction::LeftToRight, Align::Min}, [&](Ui& ui) {
+      ui.spacing().x = 0;
+      ui.with_layout(Layout::column(), [&](Ui& ui) {
+        ui.set_width(width);
+        draw_all(ui, section.components);
+      });
+      if (!accessory) return;
+      ui.space(GAP);
+      draw(ui, *accessory);
+    });
+  }
+
+  void gallery(Ui& ui, const Component& gallery) const {
+    constexpr float WIDEST = 520, HIGHEST = 350;
+    constexpr size_t MOST_PICTURES = 4;
+    ui.space(4);
+    const float width = std::min(ui.available_width(), WIDEST);
+    std::vector<EmbedMedia> media;
+    for (const MediaItem& item : gallery.items) media.push_back(to_media(item.media));
+    if (media.size() == 1) {
+      const Vec2 size = fitted(natural_size(media.front(), {WIDEST, 300}), {width, HIGHEST});
+      return draw_picture(app_, ui, media.front(), size, 8);
+    }
+    std::vector<const EmbedMedia*> pictures;
+    for (const EmbedMedia& picture : media)
+      if (pictures.size() < MOST_PICTURES) pictures.push_back(&picture);
+    if (!pictures.empty()) draw_gallery(app_, ui, pictures, {width, std::round(0.6f * width)});
+  }
+
+  static void file(Ui& ui, const Component& component) {
+    if (!component.file) return;
+    const std::string_view address = component.file->url;
+    const palette::Palette& colours = palette::current();
+    card(Margin::same(12)).show(ui, [&](Ui& ui) {
+      ui.row([&](Ui& ui) {
+        const Rect icon = ui.allocate({22, 22}).rect;
+        paint_icon(ui.painter(), icon.center(), icons::DOCUMENT, 22, colours.interactive_normal);
+        ui.hyperlink(Text(address.substr(address.rfind('/') + 1)).size(15).colour(colours.text_link),
+                     std::string(address));
+      });
+    });
+  }
+
+  static void separator(Ui& ui, const Component& separator) {
+    constexpr float WIDEST = 560;
+    const float gap = separator.spacing == 2 ? 16 : 8;
+    ui.space(gap);
+    const float width = std::min(ui.available_width(), WIDEST);
+    if (separator.divider.value_or(false))
+      ui.painter().rect(Rect::from_size(ui.cursor(), {width, 1}), {}, palette::current().border);
+    ui.space(gap);
+  }
+
+  void container(Ui& ui, const Component& container) const {
+    constexpr float WIDEST = 600, MARGINS = 36;
+    ui.space(4);
+    const float width = std::min(ui.available_width(), WIDEST);
+    const Margin inner{.left = container.accent_color ? 20.f : 16.f, .right = 16, .top = 16, .bottom = 16};
+    const Response shown = card(inner).show(ui, [&](Ui& ui) {
+      ui.set_width(width - MARGINS);
+      ui.spacing().y = 4;
+      draw_all(ui, container.components);
+    });
+    if (!container.accent_color) return;
+    const uint32_t rgb = *container.accent_color;
+    ui.painter().rect({shown.rect.min, {shown.rect.min.x + 4, shown.rect.max.y}}, {.nw = 8, .sw = 8},
+                      {uint8_t(rgb >> 16), uint8_t(rgb >> 8), uint8_t(rgb), 255});
+  }
+
+  App& app_;
+  const Message& message_;
+};
+
+}
+
+void draw_components(App& app, Ui& ui, const Message& message) {
+  const Components components(app, message);
+  for (const Component& component : message.components) {
+    const bool is_first = &component == &message.components.front();
+    if (is_first)
+      ui.space(1);
+    else if (component.type == ActionRow || is_select(component.type))
+      ui.space(3);
+    components.draw(ui, component);
+  }
+}
+
+}

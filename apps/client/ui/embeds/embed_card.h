@@ -1,0 +1,21 @@
+#pragma once
+
+#include "app/app.h"
+#include "discord/model/message.h"
+#include "ui/embeds/embed_groups.h"
+#include "ui/embeds/media_plan.h"
+#include "ui/widgets/names.h"
+
+namespace ui::embeds {
+
+struct Card {
+  const Message& message;
+  const EmbedGroup& group;
+  const MediaPlan& plan;
+  bool hidden = false;  // behind a cover
+};
+
+// Answers the card's rectangle.
+Response draw_card(App&, Ui&, const Card&);
+
+}

@@ -1,0 +1,124 @@
+#include <doctest/doctest.h>
+
+#include "backend/commands/requests.h"
+#include "base/json/reader.h"
+#include "store/messages.h"
+#include "testing/client.h"
+#include "ui/embeds/components.h"
+#include "ui/embeds/embed_list.h"
+#include "ui/embeds/media_plan.h"
+#include "ui/interactions/interactions.h"
+
+namespace ui::embeds {
+namespace {
+
+constexpr Snowflake LINKS{14};
+
+struct Screen {
+  testing::Client client;
+  Message message;
+
+  explicit Screen(std::string_view json) : message(json::parse_as<Message>(json).value()) {
+    message.id = {99};
+    message.channel_id = LINKS;
+    client.open_channel(LINKS);
+    store::apply_message_create(client.app.store(), message);
+  }
+
+  void draw(Context& ctx) {
+    CentralPanel{}.show(ctx, [&](Ui& ui) {
+      draw_embeds(client.app, ui, message);
+      draw_components(client.app, ui, message);
+    });
+  }
+  void frame() {
+    client.screen.frames(2, [this](Context& ctx) { draw(ctx); });
+  }
+  void click(std::string_view label) {
+    client.screen.click(label, [this](Context& ctx) { draw(ctx); });
+  }
+};
+
+}
+
+TEST_CASE("which media an embed shows follows from its kind and their sizes") {
+  const struct {
+    const char *embed, *large, *thumbnail, *video, *poster;
+  } CASES[] = {
+      {R"({"type":"article","thumbnail":{"url":"t","width":9,"height":9}})", "t", "", "", ""},
+      {R"({"type":"link","thumbnail":{"url":"t","proxy_url":"p","width":9,"height":9}})", "", "t", "", "p"},
+      {R"({"type":"link","thumbnail":{"url":"t","width":0,"height":9}})", "", "", "", ""},
+      {R"({"type":"article","image":{"url":"i","width":9,"height":9},"thumbnail":{"url":"t","width":9,"height":9}})",
+       "i", "", "", ""},
+      {R"({"type":"video","video":{"url":"v","proxy_url":"https://p/v?a","width":9,"height":9}})", "", "", "v",
+       "https://p/v?a&format=webp"},
+      {R"({"type":"video","video":{"url":"http://v","width":9,"height":9},"thumbnail":{"url":"t","width":9,"height":9}})",
+       "", "t", "", "t"},
+      {R"({"type":"video","provider":{"name":"Sketchfab"},"video":{"url":"https://v","width":9,"height":9},)"
+       R"("thumbnail":{"url":"t","width":9,"height":9}})",
+       "", "t", "", "t"},
+  };
+  for (const auto& [json, large, thumbnail, video, poster] : CASES) {
+    CAPTURE(json);
+    const Embed embed = json::parse_as<Embed>(json).value();
+    const MediaPlan plan = plan_media(embed);
+    const auto address = [](const EmbedMedia* media) { return media ? media->url : ""; };
+    CHECK(address(plan.large) == large);
+    CHECK(address(plan.thumbnail) == thumbnail);
+    CHECK(address(plan.video) == video);
+    CHECK(plan.poster == poster);
+  }
+}
+
+TEST_CASE("a card whose link stands between spoiler bars opens with a click and takes none before") {
+  Screen screen(R"({"id":"99","channel_id":"14","author":{"id":"1001","username":"pebble"},"timestamp":"",)"
+                R"("content":"||https://example.com/end||","embeds":[{"type":"link","url":"https://example.com/end/",)"
+                R"("title":"The end"}]})");
+  screen.frame();
+  REQUIRE(screen.client.screen.find("SPOILER"));
+  const Rect covered = screen.client.screen.find("SPOILER")->rect;
+  screen.click("The end");  // the cover lies above
+  screen.frame();
+  CHECK_FALSE(screen.client.screen.find("SPOILER"));
+  CHECK(screen.client.screen.find("The end")->rect.intersects(covered));
+}
+
+TEST_CASE("a button asks its application once, and tells when that failed") {
+  Screen screen(R"({"id":"99","channel_id":"14","author":{"id":"1004","username":"bot"},"timestamp":"","content":"",)"
+                R"("components":[{"type":1,"components":[{"type":2,"style":1,"label":"Refresh","custom_id":"refresh"},)"
+                R"({"type":2,"style":2,"label":"Copy","custom_id":"copy"}]}]})");
+  screen.click("Refresh");
+  const auto asked = screen.client.sent<commands::HttpRequest>();
+  CHECK(asked.path == "/interactions");
+  const json::Value& body = *asked.body;
+  CHECK(body["application_id"].text() == "1004");
+  CHECK(body["data"]["custom_id"].text() == "refresh");
+  CHECK(body["data"]["values"].is_null());
+  CHECK(interactions::waiting(screen.client.app, {99}, "copy") == interactions::Waiting::ForAnother);
+
+  screen.client.forget_sent();
+  screen.click("Copy");
+  CHECK_FALSE(screen.client.has_sent<commands::HttpRequest>());
+
+  CHECK_FALSE(interactions::finish(screen.client.app, "another's", false));
+  CHECK(interactions::finish(screen.client.app, body["nonce"].text(), false));
+  CHECK(interactions::has_failed(screen.client.app, {99}));
+  screen.click("Copy");
+  CHECK(screen.client.has_sent<commands::HttpRequest>());
+  CHECK_FALSE(interactions::has_failed(screen.client.app, {99}));
+}
+
+TEST_CASE("an option of a list is sent and closes the list") {
+  Screen screen(R"({"id":"99","channel_id":"14","author":{"id":"1004","username":"bot"},"timestamp":"","content":"",)"
+                R"("components":[{"type":1,"components":[{"type":3,"custom_id":"size","placeholder":"How large?",)"
+                R"("options":[{"label":"Small","value":"s"},{"label":"Large","value":"l"}]}]}]})");
+  screen.click("How large?");
+  screen.frame();
+  screen.click("Large");
+  const auto asked = screen.client.sent<commands::HttpRequest>();
+  CHECK(to_text((*asked.body)["data"]) == R"({"component_type":3,"custom_id":"size","values":["l"]})");
+  screen.frame();
+  CHECK_FALSE(screen.client.screen.find("Large"));
+}
+
+}

@@ -1,0 +1,52 @@
+#include "ui/embeds/media_overlays.h"
+
+#include <cmath>
+
+#include "media/media_addresses.h"
+#include "style/fonts.h"
+#include "ui/widgets/emoji_text.h"
+#include "ui/widgets/icons.h"
+#include "ui/widgets/tooltips.h"
+
+namespace ui::embeds {
+
+Colour cover_colour(bool hovered) {
+  const Colour grey = hovered ? Colour{132, 133, 141, 255} : Colour{103, 102, 112, 255};
+  const palette::Palette& colours = palette::current();
+  if (!colours.gradient) return grey;
+  const auto mix = [](uint8_t over, uint8_t under) { return uint8_t(std::lround(0.4f * over + 0.6f * under)); };
+  const Colour dim = colours.dim;
+  return {mix(dim.r, grey.r), mix(dim.g, grey.g), mix(dim.b, grey.b), mix(dim.a, grey.a)};
+}
+
+void paint_spoiler_label(Painter& painter, const Rect& hidden, bool hovered) {
+  constexpr const char* LABEL = "SPOILER";
+  const FontSpec font = fonts::bold(15);
+  const Vec2 size = caption_size(painter, LABEL, font) + Vec2{24, 16};
+  painter.rect(Rect::around(hidden.center(), size), CornerRadii::same(size.y / 2), palette::black(hovered ? 230 : 153));
+  painter.text(hidden.center(), CENTER, LABEL, font, palette::WHITE);
+}
+
+bool draw_spoiler_cover(Ui& ui, Vec2 size, std::string_view address) {
+  constexpr std::string_view SERVICE = "discordapp.";  // only its own hosts make previews
+  const Response cover = ui.allocate(size, Sense::clicks());
+  cover.hand().describe(WidgetNode::Button, "SPOILER");
+  const auto corners = CornerRadii::same(8);
+  ui.painter().rect(cover.rect, corners, cover_colour(false));
+  if (address.contains(SERVICE) && ui.is_visible(cover.rect))
+    Image{.uri = media::spoiler_preview_url(address), .corners = corners, .spinner = false}.paint(ui, cover.rect);
+  paint_spoiler_label(ui.painter(), cover.rect, cover.hovered());
+  return cover.clicked();
+}
+
+bool draw_browser_button(Ui& ui, Vec2 center, Id id) {
+  constexpr float BUTTON = 24, PILL = 48;
+  ui.painter().circle(center, PILL / 2, palette::black(153));
+  const Response button = ui.interact(Rect::around(center, {BUTTON, BUTTON}), id, Sense::clicks());
+  paint_icon(ui.painter(), center, icons::OPEN_OUTSIDE, 18,
+             button.hovered() ? palette::WHITE : palette::WHITE.scaled(0.6f));
+  tooltip(button.hand().describe(WidgetNode::Button, i18n::translate("Open in Browser")), "Open in Browser");
+  return button.clicked();
+}
+
+}

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <string_view>
+
+#include "app/app.h"
+#include "discord/model/component.h"
+#include "discord/model/embed.h"
+#include "ui/widgets/names.h"
+
+// Pictures within messages: a click opens them in the viewer, a right click offers them to the message's menu.
+namespace ui::embeds {
+
+Vec2 fitted(Vec2 size, Vec2 largest);                               // never enlarged
+Vec2 natural_size(const EmbedMedia&, Vec2 otherwise = {400, 300});  // what is unknown is taken from there
+
+std::string_view loaded_address(const EmbedMedia&);  // the service's copy, where it has one
+EmbedMedia to_media(const UnfurledMedia&);
+
+void draw_picture(App&, Ui&, const EmbedMedia&, Vec2 size, float radius);
+
+// For a picture that was drawn in another way.
+void open_on_click(App&, Ui&, const Response&, const EmbedMedia&);
+
+}

@@ -1,0 +1,99 @@
+#include "ui/friends/add_friend.h"
+
+#include <string>
+
+#include "backend/commands/relationships.h"
+#include "backend/link.h"
+#include "base/text/characters.h"
+#include "discord/addresses.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "ui/widgets/buttons.h"
+#include "ui/widgets/icons.h"
+#include "ui/widgets/label.h"
+#include "ui/widgets/tooltips.h"
+
+namespace ui::friends {
+namespace {
+
+struct NewFriend {
+  std::string name;
+};
+
+void send(App& app, std::string_view typed) {
+  const std::string_view name = text::trim(typed);
+  if (!name.empty()) send_command(app.link(), commands::SendFriendRequestByName{std::string(name), {}});
+}
+
+void draw_name_row(App& app, Ui& ui, std::string& name) {
+  constexpr float BUTTON_ROOM = 180;
+  const Frame box{.inner = {12, 8, 8, 8},
+                  .corners = CornerRadii::same(8),
+                  .fill = palette::black(31),
+                  .line = {1, palette::faint(51)}};
+  box.show(ui, [&](Ui& ui) {
+    ui.row([&](Ui& ui) {
+      const Response field = TextEdit{.text = name,
+                                      .id = Id::of("add_friend_name"),
+                                      .width = ui.available_width() - BUTTON_ROOM,
+                                      .font = fonts::plain(16),
+                                      .hint = std::string(i18n::translate("Enter a username")),
+                                      .frame = false}
+                                 .show(ui);
+      const bool entered = field.lost_focus() && ui.input().key_pressed(Key::Enter);
+      ui.with_layout(Layout::row_from_right(), [&](Ui& ui) {
+        const ButtonLook look{.enabled = !text::trim(name).empty(), .min_size = {64, 32}};
+        if (button(ui, "Send Friend Request", look).clicked() || entered) send(app, name);
+      });
+    });
+  });
+}
+
+// The service's own list of public servers.
+void draw_discovery_card(Ui& ui) {
+  const auto& colours = palette::current();
+  const Rect rect = ui.allocate({310, 56}).rect;
+  const Response card = ui.interact(rect, Id::of("discover_servers"), Sense::clicks());
+  const bool lit = card.hovered() || card.has_focus();
+  const float middle = rect.center().y;
+  ui.painter().rect(rect.grown(-1), CornerRadii::same(8), lit ? colours.bg_hover : colours.bg_secondary,
+                    {1, colours.border});
+  const Rect picture = Rect::around({rect.min.x + 28, middle}, {32, 32});
+  ui.painter().rect(picture, CornerRadii::same(8), palette::GREEN);
+  paint_icon(ui.painter(), picture.center(), icons::SEARCH, 16, palette::WHITE);
+  ui.painter().text({picture.max.x + 12, middle}, LEFT_CENTER, i18n::translate("Explore Discoverable Servers"),
+                    fonts::bold(15), colours.header_primary);
+  paint_icon(ui.painter(), {rect.max.x - 16, middle}, icons::CHEVRON_RIGHT, 12, colours.interactive_normal);
+
+  const std::string_view host = discord::addresses::WEB.substr(discord::addresses::WEB.find("//") + 2);
+  tooltip(card.hand().describe(WidgetNode::Link, i18n::translate("Explore Discoverable Servers")),
+          std::string(i18n::translate("Opens on ")) + std::string(host));
+  if (card.clicked()) ui.ctx().open_url(std::string(discord::addresses::WEB) + "/discovery/servers");
+}
+
+}
+
+void draw_add_friend(App& app, Ui& ui) {
+  const auto& colours = palette::current();
+  ui.spacing() = {};
+  label(ui, "Add Friend", fonts::bold(20), colours.header_primary);
+  ui.space(8);
+  label(ui, "You can add friends with their Discord usernames.", fonts::plain(14), colours.text_muted);
+  ui.space(16);
+  draw_name_row(app, ui, app.state<NewFriend>().name);
+  separator(ui, 24);
+  label(ui, "Other Places to Make Friends", fonts::bold(20), colours.header_primary);
+  ui.space(8);
+  label(ui,
+        "Don’t have a username on hand? Check out our list of public servers that includes everything from gaming to "
+        "cooking, music, anime and more.",
+        fonts::plain(16), colours.text_normal);
+  ui.space(16);
+  draw_discovery_card(ui);
+}
+
+void request_by_name_sent(App& app, const events::FriendRequestSent& event) {
+  if (event.name) app.state<NewFriend>().name.clear();
+}
+
+}

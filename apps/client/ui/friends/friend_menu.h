@@ -1,0 +1,13 @@
+#pragma once
+
+#include "app/app.h"
+#include "discord/model/snowflake.h"
+#include "toolkit/types.h"
+
+// What one can do with somebody on the friends page, and the question before a friendship ends.
+namespace ui::friend_menu {
+
+void open(App&, discord::model::Snowflake user, toolkit::Vec2 at);
+void draw(App&, toolkit::Context&);
+
+}

@@ -1,0 +1,182 @@
+#include "ui/friends/friend_row.h"
+
+#include "app/friend_changes.h"
+#include "app/send_message.h"
+#include "store/presences.h"
+#include "style/colour_math.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "text/format/service_labels.h"
+#include "ui/friends/friend_menu.h"
+#include "ui/members/activity_summary.h"
+#include "ui/profile/popout_host.h"
+#include "ui/widgets/avatar.h"
+#include "ui/widgets/emoji_text.h"
+#include "ui/widgets/icons.h"
+#include "ui/widgets/name_tags.h"
+#include "ui/widgets/theme_gradient.h"
+#include "ui/widgets/tooltips.h"
+
+namespace ui::friends {
+namespace {
+
+constexpr float SIDE = 10, AVATAR = 32, BUTTON_RADIUS = 18, BUTTON_STEP = 46;
+
+struct Button {
+  const char* icon;  // none: three dots
+  const char* tooltip;
+  std::optional<Colour> hovered{};
+};
+
+Response draw_round_button(Ui& ui, Vec2 center, Id id, const Button& button) {
+  const auto& colours = palette::current();
+  const Response response =
+      ui.interact(Rect::around(center, {2 * BUTTON_RADIUS, 2 * BUTTON_RADIUS}), id, Sense::clicks());
+  const bool lit = response.hovered() || response.has_focus();
+  const Colour colour = lit ? button.hovered.value_or(colours.interactive_hover) : colours.interactive_normal;
+  ui.painter().circle(center, BUTTON_RADIUS, colours.bg_secondary);
+  if (button.icon)
+    paint_icon(ui.painter(), center, button.icon, 17, colour);
+  else
+    for (const float y : {-5.f, 0.f, 5.f}) ui.painter().circle(center + Vec2{0, y}, 1.8f, colour);
+  tooltip(response.hand().describe(WidgetNode::Button, i18n::translate(button.tooltip)), button.tooltip);
+  return response;
+}
+
+void paint_second_line(Ui& ui, const store::Store& store, Vec2 at, const Person& person) {
+  const Colour colour = palette::current().text_muted;
+  if (person.relation != RelationshipType::Friend) {
+    paint_line(ui, at, person.user->username, fonts::plain(14), colour);
+    return;
+  }
+  const std::string_view status = store::user_status(store, person.user->id);
+  const auto summary = members::activity_summary(store::activities(store, person.user->id));
+  if (status == "offline" || summary.empty())
+    ui.painter().text(at, LEFT_CENTER, format::status_label(status), fonts::plain(14), colour);
+  else
+    members::paint_presence_line(ui, at, summary, colour);
+}
+
+class Row {
+ public:
+  Row(App& app, Ui& ui, const Person& person)
+      : app_(app),
+        ui_(ui),
+        person_(person),
+        id_(person.user->id),
+        row_(ui.interact(ui.allocate({ui.available_width(), PERSON_ROW}).rect, Id::of("friend_row", id_),
+                         Sense::clicks())) {}
+
+  bool draw(bool with_line) {
+    const auto& colours = palette::current();
+    const Rect& rect = row_.rect;
+    const bool lit = row_.contains_pointer() || row_.has_focus();
+    if (!ui_.is_visible(rect)) return lit;
+    if (lit)
+      ui_.painter().rect(rect, CornerRadii::same(8), colours.bg_hover);
+    else if (with_line)
+      ui_.painter().segment({rect.min.x + SIDE, rect.min.y + 0.5f}, {rect.max.x - SIDE, rect.min.y + 0.5f},
+                            {1, palette::faint(31)});
+    row_.hand().describe(WidgetNode::Button, person_.name);
+    draw_person(lit);
+    if (!draw_buttons()) use();
+    return lit;
+  }
+
+ private:
+  void draw_person(bool lit) {
+    const auto& colours = palette::current();
+    const Rect avatar = paint_person(ui_, row_.rect, *person_.user, lit);
+    if (person_.relation == RelationshipType::Friend) {
+      const Vec2 dot = avatar.max - Vec2{4, 4};
+      Colour ground = theme_surface_colour(ui_.ctx(), dot, Pane::Base, colours.bg_primary);
+      if (lit) ground = colour_math::over(colours.bg_hover, ground);
+      paint_presence_dot(ui_.painter(), dot, 5, store::status_with_mobile(app_.store(), id_), ground);
+    }
+    const float left = avatar.max.x + 12, middle = row_.rect.center().y;
+    const Rect name = paint_line(ui_, {left, middle - 9}, person_.name, fonts::bold(16), colours.header_primary,
+                                 row_.rect.max.x - 120 - left);
+    float x = paint_bot_tag(ui_, {name.max.x + 4, middle - 9}, *person_.user);
+    if (const auto tag = discord::model::guild_tag(*person_.user)) paint_server_tag(ui_, {x + 4, middle - 9}, *tag);
+    paint_second_line(ui_, app_.store(), {left, middle + 10}, person_);
+  }
+
+  Vec2 button_center(int number) const {
+    return {row_.rect.max.x - SIDE - BUTTON_RADIUS - BUTTON_STEP * float(number), row_.rect.center().y};
+  }
+
+  bool clicked(int number, const Button& button) {
+    return draw_round_button(ui_, button_center(number), Id::of("friend_btn", id_, number), button).clicked();
+  }
+
+  void draw_waiting() {
+    const float shift = person_.relation == RelationshipType::Incoming ? BUTTON_STEP / 2 : 0;
+    const Vec2 center = button_center(0) - Vec2{shift, 0};
+    ui_.painter().circle(center, BUTTON_RADIUS, palette::current().bg_secondary);
+    paint_spinner(ui_, Rect::around(center, {18, 18}), palette::current().interactive_normal);
+  }
+
+  // True: one was pressed.
+  bool draw_buttons() {
+    const bool is_friend = person_.relation == RelationshipType::Friend;
+    if (!is_friend && app::is_changing_friendship(app_, id_)) {
+      draw_waiting();
+      return false;
+    }
+    const auto change = [&](bool add) {
+      app_.later([id = id_, add](App& app) { app::change_friendship(app, id, add, "Friends"); });
+      return true;
+    };
+    if (is_friend) {
+      if (clicked(0, {nullptr, "More"})) {
+        friend_menu::open(app_, id_, button_center(0) + Vec2{-BUTTON_RADIUS, BUTTON_RADIUS + 4});
+        return true;
+      }
+      return clicked(1, {icons::BUBBLE, "Message"}) && message();
+    }
+    const Colour danger = palette::current().danger;
+    const char* refuse = person_.relation == RelationshipType::Incoming   ? "Ignore"
+                         : person_.relation == RelationshipType::Outgoing ? "Cancel"
+                                                                          : "Unblock";
+    if (clicked(0, {icons::CLOSE, refuse, danger})) return change(false);
+    return person_.relation == RelationshipType::Incoming && clicked(1, {icons::CHECK, "Accept", palette::GREEN}) &&
+           change(true);
+  }
+
+  bool message() {
+    app_.later([id = id_](App& app) { app::message_user(app, id); });
+    return true;
+  }
+
+  void use() {
+    const Vec2 at = row_.pointer_pos().value_or(row_.rect.center());
+    if (row_.secondary_clicked()) friend_menu::open(app_, id_, at);
+    if (!row_.clicked()) return;
+    if (person_.relation == RelationshipType::Friend)
+      message();
+    else
+      app_.later(
+          [user = *person_.user, at](App& app) { profile::toggle_user_popout(app, user, {}, at + Vec2{12, -40}); });
+  }
+
+  App& app_;
+  Ui& ui_;
+  const Person& person_;
+  const Snowflake id_;
+  const Response row_;
+};
+
+}
+
+Rect paint_person(Ui& ui, const Rect& row, const User& user, bool moving) {
+  const Rect avatar = Rect::from_size({row.min.x + SIDE, row.center().y - AVATAR / 2}, {AVATAR, AVATAR});
+  paint_avatar(ui, avatar, user, {.moving = moving});
+  paint_avatar_decoration(ui, avatar, user, moving);
+  return avatar;
+}
+
+bool draw_friend_row(App& app, Ui& ui, const Person& person, bool with_line) {
+  return Row(app, ui, person).draw(with_line);
+}
+
+}

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "app/app.h"
+#include "discord/model/relationship.h"
+#include "ui/widgets/names.h"
+
+namespace ui::friends {
+
+struct Person {
+  const User* user;
+  std::string name;
+  RelationshipType relation;
+};
+
+// Answers whether the pointer is over it: the next row leaves out its line then.
+bool draw_friend_row(App&, Ui&, const Person&, bool with_line);
+
+// Picture and decoration at the left of a row of 62.
+Rect paint_person(Ui&, const Rect& row, const User&, bool moving);
+inline constexpr float PERSON_ROW = 62;
+
+}

@@ -1,0 +1,214 @@
+#include "ui/friends/friends_home.h"
+
+#include <algorithm>
+#include <string>
+#include <vector>
+
+#include "app/session.h"
+#include "base/files.h"
+#include "base/text/characters.h"
+#include "local/data_folders.h"
+#include "store/presences.h"
+#include "store/relationships.h"
+#include "store/users.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "ui/friends/active_now.h"
+#include "ui/friends/add_friend.h"
+#include "ui/friends/friend_row.h"
+#include "ui/friends/names.h"
+#include "ui/friends/page_header.h"
+#include "ui/widgets/buttons.h"
+#include "ui/widgets/icons.h"
+#include "ui/widgets/label.h"
+#include "ui/widgets/theme_gradient.h"
+
+namespace ui::friends {
+namespace {
+
+enum class List : uint8_t { Online, All, Pending, Blocked, AddFriend };
+
+struct Page {
+  List list = List::Online;
+  std::string search;
+  std::optional<bool> shows_notice;  // none: not looked up yet
+};
+
+struct ListTexts {
+  const char *header, *empty;
+};
+constexpr ListTexts TEXTS[] = {
+    {"Online — {n}", "No one's around right now."},
+    {"All friends — {n}", "No friends here yet. Invite someone to your server!"},
+    {"Received — {n}", "There are no pending friend requests."},
+    {"Blocked — {n}", "You haven't blocked anyone."},
+};
+
+bool belongs(const store::Store& store, List list, const Relationship& relationship) {
+  switch (list) {
+  case List::Online:
+    return relationship.type == RelationshipType::Friend && store::user_status(store, relationship.id) != "offline";
+  case List::All:
+    return relationship.type == RelationshipType::Friend;
+  case List::Pending:
+    return relationship.type == RelationshipType::Incoming || relationship.type == RelationshipType::Outgoing;
+  case List::Blocked:
+    return relationship.type == RelationshipType::Blocked;
+  case List::AddFriend:
+    break;
+  }
+  return false;
+}
+
+// By name; one's own requests after those of others.
+std::vector<Person> people(const store::Store& store, const Page& page) {
+  static const User UNKNOWN;
+  const std::string query = text::lower(text::trim(page.search));
+  std::vector<Person> found;
+  for (const auto& [id, relationship] : store->relationships) {
+    if (!belongs(store, page.list, relationship)) continue;
+    const User* user = store::user(store, id);
+    if (!user) user = relationship.user ? &*relationship.user : &UNKNOWN;
+    Person person{user, display_name(store, id), relationship.type};
+    if (text::lower(person.name).contains(query) || text::lower(user->username).contains(query))
+      found.push_back(std::move(person));
+  }
+  std::ranges::sort(found, {}, [](const Person& person) {
+    return std::pair(person.relation == RelationshipType::Outgoing, text::lower(person.name));
+  });
+  return found;
+}
+
+void draw_section(Ui& ui, const char* text, size_t count) {
+  const Rect rect = ui.allocate({ui.available_width(), 50}).rect;
+  ui.painter().text({rect.min.x + 10, rect.center().y}, LEFT_CENTER, i18n::translate_format(text, {{"n", count}}),
+                    fonts::plain(14), palette::current().text_normal);
+}
+
+void draw_people(App& app, Ui& ui, const std::vector<Person>& rows, List list) {
+  const auto received = size_t(std::ranges::count(rows, RelationshipType::Incoming, &Person::relation));
+  bool with_line = false;
+  for (size_t i = 0; i < rows.size(); ++i) {
+    const bool begins_sent = list == List::Pending && i == received;
+    if (begins_sent) {
+      if (i > 0) ui.space(8);
+      draw_section(ui, "Sent — {n}", rows.size() - received);
+    } else if (i == 0) {
+      draw_section(ui, TEXTS[size_t(list)].header, list == List::Pending ? received : rows.size());
+    }
+    with_line = !draw_friend_row(app, ui, rows[i], with_line && i > 0 && !begins_sent);
+  }
+  ui.space(12);
+}
+
+void draw_search(Ui& ui, std::string& search) {
+  const auto& colours = palette::current();
+  const Frame box{.inner = Margin::xy(12, 8),
+                  .corners = CornerRadii::same(8),
+                  .fill = palette::black(31),
+                  .line = {1, palette::faint(51)}};
+  box.show(ui, [&](Ui& ui) {
+    ui.row([&](Ui& ui) {
+      ui.spacing().x = 4;
+      paint_icon(ui.painter(), ui.allocate({18, 22}).rect.center(), icons::SEARCH, 15, colours.text_muted);
+      TextEdit{.text = search,
+               .id = Id::of("friends_search"),
+               .width = ui.available_width() - (search.empty() ? 0 : 24),
+               .font = fonts::plain(16),
+               .hint = std::string(i18n::translate("Search")),
+               .frame = false}
+          .show(ui);
+      if (search.empty()) return;
+      const Rect cross = ui.allocate({18, 18}).rect;
+      if (icon_button_at(ui, cross.center(), Id::of("friends_search_clear"), icons::CLOSE, {.box = 18, .glyph = 12})
+              .clicked())
+        search.clear();
+    });
+  });
+}
+
+// Where it is noted that the user has read the notice.
+std::filesystem::path marker() {
+  return data_folders::config() / "blocked-notice-dismissed";
+}
+
+bool shows_notice(App& app, Page& page) {
+  if (!page.shows_notice) page.shows_notice = app.state<app::Session>().demo || !std::filesystem::exists(marker());
+  return *page.shows_notice && page.list != List::Blocked;
+}
+
+void dismiss_notice(App& app, Page& page) {
+  page.shows_notice = false;
+  // Without the file the notice is only back at the next start.
+  if (!app.state<app::Session>().demo) (void)files::replace(marker(), "1");
+}
+
+void draw_notice(App& app, Ui& ui, Page& page) {
+  const auto& colours = palette::current();
+  const Frame box{.inner = Margin::xy(12, 10), .corners = CornerRadii::same(8), .fill = palette::faint(31)};
+  constexpr Layout REST{Direction::LeftToRight, Align::Center, true};
+  box.show(ui, [&](Ui& ui) {
+    ui.with_layout(Layout::row_from_right(), [&](Ui& ui) {
+      ui.spacing() = {12, 4};
+      if (text_link(ui, "Dismiss").clicked()) dismiss_notice(app, page);
+      ui.with_layout(REST, [&](Ui& ui) {
+        ui.spacing().x = 0;
+        label(ui, "Looking for accounts you’ve blocked or ignored? ", fonts::plain(14), colours.text_normal);
+        if (text_link(ui, "Go to settings").clicked()) page.list = List::Blocked;
+      });
+    });
+  });
+  ui.space(20);
+}
+
+void draw_list(App& app, Ui& ui, Page& page) {
+  ui.spacing() = {};
+  if (shows_notice(app, page)) draw_notice(app, ui, page);
+  draw_search(ui, page.search);
+  ui.space(8);
+  const auto rows = people(app.store(), page);
+  if (rows.empty())
+    return draw_empty_page(ui, text::trim(page.search).empty() ? TEXTS[size_t(page.list)].empty
+                                                               : "No one found with that name.");
+  ScrollArea{.id = Id::of("friends_list"), .shrink_x = false, .shrink_y = false}.show(ui, [&](Ui& ui) {
+    ui.spacing() = {};
+    draw_people(app, ui, rows, page.list);
+  });
+}
+
+void draw_tabs(App& app, Ui& ui, Page& page) {
+  const auto choose = [&](const Tab& tab, List list) {
+    if (draw_tab(ui, tab).clicked()) page.list = list;
+  };
+  const uint32_t incoming = store::count_relationships(app.store(), RelationshipType::Incoming);
+  choose({.label = "Online", .selected = page.list == List::Online}, List::Online);
+  choose({.label = "All", .selected = page.list == List::All}, List::All);
+  choose({.label = "Pending", .selected = page.list == List::Pending, .count = incoming}, List::Pending);
+  choose({.label = "Add Friend", .selected = page.list == List::AddFriend, .stands_out = true}, List::AddFriend);
+}
+
+}
+
+void draw_friends_home(App& app, Ui& ui) {
+  constexpr float ENOUGH_FOR_BOTH = 900, ACTIVE_NOW = 360;
+  auto& page = app.state<Page>();
+  const Colour ground = panel_fill(app.palette(), app.palette().bg_primary);
+  const bool has_column = ui.available_width() >= ENOUGH_FOR_BOTH;
+  draw_page_header(app, ui, icons::PEOPLE, "Friends", [&](Ui& ui) { draw_tabs(app, ui, page); });
+  if (has_column) {
+    const Panel column{.side = Panel::Right,
+                       .id = Id::of("active_now"),
+                       .size = ACTIVE_NOW,
+                       .min = ACTIVE_NOW,
+                       .max = ACTIVE_NOW,
+                       .line = false,
+                       .frame = Frame{.inner = {16, 16, 20, 0}, .fill = ground}};
+    column.show(ui, [&](Ui& ui) { draw_active_now(app, ui); });
+  }
+  const bool adds = page.list == List::AddFriend;
+  const Margin margin = adds ? Margin::xy(30, 20) : Margin{.left = 20, .right = 20, .top = 16};
+  CentralPanel{.frame = Frame{.inner = margin, .fill = ground}}.show(
+      ui, [&](Ui& ui) { adds ? draw_add_friend(app, ui) : draw_list(app, ui, page); });
+}
+
+}

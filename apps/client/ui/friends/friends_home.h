@@ -1,0 +1,14 @@
+#pragma once
+
+#include "app/app.h"
+
+namespace toolkit {
+class Ui;
+}
+
+namespace ui::friends {
+
+// The friends with their tabs; beside them, when there is room, what they are doing now. Fills the region.
+void draw_friends_home(App&, toolkit::Ui&);
+
+}

@@ -1,0 +1,93 @@
+#include <doctest/doctest.h>
+
+#include "app/navigation.h"
+#include "backend/commands/relationships.h"
+#include "testing/client.h"
+#include "toolkit/containers.h"
+#include "ui/friends/message_requests.h"
+#include "ui/main_frame/frame_pieces.h"
+#include "ui/main_frame/home_pages.h"
+
+namespace {
+
+using namespace toolkit;
+using discord::model::Snowflake;
+namespace commands = backend::commands;
+
+constexpr Snowflake PEBBLE{1001}, BRISTLE{1003};
+
+struct Home {
+  ::testing::Client client;
+
+  Home() { app::open_home_page(client.app, app::HomePage::Friends); }
+  void draw(Context& ctx) {
+    CentralPanel{}.show(ctx, [&](Ui& ui) { ui::draw_home_page(client.app, ui); });
+    ui::draw_frame_pieces(client.app, ctx);
+  }
+  void frames() {
+    client.screen.frames(3, [&](Context& ctx) { draw(ctx); });
+  }
+  void click(std::string_view label) {
+    client.screen.click(label, [&](Context& ctx) { draw(ctx); });
+    frames();
+  }
+  bool shows(std::string_view text) { return client.screen.painted(text); }
+};
+
+}
+
+TEST_CASE("friends: a request is accepted once, and waits for its answer") {
+  Home home;
+  home.frames();
+  home.click("Pending");
+  CHECK(home.shows("Received — 1"));
+  home.click("Accept");
+  const auto sent = home.client.sent<commands::UpdateFriend>();
+  CHECK(sent.user == BRISTLE);
+  CHECK(sent.add);
+  CHECK_FALSE(home.client.screen.find("Accept"));
+  home.client.receive(backend::events::FriendChangeDone{BRISTLE});
+  home.frames();
+  CHECK(home.client.screen.find("Accept"));
+}
+
+TEST_CASE("friends: one who is removed is asked about first") {
+  Home home;
+  home.frames();
+  home.click("More");
+  home.click("Remove Friend");
+  CHECK_FALSE(home.client.has_sent<commands::UpdateFriend>());
+  CHECK(home.shows("Remove 'Pebble'"));
+  home.click("Remove Friend");
+  CHECK(home.client.sent<commands::UpdateFriend>().user == PEBBLE);
+  CHECK_FALSE(home.client.sent<commands::UpdateFriend>().add);
+}
+
+TEST_CASE("friends: a request by name is sent without its blanks, and the field empties when it arrived") {
+  Home home;
+  home.frames();
+  home.click("Add Friend");
+  home.client.screen.ctx().request_focus(Id::of("add_friend_name"));
+  home.frames();
+  home.client.screen.type("  octavia ");
+  home.frames();
+  home.click("Send Friend Request");
+  CHECK(home.client.sent<commands::SendFriendRequestByName>().name == "octavia");
+  home.client.receive(backend::events::FriendRequestSent{std::string("octavia")});
+  home.frames();
+  CHECK(home.shows("Enter a username"));
+}
+
+TEST_CASE("a stranger's message shows beside the list and is answered there") {
+  Home home;
+  ui::friends::open_message_requests(home.client.app);
+  CHECK(home.client.sent<commands::FetchMessageRequestData>().channels == std::vector{Snowflake{34}});
+  home.frames();
+  CHECK(home.shows("Sent you a message"));
+  home.client.receive(backend::events::MessageRequestPreviews{{{Snowflake{34}, {.content = "hey!\nmore"}}}});
+  home.frames();
+  CHECK(home.shows("hey!"));
+  home.click("Decline");
+  CHECK_FALSE(home.client.sent<commands::AnswerMessageRequest>().accept);
+  CHECK(home.shows("There are no pending message requests."));
+}

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <cstdint>
+
+#include "app/app.h"
+#include "ui/widgets/names.h"
+
+// The strip at the top of the pages about friends: what page it is, then its tabs.
+namespace ui::friends {
+
+struct Tab {
+  Caption label;
+  bool selected = false;
+  uint32_t count = 0;       // in a badge
+  bool stands_out = false;  // an invitation to do something
+};
+
+Response draw_tab(Ui&, const Tab&);
+void draw_page_header(App&, Ui&, const char* icon, const Caption& title, Body tabs);
+
+// What the pages say when there is nothing to list.
+void draw_empty_page(Ui&, const char* text);
+
+}

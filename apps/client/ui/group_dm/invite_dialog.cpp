@@ -1,0 +1,253 @@
+#include "ui/group_dm/invite_dialog.h"
+
+#include <algorithm>
+#include <optional>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "app/navigation.h"
+#include "app/requests.h"
+#include "app/send_message.h"
+#include "base/json/reader.h"
+#include "base/log.h"
+#include "base/text/characters.h"
+#include "store/channels.h"
+#include "store/presences.h"
+#include "store/relationships.h"
+#include "store/users.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "ui/friends/names.h"
+#include "ui/widgets/avatar.h"
+#include "ui/widgets/check_boxes.h"
+#include "ui/widgets/emoji_text.h"
+#include "ui/widgets/icons.h"
+#include "ui/widgets/modal.h"
+#include "ui/widgets/text_fields.h"
+
+namespace ui::group_dm {
+namespace {
+
+constexpr size_t MOST_OTHERS = 9;  // a group holds ten, oneself among them
+
+struct InviteDialog {
+  bool open = false;
+  std::optional<Snowflake> channel;  // none: a new conversation
+  std::string search;
+  std::vector<Snowflake> picked;
+  bool busy = false;
+
+  bool has_picked(Snowflake user) const { return std::ranges::find(picked, user) != picked.end(); }
+  void toggle(Snowflake user) {
+    if (!std::erase(picked, user)) picked.push_back(user);
+  }
+};
+
+struct Target {
+  const Channel* channel = nullptr;
+  size_t room = MOST_OTHERS;  // how many may be picked
+
+  bool is_group() const { return channel && channel->type == ChannelType::GroupDm; }
+  bool holds(Snowflake user) const {
+    return channel && std::ranges::find(channel->recipients, user, &User::id) != channel->recipients.end();
+  }
+};
+
+Target find_target(const store::Store& store, const InviteDialog& dialog) {
+  const Channel* channel = dialog.channel ? store::channel(store, *dialog.channel) : nullptr;
+  if (!channel) return {};
+  return {channel, MOST_OTHERS - std::min(channel->recipients.size(), MOST_OTHERS)};
+}
+
+// With whom one wrote last comes first, then the others by name.
+std::vector<const User*> candidates(const store::Store& store, const Target& target, std::string_view search) {
+  const std::string query = text::lower(text::trim(search));
+  std::unordered_map<Snowflake, Snowflake> last_messages;
+  for (const Snowflake id : store::private_channels_by_activity(store)) {
+    const Channel* channel = store::channel(store, id);
+    if (channel && channel->type == ChannelType::Dm && !channel->recipients.empty() && channel->last_message_id)
+      last_messages[channel->recipients.front().id] = *channel->last_message_id;
+  }
+
+  std::vector<const User*> found;
+  for (const auto& [id, relationship] : store->relationships) {
+    const User* user = relationship.type == RelationshipType::Friend ? store::user(store, id) : nullptr;
+    if (!user || target.holds(id)) continue;
+    const auto matches = [&](std::string_view name) { return text::lower(name).contains(query); };
+    if (matches(user->username) || matches(display_name(*user)) || matches(relationship.nickname))
+      found.push_back(user);
+  }
+  std::ranges::sort(found, {}, [&](const User* user) {
+    return std::pair(~last_messages[user->id].value, text::lower(display_name(*user)));
+  });
+  return found;
+}
+
+void draw_friend(Ui& ui, const store::Store& store, InviteDialog& dialog, const User& user, size_t room) {
+  constexpr float HEIGHT = 48, AVATAR = 32;
+  const auto& colours = palette::current();
+  const bool picked = dialog.has_picked(user.id), selectable = picked || dialog.picked.size() < room;
+  const Rect rect = ui.allocate({ui.available_width(), HEIGHT}).rect;
+  if (!ui.is_visible(rect)) return;
+  const std::string name = friends::display_name(store, user.id);
+  const Response row =
+      ui.interact(rect, Id::of("group_invite_row", user.id), selectable ? Sense::clicks() : Sense::hover());
+  row.cursor(selectable ? CursorShape::PointingHand : CursorShape::NotAllowed)
+      .describe(WidgetNode::Checkbox, name, picked ? "on" : "off");
+
+  const bool lit = selectable && (row.hovered() || row.has_focus());
+  if (lit) ui.painter().rect(rect, CornerRadii::same(8), colours.bg_hover);
+  const float middle = rect.center().y, left = rect.min.x + 48;
+  const Rect avatar = Rect::from_size({rect.min.x + 8, middle - AVATAR / 2}, {AVATAR, AVATAR});
+  paint_avatar(ui, avatar, user, {.status = store::status_with_mobile(store, user.id), .ring = colours.bg_window});
+  const float width = rect.max.x - 56 - left;
+  paint_line(ui, {left, rect.min.y + 16}, name, fonts::medium(16), colours.header_primary, width);
+  paint_line(ui, {left, rect.min.y + 34}, user.username, fonts::plain(12), colours.text_muted, width);
+  paint_check_box(ui.painter(), Rect::around({rect.max.x - 24, middle}, {20, 20}), picked, selectable);
+  if (row.clicked()) dialog.toggle(user.id);
+}
+
+void draw_friends(Ui& ui, const store::Store& store, InviteDialog& dialog, const Target& target) {
+  const auto people = candidates(store, target, dialog.search);
+  const float height = std::clamp(48 * float(people.size()), 48.f, 340.f);
+  const ScrollArea list{.id = Id::of("group_invite_list"), .max_size = {1e9f, height}, .shrink_x = false};
+  list.show(ui, [&](Ui& ui) {
+    ui.spacing() = {};
+    for (const User* user : people) draw_friend(ui, store, dialog, *user, target.room);
+    if (!people.empty()) return;
+    const Rect room = ui.allocate({ui.available_width(), 48}).rect;
+    const bool searched = !text::trim(dialog.search).empty();
+    ui.painter().text(room.center(), CENTER,
+                      i18n::translate(searched ? "No friends found." : "All your friends are here already."),
+                      fonts::plain(14), palette::current().text_muted);
+  });
+}
+
+// Answers whether the person was taken out again.
+bool draw_chip(Ui& ui, const store::Store& store, const User& user) {
+  constexpr float HEIGHT = 30, MOST_NAME = 160, ROOM = 52;
+  const auto& colours = palette::current();
+  const std::string name = friends::display_name(store, user.id);
+  const float width = std::min(text_width(ui, name, fonts::plain(14)), MOST_NAME);
+  const Rect chip = ui.allocate({width + ROOM, HEIGHT}).rect;
+  const float middle = chip.center().y;
+  ui.painter().rect(chip, CornerRadii::same(4), palette::faint(31));
+  paint_avatar(ui, Rect::around({chip.min.x + 15, middle}, {12, 12}), user);
+  paint_line(ui, {chip.min.x + 25, middle}, name, fonts::plain(14), colours.text_normal, width);
+  const Vec2 cross{chip.max.x - 14, middle};
+  const Response out =
+      ui.interact(Rect::around(cross, {18, 18}), Id::of("group_invite_unpick", user.id), Sense::clicks());
+  paint_icon(ui.painter(), cross, icons::CLOSE, 9,
+             out.hovered() ? colours.interactive_hover : colours.interactive_normal);
+  return out.hand().clicked();
+}
+
+void draw_chips(Ui& ui, const store::Store& store, InviteDialog& dialog) {
+  if (dialog.picked.empty()) return;
+  std::optional<Snowflake> out;
+  ui.wrapping_row([&](Ui& ui) {
+    ui.spacing() = {4, 4};
+    for (const Snowflake id : dialog.picked)
+      if (const User* user = store::user(store, id); user && draw_chip(ui, store, *user)) out = id;
+  });
+  if (out) std::erase(dialog.picked, *out);
+  ui.space(8);
+}
+
+std::string limit_text(const Target& target, size_t picked) {
+  if (!target.channel) return std::string(i18n::translate("Group DMs can have up to 10 members."));
+  const size_t left = target.room - std::min(picked, target.room);
+  if (left == 0) return std::string(i18n::translate("This group has reached its limit of 10 members."));
+  if (left == 1) return std::string(i18n::translate("You can add 1 more person."));
+  return i18n::translate_format("You can add {n} more people.", {{"n", left}});
+}
+
+void group_created(App& app, app::Answer answer) {
+  auto& dialog = app.state<InviteDialog>();
+  dialog.busy = false;
+  if (app::failed(app, answer, "Couldn't create the group: {e}")) return;
+  dialog = {};
+  json::Reader channel(*answer);
+  if (const auto id = store::apply_channel_update(app.store(), channel)) app::open_view(app, {}, *id);
+}
+
+void create_conversation(App& app, const Channel* from) {
+  auto& dialog = app.state<InviteDialog>();
+  json::Value people = json::list();
+  if (from)
+    for (const User& user : from->recipients) people.push(user.id);
+  for (const Snowflake user : dialog.picked) people.push(user);
+  log::info("talverno::ui::group_dm", "group dm: starting a conversation of {} people", people.items().size() + 1);
+  dialog.busy = true;
+  app::request(app, app::Post{"/users/@me/channels", json::object({{"recipients", std::move(people)}})}, group_created);
+}
+
+void add_to_group(App& app, Snowflake group, const std::vector<Snowflake>& people) {
+  for (const Snowflake user : people) {
+    log::info("talverno::ui::group_dm", "group dm: adding {} to {}", user.value, group.value);
+    app::request(app, app::Put{"/channels/" + to_string(group) + "/recipients/" + to_string(user)},
+                 [](App& app, app::Answer answer) { app::failed(app, answer, "Couldn't add them to the group: {e}"); });
+  }
+}
+
+void submit(App& app) {
+  auto& dialog = app.state<InviteDialog>();
+  const Target target = find_target(app.store(), dialog);
+  if (dialog.picked.empty() || dialog.busy) return;
+  if (target.is_group()) {
+    add_to_group(app, target.channel->id, dialog.picked);
+    dialog = {};
+  } else if (!target.channel && dialog.picked.size() == 1) {
+    const Snowflake user = dialog.picked.front();
+    dialog = {};
+    app::message_user(app, user);
+  } else {
+    create_conversation(app, target.channel);
+  }
+}
+
+void draw_body(Ui& ui, const store::Store& store, InviteDialog& dialog, const Target& target) {
+  ui.spacing() = {};
+  draw_chips(ui, store, dialog);
+  const bool was_empty = dialog.search.empty();
+  const Id field = Id::of("group_invite_search", dialog.channel);
+  if (was_empty && ui.ctx().has_focus(field) && !dialog.picked.empty() && ui.input().key_pressed(Key::Backspace))
+    dialog.picked.pop_back();
+  if (text_field(ui, {.text = dialog.search, .id = field, .hint = "Search", .takes_focus = true}).submitted)
+    modal::confirm(ui);
+  ui.space(12);
+  draw_friends(ui, store, dialog, target);
+}
+
+}
+
+void open_new_message(App& app) {
+  app.state<InviteDialog>() = {.open = true};
+}
+
+void open_add_people(App& app, Snowflake channel) {
+  app.state<InviteDialog>() = {.open = true, .channel = channel};
+}
+
+void draw_invite_dialog(App& app, Context& ctx) {
+  auto& dialog = app.state<InviteDialog>();
+  if (!dialog.open) return;
+  const Target target = find_target(app.store(), dialog);
+  const char* title = !target.channel ? "New Message" : target.is_group() ? "Invite to Group DM" : "Add Friends to DM";
+  const char* confirm = !target.channel ? "Create Message" : target.is_group() ? "Add" : "Create";
+  const auto answer = modal::show(ctx,
+                                  {.id = "group_invite",
+                                   .title = title,
+                                   .confirm = confirm,
+                                   .width = 478,
+                                   .foot = modal::Foot::Halves,
+                                   .enabled = !dialog.picked.empty(),
+                                   .busy = dialog.busy,
+                                   .subtitle = limit_text(target, dialog.picked.size())},
+                                  [&](Ui& ui) { draw_body(ui, app.store(), dialog, target); });
+  if (answer == modal::Confirmed) app.later(submit);
+  if (answer == modal::Dismissed) dialog = {};
+}
+
+}

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "app/app.h"
+#include "discord/model/snowflake.h"
+
+// Picks friends for a new conversation, or for one there is already.
+namespace ui::group_dm {
+
+void open_new_message(App&);
+void open_add_people(App&, discord::model::Snowflake channel);  // a direct message becomes a new group
+void draw_invite_dialog(App&, toolkit::Context&);
+
+}

@@ -1,0 +1,125 @@
+#include "ui/interactions/interactions.h"
+
+#include <algorithm>
+#include <chrono>
+#include <cmath>
+#include <numbers>
+
+#include "app/requests.h"
+#include "app/send_message.h"
+#include "app/toasts.h"
+#include "base/json/reader.h"
+#include "base/log.h"
+#include "local/prefs/switches.h"
+#include "store/channels.h"
+#include "store/messages.h"
+#include "store/store.h"
+
+namespace ui::interactions {
+namespace {
+
+using std::chrono::steady_clock;
+
+constexpr std::chrono::seconds PATIENCE{15};
+
+struct Pending {
+  Snowflake message;
+  std::string custom_id, nonce;
+  steady_clock::time_point since;
+};
+
+struct Interactions {
+  std::optional<Pending> pending;
+  std::optional<Snowflake> failed;  // the message whose latest one failed
+};
+
+json::Value body_of(App& app, const Use& use, const Message& message, std::string_view nonce) {
+  constexpr int MESSAGE_COMPONENT = 3;
+  json::Value data = json::object({{"component_type", use.component}, {"custom_id", use.custom_id}});
+  if (use.values) data.set("values", *use.values);
+  return json::object({{"type", MESSAGE_COMPONENT},
+                       {"nonce", nonce},
+                       {"guild_id", store::guild_of(app.store(), use.channel)},
+                       {"channel_id", use.channel},
+                       {"message_id", use.message},
+                       {"application_id", message.application_id.value_or(message.author.id)},
+                       {"session_id", app.store()->gateway_session_id},
+                       {"message_flags", message.flags},
+                       {"data", data}});
+}
+
+// Not every answer carries one.
+std::string nonce_in(json::Reader& dispatch) {
+  return std::string(dispatch.get<json::Value>("nonce").text());
+}
+
+}
+
+void use_component(App& app, Use use) {
+  auto& state = app.state<Interactions>();
+  const Message* message = store::message(app.store(), use.channel, use.message);
+  if (state.pending || !message) return;
+  if (app.store()->gateway_session_id.empty())
+    return app::toast_error(app, "Not connected yet, try again in a moment.");
+
+  const std::string nonce = to_string(app::make_nonce());
+  json::Value body = body_of(app, use, *message, nonce);
+  state = {.pending = Pending{use.message, std::move(use.custom_id), nonce, steady_clock::now()}};
+  app::request(app, app::Post{"/interactions", std::move(body)}, [nonce](App& app, app::Answer answer) {
+    if (answer) return;  // the gateway tells how it ended
+    log::warn("talverno::ui", "interaction: {}", answer.error().text);
+    finish(app, nonce, false);
+  });
+}
+
+Waiting waiting(App& app, Snowflake message, std::string_view custom_id) {
+  const auto& pending = app.state<Interactions>().pending;
+  if (!pending || pending->message != message) return Waiting::No;
+  return pending->custom_id == custom_id ? Waiting::ForThis : Waiting::ForAnother;
+}
+
+bool has_failed(App& app, Snowflake message) {
+  return app.state<Interactions>().failed == message;
+}
+
+bool finish(App& app, std::string_view nonce, bool succeeded) {
+  auto& state = app.state<Interactions>();
+  if (!state.pending || state.pending->nonce != nonce) return false;
+  if (!succeeded) state.failed = state.pending->message;
+  state.pending.reset();
+  return true;
+}
+
+void interaction_succeeded(App& app, json::Reader& dispatch) {
+  finish(app, nonce_in(dispatch), true);
+}
+
+void interaction_failed(App& app, json::Reader& dispatch) {
+  if (!finish(app, nonce_in(dispatch), false)) app::toast_error(app, "The application did not respond.");
+}
+
+void give_up_waiting(App& app, Context& ctx) {
+  const auto& pending = app.state<Interactions>().pending;
+  if (!pending) return;
+  const std::chrono::duration<double> left = pending->since + PATIENCE - steady_clock::now();
+  if (left.count() > 0)
+    ctx.request_redraw_after(left.count());
+  else
+    finish(app, std::string(pending->nonce), false);
+}
+
+// They light up one after the other.
+void paint_waiting_dots(Ui& ui, Vec2 center, Colour colour) {
+  constexpr double CYCLE = 1.4, LIT = 0.6, DELAY = 0.14;
+  constexpr float GAP = 9;
+  for (int dot = 0; dot < 3; ++dot) {
+    const double turns = ui.input().time / CYCLE - DELAY * dot;
+    const double phase = turns - std::floor(turns);
+    const float light = phase < LIT ? float(std::sin(phase / LIT * std::numbers::pi)) : 0;
+    ui.painter().circle({center.x + GAP * float(dot - 1), center.y}, 2.5f + 0.8f * light,
+                        colour.scaled(0.35f + 0.65f * light));
+  }
+  if (ui.input().focused && !prefs::switches().reduced_motion) ui.ctx().request_redraw_after(1. / 30);
+}
+
+}

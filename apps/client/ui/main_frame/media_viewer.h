@@ -1,0 +1,21 @@
+#pragma once
+
+#include <string>
+
+#include "app/app.h"
+#include "ui/widgets/names.h"
+
+// One picture over the whole window. A click enlarges it; the wheel goes on from there.
+namespace ui::media_viewer {
+
+struct Shown {
+  std::string address;
+  std::string link;     // what "Copy Link" copies
+  std::string video{};  // an animation, in place of the picture once it plays
+  Vec2 size{};          // until the picture is there
+};
+
+void open(App&, Shown);
+void draw(App&, Context&);
+
+}

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "toolkit/context.h"
+#include "ui/mentions/suggestions.h"
+
+namespace ui::mentions {
+
+struct Popup {
+  toolkit::Rect above;  // the text field's frame
+  std::string heading;
+  const std::vector<Suggestion>& suggestions;
+  size_t& selected;      // follows the pointer
+  bool by_keys = false;  // it moved: keep it in view
+};
+struct PopupAnswer {
+  toolkit::Rect rect;
+  std::optional<size_t> clicked;
+};
+PopupAnswer draw_popup(toolkit::Context&, const Popup&);
+
+}

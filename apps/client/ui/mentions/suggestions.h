@@ -1,0 +1,32 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "store/store.h"
+#include "toolkit/types.h"
+#include "ui/mentions/query.h"
+
+namespace ui::mentions {
+
+enum class Group : uint8_t { People, Everyone, Roles, Other };  // a line between them
+
+struct Suggestion {
+  Group group = Group::Other;
+  std::string name;                            // as shown
+  std::string note;                            // beside it
+  std::string insertion;                       // in place of the typed word
+  std::optional<toolkit::Colour> colour;       // of the name
+  const discord::model::User* user = nullptr;  // with an avatar
+  const char* icon = "";                       // of a channel
+  std::string picture;                         // address of an emoji's
+  bool is_standard_emoji = false;
+};
+
+// The best first. Good for this frame.
+std::vector<Suggestion> find_suggestions(const store::Store&, discord::model::Snowflake channel, const Query&,
+                                         uint8_t skin_tone);
+std::string heading(const Query&, const std::vector<Suggestion>&);  // empty: none
+
+}

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "discord/model/snowflake.h"
+#include "style/palette.h"
+#include "ui/widgets/names.h"
+
+namespace ui {
+
+struct StickerPicture {
+  Snowflake id;
+  uint8_t format = 0;  // 1 PNG, 2 APNG, 3 Lottie, 4 GIF
+  bool moving = false;
+  Colour tint = palette::WHITE;
+};
+void paint_sticker(Ui&, const Rect&, const StickerPicture&);  // until it is there: a faint box
+
+}

@@ -1,0 +1,249 @@
+#include <doctest/doctest.h>
+#include <fmt/format.h>
+#include <unistd.h>
+
+#include "base/text/encodings.h"
+#include "discord/api/guard.h"
+#include "discord/api/messages.h"
+#include "discord/api/ratelimit.h"
+#include "discord/api/reqlog.h"
+#include "discord/api/server.h"
+#include "discord/api/server_auth.h"
+#include "discord/api/users.h"
+#include "discord/testing/chat_server.h"
+#include "net/runtime.h"
+
+using namespace std::chrono_literals;
+using namespace discord;
+using http::Method;
+using testing::Fault;
+
+namespace {
+
+constexpr const char* CHANNEL = "/channels/111/messages";
+
+std::string told(const http::ApiResult<std::string>& answer) {
+  return answer ? "fine" : answer.error().text;
+}
+
+net::Task<std::string> get(http::ApiClient api, std::string path) {
+  http::Request request;
+  request.path = std::move(path);
+  co_return told(co_await api.execute(std::move(request)));
+}
+
+struct Fixture {
+  Fixture() { server::set_base_url(server.address()); }
+  testing::ChatServer server;
+  http::ApiClient api{server.add_user("ana", "ana")};
+};
+
+}
+
+TEST_CASE_FIXTURE(Fixture, "whatever the server does, a request ends with its answer or a plain reason") {
+  struct Case {
+    const char* what;
+    std::vector<Fault> faults;
+    std::string expected;
+  };
+  const Case cases[] = {
+      {"nothing", {}, "fine"},
+      {"an error", {{.status = 503}}, "Discord returned 503: A fault of the test server"},
+      {"put off twice", {{.kind = Fault::RateLimit, .times = 2}}, "fine"},
+      {"put off three times",
+       {{.kind = Fault::RateLimit, .times = 3}},
+       "rate limited too many times on GET /channels/111/messages"},
+      {"put off for an hour",
+       {{.kind = Fault::RateLimit, .seconds = 3600}},
+       "Discord returned 429: You are being rate limited."},
+      {"byte by byte", {{.kind = Fault::Slow}}, "fine"},
+      {"cut at once", {{.kind = Fault::Cut, .times = 2}}, "couldn't reach Discord (Empty reply from server)"},
+      {"cut in the body",
+       {{.kind = Fault::Cut, .after = 176}},
+       "couldn't read Discord's answer (transfer closed with 1 bytes remaining to read)"},
+      {"garbled", {{.kind = Fault::Garble}}, "couldn't reach Discord (Received HTTP/0.9 when not allowed)"},
+  };
+  const auto main = [&]() -> net::Task<> {
+    for (const auto& [what, faults, expected] : cases) {
+      CAPTURE(what);
+      for (const Fault& fault : faults) server.fault(CHANNEL, fault);
+      const std::string answer = co_await get(api, CHANNEL);
+      CHECK(answer == expected);
+    }
+    const std::string odd = co_await get(api, "/users/@me/../../admin");
+    CHECK(odd == "not a route: /users/@me/../../admin");
+  };
+  net::run_loop(main());
+}
+
+TEST_CASE_FIXTURE(Fixture, "a request carries the login and tells the client, languages and time zone") {
+  const auto main = [&]() -> net::Task<> {
+    http::set_locale("de");
+    fingerprint::set_timezone("Europe/Berlin");
+    fingerprint::set_languages({"de", "de-DE", "en"});
+    const auto sent = co_await api.send(Method::Post, CHANNEL, json::object({{"content", "hello"}}));
+    CHECK(sent.has_value());
+  };
+  net::run_loop(main());
+  const auto seen = server.seen(CHANNEL);
+  REQUIRE(seen.size() == 1);
+  const auto header = [&](std::string_view name) { return net::find_header(seen[0].headers, name).value_or("none"); };
+  CHECK(header("accept-language") == "de,de-DE;q=0.9,en;q=0.8");
+  CHECK(header("x-discord-locale") == "de");
+  CHECK(header("x-discord-timezone") == "Europe/Berlin");
+  CHECK(header("origin") == "https://discord.com");
+  CHECK(header("content-type") == "application/json");
+  const auto properties = json::parse(text::from_base64(header("x-super-properties")).value_or(""));
+  REQUIRE(properties);
+  CHECK((*properties)["browser"].text() == "Safari");
+  fingerprint::set_languages({"en-US", "en"});
+}
+
+TEST_CASE_FIXTURE(Fixture, "a refused login is told once, and nothing more is sent with it") {
+  int refusals = 0;
+  const auto main = [&]() -> net::Task<> {
+    const http::ApiClient stranger("wrong");
+    http::ApiClient copy = stranger;
+    copy.on_refused([&] { ++refusals; });
+    for (int i = 0; i < 2; ++i) {
+      const std::string answer = co_await get(stranger, CHANNEL);
+      CHECK(answer == "Discord returned 401: 401: Unauthorized");
+    }
+    copy.set_token(server.add_user("ben", "ben"));
+    const std::string answer = co_await get(stranger, CHANNEL);
+    CHECK(answer == "fine");
+  };
+  net::run_loop(main());
+  CHECK(refusals == 1);
+  CHECK(server.seen(CHANNEL).size() == 2);
+}
+
+TEST_CASE_FIXTURE(Fixture, "a message arrives with its files") {
+  const auto main = [&]() -> net::Task<> {
+    const auto bytes = std::make_shared<std::string>("the recipe");
+    const auto place = std::filesystem::temp_directory_path() / fmt::format("talverno-upload-{}", ::getpid());
+    std::ofstream(place) << "a file on the disk";
+    model::OutgoingMessage message{
+        .channel_id = {111}, .nonce = "1", .attachments = {{"cake.txt", bytes}, {"notes.txt", place}}};
+    const auto sent = co_await http::send_message_with_files(api, message);
+    REQUIRE_MESSAGE(sent.has_value(), sent.error().text);
+    REQUIRE(sent->attachments.size() == 2);
+    CHECK(sent->attachments[0].filename == "cake.txt");
+    CHECK(sent->attachments[0].size == bytes->size());
+    CHECK(sent->attachments[1].size == 18);
+
+    server.fault("/channels/111/attachments", {.status = 413});
+    const auto refused = co_await http::send_message_with_files(api, message);
+    REQUIRE_FALSE(refused);
+    CHECK(refused.error().text.starts_with("Discord won't take a file this big from you here (Discord returned 413"));
+    server.fault("/upload/", {.status = 500});
+    const auto failed = co_await http::send_message_with_files(api, message);
+    REQUIRE_FALSE(failed);
+    CHECK(failed.error().text == "Discord didn't accept the upload");
+    std::filesystem::remove(place);
+  };
+  net::run_loop(main());
+  for (const testing::Seen& upload : server.seen("/upload/"))
+    CHECK_FALSE(net::find_header(upload.headers, "authorization"));
+}
+
+TEST_CASE_FIXTURE(Fixture, "an answer that asks for a captcha carries it") {
+  server.add_user("captcha", "");
+  const auto main = [&]() -> net::Task<> {
+    const auto all = co_await api.send(Method::Get, CHANNEL);
+    CHECK(all.has_value());
+    const auto login = co_await custom_server_auth(server::Login{"captcha", ""}, server.address());
+    REQUIRE(login);
+    const auto id = model::id_from(text::from_base64(login->substr(0, login->find('.'))).value_or(""));
+    const auto asked = co_await http::put_relationship(api, id.value_or(model::Snowflake{}), "Friends", {}, false);
+    REQUIRE_FALSE(asked);
+    REQUIRE(asked.error().captcha);
+    CHECK(asked.error().captcha->sitekey == "test-key");
+    const model::CaptchaAnswer answer{.key = "solved"};
+    const auto done = co_await http::put_relationship(api, *id, "Friends", answer, false);
+    CHECK(done.has_value());
+  };
+  net::run_loop(main());
+}
+
+TEST_CASE_FIXTURE(Fixture, "signing in to a server gives a token or the server's reason") {
+  const auto main = [&]() -> net::Task<> {
+    const auto wrong = co_await custom_server_auth(server::Login{"ana", "x"}, server.address());
+    REQUIRE_FALSE(wrong);
+    CHECK(wrong.error().text == "Login or password is invalid.");
+    const auto open = co_await custom_server_auth(server::Login{"ana", "ana"}, "http://example.com");
+    REQUIRE_FALSE(open);
+    CHECK(open.error().text == "Use um endereço https");
+    server.fault("/auth/", {.kind = Fault::Garble, .after = 150});
+    const auto broken = co_await custom_server_auth(server::Login{"ana", "ana"}, server.address());
+    CHECK_FALSE(broken);
+    const auto made = co_await custom_server_auth(server::Registration{"c@x.org", "cleo", "c"}, server.address());
+    CHECK(made.has_value());
+  };
+  net::run_loop(main());
+}
+
+TEST_CASE("a route's limit holds its requests back in order, and others go on") {
+  const auto main = []() -> net::Task<> {
+    ratelimit::RouteLimits limits;
+    limits.learn("A",
+                 {{"x-ratelimit-limit", "1"}, {"x-ratelimit-remaining", "0"}, {"x-ratelimit-reset-after", "0.05"}});
+    net::Queue<std::string> order;
+    const auto send = [](ratelimit::RouteLimits limits, std::string route, std::string name,
+                         net::Queue<std::string> order) -> net::Task<> {
+      co_await limits.wait(route);
+      order.push(name);
+    };
+    for (const char* name : {"1", "2"}) net::spawn(send(limits, "A", name, order));
+    net::spawn(send(limits, "B", "other", order));
+    std::string seen;
+    for (int i = 0; i < 3; ++i) seen += co_await order.pop() + " ";
+    CHECK(seen == "other 1 2 ");
+    limits.stop("A", 60ms, true);
+    const bool others_wait = !co_await net::within(10ms, [](ratelimit::RouteLimits limits) -> net::Task<bool> {
+      co_await limits.wait("B");
+      co_return true;
+    }(limits));
+    CHECK(others_wait);
+  };
+  net::run_loop(main());
+}
+
+TEST_CASE("a route's key keeps what limits are counted for") {
+  constexpr const char* CASES[][2] = {
+      {"/channels/12/messages/34?limit=5", "GET /channels/12/messages/:id"},
+      {"/users/34/profile", "GET /users/:id/profile"},
+      {"/channels/12/messages/34/reactions/%F0%9F%8D%B0/@me", "GET /channels/12/messages/:id/reactions/:x/@me"},
+      {"/invites/abc", "GET /invites/:x"},
+  };
+  for (const auto& [path, key] : CASES) CHECK(ratelimit::route_key(Method::Get, path) == key);
+}
+
+TEST_CASE("older pages come at a reader's pace") {
+  ratelimit::HistoryPacer pacer;
+  const auto now = std::chrono::steady_clock::now();
+  for (const auto expected : {0ms, 0ms, 0ms, 2000ms, 4000ms}) CHECK(pacer.next_wait(now) == expected);
+  CHECK(pacer.next_wait(now + 1h) == 0ms);
+}
+
+TEST_CASE("the same text to many places gives one warning") {
+  guard::take_warnings();
+  for (uint64_t channel = 1; channel <= 6; ++channel)
+    guard::check(Method::Post, "/users/1/x", model::Snowflake{channel}, "buy my wonderful thing today");
+  const auto warnings = guard::take_warnings();
+  REQUIRE(warnings.size() == 1);
+  CHECK(warnings[0].title == "You're sending the same message to many places");
+}
+
+TEST_CASE("the request log keeps no tokens") {
+  reqlog::set_recording(true);
+  reqlog::clear();
+  reqlog::begin(Method::Post, "/interactions/12/secret/callback?x=secret", 0ms);
+  reqlog::begin(Method::Post, "/webhooks/12/secret", 0ms);
+  reqlog::read([](const auto& entries) {
+    CHECK(entries[0].address == "/interactions/12/:token/callback");
+    CHECK(entries[1].address == "/webhooks/12/:token");
+  });
+  reqlog::set_recording(false);
+  reqlog::clear();
+}

@@ -1,0 +1,171 @@
+#include <doctest/doctest.h>
+#include <fmt/format.h>
+
+#include "discord/api/server.h"
+#include "discord/gateway/session.h"
+#include "discord/testing/chat_server.h"
+#include "net/runtime.h"
+
+using namespace std::chrono_literals;
+using namespace discord;
+using namespace discord::gateway;
+using testing::Fault;
+
+namespace {
+
+std::string name_of(const Report& report) {
+  struct Named {
+    std::string operator()(const Connecting&) const { return "connecting"; }
+    std::string operator()(const Connected&) const { return "connected"; }
+    std::string operator()(const Disconnected& said) const { return "disconnected: " + said.reason; }
+    std::string operator()(const Rejected&) const { return "rejected"; }
+    std::string operator()(const Fatal& said) const { return "fatal: " + said.text; }
+    std::string operator()(const TokenReplaced&) const { return "token"; }
+    std::string operator()(const Dispatch& dispatch) const { return dispatch.name; }
+  };
+  return std::visit(Named(), report);
+}
+
+// An account's session beside the test's own steps.
+struct Client {
+  explicit Client(std::string token) {
+    Start start{.token = std::move(token),
+                .presence = json::object({{"status", "online"}, {"activities", json::list()}}),
+                .report = [reports = reports](Report report) mutable { reports.push(std::move(report)); },
+                .time_to_connect = 300ms,
+                .time_to_greet = 300ms};
+    job = net::start(run(session, std::move(start)));
+  }
+
+  // Goes on to the next report of that name, which it gives; the others are kept in `seen`.
+  net::Task<Report> next(std::string name) {
+    seen.clear();
+    while (true) {
+      auto report = co_await net::within(10s, reports.pop());
+      REQUIRE_MESSAGE(report, "waited for " << name << ", saw " << fmt::format("{}", fmt::join(seen, ", ")));
+      seen.push_back(name_of(*report));
+      if (seen.back() == name || seen.back().starts_with(name + ":")) co_return std::move(*report);
+    }
+  }
+
+  Session session;
+  net::Queue<Report> reports;
+  std::vector<std::string> seen;
+  net::Job job;
+};
+
+struct Fixture {
+  Fixture() { server::set_base_url(server.address()); }
+
+  void say(std::string_view text) { server.dispatch(token, "MESSAGE_CREATE", json::object({{"content", text}})); }
+
+  testing::ChatServer server;
+  std::string token = server.add_user("ana", "ana");
+};
+
+}
+
+TEST_CASE_FIXTURE(Fixture, "a session hears everything once, whatever cuts its connections") {
+  struct Cut {
+    const char* what;
+    std::optional<uint16_t> code;
+  };
+  const auto main = [&]() -> net::Task<> {
+    Client client(token);
+    co_await client.next("READY_SUPPLEMENTAL");
+    CHECK(client.seen == std::vector<std::string>{"connecting", "connected", "READY", "READY_SUPPLEMENTAL"});
+    int number = 0;
+    for (const auto& [what, code] : {Cut{"cut", {}}, {"closed for resuming", 4000}, {"closed", 1001}}) {
+      CAPTURE(what);
+      server.drop_gateways(code);
+      say(fmt::format("{}", ++number));  // while nobody listens
+      const Report missed = co_await client.next("MESSAGE_CREATE");
+      CHECK(std::get<Dispatch>(missed).data.contains(fmt::format("\"{}\"", number)));
+      if (client.seen.back() == "MESSAGE_CREATE") co_await client.next("connected");
+      CHECK(std::ranges::find(client.seen, "READY") == client.seen.end());
+    }
+    client.session.end();
+    co_await net::sleep(50ms);
+    say("late");
+    co_await net::sleep(50ms);
+    CHECK_FALSE(co_await net::within(10ms, client.reports.pop()));
+  };
+  net::run_loop(main());
+}
+
+TEST_CASE_FIXTURE(Fixture, "a connection that fails at any step is told and made again") {
+  struct Case {
+    Fault fault;
+    std::string reason;
+  };
+  const Case cases[] = {
+      {{.status = 502}, "couldn't reach Discord (the server answered \"HTTP/1.1 502 -\")"},
+      {{.kind = Fault::Stall}, "couldn't reach Discord (no answer)"},
+      {{.kind = Fault::Cut, .after = 20}, "couldn't reach Discord (the connection was cut)"},
+      {{.kind = Fault::Stall, .after = 129}, "Discord accepts the connection but says nothing"},
+      {{.kind = Fault::Cut, .after = 140}, "the connection was cut"},
+      {{.kind = Fault::Cut, .after = 400}, "the connection was cut"},
+      {{.kind = Fault::Garble, .after = 129}, "the server sent a broken frame"},
+  };
+  const auto main = [&]() -> net::Task<> {
+    for (const auto& [fault, reason] : cases) {
+      CAPTURE(reason);
+      server.fault("/gateway", fault);
+      Client client(token);
+      const Report report = co_await client.next("disconnected");
+      CHECK_MESSAGE(std::get<Disconnected>(report).reason.starts_with(reason), std::get<Disconnected>(report).reason);
+      co_await client.next("READY");
+    }
+    server.fault("/gateway", {.kind = Fault::Slow});
+    Client patient(token);
+    co_await patient.next("READY");
+    CHECK(patient.seen == std::vector<std::string>{"connecting", "connected", "READY"});
+  };
+  net::run_loop(main());
+}
+
+TEST_CASE_FIXTURE(Fixture, "a server that falls silent is left for a new connection") {
+  server.set_heartbeat(1s);
+  const auto main = [&]() -> net::Task<> {
+    server.fault("/gateway", {.kind = Fault::Stall, .after = 400});
+    Client client(token);
+    const Report report = co_await client.next("disconnected");
+    CHECK(std::get<Disconnected>(report).reason == "Discord doesn't answer any more");
+    co_await client.next("connected");
+  };
+  net::run_loop(main());
+}
+
+TEST_CASE_FIXTURE(Fixture, "a refused login and a final close end the session") {
+  const auto main = [&]() -> net::Task<> {
+    Client stranger("wrong");
+    co_await stranger.next("rejected");
+    Client client(token);
+    co_await client.next("READY");
+    server.drop_gateways(4014);
+    co_await client.next("fatal: Discord closed the connection (4014)");
+  };
+  net::run_loop(main());
+}
+
+TEST_CASE_FIXTURE(Fixture, "a restarted server gives a new session, and commands get their answers") {
+  const auto main = [&]() -> net::Task<> {
+    Client client(token);
+    client.session.send(json::object({{"op", 8}, {"d", json::object({{"guild_id", "100"}, {"nonce", "early"}})}}));
+    co_await client.next("READY");
+    server.restart(50ms);
+    co_await client.next("READY");
+    client.session.send(json::object({{"op", 8}, {"d", json::object({{"guild_id", "100"}, {"nonce", "asked"}})}}));
+    const Report chunk = co_await client.next("GUILD_MEMBERS_CHUNK");
+    CHECK(std::get<Dispatch>(chunk).data.contains("asked"));
+
+    Client other(server.add_user("ben", "ben"));
+    co_await other.next("READY");
+    client.session.set_presence(json::object({{"status", "idle"}, {"activities", json::list()}}));
+    while (true) {
+      const Report presence = co_await other.next("PRESENCE_UPDATE");
+      if (std::get<Dispatch>(presence).data.contains("idle")) break;
+    }
+  };
+  net::run_loop(main());
+}

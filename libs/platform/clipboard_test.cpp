@@ -1,0 +1,72 @@
+#include <chrono>
+#include <cstdio>
+#include <cstdlib>
+#include <string>
+#include <thread>
+
+#include <doctest/doctest.h>
+#include <signal.h>
+#include <unistd.h>
+
+#include "base/files.h"
+#include "platform/clipboard.h"
+
+namespace {
+
+const files::Path folder = std::filesystem::temp_directory_path() / ("talverno-clipboard-" + std::to_string(getpid()));
+
+// A screen that nobody sees, with a clipboard of its own.
+class Screen {
+ public:
+  Screen() : output_(popen("echo $$; exec Xvfb -displayfd 1 -screen 0 64x64x24 -nolisten tcp 2>/dev/null", "r")) {
+    int display = -1;
+    REQUIRE(std::fscanf(output_, "%d %d", &process_, &display) == 2);
+    setenv("DISPLAY", (":" + std::to_string(display)).c_str(), 1);
+  }
+  ~Screen() {
+    kill(process_, SIGTERM);
+    pclose(output_);
+    unsetenv("DISPLAY");
+    files::remove_tree(folder);
+  }
+
+  static void copy(const std::string& format, std::string_view bytes) {
+    REQUIRE(files::replace(folder / "copied", bytes));
+    const std::string command = "xclip -selection clipboard -t " + format + " -i " + (folder / "copied").string();
+    REQUIRE(std::system(command.c_str()) == 0);
+  }
+
+ private:
+  FILE* output_;
+  int process_ = 0;
+};
+
+// xclip takes the clipboard over a moment after it has returned.
+bool soon(auto holds) {
+  for (int i = 0; i < 200; ++i) {
+    if (holds(clipboard::read())) return true;
+    std::this_thread::sleep_for(std::chrono::milliseconds(10));
+  }
+  return false;
+}
+
+}
+
+TEST_CASE("clipboard: files and pictures of other programs, also very large ones") {
+  CHECK(clipboard::read().png.empty());  // no screen at all
+  const Screen screen;
+  CHECK(clipboard::read().files.empty());
+
+  Screen::copy("text/uri-list", "file:///tmp/a%20b.txt\r\nhttps://example.com/\r\nfile://localhost/c\r\n");
+  CHECK(soon([](const auto& read) { return read.files == std::vector<files::Path>{"/tmp/a b.txt", "/c"}; }));
+
+  for (const size_t size : {size_t{1000}, size_t{20} << 20}) {
+    std::string picture(size, 'x');
+    for (size_t i = 0; i < size; i += 997) picture[i] = char(i);
+    Screen::copy("image/png", picture);
+    CHECK(soon([&](const auto& read) { return read.png == picture; }));
+  }
+
+  Screen::copy("UTF8_STRING", "words");
+  CHECK(soon([](const auto& read) { return read.files.empty() && read.png.empty(); }));
+}
