@@ -23,14 +23,15 @@ void set_up_allocator() {
   if (mi_option_set) mi_option_set(mi_option_decommit_delay, 0);
 }
 
-appshell::WindowOptions window_options(bool demo) {
+appshell::WindowOptions window_options(const client::Launch& launch) {
   const auto prefs = data_folders::config() / "prefs.json";
-  return {.title = demo ? "TalVerno (demo)" : "TalVerno",
+  return {.title = launch.demo ? "TalVerno (demo)" : "TalVerno",
           .app_id = product::PROGRAM,
           .size = {1280, 800},
           .min_size = {940, 560},
           .icon = {},
-          .decorations = prefs::wants_system_title_bar(prefs)};
+          .decorations = prefs::wants_system_title_bar(prefs),
+          .paced = launch.scroll_bench.empty()};
 }
 
 }
@@ -44,7 +45,7 @@ int main(int count, char** texts) {
 
   // Before the window: it connects while the window opens.
   std::unique_ptr<backend::Link> link = backend::spawn_network_thread(launch.demo);
-  const auto error = appshell::run_application(window_options(launch.demo), [&](appshell::CreationInfo info) {
+  const auto error = appshell::run_application(window_options(launch), [&](appshell::CreationInfo info) {
     return client::build_app(info, std::move(link), launch);
   });
   if (!error) {
