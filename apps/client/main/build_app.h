@@ -1,22 +1,24 @@
 #pragma once
 
 #include <memory>
-#include <span>
 #include <string>
 
 #include "appshell/shell.h"
 #include "backend/link.h"
+#include "local/accounts.h"
 
 namespace client {
 
-struct Launch {
+// What stands before the window opens.
+struct StartUp {
+  std::unique_ptr<backend::Link> link;
+  accounts::Saved accounts;
+  std::string server;
   bool demo = false;
-  std::string scroll_bench;  // a file with what to scroll through
 };
-Launch launch_of(std::span<const char* const> arguments);
+StartUp start_up(bool demo);  // the account that was last signed in connects already
 
 // Once the window is there: the application behind it. The demo starts its session at once.
-std::unique_ptr<appshell::Application> build_app(const appshell::CreationInfo&, std::unique_ptr<backend::Link>,
-                                                 const Launch&);
+std::unique_ptr<appshell::Application> build_app(const appshell::CreationInfo&, StartUp);
 
 }

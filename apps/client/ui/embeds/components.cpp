@@ -37,6 +37,7 @@ bool is_select(uint8_t type) {
 
 Frame card(Margin inner) {
   return {.inner = inner,
+          .outer = Margin::same(1),  // the line's own room
           .corners = CornerRadii::same(8),
           .fill = palette::current().bg_window,
           .line = {1, palette::current().border}};

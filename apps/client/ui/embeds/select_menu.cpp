@@ -59,7 +59,7 @@ class SelectMenu {
     const palette::Palette& colours = palette::current();
     const Rect& rect = field.rect;
     field.describe(WidgetNode::Select, shown_text());
-    ui.painter().rect(rect, CornerRadii::same(8), palette::black(31).scaled(strength),
+    ui.painter().rect(rect.grown(-1), CornerRadii::same(7), palette::black(31).scaled(strength),
                       {1, (is_open ? colours.accent : palette::faint(51)).scaled(strength)});
     if (is_waiting) {
       interactions::paint_waiting_dots(ui, rect.center(), colours.text_normal);

@@ -15,6 +15,7 @@
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/name_tags.h"
+#include "ui/widgets/nameplate.h"
 #include "ui/widgets/theme_gradient.h"
 #include "ui/widgets/tooltips.h"
 
@@ -84,7 +85,9 @@ Response draw_member_row(Ui& ui, float height, const Person& person) {
   const Response row = ui.allocate({ui.available_width(), height}, Sense::clicks());
   if (!ui.is_visible(row.rect)) return row;
   const bool hovered = row.contains_pointer();
-  if (hovered) ui.painter().rect(row.rect.grown(-8, -1), CornerRadii::same(6), palette::current().bg_hover);
+  const Rect inside = row.rect.grown(-8, -1);
+  if (!person.faded) paint_nameplate(ui, inside, 6, person.user, {.hovered = hovered});
+  if (hovered) ui.painter().rect(inside, CornerRadii::same(6), palette::current().bg_hover);
 
   const float before = ui.painter().opacity();
   if (person.faded && !hovered) ui.painter().multiply_opacity(FADED);

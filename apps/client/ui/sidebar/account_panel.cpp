@@ -16,6 +16,7 @@
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/name_tags.h"
+#include "ui/widgets/nameplate.h"
 #include "ui/widgets/remote_image.h"
 #include "ui/widgets/theme_gradient.h"
 #include "ui/widgets/tooltips.h"
@@ -73,6 +74,7 @@ void draw_account(App& app, Ui& ui, const Rect& panel, float right) {
   const float middle = panel.center().y;
   const Rect area{{panel.min.x + 8, middle - 23.5f}, {right, middle + 23.5f}};
   const bool hovered = ui.interact(area, Id::of("panel_account"), Sense::hover()).hovered();
+  if (store->me) paint_nameplate(ui, panel, 8, *store->me, {.row = NameplateLook::Account, .hovered = hovered});
 
   const Rect avatar = Rect::from_size({panel.min.x + 12, middle - AVATAR / 2}, {AVATAR, AVATAR});
   const Vec2 name{avatar.max.x + 8, middle - 8.5f}, second{name.x, middle + 11.5f};

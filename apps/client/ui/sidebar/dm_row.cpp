@@ -25,6 +25,7 @@
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/name_tags.h"
+#include "ui/widgets/nameplate.h"
 #include "ui/widgets/theme_gradient.h"
 #include "ui/widgets/tooltips.h"
 
@@ -56,6 +57,9 @@ class Row {
   void draw() {
     row_.hand().describe(WidgetNode::Button, name_);
     if (row_.gained_focus()) ui_.scroll_to(row_.rect);
+    if (person_)
+      paint_nameplate(ui_, inside_, 8, *person_,
+                      {.row = NameplateLook::Conversation, .hovered = lit_, .selected = selected_});
     ui_.painter().rect(inside_, CornerRadii::same(8), fill());
     draw_picture();
     draw_texts();

@@ -105,6 +105,7 @@ class Attachments {
   void card(const Attachment& file) {
     const palette::Palette& colours = palette::current();
     const Frame frame{.inner = Margin::same(16),
+                      .outer = Margin::same(1),  // the line's own room
                       .corners = CornerRadii::same(RADIUS),
                       .fill = colours.gradient ? colours.bg_hover : colours.bg_window,
                       .line = {1, colours.border}};

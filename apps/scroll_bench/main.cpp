@@ -1,25 +1,35 @@
-#include "main/scroll_speed.h"
+// Fills the client with the servers, channels, members and messages of a file, scrolls through all of them and says in
+// the window's title how long its frames took: their median, 95th percentile and worst, in milliseconds.
 
 #include <algorithm>
 #include <chrono>
+#include <cstdio>
 #include <vector>
 
 #include <fmt/format.h>
 
+#include "app/app.h"
 #include "app/navigation.h"
 #include "app/session.h"
+#include "appshell/shell.h"
 #include "backend/events/session.h"
+#include "backend/link.h"
 #include "base/files.h"
 #include "base/json/reader.h"
 #include "base/json/value.h"
 #include "base/log.h"
 #include "main/event_handlers.h"
+#include "main/frame_steps.h"
+#include "main/run_log.h"
+#include "media/emoji_images.h"
+#include "media/net_images/install.h"
 #include "store/messages.h"
+#include "style/fonts.h"
+#include "style/toolkit_style.h"
 #include "text/format/local_time.h"
 #include "toolkit/context.h"
 #include "ui/chat/message_list.h"
 
-namespace scroll_speed {
 namespace {
 
 using namespace std::chrono_literals;
@@ -156,17 +166,43 @@ void next_frame(app::App& app) {
   app.later(next_frame);
 }
 
-}
-
-void start(app::App& app, const std::filesystem::path& file) {
-  const auto content = json::parse(files::read(file).value_or(""));
-  if (!content) return log::error("talverno::bench", "{}: {}", file.string(), content.error().text);
+void start(app::App& app, const Value& content) {
   app.state<app::Session>().wanted = true;
-  fill(app, *content);
+  fill(app, content);
   ui::chat::scroll_list(app, -1e9f);
   say(app, "scrolling");
-  app.state<Run>() = {.members = to_text(member_list(*content))};
+  app.state<Run>() = {.members = to_text(member_list(content))};
   app.later(next_frame);
 }
 
+class Bench : public appshell::Application {
+ public:
+  Bench(toolkit::Context ctx, const Value& content)
+      : pictures_(ctx, {.offline = true}), app_(ctx, backend::spawn_network_thread(true)) {
+    fonts::install_fonts(ctx, "en-US");
+    palette::apply(palette::for_theme("dark"), ctx);
+    emoji::install_images(ctx);
+    start(app_, content);
+  }
+  void update(toolkit::Context& ctx, const appshell::FrameInfo&) override { client::run_frame(app_, ctx); }
+  std::array<float, 4> clear_colour() const override { return {0, 0, 0, 1}; }
+  bool keep_memory() const override { return false; }
+
+ private:
+  net_images::Loaders pictures_;
+  app::App app_;
+};
+
+}
+
+int main(int count, char** arguments) {
+  if (count != 2) return std::fputs("scroll_bench FILE\n", stderr), 2;
+  const auto content = json::parse(files::read(arguments[1]).value_or(""));
+  if (!content) return std::fprintf(stderr, "%s: %s\n", arguments[1], content.error().text.c_str()), 1;
+  run_log::start();
+  const auto error = appshell::run_application(
+      {.title = "scroll_bench", .decorations = false, .paced = false},
+      [&](appshell::CreationInfo info) { return std::make_unique<Bench>(info.ctx, *content); });
+  if (!error) return 0;
+  return std::fprintf(stderr, "%s\n", error->c_str()), 1;
 }
