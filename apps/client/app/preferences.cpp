@@ -3,6 +3,7 @@
 #include <tuple>
 
 #include "app/app.h"
+#include "app/theme.h"
 #include "base/log.h"
 #include "local/prefs/appearance.h"
 #include "local/prefs/chat.h"
@@ -62,6 +63,8 @@ void apply(app::App& app) {
   store::set_color_saturation(app.store(), switches().custom_color_saturation);
   fonts::set_chat_size(switches().chat_font_size);
   log::set_most(app.state<Advanced>().debug_logging ? log::Level::Debug : log::Level::Info);
+
+  app::apply_theme(app);
 
   constexpr float SAME_ZOOM = 0.001f;
   toolkit::Context& ctx = app.ctx();

@@ -1,5 +1,6 @@
 #include "app/session.h"
 
+#include "app/theme.h"
 #include "backend/commands/session.h"
 #include "backend/link.h"
 #include "base/log.h"
@@ -58,6 +59,8 @@ void user_settings(App& app, events::UserSettings&& event) {
   auto& settings = event.settings;
   log::info("talverno::app", "settings: {} folders, status {}", settings.guild_folders.size(), settings.status);
   app.state<AccountSettings>().fields = std::move(settings.fields);
+  app.state<AccountTheme>().chosen = std::move(settings.theme);
+  apply_theme(app);
   store::set_own_status(app.store(), std::move(settings.status), std::move(settings.custom_status));
   store::set_guild_folders(app.store(), std::move(settings.guild_folders));
   store::set_favourites(app.store(), settings.favourites_shown.value_or(!settings.favourites.empty()),

@@ -2,6 +2,7 @@
 
 #include "app/frame.h"
 #include "app/remembered_place.h"
+#include "app/theme.h"
 #include "main/event_handlers.h"
 #include "media/image_addresses.h"
 #include "style/fonts.h"
@@ -43,6 +44,7 @@ constexpr FrameStep FRAME_STEPS[] = {
     app::drop_old_toasts,
     ui::interactions::give_up_waiting,
     follow_language,
+    app::follow_system_theme,
     move_pictures_while_focused,
     ui::autoscroll::step,
     ui::draw_title_bar,
