@@ -5,6 +5,7 @@
 #include "app/app.h"
 #include "app/theme.h"
 #include "base/log.h"
+#include "discord/api/reqlog.h"
 #include "local/prefs/appearance.h"
 #include "local/prefs/chat.h"
 #include "local/prefs/experiments.h"
@@ -62,6 +63,7 @@ void apply(app::App& app) {
   set_switches(appearance, app.state<Chat>(), app.state<StreamerMode>(), false);
   store::set_color_saturation(app.store(), switches().custom_color_saturation);
   fonts::set_chat_size(switches().chat_font_size);
+  discord::reqlog::set_recording(app.state<Advanced>().experiments.request_log);
   log::set_most(app.state<Advanced>().debug_logging ? log::Level::Debug : log::Level::Info);
 
   app::apply_theme(app);

@@ -2,14 +2,14 @@
 
 #include <initializer_list>
 
-#include "ui/compose_tools/add_menu.h"
-#include "ui/compose_tools/schedule_dialog.h"
-#include "ui/composer/file_drop.h"
 #include "ui/chat/confirm_dialog.h"
 #include "ui/chat/message_menu.h"
 #include "ui/chat/notification_menu.h"
 #include "ui/chat/pins.h"
 #include "ui/chat/threads.h"
+#include "ui/compose_tools/add_menu.h"
+#include "ui/compose_tools/schedule_dialog.h"
+#include "ui/composer/file_drop.h"
 #include "ui/composer/sending.h"
 #include "ui/friends/friend_menu.h"
 #include "ui/group_dm/invite_dialog.h"
@@ -20,6 +20,7 @@
 #include "ui/main_frame/quick_switcher.h"
 #include "ui/main_frame/toast_stack.h"
 #include "ui/mentions/inbox.h"
+#include "ui/request_log/window.h"
 #include "ui/sidebar/channel_menu.h"
 #include "ui/sidebar/dm_menu.h"
 #include "ui/sidebar/server_header_menu.h"
@@ -46,6 +47,7 @@ constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
     group_dm::draw_leave_dialog,
     group_dm::draw_invite_dialog,
     quick_switcher::draw,
+    request_log::draw,
     guild_menu::save_collapsed,
     composer::draw_too_long_notice,
     media_viewer::draw,
