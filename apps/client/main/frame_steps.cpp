@@ -1,5 +1,6 @@
 #include "main/frame_steps.h"
 
+#include "app/expression_settings.h"
 #include "app/frame.h"
 #include "app/remembered_place.h"
 #include "app/theme.h"
@@ -49,6 +50,7 @@ constexpr FrameStep FRAME_STEPS[] = {
     app::remember_place,
     app::load_open_channel,
     app::drop_old_toasts,
+    app::send_emoji_uses,
     ui::interactions::give_up_waiting,
     follow_language,
     app::follow_system_theme,
