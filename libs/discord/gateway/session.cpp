@@ -56,6 +56,7 @@ std::string payload(int op, json::Value d) {
 }
 
 struct SessionState {
+  std::string address;  // a login never follows a change of server
   std::string token;
   json::Value presence;
   std::deque<Command> commands;
@@ -117,7 +118,6 @@ class Link : public std::enable_shared_from_this<Link> {
   CommandWindow window_;
   Ending ending_;
   std::string trouble_;  // why we close it ourselves
-  bool was_heard_ = true;
   std::optional<steady_clock::time_point> connected_;
   net::Job heartbeat_, commands_, presence_;
 };
@@ -183,12 +183,8 @@ std::optional<Ending> Link::take(const Envelope& envelope, std::string& payload)
   case OP_HEARTBEAT:
     beat();
     return {};
-  case OP_HEARTBEAT_HEARD:
-    was_heard_ = true;
-    return {};
   case OP_RECONNECT: {
     Ending ending = give_up("Discord asks for a new connection");
-    ending.pause = 0ms;
     ending.is_quiet = true;
     return ending;
   }
@@ -277,7 +273,7 @@ void Link::beat() {
 net::Task<> Link::keep_beating(Self link, milliseconds interval) {
   constexpr milliseconds LONGEST_NAP = 10s;  // the clock that we sleep by stands still while the machine does
   std::string& trouble = link->trouble_;
-  link->was_heard_ = true;
+  uint64_t received = 0;
   milliseconds left(int64_t(double(interval.count()) * random_part()));
   while (true) {
     while (left > 0ms && trouble.empty()) {
@@ -287,7 +283,10 @@ net::Task<> Link::keep_beating(Self link, milliseconds interval) {
       left -= nap;
       if (system_clock::now() - before > nap + interval) trouble = "the machine was asleep";
     }
-    if (trouble.empty() && !std::exchange(link->was_heard_, false)) trouble = "Discord doesn't answer any more";
+    // Any byte counts: on a slow line the answer to a heartbeat may stand behind a large payload for minutes.
+    const uint64_t now_received = link->socket_.bytes_received();
+    if (trouble.empty() && std::exchange(received, now_received) == now_received)
+      trouble = "Discord doesn't answer any more";
     if (!trouble.empty()) break;
     link->beat();
     left = interval;
@@ -343,8 +342,7 @@ struct Course {
 };
 
 net::Task<Course> connect_once(State state, const Start& start) {
-  const auto socket =
-      co_await net::within(start.time_to_connect, net::open_websocket(server::gateway_url(), headers()));
+  const auto socket = co_await net::within(start.time_to_connect, net::open_websocket(state->address, headers()));
   if (!socket) co_return Course{{.reason = "couldn't reach Discord (no answer)"}};
   if (!*socket) co_return Course{{.reason = fmt::format("couldn't reach Discord ({})", socket->error().text)}};
   const auto link = std::make_shared<Link>(state, start, **socket);
@@ -375,6 +373,7 @@ net::Task<> keep_connected(State state, Start start) {
 
 net::Task<> run_session(State state, Start start) {
   if (state->has_ended) co_return;
+  state->address = server::gateway_url();
   state->token = std::move(start.token);
   state->presence = std::move(start.presence);
   // A report may be on its way at the moment of the end.
