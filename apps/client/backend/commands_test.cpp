@@ -57,7 +57,7 @@ struct Network {
     return {};
   }
 
-  // "POST /api/v9/…": what came last on that route.
+  // "POST /users/…": what came last on that route.
   std::string last(std::string_view route) {
     const auto seen = server.seen(route);
     return seen.empty() ? "" : fmt::format("{} {} {}", seen.back().method, seen.back().path, seen.back().body);
@@ -69,7 +69,7 @@ struct Network {
 TEST_CASE_FIXTURE(Network, "commands: each asks its route, and a refusal is told in plain words") {
   send(commands::EditMessage{CHANNEL, MESSAGE, "new"});
   CHECK(next<events::ErrorToast>().text.starts_with("Couldn't edit message: Discord returned 404"));
-  CHECK(last("/channels/111/messages/5") == R"(PATCH /api/v9/channels/111/messages/5 {"content":"new"})");
+  CHECK(last("/channels/111/messages/5") == R"(PATCH /channels/111/messages/5 {"content":"new"})");
 
   send(commands::ModifyChannel{{999}, json::object({{"name", "x"}})});
   CHECK(next<events::ErrorToast>().text.starts_with("Couldn't save the channel: Discord returned 404"));
