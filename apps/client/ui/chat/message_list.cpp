@@ -11,6 +11,7 @@
 #include "store/users.h"
 #include "style/palette.h"
 #include "ui/chat/history_placeholder.h"
+#include "ui/chat/history_start.h"
 #include "ui/chat/list_row.h"
 #include "ui/chat/message/inline_edit.h"
 #include "ui/chat/new_messages_bar.h"
@@ -19,7 +20,8 @@
 #include "ui/chat/scroll_anchor.h"
 #include "ui/chat/view_notices.h"
 #include "ui/widgets/grayscale_text.h"
-#include "ui/widgets/names.h"
+#include "ui/widgets/input_queries.h"
+#include "ui/widgets/popout.h"
 
 namespace ui::chat {
 namespace {
@@ -55,7 +57,8 @@ class MessageList {
     lead_ = ABOVE_ALL + filler() + memory_.head;
     const float height = lead_ + rows_.total() + BELOW_ALL;
     const float end = std::max(0.f, height - view_height_);
-    const float top = place_.anchor.at_end() ? end : std::clamp(lead_ + place_.anchor.view_top(rows_), 0.f, end);
+    take_keys();
+    const float top = scrolled(end);
 
     style_scroll_bar();
     const ScrollArea area{.id = Id::of("messages", channel_.id),
@@ -96,6 +99,24 @@ class MessageList {
     if (first != messages.end()) first_unread_ = first->id;
   }
 
+  void take_keys() {
+    if (popout::any_open(ui_.ctx())) return;
+    place_.scroll_by += float(take_page_steps(ui_.input())) * view_height_ * 0.9f;
+  }
+
+  float scrolled(float end) {
+    auto& anchor = place_.anchor;
+    const float top = anchor.at_end() ? end : std::clamp(lead_ + anchor.view_top(rows_), 0.f, end);
+    const float by = std::exchange(place_.scroll_by, 0);
+    if (by == 0) return top;
+    const float wanted = std::clamp(top + by, 0.f, end);
+    if (wanted == end)
+      anchor.hold_end();
+    else
+      anchor.hold(rows_, wanted - lead_);
+    return wanted;
+  }
+
   // The bar shows only while the pointer is over the list.
   void style_scroll_bar() {
     constexpr Colour HANDLE{90, 83, 77, 255};
@@ -132,17 +153,26 @@ class MessageList {
   void draw_head_contents(Ui& ui) {
     if (!history_.load_error.empty()) return draw_load_error_row(app_, ui, channel_.id, history_.load_error);
     if (!history_.loaded) return draw_placeholder(ui, view_height_ - ABOVE_ALL - BELOW_ALL);
-    if (!history_.has_more) {
-      ui.space(16);
-      draw_channel_start_notice(app_, ui, channel_);
-      ui.space(16);
-      return;
-    }
+    if (!history_.has_more) return draw_beginning(ui);
     const float height = placeholder(ui).height;
     draw_placeholder(ui, height);
     ui.space(16);
     if (!history_.loading && !place_.restore && visible_.min.y < lead_ + NEAR)
       app_.later([channel = channel_.id](App& app) { app::load_older_messages(app, channel); });
+  }
+
+  void draw_beginning(Ui& ui) {
+    if (channel_.type == ChannelType::Dm) {
+      ui.space(16);
+      ui.indent(16, [&](Ui& ui) { draw_conversation_start(app_, ui, channel_); });
+      return ui.space(12);
+    }
+    ui.space(24);
+    draw_channel_start_notice(app_, ui, channel_);
+    ui.space(16);
+    const float left = ui.max_rect().min.x + 16, right = ui.max_rect().max.x - 16, y = ui.cursor().y;
+    ui.painter().rect({{left, y}, {right, y + 1}}, {}, palette::current().bg_hover);
+    ui.space(4);
   }
 
   const Placeholder& placeholder(Ui& ui) {
@@ -233,6 +263,8 @@ class MessageList {
     }
     const bool end_moved = anchor.at_end() && drawn_height_ != expected_height;
     if (changed_in_view_ || end_moved) ui_.ctx().request_discard("heights in the chat changed");
+    place_.top = shown.offset.y;
+    place_.end = std::max(0.f, drawn_height_ - view_height_);
     remember_place(app_, channel_.id, history_, anchor);
   }
 
@@ -264,6 +296,15 @@ class MessageList {
   bool changed_in_view_ = false;
 };
 
+}
+
+ListPosition list_position(App& app) {
+  const auto& place = app.state<ListPlace>();
+  return {place.top, place.end};
+}
+
+void scroll_list(App& app, float points) {
+  app.state<ListPlace>().scroll_by += points;
 }
 
 void draw_message_list(App& app, Ui& ui, const Channel& channel) {

@@ -206,7 +206,7 @@ void scroll_to_section(Context& ctx, const SectionGrid& grid, size_t section) {
 
 Colour recessed_fill() {
   const auto& colours = palette::current();
-  if (colours.light) return colours.bg_secondary;
+  if (colours.light) return colours.bg_secondary;  // already stands out from the white around it
   const auto part = [](uint8_t value, float more = 0) { return uint8_t(std::lround(float(value) * 0.7f + more)); };
   const Colour& fill = colours.bg_secondary;
   return {part(fill.r), part(fill.g), part(fill.b), part(fill.a, 76.5f)};
