@@ -9,6 +9,7 @@
 #include "app/preferences.h"
 #include "app/remembered_place.h"
 #include "app/session.h"
+#include "app/theme.h"
 #include "base/log.h"
 #include "local/data_folders.h"
 #include "local/window_place.h"
@@ -108,7 +109,10 @@ void await_snapshot(app::App& app) {
 
 StartUp start_up(bool demo) {
   StartUp start{.link = backend::spawn_network_thread(demo), .demo = demo};
-  if (demo) return start;
+  if (demo) {
+    app::connect_demo(*start.link);
+    return start;
+  }
   const auto& folder = data_folders::config();
   start.server = accounts::load_server(folder / "server");
   start.accounts = accounts::load(folder / "accounts.json");
@@ -130,13 +134,13 @@ std::unique_ptr<appshell::Application> build_app(const appshell::CreationInfo& i
   auto client = std::make_unique<Client>(ctx, std::move(link), demo);
   emoji::install_images(ctx);
   spellcheck::start(ctx);
+  app::load_base_theme(client->app);
   prefs::load(client->app, data_folders::config() / "prefs.json");
   if (info.gl_renderer_version)
     log::info("talverno::app", "graphics: {}, OpenGL {}", info.gl_renderer_version->first,
               info.gl_renderer_version->second);
-  client->app.state<app::Session>().demo = demo;
   if (demo) {
-    app::start_session(client->app, {}, "demo");
+    app::adopt_demo(client->app);
   } else {
     app::adopt_saved_login(client->app, std::move(saved), std::move(server));
     await_snapshot(client->app);

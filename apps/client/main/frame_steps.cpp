@@ -3,6 +3,7 @@
 #include "app/expression_settings.h"
 #include "app/frame.h"
 #include "app/remembered_place.h"
+#include "app/theme.h"
 #include "main/event_handlers.h"
 #include "media/image_addresses.h"
 #include "services/presence/activity_clock.h"
@@ -52,6 +53,7 @@ constexpr FrameStep FRAME_STEPS[] = {
     app::send_emoji_uses,
     ui::interactions::give_up_waiting,
     follow_language,
+    app::follow_system_theme,
     move_pictures_while_focused,
     ui::autoscroll::step,
     ui::draw_title_bar,

@@ -11,6 +11,7 @@
 #include "store/users.h"
 #include "style/palette.h"
 #include "ui/chat/history_placeholder.h"
+#include "ui/chat/history_start.h"
 #include "ui/chat/list_row.h"
 #include "ui/chat/message/inline_edit.h"
 #include "ui/chat/new_messages_bar.h"
@@ -27,6 +28,7 @@ namespace {
 
 constexpr float ABOVE_ALL = 8, BELOW_ALL = 23;
 constexpr float NEAR = 600;  // of the view: rows are measured and older history is loaded before one sees them
+constexpr double COMES_TO_REST = 0.1;  // seconds after the last bit of scrolling
 constexpr float ENDLESS = std::numeric_limits<float>::infinity();
 
 // What a list remembers of a channel, also while another one is open.
@@ -108,6 +110,7 @@ class MessageList {
     const float top = anchor.at_end() ? end : std::clamp(lead_ + anchor.view_top(rows_), 0.f, end);
     const float by = std::exchange(place_.scroll_by, 0);
     if (by == 0) return top;
+    place_.scrolled_at = ui_.input().time;
     const float wanted = std::clamp(top + by, 0.f, end);
     if (wanted == end)
       anchor.hold_end();
@@ -152,17 +155,26 @@ class MessageList {
   void draw_head_contents(Ui& ui) {
     if (!history_.load_error.empty()) return draw_load_error_row(app_, ui, channel_.id, history_.load_error);
     if (!history_.loaded) return draw_placeholder(ui, view_height_ - ABOVE_ALL - BELOW_ALL);
-    if (!history_.has_more) {
-      ui.space(16);
-      draw_channel_start_notice(app_, ui, channel_);
-      ui.space(16);
-      return;
-    }
+    if (!history_.has_more) return draw_beginning(ui);
     const float height = placeholder(ui).height;
     draw_placeholder(ui, height);
     ui.space(16);
     if (!history_.loading && !place_.restore && visible_.min.y < lead_ + NEAR)
       app_.later([channel = channel_.id](App& app) { app::load_older_messages(app, channel); });
+  }
+
+  void draw_beginning(Ui& ui) {
+    if (channel_.type == ChannelType::Dm) {
+      ui.space(16);
+      ui.indent(16, [&](Ui& ui) { draw_conversation_start(app_, ui, channel_); });
+      return ui.space(12);
+    }
+    ui.space(24);
+    draw_channel_start_notice(app_, ui, channel_);
+    ui.space(16);
+    const float left = ui.max_rect().min.x + 16, right = ui.max_rect().max.x - 16, y = ui.cursor().y;
+    ui.painter().rect({{left, y}, {right, y + 1}}, {}, palette::current().bg_hover);
+    ui.space(4);
   }
 
   const Placeholder& placeholder(Ui& ui) {
@@ -213,7 +225,8 @@ class MessageList {
     return {.message = message,
             .continued = continued,
             .new_day = new_day && rows_.day(row) != 0,
-            .first_unread = first_unread};
+            .first_unread = first_unread,
+            .moving = ui_.input().time - place_.scrolled_at < COMES_TO_REST};
   }
 
   uint64_t look_of(const ListRow& row) const {
@@ -244,7 +257,11 @@ class MessageList {
     auto& anchor = place_.anchor;
     const bool moved_by_hand = std::abs(shown.offset.y - asked) > 0.01f;
     const bool shows_end = shown.offset.y + view_height_ >= drawn_height_ - 2;
-    if (moved_by_hand) place_.restore.reset();
+    if (moved_by_hand) {
+      place_.restore.reset();
+      place_.scrolled_at = ui_.input().time;
+      ui_.ctx().request_redraw_after(COMES_TO_REST);
+    }
     if (moved_by_hand || !anchor.at_end()) {
       if (shows_end && !place_.highlight.message)
         anchor.hold_end();

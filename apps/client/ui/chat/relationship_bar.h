@@ -1,0 +1,12 @@
+#pragma once
+
+#include "app/app.h"
+#include "discord/model/user.h"
+#include "ui/widgets/names.h"
+
+namespace ui::chat {
+
+// Common servers, the friendship and blocking, in one row.
+void draw_relationship_bar(App&, Ui&, const User&);
+
+}
