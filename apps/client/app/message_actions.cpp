@@ -59,8 +59,9 @@ void vote(App& app, Snowflake channel, Snowflake id, std::vector<uint32_t> answe
   json::Value ids = json::list();
   for (const uint32_t answer : answers) ids.push(std::to_string(answer));
   store::set_my_votes(app.store(), channel, id, answers);
-  request(app, Put{fmt::format("/channels/{}/polls/{}/answers/@me", to_string(channel), to_string(id)),
-                   json::object({{"answer_ids", ids}})},
+  request(app,
+          Put{fmt::format("/channels/{}/polls/{}/answers/@me", to_string(channel), to_string(id)),
+              json::object({{"answer_ids", ids}})},
           [](App& app, Answer answer) { failed(app, answer, "Couldn't vote: {error}"); });
 }
 
@@ -160,6 +161,11 @@ void block_user(App& app, Snowflake user) {
   constexpr int BLOCKED = 2;
   request(app, Put{"/users/@me/relationships/" + to_string(user), json::object({{"type", BLOCKED}})},
           [](App& app, Answer answer) { failed(app, answer, "Couldn't block them: {e}"); });
+}
+
+void unblock_user(App& app, Snowflake user) {
+  request(app, Delete{"/users/@me/relationships/" + to_string(user)},
+          [](App& app, Answer answer) { failed(app, answer, "Couldn't unblock them: {e}"); });
 }
 
 }

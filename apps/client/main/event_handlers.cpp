@@ -2,18 +2,20 @@
 
 #include <utility>
 
+#include "app/applications.h"
 #include "app/events/media_events.h"
 #include "app/events/message_events.h"
 #include "app/events/social_events.h"
 #include "app/friend_changes.h"
+#include "app/invites.h"
 #include "app/profiles.h"
 #include "app/requests.h"
 #include "app/session.h"
 #include "backend/link.h"
 #include "main/dispatch_handlers.h"
+#include "ui/chat/pins.h"
 #include "ui/friends/add_friend.h"
 #include "ui/friends/message_requests.h"
-#include "ui/chat/pins.h"
 #include "ui/mentions/inbox.h"
 
 namespace client {
@@ -58,6 +60,8 @@ constexpr EventHandler EVENT_HANDLERS[] = {
     on<app::bytes_served>,
     on<app::profile_loaded>,
     on<app::guild_profile_loaded>,
+    on<app::invite_created>,
+    on<app::games_loaded>,
 };
 // clang-format on
 

@@ -2,14 +2,15 @@
 
 #include <initializer_list>
 
-#include "ui/compose_tools/add_menu.h"
-#include "ui/compose_tools/schedule_dialog.h"
-#include "ui/composer/file_drop.h"
+#include "ui/accounts/custom_status.h"
 #include "ui/chat/confirm_dialog.h"
 #include "ui/chat/message_menu.h"
 #include "ui/chat/notification_menu.h"
 #include "ui/chat/pins.h"
 #include "ui/chat/threads.h"
+#include "ui/compose_tools/add_menu.h"
+#include "ui/compose_tools/schedule_dialog.h"
+#include "ui/composer/file_drop.h"
 #include "ui/composer/sending.h"
 #include "ui/friends/friend_menu.h"
 #include "ui/group_dm/invite_dialog.h"
@@ -20,6 +21,10 @@
 #include "ui/main_frame/quick_switcher.h"
 #include "ui/main_frame/toast_stack.h"
 #include "ui/mentions/inbox.h"
+#include "ui/profile/friend_button.h"
+#include "ui/profile/full_profile_host.h"
+#include "ui/profile/popout_host.h"
+#include "ui/profile/user_menu.h"
 #include "ui/sidebar/channel_menu.h"
 #include "ui/sidebar/dm_menu.h"
 #include "ui/sidebar/server_header_menu.h"
@@ -45,6 +50,11 @@ constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
     friend_menu::draw,
     group_dm::draw_leave_dialog,
     group_dm::draw_invite_dialog,
+    profile::draw_full_profile,
+    profile::draw_user_popout,
+    profile::draw_friend_menu,
+    user_menu::draw,
+    accounts::draw_custom_status,
     quick_switcher::draw,
     guild_menu::save_collapsed,
     composer::draw_too_long_notice,

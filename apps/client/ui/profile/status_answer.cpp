@@ -1,0 +1,30 @@
+#include "ui/profile/status_answer.h"
+
+#include <fmt/format.h>
+
+#include "app/chat_orders.h"
+#include "app/navigation.h"
+#include "app/send_message.h"
+#include "store/channels.h"
+#include "store/names.h"
+
+namespace ui::profile {
+
+std::string quote_status(const char* verb, std::string_view name, std::string_view status) {
+  std::string quote = fmt::format("> -# *{} to {}'s status*\n", verb, name);
+  if (!status.empty()) quote += fmt::format("> {}\n", status);
+  return quote;
+}
+
+void quote_status_in_dm(App& app, discord::model::Snowflake user, std::string_view status) {
+  const discord::model::Channel* conversation = store::direct_message_with(app.store(), user);
+  if (!conversation) return app::message_user(app, user);
+  const std::string name(store::user_display_name(app.store(), user));
+  app::open_guild(app, {});
+  app::open_channel(app, conversation->id);
+  auto& composer = app.state<app::ComposerOrders>();
+  composer.insert = quote_status("Replied", name, status);
+  composer.focus = true;
+}
+
+}

@@ -1,0 +1,17 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "app/app.h"
+#include "discord/model/snowflake.h"
+
+// Answers to what somebody says about themselves go to them as a message that quotes it.
+namespace ui::profile {
+
+std::string quote_status(const char* verb, std::string_view name, std::string_view status);
+
+// From the full profile: the quote waits in the message box of the conversation.
+void quote_status_in_dm(App&, discord::model::Snowflake user, std::string_view status);
+
+}

@@ -1,0 +1,140 @@
+#include "ui/profile/status_bubble.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "store/custom_status.h"
+#include "style/colour_math.h"
+#include "style/fonts.h"
+#include "ui/accounts/custom_status.h"
+#include "ui/profile/popout_host.h"
+#include "ui/profile/status_answer.h"
+#include "ui/widgets/icons.h"
+#include "ui/widgets/remote_image.h"
+#include "ui/widgets/tooltips.h"
+
+namespace ui::profile {
+namespace {
+
+constexpr float ROW = 18, PADDING = 13, RADIUS = 16;
+constexpr float EMOJI = 16, EMOJI_ALONE = 32;
+
+struct Room {
+  Vec2 origin;
+  float width = 0;
+};
+
+Room room_for(const ShownPerson& shown, const BannerPlaces& places) {
+  switch (shown.surface) {
+  case Surface::Popout:
+    return {places.banner.min + Vec2{105, 98}, 181};
+  case Surface::Conversation:
+    return {places.banner.min + Vec2{109, 98}, 181};
+  case Surface::Full:
+    return {places.all.min + Vec2{172, 132}, places.all.width() - 188};
+  case Surface::Own:
+    break;
+  }
+  return {{places.avatar.max.x + 14, places.all.max.y - 10}, places.all.width() - places.avatar.width() - 46};
+}
+
+struct Ink {
+  Colour fill;
+  LineStyle outline;
+};
+
+Ink ink_for(const ShownPerson& shown, bool lit) {
+  const auto& colours = palette::current();
+  Ink ink{palette::WHITE, {1, colours.border}};
+  if (shown.theme) {
+    const bool dark = shown.theme->dark;
+    const auto [r, g, b] = colour_math::channels_of(colour_math::hue_tint(shown.theme->primary, dark));
+    const auto base = dark ? colour_math::Channels{29.333f, 30, 33.333f} : colour_math::Channels{170, 170, 170};
+    ink = {colour_math::opaque({r / 3 + base.a, g / 3 + base.b, b / 3 + base.c}), {1, {66, 66, 70, 112}}};
+  } else if (!colours.light) {
+    const auto [r, g, b] = colour_math::channels_of(colours.bg_floating);
+    ink.fill = colour_math::opaque({r + 5, g + 5, b + 6});
+  }
+  if (lit) {
+    const float target = shown.colours.light ? 0 : 255 * 0.04f;
+    const auto [r, g, b] = colour_math::channels_of(ink.fill);
+    ink.fill = colour_math::opaque({r * 0.96f + target, g * 0.96f + target, b * 0.96f + target});
+  }
+  return ink;
+}
+
+// Two small circles lead from the picture to the bubble.
+void paint_bubble(Painter& painter, const Rect& bubble, const Ink& ink) {
+  const auto round = CornerRadii::same(RADIUS);
+  painter.shadow(bubble.moved({0, 1}), round, {.blur = 4, .colour = palette::black(36)});
+  painter.circle(bubble.min + Vec2{2, -10}, 4.5f, ink.fill, ink.outline);
+  painter.rect(bubble.grown(-0.5f), round, ink.fill, ink.outline);
+  painter.circle(bubble.min + Vec2{20, 2}, 9.5f, ink.fill, ink.outline);
+  painter.rect(bubble.grown(-1), CornerRadii::same(RADIUS - 1), ink.fill);
+}
+
+void draw_answers(App& app, Ui& ui, const ShownPerson& shown, const Rect& bubble, const Ink& ink,
+                  const std::string& status) {
+  if (shown.is_me || shown.is_app()) return;
+  constexpr Vec2 BUTTON{26, 24};
+  const Rect pill = Rect::from_size({bubble.max.x - 40, bubble.min.y - 16}, {BUTTON.x + 6, 30});
+  if (!ui.pointer_over(bubble.united(pill))) return;
+  ui.painter().rect(pill.grown(-0.5f), CornerRadii::same(15), ink.fill, ink.outline);
+  const Rect place = Rect::from_size(pill.min + Vec2{3, 3}, BUTTON);
+  const Response reply = ui.interact(place, Id::of("status_reply", shown.id()), Sense::clicks());
+  if (reply.hovered()) ui.painter().rect(place, CornerRadii::same(8), palette::faint(41));
+  paint_icon(ui.painter(), place.center(), icons::REPLY, 16, shown.colours.header_primary);
+  tooltip(reply.hand().describe(WidgetNode::Button, i18n::translate("Reply to status")), "Reply to status");
+  if (!reply.clicked()) return;
+  app.later([status, user = shown.id(), in_popout = shown.surface == Surface::Popout](App& app) {
+    in_popout ? start_status_reply(app, user, status) : quote_status_in_dm(app, user, status);
+  });
+}
+
+}
+
+void draw_status_bubble(App& app, Ui& ui, const ShownPerson& shown, const BannerPlaces& places) {
+  constexpr float LEAST_WIDTH = 42;
+  const auto status = store::custom_status(app.store(), shown.id());
+  const auto [origin, most_width] = room_for(shown, places);
+  if ((!status && !shown.is_me) || most_width < LEAST_WIDTH) return;
+
+  const auto emoji =
+      status ? emoji_image_url(status->emoji.id, status->emoji.name, status->emoji.animated) : std::nullopt;
+  const bool emoji_alone = emoji && status->text.empty();
+  const float emoji_room = !emoji ? 0 : emoji_alone ? EMOJI_ALONE : EMOJI + 4;
+
+  const Id id = Id::of("status_bubble", shown.id(), shown.surface);
+  const auto before = ui.ctx().last_response(id);
+  const bool lit = shown.is_me && before && (before->hovered() || before->has_focus());
+  const Colour colour = status || lit ? shown.colours.text_normal : shown.colours.text_muted;
+  auto words = TextJob::single(status ? status->text : std::string(i18n::translate("Add Status")), fonts::plain(14),
+                               colour, std::max(40.f, most_width - 2 * PADDING - emoji_room));
+  words.max_rows = 2;
+  const GalleyRef text = ui.painter().layout(std::move(words));
+
+  const float rows = std::max<float>(1, float(text->rows.size()));
+  const float text_height = emoji_alone ? EMOJI_ALONE : ROW * rows;
+  const float width = std::clamp(text->rect.width() + emoji_room + 2 * PADDING, LEAST_WIDTH, most_width);
+  const Rect bubble = Rect::from_size(origin, {width, text_height + 18});
+  const Ink ink = ink_for(shown, lit);
+  paint_bubble(ui.painter(), bubble, ink);
+
+  const Vec2 inside = bubble.min + Vec2{PADDING, 9};
+  if (emoji) {
+    const float side = emoji_alone ? EMOJI_ALONE : EMOJI;
+    const Vec2 middle{inside.x + side / 2, inside.y + (emoji_alone ? text_height : ROW) / 2};
+    Image{.uri = *emoji, .spinner = false}.paint(ui, Rect::around(middle, {side, side}));
+  }
+  ui.painter().galley({inside.x + emoji_room, inside.y + (text_height - text->rect.height()) / 2}, text, colour);
+
+  if (shown.is_me) {
+    const Response own = ui.interact(bubble, id, Sense::clicks());
+    own.hand().describe(WidgetNode::Button, i18n::translate(status ? "Edit Custom Status" : "Add Status"));
+    if (own.clicked()) app.later(accounts::edit_custom_status);
+  } else if (status) {
+    draw_answers(app, ui, shown, bubble, ink, status->text);
+  }
+}
+
+}
