@@ -2,6 +2,8 @@
 #include <cstdio>
 #include <cstdlib>
 
+#include <unistd.h>
+
 #include "discord/testing/chat_server.h"
 
 // A server to try the client against: sign in as ana or ben, or register, and write to each other.
@@ -11,6 +13,7 @@ int main(int count, char** arguments) {
   sigemptyset(&ends);
   sigaddset(&ends, SIGINT);
   sigaddset(&ends, SIGTERM);
+  sigaddset(&ends, SIGHUP);
   sigprocmask(SIG_BLOCK, &ends, nullptr);  // before the server's thread starts
 
   discord::testing::ChatServer server(count > 1 ? uint16_t(std::atoi(arguments[1])) : USUAL_PORT);
@@ -19,9 +22,9 @@ int main(int count, char** arguments) {
     return 1;
   }
   for (const char* name : {"ana", "ben"}) server.add_user(name, name);
-  std::printf("%s\nSign in as ana (password ana) or ben (password ben). Ctrl+C ends the server.\n",
-              server.address().c_str());
+  std::printf(
+      "%s\nSign in as ana (password ana) or ben (password ben). kill -HUP %d restarts the server, Ctrl+C ends it.\n",
+      server.address().c_str(), int(getpid()));
   std::fflush(stdout);
-  int signal = 0;
-  sigwait(&ends, &signal);
+  for (int signal = 0; sigwait(&ends, &signal) == 0 && signal == SIGHUP;) server.restart(std::chrono::seconds(3));
 }

@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <cstdlib>
+#include <vector>
 
 #include <SDL.h>
 
@@ -34,6 +35,23 @@ bool start_video() {
   return SDL_Init(SDL_INIT_VIDEO) == 0;
 }
 
+std::vector<WindowPlace> work_areas() {
+  std::vector<WindowPlace> areas;
+  for (int i = 0; i < SDL_GetNumVideoDisplays(); ++i) {
+    SDL_Rect area;
+    if (SDL_GetDisplayUsableBounds(i, &area) == 0) areas.push_back({area.x, area.y, area.w, area.h});
+  }
+  return areas;
+}
+
+WindowPlace first_place(const WindowOptions& options, std::pair<int, int> size) {
+  const std::vector<WindowPlace> areas = work_areas();
+  if (const auto wanted = options.place ? options.place(areas) : std::nullopt) return *wanted;
+  const WindowPlace room = areas.empty() ? WindowPlace{.width = 1 << 14, .height = 1 << 14} : areas.front();
+  return {int(SDL_WINDOWPOS_CENTERED), int(SDL_WINDOWPOS_CENTERED), std::min(size.first, room.width),
+          std::min(size.second, room.height)};
+}
+
 struct WantedContext {
   int major, minor, profile;
 };
@@ -56,11 +74,9 @@ base::Result<std::unique_ptr<Window>> Window::open(const WindowOptions& options,
   const uint32_t flags = SDL_WINDOW_OPENGL | SDL_WINDOW_HIDDEN | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI |
                          (options.decorations ? 0 : SDL_WINDOW_BORDERLESS);
   SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 0);
-  SDL_Rect room{0, 0, 1 << 14, 1 << 14};
-  SDL_GetDisplayUsableBounds(0, &room);
-  window->window_ =
-      SDL_CreateWindow(options.title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED,
-                       std::min(pixels(options.size.x), room.w), std::min(pixels(options.size.y), room.h), flags);
+  const WindowPlace place = first_place(options, {pixels(options.size.x), pixels(options.size.y)});
+  window->window_ = SDL_CreateWindow(options.title.c_str(), place.x, place.y, place.width, place.height,
+                                     flags | (place.maximized ? SDL_WINDOW_MAXIMIZED : 0));
   if (!window->window_) return failed("the window can't be made");
   if (options.min_size.x > 0 && options.min_size.y > 0)
     SDL_SetWindowMinimumSize(window->window_, pixels(options.min_size.x), pixels(options.min_size.y));

@@ -1,5 +1,6 @@
 #include "net/runtime.h"
 
+#include <csignal>
 #include <deque>
 #include <exception>
 #include <mutex>
@@ -57,6 +58,14 @@ std::shared_ptr<void>& loop_connections() {
 }
 
 void run_loop(Task<> main_task) {
+  // Writing to a peer that has gone is an error like others, not the end of the program.
+  sigset_t broken_pipe;
+  sigemptyset(&broken_pipe);
+  sigaddset(&broken_pipe, SIGPIPE);
+  pthread_sigmask(SIG_BLOCK, &broken_pipe, nullptr);
+
+  // What ends with the loop may still ask for it.
+  const std::shared_ptr<void> leave(nullptr, [](void*) { loop = nullptr; });
   Loop own;
   loop = &own;
   asio::co_spawn(own.io, std::move(main_task), [&own](std::exception_ptr failure) {
@@ -65,7 +74,6 @@ void run_loop(Task<> main_task) {
   });
   own.io.run();
   own.blocking.join();
-  loop = nullptr;
 }
 
 void spawn(Task<> task) {

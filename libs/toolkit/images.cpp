@@ -36,10 +36,7 @@ class BytesInMemory : public BytesLoader {
     const std::lock_guard lock(mutex_);
     if (const auto found = files_.find(uri); found != files_.end()) files_.erase(found);
   }
-  void forget_all() override {
-    const std::lock_guard lock(mutex_);
-    files_.clear();
-  }
+  void forget_all() override {}  // nobody could load them again
   size_t byte_size() const override {
     const std::lock_guard lock(mutex_);
     size_t sum = 0;

@@ -3,9 +3,11 @@
 #include "app/chat_orders.h"
 #include "app/frame.h"
 #include "app/navigation.h"
+#include "app/session.h"
 #include "app/toasts.h"
 #include "backend/commands/messages.h"
 #include "backend/link.h"
+#include "local/message_cache.h"
 #include "store/channels.h"
 #include "store/messages.h"
 #include "toolkit/context.h"
@@ -26,6 +28,14 @@ struct PendingJump {
 void fetch(App& app, Snowflake channel, std::optional<Snowflake> before) {
   store::history_requested(app.store(), channel);
   send_command(app.link(), commands::FetchMessages{channel, before});
+}
+
+// What was read here last time, until the service has answered.
+void show_cached(App& app, Snowflake channel) {
+  const auto& session = app.state<Session>();
+  if (session.demo || !session.account) return;
+  auto messages = message_cache::load(*session.account, channel);
+  if (!messages.empty()) store::show_cached_messages(app.store(), channel, std::move(messages));
 }
 
 void go_on_jumping(App& app, Snowflake channel) {
@@ -51,6 +61,7 @@ void load_messages(App& app, Snowflake channel) {
   store::touch_channel_messages(app.store(), channel);
   const store::HistoryState* history = store::history(app.store(), channel);
   if (history->loading || !history->load_error.empty() || (history->loaded && !history->needs_refresh)) return;
+  if (!history->loaded && history->messages.empty()) show_cached(app, channel);
   fetch(app, channel, {});
 }
 

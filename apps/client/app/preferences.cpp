@@ -4,6 +4,7 @@
 
 #include "app/app.h"
 #include "base/log.h"
+#include "discord/api/reqlog.h"
 #include "local/prefs/appearance.h"
 #include "local/prefs/chat.h"
 #include "local/prefs/experiments.h"
@@ -61,6 +62,7 @@ void apply(app::App& app) {
   set_switches(appearance, app.state<Chat>(), app.state<StreamerMode>(), false);
   store::set_color_saturation(app.store(), switches().custom_color_saturation);
   fonts::set_chat_size(switches().chat_font_size);
+  discord::reqlog::set_recording(app.state<Advanced>().experiments.request_log);
   log::set_most(app.state<Advanced>().debug_logging ? log::Level::Debug : log::Level::Info);
 
   constexpr float SAME_ZOOM = 0.001f;

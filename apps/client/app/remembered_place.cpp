@@ -5,6 +5,7 @@
 
 #include "app/navigation.h"
 #include "app/session.h"
+#include "local/accounts.h"
 #include "local/nav_state.h"
 #include "store/guilds.h"
 #include "toolkit/context.h"
@@ -18,14 +19,15 @@ using namespace std::chrono_literals;
 
 constexpr auto SAVE_AFTER = 2s;
 
-struct Saved {
+struct SavedPlace {
   std::optional<NavState> state;  // none: before the first place
   std::optional<steady_clock::time_point> changed_at;
 };
 
 std::optional<Snowflake> account(App& app) {
-  const Session& session = app.state<Session>();
-  return session.demo || !app.store()->me ? std::nullopt : std::optional(app.store()->me->id);
+  // Only who remembers accounts remembers their places.
+  const bool forgets = app.state<Session>().demo || app.state<accounts::Saved>().file.empty();
+  return forgets || !app.store()->me ? std::nullopt : std::optional(app.store()->me->id);
 }
 
 NavState current_state(App& app) {
@@ -38,8 +40,7 @@ NavState current_state(App& app) {
           .channel_scroll = {lists.scrolled.begin(), lists.scrolled.end()}};
 }
 
-}
-
+// False: nothing is remembered.
 bool return_to_last_place(App& app) {
   const auto user = account(app);
   const auto state = user ? nav_state::load(*user) : std::nullopt;
@@ -52,15 +53,23 @@ bool return_to_last_place(App& app) {
   return true;
 }
 
+}
+
+void open_first_place(App& app) {
+  if (return_to_last_place(app)) return;
+  const auto& guilds = app.store()->guild_order;
+  open_guild(app, guilds.empty() ? std::nullopt : std::optional(guilds.front()));
+}
+
 void save_place(App& app) {
   const auto user = account(app);
-  if (user && app.state<Saved>().changed_at) nav_state::save(*user, current_state(app));
+  if (user && app.state<SavedPlace>().changed_at) nav_state::save(*user, current_state(app));
 }
 
 void remember_place(App& app, toolkit::Context& ctx) {
   const auto user = account(app);
   if (!user) return;
-  auto& saved = app.state<Saved>();
+  auto& saved = app.state<SavedPlace>();
   NavState now = current_state(app);
   if (!saved.state) saved.state = now;
   if (*saved.state == now) return saved.changed_at.reset();

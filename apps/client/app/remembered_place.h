@@ -18,7 +18,7 @@ struct ListMemory {
   std::set<Snowflake> collapsed;
 };
 
-bool return_to_last_place(App&);               // false: nothing is remembered
+void open_first_place(App&);                   // the last one, else the first server
 void save_place(App&);                         // before the program ends
 void remember_place(App&, toolkit::Context&);  // in every frame; writes some time after a change
 

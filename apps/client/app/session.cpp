@@ -3,39 +3,14 @@
 #include "backend/commands/session.h"
 #include "backend/link.h"
 #include "base/log.h"
-#include "store/custom_status.h"
-#include "store/guild_order.h"
+#include "local/accounts.h"
+#include "platform/new_process.h"
+#include "toolkit/context.h"
 
 namespace app {
 namespace {
 
-namespace gateway = discord::gateway;
-
-struct Reported {
-  Session& session;
-
-  void operator()(const gateway::Connecting&) const {
-    if (session.connection != Connection::Connected) become(Connection::Connecting);
-  }
-  void operator()(const gateway::Connected&) const {
-    log::info("talverno::app", "gateway: connected");
-    become(Connection::Connected);
-  }
-  void operator()(const gateway::Disconnected& disconnected) const {
-    log::warn("talverno::app", "gateway: disconnected: {}", disconnected.reason);
-    become(Connection::Disconnected, disconnected.reason);
-  }
-  void operator()(const gateway::Fatal& fatal) const {
-    log::error("talverno::app", "gateway: fatal: {}", fatal.text);
-    become(Connection::Failed, fatal.text);
-  }
-  void operator()(const auto&) const {}
-
-  void become(Connection connection, std::string trouble = {}) const {
-    session.connection = connection;
-    session.trouble = std::move(trouble);
-  }
-};
+constexpr uint64_t FIRST_SESSION = 1;
 
 }
 
@@ -43,25 +18,37 @@ void start_session(App& app, std::optional<Snowflake> account, std::string token
   auto& session = app.state<Session>();
   session = {.account = account,
              .token = token,
+             .server = session.server,
              .number = session.number + 1,
              .wanted = true,
              .demo = session.demo,
-             .connection = Connection::Connecting};
-  send_command(app.link(), commands::StartSession{account, std::move(token), session.number});
+             .connection = Connection::Connecting,
+             .awaits_snapshot = account.has_value()};
+  send_command(app.link(), commands::StartSession{account, std::move(token), session.number, session.server});
 }
 
-void connection_changed(App& app, const gateway::Report& report) {
-  std::visit(Reported{app.state<Session>()}, report);
+void connect_saved_login(backend::Link& link, const accounts::Saved& saved, const std::string& server) {
+  if (saved.active) send_command(link, backend::commands::StartSession{saved.active, {}, FIRST_SESSION, server});
 }
 
-void user_settings(App& app, events::UserSettings&& event) {
-  auto& settings = event.settings;
-  log::info("talverno::app", "settings: {} folders, status {}", settings.guild_folders.size(), settings.status);
-  app.state<AccountSettings>().fields = std::move(settings.fields);
-  store::set_own_status(app.store(), std::move(settings.status), std::move(settings.custom_status));
-  store::set_guild_folders(app.store(), std::move(settings.guild_folders));
-  store::set_favourites(app.store(), settings.favourites_shown.value_or(!settings.favourites.empty()),
-                        std::move(settings.favourites));
+void adopt_saved_login(App& app, accounts::Saved saved, std::string server) {
+  auto& session = app.state<Session>();
+  session.server = std::move(server);
+  if (saved.active) {
+    session.account = saved.active;
+    session.number = FIRST_SESSION;
+    session.wanted = session.awaits_snapshot = true;
+    session.connection = Connection::Connecting;
+  }
+  app.state<accounts::Saved>() = std::move(saved);
+}
+
+void restart(App& app) {
+  if (const auto started = platform::start_again())
+    log::info("talverno::app", "tray: restarting");
+  else
+    log::warn("talverno::app", "tray: couldn't restart: {}", started.error().text);
+  app.ctx().send({toolkit::WindowCommand::Close});
 }
 
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <cstdint>
 #include <optional>
 #include <string>
@@ -10,6 +11,10 @@
 #include "discord/model/snowflake.h"
 #include "discord/settings_proto/user_settings.h"
 
+namespace accounts {
+struct Saved;
+}
+
 namespace app {
 
 using discord::model::Snowflake;
@@ -19,11 +24,13 @@ enum class Connection : uint8_t { None, Connecting, Connected, Disconnected, Fai
 struct Session {
   std::optional<Snowflake> account;
   std::string token;
+  std::string server;   // whose login that is
   uint64_t number = 0;  // events of an earlier one are dropped
   bool wanted = false;  // else the login screen shows
   bool demo = false;
   Connection connection = Connection::None;
-  std::string trouble;  // why it is disconnected or failed
+  std::string trouble;           // why it is disconnected or failed
+  bool awaits_snapshot = false;  // what the account looked like last time is still being read
   static constexpr auto lives = Lives::Program;
 };
 
@@ -35,10 +42,11 @@ struct AccountSettings {
   discord::settings_proto::Fields fields;
 };
 
-// What the connection reports; dispatches aren't among it.
-void connection_changed(App&, const discord::gateway::Report&);
+// Before there is a window: the account that was last signed in connects while it opens. The app then takes over.
+void connect_saved_login(backend::Link&, const accounts::Saved&, const std::string& server);
+void adopt_saved_login(App&, accounts::Saved, std::string server);
 
-// Status, server folders and favourites.
-void user_settings(App&, events::UserSettings&&);
+// Starts the program anew, with the same arguments, and closes this one.
+void restart(App&);
 
 }

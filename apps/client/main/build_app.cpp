@@ -1,6 +1,8 @@
 #include "main/build_app.h"
 
 #include <atomic>
+#include <cmath>
+#include <thread>
 #include <utility>
 
 #include "app/app.h"
@@ -9,6 +11,8 @@
 #include "app/session.h"
 #include "base/log.h"
 #include "local/data_folders.h"
+#include "local/window_place.h"
+#include "main/event_handlers.h"
 #include "main/frame_steps.h"
 #include "main/single_instance.h"
 #include "media/emoji_images.h"
@@ -29,7 +33,9 @@ using toolkit::Context, toolkit::Rect;
 class Client : public appshell::Application {
  public:
   Client(Context ctx, std::unique_ptr<backend::Link> link, bool demo)
-      : pictures(ctx, {.caches = data_folders::cache(), .offline = demo}), app(ctx, std::move(link)) {
+      : pictures(ctx, {.caches = data_folders::cache(), .offline = demo}),
+        app(ctx, std::move(link)),
+        place_(window_place::load(window_place::file(demo))) {
     single_instance::on_quit([wanted = close_wanted_, ctx] {
       *wanted = true;
       ctx.request_redraw();
@@ -39,11 +45,14 @@ class Client : public appshell::Application {
   void update(Context& ctx, const appshell::FrameInfo&) override {
     run_frame(app, ctx);
     if (*close_wanted_) ctx.send({toolkit::WindowCommand::Close});
+    note_place(ctx);
   }
 
   void on_exit() override {
     prefs::save(app);
     app::save_place(app);
+    const bool demo = app.state<app::Session>().demo;
+    if (place_) window_place::save(window_place::file(demo), *place_);
   }
 
   std::array<float, 4> clear_colour() const override {
@@ -65,14 +74,50 @@ class Client : public appshell::Application {
   app::App app;
 
  private:
+  // Of a maximised window, the size to which it will return.
+  void note_place(Context& ctx) {
+    const toolkit::WindowInfo& window = ctx.input().window;
+    if (!window.inner_rect || window.minimized.value_or(false) || window.fullscreen.value_or(false)) return;
+    const bool maximized = window.maximized.value_or(false);
+    if (place_ && maximized) {
+      place_->maximized = true;
+      return;
+    }
+    const auto pixels = [scale = ctx.pixels_per_point()](float points) { return int32_t(std::lround(points * scale)); };
+    const Rect& rect = *window.inner_rect;
+    place_ = {pixels(rect.min.x), pixels(rect.min.y), pixels(rect.width()), pixels(rect.height()), maximized};
+  }
+
   std::optional<Rect> last_screen_;
+  std::optional<window_place::Placement> place_;
   std::shared_ptr<std::atomic<bool>> close_wanted_ = std::make_shared<std::atomic<bool>>(false);  // by the next client
 };
 
+// The first picture shows what the user left, if that can be had at once.
+void await_snapshot(app::App& app) {
+  using namespace std::chrono;
+  constexpr milliseconds LONGEST{300};
+  for (const auto end = steady_clock::now() + LONGEST; steady_clock::now() < end;) {
+    handle_events(app, app.ctx());
+    if (!app.state<app::Session>().awaits_snapshot) return;
+    std::this_thread::sleep_for(milliseconds(1));
+  }
 }
 
-std::unique_ptr<appshell::Application> build_app(const appshell::CreationInfo& info,
-                                                 std::unique_ptr<backend::Link> link, bool demo) {
+}
+
+StartUp start_up(bool demo) {
+  StartUp start{.link = backend::spawn_network_thread(demo), .demo = demo};
+  if (demo) return start;
+  const auto& folder = data_folders::config();
+  start.server = accounts::load_server(folder / "server");
+  start.accounts = accounts::load(folder / "accounts.json");
+  app::connect_saved_login(*start.link, start.accounts, start.server);
+  return start;
+}
+
+std::unique_ptr<appshell::Application> build_app(const appshell::CreationInfo& info, StartUp start) {
+  auto& [link, saved, server, demo] = start;
   Context ctx = info.ctx;
   link->on_redraw([ctx](std::chrono::milliseconds delay) {
     ctx.request_redraw_after(std::chrono::duration<double>(delay).count());
@@ -90,7 +135,12 @@ std::unique_ptr<appshell::Application> build_app(const appshell::CreationInfo& i
     log::info("talverno::app", "graphics: {}, OpenGL {}", info.gl_renderer_version->first,
               info.gl_renderer_version->second);
   client->app.state<app::Session>().demo = demo;
-  if (demo) app::start_session(client->app, {}, "demo");
+  if (demo) {
+    app::start_session(client->app, {}, "demo");
+  } else {
+    app::adopt_saved_login(client->app, std::move(saved), std::move(server));
+    await_snapshot(client->app);
+  }
   return client;
 }
 

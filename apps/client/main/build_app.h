@@ -1,14 +1,24 @@
 #pragma once
 
 #include <memory>
+#include <string>
 
 #include "appshell/shell.h"
 #include "backend/link.h"
+#include "local/accounts.h"
 
 namespace client {
 
+// What stands before the window opens.
+struct StartUp {
+  std::unique_ptr<backend::Link> link;
+  accounts::Saved accounts;
+  std::string server;
+  bool demo = false;
+};
+StartUp start_up(bool demo);  // the account that was last signed in connects already
+
 // Once the window is there: the application behind it. The demo starts its session at once.
-std::unique_ptr<appshell::Application> build_app(const appshell::CreationInfo&, std::unique_ptr<backend::Link>,
-                                                 bool demo);
+std::unique_ptr<appshell::Application> build_app(const appshell::CreationInfo&, StartUp);
 
 }

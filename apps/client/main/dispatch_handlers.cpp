@@ -5,7 +5,8 @@
 #include "app/dispatches/messages.h"
 #include "app/dispatches/ready.h"
 #include "app/dispatches/store_dispatches.h"
-#include "app/session.h"
+#include "app/events/session_events.h"
+#include "app/user_settings.h"
 #include "base/json/reader.h"
 #include "store/apply_ready.h"
 #include "store/channels.h"
@@ -73,6 +74,7 @@ constexpr DispatchHandler DISPATCH_HANDLERS[] = {
     {"THREAD_UPDATE", app::channel_changed},
     {"TYPING_START", store::apply_typing_start},
     {"USER_GUILD_SETTINGS_UPDATE", store::apply_guild_settings_update},
+    {"USER_SETTINGS_PROTO_UPDATE", app::user_settings_changed},
 };
 
 struct Run {

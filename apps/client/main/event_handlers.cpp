@@ -5,12 +5,14 @@
 #include "app/applications.h"
 #include "app/events/media_events.h"
 #include "app/events/message_events.h"
+#include "app/events/session_events.h"
 #include "app/events/social_events.h"
 #include "app/friend_changes.h"
 #include "app/invites.h"
 #include "app/profiles.h"
 #include "app/requests.h"
 #include "app/session.h"
+#include "app/user_settings.h"
 #include "backend/link.h"
 #include "main/dispatch_handlers.h"
 #include "ui/chat/pins.h"
@@ -40,7 +42,11 @@ template <auto handler> constexpr EventHandler on = Line<handler>::value;
 // clang-format off: one line each, or branches that add some side by side won't merge
 constexpr EventHandler EVENT_HANDLERS[] = {
     on<handle_gateway>,
+    on<app::login_refused>,
+    on<app::login_found>,
+    on<app::snapshot_read>,
     on<app::user_settings>,
+    on<app::custom_status_expired>,
     on<app::request_done>,
     on<app::error_toast>,
     on<app::info_toast>,

@@ -4,6 +4,7 @@
 #include "app/remembered_place.h"
 #include "main/event_handlers.h"
 #include "media/image_addresses.h"
+#include "services/presence/activity_clock.h"
 #include "style/fonts.h"
 #include "text/i18n.h"
 #include "ui/interactions/interactions.h"
@@ -26,6 +27,11 @@ void move_pictures_while_focused(app::App&, toolkit::Context& ctx) {
   media::set_motion({.images = ctx.input().focused});
 }
 
+// Others see who is away.
+void note_activity(app::App&, toolkit::Context& ctx) {
+  presence::note_input(ctx.input().events);
+}
+
 void move_layers(app::App&, toolkit::Context& ctx) {
   ui::motion::run_frame(ctx);
 }
@@ -34,6 +40,7 @@ void move_layers(app::App&, toolkit::Context& ctx) {
 // clang-format off: one line each, or branches that add some side by side won't merge
 constexpr FrameStep FRAME_STEPS[] = {
     ui::run_global_shortcuts,
+    note_activity,
     handle_events,
     app::show_unread_in_background,
     app::acknowledge_open_channel,

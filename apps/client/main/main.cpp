@@ -6,10 +6,10 @@
 #include <mimalloc.h>
 
 #include "appshell/shell.h"
-#include "backend/link.h"
 #include "base/log.h"
 #include "local/data_folders.h"
 #include "local/prefs/store.h"
+#include "local/window_place.h"
 #include "main/build_app.h"
 #include "main/crash_report.h"
 #include "main/run_log.h"
@@ -26,6 +26,18 @@ void set_up_allocator() {
   if (mi_option_set) mi_option_set(mi_option_decommit_delay, 0);
 }
 
+using appshell::WindowPlace, window_place::Placement;
+
+// Where the window was last time, as far as the screens still allow it.
+std::optional<WindowPlace> last_place(const std::filesystem::path& file, std::span<const WindowPlace> free) {
+  const auto last = window_place::load(file);
+  if (!last) return {};
+  std::vector<Placement> areas;
+  for (const WindowPlace& area : free) areas.push_back({area.x, area.y, area.width, area.height});
+  const Placement place = window_place::fit(*last, areas);
+  return WindowPlace{place.x, place.y, place.width, place.height, place.maximized};
+}
+
 appshell::WindowOptions window_options(bool demo) {
   const auto prefs = data_folders::config() / "prefs.json";
   return {.title = demo ? "TalVerno (demo)" : "TalVerno",
@@ -33,7 +45,8 @@ appshell::WindowOptions window_options(bool demo) {
           .size = {1280, 800},
           .min_size = {940, 560},
           .icon = {},
-          .decorations = prefs::wants_system_title_bar(prefs)};
+          .decorations = prefs::wants_system_title_bar(prefs),
+          .place = [file = window_place::file(demo)](auto free) { return last_place(file, free); }};
 }
 
 }
@@ -46,11 +59,9 @@ int main(int count, char** texts) {
   crash_report::install();
   single_instance::take_over();
 
-  // Before the window: it connects while the window opens.
-  std::unique_ptr<backend::Link> link = backend::spawn_network_thread(demo);
-  const auto error = appshell::run_application(window_options(demo), [&](appshell::CreationInfo info) {
-    return client::build_app(info, std::move(link), demo);
-  });
+  client::StartUp start = client::start_up(demo);
+  const auto error = appshell::run_application(
+      window_options(demo), [&](appshell::CreationInfo info) { return client::build_app(info, std::move(start)); });
   if (!error) {
     log::info("talverno", "TalVerno exited normally (window closed)");
     return 0;

@@ -32,7 +32,10 @@ void start_anew(const Writer& writer) {
   fresh.favourites = std::move(writer->favourites);
   fresh.guild_folders = std::move(writer->guild_folders);
   fresh.histories = std::move(writer->histories);
-  for (auto& [channel, history] : fresh.histories) history.needs_refresh = true;
+  for (auto& [channel, history] : fresh.histories) {
+    history.needs_refresh = true;
+    history.load_error.clear();
+  }
   fresh.color_saturation = writer->color_saturation;
   fresh.revisions = writer->revisions;
 

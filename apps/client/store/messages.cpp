@@ -150,6 +150,13 @@ void apply_message_page(Store& store, Snowflake channel, std::optional<Snowflake
   const Snowflake newest_before = asked ? asked.mapped() : newest_confirmed(messages);
   const bool was_full = page.size() >= PAGE_SIZE;
 
+  // Sent after all, though nobody said so.
+  const auto arrived = [&](const Message& copy) {
+    return is_mine_alone(copy) && !copy.nonce.empty() &&
+           std::ranges::find(page, copy.nonce, &Message::nonce) != page.end();
+  };
+  std::erase_if(messages, arrived);
+
   const bool overlaps = !page.empty() && page.front().id <= newest_before;
   const bool starts_anew = !before && (history.from_cache || !was_full || !overlaps);
   std::erase_if(messages, [&](const Message& known) {

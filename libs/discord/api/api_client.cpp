@@ -21,6 +21,7 @@ using std::chrono::milliseconds, std::chrono::steady_clock;
 using namespace std::chrono_literals;
 
 struct ClientState {
+  std::string base = server::base_url();  // a login never follows a change of server
   std::string token;
   uint64_t token_number = 0;  // tells whether a refused token is still the one in use
   bool refused = false;
@@ -86,7 +87,7 @@ struct Sending {
 
 net::HttpRequest build_request(const Sending& sending, const std::string& token) {
   net::HttpRequest request{.method = std::string(METHODS[size_t(sending.method)]),
-                           .url = server::api_url(sending.path),
+                           .url = server::api_url(sending.client->base, sending.path),
                            .headers = {{"User-Agent", fingerprint::user_agent()},
                                        {"Accept-Language", fingerprint::accept_language()},
                                        {"X-Super-Properties", text::base64(to_text(fingerprint::properties()))}},

@@ -33,8 +33,8 @@ net::Task<std::string> get(http::ApiClient api, std::string path) {
 }
 
 struct Fixture {
-  Fixture() { server::set_base_url(server.address()); }
   testing::ChatServer server;
+  bool is_used = server::set_base_url(server.address());  // a client keeps to the server it was made for
   http::ApiClient api{server.add_user("ana", "ana")};
 };
 
@@ -173,7 +173,7 @@ TEST_CASE_FIXTURE(Fixture, "signing in to a server gives a token or the server's
     CHECK(wrong.error().text == "Login or password is invalid.");
     const auto open = co_await custom_server_auth(server::Login{"ana", "ana"}, "http://example.com");
     REQUIRE_FALSE(open);
-    CHECK(open.error().text == "Use um endereço https");
+    CHECK(open.error().text == "Use an https address");
     server.fault("/auth/", {.kind = Fault::Garble, .after = 150});
     const auto broken = co_await custom_server_auth(server::Login{"ana", "ana"}, server.address());
     CHECK_FALSE(broken);

@@ -10,8 +10,37 @@
 namespace discord::http {
 
 using model::Message, model::Snowflake;
+using std::chrono::milliseconds, std::chrono::steady_clock;
+using namespace std::chrono_literals;
 
 namespace {
+
+constexpr milliseconds LONGEST_EFFORT = 60s, LONGEST_PAUSE = 4s;
+
+std::string messages_path(Snowflake channel) {
+  return fmt::format("/channels/{}/messages", to_string(channel));
+}
+
+// Without a word of the service, or with one that says nothing about the message.
+bool may_have_arrived(const ApiError& error) {
+  return error.status == 0 || error.status >= 500;
+}
+
+// None: it isn't there.
+net::Task<ApiResult<std::optional<Message>>> find_sent(ApiClient api, Snowflake channel, std::string nonce) {
+  Request request;
+  request.path = messages_path(channel) + "?limit=50";
+  const auto answer = co_await api.execute(std::move(request));
+  if (!answer) co_return std::unexpected(answer.error());
+  json::Reader reader(*answer);
+  std::optional<Message> found;
+  for (json::Items item(reader); item.next();) {
+    Message message;
+    if (read_leniently(reader, message) && message.nonce == nonce) found = std::move(message);
+  }
+  if (reader.failed()) co_return failed(reader.error().text);
+  co_return found;
+}
 
 // Of each group the message that was found; those around it only show the context.
 void read_hits(json::Reader& reader, std::vector<Message>& hits) {
@@ -43,18 +72,28 @@ std::vector<Message> read_pins(json::Reader& reader) {
 
 }
 
-net::Task<ApiResult<Message>> send_message_with_files(ApiClient api, model::OutgoingMessage message) {
-  json::Value body = to_json(message);
-  Headers headers = captcha_headers(message.captcha_answer);
+net::Task<ApiResult<Message>> send_message_with_files(ApiClient api, model::OutgoingMessage message,
+                                                      steady_clock::time_point written) {
+  Request request{Method::Post, messages_path(message.channel_id), to_json(message),
+                  captcha_headers(message.captcha_answer)};
   if (!message.attachments.empty()) {
     auto uploaded = co_await upload_attachments(api, message.channel_id, std::move(message.attachments));
     if (!uploaded) co_return std::unexpected(uploaded.error());
-    body.set("attachments", std::move(*uploaded));
-    headers.clear();
+    request.body->set("attachments", std::move(*uploaded));
+    request.headers.clear();
   }
-  Request request{Method::Post, fmt::format("/channels/{}/messages", to_string(message.channel_id)), std::move(body),
-                  std::move(headers)};
-  co_return read_answer<Message>(co_await api.execute(std::move(request)));
+  milliseconds pause = 250ms;
+  auto answer = read_answer<Message>(co_await api.execute(request));
+  while (!answer && may_have_arrived(answer.error()) && steady_clock::now() - written < LONGEST_EFFORT) {
+    co_await net::sleep(pause);
+    pause = std::min(2 * pause, LONGEST_PAUSE);
+    auto sent = co_await find_sent(api, message.channel_id, message.nonce);
+    if (!sent) continue;  // nobody can tell yet
+    if (*sent) co_return std::move(**sent);
+    request.body->set("enforce_nonce", true);  // in case the first one is still on its way
+    answer = read_answer<Message>(co_await api.execute(request));
+  }
+  co_return answer;
 }
 
 std::string search_query(const model::SearchFilter& filter) {

@@ -55,8 +55,8 @@ bool set_base_url(std::string_view typed) {
   return true;
 }
 
-std::string api_url(std::string_view path) {
-  return fmt::format("{}/api/v9{}", base_url(), path);
+std::string api_url(std::string_view base, std::string_view path) {
+  return fmt::format("{}/api/v9{}", base, path);
 }
 
 std::string gateway_url() {

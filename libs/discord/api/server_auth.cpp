@@ -23,11 +23,10 @@ Form form_of(const server::Registration& registration) {
 
 }
 
-// The server's own texts are in Portuguese, and so are these.
 net::Task<Result<std::string>> custom_server_auth(std::variant<server::Login, server::Registration> who,
                                                   std::string address) {
   const auto base = server::normalised(address);
-  if (!base) co_return std::unexpected(base::Error{"Use um endereço https"});
+  if (!base) co_return std::unexpected(base::Error{"Use an https address"});
   const Form form = std::visit([](const auto& login) { return form_of(login); }, who);
   net::HttpRequest request{.method = "POST",
                            .url = *base + "/api/v9/auth/" + form.route,
@@ -39,12 +38,12 @@ net::Task<Result<std::string>> custom_server_auth(std::variant<server::Login, se
   if (!answer) co_return std::unexpected(answer.error());
   const auto body = json::parse(answer->body);
   if (!body || body->kind() != json::Kind::Object)
-    co_return std::unexpected(base::Error{"Este endereço não é de um servidor Talvern"});
+    co_return std::unexpected(base::Error{"This address isn't a Talvern server's"});
   if (answer->status < 200 || answer->status > 299)
     co_return std::unexpected(
-        base::Error{body->has("message") ? http::api_error_text(*body) : "O servidor recusou o pedido"});
+        base::Error{body->has("message") ? http::api_error_text(*body) : "The server refused the request"});
   const std::string_view token = (*body)["token"].text();
-  if (token.empty()) co_return std::unexpected(base::Error{"Resposta inesperada do servidor"});
+  if (token.empty()) co_return std::unexpected(base::Error{"Unexpected answer from the server"});
   co_return std::string(token);
 }
 

@@ -56,6 +56,7 @@ std::string payload(int op, json::Value d) {
 }
 
 struct SessionState {
+  std::string address;  // a login never follows a change of server
   std::string token;
   json::Value presence;
   std::deque<Command> commands;
@@ -325,8 +326,7 @@ struct Course {
 };
 
 net::Task<Course> connect_once(State state, const Start& start) {
-  const auto socket =
-      co_await net::within(start.time_to_connect, net::open_websocket(server::gateway_url(), headers()));
+  const auto socket = co_await net::within(start.time_to_connect, net::open_websocket(state->address, headers()));
   if (!socket) co_return Course{{.reason = "couldn't reach Discord (no answer)"}};
   if (!*socket) co_return Course{{.reason = fmt::format("couldn't reach Discord ({})", socket->error().text)}};
   const auto link = std::make_shared<Link>(state, start, **socket);
@@ -357,6 +357,7 @@ net::Task<> keep_connected(State state, Start start) {
 
 net::Task<> run_session(State state, Start start) {
   if (state->has_ended) co_return;
+  state->address = server::gateway_url();
   state->token = std::move(start.token);
   state->presence = std::move(start.presence);
   // A report may be on its way at the moment of the end.

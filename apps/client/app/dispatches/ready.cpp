@@ -1,5 +1,6 @@
 #include "app/dispatches/ready.h"
 
+#include "app/account_switch.h"
 #include "app/member_list_subscription.h"
 #include "app/navigation.h"
 #include "app/remembered_place.h"
@@ -29,12 +30,6 @@ json::Value shared_user(const discord::model::User& me) {
                        {"premium_type", me.premium_type.value_or(0)}});
 }
 
-void open_first_place(App& app) {
-  if (return_to_last_place(app)) return;
-  const auto& guilds = app.store()->guild_order;
-  open_guild(app, guilds.empty() ? std::nullopt : std::optional(guilds.front()));
-}
-
 }
 
 void ready(App& app, json::Reader& data) {
@@ -43,6 +38,8 @@ void ready(App& app, json::Reader& data) {
   log::info("talverno::app", "gateway: loaded {} servers, {} channels, {} relationships", store->guilds.size(),
             store->channels.size(), store->relationships.size());
   if (store->me) send_command(app.link(), commands::SetRpcUser{shared_user(*store->me)});
+
+  save_account(app);
 
   const auto channel = place(app).channel;
   if (channel && store::channel(store, *channel))

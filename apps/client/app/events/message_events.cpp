@@ -4,10 +4,12 @@
 #include <span>
 
 #include "app/history.h"
+#include "app/session.h"
 #include "app/toasts.h"
 #include "backend/commands/servers.h"
 #include "backend/link.h"
 #include "base/log.h"
+#include "local/message_cache.h"
 #include "store/channels.h"
 #include "store/members.h"
 #include "store/messages.h"
@@ -30,6 +32,13 @@ void request_authors(App& app, Snowflake channel, std::span<const Message> messa
   }
 }
 
+void keep_for_next_time(App& app, Snowflake channel) {
+  const auto& session = app.state<Session>();
+  const store::HistoryState* history = store::history(app.store(), channel);
+  if (session.demo || !session.account || !history) return;
+  message_cache::save(*session.account, channel, history->messages, store::local_midnight_snowflake());
+}
+
 }
 
 void messages_loaded(App& app, events::MessagesLoaded&& event) {
@@ -41,6 +50,7 @@ void messages_loaded(App& app, events::MessagesLoaded&& event) {
   }
   request_authors(app, event.channel, *event.messages);
   store::apply_message_page(app.store(), event.channel, event.before, std::move(*event.messages));
+  keep_for_next_time(app, event.channel);
   history_arrived(app, event.channel);
 }
 

@@ -25,6 +25,7 @@
 #include "ui/profile/full_profile_host.h"
 #include "ui/profile/popout_host.h"
 #include "ui/profile/user_menu.h"
+#include "ui/request_log/window.h"
 #include "ui/sidebar/channel_menu.h"
 #include "ui/sidebar/dm_menu.h"
 #include "ui/sidebar/server_header_menu.h"
@@ -56,6 +57,7 @@ constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
     user_menu::draw,
     accounts::draw_custom_status,
     quick_switcher::draw,
+    request_log::draw,
     guild_menu::save_collapsed,
     composer::draw_too_long_notice,
     media_viewer::draw,

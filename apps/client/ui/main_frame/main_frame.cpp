@@ -8,6 +8,7 @@
 #include "local/prefs/appearance.h"
 #include "style/palette.h"
 #include "ui/chat/new_thread_panel.h"
+#include "ui/login/login_screen.h"
 #include "ui/main_frame/central_area.h"
 #include "ui/sidebar/channel_sidebar.h"
 #include "ui/sidebar/server_rail.h"
@@ -83,11 +84,8 @@ void paint_outline(const App& app, Context& ctx, const Rect& sidebar, float bott
 }
 
 void draw_main_frame(App& app, Context& ctx) {
+  if (!app.state<app::Session>().wanted) return login::draw_login_screen(app, ctx);
   const CentralPanel central{.frame = filled(app, app.palette().bg_primary)};
-  if (!app.state<app::Session>().wanted) {
-    central.show(ctx, [](Ui&) {});
-    return;
-  }
   constexpr float TO_EDGE = 8, MIN_CARD = 200;
   draw_rail(app, ctx);
   const Rect sidebar = draw_sidebar(app, ctx);

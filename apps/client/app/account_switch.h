@@ -1,0 +1,31 @@
+#pragma once
+
+#include <chrono>
+#include <optional>
+#include <string>
+
+#include "app/app.h"
+#include "discord/model/snowflake.h"
+
+// Signing in and out, and going from one saved account to another. None of it while drawing: app.later.
+namespace app {
+
+using discord::model::Snowflake;
+
+struct LoginScreen {
+  std::string error;                                               // why the last session ended
+  bool adds_account = false;                                       // the running session waits behind it
+  std::optional<std::chrono::steady_clock::time_point> signed_in;  // by hand: a login that ends at once is suspicious
+  static constexpr auto lives = Lives::Program;
+};
+
+void login_with_token(App&, std::string token, std::string server);
+void save_account(App&);  // once it is known who signed in
+void switch_account(App&, Snowflake);
+void begin_add_account(App&);
+void return_to_account(App&);  // from there
+
+void log_out(App&);
+void session_ended(App&, std::string_view reason);  // by the service; the reason is for the log
+
+}

@@ -1,0 +1,111 @@
+#include "app/events/session_events.h"
+
+#include "app/account_switch.h"
+#include "app/navigation.h"
+#include "app/remembered_place.h"
+#include "app/session.h"
+#include "app/user_settings.h"
+#include "backend/commands/session.h"
+#include "backend/link.h"
+#include "base/json/reader.h"
+#include "base/log.h"
+#include "discord/settings_proto/settings.h"
+#include "local/accounts.h"
+#include "store/apply_ready.h"
+#include "store/custom_status.h"
+#include "store/messages.h"
+
+namespace app {
+namespace {
+
+namespace gateway = discord::gateway;
+
+constexpr const char* LOG = "talverno::app";
+
+struct Reported {
+  App& app;
+  Session& session = app.state<Session>();
+
+  void operator()(const gateway::Connecting&) const {
+    if (session.connection != Connection::Connected) become(Connection::Connecting);
+  }
+  void operator()(const gateway::Connected&) const {
+    log::info(LOG, "gateway: connected");
+    if (const auto channel = place(app).channel) store::clear_load_error(app.store(), *channel);
+    become(Connection::Connected);
+  }
+  void operator()(const gateway::Disconnected& disconnected) const {
+    log::warn(LOG, "gateway: disconnected: {}", disconnected.reason);
+    become(Connection::Disconnected, disconnected.reason);
+  }
+  void operator()(const gateway::Fatal& fatal) const {
+    log::error(LOG, "gateway: fatal: {}", fatal.text);
+    become(Connection::Failed, fatal.text);
+  }
+  void operator()(const gateway::Rejected&) const { session_ended(app, "gateway: Discord rejected the session"); }
+  void operator()(const gateway::TokenReplaced& replaced) const {
+    log::info(LOG, "accounts: login {} replaced by {}", accounts::fingerprint(session.token),
+              accounts::fingerprint(replaced.token));
+    const auto owner = session.account ? session.account : accounts::owner(replaced.token);
+    if (owner && !session.demo) {
+      if (accounts::keep_login(*owner, replaced.token, session.server))
+        log::info(LOG, "accounts: Discord replaced the login token; the new one is saved");
+      accounts::activate(app.state<accounts::Saved>(), *owner);
+    }
+    session.token = replaced.token;
+    send_command(app.link(), commands::SetToken{replaced.token});
+  }
+  void operator()(const gateway::Dispatch&) const {}
+
+  void become(Connection connection, std::string trouble = {}) const {
+    session.connection = connection;
+    session.trouble = std::move(trouble);
+  }
+};
+
+}
+
+void connection_changed(App& app, const gateway::Report& report) {
+  std::visit(Reported{app}, report);
+}
+
+void login_refused(App& app, const events::Unauthorized&) {
+  send_command(app.link(), commands::LogOut{});
+  session_ended(app, "http: Discord refused the session's login");
+}
+
+void login_found(App& app, const events::SavedLogin& login) {
+  auto& session = app.state<Session>();
+  if (login.token) {
+    session.token = *login.token;
+    return;
+  }
+  session.wanted = session.awaits_snapshot = false;
+  session.account.reset();
+  session.connection = Connection::None;
+}
+
+void snapshot_read(App& app, const events::Snapshot& snapshot) {
+  using namespace std::chrono;
+  auto& session = app.state<Session>();
+  session.awaits_snapshot = false;
+  if (snapshot.ready.empty() || app.store()->me || !session.wanted) return;
+  const auto start = steady_clock::now();
+  json::Reader ready(snapshot.ready);
+  if (auto settings =
+          discord::settings_proto::decode_user_settings_base64(ready.get<std::string>("user_settings_proto"));
+      settings && !settings->fields.empty())
+    apply_user_settings(app, std::move(*settings), false);
+  store::apply_ready(app.store(), ready);
+  save_account(app);
+  log::info(LOG, "cache: showing {} servers and {} channels from the last session ({} ms) while connecting",
+            app.store()->guilds.size(), app.store()->channels.size(),
+            floor<milliseconds>(steady_clock::now() - start).count());
+  if (!place(app).channel) open_first_place(app);
+}
+
+void custom_status_expired(App& app, const events::CustomStatusExpired&) {
+  store::set_own_status(app.store(), app.store()->own_status, {});
+}
+
+}

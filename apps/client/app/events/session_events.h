@@ -1,0 +1,17 @@
+#pragma once
+
+#include "app/app.h"
+#include "backend/events/local.h"
+#include "backend/events/session.h"
+
+namespace app {
+
+// What the connection reports; dispatches aren't among it.
+void connection_changed(App&, const discord::gateway::Report&);
+
+void login_refused(App&, const events::Unauthorized&);
+void login_found(App&, const events::SavedLogin&);
+void snapshot_read(App&, const events::Snapshot&);
+void custom_status_expired(App&, const events::CustomStatusExpired&);
+
+}

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "app/app.h"
+#include "backend/events/session.h"
+
+namespace json {
+class Reader;
+}
+
+// The account's own settings, as the service keeps them: language, server folders, favourites, status.
+namespace app {
+
+void apply_user_settings(App&, discord::settings_proto::UserSettings, bool take_status);
+
+void user_settings(App&, events::UserSettings&&);
+void user_settings_changed(App&, json::Reader&);  // USER_SETTINGS_PROTO_UPDATE
+
+}

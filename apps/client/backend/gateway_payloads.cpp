@@ -1,0 +1,63 @@
+#include "backend/gateway_payloads.h"
+
+namespace backend {
+namespace {
+
+using json::object, json::Value;
+
+enum : int { VOICE_STATE = 4, REQUEST_MEMBERS = 8, SUBSCRIBE = 37 };
+
+Value payload(int op, Value d) {
+  return object({{"op", op}, {"d", std::move(d)}});
+}
+
+Value subscription(discord::model::Snowflake guild, Value wishes) {
+  return payload(SUBSCRIBE, object({{"subscriptions", object({{to_string(guild), std::move(wishes)}})}}));
+}
+
+}
+
+Value member_list_subscription(const commands::SubscribeMemberList& subscribe) {
+  constexpr uint32_t WINDOW = 100;
+  Value windows = json::list();
+  for (uint32_t first = 0; first < subscribe.windows * WINDOW; first += WINDOW)
+    windows.push(json::list({first, first + WINDOW - 1}));
+  return subscription(subscribe.guild,
+                      object({{"typing", true},
+                              {"threads", true},
+                              {"activities", true},
+                              {"member_updates", false},
+                              {"members", json::list()},
+                              {"channels", object({{to_string(subscribe.channel), std::move(windows)}})},
+                              {"thread_member_lists", json::list()}}));
+}
+
+Value guild_subscription(const commands::SubscribeToGuild& subscribe) {
+  return subscription(subscribe.guild, object({{"typing", true}, {"threads", true}, {"activities", true}}));
+}
+
+Value member_request(const commands::RequestGuildMembers& request) {
+  return payload(REQUEST_MEMBERS,
+                 object({{"guild_id", request.guild}, {"user_ids", request.users}, {"presences", true}}));
+}
+
+Value member_search(const commands::SearchGuildMembers& search) {
+  constexpr int MOST_FOUND = 25;
+  return payload(
+      REQUEST_MEMBERS,
+      object({{"guild_id", search.guild}, {"query", search.query}, {"limit", MOST_FOUND}, {"presences", true}}));
+}
+
+Value voice_state_payload(const commands::UpdateVoiceState& state) {
+  return payload(VOICE_STATE, object({{"guild_id", state.guild},
+                                      {"channel_id", state.channel},
+                                      {"self_mute", state.self_mute},
+                                      {"self_deaf", state.self_deaf},
+                                      {"self_video", false}}));
+}
+
+Value given_payload(const commands::SendGatewayPayload& send) {
+  return send.payload;
+}
+
+}

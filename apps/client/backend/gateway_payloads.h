@@ -1,0 +1,18 @@
+#pragma once
+
+#include "backend/commands/servers.h"
+#include "backend/commands/session.h"
+#include "backend/commands/voice.h"
+#include "base/json/value.h"
+
+// Commands that the gateway itself answers, as its payloads.
+namespace backend {
+
+json::Value member_list_subscription(const commands::SubscribeMemberList&);
+json::Value guild_subscription(const commands::SubscribeToGuild&);
+json::Value member_request(const commands::RequestGuildMembers&);
+json::Value member_search(const commands::SearchGuildMembers&);
+json::Value voice_state_payload(const commands::UpdateVoiceState&);
+json::Value given_payload(const commands::SendGatewayPayload&);
+
+}

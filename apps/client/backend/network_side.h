@@ -1,0 +1,26 @@
+#pragma once
+
+#include <optional>
+
+#include "backend/commands/voice.h"
+#include "backend/link.h"
+#include "backend/task_context.h"
+#include "backend/tasks/friend_changes.h"
+#include "backend/tasks/send_queue.h"
+#include "services/presence/presence.h"
+
+namespace backend {
+
+// What lasts as long as the network thread. Sessions come and go in it.
+struct NetworkSide {
+  explicit NetworkSide(EventSender events);
+
+  EventSender events;  // heard whatever session runs
+  TaskContext session;
+  presence::Presence presence;
+  SendQueue sends;
+  FriendQueue friend_changes;
+  std::optional<commands::UpdateVoiceState> voice;  // while the account is in a call from here
+};
+
+}

@@ -1,0 +1,99 @@
+#include "backend/sessions.h"
+
+#include "backend/events/session.h"
+#include "backend/gateway_session.h"
+#include "base/log.h"
+#include "discord/api/server.h"
+#include "discord/api/users.h"
+#include "local/account_snapshot.h"
+#include "local/accounts.h"
+
+namespace backend {
+namespace {
+
+using discord::http::ApiClient, discord::http::ApiResult;
+
+constexpr const char* LOG = "talverno::backend";
+
+TaskContext make_session(ApiClient api, EventSender events) {
+  return std::make_shared<SessionState>(SessionState{.api = std::move(api), .events = std::move(events)});
+}
+
+void end_session(NetworkSide& side) {
+  side.session->is_over = true;
+  side.session->gateway.end();
+  side.presence.detach();
+  side.voice.reset();
+}
+
+// What the account looked like when it was last here, while the service isn't heard yet.
+net::Task<> read_snapshot(TaskContext session, Snowflake account) {
+  std::string ready;
+  co_await net::run_blocking([&] { ready = account_snapshot::load(account).value_or(""); });
+  session->events.send(events::Snapshot{std::move(ready)});
+}
+
+// The desktop may first ask for a password.
+net::Task<> run_saved_session(TaskContext session, presence::Presence& presence, Snowflake account) {
+  std::optional<std::string> token;
+  co_await net::run_blocking([&] { token = accounts::login(account, discord::server::base_url()); });
+  session->events.send(events::SavedLogin{token});
+  if (!token || session->is_over) co_return;
+  log::info(LOG, "login: connecting with the saved login {}", accounts::fingerprint(*token));
+  session->api.set_token(*token);
+  net::spawn(read_snapshot(session, account));  // not before: what it shows asks for messages
+  co_await run_gateway_session(session, presence, std::move(*token));
+}
+
+void report_logout(const std::optional<ApiResult<void>>& answer) {
+  if (!answer)
+    return log::warn(LOG, "logout: no answer from Discord; the session stays listed under Devices until it is logged "
+                          "out there");
+  if (*answer) return log::info(LOG, "logout: the session was ended at Discord");
+  if (answer->error().status == 401) return log::info(LOG, "logout: Discord had already ended this login");
+  log::warn(LOG,
+            "logout: Discord didn't end the session ({}); it stays listed under Devices until it is logged out there",
+            answer->error().text);
+}
+
+net::Task<> log_out_task(ApiClient api, std::function<void()> done) {
+  constexpr std::chrono::seconds LONGEST{8};
+  report_logout(co_await net::within(LONGEST, discord::http::logout(std::move(api))));
+  if (done) done();
+}
+
+}
+
+NetworkSide::NetworkSide(EventSender events)
+    : events(std::move(events)), session(make_session(ApiClient(), this->events)) {}
+
+void start_session(NetworkSide& side, commands::StartSession&& start) {
+  end_session(side);
+  // Only now: a login must never reach another server than the one that gave it.
+  if (!start.server.empty() && !discord::server::set_base_url(start.server))
+    log::warn(LOG, "session: {} is no address for a login", start.server);
+  side.session = make_session(ApiClient(start.token), side.events.for_session(start.session));
+  side.session->api.on_refused([events = side.session->events] { events.send(events::Unauthorized{}); });
+  if (start.account && start.token.empty())
+    return net::spawn(run_saved_session(side.session, side.presence, *start.account));
+  if (start.account) net::spawn(read_snapshot(side.session, *start.account));
+  net::spawn(run_gateway_session(side.session, side.presence, std::move(start.token)));
+}
+
+void set_token(NetworkSide& side, commands::SetToken&& replaced) {
+  side.session->api.set_token(replaced.token);
+  side.session->gateway.set_token(std::move(replaced.token));
+}
+
+void log_out(NetworkSide& side, commands::LogOut&& log_out) {
+  end_session(side);
+  const ApiClient api = side.session->api;
+  side.session = make_session(ApiClient(), side.session->events);
+  net::spawn(log_out_task(api, std::move(log_out.done)));
+}
+
+void log_out_saved_account(NetworkSide&, commands::LogOutSavedAccount&& log_out) {
+  net::spawn(log_out_task(ApiClient(std::move(log_out.token)), std::move(log_out.done)));
+}
+
+}

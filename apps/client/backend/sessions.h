@@ -1,0 +1,14 @@
+#pragma once
+
+#include "backend/commands/session.h"
+#include "backend/network_side.h"
+
+// An account's time on the network thread, from signing in to the next one or the end.
+namespace backend {
+
+void start_session(NetworkSide&, commands::StartSession&&);
+void set_token(NetworkSide&, commands::SetToken&&);
+void log_out(NetworkSide&, commands::LogOut&&);
+void log_out_saved_account(NetworkSide&, commands::LogOutSavedAccount&&);
+
+}

@@ -1,0 +1,86 @@
+#include "backend/tasks/keyed_requests.h"
+
+#include "backend/events/requests.h"
+#include "base/json/reader.h"
+#include "base/text/encodings.h"
+#include "discord/api/uploads.h"
+
+namespace backend {
+namespace {
+
+using discord::http::ApiResult, discord::http::failed, discord::http::RawAnswer, discord::http::Request;
+using json::Value;
+
+void answer(const SessionState& session, std::string& key, ApiResult<Value> result) {
+  session.events.send(events::RequestDone{std::move(key), for_event(std::move(result))});
+}
+
+// What the service wants before it goes on: a code, a password.
+std::optional<Value> wanted_confirmation(const RawAnswer& refusal) {
+  constexpr uint64_t WANTS_CONFIRMATION = 60003;
+  const Value& demand = refusal.body["mfa"];
+  if (refusal.body["code"].whole() != WANTS_CONFIRMATION || demand["ticket"].kind() != json::Kind::Text) return {};
+  return demand;
+}
+
+// Gives what allows one request.
+net::Task<ApiResult<std::string>> confirm(discord::http::ApiClient api, commands::MfaAnswer given) {
+  const Value body = json::object({{"ticket", given.ticket}, {"mfa_type", given.mfa_type}, {"data", given.data}});
+  const auto answer = co_await api.send_raw({discord::http::Method::Post, "/mfa/finish", body, {}});
+  if (!answer) co_return std::unexpected(answer.error());
+  const Value& token = answer->body["token"];
+  if (answer->status > 299 || token.kind() != json::Kind::Text)
+    co_return failed(discord::http::api_error_text(answer->body));
+  co_return std::string(token.text());
+}
+
+net::Task<ApiResult<Value>> send_confirmed(discord::http::ApiClient api, commands::HttpRequestWithMfa command) {
+  Request request{command.request.method, std::move(command.request.path), std::move(command.request.body), {}};
+  if (command.answer) {
+    auto token = co_await confirm(api, std::move(*command.answer));
+    if (!token) co_return std::unexpected(token.error());
+    request.headers.push_back({"X-Discord-MFA-Authorization", std::move(*token)});
+  }
+  auto answer = co_await api.send_raw(std::move(request));
+  if (!answer) co_return std::unexpected(answer.error());
+  if (answer->status < 300) co_return std::move(answer->body);
+  if (const auto demand = wanted_confirmation(*answer)) co_return json::object({{"__mfa", *demand}});
+  co_return failed(discord::http::api_error_text(answer->body));
+}
+
+}
+
+net::Task<> http_request_task(TaskContext session, commands::HttpRequest request) {
+  answer(*session, request.key, co_await session->api.send(request.method, request.path, request.body));
+}
+
+net::Task<> http_request_with_reason_task(TaskContext session, commands::HttpRequestWithReason command) {
+  auto& [key, method, path, body] = command.request;
+  const auto text = co_await session->api.execute(
+      {method, path, body, {{"X-Audit-Log-Reason", text::header_encode(command.reason)}}});
+  answer(*session, key, discord::http::read_answer<Value>(text));
+}
+
+net::Task<> raw_request_task(TaskContext session, commands::HttpRequestRaw command) {
+  auto& [key, method, path, body] = command.request;
+  const auto raw = co_await session->api.send_raw({method, path, body, {}});
+  if (!raw) co_return answer(*session, key, std::unexpected(raw.error()));
+  answer(*session, key, json::object({{"body", raw->body}, {"status", raw->status}}));
+}
+
+net::Task<> mfa_request_task(TaskContext session, commands::HttpRequestWithMfa command) {
+  std::string key = command.request.key;
+  answer(*session, key, co_await send_confirmed(session->api, std::move(command)));
+}
+
+net::Task<> multipart_request_task(TaskContext session, commands::MultipartUpload upload) {
+  discord::http::Form form{std::move(upload.fields), upload.file.name, upload.file.content_type, upload.file.bytes};
+  answer(*session, upload.key, co_await session->api.post_multipart(upload.path, std::move(form)));
+}
+
+net::Task<> upload_attachments_task(TaskContext session, commands::UploadAttachments upload) {
+  answer(*session, upload.key,
+         co_await discord::http::upload_attachments(session->api, upload.channel, std::move(upload.files)));
+}
+
+}

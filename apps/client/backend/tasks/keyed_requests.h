@@ -1,0 +1,16 @@
+#pragma once
+
+#include "backend/commands/requests.h"
+#include "backend/task_context.h"
+
+// Each answers with one RequestDone under its key, whatever happens.
+namespace backend {
+
+net::Task<> http_request_task(TaskContext, commands::HttpRequest);
+net::Task<> http_request_with_reason_task(TaskContext, commands::HttpRequestWithReason);
+net::Task<> raw_request_task(TaskContext, commands::HttpRequestRaw);
+net::Task<> mfa_request_task(TaskContext, commands::HttpRequestWithMfa);
+net::Task<> multipart_request_task(TaskContext, commands::MultipartUpload);
+net::Task<> upload_attachments_task(TaskContext, commands::UploadAttachments);
+
+}

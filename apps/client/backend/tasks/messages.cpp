@@ -1,0 +1,108 @@
+#include "backend/tasks/messages.h"
+
+#include <fmt/format.h>
+
+#include "backend/events/media.h"
+#include "backend/events/messages.h"
+#include "base/json/reader.h"
+#include "base/log.h"
+#include "base/text/url.h"
+#include "discord/api/messages.h"
+#include "discord/api/ratelimit.h"
+#include "discord/api/server.h"
+#include "net/http_client.h"
+
+namespace backend {
+namespace {
+
+using discord::http::ApiResult, discord::http::Request;
+using discord::model::Message;
+
+constexpr int PAGE_SIZE = 50;
+
+// Older pages of all channels and accounts together come at a reader's pace.
+net::Task<> wait_for_older_page() {
+  static discord::ratelimit::HistoryPacer pacer;
+  const auto wait = pacer.next_wait(std::chrono::steady_clock::now());
+  if (wait.count() <= 0) co_return;
+  log::info("discord::ratelimit", "history: next older page in {:.1f}s", std::chrono::duration<double>(wait).count());
+  co_await net::sleep(wait);
+}
+
+// A message we can't read costs only itself.
+ApiResult<std::vector<Message>> read_messages(const ApiResult<std::string>& answer) {
+  if (!answer) return std::unexpected(answer.error());
+  std::vector<Message> messages;
+  json::Reader reader(*answer);
+  for (json::Items item(reader); item.next();) {
+    if (!read_leniently(reader, messages.emplace_back())) messages.pop_back();
+  }
+  if (reader.failed()) return discord::http::failed(reader.error().text);
+  return messages;
+}
+
+// Only over https, or from the very server that the client uses.
+bool may_be_fetched(std::string_view address) {
+  const auto url = text::parse_url(address), own = text::parse_url(discord::server::base_url());
+  return url && (url->scheme == "https" || (own && origin(*url) == origin(*own)));
+}
+
+}
+
+net::Task<> fetch_messages_task(TaskContext session, commands::FetchMessages fetch) {
+  Request request{.path = fmt::format("/channels/{}/messages?limit={}", fetch.channel.value, PAGE_SIZE)};
+  if (fetch.before) {
+    co_await wait_for_older_page();
+    request.path += fmt::format("&before={}", fetch.before->value);
+  }
+  auto messages = read_messages(co_await session->api.execute(std::move(request)));
+  session->events.send(events::MessagesLoaded{fetch.channel, fetch.before, for_event(std::move(messages))});
+}
+
+net::Task<> pin_task(TaskContext session, commands::SetMessagePinned pin) {
+  const auto answer = co_await discord::http::set_pinned(session->api, pin.channel, pin.message, pin.pinned);
+  if (!answer) session->events.send(events::PinFailed{pin.channel, pin.message, pin.pinned, answer.error().text});
+}
+
+net::Task<> pinned_messages_task(TaskContext session, commands::FetchPins fetch) {
+  auto pins = co_await discord::http::pinned_messages(session->api, fetch.channel);
+  session->events.send(events::PinsLoaded{fetch.channel, for_event(std::move(pins))});
+}
+
+net::Task<> search_task(TaskContext session, commands::SearchMessages search) {
+  auto page = co_await discord::http::search_messages(session->api, search.guild, search.channel, search.filter);
+  auto found = for_event(std::move(page), [](discord::http::SearchPage page) {
+    return events::FoundMessages{page.total, std::move(page.hits)};
+  });
+  session->events.send(events::SearchResults{std::move(search.key), std::move(found)});
+}
+
+net::Task<> mentions_task(TaskContext session, commands::FetchMentions) {
+  auto mentions =
+      read_messages(co_await session->api.execute({.path = "/users/@me/mentions?limit=25&roles=true&everyone=true"}));
+  session->events.send(events::MentionsLoaded{for_event(std::move(mentions))});
+}
+
+net::Task<> ack_task(TaskContext session, commands::AckMessage ack) {
+  const auto turn = co_await session->acknowledging.take();
+  const std::optional<std::string> token = std::exchange(session->ack_token, {});
+  const auto answer = co_await session->api.send(
+      discord::http::Method::Post, fmt::format("/channels/{}/messages/{}/ack", ack.channel.value, ack.message.value),
+      json::object({{"manual", false}, {"token", token}}));
+  if (answer && (*answer)["token"].kind() == json::Kind::Text) session->ack_token = (*answer)["token"].text();
+}
+
+net::Task<> fetch_sound_task(TaskContext session, commands::FetchSound fetch) {
+  using Bytes = std::shared_ptr<const std::string>;
+  const auto tell = [&](Result<Bytes> bytes) {
+    session->events.send(events::SoundFetched{fetch.address, std::move(bytes)});
+  };
+  if (!may_be_fetched(fetch.address)) co_return tell(std::unexpected(base::Error{"the address isn't secure (https)"}));
+  auto answer = co_await session->api.plain().send({.url = fetch.address});
+  if (!answer) co_return tell(std::unexpected(base::Error{answer.error().text}));
+  if (answer->status < 200 || answer->status > 299)
+    co_return tell(std::unexpected(base::Error{std::to_string(answer->status)}));
+  tell(std::make_shared<const std::string>(std::move(answer->body)));
+}
+
+}

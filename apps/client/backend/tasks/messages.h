@@ -1,0 +1,17 @@
+#pragma once
+
+#include "backend/commands/media.h"
+#include "backend/commands/messages.h"
+#include "backend/task_context.h"
+
+namespace backend {
+
+net::Task<> fetch_messages_task(TaskContext, commands::FetchMessages);
+net::Task<> pin_task(TaskContext, commands::SetMessagePinned);
+net::Task<> pinned_messages_task(TaskContext, commands::FetchPins);
+net::Task<> search_task(TaskContext, commands::SearchMessages);
+net::Task<> mentions_task(TaskContext, commands::FetchMentions);
+net::Task<> ack_task(TaskContext, commands::AckMessage);
+net::Task<> fetch_sound_task(TaskContext, commands::FetchSound);
+
+}

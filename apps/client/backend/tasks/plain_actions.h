@@ -1,0 +1,36 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "backend/commands/messages.h"
+#include "backend/commands/relationships.h"
+#include "backend/commands/servers.h"
+#include "backend/task_context.h"
+
+// Commands that are one request each. When it succeeds the gateway tells what changed, so nobody waits for the answer.
+namespace backend {
+
+struct PlainAction {
+  discord::http::Method method{};
+  std::string path;
+  std::optional<json::Value> body{};
+  const char* failure = nullptr;  // for the user, with {e}; null: nobody needs to know
+  const char* success = nullptr;
+};
+
+PlainAction edit_message(const commands::EditMessage&);
+PlainAction delete_message(const commands::DeleteMessage&);
+PlainAction send_typing(const commands::SendTyping&);
+PlainAction update_reaction(const commands::UpdateReaction&);
+PlainAction mark_unread(const commands::MarkUnread&);
+PlainAction answer_message_request(const commands::AnswerMessageRequest&);
+PlainAction create_channel(const commands::CreateChannel&);
+PlainAction modify_channel(const commands::ModifyChannel&);
+PlainAction delete_channel(const commands::DeleteChannel&);
+PlainAction save_server_settings(const commands::SaveServerSettings&);
+PlainAction leave_server(const commands::LeaveServer&);
+
+net::Task<> run_plain_action(TaskContext, PlainAction);
+
+}

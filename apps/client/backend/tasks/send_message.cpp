@@ -1,0 +1,29 @@
+#include "backend/tasks/send_message.h"
+
+#include "backend/events/messages.h"
+#include "discord/api/messages.h"
+#include "text/i18n.h"
+
+namespace backend {
+
+net::Task<> send_message(TaskContext session, discord::model::OutgoingMessage message,
+                         std::chrono::steady_clock::time_point written) {
+  const auto answer = co_await discord::http::send_message_with_files(session->api, message, written);
+  if (answer) co_return;
+  const discord::http::ApiError& error = answer.error();
+  const auto fail = [&](std::string text) {
+    session->events.send(events::SendFailed{message.channel_id, message.nonce, std::move(text)});
+  };
+  if (!error.captcha) co_return fail(error.text);
+  if (message.captcha_answer || !message.attachments.empty())
+    co_return fail(std::string(
+        i18n::translate("Discord wants a captcha for this message, and TalVerno couldn't complete it. Try again, "
+                        "or send it once from Discord itself.")));
+  session->events.send(events::MessageCaptcha{*error.captcha, std::move(message)});
+}
+
+net::Task<> send_message_task(TaskContext session, commands::SendMessage send) {
+  return send_message(std::move(session), std::move(send.message), std::chrono::steady_clock::now());
+}
+
+}

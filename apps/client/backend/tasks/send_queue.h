@@ -1,0 +1,23 @@
+#pragma once
+
+#include <chrono>
+#include <variant>
+
+#include "backend/commands/messages.h"
+#include "backend/commands/relationships.h"
+#include "backend/task_context.h"
+
+// Messages leave one after another, in the order in which they were written, across all channels.
+namespace backend {
+
+struct SendJob {
+  TaskContext session;  // of whoever wrote it: a change of accounts meanwhile doesn't matter
+  std::variant<commands::SendMessage, commands::SendInvite> what;
+  std::chrono::steady_clock::time_point written = std::chrono::steady_clock::now();
+};
+
+using SendQueue = net::Queue<SendJob>;
+
+net::Task<> run_send_queue(SendQueue);
+
+}

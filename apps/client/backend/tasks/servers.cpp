@@ -1,0 +1,99 @@
+#include "backend/tasks/servers.h"
+
+#include <fmt/format.h>
+
+#include "backend/events/servers.h"
+#include "base/text/encodings.h"
+#include "discord/api/server.h"
+
+namespace backend {
+namespace {
+
+using commands::CreateServer, commands::JoinServer;
+using discord::http::ApiResult, discord::http::failed, discord::http::Headers, discord::http::Request;
+using enum discord::http::Method;
+
+// An id that is a number has lost its last digits.
+std::optional<Snowflake> text_id(const json::Value& value) {
+  return value.kind() == json::Kind::Text ? discord::model::id_from(value) : std::nullopt;
+}
+
+discord::http::Header join_context(const json::Value& invite, Snowflake guild) {
+  const json::Value context = json::object({{"location", "Join Guild"},
+                                            {"location_guild_id", guild},
+                                            {"location_channel_id", invite["channel"]["id"]},
+                                            {"location_channel_type", invite["channel"]["type"]}});
+  return {"X-Context-Properties", text::base64(to_text(context))};
+}
+
+net::Task<ApiResult<Snowflake>> join(discord::http::ApiClient api, JoinServer join, Headers captcha) {
+  // Codes come out of messages, too: nothing but a code may end up in the path.
+  const auto code = discord::http::parse_invite_code(join.code);
+  if (!code) co_return failed("The invite is invalid or has expired.");
+  const auto invite = co_await api.send(
+      Get, fmt::format("/invites/{}?inputValue={}&with_counts=true&with_expiration=true&with_permissions=true", *code,
+                       discord::percent_encode(join.input)));
+  if (!invite && invite.error().status == 404) co_return failed("The invite is invalid or has expired.");
+  if (!invite) co_return std::unexpected(invite.error());
+
+  auto guild = text_id((*invite)["guild"]["id"]);
+  if (!guild) guild = text_id((*invite)["guild_id"]);
+  if (!guild) co_return failed("That invite isn't to a server.");
+
+  Request accept{Post, "/invites/" + *code, json::object({}), std::move(captcha)};
+  if (join.session_id) accept.body->set("session_id", *join.session_id);
+  accept.headers.insert(accept.headers.begin(), join_context(*invite, *guild));
+  const auto answer = co_await api.execute(std::move(accept));
+  if (!answer) co_return std::unexpected(answer.error());
+  co_return *guild;
+}
+
+net::Task<ApiResult<Snowflake>> create(discord::http::ApiClient api, CreateServer create, Headers captcha) {
+  const auto answer = co_await api.execute({Post, "/guilds", std::move(create.body), std::move(captcha)});
+  if (!answer) co_return std::unexpected(answer.error());
+  const auto guild = text_id(json::parse(*answer).value_or(json::Value())["id"]);
+  if (!guild) co_return failed("Discord didn't say which server it made");
+  co_return *guild;
+}
+
+// The dialog shows the service's own words.
+std::string short_text(const std::string& error) {
+  const size_t words = error.find(": ");
+  return error.starts_with("Discord returned") && words != error.npos ? error.substr(words + 2) : error;
+}
+
+}
+
+net::Task<> add_server_task(TaskContext session, commands::AddServer add) {
+  Headers captcha = discord::http::captcha_headers(add.answer);
+  const auto* invite = std::get_if<JoinServer>(&add.request);
+  auto guild = invite ? co_await join(session->api, *invite, std::move(captcha))
+                      : co_await create(session->api, std::get<CreateServer>(add.request), std::move(captcha));
+  events::ServerAdded added{std::move(add.request), {}, {}};
+  if (guild) {
+    added.guild = *guild;
+  } else {
+    added.guild = std::unexpected(base::Error{short_text(guild.error().text)});
+    added.captcha = guild.error().captcha;
+  }
+  session->events.send(std::move(added));
+}
+
+net::Task<> create_invite_task(TaskContext session, commands::CreateInvite create) {
+  const json::Value wishes =
+      json::object({{"max_age", create.max_age}, {"max_uses", create.max_uses}, {"temporary", create.temporary}});
+  auto invite = co_await session->api.send(Post, fmt::format("/channels/{}/invites", create.channel.value), wishes);
+  if (invite && (*invite)["code"].kind() != json::Kind::Text) invite = failed("Discord didn't return an invite code");
+  auto link = for_event(std::move(invite), [](const json::Value& invite) {
+    return fmt::format("{}/invite/{}", discord::server::base_url(), invite["code"].text());
+  });
+  session->events.send(events::InviteCreated{create.channel, std::move(link)});
+}
+
+net::Task<> guild_profile_task(TaskContext session, commands::FetchGuildProfile fetch) {
+  const auto answer = co_await session->api.execute({.path = fmt::format("/guilds/{}/profile", fetch.guild.value)});
+  auto profile = discord::http::read_answer<discord::model::GuildProfile>(answer);
+  session->events.send(events::GuildProfileLoaded{fetch.guild, for_event(std::move(profile))});
+}
+
+}

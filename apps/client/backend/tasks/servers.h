@@ -1,0 +1,12 @@
+#pragma once
+
+#include "backend/commands/servers.h"
+#include "backend/task_context.h"
+
+namespace backend {
+
+net::Task<> add_server_task(TaskContext, commands::AddServer);
+net::Task<> create_invite_task(TaskContext, commands::CreateInvite);
+net::Task<> guild_profile_task(TaskContext, commands::FetchGuildProfile);
+
+}

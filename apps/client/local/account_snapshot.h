@@ -1,0 +1,19 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "discord/model/snowflake.h"
+
+// The last READY of an account, so that its servers and channels show before the service has answered.
+namespace account_snapshot {
+
+using discord::model::Snowflake;
+
+void save(std::string ready);                        // JSON; on a thread of its own
+std::optional<std::string> load(Snowflake account);  // takes some milliseconds
+
+// Without what is secret, or wrong by tomorrow.
+std::string trimmed(std::string_view ready);
+
+}

@@ -1,0 +1,56 @@
+#pragma once
+
+#include <filesystem>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/lives.h"
+#include "base/result.h"
+#include "discord/model/snowflake.h"
+
+namespace discord::model {
+struct User;
+}
+
+// Who has signed in on this machine. Profiles lie in accounts.json; logins only with the desktop's secrets, each bound
+// to the server that gave it.
+namespace accounts {
+
+using discord::model::Snowflake;
+
+inline constexpr size_t MOST = 5;
+
+struct Account {
+  Snowflake id;
+  std::string username;
+  std::optional<std::string> global_name, avatar;
+};
+
+struct Saved {
+  std::vector<Account> list;  // as they were added
+  std::optional<Snowflake> active;
+  std::filesystem::path file;  // empty: nothing is remembered
+  static constexpr auto lives = base::Lives::Program;
+};
+
+Saved load(std::filesystem::path file);
+bool save(const Saved&);
+
+// All of these save what they change.
+void activate(Saved&, Snowflake);  // adds it when it is new
+void refresh(Saved&, const discord::model::User&);
+void forget(Saved&, Snowflake);  // with its login and its files
+
+Result<void> keep_login(Snowflake, std::string_view token, const std::string& server);  // an error: for this run only
+std::optional<std::string> login(Snowflake, const std::string& server);
+
+std::optional<Snowflake> owner(std::string_view token);  // none: it doesn't say
+std::string fingerprint(std::string_view token);         // tells logins apart in the log; empty without one
+
+// The address the last login went to; the default one before the first. Beside accounts.json.
+std::string load_server(const std::filesystem::path& file);
+void save_server(const std::filesystem::path& file, std::string_view address);
+
+}

@@ -1,0 +1,167 @@
+#include <cstdlib>
+#include <thread>
+
+#include <doctest/doctest.h>
+
+#include "app/account_switch.h"
+#include "app/navigation.h"
+#include "app/send_message.h"
+#include "app/session.h"
+#include "app/toasts.h"
+#include "backend/link.h"
+#include "discord/testing/chat_server.h"
+#include "local/accounts.h"
+#include "main/frame_steps.h"
+#include "store/messages.h"
+#include "style/fonts.h"
+#include "style/toolkit_style.h"
+#include "toolkit/testing.h"
+
+namespace {
+
+using namespace std::chrono_literals;
+using discord::model::Message, discord::model::Snowflake;
+using discord::testing::ChatServer, discord::testing::Fault;
+using toolkit::Context, toolkit::Key;
+using Texts = std::vector<std::string>;
+
+// A client with everything but a window, signed in to the server.
+struct SignedIn {
+  toolkit::testing::Harness screen;
+  app::App app{screen.ctx(), backend::spawn_network_thread(false)};
+
+  SignedIn(ChatServer& server, const char* name) {
+    fonts::install_fonts(screen.ctx(), "en-US");
+    palette::apply(palette::for_theme("dark"), screen.ctx());
+    app::login_with_token(app, server.add_user(name, name), server.address());
+  }
+
+  void frame() {
+    screen.frame([&](Context& ctx) { client::run_frame(app, ctx); });
+  }
+
+  void write(const std::string& text) {
+    screen.type(text);
+    frame();
+    screen.key(Key::Enter);
+    frame();
+  }
+
+  const std::vector<Message>& messages() {
+    static const std::vector<Message> NONE;
+    const store::HistoryState* history = store::history(app.store(), app::place(app).channel.value_or(Snowflake{}));
+    return history ? history->messages : NONE;
+  }
+
+  // As they stand there; those on their way are in brackets.
+  Texts texts() {
+    Texts texts;
+    for (const Message& message : messages())
+      texts.push_back(message.pending || message.failed ? "(" + message.content + ")" : message.content);
+    return texts;
+  }
+
+  bool is_ready() {
+    const auto channel = app::place(app).channel;
+    const store::HistoryState* history = channel ? store::history(app.store(), *channel) : nullptr;
+    return app.state<app::Session>().connection == app::Connection::Connected && history && history->loaded;
+  }
+};
+
+struct Conversation {
+  // No login of a test belongs into the keyring of whoever runs it.
+  int no_keyring = setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1);
+  ChatServer server;
+  SignedIn ana{server, "ana"}, ben{server, "ben"};
+
+  Conversation() {
+    REQUIRE(until([&] { return ana.is_ready() && ben.is_ready(); }));
+  }
+
+  bool until(auto&& condition, std::chrono::seconds limit = 20s) {
+    for (const auto end = std::chrono::steady_clock::now() + limit; std::chrono::steady_clock::now() < end;) {
+      ana.frame();
+      ben.frame();
+      if (condition()) return true;
+      std::this_thread::sleep_for(5ms);
+    }
+    return false;
+  }
+
+  // Each message once, in the same order, on both sides.
+  void check_both_show(const Texts& expected) {
+    const bool agree = until([&] { return ana.texts() == expected && ben.texts() == expected; });
+    CHECK(agree);
+    if (!agree) {
+      CHECK(ana.texts() == expected);
+      CHECK(ben.texts() == expected);
+    }
+  }
+};
+
+}
+
+TEST_CASE_FIXTURE(Conversation,
+                  "two clients chat with each other, through lost connections and a restart of the server") {
+  Texts said;
+  const auto write = [&](SignedIn& who, const char* text) {
+    who.write(text);
+    said.push_back(text);
+    check_both_show(said);
+  };
+  write(ana, "Tea?");
+  write(ben, "With milk.");
+
+  server.drop_gateways();
+  write(ana, "Sugar?");
+
+  server.restart(1s);
+  ben.write("No, thanks.");
+  ben.write("Well, one.");
+  check_both_show({"Tea?", "With milk.", "Sugar?", "No, thanks.", "Well, one."});
+  CHECK(ana.app.state<app::Toasts>().list.size() <= 1);  // that the login can't be saved
+}
+
+TEST_CASE_FIXTURE(Conversation, "a message arrives once, whatever the server does to the request") {
+  struct Trouble {
+    const char* what;
+    Fault fault;
+  };
+  const Trouble TROUBLES[] = {
+      {"refused by a broken server", {.kind = Fault::Status, .status = 503, .times = 2}},
+      {"put off", {.kind = Fault::RateLimit, .seconds = 0.2, .times = 2}},
+      {"no answer", {.kind = Fault::Cut}},
+      {"half an answer", {.kind = Fault::Cut, .after = 60}},
+      {"a garbled answer", {.kind = Fault::Garble, .after = 20}},
+      {"a slow answer", {.kind = Fault::Slow}},
+  };
+  Texts said;
+  const std::string route = "/api/v9/channels/" + to_string(*app::place(ana.app).channel) + "/messages";
+  for (const auto& [what, fault] : TROUBLES) {
+    CAPTURE(what);
+    server.fault(route, fault);
+    ana.write(what);
+    said.push_back(what);
+    check_both_show(said);
+  }
+}
+
+TEST_CASE("a login that the server ends leads back to the login screen, which says why") {
+  setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1);
+  ChatServer server;
+  SignedIn ana(server, "ana");
+  const auto until = [&](auto&& condition) {
+    for (int i = 0; i < 2000 && !condition(); ++i) {
+      ana.frame();
+      std::this_thread::sleep_for(5ms);
+    }
+    return condition();
+  };
+  REQUIRE(until([&] { return ana.is_ready(); }));
+  constexpr uint16_t AUTHENTICATION_FAILED = 4004;
+  server.drop_gateways(AUTHENTICATION_FAILED);
+  CHECK(until([&] { return !ana.app.state<app::Session>().wanted; }));
+  CHECK(ana.app.state<app::LoginScreen>().error.starts_with("Discord ended this login moments after it started."));
+  CHECK_FALSE(ana.app.store()->me);
+  CHECK(ana.app.state<accounts::Saved>().list.empty());
+}

@@ -1,0 +1,33 @@
+#include "services/presence/account_status.h"
+
+#include <algorithm>
+
+#include "discord/settings_proto/fields.h"
+#include "text/emoji/emoji.h"
+
+namespace presence {
+namespace {
+
+using discord::model::CustomStatus, discord::model::GuildEmoji;
+
+json::Value status_emoji(const std::optional<CustomStatus>& status, const GuildEmoji* custom) {
+  if (!status) return {};
+  if (custom && custom->available.value_or(true))
+    return json::object({{"id", custom->id},
+                         {"name", custom->name.empty() ? json::Value() : json::Value(custom->name)},
+                         {"animated", custom->animated}});
+  const auto text = status->emoji_name ? emoji::unicode_emoji_text(*status->emoji_name) : std::nullopt;
+  return text ? json::object({{"id", nullptr}, {"name", *text}, {"animated", false}}) : json::Value();
+}
+
+}
+
+backend::commands::PresenceUpdate from_settings(const discord::settings_proto::UserSettings& settings,
+                                                const GuildEmoji* emoji) {
+  constexpr uint64_t USUAL_AFK_TIMEOUT = 60;
+  const uint64_t timeout = discord::settings_proto::field_at_path(settings.fields, {5, 6}).value_or(USUAL_AFK_TIMEOUT);
+  return {settings.status, settings.custom_status, uint32_t(std::min<uint64_t>(timeout, UINT32_MAX)),
+          status_emoji(settings.custom_status, emoji)};
+}
+
+}

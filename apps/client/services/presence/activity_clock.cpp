@@ -1,0 +1,85 @@
+#include "services/presence/activity_clock.h"
+
+#include <algorithm>
+#include <atomic>
+
+namespace presence {
+namespace {
+
+using namespace toolkit;
+
+constexpr uint64_t INPUT_COUNTS_AFTER = 500;
+
+std::atomic<uint64_t> last_activity, last_input;
+std::atomic<bool> is_watched;
+
+net::Queue<bool>& returns() {
+  static net::Queue<bool> queue;
+  return queue;
+}
+
+uint64_t started() {
+  static const uint64_t moment = now_ms();
+  return moment;
+}
+
+void raise(std::atomic<uint64_t>& clock, uint64_t moment) {
+  uint64_t known = clock;
+  while (known < moment && !clock.compare_exchange_weak(known, moment)) {
+  }
+}
+
+void wake_watcher() {
+  if (is_watched.exchange(false)) returns().push(true);
+}
+
+bool is_focus_change(const Event& event) {
+  return std::holds_alternative<event::WindowFocus>(event);
+}
+
+// What people do on purpose; a nudged mouse isn't among it.
+bool is_deliberate(const Event& event) {
+  if (const auto* key = std::get_if<event::KeyPress>(&event)) return key->pressed && key->key == Key::Enter;
+  if (const auto* button = std::get_if<event::PointerPress>(&event)) return !button->pressed;
+  return std::holds_alternative<event::Text>(event) || std::holds_alternative<event::Wheel>(event);
+}
+
+}
+
+uint64_t now_ms() {
+  using namespace std::chrono;
+  return uint64_t(std::max<int64_t>(0, floor<milliseconds>(system_clock::now().time_since_epoch()).count()));
+}
+
+void note_activity() {
+  raise(last_activity, now_ms());
+  wake_watcher();
+}
+
+void note_input(std::span<const Event> events) {
+  if (std::ranges::any_of(events, is_focus_change)) note_activity();
+  if (std::ranges::none_of(events, is_deliberate)) return;
+  const uint64_t now = now_ms(), before = last_input.exchange(now);
+  if (before && now >= before + INPUT_COUNTS_AFTER) raise(last_activity, before + INPUT_COUNTS_AFTER);
+  wake_watcher();
+}
+
+uint64_t last_active_ms(uint64_t now) {
+  const uint64_t last = std::max<uint64_t>(started(), last_activity), input = latest_input_counts_at();
+  return input && now >= input ? std::max(last, input) : last;
+}
+
+uint64_t latest_input_counts_at() {
+  const uint64_t input = last_input;
+  return input ? input + INPUT_COUNTS_AFTER : 0;
+}
+
+void watch_for_return(bool is_away) {
+  is_watched = is_away;
+}
+
+net::Task<> user_is_back() {
+  co_await returns().pop();
+}
+
+}

@@ -1,0 +1,164 @@
+#include "services/presence/presence.h"
+
+#include <algorithm>
+#include <array>
+
+#include "services/presence/activity_clock.h"
+
+namespace presence {
+namespace {
+
+using discord::model::CustomStatus;
+
+constexpr uint64_t LONGEST_ACTIVE_MS = 600'000;
+constexpr std::string_view STATUSES[] = {"dnd", "idle", "invisible", "online"};
+
+enum : uint64_t { PLAYING = 0, CUSTOM = 4 };
+
+json::Value custom_status_activity(const CustomStatus& status, const json::Value& emoji) {
+  json::Value activity = json::object(
+      {{"name", "Custom Status"}, {"type", uint64_t(CUSTOM)}, {"emoji", emoji}, {"metadata", json::object({})}});
+  if (!status.text.empty()) activity.set("state", status.text);
+  if (status.expires_at_ms) activity.set("timestamps", json::object({{"end", *status.expires_at_ms}}));
+  if (status.label) {
+    activity.set("details", *status.label);
+    activity.set("metadata", json::object({{"label", *status.label}}));
+  }
+  return activity;
+}
+
+int rank(const json::Value& activity) {
+  constexpr std::array RANKS{1, 2, 0, 0, 4, 3};  // by type
+  const uint64_t type = activity["type"].whole().value_or(RANKS.size());
+  return type < RANKS.size() ? RANKS[type] : 0;
+}
+
+bool has_rich_details(const json::Value& activity) {
+  if (activity["type"].whole() == CUSTOM) return false;
+  const json::Value& assets = activity["assets"];
+  return !assets["large_image"].is_null() || !assets["small_text"].is_null() ||
+         std::ranges::any_of(std::array{"details", "party", "secrets", "state"},
+                             [&](const char* key) { return !activity[key].is_null(); });
+}
+
+bool is_playing(const json::Value& activity) {
+  return activity["type"].whole() == PLAYING;
+}
+
+// One can play only one thing: the best told one stays.
+void keep_one_game(std::vector<json::Value>& activities) {
+  if (std::ranges::count_if(activities, is_playing) < 2) return;
+  std::ranges::stable_sort(activities, comes_before);
+  const auto first = std::ranges::find_if(activities, is_playing);
+  activities.erase(std::remove_if(first + 1, activities.end(), is_playing), activities.end());
+}
+
+net::Task<> call_at(uint64_t moment, std::function<void()> act) {
+  constexpr std::chrono::hours LONGEST_NAP{1};  // the clock may be set
+  for (uint64_t now = now_ms(); now < moment; now = now_ms())
+    co_await net::sleep(std::min<std::chrono::milliseconds>(LONGEST_NAP, std::chrono::milliseconds(moment - now)));
+  act();
+}
+
+}
+
+bool comes_before(const json::Value& activity, const json::Value& other) {
+  const auto key = [](const json::Value& value) {
+    return std::tuple(rank(value), has_rich_details(value), value["created_at"].whole().value_or(0));
+  };
+  return key(activity) > key(other);
+}
+
+json::Value Presence::begin_session(discord::gateway::Session gateway, std::function<void()> custom_status_expired) {
+  gateway_ = std::move(gateway);
+  expired_ = std::move(custom_status_expired);
+  status_.clear();
+  activities_.clear();
+  music_.reset();
+  afk_timeout_s_ = 60;
+  ready_ = false;
+  apply({});
+  return payload(now_ms());
+}
+
+void Presence::mark_ready(std::optional<PresenceUpdate> update) {
+  ready_ = true;
+  if (update) apply(std::move(*update));
+  send();
+}
+
+void Presence::detach() {
+  gateway_.reset();
+  expired_ = {};
+}
+
+void Presence::apply(PresenceUpdate update) {
+  status_ = std::move(update.status);
+  custom_status_ = std::move(update.custom_status);
+  emoji_ = std::move(update.emoji);
+  afk_timeout_s_ = update.afk_timeout_s.value_or(afk_timeout_s_);
+  expiry_ = {};
+  if (custom_status_ && custom_status_->expires_at_ms) {
+    expiry_ = net::start(call_at(*custom_status_->expires_at_ms, [this] { expire_custom_status(now_ms()); }));
+  }
+}
+
+void Presence::set_and_send(PresenceUpdate update) {
+  apply(std::move(update));
+  send();
+}
+
+void Presence::set_activities(std::vector<json::Value> activities) {
+  activities_ = std::move(activities);
+  send();
+}
+
+void Presence::set_music_activity(std::optional<json::Value> activity) {
+  music_ = std::move(activity);
+  send();
+}
+
+void Presence::send() const {
+  if (auto gateway = gateway_) gateway->set_presence(payload(now_ms()));
+}
+
+void Presence::tick_idle(uint64_t now) {
+  const uint64_t last = last_active_ms(now), idle_for = now > last ? now - last : 0;
+  const bool is_idle = idle_for > LONGEST_ACTIVE_MS;
+  const bool is_afk = afk_timeout_s_ == 0 || idle_for > std::min(uint64_t(afk_timeout_s_) * 1000, LONGEST_ACTIVE_MS);
+  watch_for_return(is_idle || is_afk);
+
+  const auto idle_since = is_idle ? std::optional(last) : std::nullopt;
+  if (idle_since == idle_since_ && is_afk == afk_) return;
+  idle_since_ = idle_since;
+  afk_ = is_afk;
+  send();
+}
+
+void Presence::expire_custom_status(uint64_t now) {
+  if (!custom_status_ || !custom_status_->expires_at_ms || now < *custom_status_->expires_at_ms) return;
+  custom_status_.reset();
+  emoji_ = {};
+  send();
+  if (expired_) expired_();
+}
+
+json::Value Presence::payload(uint64_t now) const {
+  const uint64_t since = idle_since_.value_or(0);
+  const auto told = [&](std::string_view status, std::vector<json::Value> activities) {
+    return json::object({{"status", status}, {"since", since}, {"activities", std::move(activities)}, {"afk", afk_}});
+  };
+  if (!ready_) return told("unknown", {});
+
+  const std::string_view status = std::ranges::count(STATUSES, status_) ? std::string_view(status_) : "online";
+  if (status == "invisible") return told(status, {});
+  std::vector<json::Value> activities;
+  if (custom_status_ && now < custom_status_->expires_at_ms.value_or(UINT64_MAX))
+    activities.push_back(custom_status_activity(*custom_status_, emoji_));
+  activities.insert(activities.end(), activities_.begin(), activities_.end());
+  if (music_) activities.push_back(*music_);
+  keep_one_game(activities);
+  return told(status == "online" && since ? "idle" : status, std::move(activities));
+}
+
+}

@@ -1,0 +1,56 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "backend/commands/presence.h"
+#include "base/json/value.h"
+#include "discord/gateway/session.h"
+#include "net/task.h"
+
+// What others see of the user: status, idle or not, activities. Lives on the network thread, for the whole run.
+namespace presence {
+
+using backend::commands::PresenceUpdate;
+
+class Presence {
+ public:
+  // Forgets what the last account showed. The answer introduces the new session.
+  json::Value begin_session(discord::gateway::Session, std::function<void()> custom_status_expired);
+  void mark_ready(std::optional<PresenceUpdate>);  // the account's own settings, when READY brought them
+  void detach();                                   // later changes are kept, but nobody hears of them
+
+  void set_and_send(PresenceUpdate);
+  void set_activities(std::vector<json::Value>);  // of programs on this machine
+  void set_music_activity(std::optional<json::Value>);
+
+  void tick_idle(uint64_t now_ms);
+  void expire_custom_status(uint64_t now_ms);
+  json::Value payload(uint64_t now_ms) const;
+
+ private:
+  void apply(PresenceUpdate);
+  void send() const;
+
+  std::optional<discord::gateway::Session> gateway_;
+  std::function<void()> expired_;
+  std::string status_;
+  std::optional<discord::model::CustomStatus> custom_status_;
+  json::Value emoji_;
+  std::vector<json::Value> activities_;
+  std::optional<json::Value> music_;
+  uint32_t afk_timeout_s_ = 60;
+  std::optional<uint64_t> idle_since_;
+  bool ready_ = false, afk_ = false;
+  net::Job expiry_;
+};
+
+// Custom status first, then competing, streaming, playing and the rest; the richer and newer ones before others.
+bool comes_before(const json::Value& activity, const json::Value& other);
+
+net::Task<> run_timers(Presence&);  // idle and away come and go
+
+}

@@ -1,0 +1,148 @@
+#include "ui/login/login_screen.h"
+
+#include "app/account_switch.h"
+#include "app/session.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "toolkit/containers.h"
+#include "ui/login/server_form.h"
+#include "ui/widgets/app_logo.h"
+#include "ui/widgets/buttons.h"
+#include "ui/widgets/names.h"
+#include "ui/widgets/text_fields.h"
+
+namespace ui::login {
+namespace {
+
+using app::LoginScreen, app::Session;
+
+void leave_notice(App& app) {
+  if (app.state<LoginScreen>().adds_account)
+    app::return_to_account(app);
+  else
+    app.state<LoginScreen>().error.clear();
+}
+
+bool draw_close_cross(Ui& ui, Vec2 center) {
+  constexpr float ARM = 4.5f;
+  const Response cross = ui.interact(Rect::around(center, {24, 24}), Id::of("close_login_notice"), Sense::clicks());
+  cross.describe(toolkit::WidgetNode::Button, i18n::translate("Close"));
+  const Colour colour = cross.hovered() ? palette::WHITE : Colour{200, 200, 200, 200};
+  ui.painter().segment(center - Vec2{ARM, ARM}, center + Vec2{ARM, ARM}, {1.5f, colour});
+  ui.painter().segment(center + Vec2{-ARM, ARM}, center + Vec2{ARM, -ARM}, {1.5f, colour});
+  return cross.hand().clicked();
+}
+
+// Why one is here. Answers where the rest begins.
+float draw_notice(App& app, Ui& ui) {
+  constexpr float TO_TEXT = 72, PADDING = 18, LOWEST = 36;
+  const auto& screen = app.state<LoginScreen>();
+  const Rect all = ui.max_rect();
+  const bool is_error = !screen.error.empty();
+  if (!is_error && !screen.adds_account) return all.min.y;
+  const std::string_view text = is_error ? screen.error : i18n::translate("Sign in to add an account");
+  const auto words =
+      Text(text).font(fonts::medium(14)).colour(palette::WHITE).layout(ui, std::max(all.width() - TO_TEXT, 100.f));
+  const float height = std::max(words->rect.size().y + PADDING, LOWEST);
+  const Rect strip{all.min, {all.max.x, all.min.y + height}};
+  ui.painter().rect(strip, {}, is_error ? app.palette().danger : app.palette().accent);
+  ui.painter().galley(strip.center() - words->rect.size() / 2, words, palette::WHITE);
+  if (draw_close_cross(ui, {strip.max.x - PADDING, strip.center().y})) app.later(leave_notice);
+  return strip.max.y;
+}
+
+bool draw_fields(Ui& ui, ServerForm& form) {
+  const auto field = [&](const char* id, const char* label, std::string& text, bool password = false) {
+    const bool first = &text == &form.login;
+    const auto answer = text_field(ui, {.text = text,
+                                        .id = Id::of("login", id),
+                                        .label = label,
+                                        .enabled = !form.attempt,
+                                        .password = password,
+                                        .takes_focus = first,
+                                        .width = ui.available_width()});
+    ui.space(12);
+    return answer.submitted;
+  };
+  bool submitted = field("server", "Server", form.server);
+  submitted |= field("login", form.registers ? "Email" : "Email or username", form.login);
+  if (form.registers) submitted |= field("username", "Username", form.username);
+  return field("password", "Password", form.password, true) || submitted;
+}
+
+void draw_headline(Ui& ui, const ServerForm& form) {
+  constexpr float LOGO = 48;
+  const auto& colours = palette::current();
+  paint_app_logo(ui, ui.allocate({LOGO, LOGO}).rect, colours.header_primary);
+  ui.space(12);
+  ui.label(Text(i18n::translate(form.registers ? "Create an account" : "Welcome back"))
+               .font(fonts::bold(24))
+               .colour(colours.header_primary));
+  ui.label(Text(i18n::translate(form.registers ? "Your account lives on the server you choose."
+                                               : "Sign in to your Talvern server."))
+               .size(14)
+               .colour(colours.text_muted));
+  ui.space(20);
+}
+
+void draw_form(Ui& ui, ServerForm& form) {
+  const auto& colours = palette::current();
+  ui.spacing() = {};
+  ui.centered_column([&](Ui& ui) { draw_headline(ui, form); });
+  bool submitted = draw_fields(ui, form);
+  if (!form.error.empty()) {
+    ui.label(Text(form.error).size(14).colour(colours.danger_text));
+    ui.space(12);
+  }
+  const char* action = form.registers ? "Create Account" : "Log In";
+  submitted |= button(ui, form.attempt ? "Connecting…" : action,
+                      {.enabled = !form.attempt, .min_size = {ui.available_width(), 44}, .text_size = 16})
+                   .clicked();
+  ui.space(12);
+  const char* other = form.registers ? "Already have an account?" : "New here?";
+  ui.centered_column([&](Ui& ui) {
+    if (text_link(ui, other).clicked() && !form.attempt) {
+      form.registers = !form.registers;
+      form.error.clear();
+    }
+  });
+  if (submitted) submit(form, ui.ctx());
+}
+
+void draw_card(App& app, Ui& ui, float top) {
+  constexpr float WIDTH = 420, EDGE = 16, PADDING = 28, FIRST_GUESS = 520;
+  auto& form = app.state<ServerForm>();
+  if (form.server.empty() && !ui.ctx().focused()) form.server = app.state<Session>().server;
+
+  // As high as it was in the last frame.
+  const Id card = Id::of("login_card");
+  const Rect all = ui.max_rect();
+  const float height = ui.data().get_or(card, FIRST_GUESS), width = std::min(all.width() - 2 * EDGE, WIDTH);
+  const float y = std::max(top + EDGE, (top + all.max.y - height) / 2);
+  const Rect place{{all.center().x - width / 2, y}, {all.center().x + width / 2, std::max(all.max.y, y)}};
+  float used = 0;
+  ui.child({.rect = place, .layout = Layout::column()}, [&](Ui& ui) {
+    const Frame frame{.inner = Margin::same(PADDING),
+                      .corners = CornerRadii::same(12),
+                      .fill = app.palette().bg_window,
+                      .line = {1, app.palette().border}};
+    used = frame.show(ui, [&](Ui& ui) { draw_form(ui, form); }).rect.height();
+  });
+  if (std::abs(used - height) <= 0.5f) return;
+  ui.data().set(card, used);
+  ui.ctx().request_redraw();
+}
+
+}
+
+void draw_login_screen(App& app, toolkit::Context& ctx) {
+  if (auto signed_in = finished(app.state<ServerForm>()))
+    app.later([=](App& app) { app::login_with_token(app, signed_in->token, signed_in->server); });
+  const CentralPanel panel{.frame = Frame{.fill = app.palette().bg_tertiary}};
+  panel.show(ctx, [&](Ui& ui) {
+    const float top = draw_notice(app, ui);
+    draw_card(app, ui, top);
+  });
+}
+
+}

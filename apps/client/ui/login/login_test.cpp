@@ -1,0 +1,38 @@
+#include <doctest/doctest.h>
+
+#include "app/account_switch.h"
+#include "app/session.h"
+#include "testing/client.h"
+#include "ui/login/login_screen.h"
+#include "ui/login/server_form.h"
+
+using ui::login::ServerForm;
+
+TEST_CASE("login: the first thing that is missing is named, and nothing is sent") {
+  const std::pair<ServerForm, const char*> FORMS[] = {
+      {{.server = " ", .login = "ana", .password = "x"}, "Enter the server's address"},
+      {{.server = "chat.example"}, "Enter your email or username"},
+      {{.server = "chat.example", .registers = true}, "Enter your email"},
+      {{.server = "chat.example", .login = "a@b", .registers = true}, "Choose a username"},
+      {{.server = "chat.example", .login = "ana"}, "Enter your password"},
+      {{.server = "http://chat.example", .login = "ana", .password = " "}, "Use an https address"},
+  };
+  testing::Client client;
+  for (auto [form, problem] : FORMS) {
+    submit(form, client.screen.ctx());
+    CHECK(form.error == problem);
+    CHECK_FALSE(form.attempt);
+  }
+}
+
+TEST_CASE("login: who adds an account can go back to the one that runs") {
+  testing::Client client;
+  const auto draw = [&](toolkit::Context& ctx) { ui::login::draw_login_screen(client.app, ctx); };
+  client.app.state<app::Session>().account = discord::model::Snowflake{1};
+  app::begin_add_account(client.app);
+  CHECK_FALSE(client.app.state<app::Session>().wanted);
+  client.screen.frames(2, draw);
+  CHECK(client.screen.painted("Sign in to add an account"));
+  client.screen.click("Close", draw);
+  CHECK(client.app.state<app::Session>().wanted);
+}

@@ -1,0 +1,81 @@
+#include "ui/login/server_form.h"
+
+#include <algorithm>
+#include <atomic>
+#include <thread>
+
+#include "base/text/characters.h"
+#include "discord/api/server.h"
+#include "discord/api/server_auth.h"
+#include "net/runtime.h"
+#include "text/i18n.h"
+
+namespace ui::login {
+
+struct Attempt {
+  std::string server;
+  Result<std::string> token;
+  std::atomic<bool> is_done = false;
+};
+
+namespace {
+
+using Who = std::variant<discord::server::Login, discord::server::Registration>;
+
+// Null: all is filled in.
+const char* first_problem(const ServerForm& form) {
+  if (form.server.empty()) return "Enter the server's address";
+  if (form.login.empty()) return form.registers ? "Enter your email" : "Enter your email or username";
+  if (form.registers && form.username.empty()) return "Choose a username";
+  if (form.password.empty()) return "Enter your password";
+  return discord::server::normalised(form.server) ? nullptr : "Use an https address";
+}
+
+// What the server says stays as it is.
+std::string shown(const std::string& error) {
+  constexpr const char* OURS[] = {"This address isn't a Talvern server's", "The server refused the request",
+                                  "Unexpected answer from the server"};
+  const auto known = std::ranges::find(OURS, std::string_view(error));
+  return known == std::end(OURS) ? error : std::string(i18n::translate(*known));
+}
+
+net::Task<> sign_in(std::shared_ptr<Attempt> attempt, Who who) {
+  attempt->token = co_await discord::custom_server_auth(std::move(who), attempt->server);
+}
+
+}
+
+void submit(ServerForm& form, const toolkit::Context& ctx) {
+  if (form.attempt) return;
+  form.server = text::trim(form.server);
+  form.login = text::trim(form.login);
+  form.username = text::lower(text::trim(form.username));
+  form.error.clear();
+  if (const char* problem = first_problem(form)) {
+    form.error = i18n::translate(problem);
+    return;
+  }
+  Who who = discord::server::Login{form.login, form.password};
+  if (form.registers) who = discord::server::Registration{form.login, form.username, form.password};
+  form.attempt = std::make_shared<Attempt>();
+  form.attempt->server = *discord::server::normalised(form.server);
+  // A loop of its own: the network thread may be busy with the account that runs.
+  std::thread([attempt = form.attempt, who = std::move(who), ctx] {
+    net::run_loop(sign_in(attempt, who));
+    attempt->is_done = true;
+    ctx.request_redraw();
+  }).detach();
+}
+
+std::optional<SignedIn> finished(ServerForm& form) {
+  if (!form.attempt || !form.attempt->is_done) return {};
+  const std::shared_ptr<Attempt> attempt = std::exchange(form.attempt, {});
+  if (attempt->token) {
+    form = {.server = attempt->server};
+    return SignedIn{*attempt->token, attempt->server};
+  }
+  form.error = shown(attempt->token.error().text);
+  return {};
+}
+
+}

@@ -1,0 +1,114 @@
+#include "ui/request_log/window.h"
+
+#include "app/toasts.h"
+#include "local/prefs/experiments.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "toolkit/context.h"
+#include "ui/request_log/chart.h"
+#include "ui/request_log/request_list.h"
+#include "ui/widgets/buttons.h"
+#include "ui/widgets/check_boxes.h"
+#include "ui/widgets/popout.h"
+#include "ui/widgets/text_fields.h"
+
+namespace ui::request_log {
+namespace {
+
+namespace reqlog = discord::reqlog;
+
+struct LogWindow {
+  bool open = false;
+  Filter filter;
+  static constexpr auto lives = app::Lives::Program;
+};
+
+void draw_count(Ui& ui, uint64_t count, const char* label, std::optional<Colour> colour = {}) {
+  const auto& colours = palette::current();
+  ui.row([&](Ui& ui) {
+    ui.spacing() = {4, 0};
+    ui.label(Text(std::to_string(count)).font(fonts::bold(15)).colour(colour.value_or(colours.header_primary)));
+    ui.label(Text(i18n::translate(label)).size(13).colour(colours.text_muted));
+  });
+}
+
+void draw_summary(Ui& ui, const reqlog::RequestLogMinute& minute) {
+  constexpr Colour RED{242, 63, 67, 255};
+  ui.row([&](Ui& ui) {
+    ui.spacing() = {14, 0};
+    draw_count(ui, minute.finished_total, "to Discord's API");
+    draw_count(ui, minute.one_step_total, "pictures & media");
+    draw_count(ui, minute.rate_limited, "rate limited (429)", minute.rate_limited ? std::optional(RED) : std::nullopt);
+    draw_count(ui, minute.waited, "held back by TalVerno");
+    ui.with_layout(Layout::row_from_right(), [](Ui& ui) {
+      ui.label(Text(i18n::translate("last minute")).size(13).colour(palette::current().text_muted));
+    });
+  });
+}
+
+void draw_filter(Ui& ui, Filter& filter) {
+  bool clear = false;
+  ui.row([&](Ui& ui) {
+    ui.spacing() = {12, 0};
+    text_field(ui, {.text = filter.text,
+                    .id = Id::of("request_log_filter"),
+                    .hint = "Filter by method, path or status",
+                    .width = 260});
+    check_box(ui, filter.api, std::string_view("API"));
+    check_box(ui, filter.media, "Pictures & media");
+    ui.with_layout(Layout::row_from_right(), [&](Ui& ui) {
+      ui.spacing() = {8, 0};
+      const bool paused = filter.latest.has_value();
+      if (ui.selectable(paused, Text(i18n::translate(paused ? "Paused" : "Pause"))).clicked())
+        filter.latest = paused ? std::nullopt : std::optional(reqlog::latest_number());
+      clear = button(ui, "Clear", {.kind = ButtonKind::Neutral, .min_size = {0, 28}}).clicked();
+    });
+  });
+  if (!clear) return;
+  reqlog::clear();
+  filter.latest.reset();
+}
+
+void draw_log(App& app, Ui& ui, Filter& filter) {
+  ui.spacing() = {};
+  reqlog::RequestLogMinute minute;
+  reqlog::read([&](const auto& log) { minute = reqlog::minute_stats(log); });
+  draw_summary(ui, minute);
+  ui.space(6);
+  draw_chart(ui, minute);
+  ui.space(10);
+  draw_filter(ui, filter);
+  draw_column_names(ui);
+  std::optional<std::string> wanted;
+  reqlog::read([&](const auto& log) { wanted = draw_request_list(ui, filter, log); });
+  if (!wanted) return;
+  ui.ctx().copy_text(*wanted);
+  app.later([](App& app) { app::toast(app, "Copied."); });
+}
+
+}
+
+void show(App& app, bool open) {
+  app.state<LogWindow>().open = open;
+}
+
+bool is_open(App& app) {
+  return app.state<LogWindow>().open;
+}
+
+void draw(App& app, Context& ctx) {
+  constexpr double CURRENT = 0.5;
+  auto& log = app.state<LogWindow>();
+  if (!log.open || !app.state<prefs::Advanced>().experiments.request_log) return;
+  const Window window{.id = Id::of("request_log_window"),
+                      .title = std::string(i18n::translate("Request Log")),
+                      .open = &log.open,
+                      .resizable = true,
+                      .size = {820, 480},
+                      .min_size = {560, 280},
+                      .frame = frames::dialog(16)};
+  window.show(ctx, [&](Ui& ui) { draw_log(app, ui, log.filter); });
+  ctx.request_redraw_after(CURRENT);
+}
+
+}

@@ -1,0 +1,132 @@
+#include <csignal>
+#include <cstdlib>
+#include <filesystem>
+#include <thread>
+
+#include <doctest/doctest.h>
+#include <fmt/format.h>
+#include <netinet/in.h>
+#include <openssl/pem.h>
+#include <openssl/ssl.h>
+#include <openssl/x509v3.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include "net/connection.h"
+#include "net/http_client.h"
+#include "net/runtime.h"
+
+namespace {
+
+template <auto Free> struct Freed {
+  void operator()(auto* thing) const { Free(thing); }
+};
+using Key = std::unique_ptr<EVP_PKEY, Freed<EVP_PKEY_free>>;
+using Certificate = std::unique_ptr<X509, Freed<X509_free>>;
+
+Certificate make_certificate(EVP_PKEY* key, const char* host) {
+  Certificate certificate(X509_new());
+  X509_set_version(certificate.get(), X509_VERSION_3);
+  ASN1_INTEGER_set(X509_get_serialNumber(certificate.get()), 1);
+  X509_gmtime_adj(X509_getm_notBefore(certificate.get()), -60);
+  X509_gmtime_adj(X509_getm_notAfter(certificate.get()), 3600);
+  X509_NAME* const name = X509_get_subject_name(certificate.get());
+  X509_NAME_add_entry_by_txt(name, "CN", MBSTRING_ASC, reinterpret_cast<const unsigned char*>(host), -1, -1, 0);
+  X509_set_issuer_name(certificate.get(), name);
+  X509_set_pubkey(certificate.get(), key);
+  X509_EXTENSION* const names =
+      X509V3_EXT_conf_nid(nullptr, nullptr, NID_subject_alt_name, fmt::format("DNS:{}", host).c_str());
+  X509_add_ext(certificate.get(), names, -1);
+  X509_EXTENSION_free(names);
+  X509_sign(certificate.get(), key, EVP_sha256());
+  return certificate;
+}
+
+// Answers every encrypted connection's first bytes with the same text.
+class EncryptedServer {
+ public:
+  EncryptedServer() {
+    std::signal(SIGPIPE, SIG_IGN);  // clients that don't believe it go away in the middle
+    const Key key(EVP_EC_gen("P-256"));
+    const Certificate certificate = make_certificate(key.get(), "localhost");
+    SSL_CTX_use_PrivateKey(context_.get(), key.get());
+    SSL_CTX_use_certificate(context_.get(), certificate.get());
+    FILE* const file = std::fopen(certificate_file.c_str(), "w");
+    PEM_write_X509(file, certificate.get());
+    std::fclose(file);
+
+    sockaddr_in place{.sin_family = AF_INET, .sin_port = 0, .sin_addr = {htonl(INADDR_LOOPBACK)}, .sin_zero = {}};
+    socklen_t size = sizeof place;
+    ::bind(listener_, reinterpret_cast<sockaddr*>(&place), size);
+    ::getsockname(listener_, reinterpret_cast<sockaddr*>(&place), &size);
+    ::listen(listener_, 8);
+    port = ntohs(place.sin_port);
+    thread_ = std::thread([this] { serve(); });
+  }
+
+  ~EncryptedServer() {
+    ::shutdown(listener_, SHUT_RDWR);
+    thread_.join();
+    ::close(listener_);
+    std::filesystem::remove(certificate_file);
+  }
+
+  std::string certificate_file = std::filesystem::temp_directory_path() / fmt::format("talverno-{}.pem", ::getpid());
+  uint16_t port = 0;
+
+ private:
+  void serve() {
+    for (int socket; (socket = ::accept(listener_, nullptr, nullptr)) >= 0; ::close(socket)) {
+      const std::unique_ptr<SSL, Freed<SSL_free>> connection(SSL_new(context_.get()));
+      SSL_set_fd(connection.get(), socket);
+      char received[4096];
+      if (SSL_accept(connection.get()) != 1 || SSL_read(connection.get(), received, sizeof received) <= 0) continue;
+      constexpr std::string_view ANSWER = "HTTP/1.1 200 OK\r\nConnection: close\r\nContent-Length: 5\r\n\r\nhello";
+      SSL_write(connection.get(), ANSWER.data(), int(ANSWER.size()));
+      SSL_shutdown(connection.get());
+    }
+  }
+
+  std::unique_ptr<SSL_CTX, Freed<SSL_CTX_free>> context_{SSL_CTX_new(TLS_server_method())};
+  int listener_ = ::socket(AF_INET, SOCK_STREAM, 0);
+  std::thread thread_;
+};
+
+}
+
+TEST_CASE("a server is believed when its certificate is good for its name") {
+  const EncryptedServer server;
+  const auto main = [&]() -> net::Task<> {
+    const net::HttpClient client("Tester");
+    const std::string right = fmt::format("https://localhost:{}", server.port);
+    const std::string wrong = fmt::format("https://127.0.0.1:{}", server.port);
+    struct Case {
+      const char* certificates;
+      std::string address, expected;
+    };
+    const Case cases[] = {
+        {server.certificate_file.c_str(), right, "hello"},
+        {server.certificate_file.c_str(), wrong,
+         "SSL: no alternative certificate subject name matches target host name"},
+        {nullptr, right, "SSL certificate problem: self"},
+    };
+    for (const auto& [certificates, address, expected] : cases) {
+      certificates ? ::setenv("SSL_CERT_FILE", certificates, 1) : ::unsetenv("SSL_CERT_FILE");
+      CAPTURE(address);
+      net::HttpRequest request{.url = address};
+      const auto answer = co_await client.send(std::move(request));
+      CHECK((answer ? answer->body : answer.error().text).starts_with(expected));
+      const auto connection = co_await net::connect(address);
+      if (!connection) {
+        CHECK(connection.error().text.starts_with(expected));
+        continue;
+      }
+      std::string text;
+      CHECK(co_await connection->write("anything"));
+      while (co_await connection->read(text)) {
+      }
+      CHECK(text.ends_with(expected));
+    }
+  };
+  net::run_loop(main());
+}

@@ -1,0 +1,15 @@
+#pragma once
+
+#include <filesystem>
+#include <optional>
+#include <string>
+#include <string_view>
+
+// Files that only this user can read, on this machine: their key lies with the desktop's secrets. Without that nothing
+// is written and nothing found. Any thread.
+namespace sealed_file {
+
+bool write(const std::filesystem::path&, std::string_view bytes);
+std::optional<std::string> read(const std::filesystem::path&);  // none too when somebody has changed it
+
+}
