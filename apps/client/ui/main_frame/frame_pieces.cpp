@@ -3,6 +3,8 @@
 #include <initializer_list>
 
 #include "ui/accounts/custom_status.h"
+#include "ui/accounts/manage_accounts.h"
+#include "ui/accounts/own_popout.h"
 #include "ui/chat/confirm_dialog.h"
 #include "ui/chat/message_menu.h"
 #include "ui/chat/notification_menu.h"
@@ -55,7 +57,9 @@ constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
     profile::draw_user_popout,
     profile::draw_friend_menu,
     user_menu::draw,
+    own_popout::draw,
     accounts::draw_custom_status,
+    manage_accounts::draw,
     quick_switcher::draw,
     request_log::draw,
     guild_menu::save_collapsed,

@@ -12,6 +12,7 @@
 #include "ui/main_frame/frame_pieces.h"
 #include "ui/profile/full_profile_host.h"
 #include "ui/profile/popout_host.h"
+#include "ui/widgets/names.h"
 
 namespace ui::profile {
 namespace {
@@ -62,7 +63,6 @@ TEST_CASE("profile popout: asks for the profile once and tells what it says") {
   profiles.frames(3);
   CHECK_FALSE(profiles.client.has_sent<commands::FetchProfile>());
   for (const char* text : {"quill", "he/him", "2 Mutual Servers", "Feather"}) CHECK(profiles.painted(text));
-  profiles.client.screen.save_picture("/tmp/popout_quill.png", 2);
 }
 
 }
