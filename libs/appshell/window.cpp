@@ -83,7 +83,8 @@ base::Result<std::unique_ptr<Window>> Window::open(const WindowOptions& options,
   shellglue::set_window_icon(window->window_, options.icon);
   shellglue::x11::keep_contents_on_resize(window->window_);
   if (!window->create_context()) return failed("OpenGL");
-  SDL_GL_SetSwapInterval(1);
+  window->paced_ = options.paced;
+  SDL_GL_SetSwapInterval(options.paced ? 1 : 0);
   return window;
 }
 
@@ -110,6 +111,7 @@ drawcore::PixelSize Window::pixels() const {
 }
 
 std::chrono::nanoseconds Window::frame_interval() const {
+  if (!paced_) return {};
   SDL_DisplayMode mode{};
   SDL_GetWindowDisplayMode(window_, &mode);
   constexpr int USUAL = 60;

@@ -27,6 +27,7 @@ class Window {
   Window() = default;
   bool create_context();
 
+  bool paced_ = true;
   SDL_Window* window_ = nullptr;
   void* context_ = nullptr;
 };

@@ -61,6 +61,8 @@ CurlLoop::CurlLoop() {
   static const CURLcode ready = curl_global_init(CURL_GLOBAL_ALL);
   (void)ready;
   multi_ = curl_multi_init();
+  constexpr long MOST_CONNECTIONS = 16;  // to one host; others wait for a free one
+  curl_multi_setopt(multi_, CURLMOPT_MAX_HOST_CONNECTIONS, MOST_CONNECTIONS);
   curl_multi_setopt(multi_, CURLMOPT_PIPELINING, CURLPIPE_MULTIPLEX);
   curl_multi_setopt(multi_, CURLMOPT_SOCKETDATA, this);
   curl_multi_setopt(multi_, CURLMOPT_TIMERDATA, this);

@@ -20,6 +20,7 @@ struct SocketState {
   SocketMessage message;  // as far as it has come
   bool in_message = false;
   bool closing = false;
+  uint64_t bytes_received = 0;
   Queue<std::string> outgoing;
   Job writer;
 };
@@ -78,7 +79,9 @@ Task<FrameState> next_frame(SocketState& state, Frame& frame) {
     const FrameState found = take_frame(state.received, state.place, !state.is_client, frame);
     if (found != FrameState::Incomplete) co_return found;
     state.received.erase(0, std::exchange(state.place, 0));
+    const size_t before = state.received.size();
     if (!co_await state.connection.read(state.received)) co_return FrameState::Incomplete;
+    state.bytes_received += state.received.size() - before;
   }
 }
 
@@ -140,6 +143,10 @@ Task<Result<SocketMessage, SocketClosed>> WebSocket::receive() const {
 void WebSocket::send(std::string bytes, bool binary) const {
   if (state_->closing) return;
   state_->outgoing.push(make_frame(binary ? Opcode::Binary : Opcode::Text, bytes, state_->is_client));
+}
+
+uint64_t WebSocket::bytes_received() const {
+  return state_->bytes_received;
 }
 
 void WebSocket::close(uint16_t code) const {

@@ -29,6 +29,7 @@ class WebSocket {
   // The next whole message; checks of its text are the reader's. One task at a time.
   Task<Result<SocketMessage, SocketClosed>> receive() const;
   void send(std::string bytes, bool binary = false) const;  // in order; never waits
+  uint64_t bytes_received() const;                          // so far, of unfinished messages too
   void close(uint16_t code) const;                          // receive() ends soon with that code
   void cut() const;                                         // without a word
 

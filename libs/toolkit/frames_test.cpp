@@ -172,6 +172,11 @@ TEST_CASE("a tooltip comes after a rest on the widget and stays while the pointe
   harness.press();
   harness.frame(draw);
   CHECK_FALSE(harness.painted("Mute"));
+  harness.release();
+  harness.frame(draw);
+  harness.advance(0.5);
+  harness.frame(draw);
+  CHECK_FALSE(harness.painted("Mute"));
 }
 
 }

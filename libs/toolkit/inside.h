@@ -50,6 +50,7 @@ struct OpenPopup {
 struct ShownTooltip {
   Id widget;
   uint64_t pass = 0;
+  bool dismissed = false;
 };
 
 struct ContextState {

@@ -10,16 +10,21 @@ namespace {
 
 constexpr float TOOLTIP_GAP = 4;
 
-// After the pointer has rested on the widget; from then on as long as it stays there.
+// After the pointer has rested on the widget; from then on as long as it stays there. A press ends it: what opens then
+// may lie under the tooltip.
 bool tooltip_is_due(ContextState& state, const Response& response) {
-  if (!response.hovered() || state.input.pointer.any_down()) return false;
+  if (!response.hovered()) return false;
   const bool stays = state.tooltip.widget == response.id && state.tooltip.pass + 2 >= state.pass;
+  if (state.input.pointer.any_down() || (stays && state.tooltip.dismissed)) {
+    state.tooltip = {response.id, state.pass, true};
+    return false;
+  }
   const double rested = state.input.time - state.input.pointer.still_since;
   if (!stays && rested < state.style->tooltip_delay) {
     state.context->request_redraw_after(state.style->tooltip_delay - rested);
     return false;
   }
-  state.tooltip = {response.id, state.pass};
+  state.tooltip = {response.id, state.pass, false};
   return true;
 }
 

@@ -5,6 +5,7 @@
 #include <unordered_set>
 
 #include "app/chat_orders.h"
+#include "app/expression_settings.h"
 #include "app/friend_changes.h"
 #include "app/message_upkeep.h"
 #include "app/navigation.h"
@@ -18,6 +19,7 @@
 #include "store/channels.h"
 #include "store/messages.h"
 #include "store/users.h"
+#include "text/emoji/emoji.h"
 #include "toolkit/context.h"
 
 namespace app {
@@ -39,6 +41,11 @@ std::string message_path(Snowflake channel, Snowflake message) {
   return fmt::format("/channels/{}/messages/{}", to_string(channel), to_string(message));
 }
 
+bool is_mine(const Message& message, const ReactionEmoji& emoji) {
+  return std::ranges::any_of(
+      message.reactions, [&](const Reaction& reaction) { return reaction.me && same_emoji(reaction.emoji, emoji); });
+}
+
 void open_in_own_view(App& app, Snowflake channel) {
   open_view(app, store::guild_of(app.store(), channel), channel);
 }
@@ -48,9 +55,18 @@ void open_in_own_view(App& app, Snowflake channel) {
 void toggle_reaction(App& app, Snowflake channel, Snowflake id, const ReactionEmoji& emoji) {
   const Message* message = store::message(app.store(), channel, id);
   if (!message) return;
-  const bool is_mine = std::ranges::any_of(
-      message->reactions, [&](const Reaction& reaction) { return reaction.me && same_emoji(reaction.emoji, emoji); });
-  send_command(app.link(), commands::UpdateReaction{channel, id, emoji, !is_mine});
+  if (is_mine(*message, emoji))
+    send_command(app.link(), commands::UpdateReaction{channel, id, emoji, false});
+  else
+    add_reaction(app, channel, id, emoji);
+}
+
+void add_reaction(App& app, Snowflake channel, Snowflake id, const ReactionEmoji& emoji) {
+  const Message* message = store::message(app.store(), channel, id);
+  if (message && is_mine(*message, emoji)) return;
+  const auto key = emoji.id ? std::optional(to_string(*emoji.id)) : emoji::usage_key(emoji.name);
+  if (key) note_emoji_uses(app, {*key}, EmojiUse::Reaction);
+  send_command(app.link(), commands::UpdateReaction{channel, id, emoji, true});
 }
 
 void vote(App& app, Snowflake channel, Snowflake id, std::vector<uint32_t> answers) {

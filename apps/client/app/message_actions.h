@@ -14,6 +14,7 @@ namespace app {
 using discord::model::ReactionEmoji, discord::model::Snowflake;
 
 void toggle_reaction(App&, Snowflake channel, Snowflake message, const ReactionEmoji&);
+void add_reaction(App&, Snowflake channel, Snowflake message, const ReactionEmoji&);   // one that is mine stays
 void vote(App&, Snowflake channel, Snowflake message, std::vector<uint32_t> answers);  // all of mine; empty: none
 
 // Ends the edit in progress. Gives the message when nothing was left of its text: then ask whether to delete it.

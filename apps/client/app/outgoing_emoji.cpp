@@ -74,7 +74,12 @@ std::vector<const Guild*> emoji_guilds(const store::Store& store, const EmojiRig
 }
 
 std::string emoji_text(const GuildEmoji& emoji) {
-  return fmt::format("<{}:{}:{}>", emoji.animated ? "a" : "", emoji.name, to_string(emoji.id.value_or(Snowflake{})));
+  return emoji_text(ReactionEmoji{emoji.id.value_or(Snowflake{}), emoji.name, emoji.animated});
+}
+
+std::string emoji_text(const ReactionEmoji& emoji) {
+  if (!emoji.id) return emoji.name;
+  return fmt::format("<{}:{}:{}>", emoji.animated ? "a" : "", emoji.name, to_string(*emoji.id));
 }
 
 std::string replace_shortcodes(const store::Store& store, Snowflake channel, std::string_view text, uint8_t skin_tone) {

@@ -3,6 +3,7 @@
 #include <tuple>
 
 #include "app/app.h"
+#include "app/theme.h"
 #include "base/log.h"
 #include "discord/api/reqlog.h"
 #include "local/prefs/appearance.h"
@@ -64,6 +65,8 @@ void apply(app::App& app) {
   fonts::set_chat_size(switches().chat_font_size);
   discord::reqlog::set_recording(app.state<Advanced>().experiments.request_log);
   log::set_most(app.state<Advanced>().debug_logging ? log::Level::Debug : log::Level::Info);
+
+  app::apply_theme(app);
 
   constexpr float SAME_ZOOM = 0.001f;
   toolkit::Context& ctx = app.ctx();

@@ -3,6 +3,7 @@
 #include <atomic>
 
 #include "app/chat_orders.h"
+#include "app/expression_settings.h"
 #include "app/navigation.h"
 #include "app/outgoing_emoji.h"
 #include "app/outgoing_mentions.h"
@@ -14,6 +15,7 @@
 #include "store/channels.h"
 #include "store/messages.h"
 #include "store/users.h"
+#include "text/emoji/emoji.h"
 #include "text/format/local_time.h"
 #include "toolkit/context.h"
 
@@ -85,6 +87,7 @@ void send_message(App& app, Snowflake channel, std::string text, std::vector<Fil
   if (reply.message) add_reply(app, message, reply);
   if (is_blank(message.content) && message.attachments.empty()) return;
 
+  note_emoji_uses(app, emoji::emoji_use_keys(message.content), EmojiUse::Message);
   store::apply_message_create(app.store(), shown_copy(app.store(), message, nonce));
   send_command(app.link(), commands::SendMessage{std::move(message)});
 }

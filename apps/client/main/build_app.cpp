@@ -9,6 +9,7 @@
 #include "app/preferences.h"
 #include "app/remembered_place.h"
 #include "app/session.h"
+#include "app/theme.h"
 #include "base/log.h"
 #include "local/data_folders.h"
 #include "local/window_place.h"
@@ -130,6 +131,7 @@ std::unique_ptr<appshell::Application> build_app(const appshell::CreationInfo& i
   auto client = std::make_unique<Client>(ctx, std::move(link), demo);
   emoji::install_images(ctx);
   spellcheck::start(ctx);
+  app::load_base_theme(client->app);
   prefs::load(client->app, data_folders::config() / "prefs.json");
   if (info.gl_renderer_version)
     log::info("talverno::app", "graphics: {}, OpenGL {}", info.gl_renderer_version->first,

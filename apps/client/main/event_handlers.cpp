@@ -16,6 +16,7 @@
 #include "backend/link.h"
 #include "main/dispatch_handlers.h"
 #include "ui/chat/pins.h"
+#include "ui/expression/gif_picker.h"
 #include "ui/friends/add_friend.h"
 #include "ui/friends/message_requests.h"
 #include "ui/mentions/inbox.h"
@@ -55,6 +56,7 @@ constexpr EventHandler EVENT_HANDLERS[] = {
     on<app::pin_failed>,
     on<ui::pins::pins_loaded>,
     on<ui::inbox::mentions_loaded>,
+    on<ui::expression::gifs_loaded>,
     on<app::dm_opened>,
     on<app::group_left>,
     on<app::ignore_changed>,

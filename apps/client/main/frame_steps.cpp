@@ -1,7 +1,9 @@
 #include "main/frame_steps.h"
 
+#include "app/expression_settings.h"
 #include "app/frame.h"
 #include "app/remembered_place.h"
+#include "app/theme.h"
 #include "main/event_handlers.h"
 #include "media/image_addresses.h"
 #include "services/presence/activity_clock.h"
@@ -48,8 +50,10 @@ constexpr FrameStep FRAME_STEPS[] = {
     app::remember_place,
     app::load_open_channel,
     app::drop_old_toasts,
+    app::send_emoji_uses,
     ui::interactions::give_up_waiting,
     follow_language,
+    app::follow_system_theme,
     move_pictures_while_focused,
     ui::autoscroll::step,
     ui::draw_title_bar,

@@ -1,6 +1,6 @@
-#include <charconv>
 #include <chrono>
 #include <random>
+#include <ranges>
 
 #include <doctest/doctest.h>
 #include <fmt/format.h>
@@ -40,7 +40,7 @@ struct Channel {
   std::optional<Id> parent_id, last_message_id;
   std::vector<Overwrite> permission_overwrites;
   bool nsfw = false;
-  uint32_t rate_limit_per_user = 0;
+  uint32_t rate_limit_per_user = 0, flags = 0;
   bool operator==(const Channel&) const = default;
 };
 
@@ -50,6 +50,7 @@ struct Role {
   uint32_t color = 0;
   int32_t position = 0;
   Id permissions;
+  std::string icon, unicode_emoji;
   bool hoist = false, managed = false, mentionable = false;
   bool operator==(const Role&) const = default;
 };
@@ -91,7 +92,7 @@ struct Account {
 
 }
 
-// One table of keys for both readers
+// One table of keys for both readers. The keys come in any order, and with many that no record wants.
 namespace {
 
 template <auto... Members> struct Table {
@@ -106,9 +107,12 @@ template <auto... Members> struct Table {
   }
 
   void read(simdjson::ondemand::object object, Record& record) const {
-    [&]<size_t... I>(std::index_sequence<I...>) {
-      (read(object[keys[I]], record.*Members), ...);
-    }(std::make_index_sequence<sizeof...(Members)>());
+    for (auto field : object) {
+      const std::string_view key = field.unescaped_key();
+      [&]<size_t... I>(std::index_sequence<I...>) {
+        (void)((key == keys[I] && (read(field.value(), record.*Members), true)) || ...);
+      }(std::make_index_sequence<sizeof...(Members)>());
+    }
   }
 
   using Value = simdjson::simdjson_result<simdjson::ondemand::value>;
@@ -142,14 +146,14 @@ constexpr auto table_of(const Overwrite&) {
 constexpr auto table_of(const Channel&) {
   return Table<&Channel::id, &Channel::type, &Channel::name, &Channel::topic, &Channel::position, &Channel::parent_id,
                &Channel::last_message_id, &Channel::permission_overwrites, &Channel::nsfw,
-               &Channel::rate_limit_per_user>{{"id", "type", "name", "topic", "position", "parent_id",
-                                               "last_message_id", "permission_overwrites", "nsfw",
-                                               "rate_limit_per_user"}};
+               &Channel::rate_limit_per_user, &Channel::flags>{{"id", "type", "name", "topic", "position", "parent_id",
+                                                                "last_message_id", "permission_overwrites", "nsfw",
+                                                                "rate_limit_per_user", "flags"}};
 }
 constexpr auto table_of(const Role&) {
-  return Table<&Role::id, &Role::name, &Role::color, &Role::position, &Role::permissions, &Role::hoist, &Role::managed,
-               &Role::mentionable>{
-      {"id", "name", "color", "position", "permissions", "hoist", "managed", "mentionable"}};
+  return Table<&Role::id, &Role::name, &Role::color, &Role::position, &Role::permissions, &Role::icon,
+               &Role::unicode_emoji, &Role::hoist, &Role::managed, &Role::mentionable>{
+      {"id", "name", "color", "position", "permissions", "icon", "unicode_emoji", "hoist", "managed", "mentionable"}};
 }
 constexpr auto table_of(const Emoji&) {
   return Table<&Emoji::id, &Emoji::name, &Emoji::animated, &Emoji::available>{{"id", "name", "animated", "available"}};
@@ -168,10 +172,7 @@ constexpr auto table_of(const Account&) {
 }
 
 bool read(json::Reader& reader, Id& id) {
-  std::string_view digits;
-  return reader.digits(id.value) ||
-         reader.text(digits) &&
-             std::from_chars(digits.data(), digits.data() + digits.size(), id.value).ec == std::errc();
+  return reader.digits(id.value) || reader.wrong_type("an id");
 }
 
 template <class R>
@@ -186,6 +187,8 @@ bool read(json::Reader& reader, R& record) {
 // The document
 namespace {
 
+using json::Value, json::object, json::list;
+
 std::mt19937_64 chance(7);
 
 uint64_t below(uint64_t limit) {
@@ -193,7 +196,7 @@ uint64_t below(uint64_t limit) {
 }
 
 std::string id() {
-  return std::to_string(200'000'000'000'000'000 + below(1'000'000'000'000'000'000));
+  return std::to_string(200'000'000'000'000'000 + below(1'200'000'000'000'000'000));
 }
 
 std::string words(size_t count) {
@@ -204,86 +207,142 @@ std::string words(size_t count) {
   return text;
 }
 
-json::Value maybe(std::string text) {
-  return below(3) ? json::Value(std::move(text)) : json::Value();
+Value maybe(std::string text) {
+  return below(3) ? Value(std::move(text)) : Value();
 }
 
-void write_user(json::Writer& writer) {
-  writer.raw(fmt::format(
-      R"({{"id":"{}","username":"{}","global_name":{},"discriminator":"0","avatar":{},"avatar_decoration_data":null,"bot":{},"public_flags":{},"clan":null,"primary_guild":null}})",
-      id(), words(1), to_text(maybe(words(2))), to_text(maybe("a_3f0c9f0b7c8a4d0e9b1a2c3d4e5f6071")), below(20) == 0,
-      below(1 << 20)));
+std::string permissions() {
+  return std::to_string(below(2) ? 0 : below(2) ? 1024 : below(uint64_t(1) << 50));
 }
 
-void write_channel(json::Writer& writer, int place) {
-  std::string overwrites;
-  for (uint64_t i = below(4); i > 0; --i)
-    overwrites += fmt::format(R"({}{{"id":"{}","type":{},"allow":"{}","deny":"{}"}})", overwrites.empty() ? "" : ",",
-                              id(), below(2), below(1 << 30), below(1ull << 50));
-  writer.raw(fmt::format(
-      R"({{"version":1700000000000,"id":"{}","type":{},"name":"{}","topic":{},"position":{},"parent_id":{},"last_message_id":{},"last_pin_timestamp":null,"permission_overwrites":[{}],"nsfw":{},"rate_limit_per_user":0,"flags":0,"icon_emoji":{{"id":null,"name":"{}"}},"theme_color":null}})",
-      id(), below(5), words(1), to_text(maybe(words(12))), place, to_text(maybe(id())), to_text(maybe(id())),
-      overwrites, below(9) == 0, "\U0001F4AC"));
+Value some(uint64_t count, Value (*make)()) {
+  Value made = list();
+  for (; count > 0; --count) made.push(make());
+  return made;
 }
 
-void write_role(json::Writer& writer, int place) {
-  writer.raw(fmt::format(
-      R"({{"version":1700000000000,"id":"{}","name":"{}","color":{},"colors":{{"primary_color":0,"secondary_color":null,"tertiary_color":null}},"position":{},"permissions":"{}","hoist":{},"managed":false,"mentionable":{},"icon":null,"unicode_emoji":null,"flags":0,"tags":{{}}}})",
-      id(), words(2), below(1 << 24), place, below(1ull << 50), below(2) == 0, below(2) == 0));
+Value user() {
+  return object({{"id", id()},
+                 {"username", words(1)},
+                 {"global_name", maybe(words(2))},
+                 {"discriminator", "0"},
+                 {"avatar", maybe("a_3f0c9f0b7c8a4d0e9b1a2c3d4e5f6071")},
+                 {"avatar_decoration_data", {}},
+                 {"bot", below(20) == 0},
+                 {"public_flags", below(1 << 20)},
+                 {"clan", {}},
+                 {"primary_guild", {}},
+                 {"collectibles", {}}});
 }
 
-void write_emoji(json::Writer& writer) {
-  writer.raw(fmt::format(
-      R"({{"version":1700000000000,"roles":[],"require_colons":true,"id":"{}","name":"{}","managed":false,"animated":{},"available":true}})",
-      id(), words(1), below(3) == 0));
+Value overwrite() {
+  return object({{"id", id()}, {"type", below(2)}, {"allow", permissions()}, {"deny", permissions()}});
 }
 
-void write_member(json::Writer& writer) {
-  std::string roles;
-  for (uint64_t i = below(8); i > 0; --i) roles += (roles.empty() ? "\"" : ",\"") + id() + '"';
-  writer.raw(fmt::format(
-      R"({{"user_id":"{}","nick":{},"premium_since":null,"joined_at":"2023-04-05T06:07:08.901000+00:00","communication_disabled_until":null,"roles":[{}],"deaf":false,"mute":false,"flags":2}})",
-      id(), to_text(maybe(words(2))), roles));
+Value channel() {
+  return object({{"version", 1700000000000},
+                 {"id", id()},
+                 {"type", below(5)},
+                 {"name", words(1)},
+                 {"topic", maybe(words(12))},
+                 {"position", below(60)},
+                 {"parent_id", maybe(id())},
+                 {"last_message_id", maybe(id())},
+                 {"last_pin_timestamp", {}},
+                 {"permission_overwrites", some(below(4), overwrite)},
+                 {"nsfw", below(9) == 0},
+                 {"rate_limit_per_user", 0},
+                 {"flags", 0},
+                 {"icon_emoji", object({{"id", {}}, {"name", "\U0001F4AC"}})},
+                 {"theme_color", {}}});
+}
+
+Value role() {
+  const uint64_t colour = below(1 << 24);
+  return object({{"version", 1700000000000},
+                 {"id", id()},
+                 {"name", words(2)},
+                 {"color", colour},
+                 {"colors", object({{"primary_color", colour}, {"secondary_color", {}}, {"tertiary_color", {}}})},
+                 {"position", below(40)},
+                 {"permissions", permissions()},
+                 {"hoist", below(2) == 0},
+                 {"managed", false},
+                 {"mentionable", below(2) == 0},
+                 {"icon", {}},
+                 {"unicode_emoji", {}},
+                 {"flags", 0},
+                 {"tags", object({})}});
+}
+
+Value emoji() {
+  return object({{"version", 1700000000000},
+                 {"id", id()},
+                 {"name", words(1)},
+                 {"roles", list()},
+                 {"require_colons", true},
+                 {"managed", false},
+                 {"animated", below(3) == 0},
+                 {"available", true}});
+}
+
+Value member() {
+  return object({{"user_id", id()},
+                 {"nick", maybe(words(2))},
+                 {"premium_since", {}},
+                 {"joined_at", "2023-04-05T06:07:08.901000+00:00"},
+                 {"communication_disabled_until", {}},
+                 {"roles", some(below(8), [] { return Value(id()); })},
+                 {"deaf", false},
+                 {"mute", false},
+                 {"flags", 2},
+                 {"pending", false}});
+}
+
+Value guild() {
+  return object({{"id", id()},
+                 {"name", words(3)},
+                 {"icon", maybe("9f3c0b7a8d4e4c0d9b1a2c3d4e5f6071")},
+                 {"owner_id", id()},
+                 {"roles", some(40, role)},
+                 {"emojis", some(60, emoji)},
+                 {"channels", some(60, channel)},
+                 {"members", some(25, member)},
+                 {"features", some(12, [] { return Value("COMMUNITY_" + words(1)); })},
+                 {"member_count", below(100000)}});
+}
+
+// The service writes the last key first.
+void write_backwards(json::Writer& writer, const Value& value) {
+  if (value.kind() == json::Kind::Object) {
+    writer.begin_object();
+    for (const json::Member& member : std::views::reverse(value.members())) {
+      writer.key(member.key);
+      write_backwards(writer, member.value);
+    }
+    writer.end_object();
+  } else if (value.kind() == json::Kind::List) {
+    writer.begin_list();
+    for (const Value& item : value.items()) write_backwards(writer, item);
+    writer.end_list();
+  } else {
+    write(writer, value);
+  }
 }
 
 std::string account_document() {
   json::Writer writer;
-  const auto list = [&](const char* key, int count, auto write_one) {
-    writer.key(key);
-    writer.begin_list();
-    for (int i = 0; i < count; ++i) write_one(i);
-    writer.end_list();
-  };
-  writer.begin_object();
-  writer.key("v");
-  writer.raw("9");
-  list("users", 4000, [&](int) { write_user(writer); });
-  list("guilds", 200, [&](int) {
-    writer.begin_object();
-    for (const char* key : {"id", "name", "icon", "owner_id"}) {
-      writer.key(key);
-      writer.text(key[0] == 'n' ? words(3) : id());
-    }
-    list("roles", 40, [&](int place) { write_role(writer, place); });
-    list("emojis", 60, [&](int) { write_emoji(writer); });
-    list("channels", 60, [&](int place) { write_channel(writer, place); });
-    list("members", 25, [&](int) { write_member(writer); });
-    list("features", 12, [&](int) { writer.text("COMMUNITY_" + words(1)); });
-    writer.key("member_count");
-    writer.raw(std::to_string(below(100000)));
-    writer.end_object();
-  });
-  writer.key("session_id");
-  writer.text("0123456789abcdef");
-  writer.end_object();
+  write_backwards(
+      writer,
+      object(
+          {{"v", 9}, {"session_id", "0123456789abcdef"}, {"users", some(4000, user)}, {"guilds", some(200, guild)}}));
   return writer.take();
 }
 
-template <class Step> double best_milliseconds(Step step) {
-  using std::chrono::steady_clock;
-  const auto start = steady_clock::now();
-  step();
-  return std::chrono::duration<double, std::milli>(steady_clock::now() - start).count();
+double milliseconds(auto step) {
+  const auto start = std::chrono::steady_clock::now();
+  const auto result = step();  // its end isn't counted
+  return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
 }
 
 }
@@ -293,18 +352,24 @@ TEST_CASE("bench: json reads an account's document into records") {
   const simdjson::padded_string padded(text);
   simdjson::ondemand::parser parser;
 
+  const auto read_own = [&] {
+    Account account;
+    json::Reader reader(text);
+    REQUIRE_MESSAGE(read(reader, account), reader.error().text);
+    return account;
+  };
+  const auto read_other = [&] {
+    Account account;
+    auto document = parser.iterate(padded);
+    table_of(account).read(document.get_object(), account);
+    return account;
+  };
+  REQUIRE(read_own() == read_other());
+
   double own = 1e9, other = 1e9;
-  for (int i = 0; i < 15; ++i) {
-    Account first, second;
-    own = std::min(own, best_milliseconds([&] {
-                     json::Reader reader(text);
-                     REQUIRE_MESSAGE(read(reader, first), reader.error().text);
-                   }));
-    other = std::min(other, best_milliseconds([&] {
-                       auto document = parser.iterate(padded);
-                       table_of(second).read(document.get_object(), second);
-                     }));
-    if (i == 0) REQUIRE(first == second);
+  for (int i = 0; i < 30; ++i) {
+    own = std::min(own, milliseconds(read_own));
+    other = std::min(other, milliseconds(read_other));
   }
   fmt::print("json: {:.1f} MB into records in {:.2f} ms, simdjson {:.2f} ms: {:.0f} %\n", text.size() / 1e6, own, other,
              100 * own / other);

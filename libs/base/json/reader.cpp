@@ -7,71 +7,13 @@
 #include <cstring>
 
 #include "base/json/scan.h"
+#include "base/json/wording.h"
 #include "base/text/utf8.h"
 
 namespace json {
 namespace {
 
 constexpr int DEEPEST = 127;
-
-bool is_digit(char c) {
-  return c >= '0' && c <= '9';
-}
-
-std::string number_text(double number) {
-  char digits[32];
-  std::string text(digits, std::to_chars(digits, std::end(digits), number).ptr);
-  if (text.find_first_of(".en") == text.npos) text += ".0";
-  return text;
-}
-
-std::string describe(std::variant<uint64_t, int64_t, double> number) {
-  if (const auto* real = std::get_if<double>(&number)) return "floating point `" + number_text(*real) + "`";
-  const auto* below = std::get_if<int64_t>(&number);
-  return "integer `" + (below ? std::to_string(*below) : std::to_string(std::get<uint64_t>(number))) + "`";
-}
-
-std::string describe(bool truth) {
-  return truth ? "boolean `true`" : "boolean `false`";
-}
-
-std::string describe(std::string_view text) {
-  std::string words = "string \"";
-  for (const char c : text) {
-    constexpr std::string_view SPECIAL = "\"\\\n\r\t", LETTERS = "\"\\nrt";
-    if (const size_t place = SPECIAL.find(c); place != SPECIAL.npos)
-      (words += '\\') += LETTERS[place];
-    else if (uint8_t(c) < 0x20)
-      words += "\\u{" + std::to_string(int(c)) + "}";
-    else
-      words += c;
-  }
-  return words + '"';
-}
-
-// "u8", "i32"
-std::string type_name(char sign, uint64_t most) {
-  int bits = sign == 'i';
-  for (; most; most >>= 1) ++bits;
-  return sign + std::to_string(bits);
-}
-
-// A text that std::from_chars finds out of range is either far too large or next to nothing.
-bool is_huge(std::string_view number) {
-  const size_t exponent_at = std::min(number.find_first_of("eE"), number.size());
-  const size_t point = std::min(number.find('.'), exponent_at);
-  const size_t first = number.find_first_of("123456789");
-  if (first >= exponent_at) return false;
-  const int64_t magnitude = int64_t(point) - int64_t(first);
-  int64_t exponent = 0;
-  if (exponent_at < number.size()) {
-    std::string_view digits = number.substr(exponent_at + 1);
-    if (digits.starts_with('+')) digits.remove_prefix(1);
-    const auto end = digits.data() + digits.size();
-    if (std::from_chars(digits.data(), end, exponent).ec != std::errc()) return !digits.starts_with('-');
-  }
-  return exponent > -magnitude;
-}
 
 }
 
@@ -110,6 +52,13 @@ bool Reader::finish() {
 
 void Reader::skip_space() {
   at_ = after_space(at_, end_);
+}
+
+Kind Reader::come_to_value() {
+  if (at_ != end_ && *at_ == '{') return Kind::Object;
+  if (at_ != end_ && *at_ == '[') return Kind::List;
+  skip_space();
+  return next();
 }
 
 Kind Reader::next() const {
@@ -194,136 +143,14 @@ bool Reader::truth(bool& truth) {
   return literal(truth ? "true" : "false");
 }
 
-bool Reader::scan_number(bool& whole) {
-  const bool negative = *at_ == '-';
-  if (negative) ++at_;
-  const auto digits = [&] {
-    if (at_ == end_) return stop("EOF while parsing a value");
-    if (!is_digit(*at_)) return stop("invalid number");
-    while (at_ != end_ && is_digit(*at_)) ++at_;
-    return true;
-  };
-  const char* const first = at_;
-  if (!digits()) return false;
-  if (*first == '0' && at_ - first > 1) return stop("invalid number", first + 2);
-  whole = !(negative && *first == '0');
-
-  if (at_ != end_ && *at_ == '.') {
-    whole = false;
-    ++at_;
-    if (!digits()) return false;
-  }
-  if (at_ != end_ && (*at_ == 'e' || *at_ == 'E')) {
-    whole = false;
-    ++at_;
-    if (at_ != end_ && (*at_ == '+' || *at_ == '-')) ++at_;
-    return digits();
-  }
-  return true;
-}
-
-bool Reader::number(Number& number) {
-  if (tree_) {
-    const auto& held = tree_->held_;
-    if (const auto* whole = std::get_if<uint64_t>(&held))
-      number = *whole;
-    else if (const auto* below = std::get_if<int64_t>(&held))
-      number = *below;
-    else
-      number = std::get<double>(held);
-    return true;
-  }
-  skip_space();
-  const char* const start = at_;
-  bool is_whole = true;
-  if (!scan_number(is_whole)) return false;
-  const auto convert = [&](auto value) {
-    const bool fits = std::from_chars(start, at_, value).ec == std::errc();
-    if (fits) number = value;
-    return fits;
-  };
-  if (is_whole && (*start == '-' ? convert(int64_t{}) : convert(uint64_t{}))) return true;
-  if (convert(double{})) return true;
-  if (is_huge({start, at_})) return stop("number out of range", at_);
-  number = *start == '-' ? -0.0 : 0.0;
-  return true;
-}
-
-bool Reader::wrong_number(const Number& number, std::string_view expected) {
-  const char* const what = std::holds_alternative<double>(number) ? "invalid type: " : "invalid value: ";
-  return fail(what + describe(number) + ", expected " + std::string(expected));
-}
-
-bool Reader::digits(uint64_t& number) {
-  if (end_ - at_ < 24 || *at_ != '"') return false;
-  const char* at = at_ + 1;
-  uint64_t value = 0;
-  for (uint32_t eight = 0; at - at_ < 17 && eight_digits(at, eight); at += 8) value = value * 100'000'000 + eight;
-  while (is_digit(*at) && at - at_ < 20) value = 10 * value + uint64_t(*at++ - '0');
-  if (*at != '"' || at == at_ + 1) return false;
-  at_ = at + 1;
-  number = value;
-  return true;
-}
-
-bool Reader::short_whole(uint64_t& value) {
-  const char* at = at_;
-  uint64_t number = 0;
-  while (at != end_ && is_digit(*at) && at - at_ < 18) number = 10 * number + uint64_t(*at++ - '0');
-  const bool plain =
-      at != at_ && at != end_ && (*at == ',' || *at == '}' || *at == ']') && (*at_ != '0' || at - at_ == 1);
-  if (!plain) return false;
-  at_ = at;
-  value = number;
-  return true;
-}
-
-bool Reader::whole(uint64_t& value, uint64_t most) {
-  if (uint64_t number = 0; short_whole(number)) {
-    value = number;
-    return number <= most || wrong_number(number, type_name('u', most));
-  }
-  if (next() != Kind::Number) return wrong_type(type_name('u', most));
-  Number found;
-  if (!number(found)) return false;
-  const auto* const whole = std::get_if<uint64_t>(&found);
-  if (!whole || *whole > most) return wrong_number(found, type_name('u', most));
-  value = *whole;
-  return true;
-}
-
-bool Reader::whole(int64_t& value, int64_t least, int64_t most) {
-  if (uint64_t number = 0; short_whole(number)) {
-    value = int64_t(number);
-    return value <= most || wrong_number(number, type_name('i', most));
-  }
-  if (next() != Kind::Number) return wrong_type(type_name('i', most));
-  Number found;
-  if (!number(found)) return false;
-  const auto* const whole = std::get_if<uint64_t>(&found);
-  const auto* const below = std::get_if<int64_t>(&found);
-  if (!(whole && *whole <= uint64_t(most)) && !(below && *below >= least))
-    return wrong_number(found, type_name('i', most));
-  value = whole ? int64_t(*whole) : *below;
-  return true;
-}
-
-bool Reader::real(double& value, std::string_view expected) {
-  if (next() != Kind::Number) return wrong_type(expected);
-  Number found;
-  if (!number(found)) return false;
-  value = std::visit([](auto number) { return double(number); }, found);
-  return true;
-}
-
 bool Reader::text(std::string_view& text) {
   if (at_ != end_ && *at_ == '"') {  // the usual case in a few steps
     bool ascii = true;
     const char *const start = at_ + 1, *const end = plain_end(start, end_, ascii);
-    if (end != end_ && *end == '"' && ascii) {
+    if (end != end_ && *end == '"') {
       text = {start, end};
       at_ = end + 1;
-      return true;
+      return ascii || valid(text, start);
     }
   }
   if (next() != Kind::Text) return wrong_type("a string");
@@ -410,6 +237,10 @@ bool Reader::hex_unit(char32_t& unit) {
 
 // Whether another entry comes in the list or object that ends with `closing`.
 bool Reader::another(char closing, bool first) {
+  if (!first && end_ - at_ > 1 && *at_ == ',' && at_[1] > ' ' && at_[1] != closing) {  // the usual case in a few steps
+    ++at_;
+    return true;
+  }
   const bool list = closing == ']';
   skip_space();
   if (at_ == end_) return stop(list ? "EOF while parsing a list" : "EOF while parsing an object");
@@ -440,7 +271,6 @@ bool Reader::colon() {
 }
 
 bool Reader::skip_quoted() {
-  std::string nowhere;
   bool ascii = true;
   at_ = plain_end(at_ + 1, end_, ascii);
   while (at_ != end_ && *at_ == '\\') {
@@ -474,7 +304,6 @@ bool Reader::skip_scalar() {
   }
 }
 
-// Of any depth: it keeps the brackets that must still come instead of calling itself.
 std::string_view Reader::raw() {
   assert(!tree_);
   skip_space();
@@ -485,10 +314,14 @@ std::string_view Reader::raw() {
 
 void Reader::skip() {
   if (tree_) return;
-  if (at_ != end_ && *at_ > ' ' && *at_ != '{' && *at_ != '[') {
-    skip_scalar();
-    return;
-  }
+  if (const char* const past = past_value(at_, end_))
+    at_ = past;
+  else
+    skip_unusual();
+}
+
+// Of any depth: it keeps the brackets that must still come instead of calling itself.
+void Reader::skip_unusual() {
   std::string closing;
   do {
     skip_space();
@@ -559,16 +392,18 @@ bool Reader::enter(std::string_view key) {
 }
 
 bool Reader::deeper() {
-  if (++depth_ > DEEPEST) return stop("recursion limit exceeded");
+  return ++depth_ <= DEEPEST || stop("recursion limit exceeded");
+}
+
+bool Reader::begin() {
+  if (tree_) return true;
+  if (!deeper()) return false;
   ++at_;
   return true;
 }
 
 Members::Members(Reader& reader) : reader_(reader), tree_(reader.tree_) {
-  if (reader.next() != Kind::Object)
-    done_ = !reader.wrong_type("a map");
-  else if (!tree_)
-    reader.skip_space(), done_ = !reader.deeper();
+  done_ = !(reader.come_to_value() == Kind::Object ? reader.begin() : reader.wrong_type("a map"));
 }
 
 bool Members::next() {
@@ -589,10 +424,7 @@ bool Members::next() {
 }
 
 Items::Items(Reader& reader, std::string_view expected) : reader_(reader), tree_(reader.tree_) {
-  if (reader.next() != Kind::List)
-    done_ = !reader.wrong_type(expected);
-  else if (!tree_)
-    reader.skip_space(), done_ = !reader.deeper();
+  done_ = !(reader.come_to_value() == Kind::List ? reader.begin() : reader.wrong_type(expected));
 }
 
 bool Items::next() {

@@ -1,5 +1,6 @@
 #include "base/json/record.h"
 
+#include <algorithm>
 #include <cstring>
 
 #include "base/json/scan.h"
@@ -7,104 +8,116 @@
 namespace json {
 namespace {
 
-constexpr int END = -1;
+constexpr int NONE = -1;
 
 // How much text the quick steps may look at: a key and the start of its value.
 constexpr ptrdiff_t ROOM = 64;
 
-}
-
-void FieldCursor::start(const char* name) {
-  const Kind kind = reader_.next();
-  if (kind == Kind::List) {
-    form_ = Form::Items;
-    length_ = reader_.length();
-    items_.emplace(reader_);
-  } else if (kind != Kind::Object) {
-    reader_.wrong_type(std::string("struct ") + name);
-  } else if (reader_.tree_) {
-    form_ = Form::Members;
-    members_.emplace(reader_);
-  } else {
-    reader_.skip_space();
-    if (!reader_.deeper()) return;
-    form_ = Form::Text;
-    --reader_.at_;  // back on the bracket, the separator of the first key
+int find(const FieldTable& table, std::string_view key) {
+  for (size_t slot = slot_of(key); table.slots[slot]; slot = (slot + 1) % KEY_SLOTS) {
+    if (table.names[table.slots[slot] - 1] == key) return table.slots[slot] - 1;
   }
+  return NONE;
 }
 
-// Compact text, as services write it, takes the few steps that are here. Whatever is unusual goes to next_key.
-int FieldCursor::next() {
-  if (form_ != Form::Text) return form_ == Form::Members ? next_member() : form_ == Form::Items ? next_item() : END;
-  if (reader_.at_ == value_at_) reader_.skip();
-  while (reader_.end_ - reader_.at_ > ROOM && *reader_.at_ == separator_) {
-    const char* const key_at = reader_.at_ + 1;
-    const KeyText& expected = texts_[expected_];
-    if (begins_with(key_at, expected.text, expected.letters) && key_at[expected.size] > ' ') {
-      value_at_ = reader_.at_ = key_at + expected.size;
-      return take(expected_);
+bool repeated(Reader& reader, std::string_view key) {
+  return reader.fail("duplicate field `" + std::string(key) + "`");
+}
+
+}
+
+// Records as objects in text.
+struct RecordText {
+  static bool read(const FieldTable& table, Reader& reader, void* record) {
+    if (!reader.deeper()) return false;
+    if (table.order.table != table.fields) table.order = {.table = table.fields};
+    KeyOrder::Key* expected = table.order.keys;
+    uint64_t seen = 0;
+    for (char before = '{';; before = ',') {
+      // Compact text with the keys of the last record, as services write it, takes just these few steps.
+      const char* const at = reader.at_;
+      const bool usual = reader.end_ - at > ROOM && *at == before && table.order.table == table.fields;
+      bool known = usual && comes(*expected, at + 1);
+      if (usual && !known && comes(expected[1], at + 1)) {  // one is missing this time
+        ++expected;
+        known = true;
+      }
+      int place = expected->place;
+      if (known) {
+        reader.at_ = at + 1 + expected->size;
+        if (*reader.at_ <= ' ') reader.skip_space();
+      } else if (before == ',' && at != reader.end_ && *at == '}') {
+        ++reader.at_;
+        break;
+      } else if (!next_key(table, reader, before == '{', expected, place)) {
+        break;
+      }
+      if (expected != std::end(table.order.keys) - 2) ++expected;
+
+      const char* const value_at = reader.at_;
+      if (place != NONE) {
+        const uint64_t bit = uint64_t(1) << place;
+        if (seen & bit) return repeated(reader, table.names[place]);
+        seen |= bit;
+        if (!table.read(table.fields, place, reader, record)) return false;
+      }
+      if (reader.at_ == value_at) reader.skip();  // no field, or one that only wants to know of its key
     }
-    const size_t size = *key_at == '"' ? short_key(key_at + 1) : 0;
-    if (!size || key_at[size + 3] <= ' ') break;
-    value_at_ = reader_.at_ = key_at + size + 3;
-    if (const int place = find({key_at + 1, size}); place != END) return take(place);
-    separator_ = ',';
-    reader_.skip();
+    --reader.depth_;
+    return !reader.failed();
   }
-  return next_key();
-}
 
-int FieldCursor::next_key() {
-  for (;;) {
-    const bool first = separator_ == '{';
-    if (first) ++reader_.at_;
-    separator_ = ',';
+ private:
+  static bool next_key(const FieldTable& table, Reader& reader, bool first, KeyOrder::Key* expected, int& place) {
+    if (first) ++reader.at_;
     std::string_view key;
-    if (!reader_.another('}', first) || !reader_.key(key, reader_.unescaped_)) {
-      --reader_.depth_;
-      return END;
-    }
-    value_at_ = reader_.at_;
-    if (const int place = find(key); place != END) return take(place);
-    reader_.skip();
-  }
-}
+    if (!reader.another('}', first)) return false;
+    const char* const key_at = reader.at_;
+    if (!reader.key(key, reader.unescaped_)) return false;
+    place = find(table, key);
 
-int FieldCursor::next_member() {
-  while (members_->next()) {
-    if (const int place = find(members_->key); place != END) return place;
+    const size_t size = key.size() + 3;
+    const bool compact = key.data() == key_at + 1 && key_at[size - 1] == ':';
+    if (compact && size <= sizeof(KeyOrder::Key::text) && table.order.table == table.fields) {
+      *expected = {.others = uint32_t(uint64_t(0xFFFFFFFF) << size), .size = int8_t(size), .place = int8_t(place)};
+      std::memcpy(expected->text, key_at, size);
+    }
+    return true;
   }
-  return END;
+
+  static bool comes(const KeyOrder::Key& key, const char* at) { return same_letters(at, key.text, key.others); }
+};
+
+namespace {
+
+bool read_members(const FieldTable& table, Reader& reader, void* record) {
+  for (Members member(reader); member.next();) {
+    const int place = find(table, member.key);
+    if (place != NONE && !table.read(table.fields, place, reader, record)) return false;
+  }
+  return !reader.failed();
 }
 
 // The fields by place; those past the list's end keep their defaults.
-int FieldCursor::next_item() {
-  if (!items_->next()) return END;
-  if (expected_ < count_) return expected_++;
-  reader_.fail(length_ ? "invalid length " + std::to_string(length_) + ", expected fewer elements in array"
-                       : "trailing characters");
-  return END;
-}
-
-int FieldCursor::find(std::string_view key) const {
-  for (size_t slot = slot_of(key); slots_[slot]; slot = (slot + 1) % KEY_SLOTS) {
-    if (names_[slots_[slot] - 1] == key) return slots_[slot] - 1;
+bool read_items(const FieldTable& table, Reader& reader, void* record) {
+  const size_t length = reader.length();
+  int place = 0;
+  for (Items item(reader); item.next(); ++place) {
+    if (place == table.count)
+      return reader.fail(length ? "invalid length " + std::to_string(length) + ", expected fewer elements in array"
+                                : "trailing characters");
+    if (!table.read(table.fields, place, reader, record)) return false;
   }
-  return END;
+  return !reader.failed();
 }
 
-inline int FieldCursor::take(int place) {
-  const uint64_t bit = uint64_t(1) << place;
-  if (seen_ & bit) return repeated(place);
-  seen_ |= bit;
-  expected_ = place + 1;
-  separator_ = ',';
-  return place;
 }
 
-int FieldCursor::repeated(int place) {
-  reader_.fail("duplicate field `" + std::string(names_[place]) + "`");
-  return END;
+bool read_record(const FieldTable& table, Reader& reader, void* record, const char* name) {
+  const Kind kind = reader.come_to_value();
+  if (kind == Kind::List) return read_items(table, reader, record);
+  if (kind != Kind::Object) return reader.wrong_type(std::string("struct ") + name);
+  return reader.on_text() ? RecordText::read(table, reader, record) : read_members(table, reader, record);
 }
 
 }

@@ -12,6 +12,10 @@
 // The steps in which reading JSON spends its time.
 namespace json {
 
+inline bool is_digit(char c) {
+  return c >= '0' && c <= '9';
+}
+
 inline const char* after_space(const char* at, const char* end) {
   while (at != end && (*at == ' ' || *at == '\n' || *at == '\r' || *at == '\t')) ++at;
   return at;
@@ -41,38 +45,21 @@ inline const char* plain_end(const char* at, const char* end, bool& ascii) {
   return at;
 }
 
-// Whether those letters stand there; both have room for 32.
-inline bool begins_with(const char* at, const char* text, uint64_t letters) {
+// Compares 32 letters, but for the `others`: a bit for each, the first one lowest.
+inline bool same_letters(const char* one, const char* other, uint32_t others) {
 #ifdef __SSE2__
   const auto equal = [&](int from) {
-    const __m128i there = _mm_loadu_si128(reinterpret_cast<const __m128i*>(at + from));
-    const __m128i wanted = _mm_loadu_si128(reinterpret_cast<const __m128i*>(text + from));
-    return uint64_t(uint32_t(_mm_movemask_epi8(_mm_cmpeq_epi8(there, wanted))));
+    const __m128i left = _mm_loadu_si128(reinterpret_cast<const __m128i*>(one + from));
+    const __m128i right = _mm_loadu_si128(reinterpret_cast<const __m128i*>(other + from));
+    return uint32_t(_mm_movemask_epi8(_mm_cmpeq_epi8(left, right)));
   };
-  return ((equal(0) | equal(16) << 16) & letters) == letters;
+  return (equal(0) | equal(16) << 16 | others) == 0xFFFFFFFF;
 #else
-  return letters >> 32 == 0 && std::memcmp(at, text, std::popcount(letters)) == 0;
+  return std::memcmp(one, other, size_t(std::countr_zero(uint64_t(others) | uint64_t(1) << 32))) == 0;
 #endif
 }
 
-// The length of a plain key of less than 32 letters that its colon follows at once; 0: something else comes.
-inline size_t short_key(const char* at) {
-#ifdef __SSE2__
-  for (int from = 0; from < 32; from += 16) {
-    const __m128i bytes = _mm_loadu_si128(reinterpret_cast<const __m128i*>(at + from));
-    const __m128i usual = _mm_cmpgt_epi8(bytes, _mm_set1_epi8('"'));  // not beyond ASCII either
-    const __m128i plain = _mm_andnot_si128(_mm_cmpeq_epi8(bytes, _mm_set1_epi8('\\')), usual);
-    if (const uint32_t stops = uint32_t(_mm_movemask_epi8(plain)) ^ 0xFFFF) {
-      const int size = from + std::countr_zero(stops);
-      return at[size] == '"' && at[size + 1] == ':' ? size_t(size) : 0;
-    }
-  }
-#else
-  (void)at;
-#endif
-  return 0;
-}
-
+// The next eight characters as a number, when all are digits.
 inline bool eight_digits(const char* at, uint32_t& number) {
   uint64_t text;
   std::memcpy(&text, at, 8);
@@ -86,5 +73,8 @@ inline bool eight_digits(const char* at, uint32_t& number) {
   number = uint32_t(text);
   return true;
 }
+
+// Past the compact, well-formed value that begins here; null when it isn't one, or an unusual one.
+const char* past_value(const char* at, const char* end);
 
 }

@@ -1,5 +1,7 @@
 #include "base/text/utf8.h"
 
+#include <algorithm>
+#include <bit>
 #include <cstdint>
 #include <cstring>
 
@@ -34,18 +36,12 @@ Sequence first_sequence(std::string_view text) {
 size_t first_bad_utf8(std::string_view text) {
   size_t at = 0;
   while (at < text.size()) {
-    // Eight bytes of ASCII at a time
-    uint64_t eight = 0;
+    uint64_t eight = ~uint64_t(0);
     if (text.size() - at >= 8) std::memcpy(&eight, text.data() + at, 8);
-    if (text.size() - at >= 8 && !(eight & 0x8080808080808080)) {
-      at += 8;
-    } else if (uint8_t(text[at]) < 0x80) {
-      ++at;
-    } else {
-      const size_t size = first_sequence(text.substr(at)).size;
-      if (!size) break;
-      at += size;
-    }
+    const bool all_ascii = !(eight & 0x8080808080808080);
+    const size_t size = all_ascii ? 8 : first_sequence(text.substr(at)).size;
+    if (!size) return at;
+    at += size;
   }
   return at;
 }

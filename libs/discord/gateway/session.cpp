@@ -118,7 +118,6 @@ class Link : public std::enable_shared_from_this<Link> {
   CommandWindow window_;
   Ending ending_;
   std::string trouble_;  // why we close it ourselves
-  bool was_heard_ = true;
   std::optional<steady_clock::time_point> connected_;
   net::Job heartbeat_, commands_, presence_;
 };
@@ -184,12 +183,8 @@ std::optional<Ending> Link::take(const Envelope& envelope) {
   case OP_HEARTBEAT:
     beat();
     return {};
-  case OP_HEARTBEAT_HEARD:
-    was_heard_ = true;
-    return {};
   case OP_RECONNECT: {
     Ending ending = give_up("Discord asks for a new connection");
-    ending.pause = 0ms;
     ending.is_quiet = true;
     return ending;
   }
@@ -260,7 +255,7 @@ void Link::beat() {
 net::Task<> Link::keep_beating(Self link, milliseconds interval) {
   constexpr milliseconds LONGEST_NAP = 10s;  // the clock that we sleep by stands still while the machine does
   std::string& trouble = link->trouble_;
-  link->was_heard_ = true;
+  uint64_t received = 0;
   milliseconds left(int64_t(double(interval.count()) * random_part()));
   while (true) {
     while (left > 0ms && trouble.empty()) {
@@ -270,7 +265,10 @@ net::Task<> Link::keep_beating(Self link, milliseconds interval) {
       left -= nap;
       if (system_clock::now() - before > nap + interval) trouble = "the machine was asleep";
     }
-    if (trouble.empty() && !std::exchange(link->was_heard_, false)) trouble = "Discord doesn't answer any more";
+    // Any byte counts: on a slow line the answer to a heartbeat may stand behind a large payload for minutes.
+    const uint64_t now_received = link->socket_.bytes_received();
+    if (trouble.empty() && std::exchange(received, now_received) == now_received)
+      trouble = "Discord doesn't answer any more";
     if (!trouble.empty()) break;
     link->beat();
     left = interval;

@@ -5,6 +5,7 @@
 #include "media/image_addresses.h"
 #include "media/net_images/decode_queue.h"
 #include "media/net_images/decoders.h"
+#include "media/net_images/gif_posters.h"
 #include "media/net_images/texture_cache.h"
 #include "media/video/animation_loader.h"
 #include "toolkit/context.h"
@@ -14,6 +15,7 @@ namespace net_images {
 struct Loaders::Parts {
   std::shared_ptr<NetImages> files;
   std::shared_ptr<FastImages> pictures;
+  std::shared_ptr<GifPosters> posters;
   std::shared_ptr<video::VideoLoader> animations;
 };
 
@@ -23,6 +25,7 @@ Loaders::Loaders(toolkit::Context ctx, NetImages::Settings settings) : parts_(st
   const auto files = std::make_shared<NetImages>(std::move(settings));
   const auto decoded = std::make_shared<DecodedImages>();
   const auto pictures = std::make_shared<FastImages>(decoded, [decoded] { decoded->sweep(); });
+  const auto posters = std::make_shared<GifPosters>(decoded);
   const auto animations =
       std::make_shared<video::VideoLoader>([files](std::string_view source) { files->drop(source); });
   const auto textures = std::make_shared<LruTextures>(LruTextures::Hooks{
@@ -36,16 +39,18 @@ Loaders::Loaders(toolkit::Context ctx, NetImages::Settings settings) : parts_(st
   ctx.add_loader(std::shared_ptr<toolkit::BytesLoader>(files));
   ctx.add_loader(std::shared_ptr<toolkit::TextureLoader>(textures));
   ctx.add_loader(std::shared_ptr<toolkit::ImageLoader>(pictures));
+  ctx.add_loader(std::shared_ptr<toolkit::ImageLoader>(posters));
   ctx.add_loader(std::shared_ptr<toolkit::ImageLoader>(animations));
   video::answer_with(animations);
   media::play_animations([ctx](std::string_view address) mutable { return video::current_frame(ctx, address, true); });
-  *parts_ = {files, pictures, animations};
+  *parts_ = {files, pictures, posters, animations};
 }
 
 Loaders::~Loaders() {
   media::play_animations({});
   video::answer_with({});
   parts_->animations->stop();
+  parts_->posters->stop();
   parts_->pictures->stop();
   parts_->files->stop();
 }

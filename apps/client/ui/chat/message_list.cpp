@@ -19,7 +19,8 @@
 #include "ui/chat/scroll_anchor.h"
 #include "ui/chat/view_notices.h"
 #include "ui/widgets/grayscale_text.h"
-#include "ui/widgets/names.h"
+#include "ui/widgets/input_queries.h"
+#include "ui/widgets/popout.h"
 
 namespace ui::chat {
 namespace {
@@ -55,7 +56,8 @@ class MessageList {
     lead_ = ABOVE_ALL + filler() + memory_.head;
     const float height = lead_ + rows_.total() + BELOW_ALL;
     const float end = std::max(0.f, height - view_height_);
-    const float top = place_.anchor.at_end() ? end : std::clamp(lead_ + place_.anchor.view_top(rows_), 0.f, end);
+    take_keys();
+    const float top = scrolled(end);
 
     style_scroll_bar();
     const ScrollArea area{.id = Id::of("messages", channel_.id),
@@ -94,6 +96,24 @@ class MessageList {
     const auto first = std::find_if(
         after, messages.end(), [&](const Message& message) { return !store::is_me(app_.store(), message.author.id); });
     if (first != messages.end()) first_unread_ = first->id;
+  }
+
+  void take_keys() {
+    if (popout::any_open(ui_.ctx())) return;
+    place_.scroll_by += float(take_page_steps(ui_.input())) * view_height_ * 0.9f;
+  }
+
+  float scrolled(float end) {
+    auto& anchor = place_.anchor;
+    const float top = anchor.at_end() ? end : std::clamp(lead_ + anchor.view_top(rows_), 0.f, end);
+    const float by = std::exchange(place_.scroll_by, 0);
+    if (by == 0) return top;
+    const float wanted = std::clamp(top + by, 0.f, end);
+    if (wanted == end)
+      anchor.hold_end();
+    else
+      anchor.hold(rows_, wanted - lead_);
+    return wanted;
   }
 
   // The bar shows only while the pointer is over the list.
@@ -233,6 +253,8 @@ class MessageList {
     }
     const bool end_moved = anchor.at_end() && drawn_height_ != expected_height;
     if (changed_in_view_ || end_moved) ui_.ctx().request_discard("heights in the chat changed");
+    place_.top = shown.offset.y;
+    place_.end = std::max(0.f, drawn_height_ - view_height_);
     remember_place(app_, channel_.id, history_, anchor);
   }
 
@@ -264,6 +286,15 @@ class MessageList {
   bool changed_in_view_ = false;
 };
 
+}
+
+ListPosition list_position(App& app) {
+  const auto& place = app.state<ListPlace>();
+  return {place.top, place.end};
+}
+
+void scroll_list(App& app, float points) {
+  app.state<ListPlace>().scroll_by += points;
 }
 
 void draw_message_list(App& app, Ui& ui, const Channel& channel) {

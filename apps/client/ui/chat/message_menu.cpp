@@ -10,6 +10,8 @@
 #include "ui/chat/confirm_dialog.h"
 #include "ui/chat/message/reactions_row.h"
 #include "ui/chat/message_rights.h"
+#include "ui/chat/reactions_list.h"
+#include "ui/expression/emoji_popout.h"
 #include "ui/expression/frequent_emoji.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/menu.h"
@@ -65,6 +67,10 @@ std::vector<Entry> marks(App& app, const Message& message) {
   std::vector<Entry> group{{.label = "Copy Text",
                             .action = [text = message.content](App& app) { app.ctx().copy_text(text); },
                             .icon = icons::COPY}};
+  if (!message.reactions.empty())
+    group.push_back({.label = "View Reactions",
+                     .action = [=](App& app) { open_reactions_list(app, channel, id); },
+                     .icon = icons::EMOJI});
   if (!is_live(message)) return group;
   if (store::can_pin_messages(app.store(), channel))
     group.push_back({.label = message.pinned ? "Unpin Message" : "Pin Message",
@@ -96,11 +102,16 @@ std::vector<Entry> picture(App& app) {
           {.label = "Open Link", .action = open, .icon = icons::OPEN_OUTSIDE}};
 }
 
-std::vector<Entry> entries(App& app, const Message& message) {
+std::vector<Entry> entries(App& app, const Message& message, Vec2 at) {
   std::vector<Entry> reactions;
   if (can_react(app.store(), message))
     reactions.push_back(
         {.label = "React", .draw = [&](Ui& ui) { draw_quick_reactions(app, ui, message.channel_id, message.id); }});
+  if (can_react(app.store(), message))
+    reactions.push_back({.label = "Add Reaction",
+                         .action = [channel = message.channel_id, id = message.id,
+                                    at](App& app) { expression::ask_for_reaction(app, channel, id, at); },
+                         .icon = icons::EMOJI});
   const auto copy_id = [id = message.id](App& app) { app.ctx().copy_text(to_string(id)); };
   return menu::grouped<app::Action>({std::move(reactions),
                                      answers(app, message),
@@ -126,7 +137,8 @@ void draw_message_menu(App& app, Context& ctx) {
   if (!open.message) return;
   const Message* message = store::message(app.store(), open.channel, *open.message);
   if (!message) return void(open = {});
-  const auto outcome = menu::show(ctx, {.id = "message_menu", .at = open.at, .width = WIDTH}, entries(app, *message));
+  const auto outcome =
+      menu::show(ctx, {.id = "message_menu", .at = open.at, .width = WIDTH}, entries(app, *message, open.at));
   if (outcome.chosen) app.later(*outcome.chosen);
   if (!outcome.open) open = {};
 }

@@ -47,6 +47,8 @@ struct ListPlace {
   Highlight highlight;
   std::optional<app::Anchor> restore;  // waits until its message is loaded
   int pages = 0;                       // loaded for it
+  float top = 0, end = 0;              // of the view, when last drawn
+  float scroll_by = 0;                 // asked for by keys
   static constexpr auto lives = app::Lives::Channel;
 };
 

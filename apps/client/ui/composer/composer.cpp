@@ -166,6 +166,8 @@ void draw(App& app, Ui& ui, const Channel& channel) {
   }
   const Rect whole{top, box.max};
   draw_completion(app, channel.id, field, whole);
+  app.state<expression::PickerAnchor>() = {box, answer.picker_buttons};
+  if (answer.picker) expression::toggle_picker(app, channel.id, *answer.picker);
   if (answer.attach) compose_tools::toggle_add_menu(app, channel.id, *answer.attach);
   if (keys.send || answer.send) send(app, channel.id, field.text);
   if (keys.edit_last) edit_last_message(app, channel.id);

@@ -31,6 +31,33 @@ Response draw_attach_button(Ui& ui) {
   return button.hand().describe(WidgetNode::Button, "+");
 }
 
+struct PickerButton {
+  expression::Tab tab;
+  const char* icon;  // none: letters
+  const char* tooltip;
+};
+constexpr PickerButton PICKER_BUTTONS[] = {{expression::Tab::Gifs, "", "Open GIF picker"},
+                                           {expression::Tab::Stickers, icons::STICKER, "Open sticker picker"},
+                                           {expression::Tab::Emoji, icons::EMOJI, "Select emoji"}};
+
+void paint_gif_letters(Ui& ui, Vec2 center, Colour colour) {
+  ui.painter().rect(Rect::around(center, {23, 17}), CornerRadii::same(4), {}, {1.5f, colour});
+  ui.painter().text(center, CENTER, "GIF", fonts::bold(10), colour);
+}
+
+Response draw_picker_button(App& app, Ui& ui, const PickerButton& picker) {
+  const palette::Palette& colours = palette::current();
+  const Response button = ui.allocate(BUTTON, Sense::clicks());
+  const bool is_lit = button.hovered() || expression::is_picker_open(app, picker.tab);
+  const Colour colour = is_lit ? colours.interactive_hover : colours.interactive_normal;
+  if (*picker.icon)
+    paint_icon(ui.painter(), button.rect.center(), picker.icon, 20, colour);
+  else
+    paint_gif_letters(ui, button.rect.center(), colour);
+  tooltip(button.hand(), picker.tooltip);
+  return button.describe(WidgetNode::Button, i18n::translate(picker.tooltip));
+}
+
 Response draw_send_button(Ui& ui, bool filled) {
   const Response button = ui.allocate(BUTTON, Sense::clicks());
   const Vec2 c = button.rect.center();
@@ -134,7 +161,8 @@ InputAnswer draw_input_row(App& app, Ui& ui, const InputRow& row) {
     if (attach.clicked()) answer.attach = Rect::around(attach.rect.center(), {32, 32});
     ui.space(BEFORE_TEXT);
 
-    const float beside = RIGHT + (has_send_button ? BESIDE_BUTTON + BUTTON.x : 0);
+    const float buttons = float(std::size(PICKER_BUTTONS) + has_send_button);
+    const float beside = RIGHT + buttons * (BESIDE_BUTTON + BUTTON.x);
     const float width = std::max(LEAST_WIDTH, ui.available_width() - beside);
     const float height = std::max(BUTTON.y, ui.ctx().screen_rect().height() * MOST_OF_WINDOW);
     // It grows with the text, whatever room its panel had before.
@@ -144,6 +172,13 @@ InputAnswer draw_input_row(App& app, Ui& ui, const InputRow& row) {
                           .animated = false};
     room.show(ui, [&](Ui& ui) { answer.field = draw_field(app, ui, row, width); });
 
+    answer.picker_buttons = Rect::nothing();
+    for (const PickerButton& picker : PICKER_BUTTONS) {
+      ui.space(BESIDE_BUTTON);
+      const Response button = draw_picker_button(app, ui, picker);
+      answer.picker_buttons = answer.picker_buttons.united(button.rect);
+      if (button.clicked()) answer.picker = picker.tab;
+    }
     if (has_send_button) {
       ui.space(BESIDE_BUTTON);
       const bool filled = !text::trim(row.draft.text).empty();

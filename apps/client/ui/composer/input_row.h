@@ -8,6 +8,7 @@
 #include "discord/model/snowflake.h"
 #include "toolkit/widgets.h"
 #include "ui/composer/draft.h"
+#include "ui/expression/picker.h"
 
 namespace ui::composer {
 
@@ -21,8 +22,10 @@ struct InputRow {
 
 struct InputAnswer {
   toolkit::TextEdit::Output field;
-  bool send = false;                    // the button was clicked, with something to send
-  std::optional<toolkit::Rect> attach;  // the button's glyph, when it was clicked
+  bool send = false;                      // the button was clicked, with something to send
+  std::optional<toolkit::Rect> attach;    // the button's glyph, when it was clicked
+  std::optional<expression::Tab> picker;  // its button was clicked
+  toolkit::Rect picker_buttons;
 };
 InputAnswer draw_input_row(App&, toolkit::Ui&, const InputRow&);
 

@@ -14,6 +14,7 @@
 #include "style/palette.h"
 #include "text/format/durations.h"
 #include "ui/widgets/icons.h"
+#include "ui/widgets/theme_gradient.h"
 #include "ui/widgets/tooltips.h"
 
 namespace ui::composer {
@@ -51,9 +52,18 @@ void paint_dots(Painter& painter, Vec2 first, double time) {
   }
 }
 
+// Messages that are scrolled below the line would shine through its letters.
+void paint_ground(Context& ctx, Painter& painter, Rect strip) {
+  constexpr float SCROLL_BAR = 16;
+  strip.max.x -= SCROLL_BAR;
+  painter.rect(strip, {}, panel_fill(palette::current(), palette::current().bg_primary));
+  paint_theme_gradient(ctx, painter, strip, 0, Pane::Base);
+}
+
 void draw_typists(App& app, Ui& ui, Painter& painter, Snowflake channel, const Rect& strip) {
   const auto typists = store::typists(app.store(), channel);
   if (typists.empty()) return;
+  paint_ground(ui.ctx(), painter, strip);
   const bool moves = !prefs::switches().reduced_motion;
   const float middle = strip.center().y;
   paint_dots(painter, {strip.min.x + 20, middle}, moves ? ui.input().time : 0);

@@ -135,7 +135,9 @@ class CardBody {
       const Colour colour = palette::current().text_normal;
       const float width = std::ceil(text_width(ui, footer.text, footer_font()));
       if (width > ui.available_width()) {
-        ui.label(Text(footer.text).font(footer_font()).colour(colour).line_height(16));
+        ui.with_layout(Layout::column(), [&](Ui& ui) {
+          ui.label(Text(footer.text).font(footer_font()).colour(colour).line_height(16));
+        });
         return;
       }
       const Response line = ui.allocate({width, footer.icon.empty() ? 16 : ICON});

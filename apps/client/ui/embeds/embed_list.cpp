@@ -124,7 +124,8 @@ class EmbedList {
 
   void media(const EmbedGroup& group, const MediaPlan& plan) {
     const Embed& embed = *group.first;
-    const Vec2 largest = largest_size(embed, plan);
+    Vec2 largest = largest_size(embed, plan);
+    largest.x = std::min(largest.x, ui_.available_width());
     if (is_hidden(group)) {
       const EmbedMedia& hidden = plan.video ? *plan.video : *plan.large;
       const std::string_view preview = !plan.poster.empty() ? std::string_view(plan.poster) : loaded_address(hidden);

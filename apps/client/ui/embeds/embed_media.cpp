@@ -42,7 +42,7 @@ void draw_embed_video(Ui& ui, const Embed& embed, const MediaPlan& plan, Vec2 la
 void draw_embed_gif(App& app, Ui& ui, const Embed& embed, Vec2 largest) {
   const EmbedMedia* still = still_of_gif(embed);
   if (!still) return;
-  const Vec2 size = fitted(natural_size(*still), largest);
+  const Vec2 size = fitted(natural_size(*still), {std::min(largest.x, ui.available_width()), largest.y});
   const std::string_view animation = animation_of(embed);
   std::string address = media::moving_frame(animation).value_or("");
   if (address.empty()) {

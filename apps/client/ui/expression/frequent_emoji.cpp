@@ -1,35 +1,70 @@
 #include "ui/expression/frequent_emoji.h"
 
 #include <algorithm>
-#include <optional>
 #include <vector>
 
+#include "app/expression_settings.h"
+#include "discord/settings_proto/frecency.h"
 #include "local/remembered_lists.h"
+#include "text/emoji/emoji.h"
+#include "text/format/local_time.h"
 
 namespace ui::expression {
 namespace {
 
-constexpr size_t MOST = 24;
+constexpr size_t MOST = 24, MOST_QUICK = 4;
 
 struct FrequentEmoji {
-  std::vector<std::string> list = remembered_lists::frequent_emoji();
+  std::vector<std::string> recent = remembered_lists::frequent_emoji();
   static constexpr auto lives = app::Lives::Program;
 };
+
+// Of the account's reactions; made anew with each use and with each new record.
+struct OfAccount {
+  uint64_t version = 0;
+  size_t reactions = 0;
+  std::vector<std::string> emoji;
+};
+
+size_t count_uses(const discord::settings_proto::FrecencyMap& map) {
+  size_t uses = 0;
+  for (const auto& [key, entry] : map) uses += entry.total_uses;
+  return uses;
+}
+
+const std::vector<std::string>& emoji_of_account(App& app) {
+  auto& known = app.state<OfAccount>();
+  const app::FrecencySettings* settings = app::expression_settings(app);
+  if (!settings) return known.emoji;
+  const size_t uses = count_uses(settings->reactions);
+  if (known.version == settings->data_version && known.reactions == uses) return known.emoji;
+  known = {settings->data_version, uses, {}};
+  for (const std::string& key : frecent_keys(settings->reactions, uint64_t(format::now_ms()))) {
+    if (known.emoji.size() == MOST_QUICK) break;
+    if (const auto emoji = emoji::emoji_for_name(key)) known.emoji.emplace_back(*emoji);
+  }
+  return known.emoji;
+}
 
 }
 
 std::span<const std::string> frequent_emoji(App& app, size_t most) {
-  const auto& list = app.state<FrequentEmoji>().list;
-  return std::span(list).first(std::min(most, list.size()));
+  const auto& emoji = emoji_of_account(app);
+  return emoji.size() >= most ? std::span(emoji).first(most) : recent_emoji(app, most);
+}
+
+std::span<const std::string> recent_emoji(App& app, size_t most) {
+  const auto& recent = app.state<FrequentEmoji>().recent;
+  return std::span(recent).first(std::min(most, recent.size()));
 }
 
 void note_emoji_used(App& app, std::string_view emoji) {
-  auto& list = app.state<FrequentEmoji>().list;
+  auto& recent = app.state<FrequentEmoji>().recent;
   const std::string used(emoji);
-  std::erase(list, used);
-  list.insert(list.begin(), used);
-  if (list.size() > MOST) list.resize(MOST);
-  remembered_lists::save_frequent_emoji(list);
+  std::erase(recent, used);
+  recent.insert(recent.begin(), used);
+  if (recent.size() > MOST) recent.resize(MOST);
+  remembered_lists::save_frequent_emoji(recent);
 }
 
 }

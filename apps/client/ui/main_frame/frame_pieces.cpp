@@ -9,11 +9,14 @@
 #include "ui/chat/message_menu.h"
 #include "ui/chat/notification_menu.h"
 #include "ui/chat/pins.h"
+#include "ui/chat/reactions_list.h"
 #include "ui/chat/threads.h"
 #include "ui/compose_tools/add_menu.h"
 #include "ui/compose_tools/schedule_dialog.h"
 #include "ui/composer/file_drop.h"
 #include "ui/composer/sending.h"
+#include "ui/expression/emoji_popout.h"
+#include "ui/expression/picker.h"
 #include "ui/friends/friend_menu.h"
 #include "ui/group_dm/invite_dialog.h"
 #include "ui/group_dm/leave_dialog.h"
@@ -40,7 +43,10 @@ namespace {
 constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
     compose_tools::draw_add_menu,
     compose_tools::draw_schedule_dialog,
+    expression::draw_picker,
+    expression::draw_emoji_popout,
     chat::draw_message_menu,
+    chat::draw_reactions_list,
     chat::draw_confirm_dialog,
     notification_menu::draw,
     threads::draw,

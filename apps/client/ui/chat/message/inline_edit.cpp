@@ -21,10 +21,10 @@ void save(App& app) {
 
 Ending draw_hint(Ui& ui) {
   Ending ending = Ending::None;
-  const auto say = [&](const char* text) {
-    ui.label(Text(i18n::translate(text)).size(11.5f).colour(palette::current().text_muted));
-  };
   ui.row([&](Ui& ui) {
+    const auto say = [&](const char* text) {
+      ui.label(Text(i18n::translate(text)).size(11.5f).colour(palette::current().text_muted));
+    };
     ui.spacing().x = 3;
     say("escape to");
     if (ui.link(Text(i18n::translate("cancel")).size(11.5f)).clicked()) ending = Ending::Cancelled;

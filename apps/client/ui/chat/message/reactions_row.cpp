@@ -4,15 +4,18 @@
 
 #include "app/message_actions.h"
 #include "app/requests.h"
-#include "media/emoji_images.h"
-#include "media/image_addresses.h"
 #include "store/channels.h"
 #include "store/names.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/emoji/emoji.h"
 #include "ui/chat/message_menu.h"
+#include "ui/chat/message_rights.h"
+#include "ui/chat/reactions_list.h"
+#include "ui/expression/emoji_popout.h"
 #include "ui/expression/frequent_emoji.h"
+#include "ui/widgets/icons.h"
+#include "ui/widgets/tooltips.h"
 
 namespace ui::chat {
 namespace {
@@ -23,11 +26,6 @@ struct ChipLook {
 constexpr ChipLook PLAIN{{19, 18, 17, 31}, {}, {171, 172, 178, 255}};
 constexpr ChipLook HOVERED{{25, 24, 23, 41}, {6, 6, 6, 10}, {251, 251, 251, 255}};
 constexpr ChipLook MINE{{47, 19, 7, 61}, {196, 81, 31, 255}, {185, 200, 255, 255}};
-
-std::string picture_of(const ReactionEmoji& emoji, uint32_t size) {
-  if (emoji.id) return media::custom_emoji_url(*emoji.id, emoji.animated, size);
-  return emoji.name.empty() ? "" : emoji::image_url(emoji.name);
-}
 
 std::string label_of(const ReactionEmoji& emoji) {
   if (emoji.id) return ":" + emoji.name + ":";
@@ -72,13 +70,27 @@ std::string card_text(App& app, const Message& message, const Reaction& reaction
   return i18n::translate_format("{who} reacted with {label}", {{"who", who_text(names, others)}, {"label", label}});
 }
 
+Id card_id(const Message& message, const ReactionEmoji& emoji) {
+  return Id::of("reactors_card", message.id, emoji.id, emoji.name);
+}
+
+// The pointer may go over to it.
+bool wants_card(App& app, Ui& ui, const Response& chip, Id card) {
+  constexpr float BETWEEN = 10;
+  if (is_message_menu_open(app) || is_reactions_list_open(app)) return false;
+  if (chip.hovered()) return true;
+  if (!ui.ctx().layer_visible({Order::Tooltip, card}, false, true)) return false;
+  const auto rect = ui.ctx().area_rect(card);
+  const auto pointer = ui.input().pointer.latest_pos;
+  return rect && pointer && rect->grown(0, BETWEEN).contains(*pointer);
+}
+
 void draw_card(App& app, Ui& ui, const Message& message, const Reaction& reaction, const Rect& chip) {
   const auto& colours = palette::current();
-  const Area area{.id = Id::of("reactors", message.id, label_of(reaction.emoji)),
+  const Area area{.id = card_id(message, reaction.emoji),
                   .order = Order::Tooltip,
                   .pos = Vec2{chip.center().x, chip.min.y - 8},
                   .pivot = CENTER_BOTTOM,
-                  .interactable = false,
                   .constrain = true};
   const Frame frame{.inner = Margin::same(16),
                     .corners = CornerRadii::same(4),
@@ -86,19 +98,24 @@ void draw_card(App& app, Ui& ui, const Message& message, const Reaction& reactio
                     .line = {1, colours.border},
                     .shadow = {.offset = {0, 8}, .blur = 16, .colour = palette::black(60)}};
   area.show(ui.ctx(), [&](Ui& ui) {
-    frame.show(ui, [&](Ui& ui) {
+    const Response card = frame.show(ui, [&](Ui& ui) {
       ui.set_width(256);
       ui.set_max_width(256);
       ui.row([&](Ui& ui) {
         ui.spacing().x = 12;
-        Image{.uri = picture_of(reaction.emoji, 96), .size = {32, 32}, .fit = Image::Inside, .spinner = false}.show(ui);
+        Image{.uri = reaction_picture(reaction.emoji, 96), .size = {32, 32}, .fit = Image::Inside, .spinner = false}
+            .show(ui);
         ui.label(Text(card_text(app, message, reaction)).font(fonts::medium(14)).colour(colours.text_normal));
       });
     });
+    if (card.interact(Sense::clicks()).hand().clicked())
+      app.later([channel = message.channel_id, id = message.id, emoji = reaction.emoji](App& app) {
+        open_reactions_list(app, channel, id, emoji);
+      });
   });
 }
 
-void draw_chip(App& app, Ui& ui, const Message& message, const Reaction& reaction) {
+Rect draw_chip(App& app, Ui& ui, const Message& message, const Reaction& reaction) {
   constexpr float HEIGHT = 30, EMOJI = 20;
   const GalleyRef count = ui.painter().layout(std::to_string(reaction.count), fonts::bold(14), {});
   const Response chip = ui.allocate({count->rect.width() + 40, HEIGHT}, Sense::clicks());
@@ -107,7 +124,7 @@ void draw_chip(App& app, Ui& ui, const Message& message, const Reaction& reactio
 
   const float middle = chip.rect.center().y;
   const Rect emoji = Rect::around({chip.rect.min.x + 17, middle}, {EMOJI, EMOJI});
-  const std::string picture = picture_of(reaction.emoji, 48);
+  const std::string picture = reaction_picture(reaction.emoji, 48);
   if (!picture.empty()) Image{.uri = picture, .spinner = false}.paint(ui, emoji);
   ui.painter().galley({emoji.max.x + 6, middle - count->rect.height() / 2}, count, look.text, look.text);
 
@@ -116,7 +133,42 @@ void draw_chip(App& app, Ui& ui, const Message& message, const Reaction& reactio
     app.later([channel = message.channel_id, id = message.id, emoji = reaction.emoji](App& app) {
       react(app, channel, id, emoji);
     });
-  if (chip.hovered() && !is_message_menu_open(app)) draw_card(app, ui, message, reaction, chip.rect);
+  if (wants_card(app, ui, chip, card_id(message, reaction.emoji))) draw_card(app, ui, message, reaction, chip.rect);
+  return chip.rect;
+}
+
+// The row under the pointer, as it stood in the last pass.
+struct HoveredRow {
+  std::optional<Snowflake> message;
+  Rect rect;
+  static constexpr auto lives = app::Lives::Channel;
+};
+
+constexpr float ADD_BUTTON = 26;
+
+// Takes no room, so that nothing moves when it comes and goes.
+void draw_add_button(App& app, Ui& ui, const Message& message, const Rect& last_chip) {
+  const auto& row = app.state<HoveredRow>();
+  if (row.message != message.id || !ui.pointer_over(row.rect) || is_message_menu_open(app)) return;
+  if (!can_react(app.store(), message)) return;
+  const auto& colours = palette::current();
+  const Rect rect = Rect::from_size({last_chip.max.x + 4, last_chip.min.y}, {ADD_BUTTON, last_chip.height()});
+  const Response button = ui.interact(rect, Id::of("add_reaction", message.id), Sense::clicks());
+  paint_icon(ui.painter(), rect.center(), icons::EMOJI, 16,
+             button.hovered() ? colours.interactive_hover : colours.interactive_normal);
+  tooltip(button.hand().describe(WidgetNode::Button, i18n::translate("Add Reaction")), "Add Reaction");
+  if (button.clicked())
+    app.later([channel = message.channel_id, id = message.id, at = Vec2{rect.max.x, rect.min.y}](App& app) {
+      expression::ask_for_reaction(app, channel, id, at);
+    });
+}
+
+void note_hovered_row(App& app, Ui& ui, const Message& message, Rect rect) {
+  rect = {rect.min - Vec2{2, 2}, rect.max + Vec2{ADD_BUTTON + 6, 2}};
+  if (!ui.pointer_over(rect)) return;
+  auto& row = app.state<HoveredRow>();
+  if (row.message != message.id) ui.ctx().request_redraw();
+  row = {message.id, rect};
 }
 
 }
@@ -124,10 +176,13 @@ void draw_chip(App& app, Ui& ui, const Message& message, const Reaction& reactio
 void draw_reactions(App& app, Ui& ui, const Message& message) {
   if (message.reactions.empty()) return;
   ui.space(2);
-  ui.wrapping_row([&](Ui& ui) {
+  const Response row = ui.wrapping_row([&](Ui& ui) {
     ui.spacing() = {4, 4};
-    for (const Reaction& reaction : message.reactions) draw_chip(app, ui, message, reaction);
+    Rect last;
+    for (const Reaction& reaction : message.reactions) last = draw_chip(app, ui, message, reaction);
+    draw_add_button(app, ui, message, last);
   });
+  note_hovered_row(app, ui, message, row.rect);
 }
 
 void react(App& app, Snowflake channel, Snowflake message, const ReactionEmoji& emoji) {

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <memory>
+#include <string_view>
+
+#include "base/result.h"
+#include "imaging/picture.h"
+#include "media/net_images/decode_queue.h"
+
+namespace net_images {
+
+// "https://…/dance.mp4#tvposter": a small still picture of a GIF, whether it is one or a video.
+inline constexpr std::string_view POSTER = "#tvposter";
+
+class GifPosters : public toolkit::ImageLoader {
+ public:
+  explicit GifPosters(std::shared_ptr<DecodedImages>);
+
+  toolkit::ImageLoad load(toolkit::Context&, std::string_view address, toolkit::SizeHint) override;
+  std::string_view id() const override { return "talverno::net_images::GifPosters"; }
+  void forget(std::string_view address) override { decoded_->forget(address); }
+  void forget_all() override { decoded_->forget_all(); }
+  size_t byte_size() const override { return 0; }  // FastImages counts them
+
+  void stop() { workers_.stop(); }
+
+ private:
+  std::shared_ptr<DecodedImages> decoded_;
+  Workers workers_;
+};
+
+Result<imaging::Picture> decode_poster(std::string_view file);
+
+}

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "app/app.h"
+#include "discord/model/emoji.h"
+#include "ui/widgets/names.h"
+
+// Who reacted to a message, and with what.
+namespace ui::chat {
+
+// Begins with that emoji; without one, or when nobody has it any more: with the first.
+void open_reactions_list(App&, Snowflake channel, Snowflake message, const ReactionEmoji& = {});
+bool is_reactions_list_open(App&);
+void draw_reactions_list(App&, Context&);  // a frame piece
+
+std::string reaction_picture(const ReactionEmoji&, uint32_t size);  // its address; empty: it has none
+
+}

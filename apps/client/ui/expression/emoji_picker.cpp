@@ -1,0 +1,136 @@
+#include "ui/expression/emoji_picker.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/text/characters.h"
+#include "media/emoji_images.h"
+#include "media/image_addresses.h"
+#include "store/guilds.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "ui/expression/emoji_sections.h"
+#include "ui/expression/preview_footer.h"
+#include "ui/expression/search_field.h"
+#include "ui/expression/skin_tones.h"
+#include "ui/widgets/icons.h"
+#include "ui/widgets/tooltips.h"
+
+namespace ui::expression {
+namespace {
+
+std::string picture_of(const ReactionEmoji& emoji, bool moving = false) {
+  return emoji.id ? media::custom_emoji_url(*emoji.id, moving && emoji.animated, 48) : emoji::image_url(emoji.name);
+}
+
+void note_shown(EmojiPicker& picker, const EmojiItem& item, const Section& section) {
+  picker.shown_name = fmt::format(":{}:", item.name());
+  picker.shown = item.emoji;
+  picker.shown_guild = section.guild;
+}
+
+// True: it was picked.
+bool draw_cell(Ui& ui, const GridCell& cell, const EmojiItem& item, EmojiPicker& picker) {
+  const auto& colours = palette::current();
+  const Response response = ui.interact(cell.rect, cell.id, item.locked ? Sense::hover() : Sense::clicks());
+  if (response.hovered()) {
+    ui.painter().rect(cell.rect, CornerRadii::same(4), colours.bg_hover);
+    response.cursor(item.locked ? CursorShape::NotAllowed : CursorShape::PointingHand);
+    note_shown(picker, item, cell.section);
+  }
+  const float side = std::clamp(cell.rect.width() - 8, 20.f, 40.f);
+  const Rect place = Rect::around(cell.rect.center(), {side, side});
+  Image{.uri = picture_of(item.emoji), .size = place.size(), .fit = Image::Inside, .spinner = false}.paint(ui, place);
+  if (item.locked) {
+    ui.painter().rect(place, CornerRadii::same(2), palette::black(0x99));
+    paint_icon(ui.painter(), place.center(), icons::LOCK, 16, colours.interactive_normal);
+  }
+  return response.describe(WidgetNode::Button, item.name()).clicked();
+}
+
+const EmojiItem* first_usable(const EmojiSections& emoji) {
+  const auto found = std::ranges::find(emoji.items, false, &EmojiItem::locked);
+  return found == emoji.items.end() ? nullptr : &*found;
+}
+
+void draw_footer(App& app, Ui& ui, const Rect& rect, const EmojiPicker& picker) {
+  Preview preview;
+  if (picker.shown_name.empty()) {
+    preview.title = i18n::translate("Shift-click to pick several.");
+  } else {
+    preview.picture = picture_of(picker.shown, true);
+    preview.title = picker.shown_name;
+  }
+  if (const Guild* guild = picker.shown_guild ? store::guild(app.store(), *picker.shown_guild) : nullptr) {
+    preview.subtitle = i18n::translate_format("from {name}", {{"name", guild->name}});
+    preview.source = icon_of(*guild);
+  }
+  draw_preview_footer(ui, rect, preview);
+}
+
+void draw_jump_button(Ui& ui, const Rect& footer, const SectionGrid& grid) {
+  constexpr float WIDTH = 47;
+  const auto is_standard = [](const Section& section) { return !section.guild && section.key != 0; };
+  const auto target = std::ranges::find_if(grid.sections, is_standard);
+  if (target == grid.sections.end()) return;
+  const auto& colours = palette::current();
+  const Rect rect = Rect::from_size(footer.min, {WIDTH, footer.height()});
+  const Response button = ui.interact(rect, grid.id.with("standard"), Sense::clicks());
+  paint_icon(ui.painter(), rect.center(), icons::EMOJI, 22,
+             button.hovered() ? colours.interactive_hover : colours.header_secondary);
+  tooltip(button.hand().describe(WidgetNode::Button, i18n::translate("Scroll to standard emoji")),
+          "Scroll to standard emoji");
+  if (button.clicked()) scroll_to_section(ui.ctx(), grid, size_t(target - grid.sections.begin()));
+}
+
+size_t columns_of(const Rect& body) {
+  constexpr float CELL = 48, FEWEST = 6;
+  return size_t(std::max(FEWEST, std::floor(grid_width(body) / CELL)));
+}
+
+}
+
+Places places_within(const Rect& window, float search_top, bool has_footer) {
+  constexpr float SIDE = 16, SEARCH = 40, BELOW_SEARCH = 13;
+  const float top = window.min.y + search_top;
+  const float body_top = top + SEARCH + BELOW_SEARCH;
+  const float footer_top = window.max.y - (has_footer ? FOOTER_HEIGHT : 0);
+  return {.search = {{window.min.x + SIDE, top}, {window.max.x - SIDE, top + SEARCH}},
+          .body = {{window.min.x, body_top}, {window.max.x, footer_top}},
+          .footer = {{window.min.x, footer_top}, window.max}};
+}
+
+std::optional<PickedEmoji> draw_emoji_picker(App& app, Ui& ui, const Places& places, const EmojiPickerLook& look,
+                                             EmojiPicker& picker) {
+  constexpr float BESIDE_TONES = 12;
+  const Id id = Id::of("emoji_picker", look.id);
+  const Rect tones = Rect::anchored({places.search.max.x, places.search.center().y},
+                                    {SKIN_TONE_BUTTON, SKIN_TONE_BUTTON}, RIGHT_CENTER);
+  Rect field = places.search;
+  field.max.x = tones.min.x - BESIDE_TONES;
+  const SearchAnswer search = draw_search_field(
+      ui, field, {.text = picker.search, .id = look.id, .hint = look.hint, .takes_focus = places.takes_focus});
+
+  const EmojiSections& emoji = emoji_sections(app, {look.channel, picker.search, look.for_reactions});
+  const SectionGrid grid{id, emoji.sections, columns_of(places.body)};
+  std::optional<PickedEmoji> picked;
+  if (emoji.sections.empty()) {
+    ui.painter().text({places.body.center().x, places.body.min.y + 60}, CENTER,
+                      i18n::translate("No emoji match that search."), fonts::plain(14), palette::current().text_muted);
+  } else {
+    draw_sections(ui, places.body, grid, [&](Ui& ui, const GridCell& cell) {
+      const EmojiItem& item = emoji.items[cell.entry];
+      if (draw_cell(ui, cell, item, picker)) picked = {item.emoji, ui.input().modifiers.shift};
+    });
+  }
+  if (search.submitted && !text::trim(picker.search).empty()) {
+    const EmojiItem* first = first_usable(emoji);
+    picked = first ? std::optional(PickedEmoji{first->emoji}) : std::nullopt;
+  }
+  draw_footer(app, ui, places.footer, picker);
+  draw_jump_button(ui, places.footer, grid);
+  draw_skin_tones(app, ui, tones, id.with("skin_tone"));
+  return picked;
+}
+
+}

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "app/app.h"
+#include "discord/model/emoji.h"
+#include "ui/widgets/names.h"
+
+namespace ui::expression {
+
+// Where a picker's parts stand within its window.
+struct Places {
+  Rect search, body, footer;
+  bool takes_focus = false;  // it has just opened
+};
+Places places_within(const Rect& window, float search_top, bool has_footer = true);
+
+struct PickedEmoji {
+  ReactionEmoji emoji;
+  bool keep_open = false;  // Shift was held
+};
+
+struct EmojiPicker {
+  std::string search;
+  std::string shown_name{};  // of the emoji last under the pointer
+  ReactionEmoji shown{};
+  std::optional<Snowflake> shown_guild{};
+};
+
+struct EmojiPickerLook {
+  std::string_view id;
+  Caption hint;
+  std::optional<Snowflake> channel{};  // where it is going to be used
+  bool for_reactions = false;
+};
+std::optional<PickedEmoji> draw_emoji_picker(App&, Ui&, const Places&, const EmojiPickerLook&, EmojiPicker&);
+
+}

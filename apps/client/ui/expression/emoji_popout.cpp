@@ -1,0 +1,78 @@
+#include "ui/expression/emoji_popout.h"
+
+#include <utility>
+
+#include "app/message_actions.h"
+#include "app/toasts.h"
+#include "store/guilds.h"
+#include "ui/expression/emoji_picker.h"
+#include "ui/expression/emoji_sections.h"
+#include "ui/expression/frequent_emoji.h"
+#include "ui/expression/picker.h"
+#include "ui/widgets/popout.h"
+
+namespace ui::expression {
+namespace {
+
+constexpr Vec2 SIZE{430, 440};
+constexpr float SEARCH_TOP = 16;
+
+struct EmojiPopout {
+  std::optional<EmojiRequest> request;  // none: closed
+  uint64_t opened = 0;
+  EmojiPicker picker;
+  static constexpr auto lives = app::Lives::Channel;
+};
+
+void close(App& app) {
+  app.state<EmojiPopout>() = {};
+  forget_emoji_sections(app);
+}
+
+void apply(App& app, const PickedEmoji& picked) {
+  const auto& request = app.state<EmojiPopout>().request;
+  if (!request) return;
+  const ReactionEmoji& emoji = picked.emoji;
+  if (emoji.id && request->only_guild && store::find_emoji(app.store(), *emoji.id).guild != *request->only_guild)
+    return app::toast_error(app, "Only this server's emoji can be used here.");
+  if (!emoji.id) note_emoji_used(app, emoji.name);
+  const auto answer = request->picked;
+  if (!picked.keep_open || !request->for_reaction) close(app);
+  answer(app, emoji);
+}
+
+}
+
+void ask_for_emoji(App& app, EmojiRequest request) {
+  close_picker(app);
+  app.state<EmojiPopout>() = {.request = std::move(request), .opened = app.ctx().frame_nr()};
+}
+
+void ask_for_reaction(App& app, Snowflake channel, Snowflake message, Vec2 at) {
+  ask_for_emoji(
+      app, {.at = at, .channel = channel, .for_reaction = true, .picked = [=](App& app, const ReactionEmoji& emoji) {
+              app::add_reaction(app, channel, message, emoji);
+            }});
+}
+
+void draw_emoji_popout(App& app, Context& ctx) {
+  auto& popout = app.state<EmojiPopout>();
+  if (!popout.request) return;
+  const EmojiRequest& request = *popout.request;
+  const EmojiPickerLook look{.id = "reaction",
+                             .hint = request.for_reaction ? "Find the perfect reaction" : "Find the perfect emoji",
+                             .channel = request.channel,
+                             .for_reactions = request.for_reaction};
+  std::optional<PickedEmoji> picked;
+  const bool open = popout::show(ctx, {.id = "emoji_popout", .at = request.at, .width = SIZE.x}, [&](Ui& ui) {
+    Places places = places_within(ui.allocate(SIZE).rect, SEARCH_TOP);
+    places.takes_focus = ctx.frame_nr() <= popout.opened + 2;
+    picked = draw_emoji_picker(app, ui, places, look, popout.picker);
+  });
+  if (picked)
+    app.later([picked = *picked](App& app) { apply(app, picked); });
+  else if (!open)
+    app.later(close);
+}
+
+}

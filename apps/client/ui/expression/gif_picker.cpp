@@ -1,0 +1,278 @@
+#include "ui/expression/gif_picker.h"
+
+#include <algorithm>
+#include <chrono>
+#include <utility>
+
+#include "app/expression_settings.h"
+#include "app/requests.h"
+#include "app/send_message.h"
+#include "app/session.h"
+#include "backend/commands/media.h"
+#include "backend/link.h"
+#include "base/text/characters.h"
+#include "discord/settings_proto/frecency.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "ui/expression/gif_home.h"
+#include "ui/expression/gif_tiles.h"
+#include "ui/expression/picker.h"
+#include "ui/expression/search_field.h"
+#include "ui/widgets/emoji_text.h"
+#include "ui/widgets/icons.h"
+
+namespace ui::expression {
+namespace {
+
+using std::chrono::steady_clock;
+
+struct FoundGif {
+  FavoriteGif gif;
+  std::string still;  // empty: its first frame
+};
+using FoundGifs = std::vector<FoundGif>;
+
+enum class View : uint8_t { Home, Favourites, Trending };
+
+struct GifPicker {
+  std::optional<Snowflake> channel;  // none: closed
+  View view{};
+  uint64_t turned = 0;  // the pass in which this view was opened
+  std::string search, favourites_filter;
+  std::optional<std::string> asked;               // what was searched for last; none: trending ones
+  std::optional<steady_clock::time_point> typed;  // and not searched for yet
+  std::optional<Result<FoundGifs>> found;         // none: on their way
+  static constexpr auto lives = app::Lives::Channel;
+};
+
+struct TrendingGifs {
+  std::optional<FoundGifs> list;
+};
+
+bool is_moving_file(std::string_view address, std::string_view ending) {
+  return address.substr(0, address.find_first_of("?#")).ends_with(ending);
+}
+
+FoundGif found_gif(const Gif& gif) {
+  constexpr uint32_t IMAGE = 1, VIDEO = 2;
+  const auto pixels = [](float length) { return length > 0 ? uint32_t(std::min(length, 1e9f)) : 0; };
+  const std::string& source = gif.src.empty() ? gif.gif_src : gif.src;
+  const bool has_still = !is_moving_file(gif.preview, ".gif") && !is_moving_file(gif.preview, ".mp4");
+  return {.gif = {.url = gif.url,
+                  .src = source,
+                  .format = is_moving_file(source, ".mp4") ? VIDEO : IMAGE,
+                  .width = pixels(gif.width),
+                  .height = pixels(gif.height)},
+          .still = has_still ? gif.preview : ""};
+}
+
+void ask(App& app, std::optional<std::string> query) {
+  auto& picker = app.state<GifPicker>();
+  picker.asked = query;
+  picker.found.reset();
+  picker.typed.reset();
+  send_command(app.link(), commands::FetchGifs{std::move(query)});
+}
+
+void show_trending(App& app) {
+  const auto& known = app.state<TrendingGifs>().list;
+  if (!known) return ask(app, {});
+  auto& picker = app.state<GifPicker>();
+  picker.asked.reset();
+  picker.typed.reset();
+  picker.found = *known;
+}
+
+// Once nobody has typed for a moment.
+void search_when_due(App& app, GifPicker& picker) {
+  using namespace std::chrono_literals;
+  if (!picker.typed) return;
+  if (steady_clock::now() - *picker.typed < 350ms) return app.ctx().request_redraw_after(0.12);
+  picker.typed.reset();
+  const std::string_view typed = text::trim(picker.search);
+  auto query = typed.empty() ? std::nullopt : std::optional(std::string(typed));
+  const bool has_failed = picker.found && !*picker.found;
+  if (query != picker.asked || has_failed) ask(app, std::move(query));
+}
+
+void open_view(App& app, View view) {
+  auto& picker = app.state<GifPicker>();
+  picker.view = view;
+  picker.turned = app.ctx().frame_nr();
+  if (view == View::Favourites) app::refresh_expression_settings(app);
+}
+
+void go_back(App& app) {
+  auto& picker = app.state<GifPicker>();
+  if (picker.view != View::Favourites && (picker.asked || !picker.search.empty())) {
+    picker.search.clear();
+    show_trending(app);
+  }
+  picker.favourites_filter.clear();
+  open_view(app, View::Home);
+}
+
+void send_gif(App& app, const std::string& address) {
+  const auto channel = app.state<GifPicker>().channel;
+  close_picker(app);
+  if (channel) app::send_message(app, *channel, address);
+}
+
+bool is_searching(const GifPicker& picker) {
+  return picker.view != View::Favourites && (picker.asked || !text::trim(picker.search).empty());
+}
+
+const char* title_of(const GifPicker& picker) {
+  if (picker.view == View::Favourites) return "Favourites";
+  return picker.view == View::Trending && !is_searching(picker) ? "Trending GIFs" : "";
+}
+
+// The way back, the view's title, the search.
+void draw_header(App& app, Ui& ui, const Places& places, GifPicker& picker) {
+  const auto& colours = palette::current();
+  Rect row = places.search;
+  if (picker.view != View::Home || is_searching(picker)) {
+    constexpr float WIDTH = 30;
+    const Rect rect = Rect::from_size(row.min, {WIDTH, row.height()});
+    const Response back = ui.interact(rect, Id::of("gif_back"), Sense::clicks());
+    paint_icon(ui.painter(), rect.center(), icons::BACK, 16,
+               back.hovered() ? colours.interactive_hover : colours.interactive_normal);
+    if (back.hand().describe(WidgetNode::Button, i18n::translate("Back")).clicked()) app.later(go_back);
+    row.min.x += WIDTH + 6;
+  }
+  if (const char* title = title_of(picker); *title) {
+    const Vec2 at{row.min.x, row.center().y};
+    row.min.x =
+        ui.painter().text(at, LEFT_CENTER, i18n::translate(title), fonts::bold(15), colours.header_primary).max.x + 12;
+  }
+  const bool takes_focus = places.takes_focus || ui.ctx().frame_nr() <= picker.turned + 2;
+  if (picker.view == View::Favourites) {
+    draw_search_field(ui, row, {picker.favourites_filter, "gif_favourites", "Search Favourites", takes_focus});
+  } else if (draw_search_field(ui, row, {picker.search, "gifs", "Search Tenor", takes_focus}).changed) {
+    picker.typed = steady_clock::now();
+  }
+}
+
+void draw_notice(Ui& ui, const Rect& room, std::string_view text) {
+  const GalleyRef lines = ui.painter().layout(text, fonts::plain(14), palette::current().text_muted, room.width() - 32);
+  const Vec2 at{room.center().x - lines->rect.width() / 2, room.min.y + 60 - lines->rect.height() / 2};
+  ui.painter().galley(at, lines, palette::current().text_muted);
+}
+
+void draw_waiting(Ui& ui, const Rect& room) {
+  paint_spinner(ui, Rect::around({room.center().x, room.min.y + 60}, {28, 28}));
+}
+
+// The account's own setting; it plays them unless told otherwise.
+bool gifs_play(App& app) {
+  const auto settings = app::load<json::Value>(app, "us:settings", "/users/@me/settings");
+  if (!settings) return true;
+  const json::Value& plays = (*settings)["gif_auto_play"];
+  return plays.kind() != json::Kind::Bool || plays.truth();
+}
+
+void draw_tiles(App& app, Ui& ui, const Rect& room, std::string_view name, std::span<const GifTile> tiles) {
+  const ClickedGif clicked =
+      draw_gif_grid(ui, room, {Id::of("gif_grid", name), tiles, gifs_play(app), app::expression_settings(app)});
+  if (!clicked.gif) return;
+  if (!clicked.on_star) return app.later([address = clicked.gif->url](App& app) { send_gif(app, address); });
+  app.later([gif = *clicked.gif](App& app) {
+    const app::FrecencySettings* account = app::expression_settings(app);
+    if (account) app::change_favourite_gif(app, gif, !contains_favourite_gif(*account, gif.url));
+  });
+}
+
+void draw_favourites(App& app, Ui& ui, const Rect& room, std::string_view filter) {
+  const app::FrecencySettings* account = app::expression_settings(app);
+  if (!account && app::expression_settings_loading(app)) return draw_waiting(ui, room);
+  if (!account) return draw_notice(ui, room, i18n::translate("Couldn't load your favourite GIFs."));
+  const std::string query = text::lower(text::trim(filter));
+  std::vector<GifTile> tiles;
+  for (const FavoriteGif& gif : account->favourite_gifs)
+    if (query.empty() || text::lower(gif.url).contains(query) || text::lower(gif.src).contains(query))
+      tiles.push_back({&gif});
+  if (!tiles.empty()) return draw_tiles(app, ui, room, "favourites", tiles);
+  draw_notice(ui, room,
+              i18n::translate(query.empty() ? "No favourites yet: hover a GIF and click its star."
+                                            : "No favourites match that search."));
+}
+
+void draw_found(App& app, Ui& ui, const Rect& room, const GifPicker& picker) {
+  if (!picker.found) return draw_waiting(ui, room);
+  if (!*picker.found) return draw_notice(ui, room, picker.found->error().text);
+  std::vector<GifTile> tiles;
+  for (const FoundGif& found : **picker.found) tiles.push_back({&found.gif, found.still});
+  if (tiles.empty()) return draw_notice(ui, room, i18n::translate("No GIFs found. Try another search."));
+  draw_tiles(app, ui, room, picker.asked.value_or(""), tiles);
+}
+
+std::vector<GifTopic> topics(App& app) {
+  std::vector<GifTopic> topics{{GifTopic::Favourites, std::string(i18n::translate("Favourites"))},
+                               {GifTopic::Trending, std::string(i18n::translate("Trending GIFs"))}};
+  const app::FrecencySettings* account = app::expression_settings(app);
+  if (account && !account->favourite_gifs.empty()) topics[0].source = account->favourite_gifs.front().src;
+  if (const auto& trending = app.state<TrendingGifs>().list; trending && !trending->empty()) {
+    topics[1].source = trending->front().gif.src;
+    topics[1].still = trending->front().still;
+  }
+  if (app.state<app::Session>().demo) return topics;
+  const auto answer =
+      app::load<json::Value>(app, "expr:gifcats", "/gifs/trending?provider=tenor&locale=en-US&media_format=mp4");
+  if (!answer) return topics;
+  for (const json::Value& category : (*answer)["categories"].items())
+    if (!category["name"].text().empty())
+      topics.push_back({GifTopic::Search, std::string(category["name"].text()), std::string(category["src"].text())});
+  return topics;
+}
+
+void draw_home(App& app, Ui& ui, const Rect& room) {
+  const auto shown = topics(app);
+  const auto clicked = draw_gif_topics(ui, room, shown, gifs_play(app));
+  if (!clicked) return;
+  app.later([topic = shown[*clicked]](App& app) {
+    if (topic.kind == GifTopic::Search) {
+      app.state<GifPicker>().search = topic.name;
+      return ask(app, topic.name);
+    }
+    open_view(app, topic.kind == GifTopic::Favourites ? View::Favourites : View::Trending);
+  });
+}
+
+}
+
+void open_gifs(App& app, Snowflake channel) {
+  auto& picker = app.state<GifPicker>();
+  picker = {.channel = channel};
+  ask(app, {});
+  if (const auto& known = app.state<TrendingGifs>().list) picker.found = *known;
+}
+
+void close_gifs(App& app) {
+  app.state<GifPicker>() = {};
+}
+
+void draw_gifs(App& app, Ui& ui, const Places& places) {
+  auto& picker = app.state<GifPicker>();
+  search_when_due(app, picker);
+  draw_header(app, ui, places, picker);
+  const Rect room{places.body.min + Vec2{12, 8}, places.body.max - Vec2{6, 6}};
+  if (picker.view == View::Favourites) return draw_favourites(app, ui, room, picker.favourites_filter);
+  if (picker.view == View::Trending || is_searching(picker)) return draw_found(app, ui, room, picker);
+  draw_home(app, ui, room);
+}
+
+void gifs_loaded(App& app, events::GifsLoaded&& event) {
+  std::optional<Result<FoundGifs>> found;
+  if (event.gifs) {
+    FoundGifs list;
+    for (const Gif& gif : *event.gifs) list.push_back(found_gif(gif));
+    if (!event.query) app.state<TrendingGifs>().list = list;
+    found = std::move(list);
+  } else {
+    found = std::unexpected(event.gifs.error());
+  }
+  auto& picker = app.state<GifPicker>();
+  if (picker.channel && picker.asked == event.query) picker.found = std::move(found);
+}
+
+}

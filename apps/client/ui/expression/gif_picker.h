@@ -1,0 +1,15 @@
+#pragma once
+
+#include "app/app.h"
+#include "backend/events/media.h"
+#include "ui/expression/emoji_picker.h"
+
+// A GIF is sent as its address by the click on it.
+namespace ui::expression {
+
+void open_gifs(App&, Snowflake channel);
+void close_gifs(App&);
+void draw_gifs(App&, Ui&, const Places&);
+void gifs_loaded(App&, events::GifsLoaded&&);
+
+}

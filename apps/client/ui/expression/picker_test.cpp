@@ -1,0 +1,106 @@
+#include <doctest/doctest.h>
+
+#include "backend/commands/messages.h"
+#include "backend/commands/requests.h"
+#include "base/json/reader.h"
+#include "main/frame_steps.h"
+#include "store/guilds.h"
+#include "testing/client.h"
+#include "ui/composer/composer.h"
+#include "ui/expression/emoji_popout.h"
+#include "ui/expression/gif_picker.h"
+#include "ui/expression/picker.h"
+
+namespace ui::expression {
+namespace {
+
+constexpr Snowflake CHANNEL{12};
+
+struct Window {
+  Window() { frames(3); }
+  void frames(int count = 3) {
+    client.screen.frames(count, [this](Context& ctx) { client::run_frame(app, ctx); });
+  }
+  void click(std::string_view label) {
+    client.screen.click(label, [this](Context& ctx) { client::run_frame(app, ctx); });
+    frames();
+  }
+  const std::string& draft() { return composer::draft(app, CHANNEL); }
+
+  testing::Client client;
+  App& app = client.app;
+};
+
+}
+
+TEST_CASE("a picked emoji goes to the cursor of the message box") {
+  Window window;
+  window.click("Select emoji");
+  window.click("grinning");
+  CHECK(window.draft() == "😀");
+  CHECK_FALSE(is_picker_open(window.app, Tab::Emoji));
+  CHECK(window.client.screen.ctx().has_focus(composer::field_id(CHANNEL)));
+
+  window.click("Select emoji");
+  window.client.screen.type(":octopus: ");
+  window.frames();
+  CHECK_FALSE(window.client.screen.find("grinning"));
+  window.client.screen.key(Key::Enter);
+  window.frames();
+  CHECK(window.draft() == "😀🐙");
+}
+
+TEST_CASE("the picker closes on Escape, on its button and with its channel") {
+  Window window;
+  window.click("Select emoji");
+  window.client.screen.key(Key::Escape);
+  window.frames();
+  CHECK_FALSE(is_picker_open(window.app, Tab::Emoji));
+
+  window.click("Select emoji");
+  window.click("Open GIF picker");
+  CHECK(is_picker_open(window.app, Tab::Gifs));
+  window.click("Open GIF picker");
+  CHECK_FALSE(is_picker_open(window.app, Tab::Gifs));
+}
+
+TEST_CASE("a GIF is sent as its address; answers to older searches are dropped") {
+  Window window;
+  window.click("Open GIF picker");
+  window.client.receive(
+      events::GifsLoaded{{}, std::vector{Gif{.url = "https://gifs/dance", .width = 200, .height = 100}}});
+  window.click("Trending GIFs");
+  window.client.receive(events::GifsLoaded{"cat", std::vector<Gif>{}});
+  window.frames();
+  window.click("https://gifs/dance");
+  CHECK(window.client.sent<commands::SendMessage>().message.content == "https://gifs/dance");
+  CHECK_FALSE(is_picker_open(window.app, Tab::Gifs));
+}
+
+TEST_CASE("without Nitro only the server's own stickers can be sent") {
+  Window window;
+  for (const char* stickers :
+       {R"({"guild_id": "10", "stickers": [{"id": "71", "name": "wave", "format_type": 1}]})",
+        R"({"guild_id": "20", "stickers": [{"id": "72", "name": "dance", "format_type": 1}]})"}) {
+    json::Reader reader{std::string_view(stickers)};
+    store::apply_stickers_update(window.app.store(), reader);
+  }
+  window.click("Open sticker picker");
+  window.client.forget_sent();
+  window.click("dance");
+  CHECK_FALSE(window.client.has_sent<commands::HttpRequest>());
+  window.click("wave");
+  const auto request = window.client.sent<commands::HttpRequest>();
+  CHECK(request.path == "/channels/12/messages");
+  CHECK((*request.body)["sticker_ids"].items()[0].text() == "71");
+}
+
+TEST_CASE("any emoji can become a reaction") {
+  Window window;
+  ask_for_reaction(window.app, CHANNEL, {99}, {400, 100});
+  window.frames();
+  window.click("grinning");
+  CHECK(window.client.sent<commands::UpdateReaction>().emoji.name == "😀");
+}
+
+}

@@ -1,0 +1,212 @@
+#include "ui/expression/sections.h"
+
+#include <algorithm>
+#include <cmath>
+#include <set>
+#include <utility>
+#include <vector>
+
+#include "media/image_addresses.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "ui/widgets/avatar.h"
+#include "ui/widgets/emoji_text.h"
+#include "ui/widgets/icons.h"
+#include "ui/widgets/tooltips.h"
+
+namespace ui::expression {
+namespace {
+
+constexpr float RAIL = 48, RAIL_ROW = 40;
+constexpr float HEADER = 33, BELOW_SECTION = 6, SMALLEST_CELL = 8;
+
+struct GridMemory {
+  std::set<uint64_t> folded;       // keys of sections
+  size_t top = 0;                  // the section at the top of the view
+  std::optional<size_t> followed;  // where the rail scrolled to
+  std::optional<size_t> jump;
+};
+
+struct Placing {
+  std::vector<float> tops;  // of each section
+  float cell = 0, height = 0;
+};
+
+Placing place(const SectionGrid& grid, const std::set<uint64_t>& folded, float width) {
+  Placing placing{.cell = std::max(SMALLEST_CELL, std::floor(width / float(grid.columns)))};
+  for (const Section& section : grid.sections) {
+    placing.tops.push_back(placing.height);
+    const size_t rows = (section.end - section.begin + grid.columns - 1) / grid.columns;
+    placing.height += HEADER + (folded.contains(section.key) ? 0 : float(rows) * placing.cell) + BELOW_SECTION;
+  }
+  return placing;
+}
+
+void paint_lock(Painter& painter, Vec2 at) {
+  painter.circle(at, 9, palette::black(255));
+  paint_icon(painter, at, icons::LOCK, 10, palette::current().interactive_normal);
+}
+
+bool draw_rail_row(Ui& ui, const Section& section, const Rect& row, Id id, bool is_active) {
+  constexpr float LIT = 36, PICTURE = 28, GLYPH = 22;
+  const auto& colours = palette::current();
+  const Response response = ui.interact(row, id, Sense::clicks());
+  const bool lit = is_active || response.hovered();
+  if (lit)
+    ui.painter().rect(Rect::around(row.center(), {LIT, LIT}), CornerRadii::same(8),
+                      is_active ? colours.bg_selected : colours.bg_hover);
+  const bool is_server = section.icon.kind == SectionIcon::Rounded || section.icon.kind == SectionIcon::Initials;
+  const float side = is_server ? PICTURE : GLYPH;
+  paint_section_icon(ui, Rect::around(row.center(), {side, side}), section.icon, colours.header_primary,
+                     lit ? colours.interactive_hover : colours.interactive_normal);
+  if (section.locked) paint_lock(ui.painter(), row.center() + Vec2{side / 2 - 4, side / 2 - 4});
+  tooltip(response.hand().describe(WidgetNode::Button, section.name), std::string_view(section.name));
+  return response.clicked();
+}
+
+void draw_rail(Ui& ui, const Rect& rect, const SectionGrid& grid, GridMemory& memory) {
+  const Id id = grid.id.with("rail");
+  ui.painter().rect(rect, {}, darkened(palette::current().bg_secondary));
+  ui.child({.rect = rect, .id = id}, [&](Ui& ui) {
+    ui.spacing() = {};
+    const ScrollArea area{.id = id.with("scroll"),
+                          .max_size = rect.size(),
+                          .shrink_x = false,
+                          .shrink_y = false,
+                          .bars = ScrollArea::Hidden};
+    area.show_viewport(ui, [&](Ui& ui, Rect visible) {
+      const size_t count = grid.sections.size();
+      const Vec2 origin = ui.allocate({rect.width(), float(count) * RAIL_ROW}).rect.min;
+      const auto row_at = [&](size_t row) {
+        return Rect::from_size(origin + Vec2{0, float(row) * RAIL_ROW}, {rect.width(), RAIL_ROW});
+      };
+      const auto end = std::min(count, size_t(std::ceil(visible.max.y / RAIL_ROW)));
+      for (auto row = size_t(std::max(0.f, visible.min.y) / RAIL_ROW); row < end; ++row)
+        if (draw_rail_row(ui, grid.sections[row], row_at(row), id.with(row), row == memory.top)) memory.jump = row;
+      if (std::exchange(memory.followed, memory.top) != memory.top) ui.scroll_to(row_at(memory.top));
+    });
+  });
+}
+
+void draw_header(Ui& ui, const Section& section, const Rect& rect, Id id, std::set<uint64_t>& folded) {
+  const auto& colours = palette::current();
+  const Response header = ui.interact(rect, id, Sense::clicks());
+  const Colour colour = header.hovered() ? colours.interactive_hover : colours.header_secondary;
+  paint_section_icon(ui, Rect::from_size(rect.min + Vec2{8, 8}, {16, 16}), section.icon, colours.header_primary,
+                     colour);
+  const Vec2 name_at = rect.min + Vec2{28, 16};
+  const Rect name = paint_line(ui, name_at, section.name, fonts::bold(14), colour, rect.max.x - 18 - name_at.x);
+  const bool is_folded = folded.contains(section.key);
+  paint_icon(ui.painter(), {std::min(name.max.x + 10, rect.max.x - 10), rect.min.y + 17},
+             is_folded ? icons::CHEVRON_RIGHT : icons::CHEVRON_DOWN, 9, colour);
+  header.hand().describe(WidgetNode::Button, section.name, is_folded ? "folded" : "open");
+  if (!header.clicked()) return;
+  if (is_folded)
+    folded.erase(section.key);
+  else
+    folded.insert(section.key);
+}
+
+// `top`: of the section's first row in the content, which begins at `origin`.
+void draw_cells(Ui& ui, const SectionGrid& grid, const Section& section, float cell, Vec2 origin, float top,
+                const Rect& visible, FunctionRef<void(Ui&, const GridCell&)> draw_cell) {
+  const auto row_at = [&](float y) { return size_t(std::max(0.f, (y - top) / cell)); };
+  const size_t first = section.begin + row_at(visible.min.y) * grid.columns;
+  const size_t end = std::min(section.end, section.begin + (row_at(visible.max.y) + 1) * grid.columns);
+  for (size_t entry = first; entry < end; ++entry) {
+    const size_t place = entry - section.begin;
+    const Vec2 at{float(place % grid.columns) * cell, top + float(place / grid.columns) * cell};
+    draw_cell(ui, {entry, section, Rect::from_size(origin + at, {cell, cell}), grid.id.with(section.key, place)});
+  }
+}
+
+void draw_grid(Ui& ui, const Rect& rect, const SectionGrid& grid, GridMemory& memory,
+               FunctionRef<void(Ui&, const GridCell&)> draw_cell) {
+  const Id id = grid.id.with("grid");
+  const Placing placing = place(grid, memory.folded, rect.width());
+  std::optional<Vec2> offset;
+  if (const auto jump = std::exchange(memory.jump, {}); jump && *jump < placing.tops.size())
+    offset = Vec2{0, placing.tops[*jump]};
+  ui.child({.rect = rect, .id = id}, [&](Ui& ui) {
+    ui.spacing() = {};
+    const ScrollArea area{.id = id.with("scroll"),
+                          .max_size = rect.size(),
+                          .shrink_x = false,
+                          .shrink_y = false,
+                          .offset = offset,
+                          .content = Vec2{rect.width(), placing.height}};
+    area.show_viewport(ui, [&](Ui& ui, Rect visible) {
+      const Vec2 origin = ui.allocate({rect.width(), placing.height}).rect.min;
+      const float width = float(grid.columns) * placing.cell;
+      for (size_t i = 0; i < grid.sections.size(); ++i) {
+        const float top = placing.tops[i];
+        const float bottom = i + 1 < placing.tops.size() ? placing.tops[i + 1] : placing.height;
+        if (top <= visible.min.y + 1) memory.top = i;
+        if (bottom < visible.min.y || top > visible.max.y) continue;
+        const Section& section = grid.sections[i];
+        const bool is_folded = memory.folded.contains(section.key);
+        draw_header(ui, section, Rect::from_size(origin + Vec2{0, top}, {width, HEADER}), id.with(section.key),
+                    memory.folded);
+        if (!is_folded) draw_cells(ui, grid, section, placing.cell, origin, top + HEADER, visible, draw_cell);
+      }
+    });
+  });
+}
+
+Rect grid_rect(const Rect& body) {
+  return {{body.min.x + RAIL + 8, body.min.y + 4}, {body.max.x - 8, body.max.y}};
+}
+
+}
+
+SectionIcon icon_of(const Guild& guild) {
+  if (guild.icon.empty()) return {SectionIcon::Initials, initials(guild.name)};
+  return {SectionIcon::Rounded, media::guild_icon_url(guild, 64)};
+}
+
+void paint_section_icon(Ui& ui, const Rect& rect, const SectionIcon& icon, Colour letters, Colour glyph) {
+  const auto corners = CornerRadii::same(0.3f * rect.width());
+  switch (icon.kind) {
+  case SectionIcon::Recent:
+  case SectionIcon::Star:
+    return paint_icon(ui.painter(), rect.center(), icon.kind == SectionIcon::Recent ? icons::CLOCK : icons::STAR,
+                      0.72f * rect.height(), glyph);
+  case SectionIcon::Rounded:
+  case SectionIcon::Square: {
+    const Image image{.uri = icon.text,
+                      .size = rect.size(),
+                      .fit = Image::Inside,
+                      .corners = icon.kind == SectionIcon::Rounded ? corners : CornerRadii{},
+                      .spinner = false};
+    image.paint(ui, rect);
+    return;
+  }
+  case SectionIcon::Initials:
+    ui.painter().rect(rect, corners, palette::faint(41));
+    ui.painter().text(rect.center(), CENTER, icon.text, fonts::bold(std::max(0.34f * rect.height(), 7.f)), letters);
+  }
+}
+
+void draw_sections(Ui& ui, const Rect& body, const SectionGrid& grid,
+                   FunctionRef<void(Ui&, const GridCell&)> draw_cell) {
+  auto& memory = ui.data().get_or_insert<GridMemory>(grid.id);
+  memory.top = std::min(memory.top, grid.sections.size() - 1);
+  draw_rail(ui, {{body.min.x + 1, body.min.y + 0.5f}, {body.min.x + RAIL, body.max.y}}, grid, memory);
+  draw_grid(ui, grid_rect(body), grid, memory, draw_cell);
+}
+
+float grid_width(const Rect& body) {
+  return grid_rect(body).width();
+}
+
+void scroll_to_section(Context& ctx, const SectionGrid& grid, size_t section) {
+  ctx.data().get_or_insert<GridMemory>(grid.id).jump = section;
+  ctx.request_redraw();
+}
+
+Colour darkened(Colour colour) {
+  const auto part = [](uint8_t value, float more = 0) { return uint8_t(std::lround(float(value) * 0.7f + more)); };
+  return {part(colour.r), part(colour.g), part(colour.b), part(colour.a, 76.5f)};
+}
+
+}

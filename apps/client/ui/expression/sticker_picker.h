@@ -1,0 +1,12 @@
+#pragma once
+
+#include "app/app.h"
+#include "ui/expression/emoji_picker.h"
+
+// A sticker is sent as a message by the click on it.
+namespace ui::expression {
+
+void open_stickers(App&);
+void draw_stickers(App&, Ui&, const Places&, Snowflake channel);
+
+}

@@ -1,0 +1,94 @@
+#include "ui/expression/sticker_sections.h"
+
+#include <algorithm>
+#include <unordered_map>
+#include <utility>
+
+#include "base/text/characters.h"
+#include "local/remembered_lists.h"
+#include "store/guilds.h"
+
+namespace ui::expression {
+namespace {
+
+constexpr size_t MOST_RECENT = 16;
+
+struct RecentStickers {
+  std::vector<Snowflake> list = remembered_lists::recent_stickers();
+  static constexpr auto lives = app::Lives::Program;
+};
+
+struct Cached {
+  Id inputs{};
+  StickerSections made;
+};
+
+std::vector<const Guild*> guilds_in_order(const store::Store& store, std::optional<Snowflake> first) {
+  std::vector<const Guild*> guilds;
+  const auto add = [&](Snowflake id) {
+    const Guild* guild = store::guild(store, id);
+    if (guild && !guild->stickers.empty()) guilds.push_back(guild);
+  };
+  if (first) add(*first);
+  for (const Snowflake id : store->guild_order)
+    if (id != first) add(id);
+  return guilds;
+}
+
+bool matches(const Sticker& sticker, std::string_view query) {
+  return query.empty() || text::lower(sticker.name).contains(query) || text::lower(sticker.tags).contains(query);
+}
+
+StickerEntry entry_of(const Guild& guild, const Sticker& sticker) {
+  return {sticker.id, guild.id, sticker.name, sticker.format_type};
+}
+
+void add_recent(const std::vector<const Guild*>& guilds, const std::vector<Snowflake>& recent, StickerSections& made) {
+  std::unordered_map<Snowflake, StickerEntry> known;
+  for (const Guild* guild : guilds)
+    for (const Sticker& sticker : guild->stickers)
+      if (sticker.available.value_or(true)) known.try_emplace(sticker.id, entry_of(*guild, sticker));
+  for (const Snowflake id : recent)
+    if (const auto found = known.find(id); found != known.end()) made.items.push_back(found->second);
+  if (!made.items.empty())
+    made.sections.push_back({.name{i18n::translate("Frequently Used")}, .end = made.items.size()});
+}
+
+StickerSections build(const store::Store& store, std::optional<Snowflake> first, std::string_view query,
+                      const std::vector<Snowflake>& recent) {
+  StickerSections made;
+  const auto guilds = guilds_in_order(store, first);
+  if (query.empty()) add_recent(guilds, recent, made);
+  for (const Guild* guild : guilds) {
+    const size_t begin = made.items.size();
+    for (const Sticker& sticker : guild->stickers)
+      if (sticker.available.value_or(true) && matches(sticker, query)) made.items.push_back(entry_of(*guild, sticker));
+    if (begin < made.items.size())
+      made.sections.push_back({guild->id.value, guild->name, icon_of(*guild), guild->id, begin, made.items.size()});
+  }
+  return made;
+}
+
+}
+
+const StickerSections& sticker_sections(App& app, std::optional<Snowflake> guild, std::string_view search) {
+  const auto& recent = app.state<RecentStickers>().list;
+  const std::string query = text::lower(text::trim(search));
+  size_t stickers = 0;
+  for (const auto& [id, known] : app.store()->guilds) stickers += known.stickers.size();
+  const Id inputs = Id::of(query, guild, app.store()->guild_order.size(), stickers, recent.size(),
+                           recent.empty() ? Snowflake{} : recent.front());
+  auto& cached = app.state<Cached>();
+  if (cached.inputs != inputs) cached = {inputs, build(app.store(), guild, query, recent)};
+  return cached.made;
+}
+
+void note_sticker_used(App& app, Snowflake sticker) {
+  auto& recent = app.state<RecentStickers>().list;
+  std::erase(recent, sticker);
+  recent.insert(recent.begin(), sticker);
+  if (recent.size() > MOST_RECENT) recent.resize(MOST_RECENT);
+  remembered_lists::save_recent_stickers(recent);
+}
+
+}

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "app/app.h"
+#include "ui/expression/sections.h"
+
+namespace ui::expression {
+
+struct StickerEntry {
+  Snowflake id, guild;
+  std::string name;
+  uint8_t format = 0;  // 1 PNG, 2 APNG, 3 Lottie, 4 GIF
+};
+
+struct StickerSections {
+  std::vector<Section> sections;
+  std::vector<StickerEntry> items;
+};
+
+// The stickers of all servers, those of `guild` first. Made anew when something of it has changed.
+const StickerSections& sticker_sections(App&, std::optional<Snowflake> guild, std::string_view search);
+void note_sticker_used(App&, Snowflake);  // and saves
+
+}
