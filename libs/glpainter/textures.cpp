@@ -6,6 +6,7 @@
 #include <epoxy/gl.h>
 
 #include "base/log.h"
+#include "glpainter/mipmaps.h"
 
 namespace glpainter {
 namespace {
@@ -61,7 +62,9 @@ void Textures::set(TextureKey key, const TextureUpload& change) {
   const size_t texels = size_t(size[0]) * size[1];
   if (const auto* picture = std::get_if<std::shared_ptr<const RgbaImage>>(&change.image)) {
     assert((*picture)->pixels.size() == texels && "Mismatch between texture size and texel count");
-    return upload(change, size, (*picture)->pixels.data(), false);
+    upload(change, size, (*picture)->pixels.data(), false);
+    if (change.options.mipmap != Filter::None) make_mipmaps(**picture, !change.at);
+    return;
   }
   const auto& coverage = std::get<AlphaImage>(change.image);
   assert(coverage.texels.size() == texels && "Mismatch between texture size and texel count");
@@ -93,10 +96,23 @@ void Textures::upload(const TextureUpload& change, PixelSize size, const void* b
                     GL_UNSIGNED_BYTE, bytes);
   else
     glTexImage2D(GL_TEXTURE_2D, 0, stored, width, height, 0, format, GL_UNSIGNED_BYTE, bytes);
+}
 
-  if (options.mipmap == Filter::None) return;
+// Where OpenGL runs on the processor, its own way compiles a program for each kind of texture: 100 ms at the start.
+void Textures::make_mipmaps(const RgbaImage& picture, bool whole) const {
+  constexpr size_t BIG = 1 << 20;
+  const bool es100 = abilities_.dialect == GlslDialect::Es100;
   if (!es100) glTexParameterf(GL_TEXTURE_2D, GL_TEXTURE_LOD_BIAS, -0.5f);
-  glGenerateMipmap(GL_TEXTURE_2D);
+  if (es100 || !whole || picture.pixels.size() > BIG) return glGenerateMipmap(GL_TEXTURE_2D);
+
+  RgbaImage smaller;
+  const RgbaImage* last = &picture;
+  for (GLint level = 1; last->width > 1 || last->height > 1; ++level) {
+    smaller = halved(*last);
+    last = &smaller;
+    glTexImage2D(GL_TEXTURE_2D, level, abilities_.srgb ? GL_SRGB8_ALPHA8 : GL_RGBA8, GLsizei(smaller.width),
+                 GLsizei(smaller.height), 0, GL_RGBA, GL_UNSIGNED_BYTE, smaller.pixels.data());
+  }
 }
 
 void Textures::remove(TextureKey key) {

@@ -37,6 +37,7 @@ class Textures {
 
  private:
   void upload(const drawcore::TextureUpload&, drawcore::PixelSize, const void* bytes, bool one_channel) const;
+  void make_mipmaps(const drawcore::RgbaImage&, bool whole) const;
 
   TextureAbilities abilities_;
   std::map<drawcore::TextureKey, Entry> entries_;

@@ -16,10 +16,18 @@ namespace {
 
 constexpr float PLAIN_DPI = 96;
 
+// A connection keeps the settings it found when it was opened. The last one stays open: an X server whose only client
+// leaves starts afresh, and whoever comes next waits for it.
+Display* x_server(bool afresh) {
+  static std::unique_ptr<Display, int (*)(Display*)> connection(nullptr, XCloseDisplay);
+  if (afresh || !connection) connection = {XOpenDisplay(nullptr), XCloseDisplay};
+  return connection.get();
+}
+
 // A setting that the desktop has left with the X server, "Xft.dpi" for one.
-std::optional<std::string> x_resource(const char* program, const char* name) {
-  const std::unique_ptr<Display, int (*)(Display*)> display(XOpenDisplay(nullptr), XCloseDisplay);
-  const char* value = display ? XGetDefault(display.get(), program, name) : nullptr;
+std::optional<std::string> x_resource(const char* program, const char* name, bool afresh = false) {
+  Display* const server = x_server(afresh);
+  const char* value = server ? XGetDefault(server, program, name) : nullptr;
   return value ? std::optional<std::string>(value) : std::nullopt;
 }
 
@@ -72,7 +80,7 @@ std::optional<int> wheel_lines() {
 }
 
 float scale() {
-  const float dpi = std::strtof(x_resource("Xft", "dpi").value_or("").c_str(), nullptr);
+  const float dpi = std::strtof(x_resource("Xft", "dpi", true).value_or("").c_str(), nullptr);
   return dpi > 0 ? std::clamp(dpi / PLAIN_DPI, 0.5f, 8.f) : 1;
 }
 

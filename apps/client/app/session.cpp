@@ -43,6 +43,15 @@ void adopt_saved_login(App& app, accounts::Saved saved, std::string server) {
   app.state<accounts::Saved>() = std::move(saved);
 }
 
+void connect_demo(backend::Link& link) {
+  send_command(link, backend::commands::StartSession{{}, "demo", FIRST_SESSION});
+}
+
+void adopt_demo(App& app) {
+  app.state<Session>() = {
+      .token = "demo", .number = FIRST_SESSION, .wanted = true, .demo = true, .connection = Connection::Connecting};
+}
+
 void restart(App& app) {
   if (const auto started = platform::start_again())
     log::info("talverno::app", "tray: restarting");

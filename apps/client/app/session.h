@@ -45,6 +45,8 @@ struct AccountSettings {
 // Before there is a window: the account that was last signed in connects while it opens. The app then takes over.
 void connect_saved_login(backend::Link&, const accounts::Saved&, const std::string& server);
 void adopt_saved_login(App&, accounts::Saved, std::string server);
+void connect_demo(backend::Link&);
+void adopt_demo(App&);
 
 // Starts the program anew, with the same arguments, and closes this one.
 void restart(App&);

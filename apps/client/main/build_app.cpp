@@ -109,7 +109,10 @@ void await_snapshot(app::App& app) {
 
 StartUp start_up(bool demo) {
   StartUp start{.link = backend::spawn_network_thread(demo), .demo = demo};
-  if (demo) return start;
+  if (demo) {
+    app::connect_demo(*start.link);
+    return start;
+  }
   const auto& folder = data_folders::config();
   start.server = accounts::load_server(folder / "server");
   start.accounts = accounts::load(folder / "accounts.json");
@@ -136,9 +139,8 @@ std::unique_ptr<appshell::Application> build_app(const appshell::CreationInfo& i
   if (info.gl_renderer_version)
     log::info("talverno::app", "graphics: {}, OpenGL {}", info.gl_renderer_version->first,
               info.gl_renderer_version->second);
-  client->app.state<app::Session>().demo = demo;
   if (demo) {
-    app::start_session(client->app, {}, "demo");
+    app::adopt_demo(client->app);
   } else {
     app::adopt_saved_login(client->app, std::move(saved), std::move(server));
     await_snapshot(client->app);

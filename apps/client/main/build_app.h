@@ -16,9 +16,9 @@ struct StartUp {
   std::string server;
   bool demo = false;
 };
-StartUp start_up(bool demo);  // the account that was last signed in connects already
+StartUp start_up(bool demo);  // the account that was last signed in, or the demo, connects already
 
-// Once the window is there: the application behind it. The demo starts its session at once.
+// Once the window is there: the application behind it.
 std::unique_ptr<appshell::Application> build_app(const appshell::CreationInfo&, StartUp);
 
 }

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <deque>
 #include <mutex>
+#include <optional>
 #include <thread>
 #include <unordered_map>
 
@@ -61,7 +62,7 @@ void answer(spelling::Speller& speller, const Request& request) {
 }
 
 [[noreturn]] void serve(const toolkit::Context& ctx) {
-  spelling::Speller speller;
+  std::optional<spelling::Speller> speller;  // its dictionaries weigh 10 MB: many never write a word
   Shared& all = shared();
   while (true) {
     std::deque<Request> requests;
@@ -70,7 +71,8 @@ void answer(spelling::Speller& speller, const Request& request) {
       all.asked.wait(held, [&] { return !all.requests.empty(); });
       requests.swap(all.requests);
     }
-    for (const Request& request : requests) answer(speller, request);
+    if (!speller) speller.emplace();
+    for (const Request& request : requests) answer(*speller, request);
     ctx.request_redraw();
   }
 }
