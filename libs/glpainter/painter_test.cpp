@@ -86,6 +86,20 @@ TEST_CASE("painter: plain colours, pictures and text land where they belong") {
   CHECK(at(twice, 102, 62) == BACK);
 }
 
+TEST_CASE("painter: the soft edges of a picture neither glow nor darken") {
+  Offscreen screen;
+  constexpr Colour CLEAR{}, HALF{128, 128, 128, 128};
+  for (const std::vector<Colour>& pixels : {std::vector{WHITE, CLEAR}, {HALF, HALF}}) {
+    Glyph glyph;
+    TextureDelta delta = textures(glyph);
+    delta.uploads.back().second.image = std::make_shared<const RgbaImage>(RgbaImage{2, 1, pixels});
+    const RectangleSpec picture{.rect = {{0, 0}, {101, 9}}, .fill = WHITE, .texture = AVATAR, .uv = {{0, 0}, {1, 1}}};
+    const RgbaImage image = screen.paint(tessellated({{ALL, {picture}}}, glyph), delta, SCREEN, 1, BACK);
+    const Colour middle = image.pixels[4 * image.width + 50];
+    CHECK(std::abs(middle.r - (128 + BACK.r / 2)) <= 2);
+  }
+}
+
 TEST_CASE("painter: subpixels colour the edges of letters, unless text is to be grey") {
   Glyph glyph;
   Offscreen screen;

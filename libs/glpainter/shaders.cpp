@@ -79,7 +79,8 @@ void main() {
 #if PICTURE
   vec4 texel = texture2D(u_sampler, vec2(v_tc.x >= 2.0 ? v_tc.x - 2.0 : v_tc.x, abs(v_tc.y)));
 #if SRGB_TEXTURES
-  texel.rgb = srgb_gamma_from_linear(texel.rgb);
+  float share = texel.a > 0.0 ? texel.a : 1.0;
+  texel.rgb = srgb_gamma_from_linear(min(texel.rgb / share, 1.0)) * share;
 #endif
   color *= texel;
   blend = color.aaa;

@@ -7,6 +7,7 @@
 
 #include "base/log.h"
 #include "glpainter/mipmaps.h"
+#include "glpainter/soft_edges.h"
 
 namespace glpainter {
 namespace {
@@ -62,15 +63,23 @@ void Textures::set(TextureKey key, const TextureUpload& change) {
   const size_t texels = size_t(size[0]) * size[1];
   if (const auto* picture = std::get_if<std::shared_ptr<const RgbaImage>>(&change.image)) {
     assert((*picture)->pixels.size() == texels && "Mismatch between texture size and texel count");
-    upload(change, size, (*picture)->pixels.data(), false);
-    if (change.options.mipmap != Filter::None) make_mipmaps(**picture, !change.at);
-    return;
+    return set_picture(change, size, **picture);
   }
   const auto& coverage = std::get<AlphaImage>(change.image);
   assert(coverage.texels.size() == texels && "Mismatch between texture size and texel count");
   if (key == FONT && !change.at) font_size_ = size;
   if (abilities_.one_channel) return upload(change, size, coverage.texels.data(), true);
-  upload(change, size, widened(coverage).data(), false);
+  set_picture(change, size, {size[0], size[1], widened(coverage)});
+}
+
+void Textures::set_picture(const TextureUpload& change, PixelSize size, const RgbaImage& picture) const {
+  if (abilities_.srgb && has_soft_edges(picture)) return upload_picture(change, size, weighted_as_light(picture));
+  upload_picture(change, size, picture);
+}
+
+void Textures::upload_picture(const TextureUpload& change, PixelSize size, const RgbaImage& picture) const {
+  upload(change, size, picture.pixels.data(), false);
+  if (change.options.mipmap != Filter::None) make_mipmaps(picture, !change.at);
 }
 
 void Textures::upload(const TextureUpload& change, PixelSize size, const void* bytes, bool one_channel) const {

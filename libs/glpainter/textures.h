@@ -36,6 +36,8 @@ class Textures {
   drawcore::PixelSize font_size() const { return font_size_; }
 
  private:
+  void set_picture(const drawcore::TextureUpload&, drawcore::PixelSize, const drawcore::RgbaImage&) const;
+  void upload_picture(const drawcore::TextureUpload&, drawcore::PixelSize, const drawcore::RgbaImage&) const;
   void upload(const drawcore::TextureUpload&, drawcore::PixelSize, const void* bytes, bool one_channel) const;
   void make_mipmaps(const drawcore::RgbaImage&, bool whole) const;
 

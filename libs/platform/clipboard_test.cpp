@@ -18,7 +18,7 @@ const files::Path folder = std::filesystem::temp_directory_path() / ("talverno-c
 // A screen that nobody sees, with a clipboard of its own.
 class Screen {
  public:
-  Screen() : output_(popen("echo $$; exec Xvfb -displayfd 1 -screen 0 64x64x24 -nolisten tcp 2>/dev/null", "r")) {
+  Screen() : output_(popen("echo $$; exec Xvfb -displayfd 1 -screen 0 64x64x24 -noreset -nolisten tcp 2>/dev/null", "r")) {
     int display = -1;
     REQUIRE(std::fscanf(output_, "%d %d", &process_, &display) == 2);
     setenv("DISPLAY", (":" + std::to_string(display)).c_str(), 1);

@@ -38,8 +38,11 @@ struct FontPattern {
 
   FontPattern() {
     const std::unique_ptr<FcPattern, void (*)(FcPattern*)> pattern(FcPatternCreate(), FcPatternDestroy);
-    FcConfigSubstitute(nullptr, pattern.get(), FcMatchPattern);
-    FcConfigSubstitute(nullptr, pattern.get(), FcMatchFont);
+    // Its rules alone: the usual configuration would look through all fonts, for half a second after some were
+    // installed.
+    const std::unique_ptr<FcConfig, void (*)(FcConfig*)> rules(FcInitLoadConfig(), FcConfigDestroy);
+    FcConfigSubstitute(rules.get(), pattern.get(), FcMatchPattern);
+    FcConfigSubstitute(rules.get(), pattern.get(), FcMatchFont);
     FcPatternGetBool(pattern.get(), FC_ANTIALIAS, 0, &antialias);
     FcPatternGetInteger(pattern.get(), FC_RGBA, 0, &stripes);
   }

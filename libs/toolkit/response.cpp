@@ -15,7 +15,8 @@ constexpr float TOOLTIP_GAP = 4;
 bool tooltip_is_due(ContextState& state, const Response& response) {
   if (!response.hovered()) return false;
   const bool stays = state.tooltip.widget == response.id && state.tooltip.pass + 2 >= state.pass;
-  if (state.input.pointer.any_down() || (stays && state.tooltip.dismissed)) {
+  const auto& pointer = state.input.pointer;
+  if (pointer.any_down() || pointer.any_pressed() || (stays && state.tooltip.dismissed)) {
     state.tooltip = {response.id, state.pass, true};
     return false;
   }

@@ -60,7 +60,9 @@ void go_on_jumping(App& app, Snowflake channel) {
 void load_messages(App& app, Snowflake channel) {
   store::touch_channel_messages(app.store(), channel);
   const store::HistoryState* history = store::history(app.store(), channel);
-  if (history->loading || !history->load_error.empty() || (history->loaded && !history->needs_refresh)) return;
+  if (history->loading || !history->load_error.empty()) return;
+  const bool is_connected = app.state<Session>().connection == Connection::Connected;
+  if (history->loaded && !history->needs_refresh && !(history->from_cache && is_connected)) return;
   if (!history->loaded && history->messages.empty()) show_cached(app, channel);
   fetch(app, channel, {});
 }

@@ -7,7 +7,6 @@
 #include "backend/tasks/account_settings.h"
 #include "base/json/reader.h"
 #include "discord/settings_proto/settings.h"
-#include "local/account_snapshot.h"
 #include "services/presence/account_status.h"
 #include "services/presence/presence.h"
 
@@ -34,12 +33,12 @@ std::vector<GuildEmoji> emoji_of(std::string_view ready) {
 }
 
 // Before the interface hears of READY, so that it finds language, folders and status in place.
-void apply_ready_settings(const TaskContext& session, presence::Presence& presence, std::string_view ready) {
-  auto settings =
-      discord::settings_proto::decode_user_settings_base64(json::Reader(ready).get<std::string>("user_settings_proto"));
+void apply_ready_settings(const TaskContext& session, presence::Presence& presence, std::string_view ready,
+                          std::string_view record) {
+  auto settings = discord::settings_proto::decode_user_settings_base64(record);
   if (!settings || settings->fields.empty()) {
     presence.mark_ready({});
-    net::spawn(read_account_settings_task(session, presence, emoji_of(ready)));
+    net::spawn(read_account_settings_task(session, presence));
     return;
   }
   const auto wanted = settings->custom_status ? settings->custom_status->emoji_id : std::nullopt;
@@ -55,7 +54,6 @@ void forward(const TaskContext& session, gateway::Report report) {
   if (const auto* dispatch = std::get_if<gateway::Dispatch>(&report)) {
     redraw = redraw_for(dispatch->name);
     if (redraw == Redraw::None) return;  // nobody handles it
-    if (dispatch->name == "READY") account_snapshot::save(dispatch->data);
   }
   session->events.send(events::Gateway{std::move(report)}, redraw);
 }
@@ -65,12 +63,14 @@ void forward(const TaskContext& session, gateway::Report report) {
 net::Task<> run_gateway_session(TaskContext session, presence::Presence& presence, std::string token) {
   json::Value introduction = presence.begin_session(
       session->gateway, [events = session->events] { events.send(events::CustomStatusExpired{}); });
-  co_await gateway::run(
-      session->gateway,
-      {.token = std::move(token),
-       .presence = std::move(introduction),
-       .report = [session](gateway::Report report) { forward(session, std::move(report)); },
-       .on_ready = [session, &presence](std::string_view ready) { apply_ready_settings(session, presence, ready); }});
+  co_await gateway::run(session->gateway,
+                        {.token = std::move(token),
+                         .presence = std::move(introduction),
+                         .report = [session](gateway::Report report) { forward(session, std::move(report)); },
+                         .on_ready =
+                             [session, &presence](std::string_view ready, std::string settings) {
+                               apply_ready_settings(session, presence, ready, settings);
+                             }});
 }
 
 }

@@ -6,8 +6,10 @@
 #include "app/dispatches/ready.h"
 #include "app/dispatches/store_dispatches.h"
 #include "app/events/session_events.h"
+#include "app/session.h"
 #include "app/user_settings.h"
 #include "base/json/reader.h"
+#include "local/account_snapshot.h"
 #include "store/apply_ready.h"
 #include "store/channels.h"
 #include "store/guild_settings.h"
@@ -18,8 +20,8 @@
 #include "store/read_states.h"
 #include "store/relationships.h"
 #include "store/typing.h"
-#include "ui/interactions/interactions.h"
 #include "ui/chat/pins.h"
+#include "ui/interactions/interactions.h"
 
 namespace client {
 namespace {
@@ -95,13 +97,15 @@ std::span<const DispatchHandler> dispatch_handlers() {
   return DISPATCH_HANDLERS;
 }
 
-void handle_gateway(app::App& app, const backend::events::Gateway& event) {
-  const auto* dispatch = std::get_if<discord::gateway::Dispatch>(&event.report);
+void handle_gateway(app::App& app, backend::events::Gateway&& event) {
+  auto* dispatch = std::get_if<discord::gateway::Dispatch>(&event.report);
   if (!dispatch) return app::connection_changed(app, event.report);
   const auto handler = std::ranges::find(DISPATCH_HANDLERS, dispatch->name, &DispatchHandler::name);
   if (handler == std::end(DISPATCH_HANDLERS)) return;
   json::Reader data(dispatch->data);
   std::visit(Run{app, dispatch->name, data}, handler->run);
+  const bool is_kept = dispatch->name == "READY" && !app.state<app::Session>().demo;
+  if (is_kept) account_snapshot::save(std::move(dispatch->data));
 }
 
 }

@@ -25,6 +25,6 @@ struct DispatchHandler {
 std::span<const DispatchHandler> dispatch_handlers();
 
 // What the gateway reports: its dispatches, and how the connection fares.
-void handle_gateway(app::App&, const backend::events::Gateway&);
+void handle_gateway(app::App&, backend::events::Gateway&&);
 
 }

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "app/applications.h"
+#include "app/events/captcha_events.h"
 #include "app/events/media_events.h"
 #include "app/events/message_events.h"
 #include "app/events/session_events.h"
@@ -19,6 +20,7 @@
 #include "ui/expression/gif_picker.h"
 #include "ui/friends/add_friend.h"
 #include "ui/friends/message_requests.h"
+#include "ui/friends/stranger_dialog.h"
 #include "ui/mentions/inbox.h"
 
 namespace client {
@@ -64,6 +66,10 @@ constexpr EventHandler EVENT_HANDLERS[] = {
     on<app::friend_change_done>,
     on<ui::friends::request_by_name_sent>,
     on<ui::friends::previews_loaded>,
+    on<ui::friends::ask_about_stranger>,
+    on<app::message_wants_captcha>,
+    on<app::friend_wants_captcha>,
+    on<app::named_friend_wants_captcha>,
     on<app::invite_sent>,
     on<app::bytes_served>,
     on<app::profile_loaded>,

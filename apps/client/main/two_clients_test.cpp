@@ -136,7 +136,7 @@ TEST_CASE_FIXTURE(Conversation, "a message arrives once, whatever the server doe
       {"a slow answer", {.kind = Fault::Slow}},
   };
   Texts said;
-  const std::string route = "/api/v9/channels/" + to_string(*app::place(ana.app).channel) + "/messages";
+  const std::string route = "/channels/" + to_string(*app::place(ana.app).channel) + "/messages";
   for (const auto& [what, fault] : TROUBLES) {
     CAPTURE(what);
     server.fault(route, fault);

@@ -12,6 +12,16 @@ namespace discord::gateway {
 using std::chrono::milliseconds, std::chrono::steady_clock;
 using namespace std::chrono_literals;
 
+namespace {
+
+// The last member's value: all up to the brace that closes the payload.
+std::string_view rest_after(std::string_view key, std::string_view payload) {
+  const size_t colon = payload.find(':', size_t(key.data() - payload.data()) + key.size());
+  return payload.substr(colon + 1, payload.rfind('}') - colon - 1);
+}
+
+}
+
 Result<Envelope> read_envelope(std::string_view payload) {
   if (!text::is_utf8(payload)) return std::unexpected(base::Error{"invalid UTF-8"});
   Envelope envelope;
@@ -21,6 +31,10 @@ Result<Envelope> read_envelope(std::string_view payload) {
       read(reader, envelope.op);
     } else if (member.key == "s") {
       read(reader, envelope.s);
+    } else if (member.key == "d" && envelope.t == "READY" && envelope.s && envelope.op == OP_DISPATCH) {
+      envelope.d = rest_after(member.key, payload);
+      envelope.d_is_checked = false;
+      return envelope;
     } else if (member.key == "d") {
       envelope.d = reader.raw();
     } else if (member.key == "t") {

@@ -103,10 +103,10 @@ class Link : public std::enable_shared_from_this<Link> {
   static net::Task<> send_commands(Self);
   static net::Task<> send_presence(Self);
 
-  std::optional<Ending> take(const Envelope&);
+  std::optional<Ending> take(const Envelope&, std::string& payload);
   void greet();
-  void dispatch(const Envelope&);
-  void take_ready(std::string_view ready);
+  bool dispatch(const Envelope&, std::string& payload);  // false: it can't be read
+  bool take_ready(std::string_view ready);
   void begin_sending();
   void beat();
   Ending give_up(std::string reason);
@@ -165,13 +165,13 @@ net::Task<Ending> Link::talk() {
   while (payload) {
     const auto envelope = read_envelope(*payload);
     if (!envelope) co_return give_up("Discord's answer can't be read: " + envelope.error().text);
-    if (const auto ending = take(*envelope)) co_return *ending;
+    if (const auto ending = take(*envelope, *payload)) co_return *ending;
     payload = co_await next_payload(self);
   }
   co_return ending_;
 }
 
-std::optional<Ending> Link::take(const Envelope& envelope) {
+std::optional<Ending> Link::take(const Envelope& envelope, std::string& payload) {
   switch (envelope.op) {
   case OP_HELLO: {
     const auto interval = json::Reader(envelope.d).get<int64_t>("heartbeat_interval");
@@ -195,7 +195,7 @@ std::optional<Ending> Link::take(const Envelope& envelope) {
     return ending;
   }
   case OP_DISPATCH:
-    dispatch(envelope);
+    if (!dispatch(envelope, payload)) return give_up("Discord's answer can't be read");
     return {};
   default:
     return {};
@@ -216,29 +216,47 @@ void Link::greet() {
   socket_.send(payload(OP_IDENTIFY, identify(state_->token, fingerprint::properties(), state_->presence)));
 }
 
-void Link::dispatch(const Envelope& envelope) {
+// Megabytes aren't copied.
+std::string taken_out(std::string& payload, std::string_view part) {
+  constexpr size_t SMALL = 4096;
+  if (part.size() < SMALL) return std::string(part);
+  const size_t place = size_t(part.data() - payload.data());
+  payload.resize(place + part.size());
+  payload.erase(0, place);
+  return std::move(payload);
+}
+
+bool Link::dispatch(const Envelope& envelope, std::string& payload) {
+  if (envelope.t == "READY" && !take_ready(envelope.d)) return false;
   if (envelope.s) state_->sequence = envelope.s;
-  if (envelope.t == "READY") take_ready(envelope.d);
   if (envelope.t == "READY" || envelope.t == "RESUMED") {
     log::info(LOG, "gateway: {}", envelope.t == "READY" ? "ready" : "resumed");
     begin_sending();
     start_.report(Connected{});
   }
-  if (envelope.t != "RESUMED") start_.report(Dispatch{std::string(envelope.t), std::string(envelope.d)});
+  if (envelope.t == "RESUMED") return true;
+  std::string name(envelope.t);
+  start_.report(Dispatch{std::move(name), taken_out(payload, envelope.d)});
+  return true;
 }
 
-void Link::take_ready(std::string_view ready) {
-  std::string token;
+bool Link::take_ready(std::string_view ready) {
+  std::string session_id, token, settings;
   json::Reader reader(ready);
   for (json::Members member(reader); member.next();) {
-    if (member.key == "session_id") read(reader, state_->session_id);
-    if (member.key == "auth_token" && reader.next() == json::Kind::Text) read(reader, token);
+    if (reader.next() != json::Kind::Text) continue;
+    if (member.key == "session_id") read(reader, session_id);
+    if (member.key == "auth_token") read(reader, token);
+    if (member.key == "user_settings_proto") read(reader, settings);
   }
+  if (!reader.finish()) return false;
+  state_->session_id = std::move(session_id);
   if (!token.empty()) {
     state_->token = token;
     start_.report(TokenReplaced{std::move(token)});
   }
-  if (start_.on_ready) start_.on_ready(ready);
+  if (start_.on_ready) start_.on_ready(ready, std::move(settings));
+  return true;
 }
 
 void Link::begin_sending() {

@@ -263,7 +263,7 @@ void mark_read(Call& call, Snowflake channel, Snowflake message) {
 
 Answer acknowledge(Call& call) {
   mark_read(call, call.id(0), call.id(1));
-  return ok(json::object({{"token", nullptr}}));
+  return ok(json::object({{"token", "after " + to_string(call.id(1))}}));
 }
 
 Answer acknowledge_many(Call& call) {

@@ -44,7 +44,11 @@ void keep_for_next_time(App& app, Snowflake channel) {
 void messages_loaded(App& app, events::MessagesLoaded&& event) {
   if (!event.messages) {
     const std::string& error = event.messages.error().text;
-    store::history_failed(app.store(), event.channel, error);
+    // What was kept from last time stands there until the service is back.
+    const store::HistoryState* history = store::history(app.store(), event.channel);
+    const bool can_wait = history && history->from_cache && app.state<Session>().connection != Connection::Connected;
+    store::history_failed(app.store(), event.channel, can_wait ? "" : error);
+    if (can_wait) return;
     toast_error(app, i18n::translate_format("Couldn't load messages: {e}", {{"e", error}}));
     return;
   }

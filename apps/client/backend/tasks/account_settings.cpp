@@ -1,7 +1,5 @@
 #include "backend/tasks/account_settings.h"
 
-#include <algorithm>
-
 #include "backend/events/session.h"
 #include "base/log.h"
 #include "discord/api/users.h"
@@ -13,7 +11,6 @@ namespace backend {
 namespace {
 
 using discord::http::ApiResult;
-using discord::model::GuildEmoji;
 
 // Nobody else may have changed the settings between reading and writing: then the service throws the change away.
 net::Task<ApiResult<bool>> write_status(discord::http::ApiClient api, commands::PresenceUpdate wanted) {
@@ -37,18 +34,14 @@ net::Task<> save_status_task(TaskContext session, commands::PresenceUpdate wante
   if (!written) tell_failure(*session, "Couldn't save your status: {e}", written.error());
 }
 
-net::Task<> read_account_settings_task(TaskContext session, presence::Presence& presence,
-                                       std::vector<GuildEmoji> known) {
+net::Task<> read_account_settings_task(TaskContext session, presence::Presence& presence) {
   auto settings = co_await discord::http::user_settings(session->api);
   if (!settings) {
     log::warn("talverno::backend", "settings: couldn't read account settings: {}", settings.error().text);
     co_return;
   }
   if (session->is_over) co_return;
-  const auto& status = settings->custom_status;
-  const auto emoji =
-      status && status->emoji_id ? std::ranges::find(known, status->emoji_id, &GuildEmoji::id) : known.end();
-  presence.set_and_send(presence::from_settings(*settings, emoji == known.end() ? nullptr : &*emoji));
+  presence.set_and_send(presence::from_settings(*settings, nullptr));
   session->events.send(events::UserSettings{std::move(*settings)});
 }
 

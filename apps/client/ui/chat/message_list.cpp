@@ -11,6 +11,7 @@
 #include "store/users.h"
 #include "style/palette.h"
 #include "ui/chat/history_placeholder.h"
+#include "ui/chat/history_start.h"
 #include "ui/chat/list_row.h"
 #include "ui/chat/message/inline_edit.h"
 #include "ui/chat/new_messages_bar.h"
@@ -152,17 +153,26 @@ class MessageList {
   void draw_head_contents(Ui& ui) {
     if (!history_.load_error.empty()) return draw_load_error_row(app_, ui, channel_.id, history_.load_error);
     if (!history_.loaded) return draw_placeholder(ui, view_height_ - ABOVE_ALL - BELOW_ALL);
-    if (!history_.has_more) {
-      ui.space(16);
-      draw_channel_start_notice(app_, ui, channel_);
-      ui.space(16);
-      return;
-    }
+    if (!history_.has_more) return draw_beginning(ui);
     const float height = placeholder(ui).height;
     draw_placeholder(ui, height);
     ui.space(16);
     if (!history_.loading && !place_.restore && visible_.min.y < lead_ + NEAR)
       app_.later([channel = channel_.id](App& app) { app::load_older_messages(app, channel); });
+  }
+
+  void draw_beginning(Ui& ui) {
+    if (channel_.type == ChannelType::Dm) {
+      ui.space(16);
+      ui.indent(16, [&](Ui& ui) { draw_conversation_start(app_, ui, channel_); });
+      return ui.space(12);
+    }
+    ui.space(24);
+    draw_channel_start_notice(app_, ui, channel_);
+    ui.space(16);
+    const float left = ui.max_rect().min.x + 16, right = ui.max_rect().max.x - 16, y = ui.cursor().y;
+    ui.painter().rect({{left, y}, {right, y + 1}}, {}, palette::current().bg_hover);
+    ui.space(4);
   }
 
   const Placeholder& placeholder(Ui& ui) {

@@ -11,102 +11,104 @@
 #include "store/relationships.h"
 #include "style/fonts.h"
 #include "style/palette.h"
-#include "ui/friends/friend_menu.h"
-#include "ui/profile/mutual_lists.h"
 #include "ui/profile/popout_host.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/buttons.h"
-#include "ui/widgets/emoji_text.h"
 
 namespace ui::chat {
 namespace {
 
-constexpr float ROW = 32;
-constexpr const char* WHERE = "DM Channel";  // as the service names this place
+constexpr float HEIGHT = 32;
+constexpr const char* PLACE = "DM Channel";
 
-// Those I am in, three at most.
-std::vector<const Guild*> known_servers(const store::Store& store, const UserProfile& profile) {
-  std::vector<const Guild*> servers;
-  for (const MutualGuild& mutual : profile.mutual_guilds)
-    if (const Guild* guild = store::guild(store, mutual.id); guild && servers.size() < 3) servers.push_back(guild);
-  return servers;
-}
-
-void draw_mutual_servers(App& app, Ui& ui, const User& user, const UserProfile& profile) {
-  constexpr float ICON = 24, STEP = 18, GAP = 6;
-  const Colour colour = palette::current().header_secondary;
-  const auto servers = known_servers(app.store(), profile);
-  const std::string caption = profile::count_label(profile.mutual_guilds.size(), "No servers in common",
-                                                   "1 Mutual Server", "{n} Mutual Servers");
-  const float icons = servers.empty() ? 0 : float(servers.size() - 1) * STEP + ICON + GAP;
-  const float width = icons + caption_size(ui.painter(), caption, fonts::plain(14)).x;
-  const Response item = ui.allocate({width, ROW}, profile.mutual_guilds.empty() ? Sense::hover() : Sense::clicks());
-  const Vec2 left{item.rect.min.x, item.rect.center().y};
-  for (size_t i = 0; i < servers.size(); ++i)
-    paint_server_icon(ui, Rect::from_size(left + Vec2{STEP * float(i), -ICON / 2}, {ICON, ICON}),
-                      media::guild_icon_url(*servers[i], 64), servers[i]->name, IconShape::Round);
-  const Rect text = ui.painter().text(left + Vec2{icons, 0}, LEFT_CENTER, caption, fonts::plain(14), colour);
-  if (profile.mutual_guilds.empty()) return;
-  if (item.hovered() || item.has_focus()) ui.painter().segment({text.min.x, text.max.y}, text.max, {1, colour});
-  if (item.hand().describe(WidgetNode::Button, caption).clicked())
-    app.later([user, at = item.rect.min](App& app) { profile::toggle_user_popout(app, user, {}, at); });
-}
-
-struct Offer {
-  const char* caption;
+struct FriendButton {
+  RelationshipType relationship;
+  const char* label;
   ButtonKind kind;
-  void (*act)(App&, Snowflake user);  // null: nothing to do but to wait
+  std::optional<bool> adds;  // none: nothing to be done
+};
+constexpr FriendButton FRIEND_BUTTONS[] = {
+    {RelationshipType::Friend, "Remove Friend", ButtonKind::Neutral, false},
+    {RelationshipType::Blocked, "Unblock", ButtonKind::Neutral, false},
+    {RelationshipType::Incoming, "Accept", ButtonKind::Primary, true},
+    {RelationshipType::Outgoing, "Friend Request Sent", ButtonKind::Primary, {}},
+    {RelationshipType::None, "Add Friend", ButtonKind::Primary, true},
 };
 
-Offer offer_for(RelationshipType type) {
-  const auto befriend = [](App& app, Snowflake user) { app::change_friendship(app, user, true, WHERE); };
-  const auto unblock = [](App& app, Snowflake user) { app::change_friendship(app, user, false, WHERE); };
-  const auto part = [](App& app, Snowflake user) { friend_menu::ask_to_remove(app, user, WHERE); };
-  switch (type) {
-  case RelationshipType::Friend:
-    return {"Remove Friend", ButtonKind::Neutral, part};
-  case RelationshipType::Blocked:
-    return {"Unblock", ButtonKind::Neutral, unblock};
-  case RelationshipType::Incoming:
-    return {"Accept", ButtonKind::Primary, befriend};
-  case RelationshipType::Outgoing:
-    return {"Friend Request Sent", ButtonKind::Primary, nullptr};
-  case RelationshipType::None:
-    break;
-  }
-  return {"Add Friend", ButtonKind::Primary, befriend};
+// A second click within this time blocks.
+struct BlockAsked {
+  std::optional<Snowflake> user;
+  double since = 0;
+  static constexpr auto lives = app::Lives::Channel;
+};
+constexpr double CONFIRM_WITHIN = 4;
+
+std::string summary_text(size_t count) {
+  if (count == 0) return std::string(i18n::translate("No servers in common"));
+  if (count == 1) return std::string(i18n::translate("1 Mutual Server"));
+  return i18n::translate_format("{n} Mutual Servers", {{"n", count}});
 }
 
-// Blocks at the second click within a few seconds.
-void draw_block_button(App& app, Ui& ui, Snowflake user) {
-  constexpr double SURE_WITHIN = 4;
-  const Id id = Id::of("dm_block_sure", user);
+void draw_common_servers(App& app, Ui& ui, const User& user) {
+  constexpr float ICON = 24, APART = 18;
+  constexpr size_t MOST_ICONS = 3;
+  const auto profile = app::load_profile(app, user.id);
+  if (!profile) return;
+  std::vector<const store::Guild*> icons;
+  for (const auto& mutual : profile->mutual_guilds)
+    if (const store::Guild* guild = store::guild(app.store(), mutual.id); guild && icons.size() < MOST_ICONS)
+      icons.push_back(guild);
+
+  const size_t count = profile->mutual_guilds.size();
+  const Colour colour = count == 0 ? palette::current().text_normal : palette::current().header_secondary;
+  const GalleyRef text = ui.painter().layout(summary_text(count), fonts::plain(14), colour);
+  const float room = icons.empty() ? 0 : float(icons.size() - 1) * APART + ICON + 6;
+  const Response item = ui.allocate({room + text->rect.width(), HEIGHT}, count ? Sense::clicks() : Sense::hover());
+  const float middle = item.rect.center().y;
+  for (size_t i = 0; i < icons.size(); ++i)
+    paint_server_icon(ui, Rect::around({item.rect.min.x + float(i) * APART + ICON / 2, middle}, {ICON, ICON}),
+                      media::guild_icon_url(*icons[i], 64), icons[i]->name, IconShape::Round);
+  const Vec2 at{item.rect.min.x + room, middle - text->rect.height() / 2};
+  ui.painter().galley(at, text, colour);
+  if (count > 0) {
+    item.hand().describe(WidgetNode::Link, summary_text(count));
+    const float line = at.y + text->rect.height();
+    if (item.hovered()) ui.painter().segment({at.x, line}, {item.rect.max.x, line}, {1, colour});
+    if (item.clicked())
+      app.later([user, at = item.rect.min](App& app) { profile::toggle_user_popout(app, user, {}, at); });
+  }
+  ui.painter().circle(ui.allocate({12, HEIGHT}).rect.center(), 2, palette::faint(112));
+}
+
+void draw_friend_button(App& app, Ui& ui, const User& user, RelationshipType relationship) {
+  const auto found = std::ranges::find(FRIEND_BUTTONS, relationship, &FriendButton::relationship);
+  const FriendButton& look = found == std::end(FRIEND_BUTTONS) ? std::end(FRIEND_BUTTONS)[-1] : *found;
+  if (button(ui, look.label, {.kind = look.kind, .enabled = look.adds.has_value(), .min_size = {0, HEIGHT}}).clicked())
+    app.later([id = user.id, adds = *look.adds](App& app) { app::change_friendship(app, id, adds, PLACE); });
+}
+
+void draw_block_button(App& app, Ui& ui, const User& user) {
+  auto& asked = app.state<BlockAsked>();
   const double now = ui.input().time;
-  const auto asked = ui.data().get<double>(id);
-  const bool is_armed = asked && now - *asked < SURE_WITHIN;
-  if (is_armed) ui.ctx().request_redraw_after(SURE_WITHIN - (now - *asked));
-  const ButtonLook look{.kind = is_armed ? ButtonKind::Danger : ButtonKind::Neutral, .min_size = {0, ROW}};
-  if (!button(ui, is_armed ? "Click again to block" : "Block", look).clicked()) return;
-  if (!is_armed) return ui.data().set(id, now);
-  ui.data().remove<double>(id);
-  app.later([user](App& app) { app::block_user(app, user); });
+  const bool armed = asked.user == user.id && now - asked.since < CONFIRM_WITHIN;
+  const ButtonLook look{.kind = armed ? ButtonKind::Danger : ButtonKind::Neutral, .min_size = {0, HEIGHT}};
+  const bool clicked = button(ui, armed ? "Click again to block" : "Block", look).clicked();
+  if (armed) ui.ctx().request_redraw_after(asked.since + CONFIRM_WITHIN - now);
+  if (!clicked) return;
+  if (!armed) return void(asked = {user.id, now});
+  asked = {};
+  app.later([id = user.id](App& app) { app::block_user(app, id); });
 }
 
 }
 
 void draw_relationship_bar(App& app, Ui& ui, const User& user) {
-  const RelationshipType type = store::relationship_type(app.store(), user.id);
-  const Offer offer = offer_for(type);
+  const RelationshipType relationship = store::relationship_type(app.store(), user.id);
   ui.row([&](Ui& ui) {
     ui.spacing().x = 8;
-    if (const auto profile = app::load_profile(app, user.id)) {
-      draw_mutual_servers(app, ui, user, *profile);
-      ui.painter().circle(ui.allocate({12, ROW}).rect.center(), 2, palette::faint(112));
-    }
-    const ButtonLook look{.kind = offer.kind, .enabled = offer.act != nullptr, .min_size = {0, ROW}};
-    if (button(ui, offer.caption, look).clicked() && offer.act)
-      app.later([user = user.id, act = offer.act](App& app) { act(app, user); });
-    if (type != RelationshipType::Blocked) draw_block_button(app, ui, user.id);
+    draw_common_servers(app, ui, user);
+    draw_friend_button(app, ui, user, relationship);
+    if (relationship != RelationshipType::Blocked) draw_block_button(app, ui, user);
   });
 }
 

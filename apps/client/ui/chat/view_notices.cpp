@@ -6,7 +6,6 @@
 #include "store/names.h"
 #include "style/fonts.h"
 #include "style/palette.h"
-#include "ui/chat/relationship_bar.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
@@ -59,9 +58,6 @@ void draw_channel_start_notice(App& app, Ui& ui, const Channel& channel) {
     draw_picture(app, ui, channel, name);
     label(ui, title(channel, name), fonts::plain(32), app.palette().header_primary);
     label(ui, first_sentence(channel, name), fonts::plain(fonts::chat_size()), app.palette().header_secondary);
-    if (channel.type == ChannelType::Dm && !channel.recipients.empty() && !channel.recipients[0].bot &&
-        !channel.recipients[0].system)
-      draw_relationship_bar(app, ui, channel.recipients[0]);
   });
 }
 

@@ -205,6 +205,7 @@ void scroll_to_section(Context& ctx, const SectionGrid& grid, size_t section) {
 }
 
 Colour darkened(Colour colour) {
+  if (palette::current().light) return colour;  // already stands out from the white around it
   const auto part = [](uint8_t value, float more = 0) { return uint8_t(std::lround(float(value) * 0.7f + more)); };
   return {part(colour.r), part(colour.g), part(colour.b), part(colour.a, 76.5f)};
 }

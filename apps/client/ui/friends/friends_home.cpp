@@ -153,6 +153,7 @@ void draw_notice(App& app, Ui& ui, Page& page) {
       if (text_link(ui, "Dismiss").clicked()) dismiss_notice(app, page);
       ui.with_layout(REST, [&](Ui& ui) {
         ui.spacing().x = 0;
+        ui.space(4);  // as much as the link has around it, below which it may come to stand
         label(ui, "Looking for accounts you’ve blocked or ignored? ", fonts::plain(14), colours.text_normal);
         if (text_link(ui, "Go to settings").clicked()) page.list = List::Blocked;
       });

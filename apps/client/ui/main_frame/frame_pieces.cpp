@@ -19,6 +19,7 @@
 #include "ui/expression/picker.h"
 #include "ui/friends/friend_menu.h"
 #include "ui/group_dm/invite_dialog.h"
+#include "ui/friends/stranger_dialog.h"
 #include "ui/group_dm/leave_dialog.h"
 #include "ui/guild_menu/notification_items.h"
 #include "ui/guild_menu/server_menu.h"
@@ -68,6 +69,7 @@ constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
     manage_accounts::draw,
     quick_switcher::draw,
     request_log::draw,
+    friends::draw_stranger_dialog,
     guild_menu::save_collapsed,
     composer::draw_too_long_notice,
     media_viewer::draw,

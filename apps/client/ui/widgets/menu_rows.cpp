@@ -28,7 +28,10 @@ struct RowColours {
 RowColours colours_of(const RowLook& look, bool hovered) {
   const palette::Palette& colours = palette::current();
   if (!look.enabled) return {colours.text_muted.scaled(0.6f), colours.text_muted.scaled(0.6f)};
-  if (look.danger) return hovered ? RowColours{palette::WHITE, palette::WHITE} : RowColours{DANGER_TEXT, DANGER_TEXT};
+  if (look.danger) {
+    const Colour red = hovered ? palette::WHITE : colours.light ? colours.danger_text : DANGER_TEXT;
+    return {red, red};
+  }
   return {colours.header_primary, hovered ? colours.header_primary : colours.interactive_normal};
 }
 

@@ -49,16 +49,38 @@ void draw_avatar_column(App& app, Ui& ui, const Message& message, const RowLook&
   }
 }
 
-// A column of its own at the right of what stands in the row.
-void draw_column(Ui& ui, float left, float width, Body body) {
-  const Vec2 at{left, ui.max_rect().min.y};
+// Below each other from that place on, as high as they get.
+Response draw_column(Ui& ui, Vec2 at, float width, Body body) {
   const ChildOptions column{.rect = Rect::from_size(at, {width, std::numeric_limits<float>::infinity()}),
                             .layout = Layout::column()};
-  const Response drawn = ui.child(column, [&](Ui& ui) {
+  return ui.child(column, [&](Ui& ui) {
     ui.spacing().y = BLOCK_SPACING;
     body(ui);
   });
-  ui.allocate_rect(drawn.rect);
+}
+
+// In a narrow list the time goes to a line of its own.
+Layout header_layout(float width) {
+  constexpr float NARROW = 320;
+  Layout layout = Layout::row();
+  layout.wrap = width < NARROW;
+  return layout;
+}
+
+void draw_compact_head(App& app, Ui& ui, const Message& message) {
+  const float height = ui.max_rect().height();
+  ui.spacing().x = 6;
+  const Rect time = ui.allocate({54, height}).rect;
+  ui.painter().text({time.max.x, time.center().y}, RIGHT_CENTER, format::time_of_day(message.timestamp),
+                    fonts::plain(11), palette::current().text_muted);
+  if (is_system_message(message)) return paint_system_icon(ui, ui.allocate({20, height}).rect, message, my_id(app));
+  if (prefs::switches().compact_avatars) {
+    const Response avatar = ui.allocate({16, height}, Sense::clicks());
+    paint_avatar(ui, Rect::around(avatar.rect.center(), {16, 16}), message.author);
+    react_to_author(app, message, avatar);
+  }
+  draw_author_label(app, ui, message);
+  bot_tag(ui, message.author);
 }
 
 }
@@ -72,12 +94,11 @@ CozyRow draw_cozy_row(App& app, Ui& ui, const Message& message, const RowLook& l
       ui.child({.rect = Rect::from_size({left, start.y}, {AVATAR, AVATAR}), .layout = Layout::column()},
                [&](Ui& ui) { draw_avatar_column(app, ui, message, look, row); });
   const float width = std::max(room.width() - LEFT_MARGIN - AVATAR - GAP - RIGHT_MARGIN, NARROWEST_BODY);
-  const Rect place = Rect::from_size({left + AVATAR + GAP, start.y}, {width, std::numeric_limits<float>::infinity()});
-  const Response column = ui.child({.rect = place, .layout = Layout::column()}, [&](Ui& ui) {
-    ui.spacing().y = BLOCK_SPACING;
+  const Response column = draw_column(ui, {left + AVATAR + GAP, start.y}, width, [&](Ui& ui) {
     if (!look.continued && !is_system_message(message)) {
       const float line = std::round(fonts::chat_size() * LINE);
-      ui.sized({ui.available_width(), line}, Layout::row(), [&](Ui& ui) { draw_message_header(app, ui, message); });
+      ui.sized({ui.available_width(), line}, header_layout(width),
+               [&](Ui& ui) { draw_message_header(app, ui, message); });
       ui.space(-2);
     }
     row.thread = draw_message_body(app, ui, message, look.body);
@@ -87,27 +108,17 @@ CozyRow draw_cozy_row(App& app, Ui& ui, const Message& message, const RowLook& l
 }
 
 void draw_compact_row(App& app, Ui& ui, const Message& message, const RowLook& look) {
-  const float height = std::round(fonts::chat_size() * LINE);
-  ui.row([&](Ui& ui) {
-    ui.spacing().x = 6;
-    ui.space(8);
-    const Rect time = ui.allocate({54, height}).rect;
-    ui.painter().text({time.max.x, time.center().y}, RIGHT_CENTER, format::time_of_day(message.timestamp),
-                      fonts::plain(11), palette::current().text_muted);
-    if (is_system_message(message)) {
-      paint_system_icon(ui, ui.allocate({20, height}).rect, message, my_id(app));
-    } else {
-      if (prefs::switches().compact_avatars) {
-        const Response avatar = ui.allocate({16, height}, Sense::clicks());
-        paint_avatar(ui, Rect::around(avatar.rect.center(), {16, 16}), message.author);
-        react_to_author(app, message, avatar);
-      }
-      draw_author_label(app, ui, message);
-      bot_tag(ui, message.author);
-    }
-    draw_column(ui, ui.cursor().x, std::max(ui.available_width() - RIGHT_MARGIN, NARROWEST_BODY),
-                [&](Ui& ui) { draw_message_body(app, ui, message, look.body); });
-  });
+  constexpr float LEFT = 8, GAP_TO_TEXT = 6;
+  const Rect room = ui.max_rect();
+  const Vec2 start = ui.cursor();
+  const Rect line =
+      Rect::from_size(start + Vec2{LEFT, 0}, {room.width() - LEFT, std::round(fonts::chat_size() * LINE)});
+  const Response head =
+      ui.child({.rect = line, .layout = Layout::row()}, [&](Ui& ui) { draw_compact_head(app, ui, message); });
+  const float left = head.rect.max.x + GAP_TO_TEXT;
+  const Response body = draw_column(ui, {left, start.y}, std::max(room.max.x - left - RIGHT_MARGIN, NARROWEST_BODY),
+                                    [&](Ui& ui) { draw_message_body(app, ui, message, look.body); });
+  ui.allocate_rect(head.rect.united(body.rect));
 }
 
 }

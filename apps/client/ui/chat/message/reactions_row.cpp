@@ -27,6 +27,13 @@ constexpr ChipLook PLAIN{{19, 18, 17, 31}, {}, {171, 172, 178, 255}};
 constexpr ChipLook HOVERED{{25, 24, 23, 41}, {6, 6, 6, 10}, {251, 251, 251, 255}};
 constexpr ChipLook MINE{{47, 19, 7, 61}, {196, 81, 31, 255}, {185, 200, 255, 255}};
 
+// The plain colours are made for dark themes; on a light one the numbers would vanish.
+Colour count_colour(const ChipLook& look, bool mine) {
+  const auto& colours = palette::current();
+  if (!colours.light) return look.text;
+  return mine ? colours.text_link : colours.text_muted;
+}
+
 std::string label_of(const ReactionEmoji& emoji) {
   if (emoji.id) return ":" + emoji.name + ":";
   const auto shortcode = emoji::shortcode_for(emoji.name);
@@ -126,7 +133,8 @@ Rect draw_chip(App& app, Ui& ui, const Message& message, const Reaction& reactio
   const Rect emoji = Rect::around({chip.rect.min.x + 17, middle}, {EMOJI, EMOJI});
   const std::string picture = reaction_picture(reaction.emoji, 48);
   if (!picture.empty()) Image{.uri = picture, .spinner = false}.paint(ui, emoji);
-  ui.painter().galley({emoji.max.x + 6, middle - count->rect.height() / 2}, count, look.text, look.text);
+  const Colour number = count_colour(look, reaction.me);
+  ui.painter().galley({emoji.max.x + 6, middle - count->rect.height() / 2}, count, number, number);
 
   chip.hand().describe(WidgetNode::Button, label_of(reaction.emoji), std::to_string(reaction.count));
   if (chip.clicked())

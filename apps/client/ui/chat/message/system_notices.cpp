@@ -12,6 +12,7 @@
 #include "ui/chat/message/author.h"
 #include "ui/chat/message/send_states.h"
 #include "ui/chat/message/thread_summary.h"
+#include "ui/chat/pins.h"
 #include "ui/profile/popout_host.h"
 
 namespace ui::chat {
@@ -74,7 +75,11 @@ void draw_pin_notice(App& app, Ui& ui, const Message& message) {
       sentence.strong(a_message);
     else if (sentence.link(a_message).clicked())
       app.later([channel = message.channel_id, id = *pinned](App& app) { app::jump_to_message(app, channel, id); });
-    sentence.plain(i18n::translate(" to this channel."));
+    sentence.plain(i18n::translate(" to this channel. See all "));
+    const Response all = sentence.link(i18n::translate("pinned messages"));
+    if (all.clicked())
+      app.later([channel = message.channel_id, rect = all.rect](App& app) { pins::toggle(app, channel, rect); });
+    sentence.plain(".");
   });
 }
 
@@ -88,6 +93,8 @@ void draw_thread_notice(App& app, Ui& ui, const Message& message) {
       sentence.strong(name);
     else if (sentence.link(name).clicked())
       app.later([id = *thread](App& app) { app::go_to_channel(app, id); });
+    sentence.plain(i18n::translate(". See all "));
+    sentence.strong(i18n::translate("threads"));
     sentence.plain(".");
   });
   ui.space(-1);

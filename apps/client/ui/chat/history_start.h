@@ -1,0 +1,12 @@
+#pragma once
+
+#include "app/app.h"
+#include "discord/model/channel.h"
+#include "ui/widgets/names.h"
+
+namespace ui::chat {
+
+// Above the first message with somebody: who that is, and what binds you.
+void draw_conversation_start(App&, Ui&, const Channel&);
+
+}
