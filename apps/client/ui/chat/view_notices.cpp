@@ -6,7 +6,7 @@
 #include "store/names.h"
 #include "style/fonts.h"
 #include "style/palette.h"
-#include "ui/chat/relationship_bar.h"
+#include "ui/chat/history_start.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
@@ -21,9 +21,7 @@ void draw_in_the_middle(Ui& ui, const Caption& text) {
 
 void draw_picture(App& app, Ui& ui, const Channel& channel, std::string_view name) {
   constexpr Vec2 AVATAR{80, 80}, SIGN{68, 68};
-  if (channel.type == ChannelType::Dm && !channel.recipients.empty()) {
-    paint_avatar(ui, ui.allocate(AVATAR).rect, channel.recipients[0]);
-  } else if (channel.type == ChannelType::Dm || channel.type == ChannelType::GroupDm) {
+  if (channel.type == ChannelType::GroupDm) {
     paint_avatar(ui, ui.allocate(AVATAR).rect, "", name);
   } else {
     const Vec2 center = ui.allocate(SIGN).rect.center();
@@ -33,17 +31,11 @@ void draw_picture(App& app, Ui& ui, const Channel& channel, std::string_view nam
 }
 
 std::string title(const Channel& channel, std::string_view name) {
-  if (channel.type == ChannelType::Dm || channel.type == ChannelType::GroupDm) return std::string(name);
+  if (channel.type == ChannelType::GroupDm) return std::string(name);
   return i18n::translate_format("Welcome to #{name}!", {{"name", name}});
 }
 
 std::string first_sentence(const Channel& channel, std::string_view name) {
-  if (channel.type == ChannelType::Dm) {
-    const std::string username = channel.recipients.empty() ? "" : channel.recipients[0].username;
-    return username + "\n" +
-           i18n::translate_format("This is the beginning of your direct message history with {name}.",
-                                  {{"name", name}});
-  }
   if (channel.type == ChannelType::GroupDm)
     return i18n::translate_format("Welcome to the beginning of the {name} group.", {{"name", name}});
   return i18n::translate_format("This is the start of the #{name} channel.", {{"name", name}});
@@ -52,6 +44,7 @@ std::string first_sentence(const Channel& channel, std::string_view name) {
 }
 
 void draw_channel_start_notice(App& app, Ui& ui, const Channel& channel) {
+  if (channel.type == ChannelType::Dm) return draw_conversation_start(app, ui, channel);
   const std::string name(store::channel_display_name(app.store(), channel));
   ui.space(16);
   ui.centered_column([&](Ui& ui) {
@@ -59,9 +52,6 @@ void draw_channel_start_notice(App& app, Ui& ui, const Channel& channel) {
     draw_picture(app, ui, channel, name);
     label(ui, title(channel, name), fonts::plain(32), app.palette().header_primary);
     label(ui, first_sentence(channel, name), fonts::plain(fonts::chat_size()), app.palette().header_secondary);
-    if (channel.type == ChannelType::Dm && !channel.recipients.empty() && !channel.recipients[0].bot &&
-        !channel.recipients[0].system)
-      draw_relationship_bar(app, ui, channel.recipients[0]);
   });
 }
 

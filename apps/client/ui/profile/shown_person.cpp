@@ -32,7 +32,9 @@ ShownPerson look_up(App& app, const User& user, std::optional<Snowflake> guild, 
     shown.user.display_name_styles = member->display_name_styles;
   }
   shown.colours = palette_on(shown.theme);
-  shown.behind = shown.theme ? shown.theme->top : palette::current().bg_window;
+  const bool is_app_card = surface == Surface::Full && shown.user.bot;
+  const auto& plain = palette::current();
+  shown.behind = shown.theme ? shown.theme->top : is_app_card ? plain.bg_secondary_alt : plain.bg_window;
   return shown;
 }
 
