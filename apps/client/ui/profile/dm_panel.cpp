@@ -3,6 +3,7 @@
 #include "style/fonts.h"
 #include "ui/profile/full_profile_host.h"
 #include "ui/profile/profile_card.h"
+#include "ui/profile/profile_effect.h"
 #include "ui/widgets/theme_gradient.h"
 
 namespace ui::profile {
@@ -36,6 +37,7 @@ void draw_dm_panel(App& app, Ui& ui, const User& user) {
         .id = Id::of("dm_profile", shown.id()), .max_size = body.size(), .shrink_x = false, .shrink_y = false};
     area.show(ui, [&](Ui& ui) { draw_card(app, ui, shown, {.width = card.width(), .inset = BORDER}); });
   });
+  draw_profile_effect(app, ui, shown, card.grown(-BORDER));
   draw_foot(app, ui, shown, card);
 }
 

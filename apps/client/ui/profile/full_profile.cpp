@@ -12,6 +12,7 @@
 #include "ui/profile/note.h"
 #include "ui/profile/profile_banner.h"
 #include "ui/profile/profile_card.h"
+#include "ui/profile/profile_effect.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/popout.h"
 
@@ -53,6 +54,7 @@ void draw_card_column(App& app, Ui& ui, const ShownPerson& shown, const Rect& co
           if (!shown.is_me) draw_note(app, ui, shown);
         });
       });
+      draw_profile_effect(app, ui, shown, card.rect);
       const auto corners = CornerRadii::same(RADIUS);
       if (shown.theme)
         ui.painter().set(behind, framed_card_shape(card.rect, shown.theme, {.corners = corners, .band = 140}));
