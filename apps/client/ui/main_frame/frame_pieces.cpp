@@ -32,6 +32,7 @@
 #include "ui/profile/popout_host.h"
 #include "ui/profile/user_menu.h"
 #include "ui/request_log/window.h"
+#include "ui/server_tag/tag_picker.h"
 #include "ui/sidebar/channel_menu.h"
 #include "ui/sidebar/dm_menu.h"
 #include "ui/sidebar/server_header_menu.h"
@@ -64,6 +65,7 @@ constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
     profile::draw_user_popout,
     profile::draw_friend_menu,
     user_menu::draw,
+    tag_picker::draw,
     own_popout::draw,
     accounts::draw_custom_status,
     manage_accounts::draw,

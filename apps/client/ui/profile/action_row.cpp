@@ -17,7 +17,7 @@ namespace {
 constexpr Vec2 SQUARE{32, 32};
 
 Response primary_button(Ui& ui, const ShownPerson& shown, const char* icon, const Caption& caption) {
-  constexpr float LEFT = 32, RIGHT = 12;
+  constexpr float LEFT = 34, RIGHT = 12;
   const FontSpec font = fonts::medium(14);
   const Response button =
       ui.allocate({caption_size(ui.painter(), caption.shown(), font).x + LEFT + RIGHT, SQUARE.y}, Sense::clicks());
@@ -28,7 +28,7 @@ Response primary_button(Ui& ui, const ShownPerson& shown, const char* icon, cons
   darker.a = fill.a;
   ui.painter().rect(button.rect, CornerRadii::same(8), lit ? darker : fill, {1, {20, 20, 20, 20}});
   const Vec2 left{button.rect.min.x, button.rect.center().y};
-  paint_icon(ui.painter(), left + Vec2{20, 0}, icon, 16, palette::WHITE);
+  paint_icon(ui.painter(), left + Vec2{19, 0}, icon, 16, palette::WHITE);
   ui.painter().text(left + Vec2{LEFT, 0}, LEFT_CENTER, caption.shown(), font, palette::WHITE);
   button.hand().describe(WidgetNode::Button, caption.shown());
   return button;

@@ -11,7 +11,6 @@
 #include "style/fonts.h"
 #include "ui/main_frame/media_viewer.h"
 #include "ui/profile/body_sections.h"
-#include "ui/profile/full_profile.h"
 #include "ui/profile/full_profile_tabs.h"
 #include "ui/profile/mutual_lists.h"
 #include "ui/profile/profile_banner.h"
@@ -120,7 +119,6 @@ void draw_app_card(App& app, Ui& ui, const ShownPerson& shown, std::optional<Sec
     ui.row([&](Ui& ui) { draw_tabs(ui, shown.colours, tabs, section); });
     const float line = ui.cursor().y - 4;
     ui.painter().segment({body.min.x, line}, {body.max.x, line}, {1, palette::current().border});
-    ui.space(12);
     const ScrollArea area{.id = Id::of("app_card_tab", shown.id(), *section),
                           .max_size = {body.width(), body.max.y - ui.cursor().y},
                           .shrink_x = false};
@@ -132,7 +130,9 @@ void draw_app_card(App& app, Ui& ui, const ShownPerson& shown, std::optional<Sec
         draw_bio(app, ui, shown);
     });
   });
-  if (profile_close_button(ui, {card.max.x - border - 40, card.min.y + border + 8})) popout::close(ui);
+  const Vec2 corner{card.max.x - border - 24, card.min.y + border + 24};
+  const BannerButton close{.icon = icons::CLOSE, .tooltip = "Close"};
+  if (banner_button(ui, Rect::around(corner, {32, 32}), Id::of("app_card_close"), close).clicked()) popout::close(ui);
 }
 
 }

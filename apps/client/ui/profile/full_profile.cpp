@@ -5,12 +5,14 @@
 
 #include "style/colour_math.h"
 #include "style/fonts.h"
+#include "ui/profile/connections_section.h"
 #include "ui/profile/full_profile_tabs.h"
 #include "ui/profile/games_card.h"
 #include "ui/profile/mutual_lists.h"
 #include "ui/profile/note.h"
 #include "ui/profile/profile_banner.h"
 #include "ui/profile/profile_card.h"
+#include "ui/profile/profile_effect.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/popout.h"
 
@@ -45,17 +47,31 @@ void draw_card_column(App& app, Ui& ui, const ShownPerson& shown, const Rect& co
       const size_t behind = ui.painter().reserve();
       const Response card = ui.scope([&](Ui& ui) {
         draw_card(app, ui, shown, {.width = column.width()});
-        if (shown.is_me) return ui.space(32);
         Frame{.inner = {.left = 32, .right = 24, .bottom = 32}}.show(ui, [&](Ui& ui) {
           ui.set_width(column.width() - 56);
           ui.spacing() = {};
-          draw_note(app, ui, shown);
+          draw_connections(app, ui, shown);
+          if (!shown.is_me) draw_note(app, ui, shown);
         });
       });
-      const CardFrame frame{.corners = CornerRadii::same(RADIUS), .band = 140};
-      ui.painter().set(behind, framed_card_shape(card.rect, shown.theme, frame));
+      draw_profile_effect(app, ui, shown, card.rect);
+      const auto corners = CornerRadii::same(RADIUS);
+      if (shown.theme)
+        ui.painter().set(behind, framed_card_shape(card.rect, shown.theme, {.corners = corners, .band = 140}));
+      else
+        ui.painter().set(
+            behind, {drawcore::shape::RectangleSpec{
+                        .rect = card.rect, .corners = corners, .fill = shown.behind, .line = {1, palette::faint(20)}}});
     });
   });
+}
+
+bool close_button(Ui& ui, Vec2 corner) {
+  const Rect box = Rect::from_size(corner, {32, 32});
+  const Response close = ui.interact(box, Id::of("full_profile_close"), Sense::clicks());
+  ui.painter().rect(box, CornerRadii::same(8), palette::faint(close.hovered() || close.has_focus() ? 51 : 31));
+  paint_icon(ui.painter(), box.center(), icons::CLOSE, 14, palette::current().header_primary);
+  return close.hand().describe(WidgetNode::Button, i18n::translate("Close")).clicked();
 }
 
 std::vector<ProfileTab> tabs_of(const ShownPerson& shown) {
@@ -83,14 +99,6 @@ void correct(std::optional<Section>& section, const std::vector<ProfileTab>& tab
 
 }
 
-bool profile_close_button(Ui& ui, Vec2 corner) {
-  const Rect box = Rect::from_size(corner, {32, 32});
-  const Response close = ui.interact(box, Id::of("full_profile_close"), Sense::clicks());
-  ui.painter().rect(box, CornerRadii::same(8), palette::faint(close.hovered() || close.has_focus() ? 51 : 31));
-  paint_icon(ui.painter(), box.center(), icons::CLOSE, 14, palette::current().header_primary);
-  return close.hand().describe(WidgetNode::Button, i18n::translate("Close")).clicked();
-}
-
 void draw_full_profile_body(App& app, Ui& ui, const ShownPerson& shown, const FullProfilePlan& plan,
                             std::optional<Section>& section) {
   constexpr float BESIDE_CARD = 32, TAB_ROW = 30, BELOW_TABS = 18;
@@ -116,7 +124,7 @@ void draw_full_profile_body(App& app, Ui& ui, const ShownPerson& shown, const Fu
                           .shrink_y = false};
     area.show(ui, [&](Ui& ui) { draw_section(app, ui, shown, section.value_or(Section::Activity)); });
   });
-  if (profile_close_button(ui, {body.max.x - 40, body.min.y + 8 + plan.top})) popout::close(ui);
+  if (close_button(ui, {body.max.x - 40, body.min.y + 8 + plan.top})) popout::close(ui);
 }
 
 }

@@ -16,6 +16,4 @@ struct FullProfilePlan {
 // A card at the left, tabs at the right.
 void draw_full_profile_body(App&, Ui&, const ShownPerson&, const FullProfilePlan&, std::optional<Section>&);
 
-bool profile_close_button(Ui&, Vec2 corner);
-
 }

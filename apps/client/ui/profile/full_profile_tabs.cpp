@@ -8,6 +8,7 @@
 #include "ui/profile/activity_card.h"
 #include "ui/profile/games_card.h"
 #include "ui/profile/mutual_lists.h"
+#include "ui/profile/recent_activity.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
@@ -45,7 +46,7 @@ void draw_activities(App& app, Ui& ui, const ShownPerson& shown) {
     draw_activity(app, ui, activity, {.user = shown.id(), .colours = shown.colours});
     ui.space(12);
   }
-  if (!has_any) draw_no_activity(app, ui, shown);
+  if (!draw_recent_activity(app, ui, shown) && !has_any) draw_no_activity(app, ui, shown);
 }
 
 }

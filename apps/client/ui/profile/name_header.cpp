@@ -8,7 +8,9 @@
 #include "ui/badges/badge_row.h"
 #include "ui/profile/full_profile_host.h"
 #include "ui/profile/profile_body.h"
+#include "ui/server_tag/tag_picker.h"
 #include "ui/widgets/emoji_text.h"
+#include "ui/widgets/icons.h"
 #include "ui/widgets/name_tags.h"
 #include "ui/widgets/tooltips.h"
 
@@ -70,6 +72,18 @@ void draw_server_tag(App& app, Ui& ui, const ShownPerson& shown, const WornTag& 
   if (const Guild* worn = guild ? store::guild(app.store(), *guild) : nullptr) tooltip(chip, Caption(worn->name));
 }
 
+// One's own tag is chosen here.
+void draw_tag_button(App& app, Ui& ui, const ShownPerson& shown) {
+  const Response button = ui.allocate({22, ROW}, Sense::clicks());
+  const Rect box = Rect::around(button.rect.center(), {22, 20});
+  if (button.hovered() || button.has_focus() || tag_picker::is_open(app))
+    ui.painter().rect(box, CornerRadii::same(4), palette::faint(41));
+  paint_icon(ui.painter(), box.center(), guild_tag(shown.user) ? icons::CHEVRON_DOWN : icons::ADD, 10,
+             shown.colours.interactive_normal);
+  tooltip(button.hand().describe(WidgetNode::Button, i18n::translate("Server tag")), "Server tag");
+  if (button.clicked()) app.later([box](App& app) { tag_picker::toggle(app, box); });
+}
+
 }
 
 void draw_name_header(App& app, Ui& ui, const ShownPerson& shown) {
@@ -82,6 +96,7 @@ void draw_name_header(App& app, Ui& ui, const ShownPerson& shown) {
     draw_handle(app, ui, shown);
     if (!pronouns.empty()) draw_pronouns(ui, shown, pronouns);
     if (const auto tag = guild_tag(shown.user)) draw_server_tag(app, ui, shown, *tag);
+    if (shown.is_me && shown.surface == Surface::Full) draw_tag_button(app, ui, shown);
     badges::draw_row(app, ui, shown);
   });
 }

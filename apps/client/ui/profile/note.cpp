@@ -4,6 +4,7 @@
 
 #include "app/requests.h"
 #include "base/text/characters.h"
+#include "local/prefs/privacy.h"
 #include "style/fonts.h"
 #include "ui/profile/profile_body.h"
 
@@ -53,6 +54,8 @@ void write_note(App& app) {
 }
 
 void draw_note(App& app, Ui& ui, const ShownPerson& shown) {
+  const auto& streaming = app.state<prefs::StreamerMode>();
+  if (streaming.streamer_mode && streaming.streamer_hide_personal) return;
   const std::string saved = note_about(app, shown.id());
   auto& editor = app.state<NoteEditor>();
   std::string text = editor.user == shown.id() ? editor.text : saved;

@@ -6,6 +6,7 @@
 #include "base/text/characters.h"
 #include "ui/profile/message_field.h"
 #include "ui/profile/profile_card.h"
+#include "ui/profile/profile_effect.h"
 #include "ui/profile/status_answer.h"
 #include "ui/widgets/motion.h"
 #include "ui/widgets/popout.h"
@@ -29,6 +30,7 @@ void draw_contents(App& app, Ui& ui, const ShownPerson& shown, UserPopout& popou
         app, ui, shown,
         {.width = WIDTH + 2 * border, .inset = border, .message = &popout.message, .answered = !!popout.answered});
   });
+  draw_profile_effect(app, ui, shown, card.rect);
   ui.painter().set(behind, {drawcore::shape::List{shadow_below(card.rect), card_shape(card.rect, shown.theme)}});
 }
 

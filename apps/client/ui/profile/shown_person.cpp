@@ -23,6 +23,10 @@ ShownPerson look_up(App& app, const User& user, std::optional<Snowflake> guild, 
   // A profile may lack what the list or message that was clicked had with it.
   if (!shown.user.avatar_decoration_data) shown.user.avatar_decoration_data = user.avatar_decoration_data;
   if (!shown.user.primary_guild) shown.user.primary_guild = user.primary_guild;
+  if (shown.is_me) {  // the tag may have changed since
+    shown.user.primary_guild = app.store()->me->primary_guild;
+    shown.user.clan = app.store()->me->clan;
+  }
   if (asked && asked->guild_member) shown.member = &*asked->guild_member;
 
   if (shown.member && shown.member->display_name_styles) {
@@ -32,7 +36,9 @@ ShownPerson look_up(App& app, const User& user, std::optional<Snowflake> guild, 
     shown.user.display_name_styles = member->display_name_styles;
   }
   shown.colours = palette_on(shown.theme);
-  shown.behind = shown.theme ? shown.theme->top : palette::current().bg_window;
+  const bool is_app_card = surface == Surface::Full && shown.user.bot;
+  const auto& plain = palette::current();
+  shown.behind = shown.theme ? shown.theme->top : is_app_card ? plain.bg_secondary_alt : plain.bg_window;
   return shown;
 }
 

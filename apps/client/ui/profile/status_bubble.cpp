@@ -73,6 +73,38 @@ void paint_bubble(Painter& painter, const Rect& bubble, const Ink& ink) {
   painter.rect(bubble.grown(-1), CornerRadii::same(RADIUS - 1), ink.fill);
 }
 
+struct Words {
+  std::optional<std::string> emoji{};  // the address of its picture
+  float emoji_side = 0, indent = 0;    // of the text behind it
+  GalleyRef text{};
+  float height = 0;
+};
+
+// At most two rows; an emoji that stands alone is larger.
+Words lay_out(Ui& ui, const std::optional<store::StatusLine>& status, Colour colour, float most_width) {
+  Words words;
+  if (status) words.emoji = emoji_image_url(status->emoji.id, status->emoji.name, status->emoji.animated);
+  const bool emoji_alone = words.emoji && status->text.empty();
+  if (words.emoji) {
+    words.emoji_side = emoji_alone ? EMOJI_ALONE : EMOJI;
+    words.indent = emoji_alone ? EMOJI_ALONE : EMOJI + 4;
+  }
+  auto job = TextJob::single(status ? status->text : std::string(i18n::translate("Add Status")), fonts::plain(14),
+                             colour, std::max(40.f, most_width - 2 * PADDING - words.indent));
+  job.max_rows = 2;
+  words.text = ui.painter().layout(std::move(job));
+  words.height = emoji_alone ? EMOJI_ALONE : ROW * std::max(1.f, float(words.text->rows.size()));
+  return words;
+}
+
+void paint_words(Ui& ui, Vec2 at, const Words& words, Colour colour) {
+  if (words.emoji) {
+    const Vec2 middle = at + Vec2{words.emoji_side, std::max(ROW, words.emoji_side)} / 2;
+    Image{.uri = *words.emoji, .spinner = false}.paint(ui, Rect::around(middle, {words.emoji_side, words.emoji_side}));
+  }
+  ui.painter().galley(at + Vec2{words.indent, (words.height - words.text->rect.height()) / 2}, words.text, colour);
+}
+
 void draw_answers(App& app, Ui& ui, const ShownPerson& shown, const Rect& bubble, const Ink& ink,
                   const std::string& status) {
   if (shown.is_me || shown.is_app()) return;
@@ -94,39 +126,21 @@ void draw_answers(App& app, Ui& ui, const ShownPerson& shown, const Rect& bubble
 }
 
 void draw_status_bubble(App& app, Ui& ui, const ShownPerson& shown, const BannerPlaces& places) {
-  constexpr float LEAST_WIDTH = 42;
+  constexpr float LEAST_WIDTH = 42, ABOVE = 9;
   const auto status = store::custom_status(app.store(), shown.id());
   const auto [origin, most_width] = room_for(shown, places);
   if ((!status && !shown.is_me) || most_width < LEAST_WIDTH) return;
-
-  const auto emoji =
-      status ? emoji_image_url(status->emoji.id, status->emoji.name, status->emoji.animated) : std::nullopt;
-  const bool emoji_alone = emoji && status->text.empty();
-  const float emoji_room = !emoji ? 0 : emoji_alone ? EMOJI_ALONE : EMOJI + 4;
 
   const Id id = Id::of("status_bubble", shown.id(), shown.surface);
   const auto before = ui.ctx().last_response(id);
   const bool lit = shown.is_me && before && (before->hovered() || before->has_focus());
   const Colour colour = status || lit ? shown.colours.text_normal : shown.colours.text_muted;
-  auto words = TextJob::single(status ? status->text : std::string(i18n::translate("Add Status")), fonts::plain(14),
-                               colour, std::max(40.f, most_width - 2 * PADDING - emoji_room));
-  words.max_rows = 2;
-  const GalleyRef text = ui.painter().layout(std::move(words));
-
-  const float rows = std::max<float>(1, float(text->rows.size()));
-  const float text_height = emoji_alone ? EMOJI_ALONE : ROW * rows;
-  const float width = std::clamp(text->rect.width() + emoji_room + 2 * PADDING, LEAST_WIDTH, most_width);
-  const Rect bubble = Rect::from_size(origin, {width, text_height + 18});
+  const Words words = lay_out(ui, status, colour, most_width);
+  const float width = std::clamp(words.text->rect.width() + words.indent + 2 * PADDING, LEAST_WIDTH, most_width);
+  const Rect bubble = Rect::from_size(origin, {width, words.height + 2 * ABOVE});
   const Ink ink = ink_for(shown, lit);
   paint_bubble(ui.painter(), bubble, ink);
-
-  const Vec2 inside = bubble.min + Vec2{PADDING, 9};
-  if (emoji) {
-    const float side = emoji_alone ? EMOJI_ALONE : EMOJI;
-    const Vec2 middle{inside.x + side / 2, inside.y + (emoji_alone ? text_height : ROW) / 2};
-    Image{.uri = *emoji, .spinner = false}.paint(ui, Rect::around(middle, {side, side}));
-  }
-  ui.painter().galley({inside.x + emoji_room, inside.y + (text_height - text->rect.height()) / 2}, text, colour);
+  paint_words(ui, bubble.min + Vec2{PADDING, ABOVE}, words, colour);
 
   if (shown.is_me) {
     const Response own = ui.interact(bubble, id, Sense::clicks());
