@@ -25,7 +25,7 @@ void draw_contents(App& app, Ui& ui, const profile::ShownPerson& me, OwnPopout& 
   const Response card = ui.scope([&](Ui& ui) {
     ui.spacing() = {};
     ui.set_width(WIDTH);
-    const ScrollArea area{.id = Id::of("own_popout"),
+    const ScrollArea area{.id = Id::of("own_popout_contents"),
                           .max_size = {WIDTH, most_height},
                           .min_scrolled = {64, most_height},
                           .shrink_x = false};

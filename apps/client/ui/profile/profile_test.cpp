@@ -155,7 +155,7 @@ TEST_CASE("full profile: has what the popout leaves out, and saves a note when i
 
 TEST_CASE("full profile: applications have a card of their own") {
   Profiles profiles;
-  open_full_profile(profiles.app, *store::user(profiles.app.store(), demo::BOT), demo::LOUNGE);
+  open_full_profile(profiles.app, Profiles::profile_of(demo::BOT).user, demo::LOUNGE);
   profiles.frames(2);
   profiles.receive(Profiles::profile_of(demo::BOT));
   CHECK(profiles.painted("Bio"));

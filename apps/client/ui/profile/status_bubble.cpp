@@ -39,18 +39,18 @@ Room room_for(const ShownPerson& shown, const BannerPlaces& places) {
 }
 
 struct Ink {
-  Colour fill;
+  Colour fill, text;
   LineStyle outline;
 };
 
 Ink ink_for(const ShownPerson& shown, bool lit) {
   const auto& colours = palette::current();
-  Ink ink{palette::WHITE, {1, colours.border}};
+  Ink ink{palette::WHITE, shown.colours.header_primary, {1, colours.border}};
   if (shown.theme) {
     const bool dark = shown.theme->dark;
     const auto [r, g, b] = colour_math::channels_of(colour_math::hue_tint(shown.theme->primary, dark));
     const auto base = dark ? colour_math::Channels{29.333f, 30, 33.333f} : colour_math::Channels{170, 170, 170};
-    ink = {colour_math::opaque({r / 3 + base.a, g / 3 + base.b, b / 3 + base.c}), {1, {66, 66, 70, 112}}};
+    ink = {colour_math::opaque({r / 3 + base.a, g / 3 + base.b, b / 3 + base.c}), ink.text, {1, {66, 66, 70, 112}}};
   } else if (!colours.light) {
     const auto [r, g, b] = colour_math::channels_of(colours.bg_floating);
     ink.fill = colour_math::opaque({r + 5, g + 5, b + 6});
@@ -105,22 +105,32 @@ void paint_words(Ui& ui, Vec2 at, const Words& words, Colour colour) {
   ui.painter().galley(at + Vec2{words.indent, (words.height - words.text->rect.height()) / 2}, words.text, colour);
 }
 
+bool answer_button(Ui& ui, const ShownPerson& shown, const Ink& ink, const Rect& rect, const char* icon,
+                   const char* caption) {
+  const Response button = ui.interact(rect, Id::of("status_answer", shown.id(), shown.surface, icon), Sense::clicks());
+  if (button.hovered() || button.has_focus()) ui.painter().rect(rect, CornerRadii::same(8), palette::faint(41));
+  paint_icon(ui.painter(), rect.center(), icon, 16, ink.text);
+  tooltip(button.hand().describe(WidgetNode::Button, i18n::translate(caption)), caption);
+  return button.clicked();
+}
+
+// Over the bubble's corner while the pointer is near.
 void draw_answers(App& app, Ui& ui, const ShownPerson& shown, const Rect& bubble, const Ink& ink,
                   const std::string& status) {
   if (shown.is_me || shown.is_app()) return;
   constexpr Vec2 BUTTON{26, 24};
-  const Rect pill = Rect::from_size({bubble.max.x - 40, bubble.min.y - 16}, {BUTTON.x + 6, 30});
+  const Rect pill = Rect::from_size({bubble.max.x - 68, bubble.min.y - 16}, {60, 30});
   if (!ui.pointer_over(bubble.united(pill))) return;
   ui.painter().rect(pill.grown(-0.5f), CornerRadii::same(15), ink.fill, ink.outline);
-  const Rect place = Rect::from_size(pill.min + Vec2{3, 3}, BUTTON);
-  const Response reply = ui.interact(place, Id::of("status_reply", shown.id()), Sense::clicks());
-  if (reply.hovered()) ui.painter().rect(place, CornerRadii::same(8), palette::faint(41));
-  paint_icon(ui.painter(), place.center(), icons::REPLY, 16, shown.colours.header_primary);
-  tooltip(reply.hand().describe(WidgetNode::Button, i18n::translate("Reply to status")), "Reply to status");
-  if (!reply.clicked()) return;
-  app.later([status, user = shown.id(), in_popout = shown.surface == Surface::Popout](App& app) {
-    in_popout ? start_status_reply(app, user, status) : quote_status_in_dm(app, user, status);
-  });
+  const Rect first = Rect::from_size(pill.min + Vec2{3, 3}, BUTTON), second = first.moved({28, 0});
+  const Snowflake user = shown.id();
+  if (answer_button(ui, shown, ink, first, icons::EMOJI, "React to status"))
+    app.later(
+        [status, user, at = Vec2{first.min.x, first.max.y}](App& app) { react_to_status(app, user, status, at); });
+  if (answer_button(ui, shown, ink, second, icons::REPLY, "Reply to status"))
+    app.later([status, user, in_popout = shown.surface == Surface::Popout](App& app) {
+      in_popout ? start_status_reply(app, user, status) : quote_status_in_dm(app, user, status);
+    });
 }
 
 }
