@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
+#include <ctime>
 #include <vector>
 
 #include <fmt/format.h>
@@ -127,10 +128,18 @@ void fill(app::App& app, const Value& content) {
   store::apply_message_page(app.store(), CHANNEL, {}, messages(content));
 }
 
+// On a busy machine the processor's time says more than the clock's.
+double processor_ms(clockid_t whose) {
+  timespec time{};
+  clock_gettime(whose, &time);
+  return double(time.tv_sec) * 1e3 + double(time.tv_nsec) / 1e6;
+}
+
 struct Run {
   steady_clock::time_point began = steady_clock::now(), last_frame;
   double frame = 0;  // the one that was last counted: a frame may be drawn in two passes
   int step = 0;
+  double all_threads = 0, this_thread = 0;  // processor time when it began
   std::vector<float> milliseconds;
   std::string members;  // their list; the demo answers with its own at first
   static constexpr auto lives = app::Lives::Program;
@@ -141,8 +150,12 @@ void say(app::App& app, std::string title) {
   app.ctx().send({.kind = toolkit::WindowCommand::Title, .text = std::move(title)});
 }
 
-void report(app::App& app, std::vector<float>& times) {
+void report(app::App& app, Run& run) {
+  auto& times = run.milliseconds;
   std::ranges::sort(times);
+  log::info("talverno::bench", "processor time a frame: {:.2f} ms in this thread, {:.2f} in all",
+            (processor_ms(CLOCK_THREAD_CPUTIME_ID) - run.this_thread) / STEPS,
+            (processor_ms(CLOCK_PROCESS_CPUTIME_ID) - run.all_threads) / STEPS);
   say(app, fmt::format("frames {:.2f} {:.2f} {:.2f}", times[times.size() / 2], times[times.size() * 95 / 100],
                        times.back()));
 }
@@ -160,7 +173,11 @@ void next_frame(app::App& app) {
   }
   if (run.step > 1) run.milliseconds.push_back(std::chrono::duration<float, std::milli>(now - run.last_frame).count());
   run.last_frame = now;
-  if (run.step == STEPS) return report(app, run.milliseconds);
+  if (run.step == 0) {
+    run.all_threads = processor_ms(CLOCK_PROCESS_CPUTIME_ID);
+    run.this_thread = processor_ms(CLOCK_THREAD_CPUTIME_ID);
+  }
+  if (run.step == STEPS) return report(app, run);
   const auto place = ui::chat::list_position(app);
   ui::chat::scroll_list(app, (place.end - place.top) / float(STEPS - run.step++));
   app.later(next_frame);

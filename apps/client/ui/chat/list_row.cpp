@@ -136,10 +136,10 @@ void draw_message(App& app, Ui& ui, const ListRow& row) {
 }
 
 // While the pointer is on a toolbar, only its own row is.
-bool is_hovered(App& app, const Ui& ui, const Message& message, const Rect& place) {
-  if (is_message_menu_open(app)) return false;
+bool is_hovered(App& app, const Ui& ui, const ListRow& row, const Rect& place) {
+  if (row.moving || is_message_menu_open(app)) return false;
   const auto owner = toolbar_under_pointer(app, ui);
-  return owner ? *owner == message.id : ui.pointer_over(place);
+  return owner ? *owner == row.message.id : ui.pointer_over(place);
 }
 
 void open_menu_on_click(App& app, const Ui& ui, const Message& message, const Rect& place) {
@@ -166,7 +166,7 @@ void draw_list_row(App& app, Ui& ui, const ListRow& row) {
   draw_message(app, ui, row);
 
   const Rect place{{slot.min.x, top}, {slot.max.x, ui.cursor().y}};
-  const bool hovered = is_hovered(app, ui, row.message, place);
+  const bool hovered = is_hovered(app, ui, row, place);
   const bool mentions_me = names_me(app.store(), row.message);
   ui.painter().set(background, {drawcore::shape::RectangleSpec{
                                    .rect = place, .fill = row_fill(app, row.message, mentions_me, hovered)}});

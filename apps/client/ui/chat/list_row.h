@@ -15,6 +15,7 @@ struct ListRow {
   bool continued = false;     // below the previous one, without a header
   bool new_day = false;       // the first of its day
   bool first_unread = false;  // the "new messages" line stands above it
+  bool moving = false;        // the list is being scrolled: rows fly by under the pointer
 };
 
 void draw_list_row(App&, Ui&, const ListRow&);

@@ -28,6 +28,7 @@ namespace {
 
 constexpr float ABOVE_ALL = 8, BELOW_ALL = 23;
 constexpr float NEAR = 600;  // of the view: rows are measured and older history is loaded before one sees them
+constexpr double COMES_TO_REST = 0.1;  // seconds after the last bit of scrolling
 constexpr float ENDLESS = std::numeric_limits<float>::infinity();
 
 // What a list remembers of a channel, also while another one is open.
@@ -109,6 +110,7 @@ class MessageList {
     const float top = anchor.at_end() ? end : std::clamp(lead_ + anchor.view_top(rows_), 0.f, end);
     const float by = std::exchange(place_.scroll_by, 0);
     if (by == 0) return top;
+    place_.scrolled_at = ui_.input().time;
     const float wanted = std::clamp(top + by, 0.f, end);
     if (wanted == end)
       anchor.hold_end();
@@ -223,7 +225,8 @@ class MessageList {
     return {.message = message,
             .continued = continued,
             .new_day = new_day && rows_.day(row) != 0,
-            .first_unread = first_unread};
+            .first_unread = first_unread,
+            .moving = ui_.input().time - place_.scrolled_at < COMES_TO_REST};
   }
 
   uint64_t look_of(const ListRow& row) const {
@@ -254,7 +257,11 @@ class MessageList {
     auto& anchor = place_.anchor;
     const bool moved_by_hand = std::abs(shown.offset.y - asked) > 0.01f;
     const bool shows_end = shown.offset.y + view_height_ >= drawn_height_ - 2;
-    if (moved_by_hand) place_.restore.reset();
+    if (moved_by_hand) {
+      place_.restore.reset();
+      place_.scrolled_at = ui_.input().time;
+      ui_.ctx().request_redraw_after(COMES_TO_REST);
+    }
     if (moved_by_hand || !anchor.at_end()) {
       if (shows_end && !place_.highlight.message)
         anchor.hold_end();

@@ -49,6 +49,7 @@ struct ListPlace {
   int pages = 0;                       // loaded for it
   float top = 0, end = 0;              // of the view, when last drawn
   float scroll_by = 0;                 // asked for by keys
+  double scrolled_at = -1;             // InputState::time
   static constexpr auto lives = app::Lives::Channel;
 };
 
