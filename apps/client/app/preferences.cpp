@@ -13,6 +13,7 @@
 #include "local/prefs/privacy.h"
 #include "local/prefs/store.h"
 #include "local/prefs/switches.h"
+#include "platform/desktop_look.h"
 #include "store/names.h"
 #include "style/fonts.h"
 #include "toolkit/context.h"
@@ -59,11 +60,12 @@ void save(app::App& app) {
 
 void apply(app::App& app) {
   const auto& appearance = app.state<Appearance>();
-  // The desktop's own wish for less motion comes with its light and dark.
-  set_switches(appearance, app.state<Chat>(), app.state<StreamerMode>(), false);
+  const bool desktop_reduces_motion = appearance.reduced_motion_sync && desktop_look::reduces_motion();
+  set_switches(appearance, app.state<Chat>(), app.state<StreamerMode>(), desktop_reduces_motion);
   store::set_color_saturation(app.store(), switches().custom_color_saturation);
   fonts::set_chat_size(switches().chat_font_size);
-  discord::reqlog::set_recording(app.state<Advanced>().experiments.request_log);
+  const bool records = app.state<Advanced>().experiments.request_log;
+  if (discord::reqlog::set_recording(records) && !records) discord::reqlog::clear();
   log::set_most(app.state<Advanced>().debug_logging ? log::Level::Debug : log::Level::Info);
 
   app::apply_theme(app);
