@@ -23,7 +23,8 @@ void read_payload(std::string_view payload) {
   if (!envelope) return;
   json::Reader d(envelope->d);
   const json::Value whole = d.value();
-  require(envelope->d.empty() || (d.finish() && json::parse(to_text(whole)) == whole));
+  if (d.failed()) return;  // it held a number beyond all bounds
+  require(d.finish() && json::parse(to_text(whole)) == whole);
 }
 
 // The bytes as they come from the socket, the compressed messages in them too.

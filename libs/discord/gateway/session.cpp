@@ -117,7 +117,8 @@ class Link : public std::enable_shared_from_this<Link> {
   ZlibStream stream_;
   CommandWindow window_;
   Ending ending_;
-  std::string trouble_;  // why we close it ourselves
+  std::string trouble_;    // why we close it ourselves
+  bool was_heard_ = true;  // since the last heartbeat
   std::optional<steady_clock::time_point> connected_;
   net::Job heartbeat_, commands_, presence_;
 };
@@ -182,6 +183,9 @@ std::optional<Ending> Link::take(const Envelope& envelope, std::string& payload)
   }
   case OP_HEARTBEAT:
     beat();
+    return {};
+  case OP_HEARTBEAT_HEARD:
+    was_heard_ = true;
     return {};
   case OP_RECONNECT: {
     Ending ending = give_up("Discord asks for a new connection");
@@ -272,7 +276,9 @@ void Link::beat() {
 
 net::Task<> Link::keep_beating(Self link, milliseconds interval) {
   constexpr milliseconds LONGEST_NAP = 10s;  // the clock that we sleep by stands still while the machine does
+  constexpr uint64_t SIGN_OF_LIFE = 1024;    // bytes; answers to heartbeats alone are less
   std::string& trouble = link->trouble_;
+  link->was_heard_ = true;
   uint64_t received = 0;
   milliseconds left(int64_t(double(interval.count()) * random_part()));
   while (true) {
@@ -283,9 +289,10 @@ net::Task<> Link::keep_beating(Self link, milliseconds interval) {
       left -= nap;
       if (system_clock::now() - before > nap + interval) trouble = "the machine was asleep";
     }
-    // Any byte counts: on a slow line the answer to a heartbeat may stand behind a large payload for minutes.
-    const uint64_t now_received = link->socket_.bytes_received();
-    if (trouble.empty() && std::exchange(received, now_received) == now_received)
+    // On a slow line the answer to a heartbeat may stand behind a large payload for minutes.
+    const uint64_t before = std::exchange(received, link->socket_.bytes_received());
+    const bool is_loading = received - before > SIGN_OF_LIFE;
+    if (trouble.empty() && !std::exchange(link->was_heard_, false) && !is_loading)
       trouble = "Discord doesn't answer any more";
     if (!trouble.empty()) break;
     link->beat();
