@@ -1,5 +1,7 @@
 #include "app/preferences.h"
 
+#include <chrono>
+#include <optional>
 #include <tuple>
 
 #include "app/app.h"
@@ -28,6 +30,12 @@ auto records(app::App& app) {
                   app.state<Advanced>());
 }
 
+// A slider that is dragged costs one write.
+struct Unwritten {
+  std::optional<std::chrono::steady_clock::time_point> since;
+  static constexpr auto lives = base::Lives::Program;
+};
+
 template <class Record> void add_members(json::Value& whole, const Record& record) {
   json::Writer writer;
   write(writer, record);
@@ -53,9 +61,23 @@ void load(app::App& app, const std::filesystem::path& path) {
 }
 
 void save(app::App& app) {
-  app.state<File>().save(held(app));
+  app.state<Unwritten>().since = std::chrono::steady_clock::now();
   apply(app);
   app.ctx().request_redraw();
+}
+
+void write_changes(app::App& app, toolkit::Context& ctx) {
+  constexpr std::chrono::milliseconds QUIET{500};
+  const auto since = app.state<Unwritten>().since;
+  if (!since) return;
+  const std::chrono::duration<double> left = *since + QUIET - std::chrono::steady_clock::now();
+  if (left.count() > 0) return ctx.request_redraw_after(left.count());
+  finish(app);
+}
+
+void finish(app::App& app) {
+  app.state<Unwritten>().since.reset();
+  app.state<File>().save(held(app));
 }
 
 void apply(app::App& app) {
