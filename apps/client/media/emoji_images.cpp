@@ -166,6 +166,10 @@ class LatestInterface : public drawcore::EmojiImageSource {
 
 }
 
+bool has_picture(std::string_view emoji) {
+  return drawcore::text::has_emoji_picture(pictured_part(emoji));
+}
+
 std::string image_url(std::string_view emoji) {
   return fmt::format("{}{}{}", IMAGE_BASE, name_of(pictured_part(emoji)), ENDING);
 }

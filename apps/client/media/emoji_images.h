@@ -13,6 +13,8 @@ namespace emoji {
 // family, one person.
 std::string image_url(std::string_view emoji);
 
+bool has_picture(std::string_view emoji);  // the newest ones are missing in older fonts: not to be offered
+
 // Once, at the start: from then on emoji in painted texts are pictures, and their addresses load without a network.
 void install_images(toolkit::Context&);
 

@@ -68,7 +68,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* bytes, size_t size) {
   if (record && value) {
     json::Reader tree(*value);
     Record same;
-    require(read(tree, same) || record->id != 0);  // an id as text is the one thing that a value doesn't give
+    require(read(tree, same));
     const std::string compact = written(*record);
     require(written(json::parse_as<Record>(compact).value()) == compact);
   }

@@ -91,15 +91,25 @@ bool Reader::wrong_number(const Number& number, std::string_view expected) {
 
 bool Reader::digits(uint64_t& number) {
   constexpr ptrdiff_t MOST = 19;  // one more might not fit
-  if (end_ - at_ < MOST + 8 || *at_ != '"') return false;
+  if (end_ - at_ < MOST + 8 || *at_ != '"') return few_digits(number);
   const char *const first = at_ + 1, *at = first;
   uint64_t value = 0;
   for (uint32_t eight = 0; at - first <= 8 && eight_digits(at, eight); at += 8) value = value * 100'000'000 + eight;
   while (is_digit(*at) && at - first < MOST) value = 10 * value + uint64_t(*at++ - '0');
-  if (*at != '"' || at == first) return false;
+  if (*at != '"' || at == first) return few_digits(number);
   at_ = at + 1;
   number = value;
   return true;
+}
+
+// Near the end of the text, behind white space, in a value, or too long for the quick steps.
+bool Reader::few_digits(uint64_t& number) {
+  Reader ahead = *this;
+  std::string_view found;
+  if (next() != Kind::Text || !ahead.text(found)) return false;
+  const char* const end = found.data() + found.size();
+  if (std::from_chars(found.data(), end, number) != std::from_chars_result{end, std::errc()}) return false;
+  return text(found);
 }
 
 bool Reader::short_whole(uint64_t& value) {

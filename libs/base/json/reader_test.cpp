@@ -164,6 +164,36 @@ TEST_CASE("json: text and parsed values read alike") {
   }
 }
 
+TEST_CASE("json: ids are texts of digits") {
+  const std::pair<std::string, uint64_t> cases[]{{"0", 0},
+                                                 {"7", 7},
+                                                 {"00000012", 12},
+                                                 {"123456789", 123456789},
+                                                 {"1234567890123456", 1234567890123456},
+                                                 {"1015034326372454400", 1015034326372454400},
+                                                 {"18446744073709551615", UINT64_MAX}};
+  for (const auto& [text, id] : cases) {
+    for (const char* behind : {"", "                                "}) {
+      const std::string json = '"' + text + '"' + behind;
+      const Value tree = *parse(json);
+      for (Reader reader : {Reader(json), Reader(tree)}) {
+        uint64_t found = 1;
+        CHECK(reader.digits(found));
+        CHECK(found == id);
+        CHECK(reader.finish());
+      }
+    }
+  }
+  for (const char* other :
+       {"12", "\"\"", "\"-1\"", "\"12a45678\"", "\"1234567a\"", "\"18446744073709551616\"", "null", "[]", ""}) {
+    const std::string json = other + std::string(32, ' ');
+    Reader reader(json);
+    uint64_t found = 1;
+    CHECK_FALSE_MESSAGE(reader.digits(found), other);
+    CHECK_FALSE(reader.failed());
+  }
+}
+
 TEST_CASE("json: kinds and ranges are strict") {
   const auto error = []<class T>(const char* text, T) {
     const auto result = parse_as<T>(text);

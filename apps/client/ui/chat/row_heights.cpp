@@ -9,9 +9,16 @@ namespace {
 
 constexpr float USUAL_HEIGHT = 48;
 
-bool is_same_list(std::span<const Message> messages, auto& rows) {
+// Whatever comes or goes changes the size or an end. Only among the newest a message may take another's place: the
+// service's own that of the copy shown while it was sent.
+bool is_same_list(std::span<const Message> messages, const auto& rows) {
+  constexpr size_t NEWEST = 20;
   if (messages.size() != rows.size()) return false;
-  return messages.empty() || (messages.front().id == rows.front().message && messages.back().id == rows.back().message);
+  if (messages.empty()) return true;
+  if (messages.front().id != rows.front().message) return false;
+  for (size_t i = messages.size() - std::min(messages.size(), NEWEST); i < rows.size(); ++i)
+    if (messages[i].id != rows[i].message) return false;
+  return true;
 }
 
 }

@@ -172,7 +172,7 @@ void draw(App& app, Ui& ui, const Channel& channel) {
   if (keys.send || answer.send) send(app, channel.id, field.text);
   if (keys.edit_last) edit_last_message(app, channel.id);
   keep_focus(app, field, whole);
-  draw_typing_line(app, ui, channel, whole);
+  if (!completion_rect(app)) draw_typing_line(app, ui, channel, whole);  // it would peep out below the list
   set_text_grayscale(ui, false);
 }
 

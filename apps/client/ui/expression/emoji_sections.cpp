@@ -162,6 +162,7 @@ class Builder {
       const size_t begin = made.items.size();
       for (const emoji::Entry& entry : category.entries) {
         if (!query_.empty() && !emoji::match_rank(entry.text, entry.shortcode, query_)) continue;
+        if (!emoji::has_picture(entry.text)) continue;
         const auto text = skin_tone_ ? emoji::with_skin_tone(entry.text, skin_tone_) : std::nullopt;
         made.items.push_back({{.name = std::string(text.value_or(entry.text))}, entry.shortcode});
       }

@@ -68,8 +68,11 @@ void draw_right_panel(App& app, Context& ctx) {
                     .size = WIDTH,
                     .min = WIDTH,
                     .max = WIDTH,
-                    .frame = Frame{.fill = app.palette().bg_primary}};
-  panel.show(ctx, [&](Ui& ui) { new_thread::draw(app, ui); });
+                    .frame = filled(app, app.palette().bg_primary)};
+  panel.show(ctx, [&](Ui& ui) {
+    paint_theme_gradient(ui.ctx(), ui.painter(), ui.max_rect(), 0, Pane::Base);
+    new_thread::draw(app, ui);
+  });
 }
 
 // One line around sidebar and central area; its right and bottom edges lie outside the window.

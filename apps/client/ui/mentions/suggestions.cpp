@@ -182,7 +182,8 @@ void add_emoji(const store::Store& store, Snowflake channel, std::string_view ty
   }
   for (const emoji::Category& category : emoji::categories()) {
     for (const emoji::Entry& entry : category.entries) {
-      if (const auto rank = emoji::match_rank(entry.text, entry.shortcode, typed))
+      if (const auto rank = emoji::match_rank(entry.text, entry.shortcode, typed);
+          rank && emoji::has_picture(entry.text))
         found.push_back({*rank, Standard, {nullptr, nullptr, &entry}});
     }
   }
