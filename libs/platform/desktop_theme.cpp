@@ -12,26 +12,28 @@ namespace desktop_look {
 namespace {
 
 constexpr char SETTINGS[] = "org.freedesktop.portal.Settings";
-constexpr char GROUP[] = "org.freedesktop.appearance";
-constexpr char KEY[] = "color-scheme";
 
-// The desktop portal's numbers.
-enum Scheme : uint32_t { NoWish, Dark, Light };
+// What the desktop's portal is asked for.
+struct Setting {
+  const char *group, *key;
+};
+enum : size_t { Scheme, Animations, COUNT };
+constexpr Setting ASKED[COUNT]{{"org.freedesktop.appearance", "color-scheme"},
+                               {"org.gnome.desktop.interface", "enable-animations"}};
 
-class SchemeWatcher {
+enum SchemeNumber : uint32_t { NoWish, Dark, Light };
+
+class SettingsWatcher {
  public:
-  SchemeWatcher() {
+  SettingsWatcher() {
     try {
       watch();
     } catch (const sdbus::Error& error) {
-      log::info("platform", "no word from the desktop about its theme: {}", error.getMessage());
+      log::info("platform", "no word from the desktop about its looks: {}", error.getMessage());
     }
   }
 
-  std::optional<bool> dark() const {
-    const uint32_t scheme = scheme_;
-    return scheme == NoWish ? std::nullopt : std::optional(scheme == Dark);
-  }
+  uint32_t operator[](size_t setting) const { return values_[setting]; }
 
  private:
   void watch() {
@@ -40,32 +42,46 @@ class SchemeWatcher {
     proxy_->uponSignal("SettingChanged")
         .onInterface(SETTINGS)
         .call([this](const std::string& group, const std::string& key, const sdbus::Variant& value) {
-          if (group == GROUP && key == KEY) take(value);
+          for (size_t i = 0; i < COUNT; ++i) {
+            if (group == ASKED[i].group && key == ASKED[i].key) take(i, value);
+          }
         });
     proxy_->finishRegistration();
-    proxy_->callMethodAsync("Read")
-        .onInterface(SETTINGS)
-        .withArguments(std::string(GROUP), std::string(KEY))
-        .uponReplyInvoke([this](const sdbus::Error* error, const sdbus::Variant& value) {
-          if (!error) take(value);
-        });
+    for (size_t i = 0; i < COUNT; ++i) {
+      proxy_->callMethodAsync("Read")
+          .onInterface(SETTINGS)
+          .withArguments(std::string(ASKED[i].group), std::string(ASKED[i].key))
+          .uponReplyInvoke([this, i](const sdbus::Error* error, const sdbus::Variant& value) {
+            if (!error) take(i, value);
+          });
+    }
   }
 
   // Read wraps the value once more than the signal does.
-  void take(sdbus::Variant value) {
+  void take(size_t setting, sdbus::Variant value) {
     while (value.containsValueOfType<sdbus::Variant>()) value = value.get<sdbus::Variant>();
-    if (value.containsValueOfType<uint32_t>()) scheme_ = value.get<uint32_t>();
+    if (value.containsValueOfType<uint32_t>()) values_[setting] = value.get<uint32_t>();
+    if (value.containsValueOfType<bool>()) values_[setting] = value.get<bool>();
   }
 
-  std::atomic<uint32_t> scheme_ = NoWish;
+  std::atomic<uint32_t> values_[COUNT]{NoWish, true};
   std::unique_ptr<sdbus::IProxy> proxy_;  // goes first: its thread writes into the above
 };
+
+const SettingsWatcher& settings() {
+  static const SettingsWatcher watcher;
+  return watcher;
+}
 
 }
 
 std::optional<bool> prefers_dark() {
-  static const SchemeWatcher watcher;
-  return watcher.dark();
+  const uint32_t scheme = settings()[Scheme];
+  return scheme == NoWish ? std::nullopt : std::optional(scheme == Dark);
+}
+
+bool reduces_motion() {
+  return !settings()[Animations];
 }
 
 }

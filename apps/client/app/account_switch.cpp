@@ -6,6 +6,7 @@
 #include "app/navigation.h"
 #include "app/remembered_place.h"
 #include "app/session.h"
+#include "app/theme.h"
 #include "app/toasts.h"
 #include "backend/commands/session.h"
 #include "backend/link.h"
@@ -43,6 +44,7 @@ void reset_for_account(App& app) {
   app.store() = store::Store();
   app.end(Lives::Account);
   app.ctx().forget_all_images();
+  apply_theme(app);
 }
 
 struct NextAccount {

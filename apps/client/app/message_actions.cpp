@@ -179,4 +179,9 @@ void block_user(App& app, Snowflake user) {
           [](App& app, Answer answer) { failed(app, answer, "Couldn't block them: {e}"); });
 }
 
+void unblock_user(App& app, Snowflake user) {
+  request(app, Delete{"/users/@me/relationships/" + to_string(user)},
+          [](App& app, Answer answer) { failed(app, answer, "Couldn't unblock them: {e}"); });
+}
+
 }

@@ -31,5 +31,6 @@ void go_to_channel(App&, Snowflake channel);   // in its own server's view; a th
 void wave(App&, Snowflake channel);            // says hello with a sticker
 void send_friend_request(App&, Snowflake user, bool add = true);
 void block_user(App&, Snowflake user);
+void unblock_user(App&, Snowflake user);
 
 }

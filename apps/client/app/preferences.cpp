@@ -1,5 +1,7 @@
 #include "app/preferences.h"
 
+#include <chrono>
+#include <optional>
 #include <tuple>
 
 #include "app/app.h"
@@ -13,6 +15,7 @@
 #include "local/prefs/privacy.h"
 #include "local/prefs/store.h"
 #include "local/prefs/switches.h"
+#include "platform/desktop_look.h"
 #include "store/names.h"
 #include "style/fonts.h"
 #include "toolkit/context.h"
@@ -26,6 +29,12 @@ auto records(app::App& app) {
                   app.state<Notifications>(), app.state<SelfVoice>(), app.state<Privacy>(), app.state<StreamerMode>(),
                   app.state<Advanced>());
 }
+
+// A slider that is dragged costs one write.
+struct Unwritten {
+  std::optional<std::chrono::steady_clock::time_point> since;
+  static constexpr auto lives = base::Lives::Program;
+};
 
 template <class Record> void add_members(json::Value& whole, const Record& record) {
   json::Writer writer;
@@ -52,18 +61,33 @@ void load(app::App& app, const std::filesystem::path& path) {
 }
 
 void save(app::App& app) {
-  app.state<File>().save(held(app));
+  app.state<Unwritten>().since = std::chrono::steady_clock::now();
   apply(app);
   app.ctx().request_redraw();
 }
 
+void write_changes(app::App& app, toolkit::Context& ctx) {
+  constexpr std::chrono::milliseconds QUIET{500};
+  const auto since = app.state<Unwritten>().since;
+  if (!since) return;
+  const std::chrono::duration<double> left = *since + QUIET - std::chrono::steady_clock::now();
+  if (left.count() > 0) return ctx.request_redraw_after(left.count());
+  finish(app);
+}
+
+void finish(app::App& app) {
+  app.state<Unwritten>().since.reset();
+  app.state<File>().save(held(app));
+}
+
 void apply(app::App& app) {
   const auto& appearance = app.state<Appearance>();
-  // The desktop's own wish for less motion comes with its light and dark.
-  set_switches(appearance, app.state<Chat>(), app.state<StreamerMode>(), false);
+  const bool desktop_reduces_motion = appearance.reduced_motion_sync && desktop_look::reduces_motion();
+  set_switches(appearance, app.state<Chat>(), app.state<StreamerMode>(), desktop_reduces_motion);
   store::set_color_saturation(app.store(), switches().custom_color_saturation);
   fonts::set_chat_size(switches().chat_font_size);
-  discord::reqlog::set_recording(app.state<Advanced>().experiments.request_log);
+  const bool records = app.state<Advanced>().experiments.request_log;
+  if (discord::reqlog::set_recording(records) && !records) discord::reqlog::clear();
   log::set_most(app.state<Advanced>().debug_logging ? log::Level::Debug : log::Level::Info);
 
   app::apply_theme(app);

@@ -7,11 +7,16 @@
 namespace app {
 class App;
 }
+namespace toolkit {
+class Context;
+}
 
 namespace prefs {
 
 void load(app::App&, const std::filesystem::path& file);  // prefs.json; before it nothing is saved
-void save(app::App&);                                     // and applies: the next frame shows the change
+void save(app::App&);  // and applies: the next frame shows the change. The file follows when the changes stop
+void write_changes(app::App&, toolkit::Context&);  // each frame: half a second after the last one
+void finish(app::App&);                            // before the program ends
 void apply(app::App&);
 
 }

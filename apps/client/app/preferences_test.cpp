@@ -19,6 +19,7 @@ TEST_CASE("a preference lives on in the file and shows at once") {
     client.app.state<prefs::Chat>().chat_font_size = 20;
     prefs::save(client.app);
     CHECK(prefs::switches().chat_font_size == 20);
+    prefs::finish(client.app);
   }
   testing::Client client;
   prefs::load(client.app, path);

@@ -43,6 +43,33 @@ base::Loaded<GuildProfile> load_guild_profile(App& app, Snowflake guild) {
   return load(app, app.state<Profiles>().of_guilds, guild, commands::FetchGuildProfile{guild});
 }
 
+const UserProfile* find_profile(App& app, Snowflake user, std::optional<Snowflake> guild) {
+  const auto& known = app.state<Profiles>().of_users;
+  const auto loaded = [](const auto& entry) -> const UserProfile* {
+    const auto& answer = entry->second.answer;
+    return answer && *answer ? &**answer : nullptr;
+  };
+  for (const std::optional<Snowflake>& place : {guild, std::optional<Snowflake>()}) {
+    const auto found = known.find({user, place});
+    if (const UserProfile* profile = found == known.end() ? nullptr : loaded(found)) return profile;
+  }
+  for (auto entry = known.lower_bound({user, std::nullopt}); entry != known.end() && entry->first.first == user;
+       ++entry)
+    if (const UserProfile* profile = loaded(entry)) return profile;
+  return nullptr;
+}
+
+void set_profile_role(App& app, Snowflake guild, Snowflake user, Snowflake role, bool has) {
+  auto& known = app.state<Profiles>().of_users;
+  const auto found = known.find({user, guild});
+  if (found == known.end()) return;
+  auto& answer = found->second.answer;
+  if (!answer || !*answer || !(*answer)->guild_member) return;
+  auto& roles = (*answer)->guild_member->roles;
+  std::erase(roles, role);
+  if (has) roles.push_back(role);
+}
+
 void profile_loaded(App& app, events::ProfileLoaded&& event) {
   app.state<Profiles>().of_users[{event.user, event.guild}].answer = std::move(event.profile);
 }

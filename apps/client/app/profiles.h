@@ -17,6 +17,12 @@ using discord::model::GuildProfile, discord::model::Snowflake, discord::model::U
 base::Loaded<UserProfile> load_profile(App&, Snowflake user, std::optional<Snowflake> guild = {});
 base::Loaded<GuildProfile> load_guild_profile(App&, Snowflake guild);
 
+// What is there already, without asking: of that server, else of the account, else of any server they are in.
+const UserProfile* find_profile(App&, Snowflake user, std::optional<Snowflake> guild = {});
+
+// After I gave or took a role: the profile that is shown knows it at once.
+void set_profile_role(App&, Snowflake guild, Snowflake user, Snowflake role, bool has);
+
 void profile_loaded(App&, events::ProfileLoaded&&);
 void guild_profile_loaded(App&, events::GuildProfileLoaded&&);
 

@@ -5,10 +5,12 @@
 #include <vector>
 
 #include "app/app.h"
+#include "app/preferences.h"
 #include "base/files.h"
 #include "base/json/value.h"
 #include "local/data_folders.h"
 #include "local/prefs/appearance.h"
+#include "local/prefs/switches.h"
 #include "platform/desktop_look.h"
 #include "style/gradients.h"
 #include "style/toolkit_style.h"
@@ -86,6 +88,8 @@ void load_base_theme(App& app) {
 
 void follow_system_theme(App& app, toolkit::Context&) {
   const auto& appearance = app.state<prefs::Appearance>();
+  if (appearance.reduced_motion_sync && desktop_look::reduces_motion() != prefs::switches().reduced_motion)
+    prefs::apply(app);
   if (!appearance.theme_follow_device) return;
   const auto dark = desktop_look::prefers_dark();
   if (!dark || *dark != (base_name(app) == LIGHT)) return;

@@ -3,6 +3,7 @@
 #include "app/session.h"
 #include "app/spoiler_mode.h"
 #include "app/theme.h"
+#include "app/theme.h"
 #include "backend/commands/presence.h"
 #include "backend/link.h"
 #include "base/json/reader.h"
@@ -54,6 +55,8 @@ void apply_user_settings(App& app, settings_proto::UserSettings settings, bool t
                         std::move(settings.favourites));
   if (take_status) store::set_own_status(app.store(), std::move(settings.status), std::move(settings.custom_status));
   app.state<SpoilerMode>() = spoiler_mode(settings.fields);
+  app.state<AccountTheme>().chosen = std::move(settings.theme);
+  apply_theme(app);
   app.state<AccountSettings>().fields = std::move(settings.fields);
   app.state<AccountTheme>().chosen = std::move(settings.theme);
   apply_theme(app);

@@ -50,7 +50,7 @@ class Client : public appshell::Application {
   }
 
   void on_exit() override {
-    prefs::save(app);
+    prefs::finish(app);
     app::save_place(app);
     const bool demo = app.state<app::Session>().demo;
     if (place_) window_place::save(window_place::file(demo), *place_);

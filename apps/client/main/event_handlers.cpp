@@ -2,12 +2,14 @@
 
 #include <utility>
 
+#include "app/applications.h"
 #include "app/events/captcha_events.h"
 #include "app/events/media_events.h"
 #include "app/events/message_events.h"
 #include "app/events/session_events.h"
 #include "app/events/social_events.h"
 #include "app/friend_changes.h"
+#include "app/invites.h"
 #include "app/profiles.h"
 #include "app/requests.h"
 #include "app/session.h"
@@ -72,6 +74,8 @@ constexpr EventHandler EVENT_HANDLERS[] = {
     on<app::bytes_served>,
     on<app::profile_loaded>,
     on<app::guild_profile_loaded>,
+    on<app::invite_created>,
+    on<app::games_loaded>,
 };
 // clang-format on
 

@@ -2,6 +2,7 @@
 
 #include "app/expression_settings.h"
 #include "app/frame.h"
+#include "app/preferences.h"
 #include "app/remembered_place.h"
 #include "app/theme.h"
 #include "main/event_handlers.h"
@@ -47,6 +48,7 @@ constexpr FrameStep FRAME_STEPS[] = {
     app::show_unread_in_background,
     app::acknowledge_open_channel,
     app::record_step,
+    prefs::write_changes,
     app::remember_place,
     app::load_open_channel,
     app::drop_old_toasts,

@@ -101,6 +101,12 @@ struct Conversation {
 
 }
 
+// The thread sanitizer can't see how the libraries behind the desktop's secrets lock.
+extern "C" const char* __tsan_default_suppressions();
+extern "C" const char* __tsan_default_suppressions() {
+  return "called_from_lib:libglib-2.0.so.0\ncalled_from_lib:libgio-2.0.so.0\ncalled_from_lib:libsecret-1.so.0\n";
+}
+
 TEST_CASE_FIXTURE(Conversation,
                   "two clients chat with each other, through lost connections and a restart of the server") {
   Texts said;
@@ -146,22 +152,50 @@ TEST_CASE_FIXTURE(Conversation, "a message arrives once, whatever the server doe
   }
 }
 
-TEST_CASE("a login that the server ends leads back to the login screen, which says why") {
-  setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1);
+// One client alone with the server.
+struct Alone {
+  int no_keyring = setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1);
   ChatServer server;
-  SignedIn ana(server, "ana");
-  const auto until = [&](auto&& condition) {
+  SignedIn client{server, "ana"};
+
+  bool until(auto&& condition) {
     for (int i = 0; i < 2000 && !condition(); ++i) {
-      ana.frame();
+      client.frame();
       std::this_thread::sleep_for(5ms);
     }
     return condition();
-  };
-  REQUIRE(until([&] { return ana.is_ready(); }));
+  }
+  std::string name() { return client.app.store()->me ? client.app.store()->me->username : ""; }
+};
+
+TEST_CASE_FIXTURE(Alone, "accounts are switched, and each finds only its own") {
+  REQUIRE(until([&] { return client.is_ready(); }));
+  const Snowflake ana = client.app.store()->me->id;
+  app::begin_add_account(client.app);
+  client.frame();
+  CHECK_FALSE(client.app.state<app::Session>().wanted);
+  CHECK(name() == "ana");  // still there behind the login screen
+
+  app::login_with_token(client.app, server.add_user("ben", "ben"), server.address());
+  CHECK(name() == "");
+  REQUIRE(until([&] { return client.is_ready(); }));
+  CHECK(name() == "ben");
+  CHECK(client.app.state<accounts::Saved>().list.size() == 2);
+
+  app::switch_account(client.app, ana);
+  REQUIRE(until([&] { return client.is_ready(); }));
+  CHECK(name() == "ana");
+  app::log_out(client.app);
+  CHECK(until([&] { return client.is_ready() && name() == "ben"; }));
+  CHECK(client.app.state<accounts::Saved>().list.size() == 1);
+}
+
+TEST_CASE_FIXTURE(Alone, "a login that the server ends leads back to the login screen, which says why") {
+  REQUIRE(until([&] { return client.is_ready(); }));
   constexpr uint16_t AUTHENTICATION_FAILED = 4004;
   server.drop_gateways(AUTHENTICATION_FAILED);
-  CHECK(until([&] { return !ana.app.state<app::Session>().wanted; }));
-  CHECK(ana.app.state<app::LoginScreen>().error.starts_with("Discord ended this login moments after it started."));
-  CHECK_FALSE(ana.app.store()->me);
-  CHECK(ana.app.state<accounts::Saved>().list.empty());
+  CHECK(until([&] { return !client.app.state<app::Session>().wanted; }));
+  CHECK(client.app.state<app::LoginScreen>().error.starts_with("Discord ended this login moments after it started."));
+  CHECK_FALSE(client.app.store()->me);
+  CHECK(client.app.state<accounts::Saved>().list.empty());
 }

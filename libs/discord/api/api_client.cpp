@@ -179,7 +179,8 @@ net::Task<ApiResult<net::HttpAnswer>> send_json(std::shared_ptr<ClientState> cli
   Sending sending{.client = std::move(client),
                   .method = request.method,
                   .path = std::move(request.path),
-                  .headers = std::move(request.headers)};
+                  .headers = std::move(request.headers),
+                  .time_limit = request.time_limit};
   if (request.body) sending.body = std::make_shared<std::string>(to_text(*request.body));
   co_return co_await exchange(std::move(sending), hold);
 }

@@ -15,7 +15,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr milliseconds LONGEST_EFFORT = 60s, LONGEST_PAUSE = 4s;
+constexpr milliseconds LONGEST_EFFORT = 60s, LONGEST_PAUSE = 4s, LONGEST_SILENCE = 10s;
 
 std::string messages_path(Snowflake channel) {
   return fmt::format("/channels/{}/messages", to_string(channel));
@@ -74,8 +74,9 @@ std::vector<Message> read_pins(json::Reader& reader) {
 
 net::Task<ApiResult<Message>> send_message_with_files(ApiClient api, model::OutgoingMessage message,
                                                       steady_clock::time_point written) {
+  // Those written after it wait for it.
   Request request{Method::Post, messages_path(message.channel_id), to_json(message),
-                  captcha_headers(message.captcha_answer)};
+                  captcha_headers(message.captcha_answer), LONGEST_SILENCE};
   if (!message.attachments.empty()) {
     auto uploaded = co_await upload_attachments(api, message.channel_id, std::move(message.attachments));
     if (!uploaded) co_return std::unexpected(uploaded.error());

@@ -28,6 +28,17 @@ void draw_member_toggle(App& app, Ui& ui, const Channel& channel) {
   if (tool(ui, icons::PEOPLE, shown ? "Hide Member List" : "Show Member List", shown).clicked()) shown = !shown;
 }
 
+void draw_profile_toggle(App& app, Ui& ui, const Channel& channel) {
+  if (channel.type != ChannelType::Dm || channel.recipients.empty()) return;
+  bool& shown = app.state<SidePanels>().profile;
+  if (!has_room_for_profile(ui)) {
+    icon_button(ui, icons::PROFILE_PANEL,
+                {.box = 32, .glyph = 20, .tooltip = "Show User Profile (Unavailable)", .enabled = false});
+  } else if (tool(ui, icons::PROFILE_PANEL, shown ? "Hide User Profile" : "Show User Profile", shown).clicked()) {
+    shown = !shown;
+  }
+}
+
 void draw_pins_button(App& app, Ui& ui, const Channel& channel) {
   if (!holds_messages(channel.type)) return;
   const Response button = popout_tool(ui, icons::PIN, "Pinned Messages", pins::is_open(app));
@@ -51,6 +62,7 @@ void draw_threads_button(App& app, Ui& ui, const Channel& channel) {
 // clang-format off: one line each, or branches that add some side by side won't merge
 constexpr void (*TOOLS[])(App&, Ui&, const Channel&) = {
     draw_member_toggle,
+    draw_profile_toggle,
     draw_pins_button,
     draw_bell,
     draw_threads_button,

@@ -4,18 +4,20 @@
 #include "ui/chat/new_thread_panel.h"
 #include "ui/group_dm/members_panel.h"
 #include "ui/members/member_list.h"
+#include "ui/profile/dm_panel.h"
 #include "ui/widgets/theme_gradient.h"
 
 namespace ui::chat {
 namespace {
 
-void show(App& app, Ui& ui, const char* id, Body body) {
-  constexpr float WIDTH = 264;
+constexpr float LIST = 264, PROFILE = 320;
+
+void show(App& app, Ui& ui, const char* id, float width, Body body) {
   const Panel panel{.side = Panel::Right,
                     .id = Id::of(id),
-                    .size = WIDTH,
-                    .min = WIDTH,
-                    .max = WIDTH,
+                    .size = width,
+                    .min = width,
+                    .max = width,
                     .line = false,
                     .frame = Frame{.fill = panel_fill(app.palette(), app.palette().bg_primary)}};
   panel.show(ui, body);
@@ -23,13 +25,20 @@ void show(App& app, Ui& ui, const char* id, Body body) {
 
 }
 
+bool has_room_for_profile(Ui& ui) {
+  constexpr float LEAST = 1132;
+  return ui.ctx().screen_rect().width() >= LEAST;
+}
+
 void draw_side_panel(App& app, Ui& ui, const Channel& channel) {
   if (new_thread::is_open(app)) return;
   const SidePanels& wanted = app.state<SidePanels>();
   if (channel.type == ChannelType::GroupDm && wanted.group_members)
-    show(app, ui, "group_member_list", [&](Ui& ui) { group_dm::draw_members_panel(app, ui, channel); });
+    show(app, ui, "group_member_list", LIST, [&](Ui& ui) { group_dm::draw_members_panel(app, ui, channel); });
   else if (channel.guild_id && holds_messages(channel.type) && wanted.members)
-    show(app, ui, "member_list", [&](Ui& ui) { members::draw_member_list(app, ui); });
+    show(app, ui, "member_list", LIST, [&](Ui& ui) { members::draw_member_list(app, ui); });
+  else if (channel.type == ChannelType::Dm && !channel.recipients.empty() && wanted.profile && has_room_for_profile(ui))
+    show(app, ui, "dm_profile_panel", PROFILE, [&](Ui& ui) { profile::draw_dm_panel(app, ui, channel.recipients[0]); });
 }
 
 }

@@ -13,8 +13,11 @@ namespace ui::chat {
 struct SidePanels {
   bool members = true;        // of a server
   bool group_members = true;  // of a group conversation
+  bool profile = true;        // of the other one in direct messages
   static constexpr auto lives = app::Lives::Program;
 };
+
+bool has_room_for_profile(toolkit::Ui&);  // the window is wide enough
 
 // At the region's right edge; at most one.
 void draw_side_panel(App&, toolkit::Ui&, const discord::model::Channel&);

@@ -20,14 +20,16 @@ struct State {
   std::optional<Snowflake> user;  // whose menu is open
   Vec2 at;
   std::optional<Snowflake> leaving;  // whom the question is about
+  const char* where = "";            // it was asked
 };
 
 std::vector<guild_menu::MenuItem> items(App& app, Snowflake user) {
   const bool is_friend = store::relationship_type(app.store(), user) == RelationshipType::Friend;
   std::vector<guild_menu::MenuItem> ending;
   if (is_friend)
-    ending.push_back(
-        {.label = "Remove Friend", .action = [=](App& app) { app.state<State>().leaving = user; }, .danger = true});
+    ending.push_back({.label = "Remove Friend",
+                      .action = [=](App& app) { ask_to_remove(app, user, "Context Menu"); },
+                      .danger = true});
   return menu::grouped<app::Action>({
       {{.label = "Message", .action = [=](App& app) { app::message_user(app, user); }}},
       {guild_menu::copy_id_item("Copy User ID", "User ID copied.", user)},
@@ -51,7 +53,9 @@ void draw_question(App& app, Context& ctx) {
               fonts::plain(16), palette::current().header_secondary);
       });
   if (answer == modal::Confirmed)
-    app.later([user = *leaving](App& app) { app::change_friendship(app, user, false, "Context Menu"); });
+    app.later([user = *leaving, where = app.state<State>().where](App& app) {
+      app::change_friendship(app, user, false, where);
+    });
   if (answer != modal::Open) leaving.reset();
 }
 
@@ -61,6 +65,12 @@ void open(App& app, Snowflake user, Vec2 at) {
   auto& menu = app.state<State>();
   menu.user = user;
   menu.at = at;
+}
+
+void ask_to_remove(App& app, Snowflake user, const char* where) {
+  auto& menu = app.state<State>();
+  menu.leaving = user;
+  menu.where = where;
 }
 
 void draw(App& app, Context& ctx) {

@@ -10,4 +10,7 @@ namespace ui::friend_menu {
 void open(App&, discord::model::Snowflake user, toolkit::Vec2 at);
 void draw(App&, toolkit::Context&);
 
+// `where`: as the service names the place the user is at.
+void ask_to_remove(App&, discord::model::Snowflake user, const char* where);
+
 }

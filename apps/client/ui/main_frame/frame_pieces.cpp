@@ -2,6 +2,9 @@
 
 #include <initializer_list>
 
+#include "ui/accounts/custom_status.h"
+#include "ui/accounts/manage_accounts.h"
+#include "ui/accounts/own_popout.h"
 #include "ui/chat/confirm_dialog.h"
 #include "ui/chat/message_menu.h"
 #include "ui/chat/notification_menu.h"
@@ -24,7 +27,12 @@
 #include "ui/main_frame/quick_switcher.h"
 #include "ui/main_frame/toast_stack.h"
 #include "ui/mentions/inbox.h"
+#include "ui/profile/friend_button.h"
+#include "ui/profile/full_profile_host.h"
+#include "ui/profile/popout_host.h"
+#include "ui/profile/user_menu.h"
 #include "ui/request_log/window.h"
+#include "ui/server_tag/tag_picker.h"
 #include "ui/sidebar/channel_menu.h"
 #include "ui/sidebar/dm_menu.h"
 #include "ui/sidebar/server_header_menu.h"
@@ -53,6 +61,14 @@ constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
     friend_menu::draw,
     group_dm::draw_leave_dialog,
     group_dm::draw_invite_dialog,
+    profile::draw_full_profile,
+    profile::draw_user_popout,
+    profile::draw_friend_menu,
+    user_menu::draw,
+    tag_picker::draw,
+    own_popout::draw,
+    accounts::draw_custom_status,
+    manage_accounts::draw,
     quick_switcher::draw,
     request_log::draw,
     friends::draw_stranger_dialog,

@@ -1,12 +1,75 @@
 #include "ui/profile/popout_host.h"
 
-namespace ui::profile {
+#include <utility>
 
-void toggle_user_popout(App& app, const discord::model::User& user, std::optional<discord::model::Snowflake> guild,
-                        toolkit::Vec2 at) {
+#include "app/send_message.h"
+#include "base/text/characters.h"
+#include "ui/profile/message_field.h"
+#include "ui/profile/profile_card.h"
+#include "ui/profile/profile_effect.h"
+#include "ui/profile/status_answer.h"
+#include "ui/widgets/motion.h"
+#include "ui/widgets/popout.h"
+
+namespace ui::profile {
+namespace {
+
+constexpr float WIDTH = 300, THEME_BORDER = 2;
+
+drawcore::Shape shadow_below(const Rect& card) {
+  return {drawcore::shape::RectangleSpec{
+      .rect = card.moved({0, 12}), .corners = CornerRadii::same(8), .fill = palette::black(61), .blur = 24}};
+}
+
+void draw_contents(App& app, Ui& ui, const ShownPerson& shown, UserPopout& popout) {
+  motion::request(ui.ctx(), ui.layer(), {.kind = motion::Kind::Slide, .offset = {0, -10}, .restart = shown.id().value});
+  const float border = shown.theme ? THEME_BORDER : 0;
+  const size_t behind = ui.painter().reserve();
+  const Response card = ui.scope([&](Ui& ui) {
+    draw_card(
+        app, ui, shown,
+        {.width = WIDTH + 2 * border, .inset = border, .message = &popout.message, .answered = !!popout.answered});
+  });
+  draw_profile_effect(app, ui, shown, card.rect);
+  ui.painter().set(behind, {drawcore::shape::List{shadow_below(card.rect), card_shape(card.rect, shown.theme)}});
+}
+
+}
+
+void toggle_user_popout(App& app, const User& user, std::optional<Snowflake> guild, Vec2 at) {
   auto& popout = app.state<UserPopout>();
-  const bool was_open = popout.user && popout.user->id == user.id;
-  popout = was_open ? UserPopout{} : UserPopout{user, guild, at};
+  const bool was_open = (popout.user && popout.user->id == user.id) || popout.pressed_away == user.id;
+  popout = was_open ? UserPopout{} : UserPopout{.user = user, .guild = guild, .at = at};
+}
+
+void draw_user_popout(App& app, Context& ctx) {
+  auto& popout = app.state<UserPopout>();
+  const PointerState& pointer = ctx.input().pointer;
+  if (!pointer.any_down() && !pointer.any_released()) popout.pressed_away.reset();
+  if (!popout.user) return;
+  const ShownPerson shown = look_up(app, *popout.user, popout.guild, Surface::Popout);
+  const std::string id = "user_popout" + to_string(shown.id());
+  const popout::Popout place{.id = id, .at = popout.at, .frame = Frame{}};
+  if (popout::show(ctx, place, [&](Ui& ui) { draw_contents(app, ui, shown, popout); })) return;
+  popout = {.pressed_away = pointer.any_pressed() ? std::optional(shown.id()) : std::nullopt};
+}
+
+void start_status_reply(App& app, Snowflake user, std::string status) {
+  app.state<UserPopout>().answered = std::move(status);
+  app.ctx().request_focus(message_field_id(user));
+}
+
+void send_popout_message(App& app) {
+  auto& popout = app.state<UserPopout>();
+  if (!popout.user) return;
+  std::string text(text::trim(popout.message));
+  if (popout.answered) {
+    if (text.empty()) return;
+    text = quote_status("Replied", display_name(*popout.user), *popout.answered) + text;
+  }
+  const Snowflake user = popout.user->id;
+  popout = {};
+  app::message_user(app, user, std::move(text));
 }
 
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <string>
 
 #include "app/app.h"
 #include "discord/model/user.h"
@@ -13,9 +14,16 @@ struct UserPopout {
   std::optional<discord::model::User> user;  // none: closed
   std::optional<discord::model::Snowflake> guild;
   toolkit::Vec2 at;
+  std::string message;                                    // being written to them
+  std::optional<std::string> answered;                    // the status that it answers
+  std::optional<discord::model::Snowflake> pressed_away;  // whose it was, until that press has become a click
 };
 
 void toggle_user_popout(App&, const discord::model::User&, std::optional<discord::model::Snowflake> guild,
                         toolkit::Vec2 at);
+void draw_user_popout(App&, toolkit::Context&);
+
+void start_status_reply(App&, discord::model::Snowflake user, std::string status);  // in the open popout
+void send_popout_message(App&);
 
 }

@@ -12,6 +12,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/format/service_labels.h"
+#include "ui/accounts/own_popout.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
@@ -73,7 +74,12 @@ void draw_account(App& app, Ui& ui, const Rect& panel, float right) {
   const auto& colours = palette::current();
   const float middle = panel.center().y;
   const Rect area{{panel.min.x + 8, middle - 23.5f}, {right, middle + 23.5f}};
-  const bool hovered = ui.interact(area, Id::of("panel_account"), Sense::hover()).hovered();
+  const Response account = ui.interact(area, Id::of("panel_account"), store->me ? Sense::clicks() : Sense::hover());
+  const bool hovered = account.hovered() || account.has_focus();
+  if (store->me) {
+    account.hand().describe(WidgetNode::Button, display_name(*store->me));
+    if (account.clicked()) app.later([panel](App& app) { own_popout::toggle(app, panel); });
+  }
   if (store->me) paint_nameplate(ui, panel, 8, *store->me, {.row = NameplateLook::Account, .hovered = hovered});
 
   const Rect avatar = Rect::from_size({panel.min.x + 12, middle - AVATAR / 2}, {AVATAR, AVATAR});

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "app/app.h"
+#include "discord/model/custom_status.h"
+
+namespace app {
+
+using discord::model::CustomStatus;
+
+std::string own_status(App&);  // "online", "idle", "dnd", "invisible"
+
+// At once, and in the account's settings.
+void set_status(App&, std::string_view status);
+void set_custom_status(App&, std::optional<CustomStatus>);
+
+}

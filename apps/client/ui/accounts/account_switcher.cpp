@@ -1,0 +1,63 @@
+#include "ui/accounts/account_switcher.h"
+
+#include "app/account_switch.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "ui/accounts/known_accounts.h"
+#include "ui/accounts/manage_accounts.h"
+#include "ui/accounts/own_popout.h"
+#include "ui/widgets/avatar.h"
+#include "ui/widgets/emoji_text.h"
+#include "ui/widgets/painted_shapes.h"
+
+namespace ui::accounts {
+namespace {
+
+constexpr float WIDTH = 202;
+
+Response draw_row(Ui& ui, float height, std::string_view name) {
+  const Response row = ui.allocate({WIDTH, height}, Sense::clicks());
+  if (row.hovered() || row.has_focus()) ui.painter().rect(row.rect, CornerRadii::same(4), palette::faint(41));
+  row.hand().describe(WidgetNode::Button, name);
+  return row;
+}
+
+void draw_account(App& app, Ui& ui, const User& user) {
+  constexpr float AVATAR = 24, MARK_ROOM = 40;
+  const Response row = draw_row(ui, 40, user.username);
+  const Vec2 left{row.rect.min.x, row.rect.center().y};
+  paint_avatar(ui, Rect::from_size(left + Vec2{8, -AVATAR / 2}, {AVATAR, AVATAR}), user);
+  const Rect name = paint_line(ui, left + Vec2{40, 0}, user.username, fonts::plain(14),
+                               palette::current().header_primary, WIDTH - 40 - MARK_ROOM);
+  if (is_active(app, user.id)) {
+    const Vec2 mark{name.max.x + 17, left.y};
+    ui.painter().circle(mark, 8.25f, palette::current().accent);
+    paint_check_mark(ui.painter(), mark, 15, palette::WHITE);
+  }
+  if (row.clicked())
+    app.later([id = user.id](App& app) {
+      own_popout::close(app);
+      if (!is_active(app, id)) app::switch_account(app, id);
+    });
+}
+
+}
+
+void draw_account_switcher(App& app, Ui& ui) {
+  const auto& colours = palette::current();
+  ui.set_width(WIDTH);
+  for (const User& user : known_accounts(app)) draw_account(app, ui, user);
+  const Rect line = ui.allocate({WIDTH, 17}).rect;
+  ui.painter().segment({line.min.x, line.min.y + 7.5f}, {line.max.x, line.min.y + 7.5f}, {1, colours.border});
+  const std::string_view caption = i18n::translate("Manage Accounts");
+  const Response manage = draw_row(ui, 34, caption);
+  ui.painter().text({manage.rect.min.x + 8, manage.rect.center().y}, LEFT_CENTER, caption, fonts::medium(14),
+                    colours.header_primary);
+  if (manage.clicked())
+    app.later([](App& app) {
+      own_popout::close(app);
+      manage_accounts::open(app);
+    });
+}
+
+}

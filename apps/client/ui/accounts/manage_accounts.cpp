@@ -1,0 +1,149 @@
+#include "ui/accounts/manage_accounts.h"
+
+#include <optional>
+
+#include "app/account_switch.h"
+#include "app/session.h"
+#include "backend/commands/session.h"
+#include "backend/link.h"
+#include "local/accounts.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "ui/accounts/known_accounts.h"
+#include "ui/guild_menu/menu_items.h"
+#include "ui/widgets/avatar.h"
+#include "ui/widgets/buttons.h"
+#include "ui/widgets/emoji_text.h"
+#include "ui/widgets/icons.h"
+#include "ui/widgets/label.h"
+#include "ui/widgets/open_layers.h"
+
+namespace ui::manage_accounts {
+namespace {
+
+constexpr float WIDTH = 432;
+
+struct State {
+  bool open = false;
+  std::optional<Snowflake> menu_of;
+  Rect menu_button;
+};
+
+void log_out(App& app, Snowflake account) {
+  if (accounts::is_active(app, account)) {
+    app.state<State>() = {};
+    return app::log_out(app);
+  }
+  if (auto token = ::accounts::login(account, app.state<app::Session>().server))
+    send_command(app.link(), backend::commands::LogOutSavedAccount{std::move(*token), {}});
+  ::accounts::forget(app.state<::accounts::Saved>(), account);
+}
+
+// True when it was clicked.
+bool draw_menu_button(App& app, Ui& ui, const Rect& row, Snowflake account) {
+  const auto& colours = palette::current();
+  auto& state = app.state<State>();
+  const Rect box = Rect::around({row.max.x - 36, row.center().y}, {40, 40});
+  const Response button = ui.interact(box, Id::of("account_menu_button", account), Sense::clicks());
+  const bool lit = button.hovered() || button.has_focus();
+  if (lit || state.menu_of == account) ui.painter().rect(box, CornerRadii::same(8), palette::faint(31));
+  paint_icon(ui.painter(), box.center(), icons::MORE, 20, lit ? colours.interactive_hover : colours.interactive_normal);
+  button.hand().describe(WidgetNode::Button, i18n::translate("More"));
+  if (!button.clicked()) return false;
+  const bool was_open = state.menu_of == account;
+  state.menu_of = was_open ? std::nullopt : std::optional(account);
+  state.menu_button = box;
+  return true;
+}
+
+void draw_account(App& app, Ui& ui, const User& user) {
+  constexpr float AVATAR = 40, TEXT = 64;
+  constexpr Colour ACTIVE{94, 180, 121, 255};
+  const auto& colours = palette::current();
+  const bool active = accounts::is_active(app, user.id);
+  const Response row = ui.allocate({WIDTH, 64}, active ? Sense::hover() : Sense::clicks());
+  if (!active && (row.hovered() || row.has_focus()))
+    ui.painter().rect(row.rect, CornerRadii::same(8), palette::faint(15));
+  const Vec2 left{row.rect.min.x, row.rect.center().y};
+  paint_avatar(ui, Rect::from_size(left + Vec2{16, -AVATAR / 2}, {AVATAR, AVATAR}), user);
+  paint_line(ui, left + Vec2{TEXT, active ? -9.f : 0.f}, user.username, fonts::bold(16), colours.header_primary,
+             WIDTH - TEXT - 72);
+  if (active)
+    ui.painter().text(left + Vec2{TEXT, 10}, LEFT_CENTER, i18n::translate("Active account"), fonts::bold(14), ACTIVE);
+  const bool menu_clicked = draw_menu_button(app, ui, row.rect, user.id);
+  if (active) return;
+  if (!row.hand().describe(WidgetNode::Button, user.username).clicked() || menu_clicked) return;
+  app.later([id = user.id](App& app) {
+    app.state<State>() = {};
+    app::switch_account(app, id);
+  });
+}
+
+void draw_list(App& app, Ui& ui) {
+  const Frame card{.corners = CornerRadii::same(8), .fill = palette::faint(31)};
+  card.show(ui, [&](Ui& ui) {
+    ui.set_width(WIDTH);
+    ui.spacing().y = 0;
+    bool is_first = true;
+    for (const User& user : accounts::known_accounts(app)) {
+      const Vec2 at = ui.cursor();
+      if (!is_first) ui.painter().segment(at + Vec2{16, 0}, at + Vec2{WIDTH - 16, 0}, {1, palette::current().border});
+      is_first = false;
+      draw_account(app, ui, user);
+    }
+  });
+}
+
+void draw_contents(App& app, Ui& ui) {
+  const auto& colours = palette::current();
+  ui.spacing().y = 0;
+  const Response close =
+      icon_button_at(ui, ui.cursor() + Vec2{WIDTH - 4, 5}, Id::of("manage_accounts_close"), icons::CLOSE, {.box = 32});
+  if (close.clicked()) popout::close(ui);
+  label(ui, "Manage Accounts", fonts::bold(20), colours.header_primary);
+  ui.space(8);
+  label(ui, "Switch accounts, sign in, sign out, go wild.", fonts::plain(16), colours.header_secondary);
+  ui.space(20);
+  draw_list(app, ui);
+  ui.space(20);
+  if (button(ui, "Add an account", {.kind = ButtonKind::Neutral, .min_size = {WIDTH, 40}, .text_size = 16}).clicked()) {
+    popout::close(ui);
+    app.later(app::begin_add_account);
+  }
+}
+
+void draw_menu(App& app, Context& ctx) {
+  auto& state = app.state<State>();
+  if (!state.menu_of) return;
+  const std::vector<guild_menu::MenuItem> items{
+      {.label = "Log out", .action = [account = *state.menu_of](App& app) { log_out(app, account); }, .danger = true}};
+  const popout::Popout place{
+      .id = "account_menu", .side = popout::Side::Below, .opener = state.menu_button, .width = 142, .gap = 4};
+  const auto outcome = menu::show(ctx, place, items);
+  if (outcome.chosen) app.later(*outcome.chosen);
+  if (!outcome.open) state.menu_of.reset();
+}
+
+}
+
+void open(App& app) {
+  app.state<State>() = {.open = true};
+}
+
+void draw(App& app, Context& ctx) {
+  constexpr uint8_t DIM = 170;
+  auto& state = app.state<State>();
+  if (!state.open) return;
+  const popout::Popout place{.id = "manage_accounts",
+                             .side = popout::Side::Centre,
+                             .width = WIDTH + 48,
+                             .frame = frames::dialog(24),
+                             .dim = DIM};
+  if (!popout::show(ctx, place, [&](Ui& ui) { draw_contents(app, ui); })) {
+    state = {};
+    return;
+  }
+  draw_menu(app, ctx);
+}
+
+}

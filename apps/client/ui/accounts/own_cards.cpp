@@ -1,0 +1,110 @@
+#include "ui/accounts/own_cards.h"
+
+#include "app/own_status.h"
+#include "app/toasts.h"
+#include "store/store.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "text/format/service_labels.h"
+#include "ui/accounts/account_switcher.h"
+#include "ui/accounts/own_popout.h"
+#include "ui/accounts/status_picker.h"
+#include "ui/widgets/avatar.h"
+#include "ui/widgets/icons.h"
+#include "ui/widgets/open_layers.h"
+
+namespace ui::accounts {
+namespace {
+
+struct Entry {
+  const char* icon = "";
+  std::string_view status{};  // its dot in place of the icon
+  Caption caption{};
+  OpenMenu::Which opens = OpenMenu::None;
+};
+
+Colour quiet() {
+  const auto& colours = palette::current();
+  return colours.light ? colours.header_secondary : Colour{181, 186, 193, 255};
+}
+
+// True when it was clicked. Resting on a row opens its menu and closes that of another.
+bool draw_entry(Ui& ui, OpenMenu& menu, const Entry& entry) {
+  const Response row = ui.allocate({ui.available_width(), 32}, Sense::clicks());
+  const Rect& rect = row.rect;
+  const float middle = rect.center().y;
+  const bool is_open = entry.opens != OpenMenu::None && menu.which == entry.opens;
+  if (row.hovered() || row.has_focus() || is_open) ui.painter().rect(rect, CornerRadii::same(8), palette::faint(41));
+  if (!entry.status.empty())
+    paint_presence_dot(ui.painter(), {rect.min.x + 16, middle}, 5, entry.status, palette::current().bg_window);
+  else
+    paint_icon(ui.painter(), {rect.min.x + 16, middle}, entry.icon, 16, quiet());
+  ui.painter().text({rect.min.x + 32, middle}, LEFT_CENTER, entry.caption.shown(), fonts::medium(14), quiet());
+  if (entry.opens != OpenMenu::None) paint_icon(ui.painter(), {rect.max.x - 16, middle}, icons::SUBMENU, 16, quiet());
+  row.hand().describe(WidgetNode::Button, entry.caption.shown());
+  if (row.hovered() || row.clicked()) menu.which = entry.opens;
+  if (menu.which == entry.opens) menu.beside = {rect.max.x, rect.min.y};
+  return row.clicked();
+}
+
+void draw_line(Ui& ui) {
+  const Rect line = ui.allocate({ui.available_width(), 18}).rect;
+  const float middle = line.min.y + 8.5f;
+  ui.painter().segment({line.min.x + 4, middle}, {line.max.x - 4, middle}, {1, palette::current().border});
+}
+
+void card(Ui& ui, Body body) {
+  const Frame frame{.inner = Margin::same(8), .corners = CornerRadii::same(8), .fill = palette::faint(31)};
+  frame.show(ui, [&](Ui& ui) {
+    ui.set_width(ui.available_width());
+    ui.spacing().y = 0;
+    body(ui);
+  });
+}
+
+void copy_own_id(App& app) {
+  app.ctx().copy_text(to_string(app.store()->me->id));
+  app::toast(app, "User ID copied.");
+  own_popout::close(app);
+}
+
+}
+
+void draw_own_cards(App& app, Ui& ui, OpenMenu& menu) {
+  const std::string status = app::own_status(app);
+  card(ui, [&](Ui& ui) {
+    draw_entry(ui, menu,
+               {.status = status == "invisible" ? "offline" : std::string_view(status),
+                .caption = Caption(format::status_label(status)),
+                .opens = OpenMenu::Status});
+  });
+  card(ui, [&](Ui& ui) {
+    draw_entry(ui, menu, {.icon = icons::SWITCH_ACCOUNTS, .caption = "Switch Accounts", .opens = OpenMenu::Accounts});
+    draw_line(ui);
+    if (draw_entry(ui, menu, {.icon = icons::COPY_ID, .caption = "Copy User ID"})) app.later(copy_own_id);
+  });
+}
+
+void draw_open_menu(App& app, Ui& popout, const OpenMenu& menu) {
+  if (menu.which == OpenMenu::None) return;
+  const auto& colours = palette::current();
+  const bool is_status = menu.which == OpenMenu::Status;
+  const Area area{.id = Id::of("own_popout_menu", menu.which),
+                  .order = Order::Foreground,
+                  .pos = menu.beside + Vec2{12, -8},
+                  .constrain = true};
+  const Frame frame{.inner = Margin::same(8),
+                    .corners = CornerRadii::same(is_status ? 6 : 8),
+                    .fill = colours.bg_floating,
+                    .line = {1, colours.border},
+                    .shadow = {.offset = {0, 8}, .blur = 24, .colour = palette::black(140)}};
+  const Response shown = area.show(popout.ctx(), [&](Ui& ui) {
+    frame.show(ui, [&](Ui& ui) {
+      ui.spacing().y = 0;
+      is_status ? draw_status_picker(app, ui) : draw_account_switcher(app, ui);
+    });
+  });
+  open_layers::count_as_inside(popout, shown.rect);
+}
+
+}

@@ -1,0 +1,19 @@
+#pragma once
+
+#include <cstdint>
+
+#include "app/app.h"
+#include "ui/widgets/names.h"
+
+namespace ui::accounts {
+
+// What the popout's rows open beside themselves.
+struct OpenMenu {
+  enum Which : uint8_t { None, Status, Accounts } which = None;
+  Vec2 beside;  // the right top corner of its row
+};
+
+void draw_own_cards(App&, Ui&, OpenMenu&);
+void draw_open_menu(App&, Ui&, const OpenMenu&);  // from inside the popout's body
+
+}

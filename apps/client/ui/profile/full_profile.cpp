@@ -1,0 +1,130 @@
+#include "ui/profile/full_profile.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "style/colour_math.h"
+#include "style/fonts.h"
+#include "ui/profile/connections_section.h"
+#include "ui/profile/full_profile_tabs.h"
+#include "ui/profile/games_card.h"
+#include "ui/profile/mutual_lists.h"
+#include "ui/profile/note.h"
+#include "ui/profile/profile_banner.h"
+#include "ui/profile/profile_card.h"
+#include "ui/profile/profile_effect.h"
+#include "ui/widgets/icons.h"
+#include "ui/widgets/popout.h"
+
+namespace ui::profile {
+namespace {
+
+void paint_background(Ui& ui, const ShownPerson& shown, const Rect& body, float radius) {
+  constexpr float FADE = 300;
+  const auto& colours = palette::current();
+  ui.painter().shadow(body.moved({0, 8}), CornerRadii::same(radius), {.blur = 24, .colour = palette::black(140)});
+  if (shown.theme) {
+    const Theme& theme = *shown.theme;
+    const Colour ground = colour_math::theme_surface(theme.primary, theme.accent, theme.dark);
+    ui.painter().add(fading_shape(body, radius, FADE, colour_math::mix_toward(ground, theme.dark, 0.8f),
+                                  colour_math::mix_toward(ground, theme.dark, 0.2f)));
+    paint_banner_backdrop(ui, shown, body, radius);
+  } else {
+    ui.painter().rect(body, CornerRadii::same(radius), colours.bg_primary);
+  }
+  if (radius > 0) ui.painter().rect(body.grown(-1), CornerRadii::same(radius - 1), {}, {1, palette::faint(41)});
+}
+
+void draw_card_column(App& app, Ui& ui, const ShownPerson& shown, const Rect& column) {
+  constexpr float RADIUS = 16;
+  ui.child({.rect = column}, [&](Ui& ui) {
+    const ScrollArea area{.id = Id::of("full_profile_card", shown.id()),
+                          .max_size = column.size(),
+                          .shrink_x = false,
+                          .bars = ScrollArea::Hidden};
+    area.show(ui, [&](Ui& ui) {
+      ui.spacing() = {};
+      const size_t behind = ui.painter().reserve();
+      const Response card = ui.scope([&](Ui& ui) {
+        draw_card(app, ui, shown, {.width = column.width()});
+        Frame{.inner = {.left = 32, .right = 24, .bottom = 32}}.show(ui, [&](Ui& ui) {
+          ui.set_width(column.width() - 56);
+          ui.spacing() = {};
+          draw_connections(app, ui, shown);
+          if (!shown.is_me) draw_note(app, ui, shown);
+        });
+      });
+      draw_profile_effect(app, ui, shown, card.rect);
+      const auto corners = CornerRadii::same(RADIUS);
+      if (shown.theme)
+        ui.painter().set(behind, framed_card_shape(card.rect, shown.theme, {.corners = corners, .band = 140}));
+      else
+        ui.painter().set(
+            behind, {drawcore::shape::RectangleSpec{
+                        .rect = card.rect, .corners = corners, .fill = shown.behind, .line = {1, palette::faint(20)}}});
+    });
+  });
+}
+
+bool close_button(Ui& ui, Vec2 corner) {
+  const Rect box = Rect::from_size(corner, {32, 32});
+  const Response close = ui.interact(box, Id::of("full_profile_close"), Sense::clicks());
+  ui.painter().rect(box, CornerRadii::same(8), palette::faint(close.hovered() || close.has_focus() ? 51 : 31));
+  paint_icon(ui.painter(), box.center(), icons::CLOSE, 14, palette::current().header_primary);
+  return close.hand().describe(WidgetNode::Button, i18n::translate("Close")).clicked();
+}
+
+std::vector<ProfileTab> tabs_of(const ShownPerson& shown) {
+  std::vector<ProfileTab> tabs;
+  if (shown.profile && has_games(*shown.profile))
+    tabs.push_back({Section::Board, std::string(i18n::translate("Board"))});
+  tabs.push_back({Section::Activity, std::string(i18n::translate("Activity"))});
+  if (shown.is_me) return tabs;
+  const size_t friends = shown.profile ? mutual_friends(*shown.profile) : 0;
+  const size_t servers = shown.profile ? shown.profile->mutual_guilds.size() : 0;
+  tabs.push_back(
+      {Section::MutualFriends, count_label(friends, "No Mutual Friends", "1 Mutual Friend", "{n} Mutual Friends")});
+  tabs.push_back(
+      {Section::MutualServers, count_label(servers, "No Mutual Servers", "1 Mutual Server", "{n} Mutual Servers")});
+  return tabs;
+}
+
+// What isn't there falls back to the first tab; until the profile has come, that may still change.
+void correct(std::optional<Section>& section, const std::vector<ProfileTab>& tabs, bool is_loaded) {
+  if (section && std::ranges::count(tabs, *section, &ProfileTab::section) > 0) return;
+  const bool waits = !section || *section == Section::Board;
+  if (waits && !is_loaded) return;
+  section = section ? Section::Activity : tabs.front().section;
+}
+
+}
+
+void draw_full_profile_body(App& app, Ui& ui, const ShownPerson& shown, const FullProfilePlan& plan,
+                            std::optional<Section>& section) {
+  constexpr float BESIDE_CARD = 32, TAB_ROW = 30, BELOW_TABS = 18;
+  const Rect body = ui.allocate(plan.size).rect;
+  paint_background(ui, shown, body, plan.radius);
+  const Vec2 corner = body.min + Vec2{plan.margin, plan.top + plan.margin};
+  const Rect card{corner, {corner.x + plan.card_width, body.max.y - plan.margin}};
+  draw_card_column(app, ui, shown, card);
+
+  const std::vector<ProfileTab> tabs = tabs_of(shown);
+  correct(section, tabs, shown.profile || shown.error);
+  const float left = card.max.x + BESIDE_CARD, right = body.max.x - std::max(plan.margin, 16.f);
+  const float top = card.min.y + 20;
+  ui.child({.rect = Rect{{left, top}, {right - 40, top + TAB_ROW}}, .layout = Layout::row()},
+           [&](Ui& ui) { draw_tabs(ui, shown.colours, tabs, section); });
+  ui.painter().segment({left, top + TAB_ROW - 0.5f}, {right, top + TAB_ROW - 0.5f}, {1, palette::current().border});
+
+  const Rect contents{{left, top + TAB_ROW + BELOW_TABS}, {right, body.max.y - 16}};
+  ui.child({.rect = contents}, [&](Ui& ui) {
+    const ScrollArea area{.id = Id::of("full_profile_tab", shown.id(), section.value_or(Section::Activity)),
+                          .max_size = contents.size(),
+                          .shrink_x = false,
+                          .shrink_y = false};
+    area.show(ui, [&](Ui& ui) { draw_section(app, ui, shown, section.value_or(Section::Activity)); });
+  });
+  if (close_button(ui, {body.max.x - 40, body.min.y + 8 + plan.top})) popout::close(ui);
+}
+
+}

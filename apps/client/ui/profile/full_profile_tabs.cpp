@@ -1,0 +1,85 @@
+#include "ui/profile/full_profile_tabs.h"
+
+#include <algorithm>
+
+#include "app/send_message.h"
+#include "store/presences.h"
+#include "style/fonts.h"
+#include "ui/profile/activity_card.h"
+#include "ui/profile/games_card.h"
+#include "ui/profile/mutual_lists.h"
+#include "ui/profile/recent_activity.h"
+#include "ui/widgets/buttons.h"
+#include "ui/widgets/emoji_text.h"
+#include "ui/widgets/icons.h"
+#include "ui/widgets/label.h"
+
+namespace ui::profile {
+namespace {
+
+void draw_no_activity(App& app, Ui& ui, const ShownPerson& shown) {
+  ui.space(std::max(40.f, ui.clip_rect().height() * 0.3f));
+  ui.centered_column([&](Ui& ui) {
+    ui.spacing().y = 0;
+    label(
+        ui,
+        i18n::translate_format("{name} doesn’t have any activity to share here", {{"name", display_name(shown.user)}}),
+        fonts::medium(17), shown.colours.header_primary);
+    ui.space(6);
+    if (shown.is_me) return;
+    label(ui, "No activity shared yet – drop them a friendly hello to start chatting", fonts::plain(14),
+          shown.colours.text_normal);
+    ui.space(16);
+    if (button(ui, "Message", {.kind = ButtonKind::Neutral, .min_size = {96, 32}, .icon = icons::BUBBLE}).clicked())
+      app.later([user = shown.id()](App& app) {
+        close_full_profile(app);
+        app::message_user(app, user);
+      });
+  });
+}
+
+void draw_activities(App& app, Ui& ui, const ShownPerson& shown) {
+  bool has_any = false;
+  for (const Activity& activity : store::activities(app.store(), shown.id())) {
+    if (activity.type == ActivityType::Custom) continue;
+    has_any = true;
+    draw_activity(app, ui, activity, {.user = shown.id(), .colours = shown.colours});
+    ui.space(12);
+  }
+  if (!draw_recent_activity(app, ui, shown) && !has_any) draw_no_activity(app, ui, shown);
+}
+
+}
+
+void draw_tabs(Ui& ui, const palette::Palette& colours, const std::vector<ProfileTab>& tabs,
+               std::optional<Section>& selected) {
+  constexpr float HEIGHT = 30, LINE = 2;
+  ui.spacing().x = 24;
+  for (const ProfileTab& tab : tabs) {
+    const float width = caption_size(ui.painter(), tab.caption, fonts::bold(14)).x;
+    const Response response = ui.allocate({width, HEIGHT}, Sense::clicks());
+    const Rect& rect = response.rect;
+    const bool lit = selected == tab.section || response.hovered() || response.has_focus();
+    ui.painter().text({rect.min.x, rect.center().y}, LEFT_CENTER, tab.caption, fonts::bold(14),
+                      lit ? colours.header_primary : quiet_text(colours));
+    if (lit)
+      ui.painter().rect({{rect.min.x, rect.max.y - LINE}, rect.max}, CornerRadii::same(2), colours.header_primary);
+    if (response.hand().describe(WidgetNode::Button, tab.caption).clicked()) selected = tab.section;
+  }
+}
+
+void draw_section(App& app, Ui& ui, const ShownPerson& shown, Section section) {
+  ui.spacing().y = 0;
+  switch (section) {
+  case Section::MutualFriends:
+    return draw_mutual_friends(app, ui, shown);
+  case Section::MutualServers:
+    return draw_mutual_servers(app, ui, shown);
+  case Section::Board:
+    return draw_game_board(app, ui, shown);
+  case Section::Activity:
+    return draw_activities(app, ui, shown);
+  }
+}
+
+}

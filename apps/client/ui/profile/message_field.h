@@ -1,0 +1,14 @@
+#pragma once
+
+#include <string>
+
+#include "ui/profile/shown_person.h"
+
+namespace ui::profile {
+
+Id message_field_id(Snowflake user);
+
+// A message to them, from where one stands. `answered`: it answers their status.
+void draw_message_field(App&, Ui&, const ShownPerson&, std::string& text, bool answered);
+
+}

@@ -1,0 +1,10 @@
+#pragma once
+
+#include "ui/profile/shown_person.h"
+
+namespace ui::profile {
+
+// How many friends and servers one has in common with them. A click lists them in the full profile.
+void draw_mutuals(App&, Ui&, const ShownPerson&);
+
+}

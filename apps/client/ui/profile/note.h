@@ -1,0 +1,14 @@
+#pragma once
+
+#include <string>
+
+#include "ui/profile/shown_person.h"
+
+// What the user notes down about others; only they see it.
+namespace ui::profile {
+
+std::string note_about(App&, Snowflake user);  // asked for when first wanted; empty: none
+void write_note(App&);                         // the full profile's field takes the keyboard once it is there
+void draw_note(App&, Ui&, const ShownPerson&);
+
+}

@@ -1,0 +1,64 @@
+#include "ui/profile/profile_card.h"
+
+#include <algorithm>
+
+#include "ui/profile/message_field.h"
+#include "ui/profile/profile_banner.h"
+#include "ui/profile/profile_body.h"
+#include "ui/profile/status_bubble.h"
+
+namespace ui::profile {
+namespace {
+
+// From the picture's upper edge to the name.
+constexpr float BODY_BELOW[] = {91, 93, 95, 140};
+
+Margin margin_of(Surface surface, float inset) {
+  const float side = inset + 16;
+  switch (surface) {
+  case Surface::Popout:
+    return {.left = side, .right = side, .bottom = side};
+  case Surface::Conversation:
+    return {.left = side, .right = side, .bottom = 16};
+  case Surface::Full:
+    return {.left = 32, .right = 24};
+  case Surface::Own:
+    break;
+  }
+  return {.left = side, .right = side};
+}
+
+void draw_scrolled_body(App& app, Ui& ui, const ShownPerson& shown, float inset) {
+  const float most_height = std::max(120.f, ui.ctx().screen_rect().height() - 246 - 2 * inset);
+  const ScrollArea area{
+      .id = Id::of("profile_popout_body", shown.id()), .max_size = {1e9f, most_height}, .shrink_x = false};
+  area.show(ui, [&](Ui& ui) { draw_body(app, ui, shown); });
+}
+
+}
+
+void draw_card(App& app, Ui& ui, const ShownPerson& shown, const CardLook& look) {
+  ui.spacing() = {};
+  ui.set_width(look.width);
+  const BannerPlaces places = draw_banner(app, ui, shown, look.width, look.inset);
+  draw_status_bubble(app, ui, shown, places);
+
+  const float body = places.avatar.min.y + BODY_BELOW[size_t(shown.surface)];
+  ui.space(std::max(0.f, body - ui.cursor().y));
+  const Margin margin = margin_of(shown.surface, look.inset);
+  Frame{.inner = margin}.show(ui, [&](Ui& ui) {
+    ui.set_width(look.width - margin.left - margin.right);
+    if (shown.surface == Surface::Popout)
+      draw_scrolled_body(app, ui, shown, look.inset);
+    else
+      draw_body(app, ui, shown);
+    if (look.message && !shown.is_me) {
+      ui.space(16);
+      draw_message_field(app, ui, shown, *look.message, look.answered);
+    } else if (shown.surface == Surface::Popout || shown.surface == Surface::Conversation) {
+      ui.space(12);
+    }
+  });
+}
+
+}

@@ -1,0 +1,198 @@
+#include <doctest/doctest.h>
+
+#include "app/profiles.h"
+#include "backend/commands/messages.h"
+#include "backend/commands/relationships.h"
+#include "backend/commands/requests.h"
+#include "backend/commands/servers.h"
+#include "demo/data/people.h"
+#include "demo/data/profiles.h"
+#include "store/users.h"
+#include "testing/client.h"
+#include "ui/main_frame/frame_pieces.h"
+#include "ui/profile/full_profile_host.h"
+#include "ui/profile/popout_host.h"
+#include "ui/profile/profile_colours.h"
+#include "ui/profile/status_answer.h"
+#include "ui/widgets/names.h"
+
+namespace ui::profile {
+namespace {
+
+namespace commands = backend::commands;
+namespace events = backend::events;
+
+constexpr Vec2 AT{300, 60};
+
+struct Profiles {
+  testing::Client client;
+  app::App& app = client.app;
+
+  void frames(int n) {
+    client.screen.frames(n, [this](Context& ctx) { draw_frame_pieces(app, ctx); });
+  }
+  void click(std::string_view label) {
+    client.screen.click(label, [this](Context& ctx) { draw_frame_pieces(app, ctx); });
+    frames(3);
+  }
+  void toggle(Snowflake user) { toggle_user_popout(app, *store::user(app.store(), user), demo::LOUNGE, AT); }
+  void receive(UserProfile profile) {
+    client.receive(events::ProfileLoaded{profile.user.id, demo::LOUNGE, std::move(profile)});
+    frames(3);
+  }
+  void open(Snowflake user) {
+    toggle(user);
+    frames(2);
+    receive(profile_of(user));
+  }
+  static UserProfile profile_of(Snowflake user) { return *demo::build_profile(user, demo::LOUNGE).as<UserProfile>(); }
+  bool painted(std::string_view text) { return client.screen.painted(text); }
+  const std::optional<User>& shown() { return app.state<UserPopout>().user; }
+};
+
+}
+
+TEST_CASE("profile popout: asks for the profile once and tells what it says") {
+  Profiles profiles;
+  profiles.toggle(demo::QUILL);
+  profiles.frames(3);
+  CHECK(profiles.client.sent<commands::FetchProfile>().guild == demo::LOUNGE);
+  CHECK(profiles.painted("Quill"));
+  profiles.client.forget_sent();
+  profiles.receive(Profiles::profile_of(demo::QUILL));
+  CHECK_FALSE(profiles.client.has_sent<commands::FetchProfile>());
+  for (const char* text : {"quill", "he/him", "2 Mutual Servers", "Feather"}) CHECK(profiles.painted(text));
+}
+
+TEST_CASE("profile popout: a second click on the same name closes it, one on another moves it") {
+  Profiles profiles;
+  profiles.open(demo::QUILL);
+  profiles.toggle(demo::PEBBLE);
+  profiles.frames(3);
+  CHECK(profiles.shown()->id == demo::PEBBLE);
+
+  // The press already closes it; the click that it becomes doesn't open it again.
+  auto& screen = profiles.client.screen;
+  screen.move({1200, 700});
+  screen.press();
+  profiles.frames(1);
+  CHECK_FALSE(profiles.shown());
+  screen.release();
+  screen.frame([&](Context& ctx) {
+    draw_frame_pieces(profiles.app, ctx);
+    profiles.app.later([&](App&) { profiles.toggle(demo::PEBBLE); });
+  });
+  CHECK_FALSE(profiles.shown());
+  profiles.frames(1);
+  profiles.toggle(demo::PEBBLE);
+  CHECK(profiles.shown());
+}
+
+TEST_CASE("profile popout: Enter sends what was typed, below the status that it answers") {
+  Profiles profiles;
+  profiles.open(demo::PEBBLE);
+  start_status_reply(profiles.app, demo::PEBBLE, "rewriting it from scratch");
+  profiles.frames(1);
+  profiles.client.screen.type("again?");
+  profiles.frames(1);
+  profiles.client.screen.key(Key::Enter);
+  profiles.frames(2);
+  CHECK_FALSE(profiles.shown());
+  CHECK(profiles.client.sent<commands::SendMessage>().message.content ==
+        "> -# *Replied to Pebble's status*\n> rewriting it from scratch\nagain?");
+}
+
+TEST_CASE("profile popout: a friendship ends only after a question") {
+  Profiles profiles;
+  profiles.open(demo::QUILL);
+  profiles.click("Friend");
+  profiles.click("Remove Friend");
+  CHECK_FALSE(profiles.client.has_sent<commands::UpdateFriend>());
+  profiles.click("Remove Friend");
+  const auto change = profiles.client.sent<commands::UpdateFriend>();
+  CHECK(change.user == demo::QUILL);
+  CHECK_FALSE(change.add);
+  CHECK(change.location == "User Profile");
+}
+
+TEST_CASE("profile popout: a role that is taken away is gone at once") {
+  Profiles profiles;
+  profiles.open(demo::QUILL);
+  profiles.click("Remove role");
+  const auto change = profiles.client.sent<commands::ChangeMemberRole>();
+  CHECK(change.user == demo::QUILL);
+  CHECK_FALSE(change.add);
+  CHECK_FALSE(profiles.painted("Feather"));
+  profiles.click("Add Role");
+  CHECK(profiles.painted("Feather"));
+  CHECK_FALSE(profiles.painted("@everyone"));
+}
+
+TEST_CASE("full profile: has what the popout leaves out, and saves a note when it changed") {
+  Profiles profiles;
+  profiles.open(demo::QUILL);
+  profiles.click("2 Mutual Servers");
+  CHECK_FALSE(profiles.shown());
+  CHECK(profiles.painted("Modders Corner"));
+  CHECK(profiles.painted("Member Since"));
+  profiles.client.forget_sent();
+
+  const auto edit_note = [&](const char* typed) {
+    profiles.app.ctx().request_focus(Id::of("profile_note", demo::QUILL));
+    profiles.frames(2);
+    profiles.client.screen.type(typed);
+    profiles.frames(2);
+    profiles.app.ctx().surrender_focus(Id::of("profile_note", demo::QUILL));
+    profiles.frames(3);
+  };
+  edit_note("  ");
+  CHECK_FALSE(profiles.client.has_sent<commands::HttpRequest>());
+  edit_note("likes feathers ");
+  const auto saved = profiles.client.sent<commands::HttpRequest>();
+  CHECK(saved.path == "/users/@me/notes/1002");
+  CHECK((*saved.body)["note"].text() == "likes feathers");
+}
+
+TEST_CASE("full profile: applications have a card of their own") {
+  Profiles profiles;
+  open_full_profile(profiles.app, Profiles::profile_of(demo::BOT).user, demo::LOUNGE);
+  profiles.frames(2);
+  profiles.receive(Profiles::profile_of(demo::BOT));
+  CHECK(profiles.painted("Bio"));
+  CHECK(profiles.painted("Add App"));
+}
+
+TEST_CASE("profile colours: both go the way that the first one needs") {
+  UserProfile profile;
+  CHECK_FALSE(theme_of(&profile));
+  profile.user_profile = ProfileMeta{.theme_colors = std::vector<uint32_t>{0xFFFFFF, 0x000000}};
+  const auto light = theme_of(&profile);
+  CHECK(light->top == Colour{255, 255, 255, 255});
+  CHECK(light->bottom == Colour{153, 153, 153, 255});
+  CHECK(palette_on(light).text_normal == Colour{0, 0, 0, 245});
+  profile.user_profile->theme_colors = {0x000000, 0xFFFFFF};
+  const auto dark = theme_of(&profile);
+  CHECK(dark->bottom == Colour{102, 102, 102, 255});
+  CHECK(palette_on(dark).text_normal == Colour{245, 245, 245, 245});
+}
+
+TEST_CASE("profiles: what is known of somebody serves where nothing better is") {
+  Profiles profiles;
+  const auto receive = [&](std::optional<Snowflake> guild, Result<UserProfile> profile) {
+    profiles.client.receive(events::ProfileLoaded{demo::QUILL, guild, std::move(profile)});
+  };
+  const auto known = [&](std::optional<Snowflake> guild) -> std::string {
+    const UserProfile* profile = app::find_profile(profiles.app, demo::QUILL, guild);
+    return profile ? profile->premium_since : "none";
+  };
+  receive({}, std::unexpected(base::Error{"no"}));
+  CHECK(known(demo::LOUNGE) == "none");
+  receive(demo::CORNER, UserProfile{.premium_since = "corner"});
+  CHECK(known(demo::LOUNGE) == "corner");
+  receive({}, UserProfile{.premium_since = "account"});
+  CHECK(known(demo::LOUNGE) == "account");
+  receive(demo::LOUNGE, UserProfile{.premium_since = "lounge"});
+  CHECK(known(demo::LOUNGE) == "lounge");
+}
+
+}

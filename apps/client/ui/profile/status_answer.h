@@ -1,0 +1,21 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "app/app.h"
+#include "discord/model/snowflake.h"
+#include "toolkit/types.h"
+
+// Answers to what somebody says about themselves go to them as a message that quotes it.
+namespace ui::profile {
+
+std::string quote_status(const char* verb, std::string_view name, std::string_view status);
+
+// An emoji, picked in a window at that place, goes to them with the quote.
+void react_to_status(App&, discord::model::Snowflake user, std::string status, toolkit::Vec2 at);
+
+// From the full profile: the quote waits in the message box of the conversation.
+void quote_status_in_dm(App&, discord::model::Snowflake user, std::string_view status);
+
+}

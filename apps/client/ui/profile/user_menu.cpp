@@ -1,0 +1,132 @@
+#include "ui/profile/user_menu.h"
+
+#include <algorithm>
+#include <string>
+#include <utility>
+
+#include <fmt/format.h>
+
+#include "app/friend_changes.h"
+#include "app/invites.h"
+#include "app/message_actions.h"
+#include "app/profiles.h"
+#include "app/toasts.h"
+#include "backend/commands/relationships.h"
+#include "backend/link.h"
+#include "discord/addresses.h"
+#include "store/channel_tree.h"
+#include "store/guilds.h"
+#include "store/permissions.h"
+#include "store/relationships.h"
+#include "store/users.h"
+#include "ui/guild_menu/menu_items.h"
+#include "ui/profile/full_profile_host.h"
+#include "ui/profile/profile_banner.h"
+
+namespace ui::user_menu {
+namespace {
+
+using guild_menu::MenuItem;
+
+struct State {
+  std::optional<User> user;  // none: closed
+  std::optional<Snowflake> guild;
+  Rect button;
+};
+
+// Of mine, where I may invite and they aren't yet.
+std::vector<MenuItem> invite_items(App& app, const State& menu) {
+  const store::Store& store = app.store();
+  const Snowflake user = menu.user->id;
+  const UserProfile* profile = app::find_profile(app, user, menu.guild);
+  std::vector<MenuItem> items;
+  for (const Snowflake id : store->guild_order) {
+    const Guild* guild = store::guild(store, id);
+    const bool is_there = profile && std::ranges::count(profile->mutual_guilds, id, &MutualGuild::id) > 0;
+    if (!guild || is_there || !store::guild_permissions(store, id).has(CREATE_INSTANT_INVITE) ||
+        !store::first_text_channel(store, id))
+      continue;
+    items.push_back({.label = guild->name, .action = [=](App& app) { app::invite_user(app, id, user); }});
+  }
+  return items;
+}
+
+MenuItem copy_item(const char* label, const char* notice, std::string text) {
+  return {.label = label, .action = [=, text = std::move(text)](App& app) {
+            app.ctx().copy_text(text);
+            app::toast(app, notice);
+          }};
+}
+
+std::vector<MenuItem> copy_items(App& app, const State& menu) {
+  constexpr int LARGE = 1024;
+  const User& user = *menu.user;
+  std::vector<MenuItem> items;
+  items.push_back(copy_item("Copy User ID", "User ID copied.", to_string(user.id)));
+  items.push_back(copy_item("Copy Profile Link", "Profile link copied.",
+                            fmt::format("{}/users/{}", discord::addresses::WEB, to_string(user.id))));
+  if (!user.avatar.empty())
+    items.push_back(
+        copy_item("Copy Avatar Image Link", "Avatar link copied.", profile::moving_avatar_url(user, LARGE)));
+  const UserProfile* profile = app::find_profile(app, user.id, menu.guild);
+  if (std::string banner = profile ? banner_url(*profile) : ""; !banner.empty()) {
+    constexpr std::string_view SMALL = "size=600";
+    if (const size_t at = banner.find(SMALL); at != banner.npos) banner.replace(at, SMALL.size(), "size=1024");
+    items.push_back(copy_item("Copy Banner Image Link", "Banner link copied.", std::move(banner)));
+  }
+  return items;
+}
+
+void set_ignored(App& app, Snowflake user, bool ignored) {
+  send_command(app.link(), backend::commands::SetIgnored{user, ignored});
+}
+
+std::vector<MenuItem> distance_items(App& app, const User& user) {
+  if (store::is_me(app.store(), user.id)) return {};
+  const Relationship* relationship = store::relationship(app.store(), user.id);
+  const bool is_blocked = relationship && relationship->type == RelationshipType::Blocked;
+  const bool is_ignored = relationship && relationship->user_ignored;
+  std::vector<MenuItem> items;
+  if (!user.bot && !is_blocked)
+    items.push_back({.label = is_ignored ? "Unignore" : "Ignore",
+                     .action = [=, id = user.id](App& app) { set_ignored(app, id, !is_ignored); }});
+  items.push_back(
+      {.label = is_blocked ? "Unblock" : "Block",
+       .action = [=, id = user.id](App& app) { is_blocked ? app::unblock_user(app, id) : app::block_user(app, id); },
+       .danger = true});
+  return items;
+}
+
+std::vector<MenuItem> items_of(App& app, const State& menu) {
+  const User& user = *menu.user;
+  std::vector<MenuItem> first{{.label = "View Full Profile", .action = [user, guild = menu.guild](App& app) {
+                                 profile::open_full_profile(app, user, guild);
+                               }}};
+  if (!store::is_me(app.store(), user.id) && !user.bot)
+    if (auto servers = invite_items(app, menu); !servers.empty())
+      first.push_back({.label = "Invite to Server", .children = std::move(servers)});
+  return menu::grouped<app::Action>({
+      std::move(first),
+      distance_items(app, user),
+      {{.label = "Copy User Info", .children = copy_items(app, menu)}},
+  });
+}
+
+}
+
+void toggle(App& app, const User& user, std::optional<Snowflake> guild, const Rect& button) {
+  auto& menu = app.state<State>();
+  const bool was_open = menu.user && menu.user->id == user.id;
+  menu = was_open ? State{} : State{user, guild, button};
+}
+
+void draw(App& app, Context& ctx) {
+  auto& menu = app.state<State>();
+  if (!menu.user) return;
+  const popout::Popout place{.id = "user_menu", .side = popout::Side::Right, .opener = menu.button, .width = 168};
+  const auto outcome = menu::show(ctx, place, items_of(app, menu));
+  if (outcome.chosen) app.later(*outcome.chosen);
+  if (!outcome.open) menu = {};
+}
+
+}

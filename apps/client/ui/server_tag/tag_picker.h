@@ -1,0 +1,13 @@
+#pragma once
+
+#include "app/app.h"
+#include "toolkit/types.h"
+
+// Whose tag one wears beside one's name.
+namespace ui::tag_picker {
+
+void toggle(App&, const toolkit::Rect& button);
+bool is_open(App&);
+void draw(App&, toolkit::Context&);
+
+}
