@@ -9,6 +9,7 @@
 #include "style/fonts.h"
 #include "text/format/local_time.h"
 #include "ui/profile/listen_along.h"
+#include "ui/settings/connections/platforms.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/tooltips.h"
@@ -134,7 +135,12 @@ void draw_card(App& app, Ui& ui, const Activity& activity, const ActivityLook& l
   ui.set_min_width(ui.available_width());
   ui.spacing() = {};
   const std::string heading = is_game(activity) ? std::string(i18n::translate("Playing")) : sentence(activity);
-  draw_line(ui, heading, fonts::bold(12), look.colours.header_secondary);
+  ui.row([&](Ui& ui) {
+    ui.spacing().x = 6;
+    draw_line(ui, heading, fonts::bold(12), look.colours.header_secondary);
+    if (is_shared_music(activity))
+      Image{.uri = connections::platform_mark(ui.ctx(), "spotify"), .size = {14, 14}, .spinner = false}.show(ui);
+  });
   ui.space(6);
   ui.row([&](Ui& ui) {
     ui.spacing().x = 12;

@@ -2,7 +2,6 @@
 
 #include "local/prefs/privacy.h"
 #include "store/moment.h"
-#include "style/brand_marks.h"
 #include "style/fonts.h"
 #include "text/format/time_texts.h"
 #include "ui/profile/profile_body.h"
@@ -16,22 +15,10 @@ namespace {
 
 constexpr float TILE = 24, TEXT = 32, LINE = 18;
 
-// White marks would vanish on the white tile.
-std::string mark_picture(Context& ctx, std::string_view type) {
-  const std::string address = "bytes://conn-tile-" + std::string(type) + ".svg";
-  if (std::holds_alternative<Bytes>(ctx.load_bytes(address))) return address;
-  auto mark = brand_marks::find(type);
-  if (!mark) return {};
-  for (size_t at; mark->colour == 0xFFFFFF && (at = mark->svg.find("#FFFFFF")) != std::string::npos;)
-    mark->svg.replace(at, 7, "#111111");
-  ctx.put_bytes(address, std::move(mark->svg));
-  return address;
-}
-
 void draw_tile(Ui& ui, const Rect& tile, const ConnectedAccount& account) {
   ui.painter().rect(tile, CornerRadii::same(8), palette::WHITE, {1, palette::current().border});
-  if (const std::string mark = mark_picture(ui.ctx(), account.type); !mark.empty())
-    Image{.uri = mark, .spinner = false}.paint(ui, Rect::around(tile.center(), {18, 18}));
+  const std::string mark = connections::platform_mark(ui.ctx(), account.type, connections::Ground::White);
+  if (!mark.empty()) Image{.uri = mark, .spinner = false}.paint(ui, Rect::around(tile.center(), {18, 18}));
   tooltip(ui.interact(tile, Id::of("conn_tile", account.id), Sense::hover()),
           Caption(connections::platform_name(account.type)));
 }

@@ -35,7 +35,7 @@ void paint_background(Ui& ui, const ShownPerson& shown, const Rect& body, float 
   if (radius > 0) ui.painter().rect(body.grown(-1), CornerRadii::same(radius - 1), {}, {1, palette::faint(41)});
 }
 
-void draw_card_column(App& app, Ui& ui, const ShownPerson& shown, const Rect& column) {
+void draw_card_column(App& app, Ui& ui, const ShownPerson& shown, const Rect& column, float below) {
   constexpr float RADIUS = 16;
   ui.child({.rect = column}, [&](Ui& ui) {
     const ScrollArea area{.id = Id::of("full_profile_card", shown.id()),
@@ -62,6 +62,7 @@ void draw_card_column(App& app, Ui& ui, const ShownPerson& shown, const Rect& co
         ui.painter().set(
             behind, {drawcore::shape::RectangleSpec{
                         .rect = card.rect, .corners = corners, .fill = shown.behind, .line = {1, palette::faint(20)}}});
+      ui.space(below);
     });
   });
 }
@@ -105,8 +106,8 @@ void draw_full_profile_body(App& app, Ui& ui, const ShownPerson& shown, const Fu
   const Rect body = ui.allocate(plan.size).rect;
   paint_background(ui, shown, body, plan.radius);
   const Vec2 corner = body.min + Vec2{plan.margin, plan.top + plan.margin};
-  const Rect card{corner, {corner.x + plan.card_width, body.max.y - plan.margin}};
-  draw_card_column(app, ui, shown, card);
+  const Rect card{corner, {corner.x + plan.card_width, body.max.y}};
+  draw_card_column(app, ui, shown, card, plan.margin);
 
   const std::vector<ProfileTab> tabs = tabs_of(shown);
   correct(section, tabs, shown.profile || shown.error);

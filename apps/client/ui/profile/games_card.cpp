@@ -28,6 +28,7 @@ constexpr Title TITLES[] = {{"played_games", "Games I Like"},
                             {"want_to_play_games", "Want to Play"}};
 
 std::string title_of(std::string_view type) {
+  if (type == FAVOURITE && i18n::current_locale() == "en-GB") return "Favourite Game";
   const auto known = std::ranges::find(TITLES, type, &Title::type);
   if (known != std::end(TITLES)) return std::string(i18n::translate(known->words));
   std::string words(type);

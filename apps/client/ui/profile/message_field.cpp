@@ -1,7 +1,10 @@
 #include "ui/profile/message_field.h"
 
+#include "app/outgoing_emoji.h"
 #include "style/fonts.h"
+#include "ui/expression/emoji_popout.h"
 #include "ui/profile/popout_host.h"
+#include "ui/widgets/icons.h"
 #include "ui/widgets/input_queries.h"
 
 namespace ui::profile {
@@ -10,20 +13,41 @@ Id message_field_id(Snowflake user) {
   return Id::of("profile_dm", user);
 }
 
+namespace {
+
+void draw_emoji_button(App& app, Ui& ui, const ShownPerson& shown, const Rect& box) {
+  const Response button = ui.interact(box, message_field_id(shown.id()).with("emoji"), Sense::clicks());
+  const bool lit = button.hovered() || button.has_focus();
+  if (lit) ui.painter().rect(box, CornerRadii::same(8), palette::faint(31));
+  paint_icon(ui.painter(), box.center(), icons::EMOJI, 18,
+             lit ? shown.colours.interactive_hover : shown.colours.interactive_normal);
+  button.hand().describe(WidgetNode::Button, i18n::translate("Emoji"));
+  if (!button.clicked()) return;
+  const auto add = [user = shown.id()](App& app, const expression::ReactionEmoji& emoji) {
+    app.state<UserPopout>().message += app::emoji_text(emoji);
+    app.ctx().request_focus(message_field_id(user));
+  };
+  app.later([at = Vec2{box.max.x + 8, box.min.y}, add](App& app) {
+    expression::ask_for_emoji(app, {.at = at, .picked = add});
+  });
+}
+
+}
+
 void draw_message_field(App& app, Ui& ui, const ShownPerson& shown, std::string& text, bool answered) {
-  constexpr float SIDE = 15;
+  constexpr float SIDE = 15, EMOJI = 32, TO_EDGE = 8;
   const Id id = message_field_id(shown.id());
   const float height = shown.theme ? 44 : 46;
   const Rect box = ui.allocate({ui.available_width(), height}).rect;
   if (shown.theme)
-    ui.painter().rect(box, CornerRadii::same(8), {31, 31, 31, 31});
+    ui.painter().rect(box, CornerRadii::same(8), shown.theme->dark ? Colour{31, 31, 31, 31} : palette::black(20));
   else
     ui.painter().rect(box.grown(-0.5f), CornerRadii::same(8), palette::black(31), {1, palette::current().border});
 
   if (ui.ctx().has_focus(id) && consume_plain_enter(ui.input())) app.later(send_popout_message);
   const std::string hint =
       i18n::translate_format(answered ? "Reply to {name}'s status" : "Message @{name}", {{"name", shown.name()}});
-  const Rect inside{{box.min.x + SIDE, box.min.y + 1}, {box.max.x - SIDE, box.max.y - 1}};
+  const Rect inside{{box.min.x + SIDE, box.min.y + 1}, {box.max.x - EMOJI - 2 * TO_EDGE, box.max.y - 1}};
   ui.child({.rect = inside, .layout = Layout::row()}, [&](Ui& ui) {
     const TextEdit field{.text = text,
                          .id = id,
@@ -35,6 +59,7 @@ void draw_message_field(App& app, Ui& ui, const ShownPerson& shown, std::string&
                          .margin = {}};
     field.show(ui);
   });
+  draw_emoji_button(app, ui, shown, Rect::around({box.max.x - TO_EDGE - EMOJI / 2, box.center().y}, {EMOJI, EMOJI}));
 }
 
 }

@@ -111,7 +111,8 @@ void info_line(Ui& ui, const palette::Palette& colours, std::string_view text) {
 }
 
 Colour chip_line(const ShownPerson& shown) {
-  return shown.theme ? Colour{20, 20, 20, 20} : palette::current().border;
+  if (!shown.theme) return palette::current().border;
+  return shown.theme->dark ? Colour{20, 20, 20, 20} : palette::black(31);
 }
 
 }

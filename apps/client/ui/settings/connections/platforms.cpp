@@ -7,7 +7,9 @@
 
 #include <fmt/format.h>
 
+#include "style/brand_marks.h"
 #include "text/format/number_texts.h"
+#include "toolkit/context.h"
 
 namespace ui::connections {
 namespace {
@@ -94,6 +96,18 @@ std::string count_text(uint64_t count) {
 std::string platform_name(std::string_view type) {
   const auto known = std::ranges::find(PLATFORMS, type, &Platform::type);
   return std::string(known == std::end(PLATFORMS) ? type : known->name);
+}
+
+std::string platform_mark(toolkit::Context& ctx, std::string_view type, Ground ground) {
+  constexpr uint32_t WHITE = 0xFFFFFF;
+  const std::string address = fmt::format("bytes://conn-{}{}.svg", ground == Ground::White ? "tile-" : "", type);
+  if (std::holds_alternative<toolkit::Bytes>(ctx.load_bytes(address))) return address;
+  auto mark = brand_marks::find(type);
+  if (!mark) return {};
+  if (ground == Ground::White && mark->colour == WHITE)
+    for (size_t at; (at = mark->svg.find("#FFFFFF")) != std::string::npos;) mark->svg.replace(at, 7, "#111111");
+  ctx.put_bytes(address, std::move(mark->svg));
+  return address;
 }
 
 std::vector<Statistic> statistics(std::string_view type, const json::Value& metadata) {

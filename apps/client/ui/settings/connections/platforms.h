@@ -1,15 +1,21 @@
 #pragma once
 
+#include <cstdint>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "base/json/value.h"
+#include "toolkit/fwd.h"
 
 // The platforms whose accounts people connect, by the service's names for them.
 namespace ui::connections {
 
 std::string platform_name(std::string_view type);
+
+// The address of its mark in the brand's colour; white ones are dark on a white ground. Empty: it has none.
+enum class Ground : uint8_t { Card, White };
+std::string platform_mark(toolkit::Context&, std::string_view type, Ground = Ground::Card);
 
 // What the service knows of an account there.
 struct Statistic {
