@@ -1,5 +1,6 @@
 #include "app/user_settings.h"
 
+#include "app/requests.h"
 #include "app/session.h"
 #include "app/spoiler_mode.h"
 #include "app/theme.h"
@@ -67,6 +68,10 @@ void user_settings(App& app, events::UserSettings&& event) {
             event.settings.status);
   if (status_emoji(app, event.settings)) tell_presence(app, event.settings);  // the network side may not know it
   apply_user_settings(app, std::move(event.settings), true);
+}
+
+void connections_changed(App& app, json::Reader&) {
+  for (const char* page : {"us:connections", "spotify:playlists"}) forget(app, page);
 }
 
 void user_settings_changed(App& app, json::Reader& data) {

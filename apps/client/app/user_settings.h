@@ -14,5 +14,6 @@ void apply_user_settings(App&, discord::settings_proto::UserSettings, bool take_
 
 void user_settings(App&, events::UserSettings&&);
 void user_settings_changed(App&, json::Reader&);  // USER_SETTINGS_PROTO_UPDATE
+void connections_changed(App&, json::Reader&);    // accounts elsewhere, and what was loaded through them
 
 }

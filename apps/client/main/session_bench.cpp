@@ -10,8 +10,10 @@
 #include "app/navigation.h"
 #include "app/session.h"
 #include "backend/channel.h"
+#include "backend/events/messages.h"
 #include "backend/events/session.h"
 #include "backend/link.h"
+#include "base/json/reader.h"
 #include "main/frame_steps.h"
 #include "net/connection.h"
 #include "net/runtime.h"
@@ -139,7 +141,17 @@ TEST_CASE("bench: session, 5,000 dispatches a second") {
     events.send(backend::events::Gateway{discord::gateway::Dispatch{name, std::move(data)}});
   };
   dispatch("READY", testing::big_account::ready_text());
+  client.frame();
+  const auto open = app::place(client.app).channel;
+  REQUIRE(open);
+  std::vector<discord::model::Message> page;
+  for (int i = 0; i < 50; ++i) {
+    page.push_back(json::parse_as<discord::model::Message>(testing::big_account::message_text(i)).value());
+    page.back().channel_id = *open;
+  }
+  events.send(backend::events::MessagesLoaded{*open, {}, std::move(page)});
   for (int i = 0; i < 10; ++i) client.frame();
+  REQUIRE(client.screen.painted("Does anybody know when the next one is? 49"));
   double busy = 0;
   for (int frame = 0, number = 0; frame < FRAMES; ++frame) {
     for (int i = 0; i < PER_FRAME; ++i) dispatch("MESSAGE_CREATE", testing::big_account::message_text(number++));

@@ -2,6 +2,7 @@
 
 #include <doctest/doctest.h>
 
+#include "backend/command_handlers.h"
 #include "backend/link.h"
 #include "demo/command_handlers.h"
 #include "main/dispatch_handlers.h"
@@ -30,6 +31,7 @@ TEST_CASE("no line stands twice in the tables") {
   check_no_line_twice(ui::frame_pieces(), itself);
   check_no_line_twice(client::event_handlers(), [](const client::EventHandler& line) { return line.run; });
   check_no_line_twice(client::dispatch_handlers(), [](const client::DispatchHandler& line) { return line.name; });
+  check_no_line_twice(backend::command_handlers(), [](const backend::CommandHandler& line) { return line.command; });
   check_no_line_twice(demo::command_handlers(), [](const demo::CommandHandler& line) { return line.command; });
 }
 

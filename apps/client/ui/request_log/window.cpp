@@ -73,11 +73,13 @@ void draw_log(App& app, Ui& ui, Filter& filter) {
   ui.spacing() = {};
   reqlog::RequestLogMinute minute;
   reqlog::read([&](const auto& log) { minute = reqlog::minute_stats(log); });
+  ui.space(8);
   draw_summary(ui, minute);
   ui.space(6);
   draw_chart(ui, minute);
   ui.space(10);
   draw_filter(ui, filter);
+  ui.space(8);
   draw_column_names(ui);
   std::optional<std::string> wanted;
   reqlog::read([&](const auto& log) { wanted = draw_request_list(ui, filter, log); });
