@@ -17,6 +17,7 @@
 #include "ui/composer/sending.h"
 #include "ui/expression/emoji_popout.h"
 #include "ui/expression/picker.h"
+#include "ui/expression/sticker_popout.h"
 #include "ui/friends/friend_menu.h"
 #include "ui/group_dm/invite_dialog.h"
 #include "ui/friends/stranger_dialog.h"
@@ -47,6 +48,7 @@ constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
     compose_tools::draw_schedule_dialog,
     expression::draw_picker,
     expression::draw_emoji_popout,
+    expression::draw_sticker_popout,
     chat::draw_message_menu,
     chat::draw_reactions_list,
     chat::draw_confirm_dialog,

@@ -1,6 +1,7 @@
 #include "ui/chat/message/stickers.h"
 
 #include "local/prefs/switches.h"
+#include "ui/expression/sticker_popout.h"
 #include "ui/widgets/sticker_picture.h"
 
 namespace ui::chat {
@@ -20,12 +21,14 @@ bool moves(bool hovered) {
 
 }
 
-void draw_stickers(App&, Ui& ui, const Message& message) {
+void draw_stickers(App& app, Ui& ui, const Message& message) {
   constexpr float SIDE = 160;
   for (const StickerItem& sticker : message.sticker_items) {
-    const Response cell = ui.allocate({SIDE, SIDE});
-    cell.describe(WidgetNode::Image, sticker.name).tooltip(sticker.name);
+    const Response cell = ui.allocate({SIDE, SIDE}, Sense::clicks());
+    cell.hand().describe(WidgetNode::Image, sticker.name).tooltip(sticker.name);
     paint_sticker(ui, cell.rect, {.id = sticker.id, .format = sticker.format_type, .moving = moves(cell.hovered())});
+    if (cell.clicked())
+      app.later([sticker, rect = cell.rect](App& app) { expression::toggle_sticker_popout(app, sticker, rect); });
   }
 }
 

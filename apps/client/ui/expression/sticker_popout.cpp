@@ -1,0 +1,247 @@
+#include "ui/expression/sticker_popout.h"
+
+#include <algorithm>
+#include <optional>
+#include <string>
+
+#include "app/navigation.h"
+#include "app/requests.h"
+#include "local/prefs/switches.h"
+#include "media/image_addresses.h"
+#include "store/guilds.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "text/format/number_texts.h"
+#include "ui/expression/picker.h"
+#include "ui/widgets/avatar.h"
+#include "ui/widgets/icons.h"
+#include "ui/widgets/popout.h"
+#include "ui/widgets/sticker_picture.h"
+#include "ui/widgets/tooltips.h"
+
+namespace ui::expression {
+namespace {
+
+constexpr float WIDTH = 256, MARGIN = 16;
+
+struct StickerPopout {
+  std::optional<StickerItem> sticker;  // none: closed
+  Rect picture;
+  bool shows_more = false;
+  static constexpr auto lives = app::Lives::Channel;
+};
+
+// The answers belong to the requests they came for.
+struct Origin {
+  enum Kind : uint8_t { Loading, Unreadable, Pack, Server } kind = Loading;
+  const json::Value* details = nullptr;  // of the pack or the server, as far as the service tells them
+  const Guild* guild = nullptr;          // one of mine
+  Snowflake guild_id{};
+};
+
+Origin pack_origin(App& app, std::string_view id) {
+  const auto packs = app::load<json::Value>(app, "sticker-packs", "/sticker-packs");
+  if (packs.error) return {Origin::Pack};
+  if (!packs) return {};
+  const auto list = (*packs)["sticker_packs"].items();
+  const auto pack = std::ranges::find_if(list, [&](const json::Value& pack) { return pack["id"].text() == id; });
+  return {Origin::Pack, pack == list.end() ? nullptr : &*pack};
+}
+
+Origin origin_of(App& app, Snowflake sticker) {
+  const std::string id = to_string(sticker);
+  const auto answer = app::load<json::Value>(app, "sticker:" + id, "/stickers/" + id);
+  if (answer.error) return {Origin::Unreadable};
+  if (!answer) return {};
+  if (const auto pack = (*answer)["pack_id"].text(); !pack.empty()) return pack_origin(app, pack);
+  const auto guild_id = id_from((*answer)["guild_id"]);
+  if (!guild_id) return {Origin::Unreadable};
+  Origin origin{Origin::Server, nullptr, store::guild(app.store(), *guild_id), *guild_id};
+  if (origin.guild && !has_feature(*origin.guild, "DISCOVERABLE")) return origin;
+  const auto server = app::load<json::Value>(app, "sticker-guild:" + id, "/stickers/" + id + "/guild");
+  if (!server && !server.error) return {};
+  origin.details = server.value;
+  return origin;
+}
+
+void draw_text(Ui& ui, const Caption& text, const FontSpec& font, Colour colour, float width = WIDTH) {
+  ui.label(ui.painter().layout(text.shown(), font, colour, width));
+}
+
+bool draw_button(Ui& ui, const Caption& name) {
+  const Response button = ui.allocate({WIDTH, 32}, Sense::clicks());
+  ui.painter().rect(button.rect, CornerRadii::same(8), palette::faint(button.hovered() ? 41 : 31),
+                    {1, palette::faint(10)});
+  ui.painter().text(button.rect.center(), CENTER, name.shown(), fonts::medium(14), palette::current().header_primary);
+  return button.hand().describe(WidgetNode::Button, name.shown()).clicked();
+}
+
+StickerPicture picture_of(const StickerItem& sticker, bool hovered = true) {
+  const auto animate = prefs::switches().animate_stickers;
+  return {.id = sticker.id,
+          .format = sticker.format_type,
+          .moving = animate == prefs::AnimateStickers::Always ||
+                    (hovered && animate == prefs::AnimateStickers::OnInteraction)};
+}
+
+void draw_info(Ui& ui, const StickerItem& sticker, const Caption& text) {
+  constexpr float PICTURE = 48, GAP = 10;
+  ui.row([&](Ui& ui) {
+    ui.spacing().x = GAP;
+    paint_sticker(ui, ui.allocate({PICTURE, PICTURE}).rect, picture_of(sticker));
+    draw_text(ui, text, fonts::plain(14), palette::current().text_normal, WIDTH - PICTURE - GAP);
+  });
+}
+
+std::vector<StickerItem> stickers_in(const json::Value& details) {
+  std::vector<StickerItem> stickers;
+  for (const json::Value& each : details["stickers"].items())
+    if (auto sticker = each.as<StickerItem>()) stickers.push_back(std::move(*sticker));
+  return stickers;
+}
+
+void draw_small_sticker(Ui& ui, const Rect& rect, const StickerItem& sticker) {
+  const Response picture = ui.interact(rect, Id::of("pack_sticker", sticker.id), Sense::hover());
+  paint_sticker(ui, rect, picture_of(sticker, picture.hovered()));
+  tooltip(picture, std::string_view(sticker.name));
+}
+
+void draw_pack(App& app, Ui& ui, const StickerItem& sticker, const json::Value* pack) {
+  constexpr float SIDE = 80;
+  const auto& colours = palette::current();
+  const std::string_view name = pack ? (*pack)["name"].text() : std::string_view();
+  const char* text =
+      pack ? "This is a {pack_name} sticker." : "This is a {pack_name} sticker. They are no longer available.";
+  draw_text(ui, std::string_view(sticker.name), fonts::bold(16), colours.header_primary);
+  ui.space(2);
+  draw_text(ui, i18n::translate_format(text, {{"pack_name", name.empty() ? "Discord" : name}}), fonts::plain(14),
+            colours.text_normal);
+  if (!pack) return;
+  if (const auto stickers = stickers_in(*pack); !stickers.empty()) {
+    ui.space(8);
+    const Rect row = ui.allocate({WIDTH, SIDE}).rect;
+    const float step = stickers.size() > 1 ? (WIDTH - SIDE) / float(stickers.size() - 1) : SIDE;
+    for (size_t i = 0; i < stickers.size(); ++i)
+      draw_small_sticker(ui, Rect::from_size(row.min + Vec2{float(i) * step, 0}, {SIDE, SIDE}), stickers[i]);
+  }
+  const auto channel = app::place(app).channel;
+  if (!channel || !app.state<PickerAnchor>().message_box.positive()) return;
+  ui.space(16);
+  if (!draw_button(ui, "View More Stickers")) return;
+  popout::close(ui);
+  app.later([channel = *channel](App& app) {
+    if (!is_picker_open(app, Tab::Stickers)) toggle_picker(app, channel, Tab::Stickers);
+  });
+}
+
+const char* server_text(App& app, const Origin& origin) {
+  const bool has_nitro = app.store()->me && app.store()->me->premium_type.value_or(0) != 0;
+  if (origin.guild) {
+    if (app::place(app).guild == origin.guild_id)
+      return has_nitro ? "This sticker is from this server. You can use it everywhere."
+                       : "This sticker is from this server. Get Nitro to use it everywhere.";
+    return has_nitro ? "This sticker is from one of your servers. Type its name in the chat bar to use it."
+                     : "This sticker is from one of your servers. Get Nitro to use it everywhere.";
+  }
+  if (!origin.details) return "This sticker is from a server that is either invite-only or unavailable.";
+  return has_nitro ? "Want to use this sticker everywhere? Join the server."
+                   : "Want to use this sticker everywhere? Get Nitro and join the server.";
+}
+
+// Leads to a server of mine.
+void draw_server_card(App& app, Ui& ui, const Origin& origin) {
+  constexpr float ICON = 32, GAP = 10;
+  const auto& colours = palette::current();
+  const std::string name(origin.guild ? std::string_view(origin.guild->name) : (*origin.details)["name"].text());
+  Guild shown{.id = origin.guild_id, .name = name};
+  shown.icon = origin.guild ? origin.guild->icon : std::string((*origin.details)["icon"].text());
+  const auto online = origin.details ? (*origin.details)["approximate_presence_count"].whole() : std::nullopt;
+
+  const Response card = ui.allocate({WIDTH, 38}, origin.guild ? Sense::clicks() : Sense::hover());
+  const Rect icon = Rect::from_size({card.rect.min.x, card.rect.center().y - ICON / 2}, {ICON, ICON});
+  paint_server_icon(ui, icon, media::guild_icon_url(shown, 64), name, IconShape::Rounded);
+  const Vec2 at{icon.max.x + GAP, card.rect.min.y};
+  Painter painter = ui.painter_at(card.rect);
+  painter.text(at, LEFT_TOP, name, fonts::bold(16), colours.header_primary);
+  const std::string status = online ? i18n::translate_format("{n} Online", {{"n", format::thousands(*online)}}) +
+                                          " • " + std::string(i18n::translate("Discoverable Server"))
+                                    : std::string(i18n::translate("Invite-Only Server"));
+  painter.text({at.x, card.rect.max.y}, LEFT_BOTTOM, status, fonts::plain(12), colours.text_muted);
+  if (!origin.guild || !card.hand().describe(WidgetNode::Button, name).clicked()) return;
+  popout::close(ui);
+  app.later([guild = origin.guild_id](App& app) { app::open_guild(app, guild); });
+}
+
+void draw_more_stickers(Ui& ui, const json::Value& server, bool& shows_more) {
+  const auto stickers = stickers_in(server);
+  if (stickers.empty()) return;
+  const auto& colours = palette::current();
+  ui.space(8);
+  const Response row = ui.allocate({WIDTH, 18}, Sense::clicks());
+  const Colour colour = row.hovered() ? colours.interactive_hover : colours.text_muted;
+  const Rect text = ui.painter().text({row.rect.min.x, row.rect.center().y}, LEFT_CENTER,
+                                      i18n::translate("Show More Stickers"), fonts::plain(12), colour);
+  paint_icon(ui.painter(), {text.max.x + 10, row.rect.center().y},
+             shows_more ? icons::CHEVRON_DOWN : icons::CHEVRON_RIGHT, 9, colour);
+  if (row.hand().describe(WidgetNode::Button, i18n::translate("Show More Stickers")).clicked())
+    shows_more = !shows_more;
+  if (!shows_more) return;
+  ui.space(4);
+  ui.wrapping_row([&](Ui& ui) {
+    ui.spacing() = {4, 8};
+    for (const StickerItem& sticker : stickers)
+      draw_small_sticker(ui, Rect::around(ui.allocate({36, 32}).rect.center(), {32, 32}), sticker);
+  });
+}
+
+void draw_server(App& app, Ui& ui, const StickerItem& sticker, const Origin& origin, bool& shows_more) {
+  draw_info(ui, sticker, server_text(app, origin));
+  if (!origin.guild && !origin.details) return;
+  ui.space(16);
+  draw_text(ui, origin.guild ? "This sticker is from" : "Get this sticker from", fonts::plain(14),
+            palette::current().text_normal);
+  ui.space(8);
+  draw_server_card(app, ui, origin);
+  if (!origin.guild) draw_more_stickers(ui, *origin.details, shows_more);
+}
+
+void draw_contents(App& app, Ui& ui, StickerPopout& popout) {
+  ui.spacing() = {};
+  const Origin origin = origin_of(app, popout.sticker->id);
+  switch (origin.kind) {
+  case Origin::Loading:
+    paint_spinner(ui, Rect::around(ui.allocate({WIDTH, 68}).rect.center(), {20, 20}));
+    return;
+  case Origin::Unreadable:
+    return draw_info(ui, *popout.sticker, "This sticker is from a server that is either invite-only or unavailable.");
+  case Origin::Pack:
+    return draw_pack(app, ui, *popout.sticker, origin.details);
+  case Origin::Server:
+    return draw_server(app, ui, *popout.sticker, origin, popout.shows_more);
+  }
+}
+
+}
+
+void toggle_sticker_popout(App& app, const StickerItem& sticker, const Rect& picture) {
+  auto& popout = app.state<StickerPopout>();
+  const bool is_open = popout.sticker && popout.sticker->id == sticker.id;
+  popout = {};
+  if (!is_open) popout = {.sticker = sticker, .picture = picture};
+}
+
+void draw_sticker_popout(App& app, Context& ctx) {
+  constexpr char ID[] = "sticker_popout";
+  constexpr float BESIDE = 8;
+  auto& popout = app.state<StickerPopout>();
+  if (!popout.sticker) return;
+  const float height = ctx.area_rect(Id::of(std::string_view(ID))).value_or(Rect{}).height();
+  const popout::Popout place{.id = ID,
+                             .at = {popout.picture.max.x + BESIDE, popout.picture.center().y - height / 2},
+                             .opener = popout.picture,
+                             .width = WIDTH + 2 * MARGIN,
+                             .frame = frames::popout(MARGIN)};
+  if (!popout::show(ctx, place, [&](Ui& ui) { draw_contents(app, ui, popout); })) popout = {};
+}
+
+}

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "app/app.h"
+#include "discord/model/sticker.h"
+#include "toolkit/types.h"
+
+namespace toolkit {
+class Context;
+}
+
+// Where a sticker of a message comes from, and what else there is.
+namespace ui::expression {
+
+void toggle_sticker_popout(App&, const discord::model::StickerItem&, const toolkit::Rect& picture);
+void draw_sticker_popout(App&, toolkit::Context&);  // a frame piece
+
+}

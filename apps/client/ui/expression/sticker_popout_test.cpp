@@ -1,0 +1,29 @@
+#include <doctest/doctest.h>
+
+#include "backend/commands/requests.h"
+#include "backend/events/requests.h"
+#include "main/frame_steps.h"
+#include "testing/client.h"
+#include "ui/expression/picker.h"
+#include "ui/expression/sticker_popout.h"
+
+namespace ui::expression {
+
+TEST_CASE("a pack's sticker leads to more of them") {
+  testing::Client client;
+  const auto draw = [&](toolkit::Context& ctx) { client::run_frame(client.app, ctx); };
+  const auto answer = [&](json::Value value) {
+    client.screen.frames(2, draw);
+    client.receive(events::RequestDone{client.sent<commands::HttpRequest>().key, std::move(value)});
+  };
+  client.screen.frames(2, draw);
+  toggle_sticker_popout(client.app, {.id = {71}, .name = "Scream", .format_type = 1}, {{400, 300}, {560, 460}});
+  answer(json::object({{"id", "71"}, {"pack_id", "5"}}));
+  answer(json::object({{"sticker_packs", json::list({json::object({{"id", "5"}, {"name", "Chaos"}})})}}));
+  client.screen.frames(2, draw);
+  CHECK(client.screen.painted("This is a Chaos sticker."));
+  client.screen.click("View More Stickers", draw);
+  CHECK(is_picker_open(client.app, Tab::Stickers));
+}
+
+}
