@@ -11,6 +11,7 @@
 #include "app/friend_changes.h"
 #include "app/invites.h"
 #include "app/profiles.h"
+#include "app/registry.h"
 #include "app/requests.h"
 #include "app/session.h"
 #include "app/user_settings.h"
@@ -76,6 +77,7 @@ constexpr EventHandler EVENT_HANDLERS[] = {
     on<app::guild_profile_loaded>,
     on<app::invite_created>,
     on<app::games_loaded>,
+    on<app::registry_answered>,
 };
 // clang-format on
 

@@ -19,7 +19,7 @@ constexpr std::string_view IMAGE_BASE = "https://talverno.localhost/emoji/";
 constexpr std::string_view ENDING = ".png";
 constexpr std::string_view JOINER = "\u200D";
 
-constexpr int MOST_DECODED = 10;   // in one frame: 2 ms
+constexpr int MOST_DECODED = 30;   // in one frame: 7 ms
 constexpr size_t MOST_KEPT = 400;  // 8 MB
 
 // The emoji itself, or the part of it that has a picture.

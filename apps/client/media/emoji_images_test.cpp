@@ -16,7 +16,7 @@ TEST_CASE("emoji images: their addresses load within a few frames") {
   emoji::install_images(screen.ctx());
   std::vector<std::string> addresses;
   for (char last = '0'; last <= '9'; ++last)
-    for (const char* start : {"1f60", "1f61"})
+    for (const char* start : {"1f60", "1f61", "1f62", "1f63"})
       addresses.push_back(std::string("https://talverno.localhost/emoji/") + start + last + ".png");
 
   size_t ready = 0;

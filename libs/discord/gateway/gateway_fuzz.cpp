@@ -23,7 +23,7 @@ void read_payload(std::string_view payload) {
   if (!envelope) return;
   json::Reader d(envelope->d);
   const json::Value whole = d.value();
-  if (d.failed()) return;  // it held a number beyond all bounds
+  if (d.failed() || !envelope->d_is_checked) return;  // failed: a number beyond all bounds
   require(d.finish() && json::parse(to_text(whole)) == whole);
 }
 

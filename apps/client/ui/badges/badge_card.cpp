@@ -1,20 +1,30 @@
 #include "ui/badges/badge_card.h"
 
 #include <algorithm>
+#include <chrono>
+
+#include <fmt/format.h>
 
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "text/format/local_time.h"
+#include "ui/widgets/app_logo.h"
 
 namespace ui::badges {
 namespace {
 
 constexpr float WIDTH = 176;
+constexpr Vec2 PICTURE{64, 64};
+
+struct Card {
+  std::string_view name, tier, info;
+};
 
 FontSpec display(float size) {
   return {size, FontFamily::named("display")};
 }
 
-void title(Ui& ui, std::string_view text, const FontSpec& font, Colour colour, float line_height) {
+void title(Ui& ui, std::string_view text, const FontSpec& font, Colour colour, float line_height = 18) {
   TextJob job;
   job.append(text, 0, {.font = font, .line_height = line_height, .colour = colour});
   job.max_width = WIDTH;
@@ -24,23 +34,15 @@ void title(Ui& ui, std::string_view text, const FontSpec& font, Colour colour, f
   ui.painter().galley({rect.center().x, rect.min.y}, words, colour);
 }
 
-void draw_card(Ui& ui, const Badge& badge) {
-  constexpr Vec2 ICON{64, 64};
+void draw_words(Ui& ui, const Card& card) {
   const auto& colours = palette::current();
   const Colour quiet = colours.light ? colours.text_muted : Colour{181, 186, 193, 255};
-  ui.spacing() = {};
-  ui.set_width(WIDTH);
-  const Rect box = ui.allocate({WIDTH, ICON.y}).rect;
-  if (const std::string icon = icon_url(badge); !icon.empty())
-    Image{.uri = icon, .spinner = false}.paint(ui, Rect::around(box.center(), ICON));
   ui.space(12);
-  const Tier* tier = current_tier(badge);
-  const bool has_tier = tier && !tier->name.empty();
-  if (has_tier) title(ui, badge.name, fonts::medium(14), quiet, 18);
+  if (!card.tier.empty()) title(ui, card.name, fonts::medium(14), quiet);
   ui.space(4);
-  title(ui, has_tier ? tier->name : badge.name, display(16), colours.header_primary, 18);
-  ui.space(badge.info_label.empty() ? 8 : 4);
-  if (!badge.info_label.empty()) title(ui, badge.info_label, fonts::medium(14), quiet, 18);
+  title(ui, card.tier.empty() ? card.name : card.tier, display(16), colours.header_primary);
+  ui.space(card.info.empty() ? 8 : 4);
+  if (!card.info.empty()) title(ui, card.info, fonts::medium(14), quiet);
 }
 
 void paint_caret(Painter painter, const Rect& card, float x) {
@@ -52,12 +54,10 @@ void paint_caret(Painter painter, const Rect& card, float x) {
   painter.segment({x + 8, bottom - 0.5f}, tip, {1, colours.border});
 }
 
-}
-
-void show_badge_card(Ui& ui, const Rect& icon, const Badge& badge) {
+void show(Ui& ui, const Rect& icon, Id id, Body body) {
   constexpr float CARET_TO_SIDE = 14;
   const auto& colours = palette::current();
-  const Area area{.id = Id::of("badge_tooltip", badge.id),
+  const Area area{.id = id,
                   .order = Order::Tooltip,
                   .pos = Vec2{icon.center().x, icon.min.y - 11},
                   .pivot = CENTER_BOTTOM,
@@ -69,10 +69,70 @@ void show_badge_card(Ui& ui, const Rect& icon, const Badge& badge) {
                     .line = {1, colours.border},
                     .shadow = {.offset = {0, 12}, .blur = 24, .colour = palette::black(61)}};
   area.show(ui.ctx(), [&](Ui& ui) {
-    const Rect card = frame.show(ui, [&](Ui& ui) { draw_card(ui, badge); }).rect;
+    const Response shown = frame.show(ui, [&](Ui& ui) {
+      ui.spacing() = {};
+      ui.set_width(WIDTH);
+      body(ui);
+    });
+    const Rect& card = shown.rect;
     paint_caret(ui.painter(), card,
                 std::clamp(icon.center().x, card.min.x + CARET_TO_SIDE, card.max.x - CARET_TO_SIDE));
   });
+}
+
+// "07/03/2024"; nothing beyond the calendar.
+std::string day_of(int64_t unix_seconds) {
+  const auto local = format::to_local(unix_seconds * 1000);
+  if (!local) return {};
+  const std::chrono::year_month_day day(std::chrono::floor<std::chrono::days>(*local));
+  return fmt::format("{:02}/{:02}/{}", unsigned(day.day()), unsigned(day.month()), int(day.year()));
+}
+
+struct ClientTier {
+  int64_t before;  // who began until then has it for good
+  const char* name;
+};
+constexpr ClientTier FIRST_ONES[] = {
+    {1796169600, "Pioneer"}, {1796774400, "True Supporter"}, {1803945600, "Early Adopter"}};
+struct ClientAge {
+  int64_t days;
+  const char* name;
+};
+constexpr ClientAge AGES[] = {{365, "Legend"}, {182, "Veteran"}, {30, "Regular"}};
+
+}
+
+void show_badge_card(Ui& ui, const Rect& icon, const Badge& badge) {
+  show(ui, icon, Id::of("badge_tooltip", badge.id), [&](Ui& ui) {
+    const Rect box = ui.allocate({WIDTH, PICTURE.y}).rect;
+    if (const std::string picture = icon_url(badge); !picture.empty())
+      Image{.uri = picture, .spinner = false}.paint(ui, Rect::around(box.center(), PICTURE));
+    const Tier* tier = current_tier(badge);
+    draw_words(ui, {badge.name, tier ? std::string_view(tier->name) : "", badge.info_label});
+  });
+}
+
+void show_client_card(Ui& ui, const Rect& icon, const app::ClientUser& user) {
+  constexpr Colour ACTIVE{67, 162, 90, 255};
+  const int64_t now = format::now_ms() / 1000;
+  const std::string since = i18n::translate_format("User since {since}", {{"since", day_of(user.since)}});
+  show(ui, icon, Id::of("badge_tooltip", "client"), [&](Ui& ui) {
+    const Rect box = ui.allocate({WIDTH, PICTURE.y}).rect;
+    paint_app_logo(ui, Rect::around(box.center(), PICTURE), palette::current().accent);
+    draw_words(ui, {"TalVerno", i18n::translate(client_tier(user.since, now)), since});
+    if (!user.is_active) return;
+    ui.space(4);
+    title(ui, i18n::translate("Using TalVerno right now"), fonts::medium(14), ACTIVE);
+  });
+}
+
+const char* client_tier(int64_t since, int64_t now) {
+  constexpr int64_t DAY = 24 * 60 * 60;
+  for (const ClientTier& tier : FIRST_ONES)
+    if (since < tier.before) return tier.name;
+  for (const ClientAge& age : AGES)
+    if (now - since >= age.days * DAY) return age.name;
+  return "Newcomer";
 }
 
 }

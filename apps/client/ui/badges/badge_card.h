@@ -1,11 +1,15 @@
 #pragma once
 
+#include "app/registry.h"
 #include "ui/badges/user_badges.h"
 #include "ui/widgets/names.h"
 
+// Above a badge while the pointer rests on it.
 namespace ui::badges {
 
-// Above a badge while the pointer rests on it.
 void show_badge_card(Ui&, const Rect& icon, const Badge&);
+void show_client_card(Ui&, const Rect& icon, const app::ClientUser&);  // the badge of who uses this client
+
+const char* client_tier(int64_t since, int64_t now);  // Unix seconds
 
 }

@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "base/json/reader.h"
+#include "ui/badges/badge_card.h"
 #include "ui/badges/user_badges.h"
 
 namespace ui::badges {
@@ -17,6 +18,18 @@ TEST_CASE("badges: what isn't one is left out; a tier's picture goes first") {
   CHECK(current_tier(list->badges[0])->name == "Gold");
   CHECK(icon_url(list->badges[1]) == "plain");
   CHECK_FALSE(current_tier(list->badges[1]));
+}
+
+TEST_CASE("client badge: the first ones keep their names, the others rise with time") {
+  constexpr int64_t DAY = 24 * 60 * 60, LATER = 1900000000;
+  const struct {
+    int64_t since, now;
+    std::string_view tier;
+  } cases[] = {{1796169599, LATER, "Pioneer"},       {1796169600, LATER, "True Supporter"},
+               {1796774400, LATER, "Early Adopter"}, {LATER, LATER + 29 * DAY, "Newcomer"},
+               {LATER, LATER + 30 * DAY, "Regular"}, {LATER, LATER + 182 * DAY, "Veteran"},
+               {LATER, LATER + 365 * DAY, "Legend"}, {LATER, LATER - DAY, "Newcomer"}};
+  for (const auto& [since, now, tier] : cases) CHECK(client_tier(since, now) == tier);
 }
 
 }

@@ -138,8 +138,8 @@ void draw_message(App& app, Ui& ui, const ListRow& row) {
 // While the pointer is on a toolbar, only its own row is.
 bool is_hovered(App& app, const Ui& ui, const ListRow& row, const Rect& place) {
   if (row.moving || is_message_menu_open(app)) return false;
-  const auto owner = toolbar_under_pointer(app, ui);
-  return owner ? *owner == row.message.id : ui.pointer_over(place);
+  if (const auto owner = toolbar_under_pointer(app, ui)) return *owner == row.message.id;
+  return ui.pointer_over(place) && ui.input().pointer.latest_pos->y < place.max.y;  // there the next row begins
 }
 
 void open_menu_on_click(App& app, const Ui& ui, const Message& message, const Rect& place) {

@@ -192,6 +192,17 @@ TEST_CASE("message list: the toolbar of the row under the pointer answers, edits
   }
 }
 
+TEST_CASE("message list: between two rows only one has a toolbar") {
+  List list;
+  Client& client = list.client;
+  for (float y = 300; y < 380; ++y) {
+    client.screen.move({300, y});
+    list.frames(2);
+    const auto widgets = client.screen.widgets();
+    CHECK(std::ranges::count(widgets, "Reply", &WidgetNode::label) == 1);
+  }
+}
+
 TEST_CASE("message list: the bar tells of new messages and leads to the first") {
   List list;
   Client& client = list.client;

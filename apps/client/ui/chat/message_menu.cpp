@@ -8,7 +8,6 @@
 #include "store/permissions.h"
 #include "style/palette.h"
 #include "ui/chat/confirm_dialog.h"
-#include "ui/chat/message/reactions_row.h"
 #include "ui/chat/message_rights.h"
 #include "ui/chat/reactions_list.h"
 #include "ui/expression/emoji_popout.h"
@@ -43,7 +42,10 @@ void draw_quick_reactions(App& app, Ui& ui, Snowflake channel, Snowflake message
       Image{.uri = emoji::image_url(emoji), .spinner = false}.paint(ui, Rect::around(cell.rect.center(), {side, side}));
       cell.hand().describe(WidgetNode::Button, emoji);
       if (!cell.clicked()) continue;
-      app.later([=](App& app) { react(app, channel, message, {.name = emoji}); });
+      app.later([=](App& app) {
+        expression::note_emoji_used(app, emoji);
+        app::add_reaction(app, channel, message, {.name = emoji});
+      });
       popout::close(ui);
     }
   });

@@ -48,14 +48,14 @@ void paint_gif_letters(Ui& ui, Vec2 center, Colour colour) {
 Response draw_picker_button(App& app, Ui& ui, const PickerButton& picker) {
   const palette::Palette& colours = palette::current();
   const Response button = ui.allocate(BUTTON, Sense::clicks());
-  const bool is_lit = button.hovered() || expression::is_picker_open(app, picker.tab);
-  const Colour colour = is_lit ? colours.interactive_hover : colours.interactive_normal;
+  const bool is_open = expression::is_picker_open(app, picker.tab);
+  const Colour colour = is_open || button.hovered() ? colours.interactive_hover : colours.interactive_normal;
   if (*picker.icon)
     paint_icon(ui.painter(), button.rect.center(), picker.icon, 20, colour);
   else
     paint_gif_letters(ui, button.rect.center(), colour);
-  tooltip(button.hand(), picker.tooltip);
-  return button.describe(WidgetNode::Button, i18n::translate(picker.tooltip));
+  if (!is_open) tooltip(button, picker.tooltip);  // it would lie on the picker
+  return button.hand().describe(WidgetNode::Button, i18n::translate(picker.tooltip));
 }
 
 Response draw_send_button(Ui& ui, bool filled) {

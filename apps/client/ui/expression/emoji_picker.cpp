@@ -100,6 +100,11 @@ Places places_within(const Rect& window, float search_top, bool has_footer) {
           .footer = {{window.min.x, footer_top}, window.max}};
 }
 
+void draw_line_below_search(Ui& ui, const Places& places) {
+  const Rect& body = places.body;
+  ui.painter().rect({{body.min.x, body.min.y - 1}, {body.max.x, body.min.y}}, {}, palette::current().border);
+}
+
 std::optional<PickedEmoji> draw_emoji_picker(App& app, Ui& ui, const Places& places, const EmojiPickerLook& look,
                                              EmojiPicker& picker) {
   constexpr float BESIDE_TONES = 12;

@@ -15,6 +15,7 @@ struct Places {
   bool takes_focus = false;  // it has just opened
 };
 Places places_within(const Rect& window, float search_top, bool has_footer = true);
+void draw_line_below_search(Ui&, const Places&);
 
 struct PickedEmoji {
   ReactionEmoji emoji;

@@ -67,6 +67,7 @@ void draw_emoji_popout(App& app, Context& ctx) {
   const bool open = popout::show(ctx, {.id = "emoji_popout", .at = request.at, .width = SIZE.x}, [&](Ui& ui) {
     Places places = places_within(ui.allocate(SIZE).rect, SEARCH_TOP);
     places.takes_focus = ctx.frame_nr() <= popout.opened + 2;
+    draw_line_below_search(ui, places);
     picked = draw_emoji_picker(app, ui, places, look, popout.picker);
   });
   if (picked)

@@ -86,8 +86,7 @@ void insert_emoji(App& app, const PickedEmoji& picked) {
 void draw_tab(App& app, Ui& ui, const Rect& window, Picker& picker) {
   Places places = places_within(window, SEARCH_TOP, picker.tab != Tab::Gifs);
   places.takes_focus = ui.ctx().frame_nr() <= picker.turned + 2;
-  ui.painter().rect(Rect::from_size({window.min.x, places.body.min.y - 1}, {window.width(), 1}), {},
-                    palette::current().border);
+  draw_line_below_search(ui, places);
   switch (picker.tab) {
   case Tab::Gifs:
     return draw_gifs(app, ui, places);

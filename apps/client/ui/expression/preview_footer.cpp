@@ -9,7 +9,7 @@ namespace ui::expression {
 void draw_preview_footer(Ui& ui, const Rect& rect, const Preview& preview) {
   constexpr float LEFT = 64, PICTURE = 28, BEHIND_PICTURE = 36, ICON = 24;
   const auto& colours = palette::current();
-  ui.painter().rect(rect, {0, 0, 7, 7}, darkened(colours.bg_secondary));
+  ui.painter().rect(rect, {0, 0, 7, 7}, recessed_fill());
   ui.painter().rect(Rect::from_size(rect.min, {rect.width(), 1}), {}, colours.border);
 
   const float middle = rect.center().y;

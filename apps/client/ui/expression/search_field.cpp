@@ -24,7 +24,7 @@ SearchAnswer draw_search_field(Ui& ui, const Rect& rect, const SearchField& fiel
   const auto& colours = palette::current();
   const Id id = Id::of("expression_search", field.id);
   const float middle = rect.center().y;
-  ui.painter().rect(rect, CornerRadii::same(8), darkened(colours.bg_secondary),
+  ui.painter().rect(rect, CornerRadii::same(8), recessed_fill(),
                     {1, ui.ctx().has_focus(id) ? colours.accent : colours.border});
   paint_icon(ui.painter(), {rect.min.x + 16, middle}, icons::SEARCH, 14, colours.text_muted);
 

@@ -66,7 +66,7 @@ bool draw_rail_row(Ui& ui, const Section& section, const Rect& row, Id id, bool 
 
 void draw_rail(Ui& ui, const Rect& rect, const SectionGrid& grid, GridMemory& memory) {
   const Id id = grid.id.with("rail");
-  ui.painter().rect(rect, {}, darkened(palette::current().bg_secondary));
+  ui.painter().rect(rect, {}, recessed_fill());
   ui.child({.rect = rect, .id = id}, [&](Ui& ui) {
     ui.spacing() = {};
     const ScrollArea area{.id = id.with("scroll"),
@@ -204,10 +204,12 @@ void scroll_to_section(Context& ctx, const SectionGrid& grid, size_t section) {
   ctx.request_redraw();
 }
 
-Colour darkened(Colour colour) {
-  if (palette::current().light) return colour;  // already stands out from the white around it
+Colour recessed_fill() {
+  const auto& colours = palette::current();
+  if (colours.light) return colours.bg_secondary;  // already stands out from the white around it
   const auto part = [](uint8_t value, float more = 0) { return uint8_t(std::lround(float(value) * 0.7f + more)); };
-  return {part(colour.r), part(colour.g), part(colour.b), part(colour.a, 76.5f)};
+  const Colour& fill = colours.bg_secondary;
+  return {part(fill.r), part(fill.g), part(fill.b), part(fill.a, 76.5f)};
 }
 
 }

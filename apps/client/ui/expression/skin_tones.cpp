@@ -37,7 +37,7 @@ std::optional<uint8_t> draw_column(Ui& ui, const Rect& panel, Rect rect, Id id, 
   const auto corners = CornerRadii::same(4);
   ui.interact(panel, id.with("panel"), Sense::clicks());  // nothing behind it takes a click
   ui.painter().rect(panel, corners, colours.bg_floating);
-  ui.painter().rect(panel, corners, darkened(colours.bg_secondary), {1, colours.border});
+  ui.painter().rect(panel, corners, recessed_fill(), {1, colours.border});
   std::optional<uint8_t> chosen;
   const auto add = [&](uint8_t tone) {
     if (draw_sample(ui, rect, id.with(tone), tone, NAMES[tone])) chosen = tone;

@@ -7,6 +7,7 @@
 #include "app/outgoing_emoji.h"
 #include "app/requests.h"
 #include "app/send_message.h"
+#include "app/toasts.h"
 #include "base/text/characters.h"
 #include "local/prefs/switches.h"
 #include "media/image_addresses.h"
@@ -47,7 +48,11 @@ void send_sticker(App& app, Snowflake channel, Snowflake sticker) {
                   json::object({{"parse", json::list({"users", "roles", "everyone"})}, {"replied_user", false}}));
   }
   app::request(app, app::Post{"/channels/" + to_string(channel) + "/messages", std::move(message)},
-               [](App& app, const app::Answer& answer) { app::failed(app, answer, "Couldn't send the sticker: {e}"); });
+               [](App& app, const app::Answer& answer) {
+                 if (answer) return;
+                 app::toast_error(app, i18n::translate_format("Couldn't send the sticker: {error}",
+                                                              {{"error", answer.error().text}}));
+               });
   note_sticker_used(app, sticker);
   close_picker(app);
 }

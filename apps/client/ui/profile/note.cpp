@@ -1,5 +1,6 @@
 #include "ui/profile/note.h"
 
+#include <unordered_map>
 #include <utility>
 
 #include "app/requests.h"
@@ -27,17 +28,18 @@ struct NoteEditor {
   bool wants_focus = false;
 };
 
-std::string key_of(Snowflake user) {
-  return "note:" + to_string(user);
-}
+// The service answers nothing but an error while there is no note about somebody.
+struct WrittenNotes {
+  std::unordered_map<Snowflake, std::string> by_user;
+};
 
 std::string path_of(Snowflake user) {
   return "/users/@me/notes/" + to_string(user);
 }
 
 // Shown at once; the service hears of it afterwards.
-void save(App& app, Snowflake user, std::string text) {
-  if (Note* note = app::find_loaded<Note>(app, key_of(user))) note->text = text;
+void save(App& app, Snowflake user, const std::string& text) {
+  app.state<WrittenNotes>().by_user[user] = text;
   app::request(app, app::Put{path_of(user), json::object({{"note", text}})},
                [](App& app, app::Answer answer) { app::failed(app, answer, "Couldn't save the note: {e}"); });
 }
@@ -45,7 +47,9 @@ void save(App& app, Snowflake user, std::string text) {
 }
 
 std::string note_about(App& app, Snowflake user) {
-  const auto note = app::load<Note>(app, key_of(user), path_of(user));
+  const auto& written = app.state<WrittenNotes>().by_user;
+  if (const auto known = written.find(user); known != written.end()) return known->second;
+  const auto note = app::load<Note>(app, "note:" + to_string(user), path_of(user));
   return note ? note->text : "";
 }
 

@@ -93,6 +93,7 @@ bool wants_card(App& app, Ui& ui, const Response& chip, Id card) {
 }
 
 void draw_card(App& app, Ui& ui, const Message& message, const Reaction& reaction, const Rect& chip) {
+  constexpr float WIDTH = 256, PICTURE = 32;
   const auto& colours = palette::current();
   const Area area{.id = card_id(message, reaction.emoji),
                   .order = Order::Tooltip,
@@ -106,13 +107,16 @@ void draw_card(App& app, Ui& ui, const Message& message, const Reaction& reactio
                     .shadow = {.offset = {0, 8}, .blur = 16, .colour = palette::black(60)}};
   area.show(ui.ctx(), [&](Ui& ui) {
     const Response card = frame.show(ui, [&](Ui& ui) {
-      ui.set_width(256);
-      ui.set_max_width(256);
+      ui.set_width(WIDTH);
       ui.row([&](Ui& ui) {
         ui.spacing().x = 12;
-        Image{.uri = reaction_picture(reaction.emoji, 96), .size = {32, 32}, .fit = Image::Inside, .spinner = false}
+        Image{.uri = reaction_picture(reaction.emoji, 96),
+              .size = {PICTURE, PICTURE},
+              .fit = Image::Inside,
+              .spinner = false}
             .show(ui);
-        ui.label(Text(card_text(app, message, reaction)).font(fonts::medium(14)).colour(colours.text_normal));
+        const float room = WIDTH - PICTURE - ui.spacing().x;
+        ui.label(ui.painter().layout(card_text(app, message, reaction), fonts::medium(14), colours.text_normal, room));
       });
     });
     if (card.interact(Sense::clicks()).hand().clicked())
