@@ -131,7 +131,7 @@ TEST_CASE_FIXTURE(Fixture, "window input: what is typed before a click is taken 
   text("a");
   click();
   text("b");
-  CHECK(seen() == "text:a ");
+  CHECK(seen() == "text:a  ");  // and the pointer's way to the click
   CHECK(input->has_more_input());
   seen();
   CHECK(seen() == "text:b ");
