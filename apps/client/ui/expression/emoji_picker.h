@@ -5,17 +5,9 @@
 
 #include "app/app.h"
 #include "discord/model/emoji.h"
-#include "ui/widgets/names.h"
+#include "ui/expression/places.h"
 
 namespace ui::expression {
-
-// Where a picker's parts stand within its window.
-struct Places {
-  Rect search, body, footer;
-  bool takes_focus = false;  // it has just opened
-};
-Places places_within(const Rect& window, float search_top, bool has_footer = true);
-void draw_line_below_search(Ui&, const Places&);
 
 struct PickedEmoji {
   ReactionEmoji emoji;

@@ -179,17 +179,16 @@ class Builder {
   const uint8_t skin_tone_;
 };
 
-// All that the list is made of. Its minute, because what was used often gets old.
+// All that the list is made of, but for what is used while it is shown: no emoji moves under the pointer that picks
+// several.
 Id inputs_of(App& app, const EmojiQuery& asked, std::string_view query, const std::vector<Snowflake>& top) {
   const store::Store& store = app.store();
   const app::EmojiRights rights = app::emoji_rights(store, asked.channel.value_or(Snowflake{}));
   size_t own_emoji = 0;
   for (const auto& [id, guild] : store->guilds) own_emoji += guild.emojis.size();
   const FrecencySettings* settings = app::expression_settings(app);
-  const auto recent = recent_emoji(app, 1);
   return Id::of(query, asked.for_reactions, rights.guild, rights.anywhere, rights.external, store->guild_order.size(),
-                own_emoji, app.state<prefs::Chat>().skin_tone, settings ? settings->data_version + 1 : 0,
-                recent.empty() ? std::string() : recent.front(), top.size(), format::now_ms() / 60000);
+                own_emoji, app.state<prefs::Chat>().skin_tone, settings ? settings->data_version + 1 : 0, top.size());
 }
 
 }

@@ -2,7 +2,8 @@
 
 #include "app/app.h"
 #include "backend/events/media.h"
-#include "ui/expression/emoji_picker.h"
+#include "discord/model/snowflake.h"
+#include "ui/expression/places.h"
 
 // A GIF is sent as its address by the click on it.
 namespace ui::expression {

@@ -8,6 +8,7 @@
 #include "testing/client.h"
 #include "ui/composer/composer.h"
 #include "ui/expression/emoji_popout.h"
+#include "ui/expression/frequent_emoji.h"
 #include "ui/expression/gif_picker.h"
 #include "ui/expression/picker.h"
 
@@ -48,6 +49,15 @@ TEST_CASE("a picked emoji goes to the cursor of the message box") {
   window.client.screen.key(Key::Enter);
   window.frames();
   CHECK(window.draft() == "😀🐙");
+}
+
+TEST_CASE("nothing moves under the pointer that picks several emoji") {
+  Window window;
+  window.click("Select emoji");
+  const float before = window.client.screen.find("grinning")->rect.min.y;
+  for (const char* used : {"🐙", "🐢", "🐬"}) note_emoji_used(window.app, used);
+  window.frames();
+  CHECK(window.client.screen.find("grinning")->rect.min.y == before);
 }
 
 TEST_CASE("the picker closes on Escape, on its button and with its channel") {

@@ -1,7 +1,8 @@
 #pragma once
 
 #include "app/app.h"
-#include "ui/expression/emoji_picker.h"
+#include "discord/model/snowflake.h"
+#include "ui/expression/places.h"
 
 // A sticker is sent as a message by the click on it.
 namespace ui::expression {
