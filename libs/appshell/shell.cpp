@@ -110,7 +110,7 @@ class Shell {
     finished_ = closing;
     for (const WindowCommand& command : output.commands) apply(command);
     paint(output);
-    clock_->ask(output.redraw_after);
+    clock_->ask(input_.has_more_input() ? 0 : output.redraw_after);
     last_cpu_seconds_ = std::chrono::duration<double>(steady_clock::now() - last_frame_).count();
   }
 

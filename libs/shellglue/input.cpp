@@ -259,6 +259,24 @@ void WindowInputState::dropped(const SDL_Event& event) {
   input_.dropped_files.push_back({.path = path, .name = path.filename()});
 }
 
+namespace {
+
+// What is typed goes to the field that has the focus, and a click moves it: where one follows the other, a frame ends.
+std::vector<toolkit::Event>::iterator first_of_next_frame(std::vector<toolkit::Event>& events) {
+  using namespace toolkit;
+  bool typed = false, clicked = false;
+  return std::ranges::find_if(events, [&](const Event& event) {
+    const bool types = std::holds_alternative<event::Text>(event) || std::holds_alternative<event::KeyPress>(event);
+    const bool clicks = std::holds_alternative<event::PointerPress>(event);
+    if ((types && clicked) || (clicks && typed)) return true;
+    typed |= types;
+    clicked |= clicks;
+    return false;
+  });
+}
+
+}
+
 RawInput WindowInputState::take_input() {
   input_.time = std::chrono::duration<double>(std::chrono::steady_clock::now() - start_).count();
   int width = 0, height = 0;
@@ -267,7 +285,15 @@ RawInput WindowInputState::take_input() {
   const bool minimised = SDL_GetWindowFlags(window_) & SDL_WINDOW_MINIMIZED;
   if (width > 0 && height > 0 && !minimised) input_.screen_rect = Rect{{}, size};
   input_.window.native_pixels_per_point = window_scale_;
-  return input_.take();
+  RawInput taken = input_.take();
+  const auto next = first_of_next_frame(taken.events);
+  input_.events.assign(std::make_move_iterator(next), std::make_move_iterator(taken.events.end()));
+  taken.events.erase(next, taken.events.end());
+  return taken;
+}
+
+bool WindowInputState::has_more_input() const {
+  return !input_.events.empty();
 }
 
 void WindowInputState::set_scale(float scale) {

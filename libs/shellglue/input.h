@@ -25,6 +25,7 @@ class WindowInputState {
 
   EventOutcome translate_window_event(const SDL_Event&);
   toolkit::RawInput take_input();  // once at the start of a frame
+  bool has_more_input() const;     // for the frame after it
 
   void apply_platform_output(const toolkit::PlatformOutput&);
   void paste();                        // as if the user had pressed the keys for it

@@ -121,6 +121,23 @@ TEST_CASE_FIXTURE(Fixture, "window input: the pointer in points, gone when it le
   CHECK_FALSE(input->take_input().max_texture_side);
 }
 
+TEST_CASE_FIXTURE(Fixture, "window input: what is typed before a click is taken in before it, and after it after") {
+  const auto click = [&] {
+    SDL_Event event{};
+    event.type = SDL_MOUSEBUTTONDOWN;
+    event.button = {.type = SDL_MOUSEBUTTONDOWN, .button = SDL_BUTTON_LEFT, .x = 10, .y = 10};
+    input->translate_window_event(event);
+  };
+  text("a");
+  click();
+  text("b");
+  CHECK(seen() == "text:a  ");  // and the pointer's way to the click
+  CHECK(input->has_more_input());
+  seen();
+  CHECK(seen() == "text:b ");
+  CHECK_FALSE(input->has_more_input());
+}
+
 TEST_CASE_FIXTURE(Fixture, "window commands: sizes in points, absurd ones survived") {
   input->set_scale(2);
   const auto size = [this] {

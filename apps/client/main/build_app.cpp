@@ -18,6 +18,7 @@
 #include "main/single_instance.h"
 #include "media/emoji_images.h"
 #include "media/net_images/install.h"
+#include "store/messages.h"
 #include "style/fonts.h"
 #include "style/gradients.h"
 #include "style/text_antialiasing.h"
@@ -30,6 +31,15 @@ namespace client {
 namespace {
 
 using toolkit::Context, toolkit::Rect;
+
+// Goes on with what the network thread sends until that is done, or for so long.
+void await(app::App& app, std::chrono::milliseconds longest, bool (*is_done)(app::App&)) {
+  for (const auto end = std::chrono::steady_clock::now() + longest; std::chrono::steady_clock::now() < end;) {
+    handle_events(app, app.ctx());
+    if (is_done(app)) return;
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  }
+}
 
 class Client : public appshell::Application {
  public:
@@ -50,6 +60,10 @@ class Client : public appshell::Application {
   }
 
   void on_exit() override {
+    // What was written last must not be lost because the window closed behind it.
+    constexpr std::chrono::seconds LONGEST{2};
+    if (!app.state<app::Session>().demo)
+      await(app, LONGEST, [](app::App& app) { return !store::is_sending(app.store()); });
     prefs::finish(app);
     app::save_place(app);
     const bool demo = app.state<app::Session>().demo;
@@ -94,17 +108,6 @@ class Client : public appshell::Application {
   std::shared_ptr<std::atomic<bool>> close_wanted_ = std::make_shared<std::atomic<bool>>(false);  // by the next client
 };
 
-// The first picture shows what the user left, if that can be had at once.
-void await_snapshot(app::App& app) {
-  using namespace std::chrono;
-  constexpr milliseconds LONGEST{300};
-  for (const auto end = steady_clock::now() + LONGEST; steady_clock::now() < end;) {
-    handle_events(app, app.ctx());
-    if (!app.state<app::Session>().awaits_snapshot) return;
-    std::this_thread::sleep_for(milliseconds(1));
-  }
-}
-
 }
 
 StartUp start_up(bool demo) {
@@ -143,7 +146,9 @@ std::unique_ptr<appshell::Application> build_app(const appshell::CreationInfo& i
     app::adopt_demo(client->app);
   } else {
     app::adopt_saved_login(client->app, std::move(saved), std::move(server));
-    await_snapshot(client->app);
+    // The first picture shows what the user left, if that can be had at once.
+    constexpr std::chrono::milliseconds LONGEST{300};
+    await(client->app, LONGEST, [](app::App& app) { return !app.state<app::Session>().awaits_snapshot; });
   }
   return client;
 }

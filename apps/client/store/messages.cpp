@@ -247,6 +247,12 @@ void remove_message(Store& store, Snowflake channel, Snowflake id) {
     history->messages.erase(history->messages.begin() + (known - history->messages.data()));
 }
 
+bool is_sending(const Store& store) {
+  return std::ranges::any_of(store->histories, [](const auto& entry) {
+    return std::ranges::any_of(entry.second.messages, &Message::pending);
+  });
+}
+
 void mark_send_failed(Store& store, Snowflake channel, std::string_view nonce) {
   const Writer writer(store);
   HistoryState* history = look_up(writer->histories, channel);
