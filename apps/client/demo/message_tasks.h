@@ -10,6 +10,7 @@ namespace commands = backend::commands;
 
 net::Task<> send_message_task(WorldRef, discord::model::OutgoingMessage);
 net::Task<> fetch_messages_task(WorldRef, commands::FetchMessages);
+std::vector<discord::model::Message> message_page(World&, Snowflake channel, std::optional<Snowflake> before);
 
 json::Value reaction_data(Snowflake channel, Snowflake message, Snowflake user, json::Value emoji);
 
