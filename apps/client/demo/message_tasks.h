@@ -1,6 +1,7 @@
 #pragma once
 
 #include "backend/commands/messages.h"
+#include "discord/model/message.h"
 #include "demo/world.h"
 
 // Answers that take their time.
