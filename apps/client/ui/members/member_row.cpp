@@ -106,7 +106,7 @@ Colour name_colour(const User& user, std::optional<Colour> of_role) {
   const auto& switches = prefs::switches();
   const auto& style = user.display_name_styles;
   if (!of_role && style && !style->colors.empty() && switches.name_styles)
-    return colour_math::opaque(colour_math::channels_of(style->colors[0]));
+    return colour_math::from_rgb(style->colors[0]);
   if (of_role && switches.role_colors == prefs::RoleColours::Names) return *of_role;
   return palette::current().interactive_normal;
 }

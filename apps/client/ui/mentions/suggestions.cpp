@@ -15,6 +15,7 @@
 #include "store/channels.h"
 #include "store/guilds.h"
 #include "store/permissions.h"
+#include "style/colour_math.h"
 #include "text/emoji/emoji.h"
 #include "text/i18n.h"
 #include "ui/widgets/icons.h"
@@ -108,13 +109,11 @@ void add_roles(const Guild& guild, bool any_role, std::string_view typed, std::v
   keep_best(found, 5);
   for (const auto& each : found) {
     const Role* role = each.item;
-    const auto part = [role](int shift) { return uint8_t(role->color >> shift); };
-    list.push_back(
-        {.group = Group::Roles,
-         .name = "@" + role->name,
-         .note{i18n::translate("Notify users with this role who have permission to view this channel.")},
-         .insertion = "@" + role->name,
-         .colour = role->color ? std::optional(toolkit::Colour{part(16), part(8), part(0), 255}) : std::nullopt});
+    list.push_back({.group = Group::Roles,
+                    .name = "@" + role->name,
+                    .note{i18n::translate("Notify users with this role who have permission to view this channel.")},
+                    .insertion = "@" + role->name,
+                    .colour = role->color ? std::optional(colour_math::from_rgb(role->color)) : std::nullopt});
   }
 }
 

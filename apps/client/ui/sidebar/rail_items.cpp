@@ -16,6 +16,7 @@
 #include "store/read_states.h"
 #include "store/relationships.h"
 #include "store/voice_states.h"
+#include "style/colour_math.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/guild_menu/server_menu.h"
@@ -245,8 +246,7 @@ const store::GuildFolder* find_rail_folder(const store::Store& store, uint64_t i
 }
 
 Colour folder_colour(const store::GuildFolder& folder) {
-  if (!folder.color) return palette::current().accent;
-  return {uint8_t(*folder.color >> 16), uint8_t(*folder.color >> 8), uint8_t(*folder.color), 255};
+  return folder.color ? colour_math::from_rgb(*folder.color) : palette::current().accent;
 }
 
 std::string server_initials(const Guild& guild) {

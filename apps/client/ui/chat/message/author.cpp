@@ -5,6 +5,7 @@
 #include "store/channels.h"
 #include "store/members.h"
 #include "store/names.h"
+#include "style/colour_math.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/profile/popout_host.h"
@@ -41,7 +42,7 @@ std::span<const Snowflake> author_roles(const store::Store& store, const Message
 std::optional<Colour> author_role_colour(const store::Store& store, const Message& message) {
   const auto rgb = store::member_color(store, store::guild_of(store, message), author_roles(store, message));
   if (!rgb) return {};
-  return Colour{uint8_t(*rgb >> 16), uint8_t(*rgb >> 8), uint8_t(*rgb), 255};
+  return colour_math::from_rgb(*rgb);
 }
 
 Colour author_colour(const store::Store& store, const Message& message) {
