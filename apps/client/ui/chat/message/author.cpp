@@ -1,6 +1,7 @@
 #include "ui/chat/message/author.h"
 
 #include "app/profiles.h"
+#include "discord/model/message_type.h"
 #include "local/prefs/switches.h"
 #include "store/channels.h"
 #include "store/members.h"
@@ -12,8 +13,6 @@
 
 namespace ui::chat {
 namespace {
-
-constexpr uint8_t AUTOMOD_ACTION = 24;
 
 const store::Member* author_record(const store::Store& store, const Message& message) {
   return store::member(store, store::guild_of(store, message), message.author.id);
@@ -75,7 +74,7 @@ void draw_author_link(App& app, Ui& ui, const Message& message) {
 }
 
 void react_to_author(App& app, const Message& message, const Response& response) {
-  if (message.type == AUTOMOD_ACTION) return;
+  if (message.type == message_type::AUTOMOD_ACTION) return;
   const auto guild = store::guild_of(app.store(), message);
   response.hand();
   if (response.hovered()) app::load_profile(app, message.author.id, guild);
