@@ -25,6 +25,7 @@ namespace {
 
 using discord::model::AllowedMentions, discord::model::Message, discord::model::OutgoingMessage,
     discord::model::OutgoingReference;
+namespace message_type = discord::model::message_type;
 
 // Waits for the conversation to be opened.
 struct FirstMessage {

@@ -7,6 +7,8 @@
 
 namespace ui::chat {
 
+namespace message_type = discord::model::message_type;
+
 bool is_live(const Message& message) {
   return !message.deleted && !message.pending && !message.failed;
 }

@@ -6,6 +6,8 @@
 namespace ui::chat {
 namespace {
 
+namespace message_type = discord::model::message_type;
+
 constexpr uint8_t FORWARD = 1;  // of a reference
 constexpr uint64_t GROUP_ENDS_AFTER_MS = 7 * 60 * 1000;
 
