@@ -18,6 +18,7 @@
 #include "style/colour_math.h"
 #include "text/emoji/emoji.h"
 #include "text/i18n.h"
+#include "ui/widgets/channel_icon.h"
 #include "ui/widgets/icons.h"
 
 namespace ui::mentions {
@@ -117,12 +118,6 @@ void add_roles(const Guild& guild, bool any_role, std::string_view typed, std::v
   }
 }
 
-const char* icon_of(ChannelType type) {
-  if (is_thread(type)) return icons::THREAD;
-  if (is_forum(type)) return icons::FORUM;
-  return type == ChannelType::Announcement ? icons::ANNOUNCEMENTS : icons::TEXT_CHANNEL;
-}
-
 void add_channels(const store::Store& store, Snowflake guild, std::string_view typed, std::vector<Suggestion>& list) {
   std::vector<Ranked<const Channel*>> found;
   for (const Snowflake id : store::mentionable_channels(store, guild)) {
@@ -139,7 +134,7 @@ void add_channels(const store::Store& store, Snowflake guild, std::string_view t
     list.push_back({.name = channel->name,
                     .note{has_parent ? std::string_view(parent->name) : i18n::translate("Text channels")},
                     .insertion = "#" + channel->name,
-                    .icon = icon_of(channel->type)});
+                    .icon = channel_icon(channel->type)});
   }
 }
 
