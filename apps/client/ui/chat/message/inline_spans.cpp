@@ -123,9 +123,7 @@ class SpanRow {
       app_.later([text = "/" + span.name](App& app) { app.state<app::ComposerOrders>().insert = text; });
   }
 
-  void operator()(const markdown::GuildNav& span) {
-    pill({.text = std::string(i18n::translate(span.label)), .clickable = true});
-  }
+  void operator()(const markdown::GuildNav& span) { pill({.text = std::string(i18n::translate(span.label))}); }
 
   void operator()(const markdown::CustomEmoji& span) {
     picture(media::custom_emoji_url(span.id, span.animated, 96)).tooltip(":" + span.name + ":");
