@@ -10,6 +10,7 @@
 #include "ui/chat/confirm_dialog.h"
 #include "ui/chat/message_rights.h"
 #include "ui/chat/reactions_list.h"
+#include "ui/chat/share_dialog.h"
 #include "ui/expression/emoji_popout.h"
 #include "ui/expression/frequent_emoji.h"
 #include "ui/widgets/icons.h"
@@ -58,9 +59,12 @@ std::vector<Entry> answers(App& app, const Message& message) {
   if (can_edit(app.store(), message))
     group.push_back(
         {.label = "Edit Message", .action = [=](App& app) { app::start_edit(app, channel, id); }, .icon = icons::EDIT});
-  if (is_live(message))
-    group.push_back(
-        {.label = "Reply", .action = [=](App& app) { app::start_reply(app, channel, id); }, .icon = icons::REPLY});
+  if (!is_live(message)) return group;
+  group.push_back(
+      {.label = "Reply", .action = [=](App& app) { app::start_reply(app, channel, id); }, .icon = icons::REPLY});
+  group.push_back({.label = "Forward",
+                   .action = [=](App& app) { share_dialog::forward(app, channel, id); },
+                   .icon = icons::FORWARD_MESSAGE});
   return group;
 }
 

@@ -10,6 +10,7 @@
 #include "ui/chat/notification_menu.h"
 #include "ui/chat/pins.h"
 #include "ui/chat/reactions_list.h"
+#include "ui/chat/share_dialog.h"
 #include "ui/chat/threads.h"
 #include "ui/compose_tools/add_menu.h"
 #include "ui/compose_tools/schedule_dialog.h"
@@ -53,6 +54,7 @@ constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
     chat::draw_message_menu,
     chat::draw_reactions_list,
     chat::draw_confirm_dialog,
+    share_dialog::draw,
     notification_menu::draw,
     threads::draw,
     pins::draw,
