@@ -53,7 +53,8 @@ struct Playback {
   std::optional<Anchor> clock;  // of a video, while pictures follow each other
   bool loading = true, ended = false;
   bool sound_goes_on = false;  // there is more of it
-  std::string error;
+  const char* error = nullptr;
+  std::string cause;
   std::shared_ptr<const drawcore::RgbaImage> picture;  // not yet taken
 
   bool rests() const { return paused || !in_sight || ended; }

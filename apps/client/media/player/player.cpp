@@ -7,7 +7,6 @@
 #include <pthread.h>
 
 #include "media/player/playback.h"
-#include "text/i18n.h"
 
 namespace player {
 namespace {
@@ -39,7 +38,8 @@ void Playback::seek(Seconds to) {
 
 void Playback::fail(const char* what, const std::string& why) {
   const std::lock_guard lock(mutex);
-  error = i18n::translate_format(what, {{"e", why}});
+  error = what;
+  cause = why;
   loading = false;
   clock.reset();
   redraw();
@@ -72,9 +72,10 @@ Status Player::status() const {
   const Playback& now = *playback_;
   return {.duration = now.duration,
           .position = now.position,
-          .playing = !now.paused && !now.ended && now.error.empty(),
+          .playing = !now.paused && !now.ended && !now.error,
           .loading = now.loading,
-          .error = now.error};
+          .error = now.error,
+          .cause = now.cause};
 }
 
 const drawcore::OwnedTexture& Player::picture() {

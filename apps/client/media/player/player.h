@@ -20,7 +20,8 @@ struct Status {
   std::optional<Seconds> duration;
   Seconds position{};
   bool playing = false, loading = false;
-  std::string error;  // translated; empty: none
+  const char* error = nullptr;  // with a gap "{e}", to be translated; null: none
+  std::string cause;            // for that gap
 };
 
 class Player {

@@ -166,7 +166,7 @@ void draw_video_controls(App& app, Ui& ui, const ControlledVideo& video) {
   const InlineVideo* playing = playing_video(app, video.address);
   if (!playing) return draw_start_button(app, ui, video);
   const player::Status now = playing->player->status();
-  if (!now.error.empty()) return draw_error(ui, video, now.error);
+  if (now.error) return draw_error(ui, video, i18n::translate_format(now.error, {{"e", now.cause}}));
   if (now.loading) {
     paint_spinner(ui, Rect::around(video.box.rect.center(), {32, 32}), palette::WHITE);
   } else if (!now.playing) {
