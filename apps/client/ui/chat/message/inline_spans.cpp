@@ -22,6 +22,7 @@
 #include "ui/chat/message/spoilers.h"
 #include "ui/embeds/media_overlays.h"
 #include "ui/profile/popout_host.h"
+#include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
 
 namespace ui::chat {
@@ -242,11 +243,12 @@ class SpanRow {
   Response pill(const Pill& pill) {
     const float size = look_.size, icon_room = *pill.icon ? size + 2 : 0;
     const Palette& colours = palette::current();
-    const GalleyRef text = ui_.painter().layout(pill.text, fonts::medium(size), {});
-    float height = text->rect.height();
+    const FontSpec font = fonts::medium(size);
+    const float width = text_width(ui_, pill.text, font);
+    float height = ui_.ctx().row_height(font);
     if (size < fonts::chat_size()) height = std::min(height, std::round(9 * size / 7));
     const Response chip =
-        ui_.allocate({text->rect.width() + icon_room + 4, height}, pill.clickable ? Sense::clicks() : Sense::hover());
+        ui_.allocate({width + icon_room + 4, height}, pill.clickable ? Sense::clicks() : Sense::hover());
 
     const bool lit = pill.clickable && chip.hovered();
     const Colour fill = pill.colour ? translucent(*pill.colour, lit ? 77 : 26)
@@ -257,8 +259,7 @@ class SpanRow {
     if (*pill.icon)
       ui_.painter().text({chip.rect.min.x + 2 + size / 2, chip.rect.center().y}, CENTER, pill.icon,
                          fonts::icons(0.9f * size), ink);
-    ui_.painter().galley({chip.rect.min.x + 2 + icon_room, chip.rect.center().y - text->rect.height() / 2}, text, ink,
-                         ink);
+    paint_line(ui_, {chip.rect.min.x + 2 + icon_room, chip.rect.center().y}, pill.text, font, ink);
     if (pill.clickable) chip.hand().describe(WidgetNode::Kind::Link, pill.text);
     return chip;
   }
