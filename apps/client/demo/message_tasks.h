@@ -1,8 +1,8 @@
 #pragma once
 
 #include "backend/commands/messages.h"
-#include "discord/model/message.h"
 #include "demo/world.h"
+#include "discord/model/message.h"
 
 // Answers that take their time.
 namespace demo {
