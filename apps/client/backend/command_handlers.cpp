@@ -96,6 +96,8 @@ constexpr CommandHandler on{&base::type_key<typename Line<handler>::Handled>,
 // clang-format off: one line each, or branches that add some side by side won't merge
 constexpr CommandHandler COMMAND_HANDLERS[] = {
     on<start_session>,
+    on<keep_login>,
+    on<find_login>,
     on<set_token>,
     on<log_out>,
     on<log_out_saved_account>,

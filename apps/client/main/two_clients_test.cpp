@@ -183,8 +183,7 @@ TEST_CASE_FIXTURE(Alone, "accounts are switched, and each finds only its own") {
   CHECK(client.app.state<accounts::Saved>().list.size() == 2);
 
   app::switch_account(client.app, ana);
-  REQUIRE(until([&] { return client.is_ready(); }));
-  CHECK(name() == "ana");
+  REQUIRE(until([&] { return client.is_ready() && name() == "ana"; }));
   app::log_out(client.app);
   CHECK(until([&] { return client.is_ready() && name() == "ben"; }));
   CHECK(client.app.state<accounts::Saved>().list.size() == 1);
