@@ -23,6 +23,7 @@ void end_session(NetworkSide& side) {
   side.session->is_over = true;
   side.session->gateway.end();
   side.presence.detach();
+  side.announcement = {};
   side.voice.reset();
 }
 

@@ -3,6 +3,7 @@
 #include "app/expression_settings.h"
 #include "app/frame.h"
 #include "app/preferences.h"
+#include "app/registry.h"
 #include "app/remembered_place.h"
 #include "app/theme.h"
 #include "main/event_handlers.h"
@@ -53,6 +54,7 @@ constexpr FrameStep FRAME_STEPS[] = {
     app::load_open_channel,
     app::drop_old_toasts,
     app::send_emoji_uses,
+    app::tell_registry,
     ui::interactions::give_up_waiting,
     follow_language,
     app::follow_system_theme,

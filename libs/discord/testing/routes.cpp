@@ -132,6 +132,14 @@ std::optional<json::Value> forwarded_copies(Call& call) {
   return json::list({json::object({{"message", *message}})});
 }
 
+// Whose names stand in it: "<@id>".
+json::Value mentions_in(const World& world, std::string_view content) {
+  json::Value mentioned = json::list();
+  for (const auto& [id, person] : world.people)
+    if (content.contains("<@" + to_string(id) + ">")) mentioned.push(user_record(person));
+  return mentioned;
+}
+
 Answer send_message(Call& call) {
   Channel* const channel = call.channel();
   if (!channel) return unknown_channel();
@@ -157,7 +165,7 @@ Answer send_message(Call& call) {
                                       {"tts", call.body["tts"].truth()},
                                       {"flags", call.body["flags"].whole().value_or(0)},
                                       {"nonce", nonce},
-                                      {"mentions", json::list()},
+                                      {"mentions", mentions_in(call.world, call.body["content"].text())},
                                       {"attachments", std::move(attachments)},
                                       {"embeds", json::list()}});
   if (channel->guild) message.set("guild_id", *channel->guild);
@@ -165,6 +173,7 @@ Answer send_message(Call& call) {
   if (forwarded) message.set("message_snapshots", *forwarded);
   channel->messages.push_back(message);
   channel->record.set("last_message_id", id);
+  call.me->last_read[call.id(0)] = id;
 
   Answer answer = ok(message);
   const auto tell = [&world = call.world, channel = call.id(0), message] {
