@@ -350,10 +350,12 @@ Answer me(Call& call) {
 Answer profile(Call& call) {
   const auto person = call.world.people.find(call.id(0));
   if (person == call.world.people.end()) return error(404, "Unknown User", 10013);
+  json::Value shared = json::list();
+  for (const Snowflake guild : call.world.guild_ids()) shared.push(json::object({{"id", guild}, {"nick", nullptr}}));
   return ok(json::object({{"user", user_record(person->second)},
                           {"user_profile", json::object({{"bio", ""}})},
                           {"badges", json::list()},
-                          {"mutual_guilds", json::list()},
+                          {"mutual_guilds", std::move(shared)},
                           {"connected_accounts", json::list()}}));
 }
 
@@ -363,23 +365,18 @@ Answer open_conversation(Call& call) {
   for (const json::Value& id : call.body["recipients"].items())
     people.push_back(model::id_from(id).value_or(Snowflake{}));
   std::ranges::sort(people);
-  json::Value recipients = json::list();
-  for (const Snowflake id : people) {
+  for (const Snowflake id : people)
     if (!call.world.people.contains(id)) return error(400, "Invalid Recipient(s)", 50033);
-    if (id != call.me->id) recipients.push(user_record(call.world.people[id]));
-  }
   const bool is_direct = people.size() == 2;
   for (const auto& [id, channel] : call.world.channels)
-    if (is_direct && channel.people == people) return ok(channel.record);
+    if (is_direct && channel.people == people) return ok(call.world.conversation(channel, call.me->id));
   const Snowflake id = call.world.new_id();
   Channel& channel = call.world.channels[id];
   channel.people = people;
-  channel.record = json::object({{"id", id},
-                                 {"type", is_direct ? DIRECT : GROUP},
-                                 {"recipients", std::move(recipients)},
-                                 {"last_message_id", nullptr}});
-  call.world.tell_channel(channel, "CHANNEL_CREATE", channel.record);
-  return ok(channel.record);
+  channel.record = json::object({{"id", id}, {"type", is_direct ? DIRECT : GROUP}, {"last_message_id", nullptr}});
+  for (const Snowflake person : people)
+    call.world.tell(person, "CHANNEL_CREATE", call.world.conversation(channel, person));
+  return ok(call.world.conversation(channel, call.me->id));
 }
 
 void relate(World& world, Person& person, const Person& other, int type) {
