@@ -2,6 +2,7 @@
 
 #include "app/expression_settings.h"
 #include "app/frame.h"
+#include "app/picture_copy.h"
 #include "app/preferences.h"
 #include "app/registry.h"
 #include "app/remembered_place.h"
@@ -52,6 +53,7 @@ constexpr FrameStep FRAME_STEPS[] = {
     prefs::write_changes,
     app::remember_place,
     app::load_open_channel,
+    app::finish_picture_copies,
     app::drop_old_toasts,
     app::send_emoji_uses,
     app::tell_registry,

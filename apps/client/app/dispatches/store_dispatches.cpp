@@ -7,6 +7,7 @@
 #include "store/guilds.h"
 #include "store/members.h"
 #include "store/messages.h"
+#include "store/voice_states.h"
 
 namespace app {
 
@@ -55,12 +56,33 @@ void thread_joined(App& app, json::Reader& data) {
   if (id.value) store::set_thread_joined(app.store(), id, true);
 }
 
+void threads_listed(App& app, json::Reader& data) {
+  const std::optional<Snowflake> open = place(app).channel;
+  const store::Channel* before = open ? store::channel(app.store(), *open) : nullptr;
+  const bool was_there = before;
+  const auto parent = before ? before->parent_id : std::nullopt;
+  store::apply_thread_list_sync(app.store(), data);
+  if (was_there && !store::channel(app.store(), *open)) remove_channel(app, *open, parent);
+}
+
 void poll_vote_added(App& app, json::Reader& data) {
   store::apply_poll_vote(app.store(), true, data);
 }
 
 void poll_vote_removed(App& app, json::Reader& data) {
   store::apply_poll_vote(app.store(), false, data);
+}
+
+void voice_state_changed(App& app, json::Reader& data) {
+  store::apply_voice_state(app.store(), {}, data);
+}
+
+void voice_states_changed(App& app, json::Reader& data) {
+  if (!data.enter("voice_states") || data.next() != json::Kind::List) return;
+  for (json::Items item(data); item.next();) {
+    json::Reader state = data;
+    voice_state_changed(app, state);
+  }
 }
 
 }

@@ -16,6 +16,7 @@
 #include "ui/compose_tools/schedule_dialog.h"
 #include "ui/composer/file_drop.h"
 #include "ui/composer/sending.h"
+#include "ui/embeds/inline_video.h"
 #include "ui/expression/emoji_popout.h"
 #include "ui/expression/picker.h"
 #include "ui/expression/sticker_popout.h"
@@ -34,6 +35,7 @@
 #include "ui/profile/popout_host.h"
 #include "ui/profile/user_menu.h"
 #include "ui/request_log/window.h"
+#include "ui/server/server_preview.h"
 #include "ui/server_tag/tag_picker.h"
 #include "ui/sidebar/channel_menu.h"
 #include "ui/sidebar/dm_menu.h"
@@ -70,6 +72,7 @@ constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
     profile::draw_friend_menu,
     user_menu::draw,
     tag_picker::draw,
+    server_preview::draw,
     own_popout::draw,
     accounts::draw_custom_status,
     manage_accounts::draw,
@@ -79,6 +82,7 @@ constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
     guild_menu::save_collapsed,
     composer::draw_too_long_notice,
     media_viewer::draw,
+    embeds::draw_full_screen_video,
     toast_stack::draw,
     composer::draw_file_drop,
 };
