@@ -5,6 +5,14 @@
 #include "store/voice_states.h"
 #include "testing/client.h"
 
+TEST_CASE("a server that has gone takes its channel along, open among the favourites, too") {
+  using discord::model::Snowflake;
+  testing::Client client;
+  app::open_view(client.app, app::FAVOURITES, Snowflake{23});
+  client.receive(backend::events::Gateway{discord::gateway::Dispatch{"GUILD_DELETE", R"({"id": "20"})"}});
+  CHECK(app::place(client.app).channel == Snowflake{32});
+}
+
 TEST_CASE("an open thread that is active no more gives way to its channel") {
   using discord::model::Snowflake;
   testing::Client client;
