@@ -17,7 +17,7 @@
 #include <xcb/xcb.h>
 
 #include "base/log.h"
-#include "base/text/encodings.h"
+#include "platform/file_address.h"
 
 namespace clipboard {
 namespace {
@@ -244,16 +244,11 @@ class Offer {
 };
 
 std::vector<std::filesystem::path> files_of(std::string_view list) {
-  constexpr std::string_view LOCAL = "file://";
   std::vector<std::filesystem::path> files;
   while (!list.empty()) {
     const size_t end = std::min(list.find_first_of("\r\n"), list.size());
-    std::string_view address = list.substr(0, end);
+    if (auto path = platform::path_of(list.substr(0, end))) files.push_back(std::move(*path));
     list.remove_prefix(std::min(end + 1, list.size()));
-    if (!address.starts_with(LOCAL)) continue;
-    address.remove_prefix(LOCAL.size());
-    address.remove_prefix(std::min(address.find('/'), address.size()));  // the name of this machine
-    if (!address.empty()) files.emplace_back(text::percent_decode(address));
   }
   return files;
 }

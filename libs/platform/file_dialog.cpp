@@ -7,15 +7,14 @@
 
 #include <sdbus-c++/sdbus-c++.h>
 
-#include "base/text/encodings.h"
 #include "base/text/strings.h"
+#include "platform/file_address.h"
 
 namespace file_dialog {
 namespace {
 
 constexpr char PORTAL[] = "org.freedesktop.portal.Desktop", PORTAL_PATH[] = "/org/freedesktop/portal/desktop";
 constexpr char REQUEST[] = "org.freedesktop.portal.Request", CHOOSER[] = "org.freedesktop.portal.FileChooser";
-constexpr std::string_view LOCAL = "file://";
 
 using Options = std::map<std::string, sdbus::Variant>;
 
@@ -24,7 +23,7 @@ std::vector<std::filesystem::path> files_of(const Options& results) {
   const auto addresses = results.find("uris");
   if (addresses == results.end()) return files;
   for (const std::string& address : addresses->second.get<std::vector<std::string>>())
-    if (address.starts_with(LOCAL)) files.emplace_back(text::percent_decode(address.substr(LOCAL.size())));
+    if (auto path = platform::path_of(address)) files.push_back(std::move(*path));
   return files;
 }
 

@@ -4,7 +4,6 @@
 #include "app/session.h"
 #include "app/spoiler_mode.h"
 #include "app/theme.h"
-#include "app/theme.h"
 #include "backend/commands/presence.h"
 #include "backend/link.h"
 #include "base/json/reader.h"
@@ -16,6 +15,7 @@
 #include "store/custom_status.h"
 #include "store/guild_order.h"
 #include "store/guilds.h"
+#include "store/names.h"
 #include "text/i18n.h"
 
 namespace app {
@@ -50,14 +50,13 @@ void apply_user_settings(App& app, settings_proto::UserSettings settings, bool t
   if (settings.locale) {
     discord::http::set_locale(*settings.locale);
     i18n::set_language(*settings.locale);
+    store::set_words(app.store(), std::string(i18n::translate("Unnamed")), std::string(i18n::translate("Someone")));
   }
   store::set_guild_folders(app.store(), std::move(settings.guild_folders));
-  store::set_favourites(app.store(), settings.favourites_shown.value_or(!settings.favourites.empty()),
-                        std::move(settings.favourites));
+  const bool shows_favourites = settings.favourites_shown.value_or(!settings.favourites.empty());
+  store::set_favourites(app.store(), shows_favourites, std::move(settings.favourites));
   if (take_status) store::set_own_status(app.store(), std::move(settings.status), std::move(settings.custom_status));
   app.state<SpoilerMode>() = spoiler_mode(settings.fields);
-  app.state<AccountTheme>().chosen = std::move(settings.theme);
-  apply_theme(app);
   app.state<AccountSettings>().fields = std::move(settings.fields);
   app.state<AccountTheme>().chosen = std::move(settings.theme);
   apply_theme(app);

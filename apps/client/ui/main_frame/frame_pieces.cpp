@@ -16,6 +16,7 @@
 #include "ui/compose_tools/schedule_dialog.h"
 #include "ui/composer/file_drop.h"
 #include "ui/composer/sending.h"
+#include "ui/embeds/inline_video.h"
 #include "ui/expression/emoji_popout.h"
 #include "ui/expression/picker.h"
 #include "ui/expression/sticker_popout.h"
@@ -87,6 +88,7 @@ constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
     guild_menu::save_collapsed,
     composer::draw_too_long_notice,
     media_viewer::draw,
+    embeds::draw_full_screen_video,
     toast_stack::draw,
     composer::draw_file_drop,
 };

@@ -99,7 +99,7 @@ class Attachments {
   void video(const Attachment& file, Vec2 size) {
     const Vec2 box{std::max(size.x, 150.f), std::max(size.y, 80.f)};
     const std::string poster = sized(source_of(file), in_pixels(size), "format=webp&");
-    embeds::draw_video_box(ui_, {.page = file.url, .poster = poster, .size = box, .radius = RADIUS});
+    embeds::draw_video_box(app_, ui_, {.address = file.url, .poster = poster, .size = box, .radius = RADIUS});
   }
 
   void card(const Attachment& file) {
