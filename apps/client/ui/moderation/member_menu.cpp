@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "app/chat_orders.h"
-#include "app/message_actions.h"
+#include "app/friend_changes.h"
 #include "app/navigation.h"
 #include "app/send_message.h"
 #include "app/toasts.h"
@@ -109,15 +109,16 @@ std::vector<MenuItem> naming(const Facts& facts) {
 }
 
 // Stays open, so that several can be changed in a row.
-MenuItem toggle(std::string label, bool on, bool enabled, app::Action change, App& app,
+MenuItem toggle(const std::string& label, bool on, bool enabled, const app::Action& change, App& app,
                 std::optional<Colour> dot = {}) {
-  return {.label = label, .mark = menu::Mark::Check, .draw = [=, &app](Ui& ui) {
-            constexpr const char* ROOM_FOR_DOT = " ";
-            const Response row = menu::row(
-                ui, label, {.icon = dot ? ROOM_FOR_DOT : "", .mark = menu::Mark::Check, .on = on, .enabled = enabled});
-            if (dot) ui.painter().circle({row.rect.min.x + 18, row.rect.center().y}, 5, *dot);
-            if (enabled && row.clicked()) app.later(change);
-          }};
+  const char* room_for_dot = dot ? " " : "";
+  const menu::RowLook look{.icon = room_for_dot, .mark = menu::Mark::Check, .on = on, .enabled = enabled};
+  const auto draw = [=, &app](Ui& ui) {
+    const Response row = menu::row(ui, label, look);
+    if (dot) ui.painter().circle({row.rect.min.x + 18, row.rect.center().y}, 5, *dot);
+    if (enabled && row.clicked()) app.later(change);
+  };
+  return {.label = label, .icon = room_for_dot, .mark = menu::Mark::Check, .draw = draw};
 }
 
 void give_role(App& app, const Member& member, Snowflake role, bool give) {
@@ -243,7 +244,7 @@ void draw(App& app, Context& ctx) {
   auto& open = app.state<MemberMenu>();
   if (!open.member) return;
   if (!store::guild(app.store(), open.member->guild)) return open.member.reset();
-  const auto outcome = menu::show(ctx, {.id = "member_menu", .at = open.at, .width = 220}, items_of(app, open));
+  const auto outcome = menu::show(ctx, {.id = "member_menu", .at = open.at}, items_of(app, open));
   if (outcome.chosen) app.later(*outcome.chosen);
   if (!outcome.open) open.member.reset();
 }

@@ -5,6 +5,7 @@
 #include "testing/client.h"
 #include "ui/moderation/dialogs.h"
 #include "ui/moderation/member_menu.h"
+#include "ui/widgets/names.h"
 
 namespace ui::moderation {
 namespace {
