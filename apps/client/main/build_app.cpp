@@ -142,10 +142,12 @@ std::unique_ptr<appshell::Application> build_app(const appshell::CreationInfo& i
   if (info.gl_renderer_version)
     log::info("talverno::app", "graphics: {}, OpenGL {}", info.gl_renderer_version->first,
               info.gl_renderer_version->second);
-  if (demo)
+  if (demo) {
     app::adopt_demo(client->app);
-  else
+  } else {
     app::adopt_saved_login(client->app, std::move(saved), std::move(server));
+    std::thread(data_folders::remove_leftovers).detach();
+  }
   // The first picture shows what the user left, if that can be had at once.
   constexpr std::chrono::milliseconds LONGEST{300};
   await(client->app, LONGEST, [](app::App& app) { return !app.state<app::Session>().awaits_snapshot; });
