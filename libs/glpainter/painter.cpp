@@ -141,7 +141,10 @@ uint64_t PainterState::version_of(TextureKey key) {
 }
 
 bool PainterState::prepare(const Batch& batch, const PaintedFrame& frame, bool dual_source) {
-  const auto found = programs.get(batch.ink, dual_source);
+  // Where none is kept from last time, a program takes long to build. That of the letters knows plain triangles too.
+  const bool is_first = this->frame == 1 && textures.find(batch.texture);
+  const Ink ink = is_first && batch.ink == Ink::Plain ? Ink::Font : batch.ink;
+  const auto found = programs.get(ink, dual_source);
   if (!found) {
     log::error("glpainter::painter", "a program failed to build: {}", found.error().text);
     return false;
@@ -154,7 +157,7 @@ bool PainterState::prepare(const Batch& batch, const PaintedFrame& frame, bool d
     program.screen = screen;
     glUniform2f(program.screen_size, screen[0], screen[1]);
   }
-  if (batch.ink == Ink::Plain) return true;
+  if (ink == Ink::Plain) return true;
 
   const Textures::Entry* texture = textures.find(batch.texture);
   if (!texture) {
@@ -163,7 +166,7 @@ bool PainterState::prepare(const Batch& batch, const PaintedFrame& frame, bool d
     return false;
   }
   glBindTexture(GL_TEXTURE_2D, texture->gl_name);
-  if (batch.ink != Ink::Font) return true;
+  if (ink != Ink::Font) return true;
 
   const auto [width, height] = textures.font_size();
   const std::array<float, 2> texel{1 / float(width), float(drawcore::texture_atlas::GLYPH_START_Y) / float(height)};
@@ -256,7 +259,7 @@ base::Result<std::unique_ptr<Painter>> Painter::create() {
   std::unique_ptr<Painter> painter(new Painter);
   painter->state_ = std::make_unique<PainterState>(switches, abilities, version >= 30);
   painter->state_->max_texture_side = uint32_t(side);
-  if (const auto program = painter->state_->programs.get(Ink::Plain, false); !program)
+  if (const auto program = painter->state_->programs.get(Ink::Font, false); !program)
     return std::unexpected(program.error());
   if (has_new_interface(switches.dialect) && !switches.context.es) glDisable(GL_FRAMEBUFFER_SRGB);
   check_for_gl_error("after creating the painter");
