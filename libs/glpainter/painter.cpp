@@ -53,23 +53,14 @@ class Canvas {
     if (size == size_) return;
     release();
     size_ = size;
-    glGenTextures(2, textures_);
-    glGenFramebuffers(2, framebuffers_);
-    for (int i = 0; i < 2; ++i) {
-      glBindTexture(GL_TEXTURE_2D, textures_[i]);
-      // The byte order of windows.
-      glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA, GLsizei(size[0]), GLsizei(size[1]), 0, GL_BGRA,
-                   GL_UNSIGNED_INT_8_8_8_8_REV, nullptr);
-      glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
-      glBindFramebuffer(GL_FRAMEBUFFER, framebuffers_[i]);
-      glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, textures_[i], 0);
-    }
+    make(0);
   }
 
   void bind() const { glBindFramebuffer(GL_FRAMEBUFFER, framebuffers_[0]); }
 
-  // By way of the second texture: the two places usually overlap.
-  void move(const Change::Move& move) const {
+  // By way of a second texture, made when it is first needed: the two places usually overlap.
+  void move(const Change::Move& move) {
+    if (!textures_[1]) make(1);
     copy(framebuffers_[0], framebuffers_[1], move.to.moved(-move.dx, -move.dy), 0, 0);
     copy(framebuffers_[1], framebuffers_[0], move.to.moved(-move.dx, -move.dy), move.dx, move.dy);
   }
@@ -83,6 +74,18 @@ class Canvas {
   }
 
  private:
+  void make(int i) {
+    glGenTextures(1, &textures_[i]);
+    glGenFramebuffers(1, &framebuffers_[i]);
+    glBindTexture(GL_TEXTURE_2D, textures_[i]);
+    // The byte order of windows.
+    glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA, GLsizei(size_[0]), GLsizei(size_[1]), 0, GL_BGRA,
+                 GL_UNSIGNED_INT_8_8_8_8_REV, nullptr);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
+    glBindFramebuffer(GL_FRAMEBUFFER, framebuffers_[i]);
+    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, textures_[i], 0);
+  }
+
   static void copy(GLuint from, GLuint to, const PixelRect& place, int dx, int dy) {
     const PixelRect target = place.moved(dx, dy);
     glDisable(GL_SCISSOR_TEST);
@@ -96,6 +99,7 @@ class Canvas {
     if (!textures_[0]) return;
     glDeleteFramebuffers(2, framebuffers_);
     glDeleteTextures(2, textures_);
+    textures_[0] = textures_[1] = framebuffers_[0] = framebuffers_[1] = 0;
   }
 
   PixelSize size_{};
