@@ -70,7 +70,7 @@ constexpr DispatchHandler DISPATCH_HANDLERS[] = {
     {"SESSIONS_REPLACE", store::apply_sessions_replace},
     {"THREAD_CREATE", app::channel_changed},
     {"THREAD_DELETE", app::channel_deleted},
-    {"THREAD_LIST_SYNC", store::apply_thread_list_sync},
+    {"THREAD_LIST_SYNC", app::threads_listed},
     {"THREAD_MEMBERS_UPDATE", store::apply_thread_members_update},
     {"THREAD_MEMBER_UPDATE", app::thread_joined},
     {"THREAD_UPDATE", app::channel_changed},
@@ -78,6 +78,8 @@ constexpr DispatchHandler DISPATCH_HANDLERS[] = {
     {"USER_CONNECTIONS_UPDATE", app::connections_changed},
     {"USER_GUILD_SETTINGS_UPDATE", store::apply_guild_settings_update},
     {"USER_SETTINGS_PROTO_UPDATE", app::user_settings_changed},
+    {"VOICE_STATE_UPDATE", app::voice_state_changed},
+    {"VOICE_STATE_UPDATE_BATCH", app::voice_states_changed},
 };
 
 struct Run {

@@ -7,16 +7,37 @@
 #include "store/guilds.h"
 #include "store/members.h"
 #include "store/messages.h"
+#include "store/voice_states.h"
 
 namespace app {
+namespace {
+
+struct OpenChannel {
+  Snowflake id;
+  std::optional<Snowflake> parent;
+};
+
+std::optional<OpenChannel> known_open_channel(App& app) {
+  const auto open = place(app).channel;
+  const store::Channel* channel = open ? store::channel(app.store(), *open) : nullptr;
+  return channel ? std::optional(OpenChannel{channel->id, channel->parent_id}) : std::nullopt;
+}
+
+void leave_if_gone(App& app, const std::optional<OpenChannel>& open) {
+  if (open && !store::channel(app.store(), open->id)) remove_channel(app, open->id, open->parent);
+}
+
+}
 
 void guild_deleted(App& app, json::Reader& data) {
   // An outage: it comes back by itself.
   if (data.get<bool>("unavailable")) return;
   const auto id = data.get<Snowflake>("id");
   if (!id.value) return;
+  const auto open = known_open_channel(app);
   store::apply_guild_delete(app.store(), id);
-  if (place(app).guild == id) open_guild(app, {});
+  if (place(app).guild == id) return open_guild(app, {});
+  leave_if_gone(app, open);  // it may have been open among the favourites
 }
 
 void channel_deleted(App& app, json::Reader& data) {
@@ -55,12 +76,30 @@ void thread_joined(App& app, json::Reader& data) {
   if (id.value) store::set_thread_joined(app.store(), id, true);
 }
 
+void threads_listed(App& app, json::Reader& data) {
+  const auto open = known_open_channel(app);
+  store::apply_thread_list_sync(app.store(), data);
+  leave_if_gone(app, open);
+}
+
 void poll_vote_added(App& app, json::Reader& data) {
   store::apply_poll_vote(app.store(), true, data);
 }
 
 void poll_vote_removed(App& app, json::Reader& data) {
   store::apply_poll_vote(app.store(), false, data);
+}
+
+void voice_state_changed(App& app, json::Reader& data) {
+  store::apply_voice_state(app.store(), {}, data);
+}
+
+void voice_states_changed(App& app, json::Reader& data) {
+  if (!data.enter("voice_states") || data.next() != json::Kind::List) return;
+  for (json::Items item(data); item.next();) {
+    json::Reader state = data;
+    voice_state_changed(app, state);
+  }
 }
 
 }

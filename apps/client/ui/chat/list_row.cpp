@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "discord/model/message_type.h"
 #include "local/prefs/switches.h"
 #include "store/channels.h"
 #include "store/members.h"
@@ -16,12 +17,12 @@
 #include "ui/chat/message/message_row.h"
 #include "ui/chat/message/reply_preview.h"
 #include "ui/chat/message_menu.h"
+#include "ui/moderation/member_menu.h"
 
 namespace ui::chat {
 namespace {
 
 constexpr Colour MENTION_BAR{240, 178, 50, 255};
-constexpr uint8_t REPLY = 19;
 constexpr float AVATAR_COLUMN = 36;  // its middle
 
 struct Hovered {
@@ -129,7 +130,7 @@ void draw_answered(App& app, Ui& ui, const Message& reply) {
 }
 
 void draw_message(App& app, Ui& ui, const ListRow& row) {
-  if (row.message.type == REPLY) draw_answered(app, ui, row.message);
+  if (row.message.type == message_type::REPLY) draw_answered(app, ui, row.message);
   const RowLook look = row_look(app, row);
   if (prefs::switches().compact_chat) return draw_compact_row(app, ui, row.message, look);
   draw_thread_line(ui, draw_cozy_row(app, ui, row.message, look));
@@ -145,7 +146,9 @@ bool is_hovered(App& app, const Ui& ui, const ListRow& row, const Rect& place) {
 void open_menu_on_click(App& app, const Ui& ui, const Message& message, const Rect& place) {
   if (!ui.input().pointer.clicked(PointerButton::Secondary)) return;
   const Vec2 at = ui.input().pointer.interact_pos.value_or(place.center());
-  app.later([=, channel = message.channel_id, id = message.id](App& app) { open_message_menu(app, channel, id, at); });
+  app.later([=, channel = message.channel_id, id = message.id](App& app) {
+    if (!member_menu::is_open(app)) open_message_menu(app, channel, id, at);  // the author was clicked
+  });
 }
 
 }

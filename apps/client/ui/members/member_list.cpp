@@ -11,6 +11,7 @@
 #include "store/names.h"
 #include "style/colour_math.h"
 #include "ui/members/member_row.h"
+#include "ui/moderation/member_menu.h"
 #include "ui/profile/popout_host.h"
 
 namespace ui::members {
@@ -57,16 +58,15 @@ void draw(List& list, Ui& ui, const store::ListedMember& member) {
 
   const User& user = member.user;
   const Role* role = store::coloured_role(list.app.store(), list.guild, member.roles);
-  const Person person{
-      .user = user,
-      .name = member.nick.empty() ? display_name(user) : std::string_view(member.nick),
-      .colour = name_colour(user, role ? std::optional(colour_math::opaque(colour_math::channels_of(role->color)))
-                                       : std::nullopt),
-      .status = status_of(member.presence),
-      .activities = member.presence.activities,
-      .faded = list.offline,
-      .crown = list.owner == user.id ? "Server Owner" : nullptr,
-      .boosts_since = member.premium_since};
+  const Person person{.user = user,
+                      .name = member.nick.empty() ? display_name(user) : std::string_view(member.nick),
+                      .colour =
+                          name_colour(user, role ? std::optional(colour_math::from_rgb(role->color)) : std::nullopt),
+                      .status = status_of(member.presence),
+                      .activities = member.presence.activities,
+                      .faded = list.offline,
+                      .crown = list.owner == user.id ? "Server Owner" : nullptr,
+                      .boosts_since = member.premium_since};
   const Response row = draw_member_row(ui, list.row, person);
   row.describe(WidgetNode::Button, person.name);
   if (row.hand().clicked()) {
@@ -75,6 +75,10 @@ void draw(List& list, Ui& ui, const store::ListedMember& member) {
       profile::toggle_user_popout(app, user, guild, at);
     });
   }
+  if (row.secondary_clicked())
+    list.app.later([user, guild = list.guild, at = row.pointer_pos().value_or(row.rect.center())](App& app) {
+      member_menu::open(app, {guild, user}, at);
+    });
 }
 
 // The service hands the list out in windows of 100; the next one is asked for when its place comes into view.
