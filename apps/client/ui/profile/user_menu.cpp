@@ -8,7 +8,6 @@
 
 #include "app/friend_changes.h"
 #include "app/invites.h"
-#include "app/message_actions.h"
 #include "app/profiles.h"
 #include "app/toasts.h"
 #include "backend/commands/relationships.h"
