@@ -2,6 +2,7 @@
 
 #include "app/expression_settings.h"
 #include "app/frame.h"
+#include "app/picture_copy.h"
 #include "app/preferences.h"
 #include "app/remembered_place.h"
 #include "app/theme.h"
@@ -10,6 +11,7 @@
 #include "services/presence/activity_clock.h"
 #include "style/fonts.h"
 #include "text/i18n.h"
+#include "ui/friends/message_requests.h"
 #include "ui/interactions/interactions.h"
 #include "ui/main_frame/autoscroll.h"
 #include "ui/main_frame/frame_pieces.h"
@@ -51,6 +53,8 @@ constexpr FrameStep FRAME_STEPS[] = {
     prefs::write_changes,
     app::remember_place,
     app::load_open_channel,
+    ui::friends::load_open_request,
+    app::finish_picture_copies,
     app::drop_old_toasts,
     app::send_emoji_uses,
     ui::interactions::give_up_waiting,

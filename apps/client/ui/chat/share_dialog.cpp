@@ -20,6 +20,7 @@
 #include "store/names.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "ui/chat/message/author.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/check_boxes.h"
 #include "ui/widgets/emoji_text.h"
@@ -139,8 +140,7 @@ std::string_view opening(std::string_view text) {
 
 void draw_message(Ui& ui, const store::Store& store, const Message& message) {
   const auto& colours = palette::current();
-  const std::optional<Snowflake> guild = store::guild_of(store, message);
-  label(ui, store::name_in(store, guild, message.channel_id, message.author), fonts::bold(13), colours.header_primary);
+  label(ui, chat::author_name(store, message), fonts::bold(13), colours.header_primary);
   if (!message.content.empty()) return void(label(ui, opening(message.content), fonts::plain(13), colours.text_normal));
   const std::string files = i18n::translate_format("{n} attachment(s)", {{"n", message.attachments.size()}});
   ui.label(Text(files).font(fonts::plain(13)).colour(colours.text_muted).italics());

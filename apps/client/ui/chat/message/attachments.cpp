@@ -78,7 +78,7 @@ class Attachments {
     const std::string& source = source_of(file);
     const std::string address = is_animation(file) ? media::still_image_url(file.url) : sized(source, in_pixels(size));
     const Response picture = image_with_placeholder(ui_, address, size, RADIUS, file.placeholder);
-    remember_image_target(ui_, picture.rect, source.starts_with("bytes://") ? source : file.url, file.filename);
+    remember_image_target(ui_, picture.rect, source.starts_with("bytes://") ? source : file.url, file.url);
     if (prefs::switches().image_descriptions && !file.description.empty()) alt_badge(file, picture.rect);
     if (!picture.clicked()) return;
 
