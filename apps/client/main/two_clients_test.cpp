@@ -13,9 +13,11 @@
 #include "local/accounts.h"
 #include "main/frame_steps.h"
 #include "store/messages.h"
+#include "store/names.h"
 #include "style/fonts.h"
 #include "style/toolkit_style.h"
 #include "toolkit/testing.h"
+#include "ui/chat/share_dialog.h"
 
 namespace {
 
@@ -150,6 +152,21 @@ TEST_CASE_FIXTURE(Conversation, "a message arrives once, whatever the server doe
     said.push_back(what);
     check_both_show(said);
   }
+}
+
+TEST_CASE_FIXTURE(Conversation, "a forwarded message brings a copy of what it said") {
+  ana.write("Tea?");
+  check_both_show({"Tea?"});
+  const Snowflake channel = *app::place(ana.app).channel;
+  const auto draw = [&](Context& ctx) { client::run_frame(ana.app, ctx); };
+  ui::share_dialog::forward(ana.app, channel, ana.messages().front().id);
+  ana.screen.frames(3, draw);
+  ana.screen.click("#" + std::string(store::channel_name(ana.app.store(), channel)), draw);
+  ana.screen.click("Send", draw);
+  REQUIRE(until([&] { return ben.messages().size() == 2; }));
+  const Message& forwarded = ben.messages().back();
+  REQUIRE(forwarded.message_snapshots.size() == 1);
+  CHECK(forwarded.message_snapshots[0].message.content == "Tea?");
 }
 
 // One client alone with the server.
