@@ -14,19 +14,20 @@
 #include "media/image_addresses.h"
 #include "store/channels.h"
 #include "store/names.h"
+#include "style/colour_math.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/format/time_texts.h"
 #include "ui/chat/message/mention_names.h"
 #include "ui/chat/message/spoilers.h"
+#include "ui/embeds/media_overlays.h"
 #include "ui/profile/popout_host.h"
+#include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
 
 namespace ui::chat {
 namespace {
 
-constexpr Colour HIDDEN{103, 102, 112, 255};
-constexpr Colour HIDDEN_HOVERED{132, 133, 141, 255};
 constexpr Colour CODE_FILL{16, 18, 30, 32};
 constexpr Colour MENTION{169, 187, 255, 255};
 constexpr Colour MENTION_ON_GRADIENT{187, 200, 255, 255};
@@ -40,16 +41,6 @@ Colour mention_colour() {
   const palette::Palette& colours = palette::current();
   if (colours.light) return colours.text_link;  // the pale ones vanish there
   return colours.gradient ? MENTION_ON_GRADIENT : MENTION;
-}
-
-Colour spoiler_fill(bool hovered) {
-  const Colour grey = hovered ? HIDDEN_HOVERED : HIDDEN;
-  if (!palette::current().gradient) return grey;
-  const Colour dim = palette::current().dim;
-  const auto mix = [](uint8_t over, uint8_t under) {
-    return uint8_t(std::lround(0.4f * float(over) + 0.6f * float(under)));
-  };
-  return {mix(dim.r, grey.r), mix(dim.g, grey.g), mix(dim.b, grey.b), mix(dim.a, grey.a)};
 }
 
 // Behind each row of a text that was placed.
@@ -122,8 +113,8 @@ class SpanRow {
   void operator()(const markdown::RoleMention& span) {
     const Snowflake role[] = {span.id};
     const auto rgb = store::member_color(app_.store(), store::guild_of(app_.store(), message_), role).value_or(0);
-    const Colour colour{uint8_t(rgb >> 16), uint8_t(rgb >> 8), uint8_t(rgb), 255};
-    pill({.text = role_mention(app_.store(), message_, span.id), .colour = rgb ? std::optional(colour) : std::nullopt});
+    pill({.text = role_mention(app_.store(), message_, span.id),
+          .colour = rgb ? std::optional(colour_math::from_rgb(rgb)) : std::nullopt});
   }
 
   void operator()(const markdown::MassMention& span) { pill({.text = std::string(span.text)}); }
@@ -133,9 +124,7 @@ class SpanRow {
       app_.later([text = "/" + span.name](App& app) { app.state<app::ComposerOrders>().insert = text; });
   }
 
-  void operator()(const markdown::GuildNav& span) {
-    pill({.text = std::string(i18n::translate(span.label)), .clickable = true});
-  }
+  void operator()(const markdown::GuildNav& span) { pill({.text = std::string(i18n::translate(span.label))}); }
 
   void operator()(const markdown::CustomEmoji& span) {
     picture(media::custom_emoji_url(span.id, span.animated, 96)).tooltip(":" + span.name + ":");
@@ -147,21 +136,28 @@ class SpanRow {
       return;
     }
     const Response box = ui_.allocate({look_.emoji_size, look_.emoji_size}, Sense::clicks());
-    ui_.painter().rect(box.rect, CornerRadii::same(4), spoiler_fill(box.hovered()));
+    ui_.painter().rect(box.rect, CornerRadii::same(4), embeds::cover_colour(box.hovered()));
     reveal_on_click(box, *span.style.spoiler);
   }
 
   void operator()(const markdown::Timestamp& span) {
     const GalleyRef text =
         ui_.painter().layout(format::timestamp_tag(span.seconds, span.style), fonts::plain(look_.size), look_.colour);
-    const Response chip = ui_.allocate(text->rect.size() + Vec2{4, 0});
-    ui_.painter().rect(chip.rect, CornerRadii::same(3), palette::faint(31));
-    ui_.painter().galley(chip.rect.min + Vec2{2, 0}, text, look_.colour);
+    const Vec2 size = text->rect.size() + Vec2{4, 0};
+    const Response chip = place(size);
+    const Rect box = Rect::around(chip.rect.center(), size);
+    ui_.painter().rect(box, CornerRadii::same(3), palette::faint(31));
+    ui_.painter().galley(box.min + Vec2{2, 0}, text, look_.colour);
     if (const std::string full = format::full_time(span.seconds); !full.empty()) chip.tooltip(full);
   }
 
  private:
   float line_height() const { return look_.line_height.value_or(std::round(NATURAL_LINE * look_.size)); }
+
+  // As high as the line, so that what begins it stands level with the words that follow.
+  Response place(Vec2 size, Sense sense = Sense::hover()) {
+    return ui_.allocate({size.x, std::max(size.y, line_height())}, sense);
+  }
 
   static void open(App& app, Snowflake id) {
     const Channel* channel = store::channel(app.store(), id);
@@ -198,7 +194,7 @@ class SpanRow {
       paint_rows(ui_, label, palette::faint(31));
       ui_.painter().galley(label.pos, label.galley, colour);
     } else {
-      paint_rows(ui_, label, spoiler_fill(label.response.hovered()));
+      paint_rows(ui_, label, embeds::cover_colour(label.response.hovered()));
       reveal_on_click(label.response, number);
     }
   }
@@ -234,7 +230,7 @@ class SpanRow {
   void code_chip(std::string_view text, const FontSpec& font, Colour colour) {
     const GalleyRef galley = ui_.painter().layout(text, font, colour);
     const Vec2 size = galley->rect.size() + Vec2{6, 2};
-    const Response chip = ui_.allocate({size.x, look_.line_height ? *look_.line_height + 1 : size.y});
+    const Response chip = look_.line_height ? ui_.allocate({size.x, *look_.line_height + 1}) : place(size);
     const Rect box = Rect::around(chip.rect.center(), size);
     ui_.painter().rect(box, CornerRadii::same(4), CODE_FILL, {1, palette::faint(51)});
     ui_.painter().galley(box.min + Vec2{3, 1}, galley, colour);
@@ -245,8 +241,7 @@ class SpanRow {
     const float side = look_.emoji_size;
     const Image image{.uri = std::move(address), .size = {side, side}, .spinner = false};
     if (side > 1.5f * look_.size) return image.show(ui_);
-    const float row = ui_.ctx().row_height(fonts::plain(look_.size));
-    const Response slot = ui_.allocate({side, std::min(row, side)});
+    const Response slot = place({side, 0});
     image.paint(ui_, Rect::around(slot.rect.center(), image.size));
     return slot;
   }
@@ -254,23 +249,24 @@ class SpanRow {
   Response pill(const Pill& pill) {
     const float size = look_.size, icon_room = *pill.icon ? size + 2 : 0;
     const Palette& colours = palette::current();
-    const GalleyRef text = ui_.painter().layout(pill.text, fonts::medium(size), {});
-    float height = text->rect.height();
+    const FontSpec font = fonts::medium(size);
+    const float width = text_width(ui_, pill.text, font);
+    float height = ui_.ctx().row_height(font);
     if (size < fonts::chat_size()) height = std::min(height, std::round(9 * size / 7));
-    const Response chip =
-        ui_.allocate({text->rect.width() + icon_room + 4, height}, pill.clickable ? Sense::clicks() : Sense::hover());
+    const Vec2 room{width + icon_room + 4, height};
+    const Response chip = place(room, pill.clickable ? Sense::clicks() : Sense::hover());
+    const Rect box = Rect::around(chip.rect.center(), room);
 
     const bool lit = pill.clickable && chip.hovered();
     const Colour fill = pill.colour ? translucent(*pill.colour, lit ? 77 : 26)
                         : lit       ? colours.accent
                                     : translucent(colours.accent, 61);
     const Colour ink = pill.colour ? *pill.colour : lit ? palette::WHITE : mention_colour();
-    ui_.painter().rect(chip.rect, CornerRadii::same(3), fill);
+    ui_.painter().rect(box, CornerRadii::same(3), fill);
     if (*pill.icon)
       ui_.painter().text({chip.rect.min.x + 2 + size / 2, chip.rect.center().y}, CENTER, pill.icon,
                          fonts::icons(0.9f * size), ink);
-    ui_.painter().galley({chip.rect.min.x + 2 + icon_room, chip.rect.center().y - text->rect.height() / 2}, text, ink,
-                         ink);
+    paint_line(ui_, {chip.rect.min.x + 2 + icon_room, chip.rect.center().y}, pill.text, font, ink);
     if (pill.clickable) chip.hand().describe(WidgetNode::Kind::Link, pill.text);
     return chip;
   }
