@@ -52,12 +52,14 @@ void write(Snowflake account, Snowflake channel, const std::vector<Message>& mes
 }
 
 void save(Snowflake account, Snowflake channel, std::span<const Message> messages, Snowflake today) {
+  if (!sealed_file::is_unlocked()) return;  // else a thread for each channel would wait for the password
   auto kept = selected(messages, today);
   if (kept.empty()) return;
   std::thread([=, kept = std::move(kept)] { write(account, channel, kept); }).detach();
 }
 
 std::vector<Message> load(Snowflake account, Snowflake channel) {
+  if (!sealed_file::is_unlocked()) return {};  // the interface can't wait for a password
   const auto text = sealed_file::read(file_of(account, channel));
   auto messages = text ? json::parse_as<std::vector<Message>>(*text) : std::vector<Message>();
   if (!messages) return {};

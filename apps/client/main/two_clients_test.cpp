@@ -2,6 +2,9 @@
 #include <thread>
 
 #include <doctest/doctest.h>
+#include <sys/socket.h>
+#include <sys/un.h>
+#include <unistd.h>
 
 #include "app/account_switch.h"
 #include "app/navigation.h"
@@ -13,9 +16,11 @@
 #include "local/accounts.h"
 #include "main/frame_steps.h"
 #include "store/messages.h"
+#include "store/names.h"
 #include "style/fonts.h"
 #include "style/toolkit_style.h"
 #include "toolkit/testing.h"
+#include "ui/chat/share_dialog.h"
 
 namespace {
 
@@ -152,6 +157,21 @@ TEST_CASE_FIXTURE(Conversation, "a message arrives once, whatever the server doe
   }
 }
 
+TEST_CASE_FIXTURE(Conversation, "a forwarded message brings a copy of what it said") {
+  ana.write("Tea?");
+  check_both_show({"Tea?"});
+  const Snowflake channel = *app::place(ana.app).channel;
+  const auto draw = [&](Context& ctx) { client::run_frame(ana.app, ctx); };
+  ui::share_dialog::forward(ana.app, channel, ana.messages().front().id);
+  ana.screen.frames(3, draw);
+  ana.screen.click("#" + std::string(store::channel_name(ana.app.store(), channel)), draw);
+  ana.screen.click("Send", draw);
+  REQUIRE(until([&] { return ben.messages().size() == 2; }));
+  const Message& forwarded = ben.messages().back();
+  REQUIRE(forwarded.message_snapshots.size() == 1);
+  CHECK(forwarded.message_snapshots[0].message.content == "Tea?");
+}
+
 // One client alone with the server.
 struct Alone {
   int no_keyring = setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1);
@@ -183,11 +203,45 @@ TEST_CASE_FIXTURE(Alone, "accounts are switched, and each finds only its own") {
   CHECK(client.app.state<accounts::Saved>().list.size() == 2);
 
   app::switch_account(client.app, ana);
-  REQUIRE(until([&] { return client.is_ready(); }));
-  CHECK(name() == "ana");
+  REQUIRE(until([&] { return client.is_ready() && name() == "ana"; }));
   app::log_out(client.app);
   CHECK(until([&] { return client.is_ready() && name() == "ben"; }));
   CHECK(client.app.state<accounts::Saved>().list.size() == 1);
+}
+
+// Takes every question and answers none, like one that waits for its user's password.
+class SilentDesktop {
+ public:
+  SilentDesktop() {
+    sockaddr_un address{.sun_family = AF_UNIX};
+    path_.copy(address.sun_path, sizeof address.sun_path - 1);
+    REQUIRE(bind(socket_, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0);
+    REQUIRE(listen(socket_, 10) == 0);
+    setenv("DBUS_SESSION_BUS_ADDRESS", ("unix:path=" + path_).c_str(), 1);
+  }
+  ~SilentDesktop() {
+    setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1);
+    close(socket_);
+    unlink(path_.c_str());
+  }
+
+ private:
+  std::string path_ = "/tmp/talverno-desktop-" + std::to_string(getpid());
+  int socket_ = socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
+};
+
+TEST_CASE_FIXTURE(Alone, "nothing waits while the desktop asks for a password") {
+  REQUIRE(until([&] { return client.is_ready(); }));
+  const Snowflake ana = client.app.store()->me->id;
+  const SilentDesktop desktop;
+  app::login_with_token(client.app, server.add_user("ben", "ben"), server.address());
+  REQUIRE(until([&] { return client.is_ready() && name() == "ben"; }));
+  app::switch_account(client.app, ana);
+  CHECK(until([&] { return client.is_ready() && name() == "ana"; }));
+  client.write("Tea?");
+  CHECK(until([&] { return client.texts() == Texts{"Tea?"}; }));
+  app::log_out(client.app);
+  CHECK(until([&] { return client.is_ready() && name() == "ben"; }));
 }
 
 TEST_CASE_FIXTURE(Alone, "a login that the server ends leads back to the login screen, which says why") {
