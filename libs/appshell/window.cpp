@@ -62,7 +62,15 @@ constexpr WantedContext CONTEXTS[]{{3, 3, SDL_GL_CONTEXT_PROFILE_CORE},
 
 }
 
+// By EGL, where the system has it: by GLX, SDL makes a window and a context more, only to ask what there is.
 base::Result<std::unique_ptr<Window>> Window::open(const WindowOptions& options, float scale) {
+  SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, "1");
+  if (auto window = try_open(options, scale)) return window;
+  SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, "0");
+  return try_open(options, scale);
+}
+
+base::Result<std::unique_ptr<Window>> Window::try_open(const WindowOptions& options, float scale) {
   const auto failed = [](const char* what) {
     return std::unexpected(base::Error{std::string(what) + ": " + SDL_GetError()});
   };

@@ -24,6 +24,7 @@ class Window {
 
  private:
   Window() = default;
+  static base::Result<std::unique_ptr<Window>> try_open(const WindowOptions&, float scale);
   bool create_context();
 
   bool paced_ = true;

@@ -53,23 +53,14 @@ class Canvas {
     if (size == size_) return;
     release();
     size_ = size;
-    glGenTextures(2, textures_);
-    glGenFramebuffers(2, framebuffers_);
-    for (int i = 0; i < 2; ++i) {
-      glBindTexture(GL_TEXTURE_2D, textures_[i]);
-      // The byte order of windows.
-      glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA, GLsizei(size[0]), GLsizei(size[1]), 0, GL_BGRA,
-                   GL_UNSIGNED_INT_8_8_8_8_REV, nullptr);
-      glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
-      glBindFramebuffer(GL_FRAMEBUFFER, framebuffers_[i]);
-      glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, textures_[i], 0);
-    }
+    make(0);
   }
 
   void bind() const { glBindFramebuffer(GL_FRAMEBUFFER, framebuffers_[0]); }
 
-  // By way of the second texture: the two places usually overlap.
-  void move(const Change::Move& move) const {
+  // By way of a second texture, made when it is first needed: the two places usually overlap.
+  void move(const Change::Move& move) {
+    if (!textures_[1]) make(1);
     copy(framebuffers_[0], framebuffers_[1], move.to.moved(-move.dx, -move.dy), 0, 0);
     copy(framebuffers_[1], framebuffers_[0], move.to.moved(-move.dx, -move.dy), move.dx, move.dy);
   }
@@ -83,6 +74,18 @@ class Canvas {
   }
 
  private:
+  void make(int i) {
+    glGenTextures(1, &textures_[i]);
+    glGenFramebuffers(1, &framebuffers_[i]);
+    glBindTexture(GL_TEXTURE_2D, textures_[i]);
+    // The byte order of windows.
+    glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA, GLsizei(size_[0]), GLsizei(size_[1]), 0, GL_BGRA,
+                 GL_UNSIGNED_INT_8_8_8_8_REV, nullptr);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
+    glBindFramebuffer(GL_FRAMEBUFFER, framebuffers_[i]);
+    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, textures_[i], 0);
+  }
+
   static void copy(GLuint from, GLuint to, const PixelRect& place, int dx, int dy) {
     const PixelRect target = place.moved(dx, dy);
     glDisable(GL_SCISSOR_TEST);
@@ -96,6 +99,7 @@ class Canvas {
     if (!textures_[0]) return;
     glDeleteFramebuffers(2, framebuffers_);
     glDeleteTextures(2, textures_);
+    textures_[0] = textures_[1] = framebuffers_[0] = framebuffers_[1] = 0;
   }
 
   PixelSize size_{};
@@ -141,7 +145,10 @@ uint64_t PainterState::version_of(TextureKey key) {
 }
 
 bool PainterState::prepare(const Batch& batch, const PaintedFrame& frame, bool dual_source) {
-  const auto found = programs.get(batch.ink, dual_source);
+  // Where none is kept from last time, a program takes long to build. That of the letters knows plain triangles too.
+  const bool is_first = this->frame == 1 && textures.find(batch.texture);
+  const Ink ink = is_first && batch.ink == Ink::Plain ? Ink::Font : batch.ink;
+  const auto found = programs.get(ink, dual_source);
   if (!found) {
     log::error("glpainter::painter", "a program failed to build: {}", found.error().text);
     return false;
@@ -154,7 +161,7 @@ bool PainterState::prepare(const Batch& batch, const PaintedFrame& frame, bool d
     program.screen = screen;
     glUniform2f(program.screen_size, screen[0], screen[1]);
   }
-  if (batch.ink == Ink::Plain) return true;
+  if (ink == Ink::Plain) return true;
 
   const Textures::Entry* texture = textures.find(batch.texture);
   if (!texture) {
@@ -163,7 +170,7 @@ bool PainterState::prepare(const Batch& batch, const PaintedFrame& frame, bool d
     return false;
   }
   glBindTexture(GL_TEXTURE_2D, texture->gl_name);
-  if (batch.ink != Ink::Font) return true;
+  if (ink != Ink::Font) return true;
 
   const auto [width, height] = textures.font_size();
   const std::array<float, 2> texel{1 / float(width), float(drawcore::texture_atlas::GLYPH_START_Y) / float(height)};
@@ -256,7 +263,7 @@ base::Result<std::unique_ptr<Painter>> Painter::create() {
   std::unique_ptr<Painter> painter(new Painter);
   painter->state_ = std::make_unique<PainterState>(switches, abilities, version >= 30);
   painter->state_->max_texture_side = uint32_t(side);
-  if (const auto program = painter->state_->programs.get(Ink::Plain, false); !program)
+  if (const auto program = painter->state_->programs.get(Ink::Font, false); !program)
     return std::unexpected(program.error());
   if (has_new_interface(switches.dialect) && !switches.context.es) glDisable(GL_FRAMEBUFFER_SRGB);
   check_for_gl_error("after creating the painter");

@@ -48,8 +48,12 @@ void connect_demo(backend::Link& link) {
 }
 
 void adopt_demo(App& app) {
-  app.state<Session>() = {
-      .token = "demo", .number = FIRST_SESSION, .wanted = true, .demo = true, .connection = Connection::Connecting};
+  app.state<Session>() = {.token = "demo",
+                          .number = FIRST_SESSION,
+                          .wanted = true,
+                          .demo = true,
+                          .connection = Connection::Connecting,
+                          .awaits_snapshot = true};
 }
 
 void restart(App& app) {

@@ -31,7 +31,7 @@ void end_session(NetworkSide& side) {
 net::Task<> read_snapshot(TaskContext session, Snowflake account) {
   std::string ready;
   co_await net::run_blocking([&] { ready = account_snapshot::load(account).value_or(""); });
-  session->events.send(events::Snapshot{std::move(ready)});
+  session->events.send(events::Snapshot{std::move(ready), {}});
 }
 
 // The desktop may first ask for a password.

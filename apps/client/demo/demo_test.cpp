@@ -44,6 +44,7 @@ struct Told {
 void listen(backend::Channel& channel, std::vector<Told>& told) {
   while (const auto event = channel.next_event(0)) {
     if (event->key() == &base::type_key<events::MessagesLoaded>) told.push_back({"page", {}});
+    if (event->key() == &base::type_key<events::Snapshot>) told.push_back({"snapshot", {}});
     if (event->key() != &base::type_key<events::Gateway>) continue;
     const auto& report = event->look<events::Gateway>().report;
     if (const auto* dispatch = std::get_if<discord::gateway::Dispatch>(&report))
@@ -81,8 +82,9 @@ commands::SendMessage say(std::string text) {
 }
 
 TEST_CASE("a session starts once its commands may follow, and others begin to write") {
-  const auto told = ask_demo(6, commands::StartSession{}, commands::FetchMessages{GENERAL, {}});
-  CHECK(names(told).starts_with("READY page TYPING_START MESSAGE_CREATE MESSAGE_UPDATE TYPING_START "));
+  const auto told = ask_demo(8, commands::StartSession{}, commands::FetchMessages{GENERAL, {}});
+  CHECK(names(told).starts_with("snapshot GUILD_MEMBER_LIST_UPDATE READY page TYPING_START MESSAGE_CREATE "
+                                "MESSAGE_UPDATE TYPING_START "));
 }
 
 TEST_CASE("ping is answered with pong, form with a form") {

@@ -98,20 +98,25 @@ net::Task<> send_message_task(WorldRef world, OutgoingMessage sent) {
     dispatch(*world, "INTERACTION_MODAL_CREATE", build_confession_form(sent.channel_id));
 }
 
-net::Task<> fetch_messages_task(WorldRef world, commands::FetchMessages asked) {
-  co_await pause(world, 150ms);
-  std::vector<Value> page = build_channel_history(asked.channel, asked.before);
-  if (!asked.before) {
+std::vector<discord::model::Message> message_page(World& world, Snowflake channel, std::optional<Snowflake> before) {
+  std::vector<Value> page = build_channel_history(channel, before);
+  if (!before) {
     const auto newest = page.empty() ? Snowflake{} : *discord::model::id_from(page.front()["id"]);
-    const std::vector<Value> said = messages_after(*world, asked.channel, newest);
+    const std::vector<Value> said = messages_after(world, channel, newest);
     page.insert(page.begin(), said.begin(), said.end());
   }
   std::vector<discord::model::Message> messages;
   for (const Value& message : page) {
-    record_message(*world, message);
+    record_message(world, message);
     if (auto record = message.as<discord::model::Message>()) messages.push_back(std::move(*record));
   }
-  world->events.send(backend::events::MessagesLoaded{asked.channel, asked.before, std::move(messages)});
+  return messages;
+}
+
+net::Task<> fetch_messages_task(WorldRef world, commands::FetchMessages asked) {
+  co_await pause(world, 150ms);
+  world->events.send(
+      backend::events::MessagesLoaded{asked.channel, asked.before, message_page(*world, asked.channel, asked.before)});
 }
 
 Value reaction_data(Snowflake channel, Snowflake message, Snowflake user, Value emoji) {

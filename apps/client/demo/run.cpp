@@ -4,8 +4,10 @@
 #include "backend/events/session.h"
 #include "demo/command_handlers.h"
 #include "demo/data/media.h"
+#include "demo/data/profiles.h"
 #include "demo/data/ready.h"
 #include "demo/message_generator.h"
+#include "demo/message_tasks.h"
 
 namespace demo {
 namespace {
@@ -14,10 +16,19 @@ using namespace std::chrono_literals;
 namespace gateway = discord::gateway;
 using backend::events::Gateway;
 
+// Like every account that was here before, the demo's shows what it was until the service answers.
+void show_last_time(World& world) {
+  constexpr Snowflake FIRST_CHANNEL{12};  // which opens
+  media::serve(world.events.for_session(0));
+  world.events.send(backend::events::UserSettings{build_user_settings()});
+  world.events.send(backend::events::Snapshot{to_text(build_ready_payload()), message_page(world, FIRST_CHANNEL, {})});
+  dispatch(world, "GUILD_MEMBER_LIST_UPDATE", build_member_list(LOUNGE));
+}
+
 net::Task<> start_session(WorldRef world, uint64_t session) {
   world->events = world->events.for_session(session);
   world->events.send(Gateway{gateway::Connecting{}});
-  if (!world->is_lively) media::serve(world->events.for_session(0));
+  if (!world->is_lively) show_last_time(*world);
   co_await pause(world, 300ms);
   world->events.send(backend::events::UserSettings{build_user_settings()});
   world->events.send(Gateway{gateway::Connected{}});

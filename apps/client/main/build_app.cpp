@@ -146,10 +146,11 @@ std::unique_ptr<appshell::Application> build_app(const appshell::CreationInfo& i
     app::adopt_demo(client->app);
   } else {
     app::adopt_saved_login(client->app, std::move(saved), std::move(server));
-    // The first picture shows what the user left, if that can be had at once.
-    constexpr std::chrono::milliseconds LONGEST{300};
-    await(client->app, LONGEST, [](app::App& app) { return !app.state<app::Session>().awaits_snapshot; });
+    std::thread(data_folders::remove_leftovers).detach();
   }
+  // The first picture shows what the user left, if that can be had at once.
+  constexpr std::chrono::milliseconds LONGEST{300};
+  await(client->app, LONGEST, [](app::App& app) { return !app.state<app::Session>().awaits_snapshot; });
   return client;
 }
 

@@ -102,6 +102,8 @@ void snapshot_read(App& app, const events::Snapshot& snapshot) {
             app.store()->guilds.size(), app.store()->channels.size(),
             floor<milliseconds>(steady_clock::now() - start).count());
   if (!place(app).channel) open_first_place(app);
+  if (!snapshot.messages.empty())
+    store::show_cached_messages(app.store(), snapshot.messages.front().channel_id, snapshot.messages);
 }
 
 void custom_status_expired(App& app, const events::CustomStatusExpired&) {

@@ -119,10 +119,10 @@ constexpr int64_t PAGE_MS = 8'500'000, OLDEST_PAGE_MS = 3 * PAGE_MS;
 
 std::vector<json::Value> build_channel_history(Snowflake channel, std::optional<Snowflake> before) {
   constexpr size_t FULL_PAGE = 50;
-  constexpr Snowflake LIVELY{12};  // the only one with small talk on its newest page
-  const int64_t now = now_ms();
-  const int64_t newest = before ? created_ms(*before) : now - NEWEST_AGE_MS;
-  const int64_t age = std::max<int64_t>(0, now - newest);
+  constexpr Snowflake LIVELY{12};          // the only one with small talk on its newest page
+  static const int64_t opened = now_ms();  // what was said before stays as it is
+  const int64_t newest = before ? created_ms(*before) : opened - NEWEST_AGE_MS;
+  const int64_t age = before ? std::max<int64_t>(0, now_ms() - newest) : NEWEST_AGE_MS;
   const auto conversation = std::ranges::find(CONVERSATIONS, channel, &Conversation::channel);
   if (age >= OLDEST_PAGE_MS || conversation == std::end(CONVERSATIONS)) return {};
 

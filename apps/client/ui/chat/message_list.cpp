@@ -207,7 +207,9 @@ class MessageList {
     const float anchor_top = lead_ + rows_.top(anchor);
     size_t row = rows_.at(visible_.min.y - lead_ - NEAR);
     float y = lead_ + rows_.top(row);
-    for (; row < rows_.size() && y <= visible_.max.y + NEAR; ++row) {
+    // The end stays in view however high the rows before it turn out.
+    const float last = place_.anchor.at_end() ? ENDLESS : visible_.max.y + NEAR;
+    for (; row < rows_.size() && y <= last; ++row) {
       if (row == anchor) y = anchor_top;
       const float height = rows_.height(row);
       const bool is_seen = y < visible_.max.y && y + height > visible_.min.y;
