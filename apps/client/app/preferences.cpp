@@ -18,6 +18,7 @@
 #include "platform/desktop_look.h"
 #include "store/names.h"
 #include "style/fonts.h"
+#include "text/i18n.h"
 #include "toolkit/context.h"
 
 namespace prefs {
@@ -57,6 +58,7 @@ void load(app::App& app, const std::filesystem::path& path) {
   const json::Value stored = file.read();
   std::apply([&](auto&... record) { (read_each(stored, record), ...); }, records(app));
   file.remember(held(app));
+  if (const auto& locale = app.state<Appearance>().locale) i18n::set_language(*locale);
   apply(app);
 }
 

@@ -1,9 +1,9 @@
 #include "app/user_settings.h"
 
+#include "app/preferences.h"
 #include "app/requests.h"
 #include "app/session.h"
 #include "app/spoiler_mode.h"
-#include "app/theme.h"
 #include "app/theme.h"
 #include "backend/commands/presence.h"
 #include "backend/link.h"
@@ -12,6 +12,7 @@
 #include "discord/api/fingerprint.h"
 #include "discord/settings_proto/fields.h"
 #include "discord/settings_proto/settings.h"
+#include "local/prefs/appearance.h"
 #include "services/presence/account_status.h"
 #include "store/custom_status.h"
 #include "store/guild_order.h"
@@ -44,20 +45,27 @@ void tell_presence(App& app, const settings_proto::UserSettings& settings) {
   send_command(app.link(), commands::UpdatePresence{presence::from_settings(settings, known)});
 }
 
+// The next start speaks it from the first picture on.
+void remember_language(App& app, std::string locale) {
+  auto& known = app.state<prefs::Appearance>().locale;
+  if (known == locale) return;
+  known = std::move(locale);
+  prefs::save(app);
+}
+
 }
 
 void apply_user_settings(App& app, settings_proto::UserSettings settings, bool take_status) {
   if (settings.locale) {
     discord::http::set_locale(*settings.locale);
     i18n::set_language(*settings.locale);
+    remember_language(app, std::move(*settings.locale));
   }
   store::set_guild_folders(app.store(), std::move(settings.guild_folders));
   store::set_favourites(app.store(), settings.favourites_shown.value_or(!settings.favourites.empty()),
                         std::move(settings.favourites));
   if (take_status) store::set_own_status(app.store(), std::move(settings.status), std::move(settings.custom_status));
   app.state<SpoilerMode>() = spoiler_mode(settings.fields);
-  app.state<AccountTheme>().chosen = std::move(settings.theme);
-  apply_theme(app);
   app.state<AccountSettings>().fields = std::move(settings.fields);
   app.state<AccountTheme>().chosen = std::move(settings.theme);
   apply_theme(app);
