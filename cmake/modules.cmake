@@ -12,3 +12,4 @@ endfunction()
 
 program_module(drawings imaging libs/imaging/drawings_module.cpp imaging_tests)      # SVG and animated stickers
 program_module(media media_files libs/media_files/module_table.cpp media_files_tests)  # videos and sounds
+program_module(sound platform libs/platform/sound_module.cpp platform_tests)           # the way to the speakers

@@ -34,7 +34,7 @@ BACKEND_DOORS = ["backend/link.h", "backend/commands", "backend/events"]
 ROOMS = {
     "text": EVERY_LIBRARY + ["local/prefs"],
     "local": EVERY_LIBRARY,
-    "store": EVERY_LIBRARY + ["local/prefs"],
+    "store": EVERY_LIBRARY + ["local/prefs", "text/format/local_time.h"],
     "style": EVERY_LIBRARY + ["local/prefs"],
     "media": EVERY_LIBRARY + ["local/prefs", "text/emoji"],
     "backend/link.h": RECORDS + ["backend/commands", "backend/events"],

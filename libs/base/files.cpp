@@ -47,7 +47,9 @@ bool replace(const Path& path, std::string_view bytes) {
   if (file < 0) return false;
   const bool written = write_all(file, bytes);
   const bool closed = ::close(file) == 0;
-  return written && closed && ::rename(unfinished.c_str(), path.c_str()) == 0;
+  if (written && closed && ::rename(unfinished.c_str(), path.c_str()) == 0) return true;
+  ::unlink(unfinished.c_str());  // on a full disk it would keep others from writing
+  return false;
 }
 
 bool remove_tree(const Path& path) {

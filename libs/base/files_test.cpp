@@ -16,6 +16,9 @@ TEST_CASE("files: replaced whole, and removed without following links") {
   std::filesystem::create_directories(folder / "a/b/state2.json.tmp");  // in the way of the unfinished file
   CHECK_FALSE(files::replace(folder / "a/b/state2.json", "new"));
 
+  CHECK_FALSE(files::replace(folder / "a/b", "a folder is in its place"));
+  CHECK_FALSE(std::filesystem::exists(folder / "a/b.tmp"));
+
   REQUIRE(files::replace(folder / "kept/file", "kept"));
   std::filesystem::create_symlink(folder / "kept", folder / "a/link");
   CHECK(files::remove_tree(folder / "a"));

@@ -103,7 +103,8 @@ void Tessellator::tessellate_clip_shape(ClipShape item, std::vector<ClipPrimitiv
   clip_ = clip;
   std::vector<EmojiQuad> emoji;
   if (const auto* text = std::get_if<shape::TextSpec>(&shape.what)) emoji = collect_emoji_quads(*text, text_target());
-  tessellate_shape(std::move(shape), mesh_for(clip, shape.texture(), out));
+  Mesh& mesh = mesh_for(clip, shape.texture(), out);
+  tessellate_shape(std::move(shape), mesh);
   append_emoji_quads(emoji, clip, out);
 }
 

@@ -10,6 +10,7 @@ namespace {
 // Formats that chats carry. Playlists and the like, which name other files, are none of them.
 constexpr char FORMATS[] = "mov,mp4,m4a,3gp,3g2,mj2,matroska,webm,avi,ogg,mp3,wav,flac,aac,asf,mpegts,mpeg,flv";
 constexpr char FROM_ADDRESS[] = "file,http,https,tcp,tls";
+constexpr char LONGEST_SILENCE[] = "20000000";  // microseconds
 
 }
 
@@ -54,22 +55,30 @@ Result<std::unique_ptr<Input>> Input::open_file(std::string_view bytes, AVMediaT
   constexpr int BUFFER = 32 << 10;
   input->own_io_ =
       avio_alloc_context(static_cast<unsigned char*>(av_malloc(BUFFER)), BUFFER, 0, input.get(), read, nullptr, seek);
-  if (auto opened = input->open(nullptr, "none", kind); !opened) return std::unexpected(opened.error());
+  if (auto opened = input->open(nullptr, "none", kind, nullptr); !opened) return std::unexpected(opened.error());
   return input;
 }
 
-Result<std::unique_ptr<Input>> Input::open_address(const std::string& address, AVMediaType kind) {
+Result<std::unique_ptr<Input>> Input::open_address(const std::string& address, const std::atomic<bool>& given_up,
+                                                   AVMediaType kind) {
   std::unique_ptr<Input> input(new Input);
-  if (auto opened = input->open(address.c_str(), FROM_ADDRESS, kind); !opened) return std::unexpected(opened.error());
+  if (auto opened = input->open(address.c_str(), FROM_ADDRESS, kind, &given_up); !opened)
+    return std::unexpected(opened.error());
   return input;
 }
 
-Result<void> Input::open(const char* address, const char* protocols, AVMediaType kind) {
+Result<void> Input::open(const char* address, const char* protocols, AVMediaType kind,
+                         const std::atomic<bool>* given_up) {
   AVFormatContext* opened = avformat_alloc_context();
   opened->pb = own_io_;
+  if (given_up)
+    opened->interrupt_callback = {[](void* flag) { return int(static_cast<const std::atomic<bool>*>(flag)->load()); },
+                                  const_cast<std::atomic<bool>*>(given_up)};
   AVDictionary* options = nullptr;
   av_dict_set(&options, "protocol_whitelist", protocols, 0);
   av_dict_set(&options, "format_whitelist", FORMATS, 0);
+  av_dict_set(&options, "tls_verify", "1", 0);  // off unless asked for
+  av_dict_set(&options, "rw_timeout", LONGEST_SILENCE, 0);
   int code = avformat_open_input(&opened, address, nullptr, &options);  // frees it when it fails
   av_dict_free(&options);
   if (code < 0) return std::unexpected(error_of(code));
@@ -81,6 +90,7 @@ Result<void> Input::open(const char* address, const char* protocols, AVMediaType
   if (stream_number < 0) return std::unexpected(error_of(stream_number));
   for (unsigned i = 0; i < opened->nb_streams; ++i)
     if (int(i) != stream_number) opened->streams[i]->discard = AVDISCARD_ALL;
+  find_start();
 
   decoder.reset(avcodec_alloc_context3(codec));
   avcodec_parameters_to_context(decoder.get(), stream().codecpar);
@@ -89,6 +99,19 @@ Result<void> Input::open(const char* address, const char* protocols, AVMediaType
   decoder->max_pixels = 64 << 20;
   if (code = avcodec_open2(decoder.get(), codec, nullptr); code < 0) return std::unexpected(error_of(code));
   return {};
+}
+
+// A sound counts from the first picture that goes with it, or the two would drift apart.
+void Input::find_start() {
+  const int picture = av_find_best_stream(format.get(), AVMEDIA_TYPE_VIDEO, -1, -1, nullptr, 0);
+  const bool moves = picture >= 0 && !(format->streams[picture]->disposition & AV_DISPOSITION_ATTACHED_PIC);
+  const AVStream& first = *format->streams[moves ? picture : stream_number];
+  if (first.start_time != AV_NOPTS_VALUE) start_ = av_rescale_q(first.start_time, first.time_base, AV_TIME_BASE_Q);
+}
+
+std::optional<int64_t> Input::time() const {
+  if (frame->best_effort_timestamp == AV_NOPTS_VALUE) return {};
+  return av_rescale_q(frame->best_effort_timestamp, stream().time_base, AV_TIME_BASE_Q) - start_;
 }
 
 Result<bool> Input::next() {
@@ -111,9 +134,8 @@ Result<bool> Input::next() {
 }
 
 Result<void> Input::seek(int64_t microseconds) {
-  const int64_t time =
-      std::max<int64_t>(microseconds, 0) + (format->start_time == AV_NOPTS_VALUE ? 0 : format->start_time);
-  const int code = avformat_seek_file(format.get(), -1, INT64_MIN, time, time, 0);
+  const int64_t time = av_rescale_q(std::max<int64_t>(microseconds, 0) + start_, AV_TIME_BASE_Q, stream().time_base);
+  const int code = avformat_seek_file(format.get(), stream_number, INT64_MIN, time, time, 0);
   if (code < 0) return std::unexpected(error_of(code));
   avcodec_flush_buffers(decoder.get());
   drained_ = false;

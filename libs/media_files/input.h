@@ -1,6 +1,8 @@
 #pragma once
 
+#include <atomic>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -27,12 +29,14 @@ base::Error error_of(int code);
 class Input {
  public:
   static Result<std::unique_ptr<Input>> open_file(std::string_view bytes, AVMediaType);
-  static Result<std::unique_ptr<Input>> open_address(const std::string& address, AVMediaType);
+  static Result<std::unique_ptr<Input>> open_address(const std::string& address, const std::atomic<bool>& given_up,
+                                                     AVMediaType);
   ~Input();
 
   const AVStream& stream() const { return *format->streams[stream_number]; }
   Result<bool> next();  // into `frame`; false: the end
   Result<void> seek(int64_t microseconds);
+  std::optional<int64_t> time() const;  // of `frame`, in microseconds since the first picture or sound
 
   Owned<AVFormatContext> format;
   Owned<AVCodecContext> decoder;
@@ -40,13 +44,15 @@ class Input {
 
  private:
   Input();
-  Result<void> open(const char* address, const char* protocols, AVMediaType);
+  Result<void> open(const char* address, const char* protocols, AVMediaType, const std::atomic<bool>* given_up);
+  void find_start();
 
   std::string_view bytes_;
   size_t at_ = 0;
   AVIOContext* own_io_ = nullptr;
   Owned<AVPacket> packet_;
   int stream_number = 0;
+  int64_t start_ = 0;  // in microseconds of the file
   bool drained_ = false;
 };
 

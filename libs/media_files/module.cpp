@@ -10,16 +10,32 @@ const Result<const void*>& module() {
   return module;
 }
 
+// One entry of the module's table, called.
+template <class Reader, class... Taken, class... Given>
+Result<std::unique_ptr<Reader>> open(Result<std::unique_ptr<Reader>> (*MediaModule::*entry)(Taken...),
+                                     const Given&... given) {
+  if (!module()) return std::unexpected(module().error());
+  return (static_cast<const MediaModule*>(*module())->*entry)(given...);
+}
+
 }
 
 Result<std::unique_ptr<VideoReader>> open_video(std::string_view file, Bounds bounds) {
-  if (!module()) return std::unexpected(module().error());
-  return static_cast<const MediaModule*>(*module())->open_video(file, bounds);
+  return open(&MediaModule::open_video, file, bounds);
 }
 
-Result<std::unique_ptr<VideoReader>> open_video_at(const std::string& address, Bounds bounds) {
-  if (!module()) return std::unexpected(module().error());
-  return static_cast<const MediaModule*>(*module())->open_video_at(address, bounds);
+Result<std::unique_ptr<VideoReader>> open_video_at(const std::string& address, const std::atomic<bool>& given_up,
+                                                   Bounds bounds) {
+  return open(&MediaModule::open_video_at, address, given_up, bounds);
+}
+
+Result<std::unique_ptr<SoundReader>> open_sound(std::string_view file, SoundForm form) {
+  return open(&MediaModule::open_sound, file, form);
+}
+
+Result<std::unique_ptr<SoundReader>> open_sound_at(const std::string& address, const std::atomic<bool>& given_up,
+                                                   SoundForm form) {
+  return open(&MediaModule::open_sound_at, address, given_up, form);
 }
 
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "media_files/sound_reader.h"
 #include "media_files/video_reader.h"
 
 // What the module with FFmpeg offers. Private to this library.
@@ -7,12 +8,20 @@ namespace media_files {
 
 struct MediaModule {
   Result<std::unique_ptr<VideoReader>> (*open_video)(std::string_view file, Bounds);
-  Result<std::unique_ptr<VideoReader>> (*open_video_at)(const std::string& address, Bounds);
+  Result<std::unique_ptr<VideoReader>> (*open_video_at)(const std::string& address, const std::atomic<bool>& given_up,
+                                                        Bounds);
+  Result<std::unique_ptr<SoundReader>> (*open_sound)(std::string_view file, SoundForm);
+  Result<std::unique_ptr<SoundReader>> (*open_sound_at)(const std::string& address, const std::atomic<bool>& given_up,
+                                                        SoundForm);
 };
 
 namespace in_module {
 Result<std::unique_ptr<VideoReader>> open_video(std::string_view file, Bounds);
-Result<std::unique_ptr<VideoReader>> open_video_at(const std::string& address, Bounds);
+Result<std::unique_ptr<VideoReader>> open_video_at(const std::string& address, const std::atomic<bool>& given_up,
+                                                   Bounds);
+Result<std::unique_ptr<SoundReader>> open_sound(std::string_view file, SoundForm);
+Result<std::unique_ptr<SoundReader>> open_sound_at(const std::string& address, const std::atomic<bool>& given_up,
+                                                   SoundForm);
 }
 
 }

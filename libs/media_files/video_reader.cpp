@@ -45,14 +45,16 @@ class FileReader : public VideoReader {
     if (!read) return std::unexpected(read.error());
     if (!*read) return std::nullopt;
     const AVFrame& frame = *input_->frame;
-    const int64_t start = input_->stream().start_time == AV_NOPTS_VALUE ? 0 : input_->stream().start_time;
-    const int64_t time = frame.best_effort_timestamp == AV_NOPTS_VALUE ? 0 : frame.best_effort_timestamp - start;
-    VideoFrame result{.time = microseconds(av_rescale_q(time, input_->stream().time_base, {1, 1'000'000}))};
-    if (wanted) result.picture = convert(frame);
+    VideoFrame result{.time = microseconds(input_->time().value_or(0))};
+    constexpr microseconds ROUNDING{20'000};
+    if (wanted && result.time + ROUNDING >= sought_) result.picture = convert(frame);
     return result;
   }
 
-  Result<void> seek(microseconds time) override { return input_->seek(time.count()); }
+  Result<void> seek(microseconds time) override {
+    sought_ = time;
+    return input_->seek(time.count());
+  }
 
  private:
   imaging::Picture convert(const AVFrame& frame) {
@@ -76,6 +78,7 @@ class FileReader : public VideoReader {
 
   std::unique_ptr<Input> input_;
   Bounds bounds_;
+  microseconds sought_{};
   std::unique_ptr<SwsContext, ReleaseScaler> scaler_;
 };
 
@@ -92,8 +95,9 @@ Result<std::unique_ptr<VideoReader>> open_video(std::string_view file, Bounds bo
   return make_reader(Input::open_file(file, AVMEDIA_TYPE_VIDEO), bounds);
 }
 
-Result<std::unique_ptr<VideoReader>> open_video_at(const std::string& address, Bounds bounds) {
-  return make_reader(Input::open_address(address, AVMEDIA_TYPE_VIDEO), bounds);
+Result<std::unique_ptr<VideoReader>> open_video_at(const std::string& address, const std::atomic<bool>& given_up,
+                                                   Bounds bounds) {
+  return make_reader(Input::open_address(address, given_up, AVMEDIA_TYPE_VIDEO), bounds);
 }
 
 }

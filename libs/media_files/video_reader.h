@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <chrono>
 #include <cstdint>
 #include <memory>
@@ -26,7 +27,9 @@ class VideoReader {
  public:
   virtual ~VideoReader() = default;
   virtual Result<std::optional<VideoFrame>> next(bool wanted = true) = 0;  // none: the end
-  virtual Result<void> seek(std::chrono::microseconds) = 0;                // the next frame is the key frame before it
+
+  // The next frame is the key frame before it. Until that time is reached, frames come without a picture.
+  virtual Result<void> seek(std::chrono::microseconds) = 0;
 
   std::optional<std::chrono::microseconds> duration;
   std::optional<uint64_t> frame_count;  // if the file tells
@@ -35,7 +38,9 @@ class VideoReader {
 // The file must stay until the reader goes. It can't reach other files or the network.
 Result<std::unique_ptr<VideoReader>> open_video(std::string_view file, Bounds);
 
-// From the network or the disk, while it plays.
-Result<std::unique_ptr<VideoReader>> open_video_at(const std::string& address, Bounds);
+// From the network or the disk, while it plays. Once `given_up` is set, whoever waits for the network returns; it must
+// stay until the reader goes.
+Result<std::unique_ptr<VideoReader>> open_video_at(const std::string& address, const std::atomic<bool>& given_up,
+                                                   Bounds);
 
 }

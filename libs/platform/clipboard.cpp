@@ -1,18 +1,23 @@
 #include "platform/clipboard.h"
 
+#include <algorithm>
+#include <atomic>
 #include <chrono>
+#include <cstdlib>
 #include <cstring>
 #include <memory>
 #include <optional>
+#include <thread>
 
 #include <X11/Xatom.h>
 #include <X11/Xlib.h>
 #include <X11/extensions/XRes.h>
 #include <poll.h>
 #include <unistd.h>
+#include <xcb/xcb.h>
 
 #include "base/log.h"
-#include "base/text/encodings.h"
+#include "platform/file_address.h"
 
 namespace clipboard {
 namespace {
@@ -22,6 +27,8 @@ using namespace std::chrono_literals;
 
 constexpr auto PATIENCE = 1s;       // with a program that holds the clipboard and doesn't answer
 constexpr size_t MOST = 256 << 20;  // bytes
+
+std::atomic<Window> offering = None;  // the window that offers a picture of ours
 
 struct Property {
   Atom type = None;
@@ -37,11 +44,11 @@ class Reader {
     XSelectInput(display(), window_, PropertyChangeMask);
   }
 
-  // Waiting for an answer of this very thread would take forever.
+  // Waiting for an answer of this very thread would take forever. Pictures have one of their own.
   bool may_ask() {
     if (!display_) return false;
     const Window owner = XGetSelectionOwner(display(), atom("CLIPBOARD"));
-    return owner != None && process_of(owner) != getpid();
+    return owner != None && (owner == offering || process_of(owner) != getpid());
   }
 
   std::optional<std::string> get(const char* format) {
@@ -130,17 +137,118 @@ class Reader {
   Window window_ = None;
 };
 
+// Hands the picture to every program that asks. Through XCB, since Xlib ends this program when another one's window
+// vanishes in between.
+class Offer {
+ public:
+  explicit Offer(std::string png) : png_(std::move(png)), connection_(xcb_connect(nullptr, nullptr), xcb_disconnect) {}
+
+  bool take_clipboard() {
+    if (xcb_connection_has_error(x())) return false;
+    const xcb_screen_t& screen = *xcb_setup_roots_iterator(xcb_get_setup(x())).data;
+    window_ = xcb_generate_id(x());
+    xcb_create_window(x(), XCB_COPY_FROM_PARENT, window_, screen.root, 0, 0, 1, 1, 0, XCB_WINDOW_CLASS_INPUT_OUTPUT,
+                      screen.root_visual, 0, nullptr);
+    const xcb_atom_t clipboard = atom("CLIPBOARD");
+    xcb_set_selection_owner(x(), window_, clipboard, XCB_CURRENT_TIME);
+    const auto owner = held(xcb_get_selection_owner_reply(x(), xcb_get_selection_owner(x(), clipboard), nullptr));
+    if (!owner || owner->owner != window_) return false;
+    offering = window_;
+    return true;
+  }
+
+  void serve() {
+    while (const auto event = held(xcb_wait_for_event(x()))) {
+      switch (event->response_type & 0x7f) {
+      case XCB_SELECTION_REQUEST:
+        answer(reinterpret_cast<const xcb_selection_request_event_t&>(*event));
+        break;
+      case XCB_PROPERTY_NOTIFY:
+        send_next_piece(reinterpret_cast<const xcb_property_notify_event_t&>(*event));
+        break;
+      case XCB_SELECTION_CLEAR:
+        return;
+      }
+      xcb_flush(x());
+    }
+  }
+
+ private:
+  static constexpr size_t PIECE = 128 << 10;  // every X server takes that much at once
+  struct Transfer {
+    xcb_window_t to;
+    xcb_atom_t property;
+    size_t sent = 0;
+  };
+
+  template <class Reply> static std::unique_ptr<Reply, void (*)(void*)> held(Reply* reply) {
+    return {reply, std::free};
+  }
+  xcb_connection_t* x() const { return connection_.get(); }
+
+  xcb_atom_t atom(std::string_view name) const {
+    const auto cookie = xcb_intern_atom(x(), false, uint16_t(name.size()), name.data());
+    const auto reply = held(xcb_intern_atom_reply(x(), cookie, nullptr));
+    return reply ? reply->atom : xcb_atom_t(XCB_ATOM_NONE);
+  }
+
+  void set(const Transfer& to, xcb_atom_t type, uint8_t bits, size_t count, const void* values) const {
+    xcb_change_property(x(), XCB_PROP_MODE_REPLACE, to.to, to.property, type, bits, uint32_t(count), values);
+  }
+
+  void answer(const xcb_selection_request_event_t& request) {
+    const xcb_atom_t formats = atom("TARGETS"), png = atom("image/png");
+    const Transfer to{request.requestor, request.property ? request.property : request.target};
+    xcb_selection_notify_event_t notice{};
+    notice.response_type = XCB_SELECTION_NOTIFY;
+    notice.time = request.time;
+    notice.requestor = request.requestor;
+    notice.selection = request.selection;
+    notice.target = request.target;
+    notice.property = to.property;
+    if (request.target == formats) {
+      const xcb_atom_t offered[]{formats, png};
+      set(to, XCB_ATOM_ATOM, 32, std::size(offered), offered);
+    } else if (request.target == png) {
+      begin(to, png);
+    } else {
+      notice.property = XCB_ATOM_NONE;
+    }
+    xcb_send_event(x(), false, request.requestor, 0, reinterpret_cast<const char*>(&notice));
+  }
+
+  void begin(const Transfer& to, xcb_atom_t png) {
+    if (png_.size() <= PIECE) return set(to, png, 8, png_.size(), png_.data());
+    const uint32_t events = XCB_EVENT_MASK_PROPERTY_CHANGE, size = uint32_t(png_.size());
+    xcb_change_window_attributes(x(), to.to, XCB_CW_EVENT_MASK, &events);
+    set(to, atom("INCR"), 32, 1, &size);
+    transfers_.push_back(to);
+  }
+
+  // The other program deletes each piece when it has read it; an empty one is the end.
+  void send_next_piece(const xcb_property_notify_event_t& event) {
+    if (event.state != XCB_PROPERTY_DELETE) return;
+    const auto transfer = std::ranges::find_if(
+        transfers_, [&](const Transfer& one) { return one.to == event.window && one.property == event.atom; });
+    if (transfer == transfers_.end()) return;
+    const size_t size = std::min(PIECE, png_.size() - transfer->sent);
+    set(*transfer, atom("image/png"), 8, size, png_.data() + transfer->sent);
+    transfer->sent += size;
+    if (size == 0) transfers_.erase(transfer);
+  }
+
+  std::string png_;
+  std::unique_ptr<xcb_connection_t, void (*)(xcb_connection_t*)> connection_;
+  xcb_window_t window_ = XCB_NONE;
+  std::vector<Transfer> transfers_;
+};
+
 std::vector<std::filesystem::path> files_of(std::string_view list) {
-  constexpr std::string_view LOCAL = "file://";
   std::vector<std::filesystem::path> files;
   while (!list.empty()) {
     const size_t end = std::min(list.find_first_of("\r\n"), list.size());
-    std::string_view address = list.substr(0, end);
+    if (auto path = platform::path_of(list.substr(0, end))) files.push_back(std::move(*path));
     list.remove_prefix(std::min(end + 1, list.size()));
-    if (!address.starts_with(LOCAL)) continue;
-    address.remove_prefix(LOCAL.size());
-    address.remove_prefix(std::min(address.find('/'), address.size()));  // the name of this machine
-    if (!address.empty()) files.emplace_back(text::percent_decode(address));
   }
   return files;
 }
@@ -155,6 +263,13 @@ Copied read() {
   if (reader.offers(formats, "text/uri-list")) copied.files = files_of(reader.get("text/uri-list").value_or(""));
   if (copied.files.empty() && reader.offers(formats, "image/png")) copied.png = reader.get("image/png").value_or("");
   return copied;
+}
+
+Result<void> copy_picture(std::string png) {
+  auto offer = std::make_unique<Offer>(std::move(png));
+  if (!offer->take_clipboard()) return std::unexpected(base::Error{"there is no clipboard"});
+  std::thread([offer = std::move(offer)] { offer->serve(); }).detach();
+  return {};
 }
 
 }

@@ -4,13 +4,17 @@
 #include <string>
 #include <vector>
 
-// What another program has copied, besides text.
+#include "base/result.h"
+
+// What is copied besides text.
 namespace clipboard {
 
 struct Copied {
   std::vector<std::filesystem::path> files;  // by a file manager
   std::string png;                           // a picture
 };
-Copied read();  // both empty: text, nothing, or this program's own
+Copied read();  // both empty: text, or nothing
+
+Result<void> copy_picture(std::string png);  // there until something else is copied
 
 }

@@ -69,4 +69,12 @@ TEST_CASE("clipboard: files and pictures of other programs, also very large ones
 
   Screen::copy("UTF8_STRING", "words");
   CHECK(soon([](const auto& read) { return read.files.empty() && read.png.empty(); }));
+
+  // Ours, to another program and back.
+  const std::string ours(size_t{3} << 20, 'o');
+  REQUIRE(clipboard::copy_picture(ours));
+  CHECK(clipboard::read().png == ours);
+  const files::Path pasted = folder / "pasted";
+  CHECK(std::system(("xclip -selection clipboard -t image/png -o >" + pasted.string()).c_str()) == 0);
+  CHECK(files::read(pasted) == ours);
 }

@@ -7,15 +7,14 @@
 
 #include <sdbus-c++/sdbus-c++.h>
 
-#include "base/text/encodings.h"
 #include "base/text/strings.h"
+#include "platform/file_address.h"
 
 namespace file_dialog {
 namespace {
 
 constexpr char PORTAL[] = "org.freedesktop.portal.Desktop", PORTAL_PATH[] = "/org/freedesktop/portal/desktop";
 constexpr char REQUEST[] = "org.freedesktop.portal.Request", CHOOSER[] = "org.freedesktop.portal.FileChooser";
-constexpr std::string_view LOCAL = "file://";
 
 using Options = std::map<std::string, sdbus::Variant>;
 
@@ -24,7 +23,7 @@ std::vector<std::filesystem::path> files_of(const Options& results) {
   const auto addresses = results.find("uris");
   if (addresses == results.end()) return files;
   for (const std::string& address : addresses->second.get<std::vector<std::string>>())
-    if (address.starts_with(LOCAL)) files.emplace_back(text::percent_decode(address.substr(LOCAL.size())));
+    if (auto path = platform::path_of(address)) files.push_back(std::move(*path));
   return files;
 }
 
@@ -35,9 +34,7 @@ std::string request_path(std::string sender, const std::string& token) {
   return std::string(PORTAL_PATH) + "/request/" + sender + "/" + token;
 }
 
-}
-
-void open(const std::string& title, std::function<void(base::Result<std::vector<std::filesystem::path>>)> answered) {
+void ask(const char* dialog, const std::string& title, Options options, Answered answered) {
   // They carry the last dialog's answer, so they go only when there is another.
   static std::unique_ptr<sdbus::IConnection> connection;
   static std::unique_ptr<sdbus::IProxy> portal, request;
@@ -55,16 +52,26 @@ void open(const std::string& title, std::function<void(base::Result<std::vector<
     request->finishRegistration();
 
     // The desktop may have to start its portal first.
-    portal->callMethodAsync("OpenFile")
+    options.emplace("handle_token", sdbus::Variant(token));
+    portal->callMethodAsync(dialog)
         .onInterface(CHOOSER)
-        .withArguments(std::string(), title,
-                       Options{{"handle_token", sdbus::Variant(token)}, {"multiple", sdbus::Variant(true)}})
+        .withArguments(std::string(), title, options)
         .uponReplyInvoke([answered](const sdbus::Error* error, const sdbus::ObjectPath&) {
           if (error) answered(std::unexpected(base::Error{error->getMessage()}));
         });
   } catch (const sdbus::Error& error) {
     answered(std::unexpected(base::Error{error.getMessage()}));
   }
+}
+
+}
+
+void open(const std::string& title, Answered answered) {
+  ask("OpenFile", title, {{"multiple", sdbus::Variant(true)}}, std::move(answered));
+}
+
+void save(const std::string& title, const std::string& file_name, Answered answered) {
+  ask("SaveFile", title, {{"current_name", sdbus::Variant(file_name)}}, std::move(answered));
 }
 
 }

@@ -11,6 +11,8 @@
 namespace file_dialog {
 
 // Answered on another thread; cancelled: no files.
-void open(const std::string& title, std::function<void(base::Result<std::vector<std::filesystem::path>>)> answered);
+using Answered = std::function<void(base::Result<std::vector<std::filesystem::path>>)>;
+void open(const std::string& title, Answered);
+void save(const std::string& title, const std::string& file_name, Answered);  // where to: one file
 
 }

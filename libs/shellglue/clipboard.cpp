@@ -8,6 +8,7 @@
 #include <SDL_video.h>
 
 #include "base/log.h"
+#include "base/text/utf8.h"
 
 namespace shellglue {
 
@@ -15,7 +16,7 @@ std::optional<std::string> SystemClipboard::read() {
   if (!SDL_GetCurrentVideoDriver()) return own_text_;
   if (!SDL_HasClipboardText()) return {};
   const std::unique_ptr<char, void (*)(void*)> text(SDL_GetClipboardText(), SDL_free);
-  if (text) return std::string(text.get());
+  if (text) return text::make_utf8(text.get());  // other programs may write anything there
   log::error("shellglue::clipboard", "the clipboard can't be read: {}", SDL_GetError());
   return {};
 }
@@ -30,7 +31,10 @@ void SystemClipboard::write(const std::string& text) {
 std::optional<std::string> SystemClipboard::read_for_paste() {
   std::optional<std::string> text = read();
   if (!text) return {};
-  for (size_t at = 0; (at = text->find("\r\n", at)) != text->npos;) text->erase(at, 1);
+  size_t kept = 0;
+  for (size_t i = 0; i < text->size(); ++i)
+    if (!std::string_view(*text).substr(i).starts_with("\r\n")) (*text)[kept++] = (*text)[i];
+  text->resize(kept);
   if (text->empty()) return {};
   return text;
 }

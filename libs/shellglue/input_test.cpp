@@ -92,6 +92,9 @@ TEST_CASE_FIXTURE(Fixture, "window input: pasted lines end with \\n, an empty cl
   SDL_SetClipboardText("a\r\nb\r");
   key(SDL_SCANCODE_V, KMOD_LCTRL);
   CHECK(seen() == "paste:a\nb\r ");
+  SDL_SetClipboardText("caf\xE9");  // not UTF-8
+  key(SDL_SCANCODE_V, KMOD_LCTRL);
+  CHECK(seen() == "paste:caf\uFFFD ");
   SDL_SetClipboardText("");
   key(SDL_SCANCODE_INSERT, KMOD_LSHIFT);
   CHECK(seen() == "paste: ");

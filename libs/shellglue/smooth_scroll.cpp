@@ -1,19 +1,12 @@
 #include "shellglue/smooth_scroll.h"
 
 #include <SDL.h>
-#include <SDL_syswm.h>
 #include <X11/Xlib.h>
 #include <X11/extensions/XInput2.h>
 
+#include "shellglue/x11_event.h"
+
 namespace shellglue {
-namespace {
-
-const XEvent* x11_event(const SDL_Event& event) {
-  if (event.type != SDL_SYSWMEVENT || event.syswm.msg->subsystem != SDL_SYSWM_X11) return nullptr;
-  return &event.syswm.msg->msg.x11.event;
-}
-
-}
 
 // The data of generic events are gone when SDL hands them out: they must be read as they come in.
 SmoothScroll::SmoothScroll() {

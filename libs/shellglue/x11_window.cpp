@@ -10,6 +10,7 @@
 #include <X11/keysym.h>
 
 #include "base/log.h"
+#include "shellglue/x11_event.h"
 
 namespace shellglue::x11 {
 namespace {
@@ -25,11 +26,6 @@ Native native(SDL_Window* window) {
   SDL_VERSION(&info.version);
   if (!SDL_GetWindowWMInfo(window, &info) || info.subsystem != SDL_SYSWM_X11) return {};
   return {info.info.x11.display, info.info.x11.window};
-}
-
-const XEvent* x11_event(const SDL_Event& event) {
-  if (event.type != SDL_SYSWMEVENT || event.syswm.msg->subsystem != SDL_SYSWM_X11) return nullptr;
-  return &event.syswm.msg->msg.x11.event;
 }
 
 // The window manager sees the button come up, SDL doesn't: it would ignore the next press.

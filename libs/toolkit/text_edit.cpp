@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "toolkit/laid_out_text.h"
 #include "toolkit/region.h"
@@ -69,6 +70,7 @@ class Field {
   void press_key(const event::KeyPress&);
   void compose(const std::string& text);
   void settle(const std::string& text);
+  void keep_composed(const std::string& text);
   void copy(bool cut);
   void move_cursor(size_t to, bool selecting, bool at_row_end = false);
   void move_sideways(bool to_right, bool word, bool selecting);
@@ -128,6 +130,7 @@ void Field::take_over_changes() {
   std::string& old = memory_.text;
   const std::string& now = edit_.text;
   if (old != now) {
+    keep_composed(old);
     // Emptied: sent, or another page. Else the change can be taken back like any other.
     if (now.empty() || old.empty()) {
       memory_.history.clear();
@@ -145,7 +148,6 @@ void Field::take_over_changes() {
                               .after = {end, end}},
                              EditKind::Other, state_.input.time);
     }
-    memory_.composing.reset();
   }
   const size_t end = character_of(now, now.size());
   selection_ = state_.store.get_or(id_, TextEditState{}).selection.value_or(CursorRange{end, end});
@@ -258,6 +260,18 @@ void Field::settle(const std::string& text) {
   editor_.insert(text, EditKind::Typing);
 }
 
+// Nobody will settle it any more: it counts as typed.
+void Field::keep_composed(const std::string& text) {
+  const auto composed = std::exchange(memory_.composing, {});
+  if (!composed) return;
+  const size_t begin = byte_of(text, composed->anchor), end = byte_of(text, composed->cursor);
+  memory_.history.record({.at = begin,
+                          .inserted = text.substr(begin, end - begin),
+                          .before = {composed->anchor, composed->anchor},
+                          .after = {composed->cursor, composed->cursor}},
+                         EditKind::Typing, state_.input.time);
+}
+
 void Field::read_keys() {
   const CursorRange selected = selection_;
   for (const Event& event : state_.input.events) {
@@ -270,7 +284,7 @@ void Field::read_keys() {
     else if (const auto* settled = std::get_if<event::ImeCommit>(&event))
       settle(settled->text);
     else if (std::holds_alternative<event::ImeDisabled>(event))
-      memory_.composing.reset();
+      keep_composed(edit_.text);
     else if (std::holds_alternative<event::Copy>(event) || std::holds_alternative<event::Cut>(event))
       copy(std::holds_alternative<event::Cut>(event));
     else if (const auto* press = std::get_if<event::KeyPress>(&event); press && press->pressed && !memory_.composing)
@@ -301,7 +315,7 @@ void Field::take_pointer(const Response& response, Vec2 origin) {
     if (event.kind != PointerEvent::Pressed || !response.rect.intersect(response.clip).contains(event.pos)) continue;
     if (!is_held && !response.clicked(event.button)) continue;
     response.request_focus();
-    memory_.composing.reset();
+    keep_composed(edit_.text);
     moved_ = true;
     const size_t at = character_at(event.pos);
     if (event.button != PointerButton::Primary) {

@@ -210,6 +210,24 @@ TEST_CASE("an input method's text stands at the cursor until it is settled") {
   CHECK(field.text == "ab");
 }
 
+TEST_CASE("what an input method leaves unsettled is taken back like typed letters") {
+  Typed field;
+  field.type("hello");
+  field.key(Key::Home);
+  field.event(event::ImePreedit{"に"});
+  field.harness.move(field.at(6));
+  field.frame();
+  field.harness.press();
+  field.frame();
+  field.harness.release();
+  field.frame();
+  REQUIRE(field.text == "にhello");
+  field.key(Key::Z, CTRL);
+  CHECK(field.text == "hello");
+  field.key(Key::Z, CTRL);
+  CHECK(field.text.empty());
+}
+
 TEST_CASE("a long line moves sideways to show the cursor") {
   Typed field(std::string(200, 'm'));
   const auto cursor_is_seen = [&] {

@@ -2,6 +2,7 @@
 
 #include <unordered_set>
 
+#include "app/requests.h"
 #include "app/toasts.h"
 #include "backend/commands/relationships.h"
 #include "backend/link.h"
@@ -29,6 +30,17 @@ bool is_changing_friendship(App& app, Snowflake user) {
 
 void friend_change_done(App& app, const events::FriendChangeDone& event) {
   app.state<UnderWay>().users.erase(event.user);
+}
+
+void block_user(App& app, Snowflake user) {
+  constexpr int BLOCKED = 2;
+  request(app, Put{"/users/@me/relationships/" + to_string(user), json::object({{"type", BLOCKED}})},
+          [](App& app, const Answer& answer) { failed(app, answer, "Couldn't block them: {e}"); });
+}
+
+void unblock_user(App& app, Snowflake user) {
+  request(app, Delete{"/users/@me/relationships/" + to_string(user)},
+          [](App& app, const Answer& answer) { failed(app, answer, "Couldn't unblock them: {e}"); });
 }
 
 }

@@ -4,7 +4,7 @@
 #include "backend/events/relationships.h"
 #include "discord/model/snowflake.h"
 
-// Friend requests, their answers and the end of a friendship.
+// Friend requests, their answers, the end of a friendship, and blocking.
 namespace app {
 
 using discord::model::Snowflake;
@@ -14,5 +14,8 @@ void change_friendship(App&, Snowflake user, bool add, const char* where);
 
 bool is_changing_friendship(App&, Snowflake user);
 void friend_change_done(App&, const events::FriendChangeDone&);
+
+void block_user(App&, Snowflake user);
+void unblock_user(App&, Snowflake user);
 
 }

@@ -6,7 +6,6 @@
 
 #include "app/chat_orders.h"
 #include "app/expression_settings.h"
-#include "app/friend_changes.h"
 #include "app/message_upkeep.h"
 #include "app/navigation.h"
 #include "app/read_marks.h"
@@ -167,21 +166,6 @@ void wave(App& app, Snowflake channel) {
             app.state<Greeted>().channels.erase(channel);
             failed(app, answer, "Couldn't wave: {e}");
           });
-}
-
-void send_friend_request(App& app, Snowflake user, bool add) {
-  change_friendship(app, user, add, "DM Channel");
-}
-
-void block_user(App& app, Snowflake user) {
-  constexpr int BLOCKED = 2;
-  request(app, Put{"/users/@me/relationships/" + to_string(user), json::object({{"type", BLOCKED}})},
-          [](App& app, Answer answer) { failed(app, answer, "Couldn't block them: {e}"); });
-}
-
-void unblock_user(App& app, Snowflake user) {
-  request(app, Delete{"/users/@me/relationships/" + to_string(user)},
-          [](App& app, Answer answer) { failed(app, answer, "Couldn't unblock them: {e}"); });
 }
 
 }

@@ -29,8 +29,5 @@ void reload_channel(App&, Snowflake channel);  // after its messages couldn't be
 void jump_to_unread(App&);                     // the first message below the divider
 void go_to_channel(App&, Snowflake channel);   // in its own server's view; a thread nobody knows yet is fetched
 void wave(App&, Snowflake channel);            // says hello with a sticker
-void send_friend_request(App&, Snowflake user, bool add = true);
-void block_user(App&, Snowflake user);
-void unblock_user(App&, Snowflake user);
 
 }

@@ -9,6 +9,8 @@
 #include "backend/commands/messages.h"
 #include "backend/commands/servers.h"
 #include "backend/events/messages.h"
+#include "backend/events/session.h"
+#include "demo/data/ready.h"
 #include "store/messages.h"
 #include "store/read_states.h"
 #include "testing/client.h"
@@ -46,6 +48,19 @@ TEST_CASE("a server opens with the channel one left it at, or with the first one
   app::open_guild(app, {});
   CHECK(app::place(app).home);
   CHECK_FALSE(app::place(app).channel);
+}
+
+TEST_CASE("a new session leaves open what one is reading, a home page too") {
+  testing::Client client;
+  const auto connect_again = [&] {
+    client.receive(events::Gateway{discord::gateway::Dispatch{"READY", to_text(demo::build_ready_payload())}});
+  };
+  app::open_channel(client.app, DEV);
+  connect_again();
+  CHECK(app::place(client.app).channel == DEV);
+  app::open_home_page(client.app, app::HomePage::Friends);
+  connect_again();
+  CHECK(app::place(client.app).home);
 }
 
 TEST_CASE("the way back skips channels that have gone") {

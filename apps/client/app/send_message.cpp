@@ -11,6 +11,7 @@
 #include "backend/commands/messages.h"
 #include "backend/commands/relationships.h"
 #include "backend/link.h"
+#include "base/text/characters.h"
 #include "local/prefs/chat.h"
 #include "store/channels.h"
 #include "store/messages.h"
@@ -57,10 +58,6 @@ Message shown_copy(const store::Store& store, const OutgoingMessage& message, Sn
   return copy;
 }
 
-bool is_blank(std::string_view text) {
-  return text.find_first_not_of(" \t\r\n\v\f") == text.npos;
-}
-
 }
 
 Snowflake make_nonce() {
@@ -85,7 +82,7 @@ void send_message(App& app, Snowflake channel, std::string text, std::vector<Fil
                           .nonce = to_string(nonce),
                           .attachments = std::move(files)};
   if (reply.message) add_reply(app, message, reply);
-  if (is_blank(message.content) && message.attachments.empty()) return;
+  if (text::trim(message.content).empty() && message.attachments.empty()) return;
 
   note_emoji_uses(app, emoji::emoji_use_keys(message.content), EmojiUse::Message);
   store::apply_message_create(app.store(), shown_copy(app.store(), message, nonce));

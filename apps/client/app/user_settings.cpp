@@ -17,6 +17,7 @@
 #include "store/custom_status.h"
 #include "store/guild_order.h"
 #include "store/guilds.h"
+#include "store/names.h"
 #include "text/i18n.h"
 
 namespace app {
@@ -45,25 +46,25 @@ void tell_presence(App& app, const settings_proto::UserSettings& settings) {
   send_command(app.link(), commands::UpdatePresence{presence::from_settings(settings, known)});
 }
 
-// The next start speaks it from the first picture on.
-void remember_language(App& app, std::string locale) {
-  auto& known = app.state<prefs::Appearance>().locale;
-  if (known == locale) return;
-  known = std::move(locale);
-  prefs::save(app);
 }
 
+void speak(App& app, const std::string& locale) {
+  i18n::set_language(locale);
+  store::set_words(app.store(), std::string(i18n::translate("Unnamed")), std::string(i18n::translate("Someone")));
 }
 
 void apply_user_settings(App& app, settings_proto::UserSettings settings, bool take_status) {
   if (settings.locale) {
     discord::http::set_locale(*settings.locale);
-    i18n::set_language(*settings.locale);
-    remember_language(app, std::move(*settings.locale));
+    speak(app, *settings.locale);
+    if (auto& kept = app.state<prefs::Appearance>().locale; kept != settings.locale) {
+      kept = std::move(settings.locale);
+      prefs::save(app);
+    }
   }
   store::set_guild_folders(app.store(), std::move(settings.guild_folders));
-  store::set_favourites(app.store(), settings.favourites_shown.value_or(!settings.favourites.empty()),
-                        std::move(settings.favourites));
+  const bool shows_favourites = settings.favourites_shown.value_or(!settings.favourites.empty());
+  store::set_favourites(app.store(), shows_favourites, std::move(settings.favourites));
   if (take_status) store::set_own_status(app.store(), std::move(settings.status), std::move(settings.custom_status));
   app.state<SpoilerMode>() = spoiler_mode(settings.fields);
   app.state<AccountSettings>().fields = std::move(settings.fields);

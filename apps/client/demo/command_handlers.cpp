@@ -4,6 +4,7 @@
 
 #include "backend/commands/session.h"
 #include "backend/commands/streams.h"
+#include "demo/client_users.h"
 #include "demo/message_answers.h"
 #include "demo/music_player.h"
 #include "demo/refusals.h"

@@ -23,6 +23,7 @@ Value snapshot_of(const Value& message) {
   return object({{"content", message["content"]},
                  {"attachments", message["attachments"]},
                  {"embeds", message["embeds"]},
+                 {"sticker_items", message["sticker_items"]},
                  {"timestamp", message["timestamp"]}});
 }
 

@@ -1,6 +1,5 @@
 #include "demo/music_player.h"
 
-#include "backend/events/local.h"
 #include "backend/events/music.h"
 #include "backend/events/requests.h"
 
@@ -9,7 +8,6 @@ namespace {
 
 namespace events = backend::events;
 using backend::commands::SpotifyAction;
-using namespace std::chrono_literals;
 
 constexpr std::string_view PLAYLISTS[] = {"Deep Water", "Coral Coding", "Tide Pool Lo-fi"};
 
@@ -45,19 +43,6 @@ void apply(discord::spotify::PlayerState& player, const SpotifyAction& action) {
   }
 }
 
-uint64_t seconds_ago(std::chrono::seconds age) {
-  return uint64_t(now_ms() / 1000 - age.count());
-}
-
-events::RegistryUser user_of_this_client(Snowflake user, std::chrono::seconds since, std::chrono::seconds seen) {
-  return {user, true, seconds_ago(since), seconds_ago(seen)};
-}
-
-events::RegistryUser my_record(const World& world, Snowflake user) {
-  constexpr std::chrono::days SINCE(122);
-  return world.is_announced ? user_of_this_client(user, SINCE, 0s) : events::RegistryUser{.user = user};
-}
-
 }
 
 void control_player(const WorldRef& world, commands::SpotifyControl&& command) {
@@ -76,24 +61,6 @@ void fetch_playlists(const WorldRef& world, commands::FetchSpotifyPlaylists&&) {
   world->events.send(events::RequestDone{"spotify:playlists",
                                          list({list({PLAYLISTS[0], "https://open.spotify.com/playlist/demo1"}),
                                                list({PLAYLISTS[1], "https://open.spotify.com/playlist/demo2"})})});
-}
-
-void announce_user(const WorldRef& world, commands::RegistryAnnounce&& announced) {
-  world->is_announced = announced.share;
-  world->events.send(events::RegistryUsers{{my_record(*world, announced.user)}, seconds_ago(0s)});
-}
-
-void look_up_users(const WorldRef& world, commands::RegistryQuery&& asked) {
-  events::RegistryUsers answer{{}, seconds_ago(0s)};
-  for (const Snowflake user : asked.users) {
-    if (user == ME)
-      answer.users.push_back(my_record(*world, user));
-    else if (user == PEBBLE)
-      answer.users.push_back(user_of_this_client(user, std::chrono::days(365), std::chrono::days(3)));
-    else
-      answer.users.push_back({.user = user});
-  }
-  world->events.send(std::move(answer));
 }
 
 }

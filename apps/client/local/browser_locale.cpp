@@ -9,6 +9,7 @@
 #include "base/files.h"
 #include "base/json/reader.h"
 #include "base/log.h"
+#include "base/text/characters.h"
 #include "base/text/strings.h"
 #include "discord/api/fingerprint.h"
 #include "local/data_folders.h"
@@ -114,15 +115,9 @@ constexpr Row BROWSER_LANGUAGES[] = {
 };
 // clang-format on
 
-std::string lower(std::string_view tag) {
-  std::string text(tag);
-  for (char& c : text)
-    if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
-  return text;
-}
-
 const Row* find_row(std::string_view tag) {
-  const auto found = std::ranges::find(BROWSER_LANGUAGES, lower(tag), [](const Row& row) { return lower(row.tag); });
+  const auto found =
+      std::ranges::find(BROWSER_LANGUAGES, text::lower(tag), [](const Row& row) { return text::lower(row.tag); });
   return found == std::end(BROWSER_LANGUAGES) ? nullptr : found;
 }
 
@@ -132,7 +127,7 @@ bool is_one_of(std::string_view text, std::initializer_list<std::string_view> li
 
 // The row for a language that has none of its own: its nearest relative.
 std::string nearest(std::string_view tag) {
-  const std::string text = lower(tag);
+  const std::string text = text::lower(tag);
   const auto parts = text::split(text, '-');
   std::string_view region, script;
   for (size_t i = 1; i < parts.size(); ++i) {

@@ -78,6 +78,8 @@ constexpr DispatchHandler DISPATCH_HANDLERS[] = {
     {"USER_CONNECTIONS_UPDATE", app::connections_changed},
     {"USER_GUILD_SETTINGS_UPDATE", store::apply_guild_settings_update},
     {"USER_SETTINGS_PROTO_UPDATE", app::user_settings_changed},
+    {"VOICE_STATE_UPDATE", app::voice_state_changed},
+    {"VOICE_STATE_UPDATE_BATCH", app::voice_states_changed},
 };
 
 struct Run {

@@ -2,6 +2,7 @@
 
 #include "app/expression_settings.h"
 #include "app/frame.h"
+#include "app/picture_copy.h"
 #include "app/preferences.h"
 #include "app/remembered_place.h"
 #include "app/theme.h"
@@ -51,6 +52,7 @@ constexpr FrameStep FRAME_STEPS[] = {
     prefs::write_changes,
     app::remember_place,
     app::load_open_channel,
+    app::finish_picture_copies,
     app::drop_old_toasts,
     app::send_emoji_uses,
     ui::interactions::give_up_waiting,

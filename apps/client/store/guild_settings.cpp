@@ -5,9 +5,9 @@
 #include "base/json/record.h"
 #include "discord/model/lenient.h"
 #include "store/channels.h"
-#include "store/moment.h"
 #include "store/payload.h"
 #include "store/writer.h"
+#include "text/format/local_time.h"
 
 namespace store {
 namespace {
@@ -65,7 +65,7 @@ constexpr json::Fields channel_fields{
 template <class Settings> bool lasts(const Settings& settings, Clock::time_point now) {
   if (!settings.muted) return false;
   if (settings.muted_until.empty()) return true;
-  const auto end = moment_ms(settings.muted_until);
+  const auto end = format::unix_ms_of(settings.muted_until);
   return !end || now < Clock::time_point(std::chrono::milliseconds(*end));
 }
 

@@ -5,11 +5,11 @@
 #include "discord/model/lenient.h"
 #include "store/channels.h"
 #include "store/members.h"
-#include "store/moment.h"
 #include "store/payload.h"
 #include "store/presences.h"
 #include "store/voice_states.h"
 #include "store/writer.h"
+#include "text/format/local_time.h"
 
 namespace store {
 namespace {
@@ -52,7 +52,7 @@ void read_guild(json::Reader& reader, Guild& guild, Parts& parts, int64_t& joine
       read_guild(reader, guild, parts, joined_ms);
     } else if (member.key == "joined_at") {
       std::string joined;
-      if (take(reader, joined)) joined_ms = moment_ms(joined).value_or(0);
+      if (take(reader, joined)) joined_ms = format::unix_ms_of(joined).value_or(0);
     } else if (auto* part = parts.part(member.key)) {
       *part = reader;
     } else {

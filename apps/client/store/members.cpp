@@ -5,11 +5,11 @@
 #include "base/json/reader.h"
 #include "discord/model/lenient.h"
 #include "store/channels.h"
-#include "store/moment.h"
 #include "store/payload.h"
 #include "store/permissions.h"
 #include "store/users.h"
 #include "store/writer.h"
+#include "text/format/local_time.h"
 
 namespace store {
 namespace {
@@ -63,7 +63,7 @@ void member_changed(const Writer& writer, Snowflake guild, Snowflake user) {
 
 int64_t moment_in(json::Reader& reader) {
   std::string text;
-  return take(reader, text) ? moment_ms(text).value_or(0) : 0;
+  return take(reader, text) ? format::unix_ms_of(text).value_or(0) : 0;
 }
 
 void read_member(json::Reader& reader, Member& member, std::optional<User>& user) {

@@ -4,6 +4,7 @@
 #include <unordered_map>
 
 #include "base/carried.h"
+#include "base/text/strings.h"
 #include "drawcore/text/outline_svg.h"
 
 extern "C" const base::CarriedFile carried_material_icons, carried_icon_table;
@@ -64,20 +65,11 @@ void resize(GlyphRecipe& recipe, float scale) {
   }
 }
 
-std::vector<std::string_view> split(std::string_view text, char separator) {
-  std::vector<std::string_view> parts;
-  for (size_t end = 0; end != text.npos; text.remove_prefix(std::min(end + 1, text.size()))) {
-    end = text.find(separator);
-    parts.push_back(text.substr(0, end));
-  }
-  return parts;
-}
-
 std::unordered_map<char32_t, GlyphRecipe> read_table() {
   enum Column { CodePoint, Meaning, FontFile, Signs, GlyphName, Scale, Count };
   std::unordered_map<char32_t, GlyphRecipe> recipes;
-  for (const std::string_view line : split(carried_icon_table.text(), '\n')) {
-    const std::vector<std::string_view> columns = split(line, '\t');
+  for (const std::string_view line : text::split(carried_icon_table.text(), '\n')) {
+    const std::vector<std::string_view> columns = text::split(line, '\t');
     if (columns.size() < Count || !columns[CodePoint].starts_with("U+")) continue;
     uint32_t c = 0;
     std::from_chars(columns[CodePoint].data() + 2, columns[CodePoint].data() + columns[CodePoint].size(), c, 16);

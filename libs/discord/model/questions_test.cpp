@@ -130,6 +130,7 @@ TEST_CASE("a file to upload is read when it is sent") {
   CHECK(**load_bytes({"a", path}) == "bytes");
   std::filesystem::remove(path);
   CHECK(load_bytes({"a", path}).error().text.contains(path.string()));
+  CHECK_FALSE(load_bytes({"a", std::filesystem::temp_directory_path()}));
   CHECK(**load_bytes({"a", std::make_shared<const std::string>("held")}) == "held");
 }
 }

@@ -120,6 +120,18 @@ json::Value attachment_record(Call& call, const json::Value& sent) {
                        {"proxy_url", url}});
 }
 
+// None: the message is no forward.
+std::optional<json::Value> forwarded_copies(Call& call) {
+  constexpr int FORWARD = 1;
+  const json::Value& reference = call.body["message_reference"];
+  if (reference["type"].whole() != FORWARD) return {};
+  const auto source = call.world.channels.find(model::id_from(reference["channel_id"]).value_or(Snowflake{}));
+  if (source == call.world.channels.end()) return json::list();
+  const auto message = find_message(source->second, model::id_from(reference["message_id"]).value_or(Snowflake{}));
+  if (message == source->second.messages.end()) return json::list();
+  return json::list({json::object({{"message", *message}})});
+}
+
 Answer send_message(Call& call) {
   Channel* const channel = call.channel();
   if (!channel) return unknown_channel();
@@ -128,7 +140,9 @@ Answer send_message(Call& call) {
     if (!nonce.is_null() && earlier["nonce"] == nonce && earlier["author"]["id"] == json::Value(call.me->id))
       return ok(earlier);
   const auto attached = call.body["attachments"].items();
-  if (call.body["content"].text().empty() && attached.empty()) return error(400, "Cannot send an empty message", 50006);
+  const auto forwarded = forwarded_copies(call);
+  if (call.body["content"].text().empty() && attached.empty() && !forwarded)
+    return error(400, "Cannot send an empty message", 50006);
 
   json::Value attachments = json::list();
   for (const json::Value& file : attached) attachments.push(attachment_record(call, file));
@@ -139,7 +153,7 @@ Answer send_message(Call& call) {
                                       {"content", call.body["content"]},
                                       {"timestamp", now_text()},
                                       {"edited_timestamp", nullptr},
-                                      {"type", call.body.has("message_reference") ? 19 : 0},
+                                      {"type", call.body.has("message_reference") && !forwarded ? 19 : 0},
                                       {"tts", call.body["tts"].truth()},
                                       {"flags", call.body["flags"].whole().value_or(0)},
                                       {"nonce", nonce},
@@ -148,6 +162,7 @@ Answer send_message(Call& call) {
                                       {"embeds", json::list()}});
   if (channel->guild) message.set("guild_id", *channel->guild);
   if (call.body.has("message_reference")) message.set("message_reference", call.body["message_reference"]);
+  if (forwarded) message.set("message_snapshots", *forwarded);
   channel->messages.push_back(message);
   channel->record.set("last_message_id", id);
 

@@ -41,10 +41,10 @@ void ready(App& app, json::Reader& data) {
 
   save_account(app);
 
-  const auto channel = place(app).channel;
-  if (channel && store::channel(store, *channel))
-    subscribe_member_list(app, *channel);
-  else
+  const Place& open = place(app);
+  if (open.channel && store::channel(store, *open.channel))
+    subscribe_member_list(app, *open.channel);
+  else if (!open.home)  // after a lost connection one may well be reading a home page
     open_first_place(app);
 }
 

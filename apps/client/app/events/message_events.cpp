@@ -35,7 +35,7 @@ void request_authors(App& app, Snowflake channel, std::span<const Message> messa
 void keep_for_next_time(App& app, Snowflake channel) {
   const auto& session = app.state<Session>();
   const store::HistoryState* history = store::history(app.store(), channel);
-  if (session.demo || !session.account || !history) return;
+  if (session.demo || !session.account || !history || history->loading) return;  // else the next page writes it
   message_cache::save(*session.account, channel, history->messages, store::local_midnight_snowflake());
 }
 
@@ -54,8 +54,8 @@ void messages_loaded(App& app, events::MessagesLoaded&& event) {
   }
   request_authors(app, event.channel, *event.messages);
   store::apply_message_page(app.store(), event.channel, event.before, std::move(*event.messages));
-  keep_for_next_time(app, event.channel);
   history_arrived(app, event.channel);
+  keep_for_next_time(app, event.channel);
 }
 
 void send_failed(App& app, const events::SendFailed& event) {

@@ -2,6 +2,7 @@
 
 #include "app/account_switch.h"
 #include "app/navigation.h"
+#include "app/own_status.h"
 #include "app/remembered_place.h"
 #include "app/session.h"
 #include "app/user_settings.h"
@@ -12,7 +13,6 @@
 #include "discord/settings_proto/settings.h"
 #include "local/accounts.h"
 #include "store/apply_ready.h"
-#include "store/custom_status.h"
 #include "store/messages.h"
 
 namespace app {
@@ -105,7 +105,8 @@ void snapshot_read(App& app, const events::Snapshot& snapshot) {
 }
 
 void custom_status_expired(App& app, const events::CustomStatusExpired&) {
-  store::set_own_status(app.store(), app.store()->own_status, {});
+  log::info(LOG, "status: custom status ran out; clearing it");
+  set_custom_status(app, {});
 }
 
 }

@@ -11,6 +11,7 @@
 #include "base/json/reader.h"
 #include "base/log.h"
 #include "discord/api/quests.h"
+#include "text/i18n.h"
 
 namespace backend {
 namespace {
@@ -87,7 +88,7 @@ net::Task<> enroll_quest_task(TaskContext session, commands::AcceptQuest accept)
                                          {"traffic_metadata_raw", nullptr},
                                          {"traffic_metadata_sealed", accept.traffic_metadata_sealed}}));
   if (!answer) co_return tell_failure(*session, "Couldn't accept the quest: {e}", answer.error());
-  session->events.send(events::InfoToast{"Quest accepted."});
+  session->events.send(events::InfoToast{std::string(i18n::translate("Quest accepted."))});
   co_await load_quests_task(session, {});
 }
 

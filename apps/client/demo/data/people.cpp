@@ -72,11 +72,6 @@ std::optional<Snowflake> guild_of(Snowflake channel) {
   return {};
 }
 
-int64_t now_ms() {
-  const auto now = std::chrono::system_clock::now().time_since_epoch();
-  return std::max<int64_t>(0, std::chrono::floor<std::chrono::milliseconds>(now).count());
-}
-
 Snowflake snowflake_ago(std::chrono::milliseconds age) {
   return discord::model::snowflake_at(now_ms() - age.count());
 }

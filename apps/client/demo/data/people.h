@@ -7,6 +7,7 @@
 
 #include "base/json/value.h"
 #include "discord/model/snowflake.h"
+#include "text/format/local_time.h"
 
 // The small world that the demo shows: who lives there, and its clock.
 namespace demo {
@@ -33,7 +34,7 @@ json::Value member_role_ids(Snowflake user, Snowflake guild);
 
 std::optional<Snowflake> guild_of(Snowflake channel);
 
-int64_t now_ms();  // since 1970
+using format::now_ms;
 Snowflake snowflake_ago(std::chrono::milliseconds);
 
 }

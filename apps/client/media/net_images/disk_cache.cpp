@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstdint>
-#include <fstream>
 #include <system_error>
 #include <vector>
 
@@ -61,14 +60,7 @@ std::optional<std::string> DiskCache::read(std::string_view address) const {
 
 void DiskCache::write(std::string_view address, std::string_view bytes) const {
   const auto file = file_of(address);
-  if (!file || bytes.size() > LARGEST_FILE) return;
-  // Not files::replace: a lost picture is loaded again, so nothing need wait for the disk.
-  const fs::path part = fs::path(*file).concat(".part");
-  std::ofstream out(part, std::ios::binary);
-  out.write(bytes.data(), std::streamsize(bytes.size()));
-  out.close();
-  std::error_code failure;
-  if (out) fs::rename(part, *file, failure);
+  if (file && bytes.size() <= LARGEST_FILE) files::replace(*file, bytes);  // what fails is loaded again
 }
 
 void DiskCache::prune() const {

@@ -4,6 +4,7 @@
 
 #include <fmt/format.h>
 
+#include "base/text/characters.h"
 #include "text/i18n.h"
 
 namespace format {
@@ -32,8 +33,7 @@ std::string thousands(uint64_t count) {
 }
 
 std::string price(uint64_t hundredths, std::string_view currency) {
-  std::string code(currency);
-  std::ranges::transform(code, code.begin(), [](char c) { return 'a' <= c && c <= 'z' ? char(c - 32) : c; });
+  const std::string code = text::upper(currency);
   const std::string amount = fmt::format("{}.{:02}", hundredths / 100, hundredths % 100);
   const auto sign = std::ranges::find(SIGNS, code, &Sign::currency);
   return sign == std::end(SIGNS) ? amount + " " + code : std::string(sign->sign) + amount;

@@ -12,10 +12,7 @@ namespace {
 constexpr size_t MOST_KEPT = 256;
 
 std::vector<Span> read(std::string_view language, std::string_view code) {
-  std::string name(text::trim(language));
-  for (char& c : name)
-    if ('A' <= c && c <= 'Z') c += 32;
-  const Highlighter highlighter = highlighter_for(name);
+  const Highlighter highlighter = highlighter_for(text::lower(text::trim(language)));
   return highlighter ? highlighter(code) : std::vector<Span>{};
 }
 

@@ -10,6 +10,7 @@
 #include "ui/chat/message/reactions_row.h"
 #include "ui/chat/message_menu.h"
 #include "ui/chat/message_rights.h"
+#include "ui/chat/share_dialog.h"
 #include "ui/expression/emoji_popout.h"
 #include "ui/expression/frequent_emoji.h"
 #include "ui/widgets/icons.h"
@@ -48,6 +49,7 @@ struct Tool {
 constexpr Tool TOOLS[] = {
     {icons::EMOJI, "Add Reaction", can_react, [](App& app, Snowflake channel, Snowflake message, const Rect& button) { expression::ask_for_reaction(app, channel, message, {button.min.x - 360, button.max.y + 4}); }},
     {icons::REPLY, "Reply", live, [](App& app, Snowflake channel, Snowflake message, const Rect&) { app::start_reply(app, channel, message); }},
+    {icons::FORWARD_MESSAGE, "Forward", live, [](App& app, Snowflake channel, Snowflake message, const Rect&) { share_dialog::forward(app, channel, message); }},
     {icons::EDIT, "Edit", can_edit, [](App& app, Snowflake channel, Snowflake message, const Rect&) { app::start_edit(app, channel, message); }},
     {icons::MORE, "More", always, [](App& app, Snowflake channel, Snowflake message, const Rect& button) { open_message_menu(app, channel, message, {button.min.x - 200, button.max.y + 4}); }},
 };

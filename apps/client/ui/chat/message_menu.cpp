@@ -1,15 +1,21 @@
 #include "ui/chat/message_menu.h"
 
 #include "app/message_actions.h"
+#include "app/picture_copy.h"
 #include "app/read_marks.h"
 #include "app/send_message.h"
+#include "app/toasts.h"
+#include "local/prefs/chat.h"
 #include "media/emoji_images.h"
+#include "platform/speech.h"
 #include "store/messages.h"
 #include "store/permissions.h"
 #include "style/palette.h"
 #include "ui/chat/confirm_dialog.h"
+#include "ui/chat/message/author.h"
 #include "ui/chat/message_rights.h"
 #include "ui/chat/reactions_list.h"
+#include "ui/chat/share_dialog.h"
 #include "ui/expression/emoji_popout.h"
 #include "ui/expression/frequent_emoji.h"
 #include "ui/widgets/icons.h"
@@ -58,10 +64,22 @@ std::vector<Entry> answers(App& app, const Message& message) {
   if (can_edit(app.store(), message))
     group.push_back(
         {.label = "Edit Message", .action = [=](App& app) { app::start_edit(app, channel, id); }, .icon = icons::EDIT});
-  if (is_live(message))
-    group.push_back(
-        {.label = "Reply", .action = [=](App& app) { app::start_reply(app, channel, id); }, .icon = icons::REPLY});
+  if (!is_live(message)) return group;
+  group.push_back(
+      {.label = "Reply", .action = [=](App& app) { app::start_reply(app, channel, id); }, .icon = icons::REPLY});
+  group.push_back({.label = "Forward",
+                   .action = [=](App& app) { share_dialog::forward(app, channel, id); },
+                   .icon = icons::FORWARD_MESSAGE});
   return group;
+}
+
+void speak_message(App& app, Snowflake channel, Snowflake id) {
+  const Message* message = store::message(app.store(), channel, id);
+  if (!message) return;
+  const std::string text = i18n::translate_format(
+      "{who} said {text}", {{"who", author_name(app.store(), *message)}, {"text", message->content}});
+  if (const auto started = platform::speak(text, app.state<prefs::Chat>().tts_rate); !started)
+    app::toast_error(app, i18n::translate_format("Couldn't start text-to-speech: {e}", {{"e", started.error().text}}));
 }
 
 std::vector<Entry> marks(App& app, const Message& message) {
@@ -84,6 +102,9 @@ std::vector<Entry> marks(App& app, const Message& message) {
   group.push_back({.label = "Copy Message Link",
                    .action = [=](App& app) { app::copy_message_link(app, channel, id); },
                    .icon = icons::LINK});
+  group.push_back({.label = "Speak Message",
+                   .action = [=](App& app) { speak_message(app, channel, id); },
+                   .icon = icons::SOUND_ON});
   return group;
 }
 
@@ -98,8 +119,17 @@ std::vector<Entry> removal(App& app, const Message& message) {
 std::vector<Entry> picture(App& app) {
   const auto target = image_menu_target(app.ctx());
   if (!target) return {};
-  const auto copy = [address = target->address](App& app) { app.ctx().copy_text(address); };
-  const auto open = [address = target->address](App& app) { app.ctx().open_url(address); };
+  const auto copy = [address = target->address](App& app) { app::copy_picture(app, address); };
+  const auto save = [address = target->address](App& app) { app::save_picture(app, address); };
+  return {{.label = "Copy Image", .action = copy, .icon = icons::COPY},
+          {.label = "Save Image", .action = save, .icon = icons::DOWNLOAD}};
+}
+
+std::vector<Entry> picture_link(App& app) {
+  const auto target = image_menu_target(app.ctx());
+  if (!target) return {};
+  const auto copy = [link = target->link](App& app) { app.ctx().copy_text(link); };
+  const auto open = [link = target->link](App& app) { app.ctx().open_url(link); };
   return {{.label = "Copy Link", .action = copy, .icon = icons::LINK},
           {.label = "Open Link", .action = open, .icon = icons::OPEN_OUTSIDE}};
 }
@@ -120,12 +150,14 @@ std::vector<Entry> entries(App& app, const Message& message, Vec2 at) {
                                      marks(app, message),
                                      removal(app, message),
                                      picture(app),
+                                     picture_link(app),
                                      {{.label = "Copy Message ID", .action = copy_id, .icon = icons::COPY_ID}}});
 }
 
 }
 
 void open_message_menu(App& app, Snowflake channel, Snowflake message, Vec2 at) {
+  take_image_target(app.ctx());
   app.state<MessageMenu>() = {message, channel, at};
 }
 

@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "app/friend_changes.h"
-#include "app/message_actions.h"
 #include "app/profiles.h"
 #include "media/image_addresses.h"
 #include "store/guilds.h"

@@ -133,7 +133,7 @@ class EmbedList {
     } else if (plan.kind == "gifv") {
       draw_embed_gif(app_, ui_, embed, largest);
     } else if (plan.video) {
-      draw_embed_video(ui_, embed, plan, largest, 8);
+      draw_embed_video(app_, ui_, embed, plan, largest, 8);
     } else {
       draw_embed_picture(app_, ui_, *plan.large, largest, 8);
     }

@@ -2,19 +2,38 @@
 
 #include "media/image_addresses.h"
 #include "style/palette.h"
+#include "ui/embeds/inline_video.h"
 #include "ui/embeds/media_overlays.h"
+#include "ui/embeds/video_controls.h"
 #include "ui/widgets/remote_image.h"
 
 namespace ui::embeds {
+namespace {
 
-void draw_video_box(Ui& ui, const Video& video) {
-  const Response box = ui.allocate(video.size);
-  const auto corners = CornerRadii::same(video.radius);
-  ui.painter().rect(box.rect, corners, palette::black(255));
+bool paint_poster(Ui& ui, const Rect& box, const Video& video) {
+  return !video.poster.empty() &&
+         paint_image_fit(ui, box, media::still_image_url(video.poster), CornerRadii::same(video.radius));
+}
+
+}
+
+void draw_video_box(App& app, Ui& ui, const Video& video) {
+  const Response box = ui.allocate(video.size, Sense::clicks());
+  ui.painter().rect(box.rect, CornerRadii::same(video.radius), palette::black(255));
   if (!ui.is_visible(box.rect)) return;
-  if (!video.poster.empty()) paint_image_fit(ui, box.rect, media::still_image_url(video.poster), corners);
-  if (video.page.starts_with("http") && draw_browser_button(ui, box.rect.center(), box.id.with("open")))
-    ui.ctx().open_url(std::string(video.page));
+  InlineVideo* playing = playing_video(app, video.address);
+  const bool has_picture =
+      (playing && paint_video(ui, *playing, box.rect, video.radius)) || paint_poster(ui, box.rect, video);
+  draw_video_controls(app, ui, {box, video.address, video.radius, !has_picture});
+}
+
+void draw_linked_video(Ui& ui, const Video& video) {
+  const Response box = ui.allocate(video.size);
+  ui.painter().rect(box.rect, CornerRadii::same(video.radius), palette::black(255));
+  if (!ui.is_visible(box.rect)) return;
+  paint_poster(ui, box.rect, video);
+  if (video.address.starts_with("http") && draw_browser_button(ui, box.rect.center(), box.id.with("open")))
+    ui.ctx().open_url(std::string(video.address));
 }
 
 }

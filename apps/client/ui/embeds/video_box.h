@@ -1,20 +1,23 @@
 #pragma once
 
-#include <string>
 #include <string_view>
 
+#include "app/app.h"
 #include "ui/widgets/names.h"
 
 namespace ui::embeds {
 
 struct Video {
-  std::string_view page;  // where a browser plays it
-  std::string_view poster;
+  std::string_view address;
+  std::string_view poster;  // empty: none
   Vec2 size;
   float radius = 0;
 };
 
-// Its poster, and the way to the browser that plays it.
-void draw_video_box(Ui&, const Video&);
+// Plays in place.
+void draw_video_box(App&, Ui&, const Video&);
+
+// One that only a browser plays: its poster, and the way to that page.
+void draw_linked_video(Ui&, const Video&);
 
 }

@@ -10,11 +10,13 @@
 #include "ui/chat/notification_menu.h"
 #include "ui/chat/pins.h"
 #include "ui/chat/reactions_list.h"
+#include "ui/chat/share_dialog.h"
 #include "ui/chat/threads.h"
 #include "ui/compose_tools/add_menu.h"
 #include "ui/compose_tools/schedule_dialog.h"
 #include "ui/composer/file_drop.h"
 #include "ui/composer/sending.h"
+#include "ui/embeds/inline_video.h"
 #include "ui/expression/emoji_popout.h"
 #include "ui/expression/picker.h"
 #include "ui/expression/sticker_popout.h"
@@ -52,6 +54,7 @@ constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
     chat::draw_message_menu,
     chat::draw_reactions_list,
     chat::draw_confirm_dialog,
+    share_dialog::draw,
     notification_menu::draw,
     threads::draw,
     pins::draw,
@@ -77,6 +80,7 @@ constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
     guild_menu::save_collapsed,
     composer::draw_too_long_notice,
     media_viewer::draw,
+    embeds::draw_full_screen_video,
     toast_stack::draw,
     composer::draw_file_drop,
 };

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "app/picture_copy.h"
 #include "app/toasts.h"
 #include "media/image_addresses.h"
 #include "style/fonts.h"
@@ -60,9 +61,11 @@ void draw_links(App& app, Ui& ui, const Shown& shown) {
   ui.row([&](Ui& ui) {
     ui.spacing().x = 16;
     if (shown.link.starts_with("http") && link(ui, "Open in Browser")) ui.ctx().open_url(shown.link);
-    if (!link(ui, "Copy Link")) return;
-    ui.ctx().copy_text(shown.link);
-    app.later([](App& app) { app::toast(app, "Link copied."); });
+    if (link(ui, "Copy Link")) {
+      ui.ctx().copy_text(shown.link);
+      app.later([](App& app) { app::toast(app, "Link copied."); });
+    }
+    if (link(ui, "Copy Image")) app.later([address = shown.address](App& app) { app::copy_picture(app, address); });
   });
 }
 

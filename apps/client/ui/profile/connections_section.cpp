@@ -1,8 +1,8 @@
 #include "ui/profile/connections_section.h"
 
 #include "local/prefs/privacy.h"
-#include "store/moment.h"
 #include "style/fonts.h"
+#include "text/format/local_time.h"
 #include "text/format/time_texts.h"
 #include "ui/profile/profile_body.h"
 #include "ui/settings/connections/platforms.h"
@@ -58,7 +58,7 @@ void draw_statistics(Ui& ui, const ShownPerson& shown, Vec2 at, const std::vecto
 }
 
 void draw_account(Ui& ui, const ShownPerson& shown, const ConnectedAccount& account) {
-  const auto since = store::moment_ms(account.metadata["created_at"].text());
+  const auto since = format::unix_ms_of(account.metadata["created_at"].text());
   const auto statistics = connections::statistics(account.type, account.metadata);
   const float height = LINE + (since ? 16 : 0) + (statistics.empty() ? 0 : 20);
   const Rect card = ui.allocate({ui.available_width(), std::max(height, TILE)}).rect;

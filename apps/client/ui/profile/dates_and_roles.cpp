@@ -5,9 +5,9 @@
 #include "base/text/strings.h"
 #include "media/image_addresses.h"
 #include "store/guilds.h"
-#include "store/moment.h"
 #include "store/relationships.h"
 #include "style/fonts.h"
+#include "text/format/local_time.h"
 #include "text/format/time_texts.h"
 #include "ui/profile/profile_body.h"
 #include "ui/profile/roles_panel.h"
@@ -49,7 +49,7 @@ void draw_both_dates(App& app, Ui& ui, const ShownPerson& shown) {
     tooltip(logo, "Discord");
     draw_date(ui, shown, account_date(shown.id()));
     const Guild* guild = store::guild(app.store(), *shown.guild);
-    const auto joined = shown.member ? store::moment_ms(shown.member->joined_at) : std::nullopt;
+    const auto joined = shown.member ? format::unix_ms_of(shown.member->joined_at) : std::nullopt;
     if (!guild || !joined) return;
     ui.space(4);
     ui.painter().circle(ui.allocate({4, ROW}).rect.center(), 2, quiet_text(shown.colours));
@@ -82,7 +82,7 @@ void draw_member_dates(App& app, Ui& ui, const ShownPerson& shown) {
 
   const Relationship* relationship = store::relationship(app.store(), shown.id());
   if (!relationship || relationship->type != RelationshipType::Friend) return;
-  const auto since = store::moment_ms(relationship->since);
+  const auto since = format::unix_ms_of(relationship->since);
   if (!since) return;
   ui.space(24);
   section_heading(ui, shown.colours, "Friends Since");

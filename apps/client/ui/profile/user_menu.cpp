@@ -8,7 +8,6 @@
 
 #include "app/friend_changes.h"
 #include "app/invites.h"
-#include "app/message_actions.h"
 #include "app/profiles.h"
 #include "app/toasts.h"
 #include "backend/commands/relationships.h"
@@ -19,8 +18,10 @@
 #include "store/permissions.h"
 #include "store/relationships.h"
 #include "store/users.h"
+#include "ui/chat/share_dialog.h"
 #include "ui/guild_menu/menu_items.h"
 #include "ui/profile/full_profile_host.h"
+#include "ui/profile/popout_host.h"
 #include "ui/profile/profile_banner.h"
 
 namespace ui::user_menu {
@@ -97,11 +98,18 @@ std::vector<MenuItem> distance_items(App& app, const User& user) {
   return items;
 }
 
+void share_profile(App& app, Snowflake user) {
+  app.state<profile::UserPopout>() = {};
+  profile::close_full_profile(app);
+  share_dialog::share_profile(app, user);
+}
+
 std::vector<MenuItem> items_of(App& app, const State& menu) {
   const User& user = *menu.user;
   std::vector<MenuItem> first{{.label = "View Full Profile", .action = [user, guild = menu.guild](App& app) {
                                  profile::open_full_profile(app, user, guild);
                                }}};
+  first.push_back({.label = "Share Profile", .action = [id = user.id](App& app) { share_profile(app, id); }});
   if (!store::is_me(app.store(), user.id) && !user.bot)
     if (auto servers = invite_items(app, menu); !servers.empty())
       first.push_back({.label = "Invite to Server", .children = std::move(servers)});

@@ -87,9 +87,9 @@ Response image_with_placeholder(Ui& ui, std::string_view address, Vec2 size, flo
   return response;
 }
 
-void remember_image_target(Ui& ui, const Rect& rect, std::string_view address, std::string_view file_name) {
+void remember_image_target(Ui& ui, const Rect& rect, std::string_view address, std::string_view link) {
   if (!ui.input().pointer.clicked(PointerButton::Secondary) || !ui.pointer_over(rect)) return;
-  ui.data().set(CLICKED_IMAGE, RememberedTarget{{std::string(address), std::string(file_name)}, ui.ctx().frame_nr()});
+  ui.data().set(CLICKED_IMAGE, RememberedTarget{{std::string(address), std::string(link)}, ui.ctx().frame_nr()});
 }
 
 void take_image_target(Context& ctx) {

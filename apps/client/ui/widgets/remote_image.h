@@ -27,9 +27,10 @@ Response image_with_placeholder(Ui&, std::string_view address, Vec2 size, float 
 
 // Which picture was right-clicked. A frame's message list notes it, then hands it to the menu or clears the last one.
 struct ImageTarget {
-  std::string address, file_name;
+  std::string address;  // to load
+  std::string link;     // to hand on
 };
-void remember_image_target(Ui&, const Rect&, std::string_view address, std::string_view file_name);
+void remember_image_target(Ui&, const Rect&, std::string_view address, std::string_view link);
 void take_image_target(Context&);
 std::optional<ImageTarget> image_menu_target(Context&);
 

@@ -133,7 +133,7 @@ TEST_CASE("a right-clicked picture is the menu's until the next frame without on
   screen.release(PointerButton::Secondary);
   screen.frame(draw);
   REQUIRE(image_menu_target(screen.ctx()));
-  CHECK(image_menu_target(screen.ctx())->file_name == "a.png");
+  CHECK(image_menu_target(screen.ctx())->link == "a.png");
   screen.frames(2, draw);
   CHECK_FALSE(image_menu_target(screen.ctx()));
 }

@@ -145,6 +145,9 @@ GlyphImage FontFace::store(const CoverageImage& image) {
   const int32_t first = floor_third(image.left - 2);
   const int32_t pixels = floor_third(image.right() + 6) - first;
   const uint32_t width = uint32_t(pixels) * 3, height = uint32_t(image.height);
+  // Hundreds of marks on one letter make a tower that would leave no room for the others.
+  const uint32_t room = atlas_.image().width;
+  if (width + BEFORE + AFTER > room || height > room / 4) return {};
   const PixelSize at = atlas_.allocate(width + BEFORE + AFTER, height);
   AlphaImage& texels = atlas_.image();
   const uint32_t column = at[0] + BEFORE + uint32_t(image.left - first * 3);

@@ -182,3 +182,12 @@ TEST_CASE("letters of a broken or missing font come from the next one") {
   CHECK(galley->rect.width() > 20);
   CHECK(galley->rect.height() > 10);
 }
+
+TEST_CASE("a letter under hundreds of marks harms nobody, on a card with small textures either") {
+  for (const int count : {20, 50, 100, 200, 400}) {
+    fonts::Fonts fonts{1, 1024, FontCatalog::built_in()};
+    std::string text = "Z";
+    for (int i = 0; i < count; ++i) text += "\u0301";
+    CHECK(fonts.layout_unwrapped(text, {40}, INK)->rows.size() == 1);
+  }
+}

@@ -78,7 +78,7 @@ class Attachments {
     const std::string& source = source_of(file);
     const std::string address = is_animation(file) ? media::still_image_url(file.url) : sized(source, in_pixels(size));
     const Response picture = image_with_placeholder(ui_, address, size, RADIUS, file.placeholder);
-    remember_image_target(ui_, picture.rect, source.starts_with("bytes://") ? source : file.url, file.filename);
+    remember_image_target(ui_, picture.rect, source.starts_with("bytes://") ? source : file.url, file.url);
     if (prefs::switches().image_descriptions && !file.description.empty()) alt_badge(file, picture.rect);
     if (!picture.clicked()) return;
 
@@ -99,7 +99,7 @@ class Attachments {
   void video(const Attachment& file, Vec2 size) {
     const Vec2 box{std::max(size.x, 150.f), std::max(size.y, 80.f)};
     const std::string poster = sized(source_of(file), in_pixels(size), "format=webp&");
-    embeds::draw_video_box(ui_, {.page = file.url, .poster = poster, .size = box, .radius = RADIUS});
+    embeds::draw_video_box(app_, ui_, {.address = file.url, .poster = poster, .size = box, .radius = RADIUS});
   }
 
   void card(const Attachment& file) {

@@ -9,6 +9,7 @@
 #include "text/format/time_texts.h"
 #include "ui/chat/message/attachments.h"
 #include "ui/chat/message/markdown_blocks.h"
+#include "ui/chat/message/stickers.h"
 #include "ui/chat/row_grouping.h"
 #include "ui/embeds/embed_list.h"
 #include "ui/widgets/icons.h"
@@ -38,6 +39,7 @@ void draw_copy(App& app, Ui& ui, const Message& forward, const Message& copy) {
   ui.set_max_width(std::min(ui.available_width(), WIDEST));
   if (!copy.content.empty()) draw_markdown(app, ui, copy, copy.content, {.colour = palette::current().text_normal});
   draw_attachments(app, ui, copy);
+  draw_stickers(app, ui, copy);
   embeds::draw_embeds(app, ui, copy);
   ui.label(Text(origin_of(app, forward, copy)).font(fonts::plain(12)).colour(palette::current().text_muted));
 }

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "backend/commands/registry.h"
+#include "demo/world.h"
+
+// Who else uses this client.
+namespace demo {
+
+namespace commands = backend::commands;
+
+void announce_user(const WorldRef&, commands::RegistryAnnounce&&);
+void look_up_users(const WorldRef&, commands::RegistryQuery&&);
+
+}

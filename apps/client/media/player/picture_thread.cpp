@@ -1,0 +1,150 @@
+#include <algorithm>
+#include <utility>
+
+#include "media/player/playback.h"
+#include "media_files/video_reader.h"
+
+namespace player {
+namespace {
+
+using namespace std::chrono_literals;
+using Clock = std::chrono::steady_clock;
+
+constexpr media_files::Bounds LARGEST{1280, 720};
+
+class PictureThread {
+ public:
+  PictureThread(Playback& playback, const Source& source) : playback_(playback), source_(source) {}
+
+  void run() {
+    auto opened = source_.file ? media_files::open_video(*source_.file, LARGEST)
+                               : media_files::open_video_at(source_.address, playback_.released, LARGEST);
+    if (!opened) return playback_.fail("Couldn't load the video: {e}", opened.error().text);
+    reader_ = std::move(*opened);
+    {
+      const std::lock_guard lock(playback_.mutex);
+      playback_.duration = reader_->duration;
+    }
+    if (const auto ended = play(); !ended) playback_.fail("Couldn't play the video: {e}", ended.error().text);
+  }
+
+ private:
+  Result<void> play() {
+    while (wait_for_work()) {
+      if (auto sought = follow_seek(); !sought) return sought;
+      const auto frame = reader_->next(to_skip_ == 0);
+      if (!frame) return std::unexpected(frame.error());
+      if (to_skip_ > 0) --to_skip_;
+      if (!*frame) {
+        if (!shown_any_) return std::unexpected(base::Error{"it has no pictures"});
+        finish();
+      } else if ((*frame)->picture.width > 0) {
+        show(**frame);
+      }
+    }
+    return {};
+  }
+
+  // While it rests, one picture at most: that of the place sought last. False: nobody wants any more.
+  bool wait_for_work() {
+    std::unique_lock lock(playback_.mutex);
+    playback_.changed.wait(lock, [&] { return is_interrupted() || !playback_.rests() || needs_picture_; });
+    return !playback_.released;
+  }
+
+  bool is_interrupted() const { return playback_.released || playback_.seeks != seeks_; }
+
+  Result<void> follow_seek() {
+    Seconds target{};
+    {
+      const std::lock_guard lock(playback_.mutex);
+      if (playback_.seeks == seeks_) return {};
+      seeks_ = playback_.seeks;
+      target = playback_.sought;
+    }
+    constexpr Seconds LAST_PICTURE = 100ms;  // at the end there is none
+    if (reader_->duration)
+      target = std::clamp<Seconds>(target, 0s, std::max<Seconds>(*reader_->duration - LAST_PICTURE, 0s));
+    needs_picture_ = true;
+    to_skip_ = 0;
+    return reader_->seek(std::chrono::duration_cast<std::chrono::microseconds>(target));
+  }
+
+  void show(const media_files::VideoFrame& frame) {
+    const imaging::Picture& picture = frame.picture;
+    auto image = std::make_shared<const drawcore::RgbaImage>(
+        drawcore::RgbaImage::from_premultiplied({picture.width, picture.height}, picture.rgba));  // no video is clear
+    std::unique_lock lock(playback_.mutex);
+    if (!playback_.rests()) wait_until_due(lock, frame.time);
+    if (is_interrupted()) return;
+    notice_absence();
+    playback_.picture = std::move(image);
+    playback_.position = frame.time;
+    playback_.loading = false;
+    playback_.redraw();
+    shown_any_ = true;
+    needs_picture_ = false;
+  }
+
+  // The first picture after a rest starts the clock. So does one that the network kept for long.
+  void wait_until_due(std::unique_lock<std::mutex>& lock, Seconds time) {
+    constexpr std::chrono::milliseconds LATE = 50ms, TOO_LATE = 1s;
+    constexpr int SKIPPED = 3;
+    const auto now = Clock::now();
+    auto& clock = playback_.clock;
+    if (!clock || now - clock->due(time) > TOO_LATE) {
+      clock = {now, time};
+      playback_.changed.notify_all();
+    }
+    const auto due = clock->due(time);
+    if (now - due > LATE) to_skip_ = SKIPPED;
+    playback_.changed.wait_until(lock, due, [&] { return is_interrupted() || playback_.rests(); });
+  }
+
+  // A minimised window takes no pictures.
+  void notice_absence() {
+    constexpr int NOBODY_LOOKS = 30;
+    untaken_ = playback_.picture ? untaken_ + 1 : 0;
+    if (untaken_ < NOBODY_LOOKS) return;
+    untaken_ = 0;
+    playback_.in_sight = false;
+    playback_.clock.reset();
+  }
+
+  // The sound may go on for a while below the last picture.
+  void finish() {
+    std::unique_lock lock(playback_.mutex);
+    if (is_interrupted()) return;
+    if (playback_.duration && playback_.sound_goes_on && !playback_.rests()) {
+      if (!playback_.clock) playback_.clock = {Clock::now(), playback_.position};
+      playback_.changed.notify_all();
+      const Anchor clock = *playback_.clock;
+      playback_.changed.wait_until(lock, clock.due(*playback_.duration),
+                                   [&] { return is_interrupted() || playback_.rests() || !playback_.sound_goes_on; });
+      if (is_interrupted()) return;
+      playback_.position = std::min(clock.position_at(Clock::now()), *playback_.duration);
+      if (playback_.rests()) return;
+    }
+    playback_.ended = true;
+    playback_.clock.reset();
+    playback_.changed.notify_all();
+    playback_.redraw();
+    needs_picture_ = false;
+  }
+
+  Playback& playback_;
+  const Source& source_;
+  std::unique_ptr<media_files::VideoReader> reader_;
+  uint64_t seeks_ = 0;  // those it followed
+  bool needs_picture_ = true, shown_any_ = false;
+  int to_skip_ = 0;  // pictures, since it is late
+  int untaken_ = 0;
+};
+
+}
+
+void show_pictures(Playback& playback, const Source& source) {
+  PictureThread(playback, source).run();
+}
+
+}

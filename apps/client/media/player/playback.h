@@ -1,0 +1,84 @@
+#pragma once
+
+#include <atomic>
+#include <chrono>
+#include <condition_variable>
+#include <cstdint>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <string>
+
+#include "drawcore/textures.h"
+#include "media/player/player.h"
+#include "toolkit/context.h"
+
+// What the interface and the threads of a player share. Private to this folder.
+namespace player {
+
+using Instant = std::chrono::steady_clock::time_point;
+
+struct Source {
+  std::string address;
+  std::shared_ptr<const std::string> file;  // what lies in memory
+};
+
+// At that instant the playback stood there; it goes on by itself.
+struct Anchor {
+  Instant at;
+  Seconds position{};
+
+  Seconds position_at(Instant instant) const { return position + (instant - at); }
+  Instant due(Seconds position_then) const {
+    return at + std::chrono::duration_cast<Instant::duration>(position_then - position);
+  }
+};
+
+struct Playback {
+  explicit Playback(const toolkit::Context& ctx) : ctx(ctx) {}
+
+  std::mutex mutex;
+  std::condition_variable changed;
+  std::atomic<bool> released = false;  // set under the lock too
+
+  // What the user wants
+  bool paused = false, in_sight = true;
+  std::atomic<bool> muted = false;
+  Seconds sought{};
+  uint64_t seeks = 0;
+
+  // How far it is
+  std::optional<Seconds> duration;
+  Seconds position{};
+  std::optional<Anchor> clock;  // of a video, while pictures follow each other
+  bool loading = true, ended = false;
+  bool sound_goes_on = false;  // there is more of it
+  const char* error = nullptr;
+  std::string cause;
+  std::shared_ptr<const drawcore::RgbaImage> picture;  // not yet taken
+
+  bool rests() const { return paused || !in_sight || ended; }
+  void seek(Seconds);
+
+  std::optional<toolkit::Context> ctx;  // none once the player is gone: a thread may outlive the interface
+
+  // With the lock held
+  void redraw() const {
+    if (ctx) ctx->request_redraw();
+  }
+  void fail(const char* what, const std::string& why);  // without the lock
+};
+
+void show_pictures(Playback&, const Source&);
+
+// `leads`: there are no pictures whose clock it follows.
+void play_sound(Playback&, const Source&, bool leads);
+
+// How a piece of sound is played that lies so much behind the pictures: what of its start is left out, or how long
+// silence comes before it.
+struct Alignment {
+  Seconds skip{}, silence{};
+};
+Alignment align(Seconds late, bool exactly);
+
+}

@@ -1,0 +1,126 @@
+#include "media/player/player.h"
+
+#include <algorithm>
+#include <thread>
+#include <utility>
+
+#include <pthread.h>
+
+#include "media/player/playback.h"
+
+namespace player {
+namespace {
+
+// Nobody waits for it: it may hang in the network for a while after the player is gone.
+void start_thread(const char* name, std::function<void()> run) {
+  std::thread thread(std::move(run));
+  pthread_setname_np(thread.native_handle(), name);
+  thread.detach();
+}
+
+// From others come only addresses on the network, never files of this machine.
+std::optional<Source> find_source(toolkit::Context& ctx, const std::string& address) {
+  if (address.starts_with("https://") || address.starts_with("http://")) return Source{.address = address};
+  if (!address.starts_with("bytes://")) return {};
+  const toolkit::BytesLoad load = ctx.load_bytes(address);
+  const auto* bytes = std::get_if<toolkit::Bytes>(&load);
+  return bytes ? std::optional(Source{address, bytes->data}) : std::nullopt;
+}
+
+}
+
+void Playback::seek(Seconds to) {
+  sought = position = to;
+  ++seeks;
+  ended = false;
+  clock.reset();
+}
+
+void Playback::fail(const char* what, const std::string& why) {
+  const std::lock_guard lock(mutex);
+  error = what;
+  cause = why;
+  loading = false;
+  clock.reset();
+  redraw();
+}
+
+Player::Player(toolkit::Context& ctx, std::string address, Kind kind)
+    : address_(std::move(address)), playback_(std::make_shared<Playback>(ctx)), textures_(ctx.textures()) {
+  const auto source = find_source(ctx, address_);
+  if (!source) {
+    playback_->fail(kind == Kind::Video ? "Couldn't load the video: {e}" : "Can't play this file: {e}",
+                    "unknown address");
+    return;
+  }
+  if (kind == Kind::Video)
+    start_thread("talverno-video", [playback = playback_, source = *source] { show_pictures(*playback, source); });
+  start_thread("talverno-sound", [playback = playback_, source = *source, leads = kind == Kind::Sound] {
+    play_sound(*playback, source, leads);
+  });
+}
+
+Player::~Player() {
+  const std::lock_guard lock(playback_->mutex);
+  playback_->released = true;
+  playback_->ctx.reset();
+  playback_->changed.notify_all();
+}
+
+Status Player::status() const {
+  const std::lock_guard lock(playback_->mutex);
+  const Playback& now = *playback_;
+  return {.duration = now.duration,
+          .position = now.position,
+          .playing = !now.paused && !now.ended && !now.error,
+          .loading = now.loading,
+          .error = now.error,
+          .cause = now.cause};
+}
+
+const drawcore::OwnedTexture& Player::picture() {
+  std::shared_ptr<const drawcore::RgbaImage> newest;
+  {
+    const std::lock_guard lock(playback_->mutex);
+    newest = std::exchange(playback_->picture, nullptr);
+  }
+  if (!newest) return picture_;
+  const std::lock_guard lock(textures_->mutex);
+  if (picture_)
+    textures_->registry.upload(picture_.key(), {std::move(newest), {}, {}});
+  else
+    picture_ = {textures_->registry.allocate("talverno-video", std::move(newest), {}), textures_};
+  return picture_;
+}
+
+void Player::toggle_play() {
+  const std::lock_guard lock(playback_->mutex);
+  if (playback_->ended) {
+    playback_->seek({});
+    playback_->paused = false;
+  } else {
+    playback_->paused = !playback_->paused;
+    playback_->clock.reset();
+  }
+  playback_->changed.notify_all();
+}
+
+void Player::seek(float fraction) {
+  const std::lock_guard lock(playback_->mutex);
+  if (!playback_->duration) return;
+  playback_->seek(*playback_->duration * std::clamp(fraction, 0.f, 1.f));
+  playback_->changed.notify_all();
+}
+
+void Player::set_muted(bool muted) {
+  playback_->muted = muted;
+}
+
+void Player::set_in_sight(bool in_sight) {
+  const std::lock_guard lock(playback_->mutex);
+  if (std::exchange(playback_->in_sight, in_sight) == in_sight) return;
+  playback_->clock.reset();
+  playback_->changed.notify_all();
+}
+
+}

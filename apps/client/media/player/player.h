@@ -1,0 +1,49 @@
+#pragma once
+
+#include <chrono>
+#include <memory>
+#include <optional>
+#include <string>
+
+#include "drawcore/textures.h"
+#include "toolkit/fwd.h"
+
+// Plays one video with its sound, or one sound file, from its address. Threads of its own read ahead; for the
+// interface thread.
+namespace player {
+
+using Seconds = std::chrono::duration<double>;
+
+enum class Kind : uint8_t { Video, Sound };
+
+struct Status {
+  std::optional<Seconds> duration;
+  Seconds position{};
+  bool playing = false, loading = false;
+  const char* error = nullptr;  // with a gap "{e}", to be translated; null: none
+  std::string cause;            // for that gap
+};
+
+class Player {
+ public:
+  Player(toolkit::Context&, std::string address, Kind);  // starts at once
+  ~Player();                                             // waits for nobody
+  Player(const Player&) = delete;
+
+  const std::string& address() const { return address_; }
+  Status status() const;
+  const drawcore::OwnedTexture& picture();  // the newest; none before the first
+
+  void toggle_play();         // at the end: from the beginning
+  void seek(float fraction);  // of the duration, once that is known
+  void set_muted(bool);
+  void set_in_sight(bool);  // out of sight it rests
+
+ private:
+  std::string address_;
+  std::shared_ptr<struct Playback> playback_;
+  drawcore::SharedTextures textures_;
+  drawcore::OwnedTexture picture_;
+};
+
+}

@@ -1,0 +1,181 @@
+#include <algorithm>
+#include <utility>
+
+#include "base/log.h"
+#include "media/player/playback.h"
+#include "media_files/sound_reader.h"
+#include "platform/sound_output.h"
+
+namespace player {
+namespace {
+
+using namespace std::chrono_literals;
+using Clock = std::chrono::steady_clock;
+
+constexpr media_files::SoundForm FORM;
+
+size_t samples_in(Seconds length) {
+  return size_t(length.count() * FORM.rate) * FORM.channels;
+}
+
+class SoundThread {
+ public:
+  SoundThread(Playback& playback, const Source& source, bool leads)
+      : playback_(playback), source_(source), leads_(leads) {}
+
+  void run() {
+    auto opened = source_.file ? media_files::open_sound(*source_.file, FORM)
+                               : media_files::open_sound_at(source_.address, playback_.released, FORM);
+    if (!opened) {
+      give_up("Can't play this file: {e}", opened.error());
+      return;
+    }
+    reader_ = std::move(*opened);
+    if (leads_) {
+      const std::lock_guard lock(playback_.mutex);
+      playback_.duration = reader_->duration;
+    }
+    while (wait_for_turn())
+      if (!play()) return;
+  }
+
+ private:
+  // A video without sound is silent and no more is said.
+  bool give_up(const char* what, const base::Error& error) {
+    log::debug("talverno::video_player", "no sound: {}", error.text);
+    {
+      const std::lock_guard lock(playback_.mutex);
+      playback_.sound_goes_on = false;
+      playback_.changed.notify_all();
+    }
+    if (leads_) playback_.fail(what, error.text);
+    return false;
+  }
+
+  bool is_due() const {
+    if (playback_.released) return true;
+    if (leads_) return !playback_.rests();
+    return playback_.clock && (!at_end_ || playback_.seeks != seeks_);
+  }
+
+  // False: nobody wants any more. While nothing is heard the device is free.
+  bool wait_for_turn() {
+    std::unique_lock lock(playback_.mutex);
+    if (!is_due()) {
+      lock.unlock();
+      output_.reset();
+      lock.lock();
+      playback_.changed.wait(lock, [&] { return is_due(); });
+      exactly_ = true;
+    }
+    clock_ = playback_.clock;
+    return !playback_.released;
+  }
+
+  bool play() {
+    if (auto sought = follow_seek(); !sought) return give_up("Can't play this file: {e}", sought.error());
+    if (!piece_) {
+      auto next = reader_->next();
+      if (!next) return give_up("Can't play this file: {e}", next.error());
+      piece_ = std::move(*next);
+    }
+    if (!piece_) {
+      finish();
+      return true;
+    }
+    if (!output_) {
+      auto opened = sound_output::open(FORM.rate, FORM.channels, "Playback");
+      if (!opened) return give_up("No audio output device: {e}", opened.error());
+      output_ = std::move(*opened);
+    }
+    if (auto written = write_piece(); !written) return give_up("No audio output device: {e}", written.error());
+    return true;
+  }
+
+  Result<void> follow_seek() {
+    Seconds target{};
+    {
+      const std::lock_guard lock(playback_.mutex);
+      if (playback_.seeks == seeks_) return {};
+      seeks_ = playback_.seeks;
+      target = playback_.sought;
+    }
+    output_.reset();
+    piece_.reset();
+    at_end_ = false;
+    exactly_ = true;
+    return reader_->seek(std::chrono::duration_cast<std::chrono::microseconds>(target));
+  }
+
+  Result<void> write_piece() {
+    std::vector<float>& samples = piece_->samples;
+    if (clock_) {
+      const Seconds late = clock_->position_at(Clock::now() + output_->delay()) - piece_->time;
+      const Alignment alignment = align(late, exactly_);
+      if (alignment.silence > 0s) {
+        constexpr Seconds AT_ONCE = 100ms;
+        exactly_ = true;
+        return output_->write(std::vector<float>(samples_in(std::min(alignment.silence, AT_ONCE))));
+      }
+      const size_t skipped = std::min(samples_in(alignment.skip), samples.size());
+      samples.erase(samples.begin(), samples.begin() + ptrdiff_t(skipped));
+      exactly_ = samples.empty();
+    }
+    if (playback_.muted) std::ranges::fill(samples, 0.f);
+    auto written = output_->write(samples);
+    note_position(piece_->time + Seconds(double(samples.size()) / FORM.channels / FORM.rate) - output_->delay());
+    piece_.reset();
+    return written;
+  }
+
+  void note_position(Seconds heard) {
+    const std::lock_guard lock(playback_.mutex);
+    playback_.sound_goes_on = true;
+    if (!leads_ || playback_.seeks != seeks_) return;
+    playback_.position = std::max<Seconds>(heard, 0s);
+    if (std::exchange(playback_.loading, false)) playback_.redraw();
+  }
+
+  void finish() {
+    const auto rest = output_ ? output_->delay() : 0us;
+    std::unique_lock lock(playback_.mutex);
+    playback_.changed.wait_for(lock, rest,
+                               [&] { return !is_due() || playback_.released || playback_.seeks != seeks_; });
+    at_end_ = true;
+    playback_.sound_goes_on = false;
+    if (leads_ && playback_.seeks == seeks_ && !playback_.rests()) {
+      playback_.ended = true;
+      playback_.position = playback_.duration.value_or(playback_.position);
+      playback_.loading = false;
+      playback_.redraw();
+    }
+    playback_.changed.notify_all();
+  }
+
+  Playback& playback_;
+  const Source& source_;
+  const bool leads_;
+  std::unique_ptr<media_files::SoundReader> reader_;
+  std::unique_ptr<sound_output::Output> output_;
+  std::optional<media_files::SoundPiece> piece_;  // the next to be heard
+  std::optional<Anchor> clock_;
+  uint64_t seeks_ = 0;   // those it followed
+  bool exactly_ = true;  // after a break every millisecond counts
+  bool at_end_ = false;
+};
+
+}
+
+Alignment align(Seconds late, bool exactly) {
+  constexpr Seconds EXACT = 5ms, UNNOTICED = 150ms;
+  const Seconds allowed = exactly ? EXACT : UNNOTICED;
+  if (late > allowed) return {.skip = late};
+  if (-late > allowed) return {.silence = -late};
+  return {};
+}
+
+void play_sound(Playback& playback, const Source& source, bool leads) {
+  SoundThread(playback, source, leads).run();
+}
+
+}

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "app/app.h"
+#include "discord/model/snowflake.h"
+#include "toolkit/fwd.h"
+
+// Where to? For a message that is forwarded, or somebody's profile.
+namespace ui::share_dialog {
+
+using discord::model::Snowflake;
+
+void forward(App&, Snowflake channel, Snowflake message);
+void share_profile(App&, Snowflake user);
+void draw(App&, toolkit::Context&);
+
+}

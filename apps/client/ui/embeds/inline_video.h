@@ -1,0 +1,33 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "app/app.h"
+#include "media/player/player.h"
+#include "ui/widgets/names.h"
+
+// The one video that plays within the messages. It ends with the open channel.
+namespace ui::embeds {
+
+struct InlineVideo {
+  std::unique_ptr<player::Player> player;
+  bool muted = false, full_screen = false;
+  uint64_t drawn_in = 0;  // the last pass that showed it
+  static constexpr auto lives = app::Lives::Channel;
+};
+
+// None: that one doesn't play.
+InlineVideo* playing_video(App&, std::string_view address);
+
+void play_video(App&, const std::string& address);  // or pauses it, if it is that one
+void toggle_video_mute(App&);
+
+// Whole, in the middle of the box. False: there is no picture yet.
+bool paint_video(Ui&, InlineVideo&, const Rect& box, float radius);
+
+// Over the whole window, when that was asked for. Notices also when nobody sees the video any more.
+void draw_full_screen_video(App&, Context&);
+
+}

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "platform/sound_output.h"
+
+// What the module with libpulse offers. Private to this library.
+namespace sound_output {
+
+struct SoundModule {
+  Result<std::unique_ptr<Output>> (*open)(int rate, int channels, const char* purpose);
+};
+
+namespace in_module {
+Result<std::unique_ptr<Output>> open(int rate, int channels, const char* purpose);
+}
+
+}

@@ -1,0 +1,12 @@
+#include "base/module.h"
+#include "platform/sound_module.h"
+
+namespace sound_output {
+
+Result<std::unique_ptr<Output>> open(int rate, int channels, const char* purpose) {
+  static const auto module = base::load_module("sound");
+  if (!module) return std::unexpected(module.error());
+  return static_cast<const SoundModule*>(*module)->open(rate, channels, purpose);
+}
+
+}
