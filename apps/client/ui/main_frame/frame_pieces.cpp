@@ -35,6 +35,7 @@
 #include "ui/profile/popout_host.h"
 #include "ui/profile/user_menu.h"
 #include "ui/request_log/window.h"
+#include "ui/server/server_preview.h"
 #include "ui/server_tag/tag_picker.h"
 #include "ui/sidebar/channel_menu.h"
 #include "ui/sidebar/dm_menu.h"
@@ -71,6 +72,7 @@ constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
     profile::draw_friend_menu,
     user_menu::draw,
     tag_picker::draw,
+    server_preview::draw,
     own_popout::draw,
     accounts::draw_custom_status,
     manage_accounts::draw,

@@ -8,6 +8,8 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/profile/popout_host.h"
+#include "ui/server/server_preview.h"
+#include "ui/widgets/name_tags.h"
 
 namespace ui::chat {
 namespace {
@@ -71,6 +73,16 @@ void draw_author_link(App& app, Ui& ui, const Message& message) {
   if (link.hovered())
     ui.painter().segment({link.rect.min.x, link.rect.max.y - 2}, {link.rect.max.x, link.rect.max.y - 2}, {1, colour});
   react_to_author(app, message, link.describe(WidgetNode::Link, name));
+}
+
+void draw_author_tag(App& app, Ui& ui, const User& author, Id id) {
+  const auto tag = guild_tag(author);
+  if (!tag) return;
+  const Response chip = server_tag(ui, *tag, id);
+  const auto guild = server_tag_guild(author);
+  if (!guild || !chip.clicked()) return;
+  const Vec2 at = chip.pointer_pos().value_or(Vec2{chip.rect.max.x, chip.rect.min.y});
+  app.later([=, guild = *guild](App& app) { server_preview::toggle(app, guild, at); });
 }
 
 void react_to_author(App& app, const Message& message, const Response& response) {

@@ -24,6 +24,8 @@ void role_dot(const store::Store&, Ui&, const Message&);  // when colours stand 
 
 void draw_author_link(App&, Ui&, const Message&);  // within a sentence, underlined while hovered
 
+void draw_author_tag(App&, Ui&, const User&, Id);  // of the server they wear; a click shows its card
+
 // What the pointer does on an author's name or picture.
 void react_to_author(App&, const Message&, const Response&);
 

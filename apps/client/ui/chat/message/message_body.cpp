@@ -5,12 +5,14 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/chat/message/attachments.h"
+#include "ui/chat/message/automod_notices.h"
 #include "ui/chat/message/forwarded_copy.h"
 #include "ui/chat/message/inline_edit.h"
 #include "ui/chat/message/interaction_notices.h"
 #include "ui/chat/message/link_rules.h"
 #include "ui/chat/message/markdown_blocks.h"
 #include "ui/chat/message/poll_card.h"
+#include "ui/chat/message/poll_result.h"
 #include "ui/chat/message/reactions_row.h"
 #include "ui/chat/message/send_states.h"
 #include "ui/chat/message/stickers.h"
@@ -23,7 +25,7 @@
 namespace ui::chat {
 namespace {
 
-constexpr uint8_t PIN = 6, THREAD_STARTED = 18, FRIEND_ACCEPTED = 67;
+constexpr uint8_t PIN = 6, THREAD_STARTED = 18, POLL_RESULT = 46, FRIEND_ACCEPTED = 67;
 constexpr uint64_t HAS_THREAD = 32;
 
 void draw_small_edited(Ui& ui, float size) {
@@ -53,6 +55,9 @@ bool draw_text_or_notice(App& app, Ui& ui, const Message& message, const BodyLoo
     return false;
   case THREAD_STARTED:
     draw_thread_notice(app, ui, message);
+    return false;
+  case POLL_RESULT:
+    draw_poll_result(app, ui, message);
     return false;
   case FRIEND_ACCEPTED:
     draw_friend_notice(app, ui, message);
@@ -86,6 +91,7 @@ std::optional<Rect> draw_thread(App& app, Ui& ui, const Message& message) {
 }
 
 std::optional<ThreadAnchor> draw_message_body(App& app, Ui& ui, const Message& message, const BodyLook& look) {
+  if (draw_automod_notice(app, ui, message)) return {};
   if (is_being_edited(app, message))
     draw_inline_edit(app, ui, message);
   else

@@ -109,6 +109,15 @@ void draw_thread_notice(App& app, Ui& ui, const Message& message) {
   draw_thread_summary(app, ui, thread, name);
 }
 
+void draw_poll_notice(App& app, Ui& ui, const Message& message, std::string_view question) {
+  draw_sentence(ui, message, [&](const Sentence& sentence) {
+    draw_author_link(app, sentence.ui, message);
+    sentence.plain(i18n::translate("’s poll "));
+    sentence.strong(question);
+    sentence.plain(i18n::translate(" has closed."));
+  });
+}
+
 void draw_friend_notice(App& app, Ui& ui, const Message& message) {
   const bool i_accepted = store::is_me(app.store(), message.author.id);
   const Friend other = other_person(app, message, i_accepted);

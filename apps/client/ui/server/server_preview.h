@@ -1,0 +1,13 @@
+#pragma once
+
+#include "app/app.h"
+#include "discord/model/snowflake.h"
+#include "toolkit/types.h"
+
+// A server's card, also of one that one hasn't joined.
+namespace ui::server_preview {
+
+void toggle(App&, discord::model::Snowflake guild, toolkit::Vec2 at);
+void draw(App&, toolkit::Context&);
+
+}
