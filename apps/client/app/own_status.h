@@ -6,6 +6,7 @@
 
 #include "app/app.h"
 #include "discord/model/custom_status.h"
+#include "discord/model/emoji.h"
 
 namespace app {
 
@@ -16,5 +17,8 @@ std::string own_status(App&);  // "online", "idle", "dnd", "invisible"
 // At once, and in the account's settings.
 void set_status(App&, std::string_view status);
 void set_custom_status(App&, std::optional<CustomStatus>);
+
+// None: it has no custom one, or my servers no longer have it.
+const discord::model::GuildEmoji* status_emoji(App&, const std::optional<CustomStatus>&);
 
 }

@@ -12,6 +12,7 @@
 #include "backend/commands/relationships.h"
 #include "backend/link.h"
 #include "base/text/characters.h"
+#include "discord/model/message_type.h"
 #include "local/prefs/chat.h"
 #include "store/channels.h"
 #include "store/messages.h"
@@ -25,8 +26,7 @@ namespace {
 
 using discord::model::AllowedMentions, discord::model::Message, discord::model::OutgoingMessage,
     discord::model::OutgoingReference;
-
-constexpr uint8_t PLAIN = 0, REPLY = 19;
+namespace message_type = discord::model::message_type;
 
 // Waits for the conversation to be opened.
 struct FirstMessage {
@@ -52,7 +52,7 @@ Message shown_copy(const store::Store& store, const OutgoingMessage& message, Sn
     if (const Message* replied = store::message(store, message.channel_id, message.message_reference->message_id))
       copy.referenced_message = std::make_shared<const Message>(*replied);
   }
-  copy.type = copy.referenced_message ? REPLY : PLAIN;
+  copy.type = copy.referenced_message ? message_type::REPLY : message_type::PLAIN;
   copy.upload_count = uint32_t(message.attachments.size());
   copy.pending = true;
   return copy;

@@ -1,5 +1,6 @@
 #include "app/user_settings.h"
 
+#include "app/own_status.h"
 #include "app/preferences.h"
 #include "app/requests.h"
 #include "app/session.h"
@@ -16,7 +17,6 @@
 #include "services/presence/account_status.h"
 #include "store/custom_status.h"
 #include "store/guild_order.h"
-#include "store/guilds.h"
 #include "store/names.h"
 #include "text/i18n.h"
 
@@ -34,15 +34,9 @@ SpoilerMode spoiler_mode(const settings_proto::Fields& fields) {
   return mode == "IF_MODERATOR" ? SpoilerMode::IfModerator : SpoilerMode::OnClick;
 }
 
-// None: it has no custom one, or my servers no longer have it.
-const discord::model::GuildEmoji* status_emoji(App& app, const settings_proto::UserSettings& settings) {
-  const auto emoji = settings.custom_status ? settings.custom_status->emoji_id : std::nullopt;
-  return emoji ? store::find_emoji(app.store(), *emoji).emoji : nullptr;
-}
-
 // Another client set the status: this one shows the same.
 void tell_presence(App& app, const settings_proto::UserSettings& settings) {
-  const auto* known = status_emoji(app, settings);
+  const auto* known = status_emoji(app, settings.custom_status);
   send_command(app.link(), commands::UpdatePresence{presence::from_settings(settings, known)});
 }
 
@@ -75,7 +69,8 @@ void apply_user_settings(App& app, settings_proto::UserSettings settings, bool t
 void user_settings(App& app, events::UserSettings&& event) {
   log::info("talverno::app", "settings: {} folders, status {}", event.settings.guild_folders.size(),
             event.settings.status);
-  if (status_emoji(app, event.settings)) tell_presence(app, event.settings);  // the network side may not know it
+  if (status_emoji(app, event.settings.custom_status))
+    tell_presence(app, event.settings);  // the network side may not know it
   apply_user_settings(app, std::move(event.settings), true);
 }
 

@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "app/own_status.h"
 #include "backend/commands/presence.h"
 #include "backend/events/local.h"
 #include "backend/events/session.h"
@@ -27,4 +28,10 @@ TEST_CASE("a custom status that has run out goes from the account's settings, to
   testing::Client client;
   client.receive(events::CustomStatusExpired{});
   CHECK_FALSE(client.sent<backend::commands::SetStatus>().presence.custom_status);
+}
+
+TEST_CASE("others get a new status with its emoji") {
+  testing::Client client;
+  app::set_custom_status(client.app, discord::model::CustomStatus{.emoji_name = "🐙"});
+  CHECK(client.sent<backend::commands::SetStatus>().presence.emoji["name"].text() == "🐙");
 }

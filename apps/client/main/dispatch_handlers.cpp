@@ -70,7 +70,7 @@ constexpr DispatchHandler DISPATCH_HANDLERS[] = {
     {"SESSIONS_REPLACE", store::apply_sessions_replace},
     {"THREAD_CREATE", app::channel_changed},
     {"THREAD_DELETE", app::channel_deleted},
-    {"THREAD_LIST_SYNC", store::apply_thread_list_sync},
+    {"THREAD_LIST_SYNC", app::threads_listed},
     {"THREAD_MEMBERS_UPDATE", store::apply_thread_members_update},
     {"THREAD_MEMBER_UPDATE", app::thread_joined},
     {"THREAD_UPDATE", app::channel_changed},

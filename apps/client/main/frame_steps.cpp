@@ -11,6 +11,7 @@
 #include "services/presence/activity_clock.h"
 #include "style/fonts.h"
 #include "text/i18n.h"
+#include "ui/friends/message_requests.h"
 #include "ui/interactions/interactions.h"
 #include "ui/main_frame/autoscroll.h"
 #include "ui/main_frame/frame_pieces.h"
@@ -52,6 +53,7 @@ constexpr FrameStep FRAME_STEPS[] = {
     prefs::write_changes,
     app::remember_place,
     app::load_open_channel,
+    ui::friends::load_open_request,
     app::finish_picture_copies,
     app::drop_old_toasts,
     app::send_emoji_uses,

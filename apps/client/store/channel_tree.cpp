@@ -86,8 +86,7 @@ class TreeMaker {
     std::vector<const Channel*> threads;
     for (const Snowflake id : threads_of(store_, parent.id)) {
       const Channel* thread = channel(store_, id);
-      const bool archived = thread->thread_metadata && thread->thread_metadata->archived;
-      if (!archived && store_->joined_threads.contains(id)) threads.push_back(thread);
+      if (!is_archived(*thread) && store_->joined_threads.contains(id)) threads.push_back(thread);
     }
     std::ranges::sort(threads, std::greater(), [](const Channel* t) { return t->last_message_id.value_or(t->id); });
     for (const Channel* thread : threads) add(ChannelTreeEntry::Thread, *thread, parent.parent_id);

@@ -276,7 +276,7 @@ void apply_thread_list_sync(Store& store, json::Reader& reader) {
            [&](json::Reader& thread) { still_there.insert(put_thread(writer, guild, thread)); });
   for (const Snowflake parent : parents)
     for (const Snowflake thread : copied(threads_of(store, parent)))
-      if (!still_there.contains(thread)) erase_channel(writer, thread);
+      if (!still_there.contains(thread) && !is_archived(writer->channels.at(thread))) erase_channel(writer, thread);
   for_each(part(reader, "members"), [&](json::Reader& member) {
     const auto thread = member.get<Snowflake>("id");
     if (writer->channels.contains(thread)) writer->joined_threads.insert(thread);

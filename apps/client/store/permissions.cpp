@@ -131,8 +131,8 @@ bool can_add_reactions(const Store& store, Snowflake id) {
   if (place) {
     if (place->type == ChannelType::ReadOnlyThread) return false;
     if (place->type == ChannelType::Dm && !place->recipients.empty() && place->recipients[0].system) return false;
-    if (const auto& thread = place->thread_metadata; thread && thread->archived)
-      if (thread->locked || !allows(store, id, SEND_MESSAGES_IN_THREADS)) return false;
+    if (is_archived(*place))
+      if (place->thread_metadata->locked || !allows(store, id, SEND_MESSAGES_IN_THREADS)) return false;
   }
   return allows(store, id, ADD_REACTIONS);
 }

@@ -66,6 +66,7 @@ TEST_CASE("the channel list stands in the order of the sidebar and follows every
                         "parent_id": "33"}], "members": [{"id": "51", "user_id": "1"}]})");
   apply_thread_list_sync(store, gone);
   CHECK(tree(store) == "forum `kept late news voice #Second chat stage");
+  CHECK(channel(store, {52}));  // archived, so that the list says nothing of it
 }
 
 TEST_CASE("the user's own choices hide channels") {

@@ -79,6 +79,10 @@ template <class Map> auto* look_up(Map& map, const typename Map::key_type& key) 
   return place == map.end() ? nullptr : &place->second;
 }
 
+inline bool is_archived(const Channel& thread) {
+  return thread.thread_metadata && thread.thread_metadata->archived;
+}
+
 GuildIndex& guild_index(const Store&, const Guild&);
 
 // Steps that several files share. Those named put and erase mark nothing, since a guild brings hundreds of channels at

@@ -107,6 +107,13 @@ float luminance(Channels rgb) {
   return 0.2126f * linear(rgb.a) + 0.7152f * linear(rgb.b) + 0.0722f * linear(rgb.c);
 }
 
+Colour mix(Colour from, Colour to, float share) {
+  const auto channel = [share](uint8_t a, uint8_t b) {
+    return uint8_t(std::clamp(float(a) * (1 - share) + float(b) * share + 0.5f, 0.f, 255.f));
+  };
+  return {channel(from.r, to.r), channel(from.g, to.g), channel(from.b, to.b), channel(from.a, to.a)};
+}
+
 Colour over(Colour pane, Colour ground) {
   const auto mix = [&](uint8_t top, uint8_t below) {
     return uint8_t(std::min(top + below * (255 - pane.a) / 255, 255));

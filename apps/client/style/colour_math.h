@@ -4,7 +4,8 @@
 
 #include "toolkit/types.h"
 
-// Arithmetic on colours that users choose: profile themes, role colours, gradients. All results are opaque.
+// Arithmetic on colours that users choose: profile themes, role colours, gradients. All results but those of `mix` are
+// opaque.
 namespace colour_math {
 
 using toolkit::Colour;
@@ -21,6 +22,10 @@ constexpr Channels channels_of(Colour colour) {
   return {float(colour.r), float(colour.g), float(colour.b)};
 }
 Colour opaque(Channels rgb);  // rounded and clamped
+constexpr Colour from_rgb(uint32_t rgb) {
+  return {uint8_t(rgb >> 16), uint8_t(rgb >> 8), uint8_t(rgb), 255};
+}
+Colour mix(Colour from, Colour to, float share);  // of the second, from 0 to 1
 
 // Red, green and blue go from 0 to 255, and beyond after lab_to_rgb.
 Channels rgb_to_lab(Channels rgb);

@@ -75,13 +75,6 @@ constexpr Colour Palette::* TEXTS[] = {
     &Palette::header_secondary, &Palette::interactive_normal, &Palette::text_faint,
 };
 
-Colour mix(Colour from, Colour to, float share) {
-  const auto channel = [&](uint8_t a, uint8_t b) {
-    return uint8_t(std::clamp(float(a) * (1 - share) + float(b) * share + 0.5f, 0.f, 255.f));
-  };
-  return {channel(from.r, to.r), channel(from.g, to.g), channel(from.b, to.b), channel(from.a, to.a)};
-}
-
 Colour of_hue(float hue, float saturation, float lightness) {
   return colour_math::opaque(colour_math::hsl_to_rgb({hue, saturation, lightness}));
 }
@@ -97,8 +90,8 @@ float luminance_of(uint32_t colour) {
 void tint(Palette& palette, Colour surface, float surface_parts, Colour text, float text_parts) {
   const float surface_share = surface_parts / (100 + surface_parts);
   const float text_share = text_parts / (100 + text_parts);
-  for (const auto colour : SURFACES) palette.*colour = mix(palette.*colour, surface, surface_share);
-  for (const auto colour : TEXTS) palette.*colour = mix(palette.*colour, text, text_share);
+  for (const auto colour : SURFACES) palette.*colour = colour_math::mix(palette.*colour, surface, surface_share);
+  for (const auto colour : TEXTS) palette.*colour = colour_math::mix(palette.*colour, text, text_share);
   palette.gradient_text = Tint{text, text_share};
 }
 
@@ -140,7 +133,7 @@ Palette with_preset(Palette palette, const GradientPreset& preset) {
 
   Gradient gradient{.angle = preset.angle};
   for (const auto& [colour, percent] : preset.stops)
-    gradient.stops.push_back({colour_math::opaque(colour_math::channels_of(colour)), percent / 100});
+    gradient.stops.push_back({colour_math::from_rgb(colour), percent / 100});
   palette.gradient = std::move(gradient);
   if (palette.light)
     set_dim(palette, 0.65f, 0.85f, 0.95f);
@@ -161,8 +154,8 @@ Palette with_gradient(Palette palette, std::span<const uint32_t> colours, float 
 
   Gradient gradient{.angle = angle};
   for (size_t i = 0; i < colours.size(); ++i)
-    gradient.stops.push_back({colour_math::opaque(colour_math::channels_of(colours[i])),
-                              float(i) / float(std::max<size_t>(colours.size() - 1, 1))});
+    gradient.stops.push_back(
+        {colour_math::from_rgb(colours[i]), float(i) / float(std::max<size_t>(colours.size() - 1, 1))});
   if (colours.size() == 1) gradient.stops.push_back({gradient.stops.front().colour, 1});
   palette.gradient = std::move(gradient);
 

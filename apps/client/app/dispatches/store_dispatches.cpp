@@ -10,14 +10,34 @@
 #include "store/voice_states.h"
 
 namespace app {
+namespace {
+
+struct OpenChannel {
+  Snowflake id;
+  std::optional<Snowflake> parent;
+};
+
+std::optional<OpenChannel> known_open_channel(App& app) {
+  const auto open = place(app).channel;
+  const store::Channel* channel = open ? store::channel(app.store(), *open) : nullptr;
+  return channel ? std::optional(OpenChannel{channel->id, channel->parent_id}) : std::nullopt;
+}
+
+void leave_if_gone(App& app, const std::optional<OpenChannel>& open) {
+  if (open && !store::channel(app.store(), open->id)) remove_channel(app, open->id, open->parent);
+}
+
+}
 
 void guild_deleted(App& app, json::Reader& data) {
   // An outage: it comes back by itself.
   if (data.get<bool>("unavailable")) return;
   const auto id = data.get<Snowflake>("id");
   if (!id.value) return;
+  const auto open = known_open_channel(app);
   store::apply_guild_delete(app.store(), id);
-  if (place(app).guild == id) open_guild(app, {});
+  if (place(app).guild == id) return open_guild(app, {});
+  leave_if_gone(app, open);  // it may have been open among the favourites
 }
 
 void channel_deleted(App& app, json::Reader& data) {
@@ -54,6 +74,12 @@ void members_arrived(App& app, json::Reader& data) {
 void thread_joined(App& app, json::Reader& data) {
   const auto id = data.get<Snowflake>("id");
   if (id.value) store::set_thread_joined(app.store(), id, true);
+}
+
+void threads_listed(App& app, json::Reader& data) {
+  const auto open = known_open_channel(app);
+  store::apply_thread_list_sync(app.store(), data);
+  leave_if_gone(app, open);
 }
 
 void poll_vote_added(App& app, json::Reader& data) {

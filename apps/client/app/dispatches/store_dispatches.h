@@ -17,6 +17,7 @@ void recipient_removed(App&, json::Reader&);
 void member_changed(App&, json::Reader&);
 void members_arrived(App&, json::Reader&);
 void thread_joined(App&, json::Reader&);
+void threads_listed(App&, json::Reader&);
 void poll_vote_added(App&, json::Reader&);
 void poll_vote_removed(App&, json::Reader&);
 void voice_state_changed(App&, json::Reader&);

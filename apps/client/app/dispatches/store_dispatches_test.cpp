@@ -1,8 +1,29 @@
 #include <doctest/doctest.h>
 
+#include "app/navigation.h"
 #include "backend/events/session.h"
 #include "store/voice_states.h"
 #include "testing/client.h"
+
+TEST_CASE("a server that has gone takes its channel along, open among the favourites, too") {
+  using discord::model::Snowflake;
+  testing::Client client;
+  app::open_view(client.app, app::FAVOURITES, Snowflake{23});
+  client.receive(backend::events::Gateway{discord::gateway::Dispatch{"GUILD_DELETE", R"({"id": "20"})"}});
+  CHECK(app::place(client.app).channel == Snowflake{32});
+}
+
+TEST_CASE("an open thread that is active no more gives way to its channel") {
+  using discord::model::Snowflake;
+  testing::Client client;
+  const auto dispatch = [&](const char* name, const char* data) {
+    client.receive(backend::events::Gateway{discord::gateway::Dispatch{name, data}});
+  };
+  dispatch("THREAD_CREATE", R"({"id": "99", "type": 11, "name": "ideas", "guild_id": "10", "parent_id": "13"})");
+  app::open_channel(client.app, Snowflake{99});
+  dispatch("THREAD_LIST_SYNC", R"({"guild_id": "10", "threads": []})");
+  CHECK(app::place(client.app).channel == Snowflake{13});
+}
 
 TEST_CASE("who comes into a voice channel or leaves it shows at once") {
   using discord::model::Snowflake;

@@ -6,7 +6,6 @@
 #include "text/emoji/emoji.h"
 
 namespace presence {
-namespace {
 
 using discord::model::CustomStatus, discord::model::GuildEmoji;
 
@@ -20,14 +19,12 @@ json::Value status_emoji(const std::optional<CustomStatus>& status, const GuildE
   return text ? json::object({{"id", nullptr}, {"name", *text}, {"animated", false}}) : json::Value();
 }
 
-}
-
 backend::commands::PresenceUpdate from_settings(const discord::settings_proto::UserSettings& settings,
-                                                const GuildEmoji* emoji) {
+                                                const GuildEmoji* custom) {
   constexpr uint64_t USUAL_AFK_TIMEOUT = 60;
   const uint64_t timeout = discord::settings_proto::field_at_path(settings.fields, {5, 6}).value_or(USUAL_AFK_TIMEOUT);
   return {settings.status, settings.custom_status, uint32_t(std::min<uint64_t>(timeout, UINT32_MAX)),
-          status_emoji(settings.custom_status, emoji)};
+          status_emoji(settings.custom_status, custom)};
 }
 
 }

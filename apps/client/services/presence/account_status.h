@@ -4,11 +4,13 @@
 #include "discord/model/emoji.h"
 #include "discord/settings_proto/user_settings.h"
 
+// How others see the user. `custom`: the emoji that a status names by its id, when a server of the user has it.
 namespace presence {
 
-// What the account's settings say of how others see the user. `emoji`: the status's own, when a server of the user has
-// it.
+json::Value status_emoji(const std::optional<discord::model::CustomStatus>&, const discord::model::GuildEmoji* custom);
+
+// As the account's settings say it.
 backend::commands::PresenceUpdate from_settings(const discord::settings_proto::UserSettings&,
-                                                const discord::model::GuildEmoji* emoji);
+                                                const discord::model::GuildEmoji* custom);
 
 }

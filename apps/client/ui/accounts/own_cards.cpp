@@ -12,6 +12,7 @@
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/open_layers.h"
+#include "ui/widgets/popout.h"
 
 namespace ui::accounts {
 namespace {
@@ -87,17 +88,13 @@ void draw_own_cards(App& app, Ui& ui, OpenMenu& menu) {
 
 void draw_open_menu(App& app, Ui& popout, const OpenMenu& menu) {
   if (menu.which == OpenMenu::None) return;
-  const auto& colours = palette::current();
   const bool is_status = menu.which == OpenMenu::Status;
   const Area area{.id = Id::of("own_popout_menu", menu.which),
                   .order = Order::Foreground,
                   .pos = menu.beside + Vec2{12, -8},
                   .constrain = true};
-  const Frame frame{.inner = Margin::same(8),
-                    .corners = CornerRadii::same(is_status ? 6 : 8),
-                    .fill = colours.bg_floating,
-                    .line = {1, colours.border},
-                    .shadow = {.offset = {0, 8}, .blur = 24, .colour = palette::black(140)}};
+  Frame frame = frames::popout(8);
+  if (is_status) frame.corners = CornerRadii::same(6);
   const Response shown = area.show(popout.ctx(), [&](Ui& ui) {
     frame.show(ui, [&](Ui& ui) {
       ui.spacing().y = 0;

@@ -19,6 +19,7 @@ struct ConfirmDialog {
   std::optional<Snowflake> message;
   Snowflake channel;
   Change change = Change::Delete;
+  bool is_loaded = false;  // an old pin may not be
   static constexpr auto lives = app::Lives::Channel;
 };
 
@@ -29,9 +30,9 @@ void carry_out(App& app, Snowflake channel, Snowflake message, Change change) {
 
 void ask(App& app, Snowflake channel, Snowflake id, Change change) {
   const Message* message = store::message(app.store(), channel, id);
-  const bool was_sent = message && !message->pending && !message->failed;
+  const bool was_sent = !message || (!message->pending && !message->failed);
   if (app.ctx().input().modifiers.shift || !was_sent) return carry_out(app, channel, id, change);
-  app.state<ConfirmDialog>() = {id, channel, change};
+  app.state<ConfirmDialog>() = {id, channel, change, message != nullptr};
 }
 
 std::string question(const store::Store& store, const ConfirmDialog& dialog) {
@@ -96,6 +97,7 @@ void draw_confirm_dialog(App& app, Context& ctx) {
   auto& dialog = app.state<ConfirmDialog>();
   if (!dialog.message) return;
   const Message* message = store::message(app.store(), dialog.channel, *dialog.message);
+  if (!message && dialog.is_loaded) return void(dialog = {});  // somebody else deleted it
   const auto answer = modal::show(ctx, look_of(dialog.change), [&](Ui& ui) {
     if (ui.input().consume(Key::Enter)) modal::confirm(ui);
     label(ui, question(app.store(), dialog), fonts::plain(16), palette::current().header_secondary);

@@ -12,6 +12,7 @@
 #include "style/palette.h"
 #include "ui/members/activity_summary.h"
 #include "ui/widgets/avatar.h"
+#include "ui/widgets/channel_icon.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
 
@@ -20,23 +21,6 @@ namespace {
 
 constexpr float LINE = 24;
 
-struct ChannelGlyph {
-  ChannelType type;
-  const char* open;
-  const char* hidden;  // from @everyone
-};
-constexpr ChannelGlyph CHANNEL_GLYPHS[] = {
-    {ChannelType::Voice, icons::VOICE_CHANNEL, icons::PRIVATE_VOICE},
-    {ChannelType::Announcement, icons::ANNOUNCEMENTS, icons::PRIVATE_ANNOUNCEMENTS},
-    {ChannelType::AnnouncementThread, icons::THREAD, icons::THREAD},
-    {ChannelType::PublicThread, icons::THREAD, icons::THREAD},
-    {ChannelType::PrivateThread, icons::THREAD, icons::THREAD},
-    {ChannelType::ReadOnlyThread, icons::THREAD, icons::THREAD},
-    {ChannelType::Stage, icons::STAGE, icons::STAGE},
-    {ChannelType::Forum, icons::FORUM, icons::PRIVATE_FORUM},
-    {ChannelType::Media, icons::FORUM, icons::PRIVATE_FORUM},
-};
-
 const User* partner(const Channel& channel) {
   return channel.type == ChannelType::Dm && !channel.recipients.empty() ? &channel.recipients[0] : nullptr;
 }
@@ -44,7 +28,7 @@ const User* partner(const Channel& channel) {
 void draw_channel_sign(App& app, Ui& ui, const Channel& channel) {
   const Rect place = ui.allocate({21, LINE}).rect;
   const bool is_private = store::is_hidden_from_everyone(app.store(), channel);
-  paint_icon(ui.painter(), {place.min.x + 10, place.center().y}, channel_glyph(channel.type, is_private), 20,
+  paint_icon(ui.painter(), {place.min.x + 10, place.center().y}, channel_icon(channel.type, is_private), 20,
              app.palette().text_faint);
 }
 
@@ -114,12 +98,6 @@ void draw_topic(App& app, Ui& ui, std::string topic) {
              line.rect.width());
 }
 
-}
-
-const char* channel_glyph(ChannelType type, bool is_private) {
-  const auto row = std::ranges::find(CHANNEL_GLYPHS, type, &ChannelGlyph::type);
-  if (row != std::end(CHANNEL_GLYPHS)) return is_private ? row->hidden : row->open;
-  return is_private ? icons::PRIVATE_TEXT : icons::TEXT_CHANNEL;
 }
 
 void draw_header_title(App& app, Ui& ui, const Channel& channel) {

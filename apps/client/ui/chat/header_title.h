@@ -9,8 +9,6 @@ class Ui;
 
 namespace ui::chat {
 
-const char* channel_glyph(discord::model::ChannelType, bool is_private);
-
 // Into a row: the channel's sign or the person's picture, its name, what the person does, the topic.
 void draw_header_title(App&, toolkit::Ui&, const discord::model::Channel&);
 

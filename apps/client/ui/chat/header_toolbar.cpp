@@ -5,6 +5,7 @@
 #include "ui/chat/pins.h"
 #include "ui/chat/side_panels.h"
 #include "ui/chat/threads.h"
+#include "ui/group_dm/invite_dialog.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/icons.h"
 
@@ -39,6 +40,15 @@ void draw_profile_toggle(App& app, Ui& ui, const Channel& channel) {
   }
 }
 
+void draw_add_people(App& app, Ui& ui, const Channel& channel) {
+  const bool is_group = channel.type == ChannelType::GroupDm;
+  const bool with_person = channel.type == ChannelType::Dm && !channel.recipients.empty() && !channel.recipients[0].bot;
+  if (!is_group && !with_person) return;
+  const char* name = is_group ? "Invite to Group DM" : "Add Friends to DM";
+  if (tool(ui, icons::ADD_PEOPLE, name, group_dm::is_adding_people(app, channel.id)).clicked())
+    app.later([id = channel.id](App& app) { group_dm::open_add_people(app, id); });
+}
+
 void draw_pins_button(App& app, Ui& ui, const Channel& channel) {
   if (!holds_messages(channel.type)) return;
   const Response button = popout_tool(ui, icons::PIN, "Pinned Messages", pins::is_open(app));
@@ -63,6 +73,7 @@ void draw_threads_button(App& app, Ui& ui, const Channel& channel) {
 constexpr void (*TOOLS[])(App&, Ui&, const Channel&) = {
     draw_member_toggle,
     draw_profile_toggle,
+    draw_add_people,
     draw_pins_button,
     draw_bell,
     draw_threads_button,

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "discord/model/message_type.h"
 #include "local/prefs/switches.h"
 #include "store/channels.h"
 #include "store/members.h"
@@ -21,7 +22,6 @@ namespace ui::chat {
 namespace {
 
 constexpr Colour MENTION_BAR{240, 178, 50, 255};
-constexpr uint8_t REPLY = 19;
 constexpr float AVATAR_COLUMN = 36;  // its middle
 
 struct Hovered {
@@ -129,7 +129,7 @@ void draw_answered(App& app, Ui& ui, const Message& reply) {
 }
 
 void draw_message(App& app, Ui& ui, const ListRow& row) {
-  if (row.message.type == REPLY) draw_answered(app, ui, row.message);
+  if (row.message.type == message_type::REPLY) draw_answered(app, ui, row.message);
   const RowLook look = row_look(app, row);
   if (prefs::switches().compact_chat) return draw_compact_row(app, ui, row.message, look);
   draw_thread_line(ui, draw_cozy_row(app, ui, row.message, look));

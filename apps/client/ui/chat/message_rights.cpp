@@ -1,10 +1,13 @@
 #include "ui/chat/message_rights.h"
 
+#include "discord/model/message_type.h"
 #include "store/permissions.h"
 #include "store/users.h"
 #include "ui/chat/row_grouping.h"
 
 namespace ui::chat {
+
+namespace message_type = discord::model::message_type;
 
 bool is_live(const Message& message) {
   return !message.deleted && !message.pending && !message.failed;
@@ -15,9 +18,8 @@ bool can_react(const store::Store& store, const Message& message) {
 }
 
 bool can_edit(const store::Store& store, const Message& message) {
-  constexpr uint8_t PLAIN = 0, REPLY = 19;
-  const bool has_own_text = (message.type == PLAIN || message.type == REPLY) && !message.poll &&
-                            !(is_forward(message) && !message.message_snapshots.empty());
+  const bool has_own_text = (message.type == message_type::PLAIN || message.type == message_type::REPLY) &&
+                            !message.poll && !(is_forward(message) && !message.message_snapshots.empty());
   return is_live(message) && has_own_text && store::is_me(store, message.author.id);
 }
 

@@ -1,11 +1,14 @@
 #include "ui/chat/row_grouping.h"
 
+#include "discord/model/message_type.h"
 #include "text/format/time_texts.h"
 
 namespace ui::chat {
 namespace {
 
-constexpr uint8_t PLAIN = 0, REPLY = 19, FORWARD = 1;
+namespace message_type = discord::model::message_type;
+
+constexpr uint8_t FORWARD = 1;  // of a reference
 constexpr uint64_t GROUP_ENDS_AFTER_MS = 7 * 60 * 1000;
 
 uint64_t sent_at(const Message& message) {
@@ -24,8 +27,8 @@ bool is_forward(const Message& message) {
 }
 
 bool continues(const Message& message, const Message& previous) {
-  if (message.author.id != previous.author.id || message.type != PLAIN) return false;
-  if (previous.type != PLAIN && previous.type != REPLY) return false;
+  if (message.author.id != previous.author.id || message.type != message_type::PLAIN) return false;
+  if (previous.type != message_type::PLAIN && previous.type != message_type::REPLY) return false;
   if (is_forward(message) && !message.message_snapshots.empty()) return false;
   const uint64_t before = sent_at(previous), now = sent_at(message);
   return now < before || now - before < GROUP_ENDS_AFTER_MS;

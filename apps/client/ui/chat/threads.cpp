@@ -60,7 +60,8 @@ void draw_nothing(Ui& ui) {
 void draw_thread(App& app, Ui& ui, Snowflake thread) {
   const auto& colours = app.palette();
   const float height = 38 + 6 * float(prefs::switches().ui_density);
-  const Response row = ui.allocate({ui.available_width(), height}, Sense::clicks());
+  const Rect place = ui.allocate({ui.available_width(), height}).rect;
+  const Response row = ui.interact(place, Id::of("thread_entry", thread), Sense::clicks());
   const std::string_view name = store::channel_name(app.store(), thread);
   row.describe(WidgetNode::Button, name);
   const float y = row.rect.center().y;

@@ -78,6 +78,10 @@ void toggle_add_menu(App& app, Snowflake channel, const Rect& button) {
   menu = {menu.button ? std::nullopt : std::optional(button), channel};
 }
 
+bool is_add_menu_open(App& app) {
+  return app.state<AddMenu>().button.has_value();
+}
+
 void draw_add_menu(App& app, Context& ctx) {
   attach_chosen_files(app);
   auto& menu = app.state<AddMenu>();
@@ -88,8 +92,7 @@ void draw_add_menu(App& app, Context& ctx) {
     items.push_back(
         {.label = "Upload a File", .action = [=](App& app) { choose_files(app, channel); }, .icon = icons::UPLOAD});
   items.push_back({.label = "Schedule Message", .icon = icons::CLOCK, .children = schedule_items(channel)});
-  const auto outcome =
-      menu::show(ctx, {.id = "add_menu", .side = popout::Side::Above, .opener = menu.button}, items);
+  const auto outcome = menu::show(ctx, {.id = "add_menu", .side = popout::Side::Above, .opener = menu.button}, items);
   if (outcome.chosen) app.later(*outcome.chosen);
   if (!outcome.open) menu = {};
 }

@@ -8,6 +8,7 @@
 namespace ui::compose_tools {
 
 void toggle_add_menu(App&, discord::model::Snowflake channel, const toolkit::Rect& button);
+bool is_add_menu_open(App&);
 void draw_add_menu(App&, toolkit::Context&);  // a frame piece
 
 }

@@ -8,6 +8,7 @@
 #include "local/prefs/switches.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "ui/compose_tools/add_menu.h"
 #include "ui/composer/inline_emoji.h"
 #include "ui/composer/spelling_marks.h"
 #include "ui/composer/typing_effects.h"
@@ -23,10 +24,11 @@ constexpr float BESIDE_BUTTON = 8, LEFT = 11, BEFORE_TEXT = 16, RIGHT = 12;
 constexpr float LEAST_WIDTH = 60;
 constexpr float MOST_OF_WINDOW = 0.45f;  // a longer text scrolls
 
-Response draw_attach_button(Ui& ui) {
+Response draw_attach_button(App& app, Ui& ui) {
   const palette::Palette& colours = palette::current();
   const Response button = ui.allocate(BUTTON, Sense::clicks());
-  const Colour colour = button.hovered() ? colours.interactive_hover : colours.interactive_normal;
+  const bool lit = button.hovered() || compose_tools::is_add_menu_open(app);
+  const Colour colour = lit ? colours.interactive_hover : colours.interactive_normal;
   paint_icon(ui.painter(), button.rect.center(), icons::ADD, 16, colour);
   return button.hand().describe(WidgetNode::Button, "+");
 }
@@ -157,7 +159,7 @@ InputAnswer draw_input_row(App& app, Ui& ui, const InputRow& row) {
   ui.with_layout({Direction::LeftToRight, Align::Min}, [&](Ui& ui) {
     ui.spacing() = {};
     ui.space(LEFT);
-    const Response attach = draw_attach_button(ui);
+    const Response attach = draw_attach_button(app, ui);
     if (attach.clicked()) answer.attach = Rect::around(attach.rect.center(), {32, 32});
     ui.space(BEFORE_TEXT);
 

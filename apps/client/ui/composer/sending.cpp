@@ -16,6 +16,7 @@
 #include "store/users.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "ui/chat/message_rights.h"
 #include "ui/composer/scheduled_send.h"
 #include "ui/composer/uploads.h"
 #include "ui/widgets/label.h"
@@ -37,13 +38,6 @@ struct LastTyping {
 struct TooLong {
   size_t length = 0, limit = 0;  // limit 0: nothing was
 };
-
-constexpr uint8_t PLAIN = 0, REPLY = 19;
-
-bool may_edit(const store::Store& store, const Message& message) {
-  return store::is_me(store, message.author.id) && !message.pending && !message.failed && !message.deleted &&
-         (message.type == PLAIN || message.type == REPLY) && !message.poll && message.message_snapshots.empty();
-}
 
 }
 
@@ -114,7 +108,8 @@ void edit_last_message(App& app, Snowflake channel) {
   const store::HistoryState* history = store::history(app.store(), channel);
   if (!history) return;
   const auto newest_first = history->messages | std::views::reverse;
-  const auto mine = std::ranges::find_if(newest_first, [&](const Message& m) { return may_edit(app.store(), m); });
+  const auto mine =
+      std::ranges::find_if(newest_first, [&](const Message& m) { return chat::can_edit(app.store(), m); });
   if (mine != newest_first.end()) app::start_edit(app, channel, mine->id);
 }
 

@@ -9,6 +9,7 @@
 
 #include "base/text/utf8.h"
 #include "drawcore/text/galley.h"
+#include "style/colour_math.h"
 
 namespace ui::typing_effects {
 namespace {
@@ -53,11 +54,6 @@ Motion drop(float age) {
   return done >= 1 ? Motion{} : Motion{.by = {0, -16 * rest * rest * rest}, .opacity = done};
 }
 
-Colour mix(Colour from, Colour to, float share) {
-  const auto channel = [share](uint8_t a, uint8_t b) { return uint8_t(std::lerp(float(a), float(b), share) + 0.5f); };
-  return {channel(from.r, to.r), channel(from.g, to.g), channel(from.b, to.b), 255};
-}
-
 float fraction(double value) {
   return float(value - std::floor(value));
 }
@@ -94,12 +90,14 @@ class Colours {
     }
     if (prefs_.typing_color_anim == TypingColourAnimation::Rainbow) return rainbow(fraction(x / 480 - 0.22 * time_));
     if (prefs_.typing_color_anim == TypingColourAnimation::Flow) return there_and_back(x / 640 - 0.3 * time_);
-    return mix(first_, second_, float(0.5 - 0.5 * std::cos(2.6 * time_)));
+    return colour_math::mix(first_, second_, float(0.5 - 0.5 * std::cos(2.6 * time_)));
   }
 
  private:
   static Colour opaque(const std::array<uint8_t, 3>& rgb) { return {rgb[0], rgb[1], rgb[2], 255}; }
-  Colour there_and_back(double place) const { return mix(first_, second_, 1 - std::abs(2 * fraction(place) - 1)); }
+  Colour there_and_back(double place) const {
+    return colour_math::mix(first_, second_, 1 - std::abs(2 * fraction(place) - 1));
+  }
 
   const prefs::Typing& prefs_;
   Colour plain_, first_ = opaque(prefs_.typing_color_a), second_ = opaque(prefs_.typing_color_b);

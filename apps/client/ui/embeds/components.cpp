@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "style/colour_math.h"
 #include "style/palette.h"
 #include "ui/chat/message/markdown_blocks.h"
 #include "ui/embeds/component_controls.h"
@@ -155,9 +156,8 @@ class Components {
       draw_all(ui, container.components);
     });
     if (!container.accent_color) return;
-    const uint32_t rgb = *container.accent_color;
     ui.painter().rect({shown.rect.min, {shown.rect.min.x + 4, shown.rect.max.y}}, {.nw = 8, .sw = 8},
-                      {uint8_t(rgb >> 16), uint8_t(rgb >> 8), uint8_t(rgb), 255});
+                      colour_math::from_rgb(*container.accent_color));
   }
 
   App& app_;

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "media/image_addresses.h"
+#include "style/colour_math.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/format/time_texts.h"
@@ -38,7 +39,7 @@ Footer footer_of(const Embed& embed) {
 Colour accent_of(const Embed& embed) {
   constexpr uint32_t WHITE = 0xFFFFFF;  // as good as none
   const uint32_t rgb = embed.color.value_or(WHITE);
-  return rgb == WHITE ? palette::faint(51) : Colour{uint8_t(rgb >> 16), uint8_t(rgb >> 8), uint8_t(rgb), 255};
+  return rgb == WHITE ? palette::faint(51) : colour_math::from_rgb(rgb);
 }
 
 class CardBody {
@@ -135,9 +136,8 @@ class CardBody {
       const Colour colour = palette::current().text_normal;
       const float width = std::ceil(text_width(ui, footer.text, footer_font()));
       if (width > ui.available_width()) {
-        ui.with_layout(Layout::column(), [&](Ui& ui) {
-          ui.label(Text(footer.text).font(footer_font()).colour(colour).line_height(16));
-        });
+        ui.with_layout(Layout::column(),
+                       [&](Ui& ui) { ui.label(Text(footer.text).font(footer_font()).colour(colour).line_height(16)); });
         return;
       }
       const Response line = ui.allocate({width, footer.icon.empty() ? 16 : ICON});

@@ -100,7 +100,7 @@ class EmbedList {
     const bool hidden = is_hidden(group);
     const Rect card = draw_card(app_, ui_, {message_, group, plan, hidden}).rect;
     if (hidden) {
-      const Response cover = ui_.interact(card, Id::of("embed_spoiler", message_.id, group.index), Sense::clicks());
+      const Response cover = ui_.interact(card, ui_.id().with("embed_spoiler", group.index), Sense::clicks());
       ui_.painter().rect(card, CornerRadii::same(4), cover_colour(cover.hovered()));
       paint_spoiler_label(ui_.painter(), card, cover.hovered());
       if (cover.hand().describe(WidgetNode::Button, i18n::translate("SPOILER")).clicked()) reveal(group);
@@ -111,7 +111,7 @@ class EmbedList {
   void remove_button(const EmbedGroup& group, const Rect& card) {
     const Rect corner{{card.max.x, card.min.y - 2}, {card.max.x + 20, card.min.y + 24}};
     if (!ui_.pointer_over(card.united(corner))) return;
-    const Response button = ui_.interact(corner, Id::of("embed_suppress", message_.id, group.index), Sense::clicks());
+    const Response button = ui_.interact(corner, ui_.id().with("embed_suppress", group.index), Sense::clicks());
     const palette::Palette& colours = palette::current();
     paint_icon(ui_.painter(), corner.center(), icons::CLOSE, 11,
                button.hovered() ? colours.interactive_hover : colours.interactive_normal);

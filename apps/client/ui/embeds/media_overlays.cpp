@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "media/media_addresses.h"
+#include "style/colour_math.h"
 #include "style/fonts.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
@@ -13,10 +14,7 @@ namespace ui::embeds {
 Colour cover_colour(bool hovered) {
   const Colour grey = hovered ? Colour{132, 133, 141, 255} : Colour{103, 102, 112, 255};
   const palette::Palette& colours = palette::current();
-  if (!colours.gradient) return grey;
-  const auto mix = [](uint8_t over, uint8_t under) { return uint8_t(std::lround(0.4f * over + 0.6f * under)); };
-  const Colour dim = colours.dim;
-  return {mix(dim.r, grey.r), mix(dim.g, grey.g), mix(dim.b, grey.b), mix(dim.a, grey.a)};
+  return colours.gradient ? colour_math::mix(grey, colours.dim, 0.4f) : grey;
 }
 
 void paint_spoiler_label(Painter& painter, const Rect& hidden, bool hovered) {

@@ -7,6 +7,7 @@
 
 #include "app/navigation.h"
 #include "discord/addresses.h"
+#include "media/image_addresses.h"
 #include "store/channels.h"
 #include "store/guilds.h"
 #include "store/users.h"
@@ -77,10 +78,7 @@ std::string names_of(const store::Store& store, const std::vector<Snowflake>& fr
 void paint_server_row(Ui& ui, const store::Store& store, const Rect& row, const Guild& guild, const VoiceCard& card) {
   const auto& colours = palette::current();
   const Rect icon = Rect::from_size(row.min + Vec2{SIDE, SIDE + 1}, {PICTURE, PICTURE});
-  const std::string address = guild.icon.empty() ? ""
-                                                 : fmt::format("{}/icons/{}/{}.png?size=64", discord::addresses::MEDIA,
-                                                               guild.id.value, guild.icon);
-  paint_server_icon(ui, icon, address, guild.name, IconShape::Round);
+  paint_server_icon(ui, icon, media::guild_icon_url(guild, 64), guild.name, IconShape::Round);
   const Vec2 badge = icon.max - Vec2{6, 6};
   ui.painter().circle(badge, 8, colours.bg_secondary);
   paint_icon(ui.painter(), badge, icons::SOUND_ON, 9, colours.interactive_normal);

@@ -40,6 +40,7 @@ std::vector<guild_menu::MenuItem> items(App& app, Snowflake user) {
 void draw_question(App& app, Context& ctx) {
   auto& leaving = app.state<State>().leaving;
   if (!leaving) return;
+  if (store::relationship_type(app.store(), *leaving) != RelationshipType::Friend) return leaving.reset();
   const std::string name = friends::display_name(app.store(), *leaving);
   const auto answer = modal::show(
       ctx,

@@ -2,6 +2,7 @@
 
 #include "app/navigation.h"
 #include "backend/commands/relationships.h"
+#include "backend/events/session.h"
 #include "testing/client.h"
 #include "toolkit/containers.h"
 #include "ui/friends/message_requests.h"
@@ -90,4 +91,16 @@ TEST_CASE("a stranger's message shows beside the list and is answered there") {
   home.click("Decline");
   CHECK_FALSE(home.client.sent<commands::AnswerMessageRequest>().accept);
   CHECK(home.shows("There are no pending message requests."));
+}
+
+TEST_CASE("a friend who is gone needs no question whether to remove them") {
+  Home home;
+  home.frames();
+  home.click("More");
+  home.click("Remove Friend");
+  CHECK(home.shows("Remove 'Pebble'"));
+  home.client.receive(
+      backend::events::Gateway{discord::gateway::Dispatch{"RELATIONSHIP_REMOVE", R"({"id": "1001", "type": 1})"}});
+  home.frames();
+  CHECK_FALSE(home.shows("Remove 'Pebble'"));
 }

@@ -193,7 +193,6 @@ void draw_preview(App& app, Ui& ui, Page& page, const Channel& channel) {
   panel.show(ui, [&](Ui& ui) {
     draw_preview_title(app, ui, page, channel);
     draw_preview_answer(app, ui, channel);
-    app::load_messages(app, channel.id);
     CentralPanel{.frame = Frame{.fill = ground}}.show(ui, [&](Ui& ui) { chat::draw_message_list(app, ui, channel); });
   });
 }
@@ -217,12 +216,23 @@ void draw_message_requests(App& app, Ui& ui) {
   CentralPanel{.frame = frame}.show(ui, [&](Ui& ui) { draw_list(app, ui, page); });
 }
 
+uint32_t count_message_requests(const store::Store& store) {
+  return uint32_t(requests(store, false).size());
+}
+
 void open_message_requests(App& app) {
   app::open_home_page(app, app::HomePage::MessageRequests);
   std::vector<Snowflake> unknown;
   for (const Snowflake id : store::message_requests(app.store()))
     if (!app.state<Page>().first_lines.contains(id)) unknown.push_back(id);
   if (!unknown.empty()) send_command(app.link(), commands::FetchMessageRequestData{std::move(unknown)});
+}
+
+void load_open_request(App& app, toolkit::Context&) {
+  const app::Place& place = app::place(app);
+  const auto open = app.state<Page>().open;
+  if (place.home && place.page == app::HomePage::MessageRequests && open && store::channel(app.store(), *open))
+    app::load_messages(app, *open);
 }
 
 void previews_loaded(App& app, const events::MessageRequestPreviews& event) {

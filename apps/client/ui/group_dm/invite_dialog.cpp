@@ -230,10 +230,16 @@ void open_add_people(App& app, Snowflake channel) {
   app.state<InviteDialog>() = {.open = true, .channel = channel};
 }
 
+bool is_adding_people(App& app, Snowflake channel) {
+  const auto& dialog = app.state<InviteDialog>();
+  return dialog.open && dialog.channel == channel;
+}
+
 void draw_invite_dialog(App& app, Context& ctx) {
   auto& dialog = app.state<InviteDialog>();
   if (!dialog.open) return;
   const Target target = find_target(app.store(), dialog);
+  if (dialog.channel && !target.channel) return void(dialog = {});  // it would turn into another dialog
   const char* title = !target.channel ? "New Message" : target.is_group() ? "Invite to Group DM" : "Add Friends to DM";
   const char* confirm = !target.channel ? "Create Message" : target.is_group() ? "Add" : "Create";
   const auto answer = modal::show(ctx,

@@ -8,6 +8,7 @@ namespace ui::group_dm {
 
 void open_new_message(App&);
 void open_add_people(App&, discord::model::Snowflake channel);  // a direct message becomes a new group
+bool is_adding_people(App&, discord::model::Snowflake channel);
 void draw_invite_dialog(App&, toolkit::Context&);
 
 }

@@ -57,16 +57,15 @@ void draw(List& list, Ui& ui, const store::ListedMember& member) {
 
   const User& user = member.user;
   const Role* role = store::coloured_role(list.app.store(), list.guild, member.roles);
-  const Person person{
-      .user = user,
-      .name = member.nick.empty() ? display_name(user) : std::string_view(member.nick),
-      .colour = name_colour(user, role ? std::optional(colour_math::opaque(colour_math::channels_of(role->color)))
-                                       : std::nullopt),
-      .status = status_of(member.presence),
-      .activities = member.presence.activities,
-      .faded = list.offline,
-      .crown = list.owner == user.id ? "Server Owner" : nullptr,
-      .boosts_since = member.premium_since};
+  const Person person{.user = user,
+                      .name = member.nick.empty() ? display_name(user) : std::string_view(member.nick),
+                      .colour =
+                          name_colour(user, role ? std::optional(colour_math::from_rgb(role->color)) : std::nullopt),
+                      .status = status_of(member.presence),
+                      .activities = member.presence.activities,
+                      .faded = list.offline,
+                      .crown = list.owner == user.id ? "Server Owner" : nullptr,
+                      .boosts_since = member.premium_since};
   const Response row = draw_member_row(ui, list.row, person);
   row.describe(WidgetNode::Button, person.name);
   if (row.hand().clicked()) {

@@ -34,8 +34,7 @@ void paint_picture(Ui& ui, const Rect& row, const Person& person, bool hovered) 
                {.status = shows_status ? person.status : "",
                 .ring = hovered ? colours.bg_hover : colours.bg_primary,
                 .moving = hovered});
-  if (const auto decoration = media::avatar_decoration_url(person.user, hovered))
-    Image{.uri = *decoration, .spinner = false}.paint(ui, picture.grown(AVATAR * 0.1f));
+  paint_avatar_decoration(ui, picture, person.user, hovered);
 }
 
 FontSpec name_font(const User& user) {
@@ -82,7 +81,8 @@ float row_height(float compact) {
 
 Response draw_member_row(Ui& ui, float height, const Person& person) {
   constexpr float TO_NAME = 12, TO_EDGE = 12;
-  const Response row = ui.allocate({ui.available_width(), height}, Sense::clicks());
+  const Rect place = ui.allocate({ui.available_width(), height}).rect;
+  const Response row = ui.interact(place, Id::of("member", person.user.id), Sense::clicks());
   if (!ui.is_visible(row.rect)) return row;
   const bool hovered = row.contains_pointer();
   const Rect inside = row.rect.grown(-8, -1);
@@ -106,7 +106,7 @@ Colour name_colour(const User& user, std::optional<Colour> of_role) {
   const auto& switches = prefs::switches();
   const auto& style = user.display_name_styles;
   if (!of_role && style && !style->colors.empty() && switches.name_styles)
-    return colour_math::opaque(colour_math::channels_of(style->colors[0]));
+    return colour_math::from_rgb(style->colors[0]);
   if (of_role && switches.role_colors == prefs::RoleColours::Names) return *of_role;
   return palette::current().interactive_normal;
 }

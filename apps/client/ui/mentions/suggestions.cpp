@@ -15,8 +15,10 @@
 #include "store/channels.h"
 #include "store/guilds.h"
 #include "store/permissions.h"
+#include "style/colour_math.h"
 #include "text/emoji/emoji.h"
 #include "text/i18n.h"
+#include "ui/widgets/channel_icon.h"
 #include "ui/widgets/icons.h"
 
 namespace ui::mentions {
@@ -108,20 +110,12 @@ void add_roles(const Guild& guild, bool any_role, std::string_view typed, std::v
   keep_best(found, 5);
   for (const auto& each : found) {
     const Role* role = each.item;
-    const auto part = [role](int shift) { return uint8_t(role->color >> shift); };
-    list.push_back(
-        {.group = Group::Roles,
-         .name = "@" + role->name,
-         .note{i18n::translate("Notify users with this role who have permission to view this channel.")},
-         .insertion = "@" + role->name,
-         .colour = role->color ? std::optional(toolkit::Colour{part(16), part(8), part(0), 255}) : std::nullopt});
+    list.push_back({.group = Group::Roles,
+                    .name = "@" + role->name,
+                    .note{i18n::translate("Notify users with this role who have permission to view this channel.")},
+                    .insertion = "@" + role->name,
+                    .colour = role->color ? std::optional(colour_math::from_rgb(role->color)) : std::nullopt});
   }
-}
-
-const char* icon_of(ChannelType type) {
-  if (is_thread(type)) return icons::THREAD;
-  if (is_forum(type)) return icons::FORUM;
-  return type == ChannelType::Announcement ? icons::ANNOUNCEMENTS : icons::TEXT_CHANNEL;
 }
 
 void add_channels(const store::Store& store, Snowflake guild, std::string_view typed, std::vector<Suggestion>& list) {
@@ -140,7 +134,7 @@ void add_channels(const store::Store& store, Snowflake guild, std::string_view t
     list.push_back({.name = channel->name,
                     .note{has_parent ? std::string_view(parent->name) : i18n::translate("Text channels")},
                     .insertion = "#" + channel->name,
-                    .icon = icon_of(channel->type)});
+                    .icon = channel_icon(channel->type)});
   }
 }
 

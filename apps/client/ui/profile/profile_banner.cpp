@@ -79,8 +79,8 @@ Colour banner_colour(Context& ctx, const ShownPerson& shown) {
   constexpr Colour UNKNOWN{30, 31, 34, 255};
   if (shown.profile)
     for (const auto* meta : {&shown.profile->guild_member_profile, &shown.profile->user_profile})
-      if (*meta && (*meta)->accent_color) return colour_math::opaque(colour_math::channels_of(*(*meta)->accent_color));
-  if (shown.theme) return colour_math::opaque(colour_math::channels_of(shown.theme->primary));
+      if (*meta && (*meta)->accent_color) return colour_math::from_rgb(*(*meta)->accent_color);
+  if (shown.theme) return colour_math::from_rgb(shown.theme->primary);
   const std::string picture = avatar_url(shown.user, 128);
   const auto colour = media::avatar_colour(picture);
   if (!colour) ctx.load_texture(picture);  // its colour is known once it was read

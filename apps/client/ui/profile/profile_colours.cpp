@@ -13,10 +13,6 @@ using drawcore::Shape;
 using drawcore::shape::List, drawcore::shape::RectangleSpec;
 using palette::Palette;
 
-Colour opaque(uint32_t rgb) {
-  return colour_math::opaque(colour_math::channels_of(rgb));
-}
-
 bool is_dark(uint32_t rgb) {
   const auto [r, g, b] = colour_math::channels_of(rgb);
   return 1 - (0.299f * r + 0.587f * g + 0.114f * b) / 255 > 0.5f;
@@ -29,7 +25,7 @@ Colour surface(uint32_t rgb, bool dark) {
   const auto mixed = [=](uint8_t channel) {
     return uint8_t(std::clamp(float(channel) * (1 - SHARE) + target + 0.5f, 0.f, 255.f));
   };
-  const Colour colour = opaque(rgb);
+  const Colour colour = colour_math::from_rgb(rgb);
   return {mixed(colour.r), mixed(colour.g), mixed(colour.b), 255};
 }
 
@@ -105,7 +101,8 @@ Shape framed_card_shape(const Rect& rect, const std::optional<Theme>& theme, con
     return {std::move(shapes)};
   }
   if (frame.border > 0)
-    add_gradient(shapes, rect, frame.corners, frame.band, opaque(theme->primary), opaque(theme->accent));
+    add_gradient(shapes, rect, frame.corners, frame.band, colour_math::from_rgb(theme->primary),
+                 colour_math::from_rgb(theme->accent));
   add_gradient(shapes, rect.grown(-frame.border), shrunk(frame.corners, frame.border), frame.band, theme->top,
                theme->bottom);
   return {std::move(shapes)};

@@ -34,7 +34,7 @@ bool is_set(Ui& ui, Id id) {
 }
 
 Colour role_colour(const ShownPerson& shown, const Role& role) {
-  return role.color ? colour_math::opaque(colour_math::channels_of(role.color)) : shown.colours.interactive_normal;
+  return role.color ? colour_math::from_rgb(role.color) : shown.colours.interactive_normal;
 }
 
 void change_role(App& app, const ShownPerson& shown, Snowflake role, bool add) {

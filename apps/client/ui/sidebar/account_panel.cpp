@@ -9,6 +9,7 @@
 #include "local/prefs/notifications.h"
 #include "store/custom_status.h"
 #include "store/store.h"
+#include "style/colour_math.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/format/service_labels.h"
@@ -42,6 +43,35 @@ const char* connection_text(app::Connection connection) {
   }
 }
 
+// The picture that one wears behind the panel changes what stands on it.
+struct Plate {
+  bool is_worn = false;
+  std::optional<Colour> colour;
+
+  explicit Plate(const store::Store& store) {
+    if (!store->me || nameplate_url(*store->me).empty()) return;
+    is_worn = true;
+    if (const auto rgb = nameplate_color(*store->me)) colour = colour_math::from_rgb(*rgb);
+  }
+  Colour hovered() const { return colour ? colour->scaled(0.2f) : palette::current().bg_hover; }
+  // Behind what is switched off.
+  Colour wash(bool lit) const {
+    if (is_worn) return palette::black(lit ? 84 : 56);
+    return lit ? RED_WASH_HOVERED : RED_WASH;
+  }
+  Colour ink(bool lit) const {
+    const auto& colours = palette::current();
+    if (is_worn) return colours.light ? palette::black(230) : palette::WHITE.scaled(230.f / 255);
+    return lit ? colours.header_primary : colours.interactive_normal;
+  }
+  // What lies behind the presence dot: the plate shows the more, the further right.
+  Colour behind(const Ui& ui, const Rect& panel, Vec2 at) const {
+    const Colour plain = theme_surface_colour(ui.ctx(), at, Pane::Tinted, palette::current().bg_secondary_alt);
+    if (!colour) return plain;
+    return colour_math::mix(plain, *colour, 0.1f + 0.3f * (at.x - panel.min.x) / std::max(panel.width(), 1.f));
+  }
+};
+
 void paint_own_status(Ui& ui, const store::Store& store, Vec2 at, float width) {
   const auto& colours = palette::current();
   const auto custom = store->me ? store::custom_status(store, store->me->id) : std::nullopt;
@@ -69,7 +99,7 @@ void paint_second_line(App& app, Ui& ui, Vec2 at, float width, bool hovered) {
     ui.painter().text(at, LEFT_CENTER, i18n::translate(connection_text(connection)), fonts::medium(12), colour);
 }
 
-void draw_account(App& app, Ui& ui, const Rect& panel, float right) {
+void draw_account(App& app, Ui& ui, const Rect& panel, float right, const Plate& plate) {
   const store::Store& store = app.store();
   const auto& colours = palette::current();
   const float middle = panel.center().y;
@@ -81,6 +111,7 @@ void draw_account(App& app, Ui& ui, const Rect& panel, float right) {
     if (account.clicked()) app.later([panel](App& app) { own_popout::toggle(app, panel); });
   }
   if (store->me) paint_nameplate(ui, panel, 8, *store->me, {.row = NameplateLook::Account, .hovered = hovered});
+  if (hovered) ui.painter().rect(area, CornerRadii::same(4), plate.hovered());
 
   const Rect avatar = Rect::from_size({panel.min.x + 12, middle - AVATAR / 2}, {AVATAR, AVATAR});
   const Vec2 name{avatar.max.x + 8, middle - 8.5f}, second{name.x, middle + 11.5f};
@@ -90,8 +121,7 @@ void draw_account(App& app, Ui& ui, const Rect& panel, float right) {
     paint_avatar(ui, avatar, *store->me, {.moving = hovered});
     paint_avatar_decoration(ui, avatar, *store->me, hovered);
     const Vec2 dot = avatar.max - Vec2{5, 5};
-    paint_presence_dot(ui.painter(), dot, 5, status,
-                       theme_surface_colour(ui.ctx(), dot, Pane::Tinted, colours.bg_secondary_alt));
+    paint_presence_dot(ui.painter(), dot, 5, status, plate.behind(ui, panel, dot));
     paint_person_name(ui, name, display_name(*store->me), fonts::medium(16), *store->me, colours.header_primary, width);
   } else {
     const std::string_view connecting = i18n::translate("Connecting…");
@@ -115,19 +145,14 @@ struct VoiceButton {
 constexpr VoiceButton MICROPHONE{icons::MICROPHONE, icons::MICROPHONE_OFF, "Mute", "Unmute", toggle_mute};
 constexpr VoiceButton HEADPHONES{icons::HEADPHONES, icons::DEAFENED, "Deafen", "Undeafen", toggle_deafen};
 
-void draw_voice_button(App& app, Ui& ui, Vec2 center, const VoiceButton& button, bool off) {
-  const auto& colours = palette::current();
+void draw_voice_button(App& app, Ui& ui, Vec2 center, const VoiceButton& button, bool off, const Plate& plate) {
   const Rect rect = Rect::around(center, {BUTTON, BUTTON});
   const Response response = ui.interact(rect, Id::of("panel_toggle", button.icon), Sense::clicks());
   const bool lit = response.hovered() || response.has_focus();
   const char* what = off ? button.turn_on : button.turn_off;
 
-  const Colour fill = off ? (lit ? RED_WASH_HOVERED : RED_WASH) : lit ? colours.bg_hover : Colour{};
-  ui.painter().rect(rect, CornerRadii::same(8), fill);
-  paint_icon(ui.painter(), center, off ? button.icon_off : button.icon, 20,
-             off   ? ALERT
-             : lit ? colours.header_primary
-                   : colours.interactive_normal);
+  ui.painter().rect(rect, CornerRadii::same(8), off ? plate.wash(lit) : lit ? plate.hovered() : Colour{});
+  paint_icon(ui.painter(), center, off ? button.icon_off : button.icon, 20, off ? ALERT : plate.ink(lit));
   tooltip(response.hand().describe(WidgetNode::Button, i18n::translate(what)), what);
   if (response.clicked()) app.later(button.toggle);
 }
@@ -136,11 +161,12 @@ void draw_voice_button(App& app, Ui& ui, Vec2 center, const VoiceButton& button,
 
 void draw_account_panel(App& app, Ui& ui, const Rect& panel) {
   const auto& voice = app.state<prefs::SelfVoice>();
+  const Plate plate(app.store());
   const float middle = panel.center().y, right = panel.max.x - TO_EDGE;
   const Vec2 headphones{right - BUTTON / 2, middle}, microphone{headphones.x - BUTTON - GAP, middle};
-  draw_account(app, ui, panel, microphone.x - BUTTON / 2 - GAP);
-  draw_voice_button(app, ui, microphone, MICROPHONE, voice.self_mute || voice.self_deaf);
-  draw_voice_button(app, ui, headphones, HEADPHONES, voice.self_deaf);
+  draw_account(app, ui, panel, microphone.x - BUTTON / 2 - GAP, plate);
+  draw_voice_button(app, ui, microphone, MICROPHONE, voice.self_mute || voice.self_deaf, plate);
+  draw_voice_button(app, ui, headphones, HEADPHONES, voice.self_deaf, plate);
 }
 
 // Who speaks again wants to hear, too.

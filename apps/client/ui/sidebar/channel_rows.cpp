@@ -102,15 +102,6 @@ float channel_row_height() {
   return HEIGHTS[size_t(prefs::switches().ui_density)];
 }
 
-const char* channel_icon(ChannelType type, bool is_private) {
-  if (is_thread(type)) return icons::THREAD;
-  if (is_forum(type)) return is_private ? icons::PRIVATE_FORUM : icons::FORUM;
-  if (type == ChannelType::Stage) return icons::STAGE;
-  if (type == ChannelType::Voice) return is_private ? icons::PRIVATE_VOICE : icons::VOICE_CHANNEL;
-  if (type == ChannelType::Announcement) return is_private ? icons::PRIVATE_ANNOUNCEMENTS : icons::ANNOUNCEMENTS;
-  return is_private ? icons::PRIVATE_TEXT : icons::TEXT_CHANNEL;
-}
-
 Response channel_row(Ui& ui, const Rect& rect, Id id, const RowState& state, const char* icon, const UserLimit& limit) {
   const Response row = place_row(ui, rect, id, state);
   Painter& painter = ui.painter();

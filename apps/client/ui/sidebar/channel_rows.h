@@ -11,9 +11,6 @@ namespace ui::sidebar {
 
 float channel_row_height();
 
-// A server's channel by its type; a private one with a lock.
-const char* channel_icon(ChannelType, bool is_private = false);
-
 struct RowState {
   std::string_view name;
   uint32_t mentions = 0;

@@ -46,13 +46,6 @@ Response draw_home_entry(Ui& ui, const HomeEntry& entry) {
   return row;
 }
 
-uint32_t waiting_requests(const store::Store& store) {
-  return uint32_t(std::ranges::count_if(store::message_requests(store), [&](Snowflake id) {
-    const Channel* channel = store::channel(store, id);
-    return channel && !channel->is_spam;
-  }));
-}
-
 void draw_home_entries(App& app, Ui& ui) {
   const app::Place& place = app::place(app);
   const HomeEntry friends{.icon = icons::FRIENDS,
@@ -64,7 +57,7 @@ void draw_home_entries(App& app, Ui& ui) {
 
   const HomeEntry requests{.icon = icons::MARK_UNREAD,
                            .label = "Message Requests",
-                           .count = waiting_requests(app.store()),
+                           .count = friends::count_message_requests(app.store()),
                            .selected = place.home && place.page == app::HomePage::MessageRequests};
   if (draw_home_entry(ui, requests).clicked()) app.later(friends::open_message_requests);
 }

@@ -63,7 +63,7 @@ std::vector<std::vector<MenuItem>> people_items(const Channel& channel) {
 
 std::vector<MenuItem> items(const store::Store& store, const Channel& channel) {
   const Snowflake id = channel.id;
-  const bool pinned = store::channel_settings(store, id).flags & PINNED;
+  const bool pinned = is_pinned(store, id);
   std::vector<std::vector<MenuItem>> groups{
       {read_item(store, channel)},
       {{.label = pinned ? "Unpin" : "Pin", .action = [=](App& app) { toggle_pin(app, id); }, .icon = icons::PIN}}};
@@ -72,6 +72,10 @@ std::vector<MenuItem> items(const store::Store& store, const Channel& channel) {
   return menu::grouped(std::move(groups));
 }
 
+}
+
+bool is_pinned(const store::Store& store, Snowflake channel) {
+  return store::channel_settings(store, channel).flags & PINNED;
 }
 
 void open(App& app, Snowflake channel, Vec2 at) {

@@ -33,7 +33,6 @@ namespace ui::sidebar {
 namespace {
 
 constexpr float AVATAR = 32, TEXT_LEFT = 52, FROM_END = 16, END_ROOM = 30;
-constexpr uint64_t PINNED = 0x800;
 
 class Row {
  public:
@@ -47,7 +46,7 @@ class Row {
         mentions_(store::mention_count(store_, channel.id)),
         selected_(!app::place(app).home && app::place(app).channel == channel.id),
         unread_(store::channel_unread(store_, channel.id)),
-        pinned_(store::channel_settings(store_, channel.id).flags & PINNED),
+        pinned_(dm_menu::is_pinned(store_, channel.id)),
         row_(ui.interact(rect, Id::of("conversation", channel.id), Sense::clicks())) {
     if (channel.type == ChannelType::Dm && !channel.recipients.empty()) person_ = &channel.recipients.front();
     under_pointer_ = row_.contains_pointer();

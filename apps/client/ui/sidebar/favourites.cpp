@@ -13,6 +13,7 @@
 #include "style/palette.h"
 #include "ui/sidebar/channel_rows.h"
 #include "ui/sidebar/prefetch.h"
+#include "ui/widgets/channel_icon.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/tooltips.h"

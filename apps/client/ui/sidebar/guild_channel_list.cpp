@@ -21,6 +21,7 @@
 #include "ui/sidebar/channel_rows.h"
 #include "ui/sidebar/prefetch.h"
 #include "ui/sidebar/voice_members.h"
+#include "ui/widgets/channel_icon.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
 

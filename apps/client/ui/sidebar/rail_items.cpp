@@ -16,8 +16,10 @@
 #include "store/read_states.h"
 #include "store/relationships.h"
 #include "store/voice_states.h"
+#include "style/colour_math.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "ui/friends/message_requests.h"
 #include "ui/guild_menu/server_menu.h"
 #include "ui/sidebar/dm_menu.h"
 #include "ui/sidebar/rail_tiles.h"
@@ -73,16 +75,10 @@ class RailItems {
   }
 
   void draw_home() {
-    const auto requests = store::message_requests(store_);
-    const auto waiting = std::ranges::count_if(requests, [&](Snowflake id) {
-      const Channel* channel = store::channel(store_, id);
-      return channel && !channel->is_spam;
-    });
+    const uint32_t waiting =
+        store::count_relationships(store_, RelationshipType::Incoming) + friends::count_message_requests(store_);
     const Response place = rail_place(ui_, Id::of("rail_home"));
-    paint_rail_tile(ui_, place,
-                    {.label = icons::BUBBLE,
-                     .mentions = store::count_relationships(store_, RelationshipType::Incoming) + uint32_t(waiting),
-                     .selected = !place_.guild});
+    paint_rail_tile(ui_, place, {.label = icons::BUBBLE, .mentions = waiting, .selected = !place_.guild});
     place.hand().describe(WidgetNode::Button, i18n::translate("Direct Messages"));
     show_tooltip(place, "Direct Messages");
     if (place.clicked()) app_.later([](App& app) { app::open_guild(app, {}); });
@@ -146,7 +142,7 @@ class RailItems {
     const Guild& guild = *store::guild(store_, id);
     paint_rail_tile(ui_, place,
                     {.icon = media::guild_icon_url(guild, icon_pixels(ui_, TILE)),
-                     .label = server_initials(guild),
+                     .label = initials(guild.name),
                      .mentions = mentions,
                      .selected = place_.guild == id,
                      .unread = is_unread(id),
@@ -193,7 +189,7 @@ class RailItems {
     std::vector<MiniIcon> icons;
     for (const Snowflake id : std::span(entry.guilds).first(std::min<size_t>(entry.guilds.size(), 4))) {
       const Guild& guild = *store::guild(store_, id);
-      icons.push_back({media::guild_icon_url(guild, icon_pixels(ui_, 15)), server_initials(guild)});
+      icons.push_back({media::guild_icon_url(guild, icon_pixels(ui_, 15)), initials(guild.name)});
     }
     tile.servers = icons;
     tile.unread = std::ranges::any_of(entry.guilds, [&](Snowflake guild) { return is_unread(guild); });
@@ -245,12 +241,7 @@ const store::GuildFolder* find_rail_folder(const store::Store& store, uint64_t i
 }
 
 Colour folder_colour(const store::GuildFolder& folder) {
-  if (!folder.color) return palette::current().accent;
-  return {uint8_t(*folder.color >> 16), uint8_t(*folder.color >> 8), uint8_t(*folder.color), 255};
-}
-
-std::string server_initials(const Guild& guild) {
-  return initials(guild.name);
+  return folder.color ? colour_math::from_rgb(*folder.color) : palette::current().accent;
 }
 
 void draw_rail_items(App& app, Ui& ui, RailMarks& marks) {

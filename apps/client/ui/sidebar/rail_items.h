@@ -18,7 +18,6 @@ std::vector<RailEntry> rail_entries(const store::Store&);
 
 const store::GuildFolder* find_rail_folder(const store::Store&, uint64_t id);
 Colour folder_colour(const store::GuildFolder&);
-std::string server_initials(const Guild&);
 
 // From top to bottom: home, conversations with mentions, favourites, servers and folders.
 void draw_rail_items(App&, Ui&, RailMarks&);

@@ -10,6 +10,7 @@
 #include "style/palette.h"
 #include "ui/sidebar/rail_tiles.h"
 #include "ui/widgets/avatar.h"
+#include "ui/widgets/channel_icon.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/tooltips.h"
@@ -38,8 +39,7 @@ void draw_voice_row(Ui& ui, const store::Store& store, const Channel& channel) {
   const float people = STEP * float(shown) + (hidden ? pill : 6);
 
   const Rect row = ui.allocate({people + GLYPH_ROOM, AVATAR}).rect;
-  paint_icon(ui.painter(), {row.min.x + 10, row.center().y},
-             channel.type == ChannelType::Stage ? icons::STAGE : icons::VOICE_CHANNEL, 20,
+  paint_icon(ui.painter(), {row.min.x + 10, row.center().y}, channel_icon(channel.type), 20,
              palette::current().interactive_normal);
   const float left = row.min.x + GLYPH_ROOM;
   for (size_t i = 0; i < shown; ++i) {

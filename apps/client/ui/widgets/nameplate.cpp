@@ -8,6 +8,7 @@
 
 #include "discord/model/user.h"
 #include "drawcore/paths.h"
+#include "style/colour_math.h"
 #include "style/palette.h"
 
 namespace ui {
@@ -57,7 +58,7 @@ float picture_strength(const NameplateLook& look) {
 }
 
 void paint_wash(Ui& ui, const Rect& row, const Outline& outline, uint32_t rgb, std::span<const Stop> stops) {
-  const Colour colour{uint8_t(rgb >> 16), uint8_t(rgb >> 8), uint8_t(rgb), 255};
+  const Colour colour = colour_math::from_rgb(rgb);
   drawcore::Mesh mesh;
   for (size_t i = 1; i < stops.size(); ++i) {
     const Stop &from = stops[i - 1], &to = stops[i];

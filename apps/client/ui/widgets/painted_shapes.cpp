@@ -6,6 +6,7 @@
 
 #include "drawcore/paths.h"
 #include "local/prefs/switches.h"
+#include "style/colour_math.h"
 #include "style/palette.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/remote_image.h"
@@ -29,13 +30,6 @@ std::vector<Vec2> rounded_outline(const Rect& rect, const CornerRadii& corners) 
   std::vector<Vec2> points;
   drawcore::tessellator::rounded_rect_path(points, rect, corners);
   return points;
-}
-
-Colour mix(Colour from, Colour to, float t) {
-  const auto channel = [t](uint8_t a, uint8_t b) {
-    return uint8_t(std::clamp((1 - t) * a + t * b + 0.5f, 0.f, 255.f));
-  };
-  return {channel(from.r, to.r), channel(from.g, to.g), channel(from.b, to.b), channel(from.a, to.a)};
 }
 
 // Triangles from vertex 0 to each pair of neighbours in the closed ring that follows it.
@@ -79,7 +73,7 @@ void paint_gradient_rect(Ui& ui, const Rect& rect, float radius, Colour left, Co
   const std::vector<Vec2> outline = rounded_outline(rect, CornerRadii::same(radius));
   ui.painter().mesh(smooth_shape(ui, rect.center(), outline, [&](Vec2 pos) {
     const float t = std::clamp((pos.x - rect.min.x) / std::max(rect.width(), 1.f), 0.f, 1.f);
-    return drawcore::Vertex{.pos = pos, .colour = mix(left, right, t)};
+    return drawcore::Vertex{.pos = pos, .colour = colour_math::mix(left, right, t)};
   }));
 }
 
@@ -108,7 +102,7 @@ void paint_seal_badge(Ui& ui, Vec2 center, Seal seal) {
   }
   ui.painter().mesh(smooth_shape(ui, center, outline, [&](Vec2 pos) {
     const float share = std::clamp((pos.y - center.y) / DIAMETER + 0.5f, 0.f, 1.f);
-    return drawcore::Vertex{.pos = pos, .colour = mix(look.top, look.bottom, share)};
+    return drawcore::Vertex{.pos = pos, .colour = colour_math::mix(look.top, look.bottom, share)};
   }));
   paint_icon(ui.painter(), center, look.icon, 10, look.glyph);
 }

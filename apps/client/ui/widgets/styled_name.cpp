@@ -27,18 +27,11 @@ float letter_spacing(const DisplayNameStyle& style, float size) {
   return style.font_id >= 3 && place < std::size(LETTER_SPACING) ? size * LETTER_SPACING[place] : 0;
 }
 
-Colour blend(Colour from, Colour to, float share) {
-  const auto channel = [share](uint8_t a, uint8_t b) {
-    return uint8_t(std::clamp(float(a) * (1 - share) + float(b) * share + 0.5f, 0.f, 255.f));
-  };
-  return {channel(from.r, to.r), channel(from.g, to.g), channel(from.b, to.b), channel(from.a, to.a)};
-}
-
 // At a place between the first colour, 0, and the last.
 Colour colour_at(std::span<const Colour> colours, float place) {
   if (colours.size() < 2) return colours.front();
   const size_t from = std::min(size_t(std::max(0.f, place)), colours.size() - 2);
-  return blend(colours[from], colours[from + 1], place - float(from));
+  return colour_math::mix(colours[from], colours[from + 1], place - float(from));
 }
 
 // The first colour in four strengths.
@@ -60,7 +53,7 @@ class StyledName {
   StyledName(Ui& ui, std::string_view name, const FontSpec& font, const DisplayNameStyle& style)
       : ui_(ui), name_(name), font_(font), spacing_(letter_spacing(style, font.size)), effect_(style.effect_id) {
     if (auto family = fonts::name_style_font(style.font_id)) font_.family = *family;
-    for (const uint32_t rgb : style.colors) colours_.push_back(colour_math::opaque(colour_math::channels_of(rgb)));
+    for (const uint32_t rgb : style.colors) colours_.push_back(colour_math::from_rgb(rgb));
   }
 
   Rect paint(Vec2 left_center) {

@@ -8,6 +8,7 @@
 
 #include "drawcore/mesh.h"
 #include "drawcore/paths.h"
+#include "style/colour_math.h"
 
 namespace ui {
 namespace {
@@ -15,13 +16,6 @@ namespace {
 using palette::Gradient, palette::Palette;
 
 constexpr uint32_t COLUMNS = 256, MIN_ROWS = 32, MAX_ROWS = 512;
-
-Colour mix(Colour from, Colour to, float share) {
-  const auto channel = [share](uint8_t a, uint8_t b) {
-    return uint8_t(std::clamp(float(a) * (1 - share) + float(b) * share + 0.5f, 0.f, 255.f));
-  };
-  return {channel(from.r, to.r), channel(from.g, to.g), channel(from.b, to.b), channel(from.a, to.a)};
-}
 
 // 0 points up, 90 to the right, as in style sheets.
 Colour colour_at(const Gradient& gradient, Vec2 at, Vec2 size) {
@@ -34,7 +28,7 @@ Colour colour_at(const Gradient& gradient, Vec2 at, Vec2 size) {
   if (next == stops.begin()) return next->colour;
   if (next == stops.end()) return stops.back().colour;
   const auto last = next - 1;
-  return mix(last->colour, next->colour, std::clamp((t - last->at) / (next->at - last->at), 0.f, 1.f));
+  return colour_math::mix(last->colour, next->colour, std::clamp((t - last->at) / (next->at - last->at), 0.f, 1.f));
 }
 
 drawcore::RgbaImage picture_of(const Gradient& gradient, uint32_t rows) {

@@ -1,10 +1,12 @@
 #include "ui/chat/message/author.h"
 
 #include "app/profiles.h"
+#include "discord/model/message_type.h"
 #include "local/prefs/switches.h"
 #include "store/channels.h"
 #include "store/members.h"
 #include "store/names.h"
+#include "style/colour_math.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/profile/popout_host.h"
@@ -13,8 +15,6 @@
 
 namespace ui::chat {
 namespace {
-
-constexpr uint8_t AUTOMOD_ACTION = 24;
 
 const store::Member* author_record(const store::Store& store, const Message& message) {
   return store::member(store, store::guild_of(store, message), message.author.id);
@@ -43,7 +43,7 @@ std::span<const Snowflake> author_roles(const store::Store& store, const Message
 std::optional<Colour> author_role_colour(const store::Store& store, const Message& message) {
   const auto rgb = store::member_color(store, store::guild_of(store, message), author_roles(store, message));
   if (!rgb) return {};
-  return Colour{uint8_t(*rgb >> 16), uint8_t(*rgb >> 8), uint8_t(*rgb), 255};
+  return colour_math::from_rgb(*rgb);
 }
 
 Colour author_colour(const store::Store& store, const Message& message) {
@@ -86,7 +86,7 @@ void draw_author_tag(App& app, Ui& ui, const User& author, Id id) {
 }
 
 void react_to_author(App& app, const Message& message, const Response& response) {
-  if (message.type == AUTOMOD_ACTION) return;
+  if (message.type == message_type::AUTOMOD_ACTION) return;
   const auto guild = store::guild_of(app.store(), message);
   response.hand();
   if (response.hovered()) app::load_profile(app, message.author.id, guild);

@@ -14,19 +14,19 @@
 #include "media/image_addresses.h"
 #include "store/channels.h"
 #include "store/names.h"
+#include "style/colour_math.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/format/time_texts.h"
 #include "ui/chat/message/mention_names.h"
 #include "ui/chat/message/spoilers.h"
+#include "ui/embeds/media_overlays.h"
 #include "ui/profile/popout_host.h"
 #include "ui/widgets/icons.h"
 
 namespace ui::chat {
 namespace {
 
-constexpr Colour HIDDEN{103, 102, 112, 255};
-constexpr Colour HIDDEN_HOVERED{132, 133, 141, 255};
 constexpr Colour CODE_FILL{16, 18, 30, 32};
 constexpr Colour MENTION{169, 187, 255, 255};
 constexpr Colour MENTION_ON_GRADIENT{187, 200, 255, 255};
@@ -40,16 +40,6 @@ Colour mention_colour() {
   const palette::Palette& colours = palette::current();
   if (colours.light) return colours.text_link;  // the pale ones vanish there
   return colours.gradient ? MENTION_ON_GRADIENT : MENTION;
-}
-
-Colour spoiler_fill(bool hovered) {
-  const Colour grey = hovered ? HIDDEN_HOVERED : HIDDEN;
-  if (!palette::current().gradient) return grey;
-  const Colour dim = palette::current().dim;
-  const auto mix = [](uint8_t over, uint8_t under) {
-    return uint8_t(std::lround(0.4f * float(over) + 0.6f * float(under)));
-  };
-  return {mix(dim.r, grey.r), mix(dim.g, grey.g), mix(dim.b, grey.b), mix(dim.a, grey.a)};
 }
 
 // Behind each row of a text that was placed.
@@ -122,8 +112,8 @@ class SpanRow {
   void operator()(const markdown::RoleMention& span) {
     const Snowflake role[] = {span.id};
     const auto rgb = store::member_color(app_.store(), store::guild_of(app_.store(), message_), role).value_or(0);
-    const Colour colour{uint8_t(rgb >> 16), uint8_t(rgb >> 8), uint8_t(rgb), 255};
-    pill({.text = role_mention(app_.store(), message_, span.id), .colour = rgb ? std::optional(colour) : std::nullopt});
+    pill({.text = role_mention(app_.store(), message_, span.id),
+          .colour = rgb ? std::optional(colour_math::from_rgb(rgb)) : std::nullopt});
   }
 
   void operator()(const markdown::MassMention& span) { pill({.text = std::string(span.text)}); }
@@ -133,9 +123,7 @@ class SpanRow {
       app_.later([text = "/" + span.name](App& app) { app.state<app::ComposerOrders>().insert = text; });
   }
 
-  void operator()(const markdown::GuildNav& span) {
-    pill({.text = std::string(i18n::translate(span.label)), .clickable = true});
-  }
+  void operator()(const markdown::GuildNav& span) { pill({.text = std::string(i18n::translate(span.label))}); }
 
   void operator()(const markdown::CustomEmoji& span) {
     picture(media::custom_emoji_url(span.id, span.animated, 96)).tooltip(":" + span.name + ":");
@@ -147,7 +135,7 @@ class SpanRow {
       return;
     }
     const Response box = ui_.allocate({look_.emoji_size, look_.emoji_size}, Sense::clicks());
-    ui_.painter().rect(box.rect, CornerRadii::same(4), spoiler_fill(box.hovered()));
+    ui_.painter().rect(box.rect, CornerRadii::same(4), embeds::cover_colour(box.hovered()));
     reveal_on_click(box, *span.style.spoiler);
   }
 
@@ -198,7 +186,7 @@ class SpanRow {
       paint_rows(ui_, label, palette::faint(31));
       ui_.painter().galley(label.pos, label.galley, colour);
     } else {
-      paint_rows(ui_, label, spoiler_fill(label.response.hovered()));
+      paint_rows(ui_, label, embeds::cover_colour(label.response.hovered()));
       reveal_on_click(label.response, number);
     }
   }

@@ -1,5 +1,6 @@
 #include "ui/chat/message/message_body.h"
 
+#include "discord/model/message_type.h"
 #include "store/channels.h"
 #include "store/names.h"
 #include "style/fonts.h"
@@ -25,7 +26,6 @@
 namespace ui::chat {
 namespace {
 
-constexpr uint8_t PIN = 6, THREAD_STARTED = 18, POLL_RESULT = 46, FRIEND_ACCEPTED = 67;
 constexpr uint64_t HAS_THREAD = 32;
 
 void draw_small_edited(Ui& ui, float size) {
@@ -50,16 +50,16 @@ bool draw_text(App& app, Ui& ui, const Message& message, const BodyLook& look) {
 
 bool draw_text_or_notice(App& app, Ui& ui, const Message& message, const BodyLook& look) {
   switch (message.type) {
-  case PIN:
+  case message_type::PIN:
     draw_pin_notice(app, ui, message);
     return false;
-  case THREAD_STARTED:
+  case message_type::THREAD_STARTED:
     draw_thread_notice(app, ui, message);
     return false;
-  case POLL_RESULT:
+  case message_type::POLL_RESULT:
     draw_poll_result(app, ui, message);
     return false;
-  case FRIEND_ACCEPTED:
+  case message_type::FRIEND_ACCEPTED:
     draw_friend_notice(app, ui, message);
     return false;
   default:

@@ -37,7 +37,7 @@ void draw_author_label(App& app, Ui& ui, const Message& message) {
 void draw_message_header(App& app, Ui& ui, const Message& message) {
   ui.spacing().x = 6;
   draw_author_label(app, ui, message);
-  draw_author_tag(app, ui, message.author, Id::of("message_tag", message.id));
+  draw_author_tag(app, ui, message.author, ui.id().with("message_tag"));
   draw_role_icon(app, ui, message);
   bot_tag(ui, message.author);
   ui.space(2);

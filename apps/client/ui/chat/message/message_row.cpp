@@ -28,12 +28,6 @@ std::optional<Snowflake> my_id(App& app) {
   return app.store()->me ? std::optional(app.store()->me->id) : std::nullopt;
 }
 
-void paint_person(Ui& ui, const Rect& rect, const User& author, bool moving) {
-  paint_avatar(ui, rect, author, {.moving = moving});
-  if (const auto decoration = media::avatar_decoration_url(author, moving))
-    Image{.uri = *decoration, .spinner = false}.paint(ui, rect.grown(rect.width() / 10));
-}
-
 void draw_avatar_column(App& app, Ui& ui, const Message& message, const RowLook& look, CozyRow& row) {
   if (look.continued) {
     row.avatar_x = ui.allocate({AVATAR, 1}).rect.center().x;
@@ -44,7 +38,8 @@ void draw_avatar_column(App& app, Ui& ui, const Message& message, const RowLook&
     const Response avatar = ui.allocate({AVATAR, AVATAR}, Sense::clicks());
     row.avatar = avatar.rect;
     row.avatar_x = avatar.rect.center().x;
-    paint_person(ui, avatar.rect, message.author, look.hovered);
+    paint_avatar(ui, avatar.rect, message.author, {.moving = look.hovered});
+    paint_avatar_decoration(ui, avatar.rect, message.author, look.hovered);
     react_to_author(app, message, avatar);
   }
 }

@@ -165,7 +165,7 @@ void draw_add_button(App& app, Ui& ui, const Message& message, const Rect& last_
   if (!can_react(app.store(), message)) return;
   const auto& colours = palette::current();
   const Rect rect = Rect::from_size({last_chip.max.x + 4, last_chip.min.y}, {ADD_BUTTON, last_chip.height()});
-  const Response button = ui.interact(rect, Id::of("add_reaction", message.id), Sense::clicks());
+  const Response button = ui.interact(rect, ui.id().with("add_reaction"), Sense::clicks());
   paint_icon(ui.painter(), rect.center(), icons::EMOJI, 16,
              button.hovered() ? colours.interactive_hover : colours.interactive_normal);
   tooltip(button.hand().describe(WidgetNode::Button, i18n::translate("Add Reaction")), "Add Reaction");

@@ -50,7 +50,7 @@ void draw_author(App& app, Ui& ui, const Message& reply, const Message& answered
                                .sense = Sense::clicks()}
                              .show(ui);
   react_to_author(app, answered, label);
-  draw_author_tag(app, ui, author, Id::of("reply_tag", reply.id));
+  draw_author_tag(app, ui, author, ui.id().with("reply_tag"));
 }
 
 void draw_words(App& app, Ui& ui, const Message& reply, const Message& answered) {

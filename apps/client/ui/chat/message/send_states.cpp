@@ -1,5 +1,6 @@
 #include "ui/chat/message/send_states.h"
 
+#include "discord/model/message_type.h"
 #include "store/store.h"
 #include "style/fonts.h"
 #include "style/palette.h"
@@ -11,10 +12,8 @@
 namespace ui::chat {
 namespace {
 
-constexpr uint8_t CALL = 3;
-
 std::string sentence_of(App& app, const Message& message, std::string_view who) {
-  if (message.type == CALL) {
+  if (message.type == message_type::CALL) {
     const auto& me = app.store()->me;
     return call_message_text(message, who, me ? std::optional(me->id) : std::nullopt).sentence;
   }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "discord/model/message_type.h"
 #include "style/palette.h"
 #include "text/format/durations.h"
 #include "text/format/local_time.h"
@@ -10,7 +11,6 @@
 namespace ui::chat {
 namespace {
 
-constexpr uint8_t CALL = 3, AUTOMOD_ACTION = 24, POLL_RESULT = 46, FRIEND_ACCEPTED = 67;
 constexpr Colour PINK{255, 115, 250, 255};
 
 enum class Sign : uint8_t { Dot, ArrowRight, ArrowLeft, Glyph, Bars };
@@ -28,18 +28,18 @@ struct SystemLine {
 constexpr SystemLine SYSTEM_LINES[] = {
     {1, "{who} added someone to the group.", Sign::ArrowRight, Ink::Green},
     {2, "{who} removed someone from the group.", Sign::ArrowLeft, Ink::Danger},
-    {3, "{who} started a call.", Sign::Glyph, Ink::Green, icons::CALL, 18},
+    {message_type::CALL, "{who} started a call.", Sign::Glyph, Ink::Green, icons::CALL, 18},
     {4, "{who} changed the channel name.", Sign::Glyph, Ink::Muted, icons::EDIT},
     {5, "{who} changed the channel icon.", Sign::Glyph, Ink::Muted, icons::EDIT},
-    {6, "{who} pinned a message to this channel.", Sign::Glyph, Ink::Muted, icons::PIN},
+    {message_type::PIN, "{who} pinned a message to this channel.", Sign::Glyph, Ink::Muted, icons::PIN},
     {7, "{who} joined the server. Say hi! 👋", Sign::ArrowRight, Ink::Green},
     {8, "{who} boosted the server! 🚀", Sign::Glyph, Ink::Pink, icons::NITRO},
     {9, "{who} boosted the server! 🚀", Sign::Glyph, Ink::Pink, icons::NITRO},
     {10, "{who} boosted the server! 🚀", Sign::Glyph, Ink::Pink, icons::NITRO},
     {11, "{who} boosted the server! 🚀", Sign::Glyph, Ink::Pink, icons::NITRO},
-    {18, nullptr, Sign::Glyph, Ink::Muted, icons::THREAD, 18},
-    {POLL_RESULT, nullptr, Sign::Bars},
-    {FRIEND_ACCEPTED, nullptr, Sign::Glyph, Ink::Green, icons::ADD_FRIEND, 18},
+    {message_type::THREAD_STARTED, nullptr, Sign::Glyph, Ink::Muted, icons::THREAD, 18},
+    {message_type::POLL_RESULT, nullptr, Sign::Bars},
+    {message_type::FRIEND_ACCEPTED, nullptr, Sign::Glyph, Ink::Green, icons::ADD_FRIEND, 18},
 };
 
 const SystemLine* line_of(uint8_t type) {
@@ -83,7 +83,7 @@ void paint_bars(Painter& painter, Vec2 center, Colour colour) {
 }
 
 bool is_system_message(const Message& message) {
-  if (is_written_by_people(message.type) || message.type == AUTOMOD_ACTION) return false;
+  if (is_written_by_people(message.type) || message.type == message_type::AUTOMOD_ACTION) return false;
   return line_of(message.type) || message.content.empty();
 }
 
@@ -114,7 +114,7 @@ CallText call_message_text(const Message& message, std::string_view who, std::op
 void paint_system_icon(Ui& ui, const Rect& cell, const Message& message, std::optional<Snowflake> me) {
   const SystemLine* line = line_of(message.type);
   const SystemLine& look = line ? *line : SystemLine{};
-  const bool missed = message.type == CALL && call_message_text(message, "", me).missed;
+  const bool missed = message.type == message_type::CALL && call_message_text(message, "", me).missed;
   const Colour colour = colour_of(missed ? Ink::Danger : look.ink);
   switch (look.sign) {
   case Sign::Dot:

@@ -110,12 +110,10 @@ void draw_thread_notice(App& app, Ui& ui, const Message& message) {
 }
 
 void draw_poll_notice(App& app, Ui& ui, const Message& message, std::string_view question) {
-  draw_sentence(ui, message, [&](const Sentence& sentence) {
-    draw_author_link(app, sentence.ui, message);
-    sentence.plain(i18n::translate("’s poll "));
-    sentence.strong(question);
-    sentence.plain(i18n::translate(" has closed."));
-  });
+  draw_sentence(ui, message, "{author}’s poll {question} has closed.",
+                [&](const Sentence& sentence, std::string_view gap) {
+                  gap == "question" ? sentence.strong(question) : draw_author_link(app, sentence.ui, message);
+                });
 }
 
 void draw_friend_notice(App& app, Ui& ui, const Message& message) {
