@@ -1,7 +1,6 @@
 #include "net/http_client.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <cstdlib>
 
 #include <curl/curl.h>
@@ -10,6 +9,7 @@
 #include "base/text/characters.h"
 #include "base/text/url.h"
 #include "net/curl_transfer.h"
+#include "net/file_body.h"
 #include "net/loop.h"
 
 namespace net {
@@ -21,9 +21,6 @@ struct ListFree {
 struct MimeFree {
   void operator()(curl_mime* form) const { curl_mime_free(form); }
 };
-struct FileClose {
-  void operator()(FILE* file) const { std::fclose(file); }
-};
 
 // What libcurl reads from and writes to; it stays where it is until the transfer has ended.
 struct Exchange {
@@ -33,7 +30,7 @@ struct Exchange {
   std::string_view unsent;
   std::unique_ptr<curl_slist, ListFree> headers;
   std::unique_ptr<curl_mime, MimeFree> form;
-  std::unique_ptr<FILE, FileClose> file;
+  std::unique_ptr<FileBody> file;
 };
 
 size_t take_body(char* bytes, size_t, size_t count, void* to) {
@@ -63,10 +60,6 @@ size_t read_text(char* to, size_t, size_t room, void* unsent) {
   const size_t count = left.copy(to, room);
   left.remove_prefix(count);
   return count;
-}
-
-size_t read_file(char* to, size_t, size_t room, void* file) {
-  return std::fread(to, 1, room, static_cast<FILE*>(file));
 }
 
 // Headers come from outside too: a line break would begin another one.
@@ -101,20 +94,12 @@ void set_form(CURL* easy, Exchange& exchange) {
   curl_easy_setopt(easy, CURLOPT_MIMEPOST, exchange.form.get());
 }
 
-// False: the file to send can't be read.
-bool set_body(CURL* easy, Exchange& exchange) {
+void set_body(CURL* easy, Exchange& exchange) {
   const HttpRequest& request = exchange.request;
   if (!request.form.empty()) {
     set_form(easy, exchange);
-  } else if (!request.file.empty()) {
-    std::error_code missing;
-    const uintmax_t size = std::filesystem::file_size(request.file, missing);
-    exchange.file.reset(std::fopen(request.file.c_str(), "rbe"));
-    if (missing || !exchange.file) return false;
-    curl_easy_setopt(easy, CURLOPT_UPLOAD, 1L);
-    curl_easy_setopt(easy, CURLOPT_READFUNCTION, read_file);
-    curl_easy_setopt(easy, CURLOPT_READDATA, exchange.file.get());
-    curl_easy_setopt(easy, CURLOPT_INFILESIZE_LARGE, curl_off_t(size));
+  } else if (exchange.file) {
+    exchange.file->send_with(easy);
   } else if (request.body || request.method == "POST" || request.method == "PUT" || request.method == "PATCH") {
     // Servers want to be told of an empty body too. As a stream libcurl can't send it a second time, which it would do
     // when the connection turns out to be closed: the request may have been carried out.
@@ -126,7 +111,6 @@ bool set_body(CURL* easy, Exchange& exchange) {
   }
   if (request.method == "HEAD") curl_easy_setopt(easy, CURLOPT_NOBODY, 1L);
   if (request.method != "GET") curl_easy_setopt(easy, CURLOPT_CUSTOMREQUEST, request.method.c_str());
-  return true;
 }
 
 std::shared_ptr<CurlLoop> shared_connections() {
@@ -144,6 +128,11 @@ void set_limits(CURL* easy, const HttpRequest& request) {
 
 Task<Result<HttpAnswer, HttpError>> send_once(const HttpRequest& request, const std::string& user_agent) {
   Exchange exchange{.request = request};
+  if (!request.file.empty()) {
+    exchange.file = co_await FileBody::open(request.file);
+    if (!exchange.file)
+      co_return std::unexpected(HttpError{{fmt::format("can't read {}", request.file.filename().string())}});
+  }
   CurlTransfer transfer(shared_connections());
   CURL* const easy = transfer.handle();
   set_connection(easy, request.url);
@@ -157,8 +146,7 @@ Task<Result<HttpAnswer, HttpError>> send_once(const HttpRequest& request, const 
   curl_easy_setopt(easy, CURLOPT_HEADERFUNCTION, take_header);
   curl_easy_setopt(easy, CURLOPT_HEADERDATA, &exchange);
   set_headers(easy, exchange);
-  if (!set_body(easy, exchange))
-    co_return std::unexpected(HttpError{{fmt::format("can't read {}", request.file.filename().string())}});
+  set_body(easy, exchange);
 
   const int code = co_await transfer.run();
   long status = 0;

@@ -1,6 +1,8 @@
 #include <doctest/doctest.h>
 #include <fmt/format.h>
+#include <unistd.h>
 
+#include "base/files.h"
 #include "net/connection.h"
 #include "net/http_client.h"
 #include "net/runtime.h"
@@ -136,6 +138,17 @@ TEST_CASE("a body, headers and a form arrive as they were given") {
     text = co_await texts.pop();
     for (const char* part : {"name=\"name\"\r\n\r\ncat", "filename=\"cat.png\"", "Content-Type: image/png", "picture"})
       CHECK(text.contains(part));
+
+    const auto place = std::filesystem::temp_directory_path() / ("talverno-upload-" + std::to_string(getpid()));
+    std::string large(3'000'000, 0);
+    for (size_t i = 0; i < large.size(); ++i) large[i] = char('a' + i % 23);
+    large += "END";
+    REQUIRE(files::replace(place, large));
+    const auto sent = co_await client.send({.method = "PUT", .url = url, .file = place});
+    files::remove_tree(place);
+    CHECK(sent.has_value());
+    CHECK((co_await texts.pop()).ends_with("\r\n\r\n" + large));
+    CHECK_FALSE((co_await client.send({.method = "PUT", .url = url, .file = place})).has_value());
 
     net::HttpRequest split{.url = url, .headers = {{"X-One", "1\r\nX-Two: 2"}}};
     CHECK_FALSE((co_await client.send(std::move(split))).has_value());

@@ -1,6 +1,8 @@
 #include "platform/sealed_file.h"
 
 #include <array>
+#include <atomic>
+#include <future>
 
 #include <sodium.h>
 
@@ -33,12 +35,17 @@ std::optional<Key> find_key() {
     if (done == 0 && size == key.size()) return key;
   }
   randombytes_buf(key.data(), key.size());
-  if (!secret_store::keep(entry, to_hex(key))) return {};
+  std::promise<bool> is_kept;
+  secret_store::keep(entry, to_hex(key), [&](const Result<void>& kept) { is_kept.set_value(kept.has_value()); });
+  if (!is_kept.get_future().get()) return {};
   return key;
 }
 
+std::atomic<bool> unlocked = false;
+
 const std::optional<Key>& key() {
   static const std::optional<Key> found = find_key();
+  unlocked = true;
   return found;
 }
 
@@ -49,6 +56,10 @@ const uint8_t* bytes_of(std::string_view text) {
   return reinterpret_cast<const uint8_t*>(text.data());
 }
 
+}
+
+bool is_unlocked() {
+  return unlocked;
 }
 
 bool write(const std::filesystem::path& path, std::string_view bytes) {

@@ -1,13 +1,12 @@
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <string>
-#include <string_view>
 
 #include "base/result.h"
 
-// Secrets of this user, kept by the desktop. Without its help they last as long as this process. Any thread; the
-// desktop may first ask the user for a password.
+// Secrets of this user, kept by the desktop. Without its help they last as long as this process. Any thread.
 namespace secret_store {
 
 // `server`: whom the secret is for. It is found only for the same one.
@@ -16,8 +15,12 @@ struct Entry {
   std::string server{};
 };
 
-Result<void> keep(const Entry&, std::string_view secret);  // an error: for this run only
-std::optional<std::string> find(const Entry&);
+// These return at once and are done in this order.
+using Answer = std::function<void(const Result<void>&)>;  // an error: for this run only; on another thread
+void keep(const Entry&, const std::string& secret, Answer = {});
 void forget(const std::string& name);  // for every server
+
+// Never on the interface thread: the desktop may first ask the user for a password.
+std::optional<std::string> find(const Entry&);
 
 }

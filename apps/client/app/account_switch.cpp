@@ -26,12 +26,13 @@ accounts::Saved& saved(App& app) {
 }
 
 void keep_login(App& app, Snowflake owner, const std::string& token) {
-  constexpr const char* NOT_KEPT =
-      "Talvern couldn't save your login in the system's credential store, so you'll have to log in again next time.";
-  const bool is_kept = accounts::keep_login(owner, token, app.state<Session>().server).has_value();
+  send_command(app.link(), commands::KeepLogin{owner, token, app.state<Session>().server});
   accounts::activate(saved(app), owner);
-  const auto says_so = [shown = i18n::translate(NOT_KEPT)](const Toast& toast) { return toast.text.shown() == shown; };
-  if (!is_kept && std::ranges::none_of(app.state<Toasts>().list, says_so)) toast_error(app, NOT_KEPT);
+}
+
+void find_login(App& app, std::vector<Snowflake> accounts, commands::FindLogin::Use use) {
+  const auto& session = app.state<Session>();
+  send_command(app.link(), commands::FindLogin{std::move(accounts), session.server, use, session.number});
 }
 
 // Nothing of one account may show under another.
@@ -47,30 +48,28 @@ void reset_for_account(App& app) {
   apply_theme(app);
 }
 
-struct NextAccount {
-  Snowflake id;
-  std::string token;
-};
-
-std::optional<NextAccount> first_with_login(App& app) {
-  for (const accounts::Account& account : saved(app).list)
-    if (auto token = accounts::login(account.id, app.state<Session>().server)) return NextAccount{account.id, *token};
-  return {};
+void show_login_form(App& app) {
+  if (!saved(app).file.empty()) std::thread(data_folders::wipe_shared_caches).detach();
+  app.state<Session>().wanted = false;
 }
 
 // The next saved account takes its place, or the login screen.
 void forget_active_account(App& app) {
-  if (const auto account = std::exchange(app.state<Session>().account, {})) accounts::forget(saved(app), *account);
-  const auto next = first_with_login(app);
-  reset_for_account(app);
-  if (next) {
-    accounts::activate(saved(app), next->id);
-    return start_session(app, next->id, next->token);
-  }
-  if (!saved(app).file.empty()) std::thread(data_folders::wipe_shared_caches).detach();
   auto& session = app.state<Session>();
+  if (const auto account = std::exchange(session.account, {})) accounts::forget(saved(app), *account);
+  reset_for_account(app);
   session.token.clear();
-  session.wanted = false;
+  std::vector<Snowflake> others;
+  for (const accounts::Account& account : saved(app).list) others.push_back(account.id);
+  if (others.empty()) return show_login_form(app);
+  session.connection = Connection::Connecting;
+  find_login(app, std::move(others), commands::FindLogin::Use::Continue);
+}
+
+void continue_with(App& app, Snowflake account, const std::string& token) {
+  reset_for_account(app);
+  accounts::activate(saved(app), account);
+  start_session(app, account, token);
 }
 
 // The running session goes on behind it.
@@ -126,17 +125,11 @@ void save_account(App& app) {
 void switch_account(App& app, Snowflake account) {
   auto& session = app.state<Session>();
   if (session.account == account && session.wanted) return;
-  auto token = accounts::login(account, session.server);
-  if (!token) {
-    // It stays in the list: its login may be another server's, or the desktop's secrets are locked.
-    toast_error(app, "That account needs to log in again.");
-    return open_login_screen(app);
-  }
-  log::info(LOG, "accounts: switching account");
-  app.state<LoginScreen>() = {};
-  reset_for_account(app);
-  accounts::activate(saved(app), account);
-  start_session(app, account, std::move(*token));
+  find_login(app, {account}, commands::FindLogin::Use::SwitchTo);
+}
+
+void log_out_saved_account(App& app, Snowflake account) {
+  find_login(app, {account}, commands::FindLogin::Use::LogOut);
 }
 
 void begin_add_account(App& app) {
@@ -164,12 +157,37 @@ void session_ended(App& app, std::string_view reason) {
   const auto signed_in = std::exchange(app.state<LoginScreen>().signed_in, {});
   const bool was_short = signed_in && std::chrono::steady_clock::now() - *signed_in < SHORT;
   if (was_short) log::warn(LOG, "login: Discord ended a login that started moments ago");
-  std::string text = farewell(app, was_short);
+  app.state<LoginScreen>().error = farewell(app, was_short);
   forget_active_account(app);
-  if (app.state<Session>().wanted)
-    toast_error(app, text);
-  else
-    app.state<LoginScreen>().error = std::move(text);
+}
+
+void login_found(App& app, const events::LoginFound& login) {
+  using Use = commands::FindLogin::Use;
+  const auto& [asked, account, token] = login;
+  if (asked.use == Use::LogOut) {
+    if (account) send_command(app.link(), commands::LogOutSavedAccount{token, {}});
+    return accounts::forget(saved(app), asked.accounts.front());
+  }
+  if (asked.session != app.state<Session>().number) return;  // the user has gone elsewhere
+  if (account) {
+    log::info(LOG, "accounts: switching account");
+    const std::string error = std::exchange(app.state<LoginScreen>(), {}).error;
+    continue_with(app, *account, token);
+    if (asked.use == Use::Continue && !error.empty()) toast_error(app, error);
+  } else if (asked.use == Use::Continue) {
+    show_login_form(app);
+  } else {
+    // It stays in the list: its login may be another server's, or the desktop's secrets are locked.
+    toast_error(app, "That account needs to log in again.");
+    open_login_screen(app);
+  }
+}
+
+void login_not_kept(App& app, const events::LoginNotKept&) {
+  constexpr const char* NOT_KEPT =
+      "Talvern couldn't save your login in the system's credential store, so you'll have to log in again next time.";
+  const auto says_so = [shown = i18n::translate(NOT_KEPT)](const Toast& toast) { return toast.text.shown() == shown; };
+  if (std::ranges::none_of(app.state<Toasts>().list, says_so)) toast_error(app, NOT_KEPT);
 }
 
 }

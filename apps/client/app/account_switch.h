@@ -5,6 +5,7 @@
 #include <string>
 
 #include "app/app.h"
+#include "backend/events/session.h"
 #include "discord/model/snowflake.h"
 
 // Signing in and out, and going from one saved account to another. None of it while drawing: app.later.
@@ -22,10 +23,15 @@ struct LoginScreen {
 void login_with_token(App&, std::string token, std::string server);
 void save_account(App&);  // once it is known who signed in
 void switch_account(App&, Snowflake);
+void log_out_saved_account(App&, Snowflake);  // one that isn't running
 void begin_add_account(App&);
 void return_to_account(App&);  // from there
 
 void log_out(App&);
 void session_ended(App&, std::string_view reason);  // by the service; the reason is for the log
+
+// What the desktop answered.
+void login_found(App&, const events::LoginFound&);
+void login_not_kept(App&, const events::LoginNotKept&);
 
 }

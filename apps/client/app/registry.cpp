@@ -5,8 +5,11 @@
 #include <utility>
 #include <vector>
 
+#include "app/own_status.h"
 #include "backend/commands/registry.h"
 #include "backend/link.h"
+#include "local/prefs/privacy.h"
+#include "store/store.h"
 
 namespace app {
 namespace {
@@ -22,6 +25,10 @@ struct Known {
 struct Registry {
   std::unordered_map<Snowflake, Known> users;
   std::vector<Snowflake> wanted;  // in this pass
+};
+
+struct Told {
+  bool is_sharing = false, is_invisible = false;
 };
 
 void ask(App& app) {
@@ -46,6 +53,16 @@ std::optional<ClientUser> find_client_user(App& app, Snowflake user) {
   const auto passed = std::chrono::duration_cast<std::chrono::seconds>(now - known.answered).count();
   const int64_t silent = int64_t(known.now) + passed - int64_t(known.record.last_seen);
   return ClientUser{int64_t(known.record.since), silent < ACTIVE_WITHIN};
+}
+
+void tell_registry(App& app, toolkit::Context&) {
+  if (!app.store()->me) return;
+  auto& told = app.state<Told>();
+  const bool is_sharing = app.state<prefs::Privacy>().share_talverno, is_invisible = own_status(app) == "invisible";
+  if (is_sharing == told.is_sharing && is_invisible == told.is_invisible) return;
+  const bool concerns_it = is_sharing || told.is_sharing;
+  told = {is_sharing, is_invisible};
+  if (concerns_it) send_command(app.link(), commands::RegistryAnnounce{app.store()->me->id, is_sharing, is_invisible});
 }
 
 void registry_answered(App& app, const events::RegistryUsers& event) {

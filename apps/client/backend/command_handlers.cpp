@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "backend/commands/registry.h"
 #include "backend/gateway_payloads.h"
 #include "backend/sessions.h"
 #include "backend/tasks/account_settings.h"
@@ -17,6 +18,7 @@
 #include "discord/api/fingerprint.h"
 #include "local/browser_locale.h"
 #include "local/data_folders.h"
+#include "services/registry.h"
 
 namespace backend {
 namespace {
@@ -54,6 +56,16 @@ void set_mute_deaf(NetworkSide& side, commands::SetMuteDeaf&& set) {
   side.voice->self_mute = set.self_mute;
   side.voice->self_deaf = set.self_deaf;
   side.session->gateway.send(voice_state_payload(*side.voice));
+}
+
+void announce_to_registry(NetworkSide& side, commands::RegistryAnnounce&& me) {
+  side.announcement = {};
+  const bool is_hidden = me.share && me.invisible;
+  if (!is_hidden) side.announcement = net::start(registry::announce(side.events, me.user, me.share));
+}
+
+void ask_registry(NetworkSide& side, commands::RegistryQuery&& asked) {
+  net::spawn(registry::look_up(side.events, std::move(asked.users)));
 }
 
 // Of the service's own client; the file need not be there.
@@ -96,6 +108,8 @@ constexpr CommandHandler on{&base::type_key<typename Line<handler>::Handled>,
 // clang-format off: one line each, or branches that add some side by side won't merge
 constexpr CommandHandler COMMAND_HANDLERS[] = {
     on<start_session>,
+    on<keep_login>,
+    on<find_login>,
     on<set_token>,
     on<log_out>,
     on<log_out_saved_account>,
@@ -153,6 +167,8 @@ constexpr CommandHandler COMMAND_HANDLERS[] = {
     on<enroll_quest_task>,
     on<load_shop_task>,
     on<subscriptions_task>,
+    on<announce_to_registry>,
+    on<ask_registry>,
 };
 // clang-format on
 

@@ -23,6 +23,7 @@ void end_session(NetworkSide& side) {
   side.session->is_over = true;
   side.session->gateway.end();
   side.presence.detach();
+  side.announcement = {};
   side.voice.reset();
 }
 
@@ -43,6 +44,21 @@ net::Task<> run_saved_session(TaskContext session, presence::Presence& presence,
   session->api.set_token(*token);
   net::spawn(read_snapshot(session, account));  // not before: what it shows asks for messages
   co_await run_gateway_session(session, presence, std::move(*token));
+}
+
+net::Task<> find_login_task(EventSender events, commands::FindLogin asked) {
+  events::LoginFound found;
+  co_await net::run_blocking([&] {
+    for (const Snowflake account : asked.accounts) {
+      auto token = accounts::login(account, asked.server);
+      if (!token) continue;
+      found.account = account;
+      found.token = std::move(*token);
+      return;
+    }
+  });
+  found.asked = std::move(asked);
+  events.send(std::move(found));
 }
 
 void report_logout(const std::optional<ApiResult<void>>& answer) {
@@ -78,6 +94,15 @@ void start_session(NetworkSide& side, commands::StartSession&& start) {
     return net::spawn(run_saved_session(side.session, side.presence, *start.account));
   if (start.account) net::spawn(read_snapshot(side.session, *start.account));
   net::spawn(run_gateway_session(side.session, side.presence, std::move(start.token)));
+}
+
+void keep_login(NetworkSide& side, commands::KeepLogin&& login) {
+  accounts::keep_login(login.account, login.token, login.server,
+                       [events = side.events] { events.send(events::LoginNotKept{}); });
+}
+
+void find_login(NetworkSide& side, commands::FindLogin&& asked) {
+  net::spawn(find_login_task(side.events, std::move(asked)));
 }
 
 void set_token(NetworkSide& side, commands::SetToken&& replaced) {

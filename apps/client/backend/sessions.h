@@ -7,6 +7,8 @@
 namespace backend {
 
 void start_session(NetworkSide&, commands::StartSession&&);
+void keep_login(NetworkSide&, commands::KeepLogin&&);
+void find_login(NetworkSide&, commands::FindLogin&&);
 void set_token(NetworkSide&, commands::SetToken&&);
 void log_out(NetworkSide&, commands::LogOut&&);
 void log_out_saved_account(NetworkSide&, commands::LogOutSavedAccount&&);

@@ -85,6 +85,8 @@ constexpr CommandHandler COMMAND_HANDLERS[] = {
     on<change_nothing<commands::LeaveServer>>,
     on<log_out<commands::LogOut>>,
     on<log_out<commands::LogOutSavedAccount>>,
+    ignored<commands::KeepLogin>,
+    ignored<commands::FindLogin>,
     ignored<commands::SetToken>,
     ignored<commands::SendTyping>,
     ignored<commands::UpdatePresence>,

@@ -98,12 +98,13 @@ void forget(Saved& saved, Snowflake id) {
   save(saved);
 }
 
-Result<void> keep_login(Snowflake id, std::string_view token, const std::string& server) {
-  auto kept = secret_store::keep({entry_name(id), server}, token);
-  if (!kept)
+void keep_login(Snowflake id, const std::string& token, const std::string& server, std::function<void()> refused) {
+  secret_store::keep({entry_name(id), server}, token, [refused = std::move(refused)](const Result<void>& kept) {
+    if (kept) return;
     log::warn("talverno::accounts", "accounts: couldn't keep the login in the OS credential store: {}",
               kept.error().text);
-  return kept;
+    refused();
+  });
 }
 
 std::optional<std::string> login(Snowflake id, const std::string& server) {

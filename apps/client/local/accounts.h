@@ -1,13 +1,13 @@
 #pragma once
 
 #include <filesystem>
+#include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "base/lives.h"
-#include "base/result.h"
 #include "discord/model/snowflake.h"
 
 namespace discord::model {
@@ -43,8 +43,9 @@ void activate(Saved&, Snowflake);  // adds it when it is new
 void refresh(Saved&, const discord::model::User&);
 void forget(Saved&, Snowflake);  // with its login and its files
 
-Result<void> keep_login(Snowflake, std::string_view token, const std::string& server);  // an error: for this run only
-std::optional<std::string> login(Snowflake, const std::string& server);
+// Returns at once. `refused` is called on another thread when the login lasts for this run only.
+void keep_login(Snowflake, const std::string& token, const std::string& server, std::function<void()> refused);
+std::optional<std::string> login(Snowflake, const std::string& server);  // waits while the desktop asks for a password
 
 std::optional<Snowflake> owner(std::string_view token);  // none: it doesn't say
 std::string fingerprint(std::string_view token);         // tells logins apart in the log; empty without one

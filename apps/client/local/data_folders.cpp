@@ -85,7 +85,10 @@ void remove_leftovers() {
 
 void wipe_shared_caches() {
   if (cache().empty()) return;
-  files::remove_tree(cache() / "img-v2");
+  std::error_code problem;
+  // Not the folder: later pictures go there.
+  for (const auto& picture : std::filesystem::directory_iterator(cache() / "img-v2", problem))
+    files::remove_tree(picture);
   files::remove_tree(cache() / "video-tmp");
   // The web page's helper may still hold its folder.
   for (int tries = 12; tries > 0 && !files::remove_tree(cache() / PLAYER_CACHE); --tries)

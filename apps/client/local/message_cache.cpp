@@ -58,6 +58,7 @@ void save(Snowflake account, Snowflake channel, std::span<const Message> message
 }
 
 std::vector<Message> load(Snowflake account, Snowflake channel) {
+  if (!sealed_file::is_unlocked()) return {};  // the interface can't wait for a password
   const auto text = sealed_file::read(file_of(account, channel));
   auto messages = text ? json::parse_as<std::vector<Message>>(*text) : std::vector<Message>();
   if (!messages) return {};

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "app/account_switch.h"
 #include "app/applications.h"
 #include "app/events/captcha_events.h"
 #include "app/events/media_events.h"
@@ -47,7 +48,9 @@ template <auto handler> constexpr EventHandler on = Line<handler>::value;
 constexpr EventHandler EVENT_HANDLERS[] = {
     on<handle_gateway>,
     on<app::login_refused>,
+    on<app::saved_login_read>,
     on<app::login_found>,
+    on<app::login_not_kept>,
     on<app::snapshot_read>,
     on<app::user_settings>,
     on<app::custom_status_expired>,

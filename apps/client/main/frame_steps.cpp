@@ -4,6 +4,7 @@
 #include "app/frame.h"
 #include "app/picture_copy.h"
 #include "app/preferences.h"
+#include "app/registry.h"
 #include "app/remembered_place.h"
 #include "app/theme.h"
 #include "main/event_handlers.h"
@@ -57,6 +58,7 @@ constexpr FrameStep FRAME_STEPS[] = {
     app::finish_picture_copies,
     app::drop_old_toasts,
     app::send_emoji_uses,
+    app::tell_registry,
     ui::interactions::give_up_waiting,
     follow_language,
     app::follow_system_theme,

@@ -13,9 +13,11 @@
 #include "local/accounts.h"
 #include "main/frame_steps.h"
 #include "store/messages.h"
+#include "store/names.h"
 #include "style/fonts.h"
 #include "style/toolkit_style.h"
 #include "toolkit/testing.h"
+#include "ui/chat/share_dialog.h"
 
 namespace {
 
@@ -152,6 +154,21 @@ TEST_CASE_FIXTURE(Conversation, "a message arrives once, whatever the server doe
   }
 }
 
+TEST_CASE_FIXTURE(Conversation, "a forwarded message brings a copy of what it said") {
+  ana.write("Tea?");
+  check_both_show({"Tea?"});
+  const Snowflake channel = *app::place(ana.app).channel;
+  const auto draw = [&](Context& ctx) { client::run_frame(ana.app, ctx); };
+  ui::share_dialog::forward(ana.app, channel, ana.messages().front().id);
+  ana.screen.frames(3, draw);
+  ana.screen.click("#" + std::string(store::channel_name(ana.app.store(), channel)), draw);
+  ana.screen.click("Send", draw);
+  REQUIRE(until([&] { return ben.messages().size() == 2; }));
+  const Message& forwarded = ben.messages().back();
+  REQUIRE(forwarded.message_snapshots.size() == 1);
+  CHECK(forwarded.message_snapshots[0].message.content == "Tea?");
+}
+
 // One client alone with the server.
 struct Alone {
   int no_keyring = setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1);
@@ -183,8 +200,7 @@ TEST_CASE_FIXTURE(Alone, "accounts are switched, and each finds only its own") {
   CHECK(client.app.state<accounts::Saved>().list.size() == 2);
 
   app::switch_account(client.app, ana);
-  REQUIRE(until([&] { return client.is_ready(); }));
-  CHECK(name() == "ana");
+  REQUIRE(until([&] { return client.is_ready() && name() == "ana"; }));
   app::log_out(client.app);
   CHECK(until([&] { return client.is_ready() && name() == "ben"; }));
   CHECK(client.app.state<accounts::Saved>().list.size() == 1);

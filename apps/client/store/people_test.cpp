@@ -188,6 +188,7 @@ TEST_CASE("presences: one activity that can't be read costs only itself") {
   CHECK(custom_status(store, ANA)->emoji.animated);
   CHECK(user(store, ANA)->username == "ana");
 
+  CHECK(user_status(store, {1}) == "online");
   set_own_status(store, "invisible", CustomStatus{.text = "away", .emoji_id = Snowflake{500}, .emoji_name = "wave"});
   CHECK(user_status(store, {1}) == "offline");
   CHECK(custom_status(store, {1})->emoji.animated);

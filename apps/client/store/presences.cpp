@@ -53,7 +53,10 @@ std::span<const Activity> activities(const Store& store, Snowflake user) {
 }
 
 std::string_view user_status(const Store& store, Snowflake user) {
-  if (is_me(store, user)) return store->own_status == "invisible" ? OFFLINE : store->own_status;
+  if (is_me(store, user)) {
+    const std::string_view status = store->own_status;
+    return status == "invisible" ? OFFLINE : status.empty() ? "online" : status;
+  }
   const UserPresence* known = presence(store, user);
   return known ? known->status : OFFLINE;
 }

@@ -38,10 +38,14 @@ std::string base_url() {
 std::optional<std::string> normalised(std::string_view typed) {
   std::string address(text::trim(typed));
   while (address.ends_with('/')) address.pop_back();
-  if (!address.starts_with("http://") && !address.starts_with("https://")) address.insert(0, "https://");
-  const auto url = text::parse_url(address);
+  const bool is_bare = !address.starts_with("http://") && !address.starts_with("https://");
+  if (is_bare) address.insert(0, "https://");
+  auto url = text::parse_url(address);
   if (!url || address.contains('@') || url->query || url->fragment) return {};
-  if (url->scheme == "http" && !is_near(*url->host)) return {};
+  const bool near = is_near(*url->host);
+  if (url->scheme == "http" && !near) return {};
+  // Servers at home have no certificate.
+  if (is_bare && near) url->scheme = "http";
   address = to_string(*url);
   while (address.ends_with('/')) address.pop_back();
   return address;

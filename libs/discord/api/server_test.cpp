@@ -13,6 +13,7 @@ TEST_CASE("a login goes in the clear only to this machine and its own network") 
       {" chat.example.org// ", "https://chat.example.org"},
       {"https://chat.example.org", "https://chat.example.org"},
       {"http://chat.example.org", ""},
+      {"127.0.0.1:8787", "http://127.0.0.1:8787"},
       {"http://127.0.0.1:8787/", "http://127.0.0.1:8787"},
       {"http://192.168.1.5", "http://192.168.1.5"},
       {"http://172.32.0.1", ""},

@@ -71,7 +71,8 @@ net::Task<ApiResult<void>> put_file(ApiClient api, model::FileUpload file, std::
 
 net::Task<ApiResult<json::Value>> upload_attachments(ApiClient api, model::Snowflake channel,
                                                      std::vector<model::FileUpload> files) {
-  auto entries = upload_slot_entries(files);
+  ApiResult<json::Value> entries;
+  co_await net::run_blocking([&] { entries = upload_slot_entries(files); });  // the disk may be slow
   if (!entries) co_return std::unexpected(entries.error());
   const auto slots = co_await api.send(Method::Post, fmt::format("/channels/{}/attachments", to_string(channel)),
                                        json::object({{"files", std::move(*entries)}}));

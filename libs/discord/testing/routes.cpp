@@ -132,6 +132,14 @@ std::optional<json::Value> forwarded_copies(Call& call) {
   return json::list({json::object({{"message", *message}})});
 }
 
+// Whose names stand in it: "<@id>".
+json::Value mentions_in(const World& world, std::string_view content) {
+  json::Value mentioned = json::list();
+  for (const auto& [id, person] : world.people)
+    if (content.contains("<@" + to_string(id) + ">")) mentioned.push(user_record(person));
+  return mentioned;
+}
+
 Answer send_message(Call& call) {
   Channel* const channel = call.channel();
   if (!channel) return unknown_channel();
@@ -157,7 +165,7 @@ Answer send_message(Call& call) {
                                       {"tts", call.body["tts"].truth()},
                                       {"flags", call.body["flags"].whole().value_or(0)},
                                       {"nonce", nonce},
-                                      {"mentions", json::list()},
+                                      {"mentions", mentions_in(call.world, call.body["content"].text())},
                                       {"attachments", std::move(attachments)},
                                       {"embeds", json::list()}});
   if (channel->guild) message.set("guild_id", *channel->guild);
@@ -165,6 +173,7 @@ Answer send_message(Call& call) {
   if (forwarded) message.set("message_snapshots", *forwarded);
   channel->messages.push_back(message);
   channel->record.set("last_message_id", id);
+  call.me->last_read[call.id(0)] = id;
 
   Answer answer = ok(message);
   const auto tell = [&world = call.world, channel = call.id(0), message] {
@@ -341,10 +350,12 @@ Answer me(Call& call) {
 Answer profile(Call& call) {
   const auto person = call.world.people.find(call.id(0));
   if (person == call.world.people.end()) return error(404, "Unknown User", 10013);
+  json::Value shared = json::list();
+  for (const Snowflake guild : call.world.guild_ids()) shared.push(json::object({{"id", guild}, {"nick", nullptr}}));
   return ok(json::object({{"user", user_record(person->second)},
                           {"user_profile", json::object({{"bio", ""}})},
                           {"badges", json::list()},
-                          {"mutual_guilds", json::list()},
+                          {"mutual_guilds", std::move(shared)},
                           {"connected_accounts", json::list()}}));
 }
 
@@ -354,23 +365,18 @@ Answer open_conversation(Call& call) {
   for (const json::Value& id : call.body["recipients"].items())
     people.push_back(model::id_from(id).value_or(Snowflake{}));
   std::ranges::sort(people);
-  json::Value recipients = json::list();
-  for (const Snowflake id : people) {
+  for (const Snowflake id : people)
     if (!call.world.people.contains(id)) return error(400, "Invalid Recipient(s)", 50033);
-    if (id != call.me->id) recipients.push(user_record(call.world.people[id]));
-  }
   const bool is_direct = people.size() == 2;
   for (const auto& [id, channel] : call.world.channels)
-    if (is_direct && channel.people == people) return ok(channel.record);
+    if (is_direct && channel.people == people) return ok(call.world.conversation(channel, call.me->id));
   const Snowflake id = call.world.new_id();
   Channel& channel = call.world.channels[id];
   channel.people = people;
-  channel.record = json::object({{"id", id},
-                                 {"type", is_direct ? DIRECT : GROUP},
-                                 {"recipients", std::move(recipients)},
-                                 {"last_message_id", nullptr}});
-  call.world.tell_channel(channel, "CHANNEL_CREATE", channel.record);
-  return ok(channel.record);
+  channel.record = json::object({{"id", id}, {"type", is_direct ? DIRECT : GROUP}, {"last_message_id", nullptr}});
+  for (const Snowflake person : people)
+    call.world.tell(person, "CHANNEL_CREATE", call.world.conversation(channel, person));
+  return ok(call.world.conversation(channel, call.me->id));
 }
 
 void relate(World& world, Person& person, const Person& other, int type) {

@@ -124,6 +124,13 @@ Person* World::person_by_name(std::string_view name) {
   return found == people.end() ? nullptr : &found->second;
 }
 
+std::set<Snowflake> World::guild_ids() const {
+  std::set<Snowflake> known;
+  for (const auto& [id, channel] : channels)
+    if (channel.guild) known.insert(*channel.guild);
+  return known;
+}
+
 json::Value World::ready(const Person& me, std::string_view session) const {
   json::Value servers = json::list(), mine = json::list(), users = json::list(), conversations = json::list();
   json::Value relationships = json::list(), read = json::list(), presences = json::list();
@@ -137,7 +144,7 @@ json::Value World::ready(const Person& me, std::string_view session) const {
     presences.push(presence_record(person));
   }
   for (const auto& [id, channel] : channels)
-    if (!channel.guild && sees(me, channel)) conversations.push(channel.record);
+    if (!channel.guild && sees(me, channel)) conversations.push(conversation(channel, me.id));
   for (const auto& [id, type] : me.relationships)
     relationships.push(json::object({{"id", id}, {"type", type}, {"user", user_record(people.at(id))}}));
   for (const auto& [channel, message] : me.last_read)
@@ -156,6 +163,14 @@ json::Value World::ready(const Person& me, std::string_view session) const {
                        {"sessions", json::list({json::object({{"session_id", session}, {"status", "online"}})})},
                        {"presences", std::move(presences)},
                        {"merged_members", std::move(mine)}});
+}
+
+json::Value World::conversation(const Channel& channel, Snowflake viewer) const {
+  json::Value record = channel.record, others = json::list();
+  for (const Snowflake person : channel.people)
+    if (person != viewer) others.push(user_record(people.at(person)));
+  record.set("recipients", std::move(others));
+  return record;
 }
 
 json::Value World::ready_supplemental() const {

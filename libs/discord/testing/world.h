@@ -6,6 +6,7 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -43,7 +44,9 @@ struct World {
   Person* person_by_name(std::string_view name);
   Snowflake new_id();  // later ones are greater
 
+  std::set<Snowflake> guild_ids() const;
   json::Value ready(const Person&, std::string_view session) const;
+  json::Value conversation(const Channel&, Snowflake viewer) const;  // its record, which names the others
   json::Value ready_supplemental() const;
   json::Value members(Snowflake guild, const std::vector<Snowflake>& wanted) const;  // none wanted: all
   json::Value member_list(Snowflake guild) const;

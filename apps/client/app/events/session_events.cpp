@@ -48,8 +48,8 @@ struct Reported {
               accounts::fingerprint(replaced.token));
     const auto owner = session.account ? session.account : accounts::owner(replaced.token);
     if (owner && !session.demo) {
-      if (accounts::keep_login(*owner, replaced.token, session.server))
-        log::info(LOG, "accounts: Discord replaced the login token; the new one is saved");
+      send_command(app.link(), commands::KeepLogin{*owner, replaced.token, session.server});
+      log::info(LOG, "accounts: Discord replaced the login token; the new one is saved");
       accounts::activate(app.state<accounts::Saved>(), *owner);
     }
     session.token = replaced.token;
@@ -74,7 +74,7 @@ void login_refused(App& app, const events::Unauthorized&) {
   session_ended(app, "http: Discord refused the session's login");
 }
 
-void login_found(App& app, const events::SavedLogin& login) {
+void saved_login_read(App& app, const events::SavedLogin& login) {
   auto& session = app.state<Session>();
   if (login.token) {
     session.token = *login.token;

@@ -10,7 +10,7 @@ namespace app {
 void connection_changed(App&, const discord::gateway::Report&);
 
 void login_refused(App&, const events::Unauthorized&);
-void login_found(App&, const events::SavedLogin&);
+void saved_login_read(App&, const events::SavedLogin&);
 void snapshot_read(App&, const events::Snapshot&);
 void custom_status_expired(App&, const events::CustomStatusExpired&);
 

@@ -3,10 +3,6 @@
 #include <optional>
 
 #include "app/account_switch.h"
-#include "app/session.h"
-#include "backend/commands/session.h"
-#include "backend/link.h"
-#include "local/accounts.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/accounts/known_accounts.h"
@@ -34,9 +30,7 @@ void log_out(App& app, Snowflake account) {
     app.state<State>() = {};
     return app::log_out(app);
   }
-  if (auto token = ::accounts::login(account, app.state<app::Session>().server))
-    send_command(app.link(), backend::commands::LogOutSavedAccount{std::move(*token), {}});
-  ::accounts::forget(app.state<::accounts::Saved>(), account);
+  app::log_out_saved_account(app, account);
 }
 
 // True when it was clicked.

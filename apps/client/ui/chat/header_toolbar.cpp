@@ -1,19 +1,27 @@
 #include "ui/chat/header_toolbar.h"
 
 #include "store/guild_settings.h"
+#include "style/palette.h"
 #include "ui/chat/notification_menu.h"
 #include "ui/chat/pins.h"
 #include "ui/chat/side_panels.h"
 #include "ui/chat/threads.h"
 #include "ui/group_dm/invite_dialog.h"
-#include "ui/widgets/buttons.h"
 #include "ui/widgets/icons.h"
+#include "ui/widgets/tooltips.h"
 
 namespace ui::chat {
 namespace {
 
-Response tool(Ui& ui, const char* icon, const char* tooltip, bool active) {
-  return icon_button(ui, icon, {.box = 32, .glyph = 20, .tooltip = tooltip, .active = active});
+constexpr Vec2 TOOL{32, 32};
+
+// Bright while what it opens is there.
+Response tool(Ui& ui, const char* icon, const char* name, bool active) {
+  const auto& colours = palette::current();
+  const Response button = ui.allocate(TOOL, Sense::clicks());
+  const bool lit = active || button.hovered() || button.has_focus();
+  paint_icon(ui.painter(), button.rect.center(), icon, 20, lit ? colours.header_primary : colours.text_muted);
+  return tooltip(button.hand().describe(WidgetNode::Button, i18n::translate(name)), name);
 }
 
 // What hangs below its button needs no tooltip in front of it.
@@ -33,8 +41,9 @@ void draw_profile_toggle(App& app, Ui& ui, const Channel& channel) {
   if (channel.type != ChannelType::Dm || channel.recipients.empty()) return;
   bool& shown = app.state<SidePanels>().profile;
   if (!has_room_for_profile(ui)) {
-    icon_button(ui, icons::PROFILE_PANEL,
-                {.box = 32, .glyph = 20, .tooltip = "Show User Profile (Unavailable)", .enabled = false});
+    const Response place = ui.allocate(TOOL);
+    paint_icon(ui.painter(), place.rect.center(), icons::PROFILE_PANEL, 20, palette::current().text_muted.scaled(0.5f));
+    tooltip(place, "Show User Profile (Unavailable)");
   } else if (tool(ui, icons::PROFILE_PANEL, shown ? "Hide User Profile" : "Show User Profile", shown).clicked()) {
     shown = !shown;
   }

@@ -17,6 +17,7 @@
 #include "ui/chat/message/message_row.h"
 #include "ui/chat/message/reply_preview.h"
 #include "ui/chat/message_menu.h"
+#include "ui/moderation/member_menu.h"
 
 namespace ui::chat {
 namespace {
@@ -145,7 +146,9 @@ bool is_hovered(App& app, const Ui& ui, const ListRow& row, const Rect& place) {
 void open_menu_on_click(App& app, const Ui& ui, const Message& message, const Rect& place) {
   if (!ui.input().pointer.clicked(PointerButton::Secondary)) return;
   const Vec2 at = ui.input().pointer.interact_pos.value_or(place.center());
-  app.later([=, channel = message.channel_id, id = message.id](App& app) { open_message_menu(app, channel, id, at); });
+  app.later([=, channel = message.channel_id, id = message.id](App& app) {
+    if (!member_menu::is_open(app)) open_message_menu(app, channel, id, at);  // the author was clicked
+  });
 }
 
 }

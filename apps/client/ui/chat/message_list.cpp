@@ -9,6 +9,7 @@
 #include "local/prefs/switches.h"
 #include "store/messages.h"
 #include "store/users.h"
+#include "style/colour_math.h"
 #include "style/palette.h"
 #include "ui/chat/history_placeholder.h"
 #include "ui/chat/history_start.h"
@@ -123,10 +124,12 @@ class MessageList {
   void style_scroll_bar() {
     constexpr Colour HANDLE{90, 83, 77, 255};
     Style& style = ui_.style();
+    const auto& colours = palette::current();
+    const Colour handle = colours.gradient ? colour_math::mix(HANDLE, colours.bg_tertiary, 0.4f) : HANDLE;
     style.scroll.floating = false;
     for (WidgetLook* look : {&style.visuals.inactive, &style.visuals.hovered, &style.visuals.active})
-      look->fill = HANDLE;
-    style.visuals.extreme_bg = {};
+      look->fill = handle;
+    style.visuals.extreme_bg = colours.gradient ? Colour{12, 12, 11, 20} : Colour{};
   }
 
   void draw_contents(Ui& ui, const Rect& visible) {

@@ -21,6 +21,7 @@
 #include "ui/expression/picker.h"
 #include "ui/expression/sticker_popout.h"
 #include "ui/friends/friend_menu.h"
+#include "ui/friends/nickname_dialog.h"
 #include "ui/group_dm/invite_dialog.h"
 #include "ui/friends/stranger_dialog.h"
 #include "ui/group_dm/leave_dialog.h"
@@ -30,6 +31,8 @@
 #include "ui/main_frame/quick_switcher.h"
 #include "ui/main_frame/toast_stack.h"
 #include "ui/mentions/inbox.h"
+#include "ui/moderation/dialogs.h"
+#include "ui/moderation/member_menu.h"
 #include "ui/profile/friend_button.h"
 #include "ui/profile/full_profile_host.h"
 #include "ui/profile/popout_host.h"
@@ -65,6 +68,9 @@ constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
     channel_menu::draw,
     dm_menu::draw,
     friend_menu::draw,
+    friends::draw_nickname_dialog,
+    member_menu::draw,
+    moderation::draw_dialogs,
     group_dm::draw_leave_dialog,
     group_dm::draw_invite_dialog,
     profile::draw_full_profile,

@@ -11,6 +11,7 @@
 #include "store/names.h"
 #include "style/colour_math.h"
 #include "ui/members/member_row.h"
+#include "ui/moderation/member_menu.h"
 #include "ui/profile/popout_host.h"
 
 namespace ui::members {
@@ -74,6 +75,10 @@ void draw(List& list, Ui& ui, const store::ListedMember& member) {
       profile::toggle_user_popout(app, user, guild, at);
     });
   }
+  if (row.secondary_clicked())
+    list.app.later([user, guild = list.guild, at = row.pointer_pos().value_or(row.rect.center())](App& app) {
+      member_menu::open(app, {guild, user}, at);
+    });
 }
 
 // The service hands the list out in windows of 100; the next one is asked for when its place comes into view.

@@ -9,6 +9,7 @@
 #include "store/channels.h"
 #include "store/guild_settings.h"
 #include "store/read_states.h"
+#include "ui/friends/nickname_dialog.h"
 #include "ui/group_dm/invite_dialog.h"
 #include "ui/group_dm/leave_dialog.h"
 #include "ui/guild_menu/menu_items.h"
@@ -49,11 +50,16 @@ MenuItem read_item(const store::Store& store, const Channel& channel) {
           .enabled = channel.last_message_id.has_value()};
 }
 
-std::vector<std::vector<MenuItem>> people_items(const Channel& channel) {
+std::vector<std::vector<MenuItem>> people_items(App& app, const Channel& channel) {
   constexpr size_t MOST_OTHERS = 9;
   const Snowflake id = channel.id;
-  if (channel.type != ChannelType::GroupDm)
-    return {{{.label = "Close DM", .action = [=](App& app) { sidebar::close_dm(app, id); }}}};
+  if (channel.type != ChannelType::GroupDm) {
+    std::vector<MenuItem> naming;
+    const Snowflake user = channel.recipients.empty() ? Snowflake{} : channel.recipients.front().id;
+    if (const char* nickname = friends::nickname_label(app, user))
+      naming.push_back({.label = nickname, .action = [=](App& app) { friends::edit_nickname(app, user); }});
+    return {std::move(naming), {{.label = "Close DM", .action = [=](App& app) { sidebar::close_dm(app, id); }}}};
+  }
   std::vector<MenuItem> invite;
   if (channel.recipients.size() < MOST_OTHERS)
     invite.push_back({.label = "Invite to Group DM", .action = [=](App& app) { group_dm::open_add_people(app, id); }});
@@ -61,13 +67,14 @@ std::vector<std::vector<MenuItem>> people_items(const Channel& channel) {
           {{.label = "Leave Group", .action = [=](App& app) { group_dm::ask_to_leave(app, id); }, .danger = true}}};
 }
 
-std::vector<MenuItem> items(const store::Store& store, const Channel& channel) {
+std::vector<MenuItem> items(App& app, const Channel& channel) {
+  const store::Store& store = app.store();
   const Snowflake id = channel.id;
   const bool pinned = is_pinned(store, id);
   std::vector<std::vector<MenuItem>> groups{
       {read_item(store, channel)},
       {{.label = pinned ? "Unpin" : "Pin", .action = [=](App& app) { toggle_pin(app, id); }, .icon = icons::PIN}}};
-  for (auto& group : people_items(channel)) groups.push_back(std::move(group));
+  for (auto& group : people_items(app, channel)) groups.push_back(std::move(group));
   groups.push_back({guild_menu::copy_id_item("Copy Channel ID", "Channel ID copied.", id)});
   return menu::grouped(std::move(groups));
 }
@@ -87,7 +94,7 @@ void draw(App& app, Context& ctx) {
   if (!menu.channel) return;
   const Channel* channel = store::channel(app.store(), *menu.channel);
   if (!channel) return menu.channel.reset();
-  const auto outcome = menu::show(ctx, {.id = "dm_menu", .at = menu.at, .width = 196}, items(app.store(), *channel));
+  const auto outcome = menu::show(ctx, {.id = "dm_menu", .at = menu.at, .width = 196}, items(app, *channel));
   if (outcome.chosen) app.later(*outcome.chosen);
   if (!outcome.open) menu.channel.reset();
 }

@@ -106,7 +106,9 @@ void Menu::draw_submenu(const std::vector<size_t>& path, size_t count, const Rec
   const Response shown = Area{.id = submenu, .order = Order::Foreground, .pos = pos}.show(ctx, [&](Ui& ui) {
     frame.show(ui, [&](Ui& ui) {
       ui.set_width(wide - frame.inner.left - frame.inner.right);
-      draw_level(ui, path, count);
+      const float room = screen.height() - frame.inner.top - frame.inner.bottom;
+      ScrollArea{.id = submenu.with("rows"), .max_size = {1e9f, room}, .shrink_x = false}.show(
+          ui, [&](Ui& ui) { draw_level(ui, path, count); });
     });
   });
   submenus.push_back(shown.rect);

@@ -9,6 +9,7 @@
 #include "style/colour_math.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "ui/moderation/member_menu.h"
 #include "ui/profile/popout_host.h"
 #include "ui/server/server_preview.h"
 #include "ui/widgets/name_tags.h"
@@ -90,9 +91,12 @@ void react_to_author(App& app, const Message& message, const Response& response)
   const auto guild = store::guild_of(app.store(), message);
   response.hand();
   if (response.hovered()) app::load_profile(app, message.author.id, guild);
-  if (!response.clicked()) return;
-  const Vec2 at = response.pointer_pos().value_or(Vec2{response.rect.max.x, response.rect.min.y}) + Vec2{12, -40};
-  app.later([=, user = message.author](App& app) { profile::toggle_user_popout(app, user, guild, at); });
+  const Vec2 at = response.pointer_pos().value_or(Vec2{response.rect.max.x, response.rect.min.y});
+  if (response.clicked())
+    app.later(
+        [=, user = message.author](App& app) { profile::toggle_user_popout(app, user, guild, at + Vec2{12, -40}); });
+  if (response.secondary_clicked() && guild && !message.webhook_id)
+    app.later([=, user = message.author](App& app) { member_menu::open(app, {*guild, user}, at); });
 }
 
 }

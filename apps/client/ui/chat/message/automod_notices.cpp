@@ -7,6 +7,7 @@
 
 #include "app/requests.h"
 #include "app/toasts.h"
+#include "discord/model/message_type.h"
 #include "store/channels.h"
 #include "store/names.h"
 #include "store/permissions.h"
@@ -23,7 +24,6 @@
 namespace ui::chat {
 namespace {
 
-constexpr uint8_t AUTOMOD_ACTION = 24;
 constexpr std::string_view MENTION_RAID = "mention_raid";
 
 struct Alert {
@@ -148,7 +148,7 @@ void draw_alert(App& app, Ui& ui, const Message& message, const Embed& embed) {
 }
 
 bool draw_automod_notice(App& app, Ui& ui, const Message& message) {
-  if (message.type != AUTOMOD_ACTION || message.embeds.empty()) return false;
+  if (message.type != message_type::AUTOMOD_ACTION || message.embeds.empty()) return false;
   const Embed& embed = message.embeds.front();
   if (embed.type == "auto_moderation_message")
     draw_blocked(app, ui, message, embed);

@@ -22,6 +22,7 @@
 #include "ui/chat/message/spoilers.h"
 #include "ui/embeds/media_overlays.h"
 #include "ui/profile/popout_host.h"
+#include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
 
 namespace ui::chat {
@@ -142,14 +143,21 @@ class SpanRow {
   void operator()(const markdown::Timestamp& span) {
     const GalleyRef text =
         ui_.painter().layout(format::timestamp_tag(span.seconds, span.style), fonts::plain(look_.size), look_.colour);
-    const Response chip = ui_.allocate(text->rect.size() + Vec2{4, 0});
-    ui_.painter().rect(chip.rect, CornerRadii::same(3), palette::faint(31));
-    ui_.painter().galley(chip.rect.min + Vec2{2, 0}, text, look_.colour);
+    const Vec2 size = text->rect.size() + Vec2{4, 0};
+    const Response chip = place(size);
+    const Rect box = Rect::around(chip.rect.center(), size);
+    ui_.painter().rect(box, CornerRadii::same(3), palette::faint(31));
+    ui_.painter().galley(box.min + Vec2{2, 0}, text, look_.colour);
     if (const std::string full = format::full_time(span.seconds); !full.empty()) chip.tooltip(full);
   }
 
  private:
   float line_height() const { return look_.line_height.value_or(std::round(NATURAL_LINE * look_.size)); }
+
+  // As high as the line, so that what begins it stands level with the words that follow.
+  Response place(Vec2 size, Sense sense = Sense::hover()) {
+    return ui_.allocate({size.x, std::max(size.y, line_height())}, sense);
+  }
 
   static void open(App& app, Snowflake id) {
     const Channel* channel = store::channel(app.store(), id);
@@ -222,7 +230,7 @@ class SpanRow {
   void code_chip(std::string_view text, const FontSpec& font, Colour colour) {
     const GalleyRef galley = ui_.painter().layout(text, font, colour);
     const Vec2 size = galley->rect.size() + Vec2{6, 2};
-    const Response chip = ui_.allocate({size.x, look_.line_height ? *look_.line_height + 1 : size.y});
+    const Response chip = look_.line_height ? ui_.allocate({size.x, *look_.line_height + 1}) : place(size);
     const Rect box = Rect::around(chip.rect.center(), size);
     ui_.painter().rect(box, CornerRadii::same(4), CODE_FILL, {1, palette::faint(51)});
     ui_.painter().galley(box.min + Vec2{3, 1}, galley, colour);
@@ -233,8 +241,7 @@ class SpanRow {
     const float side = look_.emoji_size;
     const Image image{.uri = std::move(address), .size = {side, side}, .spinner = false};
     if (side > 1.5f * look_.size) return image.show(ui_);
-    const float row = ui_.ctx().row_height(fonts::plain(look_.size));
-    const Response slot = ui_.allocate({side, std::min(row, side)});
+    const Response slot = place({side, 0});
     image.paint(ui_, Rect::around(slot.rect.center(), image.size));
     return slot;
   }
@@ -242,23 +249,24 @@ class SpanRow {
   Response pill(const Pill& pill) {
     const float size = look_.size, icon_room = *pill.icon ? size + 2 : 0;
     const Palette& colours = palette::current();
-    const GalleyRef text = ui_.painter().layout(pill.text, fonts::medium(size), {});
-    float height = text->rect.height();
+    const FontSpec font = fonts::medium(size);
+    const float width = text_width(ui_, pill.text, font);
+    float height = ui_.ctx().row_height(font);
     if (size < fonts::chat_size()) height = std::min(height, std::round(9 * size / 7));
-    const Response chip =
-        ui_.allocate({text->rect.width() + icon_room + 4, height}, pill.clickable ? Sense::clicks() : Sense::hover());
+    const Vec2 room{width + icon_room + 4, height};
+    const Response chip = place(room, pill.clickable ? Sense::clicks() : Sense::hover());
+    const Rect box = Rect::around(chip.rect.center(), room);
 
     const bool lit = pill.clickable && chip.hovered();
     const Colour fill = pill.colour ? translucent(*pill.colour, lit ? 77 : 26)
                         : lit       ? colours.accent
                                     : translucent(colours.accent, 61);
     const Colour ink = pill.colour ? *pill.colour : lit ? palette::WHITE : mention_colour();
-    ui_.painter().rect(chip.rect, CornerRadii::same(3), fill);
+    ui_.painter().rect(box, CornerRadii::same(3), fill);
     if (*pill.icon)
       ui_.painter().text({chip.rect.min.x + 2 + size / 2, chip.rect.center().y}, CENTER, pill.icon,
                          fonts::icons(0.9f * size), ink);
-    ui_.painter().galley({chip.rect.min.x + 2 + icon_room, chip.rect.center().y - text->rect.height() / 2}, text, ink,
-                         ink);
+    paint_line(ui_, {chip.rect.min.x + 2 + icon_room, chip.rect.center().y}, pill.text, font, ink);
     if (pill.clickable) chip.hand().describe(WidgetNode::Kind::Link, pill.text);
     return chip;
   }

@@ -16,6 +16,7 @@
 #include "text/markdown/markdown.h"
 #include "ui/chat/message/inline_spans.h"
 #include "ui/chat/message/mention_names.h"
+#include "ui/widgets/emoji_text.h"
 
 namespace ui::chat {
 namespace {
@@ -232,7 +233,7 @@ struct SpanWidth {
   float of(std::string_view text, const FontSpec& font) const {
     return ui.painter().layout(text, font, {})->rect.width();
   }
-  float pill(std::string_view text) const { return of(text, fonts::medium(14)) + 4; }
+  float pill(std::string_view text) const { return text_width(ui, text, fonts::medium(14)) + 4; }
 
   float operator()(const markdown::Text& s) const {
     if (s.style.code) return of(s.text, {std::round(0.85f * size), {.kind = FontFamily::Monospace}}) + 6;

@@ -1,0 +1,92 @@
+#include "ui/friends/nickname_dialog.h"
+
+#include <optional>
+#include <string>
+
+#include "app/requests.h"
+#include "base/text/characters.h"
+#include "store/relationships.h"
+#include "store/users.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "ui/widgets/buttons.h"
+#include "ui/widgets/label.h"
+#include "ui/widgets/modal.h"
+#include "ui/widgets/text_fields.h"
+
+namespace ui::friends {
+namespace {
+
+struct NicknameDialog {
+  std::optional<Snowflake> user;  // none: closed
+  std::string text;
+  bool had_one = false;
+  bool busy = false;
+};
+
+void save(App& app) {
+  auto& dialog = app.state<NicknameDialog>();
+  if (!dialog.user || dialog.busy) return;
+  const Snowflake user = *dialog.user;
+  const std::string nickname(text::trim(dialog.text));
+  dialog.busy = true;
+  const json::Value value = nickname.empty() ? json::Value() : json::Value(nickname);
+  app::request(app, app::Patch{"/users/@me/relationships/" + to_string(user), json::object({{"nickname", value}})},
+               [=](App& app, app::Answer answer) {
+                 auto& dialog = app.state<NicknameDialog>();
+                 const bool is_shown = dialog.user == user;
+                 if (is_shown) dialog.busy = false;
+                 if (app::failed(app, answer, "Couldn't save the friend nickname: {e}")) return;
+                 store::set_friend_nickname(app.store(), user, nickname);
+                 if (is_shown) dialog = {};
+               });
+}
+
+void draw_body(Ui& ui, NicknameDialog& dialog, const User& user) {
+  ui.spacing().y = 8;
+  const Id field = Id::of("friend_nickname_field", user.id);
+  const TextField nickname{.text = dialog.text,
+                           .id = field,
+                           .label = "Friend Nickname",
+                           .hint = display_name(user),
+                           .limit = 32,
+                           .takes_focus = true};
+  if (text_field(ui, nickname).submitted) modal::confirm(ui);
+  if (!text_link(ui, "Reset Friend Nickname").clicked()) return;
+  dialog.text.clear();
+  ui.ctx().request_focus(field);
+}
+
+}
+
+const char* nickname_label(App& app, Snowflake user) {
+  const Relationship* relationship = store::relationship(app.store(), user);
+  if (!relationship || relationship->type != RelationshipType::Friend) return nullptr;
+  return relationship->nickname.empty() ? "Add Friend Nickname" : "Change Friend Nickname";
+}
+
+void edit_nickname(App& app, Snowflake user) {
+  const Relationship* relationship = store::relationship(app.store(), user);
+  const std::string nickname = relationship ? relationship->nickname : "";
+  app.state<NicknameDialog>() = {.user = user, .text = nickname, .had_one = !nickname.empty()};
+}
+
+void draw_nickname_dialog(App& app, Context& ctx) {
+  auto& dialog = app.state<NicknameDialog>();
+  const User* user = dialog.user ? store::user(app.store(), *dialog.user) : nullptr;
+  if (!user) return dialog.user.reset();
+  const modal::Dialog look{
+      .id = "friend_nickname",
+      .title = dialog.had_one ? "Change Friend Nickname" : "Add Friend Nickname",
+      .confirm = "Save",
+      .width = 478,
+      .foot = modal::Foot::Halves,
+      .busy = dialog.busy,
+      .subtitle = "Find a friend faster with a personal nickname. It will only be visible to you in your direct "
+                  "messages."};
+  const auto answer = modal::show(ctx, look, [&](Ui& ui) { draw_body(ui, dialog, *user); });
+  if (answer == modal::Confirmed) app.later(save);
+  if (answer == modal::Dismissed) dialog = {};
+}
+
+}

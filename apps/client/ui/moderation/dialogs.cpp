@@ -1,0 +1,238 @@
+#include "ui/moderation/dialogs.h"
+
+#include <optional>
+#include <string>
+#include <variant>
+
+#include "app/toasts.h"
+#include "base/text/characters.h"
+#include "store/members.h"
+#include "store/users.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "text/format/local_time.h"
+#include "ui/widgets/buttons.h"
+#include "ui/widgets/choices.h"
+#include "ui/widgets/label.h"
+#include "ui/widgets/modal.h"
+#include "ui/widgets/text_fields.h"
+
+namespace ui::moderation {
+namespace {
+
+constexpr size_t LONGEST_REASON = 512;
+
+struct Nickname {
+  std::string text;
+};
+
+struct Timeout {
+  uint32_t seconds = 60;
+  std::string reason;
+};
+
+struct Kick {
+  std::string reason;
+};
+
+enum class BanReason : uint8_t { None, Spam, Hacked, Rules, Other };
+struct Ban {
+  BanReason reason = BanReason::None;
+  std::string other;
+  uint32_t deleted_seconds = 3600;  // of their messages
+  bool reason_missing = false;
+};
+
+struct OpenDialog {
+  std::optional<Member> member;  // none: closed
+  std::variant<Nickname, Timeout, Kick, Ban> step;
+};
+
+constexpr Choice<uint32_t> TIMEOUTS[] = {{60, "60 secs"},  {300, "5 mins"},  {600, "10 mins"},
+                                         {3600, "1 hour"}, {86400, "1 day"}, {604800, "1 week"}};
+
+// The English texts go into the server's log, whatever one's own language is.
+constexpr const char *SPAM = "Suspicious or spam account", *HACKED = "Compromised or hacked account",
+                     *RULES = "Breaking server rules";
+constexpr Choice<BanReason> BAN_REASONS[] = {
+    {BanReason::Spam, SPAM}, {BanReason::Hacked, HACKED}, {BanReason::Rules, RULES}, {BanReason::Other, "Other"}};
+
+constexpr Choice<uint32_t> DELETED_MESSAGES[] = {{0, "Don't Delete Any"},      {3600, "Previous Hour"},
+                                                 {21600, "Previous 6 Hours"},  {43200, "Previous 12 Hours"},
+                                                 {86400, "Previous 24 Hours"}, {259200, "Previous 3 Days"},
+                                                 {604800, "Previous 7 Days"}};
+
+std::string name_of(const Member& member) {
+  return std::string(display_name(member.user));
+}
+
+std::string with_name(const char* text, const Member& member) {
+  return i18n::translate_format(text, {{"name", name_of(member)}});
+}
+
+std::string reason_of(const Ban& ban) {
+  switch (ban.reason) {
+  case BanReason::Spam:
+    return SPAM;
+  case BanReason::Hacked:
+    return HACKED;
+  case BanReason::Rules:
+    return RULES;
+  case BanReason::Other:
+    return std::string(text::trim(ban.other));
+  case BanReason::None:
+    break;
+  }
+  return {};
+}
+
+// The titles, buttons and bodies of the four.
+
+modal::Dialog look(const Member&, const Nickname&) {
+  return {.title = "Change Nickname", .confirm = "Save", .foot = modal::Foot::Row};
+}
+modal::Dialog look(const Member& member, const Timeout&) {
+  return {.title = with_name("Timeout {name}", member), .confirm = "Timeout", .kind = ButtonKind::Danger};
+}
+modal::Dialog look(const Member& member, const Kick&) {
+  return {.title = with_name("Kick {name} from Server", member), .confirm = "Kick", .kind = ButtonKind::Danger};
+}
+modal::Dialog look(const Member& member, const Ban&) {
+  return {.title = i18n::translate_format("Ban @{name}?", {{"name", member.user.username}}),
+          .confirm = "Ban",
+          .kind = ButtonKind::Danger};
+}
+
+void explain(Ui& ui, const Caption& text) {
+  label(ui, text, fonts::plain(15), palette::current().text_normal);
+  ui.space(20);
+}
+
+bool reason_field(Ui& ui, const char* caption, std::string& reason) {
+  const TextField field{
+      .text = reason, .id = Id::of("moderation_reason"), .label = caption, .rows = 3, .limit = LONGEST_REASON};
+  return text_field(ui, field).changed;
+}
+
+void draw(Ui& ui, const Member& member, Nickname& nickname) {
+  const TextField field{.text = nickname.text,
+                        .id = Id::of("moderation_nickname"),
+                        .label = "Nickname",
+                        .hint = name_of(member),
+                        .limit = 32,
+                        .takes_focus = true};
+  if (text_field(ui, field).submitted) modal::confirm(ui);
+  ui.space(8);
+  if (text_link(ui, "Reset Nickname").clicked()) nickname.text.clear();
+}
+
+void draw(Ui& ui, const Member&, Timeout& timeout) {
+  explain(ui, "Members in timeout can't send messages, react or join voice and Stage channels until it ends.");
+  field_label(ui, "Duration");
+  chips<uint32_t>(ui, timeout.seconds, TIMEOUTS);
+  ui.space(20);
+  reason_field(ui, "Reason", timeout.reason);
+}
+
+void draw(Ui& ui, const Member& member, Kick& kick) {
+  explain(ui, with_name("Are you sure you want to kick {name} from the server? They will be able to re-join again "
+                        "with a new invite.",
+                        member));
+  reason_field(ui, "Reason for Kick", kick.reason);
+}
+
+void draw(Ui& ui, const Member&, Ban& ban) {
+  field_label(ui, "Reason for Ban");
+  if (radio_rows<BanReason>(ui, ban.reason, BAN_REASONS)) ban.reason_missing = false;
+  if (ban.reason == BanReason::Other) {
+    ui.space(8);
+    if (reason_field(ui, "", ban.other)) ban.reason_missing = false;
+  }
+  if (ban.reason_missing) {
+    ui.space(6);
+    label(ui, "Ban reason must be provided", fonts::plain(13), palette::current().danger);
+  }
+  ui.space(20);
+  field_label(ui, "Delete Message History");
+  select_box<uint32_t>(ui, Id::of("ban_history"), ban.deleted_seconds, DELETED_MESSAGES,
+                       {.width = ui.available_width(), .button_height = 42, .text_size = 15});
+}
+
+// What the service is asked to do.
+
+void carry_out(App& app, Member member, const Nickname& nickname) {
+  const Snowflake guild = member.guild;
+  const bool is_me = store::is_me(app.store(), member.user.id);
+  const std::string path = is_me ? "/guilds/" + to_string(guild) + "/members/@me" : member_path(member);
+  const std::string_view text = text::trim(nickname.text);
+  const json::Value nick = text.empty() ? json::Value() : json::Value(text);
+  run(app, app::Patch{path, json::object({{"nick", nick}})}, "change the nickname",
+      [guild](App& app, const json::Value& answer) {
+        apply_member(app, guild, answer);
+        app::toast(app, "Nickname changed");
+      });
+}
+
+void carry_out(App& app, Member member, const Timeout& timeout) {
+  const int64_t end = format::now_ms() / 1000 + timeout.seconds;
+  const json::Value body = json::object({{"communication_disabled_until", format::timestamp_of(end * 1000)}});
+  run(app, app::Patch{member_path(member), body, std::string(text::trim(timeout.reason))}, "time them out",
+      [member](App& app, const json::Value& answer) {
+        apply_member(app, member.guild, answer);
+        app::toast(app, with_name("{name} timed out", member));
+      });
+}
+
+void carry_out(App& app, Member member, const Kick& kick) {
+  run(app, app::Delete{member_path(member), {}, std::string(text::trim(kick.reason))}, "kick them",
+      [member](App& app, const json::Value&) { app::toast(app, with_name("Kicked {name}", member)); });
+}
+
+void carry_out(App& app, Member member, const Ban& ban) {
+  const std::string path = "/guilds/" + to_string(member.guild) + "/bans/" + to_string(member.user.id);
+  run(app, app::Put{path, json::object({{"delete_message_seconds", ban.deleted_seconds}}), reason_of(ban)}, "ban them",
+      [member](App& app, const json::Value&) { app::toast(app, with_name("Banned {name}", member)); });
+}
+
+}
+
+void ask_for_nickname(App& app, const Member& member) {
+  const store::Member* known = store::member(app.store(), member.guild, member.user.id);
+  app.state<OpenDialog>() = {member, Nickname{known ? known->nick : ""}};
+}
+
+void ask_to_time_out(App& app, const Member& member) {
+  app.state<OpenDialog>() = {member, Timeout{}};
+}
+
+void ask_to_kick(App& app, const Member& member) {
+  app.state<OpenDialog>() = {member, Kick{}};
+}
+
+void ask_to_ban(App& app, const Member& member) {
+  app.state<OpenDialog>() = {member, Ban{}};
+}
+
+void draw_dialogs(App& app, Context& ctx) {
+  auto& dialog = app.state<OpenDialog>();
+  if (!dialog.member) return;
+  const Member member = *dialog.member;
+  modal::Dialog frame = std::visit([&](const auto& step) { return look(member, step); }, dialog.step);
+  frame.id = "moderation";
+  frame.foot = modal::Foot::Row;
+  const auto answer =
+      modal::show(ctx, frame, [&](Ui& ui) { std::visit([&](auto& step) { draw(ui, member, step); }, dialog.step); });
+  if (answer == modal::Open) return;
+  if (answer == modal::Confirmed) {
+    if (auto* ban = std::get_if<Ban>(&dialog.step); ban && reason_of(*ban).empty()) {
+      ban->reason_missing = true;
+      return;
+    }
+    app.later([=, asked = dialog.step](App& app) {
+      std::visit([&](const auto& step) { carry_out(app, member, step); }, asked);
+    });
+  }
+  dialog = {};
+}
+
+}

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "app/app.h"
+#include "toolkit/fwd.h"
+#include "ui/moderation/requests.h"
+
+// The questions before a step against a member, and a member's new name.
+namespace ui::moderation {
+
+void ask_for_nickname(App&, const Member&);
+void ask_to_time_out(App&, const Member&);
+void ask_to_kick(App&, const Member&);
+void ask_to_ban(App&, const Member&);
+void draw_dialogs(App&, toolkit::Context&);
+
+}

@@ -1,0 +1,252 @@
+#include "ui/moderation/member_menu.h"
+
+#include <algorithm>
+#include <optional>
+#include <set>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "app/chat_orders.h"
+#include "app/friend_changes.h"
+#include "app/navigation.h"
+#include "app/send_message.h"
+#include "app/toasts.h"
+#include "base/log.h"
+#include "store/guilds.h"
+#include "store/members.h"
+#include "store/permissions.h"
+#include "store/relationships.h"
+#include "store/users.h"
+#include "store/voice_states.h"
+#include "style/colour_math.h"
+#include "style/palette.h"
+#include "ui/friends/nickname_dialog.h"
+#include "ui/moderation/dialogs.h"
+#include "ui/profile/full_profile_host.h"
+#include "ui/profile/popout_host.h"
+#include "ui/widgets/icons.h"
+#include "ui/widgets/menu.h"
+
+namespace ui::member_menu {
+namespace {
+
+using moderation::Member, moderation::member_path;
+using MenuItem = menu::Item<app::Action>;
+
+struct MemberMenu {
+  std::optional<Member> member;  // none: closed
+  Vec2 at;
+};
+
+struct LookedUp {
+  std::set<std::pair<Snowflake, Snowflake>> members;  // guild, user
+};
+
+struct Facts {
+  App& app;
+  const Member& member;
+  const store::Member* record = store::member(app.store(), member.guild, member.user.id);
+  Permissions mine = store::guild_permissions(app.store(), member.guild);
+  bool is_me = store::is_me(app.store(), member.user.id);
+  bool outranks = store::outranks(app.store(), member.guild, member.user.id);
+
+  bool has_role(Snowflake role) const { return record && std::ranges::count(record->roles, role) > 0; }
+  std::string with_name(const char* text) const {
+    return i18n::translate_format(text, {{"name", display_name(member.user)}});
+  }
+};
+
+// Who can't moderate sees what is known already.
+void look_up(App& app, const Member& member) {
+  const bool moderates = store::guild_permissions(app.store(), member.guild)
+                             .has_any({KICK_MEMBERS, BAN_MEMBERS, MANAGE_NICKNAMES, MANAGE_ROLES, MODERATE_MEMBERS});
+  if (!moderates || store::is_me(app.store(), member.user.id)) return;
+  if (!app.state<LookedUp>().members.emplace(member.guild, member.user.id).second) return;
+  app::request(app, app::Get{member_path(member)}, [guild = member.guild](App& app, const app::Answer& answer) {
+    if (answer) return moderation::apply_member(app, guild, *answer);
+    log::debug("talverno::ui::moderation", "member lookup failed: {}", answer.error().text);
+  });
+}
+
+void mention(App& app, Snowflake user) {
+  if (!app::place(app).channel) return;
+  auto& orders = app.state<app::ComposerOrders>();
+  orders.insert = "<@" + to_string(user) + "> ";
+  orders.focus = true;
+}
+
+std::vector<MenuItem> meeting(const Facts& facts, Vec2 at) {
+  const Member& member = facts.member;
+  const Snowflake id = member.user.id;
+  std::vector<MenuItem> items{
+      {.label = "Profile",
+       .action = [=](App& app) { profile::toggle_user_popout(app, member.user, member.guild, at); }},
+      {.label = "Mention", .action = [=](App& app) { mention(app, id); }}};
+  if (facts.is_me) return items;
+  items.push_back({.label = "Message", .action = [=](App& app) { app::message_user(app, id); }});
+  items.push_back(
+      {.label = "Add Note", .action = [=](App& app) { profile::open_full_profile(app, member.user, member.guild); }});
+  if (const char* nickname = friends::nickname_label(facts.app, id))
+    items.push_back({.label = nickname, .action = [=](App& app) { friends::edit_nickname(app, id); }});
+  return items;
+}
+
+std::vector<MenuItem> naming(const Facts& facts) {
+  const Member& member = facts.member;
+  const Snowflake id = member.user.id;
+  std::vector<MenuItem> items;
+  if (facts.is_me ? facts.mine.has_any({CHANGE_NICKNAME, MANAGE_NICKNAMES})
+                  : facts.mine.has(MANAGE_NICKNAMES) && facts.outranks)
+    items.push_back(
+        {.label = "Change Nickname", .action = [=](App& app) { moderation::ask_for_nickname(app, member); }});
+  if (facts.is_me) return items;
+  if (store::relationship_type(facts.app.store(), id) == RelationshipType::Blocked)
+    items.push_back({.label = "Unblock", .action = [=](App& app) { app::unblock_user(app, id); }});
+  else
+    items.push_back({.label = "Block", .action = [=](App& app) { app::block_user(app, id); }});
+  return items;
+}
+
+// Stays open, so that several can be changed in a row.
+MenuItem toggle(const std::string& label, bool on, bool enabled, const app::Action& change, App& app,
+                std::optional<Colour> dot = {}) {
+  const char* room_for_dot = dot ? " " : "";
+  const menu::RowLook look{.icon = room_for_dot, .mark = menu::Mark::Check, .on = on, .enabled = enabled};
+  const auto draw = [=, &app](Ui& ui) {
+    const Response row = menu::row(ui, label, look);
+    if (dot) ui.painter().circle({row.rect.min.x + 18, row.rect.center().y}, 5, *dot);
+    if (enabled && row.clicked()) app.later(change);
+  };
+  return {.label = label, .icon = room_for_dot, .mark = menu::Mark::Check, .draw = draw};
+}
+
+void give_role(App& app, const Member& member, Snowflake role, bool give) {
+  store::set_member_role(app.store(), member.guild, member.user.id, role, give);
+  const std::string path = member_path(member) + "/roles/" + to_string(role);
+  const app::Request request = give ? app::Request(app::Put{path}) : app::Delete{path};
+  app::request(app, request, [=](App& app, const app::Answer& answer) {
+    if (answer) return;
+    store::set_member_role(app.store(), member.guild, member.user.id, role, !give);
+    moderation::tell_failure(app, give ? "give that role" : "remove that role", answer.error());
+  });
+}
+
+std::vector<MenuItem> roles(const Facts& facts) {
+  const Guild* guild = store::guild(facts.app.store(), facts.member.guild);
+  if (!guild || !facts.mine.has(MANAGE_ROLES)) return {};
+  std::vector<const Role*> sorted;
+  for (const Role& role : guild->roles)
+    if (role.id != guild->id) sorted.push_back(&role);
+  std::ranges::sort(sorted, {}, [](const Role* role) { return std::pair(-int64_t(role->position), role->id); });
+
+  const int64_t top = store::my_top_role_position(facts.app.store(), guild->id);
+  MenuItem list{.label = "Roles"};
+  for (const Role* role : sorted) {
+    const bool has = facts.has_role(role->id);
+    const Colour dot =
+        role->color ? colour_math::opaque(colour_math::channels_of(role->color)) : palette::current().text_muted;
+    list.children.push_back(toggle(
+        role->name, has, !role->managed && role->position < top,
+        [member = facts.member, id = role->id, has](App& app) { give_role(app, member, id, !has); }, facts.app, dot));
+  }
+  if (list.children.empty()) return {};
+  return {std::move(list)};
+}
+
+std::vector<MenuItem> voice(const Facts& facts) {
+  const Member& member = facts.member;
+  const auto channel = store::voice_channel_of(facts.app.store(), member.guild, member.user.id);
+  if (!channel) return {};
+  const store::VoiceFlags flags = store::voice_state_flags(facts.app.store(), *channel, member.user.id);
+  const auto change = [&](const char* key, json::Value value, const char* what) {
+    return [=](App& app) { moderation::run(app, app::Patch{member_path(member), json::object({{key, value}})}, what); };
+  };
+  std::vector<MenuItem> items;
+  if (facts.mine.has(MUTE_MEMBERS))
+    items.push_back(toggle(std::string(i18n::translate("Server Mute")), flags.server_muted, true,
+                           change("mute", !flags.server_muted, "change their server mute"), facts.app));
+  if (facts.mine.has(DEAFEN_MEMBERS))
+    items.push_back(toggle(std::string(i18n::translate("Server Deafen")), flags.server_deafened, true,
+                           change("deaf", !flags.server_deafened, "change their server deafen"), facts.app));
+  if (facts.is_me || facts.mine.has(MOVE_MEMBERS))
+    items.push_back(
+        {.label = "Disconnect", .action = change("channel_id", json::Value(), "disconnect them"), .danger = true});
+  return items;
+}
+
+bool is_administrator(const Facts& facts) {
+  const auto administers = [&](Snowflake id) {
+    const Role* role = store::role(facts.app.store(), facts.member.guild, id);
+    return role && role->permissions.has(ADMINISTRATOR);
+  };
+  return facts.record && std::ranges::any_of(facts.record->roles, administers);
+}
+
+void end_timeout(App& app, const Member& member) {
+  const json::Value body = json::object({{"communication_disabled_until", json::Value()}});
+  moderation::run(
+      app, app::Patch{member_path(member), body}, "remove the timeout", [member](App& app, const json::Value& answer) {
+        moderation::apply_member(app, member.guild, answer);
+        app::toast(app, i18n::translate_format("Removed timeout from {name}", {{"name", display_name(member.user)}}));
+      });
+}
+
+std::vector<MenuItem> removal(const Facts& facts) {
+  const Member& member = facts.member;
+  if (!facts.outranks) return {};
+  std::vector<MenuItem> items;
+  if (facts.mine.has(MODERATE_MEMBERS) && !is_administrator(facts)) {
+    if (store::is_timed_out(facts.app.store(), member.guild, member.user.id))
+      items.push_back({.label = facts.with_name("Remove timeout from {name}"),
+                       .action = [=](App& app) { end_timeout(app, member); },
+                       .danger = true});
+    else
+      items.push_back({.label = facts.with_name("Timeout {name}"),
+                       .action = [=](App& app) { moderation::ask_to_time_out(app, member); },
+                       .danger = true});
+  }
+  if (facts.mine.has(KICK_MEMBERS))
+    items.push_back({.label = facts.with_name("Kick {name}"),
+                     .action = [=](App& app) { moderation::ask_to_kick(app, member); },
+                     .danger = true});
+  if (facts.mine.has(BAN_MEMBERS) && !member.user.bot)
+    items.push_back({.label = facts.with_name("Ban {name}"),
+                     .action = [=](App& app) { moderation::ask_to_ban(app, member); },
+                     .danger = true});
+  return items;
+}
+
+std::vector<MenuItem> items_of(App& app, const MemberMenu& open) {
+  const Facts facts{app, *open.member};
+  const auto copy_id = [id = open.member->user.id](App& app) { app.ctx().copy_text(to_string(id)); };
+  return menu::grouped<app::Action>({meeting(facts, open.at),
+                                     naming(facts),
+                                     roles(facts),
+                                     voice(facts),
+                                     removal(facts),
+                                     {{.label = "Copy User ID", .action = copy_id, .icon = icons::COPY_ID}}});
+}
+
+}
+
+void open(App& app, const Member& member, Vec2 at) {
+  look_up(app, member);
+  app.state<profile::UserPopout>() = {};
+  app.state<MemberMenu>() = {member, at};
+}
+
+bool is_open(App& app) {
+  return app.state<MemberMenu>().member.has_value();
+}
+
+void draw(App& app, Context& ctx) {
+  auto& open = app.state<MemberMenu>();
+  if (!open.member) return;
+  if (!store::guild(app.store(), open.member->guild)) return open.member.reset();
+  const auto outcome = menu::show(ctx, {.id = "member_menu", .at = open.at}, items_of(app, open));
+  if (outcome.chosen) app.later(*outcome.chosen);
+  if (!outcome.open) open.member.reset();
+}
+
+}
