@@ -75,6 +75,7 @@ class PictureThread {
     auto image = std::make_shared<const drawcore::RgbaImage>(
         drawcore::RgbaImage::from_premultiplied({picture.width, picture.height}, picture.rgba));  // no video is clear
     std::unique_lock lock(playback_.mutex);
+    if (is_interrupted()) return;  // and no clock starts at the old place
     if (!playback_.rests()) wait_until_due(lock, frame.time);
     if (is_interrupted()) return;
     notice_absence();

@@ -79,6 +79,6 @@ void play_sound(Playback&, const Source&, bool leads);
 struct Alignment {
   Seconds skip{}, silence{};
 };
-Alignment align(Seconds late, bool exactly);
+Alignment align(Seconds late, Seconds allowed);
 
 }
