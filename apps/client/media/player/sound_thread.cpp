@@ -26,6 +26,9 @@ class SoundThread {
   void run() {
     auto opened = source_.file ? media_files::open_sound(*source_.file, FORM)
                                : media_files::open_sound_at(source_.address, playback_.released, FORM);
+    if (!opened && !leads_ && !source_.file)
+      if (const std::string copy = wait_for_copy(); !copy.empty())
+        opened = media_files::open_sound_at(copy, playback_.released, FORM);
     if (!opened) {
       give_up("Can't play this file: {e}", opened.error());
       return;
@@ -40,6 +43,13 @@ class SoundThread {
   }
 
  private:
+  // Empty: the pictures come from the address.
+  std::string wait_for_copy() {
+    std::unique_lock lock(playback_.mutex);
+    playback_.changed.wait(lock, [&] { return playback_.released || playback_.error || playback_.clock; });
+    return playback_.copy ? playback_.copy->path() : "";
+  }
+
   // A video without sound is silent and no more is said.
   bool give_up(const char* what, const base::Error& error) {
     log::debug("talverno::video_player", "no sound: {}", error.text);

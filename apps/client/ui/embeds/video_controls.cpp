@@ -40,7 +40,9 @@ void draw_start_button(App& app, Ui& ui, const ControlledVideo& video) {
 void draw_error(Ui& ui, const ControlledVideo& video, const std::string& error) {
   const Rect& box = video.box.rect;
   ui.painter().rect(box, CornerRadii::same(video.radius), palette::black(170));
-  ui.painter().text(box.center() - Vec2{0, 10}, CENTER, error, fonts::plain(13), palette::WHITE);
+  const FontSpec font = fonts::plain(13);
+  ui.painter().text(box.center() - Vec2{0, 10}, CENTER, cut_to_width(ui, error, font, box.width()), font,
+                    palette::WHITE);
   if (!video.address.starts_with("http")) return;
   ui.painter().text(box.center() + Vec2{0, 12}, CENTER, i18n::translate("Click to open it in your browser"),
                     fonts::plain(12), {170, 170, 170, 170});
