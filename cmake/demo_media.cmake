@@ -13,7 +13,10 @@ if(NOT EXISTS ${media})
   string(RANDOM own)
   execute_process(COMMAND ${CMAKE_SOURCE_DIR}/tools/make_demo_media ${CMAKE_SOURCE_DIR}/apps/client/resources/demo
     ${media}.${own} COMMAND_ERROR_IS_FATAL ANY)
-  file(RENAME ${media}.${own} ${media})
+  file(RENAME ${media}.${own} ${media} RESULT made_elsewhere)
+  if(made_elsewhere)  # by another worktree, in the meantime
+    file(REMOVE_RECURSE ${media}.${own})
+  endif()
 endif()
 file(GLOB files ${media}/*)
 foreach(file ${files})

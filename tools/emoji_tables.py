@@ -86,4 +86,5 @@ constinit const std::span<const SkinTones> SKIN_TONES = SKIN_TONE_ROWS;
 """)
 
 
-main(*sys.argv[1:])
+if __name__ == "__main__":
+    main(*sys.argv[1:])

@@ -22,6 +22,8 @@ import sys
 import zlib
 from pathlib import Path
 
+import emoji_tables
+
 ROOT = Path(__file__).resolve().parent.parent
 CLIENT = ROOT / "apps/client"
 LANGUAGES = CLIENT / "resources/languages"
@@ -135,11 +137,12 @@ def check():
 # Texts that the code shows.
 
 TOKEN = re.compile(r'//[^\n]*|/\*.*?\*/|R"(\w*)\(.*?\)\1"|"(?:\\.|[^"\\\n])*"|\'(?:\\.|[^\'\\\n])+\'|[A-Za-z_]\w*|\S', re.S)
-TRANSLATING = {"translate", "translate_format", "Caption"}
+TRANSLATING = {"translate", "translate_format", "pieces_of", "Caption"}
 NOT_SHOWN = {"Id", "of", "with", "info", "warn", "error", "debug", "assert", "include", "state", "static_assert", "describe"}
-SHOWING_ROOMS = ["app", "calls", "media", "services", "text/format", "ui", "web"]
+SHOWING_ROOMS = ["app", "backend", "calls", "demo", "media", "services", "text/format", "ui", "web"]
+SPEAKING_FOR_OTHERS = {"demo"}  # the people of its world: only what goes through translate() is ours
 PHRASE = re.compile(r"(\{\w+\}.*[A-Za-z]|[A-Z0-9“\"'(+>@#…].*[a-z]|[a-z]+[,.]? [a-z{]|[A-Z]{2,}).*", re.S)
-NO_PHRASE = re.compile(r"(https?:|/|[\w.-]+/[\w.-]+$|[A-Z0-9_]+_[A-Z0-9_]+$|\S*[a-z][A-Z]\S*$|[\w-]+:[\w{]).*", re.S)
+NO_PHRASE = re.compile(r"([#@]\w+=?$|X-[A-Z]|https?:|/|[\w.-]+/[\w.-]+$|[A-Z0-9_]+_[A-Z0-9_]+$|\S*[a-z][A-Z]\S*$|[\w-]+:[\w{]).*", re.S)
 ESCAPES = {"n": "\n", "t": "\t", "0": "\0"}
 
 
@@ -148,8 +151,8 @@ def unescape(text):
     return re.sub(r"\\(.)", lambda m: ESCAPES.get(m[1], m[1]), text)
 
 
-def keys_in(code):
-    """The texts between quotes that somebody will read, as far as their place tells."""
+def keys_in(code, guess=True):
+    """The texts between quotes that somebody will read: those translated on the spot, and what looks like a phrase."""
     calls, word, text = [], "", None
     for match in TOKEN.finditer(code + ";"):
         token = match[0]
@@ -160,7 +163,7 @@ def keys_in(code):
             continue
         if text:
             near = calls[-1] if calls else ""
-            if near in TRANSLATING or (not TRANSLATING & {*calls} and not NOT_SHOWN & {*calls[-3:]}
+            if near in TRANSLATING or (guess and not TRANSLATING & {*calls} and not NOT_SHOWN & {*calls[-3:]}
                                        and PHRASE.fullmatch(text) and not NO_PHRASE.fullmatch(text)):
                 yield text
         text = None
@@ -180,9 +183,11 @@ def keys_by_room():
                 continue
             parts = file.relative_to(CLIENT).parts[:-1]
             name = "_".join(parts[:2] if parts[0] == "ui" else parts[:1])
-            new = [key for key in dict.fromkeys(keys_in(file.read_text())) if key not in seen]
+            found = keys_in(file.read_text(), guess=room not in SPEAKING_FOR_OTHERS)
+            new = [key for key in dict.fromkeys(found) if key not in seen]
             seen.update(new)
             keys.setdefault(name, []).extend(new)
+    keys.setdefault("text", []).extend(key for key in emoji_tables.CATEGORIES if key not in seen)
     return keys
 
 

@@ -1,6 +1,7 @@
 #include "base/files.h"
 
 #include <cerrno>
+#include <cstdlib>
 #include <system_error>
 
 #include <fcntl.h>
@@ -41,9 +42,8 @@ std::optional<std::string> read(const Path& path) {
 bool replace(const Path& path, std::string_view bytes) {
   std::error_code ignored;
   std::filesystem::create_directories(path.parent_path(), ignored);
-  Path unfinished = path;
-  unfinished += ".tmp";
-  const int file = ::open(unfinished.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600);
+  std::string unfinished = path.string() + ".XXXXXX";  // a name of its own: others may write the same file now
+  const int file = ::mkostemp(unfinished.data(), O_CLOEXEC);
   if (file < 0) return false;
   const bool written = write_all(file, bytes);
   const bool closed = ::close(file) == 0;

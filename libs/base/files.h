@@ -11,7 +11,7 @@ using Path = std::filesystem::path;
 
 std::optional<std::string> read(const Path&);  // none: missing or unreadable
 
-// The whole file or, whatever happens in between, the old one. Makes missing folders; others can't read it.
+// The whole file or, when the program ends in between, the old one. Makes missing folders; other users can't read it.
 bool replace(const Path&, std::string_view bytes);
 
 // True when nothing is left there. Links are removed, not followed.

@@ -25,10 +25,14 @@ void Mesh::append_ref(const Mesh& other) {
   assert(texture == other.texture && "Can't merge Mesh using different textures");
 
   const auto first = uint32_t(vertices.size());
-  make_room(indices, other.indices.size());
+  make_room(other.indices.size(), other.vertices.size());
   for (const uint32_t index : other.indices) indices.push_back(first + index);
-  make_room(vertices, other.vertices.size());
   vertices.insert(vertices.end(), other.vertices.begin(), other.vertices.end());
+}
+
+void Mesh::make_room(size_t more_indices, size_t more_vertices) {
+  drawcore::make_room(indices, more_indices);
+  drawcore::make_room(vertices, more_vertices);
 }
 
 void Mesh::add_textured_rect(const toolkit::Rect& rect, const toolkit::Rect& uv, Colour colour) {

@@ -98,13 +98,6 @@ std::span<const NormalPoint> clockwise(const PointPath& path, std::vector<Normal
   return turned_round;
 }
 
-template <class T> void make_room(std::vector<T>& list, size_t more) {
-  if (list.capacity() - list.size() < more) list.reserve(std::max(list.size() + more, list.size() * 2));
-}
-void make_room(Mesh& mesh, size_t indices, size_t vertices) {
-  make_room(mesh.indices, indices);
-  make_room(mesh.vertices, vertices);
-}
 void add_triangle(Mesh& mesh, uint32_t a, uint32_t b, uint32_t c) {
   mesh.indices.insert(mesh.indices.end(), {a, b, c});
 }
@@ -115,7 +108,7 @@ void fill_feathered(const PointPath& path, float feathering, Mesh& mesh, Inner i
   std::vector<NormalPoint> turned_round;
   const auto points = clockwise(path, turned_round);
   const auto count = uint32_t(points.size());
-  make_room(mesh, 9 * count, 2 * count);
+  mesh.make_room(9 * count, 2 * count);
   const auto in = uint32_t(mesh.vertices.size()), out = in + 1;
   for (uint32_t i = 2; i < count; ++i) add_triangle(mesh, in + 2 * (i - 1), in, in + 2 * i);
   for (uint32_t i1 = 0, i0 = count - 1; i1 < count; i0 = i1++) {
@@ -129,7 +122,7 @@ void fill_feathered(const PointPath& path, float feathering, Mesh& mesh, Inner i
 
 template <class Make> void fill_sharp(const PointPath& path, Mesh& mesh, Make vertex) {
   const auto count = uint32_t(path.points.size());
-  make_room(mesh, 3 * count, count);
+  mesh.make_room(3 * count, count);
   const auto first = uint32_t(mesh.vertices.size());
   for (const NormalPoint& point : path.points) mesh.vertices.push_back(vertex(point.pos));
   for (uint32_t i = 2; i < count; ++i) add_triangle(mesh, first, first + i - 1, first + i);
@@ -149,7 +142,7 @@ void stroke_thin(std::span<const NormalPoint> points, bool closed, float feather
   const float fade = width / feathering;
   if (const Colour* solid = std::get_if<Colour>(&ink.source); solid && solid->scaled(fade) == CLEAR) return;
   const auto count = uint32_t(points.size());
-  make_room(mesh, 12 * count, 3 * count);
+  mesh.make_room(12 * count, 3 * count);
   const auto first = uint32_t(mesh.vertices.size());
   for (uint32_t i1 = 0, i0 = count - 1; i1 < count; i0 = i1++) {
     const auto& [pos, normal] = points[i1];
@@ -164,7 +157,7 @@ void stroke_thick(std::span<const NormalPoint> points, bool closed, float feathe
                   Mesh& mesh) {
   const float inner = (width - feathering) / 2, outer = (width + feathering) / 2;
   const auto count = uint32_t(points.size());
-  make_room(mesh, 18 * count + 12, 4 * count);
+  mesh.make_room(18 * count + 12, 4 * count);
   const auto first = uint32_t(mesh.vertices.size());
   for (uint32_t i1 = 0, i0 = count - 1; i1 < count; i0 = i1++) {
     const auto& [pos, normal] = points[i1];
@@ -186,7 +179,7 @@ void stroke_thick(std::span<const NormalPoint> points, bool closed, float feathe
 
 void stroke_sharp(std::span<const NormalPoint> points, bool closed, float width, const Ink& ink, Mesh& mesh) {
   const auto count = uint32_t(points.size());
-  make_room(mesh, 6 * count, 2 * count);
+  mesh.make_room(6 * count, 2 * count);
   const auto first = uint32_t(mesh.vertices.size());
   const uint32_t around = 2 * count;
   for (uint32_t i = 0; i < (closed ? count : count - 1); ++i) {

@@ -2,7 +2,6 @@
 
 #include <array>
 #include <cstdint>
-#include <string>
 
 #include "base/result.h"
 #include "glpainter/shaders.h"

@@ -1,8 +1,14 @@
 #include "media_files/input.h"
 
 #include <algorithm>
+#include <array>
+#include <cerrno>
 #include <cstdio>
 #include <cstring>
+
+#include <unistd.h>
+
+#include "media_files/module.h"
 
 namespace media_files {
 namespace {
@@ -11,6 +17,16 @@ namespace {
 constexpr char FORMATS[] = "mov,mp4,m4a,3gp,3g2,mj2,matroska,webm,avi,ogg,mp3,wav,flac,aac,asf,mpegts,mpeg,flv";
 constexpr char FROM_ADDRESS[] = "file,http,https,tcp,tls";
 constexpr char LONGEST_SILENCE[] = "20000000";  // microseconds
+
+AVIOInterruptCB interrupted_by(const std::atomic<bool>& given_up) {
+  return {[](void* flag) { return int(static_cast<const std::atomic<bool>*>(flag)->load()); },
+          const_cast<std::atomic<bool>*>(&given_up)};
+}
+
+void add_network_rules(AVDictionary*& options) {
+  av_dict_set(&options, "tls_verify", "1", 0);  // off unless asked for
+  av_dict_set(&options, "rw_timeout", LONGEST_SILENCE, 0);
+}
 
 }
 
@@ -71,14 +87,11 @@ Result<void> Input::open(const char* address, const char* protocols, AVMediaType
                          const std::atomic<bool>* given_up) {
   AVFormatContext* opened = avformat_alloc_context();
   opened->pb = own_io_;
-  if (given_up)
-    opened->interrupt_callback = {[](void* flag) { return int(static_cast<const std::atomic<bool>*>(flag)->load()); },
-                                  const_cast<std::atomic<bool>*>(given_up)};
+  if (given_up) opened->interrupt_callback = interrupted_by(*given_up);
   AVDictionary* options = nullptr;
   av_dict_set(&options, "protocol_whitelist", protocols, 0);
   av_dict_set(&options, "format_whitelist", FORMATS, 0);
-  av_dict_set(&options, "tls_verify", "1", 0);  // off unless asked for
-  av_dict_set(&options, "rw_timeout", LONGEST_SILENCE, 0);
+  add_network_rules(options);
   int code = avformat_open_input(&opened, address, nullptr, &options);  // frees it when it fails
   av_dict_free(&options);
   if (code < 0) return std::unexpected(error_of(code));
@@ -140,6 +153,31 @@ Result<void> Input::seek(int64_t microseconds) {
   avcodec_flush_buffers(decoder.get());
   drained_ = false;
   return {};
+}
+
+namespace in_module {
+
+Result<void> download(const std::string& address, const std::atomic<bool>& given_up, int file) {
+  constexpr int64_t MOST = 1 << 30;
+  const AVIOInterruptCB interrupt = interrupted_by(given_up);
+  AVDictionary* options = nullptr;
+  av_dict_set(&options, "protocol_whitelist", FROM_ADDRESS, 0);
+  add_network_rules(options);
+  AVIOContext* from = nullptr;
+  int code = avio_open2(&from, address.c_str(), AVIO_FLAG_READ, &interrupt, &options);
+  av_dict_free(&options);
+  if (code < 0) return std::unexpected(error_of(code));
+  const std::unique_ptr<AVIOContext, decltype([](AVIOContext* open) { avio_closep(&open); })> closes(from);
+
+  std::array<unsigned char, 64 << 10> part;
+  for (int64_t total = 0; (code = avio_read(from, part.data(), part.size())) > 0;) {
+    if ((total += code) > MOST) return std::unexpected(base::Error{"the video is too big to download"});
+    if (write(file, part.data(), size_t(code)) != code) return std::unexpected(error_of(AVERROR(errno)));
+  }
+  if (code != AVERROR_EOF && code != 0) return std::unexpected(error_of(code));
+  return {};
+}
+
 }
 
 }

@@ -29,6 +29,11 @@ Result<std::unique_ptr<VideoReader>> open_video_at(const std::string& address, c
   return open(&MediaModule::open_video_at, address, given_up, bounds);
 }
 
+Result<void> download(const std::string& address, const std::atomic<bool>& given_up, int file) {
+  if (!module()) return std::unexpected(module().error());
+  return static_cast<const MediaModule*>(*module())->download(address, given_up, file);
+}
+
 Result<std::unique_ptr<SoundReader>> open_sound(std::string_view file, SoundForm form) {
   return open(&MediaModule::open_sound, file, form);
 }

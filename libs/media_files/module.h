@@ -13,6 +13,7 @@ struct MediaModule {
   Result<std::unique_ptr<SoundReader>> (*open_sound)(std::string_view file, SoundForm);
   Result<std::unique_ptr<SoundReader>> (*open_sound_at)(const std::string& address, const std::atomic<bool>& given_up,
                                                         SoundForm);
+  Result<void> (*download)(const std::string& address, const std::atomic<bool>& given_up, int file);
 };
 
 namespace in_module {
@@ -22,6 +23,7 @@ Result<std::unique_ptr<VideoReader>> open_video_at(const std::string& address, c
 Result<std::unique_ptr<SoundReader>> open_sound(std::string_view file, SoundForm);
 Result<std::unique_ptr<SoundReader>> open_sound_at(const std::string& address, const std::atomic<bool>& given_up,
                                                    SoundForm);
+Result<void> download(const std::string& address, const std::atomic<bool>& given_up, int file);
 }
 
 }

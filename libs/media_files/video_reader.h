@@ -43,4 +43,7 @@ Result<std::unique_ptr<VideoReader>> open_video(std::string_view file, Bounds);
 Result<std::unique_ptr<VideoReader>> open_video_at(const std::string& address, const std::atomic<bool>& given_up,
                                                    Bounds);
 
+// For what can't be played on its way: all of it into an open file, a gigabyte at most.
+Result<void> download(const std::string& address, const std::atomic<bool>& given_up, int file);
+
 }

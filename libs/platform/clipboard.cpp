@@ -1,6 +1,7 @@
 #include "platform/clipboard.h"
 
 #include <algorithm>
+#include <array>
 #include <atomic>
 #include <chrono>
 #include <cstdlib>
@@ -263,6 +264,14 @@ Copied read() {
   if (reader.offers(formats, "text/uri-list")) copied.files = files_of(reader.get("text/uri-list").value_or(""));
   if (copied.files.empty() && reader.offers(formats, "image/png")) copied.png = reader.get("image/png").value_or("");
   return copied;
+}
+
+bool offers_text() {
+  Reader reader;
+  if (!reader.may_ask()) return true;
+  const auto formats = reader.get("TARGETS");
+  return !formats || std::ranges::any_of(std::array{"UTF8_STRING", "STRING", "TEXT", "text/plain;charset=utf-8"},
+                                         [&](const char* format) { return reader.offers(*formats, format); });
 }
 
 Result<void> copy_picture(std::string png) {

@@ -13,7 +13,8 @@ struct Copied {
   std::vector<std::filesystem::path> files;  // by a file manager
   std::string png;                           // a picture
 };
-Copied read();  // both empty: text, or nothing
+Copied read();       // both empty: text, or nothing
+bool offers_text();  // to be asked first: some programs hand out a picture as if it were text
 
 Result<void> copy_picture(std::string png);  // there until something else is copied
 

@@ -18,7 +18,8 @@ const files::Path folder = std::filesystem::temp_directory_path() / ("talverno-c
 // A screen that nobody sees, with a clipboard of its own.
 class Screen {
  public:
-  Screen() : output_(popen("echo $$; exec Xvfb -displayfd 1 -screen 0 64x64x24 -noreset -nolisten tcp 2>/dev/null", "r")) {
+  Screen()
+      : output_(popen("echo $$; exec Xvfb -displayfd 1 -screen 0 64x64x24 -noreset -nolisten tcp 2>/dev/null", "r")) {
     int display = -1;
     REQUIRE(std::fscanf(output_, "%d %d", &process_, &display) == 2);
     setenv("DISPLAY", (":" + std::to_string(display)).c_str(), 1);
@@ -65,10 +66,12 @@ TEST_CASE("clipboard: files and pictures of other programs, also very large ones
     for (size_t i = 0; i < size; i += 997) picture[i] = char(i);
     Screen::copy("image/png", picture);
     CHECK(soon([&](const auto& read) { return read.png == picture; }));
+    CHECK_FALSE(clipboard::offers_text());
   }
 
   Screen::copy("UTF8_STRING", "words");
   CHECK(soon([](const auto& read) { return read.files.empty() && read.png.empty(); }));
+  CHECK(clipboard::offers_text());
 
   // Ours, to another program and back.
   const std::string ours(size_t{3} << 20, 'o');

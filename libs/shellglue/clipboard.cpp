@@ -9,12 +9,13 @@
 
 #include "base/log.h"
 #include "base/text/utf8.h"
+#include "platform/clipboard.h"
 
 namespace shellglue {
 
 std::optional<std::string> SystemClipboard::read() {
   if (!SDL_GetCurrentVideoDriver()) return own_text_;
-  if (!SDL_HasClipboardText()) return {};
+  if (!clipboard::offers_text() || !SDL_HasClipboardText()) return {};
   const std::unique_ptr<char, void (*)(void*)> text(SDL_GetClipboardText(), SDL_free);
   if (text) return text::make_utf8(text.get());  // other programs may write anything there
   log::error("shellglue::clipboard", "the clipboard can't be read: {}", SDL_GetError());

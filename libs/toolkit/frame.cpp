@@ -7,18 +7,9 @@ namespace toolkit {
 
 namespace {
 
-drawcore::Shape shadow_shape(const Rect& rect, const CornerRadii& corners, const Shadow& shadow) {
-  const auto grown = [&](float radius) { return radius + std::max(0.f, shadow.spread); };
-  return {drawcore::shape::RectangleSpec{
-      .rect = rect.moved(shadow.offset).grown(shadow.spread),
-      .corners = {grown(corners.nw), grown(corners.ne), grown(corners.sw), grown(corners.se)},
-      .fill = shadow.colour,
-      .blur = shadow.blur}};
-}
-
 drawcore::Shape background(const Frame& frame, const Rect& rect) {
   drawcore::shape::List shapes;
-  if (frame.shadow.colour.a > 0) shapes.push_back(shadow_shape(rect, frame.corners, frame.shadow));
+  if (frame.shadow.colour.a > 0) shapes.push_back(shadow_of(rect, frame.corners, frame.shadow));
   const bool has_line = frame.line.width > 0 && frame.line.colour != Colour{};
   if (frame.fill != Colour{} || has_line)
     shapes.push_back({drawcore::shape::RectangleSpec{

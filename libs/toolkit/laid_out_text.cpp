@@ -25,15 +25,6 @@ size_t end_of_piece(std::string_view text, size_t begin, bool one_line) {
   return end;
 }
 
-float caret_x(const Row& row, size_t column) {
-  if (column >= row.glyphs.size()) {
-    const bool ends_at_left = !row.glyphs.empty() && (row.glyphs.back().bidi_level & 1);
-    return ends_at_left ? row.glyphs.back().pos.x : row.rect.max.x;
-  }
-  const auto& glyph = row.glyphs[column];
-  return glyph.pos.x + (glyph.bidi_level & 1 ? glyph.advance : 0);
-}
-
 // Selected letters of one row. Where directions mix they may lie in several places.
 void add_boxes(const Row& row, size_t from, size_t to, Vec2 offset, std::vector<Rect>& boxes) {
   const size_t first = boxes.size();
@@ -150,12 +141,12 @@ std::optional<size_t> LaidOutText::beside_in_mixed_row(size_t character, bool to
   if (std::ranges::none_of(row.glyphs, [](const auto& glyph) { return glyph.bidi_level & 1; })) return {};
 
   // The nearest place on that side; marks and the rest of an emoji have no width and are no places.
-  const float here = caret_x(row, cursor.column);
+  const float here = row.caret_x(cursor.column);
   std::optional<size_t> nearest;
   float smallest = std::numeric_limits<float>::infinity();
   for (size_t column = 0; column <= row.glyphs.size(); ++column) {
     if (column < row.glyphs.size() && row.glyphs[column].advance <= 0) continue;
-    const float distance = (caret_x(row, column) - here) * (to_right ? 1 : -1);
+    const float distance = (row.caret_x(column) - here) * (to_right ? 1 : -1);
     if (distance <= 0.01f || distance >= smallest) continue;
     smallest = distance;
     nearest = column;

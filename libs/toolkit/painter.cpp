@@ -58,6 +58,17 @@ void multiply_opacity(Shape& shape, float by) {
   std::visit(Fade{by}, shape.what);
 }
 
+// A wider shadow has rounder corners.
+Shape shadow_of(const Rect& rect, const CornerRadii& corners, const Shadow& shadow) {
+  const auto grown = [&](float radius) { return radius + std::max(0.f, shadow.spread); };
+  return {RectangleSpec{
+      .rect = rect.moved(shadow.offset).grown(shadow.spread),
+      .corners = {grown(corners.nw), grown(corners.ne), grown(corners.sw), grown(corners.se)},
+      .fill = shadow.colour,
+      .blur = shadow.blur,
+  }};
+}
+
 Painter::Painter(ContextState& state, LayerId layer, const Rect& clip)
     : state_(&state), target_(&state.layers.at(layer)), layer_(layer), clip_(clip) {}
 
@@ -107,15 +118,7 @@ void Painter::rect(Rect rect, CornerRadii corners, Colour fill, LineStyle line) 
 }
 
 void Painter::shadow(Rect rect, CornerRadii corners, const Shadow& shadow) {
-  if (shadow.colour == Colour{}) return;
-  // A wider shadow has rounder corners.
-  const auto grown = [&](float radius) { return radius + std::max(0.f, shadow.spread); };
-  add({RectangleSpec{
-      .rect = rect.moved(shadow.offset).grown(shadow.spread),
-      .corners = {grown(corners.nw), grown(corners.ne), grown(corners.sw), grown(corners.se)},
-      .fill = shadow.colour,
-      .blur = shadow.blur,
-  }});
+  if (shadow.colour != Colour{}) add(shadow_of(rect, corners, shadow));
 }
 
 void Painter::circle(Vec2 center, float radius, Colour fill, LineStyle line) {

@@ -40,18 +40,71 @@ struct Scroll {
   Vec2 offset;
   Rect viewport{};
   Vec2 content{};
+  Vec2 beside{};  // what the bars take from the content
 
   bool scrolls(int axis) const { return axis == 0 ? area.horizontal : area.vertical; }
+  bool shows_bar(int axis, bool overflows) const {
+    return scrolls(axis) && (area.bars == ScrollArea::Always || (area.bars == ScrollArea::WhenNeeded && overflows));
+  }
   float end(int axis) const { return std::max(0.f, along(content, axis) - along(viewport.size(), axis)); }
   const ScrollStyle& look() const { return parent.style->scroll; }
 
+  Vec2 make_room();
+  Vec2 shown_offset(Vec2 room);
+  void draw_content(Vec2 start, Vec2 room, FunctionRef<void(Ui&, Rect)> body);
   void ease(int axis);
   void follow_end();
   void follow_targets(const std::array<std::optional<ScrollTarget>, 2>& outer, Vec2 outer_by);
   void go_to(int axis, float target);
   void take_wheel();
+  void draw_bars(const Rect& whole, bool is_over);
   void draw_bar(int axis, const Rect& track, bool is_over);
 };
+
+// Solid bars stand beside the content while there is something to scroll. A lying one takes from its height.
+Vec2 Scroll::make_room() {
+  const float solid =
+      look().floating ? look().floating_allocated_width : look().inner_margin + look().bar_width + look().outer_margin;
+  for (int axis = 0; axis < 2; ++axis)
+    if (shows_bar(axis, along(memory.content, axis) > along(memory.viewport, axis) + 0.5f))
+      along(beside, 1 - axis) = solid;
+
+  Vec2 room = parent.room().size() - beside;
+  for (int axis = 0; axis < 2; ++axis) {
+    float& side = along(room, axis);
+    side = std::max(0.f, std::min(side, along(area.max_size, axis) - along(beside, axis)));
+    if (scrolls(axis)) side = std::max(side, along(area.min_scrolled, axis));
+  }
+  return room;
+}
+
+// On whole pixels, and no further than the last pass had content.
+Vec2 Scroll::shown_offset(Vec2 room) {
+  for (int axis = 0; axis < 2; ++axis) ease(axis);
+  if (area.offset) offset = *area.offset;
+  Vec2 shown{};
+  for (int axis = 0; axis < 2; ++axis) {
+    if (!scrolls(axis)) continue;
+    const float last_end = std::max(0.f, along(memory.content, axis) - along(room, axis));
+    const float wanted = std::max(0.f, along(offset, axis));
+    along(shown, axis) = parent.snap(memory.measured ? std::min(wanted, last_end) : wanted);
+  }
+  return shown;
+}
+
+void Scroll::draw_content(Vec2 start, Vec2 room, FunctionRef<void(Ui&, Rect)> body) {
+  constexpr float ENDLESS = std::numeric_limits<float>::infinity();
+  const Vec2 shown = shown_offset(room), origin = start - shown;
+  const Vec2 end{area.horizontal ? ENDLESS : origin.x + room.x, area.vertical ? ENDLESS : origin.y + room.y};
+  const Align align = area.horizontal || parent.is_row() ? Align::Min : parent.layout.cross;
+  Region contents(parent, id, {origin, end}, Layout::column(align));
+  contents.painter = parent.painter.with_clip(parent.painter.clip().intersect(Rect::from_size(start, room)));
+  contents.at_least({0, 0});
+  state.keep_place(id, contents.painter.layer());
+  Ui inside(contents);
+  body(inside, Rect::from_size(shown, room));
+  content = contents.used_rect().max - origin;
+}
 
 // Moves on towards what scroll_to() asked for.
 void Scroll::ease(int axis) {
@@ -203,6 +256,21 @@ Rect track_of(const Rect& outer, const Rect& viewport, int axis, const ScrollSty
   return axis == 0 ? track.grown(-1, 0) : track.grown(0, -1);
 }
 
+void Scroll::draw_bars(const Rect& whole, bool is_over) {
+  for (int axis = 0; axis < 2; ++axis) {
+    if (!scrolls(axis)) continue;
+    const bool overflows = end(axis) > 0.5f;
+    const float solid = along(beside, 1 - axis);
+    if (shows_bar(axis, overflows)) draw_bar(axis, track_of(whole, viewport, axis, look(), solid), is_over);
+    float& moved = along(offset, axis);
+    moved = std::clamp(moved, 0.f, end(axis));
+    memory.at_end[axis] = moved >= end(axis) - AT_END;
+    // A bar that takes room changes the layout of what it stands beside.
+    if (area.bars == ScrollArea::WhenNeeded && !look().floating && overflows && solid == 0)
+      state.context->request_discard("a scroll bar came");
+  }
+}
+
 // A finite side that is as small as what it shows, but not smaller than useful.
 float fit_side(float content, float room, float least, bool scrolls, bool shrinks) {
   if (!std::isfinite(room)) return content;
@@ -222,81 +290,28 @@ ScrollOutput ScrollArea::show_viewport(Ui& ui, FunctionRef<void(Ui&, Rect)> body
                 own_id,
                 state.store.get_or_insert<ScrollMemory>(own_id),
                 state.store.get_or_insert<ScrollState>(own_id).offset};
-  ScrollMemory& memory = scroll.memory;
-  const ScrollStyle look = parent.style->scroll;
-  if (content) memory.content = *content;
+  if (content) scroll.memory.content = *content;
+  const Vec2 start = parent.room().min, room = scroll.make_room();
 
-  // Solid bars stand beside the content while there is something to scroll.
-  float solid[2]{};
-  for (int axis = 0; axis < 2; ++axis) {
-    const bool overflows = along(memory.content, axis) > along(memory.viewport, axis) + 0.5f;
-    const bool shown = scroll.scrolls(axis) && (bars == Always || (bars == WhenNeeded && overflows));
-    if (shown)
-      solid[axis] =
-          look.floating ? look.floating_allocated_width : look.inner_margin + look.bar_width + look.outer_margin;
-  }
-  const Vec2 beside{solid[1], solid[0]};
-  const Vec2 start = parent.room().min;
-  Vec2 room = parent.room().size() - beside;
-  for (int axis = 0; axis < 2; ++axis) {
-    float& side = along(room, axis);
-    side = std::max(0.f, std::min(side, along(max_size, axis) - along(beside, axis)));
-    if (scroll.scrolls(axis)) side = std::max(side, along(min_scrolled, axis));
-  }
-
-  for (int axis = 0; axis < 2; ++axis) scroll.ease(axis);
-  if (offset) scroll.offset = *offset;
-  Vec2 shown{};
-  for (int axis = 0; axis < 2; ++axis) {
-    if (!scroll.scrolls(axis)) continue;
-    const float last_end = std::max(0.f, along(memory.content, axis) - along(room, axis));
-    const float wanted = std::max(0.f, along(scroll.offset, axis));
-    along(shown, axis) = parent.snap(memory.measured ? std::min(wanted, last_end) : wanted);
-  }
-
+  // What the contents ask for concerns this area first.
   const auto outer_target = std::exchange(state.scroll_target, {});
   const Vec2 outer_by = std::exchange(state.scroll_by, {});
-  constexpr float ENDLESS = std::numeric_limits<float>::infinity();
-  const Vec2 origin = start - shown;
-  Region contents(parent, own_id,
-                  {origin, {horizontal ? ENDLESS : origin.x + room.x, vertical ? ENDLESS : origin.y + room.y}},
-                  Layout::column(horizontal        ? Align::Min
-                                 : parent.is_row() ? Align::Min
-                                                   : parent.layout.cross));
-  const Rect seen = Rect::from_size(start, room);
-  contents.painter = parent.painter.with_clip(parent.painter.clip().intersect(seen));
-  contents.at_least({0, 0});
-  state.keep_place(own_id, contents.painter.layer());
-  Ui inside(contents);
-  body(inside, Rect::from_size(shown, room));
-
-  scroll.content = contents.used_rect().max - origin;
+  scroll.draw_content(start, room, body);
   const Vec2 size{fit_side(scroll.content.x, room.x, min_scrolled.x, horizontal, shrink_x),
                   fit_side(scroll.content.y, room.y, min_scrolled.y, vertical, shrink_y)};
   scroll.viewport = Rect::from_size(start, size);
   scroll.follow_end();
   scroll.follow_targets(outer_target, outer_by);
 
-  const Rect whole = Rect::from_size(start, size + beside);
+  const Rect whole = Rect::from_size(start, size + scroll.beside);
   parent.take(whole);
-  const Response response = parent.respond(whole, own_id, Sense::hover());
-  const bool is_over = response.contains_pointer();
+  const bool is_over = parent.respond(whole, own_id, Sense::hover()).contains_pointer();
   if (is_over && parent.enabled) scroll.take_wheel();
-  for (int axis = 0; axis < 2; ++axis) {
-    if (!scroll.scrolls(axis)) continue;
-    const bool overflows = scroll.end(axis) > 0.5f;
-    if (bars == Always || (bars == WhenNeeded && overflows))
-      scroll.draw_bar(axis, track_of(whole, scroll.viewport, axis, look, solid[axis]), is_over);
-    float& moved = along(scroll.offset, axis);
-    moved = std::clamp(moved, 0.f, scroll.end(axis));
-    memory.at_end[axis] = moved >= scroll.end(axis) - AT_END;
-    // A bar that takes room changes the layout of what it stands beside.
-    if (bars == WhenNeeded && !look.floating && overflows && solid[axis] == 0)
-      state.context->request_discard("a scroll bar came");
-  }
-  memory.measured = true;
-  memory.content = scroll.content;
-  memory.viewport = size;
+  scroll.draw_bars(whole, is_over);
+
+  scroll.memory.measured = true;
+  scroll.memory.content = scroll.content;
+  scroll.memory.viewport = size;
   state.store.set(own_id, ScrollState{scroll.offset});
   return {own_id, scroll.offset, scroll.content, scroll.viewport};
 }

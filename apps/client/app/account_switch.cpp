@@ -58,6 +58,7 @@ void forget_active_account(App& app) {
   auto& session = app.state<Session>();
   if (const auto account = std::exchange(session.account, {})) accounts::forget(saved(app), *account);
   reset_for_account(app);
+  ++session.number;  // what that one still has to say must not end the next
   session.token.clear();
   std::vector<Snowflake> others;
   for (const accounts::Account& account : saved(app).list) others.push_back(account.id);

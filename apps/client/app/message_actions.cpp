@@ -73,11 +73,13 @@ void vote(App& app, Snowflake channel, Snowflake id, std::vector<uint32_t> answe
   if (!message || !message->poll) return;
   json::Value ids = json::list();
   for (const uint32_t answer : answers) ids.push(std::to_string(answer));
-  store::set_my_votes(app.store(), channel, id, answers);
+  const auto before = store::set_my_votes(app.store(), channel, id, answers);
   request(app,
           Put{fmt::format("/channels/{}/polls/{}/answers/@me", to_string(channel), to_string(id)),
               json::object({{"answer_ids", ids}})},
-          [](App& app, Answer answer) { failed(app, answer, "Couldn't vote: {error}"); });
+          [=](App& app, const Answer& answer) {
+            if (failed(app, answer, "Couldn't vote: {error}")) store::set_my_votes(app.store(), channel, id, before);
+          });
 }
 
 std::optional<Snowflake> save_edit(App& app) {
@@ -114,7 +116,8 @@ void suppress_embeds(App& app, Snowflake channel, Snowflake id, bool at_once) {
   asked = {};
   const Message* message = store::message(app.store(), channel, id);
   const uint64_t flags = (message ? message->flags : 0) | EMBEDS_HIDDEN;
-  request(app, Patch{message_path(channel, id), json::object({{"flags", flags}})});
+  request(app, Patch{message_path(channel, id), json::object({{"flags", flags}})},
+          [](App& app, const Answer& answer) { failed(app, answer, "Couldn't edit message: {e}"); });
 }
 
 void copy_message_link(App& app, Snowflake channel, Snowflake id) {

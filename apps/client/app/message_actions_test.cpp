@@ -55,6 +55,22 @@ TEST_CASE("an edit is sent when the text changed; when nothing is left of it the
   CHECK(save(" ") == id);
 }
 
+TEST_CASE("a vote that the service refuses is taken back") {
+  testing::Client client;
+  client.open_channel(DEV);
+  const Snowflake id{newest(client.app, DEV).id.value + 1};
+  store::apply_message_create(client.app.store(), {.id = id, .channel_id = DEV, .poll = discord::model::Poll{}});
+  const auto voters = [&] {
+    const auto& results = newest(client.app, DEV).poll->results;
+    return results && !results->answer_counts.empty() ? results->answer_counts[0].count : 0;
+  };
+  app::vote(client.app, DEV, id, {1});
+  CHECK(voters() == 1);
+  client.receive(
+      app::events::RequestDone{client.sent<commands::HttpRequest>().key, std::unexpected(base::Error{"closed"})});
+  CHECK(voters() == 0);
+}
+
 TEST_CASE("embeds go for everyone only at a second click on the same message") {
   testing::Client client;
   for (const uint64_t id : {1, 2, 1}) app::suppress_embeds(client.app, DEV, {id}, false);

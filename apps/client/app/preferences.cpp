@@ -6,6 +6,7 @@
 
 #include "app/app.h"
 #include "app/theme.h"
+#include "app/user_settings.h"
 #include "base/log.h"
 #include "discord/api/reqlog.h"
 #include "local/prefs/appearance.h"
@@ -57,6 +58,7 @@ void load(app::App& app, const std::filesystem::path& path) {
   const json::Value stored = file.read();
   std::apply([&](auto&... record) { (read_each(stored, record), ...); }, records(app));
   file.remember(held(app));
+  if (const auto& locale = app.state<Appearance>().locale) app::speak(app, *locale);
   apply(app);
 }
 

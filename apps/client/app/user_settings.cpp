@@ -1,6 +1,7 @@
 #include "app/user_settings.h"
 
 #include "app/own_status.h"
+#include "app/preferences.h"
 #include "app/requests.h"
 #include "app/session.h"
 #include "app/spoiler_mode.h"
@@ -12,6 +13,7 @@
 #include "discord/api/fingerprint.h"
 #include "discord/settings_proto/fields.h"
 #include "discord/settings_proto/settings.h"
+#include "local/prefs/appearance.h"
 #include "services/presence/account_status.h"
 #include "store/custom_status.h"
 #include "store/guild_order.h"
@@ -40,11 +42,19 @@ void tell_presence(App& app, const settings_proto::UserSettings& settings) {
 
 }
 
+void speak(App& app, const std::string& locale) {
+  i18n::set_language(locale);
+  store::set_words(app.store(), std::string(i18n::translate("Unnamed")), std::string(i18n::translate("Someone")));
+}
+
 void apply_user_settings(App& app, settings_proto::UserSettings settings, bool take_status) {
   if (settings.locale) {
     discord::http::set_locale(*settings.locale);
-    i18n::set_language(*settings.locale);
-    store::set_words(app.store(), std::string(i18n::translate("Unnamed")), std::string(i18n::translate("Someone")));
+    speak(app, *settings.locale);
+    if (auto& kept = app.state<prefs::Appearance>().locale; kept != settings.locale) {
+      kept = std::move(settings.locale);
+      prefs::save(app);
+    }
   }
   store::set_guild_folders(app.store(), std::move(settings.guild_folders));
   const bool shows_favourites = settings.favourites_shown.value_or(!settings.favourites.empty());

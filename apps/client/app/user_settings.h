@@ -10,6 +10,7 @@ class Reader;
 // The account's own settings, as the service keeps them: language, server folders, favourites, status.
 namespace app {
 
+void speak(App&, const std::string& locale);  // the language of the interface
 void apply_user_settings(App&, discord::settings_proto::UserSettings, bool take_status);
 
 void user_settings(App&, events::UserSettings&&);

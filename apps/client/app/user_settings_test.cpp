@@ -4,6 +4,7 @@
 #include "backend/commands/presence.h"
 #include "backend/events/local.h"
 #include "backend/events/session.h"
+#include "local/prefs/appearance.h"
 #include "store/names.h"
 #include "style/palette.h"
 #include "testing/client.h"
@@ -19,6 +20,7 @@ TEST_CASE("the account's settings bring its colours and its language") {
   client.receive(std::move(event));
   CHECK(palette::current().gradient);
   CHECK(store::channel_display_name(client.app.store(), {}) == "Unbenannt");
+  CHECK(client.app.state<prefs::Appearance>().locale == "de");  // for the next start
   i18n::set_language("en-US");
 }
 

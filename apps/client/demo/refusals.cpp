@@ -2,20 +2,31 @@
 
 #include "backend/events/media.h"
 #include "backend/events/shop.h"
+#include "text/i18n.h"
 
 namespace demo {
 namespace {
 
 namespace events = backend::events;
 
+using i18n::translate;
+
 std::unexpected<base::Error> refusal(std::string_view text) {
   return std::unexpected(base::Error{std::string(text)});
 }
 
 void refuse(const World& world, std::string&& key) {
-  world.events.send(events::RequestDone{std::move(key), refusal(NEEDS_ACCOUNT)});
+  world.events.send(events::RequestDone{std::move(key), refusal(needs_account())});
 }
 
+}
+
+std::string nothing_changed() {
+  return std::string(translate("Demo mode: nothing is changed on Discord."));
+}
+
+std::string needs_account() {
+  return std::string(translate("Needs a real account (this is the demo)."));
 }
 
 void refuse_raw_request(const WorldRef& world, commands::HttpRequestRaw&& command) {
@@ -40,12 +51,13 @@ void refuse_attachments(const WorldRef& world, commands::UploadAttachments&& com
 
 void refuse_gifs(const WorldRef& world, commands::FetchGifs&& asked) {
   world->events.send(events::GifsLoaded{
-      std::move(asked.query), refusal("GIFs come from Discord, so they need a real account (this is the demo).")});
+      std::move(asked.query),
+      refusal(translate("GIFs come from Discord, so they need a real account (this is the demo)."))});
 }
 
 void refuse_quests(const WorldRef& world, commands::FetchQuests&&) {
-  world->events.send(
-      events::QuestsLoaded{refusal("Quests come from Discord, so they need a real account (this is the demo).")});
+  world->events.send(events::QuestsLoaded{
+      refusal(translate("Quests come from Discord, so they need a real account (this is the demo)."))});
 }
 
 void refuse_quest(const WorldRef& world, commands::AcceptQuest&&) {
@@ -53,8 +65,8 @@ void refuse_quest(const WorldRef& world, commands::AcceptQuest&&) {
 }
 
 void refuse_shop(const WorldRef& world, commands::FetchShop&&) {
-  world->events.send(
-      events::ShopLoaded{refusal("The Shop comes from Discord, so it needs a real account (this is the demo).")});
+  world->events.send(events::ShopLoaded{
+      refusal(translate("The Shop comes from Discord, so it needs a real account (this is the demo)."))});
 }
 
 void show_no_subscriptions(const WorldRef& world, commands::FetchSubscriptions&&) {
@@ -62,11 +74,12 @@ void show_no_subscriptions(const WorldRef& world, commands::FetchSubscriptions&&
 }
 
 void refuse_voice(const WorldRef& world, commands::UpdateVoiceState&&) {
-  world->events.send(events::ErrorToast{"Voice needs a real account (this is the demo)."});
+  world->events.send(events::ErrorToast{std::string(translate("Voice needs a real account (this is the demo)."))});
 }
 
 void refuse_listening_along(const WorldRef& world, commands::ListenAlong&&) {
-  world->events.send(events::ErrorToast{"Listen Along needs a real account (this is the demo)."});
+  world->events.send(
+      events::ErrorToast{std::string(translate("Listen Along needs a real account (this is the demo)."))});
 }
 
 }

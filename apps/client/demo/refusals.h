@@ -1,6 +1,6 @@
 #pragma once
 
-#include <string_view>
+#include <string>
 
 #include "backend/commands/media.h"
 #include "backend/commands/music.h"
@@ -15,11 +15,11 @@ namespace demo {
 
 namespace commands = backend::commands;
 
-inline constexpr std::string_view NOTHING_CHANGED = "Demo mode: nothing is changed on Discord.";
-inline constexpr std::string_view NEEDS_ACCOUNT = "Needs a real account (this is the demo).";
+std::string nothing_changed();
+std::string needs_account();
 
 template <class Command> void change_nothing(const WorldRef& world, Command&&) {
-  world->events.send(backend::events::InfoToast{std::string(NOTHING_CHANGED)});
+  world->events.send(backend::events::InfoToast{nothing_changed()});
 }
 
 void refuse_raw_request(const WorldRef&, commands::HttpRequestRaw&&);

@@ -105,7 +105,7 @@ Result<Value> answer_to(World& world, const backend::commands::HttpRequest& requ
   if (request.body && path == "/users/@me/channels") return build_conversation(world, (*request.body)["recipients"]);
   if (path == "/users/@me/connections") return build_connections();
   if (path.starts_with("/stickers/") || path == "/sticker-packs") return answer_sticker_request(path);
-  return std::unexpected(base::Error{std::string(NEEDS_ACCOUNT)});
+  return std::unexpected(base::Error{needs_account()});
 }
 
 }

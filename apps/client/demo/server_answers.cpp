@@ -92,7 +92,7 @@ void send_invite(const WorldRef& world, commands::SendInvite&& sent) {
 
 void add_server(const WorldRef& world, commands::AddServer&& asked) {
   world->events.send(
-      events::ServerAdded{std::move(asked.request), std::unexpected(base::Error{std::string(NOTHING_CHANGED)}), {}});
+      events::ServerAdded{std::move(asked.request), std::unexpected(base::Error{nothing_changed()}), {}});
 }
 
 }

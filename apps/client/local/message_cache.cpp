@@ -52,6 +52,7 @@ void write(Snowflake account, Snowflake channel, const std::vector<Message>& mes
 }
 
 void save(Snowflake account, Snowflake channel, std::span<const Message> messages, Snowflake today) {
+  if (!sealed_file::is_unlocked()) return;  // else a thread for each channel would wait for the password
   auto kept = selected(messages, today);
   if (kept.empty()) return;
   std::thread([=, kept = std::move(kept)] { write(account, channel, kept); }).detach();

@@ -1,11 +1,14 @@
 #include "main/frame_steps.h"
 
+#include <utility>
+
 #include "app/expression_settings.h"
 #include "app/frame.h"
 #include "app/picture_copy.h"
 #include "app/preferences.h"
 #include "app/registry.h"
 #include "app/remembered_place.h"
+#include "app/session.h"
 #include "app/theme.h"
 #include "main/event_handlers.h"
 #include "media/image_addresses.h"
@@ -38,7 +41,15 @@ void note_activity(app::App&, toolkit::Context& ctx) {
   presence::note_input(ctx.input().events);
 }
 
-void move_layers(app::App&, toolkit::Context& ctx) {
+// With an account go its pictures, and a closing layer would show them once more.
+struct MovedFor {
+  uint64_t session = 0;
+  static constexpr auto lives = base::Lives::Program;
+};
+
+void move_layers(app::App& app, toolkit::Context& ctx) {
+  const uint64_t session = app.state<app::Session>().number;
+  if (std::exchange(app.state<MovedFor>().session, session) != session) ui::motion::stop(ctx);
   ui::motion::run_frame(ctx);
 }
 

@@ -2,6 +2,9 @@
 #include <thread>
 
 #include <doctest/doctest.h>
+#include <sys/socket.h>
+#include <sys/un.h>
+#include <unistd.h>
 
 #include "app/account_switch.h"
 #include "app/navigation.h"
@@ -204,6 +207,41 @@ TEST_CASE_FIXTURE(Alone, "accounts are switched, and each finds only its own") {
   app::log_out(client.app);
   CHECK(until([&] { return client.is_ready() && name() == "ben"; }));
   CHECK(client.app.state<accounts::Saved>().list.size() == 1);
+}
+
+// Takes every question and answers none, like one that waits for its user's password.
+class SilentDesktop {
+ public:
+  SilentDesktop() {
+    sockaddr_un address{.sun_family = AF_UNIX};
+    path_.copy(address.sun_path, sizeof address.sun_path - 1);
+    REQUIRE(bind(socket_, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0);
+    REQUIRE(listen(socket_, 10) == 0);
+    setenv("DBUS_SESSION_BUS_ADDRESS", ("unix:path=" + path_).c_str(), 1);
+  }
+  ~SilentDesktop() {
+    setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1);
+    close(socket_);
+    unlink(path_.c_str());
+  }
+
+ private:
+  std::string path_ = "/tmp/talverno-desktop-" + std::to_string(getpid());
+  int socket_ = socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
+};
+
+TEST_CASE_FIXTURE(Alone, "nothing waits while the desktop asks for a password") {
+  REQUIRE(until([&] { return client.is_ready(); }));
+  const Snowflake ana = client.app.store()->me->id;
+  const SilentDesktop desktop;
+  app::login_with_token(client.app, server.add_user("ben", "ben"), server.address());
+  REQUIRE(until([&] { return client.is_ready() && name() == "ben"; }));
+  app::switch_account(client.app, ana);
+  CHECK(until([&] { return client.is_ready() && name() == "ana"; }));
+  client.write("Tea?");
+  CHECK(until([&] { return client.texts() == Texts{"Tea?"}; }));
+  app::log_out(client.app);
+  CHECK(until([&] { return client.is_ready() && name() == "ben"; }));
 }
 
 TEST_CASE_FIXTURE(Alone, "a login that the server ends leads back to the login screen, which says why") {

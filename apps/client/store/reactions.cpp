@@ -87,14 +87,15 @@ void apply_poll_vote(Store& store, bool added, json::Reader& reader) {
     vote(store, *message, reader.get<uint32_t>("answer_id"), added, reader.get<Snowflake>("user_id"));
 }
 
-void set_my_votes(Store& store, Snowflake channel, Snowflake id, std::span<const uint32_t> answers) {
+std::vector<uint32_t> set_my_votes(Store& store, Snowflake channel, Snowflake id, std::span<const uint32_t> answers) {
   Message* message = edit_message(store, channel, id);
-  if (!message || !message->poll) return;
-  const auto before = my_answers(*message->poll);
+  if (!message || !message->poll) return {};
+  std::vector<uint32_t> before = my_answers(*message->poll);
   for (const uint32_t answer : before)
     if (!has(answers, answer)) apply_vote(*message->poll, answer, false, true);
   for (const uint32_t answer : answers)
     if (!has(before, answer)) apply_vote(*message->poll, answer, true, true);
+  return before;
 }
 
 }

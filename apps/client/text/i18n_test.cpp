@@ -3,6 +3,7 @@
 
 #include "text/i18n.h"
 #include "text/language_pack.h"
+#include "text/sentence.h"
 
 using namespace i18n;
 
@@ -71,6 +72,19 @@ TEST_CASE("i18n: a caption translates keys, never somebody's text") {
   const Caption copy = server;
   CHECK(KEY.shown() == "Heute");
   CHECK(copy.shown() == "Today");
+}
+
+TEST_CASE("i18n: a sentence comes in pieces, in the order of its language") {
+  const Restored restored;
+  const auto shown = [] {
+    std::string text;
+    for (const auto& [piece, gap] : pieces_of("{author} pinned {message} to this channel. See all {pins}."))
+      text += gap ? "<" + std::string(piece) + ">" : piece;
+    return text;
+  };
+  CHECK(shown() == "<author> pinned <message> to this channel. See all <pins>.");
+  set_language("de");
+  CHECK(shown() == "<author> hat <message> in diesem Kanal angepinnt. Alle <pins> ansehen.");
 }
 
 TEST_CASE("i18n: gaps are filled, unknown ones stay") {

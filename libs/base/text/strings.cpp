@@ -77,10 +77,6 @@ std::string first_letters_or_digits(std::string_view text, size_t count) {
   return first;
 }
 
-std::string ascii_letters_and_digits(std::string_view text) {
-  return keep(text, is_ascii_letter_or_digit);
-}
-
 std::string without_number_separators(std::string_view text) {
   return keep(text, [](char32_t c) { return c != ' ' && c != '\'' && c != ',' && c != 0xA0 && c != 0x202F; });
 }
@@ -96,6 +92,12 @@ std::string channel_name(std::string_view typed) {
     append_utf8(name, is_white_space(character) ? U'-' : character);
   }
   return lower(name);
+}
+
+bool has_ending(std::string_view name, std::span<const std::string_view> endings) {
+  return std::ranges::any_of(endings, [name](std::string_view ending) {
+    return name.size() >= ending.size() && lower(name.substr(name.size() - ending.size())) == ending;
+  });
 }
 
 std::string label_of_words(std::string_view words) {

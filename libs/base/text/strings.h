@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <functional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -22,12 +21,12 @@ std::string initials(std::string_view name, size_t most_words);
 std::string emoji_name(std::string_view file_name);
 
 std::string first_letters_or_digits(std::string_view, size_t count);
-std::string ascii_letters_and_digits(std::string_view);
-std::string without_number_separators(std::string_view);        // "1 234,5": "12345"
-std::string without_spaces_and_dashes(std::string_view);        // codes, as people type them
-std::string channel_name(std::string_view typed);               // "General Chat": "general-chat"
-std::string label_of_words(std::string_view words);             // "single_player": "Single player"
-std::string printable_start(std::string_view bytes, size_t n);  // other bytes as "."
+std::string without_number_separators(std::string_view);                            // "1 234,5": "12345"
+std::string without_spaces_and_dashes(std::string_view);                            // codes, as people type them
+std::string channel_name(std::string_view typed);                                   // "General Chat": "general-chat"
+bool has_ending(std::string_view name, std::span<const std::string_view> endings);  // of files: in capitals or not
+std::string label_of_words(std::string_view words);                                 // "single_player": "Single player"
+std::string printable_start(std::string_view bytes, size_t n);                      // other bytes as "."
 
 std::string hex(std::string_view bytes);  // lower case
 std::string random_hex(size_t bytes);     // for tokens: from the system's own generator

@@ -2,11 +2,15 @@
 
 #include <algorithm>
 #include <array>
+#include <charconv>
+#include <utility>
 #include <vector>
 
 #include <unicode/uidna.h>
 
+#include "base/text/characters.h"
 #include "base/text/encodings.h"
+#include "base/text/strings.h"
 
 namespace text {
 namespace {
@@ -29,13 +33,6 @@ bool is_digit(char c) {
 bool is_letter(char c) {
   return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
 }
-std::string lower_ascii(std::string_view text) {
-  std::string lower(text);
-  for (char& c : lower)
-    if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
-  return lower;
-}
-
 // What is written as %XX in each part, beside control characters and everything beyond ASCII.
 constexpr std::string_view IN_FRAGMENT = " \"<>`", IN_QUERY = " \"#<>", IN_SPECIAL_QUERY = " \"#<>'";
 constexpr std::string_view IN_PATH = " \"#<>?`{}", IN_USERINFO = " \"#<>?`{}/:;=@[\\]^|", IN_OPAQUE = "";
@@ -71,13 +68,7 @@ std::optional<uint64_t> ipv4_number(std::string_view digits) {
 }
 
 std::vector<std::string_view> parts_of_host(std::string_view host) {
-  std::vector<std::string_view> parts;
-  while (true) {
-    const size_t dot = host.find('.');
-    parts.push_back(host.substr(0, dot));
-    if (dot == host.npos) break;
-    host.remove_prefix(dot + 1);
-  }
+  std::vector<std::string_view> parts = split(host, '.');
   if (parts.size() > 1 && parts.back().empty()) parts.pop_back();
   return parts;
 }
@@ -177,7 +168,7 @@ std::string ipv6_text(const Ipv6& address) {
 
 std::optional<std::string> domain_to_ascii(const std::string& domain) {
   const bool ascii = std::ranges::all_of(domain, [](char c) { return uint8_t(c) < 0x80; });
-  std::string lower = lower_ascii(domain);
+  std::string lower = text::lower(domain);
   if (ascii && !lower.contains("xn--")) return lower;
   UErrorCode error = U_ZERO_ERROR;
   UIDNA* const names = uidna_openUTS46(UIDNA_CHECK_BIDI | UIDNA_CHECK_CONTEXTJ | UIDNA_NONTRANSITIONAL_TO_ASCII |
@@ -216,10 +207,10 @@ std::optional<std::string> parse_host(std::string_view text, bool is_special) {
 }
 
 bool is_dot(std::string_view segment) {
-  return segment == "." || lower_ascii(segment) == "%2e";
+  return segment == "." || text::lower(segment) == "%2e";
 }
 bool is_double_dot(std::string_view segment) {
-  const std::string lower = lower_ascii(segment);
+  const std::string lower = text::lower(segment);
   return lower == ".." || lower == ".%2e" || lower == "%2e." || lower == "%2e%2e";
 }
 
@@ -394,7 +385,7 @@ std::optional<Url> parse_url(std::string_view address, const Url* base) {
   const std::string clean = cleaned(address);
   Url url;
   if (const std::string_view scheme = scheme_of(clean); !scheme.empty()) {
-    url.scheme = lower_ascii(scheme);
+    url.scheme = text::lower(scheme);
     if (!Parser(std::string_view(clean).substr(scheme.size() + 1), url).absolute(base)) return {};
     return url;
   }
@@ -425,11 +416,6 @@ std::string origin(const Url& url) {
   std::string text = url.scheme + "://" + url.host.value_or("");
   if (url.port) text += ':' + std::to_string(*url.port);
   return text;
-}
-
-uint16_t port_of(const Url& url) {
-  const auto* scheme = special(url.scheme);
-  return url.port.value_or(scheme ? scheme->port : 0);
 }
 
 bool is_loopback(std::string_view host) {

@@ -23,7 +23,6 @@ std::optional<Url> parse_url(std::string_view, const Url* base = nullptr);
 std::string to_string(const Url&);
 
 std::string origin(const Url&);  // "https://example.com:8443"
-uint16_t port_of(const Url&);    // 0: unknown
 
 // This machine's own: localhost, 127.0.0.0/8, [::1].
 bool is_loopback(std::string_view host);

@@ -32,7 +32,6 @@ struct ClientState {
 
 namespace {
 
-constexpr std::string_view METHODS[] = {"GET", "POST", "PUT", "PATCH", "DELETE"};  // as Method
 constexpr int MOST_ATTEMPTS = 3;
 
 std::atomic<uint64_t> rate_limited;
@@ -86,7 +85,7 @@ struct Sending {
 };
 
 net::HttpRequest build_request(const Sending& sending, const std::string& token) {
-  net::HttpRequest request{.method = std::string(METHODS[size_t(sending.method)]),
+  net::HttpRequest request{.method = std::string(name_of(sending.method)),
                            .url = server::api_url(sending.client->base, sending.path),
                            .headers = {{"User-Agent", fingerprint::user_agent()},
                                        {"Accept-Language", fingerprint::accept_language()},

@@ -14,8 +14,6 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr std::string_view METHODS[] = {"GET", "POST", "PUT", "PATCH", "DELETE"};  // as http::Method
-
 bool is_id(std::string_view part) {
   return !part.empty() && std::ranges::all_of(part, [](char c) { return c >= '0' && c <= '9'; });
 }
@@ -45,7 +43,7 @@ milliseconds seconds(double count) {
 }
 
 std::string route_key(http::Method method, std::string_view path) {
-  std::string key(METHODS[size_t(method)]);
+  std::string key(name_of(method));
   key += ' ';
   std::string_view before;
   bool own = false;

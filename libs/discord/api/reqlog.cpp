@@ -29,8 +29,6 @@ milliseconds since(steady_clock::time_point moment) {
   return std::chrono::duration_cast<milliseconds>(steady_clock::now() - moment);
 }
 
-constexpr std::string_view METHODS[] = {"GET", "POST", "PUT", "PATCH", "DELETE"};  // as http::Method
-
 // Without what is nobody's business: queries, and the tokens that stand in some routes.
 std::string public_part(std::string_view address) {
   if (address.starts_with("https://")) address.remove_prefix(8);
@@ -57,7 +55,7 @@ uint64_t add(LogEntry entry) {
 uint64_t begin(http::Method method, std::string_view address, milliseconds held_back) {
   if (!recording) return 0;
   return add({.kind = Kind::Api,
-              .method = std::string(METHODS[size_t(method)]),
+              .method = std::string(name_of(method)),
               .address = public_part(address),
               .started = system_clock::now(),
               .recorded = steady_clock::now(),

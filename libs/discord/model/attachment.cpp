@@ -1,8 +1,7 @@
 #include "discord/model/attachment.h"
 
-#include <algorithm>
-
 #include "base/json/record.h"
+#include "base/text/strings.h"
 
 namespace discord::model {
 
@@ -22,12 +21,7 @@ constexpr json::Fields attachment_fields{
 bool is_image(const Attachment& attachment) {
   if (!attachment.content_type.empty()) return attachment.content_type.starts_with("image/");
   constexpr std::string_view ENDINGS[] = {".png", ".jpg", ".jpeg", ".gif", ".webp"};
-  return std::ranges::any_of(ENDINGS, [&](std::string_view ending) {
-    const std::string_view name = attachment.filename;
-    return name.size() >= ending.size() &&
-           std::ranges::equal(name.substr(name.size() - ending.size()), ending, {},
-                              [](char c) { return c >= 'A' && c <= 'Z' ? char(c | 0x20) : c; });
-  });
+  return text::has_ending(attachment.filename, ENDINGS);
 }
 
 bool read(json::Reader& reader, Attachment& attachment) {

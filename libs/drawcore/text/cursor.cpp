@@ -14,39 +14,9 @@ size_t length_with_newline(const Row& row) {
   return row.glyphs.size() + row.ends_with_newline;
 }
 
-float caret_x(const Row& row, size_t column) {
-  if (column < row.glyphs.size()) {
-    const PlacedGlyph& glyph = row.glyphs[column];
-    return glyph.pos.x + (is_right_to_left(glyph) ? glyph.advance : 0);
-  }
-  const bool ends_at_left = !row.glyphs.empty() && is_right_to_left(row.glyphs.back());
-  return ends_at_left ? row.glyphs.back().pos.x : row.rect.max.x;
-}
-
 toolkit::Rect caret(const Row& row, size_t column) {
-  const float x = caret_x(row, column);
+  const float x = row.caret_x(column);
   return {{x, row.rect.min.y}, {x, row.rect.max.y}};
-}
-
-// A selected newline shows as a narrow piece behind the text.
-void add_selected(const Row& row, size_t first, size_t last, bool newline, std::vector<toolkit::Rect>& rects) {
-  const size_t rects_before = rects.size();
-  const auto add = [&](float left, float right) {
-    if (rects.size() > rects_before && rects.back().max.x >= left - 1)
-      rects.back().max.x = std::max(rects.back().max.x, right);
-    else
-      rects.push_back({{left, row.rect.min.y}, {right, row.rect.max.y}});
-  };
-  if (!row.right_to_left) {
-    if (first < last) add(row.glyphs[first].pos.x, last < row.glyphs.size() ? row.glyphs[last].pos.x : row.rect.max.x);
-  } else {
-    std::vector<std::pair<float, float>> pieces;
-    for (const PlacedGlyph& glyph : std::span(row.glyphs).subspan(first, last - first))
-      if (glyph.advance > 0) pieces.emplace_back(glyph.pos.x, glyph.pos.x + glyph.advance);
-    std::ranges::sort(pieces);
-    for (const auto& [left, right] : pieces) add(left, right);
-  }
-  if (newline) add(row.rect.max.x, row.rect.max.x + row.rect.height() / 4);
 }
 
 }
@@ -74,6 +44,15 @@ size_t Row::column_at_x(float x) const {
   size_t next = nearest + 1;
   while (next < glyphs.size() && glyphs[next].advance == 0) ++next;
   return next;
+}
+
+float Row::caret_x(size_t column) const {
+  if (column < glyphs.size()) {
+    const PlacedGlyph& glyph = glyphs[column];
+    return glyph.pos.x + (is_right_to_left(glyph) ? glyph.advance : 0);
+  }
+  const bool ends_at_left = !glyphs.empty() && is_right_to_left(glyphs.back());
+  return ends_at_left ? glyphs.back().pos.x : rect.max.x;
 }
 
 TextCursor Galley::cursor_from_pos(toolkit::Vec2 pos) const {
@@ -185,7 +164,7 @@ TextCursor Galley::cursor_up_one_row(const TextCursor& cursor) const {
   const Row& above = rows[cursor.row - 1];
   size_t column = cursor.column;
   if (column <= rows[cursor.row].glyphs.size())
-    if (const float x = caret_x(rows[cursor.row], column); x <= above.rect.max.x) column = above.column_at_x(x);
+    if (const float x = rows[cursor.row].caret_x(column); x <= above.rect.max.x) column = above.column_at_x(x);
   return cursor_at_row_pos(cursor.row - 1, column);
 }
 
@@ -194,41 +173,8 @@ TextCursor Galley::cursor_down_one_row(const TextCursor& cursor) const {
   const Row& below = rows[cursor.row + 1];
   size_t column = cursor.column;
   if (column <= rows[cursor.row].glyphs.size())
-    if (const float x = caret_x(rows[cursor.row], column); x <= below.rect.max.x) column = below.column_at_x(x);
+    if (const float x = rows[cursor.row].caret_x(column); x <= below.rect.max.x) column = below.column_at_x(x);
   return cursor_at_row_pos(cursor.row + 1, column);
-}
-
-size_t Galley::next_stop(size_t index) const {
-  const TextCursor at = cursor_at_char(index, true);
-  if (rows.empty() || at == end_cursor()) return at.index;
-  const std::vector<PlacedGlyph>& glyphs = rows[at.row].glyphs;
-  size_t column = at.column + 1;
-  while (column < glyphs.size() && glyphs[column].advance == 0) ++column;
-  return std::min(at.index + column - at.column, end_cursor().index);
-}
-
-size_t Galley::previous_stop(size_t index) const {
-  if (index == 0 || rows.empty()) return 0;
-  const TextCursor before = cursor_at_char(index - 1, true);
-  const std::vector<PlacedGlyph>& glyphs = rows[before.row].glyphs;
-  size_t column = before.column;
-  while (column > 0 && column < glyphs.size() && glyphs[column].advance == 0) --column;
-  return before.index - (before.column - column);
-}
-
-std::vector<toolkit::Rect> Galley::selection_rects(size_t begin, size_t end) const {
-  std::vector<toolkit::Rect> rects;
-  size_t row_begin = 0;
-  for (const Row& row : rows) {
-    const size_t row_end = row_begin + row.glyphs.size();
-    if (row_begin >= end) break;
-    if (begin <= row_end) {
-      const size_t first = std::max(begin, row_begin) - row_begin, last = std::min(end, row_end) - row_begin;
-      add_selected(row, first, last, end > row_end && row.ends_with_newline, rects);
-    }
-    row_begin += length_with_newline(row);
-  }
-  return rects;
 }
 
 }

@@ -5,12 +5,14 @@
 #include "backend/events/servers.h"
 #include "base/text/encodings.h"
 #include "discord/api/server.h"
+#include "text/i18n.h"
 
 namespace backend {
 namespace {
 
 using commands::CreateServer, commands::JoinServer;
 using discord::http::ApiResult, discord::http::failed, discord::http::Headers, discord::http::Request;
+using i18n::translate;
 using enum discord::http::Method;
 
 // An id that is a number has lost its last digits.
@@ -29,16 +31,17 @@ discord::http::Header join_context(const json::Value& invite, Snowflake guild) {
 net::Task<ApiResult<Snowflake>> join(discord::http::ApiClient api, JoinServer join, Headers captcha) {
   // Codes come out of messages, too: nothing but a code may end up in the path.
   const auto code = discord::http::parse_invite_code(join.code);
-  if (!code) co_return failed("The invite is invalid or has expired.");
+  if (!code) co_return failed(std::string(translate("The invite is invalid or has expired.")));
   const auto invite = co_await api.send(
       Get, fmt::format("/invites/{}?inputValue={}&with_counts=true&with_expiration=true&with_permissions=true", *code,
                        discord::percent_encode(join.input)));
-  if (!invite && invite.error().status == 404) co_return failed("The invite is invalid or has expired.");
+  if (!invite && invite.error().status == 404)
+    co_return failed(std::string(translate("The invite is invalid or has expired.")));
   if (!invite) co_return std::unexpected(invite.error());
 
   auto guild = text_id((*invite)["guild"]["id"]);
   if (!guild) guild = text_id((*invite)["guild_id"]);
-  if (!guild) co_return failed("That invite isn't to a server.");
+  if (!guild) co_return failed(std::string(translate("That invite isn't to a server.")));
 
   Request accept{Post, "/invites/" + *code, json::object({}), std::move(captcha)};
   if (join.session_id) accept.body->set("session_id", *join.session_id);

@@ -13,6 +13,7 @@ constexpr json::Fields appearance_fields{
     field<&Appearance::ui_density>("ui_density"),
     field<&Appearance::windows_title_bar>("windows_title_bar"),
     field<&Appearance::frame_checked>("frame_checked"),
+    field<&Appearance::locale>("locale"),
     field<&Appearance::hour24>("hour24"),
     field<&Appearance::toast_seconds>("toast_seconds"),
     field<&Appearance::theme_color>("theme_color"),

@@ -22,6 +22,7 @@ struct Appearance {
   Density ui_density = Density::Default;
   std::optional<bool> windows_title_bar;  // the system's own frame; none: never chosen
   std::string frame_checked;              // on which graphics the client's own frame was tried
+  std::optional<std::string> locale;      // the account's language as last heard, for the time until it is heard again
   bool hour24 = false;
   uint32_t toast_seconds = 5;
 

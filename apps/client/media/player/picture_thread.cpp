@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "base/log.h"
 #include "media/player/playback.h"
 #include "media_files/video_reader.h"
 
@@ -17,18 +18,39 @@ class PictureThread {
   PictureThread(Playback& playback, const Source& source) : playback_(playback), source_(source) {}
 
   void run() {
+    auto ended = play_from(source_.address);
+    if (!ended && !shown_any_ && !source_.file && !playback_.released) {
+      log::info("talverno::video_player", "video: couldn't stream ({}); downloading it instead", ended.error().text);
+      const auto path = download();
+      if (!path) return playback_.fail("Couldn't load the video: {e}", path.error().text);
+      ended = play_from(*path);
+    }
+    if (!ended) playback_.fail("Couldn't play the video: {e}", ended.error().text);
+  }
+
+ private:
+  Result<void> play_from(const std::string& address) {
     auto opened = source_.file ? media_files::open_video(*source_.file, LARGEST)
-                               : media_files::open_video_at(source_.address, playback_.released, LARGEST);
-    if (!opened) return playback_.fail("Couldn't load the video: {e}", opened.error().text);
+                               : media_files::open_video_at(address, playback_.released, LARGEST);
+    if (!opened) return std::unexpected(opened.error());
     reader_ = std::move(*opened);
     {
       const std::lock_guard lock(playback_.mutex);
       playback_.duration = reader_->duration;
     }
-    if (const auto ended = play(); !ended) playback_.fail("Couldn't play the video: {e}", ended.error().text);
+    return play();
   }
 
- private:
+  Result<std::string> download() {
+    auto copy = std::make_unique<const Copy>();
+    if (copy->file() < 0) return std::unexpected(base::Error{"no cache folder"});
+    if (auto done = media_files::download(source_.address, playback_.released, copy->file()); !done)
+      return std::unexpected(done.error());
+    const std::lock_guard lock(playback_.mutex);
+    playback_.copy = std::move(copy);
+    return playback_.copy->path();
+  }
+
   Result<void> play() {
     while (wait_for_work()) {
       if (auto sought = follow_seek(); !sought) return sought;
@@ -75,6 +97,7 @@ class PictureThread {
     auto image = std::make_shared<const drawcore::RgbaImage>(
         drawcore::RgbaImage::from_premultiplied({picture.width, picture.height}, picture.rgba));  // no video is clear
     std::unique_lock lock(playback_.mutex);
+    if (is_interrupted()) return;  // and no clock starts at the old place
     if (!playback_.rests()) wait_until_due(lock, frame.time);
     if (is_interrupted()) return;
     notice_absence();

@@ -34,6 +34,20 @@ struct Anchor {
   }
 };
 
+// A downloaded video. It has no name on the disk, so nothing of it is left behind.
+class Copy {
+ public:
+  Copy();
+  ~Copy();
+  Copy(const Copy&) = delete;
+
+  int file() const { return file_; }  // negative: there is no place for it
+  std::string path() const;
+
+ private:
+  int file_;
+};
+
 struct Playback {
   explicit Playback(const toolkit::Context& ctx) : ctx(ctx) {}
 
@@ -55,6 +69,7 @@ struct Playback {
   bool sound_goes_on = false;  // there is more of it
   const char* error = nullptr;
   std::string cause;
+  std::unique_ptr<const Copy> copy;                    // in place of the address, which can't be played on its way
   std::shared_ptr<const drawcore::RgbaImage> picture;  // not yet taken
 
   bool rests() const { return paused || !in_sight || ended; }
@@ -79,6 +94,6 @@ void play_sound(Playback&, const Source&, bool leads);
 struct Alignment {
   Seconds skip{}, silence{};
 };
-Alignment align(Seconds late, bool exactly);
+Alignment align(Seconds late, Seconds allowed);
 
 }

@@ -1,12 +1,17 @@
 #include "media/player/player.h"
 
 #include <algorithm>
+#include <filesystem>
+#include <system_error>
 #include <thread>
 #include <utility>
 
+#include <fcntl.h>
 #include <pthread.h>
+#include <unistd.h>
 
 #include "media/player/playback.h"
+#include "platform/folders.h"
 
 namespace player {
 namespace {
@@ -29,6 +34,21 @@ std::optional<Source> find_source(toolkit::Context& ctx, const std::string& addr
 
 }
 
+Copy::Copy() {
+  const std::filesystem::path folder = folders::cache();
+  std::error_code failure;
+  std::filesystem::create_directories(folder, failure);
+  file_ = folder.empty() ? -1 : open(folder.c_str(), O_TMPFILE | O_RDWR | O_CLOEXEC, 0600);
+}
+
+Copy::~Copy() {
+  if (file_ >= 0) close(file_);
+}
+
+std::string Copy::path() const {
+  return "/proc/self/fd/" + std::to_string(file_);
+}
+
 void Playback::seek(Seconds to) {
   sought = position = to;
   ++seeks;
@@ -42,6 +62,7 @@ void Playback::fail(const char* what, const std::string& why) {
   cause = why;
   loading = false;
   clock.reset();
+  changed.notify_all();
   redraw();
 }
 

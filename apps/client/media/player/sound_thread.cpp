@@ -26,6 +26,9 @@ class SoundThread {
   void run() {
     auto opened = source_.file ? media_files::open_sound(*source_.file, FORM)
                                : media_files::open_sound_at(source_.address, playback_.released, FORM);
+    if (!opened && !leads_ && !source_.file)
+      if (const std::string copy = wait_for_copy(); !copy.empty())
+        opened = media_files::open_sound_at(copy, playback_.released, FORM);
     if (!opened) {
       give_up("Can't play this file: {e}", opened.error());
       return;
@@ -40,6 +43,13 @@ class SoundThread {
   }
 
  private:
+  // Empty: the pictures come from the address.
+  std::string wait_for_copy() {
+    std::unique_lock lock(playback_.mutex);
+    playback_.changed.wait(lock, [&] { return playback_.released || playback_.error || playback_.clock; });
+    return playback_.copy ? playback_.copy->path() : "";
+  }
+
   // A video without sound is silent and no more is said.
   bool give_up(const char* what, const base::Error& error) {
     log::debug("talverno::video_player", "no sound: {}", error.text);
@@ -66,7 +76,7 @@ class SoundThread {
       output_.reset();
       lock.lock();
       playback_.changed.wait(lock, [&] { return is_due(); });
-      exactly_ = true;
+      heard_ = 0;
     }
     clock_ = playback_.clock;
     return !playback_.released;
@@ -103,7 +113,7 @@ class SoundThread {
     output_.reset();
     piece_.reset();
     at_end_ = false;
-    exactly_ = true;
+    heard_ = 0;
     return reader_->seek(std::chrono::duration_cast<std::chrono::microseconds>(target));
   }
 
@@ -111,21 +121,28 @@ class SoundThread {
     std::vector<float>& samples = piece_->samples;
     if (clock_) {
       const Seconds late = clock_->position_at(Clock::now() + output_->delay()) - piece_->time;
-      const Alignment alignment = align(late, exactly_);
+      const Alignment alignment = align(late, allowed());
       if (alignment.silence > 0s) {
         constexpr Seconds AT_ONCE = 100ms;
-        exactly_ = true;
+        heard_ = 0;
         return output_->write(std::vector<float>(samples_in(std::min(alignment.silence, AT_ONCE))));
       }
       const size_t skipped = std::min(samples_in(alignment.skip), samples.size());
       samples.erase(samples.begin(), samples.begin() + ptrdiff_t(skipped));
-      exactly_ = samples.empty();
+      heard_ = samples.empty() ? 0 : heard_ + 1;
     }
     if (playback_.muted) std::ranges::fill(samples, 0.f);
     auto written = output_->write(samples);
     note_position(piece_->time + Seconds(double(samples.size()) / FORM.channels / FORM.rate) - output_->delay());
     piece_.reset();
     return written;
+  }
+
+  // Corrections are heard. After a break they are free, and a device that wakes up may need a second one.
+  Seconds allowed() const {
+    constexpr std::chrono::milliseconds EXACT = 5ms, SETTLING = 40ms, UNNOTICED = 150ms;
+    constexpr int SETTLED = 40;
+    return heard_ == 0 ? EXACT : heard_ < SETTLED ? SETTLING : UNNOTICED;
   }
 
   void note_position(Seconds heard) {
@@ -159,16 +176,14 @@ class SoundThread {
   std::unique_ptr<sound_output::Output> output_;
   std::optional<media_files::SoundPiece> piece_;  // the next to be heard
   std::optional<Anchor> clock_;
-  uint64_t seeks_ = 0;   // those it followed
-  bool exactly_ = true;  // after a break every millisecond counts
+  uint64_t seeks_ = 0;  // those it followed
+  int heard_ = 0;       // pieces since the last break
   bool at_end_ = false;
 };
 
 }
 
-Alignment align(Seconds late, bool exactly) {
-  constexpr Seconds EXACT = 5ms, UNNOTICED = 150ms;
-  const Seconds allowed = exactly ? EXACT : UNNOTICED;
+Alignment align(Seconds late, Seconds allowed) {
   if (late > allowed) return {.skip = late};
   if (-late > allowed) return {.silence = -late};
   return {};

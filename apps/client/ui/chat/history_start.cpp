@@ -3,6 +3,7 @@
 #include "store/names.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "text/sentence.h"
 #include "ui/chat/relationship_bar.h"
 #include "ui/widgets/avatar.h"
 
@@ -14,11 +15,8 @@ void draw_sentence(Ui& ui, std::string_view name) {
   const Colour colour = palette::current().header_primary;
   ui.wrapping_row([&](Ui& ui) {
     ui.spacing().x = 0;
-    ui.label(Text(i18n::translate("This is the beginning of your direct message history with "))
-                 .font(fonts::plain(size))
-                 .colour(colour));
-    ui.label(Text(name).font(fonts::bold(size)).colour(colour));
-    ui.label(Text(".").font(fonts::plain(size)).colour(colour));
+    for (const auto& [text, gap] : i18n::pieces_of("This is the beginning of your direct message history with {name}."))
+      ui.label(Text(gap ? name : text).font(gap ? fonts::bold(size) : fonts::plain(size)).colour(colour));
   });
 }
 

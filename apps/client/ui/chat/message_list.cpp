@@ -39,6 +39,12 @@ struct ListMemory {
   std::optional<Placeholder> placeholder;
 };
 
+// In whole points. The same wherever the top lies between two points of the screen, or the list would never rest.
+float height_below(float top, const Ui& ui) {
+  constexpr float ROUNDING = 0.01f;
+  return std::ceil(ui.cursor().y - top - ROUNDING);
+}
+
 class MessageList {
  public:
   MessageList(App& app, Ui& ui, const Channel& channel, const store::HistoryState& history)
@@ -143,14 +149,12 @@ class MessageList {
   void draw_head(Ui& ui) {
     if (visible_.min.y - NEAR > lead_) return;
     const Rect place{{origin_.x, origin_.y + lead_ - memory_.head}, {ui.max_rect().max.x, ENDLESS}};
-    float bottom = place.min.y;
+    float height = 0;
     ui.child({.rect = place, .layout = Layout::column(), .id = Id::of("history_head", channel_.id)}, [&](Ui& ui) {
       ui.spacing() = {8, 0};
       draw_head_contents(ui);
-      ui.snap_cursor();
-      bottom = ui.cursor().y;
+      height = height_below(place.min.y, ui);
     });
-    const float height = bottom - place.min.y;
     if (height != memory_.head) changed_in_view_ = true;
     memory_.head = height;
   }
@@ -241,14 +245,13 @@ class MessageList {
 
   float draw_row(Ui& ui, const ListRow& row, float y) {
     const Rect place{{origin_.x, origin_.y + y}, {ui.max_rect().max.x, ENDLESS}};
-    float bottom = place.min.y;
+    float height = 0;
     ui.child({.rect = place, .layout = Layout::column(), .id = Id::of("message", row.message.id)}, [&](Ui& ui) {
       draw_list_row(app_, ui, row);
-      ui.snap_cursor();
-      bottom = ui.cursor().y;
+      height = height_below(place.min.y, ui);
     });
-    paint_highlight(ui, row.message.id, {place.min, {place.max.x, bottom}});
-    return bottom - place.min.y;
+    paint_highlight(ui, row.message.id, {place.min, {place.max.x, place.min.y + height}});
+    return height;
   }
 
   void paint_highlight(Ui& ui, Snowflake message, const Rect& place) {

@@ -104,6 +104,35 @@ TEST_CASE("message list: what one reads stays in its place") {
   }
 }
 
+TEST_CASE("message list: rests on every screen, wherever between two points its pixels lie") {
+  float zoom = 1;
+  SUBCASE("") { zoom = 1.25f; }
+  SUBCASE("") { zoom = 1.5f; }
+  SUBCASE("") { zoom = 1.75f; }
+  SUBCASE("") { zoom = 2; }
+  CAPTURE(zoom);
+  Client client;
+  client.open_channel(CHANNEL);
+  client.screen.ctx().set_zoom(zoom);
+  const auto draw = [&](Context& ctx) {
+    CentralPanel{.frame = Frame{.inner = {.bottom = 40.64f}}}.show(ctx, [&](Ui& ui) {
+      ui::chat::draw_message_list(client.app, ui, *store::channel(client.app.store(), CHANNEL));
+    });
+  };
+  client.screen.frames(5, draw);
+  for (int place = 0; place < 12; ++place) {
+    CAPTURE(place);
+    client.screen.frames(3, draw);
+    const auto [top, end] = ui::chat::list_position(client.app);
+    for (int frame = 0; frame < 5; ++frame) {
+      client.screen.frame(draw);
+      CHECK(ui::chat::list_position(client.app).top == top);
+      CHECK(ui::chat::list_position(client.app).end == end);
+    }
+    ui::chat::scroll_list(client.app, -33.4f);
+  }
+}
+
 TEST_CASE("message list: a jump brings its message into the middle") {
   List list;
   list.client.app.state<app::ListOrders>().jump = page(1010).front().id;

@@ -4,8 +4,6 @@
 #include <span>
 #include <string>
 
-#include <fmt/format.h>
-
 #include "app/navigation.h"
 #include "local/prefs/switches.h"
 #include "store/channels.h"
@@ -77,8 +75,8 @@ void draw_thread(App& app, Ui& ui, Snowflake thread) {
 
 void draw_threads(App& app, Ui& ui, std::span<const Snowflake> threads) {
   if (threads.empty()) return draw_nothing(ui);
-  const std::string count = fmt::format("{} Active Thread{}", threads.size(), threads.size() == 1 ? "" : "s");
-  label(ui, count, fonts::plain(12), app.palette().text_muted);
+  const char* const text = threads.size() == 1 ? "{n} Active Thread" : "{n} Active Threads";
+  label(ui, i18n::translate_format(text, {{"n", threads.size()}}), fonts::plain(12), app.palette().text_muted);
   ui.space(6);
   for (const Snowflake thread : threads) draw_thread(app, ui, thread);
 }

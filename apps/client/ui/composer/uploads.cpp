@@ -1,6 +1,5 @@
 #include "ui/composer/uploads.h"
 
-#include <algorithm>
 #include <cerrno>
 #include <cstring>
 #include <system_error>
@@ -8,6 +7,7 @@
 
 #include "app/toasts.h"
 #include "base/files.h"
+#include "base/text/strings.h"
 #include "store/permissions.h"
 #include "style/fonts.h"
 #include "style/palette.h"
@@ -37,9 +37,7 @@ struct PendingUploads {
 
 bool is_image_name(std::string_view name) {
   constexpr std::string_view ENDINGS[] = {".png", ".jpg", ".jpeg", ".gif", ".webp", ".bmp"};
-  std::string lower(name);
-  for (char& c : lower) c = c >= 'A' && c <= 'Z' ? char(c + 32) : c;
-  return std::ranges::any_of(ENDINGS, [&](std::string_view ending) { return lower.ends_with(ending); });
+  return text::has_ending(name, ENDINGS);
 }
 
 void add(App& app, Snowflake channel, FileUpload file, uint64_t size) {

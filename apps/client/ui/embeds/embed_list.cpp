@@ -103,7 +103,7 @@ class EmbedList {
       const Response cover = ui_.interact(card, ui_.id().with("embed_spoiler", group.index), Sense::clicks());
       ui_.painter().rect(card, CornerRadii::same(4), cover_colour(cover.hovered()));
       paint_spoiler_label(ui_.painter(), card, cover.hovered());
-      if (cover.hand().describe(WidgetNode::Button, "SPOILER").clicked()) reveal(group);
+      if (cover.hand().describe(WidgetNode::Button, i18n::translate("SPOILER")).clicked()) reveal(group);
     }
     if (may_remove_) remove_button(group, card);
   }

@@ -18,17 +18,17 @@ Colour cover_colour(bool hovered) {
 }
 
 void paint_spoiler_label(Painter& painter, const Rect& hidden, bool hovered) {
-  constexpr const char* LABEL = "SPOILER";
+  const std::string_view label = i18n::translate("SPOILER");
   const FontSpec font = fonts::bold(15);
-  const Vec2 size = caption_size(painter, LABEL, font) + Vec2{24, 16};
+  const Vec2 size = caption_size(painter, label, font) + Vec2{24, 16};
   painter.rect(Rect::around(hidden.center(), size), CornerRadii::same(size.y / 2), palette::black(hovered ? 230 : 153));
-  painter.text(hidden.center(), CENTER, LABEL, font, palette::WHITE);
+  painter.text(hidden.center(), CENTER, label, font, palette::WHITE);
 }
 
 bool draw_spoiler_cover(Ui& ui, Vec2 size, std::string_view address) {
   constexpr std::string_view SERVICE = "discordapp.";  // only its own hosts make previews
   const Response cover = ui.allocate(size, Sense::clicks());
-  cover.hand().describe(WidgetNode::Button, "SPOILER");
+  cover.hand().describe(WidgetNode::Button, i18n::translate("SPOILER"));
   const auto corners = CornerRadii::same(8);
   ui.painter().rect(cover.rect, corners, cover_colour(false));
   if (address.contains(SERVICE) && ui.is_visible(cover.rect))

@@ -8,6 +8,7 @@
 #include "text/format/durations.h"
 #include "ui/embeds/inline_video.h"
 #include "ui/embeds/player_icons.h"
+#include "ui/embeds/seek_bar.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/tooltips.h"
@@ -39,7 +40,9 @@ void draw_start_button(App& app, Ui& ui, const ControlledVideo& video) {
 void draw_error(Ui& ui, const ControlledVideo& video, const std::string& error) {
   const Rect& box = video.box.rect;
   ui.painter().rect(box, CornerRadii::same(video.radius), palette::black(170));
-  ui.painter().text(box.center() - Vec2{0, 10}, CENTER, error, fonts::plain(13), palette::WHITE);
+  const FontSpec font = fonts::plain(13);
+  ui.painter().text(box.center() - Vec2{0, 10}, CENTER, cut_to_width(ui, error, font, box.width()), font,
+                    palette::WHITE);
   if (!video.address.starts_with("http")) return;
   ui.painter().text(box.center() + Vec2{0, 12}, CENTER, i18n::translate("Click to open it in your browser"),
                     fonts::plain(12), {170, 170, 170, 170});
@@ -124,29 +127,17 @@ class ControlBar {
   }
 
   void seek_bar(float start) {
-    constexpr float GAP = 7, SHORTEST = 24, HEIGHT = 6, REACH = 9, KNOB = 6;
-    constexpr Colour TRACK{61, 61, 62, 77}, PLAYED{196, 81, 31, 255};
-    const float length = mute_left() - start - 2 * GAP;
-    if (length <= SHORTEST) return;
-    const Rect track = Rect::anchored({start + GAP, bar_.center().y}, {length, HEIGHT}, LEFT_CENTER);
-    const Response seek = ui_.interact(track.grown(0, REACH), id_.with("seek"), Sense::click_and_drag());
-    seek.hand();
-
-    const auto under_pointer = [&] {
-      const float x = seek.pointer_pos().value_or(ui_.input().pointer.latest_pos.value_or(track.min)).x;
-      return std::clamp((x - track.min.x) / length, 0.f, 1.f);
-    };
-    const bool has_length = now_.duration && now_.duration->count() > 0;
-    float played = has_length ? float(std::clamp(now_.position / *now_.duration, 0., 1.)) : 0;
-    if (seek.dragged()) played = under_pointer();
-
-    const auto corners = CornerRadii::same(HEIGHT / 2);
-    const Vec2 end{track.min.x + played * length, track.center().y};
-    ui_.painter().rect(track, corners, TRACK);
-    if (played > 0) ui_.painter().rect({track.min, {end.x, track.max.y}}, corners, PLAYED);
-    if (seek.hovered() || seek.dragged()) ui_.painter().circle(end, KNOB, palette::WHITE);
-    if (!seek.clicked() && !seek.drag_stopped()) return;
-    app_.later([address = std::string(video_.address), to = under_pointer()](App& app) {
+    constexpr float GAP = 7, SHORTEST = 24;
+    const SeekBar bar{.id = id_.with("seek"),
+                      .left = start + GAP,
+                      .right = mute_left() - GAP,
+                      .middle = bar_.center().y,
+                      .reach = 9,
+                      .track = {61, 61, 62, 77}};
+    if (bar.right - bar.left <= SHORTEST) return;
+    const auto to = draw_seek_bar(ui_, bar, now_);
+    if (!to) return;
+    app_.later([address = std::string(video_.address), to = *to](App& app) {
       if (InlineVideo* video = playing_video(app, address)) video->player->seek(to);
     });
   }

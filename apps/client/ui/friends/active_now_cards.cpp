@@ -70,9 +70,9 @@ float paint_people(Ui& ui, const store::Store& store, Vec2 right_center, std::sp
 std::string names_of(const store::Store& store, const std::vector<Snowflake>& friends) {
   std::string names = display_name(store, friends.front());
   if (friends.size() > 1) names += ", " + display_name(store, friends[1]);
-  if (friends.size() == 3) names += i18n::translate(" and 1 other");
-  if (friends.size() > 3) names += i18n::translate_format(" and {n} others", {{"n", friends.size() - 2}});
-  return names;
+  if (friends.size() < 3) return names;
+  if (friends.size() == 3) return i18n::translate_format("{names} and 1 other", {{"names", names}});
+  return i18n::translate_format("{names} and {k} others", {{"names", names}, {"k", friends.size() - 2}});
 }
 
 void paint_server_row(Ui& ui, const store::Store& store, const Rect& row, const Guild& guild, const VoiceCard& card) {

@@ -67,7 +67,7 @@ void draw_discovery_card(Ui& ui) {
 
   const std::string_view host = discord::addresses::WEB.substr(discord::addresses::WEB.find("//") + 2);
   tooltip(card.hand().describe(WidgetNode::Link, i18n::translate("Explore Discoverable Servers")),
-          std::string(i18n::translate("Opens on ")) + std::string(host));
+          i18n::translate_format("Opens on {host}", {{"host", host}}));
   if (card.clicked()) ui.ctx().open_url(std::string(discord::addresses::WEB) + "/discovery/servers");
 }
 

@@ -11,6 +11,7 @@
 #include "store/names.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "text/sentence.h"
 #include "ui/widgets/check_boxes.h"
 #include "ui/widgets/modal.h"
 
@@ -30,12 +31,11 @@ const Channel* find_group(const store::Store& store, std::optional<Snowflake> id
 TextJob question(std::string_view name) {
   const auto& colours = palette::current();
   TextJob job;
-  const auto add = [&](std::string_view text, const FontSpec& font) {
-    job.append(text, 0, {.font = font, .line_height = 20, .colour = colours.header_secondary});
-  };
-  add(i18n::translate("Are you sure you want to leave "), fonts::plain(16));
-  add(name, fonts::bold(16));
-  add(i18n::translate("? You won't be able to rejoin this group unless you are re-invited."), fonts::plain(16));
+  for (const auto& [text, gap] : i18n::pieces_of(
+           "Are you sure you want to leave {name}? You won't be able to rejoin this group unless you are re-invited."))
+    job.append(
+        gap ? name : text, 0,
+        {.font = gap ? fonts::bold(16) : fonts::plain(16), .line_height = 20, .colour = colours.header_secondary});
   return job;
 }
 

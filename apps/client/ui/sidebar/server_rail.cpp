@@ -21,8 +21,8 @@ float draw_new_pill(Ui& ui, const Rect& viewport, bool above, float mention_top)
   const Response response = ui.interact(pill, Id::of("rail_new_pill", above), Sense::clicks());
   ui.painter().rect(pill.moved({0, 4}).grown(2), CornerRadii::same(14), palette::black(26));
   ui.painter().rect(pill, CornerRadii::same(12), palette::MENTION_RED, {1, palette::current().border});
-  ui.painter().text(pill.center(), CENTER, "NEW", fonts::bold(12), palette::WHITE);
-  response.hand().describe(WidgetNode::Button, "NEW");
+  ui.painter().text(pill.center(), CENTER, i18n::translate("NEW"), fonts::bold(12), palette::WHITE);
+  response.hand().describe(WidgetNode::Button, i18n::translate("NEW"));
   return response.clicked() ? mention_top + 20 - viewport.center().y : 0;
 }
 

@@ -125,7 +125,7 @@ PathOutcome show_items(Context& ctx, const popout::Popout& popout, size_t count,
   Menu menu{ctx, id, item, open, {}, {}};
   popout::Popout frame = popout;
   if (!frame.frame) frame.frame = frames::menu();
-  if (frame.width <= 0) frame.width = menu.width({}, count);
+  frame.width = std::max(frame.width, menu.width({}, count));  // some languages need more room than asked for
   const bool stays = popout::show(ctx, frame, [&](Ui& ui) {
     const float room =
         ctx.screen_rect().height() - 2 * TO_WINDOW_EDGE - frame.frame->inner.top - frame.frame->inner.bottom;

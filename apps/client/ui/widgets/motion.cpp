@@ -161,8 +161,12 @@ void request(Context& ctx, LayerId layer, Request request) {
   if (wanted()) ctx.data().get_or_insert<Motions>(MOTIONS).requests[layer] = request;
 }
 
+void stop(Context& ctx) {
+  ctx.data().remove<Motions>(MOTIONS);
+}
+
 void run_frame(Context& ctx) {
-  if (!wanted()) return ctx.data().remove<Motions>(MOTIONS);
+  if (!wanted()) return stop(ctx);
   auto& motions = ctx.data().get_or_insert<Motions>(MOTIONS);
   if (ctx.will_discard()) return motions.requests.clear();  // this picture is never seen
 

@@ -25,5 +25,6 @@ void request(toolkit::Context&, toolkit::LayerId, Request);
 
 // Once a frame, after the whole interface was drawn.
 void run_frame(toolkit::Context&);
+void stop(toolkit::Context&);  // what moves is at its end at once
 
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/text/characters.h"
+#include "base/text/strings.h"
 #include "media/emoji_images.h"
 #include "media/image_addresses.h"
 #include "media/thumbhash.h"
@@ -106,10 +107,8 @@ std::optional<ImageTarget> image_menu_target(Context& ctx) {
 
 bool is_video_url(std::string_view address, std::string_view content_type) {
   if (content_type.size() > 5 && content_type.starts_with("video/")) return true;
-  std::string lower(address);
-  std::ranges::transform(lower, lower.begin(), [](char c) { return c >= 'A' && c <= 'Z' ? char(c + 32) : c; });
   constexpr std::string_view ENDINGS[] = {".mp4", ".mov", ".webm", ".m4v"};
-  return std::ranges::any_of(ENDINGS, [&](std::string_view ending) { return lower.ends_with(ending); });
+  return text::has_ending(address, ENDINGS);
 }
 
 }

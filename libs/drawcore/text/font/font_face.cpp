@@ -7,6 +7,7 @@
 #include <ft2build.h>
 #include <unicode/uchar.h>
 
+#include "base/text/characters.h"
 #include "drawcore/text/font/hinted.h"
 #include FT_FREETYPE_H
 #include FT_SIZES_H
@@ -16,8 +17,8 @@ namespace {
 
 using hinted::CoverageImage;
 
-bool names_icon_font(std::string name) {
-  std::ranges::transform(name, name.begin(), [](char c) { return c >= 'A' && c <= 'Z' ? char(c + 32) : c; });
+bool names_icon_font(std::string_view font) {
+  const std::string name = ::text::lower(font);
   return name.contains("icons") || name.contains("segmdl2");
 }
 

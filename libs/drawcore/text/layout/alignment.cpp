@@ -14,10 +14,6 @@ bool is_space(const PlacedGlyph& glyph) {
   return u_isUWhiteSpace(UChar32(glyph.character));
 }
 
-float right_edge(const PlacedGlyph& glyph) {
-  return glyph.pos.x + glyph.advance;
-}
-
 // What is seen of a row: without the spaces at its ends, unless there is nothing else.
 std::span<const PlacedGlyph> visible_part(const Row& row) {
   const auto first = std::ranges::find_if_not(row.glyphs, is_space);
@@ -30,11 +26,11 @@ std::span<const PlacedGlyph> visible_part(const Row& row) {
 void align_row(Row& row, Align align, std::optional<float> justified_width, float pixels_per_point) {
   const std::span<const PlacedGlyph> visible = visible_part(row);
   const auto leading = float(visible.data() - row.glyphs.data());
-  float left = visible.front().pos.x, right = right_edge(visible.back());
+  float left = visible.front().pos.x, right = visible.back().right();
   if (row.right_to_left)
     for (const PlacedGlyph& glyph : visible) {
       left = std::min(left, glyph.pos.x);
-      right = std::max(right, right_edge(glyph));
+      right = std::max(right, glyph.right());
     }
   const float width = right - left;
   const auto count = float(visible.size());

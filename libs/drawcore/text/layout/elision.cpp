@@ -5,14 +5,6 @@
 #include "drawcore/text/layout/line_breaking.h"
 
 namespace drawcore::text::text_layout {
-namespace {
-
-float right_edge(const PlacedGlyph& glyph) {
-  return glyph.pos.x + glyph.advance;
-}
-
-}
-
 void end_with_overflow_sign(fonts::FontSystem& fonts, Galley& galley) {
   if (galley.rows.empty()) return;
   Row& row = galley.rows.back();
@@ -28,7 +20,7 @@ void end_with_overflow_sign(fonts::FontSystem& fonts, Galley& galley) {
       const font::FontStack::Glyph& sign = stack.glyph_info(*job.overflow);
       double x = 0;
       if (!glyphs.empty()) {
-        x = right_edge(glyphs.back()) + format.letter_spacing;
+        x = glyphs.back().right() + format.letter_spacing;
         if (sign.face) x += sign.face->pair_kerning(glyphs.back().character, *job.overflow);
       }
       const float left = glyphs.empty() ? 0 : glyphs.front().pos.x;
@@ -44,7 +36,7 @@ void end_with_overflow_sign(fonts::FontSystem& fonts, Galley& galley) {
       glyphs.pop_back();
     }
   }
-  if (!glyphs.empty()) row.rect.max.x = right_edge(glyphs.back());
+  if (!glyphs.empty()) row.rect.max.x = glyphs.back().right();
 }
 
 }

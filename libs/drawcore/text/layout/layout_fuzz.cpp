@@ -43,10 +43,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* bytes, size_t size) {
   for (size_t i = 0; i <= end.index; ++i) {
     galley->caret_rect_at_char(i, i % 2);
     galley->cursor_up_one_row(galley->cursor_down_one_row(galley->cursor_at_char(i)));
-    if (galley->next_stop(i) <= i && i < end.index) __builtin_trap();
-    if (galley->previous_stop(i) >= i && i > 0) __builtin_trap();
   }
-  galley->selection_rects(0, end.index);
   galley->cursor_from_pos({float(bytes[0]), float(bytes[1])});
   Mesh mesh;
   const tessellator::TextTarget target{.pixels_per_point = 1.5f, .font_texture = fonts.atlas_size()};

@@ -132,24 +132,12 @@ TEST_CASE_FIXTURE(TextFixture, "a place in the text becomes a place on the scree
   }
 }
 
-TEST_CASE_FIXTURE(TextFixture, "the cursor passes a letter with its marks in one step") {
-  // An accent of its own; lam and alef, two letters in one sign.
+TEST_CASE_FIXTURE(TextFixture, "a letter and its marks have one place, letters that became one sign have one each") {
+  // An accent of its own; lam and alef.
   const auto galley = fonts.layout_unwrapped("e\u0301xلا", {16}, INK);
-  std::vector<size_t> stops{0};
-  while (galley->next_stop(stops.back()) != stops.back()) stops.push_back(galley->next_stop(stops.back()));
-  CHECK(stops == std::vector<size_t>{0, 2, 3, 4, 5});
-  for (size_t i = 1; i < stops.size(); ++i) CHECK(galley->previous_stop(stops[i]) == stops[i - 1]);
-}
-
-TEST_CASE_FIXTURE(TextFixture, "a selection covers the letters it holds, wherever they stand") {
-  const struct {
-    const char* text;
-    size_t begin, end, pieces;
-  } cases[] = {{"hello", 1, 3, 1}, {"ab שלום cd", 1, 5, 2}, {"ab\ncd", 1, 4, 2}, {"ab\ncd", 2, 3, 1}, {"ab", 1, 1, 0}};
-  for (const auto& [text, begin, end, pieces] : cases) {
-    CAPTURE(text);
-    CHECK(fonts.layout_unwrapped(text, {16}, INK)->selection_rects(begin, end).size() == pieces);
-  }
+  std::string places;
+  for (const PlacedGlyph& glyph : galley->rows[0].glyphs) places += glyph.advance > 0 ? '1' : '0';
+  CHECK(places == "10111");
 }
 
 TEST_CASE_FIXTURE(TextFixture, "a text that is drawn in every frame is laid out once") {

@@ -109,13 +109,9 @@ class BreakCandidates {
   std::optional<size_t> good_, dash_, punctuation_, any_;
 };
 
-float right_edge(const PlacedGlyph& glyph) {
-  return glyph.pos.x + glyph.advance;
-}
-
 Row make_row(std::vector<PlacedGlyph> glyphs) {
   Row row;
-  row.rect = {{glyphs.front().pos.x, 0}, {right_edge(glyphs.back()), 0}};
+  row.rect = {{glyphs.front().pos.x, 0}, {glyphs.back().right(), 0}};
   row.section = glyphs.front().section;
   row.glyphs = std::move(glyphs);
   return row;
@@ -163,7 +159,7 @@ class RowBreaker {
   bool overflows(size_t i) const {
     const bool hangs =
         !job_.break_anywhere && is_space(glyphs_[i].character) && i > begin_ && !is_space(glyphs_[i - 1].character);
-    return !hangs && right_edge(glyphs_[i]) - row_x_ > wrap_width(job_);
+    return !hangs && glyphs_[i].right() - row_x_ > wrap_width(job_);
   }
 
   void end_row(size_t end) {
@@ -199,7 +195,7 @@ void break_into_rows(const TextJob& job, std::vector<PendingParagraph> paragraph
     }
     if (paragraph.glyphs.empty())
       galley.rows.push_back(empty_row(paragraph, float(paragraph.pen), paragraph.empty_height));
-    else if (right_edge(paragraph.glyphs.back()) <= wrap_width(job))
+    else if (paragraph.glyphs.back().right() <= wrap_width(job))
       galley.rows.push_back(make_row(std::move(paragraph.glyphs)));
     else
       RowBreaker(job, paragraph, galley).run();

@@ -4,10 +4,12 @@
 
 #include "base/text/characters.h"
 #include "local/prefs/switches.h"
+#include "media/audio/file_kinds.h"
 #include "media/image_addresses.h"
 #include "style/fonts.h"
 #include "style/palette.h"
-#include "text/format/number_texts.h"
+#include "ui/chat/message/audio_card.h"
+#include "ui/chat/message/file_card.h"
 #include "ui/chat/message/spoilers.h"
 #include "ui/embeds/media_overlays.h"
 #include "ui/embeds/pictures.h"
@@ -22,11 +24,12 @@ namespace {
 
 constexpr float NARROWEST = 160, WIDEST = 550, HIGHEST = 350, RADIUS = 8;
 
-enum class Kind : uint8_t { Picture, Video, File };
+enum class Kind : uint8_t { Picture, Video, Sound, File };
 
 // A video of unknown size can't be shown in place.
 Kind kind_of(const Attachment& file) {
   if (is_video_url(file.filename, file.content_type)) return file.width ? Kind::Video : Kind::File;
+  if (audio::is_audio_file(file.filename, file.content_type)) return Kind::Sound;
   return is_image(file) ? Kind::Picture : Kind::File;
 }
 
@@ -53,6 +56,7 @@ class Attachments {
   void draw(const Attachment& file) {
     const Kind kind = kind_of(file);
     if (kind == Kind::File) return card(file);
+    if (kind == Kind::Sound) return draw_audio_card(app_, ui_, file);
     const Vec2 size = embeds::fitted(natural_size(file, {WIDEST, HIGHEST}), largest_);
     if (file.filename.starts_with("SPOILER_") && !is_revealed(app_, file.id, 0)) {
       if (embeds::draw_spoiler_cover(ui_, size, source_of(file)))
@@ -103,25 +107,8 @@ class Attachments {
   }
 
   void card(const Attachment& file) {
-    const palette::Palette& colours = palette::current();
-    const Frame frame{.inner = Margin::same(16),
-                      .outer = Margin::same(1),  // the line's own room
-                      .corners = CornerRadii::same(RADIUS),
-                      .fill = colours.gradient ? colours.bg_hover : colours.bg_window,
-                      .line = {1, colours.border}};
-    frame.show(ui_, [&](Ui& ui) {
-      ui.set_max_width(std::min(ui.available_width() - 2, 398.f));
-      ui.row([&](Ui& ui) {
-        ui.spacing().x = 8;
-        const Rect icon = ui.allocate({30, 40}).rect;
-        paint_icon(ui.painter(), icon.center(), icons::DOCUMENT, 32, colours.interactive_normal);
-        ui.column([&](Ui& ui) {
-          ui.spacing().y = 0;
-          ui.hyperlink(Text(file.filename).size(16).colour(colours.text_link), file.url);
-          ui.label(Text(format::file_size(file.size)).size(12).colour(colours.text_muted));
-        });
-      });
-    });
+    draw_file_frame(ui_, palette::current().bg_window,
+                    [&](Ui& ui) { draw_file_header(ui, file, {icons::DOCUMENT, 30, 32}); });
   }
 
   App& app_;

@@ -2,6 +2,7 @@
 
 #include "testing/client.h"
 #include "ui/chat/message/attachments.h"
+#include "ui/embeds/inline_video.h"
 
 namespace ui::chat {
 
@@ -28,6 +29,28 @@ TEST_CASE("an attachment's place follows from its numbers, before anything is lo
     CHECK(used.width() == doctest::Approx(size.x));
     CHECK(used.height() == doctest::Approx(size.y));
   }
+}
+
+TEST_CASE("one video plays at a time, in place, until another channel is open") {
+  setenv("PULSE_SERVER", "unix:/nowhere", 1);
+  testing::Client client;
+  const auto video = [](const char* address) {
+    return Attachment{.filename = "film.mp4", .url = address, .width = 400, .height = 200};
+  };
+  const Message message{.attachments = {video("bytes://one.mp4"), video("bytes://two.mp4")}};
+  const auto draw = [&](Context& ctx) {
+    CentralPanel{}.show(ctx, [&](Ui& ui) { draw_attachments(client.app, ui, message); });
+  };
+  const auto is_playing = [&](const char* address) { return embeds::playing_video(client.app, address) != nullptr; };
+  client.screen.frames(2, draw);
+  client.screen.click("Play", draw);
+  REQUIRE(is_playing("bytes://one.mp4"));
+  client.screen.frames(1, draw);
+  client.screen.click("Play", draw);  // the other's; the first has no such button any more
+  CHECK_FALSE(is_playing("bytes://one.mp4"));
+  CHECK(is_playing("bytes://two.mp4"));
+  client.app.end(app::Lives::Channel);
+  CHECK_FALSE(is_playing("bytes://two.mp4"));
 }
 
 }

@@ -5,8 +5,10 @@
 #include "app/navigation.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "text/sentence.h"
 #include "ui/chat/confirm_dialog.h"
 #include "ui/widgets/input_queries.h"
+#include "ui/widgets/popout.h"
 
 namespace ui::chat {
 namespace {
@@ -22,14 +24,16 @@ void save(App& app) {
 Ending draw_hint(Ui& ui) {
   Ending ending = Ending::None;
   ui.row([&](Ui& ui) {
-    const auto say = [&](const char* text) {
-      ui.label(Text(i18n::translate(text)).size(11.5f).colour(palette::current().text_muted));
-    };
-    ui.spacing().x = 3;
-    say("escape to");
-    if (ui.link(Text(i18n::translate("cancel")).size(11.5f)).clicked()) ending = Ending::Cancelled;
-    say("• enter to");
-    if (ui.link(Text(i18n::translate("save")).size(11.5f)).clicked()) ending = Ending::Saved;
+    constexpr float SIZE = 11.5f;
+    ui.spacing().x = 0;
+    for (const auto& [text, gap] : i18n::pieces_of("escape to {cancel} • enter to {save}")) {
+      if (!gap)
+        ui.label(Text(text).size(SIZE).colour(palette::current().text_muted));
+      else if (text == "cancel" && ui.link(Text(i18n::translate("cancel")).size(SIZE)).clicked())
+        ending = Ending::Cancelled;
+      else if (text == "save" && ui.link(Text(i18n::translate("save")).size(SIZE)).clicked())
+        ending = Ending::Saved;
+    }
   });
   return ending;
 }
@@ -44,7 +48,7 @@ void draw_inline_edit(App& app, Ui& ui, const Message& message) {
   auto& edit = app.state<app::MessageEdit>();
   const Id field = Id::of("edit", message.id);
   Ending ending = Ending::None;
-  if (ui.input().key_pressed(Key::Escape)) ending = Ending::Cancelled;
+  if (ui.input().key_pressed(Key::Escape) && !popout::any_open(ui.ctx())) ending = Ending::Cancelled;
   if (ui.ctx().has_focus(field) && ui.input().consume(Key::Enter)) ending = Ending::Saved;
 
   const Frame box{.inner = Margin::xy(12, 8), .corners = CornerRadii::same(8), .fill = palette::current().input_bg};

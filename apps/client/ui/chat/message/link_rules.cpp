@@ -24,13 +24,6 @@ constexpr std::string_view MEDIA_HOSTS[] = {"media.tenor.com", "c.tenor.com", "i
                                             "i.imgur.com"};
 constexpr std::string_view PICTURE_ENDINGS[] = {".gif", ".gifv", ".png", ".jpg", ".jpeg", ".webp", ".avif"};
 
-std::string ascii_lower(std::string_view text) {
-  std::string lower(text);
-  for (char& c : lower)
-    if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
-  return lower;
-}
-
 bool is_link(std::string_view text) {
   if (!text.starts_with("https://") && !text.starts_with("http://")) return false;
   return text::words(text).size() == 1;
@@ -41,9 +34,9 @@ bool is_media_link(std::string_view link) {
   const size_t slash = link.find('/');
   std::string_view written_host = link.substr(0, slash);
   while (written_host.starts_with("www.")) written_host.remove_prefix(4);
-  const std::string host = ascii_lower(written_host);
+  const std::string host = text::lower(written_host);
   std::string_view whole_path = slash == link.npos ? "" : link.substr(slash + 1);
-  const std::string path = ascii_lower(whole_path.substr(0, whole_path.find_first_of("?#")));
+  const std::string path = text::lower(whole_path.substr(0, whole_path.find_first_of("?#")));
 
   const bool is_media_page = std::ranges::any_of(
       MEDIA_PAGES, [&](const MediaPage& page) { return host == page.host && path.starts_with(page.path); });
@@ -51,7 +44,7 @@ bool is_media_link(std::string_view link) {
   if (std::ranges::find(MEDIA_HOSTS, host) != std::end(MEDIA_HOSTS) ||
       (host.starts_with("media") && host.ends_with(".giphy.com")))
     return true;
-  return std::ranges::any_of(PICTURE_ENDINGS, [&](std::string_view ending) { return path.ends_with(ending); });
+  return text::has_ending(path, PICTURE_ENDINGS);
 }
 
 }

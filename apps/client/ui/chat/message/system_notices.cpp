@@ -9,6 +9,7 @@
 #include "store/users.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "text/sentence.h"
 #include "ui/chat/message/author.h"
 #include "ui/chat/message/send_states.h"
 #include "ui/chat/message/thread_summary.h"
@@ -41,10 +42,12 @@ struct Sentence {
   }
 };
 
-Response draw_sentence(Ui& ui, const Message& message, FunctionRef<void(const Sentence&)> pieces) {
-  return ui.wrapping_row([&](Ui& ui) {
+void draw_sentence(Ui& ui, const Message& message, const char* english,
+                   FunctionRef<void(const Sentence&, std::string_view)> draw_gap) {
+  ui.wrapping_row([&](Ui& ui) {
     ui.spacing() = {0, 2};
-    pieces(Sentence{ui});
+    const Sentence sentence{ui};
+    for (const auto& [text, gap] : i18n::pieces_of(english)) gap ? draw_gap(sentence, text) : sentence.plain(text);
     draw_message_time(ui, message);
   });
 }
@@ -63,72 +66,72 @@ Friend other_person(App& app, const Message& message, bool i_accepted) {
   return {std::string(author ? display_name(*author) : i18n::translate("Someone")), author};
 }
 
+void draw_pinned_message(App& app, const Sentence& sentence, const Message& message) {
+  const auto pinned = message.message_reference ? message.message_reference->message_id : std::nullopt;
+  const std::string_view a_message = i18n::translate("a message");
+  if (!pinned)
+    sentence.strong(a_message);
+  else if (sentence.link(a_message).clicked())
+    app.later([channel = message.channel_id, id = *pinned](App& app) { app::jump_to_message(app, channel, id); });
+}
+
+void draw_all_pins(App& app, const Sentence& sentence, const Message& message) {
+  const Response all = sentence.link(i18n::translate("pinned messages"));
+  if (all.clicked())
+    app.later([channel = message.channel_id, rect = all.rect](App& app) { pins::toggle(app, channel, rect); });
+}
+
 }
 
 void draw_pin_notice(App& app, Ui& ui, const Message& message) {
-  draw_sentence(ui, message, [&](const Sentence& sentence) {
-    draw_author_link(app, sentence.ui, message);
-    sentence.plain(i18n::translate(" pinned "));
-    const auto pinned = message.message_reference ? message.message_reference->message_id : std::nullopt;
-    const std::string_view a_message = i18n::translate("a message");
-    if (!pinned)
-      sentence.strong(a_message);
-    else if (sentence.link(a_message).clicked())
-      app.later([channel = message.channel_id, id = *pinned](App& app) { app::jump_to_message(app, channel, id); });
-    sentence.plain(i18n::translate(" to this channel. See all "));
-    const Response all = sentence.link(i18n::translate("pinned messages"));
-    if (all.clicked())
-      app.later([channel = message.channel_id, rect = all.rect](App& app) { pins::toggle(app, channel, rect); });
-    sentence.plain(".");
-  });
+  draw_sentence(ui, message, "{author} pinned {message} to this channel. See all {pins}.",
+                [&](const Sentence& sentence, std::string_view gap) {
+                  if (gap == "author") draw_author_link(app, sentence.ui, message);
+                  if (gap == "message") draw_pinned_message(app, sentence, message);
+                  if (gap == "pins") draw_all_pins(app, sentence, message);
+                });
 }
 
 void draw_thread_notice(App& app, Ui& ui, const Message& message) {
   const auto thread = message.message_reference ? message.message_reference->channel_id : std::nullopt;
   const std::string name = message.content.empty() ? std::string(i18n::translate("a thread")) : message.content;
-  draw_sentence(ui, message, [&](const Sentence& sentence) {
-    draw_author_link(app, sentence.ui, message);
-    sentence.plain(i18n::translate(" started a thread: "));
-    if (!thread)
-      sentence.strong(name);
-    else if (sentence.link(name).clicked())
-      app.later([id = *thread](App& app) { app::go_to_channel(app, id); });
-    sentence.plain(i18n::translate(". See all "));
-    sentence.strong(i18n::translate("threads"));
-    sentence.plain(".");
-  });
+  draw_sentence(ui, message, "{author} started a thread: {thread}. See all {threads}.",
+                [&](const Sentence& sentence, std::string_view gap) {
+                  if (gap == "author") draw_author_link(app, sentence.ui, message);
+                  if (gap == "threads") sentence.strong(i18n::translate("threads"));
+                  if (gap != "thread") return;
+                  if (!thread)
+                    sentence.strong(name);
+                  else if (sentence.link(name).clicked())
+                    app.later([id = *thread](App& app) { app::go_to_channel(app, id); });
+                });
   ui.space(-1);
   draw_thread_summary(app, ui, thread, name);
 }
 
 void draw_poll_notice(App& app, Ui& ui, const Message& message, std::string_view question) {
-  draw_sentence(ui, message, [&](const Sentence& sentence) {
-    draw_author_link(app, sentence.ui, message);
-    sentence.plain(i18n::translate("’s poll "));
-    sentence.strong(question);
-    sentence.plain(i18n::translate(" has closed."));
-  });
+  draw_sentence(ui, message, "{author}’s poll {question} has closed.",
+                [&](const Sentence& sentence, std::string_view gap) {
+                  gap == "question" ? sentence.strong(question) : draw_author_link(app, sentence.ui, message);
+                });
 }
 
 void draw_friend_notice(App& app, Ui& ui, const Message& message) {
   const bool i_accepted = store::is_me(app.store(), message.author.id);
   const Friend other = other_person(app, message, i_accepted);
   const std::string_view note = text::trim(message.content);
-  draw_sentence(ui, message, [&](const Sentence& sentence) {
-    if (i_accepted) sentence.plain(i18n::translate("You accepted "));
+  const char* const text = i_accepted     ? note.empty() ? "You accepted {name}’s friend request."
+                                                         : "You accepted {name}’s friend request. They said: {note}"
+                           : note.empty() ? "{name} accepted your friend request."
+                                          : "{name} accepted your friend request. You said: {note}";
+  draw_sentence(ui, message, text, [&](const Sentence& sentence, std::string_view gap) {
+    if (gap == "note") return sentence.strong(note);
     const Response name = sentence.link(other.name);
     if (other.user && name.hovered()) app::load_profile(app, other.user->id);
     if (other.user && name.clicked()) {
       const Vec2 at = name.pointer_pos().value_or(Vec2{name.rect.min.x, name.rect.max.y}) + Vec2{12, -40};
       app.later([at, user = *other.user](App& app) { profile::toggle_user_popout(app, user, {}, at); });
     }
-    if (i_accepted)
-      sentence.plain(note.empty() ? i18n::translate("’s friend request.")
-                                  : i18n::translate("’s friend request. They said: "));
-    else
-      sentence.plain(note.empty() ? i18n::translate(" accepted your friend request.")
-                                  : i18n::translate(" accepted your friend request. You said: "));
-    if (!note.empty()) sentence.strong(note);
   });
 }
 

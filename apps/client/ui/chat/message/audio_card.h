@@ -1,0 +1,12 @@
+#pragma once
+
+#include "app/app.h"
+#include "discord/model/message.h"
+#include "ui/widgets/names.h"
+
+namespace ui::chat {
+
+// A sound file with its player. One file plays at a time, whatever channel is open.
+void draw_audio_card(App&, Ui&, const Attachment&);
+
+}
