@@ -3,7 +3,6 @@
 #include "backend/commands/session.h"
 #include "backend/events/session.h"
 #include "demo/command_handlers.h"
-#include "demo/data/media.h"
 #include "demo/data/profiles.h"
 #include "demo/data/ready.h"
 #include "demo/message_generator.h"
@@ -19,7 +18,6 @@ using backend::events::Gateway;
 // Like every account that was here before, the demo's shows what it was until the service answers.
 void show_last_time(World& world) {
   constexpr Snowflake FIRST_CHANNEL{12};  // which opens
-  media::serve(world.events.for_session(0));
   world.events.send(backend::events::UserSettings{build_user_settings()});
   world.events.send(backend::events::Snapshot{to_text(build_ready_payload()), message_page(world, FIRST_CHANNEL, {})});
   dispatch(world, "GUILD_MEMBER_LIST_UPDATE", build_member_list(LOUNGE));

@@ -13,6 +13,7 @@
 #include "base/log.h"
 #include "local/data_folders.h"
 #include "local/window_place.h"
+#include "main/demo_files.h"
 #include "main/event_handlers.h"
 #include "main/frame_steps.h"
 #include "main/single_instance.h"
@@ -143,6 +144,7 @@ std::unique_ptr<appshell::Application> build_app(const appshell::CreationInfo& i
     log::info("talverno::app", "graphics: {}, OpenGL {}", info.gl_renderer_version->first,
               info.gl_renderer_version->second);
   if (demo) {
+    offer_demo_files(ctx);
     app::adopt_demo(client->app);
   } else {
     app::adopt_saved_login(client->app, std::move(saved), std::move(server));

@@ -63,7 +63,7 @@ struct File {
 Value attachment(const File& file) {
   return object({{"id", file.id},
                  {"filename", file.name},
-                 {"size", media::size_of(file.url)},
+                 {"size", media::file_at(file.url).size()},
                  {"url", file.url},
                  {"proxy_url", file.preview},
                  {"content_type", file.type},

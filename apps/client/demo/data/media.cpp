@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "backend/events/media.h"
 #include "base/carried.h"
 #include "discord/addresses.h"
 
@@ -46,16 +45,16 @@ const File FILES[] = {
 };
 
 // They lie where the service has them, in each size that a client may ask for.
-struct StickerFile {
-  std::string_view name;
+struct Sticker {
+  std::string_view server, path;
   const base::CarriedFile& file;
 };
-const StickerFile STICKERS[] = {
-    {"865264423663697941.png", carried_demo_sticker_dog_png},
-    {"859902015018237973.png", carried_demo_sticker_camera_png},
-    {"1317593362869522502.gif", carried_demo_sticker_turtle_gif},
+const Sticker STICKERS[] = {
+    {addresses::MEDIA, "/stickers/823974530686648440.json", carried_demo_sticker_octopus_json},
+    {addresses::MEDIA_PROXY, "/stickers/865264423663697941.png?", carried_demo_sticker_dog_png},
+    {addresses::MEDIA_PROXY, "/stickers/859902015018237973.png?", carried_demo_sticker_camera_png},
+    {addresses::MEDIA_PROXY, "/stickers/1317593362869522502.gif?", carried_demo_sticker_turtle_gif},
 };
-const StickerFile DRAWN_STICKER{"823974530686648440.json", carried_demo_sticker_octopus_json};
 
 size_t animation_number(std::string_view id) {
   constexpr size_t COUNT = 4;
@@ -78,21 +77,12 @@ std::string animated_video(std::string_view id) {
   return fmt::format("bytes://demo/animation-{}.mp4", animation_number(id));
 }
 
-size_t size_of(std::string_view address) {
-  const auto found = std::ranges::find(FILES, address, &File::address);
-  return found == std::end(FILES) ? 0 : found->file.size;
-}
-
-void serve(const backend::EventSender& events) {
-  const auto serve_file = [&](std::string address, const base::CarriedFile& file) {
-    events.send(backend::events::BytesServed{std::move(address), std::make_shared<const std::string>(file.text())});
-  };
-  for (const auto& [address, file] : FILES) serve_file(std::string(address), file);
-  serve_file(fmt::format("{}/stickers/{}", addresses::MEDIA, DRAWN_STICKER.name), DRAWN_STICKER.file);
-  for (const auto& [name, file] : STICKERS)
-    for (const std::string_view query :
-         {"size=160", "size=320", "size=160&passthrough=false", "size=320&passthrough=false"})
-      serve_file(fmt::format("{}/stickers/{}?{}", addresses::MEDIA_PROXY, name, query), file);
+std::string_view file_at(std::string_view address) {
+  if (const auto file = std::ranges::find(FILES, address, &File::address); file != std::end(FILES))
+    return file->file.text();
+  for (const auto& [server, path, file] : STICKERS)
+    if (address.starts_with(server) && address.substr(server.size()).starts_with(path)) return file.text();
+  return {};
 }
 
 }

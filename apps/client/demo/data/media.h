@@ -1,13 +1,10 @@
 #pragma once
 
-#include <cstddef>
 #include <string>
 #include <string_view>
 
-#include "backend/link.h"
-
-// Pictures, animations and a video of our own, so that the demo needs no network. They lie in memory under these
-// addresses once they are served.
+// Pictures, animations and a video of our own, so that the demo needs no network. They lie in the program, under
+// these addresses.
 namespace demo::media {
 
 inline constexpr std::string_view PICTURE = "bytes://demo/octopus.png";
@@ -21,7 +18,6 @@ std::string avatar(int number);  // 0 to 5
 std::string animation(std::string_view id);
 std::string animated_video(std::string_view id);
 
-size_t size_of(std::string_view address);
-void serve(const backend::EventSender&);
+std::string_view file_at(std::string_view address);  // empty: there is none
 
 }
