@@ -10,6 +10,6 @@ function(program_module name library table)
   endforeach()
 endfunction()
 
-program_module(drawings imaging libs/imaging/drawings_module.cpp imaging_tests)      # SVG and animated stickers
+program_module(svg imaging libs/imaging/svg_module.cpp imaging_tests)
+program_module(lottie imaging libs/imaging/lottie_module.cpp imaging_tests)  # animated stickers
 program_module(media media_files libs/media_files/module_table.cpp media_files_tests)  # videos and sounds
-program_module(sound platform libs/platform/sound_module.cpp platform_tests)           # the way to the speakers

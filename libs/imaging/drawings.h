@@ -11,17 +11,15 @@ namespace lottie {
 struct Animation;
 }
 
-// What the module with the readers of drawings offers. Private to this library: call draw_svg and lottie::render.
+// What the modules with the readers of drawings offer. Private to this library: call draw_svg and lottie::render.
 namespace imaging {
 
-struct DrawingModule {
-  Result<Picture> (*draw_svg)(std::string_view document, Box within);
-  Result<Picture> (*render)(const lottie::Animation&, double frame, uint32_t size);
-};
+using DrawSvg = Result<Picture>(std::string_view document, Box within);
+using RenderLottie = Result<Picture>(const lottie::Animation&, double frame, uint32_t size);
 
 namespace in_module {
-Result<Picture> draw_svg(std::string_view document, Box within);
-Result<Picture> render(const lottie::Animation&, double frame, uint32_t size);
+DrawSvg draw_svg;
+RenderLottie render;
 }
 
 }

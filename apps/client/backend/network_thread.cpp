@@ -1,5 +1,3 @@
-#include <algorithm>
-#include <cstdlib>
 #include <thread>
 
 #include <pthread.h>
@@ -13,17 +11,10 @@
 namespace backend {
 namespace {
 
-// To measure what the client itself needs: how much quicker than in life the demo's network answers.
-double demo_haste() {
-  const char* wanted = std::getenv("TALVERNO_DEMO_HASTE");
-  return wanted ? std::max(std::strtod(wanted, nullptr), 1.) : 1;
-}
-
 void run_network_thread(CommandQueue commands, std::shared_ptr<Channel> channel, bool demo) {
   pthread_setname_np(pthread_self(), "talverno-net");
   const EventSender events(channel);
-  net::run_loop(demo ? demo::run(std::move(commands), events, demo_haste())
-                     : run_command_loop(std::move(commands), events));
+  net::run_loop(demo ? demo::run(std::move(commands), events) : run_command_loop(std::move(commands), events));
   channel->stop_receiving();
 }
 
