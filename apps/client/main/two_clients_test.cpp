@@ -109,7 +109,8 @@ struct Conversation {
 // The thread sanitizer can't see how the libraries behind the desktop's secrets lock.
 extern "C" const char* __tsan_default_suppressions();
 extern "C" const char* __tsan_default_suppressions() {
-  return "called_from_lib:libglib-2.0.so.0\ncalled_from_lib:libgio-2.0.so.0\ncalled_from_lib:libsecret-1.so.0\n";
+  return "called_from_lib:libglib-2.0.so.0\ncalled_from_lib:libgobject-2.0.so.0\n"
+         "called_from_lib:libgio-2.0.so.0\ncalled_from_lib:libsecret-1.so.0\n";
 }
 
 TEST_CASE_FIXTURE(Conversation,
