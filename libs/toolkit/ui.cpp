@@ -140,10 +140,6 @@ Response Ui::interact(Rect rect, Id id, Sense sense) {
 void Ui::space(float points) {
   region_->advance(points);
 }
-void Ui::snap_cursor() {
-  float& along = region_->is_row() ? region_->cursor.x : region_->cursor.y;
-  along = std::ceil(along);
-}
 
 // --- nested regions ---
 

@@ -5,7 +5,7 @@
 
 namespace app {
 
-void history_arrived(App&,
-                     discord::model::Snowflake channel);  // a page is in the store: goes on with what waited for it
+// A page is in the store: goes on with what waited for it.
+void history_arrived(App&, discord::model::Snowflake channel);
 
 }
