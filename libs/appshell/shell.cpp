@@ -175,7 +175,7 @@ std::optional<std::string> run_application(const WindowOptions& options,
   const float scale = desktop_look::scale();
   auto window = Window::open(options, scale);
   if (!window) return window.error().text;
-  auto painter = glpainter::Painter::create();
+  auto painter = glpainter::Painter::create(options.program_folder);
   if (!painter) return "OpenGL: " + painter.error().text;
   Shell(std::move(*window), std::move(*painter), scale).run(create);
   return {};

@@ -45,8 +45,8 @@ struct OffscreenState {
   std::unique_ptr<Painter> painter;
 };
 
-Offscreen::Offscreen() : state_(std::make_unique<OffscreenState>()) {
-  auto painter = Painter::create();
+Offscreen::Offscreen(const std::filesystem::path& program_folder) : state_(std::make_unique<OffscreenState>()) {
+  auto painter = Painter::create(program_folder);
   if (!painter) throw std::runtime_error("offscreen painting: " + painter.error().text);
   state_->painter = std::move(*painter);
 }

@@ -11,7 +11,8 @@ namespace glpainter {
 // The real painter without a window or display. Textures stay from picture to picture.
 class Offscreen {
  public:
-  Offscreen();  // throws std::runtime_error where there is no OpenGL
+  explicit Offscreen(
+      const std::filesystem::path& program_folder = {});  // throws std::runtime_error where there is no OpenGL
   ~Offscreen();
 
   drawcore::RgbaImage paint(std::span<const drawcore::ClipPrimitive>, const drawcore::TextureDelta&,

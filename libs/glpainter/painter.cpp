@@ -109,8 +109,9 @@ class Canvas {
 }
 
 struct PainterState {
-  PainterState(ShaderSwitches switches, TextureAbilities abilities, bool keeps)
-      : programs(switches, !keeps), textures(abilities), keeps_picture(keeps) {
+  PainterState(ShaderSwitches switches, TextureAbilities abilities, bool keeps,
+               const std::filesystem::path& program_folder)
+      : programs(switches, !keeps, program_folder), textures(abilities), keeps_picture(keeps) {
     glGenBuffers(1, &vertex_buffer);
     glGenBuffers(1, &index_buffer);
     vertex_array.emplace(vertex_buffer);
@@ -239,7 +240,7 @@ void PainterState::draw(const PaintedFrame& frame, const std::vector<Piece>& pie
 Painter::Painter() = default;
 Painter::~Painter() = default;
 
-base::Result<std::unique_ptr<Painter>> Painter::create() {
+base::Result<std::unique_ptr<Painter>> Painter::create(const std::filesystem::path& program_folder) {
   check_for_gl_error("before creating the painter");
   log::debug("glpainter::painter", "\nopengl version: {}\nopengl renderer: {}\nopengl vendor: {}", gl_text(GL_VERSION),
              gl_text(GL_RENDERER), gl_text(GL_VENDOR));
@@ -261,7 +262,7 @@ base::Result<std::unique_ptr<Painter>> Painter::create() {
                                    .srgb = switches.srgb_textures,
                                    .one_channel = switches.context.at_least(3, switches.context.es ? 0 : 3)};
   std::unique_ptr<Painter> painter(new Painter);
-  painter->state_ = std::make_unique<PainterState>(switches, abilities, version >= 30);
+  painter->state_ = std::make_unique<PainterState>(switches, abilities, version >= 30, program_folder);
   painter->state_->max_texture_side = uint32_t(side);
   if (const auto program = painter->state_->programs.get(Ink::Font, false); !program)
     return std::unexpected(program.error());
@@ -286,7 +287,9 @@ bool Painter::paint(const PaintedFrame& wanted, const drawcore::TextureDelta& de
                                                                [&](TextureKey key) { return state.version_of(key); }));
   if (state.last_clear_colour != frame.clear_colour) state.last = {};
   const Change change = state.keeps_picture ? compare(state.last, now) : Change{{}, {now.screen}};
-  if (!change.nothing()) {
+  if (change.nothing()) {
+    state.programs.release_compiler();  // nobody waits for this frame
+  } else {
     if (state.keeps_picture) state.canvas.resize(frame.screen);
     if (change.move) state.canvas.move(*change.move);
     if (state.keeps_picture) state.canvas.bind();

@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cstdint>
+#include <filesystem>
 #include <memory>
 #include <span>
 
@@ -21,7 +22,8 @@ struct PaintedFrame {
 // be current in every call, and when it goes.
 class Painter {
  public:
-  static base::Result<std::unique_ptr<Painter>> create();
+  // In `program_folder`, if there is one, it keeps its compiled programs for the next run.
+  static base::Result<std::unique_ptr<Painter>> create(const std::filesystem::path& program_folder);
   ~Painter();
 
   uint32_t max_texture_side() const;

@@ -3,7 +3,9 @@
 #include <random>
 
 #include <doctest/doctest.h>
+#include <unistd.h>
 
+#include "base/files.h"
 #include "drawcore/glyph_atlas.h"
 #include "drawcore/tessellator.h"
 #include "drawcore/text_mode.h"
@@ -84,6 +86,40 @@ TEST_CASE("painter: plain colours, pictures and text land where they belong") {
   const RgbaImage twice = screen.paint(items, {}, {640, 480}, 2, BACK);
   CHECK(at(twice, 22, 22) == Colour{200, 100, 50, 255});
   CHECK(at(twice, 102, 62) == BACK);
+}
+
+TEST_CASE("painter: the next run paints with the programs that were kept, unless their files are damaged") {
+  const auto folder = std::filesystem::temp_directory_path() / ("talverno-programs-" + std::to_string(getpid()));
+  const auto run = [&] {
+    Glyph glyph;
+    const RectangleSpec picture{.rect = {{20, 50}, {60, 90}}, .fill = WHITE, .texture = AVATAR, .uv = {{0, 0}, {1, 1}}};
+    const auto items = tessellated({{ALL, {picture}}, {ALL, glyph.stand({100, 100}, WHITE)}}, glyph);
+    return Offscreen(folder).paint(items, textures(glyph), SCREEN, 1, BACK);
+  };
+  const RgbaImage compiled = run();
+  REQUIRE(std::filesystem::exists(folder));
+  const files::Path file = *std::filesystem::directory_iterator(folder);
+  const std::string kept = *files::read(file);
+
+  std::string found = kept;
+  SUBCASE("as it was") {}
+  SUBCASE("of another driver") {
+    ++found.front();
+  }
+  SUBCASE("garbled") {
+    ++found[found.size() / 2];
+  }
+  SUBCASE("cut") {
+    found.resize(10);
+  }
+  REQUIRE(files::replace(file, found));
+  const auto long_ago = std::filesystem::last_write_time(file) - std::chrono::hours(1);
+  std::filesystem::last_write_time(file, long_ago);
+
+  CHECK(distance(run(), compiled) == 0);
+  const bool was_compiled_again = std::filesystem::last_write_time(file) != long_ago;
+  CHECK(was_compiled_again == (found != kept));
+  files::remove_tree(folder);
 }
 
 TEST_CASE("painter: the soft edges of a picture neither glow nor darken") {

@@ -1,6 +1,9 @@
 #include "glpainter/programs.h"
 
+#include <utility>
+
 #include <epoxy/gl.h>
+#include <fmt/format.h>
 
 #include "glpainter/vao.h"
 
@@ -45,7 +48,24 @@ base::Result<GLuint> link(GLuint vertex, GLuint fragment) {
   return std::unexpected(std::move(error));
 }
 
+base::Result<GLuint> build(const std::string& vertex_source, const std::string& fragment_source) {
+  const auto vertex = compile(GL_VERTEX_SHADER, vertex_source);
+  if (!vertex) return std::unexpected(vertex.error());
+  const auto fragment = compile(GL_FRAGMENT_SHADER, fragment_source);
+  if (!fragment) {
+    glDeleteShader(*vertex);
+    return std::unexpected(fragment.error());
+  }
+  const auto linked = link(*vertex, *fragment);
+  glDeleteShader(*vertex);
+  glDeleteShader(*fragment);
+  return linked;
 }
+
+}
+
+Programs::Programs(ShaderSwitches common, bool first_row_on_top, std::filesystem::path folder)
+    : common_(common), first_row_on_top_(first_row_on_top), files_(std::move(folder)) {}
 
 Programs::~Programs() {
   for (const Program& program : programs_)
@@ -59,16 +79,7 @@ base::Result<Program*> Programs::get(Ink ink, bool dual_source) {
   ShaderSwitches switches = common_;
   switches.ink = ink;
   switches.dual_source = dual_source;
-  const auto vertex = compile(GL_VERTEX_SHADER, vertex_shader(switches));
-  if (!vertex) return std::unexpected(vertex.error());
-  const auto fragment = compile(GL_FRAGMENT_SHADER, fragment_shader(switches));
-  if (!fragment) {
-    glDeleteShader(*vertex);
-    return std::unexpected(fragment.error());
-  }
-  const auto linked = link(*vertex, *fragment);
-  glDeleteShader(*vertex);
-  glDeleteShader(*fragment);
+  const auto linked = load_or_compile(switches);
   if (!linked) return std::unexpected(linked.error());
 
   program.name = *linked;
@@ -79,6 +90,25 @@ base::Result<Program*> Programs::get(Ink ink, bool dual_source) {
   glUniform1i(glGetUniformLocation(program.name, "u_sampler"), 0);
   glUniform1f(glGetUniformLocation(program.name, "u_up"), first_row_on_top_ ? 1.f : -1.f);
   return &program;
+}
+
+void Programs::release_compiler() {
+  if (!std::exchange(compiler_is_awake_, false)) return;
+  if (common_.context.es || common_.context.at_least(4, 1) || epoxy_has_gl_extension("GL_ARB_ES2_compatibility"))
+    glReleaseShaderCompiler();
+}
+
+base::Result<uint32_t> Programs::load_or_compile(const ShaderSwitches& switches) {
+  const std::string vertex = vertex_shader(switches), fragment = fragment_shader(switches);
+  const std::string name = fmt::format("ink{}{}", int(switches.ink), switches.dual_source ? "-dual" : "");
+  std::string sources = vertex + fragment;
+  for (const Attribute& attribute : ATTRIBUTE) sources += attribute.name;  // their places are linked in
+  if (const GLuint kept = files_.load(name, sources)) return kept;
+
+  compiler_is_awake_ = true;
+  const auto built = build(vertex, fragment);
+  if (built) files_.keep(name, sources, *built);
+  return built;
 }
 
 }

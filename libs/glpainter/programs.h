@@ -2,8 +2,10 @@
 
 #include <array>
 #include <cstdint>
+#include <filesystem>
 
 #include "base/result.h"
+#include "glpainter/program_files.h"
 #include "glpainter/shaders.h"
 
 namespace glpainter {
@@ -15,21 +17,26 @@ struct Program {
   std::array<float, 2> screen{}, texel{};  // likewise
 };
 
-// Compiles each program when it is first needed: the first frame waits for no other.
+// Loads or compiles each program when it is first needed: the first frame waits for no other.
 class Programs {
  public:
-  Programs(ShaderSwitches common, bool first_row_on_top) : common_(common), first_row_on_top_(first_row_on_top) {}
+  Programs(ShaderSwitches common, bool first_row_on_top, std::filesystem::path folder);
   ~Programs();
   Programs(const Programs&) = delete;
   Programs& operator=(const Programs&) = delete;
 
   base::Result<Program*> get(Ink, bool dual_source);
   const ShaderSwitches& common() const { return common_; }
+  void release_compiler();  // its memory; the next program to be compiled takes longer
 
  private:
+  base::Result<uint32_t> load_or_compile(const ShaderSwitches&);
+
   ShaderSwitches common_;
   bool first_row_on_top_;  // of the framebuffer
+  ProgramFiles files_;
   std::array<Program, 6> programs_;
+  bool compiler_is_awake_ = false;
 };
 
 }

@@ -69,6 +69,10 @@ path cache() {
   return folders::cache();
 }
 
+path programs() {
+  return below(cache(), "gl-programs");
+}
+
 path of_account(Snowflake account) {
   return below(config(), path("accounts") / std::to_string(account.value));
 }

@@ -15,6 +15,7 @@ bool is_test_window();
 // The same for the whole run. A test window works on a copy.
 const path& config();
 path cache();
+path programs();  // what OpenGL has compiled
 path of_account(discord::model::Snowflake);
 path cache_of_account(discord::model::Snowflake);
 
