@@ -1,5 +1,6 @@
 #include "glpainter/painter.h"
 
+#include <algorithm>
 #include <cmath>
 #include <optional>
 #include <source_location>
@@ -53,16 +54,22 @@ class Canvas {
     if (size == size_) return;
     release();
     size_ = size;
-    make(0);
+    make(0, GLsizei(size[1]));
   }
 
   void bind() const { glBindFramebuffer(GL_FRAMEBUFFER, framebuffers_[0]); }
 
-  // By way of a second texture, made when it is first needed: the two places usually overlap.
+  // The two places usually overlap, so it goes strip by strip through a small texture, the leading strip first.
   void move(const Change::Move& move) {
-    if (!textures_[1]) make(1);
-    copy(framebuffers_[0], framebuffers_[1], move.to.moved(-move.dx, -move.dy), 0, 0);
-    copy(framebuffers_[1], framebuffers_[0], move.to.moved(-move.dx, -move.dy), move.dx, move.dy);
+    if (!textures_[1]) make(1, STRIP);
+    const PixelRect from = move.to.moved(-move.dx, -move.dy);
+    for (int done = 0; done < from.height(); done += STRIP) {
+      const int height = std::min(STRIP, from.height() - done);
+      const int top = move.dy > 0 ? from.bottom - done - height : from.top + done;
+      const PixelRect strip{from.left, top, from.right, top + height};
+      copy(framebuffers_[0], framebuffers_[1], strip, 0, -top);
+      copy(framebuffers_[1], framebuffers_[0], strip.moved(0, -top), move.dx, top + move.dy);
+    }
   }
 
   void show() const {
@@ -74,13 +81,15 @@ class Canvas {
   }
 
  private:
-  void make(int i) {
+  static constexpr int STRIP = 128;  // rows
+
+  void make(int i, GLsizei height) {
     glGenTextures(1, &textures_[i]);
     glGenFramebuffers(1, &framebuffers_[i]);
     glBindTexture(GL_TEXTURE_2D, textures_[i]);
     // The byte order of windows.
-    glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA, GLsizei(size_[0]), GLsizei(size_[1]), 0, GL_BGRA,
-                 GL_UNSIGNED_INT_8_8_8_8_REV, nullptr);
+    glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA, GLsizei(size_[0]), height, 0, GL_BGRA, GL_UNSIGNED_INT_8_8_8_8_REV,
+                 nullptr);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
     glBindFramebuffer(GL_FRAMEBUFFER, framebuffers_[i]);
     glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, textures_[i], 0);
