@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <chrono>
 #include <cmath>
+#include <future>
 
 #include <SDL.h>
 #include <epoxy/gl.h>
+#include <pthread.h>
 
 #include "appshell/redraw_clock.h"
 #include "appshell/window.h"
@@ -34,25 +36,53 @@ std::filesystem::path memory_file() {
   return folder.empty() ? folder : folder / "interface";
 }
 
+// A window and what paints in it.
+struct Screen {
+  std::unique_ptr<Window> window;
+  std::unique_ptr<glpainter::Painter> painter;
+};
+
+// On a thread of its own: the context is left current on none.
+base::Result<Screen> open_screen(const WindowOptions& options, float scale) {
+  pthread_setname_np(pthread_self(), "talverno-window");
+  auto window = Window::open(options, scale);
+  if (!window) return std::unexpected(window.error());
+  auto painter = glpainter::Painter::create(options.program_folder);
+  if (!painter) return std::unexpected(base::Error{"OpenGL: " + painter.error().text});
+  log::info("appshell", "graphics: {}, OpenGL {}", gl_text(GL_RENDERER), gl_text(GL_VERSION));
+  (*window)->leave_thread();
+  return Screen{std::move(*window), std::move(*painter)};
+}
+
+// A frame that nobody sees, at the size that the window will probably have. It opens the fonts, lays the texts out and
+// asks for the pictures, so the first real one has little left to do.
+FrameOutput rehearse(Context& ctx, Application& app, const WindowOptions& options, float scale) {
+  const auto place = options.place ? options.place({}) : std::nullopt;
+  const Vec2 size = place ? Vec2{float(place->width), float(place->height)} / scale : options.size;
+  RawInput raw{
+      .window = {.native_pixels_per_point = scale}, .screen_rect = toolkit::Rect{{}, size / ctx.zoom()}, .time = 0};
+  return ctx.run_frame(std::move(raw), [&](Context& ctx) { app.update(ctx, {}); });
+}
+
 // The window with everything that a frame passes through.
 class Shell {
  public:
-  Shell(std::unique_ptr<Window> window, std::unique_ptr<glpainter::Painter> painter, float scale)
-      : window_(std::move(window)),
-        painter_(std::move(painter)),
-        input_(ctx_, window_->handle(), painter_->max_texture_side()) {
+  Shell(Context ctx, std::shared_ptr<RedrawClock> clock, Screen screen, std::unique_ptr<Application> app, float scale)
+      : ctx_(std::move(ctx)),
+        clock_(std::move(clock)),
+        window_(std::move(screen.window)),
+        painter_(std::move(screen.painter)),
+        input_(ctx_, window_->handle(), painter_->max_texture_side()),
+        app_(std::move(app)) {
     input_.set_scale(scale);
     clock_->open();
-    // The context may outlive the shell in other threads' hands, and so does the clock.
-    ctx_.on_redraw_request([clock = clock_](double delay) { clock->ask(delay); });
   }
 
   ~Shell() { clock_->close(); }
 
-  void run(const std::function<std::unique_ptr<Application>(CreationInfo)>& create) {
-    app_ = create({ctx_, std::pair{gl_text(GL_RENDERER), gl_text(GL_VERSION)}});
-    if (app_->keep_memory())
-      if (const auto memory = files::read(memory_file())) ctx_.load_memory(*memory);
+  void run(FrameOutput rehearsal) {
+    answer(rehearsal);
+    painter_->update_textures(std::exchange(rehearsal, {}).textures);
     next_save_ = steady_clock::now() + save_interval();
     clock_->ask(0);
     while (!finished_) {
@@ -106,12 +136,16 @@ class Shell {
 
     const FrameInfo info{shellglue::x11::native_handle(window_->handle()), last_cpu_seconds_};
     const FrameOutput output = ctx_.run_frame(std::move(raw), [&](Context& ctx) { app_->update(ctx, info); });
-    input_.apply_platform_output(output.platform);
     finished_ = closing;
-    for (const WindowCommand& command : output.commands) apply(command);
+    answer(output);
     paint(output);
     clock_->ask(input_.has_more_input() ? 0 : output.redraw_after);
     last_cpu_seconds_ = std::chrono::duration<double>(steady_clock::now() - last_frame_).count();
+  }
+
+  void answer(const FrameOutput& output) {
+    input_.apply_platform_output(output.platform);
+    for (const WindowCommand& command : output.commands) apply(command);
   }
 
   void apply(const WindowCommand& command) {
@@ -155,7 +189,7 @@ class Shell {
   }
 
   Context ctx_;
-  std::shared_ptr<RedrawClock> clock_ = std::make_shared<RedrawClock>();
+  std::shared_ptr<RedrawClock> clock_;
   std::unique_ptr<Window> window_;
   std::unique_ptr<glpainter::Painter> painter_;
   shellglue::WindowInputState input_;
@@ -173,11 +207,23 @@ class Shell {
 std::optional<std::string> run_application(const WindowOptions& options,
                                            std::function<std::unique_ptr<Application>(CreationInfo)> create) {
   const float scale = desktop_look::scale();
-  auto window = Window::open(options, scale);
-  if (!window) return window.error().text;
-  auto painter = glpainter::Painter::create(options.program_folder);
-  if (!painter) return "OpenGL: " + painter.error().text;
-  Shell(std::move(*window), std::move(*painter), scale).run(create);
+  Window::prepare(options);
+  // Loading OpenGL takes longer than everything that the application does for its first picture.
+  auto opening = std::async(std::launch::async, open_screen, std::cref(options), scale);
+
+  Context ctx;
+  // The context may outlive the shell in other threads' hands, and so does the clock.
+  const auto clock = std::make_shared<RedrawClock>();
+  ctx.on_redraw_request([clock](double delay) { clock->ask(delay); });
+  auto app = create({ctx});
+  if (app->keep_memory())
+    if (const auto memory = files::read(memory_file())) ctx.load_memory(*memory);
+  FrameOutput rehearsal = rehearse(ctx, *app, options, scale);
+
+  auto screen = opening.get();
+  if (!screen) return screen.error().text;
+  if (const auto entered = screen->window->enter_thread(); !entered) return entered.error().text;
+  Shell(ctx, clock, std::move(*screen), std::move(app), scale).run(std::move(rehearsal));
   return {};
 }
 

@@ -1,3 +1,4 @@
+#include <atomic>
 #include <cstdlib>
 #include <thread>
 
@@ -30,8 +31,8 @@ struct Recorded : appshell::Application {
 };
 
 // On SDL's screen that nobody sees.
-std::optional<std::string> run(Recorder& recorder) {
-  setenv("SDL_VIDEODRIVER", "offscreen", 1);
+std::optional<std::string> run(Recorder& recorder, const char* driver = "offscreen") {
+  setenv("SDL_VIDEODRIVER", driver, 1);
   return appshell::run_application({.title = "test", .size = {64, 48}},
                                    [&](auto) { return std::make_unique<Recorded>(recorder); });
 }
@@ -40,18 +41,41 @@ std::optional<std::string> run(Recorder& recorder) {
 
 TEST_CASE("shell: sleeps until another thread asks for a frame") {
   Recorder recorder;
+  std::atomic<bool> asked = false;
   std::jthread other;
   recorder.frame = [&](Context& ctx, Recorder& r) {
-    if (r.frames == 1)
-      other = std::jthread([ctx] {
+    if (r.frames == 2)
+      other = std::jthread([ctx, &asked] {
         std::this_thread::sleep_for(std::chrono::milliseconds(150));
+        asked = true;
         ctx.request_redraw();
       });
-    if (ctx.input().time > 0.14) ctx.send({.kind = WindowCommand::Close});
+    if (asked) ctx.send({.kind = WindowCommand::Close});
   };
   CHECK_FALSE(run(recorder));
   CHECK(recorder.frames < 8);
   CHECK(recorder.calls == std::vector<std::string>{"save", "exit"});
+}
+
+TEST_CASE("shell: the frame before the window has its size, and what it asks of the window is done") {
+  Recorder recorder;
+  std::vector<Vec2> sizes;
+  std::string title;
+  recorder.frame = [&](Context& ctx, Recorder& r) {
+    sizes.push_back(ctx.input().screen_rect.size());
+    title = ctx.input().window.title;
+    ctx.send(r.frames == 1 ? WindowCommand{.kind = WindowCommand::Title, .text = "early"}
+                           : WindowCommand{.kind = WindowCommand::Close});
+  };
+  CHECK_FALSE(run(recorder));
+  CHECK(sizes[0] == sizes[1]);
+  CHECK(title == "early");
+}
+
+TEST_CASE("shell: without a screen it says so, and saves nothing") {
+  Recorder recorder{.frame = [](Context&, Recorder&) {}};
+  CHECK(run(recorder, "none").value_or("").starts_with("no screen"));
+  CHECK(recorder.calls.empty());
 }
 
 TEST_CASE("shell: the interface may refuse to close, once") {

@@ -62,6 +62,10 @@ constexpr WantedContext CONTEXTS[]{{3, 3, SDL_GL_CONTEXT_PROFILE_CORE},
 
 }
 
+void Window::prepare(const WindowOptions& options) {
+  if (!options.app_id.empty()) setenv("SDL_VIDEO_X11_WMCLASS", options.app_id.c_str(), 0);
+}
+
 // By EGL, where the system has it: by GLX, SDL makes a window and a context more, only to ask what there is.
 base::Result<std::unique_ptr<Window>> Window::open(const WindowOptions& options, float scale) {
   SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, "1");
@@ -74,7 +78,6 @@ base::Result<std::unique_ptr<Window>> Window::try_open(const WindowOptions& opti
   const auto failed = [](const char* what) {
     return std::unexpected(base::Error{std::string(what) + ": " + SDL_GetError()});
   };
-  if (!options.app_id.empty()) setenv("SDL_VIDEO_X11_WMCLASS", options.app_id.c_str(), 0);
   std::unique_ptr<Window> window(new Window);
   if (!start_video()) return failed("no screen to show a window on");
 
@@ -92,7 +95,6 @@ base::Result<std::unique_ptr<Window>> Window::try_open(const WindowOptions& opti
   shellglue::x11::keep_contents_on_resize(window->window_);
   if (!window->create_context()) return failed("OpenGL");
   window->paced_ = options.paced;
-  SDL_GL_SetSwapInterval(options.paced ? 1 : 0);
   return window;
 }
 
@@ -110,6 +112,17 @@ Window::~Window() {
   if (context_) SDL_GL_DeleteContext(context_);
   if (window_) SDL_DestroyWindow(window_);
   SDL_Quit();
+}
+
+void Window::leave_thread() const {
+  SDL_GL_MakeCurrent(window_, nullptr);
+}
+
+base::Result<void> Window::enter_thread() const {
+  if (SDL_GL_MakeCurrent(window_, context_) != 0)
+    return std::unexpected(base::Error{std::string("OpenGL: ") + SDL_GetError()});
+  SDL_GL_SetSwapInterval(paced_ ? 1 : 0);
+  return {};
 }
 
 drawcore::PixelSize Window::pixels() const {

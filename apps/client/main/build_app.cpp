@@ -10,9 +10,9 @@
 #include "app/remembered_place.h"
 #include "app/session.h"
 #include "app/theme.h"
-#include "base/log.h"
 #include "local/data_folders.h"
 #include "local/window_place.h"
+#include "main/allocator.h"
 #include "main/demo_files.h"
 #include "main/event_handlers.h"
 #include "main/frame_steps.h"
@@ -54,7 +54,8 @@ class Client : public appshell::Application {
     });
   }
 
-  void update(Context& ctx, const appshell::FrameInfo&) override {
+  void update(Context& ctx, const appshell::FrameInfo& frame) override {
+    if (frame.last_cpu_seconds) allocator::start_is_over();
     run_frame(app, ctx);
     if (*close_wanted_) ctx.send({toolkit::WindowCommand::Close});
     note_place(ctx);
@@ -140,9 +141,6 @@ std::unique_ptr<appshell::Application> build_app(const appshell::CreationInfo& i
   spellcheck::start(ctx);
   app::load_base_theme(client->app);
   prefs::load(client->app, data_folders::config() / "prefs.json");
-  if (info.gl_renderer_version)
-    log::info("talverno::app", "graphics: {}, OpenGL {}", info.gl_renderer_version->first,
-              info.gl_renderer_version->second);
   if (demo) {
     offer_demo_files(ctx);
     app::adopt_demo(client->app);

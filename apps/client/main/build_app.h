@@ -18,7 +18,7 @@ struct StartUp {
 };
 StartUp start_up(bool demo);  // the account that was last signed in, or the demo, connects already
 
-// Once the window is there: the application behind it.
+// While the window opens: the application behind it.
 std::unique_ptr<appshell::Application> build_app(const appshell::CreationInfo&, StartUp);
 
 }

@@ -3,8 +3,6 @@
 #include <span>
 #include <string_view>
 
-#include <mimalloc.h>
-
 #include "appshell/shell.h"
 #include "base/log.h"
 #include "local/data_folders.h"
@@ -16,15 +14,7 @@
 #include "main/single_instance.h"
 #include "platform/product.h"
 
-// Absent from builds with sanitizers, which bring an allocator of their own.
-#pragma weak mi_option_set
-
 namespace {
-
-// Freed memory goes back to the system at once.
-void set_up_allocator() {
-  if (mi_option_set) mi_option_set(mi_option_decommit_delay, 0);
-}
 
 using appshell::WindowPlace, window_place::Placement;
 
@@ -46,6 +36,7 @@ appshell::WindowOptions window_options(bool demo) {
           .min_size = {940, 560},
           .icon = {},
           .decorations = prefs::wants_system_title_bar(prefs),
+          .program_folder = data_folders::programs(),
           .place = [file = window_place::file(demo)](auto free) { return last_place(file, free); }};
 }
 
@@ -54,7 +45,6 @@ appshell::WindowOptions window_options(bool demo) {
 int main(int count, char** texts) {
   const std::span arguments(texts, size_t(count));
   const bool demo = std::ranges::find(arguments, std::string_view("--demo")) != arguments.end();
-  set_up_allocator();
   run_log::start();
   crash_report::install();
   single_instance::take_over();

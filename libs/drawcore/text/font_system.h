@@ -30,7 +30,6 @@ class FontSystem {
 
   FontCatalog catalog_;
   float pixels_per_point_ = 0;
-  uint32_t max_texture_side_ = 0;
   std::map<std::string, std::unique_ptr<font::FontFile>> files_;  // stay open when the scale changes
   std::unique_ptr<texture_atlas::GlyphAtlas> atlas_;
   std::map<std::pair<uint32_t, const font::FontFile*>, std::unique_ptr<font::FontFace>> faces_;

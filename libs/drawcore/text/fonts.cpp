@@ -17,6 +17,10 @@ std::string display_text(const FontFamily& family) {
 }
 
 // A catalog that doesn't hold together is a fault of the program.
+uint32_t atlas_width(uint32_t max_texture_side) {
+  return std::min(max_texture_side, LARGEST_ATLAS);
+}
+
 [[noreturn]] void stop(const std::string& message) {
   std::fprintf(stderr, "%s\n", message.c_str());
   std::abort();
@@ -34,16 +38,14 @@ void FontSystem::start_anew(float pixels_per_point, uint32_t max_texture_side) {
   if (!(pixels_per_point > 0 && pixels_per_point < 100))
     stop("pixels_per_point out of range: " + std::to_string(pixels_per_point));
   pixels_per_point_ = pixels_per_point;
-  max_texture_side_ = max_texture_side;
   layouts_ = {};
   stacks_.clear();
   faces_.clear();
-  atlas_ = std::make_unique<texture_atlas::GlyphAtlas>(
-      PixelSize{std::min(max_texture_side, LARGEST_ATLAS), FIRST_ATLAS_HEIGHT});
+  atlas_ = std::make_unique<texture_atlas::GlyphAtlas>(PixelSize{atlas_width(max_texture_side), FIRST_ATLAS_HEIGHT});
 }
 
 void FontSystem::begin_frame(float pixels_per_point, uint32_t max_texture_side) {
-  if (pixels_per_point != pixels_per_point_ || max_texture_side != max_texture_side_ ||
+  if (pixels_per_point != pixels_per_point_ || atlas_width(max_texture_side) != atlas_->image().width ||
       atlas_->fill_ratio() > NEARLY_FULL)
     start_anew(pixels_per_point, max_texture_side);
   layouts_.begin_frame();
