@@ -32,6 +32,7 @@ namespace message_type = discord::model::message_type;
 struct FirstMessage {
   Snowflake user;
   std::string text;
+  bool in_passing = false;
 };
 
 void add_reply(App& app, OutgoingMessage& message, const ReplyTarget& reply) {
@@ -100,12 +101,20 @@ void message_user(App& app, Snowflake user, std::string text) {
   send_command(app.link(), commands::OpenDm{user});
 }
 
+void message_user_in_passing(App& app, Snowflake user, std::string text) {
+  if (const store::Channel* conversation = store::direct_message_with(app.store(), user))
+    return send_message(app, conversation->id, std::move(text));
+  app.state<FirstMessage>() = {user, std::move(text), true};
+  send_command(app.link(), commands::OpenDm{user});
+}
+
 void conversation_opened(App& app, Snowflake channel) {
-  open_view(app, {}, channel);
   const FirstMessage first = std::exchange(app.state<FirstMessage>(), {});
   const store::Channel* conversation = store::channel(app.store(), channel);
-  if (first.text.empty() || !conversation || conversation->recipients.empty()) return;
-  if (conversation->recipients.front().id == first.user) send_message(app, channel, first.text);
+  const bool was_awaited =
+      conversation && !conversation->recipients.empty() && conversation->recipients.front().id == first.user;
+  if (!was_awaited || !first.in_passing) open_view(app, {}, channel);
+  if (was_awaited && !first.text.empty()) send_message(app, channel, first.text);
 }
 
 void start_reply(App& app, Snowflake channel, Snowflake message) {

@@ -18,6 +18,9 @@ void send_message(App&, Snowflake channel, std::string text, std::vector<FileUpl
 // Opens the direct messages with them, made first when there are none; sends the text there, if any.
 void message_user(App&, Snowflake user, std::string text = {});
 
+// The same, but the user stays where they are.
+void message_user_in_passing(App&, Snowflake user, std::string text);
+
 void conversation_opened(App&, Snowflake channel);  // the service has made it
 
 // A number shaped like an id of now: the copy's id and, as text, its nonce.

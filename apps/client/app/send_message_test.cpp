@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "app/chat_orders.h"
+#include "app/navigation.h"
 #include "app/outgoing_emoji.h"
 #include "app/outgoing_mentions.h"
 #include "app/send_message.h"
@@ -89,6 +90,19 @@ TEST_CASE("the first words to somebody wait until the conversation is made") {
 
   app::message_user(client.app, demo::PEBBLE, "hey");
   CHECK(client.sent<commands::SendMessage>().message.channel_id == PEBBLES_DM);
+}
+
+TEST_CASE("words in passing reach somebody, and the user stays in the channel") {
+  testing::Client client;
+  client.open_channel(GENERAL);
+  app::message_user_in_passing(client.app, demo::PEBBLE, "hey");
+  CHECK(client.sent<commands::SendMessage>().message.channel_id == PEBBLES_DM);
+
+  app::message_user_in_passing(client.app, demo::BOT, "hi");
+  client.receive(events::DmOpened{
+      json::object({{"id", "4004"}, {"type", 1}, {"recipients", json::list({demo::build_user(demo::BOT)})}})});
+  CHECK(client.sent<commands::SendMessage>().message.channel_id == Snowflake{4004});
+  CHECK(app::place(client.app).channel == GENERAL);
 }
 
 TEST_CASE("typed mentions become the service's, whole names only and never in code") {

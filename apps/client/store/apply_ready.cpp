@@ -106,6 +106,8 @@ class Ready {
     std::erase(guilds_, Snowflake{});
     writer_.index.joined_guilds = std::move(guilds_);
     order_guilds(writer_);
+    for (const auto& [channel, history] : writer_->histories)
+      for (const Message& message : history.messages) meet_thread(writer_, message);
     mark_everything();
   }
 

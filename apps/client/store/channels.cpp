@@ -135,6 +135,19 @@ Snowflake put_thread(const Writer& writer, std::optional<Snowflake> guild, json:
   return id;
 }
 
+// Of an archived thread the service tells nowhere else.
+void meet_thread(const Writer& writer, const Message& message) {
+  constexpr uint64_t HAS_THREAD = 32;
+  if (!message.thread || !(message.flags & HAS_THREAD)) return;
+  const Channel* parent = look_up(writer->channels, message.channel_id);
+  if (!parent || !is_thread(message.thread->type) || writer->channels.contains(message.thread->id)) return;
+  Channel thread = *message.thread;
+  thread.guild_id = parent->guild_id;
+  thread.parent_id = parent->id;
+  put_channel(writer, std::move(thread));
+  channel_changed(writer, writer->channels.at(message.thread->id));
+}
+
 void erase_channel(const Writer& writer, Snowflake id) {
   if (const auto threads = writer.index.threads.extract(id))
     for (const Snowflake thread : threads.mapped()) erase_channel(writer, thread);

@@ -55,9 +55,9 @@ void trim(HistoryState& history) {
   history.has_more = true;
 }
 
-void meet_authors(Store& store, const std::vector<Message>& messages) {
-  for (const Message& message : messages)
-    if (!message.webhook_id && !store->users.contains(message.author.id)) remember_user(store, message.author);
+void meet_author_and_thread(Store& store, const Message& message) {
+  if (!message.webhook_id && !store->users.contains(message.author.id)) remember_user(store, message.author);
+  meet_thread(Writer(store), message);
 }
 
 // The service leaves the guild out of what it answers to requests.
@@ -121,7 +121,7 @@ void apply_message_create(Store& store, Message message) {
   HistoryState* history = look_up(writer->histories, message.channel_id);
   if (!history || !history->loaded) return;
   auto& messages = history->messages;
-  if (!message.webhook_id && !store->users.contains(message.author.id)) remember_user(store, message.author);
+  meet_author_and_thread(store, message);
 
   if (!message.nonce.empty() && is_me(store, message.author.id))
     std::erase_if(messages, [&](const Message& copy) { return is_mine_alone(copy) && copy.nonce == message.nonce; });
@@ -142,7 +142,7 @@ void apply_message_create(Store& store, Message message) {
 
 void apply_message_page(Store& store, Snowflake channel, std::optional<Snowflake> before, std::vector<Message> page) {
   complete(store, channel, page);
-  meet_authors(store, page);
+  for (const Message& message : page) meet_author_and_thread(store, message);
   const Writer writer(store);
   HistoryState& history = writer->histories[channel];
   auto& messages = history.messages;
@@ -199,7 +199,7 @@ void clear_load_error(Store& store, Snowflake channel) {
 
 void show_cached_messages(Store& store, Snowflake channel, std::vector<Message> messages) {
   complete(store, channel, messages);
-  meet_authors(store, messages);
+  for (const Message& message : messages) meet_author_and_thread(store, message);
   const Writer writer(store);
   HistoryState& history = writer->histories[channel];
   if (history.loaded) return;  // the service was faster than the disk

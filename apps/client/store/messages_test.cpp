@@ -2,6 +2,7 @@
 
 #include "base/json/reader.h"
 #include "store/apply_ready.h"
+#include "store/channels.h"
 #include "store/guild_settings.h"
 #include "store/messages.h"
 #include "store/read_states.h"
@@ -12,13 +13,17 @@ namespace {
 
 constexpr Snowflake DM{30}, TALK{20};
 
-Store signed_in() {
-  Store store;
+void sign_in(Store& store) {
   json::Reader ready(R"({"user": {"id": "1", "username": "me"},
     "merged_members": [[{"user_id": "1", "roles": ["11"], "joined_at": "2020-01-01T00:00:00+00:00"}]],
     "guilds": [{"id": "10", "roles": [{"id": "10", "permissions": "3072"}], "channels": [{"id": "20", "type": 0, "name": "talk"}]}],
     "private_channels": [{"id": "30", "type": 1, "recipients": [{"id": "2", "username": "ana"}]}]})");
   apply_ready(store, ready);
+}
+
+Store signed_in() {
+  Store store;
+  sign_in(store);
   return store;
 }
 
@@ -105,6 +110,17 @@ TEST_CASE("pages join the list they belong to") {
     CHECK(history(store, DM)->messages.size() == 52);
     CHECK(history(store, DM)->has_more);
   }
+}
+
+TEST_CASE("a thread is known from the message that started it, also after connecting anew") {
+  Store store = signed_in();
+  Message starter = from(2, 100, TALK);
+  starter.flags = 32;
+  starter.thread = std::make_shared<Channel>(Channel{.id = starter.id, .type = ChannelType::PublicThread});
+  apply_message_page(store, TALK, {}, {starter});
+  CHECK(guild_of(store, starter.id) == Snowflake{10});
+  sign_in(store);
+  CHECK(threads_of(store, TALK).size() == 1);
 }
 
 TEST_CASE("messages from disk show until the service answers") {

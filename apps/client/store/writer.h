@@ -90,6 +90,7 @@ GuildIndex& guild_index(const Store&, const Guild&);
 Snowflake put_guild(Store&, json::Reader&);  // 0: it has no id
 void put_channel(const Writer&, Channel&&);
 Snowflake put_thread(const Writer&, std::optional<Snowflake> guild, json::Reader&);
+void meet_thread(const Writer&, const Message&);  // the one that it has started
 void erase_channel(const Writer&, Snowflake);
 void channel_changed(const Writer&, const Channel&);
 void empty_voice_channel(const Writer&, Snowflake);

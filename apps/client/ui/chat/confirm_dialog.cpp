@@ -7,6 +7,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/chat/message/message_row.h"
+#include "ui/chat/pins.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/modal.h"
 
@@ -25,6 +26,7 @@ struct ConfirmDialog {
 
 void carry_out(App& app, Snowflake channel, Snowflake message, Change change) {
   if (change == Change::Delete) return app::delete_message(app, channel, message);
+  if (change == Change::Unpin) pins::drop(app, message);
   app::pin_message(app, channel, message, change == Change::Pin);
 }
 

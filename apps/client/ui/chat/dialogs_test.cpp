@@ -6,6 +6,7 @@
 #include "testing/client.h"
 #include "ui/chat/channel_view.h"
 #include "ui/chat/confirm_dialog.h"
+#include "ui/chat/pins.h"
 #include "ui/main_frame/frame_pieces.h"
 #include "ui/widgets/names.h"
 
@@ -53,6 +54,21 @@ TEST_CASE("an old pin is asked about though its message isn't loaded") {
   chat::ask_to_pin(window.client.app, GENERAL, OLD_PIN, false);
   window.frames();
   CHECK(window.shows("Unpin Message"));
+}
+
+TEST_CASE("what is unpinned leaves the open list before the service answers") {
+  Window window(GENERAL);
+  window.frames();
+  window.click("Pinned Messages");
+  pins::pins_loaded(window.client.app,
+                    {GENERAL, std::vector{Message{.id = OLD_PIN, .channel_id = GENERAL, .content = "of old"}}});
+  window.frames();
+  CHECK(window.shows("of old"));
+  chat::ask_to_pin(window.client.app, GENERAL, OLD_PIN, false);
+  window.frames();
+  window.click("Remove it please!");
+  CHECK(pins::is_open(window.client.app));
+  CHECK_FALSE(window.shows("of old"));
 }
 
 TEST_CASE("friends are added from a conversation's header, as long as it is there") {

@@ -61,7 +61,8 @@ void draw_add_people(App& app, Ui& ui, const Channel& channel) {
 void draw_pins_button(App& app, Ui& ui, const Channel& channel) {
   if (!holds_messages(channel.type)) return;
   const Response button = popout_tool(ui, icons::PIN, "Pinned Messages", pins::is_open(app));
-  if (button.clicked()) app.later([id = channel.id, rect = button.rect](App& app) { pins::toggle(app, id, rect); });
+  pins::note_button(app, button.rect);
+  if (button.clicked()) app.later([id = channel.id](App& app) { pins::toggle(app, id); });
 }
 
 void draw_bell(App& app, Ui& ui, const Channel& channel) {

@@ -75,10 +75,11 @@ class MessageList {
                           .animated = false,
                           .offset = Vec2{0, top},
                           .content = Vec2{0, height}};
+    const Rect whole = Rect::from_size(ui_.cursor(), {ui_.available_width(), view_height_});
     const ScrollOutput shown = area.show_viewport(ui_, [&](Ui& ui, Rect visible) { draw_contents(ui, visible); });
     hold_place(shown, top, height);
     dismiss_seen_bar();
-    draw_new_messages_bar(app_, ui_, channel_.id, history_, shown.viewport);
+    draw_new_messages_bar(app_, ui_, channel_.id, history_, whole);
   }
 
  private:

@@ -58,6 +58,24 @@ void draw_quick_reactions(App& app, Ui& ui, Snowflake channel, Snowflake message
   ui.space(6);
 }
 
+// The picker opens beside this row.
+void draw_add_reaction(App& app, Ui& ui, Snowflake channel, Snowflake message) {
+  const Response row = menu::row(ui, "Add Reaction", {.icon = icons::EMOJI, .opens = true});
+  if (!row.clicked()) return;
+  const Vec2 at{row.rect.max.x + 8, row.rect.min.y};
+  app.later([=](App& app) { expression::ask_for_reaction(app, channel, message, at); });
+  popout::close(ui);
+}
+
+std::vector<Entry> reactions(App& app, const Message& message) {
+  if (!can_react(app.store(), message)) return {};
+  const Snowflake channel = message.channel_id, id = message.id;
+  return {{.label = "React", .draw = [=, &app](Ui& ui) { draw_quick_reactions(app, ui, channel, id); }},
+          {.label = "Add Reaction", .icon = icons::EMOJI, .draw = [=, &app](Ui& ui) {
+             draw_add_reaction(app, ui, channel, id);
+           }}};
+}
+
 std::vector<Entry> answers(App& app, const Message& message) {
   const Snowflake channel = message.channel_id, id = message.id;
   std::vector<Entry> group;
@@ -134,18 +152,9 @@ std::vector<Entry> picture_link(App& app) {
           {.label = "Open Link", .action = open, .icon = icons::OPEN_OUTSIDE}};
 }
 
-std::vector<Entry> entries(App& app, const Message& message, Vec2 at) {
-  std::vector<Entry> reactions;
-  if (can_react(app.store(), message))
-    reactions.push_back(
-        {.label = "React", .draw = [&](Ui& ui) { draw_quick_reactions(app, ui, message.channel_id, message.id); }});
-  if (can_react(app.store(), message))
-    reactions.push_back({.label = "Add Reaction",
-                         .action = [channel = message.channel_id, id = message.id,
-                                    at](App& app) { expression::ask_for_reaction(app, channel, id, at); },
-                         .icon = icons::EMOJI});
+std::vector<Entry> entries(App& app, const Message& message) {
   const auto copy_id = [id = message.id](App& app) { app.ctx().copy_text(to_string(id)); };
-  return menu::grouped<app::Action>({std::move(reactions),
+  return menu::grouped<app::Action>({reactions(app, message),
                                      answers(app, message),
                                      marks(app, message),
                                      removal(app, message),
@@ -171,8 +180,7 @@ void draw_message_menu(App& app, Context& ctx) {
   if (!open.message) return;
   const Message* message = store::message(app.store(), open.channel, *open.message);
   if (!message) return void(open = {});
-  const auto outcome =
-      menu::show(ctx, {.id = "message_menu", .at = open.at, .width = WIDTH}, entries(app, *message, open.at));
+  const auto outcome = menu::show(ctx, {.id = "message_menu", .at = open.at, .width = WIDTH}, entries(app, *message));
   if (outcome.chosen) app.later(*outcome.chosen);
   if (!outcome.open) open = {};
 }

@@ -29,9 +29,12 @@ constexpr float WIDTH = 420;
 
 struct PinsPopout {
   std::optional<Snowflake> channel;
-  Rect button;
   std::optional<Result<std::vector<Message>>> pins;  // none: on their way
   static constexpr auto lives = app::Lives::Channel;
+};
+
+struct PinsButton {
+  Rect rect;
 };
 
 void fetch(App& app, Snowflake channel) {
@@ -129,11 +132,18 @@ void draw_contents(App& app, Ui& ui, PinsPopout& popout) {
 
 }
 
-void toggle(App& app, Snowflake channel, const Rect& button) {
-  auto& popout = app.state<PinsPopout>();
-  if (popout.channel) return void(popout = {});
-  popout = {.channel = channel, .button = button};
+void note_button(App& app, const Rect& rect) {
+  app.state<PinsButton>().rect = rect;
+}
+
+void open(App& app, Snowflake channel) {
+  app.state<PinsPopout>() = {.channel = channel};
   fetch(app, channel);
+}
+
+void toggle(App& app, Snowflake channel) {
+  if (is_open(app)) return void(app.state<PinsPopout>() = {});
+  open(app, channel);
 }
 
 bool is_open(App& app) {
@@ -145,11 +155,11 @@ void draw(App& app, Context& ctx) {
   auto& popout = app.state<PinsPopout>();
   if (!popout.channel) return;
   const float most_height = std::max(ctx.screen_rect().height() * 0.8f - 56, LEAST_HEIGHT);
-  const popout::Popout place{
-      .id = "pins_popout",
-      .at = {popout.button.max.x + BESIDE_BUTTON - WIDTH, popout.button.center().y + BELOW_BUTTON},
-      .opener = popout.button,
-      .width = WIDTH};
+  const Rect button = app.state<PinsButton>().rect;
+  const popout::Popout place{.id = "pins_popout",
+                             .at = {button.max.x + BESIDE_BUTTON - WIDTH, button.center().y + BELOW_BUTTON},
+                             .opener = button,
+                             .width = WIDTH};
   const bool open = popout::show(ctx, place, [&](Ui& ui) {
     ui.spacing() = {};
     draw_title(ui);
@@ -157,6 +167,11 @@ void draw(App& app, Context& ctx) {
     area.show(ui, [&](Ui& ui) { draw_contents(app, ui, popout); });
   });
   if (!open) popout = {};
+}
+
+void drop(App& app, Snowflake message) {
+  auto& pins = app.state<PinsPopout>().pins;
+  if (pins && *pins) std::erase_if(**pins, [=](const Message& pin) { return pin.id == message; });
 }
 
 void pins_loaded(App& app, events::PinsLoaded&& event) {

@@ -12,10 +12,13 @@ class Reader;
 // The pinned messages of a channel, below their button in the header.
 namespace ui::pins {
 
-void toggle(App&, discord::model::Snowflake channel, const toolkit::Rect& button);
+void note_button(App&, const toolkit::Rect&);  // in every frame, by the header
+void open(App&, discord::model::Snowflake channel);
+void toggle(App&, discord::model::Snowflake channel);
 bool is_open(App&);
 void draw(App&, toolkit::Context&);
 
+void drop(App&, discord::model::Snowflake message);  // the user has unpinned it
 void pins_loaded(App&, events::PinsLoaded&&);
 void pins_changed(App&, json::Reader&);  // somebody pinned or unpinned one
 

@@ -65,7 +65,8 @@ void send_popout_message(App& app) {
   std::string text(text::trim(popout.message));
   if (popout.answered) {
     if (text.empty()) return;
-    text = quote_status("Replied", display_name(*popout.user), *popout.answered) + text;
+    popout.message.clear();
+    return reply_to_status(app, *popout.user, *std::exchange(popout.answered, {}), text);
   }
   const Snowflake user = popout.user->id;
   popout = {};

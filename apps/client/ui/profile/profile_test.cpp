@@ -97,7 +97,7 @@ TEST_CASE("profile popout: Enter sends what was typed, below the status that it 
   profiles.frames(1);
   profiles.client.screen.key(Key::Enter);
   profiles.frames(2);
-  CHECK_FALSE(profiles.shown());
+  CHECK(profiles.shown());
   CHECK(profiles.client.sent<commands::SendMessage>().message.content ==
         "> -# *Replied to Pebble's status*\n> rewriting it from scratch\nagain?");
 }

@@ -4,13 +4,13 @@
 #include <string_view>
 
 #include "app/app.h"
-#include "discord/model/snowflake.h"
+#include "discord/model/user.h"
 #include "toolkit/types.h"
 
 // Answers to what somebody says about themselves go to them as a message that quotes it.
 namespace ui::profile {
 
-std::string quote_status(const char* verb, std::string_view name, std::string_view status);
+void reply_to_status(App&, const discord::model::User&, std::string_view status, std::string_view text);
 
 // An emoji, picked in a window at that place, goes to them with the quote.
 void react_to_status(App&, discord::model::Snowflake user, std::string status, toolkit::Vec2 at);

@@ -89,8 +89,9 @@ Response row(Ui& ui, const Caption& caption, const RowLook& look) {
     text.text({x, row.rect.min.y + 35}, LEFT_CENTER, look.hint.shown(), fonts::plain(12), colours.text_muted);
 
   const Vec2 mark{row.rect.max.x - TO_MARK, middle};
+  const Colour lit = colours.light ? colours.header_primary : palette::WHITE;
   if (look.opens)
-    paint_icon(painter, mark, icons::SUBMENU, 20, hovered ? palette::WHITE : colours.text_muted);
+    paint_icon(painter, mark, icons::SUBMENU, 20, hovered ? lit : colours.text_muted);
   else if (look.mark == Mark::Check)
     paint_check(painter, mark, look.on);
   else if (look.mark == Mark::Radio)

@@ -17,7 +17,7 @@ using discord::model::DisplayNameStyle;
 using drawcore::text::Galley;
 using drawcore::text::TextJob;
 
-enum Effect : uint32_t { Gradient = 2, Neon, Toon, Pop, Glow, Cycle, Letters };
+enum Effect : uint32_t { Solid = 1, Gradient, Neon, Toon, Pop, Glow, Cycle, Letters };
 
 // Of the font size, by the style's font from 3 on.
 constexpr float LETTER_SPACING[] = {0.04f, 0, 0, 0.01f, 0.02f, 0.02f, 0, 0.01f, 0, 0.03f, 0, 0.03f};
@@ -50,10 +50,19 @@ Shades shades_of(Colour colour) {
 
 class StyledName {
  public:
-  StyledName(Ui& ui, std::string_view name, const FontSpec& font, const DisplayNameStyle& style)
-      : ui_(ui), name_(name), font_(font), spacing_(letter_spacing(style, font.size)), effect_(style.effect_id) {
+  StyledName(Ui& ui, std::string_view name, const FontSpec& font, const DisplayNameStyle& style, Colour plain,
+             float max_width)
+      : ui_(ui), font_(font), spacing_(letter_spacing(style, font.size)), effect_(style.effect_id) {
     if (auto family = fonts::name_style_font(style.font_id)) font_.family = *family;
     for (const uint32_t rgb : style.colors) colours_.push_back(colour_math::from_rgb(rgb));
+    if (colours_.empty()) {
+      colours_ = {plain};
+      effect_ = Solid;
+    }
+    name_ = name;
+    // The style's letters are wider than those the caller has made room for.
+    const float spaces = lay_out(plain)->rect.width() - caption_size(ui.painter(), name, font_).x;
+    name_ = cut_to_width(ui, name, font_, max_width - spaces);
   }
 
   Rect paint(Vec2 left_center) {
@@ -175,9 +184,8 @@ class StyledName {
 Rect paint_person_name(Ui& ui, Vec2 left_center, std::string_view name, const FontSpec& font, const User& user,
                        Colour colour, float max_width) {
   const auto& style = user.display_name_styles;
-  if (!prefs::switches().name_styles || !style || style->colors.empty())
-    return paint_line(ui, left_center, name, font, colour, max_width);
-  return StyledName(ui, cut_to_width(ui, name, font, max_width), font, *style).paint(left_center);
+  if (!prefs::switches().name_styles || !style) return paint_line(ui, left_center, name, font, colour, max_width);
+  return StyledName(ui, name, font, *style, colour, max_width).paint(left_center);
 }
 
 }

@@ -66,10 +66,11 @@ void role_dot(const store::Store& store, Ui& ui, const Message& message) {
   if (colour) ui.painter().circle(ui.allocate({10, 10}).rect.center(), 5, *colour);
 }
 
-void draw_author_link(App& app, Ui& ui, const Message& message) {
+void draw_author_link(App& app, Ui& ui, const Message& message, std::optional<float> size) {
   const Colour colour = author_colour(app.store(), message);
   const std::string_view name = author_name(app.store(), message);
-  Text text = Text(name).font(author_font(app.store(), message, fonts::medium(fonts::chat_size()))).colour(colour);
+  const FontSpec font = author_font(app.store(), message, fonts::medium(size.value_or(fonts::chat_size())));
+  Text text = Text(name).font(font).colour(colour);
   const Response link = Label{.text = std::move(text), .sense = Sense::clicks()}.show(ui);
   if (link.hovered())
     ui.painter().segment({link.rect.min.x, link.rect.max.y - 2}, {link.rect.max.x, link.rect.max.y - 2}, {1, colour});

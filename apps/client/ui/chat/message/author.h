@@ -22,7 +22,8 @@ FontSpec author_font(const store::Store&, const Message&, FontSpec);
 
 void role_dot(const store::Store&, Ui&, const Message&);  // when colours stand beside the names
 
-void draw_author_link(App&, Ui&, const Message&);  // within a sentence, underlined while hovered
+// Within a sentence, underlined while hovered. No size: that of the chat.
+void draw_author_link(App&, Ui&, const Message&, std::optional<float> size = {});
 
 void draw_author_tag(App&, Ui&, const User&, Id);  // of the server they wear; a click shows its card
 

@@ -83,7 +83,7 @@ class PollCard {
     constexpr float HEIGHT = 46;
     const bool results = shows_results();
     const Response row = ui.allocate({ui.available_width(), HEIGHT}, results ? Sense::hover() : Sense::clicks());
-    row.describe(poll_.allow_multiselect ? WidgetNode::Checkbox : WidgetNode::Radio, answer.poll_media.text);
+    row.hand().describe(poll_.allow_multiselect ? WidgetNode::Checkbox : WidgetNode::Radio, answer.poll_media.text);
     if (results)
       result(ui, row.rect, answer);
     else
@@ -96,7 +96,7 @@ class PollCard {
     if (ticked) outline(ui, row.rect);
     answer_text(ui, row.rect, answer, row.rect.max.x - 36);
     tick(ui.painter(), {row.rect.max.x - 22, row.rect.center().y}, ticked);
-    if (!row.hand().clicked()) return;
+    if (!row.clicked()) return;
     if (ticked) {
       std::erase(choice_.ticked, answer.answer_id);
     } else {

@@ -19,8 +19,8 @@ namespace {
 
 constexpr float AVATAR = 40, TO_TEXT = 16;
 
-// The picture to the left, a column of the rest.
-void draw_row(App& app, Ui& ui, const Message& message, Body body) {
+// The picture to the left, a column of the rest. Answers where the picture is.
+Rect draw_row(App& app, Ui& ui, const Message& message, Body body) {
   const Rect room = ui.max_rect();
   const float left = ui.cursor().x, top = ui.cursor().y;
   const Rect picture = Rect::from_size({left, top + 2}, {AVATAR, AVATAR});
@@ -31,13 +31,17 @@ void draw_row(App& app, Ui& ui, const Message& message, Body body) {
   const Response text =
       ui.child({.rect = column, .layout = Layout::column(), .id = Id::of("preview", message.id)}, body);
   ui.allocate_rect({{left, top}, {room.max.x, std::max(text.rect.max.y, picture.max.y)}});
+  return picture;
+}
+
+void draw_author_line(App& app, Ui& ui, const Message& message) {
+  ui.spacing() = {8, 3};
+  ui.wrapping_row([&](Ui& ui) { draw_message_header(app, ui, message); });
+  ui.space(-2);
 }
 
 void draw_text(App& app, Ui& ui, const Message& message) {
-  ui.spacing() = {8, 3};
-  ui.wrapping_row([&](Ui& ui) { draw_message_header(app, ui, message); });
-  if (!message.content.empty() && !is_bare_picture_link(message))
-    draw_markdown(app, ui, message, message.content, {.size = 16, .emoji_size = 21});
+  if (!message.content.empty()) draw_markdown(app, ui, message, message.content, {.size = 16, .emoji_size = 21});
 }
 
 }
@@ -49,17 +53,20 @@ void draw_pinned_message(App& app, Ui& ui, const Message& message) {
                    .fill = colours.bg_window,
                    .line = {1, colours.border}};
   card.show(ui, [&](Ui& ui) {
-    draw_row(app, ui, message, [&](Ui& ui) {
-      draw_text(app, ui, message);
+    const Rect picture = draw_row(app, ui, message, [&](Ui& ui) {
+      draw_author_line(app, ui, message);
+      if (!is_bare_picture_link(message)) draw_text(app, ui, message);
       draw_attachments(app, ui, message);
       draw_stickers(app, ui, message);
       embeds::draw_embeds(app, ui, message);
     });
+    paint_avatar_decoration(ui, picture, message.author);
   });
 }
 
 void draw_mention(App& app, Ui& ui, const Message& message) {
   draw_row(app, ui, message, [&](Ui& ui) {
+    draw_author_line(app, ui, message);
     draw_text(app, ui, message);
     if (const size_t count = message.attachments.size())
       label(ui, i18n::translate_format("{n} attachment(s)", {{"n", count}}), fonts::plain(14),

@@ -149,22 +149,14 @@ Rect draw_chip(App& app, Ui& ui, const Message& message, const Reaction& reactio
   return chip.rect;
 }
 
-// The row under the pointer, as it stood in the last pass.
-struct HoveredRow {
-  std::optional<Snowflake> message;
-  Rect rect;
-  static constexpr auto lives = app::Lives::Channel;
-};
-
-constexpr float ADD_BUTTON = 26;
-
 // Takes no room, so that nothing moves when it comes and goes.
-void draw_add_button(App& app, Ui& ui, const Message& message, const Rect& last_chip) {
-  const auto& row = app.state<HoveredRow>();
-  if (row.message != message.id || !ui.pointer_over(row.rect) || is_message_menu_open(app)) return;
+void draw_add_button(App& app, Ui& ui, const Message& message, const Rect& chips, const Rect& last_chip) {
+  constexpr float WIDTH = 26, GAP = 4;
+  const Rect row = Rect{chips.min, chips.max + Vec2{GAP + WIDTH, 0}}.grown(2);
+  if (!ui.pointer_over(row) || is_message_menu_open(app)) return;
   if (!can_react(app.store(), message)) return;
   const auto& colours = palette::current();
-  const Rect rect = Rect::from_size({last_chip.max.x + 4, last_chip.min.y}, {ADD_BUTTON, last_chip.height()});
+  const Rect rect = Rect::from_size({last_chip.max.x + GAP, last_chip.min.y}, {WIDTH, last_chip.height()});
   const Response button = ui.interact(rect, ui.id().with("add_reaction"), Sense::clicks());
   paint_icon(ui.painter(), rect.center(), icons::EMOJI, 16,
              button.hovered() ? colours.interactive_hover : colours.interactive_normal);
@@ -175,26 +167,17 @@ void draw_add_button(App& app, Ui& ui, const Message& message, const Rect& last_
     });
 }
 
-void note_hovered_row(App& app, Ui& ui, const Message& message, Rect rect) {
-  rect = {rect.min - Vec2{2, 2}, rect.max + Vec2{ADD_BUTTON + 6, 2}};
-  if (!ui.pointer_over(rect)) return;
-  auto& row = app.state<HoveredRow>();
-  if (row.message != message.id) ui.ctx().request_redraw();
-  row = {message.id, rect};
-}
-
 }
 
 void draw_reactions(App& app, Ui& ui, const Message& message) {
   if (message.reactions.empty()) return;
   ui.space(2);
+  Rect last;
   const Response row = ui.wrapping_row([&](Ui& ui) {
     ui.spacing() = {4, 4};
-    Rect last;
     for (const Reaction& reaction : message.reactions) last = draw_chip(app, ui, message, reaction);
-    draw_add_button(app, ui, message, last);
   });
-  note_hovered_row(app, ui, message, row.rect);
+  draw_add_button(app, ui, message, row.rect, last);
 }
 
 void react(App& app, Snowflake channel, Snowflake message, const ReactionEmoji& emoji) {

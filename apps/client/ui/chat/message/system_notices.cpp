@@ -22,7 +22,7 @@ namespace {
 // The pieces of one sentence. All spaces belong to the texts.
 struct Sentence {
   Ui& ui;
-  float size = fonts::chat_size();
+  float size;
 
   void plain(std::string_view text) const {
     ui.label(Text(text).font(fonts::plain(size)).colour(palette::current().text_muted));
@@ -43,10 +43,10 @@ struct Sentence {
 };
 
 void draw_sentence(Ui& ui, const Message& message, const char* english,
-                   FunctionRef<void(const Sentence&, std::string_view)> draw_gap) {
+                   FunctionRef<void(const Sentence&, std::string_view)> draw_gap, float size = fonts::chat_size()) {
   ui.wrapping_row([&](Ui& ui) {
     ui.spacing() = {0, 2};
-    const Sentence sentence{ui};
+    const Sentence sentence{ui, size};
     for (const auto& [text, gap] : i18n::pieces_of(english)) gap ? draw_gap(sentence, text) : sentence.plain(text);
     draw_message_time(ui, message);
   });
@@ -76,20 +76,20 @@ void draw_pinned_message(App& app, const Sentence& sentence, const Message& mess
 }
 
 void draw_all_pins(App& app, const Sentence& sentence, const Message& message) {
-  const Response all = sentence.link(i18n::translate("pinned messages"));
-  if (all.clicked())
-    app.later([channel = message.channel_id, rect = all.rect](App& app) { pins::toggle(app, channel, rect); });
+  if (sentence.link(i18n::translate("pinned messages")).clicked())
+    app.later([channel = message.channel_id](App& app) { pins::open(app, channel); });
 }
 
 }
 
 void draw_pin_notice(App& app, Ui& ui, const Message& message) {
-  draw_sentence(ui, message, "{author} pinned {message} to this channel. See all {pins}.",
-                [&](const Sentence& sentence, std::string_view gap) {
-                  if (gap == "author") draw_author_link(app, sentence.ui, message);
-                  if (gap == "message") draw_pinned_message(app, sentence, message);
-                  if (gap == "pins") draw_all_pins(app, sentence, message);
-                });
+  constexpr float SIZE = 16;  // whatever the size of the chat
+  const auto draw_gap = [&](const Sentence& sentence, std::string_view gap) {
+    if (gap == "author") draw_author_link(app, sentence.ui, message, SIZE);
+    if (gap == "message") draw_pinned_message(app, sentence, message);
+    if (gap == "pins") draw_all_pins(app, sentence, message);
+  };
+  draw_sentence(ui, message, "{author} pinned {message} to this channel. See all {pins}.", draw_gap, SIZE);
 }
 
 void draw_thread_notice(App& app, Ui& ui, const Message& message) {

@@ -29,10 +29,14 @@ Rect draw_thread_summary(App& app, Ui& ui, std::optional<Snowflake> thread, std:
   constexpr float HEIGHT = 56, MARGIN = 9, GAP = 8;
   const auto& colours = palette::current();
   const Channel* channel = thread ? store::channel(app.store(), *thread) : nullptr;
-  const auto lay_out = [&](std::string_view text, const FontSpec& font) { return ui.painter().layout(text, font, {}); };
-  const GalleyRef title = lay_out(name, fonts::bold(14)), count = lay_out(count_text(channel), fonts::bold(14));
-  const GalleyRef note = lay_out(i18n::translate("There are no recent messages in this thread."), fonts::plain(14));
-  const GalleyRef age = lay_out(age_text(thread, channel), fonts::plain(14));
+  const auto lay_out = [&](std::string_view text, const FontSpec& font, Colour ink) {
+    return ui.painter().layout(text, font, ink);
+  };
+  const GalleyRef title = lay_out(name, fonts::bold(14), colours.header_primary);
+  const GalleyRef count = lay_out(count_text(channel), fonts::bold(14), colours.text_link);
+  const GalleyRef note =
+      lay_out(i18n::translate("There are no recent messages in this thread."), fonts::plain(14), colours.text_normal);
+  const GalleyRef age = lay_out(age_text(thread, channel), fonts::plain(14), colours.text_muted);
 
   const auto width_of = [](const GalleyRef& a, const GalleyRef& b) { return a->rect.width() + b->rect.width() + GAP; };
   const float width = std::max(width_of(title, count), width_of(note, age)) + 2 * MARGIN;
@@ -40,13 +44,13 @@ Rect draw_thread_summary(App& app, Ui& ui, std::optional<Snowflake> thread, std:
   ui.painter().rect(card.rect, CornerRadii::same(4), palette::faint(card.hovered() ? 41 : 31));
 
   Painter inside = ui.painter_at(card.rect);
-  const auto paint_row = [&](float middle, const GalleyRef& first, Colour ink, const GalleyRef& second, Colour other) {
+  const auto paint_row = [&](float middle, const GalleyRef& first, const GalleyRef& second) {
     const float left = card.rect.min.x + MARGIN, y = card.rect.min.y + middle;
-    inside.galley({left, y - first->rect.height() / 2}, first, ink, ink);
-    inside.galley({left + first->rect.width() + GAP, y - second->rect.height() / 2}, second, other, other);
+    inside.galley({left, y - first->rect.height() / 2}, first, {});
+    inside.galley({left + first->rect.width() + GAP, y - second->rect.height() / 2}, second, {});
   };
-  paint_row(18, title, colours.header_primary, count, colours.text_link);
-  paint_row(38, note, colours.text_normal, age, colours.text_muted);
+  paint_row(18, title, count);
+  paint_row(38, note, age);
 
   if (!thread) return card.rect;
   card.hand().describe(WidgetNode::Button, name);
