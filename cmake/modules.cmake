@@ -1,15 +1,21 @@
-# What many runs never need, with the libraries behind it: files of their own, loaded by base::load_module.
-function(program_module name library table)
-  add_library(talverno-${name} MODULE ${table})
-  target_link_libraries(talverno-${name} PRIVATE ${library})
-  set_target_properties(talverno-${name} PROPERTIES LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR})
-  foreach(program ${ARGN} client_tests talverno gallery bench)
-    if(TARGET ${program})
-      add_dependencies(${program} talverno-${name})
-    endif()
-  endforeach()
-endfunction()
+# What the window doesn't need in order to open, with the libraries behind it: libs/LIBRARY/NAME_module.cpp becomes the
+# file that base::load_module("NAME") loads.
+get_property(programs DIRECTORY PROPERTY BUILDSYSTEM_TARGETS)
+foreach(target ${programs})
+  get_target_property(kind ${target} TYPE)
+  if(NOT kind STREQUAL EXECUTABLE)
+    list(REMOVE_ITEM programs ${target})
+  endif()
+endforeach()
 
-program_module(svg imaging libs/imaging/svg_module.cpp imaging_tests)
-program_module(lottie imaging libs/imaging/lottie_module.cpp imaging_tests)  # animated stickers
-program_module(media media_files libs/media_files/module_table.cpp media_files_tests)  # videos and sounds
+file(GLOB tables CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/libs/*/*_module.cpp)
+foreach(table ${tables})
+  string(REGEX MATCH "([^/]+)/([^/]+)_module\\.cpp$" _ ${table})
+  set(module talverno-${CMAKE_MATCH_2})
+  add_library(${module} MODULE ${table})
+  target_link_libraries(${module} PRIVATE ${CMAKE_MATCH_1})
+  set_target_properties(${module} PROPERTIES LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR})
+  foreach(program ${programs})
+    add_dependencies(${program} ${module})
+  endforeach()
+endforeach()

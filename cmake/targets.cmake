@@ -4,7 +4,7 @@ set(test_dir ${CMAKE_BINARY_DIR}/tests)
 
 function(sources result folder)
   file(GLOB_RECURSE all CONFIGURE_DEPENDS ${folder}/*.cpp ${folder}/*.c)
-  list(FILTER all EXCLUDE REGEX "_(test|bench|fuzz)\\.cpp$")
+  list(FILTER all EXCLUDE REGEX "_(test|bench|fuzz|module)\\.cpp$")
   set(${result} ${all} PARENT_SCOPE)
 endfunction()
 

@@ -6,8 +6,8 @@
 
 namespace base {
 
-// What many runs never need lies in a file of its own beside the program, "libtalverno-NAME.so", with the libraries
-// behind it. Answers the table that it exports as "talverno_NAME"; it stays loaded.
+// What the window doesn't need in order to open lies in a file of its own beside the program, "libtalverno-NAME.so",
+// with the libraries behind it. Answers the table that it exports as "talverno_NAME"; it stays loaded.
 Result<const void*> load_module(const std::string& name);
 
 }

@@ -6,11 +6,11 @@
 #include <boost/asio/ip/tcp.hpp>
 #include <boost/asio/posix/stream_descriptor.hpp>
 #include <boost/asio/use_awaitable.hpp>
-#include <curl/curl.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
 #include "net/curl_transfer.h"
+#include "net/libcurl.h"
 #include "net/loop.h"
 
 namespace asio = boost::asio;
@@ -78,11 +78,11 @@ class CurlStream : public ByteStream {
 
   Attempt try_read(char* to, size_t room) override {
     size_t count = 0;
-    return told(curl_easy_recv(transfer_->handle(), to, room, &count), count);
+    return told(curl().easy_recv(transfer_->handle(), to, room, &count), count);
   }
   Attempt try_write(std::string_view bytes) override {
     size_t count = 0;
-    return told(curl_easy_send(transfer_->handle(), bytes.data(), bytes.size(), &count), count);
+    return told(curl().easy_send(transfer_->handle(), bytes.data(), bytes.size(), &count), count);
   }
 
  private:
@@ -135,17 +135,18 @@ void Connection::close() const {
 }
 
 Task<Result<Connection>> connect(std::string url) {
+  if (const auto loaded = load_curl(); !loaded) co_return std::unexpected(loaded.error());
   // Its own loop: among others libcurl would take an idle connection for one to clean up.
   auto transfer = std::make_unique<CurlTransfer>(make_curl_loop());
   CURL* const easy = transfer->handle();
   set_connection(easy, url);
-  curl_easy_setopt(easy, CURLOPT_CONNECT_ONLY, 1L);
-  curl_easy_setopt(easy, CURLOPT_HTTPPROXYTUNNEL, 1L);
-  curl_easy_setopt(easy, CURLOPT_HTTP_VERSION, CURL_HTTP_VERSION_1_1);
+  curl().easy_setopt(easy, CURLOPT_CONNECT_ONLY, 1L);
+  curl().easy_setopt(easy, CURLOPT_HTTPPROXYTUNNEL, 1L);
+  curl().easy_setopt(easy, CURLOPT_HTTP_VERSION, CURL_HTTP_VERSION_1_1);
   const int code = co_await transfer->run();
   if (code != CURLE_OK) co_return std::unexpected(base::Error{transfer->cause(code)});
   curl_socket_t socket = CURL_SOCKET_BAD;
-  curl_easy_getinfo(easy, CURLINFO_ACTIVESOCKET, &socket);
+  curl().easy_getinfo(easy, CURLINFO_ACTIVESOCKET, &socket);
   const int own = socket == CURL_SOCKET_BAD ? -1 : ::dup(socket);
   if (own < 0) co_return std::unexpected(base::Error{"the connection is gone again"});
   Connection connection;

@@ -7,9 +7,9 @@
 #include <boost/asio/posix/stream_descriptor.hpp>
 #include <boost/asio/steady_timer.hpp>
 #include <boost/asio/use_awaitable.hpp>
-#include <curl/curl.h>
 
 #include "base/text/url.h"
+#include "net/libcurl.h"
 #include "net/loop.h"
 
 namespace asio = boost::asio;
@@ -27,10 +27,10 @@ struct CurlTransfer::State {
 class CurlLoop : public std::enable_shared_from_this<CurlLoop> {
  public:
   CurlLoop();
-  ~CurlLoop() { curl_multi_cleanup(multi_); }
+  ~CurlLoop() { curl().multi_cleanup(multi_); }
 
-  void start(CURL* easy) { curl_multi_add_handle(multi_, easy); }
-  void end(CURL* easy) { curl_multi_remove_handle(multi_, easy); }
+  void start(CURL* easy) { curl().multi_add_handle(multi_, easy); }
+  void end(CURL* easy) { curl().multi_remove_handle(multi_, easy); }
 
  private:
   // libcurl owns the descriptor and closes it: release it, never close it.
@@ -58,16 +58,14 @@ class CurlLoop : public std::enable_shared_from_this<CurlLoop> {
 };
 
 CurlLoop::CurlLoop() {
-  static const CURLcode ready = curl_global_init(CURL_GLOBAL_ALL);
-  (void)ready;
-  multi_ = curl_multi_init();
+  multi_ = curl().multi_init();
   constexpr long MOST_CONNECTIONS = 16;  // to one host; others wait for a free one
-  curl_multi_setopt(multi_, CURLMOPT_MAX_HOST_CONNECTIONS, MOST_CONNECTIONS);
-  curl_multi_setopt(multi_, CURLMOPT_PIPELINING, CURLPIPE_MULTIPLEX);
-  curl_multi_setopt(multi_, CURLMOPT_SOCKETDATA, this);
-  curl_multi_setopt(multi_, CURLMOPT_TIMERDATA, this);
-  curl_multi_setopt(multi_, CURLMOPT_SOCKETFUNCTION, socket_changed);
-  curl_multi_setopt(multi_, CURLMOPT_TIMERFUNCTION, timer_changed);
+  curl().multi_setopt(multi_, CURLMOPT_MAX_HOST_CONNECTIONS, MOST_CONNECTIONS);
+  curl().multi_setopt(multi_, CURLMOPT_PIPELINING, CURLPIPE_MULTIPLEX);
+  curl().multi_setopt(multi_, CURLMOPT_SOCKETDATA, this);
+  curl().multi_setopt(multi_, CURLMOPT_TIMERDATA, this);
+  curl().multi_setopt(multi_, CURLMOPT_SOCKETFUNCTION, socket_changed);
+  curl().multi_setopt(multi_, CURLMOPT_TIMERFUNCTION, timer_changed);
 }
 
 int CurlLoop::socket_changed(CURL*, curl_socket_t number, int what, void* self, void*) {
@@ -122,11 +120,11 @@ int CurlLoop::timer_changed(CURLM*, long milliseconds, void* self) {
 
 void CurlLoop::step(int socket, int event) {
   int count = 0;
-  curl_multi_socket_action(multi_, socket, event, &count);
-  while (const CURLMsg* message = curl_multi_info_read(multi_, &count)) {
+  curl().multi_socket_action(multi_, socket, event, &count);
+  while (const CURLMsg* message = curl().multi_info_read(multi_, &count)) {
     if (message->msg != CURLMSG_DONE) continue;
     CurlTransfer::State* transfer = nullptr;
-    curl_easy_getinfo(message->easy_handle, CURLINFO_PRIVATE, &transfer);
+    curl().easy_getinfo(message->easy_handle, CURLINFO_PRIVATE, &transfer);
     transfer->result = message->data.result;
     transfer->done.cancel();
   }
@@ -137,14 +135,14 @@ std::shared_ptr<CurlLoop> make_curl_loop() {
 }
 
 CurlTransfer::CurlTransfer(std::shared_ptr<CurlLoop> loop)
-    : handle_(curl_easy_init()), loop_(std::move(loop)), state_(std::make_unique<State>()) {
-  curl_easy_setopt(handle_, CURLOPT_PRIVATE, state_.get());
-  curl_easy_setopt(handle_, CURLOPT_ERRORBUFFER, state_->cause);
+    : handle_(curl().easy_init()), loop_(std::move(loop)), state_(std::make_unique<State>()) {
+  curl().easy_setopt(handle_, CURLOPT_PRIVATE, state_.get());
+  curl().easy_setopt(handle_, CURLOPT_ERRORBUFFER, state_->cause);
 }
 
 CurlTransfer::~CurlTransfer() {
   if (state_->started) loop_->end(handle_);
-  curl_easy_cleanup(handle_);
+  curl().easy_cleanup(handle_);
 }
 
 Task<int> CurlTransfer::run() {
@@ -155,22 +153,22 @@ Task<int> CurlTransfer::run() {
 }
 
 const char* CurlTransfer::cause(int code) const {
-  return *state_->cause ? state_->cause : curl_easy_strerror(CURLcode(code));
+  return *state_->cause ? state_->cause : curl().easy_strerror(CURLcode(code));
 }
 
 void set_connection(void* easy, const std::string& url) {
   constexpr long CONNECTING_MS = 10'000;
-  curl_easy_setopt(easy, CURLOPT_URL, url.c_str());
-  curl_easy_setopt(easy, CURLOPT_PROTOCOLS_STR, "http,https");
-  curl_easy_setopt(easy, CURLOPT_NOSIGNAL, 1L);
-  curl_easy_setopt(easy, CURLOPT_QUICK_EXIT, 1L);  // never wait here for a name server
-  curl_easy_setopt(easy, CURLOPT_CONNECTTIMEOUT_MS, CONNECTING_MS);
-  curl_easy_setopt(easy, CURLOPT_TCP_KEEPALIVE, 1L);
-  curl_easy_setopt(easy, CURLOPT_SUPPRESS_CONNECT_HEADERS, 1L);
+  curl().easy_setopt(easy, CURLOPT_URL, url.c_str());
+  curl().easy_setopt(easy, CURLOPT_PROTOCOLS_STR, "http,https");
+  curl().easy_setopt(easy, CURLOPT_NOSIGNAL, 1L);
+  curl().easy_setopt(easy, CURLOPT_QUICK_EXIT, 1L);  // never wait here for a name server
+  curl().easy_setopt(easy, CURLOPT_CONNECTTIMEOUT_MS, CONNECTING_MS);
+  curl().easy_setopt(easy, CURLOPT_TCP_KEEPALIVE, 1L);
+  curl().easy_setopt(easy, CURLOPT_SUPPRESS_CONNECT_HEADERS, 1L);
   // Other programs of the system take their certificates from there too.
-  if (const char* certificates = std::getenv("SSL_CERT_FILE")) curl_easy_setopt(easy, CURLOPT_CAINFO, certificates);
+  if (const char* certificates = std::getenv("SSL_CERT_FILE")) curl().easy_setopt(easy, CURLOPT_CAINFO, certificates);
   const auto parsed = text::parse_url(url);
-  if (parsed && text::is_loopback(parsed->host.value_or(""))) curl_easy_setopt(easy, CURLOPT_NOPROXY, "*");
+  if (parsed && text::is_loopback(parsed->host.value_or(""))) curl().easy_setopt(easy, CURLOPT_NOPROXY, "*");
 }
 
 }

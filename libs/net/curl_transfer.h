@@ -8,7 +8,7 @@
 namespace net {
 
 class CurlLoop;
-std::shared_ptr<CurlLoop> make_curl_loop();
+std::shared_ptr<CurlLoop> make_curl_loop();  // after load_curl()
 
 // One easy handle. It ends with this object.
 class CurlTransfer {

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstdio>
 
-#include <curl/curl.h>
+#include "net/libcurl.h"
 
 namespace net {
 
@@ -33,7 +33,7 @@ struct FileBody::State {
   static Task<> read_next(std::shared_ptr<State> state) {
     co_await run_blocking([state] { state->read(); });
     state->is_reading = false;
-    if (state->easy) curl_easy_pause(state->easy, CURLPAUSE_CONT);
+    if (state->easy) curl().easy_pause(state->easy, CURLPAUSE_CONT);
   }
 
   static size_t give(char* to, size_t, size_t room, void* self) {
@@ -66,10 +66,10 @@ Task<std::unique_ptr<FileBody>> FileBody::open(std::filesystem::path path) {
 
 void FileBody::send_with(void* easy) {
   state_->easy = easy;
-  curl_easy_setopt(easy, CURLOPT_UPLOAD, 1L);
-  curl_easy_setopt(easy, CURLOPT_READFUNCTION, State::give);
-  curl_easy_setopt(easy, CURLOPT_READDATA, &state_);
-  curl_easy_setopt(easy, CURLOPT_INFILESIZE_LARGE, curl_off_t(state_->size));
+  curl().easy_setopt(easy, CURLOPT_UPLOAD, 1L);
+  curl().easy_setopt(easy, CURLOPT_READFUNCTION, State::give);
+  curl().easy_setopt(easy, CURLOPT_READDATA, &state_);
+  curl().easy_setopt(easy, CURLOPT_INFILESIZE_LARGE, curl_off_t(state_->size));
 }
 
 }

@@ -3,23 +3,23 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include <curl/curl.h>
 #include <fmt/format.h>
 
 #include "base/text/characters.h"
 #include "base/text/url.h"
 #include "net/curl_transfer.h"
 #include "net/file_body.h"
+#include "net/libcurl.h"
 #include "net/loop.h"
 
 namespace net {
 namespace {
 
 struct ListFree {
-  void operator()(curl_slist* list) const { curl_slist_free_all(list); }
+  void operator()(curl_slist* list) const { curl().slist_free_all(list); }
 };
 struct MimeFree {
-  void operator()(curl_mime* form) const { curl_mime_free(form); }
+  void operator()(curl_mime* form) const { curl().mime_free(form); }
 };
 
 // What libcurl reads from and writes to; it stays where it is until the transfer has ended.
@@ -74,24 +74,24 @@ bool can_be_sent(const HttpRequest& request) {
 void set_headers(CURL* easy, Exchange& exchange) {
   curl_slist* lines = nullptr;
   for (const auto& [name, value] : exchange.request.headers)
-    lines = curl_slist_append(lines, (value.empty() ? name + ';' : name + ": " + value).c_str());
-  lines = curl_slist_append(lines, "Expect:");  // some servers never answer to it
+    lines = curl().slist_append(lines, (value.empty() ? name + ';' : name + ": " + value).c_str());
+  lines = curl().slist_append(lines, "Expect:");  // some servers never answer to it
   if (exchange.request.form.empty() && !find_header(exchange.request.headers, "content-type"))
-    lines = curl_slist_append(lines, "Content-Type:");  // libcurl would call any body a form
+    lines = curl().slist_append(lines, "Content-Type:");  // libcurl would call any body a form
   exchange.headers.reset(lines);
-  curl_easy_setopt(easy, CURLOPT_HTTPHEADER, lines);
+  curl().easy_setopt(easy, CURLOPT_HTTPHEADER, lines);
 }
 
 void set_form(CURL* easy, Exchange& exchange) {
-  exchange.form.reset(curl_mime_init(easy));
+  exchange.form.reset(curl().mime_init(easy));
   for (const FormPart& field : exchange.request.form) {
-    curl_mimepart* part = curl_mime_addpart(exchange.form.get());
-    curl_mime_name(part, field.name.c_str());
-    curl_mime_data(part, field.value->data(), field.value->size());
-    if (!field.file_name.empty()) curl_mime_filename(part, field.file_name.c_str());
-    if (!field.content_type.empty()) curl_mime_type(part, field.content_type.c_str());
+    curl_mimepart* part = curl().mime_addpart(exchange.form.get());
+    curl().mime_name(part, field.name.c_str());
+    curl().mime_data(part, field.value->data(), field.value->size());
+    if (!field.file_name.empty()) curl().mime_filename(part, field.file_name.c_str());
+    if (!field.content_type.empty()) curl().mime_type(part, field.content_type.c_str());
   }
-  curl_easy_setopt(easy, CURLOPT_MIMEPOST, exchange.form.get());
+  curl().easy_setopt(easy, CURLOPT_MIMEPOST, exchange.form.get());
 }
 
 void set_body(CURL* easy, Exchange& exchange) {
@@ -104,13 +104,13 @@ void set_body(CURL* easy, Exchange& exchange) {
     // Servers want to be told of an empty body too. As a stream libcurl can't send it a second time, which it would do
     // when the connection turns out to be closed: the request may have been carried out.
     exchange.unsent = request.body ? std::string_view(*request.body) : std::string_view();
-    curl_easy_setopt(easy, CURLOPT_POST, 1L);
-    curl_easy_setopt(easy, CURLOPT_POSTFIELDSIZE_LARGE, curl_off_t(exchange.unsent.size()));
-    curl_easy_setopt(easy, CURLOPT_READFUNCTION, read_text);
-    curl_easy_setopt(easy, CURLOPT_READDATA, &exchange.unsent);
+    curl().easy_setopt(easy, CURLOPT_POST, 1L);
+    curl().easy_setopt(easy, CURLOPT_POSTFIELDSIZE_LARGE, curl_off_t(exchange.unsent.size()));
+    curl().easy_setopt(easy, CURLOPT_READFUNCTION, read_text);
+    curl().easy_setopt(easy, CURLOPT_READDATA, &exchange.unsent);
   }
-  if (request.method == "HEAD") curl_easy_setopt(easy, CURLOPT_NOBODY, 1L);
-  if (request.method != "GET") curl_easy_setopt(easy, CURLOPT_CUSTOMREQUEST, request.method.c_str());
+  if (request.method == "HEAD") curl().easy_setopt(easy, CURLOPT_NOBODY, 1L);
+  if (request.method != "GET") curl().easy_setopt(easy, CURLOPT_CUSTOMREQUEST, request.method.c_str());
 }
 
 std::shared_ptr<CurlLoop> shared_connections() {
@@ -120,10 +120,10 @@ std::shared_ptr<CurlLoop> shared_connections() {
 }
 
 void set_limits(CURL* easy, const HttpRequest& request) {
-  curl_easy_setopt(easy, CURLOPT_TIMEOUT_MS, long(request.time_limit.count()));
+  curl().easy_setopt(easy, CURLOPT_TIMEOUT_MS, long(request.time_limit.count()));
   if (request.longest_silence.count() == 0) return;
-  curl_easy_setopt(easy, CURLOPT_LOW_SPEED_LIMIT, 1L);
-  curl_easy_setopt(easy, CURLOPT_LOW_SPEED_TIME, long(request.longest_silence.count()));
+  curl().easy_setopt(easy, CURLOPT_LOW_SPEED_LIMIT, 1L);
+  curl().easy_setopt(easy, CURLOPT_LOW_SPEED_TIME, long(request.longest_silence.count()));
 }
 
 Task<Result<HttpAnswer, HttpError>> send_once(const HttpRequest& request, const std::string& user_agent) {
@@ -137,20 +137,20 @@ Task<Result<HttpAnswer, HttpError>> send_once(const HttpRequest& request, const 
   CURL* const easy = transfer.handle();
   set_connection(easy, request.url);
   set_limits(easy, request);
-  curl_easy_setopt(easy, CURLOPT_HTTP_VERSION, CURL_HTTP_VERSION_2TLS);
-  curl_easy_setopt(easy, CURLOPT_PIPEWAIT, 1L);
-  curl_easy_setopt(easy, CURLOPT_ACCEPT_ENCODING, "");
-  curl_easy_setopt(easy, CURLOPT_USERAGENT, user_agent.c_str());
-  curl_easy_setopt(easy, CURLOPT_WRITEFUNCTION, take_body);
-  curl_easy_setopt(easy, CURLOPT_WRITEDATA, &exchange);
-  curl_easy_setopt(easy, CURLOPT_HEADERFUNCTION, take_header);
-  curl_easy_setopt(easy, CURLOPT_HEADERDATA, &exchange);
+  curl().easy_setopt(easy, CURLOPT_HTTP_VERSION, CURL_HTTP_VERSION_2TLS);
+  curl().easy_setopt(easy, CURLOPT_PIPEWAIT, 1L);
+  curl().easy_setopt(easy, CURLOPT_ACCEPT_ENCODING, "");
+  curl().easy_setopt(easy, CURLOPT_USERAGENT, user_agent.c_str());
+  curl().easy_setopt(easy, CURLOPT_WRITEFUNCTION, take_body);
+  curl().easy_setopt(easy, CURLOPT_WRITEDATA, &exchange);
+  curl().easy_setopt(easy, CURLOPT_HEADERFUNCTION, take_header);
+  curl().easy_setopt(easy, CURLOPT_HEADERDATA, &exchange);
   set_headers(easy, exchange);
   set_body(easy, exchange);
 
   const int code = co_await transfer.run();
   long status = 0;
-  curl_easy_getinfo(easy, CURLINFO_RESPONSE_CODE, &status);
+  curl().easy_getinfo(easy, CURLINFO_RESPONSE_CODE, &status);
   // The connection may be dead without a word, after a change of networks for one: the next request gets a new one.
   if (code == CURLE_OPERATION_TIMEDOUT) loop_connections().reset();
   if (exchange.too_long) co_return std::unexpected(HttpError{{"the answer is too long"}, true, false, true});
@@ -188,6 +188,7 @@ Result<HttpRequest> redirected(HttpRequest request, int status, std::string_view
 Task<Result<HttpAnswer, HttpError>> send_all(HttpRequest request, std::string user_agent) {
   constexpr int MOST_REDIRECTS = 10;
   if (!can_be_sent(request)) co_return std::unexpected(HttpError{{"a header holds a line break"}});
+  if (const auto loaded = load_curl(); !loaded) co_return std::unexpected(HttpError{loaded.error()});
   for (int count = 0; count <= MOST_REDIRECTS; ++count) {
     auto answer = co_await send_once(request, user_agent);
     const int status = answer ? answer->status : 0;

@@ -1,11 +1,11 @@
 #include "net/websocket.h"
 
 #include <fmt/format.h>
-#include <openssl/sha.h>
 #include <unistd.h>
 
 #include "base/text/encodings.h"
 #include "base/text/url.h"
+#include "net/libcurl.h"
 #include "net/websocket_frames.h"
 
 namespace net {
@@ -106,9 +106,10 @@ Task<Result<SocketMessage, SocketClosed>> next_message(std::shared_ptr<SocketSta
 }
 
 std::string answer_to(std::string_view key) {
+  if (!load_curl()) return {};  // only a server gets this far without it, and its client refuses the answer
   const std::string both = std::string(key) + "258EAFA5-E914-47DA-95CA-C5AB0DC85B11";
   unsigned char digest[SHA_DIGEST_LENGTH];
-  SHA1(reinterpret_cast<const unsigned char*>(both.data()), both.size(), digest);
+  curl().sha1(reinterpret_cast<const unsigned char*>(both.data()), both.size(), digest);
   return text::base64({reinterpret_cast<const char*>(digest), sizeof digest});
 }
 

@@ -3,62 +3,23 @@
 #include <deque>
 #include <future>
 #include <map>
-#include <memory>
 #include <mutex>
 #include <thread>
 #include <utility>
 
-#include <libsecret/secret.h>
 #include <pthread.h>
 
-#include "platform/product.h"
+#include "base/module.h"
+#include "platform/secrets_module.h"
 
 namespace secret_store {
 namespace {
 
-const SecretSchema SCHEMA{product::SECRETS,
-                          SECRET_SCHEMA_NONE,
-                          {{"service", SECRET_SCHEMA_ATTRIBUTE_STRING},
-                           {"user", SECRET_SCHEMA_ATTRIBUTE_STRING},
-                           {"server", SECRET_SCHEMA_ATTRIBUTE_STRING},
-                           {}},
-                          0,
-                          {},
-                          {},
-                          {},
-                          {},
-                          {},
-                          {},
-                          {}};
-
-struct Problem {
-  ~Problem() { g_clear_error(&error); }
-  GError* error = nullptr;
-};
-
-Result<void> store(const Entry& entry, const std::string& secret) {
-  const std::string label = std::string(product::NAME) + ": " + entry.name;
-  Problem problem;
-  if (secret_password_store_sync(&SCHEMA, SECRET_COLLECTION_DEFAULT, label.c_str(), secret.c_str(), nullptr,
-                                 &problem.error, "service", product::SECRETS, "user", entry.name.c_str(), "server",
-                                 entry.server.c_str(), nullptr))
-    return {};
-  return std::unexpected(base::Error{problem.error ? problem.error->message : "the desktop refused it"});
-}
-
-std::optional<std::string> look_up(const Entry& entry) {
-  Problem problem;
-  const std::unique_ptr<char, decltype(&secret_password_free)> secret(
-      secret_password_lookup_sync(&SCHEMA, nullptr, &problem.error, "service", product::SECRETS, "user",
-                                  entry.name.c_str(), "server", entry.server.c_str(), nullptr),
-      secret_password_free);
-  return secret ? std::optional<std::string>(secret.get()) : std::nullopt;
-}
-
-void clear(const std::string& name) {
-  Problem problem;  // nothing can be done about it, and nothing was there or the desktop is gone
-  secret_password_clear_sync(&SCHEMA, nullptr, &problem.error, "service", product::SECRETS, "user", name.c_str(),
-                             nullptr);
+// Loaded by the first question, off the interface thread.
+Result<const SecretsModule*> desktop() {
+  static const auto& module = *new auto(base::load_module("secrets"));
+  if (!module) return std::unexpected(module.error());
+  return static_cast<const SecretsModule*>(*module);
 }
 
 // Asks the desktop one thing after the other: a login that was forgotten must not come back.
@@ -125,7 +86,8 @@ Desk& desk() {
 void keep(const Entry& entry, const std::string& secret, Answer answer) {
   desk().remember(entry, secret);
   desk().ask([=] {
-    const Result<void> kept = store(entry, secret);
+    const auto secrets = desktop();
+    const Result<void> kept = secrets ? (*secrets)->store(entry, secret) : std::unexpected(secrets.error());
     if (kept) desk().release(entry, secret);
     if (answer) answer(kept);
   });
@@ -133,13 +95,18 @@ void keep(const Entry& entry, const std::string& secret, Answer answer) {
 
 void forget(const std::string& name) {
   desk().drop(name);
-  desk().ask([=] { clear(name); });
+  desk().ask([=] {
+    if (const auto secrets = desktop()) (*secrets)->clear(name);  // else nothing was ever kept
+  });
 }
 
 std::optional<std::string> find(const Entry& entry) {
   if (auto secret = desk().remembered(entry)) return secret;
   std::promise<std::optional<std::string>> found;
-  desk().ask([&] { found.set_value(look_up(entry)); });
+  desk().ask([&] {
+    const auto secrets = desktop();
+    found.set_value(secrets ? (*secrets)->look_up(entry) : std::nullopt);
+  });
   return found.get_future().get();
 }
 

@@ -1,0 +1,37 @@
+#include "net/libcurl.h"
+
+#include <cassert>
+
+#include "base/module.h"
+
+namespace net {
+namespace {
+
+Result<const Libcurl*> start() {
+  const auto module = base::load_module("curl");
+  if (!module) return std::unexpected(module.error());
+  const auto* library = static_cast<const Libcurl*>(*module);
+  if (const CURLcode code = library->global_init(CURL_GLOBAL_ALL); code != CURLE_OK)
+    return std::unexpected(base::Error{library->easy_strerror(code)});
+  return library;
+}
+
+// Outlives the program's end, where transfers may still be under way.
+const Result<const Libcurl*>& started() {
+  static const auto& library = *new Result<const Libcurl*>(start());
+  return library;
+}
+
+}
+
+Result<void> load_curl() {
+  if (!started()) return std::unexpected(started().error());
+  return {};
+}
+
+const Libcurl& curl() {
+  assert(started());
+  return **started();
+}
+
+}

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "platform/secret_store.h"
+
+// What the module with libsecret offers; each call waits for the desktop. Private to this library.
+namespace secret_store {
+
+struct SecretsModule {
+  Result<void> (*store)(const Entry&, const std::string& secret);
+  std::optional<std::string> (*look_up)(const Entry&);
+  void (*clear)(const std::string& name);
+};
+
+}
