@@ -112,7 +112,7 @@ TEST_CASE("a sent file comes back as an attachment, a picture with its size") {
 }
 
 TEST_CASE("every message of every channel can be read, newest first; three pages back there are no more") {
-  for (const uint64_t channel : {12, 13, 14, 17, 18, 22, 23, 30, 31, 32, 33, 34}) {
+  for (const uint64_t channel : {12, 13, 14, 17, 18, 19, 22, 23, 30, 31, 32, 33, 34}) {
     CAPTURE(channel);
     const auto page = build_channel_history({channel}, {});
     REQUIRE_FALSE(page.empty());
@@ -131,6 +131,14 @@ TEST_CASE("every message of every channel can be read, newest first; three pages
   REQUIRE(small_talk.size() == 50);
   CHECK(small_talk[0]["content"].text() == "a magic number without a name? I'll allow it this time.");
   CHECK(build_channel_history(DEV, snowflake_ago(25'500s)).empty());
+}
+
+TEST_CASE("the thread of the main channel holds as many messages as its card says") {
+  const auto page = build_channel_history(GENERAL, {});
+  const auto first = std::ranges::find_if(page, [](const Value& message) { return message.has("thread"); });
+  REQUIRE(first != page.end());
+  const Value& thread = (*first)["thread"];
+  CHECK(build_channel_history(*discord::model::id_from(thread["id"]), {}).size() == thread["message_count"].whole());
 }
 
 TEST_CASE("a word in brackets adds to a message; a wrong one stays text") {

@@ -97,7 +97,7 @@ std::optional<AddedPerson> added_person(const backend::commands::HttpRequest& re
 Result<Value> answer_to(World& world, const backend::commands::HttpRequest& request) {
   const std::string_view path = request.path;
   if (path.contains("/reactions/")) return list({build_user(PEBBLE), build_user(QUILL), build_user(BRISTLE)});
-  if (renames_friend(request)) return Value();
+  if (renames_friend(request) || path.ends_with("/answers/@me")) return Value();
   if (request.body && path == "/users/@me/settings-proto/1") return object({});
   if (closed_conversation(request)) return object({});
   if (auto thread = start_thread(world, request)) return std::move(*thread);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <span>
 
+#include "demo/data/meetup.h"
 #include "demo/data/messages.h"
 
 namespace demo {
@@ -11,6 +12,7 @@ namespace {
 struct Line {
   Snowflake author;
   std::string_view text;
+  void (*add)(json::Value& message, const json::Value& previous) = nullptr;
 };
 
 constexpr Line GENERAL[] = {
@@ -74,6 +76,21 @@ constexpr Line STICKERS[] = {
     {QUILL, "[[sticker:1317593362869522502:4:TurtleDance]]"},
     {BRISTLE, "[[sticker:823974530686648440:3:Screaming]]"},
 };
+constexpr Line MEETUP[] = {
+    {PEBBLE, "Everything for Saturday is in here.", meetup::add_files},
+    {QUILL, "Low tide is at half past twelve, so don't be late."},
+    {PEBBLE, "", meetup::pin_previous},
+    {BRISTLE, "", meetup::join},
+    {BOT, "", meetup::add_sign_up},
+    {QUILL, "", meetup::boost},
+    {PEBBLE, "One thing is still open:", meetup::add_poll},
+    {BRISTLE, "anything but calamari", meetup::answer_previous},
+};
+constexpr Line PLUGIN_IDEAS[] = {
+    {BRISTLE, "one that fixes my typos before anybody sees them"},
+    {QUILL, "A reminder to drink water. Every ten minutes."},
+    {PEBBLE, "both are on the list 🐙"},
+};
 constexpr Line CHAT[] = {
     {PEBBLE, "Coming from another client mod? Your favourite plugins can be ported to Plindor."},
     {BRISTLE, "So far: **MessageLogger** and **ClearURLs**."},
@@ -99,8 +116,9 @@ struct Conversation {
   std::span<const Line> lines;  // oldest first
 };
 constexpr Conversation CONVERSATIONS[] = {
-    {{12}, GENERAL}, {{13}, PLINDOR_DEV}, {{14}, LINKS}, {{17}, GIFS},      {{18}, STICKERS},   {{22}, CHAT},
-    {{23}, THEMES},  {{30}, PEBBLES_DM},  {{31}, PARTY}, {{32}, QUILLS_DM}, {{33}, SERVICE_DM}, {{34}, REQUEST},
+    {{12}, GENERAL},   {{13}, PLINDOR_DEV}, {{14}, LINKS},   {{17}, GIFS},       {{18}, STICKERS},
+    {{19}, MEETUP},    {{22}, CHAT},        {{23}, THEMES},  {{30}, PEBBLES_DM}, {{31}, PARTY},
+    {{32}, QUILLS_DM}, {{33}, SERVICE_DM},  {{34}, REQUEST},
 };
 
 constexpr Line SMALL_TALK[] = {
@@ -114,17 +132,32 @@ constexpr Line SMALL_TALK[] = {
 
 constexpr int64_t NEWEST_AGE_MS = 30'000, LINE_STEP_MS = 170'000, TALK_STEP_MS = 18'000'000;
 constexpr int64_t PAGE_MS = 8'500'000, OLDEST_PAGE_MS = 3 * PAGE_MS;
+constexpr Snowflake LIVELY{12};  // the only one with small talk on its newest page
+
+// A thread has the id of the message that it began with; one that the user began is empty.
+std::vector<json::Value> thread_history(Snowflake thread) {
+  const auto began_it = [&](const json::Value& message) {
+    return discord::model::id_from(message["thread"]["id"]) == thread;
+  };
+  std::vector<json::Value> page;
+  if (std::ranges::none_of(build_channel_history(LIVELY, {}), began_it)) return page;
+  for (const Line& line : PLUGIN_IDEAS) {
+    const Snowflake id{thread.value + 1 + page.size()};
+    page.insert(page.begin(), build_message(id, thread, line.author, line.text));
+  }
+  return page;
+}
 
 }
 
 std::vector<json::Value> build_channel_history(Snowflake channel, std::optional<Snowflake> before) {
   constexpr size_t FULL_PAGE = 50;
-  constexpr Snowflake LIVELY{12};          // the only one with small talk on its newest page
   static const int64_t opened = now_ms();  // what was said before stays as it is
   const int64_t newest = before ? created_ms(*before) : opened - NEWEST_AGE_MS;
   const int64_t age = before ? std::max<int64_t>(0, now_ms() - newest) : NEWEST_AGE_MS;
   const auto conversation = std::ranges::find(CONVERSATIONS, channel, &Conversation::channel);
-  if (age >= OLDEST_PAGE_MS || conversation == std::end(CONVERSATIONS)) return {};
+  if (conversation == std::end(CONVERSATIONS)) return before ? std::vector<json::Value>() : thread_history(channel);
+  if (age >= OLDEST_PAGE_MS) return {};
 
   const std::span<const Line> lines = before ? std::span<const Line>() : conversation->lines;
   const size_t count = before || channel == LIVELY ? FULL_PAGE : lines.size();
@@ -137,6 +170,10 @@ std::vector<json::Value> build_channel_history(Snowflake channel, std::optional<
         is_line ? lines[lines.size() - 1 - i] : SMALL_TALK[(i + size_t(age / PAGE_MS)) % std::size(SMALL_TALK)];
     const Snowflake id{discord::model::snowflake_at(time).value + i};
     page.push_back(build_message(id, channel, line.author, line.text));
+  }
+  for (size_t i = 0; i < lines.size(); ++i) {
+    const size_t place = lines.size() - 1 - i;
+    if (lines[i].add) lines[i].add(page[place], i > 0 ? page[place + 1] : json::Value());
   }
   return page;
 }

@@ -1,6 +1,7 @@
 #include "demo/data/media.h"
 
 #include <algorithm>
+#include <vector>
 
 #include "base/carried.h"
 #include "discord/addresses.h"
@@ -54,7 +55,33 @@ const Sticker STICKERS[] = {
     {addresses::MEDIA_PROXY, "/stickers/865264423663697941.png?", carried_demo_sticker_dog_png},
     {addresses::MEDIA_PROXY, "/stickers/859902015018237973.png?", carried_demo_sticker_camera_png},
     {addresses::MEDIA_PROXY, "/stickers/1317593362869522502.gif?", carried_demo_sticker_turtle_gif},
+    {addresses::MEDIA_PROXY, "/stickers/1242614475618652180.png?", carried_demo_avatar_5_png},
+    {addresses::MEDIA_PROXY, "/stickers/875544476985212958.png?", carried_demo_avatar_4_png},
 };
+
+// The rest of its pack is the octopus in other colours.
+struct Sibling {
+  std::string_view path, colour;
+};
+constexpr Sibling SIBLINGS[] = {
+    {"/stickers/823973720266899506.json", "0.490,0.420,0.878"},
+    {"/stickers/823973812748025937.json", "0.247,0.714,0.545"},
+    {"/stickers/823974092700254238.json", "0.957,0.773,0.259"},
+    {"/stickers/823974203929526292.json", "0.894,0.341,0.494"},
+};
+
+std::string_view sibling_drawing(size_t number) {
+  static const auto drawings = [] {
+    constexpr std::string_view ORANGE = "0.949,0.392,0.118";  // as the drawing writes it
+    std::vector<std::string> all;
+    for (const Sibling& sibling : SIBLINGS) {
+      std::string& drawing = all.emplace_back(carried_demo_sticker_octopus_json.text());
+      for (size_t at; (at = drawing.find(ORANGE)) != drawing.npos;) drawing.replace(at, ORANGE.size(), sibling.colour);
+    }
+    return all;
+  }();
+  return drawings[number];
+}
 
 size_t animation_number(std::string_view id) {
   constexpr size_t COUNT = 4;
@@ -82,6 +109,10 @@ std::string_view file_at(std::string_view address) {
     return file->file.text();
   for (const auto& [server, path, file] : STICKERS)
     if (address.starts_with(server) && address.substr(server.size()).starts_with(path)) return file.text();
+  if (!address.starts_with(addresses::MEDIA)) return {};
+  address.remove_prefix(addresses::MEDIA.size());
+  for (size_t i = 0; i < std::size(SIBLINGS); ++i)
+    if (address.starts_with(SIBLINGS[i].path)) return sibling_drawing(i);
   return {};
 }
 

@@ -67,7 +67,7 @@ json::Value member_role_ids(Snowflake user, Snowflake guild) {
 }
 
 std::optional<Snowflake> guild_of(Snowflake channel) {
-  if (channel.value >= 11 && channel.value <= 18) return LOUNGE;
+  if (channel.value >= 11 && channel.value <= 19) return LOUNGE;
   if (channel.value >= 21 && channel.value <= 24) return CORNER;
   return {};
 }

@@ -87,7 +87,7 @@ void draw_component_button(App& app, Ui& ui, const Message& message, const Compo
   const Colour fill = enabled && response.hovered() ? look.hovered : look.fill;
   ui.painter().rect(response.rect, CornerRadii::same(8), fill.scaled(strength), {1, look.line.scaled(strength)});
   if (waiting == Waiting::ForThis)
-    interactions::paint_waiting_dots(ui, response.rect.center(), palette::WHITE);
+    interactions::paint_waiting_dots(ui, response.rect.center(), look.text);
   else
     paint_content(ui, response.rect.center(), content, look.text.scaled(strength), strength);
 

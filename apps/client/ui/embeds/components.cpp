@@ -118,7 +118,7 @@ class Components {
     std::vector<const EmbedMedia*> pictures;
     for (const EmbedMedia& picture : media)
       if (pictures.size() < MOST_PICTURES) pictures.push_back(&picture);
-    if (!pictures.empty()) draw_gallery(app_, ui, pictures, {width, std::round(0.6f * width)});
+    draw_gallery(app_, ui, pictures, {width, std::round(0.6f * width)});
   }
 
   static void file(Ui& ui, const Component& component) {
@@ -156,8 +156,9 @@ class Components {
       draw_all(ui, container.components);
     });
     if (!container.accent_color) return;
-    ui.painter().rect({shown.rect.min, {shown.rect.min.x + 4, shown.rect.max.y}}, {.nw = 8, .sw = 8},
-                      colour_math::from_rgb(*container.accent_color));
+    // Cut from the card's own shape: a bar is too narrow for corners that round.
+    ui.painter_at({shown.rect.min, {shown.rect.min.x + 4, shown.rect.max.y}})
+        .rect(shown.rect, CornerRadii::same(8), colour_math::from_rgb(*container.accent_color));
   }
 
   App& app_;

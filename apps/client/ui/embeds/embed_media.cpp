@@ -47,17 +47,17 @@ void draw_embed_gif(App& app, Ui& ui, const Embed& embed, Vec2 largest) {
   if (!still) return;
   const Vec2 size = fitted(natural_size(*still), {std::min(largest.x, ui.available_width()), largest.y});
   const std::string_view animation = animation_of(embed);
+  const std::string gif = gif_source(embed);
   std::string address = media::moving_frame(animation).value_or("");
-  if (address.empty()) {
-    const std::string gif = gif_source(embed);
+  if (address.empty())
     address =
         media::still_image_url(gif.empty() ? media::proxy_image_url(*still, size, ui.ctx().pixels_per_point()) : gif);
-  }
   const Response picture = image_with_placeholder(ui, address, size, 8, still->placeholder);
   const std::string& link = embed.url.empty() ? still->url : embed.url;
-  remember_image_target(ui, picture.rect, loaded_address(*still), link);
+  const std::string_view whole = gif.empty() ? loaded_address(*still) : gif;  // to be saved or enlarged
+  remember_image_target(ui, picture.rect, whole, link);
   if (!picture.clicked()) return;
-  app.later([shown = media_viewer::Shown{.address = std::string(loaded_address(*still)),
+  app.later([shown = media_viewer::Shown{.address = std::string(whole),
                                          .link = link,
                                          .video = std::string(animation),
                                          .size = natural_size(*still)}](App& app) { media_viewer::open(app, shown); });

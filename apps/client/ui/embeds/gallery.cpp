@@ -1,6 +1,7 @@
 #include "ui/embeds/gallery.h"
 
 #include <algorithm>
+#include <cmath>
 #include <vector>
 
 #include "media/image_addresses.h"
@@ -28,7 +29,9 @@ std::vector<Rect> tiles(const Rect& all, size_t count) {
 
 // Only the mosaic's own corners are round.
 CornerRadii corners_of(const Rect& tile, const Rect& all) {
-  const auto radius = [](Vec2 corner, Vec2 outer) { return corner == outer ? RADIUS : 0; };
+  const auto radius = [](Vec2 corner, Vec2 outer) {
+    return std::abs(corner.x - outer.x) < 0.5f && std::abs(corner.y - outer.y) < 0.5f ? RADIUS : 0;
+  };
   return {radius(tile.min, all.min), radius({tile.max.x, tile.min.y}, {all.max.x, all.min.y}),
           radius({tile.min.x, tile.max.y}, {all.min.x, all.max.y}), radius(tile.max, all.max)};
 }

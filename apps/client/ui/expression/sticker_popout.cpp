@@ -93,17 +93,19 @@ void draw_info(Ui& ui, const StickerItem& sticker, const Caption& text) {
   });
 }
 
-std::vector<StickerItem> stickers_in(const json::Value& details) {
+std::vector<StickerItem> other_stickers(const json::Value& details, Snowflake shown, size_t most) {
+  constexpr uint64_t PNG = 1;
   std::vector<StickerItem> stickers;
   for (const json::Value& each : details["stickers"].items())
-    if (auto sticker = each.as<StickerItem>()) stickers.push_back(std::move(*sticker));
+    if (const auto id = id_from(each["id"]); id && *id != shown && stickers.size() < most)
+      stickers.push_back({*id, std::string(each["name"].text()), uint8_t(each["format_type"].whole().value_or(PNG))});
   return stickers;
 }
 
 void draw_small_sticker(Ui& ui, const Rect& rect, const StickerItem& sticker) {
   const Response picture = ui.interact(rect, Id::of("pack_sticker", sticker.id), Sense::hover());
   paint_sticker(ui, rect, picture_of(sticker, picture.hovered()));
-  tooltip(picture, std::string_view(sticker.name));
+  tooltip(picture.describe(WidgetNode::Image, sticker.name), std::string_view(sticker.name));
 }
 
 void draw_pack(App& app, Ui& ui, const StickerItem& sticker, const json::Value* pack) {
@@ -117,7 +119,7 @@ void draw_pack(App& app, Ui& ui, const StickerItem& sticker, const json::Value* 
   draw_text(ui, i18n::translate_format(text, {{"pack_name", name.empty() ? "Discord" : name}}), fonts::plain(14),
             colours.text_normal);
   if (!pack) return;
-  if (const auto stickers = stickers_in(*pack); !stickers.empty()) {
+  if (const auto stickers = other_stickers(*pack, sticker.id, 3); !stickers.empty()) {
     ui.space(8);
     const Rect row = ui.allocate({WIDTH, SIDE}).rect;
     const float step = stickers.size() > 1 ? (WIDTH - SIDE) / float(stickers.size() - 1) : SIDE;
@@ -172,8 +174,8 @@ void draw_server_card(App& app, Ui& ui, const Origin& origin) {
   app.later([guild = origin.guild_id](App& app) { app::open_guild(app, guild); });
 }
 
-void draw_more_stickers(Ui& ui, const json::Value& server, bool& shows_more) {
-  const auto stickers = stickers_in(server);
+void draw_more_stickers(Ui& ui, const json::Value& server, Snowflake shown, bool& shows_more) {
+  const auto stickers = other_stickers(server, shown, 12);
   if (stickers.empty()) return;
   const auto& colours = palette::current();
   ui.space(8);
@@ -202,7 +204,7 @@ void draw_server(App& app, Ui& ui, const StickerItem& sticker, const Origin& ori
             palette::current().text_normal);
   ui.space(8);
   draw_server_card(app, ui, origin);
-  if (!origin.guild) draw_more_stickers(ui, *origin.details, shows_more);
+  if (!origin.guild) draw_more_stickers(ui, *origin.details, sticker.id, shows_more);
 }
 
 void draw_contents(App& app, Ui& ui, StickerPopout& popout) {

@@ -19,9 +19,13 @@ TEST_CASE("a pack's sticker leads to more of them") {
   client.screen.frames(2, draw);
   toggle_sticker_popout(client.app, {.id = {71}, .name = "Scream", .format_type = 1}, {{400, 300}, {560, 460}});
   answer(json::object({{"id", "71"}, {"pack_id", "5"}}));
-  answer(json::object({{"sticker_packs", json::list({json::object({{"id", "5"}, {"name", "Chaos"}})})}}));
+  answer(*json::parse(R"({"sticker_packs": [{"id": "5", "name": "Chaos", "stickers": [
+      {"id": "71", "name": "itself"}, {"name": "no id"}, {"id": 72, "name": "first"}, {"id": "73", "name": "second"},
+      {"id": "74", "name": "third", "format_type": "odd"}, {"id": "75", "name": "fourth"}]}]})"));
   client.screen.frames(2, draw);
   CHECK(client.screen.painted("This is a Chaos sticker."));
+  for (const char* shown : {"first", "second", "third"}) CHECK(client.screen.find(shown));
+  for (const char* left_out : {"itself", "no id", "fourth"}) CHECK_FALSE(client.screen.find(left_out));
   client.screen.click("View More Stickers", draw);
   CHECK(is_picker_open(client.app, Tab::Stickers));
 }

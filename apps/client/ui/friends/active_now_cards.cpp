@@ -39,10 +39,10 @@ Card draw_card(Ui& ui, Id id, float below) {
   response.hand();
   const bool lit = response.hovered() || response.has_focus();
   ui.painter().rect(rect.grown(-1), CornerRadii::same(15), colours.bg_secondary_alt, {1, palette::faint(31)});
-  if (lit) ui.painter().rect(rect.grown(-1), CornerRadii::same(15), colours.bg_hover);
+  if (lit) ui.painter().rect(rect.grown(-1), CornerRadii::same(15), palette::faint(15));
   const CornerRadii band_corners{15, 15, below > 0 ? 0.f : 15.f, below > 0 ? 0.f : 15.f};
   ui.painter().rect(Rect::from_size(rect.min + Vec2{1, 1}, {rect.width() - 2, BAND - 2}), band_corners,
-                    palette::black(20));
+                    palette::faint(20));
   return {response, rect.min.y + BAND - 1};
 }
 

@@ -63,7 +63,7 @@ class AudioBar {
     if (now_.error) report_failure(app_, now_);
     constexpr double STEP = 0.1;  // of the bar that fills
     if (now_.playing) ui_.ctx().request_redraw_after(STEP);
-    ui_.painter().rect(bar_, CornerRadii::same(8), palette::black(102));
+    ui_.painter().rect(bar_, CornerRadii::same(8), palette::black(palette::current().light ? 20 : 102));
     play_button();
     mute_button();
     seek_bar(time_text());
@@ -115,7 +115,7 @@ class AudioBar {
                               .left = text_end + GAP,
                               .right = bar_.max.x - 44,
                               .middle = bar_.center().y,
-                              .track = {77, 77, 77, 77}};
+                              .track = palette::current().light ? palette::black(51) : Colour{77, 77, 77, 77}};
     if (bar.right - bar.left <= SHORTEST) return;
     const auto to = embeds::draw_seek_bar(ui_, bar, now_);
     if (!to) return;
