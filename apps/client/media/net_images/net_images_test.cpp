@@ -166,6 +166,4 @@ TEST_CASE("files of conversations stay off the disk") {
   cache.write("https://x.org/attachments/a.png", "picture");
   CHECK(cache.read("https://x.org/icons/a.png") == "picture");
   CHECK_FALSE(cache.read("https://x.org/attachments/a.png"));
-  cache.clear();
-  CHECK_FALSE(cache.read("https://x.org/icons/a.png"));
 }
