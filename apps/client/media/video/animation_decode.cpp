@@ -154,6 +154,7 @@ Result<std::shared_ptr<Animation>> decode_video(std::string_view file, const Siz
     add();
     before = std::move(**frame);
   }
+  if (!before) return std::unexpected(error("no frames decoded"));
   add();
   return frames.finish(caps.frames);
 }
