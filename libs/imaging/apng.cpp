@@ -68,8 +68,9 @@ class AnimatedPng : public Animation {
   AnimatedPng(std::string_view header, std::string_view rest) : header_(header), rest_(rest) {}
 
   Result<void> read_up_to_first_frame() {
-    if (const auto fits = check_size(big32(header_, 0), big32(header_, 4)); !fits) return fits;
-    canvas_ = {big32(header_, 0), big32(header_, 4)};
+    const auto size = checked_size(big32(header_, 0), big32(header_, 4));
+    if (!size) return std::unexpected(size.error());
+    canvas_ = {size->width, size->height};
     bool animated = false;
     // What colours mean stands before the first picture and holds for all frames.
     for (std::string_view after = rest_; const auto chunk = take_chunk(after); rest_ = after) {
@@ -125,7 +126,7 @@ class AnimatedPng : public Animation {
     append_chunk(file, "IHDR", header.append(header_.substr(8)));
     file.append(colours_).append(pixels);
     append_chunk(file, "IEND", "");
-    const auto picture = decode_png(file);
+    const auto picture = decode(file);
     if (!picture) return std::unexpected(picture.error());
 
     if (control.disposal == Clear) undo_.clear_later(area);

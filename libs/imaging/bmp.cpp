@@ -43,7 +43,7 @@ Result<Header> read_header(std::string_view file) {
                 .height = height < 0 ? 0u - uint32_t(height) : uint32_t(height),
                 .bits = little16(file, 28),
                 .from_top = height < 0};
-  if (const auto fits = check_size(header.width, header.height); !fits) return std::unexpected(fits.error());
+  if (const auto fits = checked_size(header.width, header.height); !fits) return std::unexpected(fits.error());
   if (header_size < 40 || header_size > file.size() - FILE_HEADER || pixels_at > file.size())
     return std::unexpected(damaged());
   const bool masked = packing == MASKS || packing == MASKS_WITH_ALPHA;
@@ -84,16 +84,21 @@ void read_pixel(const Header& header, std::string_view row, uint32_t x, uint8_t*
 
 }
 
-Result<Picture> decode_bmp(std::string_view file) {
+Result<Size> bmp_size(std::string_view file) {
   const auto header = read_header(file);
   if (!header) return std::unexpected(header.error());
-  Picture picture{header->width, header->height};
-  for (uint32_t y = 0; y < picture.height; ++y) {
+  return Size{header->width, header->height};
+}
+
+Result<void> decode_bmp(std::string_view file, std::span<uint8_t> rgba) {
+  const auto header = read_header(file);
+  if (!header) return std::unexpected(header.error());
+  for (uint32_t y = 0; y < header->height; ++y) {
     const std::string_view row = header->pixels.substr(header->row_size() * y, header->row_size());
-    uint8_t* pixel = picture.row(header->from_top ? y : picture.height - 1 - y);
-    for (uint32_t x = 0; x < picture.width; ++x) read_pixel(*header, row, x, pixel + size_t(x) * 4);
+    uint8_t* pixel = rgba.data() + size_t(header->from_top ? y : header->height - 1 - y) * header->width * 4;
+    for (uint32_t x = 0; x < header->width; ++x) read_pixel(*header, row, x, pixel + size_t(x) * 4);
   }
-  return picture;
+  return {};
 }
 
 }

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <memory>
 #include <optional>
+#include <span>
 #include <string_view>
 
 #include "base/result.h"
@@ -15,8 +16,17 @@ namespace imaging {
 enum class Format : uint8_t { Unknown, Png, Jpeg, Gif, WebP, Bmp };
 Format format_of(std::string_view file);
 
+struct Size {
+  uint32_t width = 0, height = 0;
+  size_t pixels() const { return size_t(width) * height; }
+};
+Result<Size> size_of(std::string_view file);  // by its first bytes
+
 // Of an animation the first picture.
 Result<Picture> decode(std::string_view file);
+
+// Into memory of the caller's, all zeros, with four bytes for each pixel that size_of tells.
+Result<void> decode_into(std::string_view file, std::span<uint8_t> rgba);
 
 struct Frame {
   const Picture* picture = nullptr;  // the whole of it, until the next frame is read

@@ -1,11 +1,14 @@
 #include <string_view>
 
 #include "imaging/decode.h"
+#include "imaging/dominant_colour.h"
 
 // All that comes from outside as a picture. Files that ask for much are left out: they'd only take time.
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* bytes, size_t size) {
+  constexpr size_t MOST_PIXELS = 1 << 16;
   const std::string_view file(reinterpret_cast<const char*>(bytes), size);
-  (void)imaging::decode(file);
+  if (const auto told = imaging::size_of(file); told && told->pixels() > MOST_PIXELS) return 0;
+  if (const auto picture = imaging::decode(file)) imaging::dominant_colour(picture->rgba);
   if (const auto animation = imaging::open_animation(file))
     for (int i = 0; i < 20; ++i)
       if (const auto frame = (*animation)->next(); !frame || !*frame) break;

@@ -10,32 +10,20 @@ namespace {
 
 constexpr int SIDE = 32;  // 5 bits for each channel
 
-using Cell = std::array<int, 3>;
-
-struct Histogram {
-  std::vector<uint64_t> counts = std::vector<uint64_t>(SIDE * SIDE * SIDE);
-
-  uint64_t& at(Cell cell) { return counts[size_t((cell[0] * SIDE + cell[1]) * SIDE + cell[2])]; }
-  uint64_t at(Cell cell) const { return const_cast<Histogram*>(this)->at(cell); }
-};
+using Cell = std::array<uint8_t, 3>;
 
 struct Box {
   Cell low{}, high{};  // both belong to it
-  uint64_t population = 0;
+  std::span<Cell> samples;
 
+  uint64_t population() const { return samples.size(); }
   uint64_t volume() const {
     uint64_t volume = 1;
     for (size_t i = 0; i < 3; ++i) volume *= uint64_t(high[i] - low[i] + 1);
     return volume;
   }
-  uint64_t weight() const { return population * volume(); }
+  uint64_t weight() const { return population() * volume(); }
 };
-
-template <class Visit> void each_cell(const Box& box, const Visit& visit) {
-  for (int r = box.low[0]; r <= box.high[0]; ++r)
-    for (int g = box.low[1]; g <= box.high[1]; ++g)
-      for (int b = box.low[2]; b <= box.high[2]; ++b) visit(Cell{r, g, b});
-}
 
 // The last plane of the first half: past the median, in the middle of the longer rest.
 int cut_plane(const std::array<uint64_t, SIDE>& up_to, int low, int high) {
@@ -50,70 +38,70 @@ int cut_plane(const std::array<uint64_t, SIDE>& up_to, int low, int high) {
 }
 
 // False: it is a single colour.
-bool split(const Histogram& histogram, Box& box, Box& rest) {
+bool split(Box& box, Box& rest) {
   size_t longest = 0;
   for (size_t i = 1; i < 3; ++i)
     if (box.high[i] - box.low[i] > box.high[longest] - box.low[longest]) longest = i;
   const int low = box.low[longest], high = box.high[longest];
-  if (box.population < 2 || low == high) return false;
+  if (box.population() < 2 || low == high) return false;
 
   std::array<uint64_t, SIDE> up_to{};
-  each_cell(box, [&](Cell cell) { up_to[size_t(cell[longest])] += histogram.at(cell); });
+  for (const Cell& cell : box.samples) ++up_to[cell[longest]];
   for (int i = low + 1; i <= high; ++i) up_to[size_t(i)] += up_to[size_t(i - 1)];
 
   const int plane = cut_plane(up_to, low, high);
   rest = box;
-  rest.low[longest] = plane + 1;
-  box.high[longest] = plane;
-  rest.population = box.population - up_to[size_t(plane)];
-  box.population = up_to[size_t(plane)];
+  rest.low[longest] = uint8_t(plane + 1);
+  box.high[longest] = uint8_t(plane);
+  rest.samples = std::ranges::partition(box.samples, [&](const Cell& cell) { return cell[longest] <= plane; });
+  box.samples = box.samples.first(box.samples.size() - rest.samples.size());
   return true;
 }
 
-void split_until(const Histogram& histogram, std::vector<Box>& boxes, size_t count, uint64_t (*order)(const Box&)) {
+void split_until(std::vector<Box>& boxes, size_t count, uint64_t (*order)(const Box&)) {
   while (boxes.size() < count) {
     Box& largest = *std::ranges::max_element(boxes, {}, order);
     Box rest;
-    if (!split(histogram, largest, rest)) return;
+    if (!split(largest, rest)) return;
     boxes.push_back(rest);
   }
 }
 
-std::array<uint8_t, 3> mean_colour(const Histogram& histogram, const Box& box) {
+std::array<uint8_t, 3> mean_colour(const Box& box) {
   constexpr double CELL = 256. / SIDE;
   std::array<double, 3> sum{};
-  each_cell(box, [&](Cell cell) {
-    for (size_t i = 0; i < 3; ++i) sum[i] += double(histogram.at(cell)) * (cell[i] + 0.5) * CELL;
-  });
+  for (const Cell& cell : box.samples)
+    for (size_t i = 0; i < 3; ++i) sum[i] += (cell[i] + 0.5) * CELL;
   std::array<uint8_t, 3> colour;
-  for (size_t i = 0; i < 3; ++i) colour[i] = uint8_t(std::clamp(sum[i] / double(box.population), 0., 255.));
+  for (size_t i = 0; i < 3; ++i) colour[i] = uint8_t(std::clamp(sum[i] / double(box.population()), 0., 255.));
   return colour;
 }
 
 }
 
-std::optional<std::array<uint8_t, 3>> dominant_colour(const Picture& picture) {
+std::optional<std::array<uint8_t, 3>> dominant_colour(std::span<const uint8_t> rgba) {
   constexpr size_t EVERY = 10;
   constexpr uint8_t SEEN = 125, WHITE = 251;
-  Histogram histogram;
-  Box all{{SIDE, SIDE, SIDE}, {-1, -1, -1}};
-  for (size_t i = 0; i < picture.rgba.size(); i += EVERY * 4) {
-    const uint8_t* pixel = picture.rgba.data() + i;
+  std::vector<Cell> samples;
+  samples.reserve(rgba.size() / (EVERY * 4) + 1);
+  Box all{.low = {SIDE, SIDE, SIDE}};
+  for (size_t i = 0; i < rgba.size(); i += EVERY * 4) {
+    const uint8_t* pixel = rgba.data() + i;
     if (pixel[3] < SEEN || std::min({pixel[0], pixel[1], pixel[2]}) >= WHITE) continue;
-    const Cell cell{pixel[0] >> 3, pixel[1] >> 3, pixel[2] >> 3};
-    ++histogram.at(cell);
-    ++all.population;
+    const Cell cell{uint8_t(pixel[0] >> 3), uint8_t(pixel[1] >> 3), uint8_t(pixel[2] >> 3)};
+    samples.push_back(cell);
     for (size_t c = 0; c < 3; ++c) {
       all.low[c] = std::min(all.low[c], cell[c]);
       all.high[c] = std::max(all.high[c], cell[c]);
     }
   }
-  if (!all.population) return {};
+  if (samples.empty()) return {};
+  all.samples = samples;
 
   std::vector<Box> boxes{all};
-  split_until(histogram, boxes, 4, [](const Box& box) { return box.population; });
-  split_until(histogram, boxes, 5, [](const Box& box) { return box.weight(); });
-  return mean_colour(histogram, *std::ranges::max_element(boxes, {}, &Box::weight));
+  split_until(boxes, 4, [](const Box& box) { return box.population(); });
+  split_until(boxes, 5, [](const Box& box) { return box.weight(); });
+  return mean_colour(*std::ranges::max_element(boxes, {}, &Box::weight));
 }
 
 }

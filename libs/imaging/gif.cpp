@@ -159,15 +159,14 @@ std::vector<uint32_t> row_order(uint32_t height, bool interlaced) {
 
 class Gif : public Animation {
  public:
-  explicit Gif(std::string_view file) : file_(file) { frame_count = count_frames(file_); }
+  Gif(std::string_view file, Size size) : file_(file), canvas_(size.width, size.height) {
+    frame_count = count_frames(file_);
+  }
 
   Result<void> read_header() {
     std::string_view header;
     if (!file_.take(13, header) || !file_.take(table_size(byte_at(header, 10)), colours_))
       return std::unexpected(damaged());
-    const uint32_t width = little16(header, 6), height = little16(header, 8);
-    if (const auto fits = check_size(width, height); !fits) return fits;
-    canvas_ = {width, height};
     return {};
   }
 
@@ -206,7 +205,10 @@ class Gif : public Animation {
     if (!file_.take(9, place) || !file_.take(table_size(byte_at(place, 8)), own_colours) || !file_.take(1, number_bits))
       return std::unexpected(damaged());
     const Area area{little16(place, 0), little16(place, 2), little16(place, 4), little16(place, 6)};
-    if (uint64_t(area.width) * area.height > MOST_PIXELS) return std::unexpected(damaged());
+    // A frame may reach over the edge, but not far: callers judge the work by the size of the whole.
+    constexpr uint64_t MOST_UNSEEN = 1 << 20;
+    if (uint64_t(area.width) * area.height > uint64_t(canvas_.width) * canvas_.height + MOST_UNSEEN)
+      return std::unexpected(base::Error{"a frame of the GIF file is far bigger than its picture"});
     const int bits = byte_at(number_bits, 0);
     if (bits < 1 || bits > 8) return std::unexpected(damaged());
 
@@ -268,8 +270,19 @@ class Gif : public Animation {
 
 }
 
+Result<Size> gif_size(std::string_view file) {
+  if (file.size() < 10) return std::unexpected(damaged());
+  return checked_size(little16(file, 6), little16(file, 8));
+}
+
+Result<void> decode_gif(std::string_view file, std::span<uint8_t> rgba) {
+  return first_frame(open_gif(file), rgba);
+}
+
 Result<std::unique_ptr<Animation>> open_gif(std::string_view file) {
-  auto animation = std::make_unique<Gif>(file);
+  const auto size = gif_size(file);
+  if (!size) return std::unexpected(size.error());
+  auto animation = std::make_unique<Gif>(file, *size);
   if (const auto read = animation->read_header(); !read) return std::unexpected(read.error());
   return animation;
 }

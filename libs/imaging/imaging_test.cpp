@@ -81,8 +81,10 @@ TEST_CASE("a file that is cut off or asks for too much is refused") {
   const std::string png = *encode_png(gradient(40, 30)), gif = testing::gif(2, 2, {{0, 0, 2, 2, "rrrr"}});
   std::string huge = png;
   huge[17] = 1;  // 65576 pixels wide
-  for (const std::string& file : {png.substr(0, 60), gif.substr(0, 20), gif.substr(0, 40), huge, std::string("hello"),
-                                  std::string("BM"), std::string("RIFF....WEBPVP8L")})
+  std::string overhanging = gif;
+  overhanging[39] = overhanging[41] = 0x1F;  // a frame of 7938 × 7938 pixels, of which four are seen
+  for (const std::string& file : {png.substr(0, 60), gif.substr(0, 20), gif.substr(0, 40), huge, overhanging,
+                                  std::string("hello"), std::string("BM"), std::string("RIFF....WEBPVP8L")})
     CHECK_FALSE(decode(file));
 }
 
@@ -110,10 +112,10 @@ TEST_CASE("a drawing fills the box it is given") {
 
 TEST_CASE("the colour that fills most of a picture is its colour") {
   Picture picture{100, 10};
-  CHECK_FALSE(dominant_colour(picture));
+  CHECK_FALSE(dominant_colour(picture.rgba));
   for (size_t i = 0; i < picture.rgba.size(); i += 4)
     std::ranges::copy(std::array<uint8_t, 4>{255, 0, 0, 255}, picture.rgba.data() + i);
-  CHECK(dominant_colour(picture) == std::array<uint8_t, 3>{252, 4, 4});
+  CHECK(dominant_colour(picture.rgba) == std::array<uint8_t, 3>{252, 4, 4});
   for (size_t i = 4; i < picture.rgba.size(); i += 8) picture.rgba[i] = 0, picture.rgba[i + 2] = 255;
-  CHECK(dominant_colour(picture) == std::array<uint8_t, 3>{252, 4, 4});  // a tenth of the pixels is looked at
+  CHECK(dominant_colour(picture.rgba) == std::array<uint8_t, 3>{252, 4, 4});  // a tenth of the pixels is looked at
 }

@@ -21,10 +21,22 @@ base::Error error_of(const Turbo& turbo) {
   return {tjGetErrorStr2(turbo.get())};
 }
 
+struct Header {
+  int width = 0, height = 0, subsampling = 0, colours = 0;
+};
+
+Result<Header> read_header(const Turbo& turbo, std::string_view file) {
+  Header header;
+  if (tjDecompressHeader3(turbo.get(), reinterpret_cast<const unsigned char*>(file.data()), file.size(), &header.width,
+                          &header.height, &header.subsampling, &header.colours) != 0)
+    return std::unexpected(error_of(turbo));
+  return header;
+}
+
 // Printers' files keep their inks inverted.
-void inks_to_colours(Picture& picture) {
-  for (size_t i = 0; i < picture.rgba.size(); i += 4) {
-    uint8_t* pixel = picture.rgba.data() + i;
+void inks_to_colours(std::span<uint8_t> rgba) {
+  for (size_t i = 0; i < rgba.size(); i += 4) {
+    uint8_t* pixel = rgba.data() + i;
     for (int channel = 0; channel < 3; ++channel) pixel[channel] = uint8_t(pixel[channel] * pixel[3] / 255);
     pixel[3] = 255;
   }
@@ -32,23 +44,25 @@ void inks_to_colours(Picture& picture) {
 
 }
 
-Result<Picture> decode_jpeg(std::string_view file) {
-  const Turbo turbo(tjInitDecompress());
-  const auto* bytes = reinterpret_cast<const unsigned char*>(file.data());
-  int width = 0, height = 0, subsampling = 0, colours = 0;
-  if (tjDecompressHeader3(turbo.get(), bytes, file.size(), &width, &height, &subsampling, &colours) != 0)
-    return std::unexpected(error_of(turbo));
-  if (const auto fits = check_size(uint64_t(width), uint64_t(height)); !fits) return std::unexpected(fits.error());
+Result<Size> jpeg_size(std::string_view file) {
+  const auto header = read_header(Turbo(tjInitDecompress()), file);
+  if (!header) return std::unexpected(header.error());
+  return checked_size(uint64_t(header->width), uint64_t(header->height));
+}
 
-  Picture picture{uint32_t(width), uint32_t(height)};
-  const bool inks = colours == TJCS_CMYK || colours == TJCS_YCCK;
+Result<void> decode_jpeg(std::string_view file, std::span<uint8_t> rgba) {
+  const Turbo turbo(tjInitDecompress());
+  const auto header = read_header(turbo, file);
+  if (!header) return std::unexpected(header.error());
+  const bool inks = header->colours == TJCS_CMYK || header->colours == TJCS_YCCK;
   // A small file can ask for thousands of passes over a big picture.
-  const int failed = tjDecompress2(turbo.get(), bytes, file.size(), picture.rgba.data(), width, 0, height,
-                                   inks ? TJPF_CMYK : TJPF_RGBA, TJFLAG_LIMITSCANS);
+  const int failed =
+      tjDecompress2(turbo.get(), reinterpret_cast<const unsigned char*>(file.data()), file.size(), rgba.data(),
+                    header->width, 0, header->height, inks ? TJPF_CMYK : TJPF_RGBA, TJFLAG_LIMITSCANS);
   // A warning is a picture that breaks off: what there is gets shown.
   if (failed && tjGetErrorCode(turbo.get()) != TJERR_WARNING) return std::unexpected(error_of(turbo));
-  if (inks) inks_to_colours(picture);
-  return picture;
+  if (inks) inks_to_colours(rgba);
+  return {};
 }
 
 Result<std::string> encode_jpeg(const Picture& picture, int quality) {

@@ -16,17 +16,31 @@ class PngImage {
   png_image image{};
 };
 
+Result<std::string> write(PngImage& png, const uint8_t* pixels, const void* palette = nullptr) {
+  png_alloc_size_t size = PNG_IMAGE_PNG_SIZE_MAX(png.image);
+  std::string file(size, '\0');
+  if (!png_image_write_to_memory(&png.image, file.data(), &size, 0, pixels, 0, palette))
+    return std::unexpected(png.error());
+  file.resize(size);
+  file.shrink_to_fit();
+  return file;
 }
 
-Result<Picture> decode_png(std::string_view file) {
+}
+
+Result<Size> png_size(std::string_view file) {
   PngImage png;
   if (!png_image_begin_read_from_memory(&png.image, file.data(), file.size())) return std::unexpected(png.error());
-  if (const auto fits = check_size(png.image.width, png.image.height); !fits) return std::unexpected(fits.error());
+  return checked_size(png.image.width, png.image.height);
+}
+
+Result<void> decode_png(std::string_view file, std::span<uint8_t> rgba) {
+  PngImage png;
+  if (!png_image_begin_read_from_memory(&png.image, file.data(), file.size())) return std::unexpected(png.error());
   png.image.format = PNG_FORMAT_RGBA;
   png.image.flags |= PNG_IMAGE_FLAG_16BIT_sRGB;  // else such files are taken for linear light and come out pale
-  Picture picture{png.image.width, png.image.height};
-  if (!png_image_finish_read(&png.image, nullptr, picture.rgba.data(), 0, nullptr)) return std::unexpected(png.error());
-  return picture;
+  if (!png_image_finish_read(&png.image, nullptr, rgba.data(), 0, nullptr)) return std::unexpected(png.error());
+  return {};
 }
 
 Result<std::string> encode_png(const Picture& picture) {
@@ -34,13 +48,17 @@ Result<std::string> encode_png(const Picture& picture) {
   png.image.width = picture.width;
   png.image.height = picture.height;
   png.image.format = PNG_FORMAT_RGBA;
-  png_alloc_size_t size = PNG_IMAGE_PNG_SIZE_MAX(png.image);
-  std::string file(size, '\0');
-  if (!png_image_write_to_memory(&png.image, file.data(), &size, 0, picture.rgba.data(), 0, nullptr))
-    return std::unexpected(png.error());
-  file.resize(size);
-  file.shrink_to_fit();
-  return file;
+  return write(png, picture.rgba.data());
+}
+
+Result<std::string> encode_png(uint32_t width, std::span<const uint8_t> numbers, const Palette& palette) {
+  PngImage png;
+  png.image.width = width;
+  png.image.height = uint32_t(numbers.size() / width);
+  png.image.format = PNG_FORMAT_RGB_COLORMAP;
+  png.image.colormap_entries = uint32_t(palette.size());
+  png.image.flags = PNG_IMAGE_FLAG_FAST;
+  return write(png, numbers.data(), palette.data());
 }
 
 }

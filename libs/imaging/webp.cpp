@@ -18,7 +18,7 @@ Result<WebPBitstreamFeatures> features_of(std::string_view file) {
   WebPBitstreamFeatures features;
   if (WebPGetFeatures(reinterpret_cast<const uint8_t*>(file.data()), file.size(), &features) != VP8_STATUS_OK)
     return std::unexpected(base::Error{"the WebP file is damaged"});
-  if (const auto fits = check_size(uint64_t(features.width), uint64_t(features.height)); !fits)
+  if (const auto fits = checked_size(uint64_t(features.width), uint64_t(features.height)); !fits)
     return std::unexpected(fits.error());
   return features;
 }
@@ -51,15 +51,20 @@ class WebPAnimation : public Animation {
 
 }
 
-Result<Picture> decode_webp(std::string_view file) {
+Result<Size> webp_size(std::string_view file) {
   const auto features = features_of(file);
   if (!features) return std::unexpected(features.error());
-  if (features->has_animation) return first_frame(open_webp(file));
-  Picture picture{uint32_t(features->width), uint32_t(features->height)};
-  if (!WebPDecodeRGBAInto(reinterpret_cast<const uint8_t*>(file.data()), file.size(), picture.rgba.data(),
-                          picture.rgba.size(), int(picture.width) * 4))
+  return Size{uint32_t(features->width), uint32_t(features->height)};
+}
+
+Result<void> decode_webp(std::string_view file, std::span<uint8_t> rgba) {
+  const auto features = features_of(file);
+  if (!features) return std::unexpected(features.error());
+  if (features->has_animation) return first_frame(open_webp(file), rgba);
+  if (!WebPDecodeRGBAInto(reinterpret_cast<const uint8_t*>(file.data()), file.size(), rgba.data(), rgba.size(),
+                          features->width * 4))
     return std::unexpected(base::Error{"the WebP file is damaged"});
-  return picture;
+  return {};
 }
 
 Result<std::unique_ptr<Animation>> open_webp(std::string_view file) {

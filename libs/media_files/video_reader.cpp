@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cstring>
 #include <utility>
 
 #include "media_files/input.h"
@@ -33,6 +34,15 @@ int colour_matrix(const AVFrame& frame) {
   }
 }
 
+void cut_to_width(imaging::Picture& picture, uint32_t width) {
+  if (width == picture.width) return;
+  const size_t row_size = size_t(width) * 4;
+  for (uint32_t y = 1; y < picture.height; ++y)
+    std::memmove(picture.rgba.data() + y * row_size, picture.row(y), row_size);
+  picture.width = width;
+  picture.rgba.resize(row_size * picture.height);
+}
+
 class FileReader : public VideoReader {
  public:
   FileReader(std::unique_ptr<Input> input, Bounds bounds) : input_(std::move(input)), bounds_(bounds) {
@@ -47,7 +57,9 @@ class FileReader : public VideoReader {
     const AVFrame& frame = *input_->frame;
     VideoFrame result{.time = microseconds(input_->time().value_or(0))};
     constexpr microseconds ROUNDING{20'000};
-    if (wanted && result.time + ROUNDING >= sought_) result.picture = convert(frame);
+    if (!wanted || result.time + ROUNDING < sought_) return result;
+    result.picture = convert(frame);
+    if (result.picture.rgba.empty()) return std::unexpected(base::Error{"the video's pictures can't be converted"});
     return result;
   }
 
@@ -61,18 +73,22 @@ class FileReader : public VideoReader {
     const float scale =
         std::min({1.f, float(bounds_.width) / float(frame.width), float(bounds_.height) / float(frame.height)});
     const auto side = [&](int length) { return std::max(1u, uint32_t(float(length) * scale)); };
-    imaging::Picture picture{side(frame.width), side(frame.height)};
+    const uint32_t width = side(frame.width), height = side(frame.height);
     const auto format = AVPixelFormat(frame.format);
-    scaler_.reset(sws_getCachedContext(scaler_.release(), frame.width, frame.height, format, int(picture.width),
-                                       int(picture.height), AV_PIX_FMT_RGBA, SWS_BILINEAR, nullptr, nullptr, nullptr));
+    scaler_.reset(sws_getCachedContext(scaler_.release(), frame.width, frame.height, format, int(width), int(height),
+                                       AV_PIX_FMT_RGBA, SWS_BILINEAR, nullptr, nullptr, nullptr));
     if (!scaler_) return {};
     constexpr int NEUTRAL = 1 << 16;
     const int* matrix = sws_getCoefficients(colour_matrix(frame));
     sws_setColorspaceDetails(scaler_.get(), matrix, frame.color_range == AVCOL_RANGE_JPEG, matrix, 1, 0, NEUTRAL,
                              NEUTRAL);
+    // The scaler works on blocks of pixels: in rows that end amid one it leaves the end out, or writes beyond it.
+    constexpr uint32_t BLOCK = 16;
+    imaging::Picture picture{(width + BLOCK - 1) / BLOCK * BLOCK, height};
     uint8_t* const rows[] = {picture.rgba.data()};
     const int stride[] = {int(picture.width) * 4};
     sws_scale(scaler_.get(), frame.data, frame.linesize, 0, frame.height, rows, stride);
+    cut_to_width(picture, width);
     return picture;
   }
 

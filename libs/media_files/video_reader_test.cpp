@@ -1,3 +1,7 @@
+#include <algorithm>
+#include <initializer_list>
+#include <string>
+
 #include <doctest/doctest.h>
 
 #include "base/carried.h"
@@ -6,6 +10,45 @@
 extern "C" const base::CarriedFile carried_demo_animation_0_mp4;
 
 using namespace media_files;
+
+namespace {
+
+std::string numbers(std::initializer_list<uint32_t> all) {
+  std::string bytes;
+  for (const uint32_t number : all)
+    for (const int shift : {0, 8, 16, 24}) bytes += char(number >> shift);
+  return bytes;
+}
+
+std::string chunk(const std::string& name, const std::string& content) {
+  return name + numbers({uint32_t(content.size())}) + content;
+}
+
+// An AVI file with one grey picture, not packed.
+std::string grey_video(uint32_t width, uint32_t height) {
+  const std::string planes(width * height * 3 / 2, char(128));
+  const std::string head = chunk("avih", numbers({40'000, 0, 0, 0, 1, 0, 1, 0, width, height, 0, 0, 0, 0}));
+  const std::string stream =
+      chunk("strh", "vidsI420" + numbers({0, 0, 0, 1, 25, 0, 1, 0, 0, 0, 0, 0})) +
+      chunk("strf", numbers({40, width, height, 12 << 16 | 1}) + "I420" + numbers({0, 0, 0, 0, 0}));
+  return chunk("RIFF", "AVI " + chunk("LIST", "hdrl" + head + chunk("LIST", "strl" + stream)) +
+                           chunk("LIST", "movi" + chunk("00dc", planes)));
+}
+
+}
+
+TEST_CASE("a video of any width is whole up to its right edge") {
+  for (const uint32_t width : {100u, 220u, 320u, 498u}) {
+    CAPTURE(width);
+    const std::string file = grey_video(width, 8);
+    const auto video = open_video(file, {1000, 1000});
+    REQUIRE(video);
+    const imaging::Picture picture = (*video)->next().value().value().picture;
+    CHECK(picture.width == width);
+    CHECK(picture.rgba.size() == width * 8 * 4);
+    CHECK(std::ranges::min(picture.rgba) > 100);
+  }
+}
 
 TEST_CASE("a video gives its pictures in order, from any place on") {
   const auto video = open_video(carried_demo_animation_0_mp4.text(), {100, 1000});

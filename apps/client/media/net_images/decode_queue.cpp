@@ -4,9 +4,7 @@
 
 #include "base/log.h"
 #include "imaging/decode.h"
-#include "imaging/dominant_colour.h"
 #include "media/address_forms.h"
-#include "media/avatar_colours.h"
 #include "media/net_images/decoders.h"
 #include "toolkit/context.h"
 
@@ -16,22 +14,22 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr auto IDLE = 12s;
-constexpr size_t DECODED_AT_ONCE = 64 << 10;  // of our own files: a few milliseconds, and there is no empty first frame
 
-bool is_avatar(std::string_view address) {
-  return address.contains("/avatars/");
+// Not worth an empty first frame: a few milliseconds. A small file can hold a huge picture, and pasted ones come here
+// too.
+bool is_quickly_decoded(std::string_view file) {
+  constexpr size_t MOST_BYTES = 64 << 10, MOST_PIXELS = 512 * 512;
+  if (file.size() > MOST_BYTES) return false;
+  const auto size = imaging::size_of(file);
+  return !size || size->pixels() <= MOST_PIXELS;
 }
 
 toolkit::ImageLoad decode(std::string_view address, const toolkit::Bytes& file) {
-  const auto picture = imaging::decode(*file.data);
-  if (!picture) {
-    log::info("talverno::net_images", "images: {}: {}", address.substr(0, address.find_first_of("?#")),
-              picture.error().text);
-    return toolkit::LoadFailed{picture.error().text};
-  }
-  if (is_avatar(address))
-    if (const auto colour = imaging::dominant_colour(*picture)) media::remember_avatar_colour(address, *colour);
-  return to_image(*picture);
+  const auto image = decode_image(*file.data, address);
+  if (image) return *image;
+  log::info("talverno::net_images", "images: {}: {}", address.substr(0, address.find_first_of("?#")),
+            image.error().text);
+  return toolkit::LoadFailed{image.error().text};
 }
 
 }
@@ -98,7 +96,7 @@ toolkit::ImageLoad FastImages::load(toolkit::Context& ctx, std::string_view addr
   const auto* file = std::get_if<toolkit::Bytes>(&load);
   if (!file || file->mime.starts_with("image/svg")) return toolkit::NotSupported{};
 
-  const bool at_once = own && file->data->size() <= DECODED_AT_ONCE;
+  const bool at_once = own && is_quickly_decoded(*file->data);
   toolkit::ImageLoad image = at_once ? decode(address, *file) : toolkit::Pending{};
   if (std::holds_alternative<DecodedImages::Picture>(image)) return image;
   decoded_->expect(address);

@@ -1,7 +1,9 @@
 #pragma once
 
 #include <memory>
+#include <string_view>
 
+#include "base/result.h"
 #include "toolkit/images.h"
 
 namespace imaging {
@@ -12,6 +14,9 @@ namespace net_images {
 
 // For toolkit::install_standard_loaders.
 toolkit::Decoders decoders();
+
+// A picture file, without a copy of its pixels on the way. That of an avatar leaves its colour under its address.
+Result<std::shared_ptr<const drawcore::RgbaImage>> decode_image(std::string_view file, std::string_view address = {});
 
 std::shared_ptr<const drawcore::RgbaImage> to_image(const imaging::Picture&);
 

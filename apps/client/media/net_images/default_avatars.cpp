@@ -29,17 +29,20 @@ float bubble_at(float x, float y) {
   return std::clamp(0.5f - std::min(from_box, from_corner), 0.f, 1.f);
 }
 
+// The first frame waits for these: all share their pixels and differ in the palette.
 std::string draw(const Rgb& background) {
   constexpr uint32_t SIDE = 128;
-  imaging::Picture picture{SIDE, SIDE};
-  for (uint32_t y = 0; y < SIDE; ++y)
-    for (uint32_t x = 0; x < SIDE; ++x) {
-      const float covered = bubble_at(float(x) + 0.5f, float(y) + 0.5f);
-      uint8_t* pixel = picture.row(y) + size_t(x) * 4;
-      for (size_t i = 0; i < 3; ++i) pixel[i] = uint8_t(std::lerp(float(background[i]), float(BUBBLE[i]), covered));
-      pixel[3] = 255;
-    }
-  return imaging::encode_png(picture).value();
+  static const auto covered = [] {
+    std::array<uint8_t, SIDE * SIDE> pixels;
+    for (uint32_t y = 0; y < SIDE; ++y)
+      for (uint32_t x = 0; x < SIDE; ++x)
+        pixels[y * SIDE + x] = uint8_t(bubble_at(float(x) + 0.5f, float(y) + 0.5f) * 255);
+    return pixels;
+  }();
+  imaging::Palette palette;
+  for (size_t part = 0; part < palette.size(); ++part)
+    for (size_t i = 0; i < 3; ++i) palette[part][i] = uint8_t((background[i] * (255 - part) + BUBBLE[i] * part) / 255);
+  return imaging::encode_png(SIDE, covered, palette).value();
 }
 
 }

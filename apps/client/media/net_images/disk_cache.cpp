@@ -90,10 +90,4 @@ void DiskCache::prune() const {
   }
 }
 
-void DiskCache::clear() const {
-  std::error_code failure;
-  for (const auto& entry : files_in(folder_))
-    if (!entry.is_directory(failure)) fs::remove(entry.path(), failure);
-}
-
 }

@@ -15,7 +15,6 @@ class DiskCache {
   std::optional<std::string> read(std::string_view address) const;
   void write(std::string_view address, std::string_view bytes) const;
   void prune() const;  // to 300 MB when there are more than 400; removes the folder of older versions
-  void clear() const;  // when the last account is logged out
 
  private:
   std::optional<std::filesystem::path> file_of(std::string_view address) const;

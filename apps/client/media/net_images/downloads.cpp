@@ -20,8 +20,8 @@ using Work = std::function<void()>;
 constexpr size_t AT_ONCE = 12;
 
 Download to_download(Result<net::HttpAnswer, net::HttpError> answer) {
-  if (!answer)
-    return {.error = answer.error().text, .timed_out = answer.error().timed_out, .too_big = answer.error().too_long};
+  if (!answer && answer.error().too_long) return {.status = 200, .error = answer.error().text, .too_big = true};
+  if (!answer) return {.error = answer.error().text, .timed_out = answer.error().timed_out};
   const auto mime = net::find_header(answer->headers, "content-type");
   Download download{.mime = std::string(mime.value_or("")), .status = uint16_t(answer->status)};
   if (answer->status >= 400)

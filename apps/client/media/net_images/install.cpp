@@ -30,7 +30,8 @@ Loaders::Loaders(toolkit::Context ctx, NetImages::Settings settings) : parts_(st
       std::make_shared<video::VideoLoader>([files](std::string_view source) { files->drop(source); });
   const auto textures = std::make_shared<LruTextures>(LruTextures::Hooks{
       .sweep =
-          [decoded, animations] {
+          [files, decoded, animations] {
+            files->sweep();
             decoded->sweep();
             animations->sweep();
           },

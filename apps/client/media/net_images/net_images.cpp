@@ -16,8 +16,7 @@ std::string key_of(std::string_view address) {
 
 }
 
-NetImages::NetImages(Settings settings)
-    : settings_(std::move(settings)), cache_(std::make_shared<BytesCache>()), swept_(BytesCache::Clock::now()) {}
+NetImages::NetImages(Settings settings) : settings_(std::move(settings)), cache_(std::make_shared<BytesCache>()) {}
 
 NetImages::~NetImages() = default;
 
@@ -28,11 +27,6 @@ toolkit::BytesLoad NetImages::load(toolkit::Context& ctx, std::string_view addre
 
   const std::lock_guard lock(mutex_);
   if (settings_.offline) return toolkit::NotSupported{};  // what the demo serves by itself is found further on
-  using namespace std::chrono_literals;
-  if (const auto now = BytesCache::Clock::now(); now - swept_ >= 20s) {
-    swept_ = now;
-    cache_->sweep(now);
-  }
   if (auto answer = cache_->ask(key)) return std::move(*answer);
   if (!fetcher_) fetcher_ = std::make_unique<Fetcher>(cache_, settings_.caches);
   fetcher_->fetch(key, [ctx] { ctx.request_redraw(); });
@@ -45,6 +39,10 @@ void NetImages::forget(std::string_view address) {
 
 void NetImages::drop(std::string_view address) {
   cache_->forget_ready(key_of(address));
+}
+
+void NetImages::sweep() {
+  cache_->sweep();
 }
 
 void NetImages::forget_all() {

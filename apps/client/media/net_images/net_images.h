@@ -28,6 +28,7 @@ class NetImages : public toolkit::BytesLoader {
   size_t byte_size() const override;
 
   void drop(std::string_view address);  // its bytes, once something was made of them
+  void sweep();                         // those that nobody used for half a minute
   void stop();                          // breaks off what is on its way
 
  private:
@@ -35,7 +36,6 @@ class NetImages : public toolkit::BytesLoader {
   std::shared_ptr<BytesCache> cache_;
   std::mutex mutex_;                  // for what follows
   std::unique_ptr<Fetcher> fetcher_;  // with the first address
-  BytesCache::Clock::time_point swept_;
 };
 
 }

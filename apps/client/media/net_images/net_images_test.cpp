@@ -1,3 +1,5 @@
+#include <algorithm>
+#include <array>
 #include <atomic>
 #include <chrono>
 #include <cstdlib>
@@ -13,6 +15,7 @@
 #include "discord/api/server.h"
 #include "imaging/encode.h"
 #include "media/net_images/bytes_cache.h"
+#include "media/net_images/decoders.h"
 #include "media/net_images/disk_cache.h"
 #include "media/net_images/install.h"
 #include "media/net_images/net_images.h"
@@ -137,6 +140,18 @@ TEST_CASE("a picture that nobody looks at goes, one on the screen stays") {
   CHECK(texture("bytes://once.png") != once);
 }
 
+TEST_CASE("a small file with a big picture does not hold up the interface") {
+  toolkit::testing::Harness harness;
+  const Loaders loaders(harness.ctx(), {.offline = true});
+  imaging::Picture picture{1024, 1024};
+  std::ranges::copy(std::array<uint8_t, 8>{200, 100, 50, 0, 255, 255, 255, 128}, picture.rgba.begin());
+  const std::string address = "bytes://pasted.png", file = imaging::encode_png(picture).value();
+  harness.ctx().put_bytes(address, file);
+  CHECK(std::holds_alternative<toolkit::Pending>(harness.ctx().load_image(address, {})));
+  REQUIRE(std::holds_alternative<toolkit::Texture>(shown(harness, address)));
+  CHECK(decode_image(file).value()->pixels == to_image(picture)->pixels);
+}
+
 TEST_CASE("the cache of files keeps what was used last, within its budget") {
   BytesCache cache;
   const auto now = BytesCache::Clock::now();
@@ -166,6 +181,4 @@ TEST_CASE("files of conversations stay off the disk") {
   cache.write("https://x.org/attachments/a.png", "picture");
   CHECK(cache.read("https://x.org/icons/a.png") == "picture");
   CHECK_FALSE(cache.read("https://x.org/attachments/a.png"));
-  cache.clear();
-  CHECK_FALSE(cache.read("https://x.org/icons/a.png"));
 }

@@ -8,6 +8,10 @@ size_t Animation::frame_count() const {
   return store ? store->size() : images.size();
 }
 
+drawcore::PixelSize Animation::size() const {
+  return store ? store->first_size() : drawcore::PixelSize{images.front()->width, images.front()->height};
+}
+
 size_t Animation::byte_size() const {
   size_t sum = store ? store->byte_size() : 0;
   for (const auto& image : images) sum += image->pixels.size() * 4;

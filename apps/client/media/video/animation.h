@@ -16,6 +16,7 @@ struct Animation {
   std::vector<uint64_t> ends;  // of each frame, in ms since the begin
 
   size_t frame_count() const;
+  drawcore::PixelSize size() const;  // of the first frame
   size_t byte_size() const;
   std::shared_ptr<const drawcore::RgbaImage> frame(size_t number) const;  // past the end: the last
   std::shared_ptr<Animation> first_frame_only() const;

@@ -101,15 +101,15 @@ Result<std::shared_ptr<Animation>> decode_frames(std::string_view file, const Si
   if (!source) return std::unexpected(source.error());
   const bool gif = imaging::format_of(file) == imaging::Format::Gif;
   const uint64_t most_read = caps.frames * 3;
-  FrameCollector frames(memory, stride((*source)->frame_count.value_or(0), caps));
-  uint64_t pixels = 0;
+  const uint64_t announced = std::min<uint64_t>((*source)->frame_count.value_or(0), most_read);
+  FrameCollector frames(memory, stride(announced, caps));
   for (uint64_t read = 0; read < most_read; ++read) {
     const auto frame = (*source)->next();
     if (!frame) return std::unexpected(frame.error());
     if (!*frame) break;
     const auto& [picture, milliseconds] = **frame;
-    pixels += uint64_t(picture->width) * picture->height;
-    if (pixels > MOST_PIXELS) return std::unexpected(error("the animation is too big to show"));
+    if (uint64_t(picture->width) * picture->height * std::max(announced, read + 1) > MOST_PIXELS)
+      return std::unexpected(error("the animation is too big to show"));
     if (frames.wants_next())
       frames.push(fit(*picture, caps), shown_for(milliseconds, gif));
     else
@@ -154,6 +154,7 @@ Result<std::shared_ptr<Animation>> decode_video(std::string_view file, const Siz
     add();
     before = std::move(**frame);
   }
+  if (!before) return std::unexpected(error("no frames decoded"));
   add();
   return frames.finish(caps.frames);
 }

@@ -108,8 +108,9 @@ struct VideoLoader::State {
   void finish(const std::string& key, Result<std::shared_ptr<Animation>> animation) {
     Entry result{.since = Clock::now()};
     if (animation) {
-      log::debug(TARGET, "anim: {} decoded, {} frames, {} KB", shortened(key), (*animation)->frame_count(),
-                 (*animation)->byte_size() / 1024);
+      const auto [width, height] = (*animation)->size();
+      log::debug(TARGET, "anim: {} decoded, {} frames at {}x{}, {} KB", shortened(key), (*animation)->frame_count(),
+                 width, height, (*animation)->byte_size() / 1024);
       result.state = Entry::Ready;
       result.animation = std::move(*animation);
     } else {
@@ -209,12 +210,14 @@ toolkit::ImageLoad VideoLoader::load(toolkit::Context& ctx, std::string_view add
   if (animation) return animation->frame(size_t(asked->frame));
 
   const toolkit::BytesLoad load = ctx.load_bytes(bytes_uri(key));
+  if (std::holds_alternative<toolkit::NotSupported>(load)) return toolkit::NotSupported{};
   if (const auto* failed = std::get_if<toolkit::LoadFailed>(&load)) return *failed;
   if (const auto* file = std::get_if<toolkit::Bytes>(&load)) {
     {
       const std::lock_guard lock(state_->mutex);
       state_->entries[key] = {.state = Entry::Loading};
     }
+    log::debug(TARGET, "anim: decoding {}", shortened(key));
     decode(ctx, key, *file);
   }
   return toolkit::Pending{};

@@ -12,7 +12,8 @@
 #include "media/video/animation_loader.h"
 #include "toolkit/testing.h"
 
-extern "C" const base::CarriedFile carried_demo_animation_0_mp4, carried_demo_animation_0_gif;
+extern "C" const base::CarriedFile carried_demo_animation_0_mp4, carried_demo_animation_0_gif,
+    carried_demo_sticker_camera_png;
 
 using namespace video;
 using drawcore::Colour, drawcore::RgbaImage;
@@ -72,6 +73,36 @@ TEST_CASE("a long animation keeps its whole length in fewer frames") {
   CHECK((*hasty)->ends == std::vector<uint64_t>{100, 200});
   CHECK_FALSE(decode_animation("x", "hello", memory));
   CHECK(memory.in_flight == 0);
+}
+
+TEST_CASE("an animated PNG and WebP have frames that differ") {
+  using namespace std::string_view_literals;
+  // Two pixels, red and then blue, for 120 ms each.
+  constexpr auto WEBP = "RIFF\x84\0\0\0WEBPVP8X\n\0\0\0\2\0\0\0\1\0\0\0\0\0ANIM\6\0\0\0\xFF\xFF\xFF\xFF\0\0"
+                        "ANMF(\0\0\0\0\0\0\0\0\0\1\0\0\0\0\0x\0\0\2"
+                        "VP8L\x0F\0\0\0/\1\0\0\0\7\x10\xFD\x8F\xFE\7\x22\xA2\xFF\1\0"
+                        "ANMF(\0\0\0\0\0\0\0\0\0\1\0\0\0\0\0x\0\0\0"
+                        "VP8L\x0F\0\0\0/\1\0\0\0\7\x10\xD1\xFF\xFE\7\x22\xA2\xFF\1\0"sv;
+  const struct {
+    std::string_view file;
+    std::vector<uint64_t> ends;
+  } CASES[] = {{carried_demo_sticker_camera_png.text(), {500, 1000}}, {WEBP, {120, 240}}};
+  Memory memory{.sweep = [] {}};
+  for (const auto& [file, ends] : CASES) {
+    const auto animation = decode_animation("x", file, memory);
+    REQUIRE(animation);
+    CHECK((*animation)->ends == ends);
+    CHECK(furthest(*(*animation)->frame(0), *(*animation)->frame(1)) > 100);
+  }
+}
+
+TEST_CASE("an animation that is too much work to read is refused") {
+  std::string file = gif(450, 2);
+  file[7] = file[9] = 12;  // 3074 × 3074 pixels
+  Memory memory{.sweep = [] {}};
+  const auto animation = decode_animation("x", file, memory);
+  REQUIRE_FALSE(animation);
+  CHECK(animation.error().text == "the animation is too big to show");
 }
 
 TEST_CASE("a video without sound plays like a GIF") {

@@ -46,6 +46,7 @@ class FrameStore {
   explicit FrameStore(std::vector<StoredFrame> frames) : frames_(std::move(frames)) {}
 
   size_t size() const { return frames_.size(); }
+  drawcore::PixelSize first_size() const { return {frames_.front().width, frames_.front().height}; }
   size_t byte_size() const;
   std::shared_ptr<const drawcore::RgbaImage> frame(size_t number);
   std::vector<StoredFrame> every(size_t step);  // frames 0, step, 2 · step …
