@@ -12,11 +12,11 @@
 #include "app/theme.h"
 #include "local/data_folders.h"
 #include "local/window_place.h"
-#include "main/allocator.h"
 #include "main/demo_files.h"
 #include "main/event_handlers.h"
 #include "main/frame_steps.h"
 #include "main/single_instance.h"
+#include "main/start_up_memory.h"
 #include "media/emoji_images.h"
 #include "media/net_images/install.h"
 #include "store/messages.h"
@@ -55,10 +55,10 @@ class Client : public appshell::Application {
   }
 
   void update(Context& ctx, const appshell::FrameInfo& frame) override {
-    if (frame.last_cpu_seconds) allocator::start_is_over();
     run_frame(app, ctx);
     if (*close_wanted_) ctx.send({toolkit::WindowCommand::Close});
     note_place(ctx);
+    if (frame.last_cpu_seconds) start_up_memory_.hand_back_when_due(ctx);
   }
 
   void on_exit() override {
@@ -105,6 +105,7 @@ class Client : public appshell::Application {
     place_ = {pixels(rect.min.x), pixels(rect.min.y), pixels(rect.width()), pixels(rect.height()), maximized};
   }
 
+  StartUpMemory start_up_memory_;
   std::optional<Rect> last_screen_;
   std::optional<window_place::Placement> place_;
   std::shared_ptr<std::atomic<bool>> close_wanted_ = std::make_shared<std::atomic<bool>>(false);  // by the next client

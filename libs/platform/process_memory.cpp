@@ -1,0 +1,51 @@
+#include "platform/process_memory.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <span>
+#include <vector>
+
+#include <fcntl.h>
+#include <link.h>
+#include <sys/mman.h>
+#include <unistd.h>
+
+namespace process_memory {
+namespace {
+
+struct Pages {
+  uintptr_t first = 0, count = 0;
+};
+
+// Graphics drivers and debuggers write into code. Such a page exists only here, and would be lost.
+bool are_as_in_file(int page_map, Pages pages) {
+  constexpr uint64_t PRESENT = 1ull << 63, SWAPPED = 1ull << 62, OF_FILE = 1ull << 61;
+  std::vector<uint64_t> entries(pages.count);
+  const auto size = ssize_t(entries.size() * sizeof(uint64_t));
+  if (pread(page_map, entries.data(), size_t(size), off_t(pages.first * sizeof(uint64_t))) != size) return false;
+  return std::ranges::all_of(entries, [](uint64_t entry) { return entry & OF_FILE || !(entry & (PRESENT | SWAPPED)); });
+}
+
+// No library is unloaded while this is called.
+int release_library(dl_phdr_info* library, size_t, void* page_map) {
+  const auto page = uintptr_t(sysconf(_SC_PAGESIZE));
+  for (const auto& segment : std::span(library->dlpi_phdr, library->dlpi_phnum)) {
+    if (segment.p_type != PT_LOAD || segment.p_flags & PF_W) continue;
+    const uintptr_t begin = library->dlpi_addr + segment.p_vaddr;
+    const uintptr_t first = (begin + page - 1) / page, end = (begin + segment.p_filesz) / page;
+    if (first >= end || !are_as_in_file(*static_cast<int*>(page_map), {first, end - first})) continue;
+    madvise(reinterpret_cast<void*>(first * page), (end - first) * page, MADV_DONTNEED);  // refused: they stay
+  }
+  return 0;
+}
+
+}
+
+void release_file_pages() {
+  int page_map = open("/proc/self/pagemap", O_RDONLY | O_CLOEXEC);
+  if (page_map < 0) return;  // a sandbox may hide it
+  dl_iterate_phdr(release_library, &page_map);
+  close(page_map);
+}
+
+}
