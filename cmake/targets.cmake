@@ -84,32 +84,31 @@ foreach(room ${test_rooms})
   add_test(NAME client/${room} COMMAND client_tests "-sf=*apps/client/${room}/*")
 endforeach()
 
-# Programs
+# Programs. What measures must have the allocator of what is measured. Its delay before it gives freed memory back stays:
+# without one, the start takes 120 ms longer and a frame of scrolling twice as long.
+function(client_program name)
+  add_executable(${name} ${ARGN})
+  target_link_libraries(${name} client)
+  if(NOT SANITIZE AND NOT SANITIZE_THREADS)
+    target_link_options(${name} PRIVATE "SHELL:-Wl,--no-as-needed -lmimalloc -Wl,--as-needed")
+  endif()
+endfunction()
+
 file(GLOB mains CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/apps/*/main.cpp)
 foreach(main ${mains})
   get_filename_component(folder ${main} DIRECTORY)
   get_filename_component(name ${folder} NAME)
   sources(files ${folder})
-  add_executable(${name} ${files})
-  target_link_libraries(${name} client)
+  client_program(${name} ${files})
 endforeach()
-if(EXISTS ${CMAKE_SOURCE_DIR}/apps/client/main/main.cpp)
-  add_executable(talverno apps/client/main/main.cpp)
-  target_link_libraries(talverno client)
-  if(NOT SANITIZE AND NOT SANITIZE_THREADS)
-    target_link_options(talverno PRIVATE "SHELL:-Wl,--no-as-needed -lmimalloc -Wl,--as-needed")
-  endif()
-endif()
+client_program(talverno apps/client/main/main.cpp)
 
 # Benchmarks: one program, run by tools/bench
 file(GLOB_RECURSE benches CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/libs/*_bench.cpp ${CMAKE_SOURCE_DIR}/apps/client/*_bench.cpp)
 if(benches)
-  add_executable(bench ${benches} $<TARGET_OBJECTS:doctest_main>)
+  client_program(bench ${benches} $<TARGET_OBJECTS:doctest_main>)
   get_property(packages GLOBAL PROPERTY packages_of_bench)
-  target_link_libraries(bench client ${packages})
-  if(NOT SANITIZE AND NOT SANITIZE_THREADS)
-    target_link_options(bench PRIVATE "SHELL:-Wl,--no-as-needed -lmimalloc -Wl,--as-needed")
-  endif()
+  target_link_libraries(bench ${packages})
 endif()
 
 # Fuzz targets
