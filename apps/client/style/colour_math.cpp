@@ -40,6 +40,10 @@ template <class Change> Channels each(Channels x, Channels y, Change change) {
   return {change(x.a, y.a), change(x.b, y.b), change(x.c, y.c)};
 }
 
+float contrast_to_white(Channels rgb) {
+  return 1.05f / (luminance(rgb) + 0.05f);
+}
+
 }
 
 Colour opaque(Channels rgb) {
@@ -146,13 +150,22 @@ Colour mix_toward(Colour colour, bool dark, float amount) {
 Colour contrast_for_white_text(uint32_t rgb) {
   Channels colour = channels_of(rgb);
   for (int step = 0; step < 100; ++step) {
-    const float contrast = 1.05f / (luminance(colour) + 0.05f);
+    const float contrast = contrast_to_white(colour);
     if (7 <= contrast && contrast <= 10) break;
     Channels lab = rgb_to_lab(colour);
     lab.a += contrast < 7 ? -18 : 18;
     colour = lab_to_rgb(lab);
   }
   return opaque(colour);
+}
+
+Colour readable_on_white(Colour colour) {
+  constexpr float LEAST_CONTRAST = 3, STEP = 0.02f;
+  for (Channels hsl = rgb_to_hsl(channels_of(colour)); contrast_to_white(channels_of(colour)) < LEAST_CONTRAST;) {
+    hsl.c -= STEP;
+    colour = opaque(hsl_to_rgb(hsl));
+  }
+  return colour;
 }
 
 }

@@ -73,3 +73,14 @@ TEST_CASE("colour math: colours for themed profiles") {
   CHECK(mix_toward(orange, true, 0) == orange);
   CHECK(mix_toward(orange, true, 1) == Colour{78, 32, 12, 255});
 }
+
+TEST_CASE("colour math: a pale name becomes readable on white in its own hue, a dark one stays") {
+  using namespace colour_math;
+  for (const uint32_t pale : {0xFEE75C, 0x57F287, 0xFFFFFF}) {
+    CAPTURE(pale);
+    const Channels shown = channels_of(readable_on_white(from_rgb(pale)));
+    CHECK(luminance(shown) == doctest::Approx(0.28).scale(0).epsilon(0.08));
+    CHECK(std::abs(rgb_to_hsl(shown).a - rgb_to_hsl(channels_of(pale)).a) < 2);
+  }
+  CHECK(readable_on_white(from_rgb(0x5865F2)) == from_rgb(0x5865F2));
+}

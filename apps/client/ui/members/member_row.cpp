@@ -107,7 +107,8 @@ Colour name_colour(const User& user, std::optional<Colour> of_role) {
   const auto& style = user.display_name_styles;
   if (!of_role && style && !style->colors.empty() && switches.name_styles)
     return colour_math::from_rgb(style->colors[0]);
-  if (of_role && switches.role_colors == prefs::RoleColours::Names) return *of_role;
+  if (of_role && switches.role_colors == prefs::RoleColours::Names)
+    return palette::current().light ? colour_math::readable_on_white(*of_role) : *of_role;
   return palette::current().interactive_normal;
 }
 

@@ -50,7 +50,9 @@ std::optional<Colour> author_role_colour(const store::Store& store, const Messag
 Colour author_colour(const store::Store& store, const Message& message) {
   const Colour plain = palette::current().header_primary;
   if (prefs::switches().role_colors != prefs::RoleColours::Names) return plain;
-  return author_role_colour(store, message).value_or(plain);
+  const auto of_role = author_role_colour(store, message);
+  if (!of_role) return plain;
+  return palette::current().light ? colour_math::readable_on_white(*of_role) : *of_role;
 }
 
 FontSpec author_font(const store::Store& store, const Message& message, FontSpec font) {
