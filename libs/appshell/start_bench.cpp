@@ -58,7 +58,7 @@ struct FirstFrame : appshell::Application {
       took = begun + *info.last_cpu_seconds * 1000;
       ctx.send({.kind = toolkit::WindowCommand::Close});
     }
-    if (!begun) begun = since(start);
+    if (!info.last_cpu_seconds) begun = since(start);  // of the first frame that is painted
     toolkit::CentralPanel{}.show(ctx, [](toolkit::Ui& ui) { toolkit::Label{"Hello"}.show(ui); });
     ctx.request_redraw();
   }
