@@ -10,4 +10,10 @@ namespace base {
 // with the libraries behind it. Answers the table that it exports as "talverno_NAME"; it stays loaded.
 Result<const void*> load_module(const std::string& name);
 
+template <class Table> Result<const Table*> load_module(const std::string& name) {
+  const auto table = load_module(name);
+  if (!table) return std::unexpected(table.error());
+  return static_cast<const Table*>(*table);
+}
+
 }

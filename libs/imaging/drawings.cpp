@@ -7,21 +7,21 @@ namespace imaging {
 namespace {
 
 template <class Function, class... Arguments>
-Result<Picture> call(const Result<const void*>& module, const Arguments&... arguments) {
+Result<Picture> call(const Result<Function* const*>& module, const Arguments&... arguments) {
   if (!module) return std::unexpected(module.error());
-  return (*static_cast<Function* const*>(*module))(arguments...);
+  return (**module)(arguments...);
 }
 
 }
 
 Result<Picture> draw_svg(std::string_view document, Box within) {
-  static const auto module = base::load_module("svg");
-  return call<DrawSvg>(module, document, within);
+  static const auto module = base::load_module<DrawSvg*>("svg");
+  return call(module, document, within);
 }
 
 }
 
 Result<imaging::Picture> lottie::render(const Animation& animation, double frame, uint32_t size) {
-  static const auto module = base::load_module("lottie");
-  return imaging::call<imaging::RenderLottie>(module, animation, frame, size);
+  static const auto module = base::load_module<imaging::RenderLottie*>("lottie");
+  return imaging::call(module, animation, frame, size);
 }

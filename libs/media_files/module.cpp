@@ -5,8 +5,8 @@
 namespace media_files {
 namespace {
 
-const Result<const void*>& module() {
-  static const auto module = base::load_module("media");
+const Result<const MediaModule*>& module() {
+  static const auto module = base::load_module<MediaModule>("media");
   return module;
 }
 
@@ -15,7 +15,7 @@ template <class Reader, class... Taken, class... Given>
 Result<std::unique_ptr<Reader>> open(Result<std::unique_ptr<Reader>> (*MediaModule::*entry)(Taken...),
                                      const Given&... given) {
   if (!module()) return std::unexpected(module().error());
-  return (static_cast<const MediaModule*>(*module())->*entry)(given...);
+  return ((*module())->*entry)(given...);
 }
 
 }
@@ -31,7 +31,7 @@ Result<std::unique_ptr<VideoReader>> open_video_at(const std::string& address, c
 
 Result<void> download(const std::string& address, const std::atomic<bool>& given_up, int file) {
   if (!module()) return std::unexpected(module().error());
-  return static_cast<const MediaModule*>(*module())->download(address, given_up, file);
+  return (*module())->download(address, given_up, file);
 }
 
 Result<std::unique_ptr<SoundReader>> open_sound(std::string_view file, SoundForm form) {

@@ -8,12 +8,11 @@ namespace net {
 namespace {
 
 Result<const Libcurl*> start() {
-  const auto module = base::load_module("curl");
-  if (!module) return std::unexpected(module.error());
-  const auto* library = static_cast<const Libcurl*>(*module);
-  if (const CURLcode code = library->global_init(CURL_GLOBAL_ALL); code != CURLE_OK)
-    return std::unexpected(base::Error{library->easy_strerror(code)});
-  return library;
+  const auto module = base::load_module<Libcurl>("curl");
+  if (!module) return module;
+  if (const CURLcode code = (*module)->global_init(CURL_GLOBAL_ALL); code != CURLE_OK)
+    return std::unexpected(base::Error{(*module)->easy_strerror(code)});
+  return module;
 }
 
 // Outlives the program's end, where transfers may still be under way.

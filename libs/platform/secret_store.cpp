@@ -16,10 +16,9 @@ namespace secret_store {
 namespace {
 
 // Loaded by the first question, off the interface thread.
-Result<const SecretsModule*> desktop() {
-  static const auto& module = *new auto(base::load_module("secrets"));
-  if (!module) return std::unexpected(module.error());
-  return static_cast<const SecretsModule*>(*module);
+const Result<const SecretsModule*>& desktop() {
+  static const auto& module = *new auto(base::load_module<SecretsModule>("secrets"));
+  return module;
 }
 
 // Asks the desktop one thing after the other: a login that was forgotten must not come back.

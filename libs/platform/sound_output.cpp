@@ -4,9 +4,9 @@
 namespace sound_output {
 
 Result<std::unique_ptr<Output>> open(int rate, int channels, const char* purpose) {
-  static const auto module = base::load_module("sound");
+  static const auto module = base::load_module<SoundModule>("sound");
   if (!module) return std::unexpected(module.error());
-  return static_cast<const SoundModule*>(*module)->open(rate, channels, purpose);
+  return (*module)->open(rate, channels, purpose);
 }
 
 }
