@@ -1,0 +1,54 @@
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <mutex>
+#include <optional>
+#include <string>
+
+// What holds for every call. It lies in the program, so that applying preferences loads nothing. Any thread.
+namespace voice {
+
+constexpr float SILENT_DB = -100;  // nothing was measured
+
+struct AudioSettings {
+  std::optional<std::string> input_device, output_device;  // none: the system's default
+  float input_gain = 1;                                    // 0 to 1
+  float output_gain = 1;                                   // 0 to 2
+  float gate_threshold_db = -55;                           // -80 to 0, whole
+  bool voice_isolation = false;
+  bool echo_cancellation = false;
+  bool automatic_gain_control = false;
+  bool listen_to_mic = false;
+};
+
+enum class TransmitMode : uint8_t { VoiceActivity, KeyUp, KeyHeld };
+
+struct ServerFacts {
+  std::string base_address;  // voice endpoints on its host are trusted
+  std::optional<std::string> user_agent;
+};
+
+class Controls {
+ public:
+  void apply(AudioSettings);  // brings the values into their ranges
+  AudioSettings audio() const;
+  uint64_t device_settings_generation() const { return device_settings_generation_; }  // grows when a device id changes
+
+  void set_server(std::string base_address, std::string user_agent);
+  ServerFacts server() const;
+
+  std::atomic<TransmitMode> transmit = TransmitMode::VoiceActivity;
+  std::atomic<bool> hardware_video = true;
+  std::atomic<float> input_level_db = SILENT_DB;  // written by the engine
+
+ private:
+  mutable std::mutex mutex_;
+  AudioSettings audio_;
+  ServerFacts server_;
+  std::atomic<uint64_t> device_settings_generation_ = 0;
+};
+
+Controls& controls();  // the program's; the engine uses only those that it was made with
+
+}
