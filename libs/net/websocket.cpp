@@ -15,6 +15,7 @@ struct SocketState {
 
   Connection connection;
   bool is_client = false;
+  size_t longest_message = 0;
   std::string received;
   size_t place = 0;       // up to there `received` is done with
   SocketMessage message;  // as far as it has come
@@ -27,7 +28,6 @@ struct SocketState {
 
 namespace {
 
-constexpr size_t LONGEST_MESSAGE = size_t(64) << 20;
 constexpr uint16_t PROTOCOL_ERROR = 1002, TOO_BIG = 1009;
 
 Task<> write_frames(Connection connection, Queue<std::string> outgoing) {
@@ -76,7 +76,7 @@ bool add_to_message(SocketState& state, Frame frame) {
 
 Task<FrameState> next_frame(SocketState& state, Frame& frame) {
   while (true) {
-    const FrameState found = take_frame(state.received, state.place, !state.is_client, frame);
+    const FrameState found = take_frame(state.received, state.place, !state.is_client, frame, state.longest_message);
     if (found != FrameState::Incomplete) co_return found;
     state.received.erase(0, std::exchange(state.place, 0));
     const size_t before = state.received.size();
@@ -99,7 +99,7 @@ Task<Result<SocketMessage, SocketClosed>> next_message(std::shared_ptr<SocketSta
     if (frame.opcode >= Opcode::Ping) continue;
     if ((frame.opcode == Opcode::Continuation) != state->in_message)
       co_return refused(state, PROTOCOL_ERROR, "the server mixed up its messages");
-    if (state->message.bytes.size() + frame.payload.size() > LONGEST_MESSAGE)
+    if (state->message.bytes.size() + frame.payload.size() > state->longest_message)
       co_return refused(state, TOO_BIG, "the server sent too long a message");
     if (add_to_message(*state, std::move(frame))) co_return std::exchange(state->message, {});
   }
@@ -130,9 +130,9 @@ std::string request_for(const text::Url& url, const std::string& key, const Head
 
 }
 
-WebSocket make_websocket(Connection connection, std::string received, bool client) {
+WebSocket make_websocket(Connection connection, std::string received, bool client, size_t longest_message) {
   WebSocket socket;
-  socket.state_ = std::make_shared<SocketState>(connection, client, std::move(received));
+  socket.state_ = std::make_shared<SocketState>(connection, client, longest_message, std::move(received));
   socket.state_->writer = start(write_frames(connection, socket.state_->outgoing));
   return socket;
 }
@@ -158,7 +158,7 @@ void WebSocket::cut() const {
   state_->connection.close();
 }
 
-Task<Result<WebSocket>> open_websocket(std::string address, Headers headers) {
+Task<Result<WebSocket>> open_websocket(std::string address, Headers headers, size_t longest_message) {
   constexpr size_t LONGEST_HEAD = 64 * 1024;
   auto url = text::parse_url(address);
   if (!url || (url->scheme != "ws" && url->scheme != "wss"))
@@ -180,12 +180,12 @@ Task<Result<WebSocket>> open_websocket(std::string address, Headers headers) {
     co_return std::unexpected(base::Error{fmt::format("the server answered \"{:.100}\"", head->first_line)});
   if (find_header(head->headers, "sec-websocket-accept") != answer_to(key))
     co_return std::unexpected(base::Error{"the server doesn't speak WebSocket"});
-  co_return make_websocket(*connection, std::move(received), true);
+  co_return make_websocket(*connection, std::move(received), true, longest_message);
 }
 
 WebSocket accept_websocket(Connection connection, const Headers& request, std::string received) {
   const auto key = find_header(request, "sec-websocket-key").value_or("");
-  const WebSocket socket = make_websocket(connection, std::move(received), false);
+  const WebSocket socket = make_websocket(connection, std::move(received), false, LONGEST_MESSAGE);
   socket.state_->outgoing.push(fmt::format("HTTP/1.1 101 Switching Protocols\r\nUpgrade: websocket\r\nConnection: "
                                            "Upgrade\r\nSec-WebSocket-Accept: {}\r\n\r\n",
                                            answer_to(key)));

@@ -12,6 +12,8 @@
 
 namespace net {
 
+constexpr size_t LONGEST_MESSAGE = size_t(64) << 20;
+
 struct SocketMessage {
   std::string bytes;
   bool binary = false;
@@ -33,13 +35,13 @@ class WebSocket {
   void cut() const;                                         // without a word
 
  private:
-  friend WebSocket make_websocket(Connection, std::string received, bool client);
+  friend WebSocket make_websocket(Connection, std::string received, bool client, size_t longest_message);
   friend WebSocket accept_websocket(Connection, const Headers& request, std::string received);
   std::shared_ptr<struct SocketState> state_;
 };
 
-// "wss://…" or "ws://…"
-Task<Result<WebSocket>> open_websocket(std::string url, Headers headers = {});
+// "wss://…" or "ws://…". A message of more than `longest_message` bytes ends the connection.
+Task<Result<WebSocket>> open_websocket(std::string url, Headers headers = {}, size_t longest_message = LONGEST_MESSAGE);
 
 // The server's side: answers the request whose head has been read; `received` came after it.
 WebSocket accept_websocket(Connection, const Headers& request, std::string received = {});

@@ -1,5 +1,7 @@
 #include "net/websocket_frames.h"
 
+#include <algorithm>
+
 #include <unistd.h>
 
 namespace net {
@@ -29,7 +31,7 @@ void append_big_endian(std::string& to, uint64_t number, int bytes) {
 
 }
 
-FrameState take_frame(std::string_view received, size_t& place, bool masked, Frame& frame) {
+FrameState take_frame(std::string_view received, size_t& place, bool masked, Frame& frame, size_t longest_payload) {
   std::string_view left = received.substr(place);
   if (left.size() < 2) return FrameState::Incomplete;
   const uint8_t first = left[0], second = left[1];
@@ -42,7 +44,7 @@ FrameState take_frame(std::string_view received, size_t& place, bool masked, Fra
   const size_t head = 2 + size_bytes + (masked ? 4 : 0);
   if (left.size() < head) return FrameState::Incomplete;
   const uint64_t size = size_bytes ? big_endian(left.substr(2, size_bytes)) : short_size;
-  if (size > LONGEST_PAYLOAD) return FrameState::Broken;
+  if (size > std::min<uint64_t>(longest_payload, LONGEST_PAYLOAD)) return FrameState::Broken;
   if (left.size() - head < size) return FrameState::Incomplete;
 
   frame = {Opcode(opcode), bool(first & LAST), std::string(left.substr(head, size))};

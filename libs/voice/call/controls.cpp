@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "base/text/strings.h"
+#include "base/text/characters.h"
 
 namespace voice {
 namespace {

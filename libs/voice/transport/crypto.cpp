@@ -76,7 +76,8 @@ Result<std::string> Cipher::seal(const Rtp& packet) {
 
   std::string bytes;
   bytes.reserve(size);
-  bytes += {char(VERSION_2 | (extensions.empty() ? 0 : HAS_EXTENSION)), char(packet.type | (packet.marker ? MARKER : 0))};
+  bytes +=
+      {char(VERSION_2 | (extensions.empty() ? 0 : HAS_EXTENSION)), char(packet.type | (packet.marker ? MARKER : 0))};
   append_u16(bytes, packet.sequence);
   append_u32(bytes, packet.timestamp);
   append_u32(bytes, packet.ssrc);
