@@ -1,0 +1,19 @@
+# What the sound of calls is made with. Private to the library: the flags of these packages reach no other file.
+pkg_check_modules(pkg_sound REQUIRED IMPORTED_TARGET opus webrtc-audio-processing)
+target_link_libraries(voice PRIVATE PkgConfig::pkg_sound)
+
+# The neural noise suppressor and its trained model come from npm as WebAssembly, which wasm2c turns into C.
+set(rnnoise ${CMAKE_BINARY_DIR}/npm/node_modules/@jitsi/rnnoise-wasm/dist/rnnoise.wasm)
+set(rnnoise_dir ${CMAKE_BINARY_DIR}/generated/sound/rnnoise)
+if(NOT EXISTS ${rnnoise})
+  message(FATAL_ERROR "${rnnoise} is missing: run tools/setup.")
+endif()
+file(MAKE_DIRECTORY ${rnnoise_dir})
+add_custom_command(OUTPUT ${rnnoise_dir}/rnnoise.c ${rnnoise_dir}/rnnoise.h
+  COMMAND wasm2c ${rnnoise} --module-name rnnoise --output rnnoise.c
+  WORKING_DIRECTORY ${rnnoise_dir}
+  DEPENDS ${rnnoise}
+  COMMENT "Translating the noise suppressor")
+set_source_files_properties(${rnnoise_dir}/rnnoise.c PROPERTIES COMPILE_OPTIONS -w)
+target_sources(voice PRIVATE ${rnnoise_dir}/rnnoise.c ${rnnoise_dir}/rnnoise.h)
+target_include_directories(voice PRIVATE ${CMAKE_BINARY_DIR}/generated/sound)

@@ -1,0 +1,45 @@
+#pragma once
+
+#include <cstdint>
+#include <deque>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "base/result.h"
+
+// What other programs play, each by itself. For one thread.
+namespace desktop_sound {
+
+// One sound that a program has open.
+struct Player {
+  uint32_t id = 0;
+  std::optional<int> process;  // none: the sound system's own, a loopback for one
+  bool is_playing = false;     // else paused
+  std::string route;           // where it can be heard
+};
+
+// Listens to one player.
+class Tap {
+ public:
+  enum class State { Starting, Running, Failed };
+
+  virtual ~Tap() = default;
+  virtual State state() = 0;
+  virtual void read(std::deque<float>& onto) = 0;  // what has come since, in stereo at 48 kHz; never waits
+};
+
+class Desktop {
+ public:
+  virtual ~Desktop() = default;
+  virtual Result<std::vector<Player>> players() = 0;    // may wait
+  virtual std::unique_ptr<Tap> tap(const Player&) = 0;  // of one that players() has just told
+  virtual int own_process() = 0;
+  virtual std::optional<int> parent_of(int process) = 0;  // none: it has ended
+};
+
+// That of PulseAudio or PipeWire. Connects when first used, and again after the sound server was restarted.
+std::unique_ptr<Desktop> system_desktop();
+
+}

@@ -1,0 +1,16 @@
+#include "voice/audio/block.h"
+
+namespace voice::audio {
+
+float level_db(std::span<const float> samples) {
+  float energy = 0;
+  for (const float sample : samples) energy += tamed(sample) * tamed(sample);
+  return energy > 0 ? std::clamp(10 * std::log10(energy / float(samples.size())), SILENT_DB, 0.f) : SILENT_DB;
+}
+
+void amplify(Block& block, float gain) {
+  if (gain == 1) return;
+  for (float& sample : block) sample *= gain;
+}
+
+}
