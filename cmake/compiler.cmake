@@ -1,5 +1,5 @@
 # Flags, compiler cache, precompiled header, linker.
-set(flags -fPIC -Wall -Wextra -Wno-missing-designated-field-initializers -fdebug-compilation-dir=. -fno-omit-frame-pointer)
+set(flags -fPIC -Wall -Wextra -Werror -Wno-missing-designated-field-initializers -fdebug-compilation-dir=. -fno-omit-frame-pointer)
 if(SANITIZE)
   list(APPEND flags -fsanitize=address,undefined,fuzzer-no-link -fno-sanitize-recover=undefined)
 elseif(SANITIZE_THREADS)
@@ -14,12 +14,15 @@ elseif(SANITIZE_THREADS)
 endif()
 
 # Relative paths inside, no build folder in the hash: the cache hits in every worktree.
-set(cache env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 CCACHE_SLOPPINESS=pch_defines,time_macros ccache)
+# CCACHE_DEPEND saves a run of the preprocessor at every miss; for CCACHE_PCH_EXTSUM see precompile() below.
+set(cache env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 CCACHE_SLOPPINESS=pch_defines,time_macros
+  CCACHE_DEPEND=1 CCACHE_PCH_EXTSUM=1 ccache)
 set(CMAKE_CXX_COMPILER_LAUNCHER ${cache})
 set(CMAKE_C_COMPILER_LAUNCHER ${cache})
 
-# One precompiled header a machine, outside the worktrees, or the compiler cache would miss in all but the first.
+# The precompiled standard library: one a machine, outside the worktrees, or the compiler cache would miss in all but the first.
 set(pch_flags -std=c++23 -O2 -g1 ${flags})
+set(make_pch ${CMAKE_CXX_COMPILER} ${pch_flags} -Xclang -fno-pch-timestamp -fpch-instantiate-templates -x c++-header)
 file(READ ${CMAKE_SOURCE_DIR}/cmake/std.h std_h)
 string(SHA1 pch_key "${CMAKE_CXX_COMPILER} ${CMAKE_CXX_COMPILER_VERSION} ${pch_flags} ${std_h}")
 string(SUBSTRING ${pch_key} 0 12 pch_key)
@@ -28,8 +31,21 @@ if(NOT EXISTS ${pch_dir}/std.pch)
   file(MAKE_DIRECTORY ${pch_dir})
   configure_file(${CMAKE_SOURCE_DIR}/cmake/std.h ${pch_dir}/std.h COPYONLY)
   string(RANDOM own)
-  execute_process(COMMAND ${CMAKE_CXX_COMPILER} ${pch_flags} -Xclang -fno-pch-timestamp -fpch-instantiate-templates
-    -x c++-header std.h -o std.${own} WORKING_DIRECTORY ${pch_dir} COMMAND_ERROR_IS_FATAL ANY)
+  execute_process(COMMAND ${make_pch} std.h -o std.${own} WORKING_DIRECTORY ${pch_dir} COMMAND_ERROR_IS_FATAL ANY)
+  file(WRITE ${pch_dir}/std.pch.sum ${pch_key})
   file(RENAME ${pch_dir}/std.${own} ${pch_dir}/std.pch)
 endif()
-add_compile_options("$<$<COMPILE_LANGUAGE:CXX>:SHELL:-include-pch ${pch_dir}/std.pch>")
+set(takes_std_pch "$<AND:$<COMPILE_LANGUAGE:CXX>,$<NOT:$<BOOL:$<TARGET_PROPERTY:HAS_OWN_PCH>>>>")
+add_compile_options("$<${takes_std_pch}:SHELL:-include-pch ${pch_dir}/std.pch>")
+
+# A precompiled header with headers of ours, cmake/NAME.h. It holds the paths of its worktree, so each makes its own; the
+# compiler cache hashes NAME.pch.sum in its place, which is the same wherever the preprocessed text is.
+function(precompile name)
+  set(header ${CMAKE_SOURCE_DIR}/cmake/${name}.h)
+  set(roots -I${CMAKE_SOURCE_DIR}/apps/client -I${CMAKE_SOURCE_DIR}/libs)
+  add_custom_command(OUTPUT ${name}.pch DEPENDS ${header} DEPFILE ${name}.pch.d VERBATIM
+    COMMAND ${make_pch} ${roots} ${header} -MD -MF ${name}.pch.d -o ${name}.pch
+    COMMAND ${CMAKE_CXX_COMPILER} ${pch_flags} ${roots} -ffile-prefix-map=${CMAKE_SOURCE_DIR}=. -E -P -x c++ ${header}
+      | sha1sum > ${name}.pch.sum)
+  add_custom_target(${name}_pch DEPENDS ${name}.pch)
+endfunction()

@@ -1,8 +1,8 @@
 #define DOCTEST_CONFIG_IMPLEMENT
-#include <doctest/doctest.h>
-
 #include <cstdlib>
 #include <filesystem>
+
+#include <doctest/doctest.h>
 
 // With a home of its own: what a test saves never reaches the files of the user who runs it.
 int main(int argc, char** argv) {

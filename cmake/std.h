@@ -1,5 +1,11 @@
 // The precompiled header that every C++ file begins with. Files still include what they use.
+
+// Clang 19 warns of the deprecated get_temporary_buffer inside libstdc++ 12's own stable_sort.
+#pragma clang diagnostic push
+#pragma clang diagnostic ignored "-Wdeprecated-declarations"
 #include <algorithm>
+#pragma clang diagnostic pop
+
 #include <array>
 #include <atomic>
 #include <bit>

@@ -77,6 +77,20 @@ endforeach()
 target_link_libraries(client ${way} ${packages})
 
 test_program(client client ${CMAKE_SOURCE_DIR}/apps/client)
+
+# Two thirds of a client file's time would go into parsing the store's records and the toolkit.
+precompile(records)
+precompile(screens)
+set_target_properties(client client_tests PROPERTIES HAS_OWN_PCH ON)
+add_dependencies(client records_pch screens_pch)
+foreach(file ${rooms} ${client_test_files})
+  set(pch ${CMAKE_BINARY_DIR}/screens.pch)
+  if(file MATCHES "/apps/client/(backend|demo|local|services|store|text)/")
+    set(pch ${CMAKE_BINARY_DIR}/records.pch)
+  endif()
+  set_source_files_properties(${file} PROPERTIES COMPILE_OPTIONS "-include-pch;${pch}" OBJECT_DEPENDS ${pch})
+endforeach()
+
 set(test_rooms)
 foreach(file ${client_test_files})
   file(RELATIVE_PATH path ${CMAKE_SOURCE_DIR}/apps/client ${file})

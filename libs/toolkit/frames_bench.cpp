@@ -1,4 +1,5 @@
 #include <chrono>
+
 #include <doctest/doctest.h>
 #include <fmt/core.h>
 

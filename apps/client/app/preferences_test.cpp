@@ -1,9 +1,7 @@
-#include "app/preferences.h"
-
+#include <doctest/doctest.h>
 #include <unistd.h>
 
-#include <doctest/doctest.h>
-
+#include "app/preferences.h"
 #include "base/files.h"
 #include "local/prefs/appearance.h"
 #include "local/prefs/chat.h"

@@ -1,8 +1,7 @@
-#include "backend/link.h"
-
 #include <doctest/doctest.h>
 
 #include "backend/channel.h"
+#include "backend/link.h"
 
 using namespace std::chrono_literals;
 

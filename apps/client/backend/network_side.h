@@ -20,7 +20,7 @@ struct NetworkSide {
   presence::Presence presence;
   SendQueue sends;
   FriendQueue friend_changes;
-  net::Job announcement;  // to the registry
+  net::Job announcement;                            // to the registry
   std::optional<commands::UpdateVoiceState> voice;  // while the account is in a call from here
 };
 

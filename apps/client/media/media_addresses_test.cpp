@@ -1,8 +1,7 @@
-#include "media/media_addresses.h"
-
 #include <doctest/doctest.h>
 
 #include "discord/model/embed.h"
+#include "media/media_addresses.h"
 
 TEST_CASE("pictures are asked for in the size in which they are drawn") {
   using discord::model::EmbedMedia;
@@ -21,7 +20,6 @@ TEST_CASE("pictures are asked for in the size in which they are drawn") {
        {20, 10},
        "https://images-ext-1.discordapp.net/x/b.png?width=30&height=15"},
   };
-  for (const auto& [picture, drawn, address] : CASES)
-    CHECK(media::proxy_image_url(picture, drawn, 1.5f) == address);
+  for (const auto& [picture, drawn, address] : CASES) CHECK(media::proxy_image_url(picture, drawn, 1.5f) == address);
   CHECK(media::spoiler_preview_url("a?b#c") == "a?b&format=webp&width=24&height=24");
 }

@@ -92,7 +92,8 @@ void Gateway::set_presence(Snowflake person, json::Value presence) {
                                 {"status", presence.is_null() ? json::Value("offline") : presence["status"]},
                                 {"activities", presence.is_null() ? json::list() : presence["activities"]}}),
                   person);
-  for (const Snowflake server : world_.guild_ids()) world_.tell_all("GUILD_MEMBER_LIST_UPDATE", world_.member_list(server));
+  for (const Snowflake server : world_.guild_ids())
+    world_.tell_all("GUILD_MEMBER_LIST_UPDATE", world_.member_list(server));
 }
 
 void Gateway::hear(const Session& session, int op, const json::Value& d) {

@@ -110,9 +110,9 @@ std::string timestamp_of(int64_t unix_ms) {
   const sys_days day = floor<days>(moment);
   const year_month_day date(day);
   const hh_mm_ss time(moment - day);
-  std::string text = fmt::format("{:04}-{:02}-{:02}T{:02}:{:02}:{:02}", int(date.year()), unsigned(date.month()),
-                                 unsigned(date.day()), time.hours().count(), time.minutes().count(),
-                                 time.seconds().count());
+  std::string text =
+      fmt::format("{:04}-{:02}-{:02}T{:02}:{:02}:{:02}", int(date.year()), unsigned(date.month()), unsigned(date.day()),
+                  time.hours().count(), time.minutes().count(), time.seconds().count());
   if (const auto rest = time.subseconds().count()) text += fmt::format(".{:03}", rest);
   return text + "+00:00";
 }

@@ -1,9 +1,9 @@
+#include <span>
+
 #include <doctest/doctest.h>
 #include <fmt/format.h>
 
 #include "text/markdown/markdown.h"
-
-#include <span>
 
 using namespace markdown;
 

@@ -28,8 +28,7 @@ double processor_ms() {
 std::vector<Message> long_channel() {
   constexpr const char* TEXTS[] = {
       "so that is how it works", "**nothing** moved for a while 🎉 but now it does",
-      "a longer one, with enough words to take two lines in a window of the usual width, and "
-      "then `some code` at its end",
+      "a longer one, with enough words to take two lines in a window of the usual width, and `some code` at its end",
       "yes"};
   std::vector<Message> messages;
   for (uint64_t i = 1; i <= 5000; ++i)

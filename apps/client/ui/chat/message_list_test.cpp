@@ -106,10 +106,18 @@ TEST_CASE("message list: what one reads stays in its place") {
 
 TEST_CASE("message list: rests on every screen, wherever between two points its pixels lie") {
   float zoom = 1;
-  SUBCASE("") { zoom = 1.25f; }
-  SUBCASE("") { zoom = 1.5f; }
-  SUBCASE("") { zoom = 1.75f; }
-  SUBCASE("") { zoom = 2; }
+  SUBCASE("") {
+    zoom = 1.25f;
+  }
+  SUBCASE("") {
+    zoom = 1.5f;
+  }
+  SUBCASE("") {
+    zoom = 1.75f;
+  }
+  SUBCASE("") {
+    zoom = 2;
+  }
   CAPTURE(zoom);
   Client client;
   client.open_channel(CHANNEL);

@@ -82,7 +82,8 @@ void draw_rail(Ui& ui, const Rect& rect, const SectionGrid& grid, GridMemory& me
       };
       const auto end = std::min(count, size_t(std::ceil(visible.max.y / RAIL_ROW)));
       for (auto row = size_t(std::max(0.f, visible.min.y) / RAIL_ROW); row < end; ++row)
-        if (draw_rail_row(ui, grid.sections[row], row_at(row), id.with(grid.sections[row].key), row == memory.top)) memory.jump = row;
+        if (draw_rail_row(ui, grid.sections[row], row_at(row), id.with(grid.sections[row].key), row == memory.top))
+          memory.jump = row;
       if (std::exchange(memory.followed, memory.top) != memory.top) ui.scroll_to(row_at(memory.top));
     });
   });
