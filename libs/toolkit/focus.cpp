@@ -1,6 +1,7 @@
 #include "toolkit/focus.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "toolkit/inside.h"
 
@@ -9,16 +10,50 @@ namespace toolkit {
 namespace {
 
 constexpr int FRAMES_UNTIL_MISSED = 2;  // a field asked for now may be drawn only in the next frame
+constexpr float RING_WIDTH = 2, RING_RADIUS = 6;
 
 }
 
 void Focus::set(Id id) {
   if (id_ == id) return;
+  if (is_below_trap(id)) {
+    traps_.back().returns_to = id;
+    return;
+  }
   if (id_.value && arrived_ != id_) left_.push_back(id_);
   std::erase(left_, id);
   arrived_ = id_ = id;
   frames_missing_ = 0;
   state_.redraws.ask(0);
+}
+
+void Focus::trap(LayerId layer) {
+  if (const auto known = std::ranges::find(traps_, layer, &Trap::layer); known != traps_.end()) {
+    known->pass = state_.pass;
+    return;
+  }
+  traps_.push_back({.layer = layer, .pass = state_.pass});
+  // A field of the new layer may have been given the focus before it was ever drawn.
+  if (const auto holder = layer_of(id_); holder && holder != layer) {
+    traps_.back().returns_to = id_;
+    set({});
+  }
+}
+
+std::optional<LayerId> Focus::layer_of(Id id) const {
+  const WidgetRecord* widget = state_.now.find(id);
+  if (!widget) widget = state_.before.find(id);
+  return widget ? std::optional(widget->layer) : std::nullopt;
+}
+
+bool Focus::is_below_trap(Id id) const {
+  const auto layer = traps_.empty() ? std::nullopt : layer_of(id);
+  if (!layer) return false;
+  for (const Layer* each : state_.layers.in_paint_order()) {
+    if (each->id == traps_.back().layer) return false;
+    if (each->id == *layer) return true;
+  }
+  return false;
 }
 
 bool Focus::hears_gain(Id id) {
@@ -47,30 +82,69 @@ bool Focus::takes_activation(const WidgetRecord& widget) {
          }) > 0;
 }
 
+bool Focus::takes_scroll_into_view(Id id) {
+  return moved_to_ == id && std::exchange(moved_to_, {}) == id_;
+}
+
 void Focus::press_at(Vec2 pos) {
   const WidgetRecord* widget = state_.before.find(id_);
   if (widget && !widget->covers(state_.layers.inside(widget->layer, pos))) set({});
 }
 
 bool Focus::may_move_to(const WidgetRecord& widget) const {
-  if (!widget.sense.focusable || !widget.enabled || !widget.placed) return false;
-  // What a dialog covers is out of the keyboard's reach too.
+  if (!widget.sense.focusable || !widget.enabled || !widget.placed || is_below_trap(widget.id)) return false;
+  if (!traps_.empty()) return true;
+  // What a popout covers is out of the keyboard's reach too.
   const LayerId top = state_.layers.touched_at(widget.rect.intersect(widget.clip).center());
   return top == widget.layer || top == PANEL_LAYER || !state_.layers.find(top)->rect.contains(widget.rect);
 }
 
-void Focus::move(bool backwards) {
+void Focus::move(bool backwards, std::optional<LayerId> within) {
   const auto& widgets = state_.now.widgets;
   const size_t count = widgets.size();
   const uint32_t place = state_.now.places.find(id_);
   size_t at = place != IdIndex::NONE ? place : backwards ? 0 : count - 1;
   for (size_t step = 0; step < count; ++step) {
     at = (at + (backwards ? count - 1 : 1)) % count;
-    if (may_move_to(widgets[at])) return set(widgets[at].id);
+    if ((within && widgets[at].layer != within) || !may_move_to(widgets[at])) continue;
+    moved_to_ = widgets[at].id;
+    return set(moved_to_);
   }
 }
 
+void Focus::release_traps() {
+  for (size_t i = traps_.size(); i-- > 0;) {
+    if (traps_[i].pass == state_.pass) continue;
+    const Trap ended = traps_[i];
+    traps_.erase(traps_.begin() + i);
+    // A menu that opened a dialog leaves it to the dialog to give the focus back.
+    if (i < traps_.size()) {
+      if (!state_.now.has(traps_[i].returns_to)) traps_[i].returns_to = ended.returns_to;
+    } else if (!id_.value || (state_.before.has(id_) && !state_.now.has(id_))) {
+      set(ended.returns_to);
+    }
+  }
+  // It was not drawn yet when it asked, so nobody knew its layer.
+  if (is_below_trap(id_)) {
+    traps_.back().returns_to = id_;
+    set({});
+  }
+}
+
+// The focus ring lies around the widget, or inside it where its clip leaves no room. Text fields show their own.
+void Focus::paint_ring() const {
+  const WidgetRecord* widget = state_.now.find(id_);
+  if (!widget || !widget->sense.click || widget->takes_text || !widget->enabled) return;
+  const Rect room = widget->clip.intersect(state_.input.screen_rect);
+  const Rect ring = widget->rect.grown(RING_WIDTH).intersect(room).grown(-RING_WIDTH);
+  if (!ring.positive()) return;
+  Painter(state_, widget->layer, room)
+      .rect(ring, CornerRadii::same(RING_RADIUS), {}, {RING_WIDTH, state_.style->visuals.hyperlink});
+}
+
 void Focus::end_pass(bool is_last_of_frame) {
+  release_traps();
+  paint_ring();
   for (const Event& event : state_.input.events) {
     const auto* press = std::get_if<event::KeyPress>(&event);
     if (!press || !press->pressed || press->modifiers.ctrl || press->modifiers.alt) continue;

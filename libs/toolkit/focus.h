@@ -1,7 +1,10 @@
 #pragma once
 
+#include <cstdint>
+#include <optional>
 #include <vector>
 
+#include "toolkit/memory.h"
 #include "toolkit/types.h"
 
 namespace toolkit {
@@ -15,19 +18,31 @@ class Focus {
   explicit Focus(ContextState& state) : state_(state) {}
 
   Id id() const { return id_; }
-  void set(Id);
+  void set(Id);  // a widget below a focus trap gets it only when the trap ends
+  void move(bool backwards, std::optional<LayerId> within = {});
+  void trap(LayerId);
+  std::optional<LayerId> layer_of(Id) const;
 
   // True during the pass in which the widget first hears of it, whenever it was decided.
   bool hears_gain(Id);
   bool hears_loss(Id);
 
   bool takes_activation(const WidgetRecord&);  // Space or Enter; uses the press up
+  bool takes_scroll_into_view(Id);             // once, after the keyboard moved to it
   void press_at(Vec2);                         // outside the widget it ends the focus
   void end_pass(bool is_last_of_frame);        // Tab and Escape, unless somebody consumed them
 
  private:
-  void move(bool backwards);
+  struct Trap {
+    LayerId layer;
+    Id returns_to;
+    uint64_t pass = 0;  // in which it was set last
+  };
+
+  bool is_below_trap(Id) const;
   bool may_move_to(const WidgetRecord&) const;
+  void release_traps();
+  void paint_ring() const;
 
   ContextState& state_;
   Id id_;
@@ -35,6 +50,8 @@ class Focus {
   std::vector<Id> left_;       // likewise
   Id told_gain_;               // heard of it in this pass
   std::vector<Id> told_loss_;  // likewise
+  Id moved_to_;                // not yet scrolled into view
+  std::vector<Trap> traps_;    // in the order of opening; the last one holds
   int frames_missing_ = 0;
 };
 

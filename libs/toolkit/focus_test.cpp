@@ -119,6 +119,31 @@ TEST_CASE("a widget hears exactly once that it gained or lost the focus, whereve
   CHECK(form.lost[NAME] == 0);
 }
 
+TEST_CASE("Tab scrolls to a widget, and the focus ring is painted around it") {
+  Harness harness;
+  Rect button;
+  const auto draw = [&](Context& ctx) {
+    CentralPanel{}.show(ctx, [&](Ui& ui) {
+      ScrollArea{.max_size = {200, 100}, .animated = false}.show(ui, [&](Ui& ui) {
+        ui.space(500);
+        button = ui.allocate({100, 20}, Sense::clicks()).rect;
+      });
+    });
+  };
+  const auto rings = [&] {
+    return std::ranges::count_if(harness.frame(draw).shapes, [&](const drawcore::ClipShape& each) {
+      const auto* rect = std::get_if<drawcore::shape::RectangleSpec>(&each.shape.what);
+      return rect && rect->line.width > 0 && rect->rect.contains(button.center()) && rect->rect.height() <= 20;
+    });
+  };
+  harness.frames(2, draw);
+  CHECK(rings() == 0);
+  harness.key(Key::Tab);
+  harness.frames(3, draw);
+  CHECK(button.max.y < 120);
+  CHECK(rings() == 1);
+}
+
 TEST_CASE("one popup is open at a time, and none when its owner is gone") {
   Harness harness;
   Context& ctx = harness.ctx();

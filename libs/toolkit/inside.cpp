@@ -27,6 +27,7 @@ Response ContextState::respond(const WidgetRecord& widget) {
   const uint32_t stays = record.happened & (CHANGED | CLICKED);  // a key's click comes only once
   record.happened = record.enabled ? stays | pointer.answer(record) : 0;
   if (focus.takes_activation(record)) record.happened |= CLICKED;
+  if (focus.takes_scroll_into_view(record.id)) answer(record).scroll_to_me();
   return answer(record);
 }
 

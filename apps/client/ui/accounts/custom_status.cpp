@@ -72,8 +72,8 @@ void draw_field(App& app, Ui& ui, std::string& text) {
                            .frame = false};
       const Response response = field.show(ui);
       if (response.lost_focus() && ui.input().key_pressed(Key::Enter)) open_layers::say(ui, Wish::Save);
-      response.request_focus();
-      if (icon_button(ui, icons::CLOSE, {.box = 20, .glyph = 10, .tooltip = "Clear status"}).clicked())
+      if (!ui.ctx().focused()) response.request_focus();
+      if (icon_button(ui, icons::CLOSE, {.size = {20, 20}, .glyph = 10, .tooltip = "Clear status"}).clicked())
         open_layers::say(ui, Wish::Clear);
     });
   });

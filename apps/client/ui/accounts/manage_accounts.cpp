@@ -92,7 +92,7 @@ void draw_contents(App& app, Ui& ui) {
   const auto& colours = palette::current();
   ui.spacing().y = 0;
   const Response close =
-      icon_button_at(ui, ui.cursor() + Vec2{WIDTH - 4, 5}, Id::of("manage_accounts_close"), icons::CLOSE, {.box = 32});
+      close_button_at(ui, Rect::around(ui.cursor() + Vec2{WIDTH - 4, 5}, {32, 32}), Id::of("manage_accounts_close"));
   if (close.clicked()) popout::close(ui);
   label(ui, "Manage Accounts", fonts::bold(20), colours.header_primary);
   ui.space(8);

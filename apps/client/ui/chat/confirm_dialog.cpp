@@ -66,7 +66,11 @@ void draw_preview(App& app, Ui& ui, const Message& message) {
 }
 
 modal::Dialog look_of(Change change) {
-  modal::Dialog dialog{.id = "confirm_message", .kind = ButtonKind::Danger, .width = 480, .foot = modal::Foot::Halves};
+  modal::Dialog dialog{.id = "confirm_message",
+                       .kind = ButtonKind::Danger,
+                       .width = 480,
+                       .foot = modal::Foot::Halves,
+                       .enter_confirms = true};
   switch (change) {
   case Change::Delete:
     dialog.title = "Delete Message";
@@ -101,7 +105,6 @@ void draw_confirm_dialog(App& app, Context& ctx) {
   const Message* message = store::message(app.store(), dialog.channel, *dialog.message);
   if (!message && dialog.is_loaded) return void(dialog = {});  // somebody else deleted it
   const auto answer = modal::show(ctx, look_of(dialog.change), [&](Ui& ui) {
-    if (ui.input().consume(Key::Enter)) modal::confirm(ui);
     label(ui, question(app.store(), dialog), fonts::plain(16), palette::current().header_secondary);
     ui.space(8);
     if (message) draw_preview(app, ui, *message);

@@ -78,8 +78,8 @@ bool draw_title(Ui& ui) {
   paint_icon(ui.painter(), {strip.min.x + 22, y}, icons::THREAD, 18, colours.text_faint);
   ui.painter().text({strip.min.x + 42, y}, LEFT_CENTER, i18n::translate("New Thread"), fonts::bold(16),
                     colours.header_primary);
-  return icon_button_at(ui, {strip.max.x - 24, y}, Id::of("close_new_thread"), icons::CLOSE, {.tooltip = "Close"})
-      .clicked();
+  const Rect corner = Rect::around({strip.max.x - 24, y}, {28, 28});
+  return close_button_at(ui, corner, Id::of("close_new_thread"), {.tooltip = "Close"}).clicked();
 }
 
 bool draw_message_box(Ui& ui, NewThread& form) {

@@ -76,16 +76,19 @@ void send(App& app, Snowflake channel, std::string& draft) {
 void draw_too_long_notice(App& app, Context& ctx) {
   auto& notice = app.state<TooLong>();
   if (notice.limit == 0) return;
-  const modal::Dialog dialog{
-      .id = "message_too_long", .title = "Your message is too long.", .width = 398, .cancel = "Okay"};
+  const modal::Dialog dialog{.id = "message_too_long",
+                             .title = "Your message is too long.",
+                             .width = 398,
+                             .foot = modal::Foot::Halves,
+                             .cancel = "Okay",
+                             .enter_confirms = true};
   const auto answer = modal::show(ctx, dialog, [&](Ui& ui) {
     label(ui,
           i18n::translate_format("Please make your message of {len} characters shorter. We’ve set the limit at {limit} "
                                  "characters to be courteous to others.",
                                  {{"len", notice.length}, {"limit", notice.limit}}),
-          fonts::plain(16), app.palette().text_normal);
+          fonts::plain(16), app.palette().header_secondary);
   });
-  if (answer == modal::Open && ctx.input().consume(Key::Enter)) notice = {};
   if (answer != modal::Open) notice = {};
 }
 

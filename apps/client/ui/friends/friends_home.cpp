@@ -120,7 +120,8 @@ void draw_search(Ui& ui, std::string& search) {
           .show(ui);
       if (search.empty()) return;
       const Rect cross = ui.allocate({18, 18}).rect;
-      if (icon_button_at(ui, cross.center(), Id::of("friends_search_clear"), icons::CLOSE, {.box = 18, .glyph = 12})
+      if (close_button_at(ui, Rect::around(cross.center(), {18, 18}), Id::of("friends_search_clear"),
+                          {.glyph = 12, .name = "Clear"})
               .clicked())
         search.clear();
     });

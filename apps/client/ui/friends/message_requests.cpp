@@ -149,7 +149,8 @@ void draw_preview_title(App& app, Ui& ui, Page& page, const Channel& channel) {
     const float left = bar.min.x + AVATAR + 8;
     paint_line(ui, {left, middle}, store::channel_display_name(app.store(), channel), fonts::bold(16),
                colours.header_primary, bar.max.x - 40 - left);
-    if (icon_button_at(ui, {bar.max.x - 12, middle}, Id::of("request_preview_close"), icons::CLOSE).clicked())
+    if (close_button_at(ui, Rect::around({bar.max.x - 12, middle}, {28, 28}), Id::of("request_preview_close"))
+            .clicked())
       page.open.reset();
   });
 }

@@ -27,7 +27,8 @@ void draw_stranger_dialog(App& app, Context& ctx) {
                    .title = "Accept friend request?",
                    .confirm = "Accept",
                    .width = 398,
-                   .foot = modal::Foot::Halves},
+                   .foot = modal::Foot::Halves,
+                   .enter_confirms = true},
                   [](Ui& ui) {
                     ui.label(i18n::translate("This may be someone you don’t know. You don’t share any mutual friends "
                                              "or small mutual servers with them."));

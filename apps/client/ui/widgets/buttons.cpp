@@ -13,7 +13,8 @@ namespace ui {
 namespace {
 
 struct ButtonColours {
-  Colour fill, hovered, text;
+  Shades fill;
+  Colour ink;
 };
 
 Colour darker(Colour colour, float by) {
@@ -24,53 +25,100 @@ ButtonColours colours_of(ButtonKind kind) {
   const palette::Palette& colours = palette::current();
   switch (kind) {
   case ButtonKind::Primary:
-    return {colours.accent, darker(colours.accent, 0.82f), palette::WHITE};
+    return {{colours.accent, darker(colours.accent, 0.82f)}, palette::WHITE};
   case ButtonKind::Neutral:
-    return {palette::faint(31), palette::faint(51), colours.header_primary};
+    return {{palette::faint(31), palette::faint(51)}, colours.header_primary};
   case ButtonKind::Danger:
-    return {colours.danger, darker(colours.danger, 0.75f), palette::WHITE};
+    return {{colours.danger, darker(colours.danger, 0.75f)}, palette::WHITE};
   case ButtonKind::Confirm:
     break;
   }
-  return {{36, 128, 70, 255}, {26, 99, 52, 255}, palette::WHITE};
+  return {{{36, 128, 70, 255}, {26, 99, 52, 255}}, palette::WHITE};
 }
 
-Response icon_button_in(Ui& ui, const Response& response, const char* icon, const IconLook& look) {
-  const palette::Palette& colours = palette::current();
-  const bool hovered = look.enabled && response.hovered();
-  if (hovered) ui.painter().rect(response.rect, CornerRadii::same(6), colours.bg_hover);
-  const Colour plain = hovered || look.active ? colours.header_primary : colours.interactive_normal;
-  paint_icon(ui.painter(), response.rect.center(), icon, look.glyph, look.enabled ? plain : plain.scaled(0.5f));
-  if (look.enabled) response.hand();
-  if (!look.tooltip.empty()) tooltip(response, look.tooltip);
-  response.describe(WidgetNode::Button, look.tooltip.empty() ? std::string_view(icon) : look.tooltip.shown());
-  return response;
+Sense clicks_if(bool enabled) {
+  return enabled ? Sense::clicks() : Sense::hover();
 }
 
+std::string_view text_of(const Caption& caption, const ButtonLook& look) {
+  return look.busy ? "…" : caption.shown();
 }
 
-Response button(Ui& ui, const Caption& caption, const ButtonLook& look) {
-  constexpr float ICON_ROOM = 24;
-  const std::string_view text = look.busy ? "…" : caption.shown();
-  const FontSpec font = fonts::bold(look.text_size);
-  const float icon_room = *look.icon ? ICON_ROOM : 0;
-  const float text_width = caption_size(ui.painter(), text, font).x;
-  const bool enabled = look.enabled && !look.busy;
-  const Response response = ui.allocate({std::max(text_width + icon_room + 32, look.min_size.x), look.min_size.y},
-                                        enabled ? Sense::clicks() : Sense::hover());
+FontSpec font_of(const ButtonLook& look) {
+  return look.bold ? fonts::bold(look.text_size) : fonts::medium(look.text_size);
+}
+
+float contents_width(Ui& ui, const Caption& caption, const ButtonLook& look) {
+  return caption_size(ui.painter(), text_of(caption, look), font_of(look)).x + (*look.icon ? look.icon_room : 0);
+}
+
+Response draw_button(Ui& ui, const Response& response, const Caption& caption, const ButtonLook& look) {
   response.hand().describe(WidgetNode::Button, caption.shown());
   if (!ui.is_visible(response.rect)) return response;
 
   const ButtonColours colours = colours_of(look.kind);
   const float strength = look.enabled ? 1 : 0.5f;
-  const Colour fill = enabled && response.hovered() ? colours.hovered : colours.fill;
-  ui.painter().rect(response.rect, CornerRadii::same(8), fill.scaled(strength));
-  const Vec2 center = response.rect.center();
-  const Colour text_colour = colours.text.scaled(strength);
-  if (icon_room > 0)
-    paint_icon(ui.painter(), {center.x - (text_width + icon_room) / 2 + 8, center.y}, look.icon, 16, text_colour);
-  ui.painter().text({center.x + icon_room / 2, center.y}, CENTER, text, font, text_colour);
+  const Colour fill = look.fill.value_or(colours.fill).when(response.sense.click && is_lit(response));
+  ui.painter().rect(response.rect, CornerRadii::same(8), fill.scaled(strength), look.line);
+  const Colour ink = look.ink.value_or(colours.ink).scaled(strength);
+  Vec2 center = response.rect.center();
+  if (*look.icon) {
+    paint_icon(ui.painter(), {center.x - contents_width(ui, caption, look) / 2 + 8, center.y}, look.icon, 16, ink);
+    center.x += look.icon_room / 2;
+  }
+  ui.painter().text(center, CENTER, text_of(caption, look), font_of(look), ink);
   return response;
+}
+
+Response draw_icon_button(Ui& ui, const Response& response, const char* icon, const IconLook& look) {
+  const palette::Palette& colours = palette::current();
+  const bool lit = look.enabled && (look.active || is_lit(response));
+  const Colour fill = look.fill.value_or(Shades{.lit = colours.bg_hover}).when(lit);
+  const Colour ink = look.ink.value_or(Shades{colours.interactive_normal, colours.header_primary}).when(lit);
+  ui.painter().rect(response.rect, CornerRadii::same(look.radius), fill, look.line);
+  paint_icon(ui.painter(), response.rect.center(), icon, look.glyph, look.enabled ? ink : ink.scaled(0.5f));
+  if (look.enabled) response.hand();
+  if (!look.tooltip.empty()) tooltip(response, look.tooltip);
+  const Caption& name = look.name.empty() ? look.tooltip : look.name;
+  return response.describe(WidgetNode::Button, name.empty() ? std::string_view(icon) : name.shown());
+}
+
+void paint_underline(Painter& painter, const Rect& text, Colour colour) {
+  painter.rect({{text.min.x, text.max.y - 1}, text.max}, {}, colour);
+}
+
+}
+
+Response button(Ui& ui, const Caption& caption, const ButtonLook& look) {
+  const Vec2 size{std::max(contents_width(ui, caption, look) + 32, look.min_size.x), look.min_size.y};
+  return draw_button(ui, ui.allocate(size, clicks_if(look.enabled && !look.busy)), caption, look);
+}
+
+Response button_at(Ui& ui, const Rect& rect, Id id, const Caption& caption, const ButtonLook& look) {
+  return draw_button(ui, ui.interact(rect, id, clicks_if(look.enabled && !look.busy)), caption, look);
+}
+
+Response icon_button(Ui& ui, const char* icon, const IconLook& look) {
+  return draw_icon_button(ui, ui.allocate(look.size, clicks_if(look.enabled)), icon, look);
+}
+
+Response icon_button_at(Ui& ui, const Rect& rect, Id id, const char* icon, const IconLook& look) {
+  return draw_icon_button(ui, ui.interact(rect, id, clicks_if(look.enabled)), icon, look);
+}
+
+Response close_button_at(Ui& ui, const Rect& rect, Id id, IconLook look) {
+  if (look.name.empty() && look.tooltip.empty()) look.name = "Close";
+  return icon_button_at(ui, rect, id, icons::CLOSE, look);
+}
+
+Response back_button(Ui& ui) {
+  const palette::Palette& colours = palette::current();
+  const Response response = ui.allocate({90, 28}, Sense::clicks());
+  const Colour ink = is_lit(response) ? colours.interactive_hover : colours.interactive_normal;
+  const Vec2 left{response.rect.min.x, response.rect.center().y};
+  paint_icon(ui.painter(), left + Vec2{8, 0}, icons::BACK, 12, ink);
+  ui.painter().text(left + Vec2{22, 0}, LEFT_CENTER, i18n::translate("BACK"), fonts::bold(13), ink);
+  return response.hand().describe(WidgetNode::Button, i18n::translate("BACK"));
 }
 
 Response text_link(Ui& ui, const Caption& caption, std::optional<Colour> colour, float text_size) {
@@ -79,19 +127,15 @@ Response text_link(Ui& ui, const Caption& caption, std::optional<Colour> colour,
   const Vec2 text = caption_size(ui.painter(), caption.shown(), font);
   const Response response = ui.allocate(text + Vec2{8, 12}, Sense::clicks());
   const Rect painted = ui.painter().text(response.rect.center(), CENTER, caption.shown(), font, shown);
-  if (response.hovered()) ui.painter().rect({{painted.min.x, painted.max.y - 1}, painted.max}, {}, shown);
-  response.hand().describe(WidgetNode::Link, caption.shown());
-  return response;
+  if (is_lit(response)) paint_underline(ui.painter(), painted, shown);
+  return response.hand().describe(WidgetNode::Link, caption.shown());
 }
 
-Response icon_button(Ui& ui, const char* icon, const IconLook& look) {
-  const Sense sense = look.enabled ? Sense::clicks() : Sense::hover();
-  return icon_button_in(ui, ui.allocate({look.box, look.box}, sense), icon, look);
-}
-
-Response icon_button_at(Ui& ui, Vec2 center, Id id, const char* icon, const IconLook& look) {
-  const Sense sense = look.enabled ? Sense::clicks() : Sense::hover();
-  return icon_button_in(ui, ui.interact(Rect::around(center, {look.box, look.box}), id, sense), icon, look);
+Response inline_link(Ui& ui, const Caption& caption, const FontSpec& font, Colour colour) {
+  const Response link =
+      Label{.text = Text(caption.shown()).font(font).colour(colour), .sense = Sense::clicks()}.show(ui);
+  if (is_lit(link)) paint_underline(ui.painter(), link.rect, colour);
+  return link.hand().describe(WidgetNode::Link, caption.shown());
 }
 
 }

@@ -3,10 +3,15 @@
 #include <algorithm>
 #include <cmath>
 
+#include <fmt/format.h>
+
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/widgets/check_boxes.h"
 #include "ui/widgets/emoji_text.h"
+#include "ui/widgets/icons.h"
+#include "ui/widgets/input_queries.h"
+#include "ui/widgets/list_rows.h"
 
 namespace ui {
 
@@ -17,58 +22,77 @@ Chosen choose_in_rows(Ui& ui, const ChoiceList& choices) {
     ui.spacing().y = 0;
     for (size_t i = 0; i < choices.count; ++i) {
       const std::string_view text = choices.at(i).text.shown();
+      const bool is_current = choices.current == i;
       const Response row = ui.allocate({ui.available_width(), 36}, Sense::clicks());
+      if (is_lit(row)) ui.painter().rect(row.rect, CornerRadii::same(6), colours.bg_hover);
       const float middle = row.rect.center().y;
-      if (row.hovered()) ui.painter().rect(row.rect, CornerRadii::same(6), colours.bg_hover);
-      paint_radio(ui.painter(), {row.rect.min.x + 14, middle}, choices.current == i);
+      paint_radio(ui.painter(), {row.rect.min.x + 14, middle}, is_current);
       ui.painter().text({row.rect.min.x + 34, middle}, LEFT_CENTER, text, fonts::medium(15), colours.header_primary);
-      row.hand().describe(WidgetNode::Radio, text, choices.current == i ? "on" : "off");
-      if (row.clicked() && choices.current != i) chosen = i;
+      row.hand().describe(WidgetNode::Radio, text, is_current ? "on" : "off");
+      if (row.clicked() && !is_current) chosen = i;
     }
   });
   return chosen;
+}
+
+Chosen choose_in_cards(Ui& ui, const ChoiceList& choices) {
+  const palette::Palette& colours = palette::current();
+  Chosen chosen;
+  ui.scope([&](Ui& ui) {
+    ui.spacing().y = 8;
+    for (size_t i = 0; i < choices.count; ++i) {
+      const std::string_view text = choices.at(i).text.shown();
+      const bool is_current = choices.current == i;
+      const Response row = list_row(ui, {.name = text,
+                                         .height = 44,
+                                         .selected = is_current,
+                                         .kind = WidgetNode::Radio,
+                                         .radius = 8,
+                                         .fill = Shades{palette::faint(15), palette::faint(31)},
+                                         .selected_fill = palette::faint(41)});
+      const Vec2 mark{row.rect.min.x + 22, row.rect.center().y};
+      ui.painter().circle(mark, 9, {}, {2, is_current ? colours.header_primary : colours.interactive_normal});
+      if (is_current) ui.painter().circle(mark, 5, colours.header_primary);
+      ui.painter().text(mark + Vec2{22, 0}, LEFT_CENTER, text, fonts::plain(15),
+                        is_current ? colours.header_primary : colours.text_normal);
+      if (row.clicked() && !is_current) chosen = i;
+    }
+  });
+  return chosen;
+}
+
+Response chip(Ui& ui, const Caption& caption, bool selected) {
+  constexpr float HEIGHT = 32;
+  const palette::Palette& colours = palette::current();
+  const FontSpec font = fonts::medium(14);
+  const Response chip =
+      ui.allocate({caption_size(ui.painter(), caption.shown(), font).x + 24, HEIGHT}, Sense::clicks());
+  const Colour fill = selected ? colours.accent : palette::faint(is_lit(chip) ? 41 : 20);
+  ui.painter().rect(chip.rect, CornerRadii::same(HEIGHT / 2), fill);
+  ui.painter().text(chip.rect.center(), CENTER, caption.shown(), font,
+                    selected ? palette::WHITE : colours.header_primary);
+  return chip.hand().describe(WidgetNode::Radio, caption.shown(), selected ? "on" : "off");
 }
 
 Chosen choose_in_chips(Ui& ui, const ChoiceList& choices) {
-  constexpr float HEIGHT = 32;
-  const palette::Palette& colours = palette::current();
   Chosen chosen;
   ui.wrapping_row([&](Ui& ui) {
     ui.spacing() = {8, 8};
-    for (size_t i = 0; i < choices.count; ++i) {
-      const std::string_view text = choices.at(i).text.shown();
-      const bool is_current = choices.current == i;
-      const float width = caption_size(ui.painter(), text, fonts::medium(14)).x + 24;
-      const Response chip = ui.allocate({width, HEIGHT}, Sense::clicks());
-      const Colour fill = is_current ? colours.accent : palette::faint(chip.hovered() ? 51 : 31);
-      ui.painter().rect(chip.rect, CornerRadii::same(HEIGHT / 2), fill);
-      ui.painter().text(chip.rect.center(), CENTER, text, fonts::medium(14),
-                        is_current ? palette::WHITE : colours.header_primary);
-      chip.hand().describe(WidgetNode::Radio, text, is_current ? "on" : "off");
-      if (chip.clicked() && !is_current) chosen = i;
-    }
+    for (size_t i = 0; i < choices.count; ++i)
+      if (chip(ui, choices.at(i).text, choices.current == i).clicked() && choices.current != i) chosen = i;
   });
   return chosen;
 }
 
-Chosen choose_in_tabs(Ui& ui, const ChoiceList& choices) {
-  const palette::Palette& colours = palette::current();
-  Chosen chosen;
-  ui.row([&](Ui& ui) {
-    ui.spacing().x = 24;
-    for (size_t i = 0; i < choices.count; ++i) {
-      const std::string_view text = choices.at(i).text.shown();
-      const bool is_current = choices.current == i;
-      const Response tab = ui.allocate({caption_size(ui.painter(), text, fonts::bold(15)).x, 34}, Sense::clicks());
-      ui.painter().text({tab.rect.min.x, tab.rect.center().y - 2}, LEFT_CENTER, text, fonts::bold(15),
-                        is_current || tab.hovered() ? colours.header_primary : colours.interactive_normal);
-      if (is_current)
-        ui.painter().rect({{tab.rect.min.x, tab.rect.max.y - 2}, tab.rect.max}, CornerRadii::same(1), colours.accent);
-      tab.hand().describe(WidgetNode::Radio, text, is_current ? "on" : "off");
-      if (tab.clicked() && !is_current) chosen = i;
-    }
-  });
-  return chosen;
+Response colour_swatch(Ui& ui, uint32_t rgb, Vec2 size, bool selected) {
+  const Colour fill{uint8_t(rgb >> 16), uint8_t(rgb >> 8), uint8_t(rgb), 255};
+  const Response swatch = ui.allocate(size, Sense::clicks());
+  ui.painter().rect(swatch.rect, CornerRadii::same(4), fill);
+  const bool is_bright = 0.299f * fill.r + 0.587f * fill.g + 0.114f * fill.b > 160;
+  if (selected)
+    paint_icon(ui.painter(), swatch.rect.center(), icons::CHECK, std::clamp(size.y * 0.55f, 9.f, 18.f),
+               is_bright ? palette::black(255) : palette::WHITE);
+  return swatch.hand().describe(WidgetNode::Radio, fmt::format("#{:06X}", rgb), selected ? "on" : "off");
 }
 
 namespace {
@@ -94,6 +118,8 @@ bool stepped_slider(Ui& ui, uint32_t& value, std::span<const uint32_t> stops, Fu
     const float share = std::clamp((response.pointer_pos()->x - left) / (right - left), 0.f, 1.f);
     value = stops[std::min(size_t(std::lround(share * steps)), stops.size() - 1)];
   }
+  if (const int keys = response.has_focus() ? take_sideways_steps(ui.input()) : 0)
+    value = stops[size_t(std::clamp(int(nearest_stop(value, stops)) + keys, 0, int(stops.size()) - 1))];
   const size_t current = nearest_stop(value, stops);
   const auto x_of = [&](size_t stop) { return std::lerp(left, right, float(stop) / steps); };
   const float x = x_of(current), y = rect.min.y + (compact ? 12 : 30);

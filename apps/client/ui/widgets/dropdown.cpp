@@ -4,9 +4,12 @@
 #include "drawcore/text/text_job.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "toolkit/keyboard.h"
 #include "ui/widgets/choices.h"
 #include "ui/widgets/icons.h"
+#include "ui/widgets/input_queries.h"
 #include "ui/widgets/open_layers.h"
+#include "ui/widgets/shades.h"
 
 // The select box: a button with the current choice, and its list.
 namespace ui {
@@ -54,7 +57,7 @@ Response draw_option(Ui& ui, const ChoiceView& choice, bool is_current, bool sho
   row.hand().describe(WidgetNode::Select, choice.text.shown());
   if (!ui.is_visible(row.rect)) return row;
 
-  if (is_current || row.hovered())
+  if (is_current || is_lit(row))
     ui.painter().rect(row.rect, CornerRadii::same(4), is_current ? colours.muted_fill[1] : colours.bg_selected);
   const Vec2 left{row.rect.min.x + INSET, row.rect.center().y};
   paint_choice(ui.painter(), left, lay_out_choice(ui.painter(), choice, 16, row.rect.width() - INSET - CHECK_ROOM));
@@ -118,7 +121,9 @@ Chosen choose_in_box(Ui& ui, Id id, const ChoiceList& choices, const SelectLook&
                   .order = std::max(Order::Foreground, ui.layer().order),
                   .pos = list_place(ctx, list, box.rect),
                   .constrain = true};
+  const bool by_keyboard = !was_open && box.has_focus();
   const Response shown = area.show(ctx, [&](Ui& ui) {
+    trap_focus(ctx, ui.layer());
     list_frame().show(ui, [&](Ui& ui) {
       ui.spacing() = {};
       ui.set_width(box.rect.width() - 8);
@@ -126,12 +131,16 @@ Chosen choose_in_box(Ui& ui, Id id, const ChoiceList& choices, const SelectLook&
       ScrollArea{.id = list.with("rows"), .max_size = {1e9f, look.list_height}, .animated = false}.show(
           ui, [&](Ui& ui) {
             ui.set_min_width(ui.available_width());
-            for (size_t i = 0; i < choices.count; ++i)
-              if (draw_option(ui, choices.at(i), choices.current == i, just_opened).clicked()) chosen = i;
+            for (size_t i = 0; i < choices.count; ++i) {
+              const Response option = draw_option(ui, choices.at(i), choices.current == i, just_opened);
+              if (by_keyboard && choices.current == i) option.request_focus();
+              if (option.clicked()) chosen = i;
+            }
           });
     });
   });
   if (shown.layer.order == ui.layer().order) ctx.set_sublayer(ui.layer(), shown.layer);
+  walk_with_arrows(ctx, shown.layer);
 
   const PointerState& pointer = ctx.input().pointer;
   const bool pressed_outside = pointer.any_pressed() && pointer.interact_pos &&

@@ -3,6 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
+#include "toolkit/context.h"
+#include "toolkit/keyboard.h"
+
 namespace ui {
 
 using namespace toolkit;
@@ -79,9 +82,20 @@ ListKeys take_completion_keys(InputState& input, bool with_escape) {
   return keys;
 }
 
+bool walk_with_arrows(Context& ctx, LayerId layer) {
+  const int down = ctx.input().count_and_consume(Key::ArrowDown), up = ctx.input().count_and_consume(Key::ArrowUp);
+  for (int step = 0; step < std::abs(down - up); ++step) step_focus(ctx, layer, up > down);
+  return down != up;
+}
+
 int take_page_steps(InputState& input) {
   const int down = input.count_and_consume(Key::PageDown);
   return down - input.count_and_consume(Key::PageUp);
+}
+
+int take_sideways_steps(InputState& input) {
+  const int right = input.count_and_consume(Key::ArrowRight);
+  return right - input.count_and_consume(Key::ArrowLeft);
 }
 
 CopyCommand take_copy_command(InputState& input) {

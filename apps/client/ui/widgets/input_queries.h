@@ -4,7 +4,9 @@
 #include <optional>
 #include <span>
 
+#include "toolkit/fwd.h"
 #include "toolkit/input.h"
+#include "toolkit/memory.h"
 
 // What screens ask of a frame's input. For one key take ctx.input().consume(Key::Escape) or key_pressed(Key::Enter):
 // whoever consumes first has it.
@@ -42,7 +44,11 @@ struct ListKeys {
 ListKeys take_search_keys(toolkit::InputState&, bool has_highlight);    // without a highlight Enter is the field's
 ListKeys take_completion_keys(toolkit::InputState&, bool with_escape);  // after a Tab, Enter is the composer's
 
-int take_page_steps(toolkit::InputState&);  // PageDown minus PageUp, consumed
+// Up and Down move the focus among the widgets of a menu or list. Called after they were drawn; true: it moved.
+bool walk_with_arrows(toolkit::Context&, toolkit::LayerId);
+
+int take_page_steps(toolkit::InputState&);      // PageDown minus PageUp, consumed
+int take_sideways_steps(toolkit::InputState&);  // Right minus Left, consumed
 
 struct CopyCommand {
   bool copied = false, escaped = false;

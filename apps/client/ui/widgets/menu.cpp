@@ -1,10 +1,13 @@
 #include "ui/widgets/menu.h"
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 #include "style/fonts.h"
+#include "toolkit/keyboard.h"
 #include "ui/widgets/emoji_text.h"
+#include "ui/widgets/input_queries.h"
 #include "ui/widgets/open_layers.h"
 
 namespace ui::menu {
@@ -18,6 +21,8 @@ constexpr float TO_WINDOW_EDGE = 8;
 struct OpenPath {
   std::vector<size_t> rows;
   uint64_t seen = 0;
+  std::optional<double> last_key;  // its time; the menu has the keyboard from the first key on
+  bool enters_submenu = false;     // opened by a key: its first row gets the focus
 };
 
 struct Menu {
@@ -28,8 +33,11 @@ struct Menu {
   std::vector<size_t> chosen;
   std::vector<Rect> submenus;
 
+  bool follows_pointer() const;
+  void use_row(const Response& row, const std::vector<size_t>& path, bool opens);
+  void walk_level(Ui& ui, size_t depth);
   void draw_level(Ui& ui, std::vector<size_t> path, size_t count);
-  void draw_submenu(const std::vector<size_t>& path, size_t count, const Rect& row);
+  LayerId draw_submenu(const std::vector<size_t>& path, size_t count, const Rect& row);
   float width(std::vector<size_t> path, size_t count) const;
 };
 
@@ -53,11 +61,41 @@ float Menu::width(std::vector<size_t> path, size_t count) const {
   return std::clamp(widest + 16 + 16, NARROWEST, WIDEST);
 }
 
+// A pointer that rests on a row must not close the submenu that the keyboard opened.
+bool Menu::follows_pointer() const {
+  return !open.last_key || ctx.input().pointer.still_since > *open.last_key;
+}
+
+void Menu::use_row(const Response& row, const std::vector<size_t>& path, bool opens) {
+  const size_t depth = path.size() - 1;
+  const bool is_open = open.rows.size() > depth && open.rows[depth] == path.back();
+  const bool enters = opens && row.has_focus() && (row.clicked() || ctx.input().consume(Key::ArrowRight));
+  const bool is_pointed_at = row.hovered() && follows_pointer();
+  if (enters || (!is_open && (is_pointed_at || row.clicked() || row.gained_focus()))) {
+    open.rows.resize(std::min(open.rows.size(), depth));
+    if (opens && (enters || is_pointed_at || row.clicked())) open.rows.push_back(path.back());
+    open.enters_submenu = enters;
+    ctx.request_redraw();
+  }
+  if (row.clicked() && !opens) chosen = path;
+}
+
+// The arrow keys go to the level that has the focus, or else to the deepest open one.
+void Menu::walk_level(Ui& ui, size_t depth) {
+  if (ui.sizing_pass() || !open_layers::is_front(ctx, id)) return;
+  const bool is_deepest = open.rows.size() == depth;
+  if (is_deepest && std::exchange(open.enters_submenu, false)) {
+    if (const auto focused = ctx.focused()) ctx.surrender_focus(*focused);
+    step_focus(ctx, ui.layer(), false);
+  }
+  if (focused_layer(ctx) == ui.layer() || (!ctx.focused() && is_deepest)) walk_with_arrows(ctx, ui.layer());
+}
+
 void Menu::draw_level(Ui& ui, std::vector<size_t> path, size_t count) {
   const size_t depth = path.size();
   ui.spacing() = {};
   path.push_back(0);
-  std::optional<Rect> opener;
+  std::optional<Response> opener;
   for (size_t i = 0; i < count; ++i) {
     path.back() = i;
     const ItemView view = item(path);
@@ -79,21 +117,20 @@ void Menu::draw_level(Ui& ui, std::vector<size_t> path, size_t count) {
                                     .enabled = view.enabled,
                                     .danger = view.danger,
                                     .opens = opens});
-    if (row.hovered() && !is_open) {
-      open.rows.resize(std::min(open.rows.size(), depth));
-      if (opens && view.enabled) open.rows.push_back(i);
-      ctx.request_redraw();
-    }
-    if (row.clicked() && !opens) chosen = path;
-    if (open.rows.size() > depth && open.rows[depth] == i) opener = row.rect;
+    use_row(row, path, opens && view.enabled);
+    if (open.rows.size() > depth && open.rows[depth] == i) opener = row;
   }
+  walk_level(ui, depth);
   if (!opener) return;
   path.back() = open.rows[depth];
-  draw_submenu(path, item(path).children, *opener);
+  const LayerId submenu = draw_submenu(path, item(path).children, opener->rect);
+  if (focused_layer(ctx) != submenu || !ctx.input().consume(Key::ArrowLeft)) return;
+  open.rows.resize(depth);
+  opener->request_focus();
 }
 
 // To the right of its row, or to the left when there is no room.
-void Menu::draw_submenu(const std::vector<size_t>& path, size_t count, const Rect& row) {
+LayerId Menu::draw_submenu(const std::vector<size_t>& path, size_t count, const Rect& row) {
   constexpr float ASIDE = 12, UP = 8;
   const Rect screen = ctx.screen_rect().grown(-TO_WINDOW_EDGE);
   const float wide = width(path, count);
@@ -112,6 +149,12 @@ void Menu::draw_submenu(const std::vector<size_t>& path, size_t count, const Rec
     });
   });
   submenus.push_back(shown.rect);
+  return shown.layer;
+}
+
+bool has_menu_key(const InputState& input) {
+  constexpr Key KEYS[] = {Key::ArrowDown, Key::ArrowUp, Key::ArrowLeft, Key::ArrowRight, Key::Tab};
+  return std::ranges::any_of(KEYS, [&](Key key) { return input.key_pressed(key); });
 }
 
 }
@@ -119,14 +162,17 @@ void Menu::draw_submenu(const std::vector<size_t>& path, size_t count, const Rec
 PathOutcome show_items(Context& ctx, const popout::Popout& popout, size_t count, FunctionRef<ItemView(Path)> item) {
   const Id id = Id::of(popout.id);
   auto& open = ctx.data().get_or_insert<OpenPath>(id);
-  if (open.seen + 1 < ctx.frame_nr()) open.rows.clear();
+  if (open.seen + 1 < ctx.frame_nr()) open = {};
   open.seen = ctx.frame_nr();
+  if (open_layers::is_front(ctx, id) && has_menu_key(ctx.input())) open.last_key = ctx.input().time;
 
   Menu menu{ctx, id, item, open, {}, {}};
   popout::Popout frame = popout;
   if (!frame.frame) frame.frame = frames::menu();
   frame.width = std::max(frame.width, menu.width({}, count));  // some languages need more room than asked for
   const bool stays = popout::show(ctx, frame, [&](Ui& ui) {
+    // Not before a key: the text field whose menu this is shows its selection only while it has the focus.
+    if (open.last_key) trap_focus(ctx, ui.layer());
     const float room =
         ctx.screen_rect().height() - 2 * TO_WINDOW_EDGE - frame.frame->inner.top - frame.frame->inner.bottom;
     ScrollArea{.id = id.with("rows"), .max_size = {1e9f, room}, .shrink_x = false}.show(

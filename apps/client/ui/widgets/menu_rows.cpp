@@ -5,7 +5,9 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/widgets/icons.h"
+#include "ui/widgets/input_queries.h"
 #include "ui/widgets/menu.h"
+#include "ui/widgets/shades.h"
 
 namespace ui::menu {
 
@@ -70,7 +72,7 @@ Response row(Ui& ui, const Caption& caption, const RowLook& look) {
                : look.on               ? "on"
                                        : "off");
 
-  const bool hovered = look.enabled && (row.hovered() || (look.opens && look.on));
+  const bool hovered = look.enabled && (is_lit(row) || (look.opens && look.on));
   Painter painter = ui.painter_at(row.rect);
   if (hovered) painter.rect(row.rect, CornerRadii::same(4), look.danger ? colours.danger : colours.bg_hover);
   const RowColours shown = colours_of(look, hovered);
@@ -107,7 +109,7 @@ void separator(Ui& ui) {
 }
 
 bool slider(Ui& ui, Id id, const Caption& caption, float& value, float to) {
-  constexpr float HEIGHT = 58, STRIP_INSET = 5;
+  constexpr float HEIGHT = 58, STRIP_INSET = 5, KEY_STEP = 5;
   const palette::Palette& colours = palette::current();
   const Rect row = ui.allocate({ui.available_width(), HEIGHT}).rect;
   const Rect track{{row.min.x + 8, row.min.y + 30}, {row.max.x - 8, row.min.y + 54}};
@@ -115,6 +117,7 @@ bool slider(Ui& ui, Id id, const Caption& caption, float& value, float to) {
   const bool is_held = strip.down() || strip.dragged();
   const float left = track.min.x + STRIP_INSET, width = track.width() - 2 * STRIP_INSET;
   const float before = value;
+  if (strip.has_focus()) value = std::clamp(value + KEY_STEP * float(take_sideways_steps(ui.input())), 0.f, to);
   if ((is_held || strip.clicked()) && strip.pointer_pos())
     value = std::round(std::clamp((strip.pointer_pos()->x - left) / width, 0.f, 1.f) * to);
 
@@ -127,7 +130,7 @@ bool slider(Ui& ui, Id id, const Caption& caption, float& value, float to) {
   painter.circle({x, y + 1}, 8.5f, palette::black(70));
   painter.circle({x, y}, 8, palette::WHITE);
   strip.hand().describe(WidgetNode::Slider, caption.shown(), std::to_string(std::lround(value)));
-  if (!strip.hovered() && !is_held) return value != before;
+  if (!is_lit(strip) && !is_held) return value != before;
 
   const std::string percent = std::to_string(std::lround(value)) + "%";
   const Vec2 text = painter.layout(percent, fonts::medium(14), drawcore::PLACEHOLDER_COLOUR)->rect.size();

@@ -1,8 +1,10 @@
 #include "ui/widgets/modal.h"
 
+#include <algorithm>
+
 #include "style/fonts.h"
 #include "style/palette.h"
-#include "ui/widgets/icons.h"
+#include "toolkit/keyboard.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/open_layers.h"
 #include "ui/widgets/popout.h"
@@ -94,18 +96,30 @@ void draw_contents(Ui& ui, const Dialog& dialog, Body body) {
                [&](Ui& ui) { dialog.foot == Foot::Halves ? draw_foot_halves(ui, dialog) : draw_foot_row(ui, dialog); });
 }
 
+// A repeat doesn't count: the Enter that opened the dialog may still be held.
+bool take_enter(InputState& input) {
+  const bool is_new = std::ranges::any_of(input.events, [](const Event& event) {
+    const auto* press = std::get_if<event::KeyPress>(&event);
+    return press && press->key == Key::Enter && press->pressed && !press->repeat;
+  });
+  return is_new && input.consume(Key::Enter);
+}
+
 }
 
 Answer show(Context& ctx, const Dialog& dialog, Body body) {
   const Id id = Id::of(dialog.id);
   const open_layers::Turn turn = open_layers::enter(ctx, id);
+  const bool hears_enter =
+      dialog.enter_confirms && turn.is_front && turn.is_settled && !turn.list_was_open && !ctx.focused();
   const Response backdrop = open_layers::paint_backdrop(ctx, id, DIM);
   const Area area{.id = id, .order = Order::Foreground, .anchor = std::pair{CENTER, Vec2{}}};
   const Response shown = area.show(ctx, [&](Ui& ui) {
+    trap_focus(ctx, ui.layer());
     const Response window = frames::dialog().show(ui, [&](Ui& ui) { draw_contents(ui, dialog, body); });
     if (dialog.foot != Foot::Halves) return;
-    const Vec2 corner{window.rect.max.x - 28, window.rect.min.y + 28};
-    if (icon_button_at(ui, corner, id.with("close"), icons::CLOSE, {.box = 40}).clicked()) dismiss(ui);
+    const Rect corner = Rect::from_size({window.rect.max.x - 48, window.rect.min.y + 8}, {40, 40});
+    if (close_button_at(ui, corner, id.with("close"), {.radius = 8}).clicked()) dismiss(ui);
   });
   ctx.set_sublayer(backdrop.layer, shown.layer);
 
@@ -113,6 +127,8 @@ Answer show(Context& ctx, const Dialog& dialog, Body body) {
   const auto said = open_layers::heard<Answer>(ctx, id);
   if (open_layers::closed_by_escape(ctx, turn)) return Dismissed;
   if (said) return *said;
+  if (hears_enter && dialog.enabled && !dialog.busy && take_enter(ctx.input()))
+    return dialog.confirm.empty() ? Dismissed : Confirmed;
   return dialog.closes_outside && open_layers::closed_by_click(ctx, turn, backdrop) ? Dismissed : Open;
 }
 

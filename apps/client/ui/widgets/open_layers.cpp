@@ -17,11 +17,11 @@ struct OpenLayer {
 
 struct OpenLayers {
   std::vector<OpenLayer> stack;  // in the order of opening
-  uint64_t last_press = 0;       // the pass of it
+  uint64_t last_press = 0;       // the pass in which it came
   bool press_taken = false;
 };
 
-// What wasn't drawn in the last pass is no longer there.
+// Layers that weren't drawn in the last pass count as closed.
 OpenLayers& current(Context& ctx) {
   auto& layers = ctx.data().get_or_insert<OpenLayers>(Id::of("open_layers"));
   const uint64_t pass = ctx.frame_nr();
@@ -89,7 +89,7 @@ Response paint_backdrop(Context& ctx, Id id, uint8_t alpha) {
   const Rect screen = ctx.screen_rect();
   std::optional<Response> backdrop;
   Area{.id = id.with("dim"), .order = Order::Foreground, .pos = screen.min}.show(ctx, [&](Ui& ui) {
-    backdrop = ui.allocate(screen.size(), Sense::clicks());
+    backdrop = ui.allocate(screen.size(), {.click = true});
     ui.painter().rect(screen, {}, palette::black(alpha));
   });
   return *backdrop;

@@ -5,7 +5,7 @@
 
 #include "ui/widgets/names.h"
 
-// Who of all that lies open hears Escape and closes on a press outside: only what was opened last.
+// The stack of open popouts, menus and dialogs. Only the one opened last hears Escape and closes on a press outside.
 namespace ui::open_layers {
 
 // Called once a pass by everything that is open, before it draws itself.

@@ -9,6 +9,7 @@
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/painted_shapes.h"
+#include "ui/widgets/shades.h"
 
 namespace ui {
 
@@ -65,11 +66,11 @@ Response nav_row(Ui& ui, const char* icon, const Caption& caption, bool selected
   row.hand().describe(WidgetNode::Button, caption.shown());
   if (!ui.is_visible(row.rect)) return row;
 
-  if (selected || row.hovered())
+  if (selected || is_lit(row))
     ui.painter().rect(row.rect.grown(-8, -1), CornerRadii::same(8), selected ? colours.bg_selected : colours.bg_hover);
-  const Colour plain = selected        ? colours.interactive_active
-                       : row.hovered() ? colours.interactive_hover
-                                       : colours.text_faint;
+  const Colour plain = selected      ? colours.interactive_active
+                       : is_lit(row) ? colours.interactive_hover
+                                     : colours.text_faint;
   const Colour colour = danger ? colours.danger : plain;
   const float middle = row.rect.center().y;
   if (*icon) paint_icon(ui.painter(), {row.rect.min.x + 18 + 8, middle}, icon, 20, colour);

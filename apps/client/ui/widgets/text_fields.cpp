@@ -28,7 +28,7 @@ bool just_appeared(Ui& ui, Id id) {
   return pass <= appearance.since + 1;
 }
 
-// Its line lies on the inside.
+// The border lies inside the rectangle.
 drawcore::Shape frame_around(const Rect& rect, Colour line) {
   return {drawcore::shape::RectangleSpec{.rect = rect.grown(-1),
                                          .corners = CornerRadii::same(7),
@@ -87,7 +87,7 @@ void copy_field(Ui& ui, const Caption& caption, std::string_view value) {
   paint_line(ui, {rect.min.x + 12, rect.center().y}, value, fonts::plain(15), colours.text_normal, room);
   const Id id = ui.id().with("copy", caption.shown());
   const Vec2 at{rect.max.x - 6 - BUTTON / 2, rect.center().y};
-  if (icon_button_at(ui, at, id, icons::COPY, {.box = BUTTON, .tooltip = "Copy"}).clicked())
+  if (icon_button_at(ui, Rect::around(at, {BUTTON, BUTTON}), id, icons::COPY, {.tooltip = "Copy"}).clicked())
     ui.ctx().copy_text(std::string(value));
   if (!caption.empty()) ui.space(16);
 }

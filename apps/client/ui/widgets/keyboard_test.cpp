@@ -1,0 +1,140 @@
+#include <doctest/doctest.h>
+
+#include "testing/client.h"
+#include "ui/widgets/choices.h"
+#include "ui/widgets/menu.h"
+#include "ui/widgets/modal.h"
+#include "ui/widgets/text_fields.h"
+
+namespace ui {
+
+namespace {
+
+constexpr Id DRAFT = Id::of("draft");
+constexpr Choice<int> COLOURS[] = {{1, "Red"}, {2, "Green"}, {3, "Blue"}};
+
+// A message box that takes the focus whenever nobody has it, with a dialog or a menu above it.
+struct Window {
+  testing::Client client;
+  std::string draft;
+  int colour = 2;
+  bool dialog_open = false, menu_open = false, asks_behind_dialogs = false;
+  modal::Answer answer = modal::Open;
+  std::optional<int> chosen;
+
+  Window() { frames(); }
+
+  void draw(Context& ctx) {
+    CentralPanel{}.show(ctx, [&](Ui& ui) {
+      text_field(ui, {.text = draft, .id = DRAFT});
+      if (!ctx.focused() && (asks_behind_dialogs || !popout::any_open(ctx))) ctx.request_focus(DRAFT);
+      if (button(ui, "More").clicked()) menu_open = true;
+    });
+    if (menu_open) draw_menu(ctx);
+    if (!dialog_open) return;
+    answer = modal::show(ctx, {.id = "paint", .title = "Paint", .confirm = "Apply", .enter_confirms = true},
+                         [this](Ui& ui) { select_box(ui, Id::of("colour"), colour, COLOURS); });
+    dialog_open = answer == modal::Open;
+  }
+  void draw_menu(Context& ctx) {
+    const std::vector<menu::Item<int>> items{
+        {.label = "Copy", .action = 1},
+        {},
+        {.label = "Paste", .enabled = false},
+        {.label = "Mute", .children = {{.label = "For an hour", .action = 2}, {.label = "For a day", .action = 3}}}};
+    const auto outcome = menu::show(ctx, {.id = "menu", .at = {100, 100}}, items);
+    menu_open = outcome.open;
+    chosen = outcome.chosen;
+    dialog_open = chosen == 1;
+  }
+  void frames() {
+    client.screen.frames(4, [this](Context& ctx) { draw(ctx); });
+  }
+  void press(std::initializer_list<Key> keys) {
+    for (const Key key : keys) {
+      client.screen.key(key);
+      frames();
+    }
+  }
+  void type(std::string_view text) {
+    client.screen.type(text);
+    frames();
+  }
+  std::string focused() {
+    const auto id = client.screen.ctx().focused();
+    const WidgetNode* node = id ? client.screen.find(*id) : nullptr;
+    return node ? node->label : "nothing";
+  }
+};
+
+}
+
+TEST_CASE("a dialog takes the keyboard, idles, and gives the keyboard back") {
+  Window window;
+  window.asks_behind_dialogs = true;
+  window.type("a");
+  window.dialog_open = true;
+  window.frames();
+  window.type("b");
+  window.frames();
+  CHECK(window.client.screen.frame([&](Context& ctx) { window.draw(ctx); }).redraw_after != 0);
+  window.press({Key::Enter});
+  CHECK(window.answer == modal::Confirmed);
+  window.type("c");
+  CHECK(window.draft == "ac");
+}
+
+TEST_CASE("Tab stays inside a dialog, and Enter belongs to the control that has the focus") {
+  Window window;
+  window.dialog_open = true;
+  window.frames();
+  for (const char* expected : {"Green", "Apply", "Cancel", "Green"}) {
+    window.press({Key::Tab});
+    CHECK(window.focused() == expected);
+  }
+  window.press({Key::Enter, Key::ArrowDown, Key::Enter});
+  CHECK(window.colour == 3);
+  CHECK(window.focused() == "Blue");
+  window.press({Key::Tab, Key::Tab, Key::Enter});
+  CHECK(window.answer == modal::Dismissed);
+}
+
+TEST_CASE("an Enter that is still held confirms no dialog") {
+  Window window;
+  const event::KeyPress held{.key = Key::Enter, .pressed = true};
+  window.client.screen.event(held);
+  window.dialog_open = true;
+  window.frames();
+  window.client.screen.event(held);
+  window.frames();
+  CHECK(window.dialog_open);
+}
+
+TEST_CASE("a menu and its submenus are walked by keyboard, wherever the pointer rests") {
+  Window window;
+  window.press({Key::Tab, Key::Enter});
+  REQUIRE(window.menu_open);
+  window.client.screen.move(window.client.screen.find("Copy")->rect.center());
+  window.frames();
+  const std::pair<Key, const char*> steps[] = {
+      {Key::ArrowDown, "Copy"}, {Key::ArrowDown, "Mute"},    {Key::ArrowRight, "For an hour"},
+      {Key::ArrowLeft, "Mute"}, {Key::Enter, "For an hour"}, {Key::ArrowUp, "For a day"},
+  };
+  for (const auto& [key, expected] : steps) {
+    window.press({key});
+    CHECK(window.focused() == expected);
+  }
+  window.press({Key::Enter});
+  CHECK(window.chosen == 3);
+  CHECK(window.focused() == "More");
+}
+
+TEST_CASE("a dialog that a menu opened gives the focus back to the menu's button") {
+  Window window;
+  window.press({Key::Tab, Key::Enter, Key::ArrowDown, Key::Enter});
+  REQUIRE(window.dialog_open);
+  window.press({Key::Escape});
+  CHECK(window.focused() == "More");
+}
+
+}

@@ -1,0 +1,35 @@
+#include "ui/widgets/list_rows.h"
+
+#include "style/palette.h"
+
+namespace ui {
+
+Response list_row(Ui& ui, const ListRow& look) {
+  const Vec2 size{ui.available_width(), look.height};
+  const Sense sense = look.enabled ? Sense::clicks() : Sense::hover();
+  const Response row = look.id ? ui.interact(ui.allocate(size).rect, *look.id, sense) : ui.allocate(size, sense);
+  const bool tells_state = look.kind == WidgetNode::Radio || look.kind == WidgetNode::Checkbox;
+  row.describe(look.kind, look.name, !tells_state ? "" : look.selected ? "on" : "off");
+  if (look.enabled) row.hand();
+
+  const palette::Palette& colours = palette::current();
+  const Colour fill = look.selected
+                          ? look.selected_fill.value_or(colours.bg_selected)
+                          : look.fill.value_or(Shades{.lit = colours.bg_hover}).when(look.enabled && is_lit(row));
+  if (fill != Colour{} && ui.is_visible(row.rect))
+    ui.painter().rect(row.rect.grown(-look.inset.x, -look.inset.y), CornerRadii::same(look.radius), fill);
+  return row;
+}
+
+Response selectable_card(Ui& ui, std::string_view name, Body body) {
+  const palette::Palette& colours = palette::current();
+  const Frame frame{.inner = Margin::xy(10, 9),
+                    .corners = CornerRadii::same(8),
+                    .fill = colours.input_bg,
+                    .line = {1, colours.border}};
+  const Response card = frame.show(ui, body).interact(Sense::clicks());
+  if (is_lit(card)) ui.painter().rect(card.rect, frame.corners, {}, {1, colours.accent});
+  return card.hand().describe(WidgetNode::Button, name);
+}
+
+}

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <optional>
+#include <string_view>
+
+#include "ui/widgets/shades.h"
+
+// Clickable rows and cards whose contents are the caller's.
+namespace ui {
+
+struct ListRow {
+  std::string_view name;   // for screen readers and tests
+  std::optional<Id> id{};  // from the row's own data, where rows come and go
+  float height = 36;
+  bool selected = false;
+  bool enabled = true;
+  WidgetNode::Kind kind = WidgetNode::Button;  // Radio and Checkbox also tell whether it is selected
+  float radius = 4;
+  Vec2 inset{};                           // of the fill
+  std::optional<Shades> fill{};           // else bg_hover when lit
+  std::optional<Colour> selected_fill{};  // else bg_selected
+};
+
+// As wide as the region. Paints the fill; the caller then paints into the response's rectangle.
+Response list_row(Ui&, const ListRow&);
+
+// A frame around the body, outlined in the accent colour when lit. Controls in the body get their own clicks.
+Response selectable_card(Ui&, std::string_view name, Body);
+
+}

@@ -1,0 +1,70 @@
+#include "ui/widgets/tabs.h"
+
+#include <algorithm>
+#include <string>
+
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "ui/widgets/emoji_text.h"
+
+namespace ui {
+
+TabLook underlined_tabs() {
+  const palette::Palette& colours = palette::current();
+  return {.height = 34,
+          .gap = 24,
+          .font = fonts::bold(15),
+          .text_rise = 2,
+          .ink = {colours.interactive_normal, colours.header_primary},
+          .selected_ink = colours.header_primary,
+          .selected_underline = colours.accent};
+}
+
+TabLook pill_tabs() {
+  const palette::Palette& colours = palette::current();
+  return {.height = 32,
+          .gap = 8,
+          .padding = 12,
+          .font = fonts::bold(14),
+          .ink = {colours.interactive_normal, colours.interactive_hover},
+          .fill = {.lit = colours.bg_hover},
+          .selected_ink = colours.header_primary,
+          .selected_fill = colours.bg_selected};
+}
+
+Response tab(Ui& ui, const Caption& caption, bool selected, const TabLook& look, size_t badge) {
+  constexpr float UNDERLINE = 2, BADGE = 16, TO_BADGE = 8;
+  Painter& painter = ui.painter();
+  const std::string count = std::to_string(badge);
+  const float text_width = caption_size(painter, caption.shown(), look.font).x;
+  const float badge_width = badge ? std::max(BADGE, caption_size(painter, count, fonts::bold(12)).x + 9) : 0;
+  const Rect rect =
+      ui.allocate({text_width + 2 * look.padding + (badge ? TO_BADGE + badge_width : 0), look.height}).rect;
+  // By its caption, so that the focus stays on it when other tabs come and go.
+  const Response tab = ui.interact(rect, ui.id().with("tab", caption.shown()), Sense::clicks());
+
+  const bool lit = is_lit(tab);
+  const Vec2 left{rect.min.x + look.padding, rect.center().y - look.text_rise};
+  painter.rect(rect, CornerRadii::same(8), selected ? look.selected_fill : look.fill.when(lit));
+  painter.text(left, LEFT_CENTER, caption.shown(), look.font, selected ? look.selected_ink : look.ink.when(lit));
+  painter.rect({{rect.min.x, rect.max.y - UNDERLINE}, rect.max}, CornerRadii::same(1),
+               selected ? look.selected_underline : look.underline.when(lit));
+  if (badge) {
+    const Rect pill = Rect::from_size(left + Vec2{text_width + TO_BADGE, -BADGE / 2}, {badge_width, BADGE});
+    painter.rect(pill, CornerRadii::same(BADGE / 2), palette::MENTION_RED);
+    painter.text(pill.center(), CENTER, count, fonts::bold(12), palette::WHITE);
+  }
+  return tab.hand().describe(WidgetNode::Radio, caption.shown(), selected ? "on" : "off");
+}
+
+Chosen choose_in_tabs(Ui& ui, const ChoiceList& choices, const TabLook& look) {
+  Chosen chosen;
+  ui.row([&](Ui& ui) {
+    ui.spacing().x = look.gap;
+    for (size_t i = 0; i < choices.count; ++i)
+      if (tab(ui, choices.at(i).text, choices.current == i, look).clicked() && choices.current != i) chosen = i;
+  });
+  return chosen;
+}
+
+}

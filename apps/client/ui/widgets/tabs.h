@@ -1,0 +1,38 @@
+#pragma once
+
+#include <cstddef>
+#include <optional>
+
+#include "ui/widgets/choices.h"
+#include "ui/widgets/shades.h"
+
+namespace ui {
+
+struct TabLook {
+  float height = 0, gap = 0;
+  float padding = 0;  // left and right of the text
+  FontSpec font{};
+  float text_rise = 0;  // above the middle
+  Shades ink{}, fill{};
+  Colour selected_ink{}, selected_fill{};
+  Shades underline{};
+  Colour selected_underline{};
+};
+
+// The two usual looks: copy one, change a field.
+TabLook underlined_tabs();
+TabLook pill_tabs();
+
+// A tab strip. True in the pass in which another tab was chosen.
+template <class T> bool tabs(Ui&, T& value, Choices<T>, const TabLook& = underlined_tabs());
+
+// One tab, for a strip whose tabs differ in their looks or count something in a red badge.
+Response tab(Ui&, const Caption&, bool selected, const TabLook&, size_t badge = 0);
+
+Chosen choose_in_tabs(Ui&, const ChoiceList&, const TabLook&);
+
+template <class T> bool tabs(Ui& ui, T& value, Choices<T> choices, const TabLook& look) {
+  return choose<T>(value, choices, [&](const ChoiceList& list) { return choose_in_tabs(ui, list, look); });
+}
+
+}

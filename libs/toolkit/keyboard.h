@@ -1,0 +1,22 @@
+#pragma once
+
+#include <optional>
+
+#include "toolkit/fwd.h"
+#include "toolkit/memory.h"
+
+// Keyboard focus for dialogs, menus and lists. The focus ring needs no call: the toolkit paints it around any clickable
+// widget that has the focus.
+namespace toolkit {
+
+// A focus trap, set before the layer's widgets in every pass in which it is shown. Nothing below the layer can have the
+// focus; whoever had it or asked for it last gets it when the calls end.
+void trap_focus(Context&, LayerId);
+
+// Like Tab or Shift+Tab, but within one layer. Called after the layer's widgets.
+void step_focus(Context&, LayerId, bool backwards);
+
+// Of the widget that has the focus.
+std::optional<LayerId> focused_layer(const Context&);
+
+}
