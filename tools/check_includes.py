@@ -25,7 +25,8 @@ LIBRARIES = {
 EVERY_LIBRARY = list(LIBRARIES)
 
 # Headers of discord and voice that hold nothing but records and handles.
-RECORDS = ["base", "discord/model", "discord/commerce", "discord/api/method.h", "discord/gateway/report.h",
+RECORDS = ["base", "discord/model", "discord/commerce", "discord/routes", "discord/api/error.h", "discord/api/method.h",
+           "discord/gateway/report.h",
            "discord/settings_proto/user_settings.h", "discord/spotify/player.h", "voice/call", "voice/video", "voice/share"]
 LOWER_ROOMS = ["text", "local", "store", "style", "media"]
 BACKEND_DOORS = ["backend/link.h", "backend/commands", "backend/events"]

@@ -2,9 +2,7 @@
 
 #include "app/app.h"
 #include "app/app_test_popouts.h"
-#include "app/requests.h"
 #include "app/toasts.h"
-#include "backend/events/requests.h"
 #include "testing/client.h"
 
 namespace {
@@ -22,15 +20,6 @@ struct Volume {
   int percent = 100;
   static constexpr auto lives = app::Lives::Program;
 };
-
-struct Ban {
-  uint64_t id = 0;
-};
-bool read(json::Reader& reader, Ban& ban) {
-  ban.id = reader.get<uint64_t>("id");
-  reader.skip();
-  return ban.id != 0;
-}
 
 }
 
@@ -74,48 +63,4 @@ TEST_CASE("what is left for later runs in order after the pass; what that leaves
   CHECK(seen == "ab");
   client.screen.frame([](toolkit::Context&) {});
   CHECK(seen == "abc");
-}
-
-TEST_CASE("a request is answered once, and never after a change of account") {
-  testing::Client client;
-  int answers = 0;
-  const auto ask = [&] {
-    app::request(client.app, app::Put{"/users/@me/notes", json::object({{"note", "hi"}}), " \n"},
-                 [&](app::App&, app::Answer answer) { answers += answer.has_value(); });
-    return client.sent<backend::commands::HttpRequest>();
-  };
-  const auto sent = ask();
-  CHECK(sent.path == "/users/@me/notes");
-  client.receive(backend::events::RequestDone{sent.key, json::Value()});
-  client.receive(backend::events::RequestDone{sent.key, json::Value()});
-  CHECK(answers == 1);
-
-  const auto late = ask();
-  client.app.end(app::Lives::Account);
-  client.receive(backend::events::RequestDone{late.key, json::Value()});
-  CHECK(answers == 1);
-
-  app::request(client.app, app::Delete{"/guilds/10/bans/7", {}, " rude "});
-  CHECK(client.sent<backend::commands::HttpRequestWithReason>().reason == "rude");
-}
-
-TEST_CASE("a page is asked for once, read once, and anew after a failure") {
-  testing::Client client;
-  using Bans = std::vector<Ban>;
-  const auto load = [&] { return app::load<Bans>(client.app, "bans", "/guilds/10/bans"); };
-  CHECK_FALSE(load());
-  client.receive(backend::events::RequestDone{"bans", std::unexpected(base::Error{"no"})});
-  client.forget_sent();
-  REQUIRE(load().error);
-  CHECK(load().error->text == "no");
-  CHECK_FALSE(client.has_sent<backend::commands::HttpRequest>());
-
-  *load().again = true;
-  CHECK_FALSE(load());
-  CHECK(client.sent<backend::commands::HttpRequest>().path == "/guilds/10/bans");
-  client.receive(backend::events::RequestDone{"bans", json::list({json::object({{"id", 5}})})});
-  REQUIRE(load());
-  CHECK(load()->front().id == 5);
-  app::find_loaded<Bans>(client.app, "bans")->clear();
-  CHECK(load()->empty());
 }

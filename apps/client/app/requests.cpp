@@ -1,130 +1,225 @@
 #include "app/requests.h"
 
-#include <cassert>
+#include <algorithm>
 #include <map>
+#include <vector>
 
 #include "app/toasts.h"
+#include "backend/commands/requests.h"
 #include "backend/events/requests.h"
 #include "backend/link.h"
-#include "base/text/characters.h"
+#include "discord/api/form.h"
 #include "toolkit/context.h"
 
 namespace app {
 namespace {
 
-using commands::HttpRequest;
-using discord::http::Method;
+using routes::Call;
 
 // They end with the account, so a late answer finds nobody.
 struct Awaited {
-  std::map<std::string, std::function<void(App&, Answer)>, std::less<>> by_key;
+  std::map<std::string, std::function<void(App&, ApiResult<json::Value>&&)>> by_key;
 };
 
-struct KeyCounter {
-  uint64_t next = 0;
+// Gives every request, change and load a number of its own.
+struct Counter {
+  uint64_t last = 0;
   static constexpr auto lives = Lives::Program;
 };
 
-struct Page {
+uint64_t next_number(App& app) {
+  return ++app.state<Counter>().last;
+}
+
+void send(App& app, const Call& call, std::string key) {
+  if (const discord::http::Form* form = call.form.get()) {
+    commands::FormFile file{form->file_name, form->file, form->content_type};
+    return send_command(app.link(), commands::MultipartUpload{key, call.path, form->fields, std::move(file)});
+  }
+  commands::HttpRequest request{std::move(key), call.method, call.path, {}};
+  if (call.body) request.body = *call.body;
+  if (call.reason.empty()) return send_command(app.link(), std::move(request));
+  send_command(app.link(), commands::HttpRequestWithReason{std::move(request), call.reason});
+}
+
+// Changes that are shown early.
+
+struct Change {
+  uint64_t number = 0;
+  std::string subject;       // the path, and the names of the body's fields
+  std::vector<Action> undo;  // its own, then those of earlier changes that were refused while this one hid them
+};
+
+struct Changes {
+  std::vector<Change> unanswered;  // oldest first
+};
+
+std::string field_names(const json::Value& body) {
+  std::string names;
+  for (const auto& [key, value] : body.members()) names += " " + key + "(" + field_names(value) + ")";
+  return names;
+}
+
+void settle_change(App& app, uint64_t number, bool is_taken) {
+  auto& changes = app.state<Changes>().unanswered;
+  const auto found = std::ranges::find(changes, number, &Change::number);
+  const Change settled = std::move(*found);
+  changes.erase(found);
+  for (Change& other : changes) {
+    if (other.subject != settled.subject) continue;
+    if (is_taken && other.number < number) other.undo.clear();
+    if (!is_taken && other.number > number) {
+      other.undo.insert(other.undo.end(), settled.undo.begin(), settled.undo.end());
+      return;
+    }
+  }
+  if (!is_taken)
+    for (const Action& undo : settled.undo) undo(app);
+}
+
+// Pages that load.
+
+struct PageKey {
+  std::string path, body;  // some searches are a POST
   const char* type = nullptr;
-  ReadAnswer read = nullptr;
-  std::optional<Result<std::shared_ptr<void>>> answer;
-  bool again = false;
+  auto operator<=>(const PageKey&) const = default;
+};
+
+struct Page {
+  std::optional<AnyAnswer> answer;
+  uint64_t request = 0;  // the number of the latest; answers to older ones are dropped
+  uint64_t version = 0;
+  bool again = true;
+  uint64_t used_in_pass = 0;
+  double used_at = 0;  // seconds of the toolkit's clock
+
+  bool has_error() const { return answer && !*answer; }
 };
 
 struct Pages {
-  std::map<std::string, Page, std::less<>> by_key;
+  std::map<PageKey, Page> by_key;
 };
 
-constexpr Method method_of(const Post&) {
-  return Method::Post;
-}
-constexpr Method method_of(const Put&) {
-  return Method::Put;
-}
-constexpr Method method_of(const Patch&) {
-  return Method::Patch;
-}
-constexpr Method method_of(const Delete&) {
-  return Method::Delete;
+PageKey key_of(const Call& call, const char* type) {
+  return {call.path, call.body ? to_text(*call.body) : "", type};
 }
 
-struct Sender {
-  App& app;
-  std::string key;
+bool is_same_but_for_query(std::string_view path, std::string_view other) {
+  return path.substr(0, path.find('?')) == other.substr(0, other.find('?'));
+}
 
-  void operator()(Get&& get) {
-    send_command(app.link(), HttpRequest{std::move(key), Method::Get, std::move(get.path), {}});
-  }
+bool is_on_screen(App& app, const Page& page) {
+  return app.ctx().frame_nr() <= page.used_in_pass + 1;
+}
 
-  void operator()(Upload&& upload) {
-    send_command(app.link(), commands::MultipartUpload{std::move(key), std::move(upload.path), std::move(upload.fields),
-                                                       std::move(upload.file)});
-  }
+void drop_unused_pages(App& app) {
+  constexpr double KEPT_FOR = 5 * 60;
+  const double now = app.ctx().input().time;
+  std::erase_if(app.state<Pages>().by_key, [&](const auto& entry) {
+    return now - entry.second.used_at > KEPT_FOR && !is_on_screen(app, entry.second);
+  });
+}
 
-  void operator()(auto&& change) {
-    HttpRequest request{std::move(key), method_of(change), std::move(change.path), std::move(change.body)};
-    if (std::string reason(text::trim(change.reason)); reason.empty())
-      send_command(app.link(), std::move(request));
-    else
-      send_command(app.link(), commands::HttpRequestWithReason{std::move(request), std::move(reason)});
-  }
-};
+void ask(App& app, const Call& call, const PageKey& key, Page& page) {
+  if (page.has_error()) page.answer.reset();
+  page.again = false;
+  page.request = next_number(app);
+  request_any(app, call, [key, request = page.request](App& app, AnyAnswer& answer) {
+    auto& pages = app.state<Pages>().by_key;
+    const auto page = pages.find(key);
+    if (page != pages.end() && page->second.request == request) page->second.answer = std::move(answer);
+  });
+}
 
 }
 
-void request(App& app, Request request, std::function<void(App&, Answer)> answered) {
-  std::visit(Sender{app, answer_key(app, std::move(answered))}, std::move(request));
+void request_any(App& app, const Call& call, std::function<void(App&, AnyAnswer&)> answered) {
+  auto read = [read = call.read_answer, answered = std::move(answered)](App& app, ApiResult<json::Value>&& body) {
+    AnyAnswer answer;
+    if (!body)
+      answer = std::unexpected(std::move(body.error()));
+    else if (read)
+      answer = read(*body);
+    answered(app, answer);
+  };
+  send(app, call, answer_key(app, std::move(read)));
 }
 
-bool failed(App& app, const Answer& answer, const char* english) {
-  if (answer) return false;
-  const std::string& error = answer.error().text;
-  toast_error(app, i18n::translate_format(english, {{"e", error}, {"error", error}}));
-  return true;
+void request(App& app, const Call& call, const char* failure) {
+  send(app, call, answer_key(app, [failure](App& app, ApiResult<json::Value>&& answer) {
+         if (failure) failed(app, answer, failure);
+       }));
 }
 
-std::string answer_key(App& app, std::function<void(App&, Answer)> answered) {
-  std::string key = "request:" + std::to_string(++app.state<KeyCounter>().next);
-  if (answered) app.state<Awaited>().by_key.emplace(key, std::move(answered));
-  return key;
+void toast_failure(App& app, const char* failure, const base::Error& error) {
+  toast_error(app, i18n::translate_format(failure, {{"e", error.text}, {"error", error.text}}));
 }
 
-AnyLoaded load_any(App& app, std::string_view key, std::string path, const char* type, ReadAnswer read) {
+void change(App& app, const Call& call, const Action& apply, Action undo, const char* failure) {
+  change(app, call, apply, std::move(undo),
+         [failure](App& app, const ApiError& error) { toast_failure(app, failure, error); });
+}
+
+void change(App& app, const Call& call, const Action& apply, Action undo,
+            std::function<void(App&, const ApiError&)> refused) {
+  apply(app);
+  const uint64_t number = next_number(app);
+  std::string subject = call.path + (call.body ? field_names(*call.body) : "");
+  app.state<Changes>().unanswered.push_back({number, std::move(subject), {std::move(undo)}});
+  send(app, call, answer_key(app, [number, refused = std::move(refused)](App& app, ApiResult<json::Value>&& answer) {
+         settle_change(app, number, answer.has_value());
+         if (!answer) refused(app, answer.error());
+       }));
+}
+
+AnyLoaded load_any(App& app, const Call& call, const char* type, uint64_t version) {
   auto& pages = app.state<Pages>().by_key;
-  auto found = pages.find(key);
-  if (found == pages.end() || found->second.again) {
-    found = pages.insert_or_assign(std::string(key), Page{type, read, {}}).first;
-    send_command(app.link(), HttpRequest{std::string(key), Method::Get, std::move(path), {}});
-  }
-  Page& page = found->second;
-  assert(page.type == type);
+  const PageKey key = key_of(call, type);
+  if (!pages.contains(key)) drop_unused_pages(app);
+  Page& page = pages[key];
+  const bool is_reopened_after_error = page.has_error() && !is_on_screen(app, page);
+  if (page.again || page.version != version || is_reopened_after_error) ask(app, call, key, page);
+  page.version = version;
+  page.used_in_pass = app.ctx().frame_nr();
+  page.used_at = app.ctx().input().time;
   if (!page.answer) return {};
-  if (!*page.answer) return {.error = &page.answer->error(), .again = &page.again};
+  if (page.has_error()) return {.error = &page.answer->error(), .again = &page.again};
   return {.value = page.answer->value().get(), .again = &page.again};
 }
 
-void* find_any(App& app, std::string_view key, const char* type) {
+void* find_any(App& app, const Call& call, const char* type) {
   auto& pages = app.state<Pages>().by_key;
-  const auto found = pages.find(key);
-  if (found == pages.end() || !found->second.answer || !*found->second.answer) return nullptr;
-  assert(found->second.type == type);
+  const auto found = pages.find(key_of(call, type));
+  if (found == pages.end() || !found->second.answer || found->second.has_error()) return nullptr;
   return found->second.answer->value().get();
 }
 
-void forget(App& app, std::string_view key) {
-  app.later([key = std::string(key)](App& app) { app.state<Pages>().by_key.erase(key); });
+void reload(App& app, const Call& call) {
+  for (auto& [key, page] : app.state<Pages>().by_key)
+    if (is_same_but_for_query(key.path, call.path)) page.again = true;
+  app.ctx().request_redraw();
+}
+
+void forget(App& app, const Call& call) {
+  app.later([path = call.path](App& app) {
+    std::erase_if(app.state<Pages>().by_key,
+                  [&](const auto& entry) { return is_same_but_for_query(entry.first.path, path); });
+  });
+}
+
+void forget_load_errors(App& app) {
+  for (auto& [key, page] : app.state<Pages>().by_key)
+    if (page.has_error()) page.again = true;
+}
+
+std::string answer_key(App& app, std::function<void(App&, ApiResult<json::Value>&&)> answered) {
+  std::string key = "request:" + std::to_string(next_number(app));
+  app.state<Awaited>().by_key.emplace(key, std::move(answered));
+  return key;
 }
 
 void request_done(App& app, events::RequestDone&& event) {
-  auto& awaited = app.state<Awaited>().by_key;
-  if (auto waiting = awaited.extract(event.key)) {
-    waiting.mapped()(app, std::move(event.result));
-    return;
-  }
-  auto& pages = app.state<Pages>().by_key;
-  if (const auto page = pages.find(event.key); page != pages.end())
-    page->second.answer = event.result ? page->second.read(*event.result) : std::unexpected(event.result.error());
+  if (auto waiting = app.state<Awaited>().by_key.extract(event.key)) waiting.mapped()(app, std::move(event.result));
 }
 
 }

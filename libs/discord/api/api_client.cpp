@@ -37,7 +37,7 @@ constexpr int MOST_ATTEMPTS = 3;
 std::atomic<uint64_t> rate_limited;
 
 ApiError refusal(int status, std::string_view message, std::optional<uint64_t> code = {}) {
-  return {{fmt::format("Discord returned {}: {}", status, message)}, status, code, {}};
+  return {{fmt::format("Discord returned {}: {}", status, message)}, status, code};
 }
 
 ApiError read_refusal(int status, const std::string& body) {
@@ -233,9 +233,7 @@ net::Task<ApiResult<json::Value>> post_form(std::shared_ptr<ClientState> client,
 }
 
 std::unexpected<ApiError> failed(std::string text) {
-  ApiError error;
-  error.text = std::move(text);
-  return std::unexpected(std::move(error));
+  return std::unexpected(ApiError({std::move(text)}));
 }
 
 ApiClient::ApiClient(std::string token) : state_(std::make_shared<ClientState>()) {

@@ -4,6 +4,7 @@
 #include "app/navigation.h"
 #include "app/own_status.h"
 #include "app/remembered_place.h"
+#include "app/requests.h"
 #include "app/session.h"
 #include "app/user_settings.h"
 #include "backend/commands/session.h"
@@ -32,6 +33,7 @@ struct Reported {
   void operator()(const gateway::Connected&) const {
     log::info(LOG, "gateway: connected");
     if (const auto channel = place(app).channel) store::clear_load_error(app.store(), *channel);
+    forget_load_errors(app);
     become(Connection::Connected);
   }
   void operator()(const gateway::Disconnected& disconnected) const {

@@ -1,0 +1,147 @@
+#include <doctest/doctest.h>
+
+#include "app/requests.h"
+#include "app/toasts.h"
+#include "backend/commands/requests.h"
+#include "backend/events/requests.h"
+#include "backend/events/session.h"
+#include "discord/routes/bans.h"
+#include "testing/client.h"
+
+namespace {
+
+namespace routes = discord::routes;
+using app::App, backend::commands::HttpRequest, discord::model::Snowflake;
+
+constexpr Snowflake GUILD{10}, USER{7};
+
+ApiResult<json::Value> refusal() {
+  return std::unexpected(app::ApiError({"Unknown Guild"}, 404, 10004));
+}
+
+json::Value one_ban(const char* reason) {
+  return json::list({json::object({{"reason", reason}})});
+}
+
+struct Requests : testing::Client {
+  // The key of the request that was sent since the last call; empty: none was.
+  std::string asked() {
+    const std::string key = has_sent<HttpRequest>() ? sent<HttpRequest>().key : "";
+    forget_sent();
+    return key;
+  }
+  void answer(const std::string& key, ApiResult<json::Value> body) {
+    receive(backend::events::RequestDone{key, std::move(body)});
+  }
+  // A frame that shows the guild's bans.
+  app::Loaded<std::vector<discord::model::Ban>> show(Snowflake guild = GUILD) {
+    app::Loaded<std::vector<discord::model::Ban>> bans;
+    screen.frame([&](toolkit::Context&) { bans = app::load(app, routes::bans(guild)); });
+    return bans;
+  }
+  void show_something_else() {
+    screen.frames(2, [](toolkit::Context&) {});
+  }
+};
+
+}
+
+TEST_CASE_FIXTURE(Requests, "a request is answered once, and never after a change of account") {
+  int answers = 0;
+  const auto ask = [&] {
+    app::request(app, routes::remove_ban(GUILD, USER), [&](App&, ApiResult<void> done) { answers += bool(done); });
+    return asked();
+  };
+  const std::string key = ask();
+  answer(key, json::Value());
+  answer(key, json::Value());
+  CHECK(answers == 1);
+
+  const std::string late = ask();
+  app.end(app::Lives::Account);
+  answer(late, json::Value());
+  CHECK(answers == 1);
+}
+
+TEST_CASE_FIXTURE(Requests, "an audit reason goes along unless it is blank") {
+  app::request(app, routes::ban(GUILD, USER, 0, " \n"));
+  CHECK(sent<HttpRequest>().path == "/guilds/10/bans/7");
+  app::request(app, routes::ban(GUILD, USER, 0, " rude "));
+  CHECK(sent<backend::commands::HttpRequestWithReason>().reason == "rude");
+}
+
+TEST_CASE_FIXTURE(Requests, "a page is asked for once, and a late answer doesn't replace a newer one") {
+  CHECK_FALSE(show());
+  const std::string older = asked();
+  show();
+  CHECK(asked().empty());
+
+  app::reload(app, routes::bans(GUILD, USER));  // any page of the list
+  show();
+  answer(asked(), one_ban("newer"));
+  answer(older, one_ban("older"));
+  REQUIRE(show());
+  CHECK(show()->front().reason == "newer");
+  app::find_loaded(app, routes::bans(GUILD))->clear();
+  CHECK(show()->empty());
+}
+
+TEST_CASE_FIXTURE(Requests, "a page's error keeps status and code, and stays until there is a reason to ask anew") {
+  show();
+  answer(asked(), refusal());
+  REQUIRE(show().error);
+  CHECK(show().error->status == 404);
+  CHECK(show().error->code == 10004);
+  CHECK(asked().empty());
+
+  SUBCASE("Try Again") {
+    *show().again = true;
+  }
+  SUBCASE("opened anew") {
+    show_something_else();
+  }
+  SUBCASE("reconnected") {
+    receive(backend::events::Gateway{discord::gateway::Connected{}});
+  }
+  CHECK_FALSE(show().error);
+  CHECK_FALSE(asked().empty());
+}
+
+TEST_CASE_FIXTURE(Requests, "a page that nobody has looked at for minutes is dropped") {
+  show();
+  answer(asked(), one_ban(""));
+  show_something_else();
+  show(Snowflake{11});
+  CHECK(app::find_loaded(app, routes::bans(GUILD)));
+  screen.advance(6 * 60);
+  show(Snowflake{12});
+  CHECK_FALSE(app::find_loaded(app, routes::bans(GUILD)));
+}
+
+TEST_CASE("of changes shown early, the last one that the server took remains") {
+  struct Outcome {
+    int change;  // 1 or 2; it shows its number
+    bool is_taken;
+  };
+  const struct {
+    Outcome first, second;
+    int remains;
+  } cases[] = {{{1, false}, {2, false}, 0}, {{2, false}, {1, false}, 0}, {{1, true}, {2, false}, 1},
+               {{2, false}, {1, true}, 1},  {{1, false}, {2, true}, 2},  {{2, true}, {1, false}, 2}};
+  Requests client;
+  for (const auto& [first, second, remains] : cases) {
+    int shown = 0;
+    std::string keys[3];
+    for (const int change : {1, 2}) {
+      app::change(
+          client.app, routes::remove_ban(GUILD, USER), [&](App&) { shown = change; },
+          [&, before = shown](App&) { shown = before; }, "Couldn't vote: {error}");
+      keys[change] = client.asked();
+    }
+    CHECK(shown == 2);
+    for (const Outcome& outcome : {first, second})
+      client.answer(keys[outcome.change], outcome.is_taken ? json::Value() : refusal());
+    CHECK(shown == remains);
+  }
+  CHECK(client.app.state<app::Toasts>().list.back().text.shown() == "Couldn't vote: Unknown Guild");
+}

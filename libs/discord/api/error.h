@@ -1,0 +1,27 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <utility>
+
+#include "base/result.h"
+#include "discord/model/captcha.h"
+
+namespace discord::http {
+
+// Why a request failed. Its text: "Discord returned 403: Missing Access".
+struct ApiError : base::Error {
+  ApiError(base::Error error = {}, int status = 0, std::optional<uint64_t> code = {})
+      : Error(std::move(error)), status(status), code(code) {}
+
+  int status;                                      // the HTTP status; 0: no answer, or one that couldn't be read
+  std::optional<uint64_t> code;                    // the service's own error code: model/error_code.h
+  std::optional<model::CaptchaChallenge> captcha;  // read from the body itself, not from the text
+};
+
+template <class T> using ApiResult = Result<T, ApiError>;
+
+}
+
+// Written without its namespace everywhere, like Result.
+using discord::http::ApiResult;

@@ -1,0 +1,88 @@
+#pragma once
+
+#include <initializer_list>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <type_traits>
+#include <vector>
+
+#include "base/json/reader.h"
+#include "base/json/value.h"
+#include "discord/api/form.h"
+#include "discord/routes/route.h"
+
+// What routes are written with. Only the .cpp files of this folder include it.
+namespace discord::routes {
+
+using enum http::Method;
+using json::list, json::object, json::Value;
+
+// Goes into a path as it is.
+struct Escaped {
+  std::string text;
+};
+
+// What fills a "{}" of a path. Texts are percent-encoded.
+struct Piece {
+  Piece(Snowflake);
+  Piece(std::string_view);
+  Piece(const std::string& text) : Piece(std::string_view(text)) {}
+  Piece(Escaped piece) : values{std::move(piece.text)} {}
+  Piece(std::same_as<bool> auto truth) : values{truth ? "true" : "false"} {}
+  Piece(json::Integer auto number) : values{std::to_string(number)} {}
+  Piece(const std::vector<Snowflake>&);
+  template <class T> Piece(const std::optional<T>& piece) {
+    if (piece) *this = Piece(*piece);
+  }
+
+  std::vector<std::string> values;
+};
+
+struct Path {
+  std::string text;
+};
+
+// path("/guilds/{}/bans?limit=1000&after={}", guild, after). In the query an empty optional leaves its parameter out,
+// and a vector repeats it.
+Path fill_path(const char* pattern, std::initializer_list<Piece>);
+Path path(const char* pattern, const auto&... pieces) {
+  return fill_path(pattern, {pieces...});
+}
+
+Piece user_or_me(std::optional<Snowflake> user);  // none: "@me"
+
+// JSON, a multipart form, or {} for no body at all.
+struct Body {
+  Body() = default;
+  Body(Value value);
+  Body(http::Form form);
+
+  std::shared_ptr<const Value> value;
+  std::shared_ptr<const http::Form> form;
+};
+
+// For the PATCH of a draft: the members of the object `after` that `before` lacks or has otherwise.
+Value changed_fields(const Value& before, const Value& after);
+
+Value without_nulls(const Value& fields);    // for fields that are only sent when their optional is given
+Value null_if_empty(std::string_view text);  // the service clears a text by null
+
+Call make_call(http::Method, Path, Body, std::string_view reason);
+
+template <class Answer> Route<Answer>::Route(http::Method method, Path path) : Route(method, std::move(path), {}) {}
+
+template <class Answer>
+Route<Answer>::Route(http::Method method, Path path, Body body, std::string_view reason)
+    : Call(make_call(method, std::move(path), std::move(body), reason)) {
+  if constexpr (!std::is_void_v<Answer>) {
+    read_answer = [](const Value& answer) -> Result<std::shared_ptr<void>> {
+      json::Reader reader(answer);
+      auto record = std::make_shared<Answer>();
+      if (!read(reader, *record)) return std::unexpected(reader.error());
+      return record;
+    };
+  }
+}
+
+}

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "base/result.h"
+#include "discord/api/method.h"
+#include "discord/model/snowflake.h"
+
+namespace discord::http {
+struct Form;
+}
+
+// The routes of the REST API, a header for each subject. A route is a pure function that says what to send and what
+// comes back; app::request, app::load and app::change send it.
+namespace discord::routes {
+
+using namespace model;
+
+// A request, whatever the type of its answer.
+struct Call {
+  http::Method method{};
+  std::string path;                         // below the API's address, with its query
+  std::shared_ptr<const json::Value> body;  // null: none is sent
+  std::shared_ptr<const http::Form> form;   // a multipart upload in place of the body
+  std::string reason;                       // for the server's audit log; empty: none
+  Result<std::shared_ptr<void>> (*read_answer)(const json::Value&) = nullptr;  // null: the answer is of no interest
+};
+
+struct Path;
+struct Body;
+
+// `Answer` is a record with a read(), or a vector of them. Route<> ignores the answer. Route<json::Value> is for an
+// answer that is handed on to the store as it is, or of which one place reads a field or two.
+template <class Answer = void> struct Route : Call {
+  // Defined in building.h, so that only the route's own file compiles the reading of its answer.
+  Route(http::Method, Path);
+  Route(http::Method, Path, Body, std::string_view reason = {});
+};
+
+}
