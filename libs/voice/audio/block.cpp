@@ -1,5 +1,7 @@
 #include "voice/audio/block.h"
 
+#include "voice/call/controls.h"
+
 namespace voice::audio {
 
 float level_db(std::span<const float> samples) {

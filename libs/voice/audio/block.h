@@ -19,14 +19,12 @@ using StereoBlock = std::array<float, 2 * BLOCK_SAMPLES>;  // left and right tak
 
 namespace voice::audio {
 
-constexpr float SILENT_DB = -100;
-
 // Within -1 and 1; what is no number is silence.
 inline float tamed(float sample) {
   return std::isfinite(sample) ? std::clamp(sample, -1.f, 1.f) : 0.f;
 }
 
-float level_db(std::span<const float>);  // of the mean square, from SILENT_DB to 0
+float level_db(std::span<const float>);  // of the mean square, from -100 to 0
 void amplify(Block&, float gain);
 
 }

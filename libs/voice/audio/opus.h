@@ -14,7 +14,6 @@ struct OpusEncoder;
 
 namespace voice::audio {
 
-constexpr uint8_t OPUS_PAYLOAD_TYPE = 120;
 constexpr size_t MOST_PACKET_BYTES = 1275;
 constexpr size_t MOST_PACKET_SAMPLES = 5760;  // of each channel: 120 ms
 constexpr std::string_view SILENCE_PACKET = "\xF8\xFF\xFE";

@@ -1,7 +1,3 @@
-# What the sound of calls is made with. Private to the library: the flags of these packages reach no other file.
-pkg_check_modules(pkg_sound REQUIRED IMPORTED_TARGET opus webrtc-audio-processing)
-target_link_libraries(voice PRIVATE PkgConfig::pkg_sound)
-
 # The neural noise suppressor and its trained model come from npm as WebAssembly, which wasm2c turns into C.
 set(rnnoise ${CMAKE_BINARY_DIR}/npm/node_modules/@jitsi/rnnoise-wasm/dist/rnnoise.wasm)
 set(rnnoise_dir ${CMAKE_BINARY_DIR}/generated/sound/rnnoise)

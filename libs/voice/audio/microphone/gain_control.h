@@ -1,0 +1,23 @@
+#pragma once
+
+#include <optional>
+
+#include "voice/audio/block.h"
+
+namespace voice::audio {
+
+// Automatic gain: brings quiet speech up to -20 dB. Steady noise isn't speech, and no peak is let clip.
+class AutoGain {
+ public:
+  float process(Block&);  // answers the gain it applied, in dB
+
+ private:
+  void follow_speech(float level_db);
+
+  std::optional<float> speech_db_;
+  float noise_floor_db_ = -60, target_db_ = 0;
+  float gain_ = 1;  // at the end of the last block
+  uint64_t speech_blocks_ = 0;
+};
+
+}

@@ -1,0 +1,96 @@
+#include "voice/audio/microphone/noise_suppressor.h"
+
+#include <cstdlib>
+#include <cstring>
+#include <mutex>
+
+#include "rnnoise/rnnoise.h"
+
+// RNNoise is WebAssembly that the build has turned into C. This is all it needs of a runtime; the one that comes with
+// wasm2c would install signal handlers for the whole program.
+extern "C" {
+
+struct Z_a_instance_t {
+  wasm_rt_memory_t* memory;
+};
+
+bool wasm_rt_is_initialized() {
+  return true;
+}
+
+void wasm_rt_trap(wasm_rt_trap_t) {
+  std::abort();
+}
+
+void wasm_rt_allocate_memory(wasm_rt_memory_t* memory, uint32_t pages, uint32_t) {
+  constexpr uint32_t PAGE = 65536;
+  *memory = {static_cast<uint8_t*>(std::calloc(pages, PAGE)), pages, pages, pages * PAGE};
+  if (!memory->data) std::abort();
+}
+
+void wasm_rt_free_memory(wasm_rt_memory_t* memory) {
+  std::free(memory->data);
+}
+
+// The model calls nothing through a table.
+uint32_t wasm_rt_register_func_type(uint32_t, uint32_t, ...) {
+  return 0;
+}
+void wasm_rt_allocate_funcref_table(wasm_rt_funcref_table_t*, uint32_t, uint32_t) {}
+void wasm_rt_free_funcref_table(wasm_rt_funcref_table_t*) {}
+
+// Its two imports: more memory, which it never needs, and memcpy.
+u32 Z_aZ_a(Z_a_instance_t*, u32) {
+  return 0;
+}
+void Z_aZ_b(Z_a_instance_t* host, u32 to, u32 from, u32 size) {
+  std::memmove(host->memory->data + to, host->memory->data + from, size);
+}
+}
+
+namespace voice::audio {
+namespace {
+
+// The package has shortened the names of its exports.
+constexpr auto run_constructors = Z_rnnoiseZ_d;
+constexpr auto rnnoise_create = Z_rnnoiseZ_f;
+constexpr auto allocate = Z_rnnoiseZ_g;
+constexpr auto rnnoise_process_frame = Z_rnnoiseZ_j;
+
+using Frame = std::array<float, 480>;
+constexpr float SCALE = 32768;  // the model was trained on samples of 16 bits
+
+}
+
+struct NoiseSuppressor::Model {
+  Z_rnnoise_instance_t instance{};
+  Z_a_instance_t host{Z_rnnoiseZ_c(&instance)};
+  u32 state = 0, frame = 0;  // addresses in its memory
+};
+
+NoiseSuppressor::NoiseSuppressor() : model_(std::make_unique<Model>()) {
+  static std::once_flag once;
+  std::call_once(once, Z_rnnoise_init_module);
+  Z_rnnoise_instantiate(&model_->instance, &model_->host);
+  run_constructors(&model_->instance);
+  model_->state = rnnoise_create(&model_->instance, 0);
+  model_->frame = allocate(&model_->instance, sizeof(Frame));
+}
+
+NoiseSuppressor::~NoiseSuppressor() {
+  Z_rnnoise_free(&model_->instance);
+}
+
+void NoiseSuppressor::process(Block& block) {
+  uint8_t* in_model = model_->host.memory->data + model_->frame;
+  Frame frame;
+  for (float* samples : {block.data(), block.data() + frame.size()}) {
+    std::transform(samples, samples + frame.size(), frame.begin(), [](float sample) { return tamed(sample) * SCALE; });
+    std::memcpy(in_model, frame.data(), sizeof frame);
+    rnnoise_process_frame(&model_->instance, model_->state, model_->frame, model_->frame);
+    std::memcpy(frame.data(), in_model, sizeof frame);
+    std::ranges::transform(frame, samples, [](float sample) { return tamed(sample / SCALE); });
+  }
+}
+
+}

@@ -1,0 +1,207 @@
+#include "voice/audio/worker.h"
+
+#include "base/log.h"
+#include "platform/thread_priority.h"
+
+namespace voice::audio {
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr const char* LOG = "voice::audio";
+
+constexpr std::chrono::milliseconds RUNNING_REST = 5ms, IDLE_REST = 10ms, SHORT_BACK_OFF = 250ms, LONG_BACK_OFF = 5s;
+constexpr int QUICK_ATTEMPTS = 24;
+constexpr auto PROVEN_AFTER = 5s;  // a speaker that has run this long starts its count of failures anew
+constexpr auto SYSTEM_CHECK = 1s, MICROPHONE_RETRY = 2s, MICROPHONE_PATIENCE = 5s, TEST_PATIENCE = 2s;
+
+class RunningMicTest : public MicTest {
+ public:
+  explicit RunningMicTest(std::shared_ptr<Worker> worker) : worker_(std::move(worker)) { worker_->set_active(true); }
+  ~RunningMicTest() override { worker_->stop(); }
+
+  std::optional<float> level_db() override {
+    if (worker_->shared.stop) return std::nullopt;
+    worker_->keep_alive();
+    return worker_->shared.level_db.load();
+  }
+
+ private:
+  std::shared_ptr<Worker> worker_;
+};
+
+}
+
+Worker::Worker(Controls& controls, audio_devices::Devices& devices, Use use, GiveUp give_up)
+    : controls(controls),
+      devices_(devices),
+      use_(use),
+      give_up_(std::move(give_up)),
+      block_pass_(controls, shared, use) {}
+
+void Worker::run() {
+  if (use_ == Use::Call) thread_priority::raise(thread_priority::Kind::Audio, "audio worker");
+  while (const auto rest = pass(std::chrono::steady_clock::now())) {
+    std::unique_lock lock(resting_);
+    stopped_.wait_for(lock, *rest, [this] { return shared.stop.load(); });
+  }
+}
+
+std::optional<std::chrono::milliseconds> Worker::pass(Time now) {
+  if (is_forgotten(now)) stop();
+  if (shared.stop) {
+    close_devices();
+    return std::nullopt;
+  }
+  follow_settings(now);
+  follow_system(now);
+  if (!shared.active) {
+    shared.mixed.clear();
+    block_pass_.show_level(SILENT_DB);
+    return IDLE_REST;
+  }
+
+  if (speaker_ && now - *opened_at_ >= PROVEN_AFTER) attempts_ = 0;
+  if (speaker_ && speaker_->failure) return give_up_speaker();
+  if (!speaker_)
+    if (const auto opened = open_devices(now); !opened) return wait_for_speaker(opened.error().text);
+  watch_microphone(now);
+  block_pass_.run(speaker_->callback, microphone_ ? &microphone_->callback : nullptr);
+  return RUNNING_REST;
+}
+
+void Worker::set_active(bool is_active) {
+  if (!shared.active.exchange(is_active) || is_active) return;
+  ++shared.microphone_epoch;
+  ++shared.speaker_epoch;
+  shared.resync = true;
+}
+
+void Worker::set_muted(bool microphone, bool speaker) {
+  if (shared.microphone_muted.exchange(microphone) != microphone) {
+    ++shared.microphone_epoch;
+    shared.resync = true;
+  }
+  if (shared.speaker_muted.exchange(speaker) != speaker) ++shared.speaker_epoch;
+}
+
+void Worker::stop() {
+  const std::lock_guard lock(resting_);
+  shared.stop = true;
+  stopped_.notify_all();
+}
+
+bool Worker::is_forgotten(Time now) {
+  if (const uint64_t keepalive = keepalive_; std::exchange(keepalive_seen_, keepalive) != keepalive)
+    kept_alive_at_ = now;
+  return use_ == Use::MicTest && now - kept_alive_at_ >= TEST_PATIENCE;
+}
+
+void Worker::follow_settings(Time now) {
+  const uint64_t generation = controls.device_settings_generation();
+  if (std::exchange(settings_seen_, generation) == generation || !speaker_) return;
+  const AudioSettings settings = controls.audio();
+  if (settings.output_device != speaker_wish_) return close_devices();
+  if (settings.input_device == microphone_wish_) return;
+  microphone_wish_ = settings.input_device;
+  microphone_.reset();
+  microphone_retry_at_ = now;
+}
+
+// The sound server moves the stream of an unplugged device elsewhere without a word; that too shows here.
+void Worker::follow_system(Time now) {
+  if (!speaker_ || now < next_system_check_) return;
+  next_system_check_ = now + SYSTEM_CHECK;
+  const audio_devices::List list = devices_.list();
+  if (!is_superseded(*speaker_, speaker_wish_, list) &&
+      !(microphone_ && is_superseded(*microphone_, microphone_wish_, list)))
+    return;
+  log::info(LOG, "voice audio: the device to use changed; reopening audio devices");
+  close_devices();
+}
+
+Worker::Rest Worker::give_up_speaker() {
+  log::warn(LOG, "voice audio: speaker error: {}", speaker_->failure.load());
+  log::warn(LOG, "voice audio: speaker stream failed; reopening (attempt {})", ++attempts_);
+  close_devices();
+  if (attempts_ < QUICK_ATTEMPTS) return SHORT_BACK_OFF;
+  attempts_ = 0;
+  return LONG_BACK_OFF;
+}
+
+Result<void> Worker::open_devices(Time now) {
+  const AudioSettings settings = controls.audio();
+  speaker_wish_ = settings.output_device;
+  microphone_wish_ = settings.input_device;
+  auto speaker = open_speaker(devices_, speaker_wish_, shared);
+  if (!speaker) return std::unexpected(speaker.error());
+
+  speaker_ = std::move(*speaker);
+  opened_at_ = now;
+  shared.mixed.clear();  // played now, it would only be late
+  if (!std::exchange(speaker_error_, "").empty()) log::info(LOG, "voice audio: audio devices recovered");
+  if (const auto opened = try_microphone(now); !opened) {
+    microphone_error_ = opened.error().text;
+    log::warn(LOG, "voice audio: microphone unavailable ({}); listen-only, retrying every 2 s", microphone_error_);
+  }
+  return {};
+}
+
+Worker::Rest Worker::wait_for_speaker(const std::string& why) {
+  if (std::exchange(speaker_error_, why) != why)
+    log::warn(LOG, "voice audio: could not open audio devices: {}; retrying", why);
+  if (opened_at_) {
+    attempts_ = 0;
+    return LONG_BACK_OFF;
+  }
+  if (attempts_++ < QUICK_ATTEMPTS) return SHORT_BACK_OFF;
+  stop();
+  if (give_up_) give_up_(why);
+  return 0ms;
+}
+
+void Worker::watch_microphone(Time now) {
+  if (!microphone_) {
+    if (now < microphone_retry_at_) return;
+    const auto opened = try_microphone(now);
+    if (!opened && std::exchange(microphone_error_, opened.error().text) != opened.error().text)
+      log::warn(LOG, "voice audio: microphone still unavailable: {}", microphone_error_);
+    return;
+  }
+
+  const uint64_t callbacks = microphone_->callback.callbacks;
+  if (std::exchange(microphone_callbacks_, callbacks) != callbacks) microphone_heard_at_ = now;
+  if (const char* failure = microphone_->failure)
+    log::warn(LOG, "voice audio: microphone error: {}", failure);
+  else if (now - microphone_heard_at_ >= MICROPHONE_PATIENCE)
+    log::warn(LOG, "voice audio: microphone delivered no audio for 5 s");
+  else
+    return;
+  log::warn(LOG, "voice audio: microphone stream lost; reopening it every 2 s");
+  microphone_.reset();
+  microphone_retry_at_ = now + MICROPHONE_RETRY;
+}
+
+Result<void> Worker::try_microphone(Time now) {
+  microphone_retry_at_ = now + MICROPHONE_RETRY;
+  auto microphone = open_microphone(devices_, microphone_wish_, shared);
+  if (!microphone) return std::unexpected(microphone.error());
+  microphone_ = std::move(*microphone);
+  microphone_heard_at_ = now;
+  microphone_callbacks_ = 0;
+  microphone_error_.clear();
+  block_pass_.begin_with_new_microphone();
+  return {};
+}
+
+void Worker::close_devices() {
+  microphone_.reset();
+  speaker_.reset();
+  block_pass_.show_level(SILENT_DB);
+}
+
+std::unique_ptr<MicTest> start_mic_test(std::shared_ptr<Worker> worker) {
+  return std::make_unique<RunningMicTest>(std::move(worker));
+}
+
+}

@@ -1,0 +1,80 @@
+#pragma once
+
+#include <chrono>
+#include <condition_variable>
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <string>
+
+#include "voice/audio/block_pass.h"
+#include "voice/audio/devices.h"
+#include "voice/session/track.h"
+
+namespace voice::audio {
+
+// Owns the speaker and the microphone of one connection, or of a microphone test, and keeps sound going while devices
+// fail, come and go. Without a microphone the user still listens.
+class Worker {
+ public:
+  // Called on the worker's thread, as its last act, when no speaker could ever be opened.
+  using GiveUp = std::function<void(std::string why)>;
+
+  Worker(Controls&, audio_devices::Devices&, Use, GiveUp = {});
+
+  void run();  // the body of its thread; returns after stop()
+
+  // What run() repeats, for tests on a made clock. Answers how long to rest; none: it has ended.
+  std::optional<std::chrono::milliseconds> pass(Time now);
+
+  // For any thread.
+  void set_active(bool);  // the devices open at the first time, and then stay open
+  void set_muted(bool microphone, bool speaker);
+  void keep_alive() { ++keepalive_; }  // a microphone test ends after 2 s without
+  void stop();
+
+  Controls& controls;
+  Shared shared;
+
+ private:
+  using Rest = std::chrono::milliseconds;
+
+  bool is_forgotten(Time now);
+  void follow_settings(Time now);
+  void follow_system(Time now);
+  Rest give_up_speaker();
+  Result<void> open_devices(Time now);
+  Rest wait_for_speaker(const std::string& why);
+  void watch_microphone(Time now);
+  Result<void> try_microphone(Time now);
+  void close_devices();
+
+  audio_devices::Devices& devices_;
+  const Use use_;
+  GiveUp give_up_;
+  BlockPass block_pass_;
+
+  uint64_t settings_seen_ = 0;
+  DeviceWish speaker_wish_, microphone_wish_;
+  std::unique_ptr<Speaker> speaker_;
+  std::unique_ptr<Microphone> microphone_;  // never without a speaker
+
+  int attempts_ = 0;  // failures of the speaker in a row
+  std::optional<Time> opened_at_;
+  Time next_system_check_, microphone_retry_at_, microphone_heard_at_;
+  uint64_t microphone_callbacks_ = 0;
+  std::string speaker_error_, microphone_error_;  // as last logged
+
+  std::atomic<uint64_t> keepalive_ = 1;
+  uint64_t keepalive_seen_ = 0;
+  Time kept_alive_at_;
+
+  std::mutex resting_;
+  std::condition_variable stopped_;
+};
+
+// Of a worker made for Use::MicTest. Switches it on; dropping the handle stops it.
+std::unique_ptr<MicTest> start_mic_test(std::shared_ptr<Worker>);
+
+}

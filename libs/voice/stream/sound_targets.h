@@ -1,0 +1,48 @@
+#pragma once
+
+#include <deque>
+#include <map>
+#include <memory>
+#include <optional>
+#include <set>
+#include <span>
+
+#include "platform/desktop_sound.h"
+#include "voice/session/track.h"
+
+namespace voice {
+
+// Which of the desktop's sounds a stream carries, and their sum. Never the call's own: that would come back to the
+// viewers as an echo. For one thread.
+class SoundTargets {
+ public:
+  explicit SoundTargets(desktop_sound::Desktop& desktop) : desktop_(desktop) {}
+
+  Result<void> watch(Time now);  // some four times a second. An error: there will be no sound
+  void mix_into(std::span<float> stereo, Time now);
+
+ private:
+  struct Target {
+    bool is_playing = false;
+    std::unique_ptr<desktop_sound::Tap> tap;  // none: it waits for a place, or for another try
+    std::deque<float> samples;
+    bool is_primed = false, has_run = false;
+    Time heard_at, retry_at;
+    int failures = 0;  // in a row, before it ever ran
+  };
+
+  std::vector<int> ancestry_of(int process);
+  std::vector<desktop_sound::Player> strangers_among(std::vector<desktop_sound::Player>);
+  void check_tap(Target&, Time now);
+  bool make_room_for(const Target&);
+  Result<void> check_progress(Time now);
+
+  desktop_sound::Desktop& desktop_;
+  std::map<uint32_t, Target> targets_;  // by the player's id
+  std::set<int> own_family_;            // remembered, since a process whose parent ends is handed to another
+  std::optional<int> failed_listings_;  // in a row; none: none has succeeded yet
+  bool has_ever_captured_ = false;
+  std::optional<Time> failing_since_;
+};
+
+}
