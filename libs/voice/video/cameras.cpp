@@ -1,0 +1,68 @@
+#include "voice/video/cameras.h"
+
+#include <utility>
+
+namespace voice::video {
+
+std::optional<Picture> RemoteFrames::latest(UserId user) {
+  const std::lock_guard lock(mutex_);
+  const auto slot = slots_.find(user);
+  return slot != slots_.end() ? slot->second->latest() : std::nullopt;
+}
+
+std::shared_ptr<PictureSlot> RemoteFrames::add(UserId user) {
+  const std::lock_guard lock(mutex_);
+  return slots_[user] = std::make_shared<PictureSlot>(redraw_);
+}
+
+void RemoteFrames::remove(UserId user, const PictureSlot& slot) {
+  {
+    const std::lock_guard lock(mutex_);
+    const auto found = slots_.find(user);
+    if (found == slots_.end() || found->second.get() != &slot) return;
+    slots_.erase(found);
+  }
+  if (redraw_) redraw_();  // or the last picture would stay on the screen
+}
+
+RemoteCameras::RemoteCameras(std::shared_ptr<RemoteFrames> frames, DecoderSetup setup)
+    : frames_(std::move(frames)), setup_(std::move(setup)) {}
+
+RemoteCameras::~RemoteCameras() {
+  for (const auto& [user, camera] : cameras_) frames_->remove(user, *camera.slot);
+}
+
+void RemoteCameras::expect(UserId user) {
+  if (cameras_.contains(user)) return;
+  const auto slot = frames_->add(user);
+  cameras_[user] = {slot, std::make_unique<Decoder>(slot, setup_)};
+}
+
+void RemoteCameras::forget(UserId user) {
+  if (const auto camera = cameras_.extract(user)) frames_->remove(user, *camera.mapped().slot);
+}
+
+bool RemoteCameras::take(Frame frame, Time now) {
+  const auto camera = cameras_.find(frame.user);
+  return camera != cameras_.end() && camera->second.decoder->submit(std::move(frame), now);
+}
+
+// Whether a later frame needs the lost one is for a working decoder to find out.
+bool RemoteCameras::goes_on_after_loss(UserId user) {
+  const auto camera = cameras_.find(user);
+  return camera != cameras_.end() && camera->second.decoder->pictures() > 0;
+}
+
+std::vector<UserId> RemoteCameras::take_key_frame_wishes() {
+  std::vector<UserId> users;
+  for (const auto& [user, camera] : cameras_)
+    if (camera.decoder->take_key_frame_wish()) users.push_back(user);
+  return users;
+}
+
+VideoCounters* RemoteCameras::counters(UserId user) {
+  const auto camera = cameras_.find(user);
+  return camera != cameras_.end() ? &camera->second.slot->counters() : nullptr;
+}
+
+}

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <optional>
+
+#include "voice/session/track.h"
+#include "voice/video/frame.h"
+#include "voice/video/h264_decoder.h"
+#include "voice/video/picture_slot.h"
+
+namespace voice::video {
+
+// What the decode thread does with a frame: the graphics hardware if it works, else OpenH264; then RGBA, into the slot.
+class Decoding {
+ public:
+  struct Backlog {
+    Time::duration waited{};  // this frame, in the queue
+    bool has_more = false;
+  };
+
+  Decoding(PictureSlot& slot, OpenHardwareDecoder open) : slot_(slot), open_hardware_(std::move(open)) {}
+
+  bool decode(const Frame&, Backlog, Time);  // false: from now on, nothing but a key frame helps
+
+ private:
+  bool try_decoders(const Frame&, bool shows, Time);
+  void choose_decoder(bool is_key, Time);
+  Result<void> deliver_picture(const DecodedPicture&, bool shows, Time);
+
+  PictureSlot& slot_;
+  const OpenHardwareDecoder open_hardware_;
+  std::unique_ptr<H264Decoder> decoder_;
+  Backend backend_ = Backend::None;
+  bool has_delivered_ = false;  // these two: of this decoder
+  int frames_without_picture_ = 0;
+  bool awaits_key_frame_ = false;
+  Time next_hardware_try_at_, last_shown_at_;
+};
+
+}

@@ -1,0 +1,53 @@
+#include "voice/video/picture_slot.h"
+
+#include <utility>
+
+namespace voice::video {
+namespace {
+
+struct Buffer {
+  std::unique_ptr<uint8_t[]> bytes;
+  size_t capacity = 0;
+};
+
+}
+
+// The last holder of a picture, on whichever thread, leaves its buffer here for the next.
+struct PictureSlot::Spare {
+  std::mutex mutex;
+  Buffer buffer;
+
+  Buffer exchange(Buffer other) {
+    const std::lock_guard lock(mutex);
+    return std::exchange(buffer, std::move(other));
+  }
+};
+
+PictureSlot::PictureSlot(Redraw redraw) : redraw_(std::move(redraw)), spare_(std::make_shared<Spare>()) {}
+
+Result<void> PictureSlot::publish(uint32_t width, uint32_t height, const Draw& draw) {
+  const size_t size = size_t{width} * height * 4;
+  Buffer buffer = spare_->exchange({});
+  if (buffer.capacity < size || buffer.capacity > 2 * size)
+    buffer = {std::make_unique_for_overwrite<uint8_t[]>(size), size};
+  if (const auto drawn = draw({buffer.bytes.get(), size}); !drawn) return drawn;
+
+  const auto give_back = [spare = spare_, capacity = buffer.capacity](uint8_t* bytes) {
+    spare->exchange({std::unique_ptr<uint8_t[]>(bytes), capacity});
+  };
+  std::optional picture = Picture{.rgba = {buffer.bytes.release(), give_back}, .width = width, .height = height};
+  {
+    const std::lock_guard lock(mutex_);
+    picture->number = latest_ ? latest_->number + 1 : 1;
+    latest_.swap(picture);
+  }
+  if (redraw_) redraw_();
+  return {};
+}
+
+std::optional<Picture> PictureSlot::latest() const {
+  const std::lock_guard lock(mutex_);
+  return latest_;
+}
+
+}

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <span>
+
+#include "base/result.h"
+#include "voice/call/engine.h"
+#include "voice/video/counters.h"
+
+namespace voice::video {
+
+// Where the newest picture of a video lies for the interface: a decoded one, or the preview of a share.
+class PictureSlot {
+ public:
+  using Draw = std::function<Result<void>(std::span<uint8_t> rgba)>;
+
+  explicit PictureSlot(Redraw = {});
+
+  // `draw` fills every byte of a buffer that nobody else holds. If it fails, the last picture stays.
+  Result<void> publish(uint32_t width, uint32_t height, const Draw& draw);
+
+  std::optional<Picture> latest() const;
+  VideoCounters& counters() { return counters_; }
+
+ private:
+  struct Spare;
+
+  const Redraw redraw_;
+  const std::shared_ptr<Spare> spare_;
+  VideoCounters counters_;
+  mutable std::mutex mutex_;
+  std::optional<Picture> latest_;
+};
+
+}
