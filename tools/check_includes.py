@@ -49,10 +49,37 @@ ROOMS = {
     "calls": EVERY_LIBRARY + LOWER_ROOMS + BACKEND_DOORS + ["services", "app"],
     "web": EVERY_LIBRARY + LOWER_ROOMS + BACKEND_DOORS + ["services", "app"],
     "ui/widgets": ["base", "drawcore", "toolkit", "discord/model", "style", "text", "media", "store", "local/prefs"],
-    "ui": EVERY_LIBRARY + LOWER_ROOMS + BACKEND_DOORS + ["services", "app", "calls", "web", "ui"],
+    "ui": EVERY_LIBRARY + LOWER_ROOMS + BACKEND_DOORS + ["services", "app", "calls", "web"],
     "testing": EVERY_LIBRARY + LOWER_ROOMS + ["backend", "demo", "app", "services", "main"],
     "main": [""],
 }
+
+# The floors of ui, from the ground up: a room may include the rooms that stand before it. What it wants of a later one
+# is a wish (app/wishes/wish.h).
+UI_FLOORS = [
+    # What any screen is built from.
+    "widgets", "settings_frame", "rich_text", "media_viewer", "connections",
+    # Pickers and windows that need no other screen.
+    "expression", "badges", "server_tag", "request_log", "process_viewer", "quick_switcher", "login",
+    # Dialogs about a server, and its menus.
+    "server", "add_server", "app_directory", "boosts", "server_events", "guild_menu",
+    # What a message carries.
+    "interactions", "embeds",
+    # People.
+    "spotify_player", "soundboard", "voice_menu", "profile", "friends", "moderation", "members", "group_dm", "accounts",
+    # Writing and reading messages.
+    "mentions", "compose_tools", "composer", "chat",
+    # What fills the middle of the window, or lists messages beside it.
+    "search", "inbox", "forum", "call", "message_requests", "shop", "guild_pages",
+    # The settings windows.
+    "server_settings", "channel_settings", "settings",
+    # The window itself.
+    "sidebar", "shortcuts", "main_frame",
+]
+UI_GROUND = ROOMS.pop("ui")
+for floor, name in enumerate(UI_FLOORS):
+    ROOMS.setdefault(f"ui/{name}", UI_GROUND + [f"ui/{lower}" for lower in UI_FLOORS[:floor]])
+
 # Tests and benchmarks may use these everywhere.
 TEST_DOORS = ["testing", "toolkit/testing.h", "discord/testing", "demo", "app", "main"]
 

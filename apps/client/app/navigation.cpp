@@ -5,11 +5,11 @@
 #include <map>
 #include <utility>
 
-#include "app/chat_orders.h"
+#include "app/account/session.h"
 #include "app/frame.h"
-#include "app/member_list_subscription.h"
-#include "app/read_marks.h"
-#include "app/session.h"
+#include "app/messages/chat_orders.h"
+#include "app/messages/read_marks.h"
+#include "app/people/member_list_subscription.h"
 #include "base/log.h"
 #include "store/channel_tree.h"
 #include "store/channels.h"

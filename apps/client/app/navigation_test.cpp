@@ -1,10 +1,10 @@
 #include <doctest/doctest.h>
 
-#include "app/chat_orders.h"
 #include "app/frame.h"
-#include "app/message_upkeep.h"
+#include "app/messages/chat_orders.h"
+#include "app/messages/message_upkeep.h"
+#include "app/messages/read_marks.h"
 #include "app/navigation.h"
-#include "app/read_marks.h"
 #include "app/toasts.h"
 #include "backend/commands/messages.h"
 #include "backend/commands/servers.h"

@@ -3,8 +3,8 @@
 #include <chrono>
 #include <utility>
 
+#include "app/account/session.h"
 #include "app/navigation.h"
-#include "app/session.h"
 #include "local/accounts.h"
 #include "local/nav_state.h"
 #include "store/guilds.h"

@@ -5,11 +5,11 @@
 #include <thread>
 #include <utility>
 
+#include "app/account/session.h"
 #include "app/app.h"
-#include "app/preferences.h"
 #include "app/remembered_place.h"
-#include "app/session.h"
-#include "app/theme.h"
+#include "app/settings/preferences.h"
+#include "app/settings/theme.h"
 #include "local/data_folders.h"
 #include "local/window_place.h"
 #include "main/demo_files.h"

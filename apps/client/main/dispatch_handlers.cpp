@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
+#include "app/account/session.h"
 #include "app/dispatches/messages.h"
 #include "app/dispatches/ready.h"
 #include "app/dispatches/store_dispatches.h"
 #include "app/events/session_events.h"
-#include "app/session.h"
-#include "app/user_settings.h"
+#include "app/settings/user_settings.h"
 #include "base/json/reader.h"
 #include "local/account_snapshot.h"
 #include "store/apply_ready.h"
@@ -20,7 +20,7 @@
 #include "store/read_states.h"
 #include "store/relationships.h"
 #include "store/typing.h"
-#include "ui/chat/pins.h"
+#include "ui/chat/header/pins.h"
 #include "ui/interactions/interactions.h"
 
 namespace client {

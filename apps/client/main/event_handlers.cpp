@@ -2,28 +2,28 @@
 
 #include <utility>
 
-#include "app/account_switch.h"
-#include "app/applications.h"
+#include "app/account/account_switch.h"
+#include "app/account/session.h"
 #include "app/events/captcha_events.h"
 #include "app/events/media_events.h"
 #include "app/events/message_events.h"
 #include "app/events/session_events.h"
 #include "app/events/social_events.h"
-#include "app/friend_changes.h"
-#include "app/invites.h"
-#include "app/profiles.h"
-#include "app/registry.h"
+#include "app/people/applications.h"
+#include "app/people/friend_changes.h"
+#include "app/people/invites.h"
+#include "app/people/profiles.h"
+#include "app/people/registry.h"
 #include "app/requests.h"
-#include "app/session.h"
-#include "app/user_settings.h"
+#include "app/settings/user_settings.h"
 #include "backend/link.h"
 #include "main/dispatch_handlers.h"
-#include "ui/chat/pins.h"
+#include "ui/chat/header/pins.h"
 #include "ui/expression/gif_picker.h"
 #include "ui/friends/add_friend.h"
-#include "ui/friends/message_requests.h"
 #include "ui/friends/stranger_dialog.h"
-#include "ui/mentions/inbox.h"
+#include "ui/inbox/inbox.h"
+#include "ui/message_requests/message_requests.h"
 
 namespace client {
 namespace {
@@ -69,7 +69,7 @@ constexpr EventHandler EVENT_HANDLERS[] = {
     on<app::friend_request_sent>,
     on<app::friend_change_done>,
     on<ui::friends::request_by_name_sent>,
-    on<ui::friends::previews_loaded>,
+    on<ui::message_requests::previews_loaded>,
     on<ui::friends::ask_about_stranger>,
     on<app::message_wants_captcha>,
     on<app::friend_wants_captcha>,

@@ -2,26 +2,26 @@
 
 #include <utility>
 
-#include "app/expression_settings.h"
+#include "app/account/session.h"
 #include "app/frame.h"
-#include "app/picture_copy.h"
-#include "app/preferences.h"
-#include "app/registry.h"
+#include "app/messages/picture_copy.h"
+#include "app/people/registry.h"
 #include "app/remembered_place.h"
-#include "app/session.h"
-#include "app/theme.h"
+#include "app/settings/expression_settings.h"
+#include "app/settings/preferences.h"
+#include "app/settings/theme.h"
 #include "main/event_handlers.h"
 #include "media/image_addresses.h"
 #include "services/presence/activity_clock.h"
 #include "style/fonts.h"
 #include "text/i18n.h"
-#include "ui/friends/message_requests.h"
 #include "ui/interactions/interactions.h"
 #include "ui/main_frame/autoscroll.h"
 #include "ui/main_frame/frame_pieces.h"
 #include "ui/main_frame/main_frame.h"
 #include "ui/main_frame/title_bar.h"
 #include "ui/main_frame/window_edges.h"
+#include "ui/message_requests/message_requests.h"
 #include "ui/shortcuts/global_shortcuts.h"
 #include "ui/widgets/motion.h"
 
@@ -56,7 +56,7 @@ void move_layers(app::App& app, toolkit::Context& ctx) {
 // What one frame does, in this order: take in what happened, look after what runs, draw, act on what was clicked.
 // clang-format off: one line each, or branches that add some side by side won't merge
 constexpr FrameStep FRAME_STEPS[] = {
-    ui::run_global_shortcuts,
+    ui::shortcuts::run_global_shortcuts,
     note_activity,
     handle_events,
     app::show_unread_in_background,
@@ -65,7 +65,7 @@ constexpr FrameStep FRAME_STEPS[] = {
     prefs::write_changes,
     app::remember_place,
     app::load_open_channel,
-    ui::friends::load_open_request,
+    ui::message_requests::load_open_request,
     app::finish_picture_copies,
     app::drop_old_toasts,
     app::send_emoji_uses,
@@ -75,10 +75,10 @@ constexpr FrameStep FRAME_STEPS[] = {
     app::follow_system_theme,
     move_pictures_while_focused,
     ui::autoscroll::step,
-    ui::draw_title_bar,
-    ui::draw_main_frame,
-    ui::watch_window_edges,
-    ui::draw_frame_pieces,
+    ui::main_frame::draw_title_bar,
+    ui::main_frame::draw_main_frame,
+    ui::main_frame::watch_window_edges,
+    ui::main_frame::draw_frame_pieces,
     ui::autoscroll::finish_frame,
     move_layers,
     app::schedule_next_frame,

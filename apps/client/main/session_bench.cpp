@@ -7,8 +7,8 @@
 #include <fmt/format.h>
 #include <zlib.h>
 
+#include "app/account/session.h"
 #include "app/navigation.h"
-#include "app/session.h"
 #include "backend/channel.h"
 #include "backend/events/messages.h"
 #include "backend/events/session.h"

@@ -28,7 +28,7 @@ template <class Rows, class Key> void check_no_line_twice(const Rows& rows, Key 
 TEST_CASE("no line stands twice in the tables") {
   const auto itself = [](auto line) { return line; };
   check_no_line_twice(client::frame_steps(), itself);
-  check_no_line_twice(ui::frame_pieces(), itself);
+  check_no_line_twice(ui::main_frame::frame_pieces(), itself);
   check_no_line_twice(client::event_handlers(), [](const client::EventHandler& line) { return line.run; });
   check_no_line_twice(client::dispatch_handlers(), [](const client::DispatchHandler& line) { return line.name; });
   check_no_line_twice(backend::command_handlers(), [](const backend::CommandHandler& line) { return line.command; });

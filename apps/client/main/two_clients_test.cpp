@@ -6,10 +6,10 @@
 #include <sys/un.h>
 #include <unistd.h>
 
-#include "app/account_switch.h"
+#include "app/account/account_switch.h"
+#include "app/account/session.h"
+#include "app/messages/send_message.h"
 #include "app/navigation.h"
-#include "app/send_message.h"
-#include "app/session.h"
 #include "app/toasts.h"
 #include "backend/link.h"
 #include "discord/testing/chat_server.h"
@@ -20,7 +20,7 @@
 #include "style/fonts.h"
 #include "style/toolkit_style.h"
 #include "toolkit/testing.h"
-#include "ui/chat/share_dialog.h"
+#include "ui/chat/actions/share_dialog.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 #include <doctest/doctest.h>
 
-#include "app/message_actions.h"
+#include "app/account/session.h"
+#include "app/messages/message_actions.h"
+#include "app/messages/send_message.h"
 #include "app/navigation.h"
-#include "app/send_message.h"
-#include "app/session.h"
 #include "backend/link.h"
 #include "main/frame_steps.h"
 #include "store/channels.h"

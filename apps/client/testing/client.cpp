@@ -4,9 +4,9 @@
 #include <optional>
 #include <vector>
 
+#include "app/account/session.h"
 #include "app/frame.h"
 #include "app/navigation.h"
-#include "app/session.h"
 #include "backend/channel.h"
 #include "backend/events/messages.h"
 #include "backend/events/session.h"

@@ -1,6 +1,6 @@
 #include "app/dispatches/messages.h"
 
-#include "app/message_upkeep.h"
+#include "app/messages/message_upkeep.h"
 #include "base/json/reader.h"
 #include "store/members.h"
 #include "store/messages.h"

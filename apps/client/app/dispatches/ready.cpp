@@ -1,8 +1,8 @@
 #include "app/dispatches/ready.h"
 
-#include "app/account_switch.h"
-#include "app/member_list_subscription.h"
+#include "app/account/account_switch.h"
 #include "app/navigation.h"
+#include "app/people/member_list_subscription.h"
 #include "app/remembered_place.h"
 #include "backend/commands/session.h"
 #include "backend/link.h"

@@ -1,6 +1,6 @@
 #include "app/dispatches/store_dispatches.h"
 
-#include "app/message_upkeep.h"
+#include "app/messages/message_upkeep.h"
 #include "app/navigation.h"
 #include "base/json/reader.h"
 #include "store/channels.h"

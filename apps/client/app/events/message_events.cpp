@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <span>
 
-#include "app/history.h"
-#include "app/session.h"
+#include "app/account/session.h"
+#include "app/messages/history.h"
 #include "app/toasts.h"
 #include "backend/commands/servers.h"
 #include "backend/link.h"

@@ -1,6 +1,6 @@
 #include "ui/accounts/account_switcher.h"
 
-#include "app/account_switch.h"
+#include "app/account/account_switch.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/accounts/known_accounts.h"

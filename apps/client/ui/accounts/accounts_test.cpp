@@ -14,10 +14,10 @@ struct Own {
   testing::Client client;
 
   void frames(int n) {
-    client.screen.frames(n, [this](Context& ctx) { draw_frame_pieces(client.app, ctx); });
+    client.screen.frames(n, [this](Context& ctx) { main_frame::draw_frame_pieces(client.app, ctx); });
   }
   void click(std::string_view label) {
-    client.screen.click(label, [this](Context& ctx) { draw_frame_pieces(client.app, ctx); });
+    client.screen.click(label, [this](Context& ctx) { main_frame::draw_frame_pieces(client.app, ctx); });
     frames(2);
   }
   backend::commands::PresenceUpdate saved() { return client.sent<backend::commands::SetStatus>().presence; }

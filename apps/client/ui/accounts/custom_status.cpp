@@ -3,7 +3,7 @@
 #include <optional>
 #include <string>
 
-#include "app/own_status.h"
+#include "app/account/own_status.h"
 #include "base/text/characters.h"
 #include "store/custom_status.h"
 #include "style/fonts.h"

@@ -2,7 +2,7 @@
 
 #include <optional>
 
-#include "app/account_switch.h"
+#include "app/account/account_switch.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/accounts/known_accounts.h"

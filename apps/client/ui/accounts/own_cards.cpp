@@ -1,6 +1,6 @@
 #include "ui/accounts/own_cards.h"
 
-#include "app/own_status.h"
+#include "app/account/own_status.h"
 #include "app/toasts.h"
 #include "store/store.h"
 #include "style/fonts.h"

@@ -1,6 +1,6 @@
 #include "ui/accounts/status_picker.h"
 
-#include "app/own_status.h"
+#include "app/account/own_status.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/accounts/own_popout.h"

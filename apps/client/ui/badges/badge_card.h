@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/registry.h"
+#include "app/people/registry.h"
 #include "ui/badges/user_badges.h"
 #include "ui/widgets/names.h"
 

@@ -8,6 +8,7 @@
 
 #include "discord/addresses.h"
 #include "style/fonts.h"
+#include "style/palette.h"
 #include "ui/badges/badge_card.h"
 #include "ui/widgets/app_logo.h"
 #include "ui/widgets/tooltips.h"
@@ -54,16 +55,16 @@ Shown given(const ProfileBadge& badge, bool is_mine) {
           }};
 }
 
-std::vector<Shown> badges_of(App& app, Ui& ui, const profile::ShownPerson& shown) {
+std::vector<Shown> badges_of(App& app, Ui& ui, const Wearer& wearer) {
   std::vector<Shown> badges;
-  if (!shown.profile || (shown.profile->badges.empty() && shown.profile->guild_badges.empty())) return badges;
-  const auto own = shown_badges(app, shown.id());
+  if (!wearer.profile || (wearer.profile->badges.empty() && wearer.profile->guild_badges.empty())) return badges;
+  const auto own = shown_badges(app, wearer.id);
   if (!own.empty() && icons_are_ready(ui, own)) {
     for (const Badge* badge : own) badges.push_back(collected(*badge));
     return badges;
   }
-  for (const auto* list : {&shown.profile->badges, &shown.profile->guild_badges})
-    for (const ProfileBadge& badge : *list) badges.push_back(given(badge, shown.is_me));
+  for (const auto* list : {&wearer.profile->badges, &wearer.profile->guild_badges})
+    for (const ProfileBadge& badge : *list) badges.push_back(given(badge, wearer.is_me));
   return badges;
 }
 
@@ -83,19 +84,19 @@ void draw_count(Ui& ui, const Rect& box, Id id, std::span<const Shown> others, C
 
 }
 
-void draw_row(App& app, Ui& ui, const profile::ShownPerson& shown) {
-  const std::vector<Shown> badges = badges_of(app, ui, shown);
-  const auto client = shown.is_app() ? std::nullopt : app::find_client_user(app, shown.id());
+void draw_row(App& app, Ui& ui, const Wearer& wearer) {
+  const std::vector<Shown> badges = badges_of(app, ui, wearer);
+  const auto client = wearer.is_app ? std::nullopt : app::find_client_user(app, wearer.id);
   const size_t first = std::min(badges.size(), MOST), places = first + (badges.size() > first) + client.has_value();
   if (places == 0) return;
-  const float padding = shown.is_app() ? 0 : PADDING;
+  const float padding = wearer.is_app ? 0 : PADDING;
   const Rect row = ui.allocate({float(places) * (ICON + GAP) - GAP + 2 * padding, ROW}).rect;
   if (padding > 0)
     ui.painter().rect(row.grown(-0.5f), CornerRadii::same(8), palette::faint(31),
-                      {1, palette::faint(shown.theme ? 10 : 41)});
+                      {1, palette::faint(wearer.on_theme ? 10 : 41)});
 
   Rect box = Rect::from_size({row.min.x + padding, row.center().y - ICON / 2}, {ICON, ICON});
-  auto next_id = [&, place = 0]() mutable { return Id::of("badge", shown.id(), shown.surface, place++); };
+  auto next_id = [&, place = 0]() mutable { return Id::of("badge", ui.id(), wearer.id, place++); };
   const auto step = [&] { box = box.moved({ICON + GAP, 0}); };
   for (const Shown& badge : std::span(badges).first(first)) {
     badge.draw(ui, box, next_id());
@@ -106,7 +107,7 @@ void draw_row(App& app, Ui& ui, const profile::ShownPerson& shown) {
     step();
   }
   if (badges.size() > first)
-    draw_count(ui, box, next_id(), std::span(badges).subspan(first), shown.colours.header_primary);
+    draw_count(ui, box, next_id(), std::span(badges).subspan(first), wearer.colours.header_primary);
 }
 
 }

@@ -1,10 +1,21 @@
 #pragma once
 
-#include "ui/profile/shown_person.h"
+#include "app/app.h"
+#include "discord/model/profile.h"
+#include "ui/widgets/names.h"
 
 namespace ui::badges {
 
+// Whose badges a row shows, and on what.
+struct Wearer {
+  Snowflake id;
+  const UserProfile* profile = nullptr;  // null: not loaded
+  bool is_me = false;
+  bool is_app = false;
+  bool on_theme = false;  // the card has the colours of their profile
+};
+
 // Beside the name of a profile, in a row: what they collected, else what the service gave them.
-void draw_row(App&, Ui&, const profile::ShownPerson&);
+void draw_row(App&, Ui&, const Wearer&);
 
 }

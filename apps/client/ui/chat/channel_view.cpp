@@ -3,12 +3,11 @@
 #include "app/navigation.h"
 #include "store/channels.h"
 #include "style/palette.h"
-#include "ui/chat/channel_header.h"
 #include "ui/chat/footer.h"
-#include "ui/chat/message_list.h"
+#include "ui/chat/header/channel_header.h"
+#include "ui/chat/list/message_list.h"
 #include "ui/chat/side_panels.h"
 #include "ui/chat/view_notices.h"
-#include "ui/main_frame/home_pages.h"
 #include "ui/widgets/theme_gradient.h"
 
 namespace ui::chat {
@@ -33,7 +32,6 @@ void draw_channel(App& app, Ui& ui, const Channel& channel) {
 
 void draw_channel_view(App& app, Ui& ui) {
   const app::Place& place = app::place(app);
-  if (!place.guild && (place.home || !place.channel)) return draw_home_page(app, ui);
   if (!place.channel) return fill_rest(app, ui, draw_no_channel_notice);
   // Unknown: not loaded yet, or just deleted.
   if (const Channel* channel = store::channel(app.store(), *place.channel)) draw_channel(app, ui, *channel);

@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "app/message_requests.h"
+#include "app/messages/message_requests.h"
 #include "discord/addresses.h"
 #include "store/permissions.h"
 #include "style/fonts.h"

@@ -3,9 +3,9 @@
 #include <optional>
 #include <string>
 
+#include "app/messages/send_message.h"
 #include "app/navigation.h"
 #include "app/requests.h"
-#include "app/send_message.h"
 #include "base/text/characters.h"
 #include "base/text/utf8.h"
 #include "store/channels.h"

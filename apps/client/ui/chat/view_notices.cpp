@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "app/message_actions.h"
+#include "app/messages/message_actions.h"
 #include "store/names.h"
 #include "style/fonts.h"
 #include "style/palette.h"

@@ -6,7 +6,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/format/time_texts.h"
-#include "ui/composer/scheduled_send.h"
+#include "ui/compose_tools/scheduled_send.h"
 #include "ui/widgets/choices.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
@@ -99,7 +99,7 @@ void draw_schedule_dialog(App& app, Context& ctx) {
   if (answer == modal::Confirmed) {
     const auto at = format::from_local(local_days(dialog.date) + minutes(dialog.minutes));
     if (!at || *at <= format::now_ms()) return app::toast_error(app, "Pick a time in the future.");
-    app.state<composer::ScheduledSend>() = {dialog.channel, *at};
+    app.state<ScheduledSend>() = {dialog.channel, *at};
   }
   if (answer != modal::Open) dialog = {};
 }

@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "app/outgoing_emoji.h"
+#include "app/messages/outgoing_emoji.h"
 #include "backend/commands/servers.h"
 #include "backend/link.h"
 #include "base/text/characters.h"

@@ -3,18 +3,18 @@
 #include <unordered_map>
 #include <utility>
 
-#include "app/chat_orders.h"
+#include "app/messages/chat_orders.h"
 #include "base/text/characters.h"
 #include "store/names.h"
 #include "style/fonts.h"
 #include "style/palette.h"
-#include "ui/compose_tools/add_menu.h"
+#include "ui/compose_tools/scheduled_send.h"
+#include "ui/composer/add_menu.h"
 #include "ui/composer/completion.h"
 #include "ui/composer/inline_emoji.h"
 #include "ui/composer/input_row.h"
 #include "ui/composer/paste.h"
 #include "ui/composer/reply_bar.h"
-#include "ui/composer/scheduled_send.h"
 #include "ui/composer/sending.h"
 #include "ui/composer/spelling_marks.h"
 #include "ui/composer/text_menu.h"
@@ -152,7 +152,7 @@ void draw(App& app, Ui& ui, const Channel& channel) {
   follow_orders(app, field);
 
   const bool has_reply = draw_reply_bar(app, ui, channel.id);
-  draw_scheduled_bar(app, ui, channel.id);
+  compose_tools::draw_scheduled_bar(app, ui, channel.id);
   const Keys keys = take_keys(app, channel.id, field);
   const std::string hint = placeholder(app.store(), channel);
   InputAnswer answer;
@@ -168,7 +168,7 @@ void draw(App& app, Ui& ui, const Channel& channel) {
   draw_completion(app, channel.id, field, whole);
   app.state<expression::PickerAnchor>() = {box, answer.picker_buttons};
   if (answer.picker) expression::toggle_picker(app, channel.id, *answer.picker);
-  if (answer.attach) compose_tools::toggle_add_menu(app, channel.id, *answer.attach);
+  if (answer.attach) toggle_add_menu(app, channel.id, *answer.attach);
   if (keys.send || answer.send) send(app, channel.id, field.text);
   if (keys.edit_last) edit_last_message(app, channel.id);
   keep_focus(app, field, whole);

@@ -2,8 +2,8 @@
 
 #include <doctest/doctest.h>
 
-#include "app/chat_orders.h"
-#include "app/send_message.h"
+#include "app/messages/chat_orders.h"
+#include "app/messages/send_message.h"
 #include "backend/commands/messages.h"
 #include "backend/commands/requests.h"
 #include "base/json/reader.h"
@@ -11,8 +11,8 @@
 #include "store/messages.h"
 #include "store/users.h"
 #include "text/format/local_time.h"
+#include "ui/compose_tools/scheduled_send.h"
 #include "ui/composer/composer.h"
-#include "ui/composer/scheduled_send.h"
 #include "ui/composer/uploads.h"
 
 namespace ui::composer {
@@ -141,7 +141,7 @@ TEST_CASE_FIXTURE(Fixture, "slow mode counts down after a message, but not for m
 }
 
 TEST_CASE_FIXTURE(Fixture, "a scheduled message goes to the service with its time") {
-  auto& scheduled = client.app.state<ScheduledSend>();
+  auto& scheduled = client.app.state<compose_tools::ScheduledSend>();
   const int64_t at = format::now_ms() / 60000 * 60000 + 3600000;
   scheduled = {channel, at};
   key(Key::Enter);

@@ -24,7 +24,7 @@ struct Fixture {
   void draw(Context& ctx) {
     const Panel bottom{.side = Panel::Bottom, .id = Id::of("box"), .line = false, .fit = true};
     bottom.show(ctx, [&](Ui& ui) { composer::draw(client.app, ui, *store::channel(client.app.store(), channel)); });
-    draw_frame_pieces(client.app, ctx);
+    main_frame::draw_frame_pieces(client.app, ctx);
   }
   void frames(int n = 1) {
     client.screen.frames(n, [&](Context& ctx) { draw(ctx); });

@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
-#include "app/chat_orders.h"
+#include "app/messages/chat_orders.h"
 #include "base/text/characters.h"
 #include "local/prefs/chat.h"
 #include "local/prefs/switches.h"
 #include "style/fonts.h"
 #include "style/palette.h"
-#include "ui/compose_tools/add_menu.h"
+#include "ui/composer/add_menu.h"
 #include "ui/composer/inline_emoji.h"
 #include "ui/composer/spelling_marks.h"
 #include "ui/composer/typing_effects.h"
@@ -27,7 +27,7 @@ constexpr float MOST_OF_WINDOW = 0.45f;  // a longer text scrolls
 Response draw_attach_button(App& app, Ui& ui) {
   const palette::Palette& colours = palette::current();
   const Response button = ui.allocate(BUTTON, Sense::clicks());
-  const bool lit = button.hovered() || compose_tools::is_add_menu_open(app);
+  const bool lit = button.hovered() || is_add_menu_open(app);
   const Colour colour = lit ? colours.interactive_hover : colours.interactive_normal;
   paint_icon(ui.painter(), button.rect.center(), icons::ADD, 16, colour);
   return button.hand().describe(WidgetNode::Button, "+");

@@ -1,11 +1,11 @@
 #include "ui/composer/reply_bar.h"
 
-#include "app/chat_orders.h"
+#include "app/messages/chat_orders.h"
 #include "store/messages.h"
 #include "store/users.h"
 #include "style/fonts.h"
 #include "style/palette.h"
-#include "ui/chat/message/author.h"
+#include "ui/widgets/author_look.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/tooltips.h"
 
@@ -58,8 +58,8 @@ bool draw_reply_bar(App& app, Ui& ui, Snowflake channel) {
                               .max.x;
   if (message) {
     constexpr float BUTTONS = 130;
-    paint_line(ui, {name_left, bar.center().y}, chat::author_name(store, *message), fonts::bold(14),
-               chat::author_colour(store, *message), bar.max.x - BUTTONS - name_left);
+    paint_line(ui, {name_left, bar.center().y}, author_name(store, *message), fonts::bold(14),
+               author_colour(store, *message), bar.max.x - BUTTONS - name_left);
   }
   const bool is_mine = message && store::is_me(store, message->author.id);
   if (!is_mine) draw_mention_toggle(ui, bar, reply.mention);

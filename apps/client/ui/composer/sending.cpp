@@ -5,19 +5,19 @@
 #include <optional>
 #include <ranges>
 
-#include "app/chat_orders.h"
-#include "app/read_marks.h"
-#include "app/send_message.h"
+#include "app/messages/chat_orders.h"
+#include "app/messages/read_marks.h"
+#include "app/messages/send_message.h"
 #include "backend/commands/messages.h"
 #include "backend/link.h"
 #include "base/text/characters.h"
+#include "store/message_rights.h"
 #include "store/messages.h"
 #include "store/read_states.h"
 #include "store/users.h"
 #include "style/fonts.h"
 #include "style/palette.h"
-#include "ui/chat/message_rights.h"
-#include "ui/composer/scheduled_send.h"
+#include "ui/compose_tools/scheduled_send.h"
 #include "ui/composer/uploads.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/modal.h"
@@ -59,9 +59,9 @@ void send(App& app, Snowflake channel, std::string& draft) {
     app.state<TooLong>() = {length, limit};
     return;
   }
-  if (app.state<ScheduledSend>().channel == channel) {
+  if (app.state<compose_tools::ScheduledSend>().channel == channel) {
     if (text.empty()) return;
-    schedule(app, std::string(text));
+    compose_tools::schedule(app, std::string(text));
     return draft.clear();
   }
   std::vector<FileUpload> files = take_uploads(app, channel);
@@ -112,7 +112,7 @@ void edit_last_message(App& app, Snowflake channel) {
   if (!history) return;
   const auto newest_first = history->messages | std::views::reverse;
   const auto mine =
-      std::ranges::find_if(newest_first, [&](const Message& m) { return chat::can_edit(app.store(), m); });
+      std::ranges::find_if(newest_first, [&](const Message& m) { return store::can_edit(app.store(), m); });
   if (mine != newest_first.end()) app::start_edit(app, channel, mine->id);
 }
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <string>
 
-#include "app/preferences.h"
+#include "app/settings/preferences.h"
 #include "local/prefs/chat.h"
 #include "toolkit/text_editor.h"
 #include "ui/widgets/menu.h"

@@ -8,7 +8,7 @@
 #include "media/image_addresses.h"
 #include "style/fonts.h"
 #include "style/palette.h"
-#include "ui/chat/message/markdown_blocks.h"
+#include "ui/rich_text/markdown_blocks.h"
 #include "ui/widgets/emoji_text.h"
 
 namespace ui::embeds {
@@ -125,8 +125,8 @@ class CardText {
   float needed_width(std::span<const EmbedField> row) {
     float cell = 0;
     for (const EmbedField& field : row)
-      cell = std::max({cell, chat::markdown_width(app_, ui_, message_, field.name, true),
-                       chat::markdown_width(app_, ui_, message_, field.value)});
+      cell = std::max({cell, rich_text::markdown_width(app_, ui_, message_, field.name, true),
+                       rich_text::markdown_width(app_, ui_, message_, field.value)});
     return float(row.size()) * (std::ceil(cell) + 1) + GAP * float(row.size() - 1);
   }
 
@@ -157,8 +157,8 @@ class CardText {
   }
 
   // Once a text wraps, the card is as wide as it may be.
-  void text(Ui& ui, std::string_view words, const chat::TextLook& look) {
-    if (chat::draw_markdown(app_, ui, message_, words, look).wrapped) width_ = widest_;
+  void text(Ui& ui, std::string_view words, const rich_text::TextLook& look) {
+    if (rich_text::draw_markdown(app_, ui, message_, words, look).wrapped) width_ = widest_;
   }
 
   App& app_;

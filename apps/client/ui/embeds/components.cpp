@@ -5,11 +5,11 @@
 
 #include "style/colour_math.h"
 #include "style/palette.h"
-#include "ui/chat/message/markdown_blocks.h"
 #include "ui/embeds/component_controls.h"
 #include "ui/embeds/gallery.h"
 #include "ui/embeds/pictures.h"
 #include "ui/embeds/select_menu.h"
+#include "ui/rich_text/markdown_blocks.h"
 #include "ui/widgets/icons.h"
 
 namespace ui::embeds {
@@ -62,7 +62,7 @@ class Components {
     case Section:
       return section(ui, component);
     case TextDisplay:
-      chat::draw_markdown(app_, ui, message_, component.content, {.size = 16, .line_height = 21});
+      rich_text::draw_markdown(app_, ui, message_, component.content, {.size = 16, .line_height = 21});
       break;
     case Thumbnail:
       if (component.media) draw_picture(app_, ui, to_media(*component.media), {85, 85}, 8);

@@ -1,19 +1,19 @@
 #include "ui/embeds/embed_list.h"
 
-#include "app/link_previews.h"
-#include "app/message_actions.h"
+#include "app/messages/message_actions.h"
+#include "app/settings/link_previews.h"
 #include "discord/model/permissions.h"
 #include "store/channels.h"
 #include "store/permissions.h"
 #include "store/users.h"
 #include "style/palette.h"
-#include "ui/chat/message/spoilers.h"
 #include "ui/embeds/embed_card.h"
 #include "ui/embeds/embed_groups.h"
 #include "ui/embeds/embed_media.h"
 #include "ui/embeds/media_overlays.h"
 #include "ui/embeds/media_plan.h"
 #include "ui/embeds/pictures.h"
+#include "ui/rich_text/spoilers.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/tooltips.h"
 
@@ -84,15 +84,15 @@ class EmbedList {
     drawn_ = true;
   }
 
-  static uint64_t spoiler_number(const EmbedGroup& group) { return chat::FIRST_EMBED_SPOILER + group.index; }
+  static uint64_t spoiler_number(const EmbedGroup& group) { return rich_text::FIRST_EMBED_SPOILER + group.index; }
 
   bool is_hidden(const EmbedGroup& group) {
-    return is_spoilered(message_, *group.first) && !chat::is_revealed(app_, message_.id, spoiler_number(group));
+    return is_spoilered(message_, *group.first) && !rich_text::is_revealed(app_, message_.id, spoiler_number(group));
   }
 
   void reveal(const EmbedGroup& group) {
     app_.later([message = message_.id, spoiler = spoiler_number(group)](App& app) {
-      chat::reveal_spoiler(app, message, spoiler);
+      rich_text::reveal_spoiler(app, message, spoiler);
     });
   }
 
@@ -101,7 +101,7 @@ class EmbedList {
     const Rect card = draw_card(app_, ui_, {message_, group, plan, hidden}).rect;
     if (hidden) {
       const Response cover = ui_.interact(card, ui_.id().with("embed_spoiler", group.index), Sense::clicks());
-      ui_.painter().rect(card, CornerRadii::same(4), cover_colour(cover.hovered()));
+      ui_.painter().rect(card, CornerRadii::same(4), rich_text::cover_colour(cover.hovered()));
       paint_spoiler_label(ui_.painter(), card, cover.hovered());
       if (cover.hand().describe(WidgetNode::Button, i18n::translate("SPOILER")).clicked()) reveal(group);
     }

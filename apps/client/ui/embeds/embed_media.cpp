@@ -6,7 +6,7 @@
 #include "media/media_addresses.h"
 #include "ui/embeds/pictures.h"
 #include "ui/embeds/video_box.h"
-#include "ui/main_frame/media_viewer.h"
+#include "ui/media_viewer/media_viewer.h"
 #include "ui/widgets/remote_image.h"
 
 namespace ui::embeds {

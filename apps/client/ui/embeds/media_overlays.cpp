@@ -5,17 +5,12 @@
 #include "media/media_addresses.h"
 #include "style/colour_math.h"
 #include "style/fonts.h"
+#include "ui/rich_text/spoilers.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/tooltips.h"
 
 namespace ui::embeds {
-
-Colour cover_colour(bool hovered) {
-  const Colour grey = hovered ? Colour{132, 133, 141, 255} : Colour{103, 102, 112, 255};
-  const palette::Palette& colours = palette::current();
-  return colours.gradient ? colour_math::mix(grey, colours.dim, 0.4f) : grey;
-}
 
 void paint_spoiler_label(Painter& painter, const Rect& hidden, bool hovered) {
   const std::string_view label = i18n::translate("SPOILER");
@@ -30,7 +25,7 @@ bool draw_spoiler_cover(Ui& ui, Vec2 size, std::string_view address) {
   const Response cover = ui.allocate(size, Sense::clicks());
   cover.hand().describe(WidgetNode::Button, i18n::translate("SPOILER"));
   const auto corners = CornerRadii::same(8);
-  ui.painter().rect(cover.rect, corners, cover_colour(false));
+  ui.painter().rect(cover.rect, corners, rich_text::cover_colour(false));
   if (address.contains(SERVICE) && ui.is_visible(cover.rect))
     Image{.uri = media::spoiler_preview_url(address), .corners = corners, .spinner = false}.paint(ui, cover.rect);
   paint_spoiler_label(ui.painter(), cover.rect, cover.hovered());

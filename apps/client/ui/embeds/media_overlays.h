@@ -6,8 +6,6 @@
 // What lies over pictures and videos within messages.
 namespace ui::embeds {
 
-Colour cover_colour(bool hovered);  // of what is hidden until it is clicked
-
 // "SPOILER" in the middle.
 void paint_spoiler_label(Painter&, const Rect& hidden, bool hovered);
 

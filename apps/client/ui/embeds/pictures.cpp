@@ -4,7 +4,7 @@
 
 #include "media/image_addresses.h"
 #include "media/media_addresses.h"
-#include "ui/main_frame/media_viewer.h"
+#include "ui/media_viewer/media_viewer.h"
 #include "ui/widgets/remote_image.h"
 
 namespace ui::embeds {

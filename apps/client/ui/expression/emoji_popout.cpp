@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "app/message_actions.h"
+#include "app/messages/message_actions.h"
 #include "app/toasts.h"
 #include "store/guilds.h"
 #include "ui/expression/emoji_picker.h"

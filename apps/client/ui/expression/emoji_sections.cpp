@@ -5,10 +5,10 @@
 #include <map>
 #include <utility>
 
-#include "app/expression_settings.h"
-#include "app/outgoing_emoji.h"
+#include "app/account/session.h"
+#include "app/messages/outgoing_emoji.h"
 #include "app/requests.h"
-#include "app/session.h"
+#include "app/settings/expression_settings.h"
 #include "base/text/characters.h"
 #include "discord/settings_proto/frecency.h"
 #include "local/prefs/chat.h"

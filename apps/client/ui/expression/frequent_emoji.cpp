@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <vector>
 
-#include "app/expression_settings.h"
+#include "app/settings/expression_settings.h"
 #include "discord/settings_proto/frecency.h"
 #include "local/remembered_lists.h"
 #include "text/emoji/emoji.h"

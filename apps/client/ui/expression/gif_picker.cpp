@@ -4,10 +4,10 @@
 #include <chrono>
 #include <utility>
 
-#include "app/expression_settings.h"
+#include "app/account/session.h"
+#include "app/messages/send_message.h"
 #include "app/requests.h"
-#include "app/send_message.h"
-#include "app/session.h"
+#include "app/settings/expression_settings.h"
 #include "backend/commands/media.h"
 #include "backend/link.h"
 #include "base/text/characters.h"

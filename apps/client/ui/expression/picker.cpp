@@ -4,9 +4,9 @@
 #include <optional>
 #include <utility>
 
-#include "app/chat_orders.h"
-#include "app/expression_settings.h"
-#include "app/outgoing_emoji.h"
+#include "app/messages/chat_orders.h"
+#include "app/messages/outgoing_emoji.h"
+#include "app/settings/expression_settings.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/expression/emoji_picker.h"

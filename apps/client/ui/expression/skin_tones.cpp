@@ -1,6 +1,6 @@
 #include "ui/expression/skin_tones.h"
 
-#include "app/preferences.h"
+#include "app/settings/preferences.h"
 #include "local/prefs/chat.h"
 #include "media/emoji_images.h"
 #include "style/palette.h"

@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <utility>
 
-#include "app/chat_orders.h"
-#include "app/outgoing_emoji.h"
+#include "app/messages/chat_orders.h"
+#include "app/messages/outgoing_emoji.h"
+#include "app/messages/send_message.h"
 #include "app/requests.h"
-#include "app/send_message.h"
 #include "app/toasts.h"
 #include "base/text/characters.h"
 #include "local/prefs/switches.h"

@@ -3,8 +3,8 @@
 #include <optional>
 #include <string>
 
-#include "app/friend_changes.h"
-#include "app/send_message.h"
+#include "app/messages/send_message.h"
+#include "app/people/friend_changes.h"
 #include "store/relationships.h"
 #include "style/fonts.h"
 #include "style/palette.h"

@@ -1,15 +1,15 @@
 #include "ui/friends/friend_row.h"
 
-#include "app/friend_changes.h"
-#include "app/send_message.h"
+#include "app/messages/send_message.h"
+#include "app/people/friend_changes.h"
 #include "store/presences.h"
 #include "style/colour_math.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/format/service_labels.h"
 #include "ui/friends/friend_menu.h"
-#include "ui/members/activity_summary.h"
 #include "ui/profile/popout_host.h"
+#include "ui/widgets/activity_summary.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
@@ -50,11 +50,11 @@ void paint_second_line(Ui& ui, const store::Store& store, Vec2 at, const Person&
     return;
   }
   const std::string_view status = store::user_status(store, person.user->id);
-  const auto summary = members::activity_summary(store::activities(store, person.user->id));
+  const auto summary = activity_summary(store::activities(store, person.user->id));
   if (status == "offline" || summary.empty())
     ui.painter().text(at, LEFT_CENTER, format::status_label(status), fonts::plain(14), colour);
   else
-    members::paint_presence_line(ui, at, summary, colour);
+    paint_presence_line(ui, at, summary, colour);
 }
 
 class Row {

@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "app/session.h"
+#include "app/account/session.h"
 #include "base/files.h"
 #include "base/text/characters.h"
 #include "local/data_folders.h"

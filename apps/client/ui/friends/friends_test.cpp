@@ -5,9 +5,9 @@
 #include "backend/events/session.h"
 #include "testing/client.h"
 #include "toolkit/containers.h"
-#include "ui/friends/message_requests.h"
 #include "ui/main_frame/frame_pieces.h"
 #include "ui/main_frame/home_pages.h"
+#include "ui/message_requests/message_requests.h"
 
 namespace {
 
@@ -22,8 +22,8 @@ struct Home {
 
   Home() { app::open_home_page(client.app, app::HomePage::Friends); }
   void draw(Context& ctx) {
-    CentralPanel{}.show(ctx, [&](Ui& ui) { ui::draw_home_page(client.app, ui); });
-    ui::draw_frame_pieces(client.app, ctx);
+    CentralPanel{}.show(ctx, [&](Ui& ui) { ui::main_frame::draw_home_page(client.app, ui); });
+    ui::main_frame::draw_frame_pieces(client.app, ctx);
   }
   void frames() {
     client.screen.frames(3, [&](Context& ctx) { draw(ctx); });
@@ -81,7 +81,7 @@ TEST_CASE("friends: a request by name is sent without its blanks, and the field 
 
 TEST_CASE("a stranger's message shows beside the list and is answered there") {
   Home home;
-  ui::friends::open_message_requests(home.client.app);
+  ui::message_requests::open_message_requests(home.client.app);
   CHECK(home.client.sent<commands::FetchMessageRequestData>().channels == std::vector{Snowflake{34}});
   home.frames();
   CHECK(home.shows("Sent you a message"));

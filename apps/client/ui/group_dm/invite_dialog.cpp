@@ -6,9 +6,9 @@
 #include <unordered_map>
 #include <vector>
 
+#include "app/messages/send_message.h"
 #include "app/navigation.h"
 #include "app/requests.h"
-#include "app/send_message.h"
 #include "base/json/reader.h"
 #include "base/log.h"
 #include "base/text/characters.h"

@@ -8,9 +8,9 @@
 #include "base/text/characters.h"
 #include "store/names.h"
 #include "store/presences.h"
-#include "ui/members/activity_summary.h"
 #include "ui/members/member_row.h"
 #include "ui/profile/popout_host.h"
+#include "ui/widgets/activity_summary.h"
 
 namespace ui::group_dm {
 namespace {
@@ -36,7 +36,7 @@ void draw_row(App& app, Ui& ui, const Channel& group, const User& user) {
                                .activities = activities,
                                .faded = status == "offline",
                                .crown = group.owner_id == user.id ? "Group Owner" : nullptr};
-  const float compact = members::activity_summary(activities).empty() ? PLAIN : WITH_ACTIVITY;
+  const float compact = activity_summary(activities).empty() ? PLAIN : WITH_ACTIVITY;
   const Response row = members::draw_member_row(ui, members::row_height(compact), person);
   row.describe(WidgetNode::Button, person.name);
   if (row.hand().clicked()) {

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
+#include "app/messages/read_marks.h"
 #include "app/navigation.h"
-#include "app/read_marks.h"
 #include "app/requests.h"
 #include "store/channels.h"
 #include "store/read_states.h"

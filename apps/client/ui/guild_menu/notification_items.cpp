@@ -5,7 +5,7 @@
 #include <iterator>
 #include <map>
 
-#include "app/session.h"
+#include "app/account/session.h"
 #include "backend/commands/servers.h"
 #include "backend/link.h"
 #include "base/json/value.h"

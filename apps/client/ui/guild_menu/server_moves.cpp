@@ -1,7 +1,7 @@
 #include "ui/guild_menu/server_moves.h"
 
+#include "app/account/session.h"
 #include "app/requests.h"
-#include "app/session.h"
 #include "app/toasts.h"
 #include "discord/settings_proto/settings.h"
 #include "store/guild_order.h"

@@ -5,8 +5,8 @@
 #include <cmath>
 #include <numbers>
 
+#include "app/messages/send_message.h"
 #include "app/requests.h"
-#include "app/send_message.h"
 #include "app/toasts.h"
 #include "base/json/reader.h"
 #include "base/log.h"

@@ -1,7 +1,7 @@
 #include "ui/login/login_screen.h"
 
-#include "app/account_switch.h"
-#include "app/session.h"
+#include "app/account/account_switch.h"
+#include "app/account/session.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "toolkit/containers.h"

@@ -1,7 +1,7 @@
 #include <doctest/doctest.h>
 
-#include "app/account_switch.h"
-#include "app/session.h"
+#include "app/account/account_switch.h"
+#include "app/account/session.h"
 #include "testing/client.h"
 #include "ui/login/login_screen.h"
 #include "ui/login/server_form.h"

@@ -4,7 +4,7 @@
 #include "ui/main_frame/autoscroll.h"
 #include "ui/widgets/names.h"
 
-namespace ui {
+namespace ui::main_frame {
 namespace {
 
 constexpr Vec2 MARK{100, 300};

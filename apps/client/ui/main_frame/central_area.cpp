@@ -1,12 +1,16 @@
 #include "ui/main_frame/central_area.h"
 
+#include "app/navigation.h"
 #include "ui/chat/channel_view.h"
+#include "ui/main_frame/home_pages.h"
 #include "ui/widgets/theme_gradient.h"
 
-namespace ui {
+namespace ui::main_frame {
 
 void draw_central_area(App& app, Ui& ui) {
   paint_theme_gradient(ui.ctx(), ui.painter(), ui.max_rect(), 0, Pane::Base);
+  const app::Place& place = app::place(app);
+  if (!place.guild && (place.home || !place.channel)) return draw_home_page(app, ui);
   chat::draw_channel_view(app, ui);
 }
 

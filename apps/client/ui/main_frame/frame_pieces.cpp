@@ -5,15 +5,15 @@
 #include "ui/accounts/custom_status.h"
 #include "ui/accounts/manage_accounts.h"
 #include "ui/accounts/own_popout.h"
-#include "ui/chat/confirm_dialog.h"
-#include "ui/chat/message_menu.h"
-#include "ui/chat/notification_menu.h"
-#include "ui/chat/pins.h"
-#include "ui/chat/reactions_list.h"
-#include "ui/chat/share_dialog.h"
-#include "ui/chat/threads.h"
-#include "ui/compose_tools/add_menu.h"
+#include "ui/chat/actions/confirm_dialog.h"
+#include "ui/chat/actions/message_menu.h"
+#include "ui/chat/actions/reactions_list.h"
+#include "ui/chat/actions/share_dialog.h"
+#include "ui/chat/header/notification_menu.h"
+#include "ui/chat/header/pins.h"
+#include "ui/chat/header/threads.h"
 #include "ui/compose_tools/schedule_dialog.h"
+#include "ui/composer/add_menu.h"
 #include "ui/composer/file_drop.h"
 #include "ui/composer/sending.h"
 #include "ui/embeds/inline_video.h"
@@ -27,16 +27,16 @@
 #include "ui/group_dm/leave_dialog.h"
 #include "ui/guild_menu/notification_items.h"
 #include "ui/guild_menu/server_menu.h"
-#include "ui/main_frame/media_viewer.h"
-#include "ui/main_frame/quick_switcher.h"
+#include "ui/inbox/inbox.h"
 #include "ui/main_frame/toast_stack.h"
-#include "ui/mentions/inbox.h"
+#include "ui/media_viewer/media_viewer.h"
 #include "ui/moderation/dialogs.h"
 #include "ui/moderation/member_menu.h"
-#include "ui/profile/friend_button.h"
 #include "ui/profile/full_profile_host.h"
+#include "ui/profile/header/friend_button.h"
 #include "ui/profile/popout_host.h"
 #include "ui/profile/user_menu.h"
+#include "ui/quick_switcher/quick_switcher.h"
 #include "ui/request_log/window.h"
 #include "ui/server/server_preview.h"
 #include "ui/server_tag/tag_picker.h"
@@ -44,13 +44,13 @@
 #include "ui/sidebar/dm_menu.h"
 #include "ui/sidebar/server_header_menu.h"
 
-namespace ui {
+namespace ui::main_frame {
 namespace {
 
 // The popouts, menus and dialogs above the panels, in the order in which they are drawn.
 // clang-format off: one line each, or branches that add some side by side won't merge
 constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
-    compose_tools::draw_add_menu,
+    composer::draw_add_menu,
     compose_tools::draw_schedule_dialog,
     expression::draw_picker,
     expression::draw_emoji_popout,

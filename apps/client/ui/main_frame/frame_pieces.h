@@ -4,7 +4,7 @@
 
 #include "app/app.h"
 
-namespace ui {
+namespace ui::main_frame {
 
 using FramePiece = void (*)(App&, toolkit::Context&);
 std::span<const FramePiece> frame_pieces();

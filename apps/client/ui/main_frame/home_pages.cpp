@@ -6,10 +6,10 @@
 #include "app/navigation.h"
 #include "ui/chat/view_notices.h"
 #include "ui/friends/friends_home.h"
-#include "ui/friends/message_requests.h"
+#include "ui/message_requests/message_requests.h"
 #include "ui/widgets/names.h"
 
-namespace ui {
+namespace ui::main_frame {
 namespace {
 
 struct Page {
@@ -19,7 +19,7 @@ struct Page {
 // clang-format off: one line each, or branches that add some side by side won't merge
 constexpr Page PAGES[] = {
     {app::HomePage::Friends, friends::draw_friends_home},
-    {app::HomePage::MessageRequests, friends::draw_message_requests},
+    {app::HomePage::MessageRequests, message_requests::draw_message_requests},
 };
 // clang-format on
 

@@ -6,7 +6,7 @@ namespace toolkit {
 class Ui;
 }
 
-namespace ui {
+namespace ui::main_frame {
 
 // What stands in the middle while no conversation is open. Fills the region.
 void draw_home_page(App&, toolkit::Ui&);

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "app/preferences.h"
-#include "app/session.h"
+#include "app/account/session.h"
+#include "app/settings/preferences.h"
 #include "local/prefs/appearance.h"
 #include "style/palette.h"
 #include "ui/chat/new_thread_panel.h"
@@ -16,7 +16,7 @@
 #include "ui/widgets/names.h"
 #include "ui/widgets/theme_gradient.h"
 
-namespace ui {
+namespace ui::main_frame {
 namespace {
 
 constexpr float RAIL_WIDTH = 72;

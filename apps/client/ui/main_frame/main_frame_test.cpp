@@ -7,7 +7,7 @@
 #include "ui/main_frame/title_bar.h"
 #include "ui/widgets/names.h"
 
-namespace ui {
+namespace ui::main_frame {
 namespace {
 
 constexpr Id SIDEBAR = Id::of("channel_sidebar");

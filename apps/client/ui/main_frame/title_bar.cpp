@@ -2,8 +2,8 @@
 
 #include <string>
 
+#include "app/account/session.h"
 #include "app/navigation.h"
-#include "app/session.h"
 #include "discord/addresses.h"
 #include "local/prefs/appearance.h"
 #include "media/image_addresses.h"
@@ -11,7 +11,7 @@
 #include "store/guilds.h"
 #include "style/fonts.h"
 #include "style/palette.h"
-#include "ui/mentions/inbox.h"
+#include "ui/inbox/inbox.h"
 #include "ui/widgets/app_logo.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/emoji_text.h"
@@ -21,7 +21,7 @@
 #include "ui/widgets/theme_gradient.h"
 #include "ui/widgets/tooltips.h"
 
-namespace ui {
+namespace ui::main_frame {
 namespace {
 
 constexpr float HEIGHT = 32;

@@ -3,7 +3,7 @@
 #include "local/prefs/appearance.h"
 #include "toolkit/context.h"
 
-namespace ui {
+namespace ui::main_frame {
 namespace {
 
 using namespace toolkit;

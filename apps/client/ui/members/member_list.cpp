@@ -4,8 +4,8 @@
 
 #include <fmt/format.h>
 
-#include "app/member_list_subscription.h"
 #include "app/navigation.h"
+#include "app/people/member_list_subscription.h"
 #include "store/guilds.h"
 #include "store/members.h"
 #include "store/names.h"

@@ -10,7 +10,7 @@
 #include "style/palette.h"
 #include "text/format/local_time.h"
 #include "text/format/time_texts.h"
-#include "ui/members/activity_summary.h"
+#include "ui/widgets/activity_summary.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"

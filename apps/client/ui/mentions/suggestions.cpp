@@ -5,8 +5,8 @@
 #include <limits>
 #include <tuple>
 
-#include "app/outgoing_emoji.h"
-#include "app/outgoing_mentions.h"
+#include "app/messages/outgoing_emoji.h"
+#include "app/messages/outgoing_mentions.h"
 #include "base/text/characters.h"
 #include "base/text/utf8.h"
 #include "media/emoji_images.h"

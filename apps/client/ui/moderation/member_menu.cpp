@@ -7,10 +7,10 @@
 #include <utility>
 #include <vector>
 
-#include "app/chat_orders.h"
-#include "app/friend_changes.h"
+#include "app/messages/chat_orders.h"
+#include "app/messages/send_message.h"
 #include "app/navigation.h"
-#include "app/send_message.h"
+#include "app/people/friend_changes.h"
 #include "app/toasts.h"
 #include "base/log.h"
 #include "store/guilds.h"

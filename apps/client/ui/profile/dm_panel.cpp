@@ -2,8 +2,8 @@
 
 #include "style/fonts.h"
 #include "ui/profile/full_profile_host.h"
+#include "ui/profile/header/profile_effect.h"
 #include "ui/profile/profile_card.h"
-#include "ui/profile/profile_effect.h"
 #include "ui/widgets/theme_gradient.h"
 
 namespace ui::profile {

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "ui/profile/app_card.h"
 #include "ui/profile/full_profile.h"
 #include "ui/profile/popout_host.h"
+#include "ui/profile/sections/app_card.h"
 #include "ui/widgets/popout.h"
 
 namespace ui::profile {

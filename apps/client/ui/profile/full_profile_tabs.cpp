@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
-#include "app/send_message.h"
+#include "app/messages/send_message.h"
 #include "store/presences.h"
 #include "style/fonts.h"
-#include "ui/profile/activity_card.h"
-#include "ui/profile/games_card.h"
-#include "ui/profile/mutual_lists.h"
-#include "ui/profile/recent_activity.h"
+#include "ui/profile/sections/activity_card.h"
+#include "ui/profile/sections/games_card.h"
+#include "ui/profile/sections/mutual_lists.h"
+#include "ui/profile/sections/recent_activity.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"

@@ -1,6 +1,6 @@
 #include "ui/profile/message_field.h"
 
-#include "app/outgoing_emoji.h"
+#include "app/messages/outgoing_emoji.h"
 #include "style/fonts.h"
 #include "ui/expression/emoji_popout.h"
 #include "ui/profile/popout_host.h"

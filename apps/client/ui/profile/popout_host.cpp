@@ -2,12 +2,12 @@
 
 #include <utility>
 
-#include "app/send_message.h"
+#include "app/messages/send_message.h"
 #include "base/text/characters.h"
+#include "ui/profile/header/profile_effect.h"
+#include "ui/profile/header/status_answer.h"
 #include "ui/profile/message_field.h"
 #include "ui/profile/profile_card.h"
-#include "ui/profile/profile_effect.h"
-#include "ui/profile/status_answer.h"
 #include "ui/widgets/motion.h"
 #include "ui/widgets/popout.h"
 

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
+#include "ui/profile/header/profile_banner.h"
+#include "ui/profile/header/status_bubble.h"
 #include "ui/profile/message_field.h"
-#include "ui/profile/profile_banner.h"
 #include "ui/profile/profile_body.h"
-#include "ui/profile/status_bubble.h"
 
 namespace ui::profile {
 namespace {

@@ -1,6 +1,6 @@
 #include <doctest/doctest.h>
 
-#include "app/profiles.h"
+#include "app/people/profiles.h"
 #include "backend/commands/messages.h"
 #include "backend/commands/relationships.h"
 #include "backend/commands/requests.h"
@@ -11,9 +11,9 @@
 #include "testing/client.h"
 #include "ui/main_frame/frame_pieces.h"
 #include "ui/profile/full_profile_host.h"
+#include "ui/profile/header/status_answer.h"
 #include "ui/profile/popout_host.h"
 #include "ui/profile/profile_colours.h"
-#include "ui/profile/status_answer.h"
 #include "ui/widgets/names.h"
 
 namespace ui::profile {
@@ -29,10 +29,10 @@ struct Profiles {
   app::App& app = client.app;
 
   void frames(int n) {
-    client.screen.frames(n, [this](Context& ctx) { draw_frame_pieces(app, ctx); });
+    client.screen.frames(n, [this](Context& ctx) { main_frame::draw_frame_pieces(app, ctx); });
   }
   void click(std::string_view label) {
-    client.screen.click(label, [this](Context& ctx) { draw_frame_pieces(app, ctx); });
+    client.screen.click(label, [this](Context& ctx) { main_frame::draw_frame_pieces(app, ctx); });
     frames(3);
   }
   void toggle(Snowflake user) { toggle_user_popout(app, *store::user(app.store(), user), demo::LOUNGE, AT); }
@@ -79,7 +79,7 @@ TEST_CASE("profile popout: a second click on the same name closes it, one on ano
   CHECK_FALSE(profiles.shown());
   screen.release();
   screen.frame([&](Context& ctx) {
-    draw_frame_pieces(profiles.app, ctx);
+    main_frame::draw_frame_pieces(profiles.app, ctx);
     profiles.app.later([&](App&) { profiles.toggle(demo::PEBBLE); });
   });
   CHECK_FALSE(profiles.shown());

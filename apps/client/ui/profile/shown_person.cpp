@@ -1,6 +1,6 @@
 #include "ui/profile/shown_person.h"
 
-#include "app/profiles.h"
+#include "app/people/profiles.h"
 #include "store/members.h"
 #include "store/users.h"
 

@@ -6,10 +6,11 @@
 
 #include <fmt/format.h>
 
-#include "app/friend_changes.h"
-#include "app/invites.h"
-#include "app/profiles.h"
+#include "app/people/friend_changes.h"
+#include "app/people/invites.h"
+#include "app/people/profiles.h"
 #include "app/toasts.h"
+#include "app/wishes/people.h"
 #include "backend/commands/relationships.h"
 #include "backend/link.h"
 #include "discord/addresses.h"
@@ -18,11 +19,10 @@
 #include "store/permissions.h"
 #include "store/relationships.h"
 #include "store/users.h"
-#include "ui/chat/share_dialog.h"
 #include "ui/guild_menu/menu_items.h"
 #include "ui/profile/full_profile_host.h"
+#include "ui/profile/header/profile_banner.h"
 #include "ui/profile/popout_host.h"
-#include "ui/profile/profile_banner.h"
 
 namespace ui::user_menu {
 namespace {
@@ -101,7 +101,7 @@ std::vector<MenuItem> distance_items(App& app, const User& user) {
 void share_profile(App& app, Snowflake user) {
   app.state<profile::UserPopout>() = {};
   profile::close_full_profile(app);
-  share_dialog::share_profile(app, user);
+  app.later(wishes::ShareProfile{user});
 }
 
 std::vector<MenuItem> items_of(App& app, const State& menu) {

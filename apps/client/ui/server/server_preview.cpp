@@ -9,7 +9,7 @@
 #include <fmt/chrono.h>
 
 #include "app/navigation.h"
-#include "app/profiles.h"
+#include "app/people/profiles.h"
 #include "discord/addresses.h"
 #include "media/image_addresses.h"
 #include "store/guilds.h"

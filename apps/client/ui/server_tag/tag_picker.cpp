@@ -6,7 +6,7 @@
 
 #include <fmt/format.h>
 
-#include "app/profiles.h"
+#include "app/people/profiles.h"
 #include "app/requests.h"
 #include "base/text/strings.h"
 #include "discord/addresses.h"

@@ -3,16 +3,16 @@
 #include <algorithm>
 #include <iterator>
 
+#include "app/account/session.h"
 #include "app/navigation.h"
-#include "app/preferences.h"
-#include "app/session.h"
+#include "app/settings/preferences.h"
 #include "local/prefs/appearance.h"
 #include "toolkit/context.h"
-#include "ui/main_frame/quick_switcher.h"
+#include "ui/quick_switcher/quick_switcher.h"
 #include "ui/sidebar/account_panel.h"
 #include "ui/widgets/popout.h"
 
-namespace ui {
+namespace ui::shortcuts {
 namespace {
 
 constexpr float ZOOM_STEPS[] = {0.5f, 0.67f, 0.75f, 0.8f, 0.9f, 1, 1.1f, 1.25f, 1.5f, 1.75f, 2};

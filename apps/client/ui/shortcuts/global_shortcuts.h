@@ -2,7 +2,7 @@
 
 #include "app/app.h"
 
-namespace ui {
+namespace ui::shortcuts {
 
 // Keys that work wherever one is. They act before anything is drawn, so no field sees them.
 void run_global_shortcuts(App&, toolkit::Context&);

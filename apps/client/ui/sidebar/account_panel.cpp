@@ -2,8 +2,8 @@
 
 #include <string>
 
-#include "app/preferences.h"
-#include "app/session.h"
+#include "app/account/session.h"
+#include "app/settings/preferences.h"
 #include "backend/commands/voice.h"
 #include "backend/link.h"
 #include "local/prefs/notifications.h"

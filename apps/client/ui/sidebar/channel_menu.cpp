@@ -6,7 +6,7 @@
 
 #include <fmt/format.h>
 
-#include "app/read_marks.h"
+#include "app/messages/read_marks.h"
 #include "app/toasts.h"
 #include "discord/addresses.h"
 #include "store/channel_tree.h"

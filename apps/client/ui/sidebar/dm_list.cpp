@@ -9,8 +9,8 @@
 #include "store/relationships.h"
 #include "style/fonts.h"
 #include "style/palette.h"
-#include "ui/friends/message_requests.h"
 #include "ui/group_dm/invite_dialog.h"
+#include "ui/message_requests/message_requests.h"
 #include "ui/sidebar/channel_rows.h"
 #include "ui/sidebar/dm_row.h"
 #include "ui/widgets/icons.h"
@@ -57,9 +57,9 @@ void draw_home_entries(App& app, Ui& ui) {
 
   const HomeEntry requests{.icon = icons::MARK_UNREAD,
                            .label = "Message Requests",
-                           .count = friends::count_message_requests(app.store()),
+                           .count = message_requests::count_message_requests(app.store()),
                            .selected = place.home && place.page == app::HomePage::MessageRequests};
-  if (draw_home_entry(ui, requests).clicked()) app.later(friends::open_message_requests);
+  if (draw_home_entry(ui, requests).clicked()) app.later(message_requests::open_message_requests);
 }
 
 void draw_line(Ui& ui) {

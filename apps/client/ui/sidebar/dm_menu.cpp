@@ -3,9 +3,9 @@
 #include <optional>
 #include <vector>
 
-#include "app/read_marks.h"
+#include "app/account/session.h"
+#include "app/messages/read_marks.h"
 #include "app/requests.h"
-#include "app/session.h"
 #include "store/channels.h"
 #include "store/guild_settings.h"
 #include "store/read_states.h"

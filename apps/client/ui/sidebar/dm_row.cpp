@@ -16,11 +16,11 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/group_dm/leave_dialog.h"
-#include "ui/members/activity_summary.h"
 #include "ui/sidebar/channel_rows.h"
 #include "ui/sidebar/dm_list.h"
 #include "ui/sidebar/dm_menu.h"
 #include "ui/sidebar/prefetch.h"
+#include "ui/widgets/activity_summary.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
@@ -121,8 +121,8 @@ class Row {
       ui.painter().text(at, LEFT_CENTER, members, fonts::medium(12), colour);
       return true;
     }
-    const auto summary = members::activity_summary(store::activities(store_, person_->id));
-    if (!summary.empty()) members::paint_presence_line(ui, at, summary, colour);
+    const auto summary = activity_summary(store::activities(store_, person_->id));
+    if (!summary.empty()) paint_presence_line(ui, at, summary, colour);
     return !summary.empty();
   }
 

@@ -5,8 +5,8 @@
 #include <span>
 #include <unordered_set>
 
+#include "app/account/session.h"
 #include "app/navigation.h"
-#include "app/session.h"
 #include "local/remembered_lists.h"
 #include "media/image_addresses.h"
 #include "store/channels.h"
@@ -19,8 +19,8 @@
 #include "style/colour_math.h"
 #include "style/fonts.h"
 #include "style/palette.h"
-#include "ui/friends/message_requests.h"
 #include "ui/guild_menu/server_menu.h"
+#include "ui/message_requests/message_requests.h"
 #include "ui/sidebar/dm_menu.h"
 #include "ui/sidebar/rail_tiles.h"
 #include "ui/sidebar/rail_tooltip.h"
@@ -75,8 +75,8 @@ class RailItems {
   }
 
   void draw_home() {
-    const uint32_t waiting =
-        store::count_relationships(store_, RelationshipType::Incoming) + friends::count_message_requests(store_);
+    const uint32_t waiting = store::count_relationships(store_, RelationshipType::Incoming) +
+                             message_requests::count_message_requests(store_);
     const Response place = rail_place(ui_, Id::of("rail_home"));
     paint_rail_tile(ui_, place, {.label = icons::BUBBLE, .mentions = waiting, .selected = !place_.guild});
     place.hand().describe(WidgetNode::Button, i18n::translate("Direct Messages"));

@@ -6,7 +6,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/format/service_labels.h"
-#include "ui/main_frame/quick_switcher.h"
+#include "ui/quick_switcher/quick_switcher.h"
 #include "ui/sidebar/server_header_menu.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"

@@ -37,7 +37,7 @@ struct LeftSide {
     const float bottom = ctx.screen_rect().max.y - 8;
     const Rect card{{8, bottom - ui::sidebar::user_panel_height(client.app)}, {8 + 359, bottom}};
     ui::sidebar::draw_user_panel(client.app, ctx, card);
-    ui::draw_frame_pieces(client.app, ctx);
+    ui::main_frame::draw_frame_pieces(client.app, ctx);
   }
   void frames(int n = 3) {
     client.screen.frames(n, [&](Context& ctx) { draw(ctx); });

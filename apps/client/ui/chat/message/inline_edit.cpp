@@ -1,12 +1,12 @@
 #include "ui/chat/message/inline_edit.h"
 
-#include "app/chat_orders.h"
-#include "app/message_actions.h"
+#include "app/messages/chat_orders.h"
+#include "app/messages/message_actions.h"
 #include "app/navigation.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/sentence.h"
-#include "ui/chat/confirm_dialog.h"
+#include "ui/chat/actions/confirm_dialog.h"
 #include "ui/widgets/input_queries.h"
 #include "ui/widgets/popout.h"
 

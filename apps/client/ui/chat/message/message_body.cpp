@@ -5,23 +5,23 @@
 #include "store/names.h"
 #include "style/fonts.h"
 #include "style/palette.h"
-#include "ui/chat/message/attachments.h"
-#include "ui/chat/message/automod_notices.h"
-#include "ui/chat/message/forwarded_copy.h"
+#include "ui/chat/cards/attachments.h"
+#include "ui/chat/cards/forwarded_copy.h"
+#include "ui/chat/cards/poll_card.h"
+#include "ui/chat/cards/stickers.h"
+#include "ui/chat/cards/thread_summary.h"
 #include "ui/chat/message/inline_edit.h"
-#include "ui/chat/message/interaction_notices.h"
 #include "ui/chat/message/link_rules.h"
-#include "ui/chat/message/markdown_blocks.h"
-#include "ui/chat/message/poll_card.h"
-#include "ui/chat/message/poll_result.h"
 #include "ui/chat/message/reactions_row.h"
-#include "ui/chat/message/send_states.h"
-#include "ui/chat/message/stickers.h"
-#include "ui/chat/message/system_lines.h"
-#include "ui/chat/message/system_notices.h"
-#include "ui/chat/message/thread_summary.h"
+#include "ui/chat/notices/automod_notices.h"
+#include "ui/chat/notices/interaction_notices.h"
+#include "ui/chat/notices/poll_result.h"
+#include "ui/chat/notices/send_states.h"
+#include "ui/chat/notices/system_lines.h"
+#include "ui/chat/notices/system_notices.h"
 #include "ui/embeds/components.h"
 #include "ui/embeds/embed_list.h"
+#include "ui/rich_text/markdown_blocks.h"
 
 namespace ui::chat {
 namespace {
@@ -34,17 +34,19 @@ void draw_small_edited(Ui& ui, float size) {
 
 void draw_earlier_versions(App& app, Ui& ui, const Message& message) {
   if (!message.show_edits_inline) return;
-  const TextLook look{.colour = palette::current().text_muted, .one_colour = true, .is_edited = true};
+  const rich_text::TextLook look{.colour = palette::current().text_muted, .one_colour = true, .is_edited = true};
   for (const auto& version : message.edit_history)
-    if (draw_markdown(app, ui, message, version.content, look).marker_is_missing) draw_small_edited(ui, 10.5f);
+    if (rich_text::draw_markdown(app, ui, message, version.content, look).marker_is_missing)
+      draw_small_edited(ui, 10.5f);
 }
 
 // True: "(edited)" stands behind the text.
 bool draw_text(App& app, Ui& ui, const Message& message, const BodyLook& look) {
   if (message.content.empty() || is_bare_picture_link(message)) return false;
   const bool is_edited = !message.edited_timestamp.empty();
-  const DrawnText text = draw_markdown(app, ui, message, message.content,
-                                       {.colour = look.colour, .one_colour = look.one_colour, .is_edited = is_edited});
+  const rich_text::DrawnText text =
+      rich_text::draw_markdown(app, ui, message, message.content,
+                               {.colour = look.colour, .one_colour = look.one_colour, .is_edited = is_edited});
   return is_edited && !text.marker_is_missing;
 }
 

@@ -11,7 +11,7 @@
 #include "text/format/time_texts.h"
 #include "ui/chat/message/author.h"
 #include "ui/chat/message/message_header.h"
-#include "ui/chat/message/system_lines.h"
+#include "ui/chat/notices/system_lines.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/name_tags.h"
 #include "ui/widgets/remote_image.h"

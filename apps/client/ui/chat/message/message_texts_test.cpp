@@ -1,7 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "ui/chat/message/link_rules.h"
-#include "ui/chat/message/system_lines.h"
+#include "ui/chat/notices/system_lines.h"
 
 using namespace ui::chat;
 using namespace discord::model;

@@ -4,13 +4,13 @@
 
 #include "style/fonts.h"
 #include "style/palette.h"
-#include "ui/chat/message/attachments.h"
+#include "ui/chat/cards/attachments.h"
+#include "ui/chat/cards/stickers.h"
 #include "ui/chat/message/author.h"
 #include "ui/chat/message/link_rules.h"
-#include "ui/chat/message/markdown_blocks.h"
 #include "ui/chat/message/message_header.h"
-#include "ui/chat/message/stickers.h"
 #include "ui/embeds/embed_list.h"
+#include "ui/rich_text/markdown_blocks.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/label.h"
 
@@ -41,7 +41,8 @@ void draw_author_line(App& app, Ui& ui, const Message& message) {
 }
 
 void draw_text(App& app, Ui& ui, const Message& message) {
-  if (!message.content.empty()) draw_markdown(app, ui, message, message.content, {.size = 16, .emoji_size = 21});
+  if (!message.content.empty())
+    rich_text::draw_markdown(app, ui, message, message.content, {.size = 16, .emoji_size = 21});
 }
 
 }

@@ -2,16 +2,16 @@
 
 #include <fmt/format.h>
 
-#include "app/message_actions.h"
+#include "app/messages/message_actions.h"
 #include "app/requests.h"
 #include "store/channels.h"
+#include "store/message_rights.h"
 #include "store/names.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/emoji/emoji.h"
-#include "ui/chat/message_menu.h"
-#include "ui/chat/message_rights.h"
-#include "ui/chat/reactions_list.h"
+#include "ui/chat/actions/message_menu.h"
+#include "ui/chat/actions/reactions_list.h"
 #include "ui/expression/emoji_popout.h"
 #include "ui/expression/frequent_emoji.h"
 #include "ui/widgets/icons.h"
@@ -154,7 +154,7 @@ void draw_add_button(App& app, Ui& ui, const Message& message, const Rect& chips
   constexpr float WIDTH = 26, GAP = 4;
   const Rect row = Rect{chips.min, chips.max + Vec2{GAP + WIDTH, 0}}.grown(2);
   if (!ui.pointer_over(row) || is_message_menu_open(app)) return;
-  if (!can_react(app.store(), message)) return;
+  if (!store::can_react(app.store(), message)) return;
   const auto& colours = palette::current();
   const Rect rect = Rect::from_size({last_chip.max.x + GAP, last_chip.min.y}, {WIDTH, last_chip.height()});
   const Response button = ui.interact(rect, ui.id().with("add_reaction"), Sense::clicks());

@@ -10,7 +10,7 @@
 #include "style/palette.h"
 #include "ui/chat/message/author.h"
 #include "ui/chat/message/link_rules.h"
-#include "ui/chat/message/mention_names.h"
+#include "ui/rich_text/mention_names.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/name_tags.h"
@@ -31,7 +31,7 @@ std::string first_words(App& app, const Message& message) {
   std::string_view line = message.content;
   line = line.substr(0, line.find('\n'));
   if (line.ends_with('\r')) line.remove_suffix(1);
-  const std::string plain = mentions_to_plain_text(app.store(), message, line);
+  const std::string plain = rich_text::mentions_to_plain_text(app.store(), message, line);
   std::string_view rest = plain;
   for (size_t i = 0; i < LONGEST && !rest.empty(); ++i) text::take_character(rest);
   return plain.substr(0, plain.size() - rest.size());

@@ -1,0 +1,24 @@
+#include <doctest/doctest.h>
+
+#include "app/account/account_request.h"
+#include "testing/client.h"
+
+using backend::commands::HttpRequestWithMfa;
+
+TEST_CASE("account request: it goes once more with the code that the service wanted") {
+  testing::Client client;
+  std::vector<bool> demands;
+  app::confirm_account_request(client.app, {});
+  CHECK_FALSE(client.has_sent<HttpRequestWithMfa>());
+
+  app::send_account_request(client.app, {.method = discord::http::Method::Patch, .path = "/users/@me"},
+                            [&](app::App&, const app::Answer& answer) { demands.push_back(answer->has("__mfa")); });
+  const auto first = client.sent<HttpRequestWithMfa>();
+  client.receive(app::events::RequestDone{first.request.key, json::object({{"__mfa", json::object({})}})});
+  app::confirm_account_request(client.app, {.ticket = "t", .mfa_type = "totp", .data = "123456"});
+  const auto second = client.sent<HttpRequestWithMfa>();
+  CHECK(second.request.path == "/users/@me");
+  CHECK(second.answer->data == "123456");
+  client.receive(app::events::RequestDone{second.request.key, json::Value()});
+  CHECK(demands == std::vector{true, false});
+}

@@ -1,0 +1,194 @@
+#include "app/account/account_switch.h"
+
+#include <algorithm>
+#include <thread>
+
+#include "app/account/session.h"
+#include "app/navigation.h"
+#include "app/remembered_place.h"
+#include "app/settings/theme.h"
+#include "app/toasts.h"
+#include "backend/commands/session.h"
+#include "backend/link.h"
+#include "base/log.h"
+#include "local/accounts.h"
+#include "local/data_folders.h"
+#include "store/store.h"
+#include "toolkit/context.h"
+
+namespace app {
+namespace {
+
+constexpr const char* LOG = "talverno::app";
+
+accounts::Saved& saved(App& app) {
+  return app.state<accounts::Saved>();
+}
+
+void keep_login(App& app, Snowflake owner, const std::string& token) {
+  send_command(app.link(), commands::KeepLogin{owner, token, app.state<Session>().server});
+  accounts::activate(saved(app), owner);
+}
+
+void find_login(App& app, std::vector<Snowflake> accounts, commands::FindLogin::Use use) {
+  const auto& session = app.state<Session>();
+  send_command(app.link(), commands::FindLogin{std::move(accounts), session.server, use, session.number});
+}
+
+// Nothing of one account may show under another.
+void reset_for_account(App& app) {
+  save_place(app);
+  auto& session = app.state<Session>();
+  session.account.reset();
+  session.connection = Connection::None;
+  session.trouble.clear();
+  app.store() = store::Store();
+  app.end(Lives::Account);
+  app.ctx().forget_all_images();
+  apply_theme(app);
+}
+
+void show_login_form(App& app) {
+  if (!saved(app).file.empty()) std::thread(data_folders::wipe_shared_caches).detach();
+  app.state<Session>().wanted = false;
+}
+
+// The next saved account takes its place, or the login screen.
+void forget_active_account(App& app) {
+  auto& session = app.state<Session>();
+  if (const auto account = std::exchange(session.account, {})) accounts::forget(saved(app), *account);
+  reset_for_account(app);
+  ++session.number;  // what that one still has to say must not end the next
+  session.token.clear();
+  std::vector<Snowflake> others;
+  for (const accounts::Account& account : saved(app).list) others.push_back(account.id);
+  if (others.empty()) return show_login_form(app);
+  session.connection = Connection::Connecting;
+  find_login(app, std::move(others), commands::FindLogin::Use::Continue);
+}
+
+void continue_with(App& app, Snowflake account, const std::string& token) {
+  reset_for_account(app);
+  accounts::activate(saved(app), account);
+  start_session(app, account, token);
+}
+
+// The running session goes on behind it.
+void open_login_screen(App& app) {
+  save_place(app);
+  auto& session = app.state<Session>();
+  app.state<LoginScreen>() = {.adds_account = session.account.has_value()};
+  session.wanted = false;
+}
+
+std::string farewell(App& app, bool was_short) {
+  if (was_short)
+    return std::string(i18n::translate("Discord ended this login moments after it started. Repeated logins can get an "
+                                       "account flagged, so don't keep retrying."));
+  if (const auto& me = app.store()->me)
+    return i18n::translate_format("Discord ended {name}'s session. Log in again.", {{"name", me->username}});
+  return std::string(i18n::translate("Discord ended this session. Log in again."));
+}
+
+}
+
+void login_with_token(App& app, std::string token, std::string server) {
+  auto& session = app.state<Session>();
+  auto& screen = app.state<LoginScreen>();
+  const auto owner = accounts::owner(token);
+  const bool is_another = session.account && owner != session.account;
+  screen = {.signed_in = std::chrono::steady_clock::now()};
+  if (is_another || session.server != server) reset_for_account(app);
+  session.server = std::move(server);
+  if (const auto& file = saved(app).file; !file.empty())
+    accounts::save_server(file.parent_path() / "server", session.server);
+  if (!session.demo) {
+    if (owner)
+      keep_login(app, *owner, token);
+    else
+      log::info(LOG, "login: the token doesn't say whose it is; saved once Discord does");
+  }
+  log::info(LOG, "login: connecting");
+  start_session(app, owner, std::move(token));
+}
+
+void save_account(App& app) {
+  const auto& me = app.store()->me;
+  auto& session = app.state<Session>();
+  if (!me || session.demo) return;
+  if (session.account != me->id) {
+    if (!session.token.empty()) keep_login(app, me->id, session.token);
+    session.account = me->id;
+  }
+  accounts::refresh(saved(app), *me);
+}
+
+void switch_account(App& app, Snowflake account) {
+  auto& session = app.state<Session>();
+  if (session.account == account && session.wanted) return;
+  find_login(app, {account}, commands::FindLogin::Use::SwitchTo);
+}
+
+void log_out_saved_account(App& app, Snowflake account) {
+  find_login(app, {account}, commands::FindLogin::Use::LogOut);
+}
+
+void begin_add_account(App& app) {
+  if (saved(app).list.size() >= accounts::MOST)
+    return toast_error(app,
+                       i18n::translate_format("You can switch between up to {n} accounts.", {{"n", accounts::MOST}}));
+  open_login_screen(app);
+}
+
+void return_to_account(App& app) {
+  app.state<LoginScreen>() = {};
+  app.state<Session>().wanted = true;
+}
+
+void log_out(App& app) {
+  send_command(app.link(), commands::LogOut{});
+  if (!app.state<Session>().demo) return forget_active_account(app);
+  reset_for_account(app);
+  start_session(app, {}, "demo");
+}
+
+void session_ended(App& app, std::string_view reason) {
+  constexpr std::chrono::seconds SHORT{120};
+  log::warn(LOG, "{} (login {})", reason, accounts::fingerprint(app.state<Session>().token));
+  const auto signed_in = std::exchange(app.state<LoginScreen>().signed_in, {});
+  const bool was_short = signed_in && std::chrono::steady_clock::now() - *signed_in < SHORT;
+  if (was_short) log::warn(LOG, "login: Discord ended a login that started moments ago");
+  app.state<LoginScreen>().error = farewell(app, was_short);
+  forget_active_account(app);
+}
+
+void login_found(App& app, const events::LoginFound& login) {
+  using Use = commands::FindLogin::Use;
+  const auto& [asked, account, token] = login;
+  if (asked.use == Use::LogOut) {
+    if (account) send_command(app.link(), commands::LogOutSavedAccount{token, {}});
+    return accounts::forget(saved(app), asked.accounts.front());
+  }
+  if (asked.session != app.state<Session>().number) return;  // the user has gone elsewhere
+  if (account) {
+    log::info(LOG, "accounts: switching account");
+    const std::string error = std::exchange(app.state<LoginScreen>(), {}).error;
+    continue_with(app, *account, token);
+    if (asked.use == Use::Continue && !error.empty()) toast_error(app, error);
+  } else if (asked.use == Use::Continue) {
+    show_login_form(app);
+  } else {
+    // It stays in the list: its login may be another server's, or the desktop's secrets are locked.
+    toast_error(app, "That account needs to log in again.");
+    open_login_screen(app);
+  }
+}
+
+void login_not_kept(App& app, const events::LoginNotKept&) {
+  constexpr const char* NOT_KEPT =
+      "Talvern couldn't save your login in the system's credential store, so you'll have to log in again next time.";
+  const auto says_so = [shown = i18n::translate(NOT_KEPT)](const Toast& toast) { return toast.text.shown() == shown; };
+  if (std::ranges::none_of(app.state<Toasts>().list, says_so)) toast_error(app, NOT_KEPT);
+}
+
+}

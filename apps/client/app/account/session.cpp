@@ -1,0 +1,67 @@
+#include "app/account/session.h"
+
+#include "backend/commands/session.h"
+#include "backend/link.h"
+#include "base/log.h"
+#include "local/accounts.h"
+#include "platform/new_process.h"
+#include "toolkit/context.h"
+
+namespace app {
+namespace {
+
+constexpr uint64_t FIRST_SESSION = 1;
+
+}
+
+void start_session(App& app, std::optional<Snowflake> account, std::string token) {
+  auto& session = app.state<Session>();
+  session = {.account = account,
+             .token = token,
+             .server = session.server,
+             .number = session.number + 1,
+             .wanted = true,
+             .demo = session.demo,
+             .connection = Connection::Connecting,
+             .awaits_snapshot = account.has_value()};
+  send_command(app.link(), commands::StartSession{account, std::move(token), session.number, session.server});
+}
+
+void connect_saved_login(backend::Link& link, const accounts::Saved& saved, const std::string& server) {
+  if (saved.active) send_command(link, backend::commands::StartSession{saved.active, {}, FIRST_SESSION, server});
+}
+
+void adopt_saved_login(App& app, accounts::Saved saved, std::string server) {
+  auto& session = app.state<Session>();
+  session.server = std::move(server);
+  if (saved.active) {
+    session.account = saved.active;
+    session.number = FIRST_SESSION;
+    session.wanted = session.awaits_snapshot = true;
+    session.connection = Connection::Connecting;
+  }
+  app.state<accounts::Saved>() = std::move(saved);
+}
+
+void connect_demo(backend::Link& link) {
+  send_command(link, backend::commands::StartSession{{}, "demo", FIRST_SESSION});
+}
+
+void adopt_demo(App& app) {
+  app.state<Session>() = {.token = "demo",
+                          .number = FIRST_SESSION,
+                          .wanted = true,
+                          .demo = true,
+                          .connection = Connection::Connecting,
+                          .awaits_snapshot = true};
+}
+
+void restart(App& app) {
+  if (const auto started = platform::start_again())
+    log::info("talverno::app", "tray: restarting");
+  else
+    log::warn("talverno::app", "tray: couldn't restart: {}", started.error().text);
+  app.ctx().send({toolkit::WindowCommand::Close});
+}
+
+}

@@ -1,0 +1,97 @@
+#include "app/messages/history.h"
+
+#include "app/account/session.h"
+#include "app/frame.h"
+#include "app/messages/chat_orders.h"
+#include "app/navigation.h"
+#include "app/toasts.h"
+#include "backend/commands/messages.h"
+#include "backend/link.h"
+#include "local/message_cache.h"
+#include "store/channels.h"
+#include "store/messages.h"
+#include "toolkit/context.h"
+
+namespace app {
+namespace {
+
+constexpr int MOST_PAGES_BACK = 10;
+constexpr size_t ENOUGH_OF_TODAY = 200;
+
+// A jump to a message that isn't loaded yet.
+struct PendingJump {
+  std::optional<Snowflake> message;
+  int pages = 0;
+  static constexpr auto lives = Lives::Channel;
+};
+
+void fetch(App& app, Snowflake channel, std::optional<Snowflake> before) {
+  store::history_requested(app.store(), channel);
+  send_command(app.link(), commands::FetchMessages{channel, before});
+}
+
+// What was read here last time, until the service has answered.
+void show_cached(App& app, Snowflake channel) {
+  const auto& session = app.state<Session>();
+  if (session.demo || !session.account) return;
+  auto messages = message_cache::load(*session.account, channel);
+  if (!messages.empty()) store::show_cached_messages(app.store(), channel, std::move(messages));
+}
+
+void go_on_jumping(App& app, Snowflake channel) {
+  auto& jump = app.state<PendingJump>();
+  if (!jump.message) return;
+  if (store::message(app.store(), channel, *jump.message)) {
+    app.state<ListOrders>().jump = std::exchange(jump, {}).message;
+    app.ctx().request_redraw();
+    return;
+  }
+  const store::HistoryState* history = store::history(app.store(), channel);
+  if (!history || history->loading) return;
+  const bool lies_further_back = !history->messages.empty() && *jump.message < history->messages.front().id;
+  if (lies_further_back && history->has_more && jump.pages++ < MOST_PAGES_BACK)
+    return load_older_messages(app, channel);
+  jump = {};
+  toast(app, "Couldn't find that message (it may have been deleted).");
+}
+
+}
+
+void load_messages(App& app, Snowflake channel) {
+  store::touch_channel_messages(app.store(), channel);
+  const store::HistoryState* history = store::history(app.store(), channel);
+  if (history->loading || !history->load_error.empty()) return;
+  const bool is_connected = app.state<Session>().connection == Connection::Connected;
+  if (history->loaded && !history->needs_refresh && !(history->from_cache && is_connected)) return;
+  if (!history->loaded && history->messages.empty()) show_cached(app, channel);
+  fetch(app, channel, {});
+}
+
+void load_older_messages(App& app, Snowflake channel) {
+  const store::HistoryState* history = store::history(app.store(), channel);
+  if (!history || history->loading || !history->has_more) return;
+  fetch(app, channel, history->messages.empty() ? std::nullopt : std::optional(history->messages.front().id));
+}
+
+void jump_to_message(App& app, Snowflake channel, Snowflake message) {
+  load_messages(app, channel);
+  app.state<PendingJump>() = {message};
+  go_on_jumping(app, channel);
+}
+
+void history_arrived(App& app, Snowflake channel) {
+  if (place(app).channel == channel) go_on_jumping(app, channel);
+  // All of today, so that searching the day by eye needs no scrolling into the void.
+  const store::HistoryState* history = store::history(app.store(), channel);
+  if (!history || !history->load_error.empty() || history->messages.empty()) return;
+  if (history->messages.size() < ENOUGH_OF_TODAY && history->messages.front().id >= store::local_midnight_snowflake())
+    load_older_messages(app, channel);
+}
+
+void load_open_channel(App& app, toolkit::Context&) {
+  const auto channel = place(app).channel;
+  const store::Channel* record = channel ? store::channel(app.store(), *channel) : nullptr;
+  if (record && holds_messages(record->type)) load_messages(app, *channel);
+}
+
+}

@@ -1,0 +1,174 @@
+#include "app/messages/message_actions.h"
+
+#include <algorithm>
+#include <chrono>
+#include <unordered_set>
+
+#include "app/messages/chat_orders.h"
+#include "app/messages/message_upkeep.h"
+#include "app/messages/read_marks.h"
+#include "app/navigation.h"
+#include "app/requests.h"
+#include "app/settings/expression_settings.h"
+#include "app/toasts.h"
+#include "backend/commands/messages.h"
+#include "backend/link.h"
+#include "base/json/reader.h"
+#include "base/text/characters.h"
+#include "store/channels.h"
+#include "store/messages.h"
+#include "store/users.h"
+#include "text/emoji/emoji.h"
+#include "toolkit/context.h"
+
+namespace app {
+namespace {
+
+using discord::model::Message, discord::model::Reaction;
+using std::chrono::steady_clock;
+
+struct SuppressionAsked {
+  Snowflake message;
+  steady_clock::time_point at;
+};
+
+struct Greeted {
+  std::unordered_set<Snowflake> channels;
+};
+
+std::string message_path(Snowflake channel, Snowflake message) {
+  return fmt::format("/channels/{}/messages/{}", to_string(channel), to_string(message));
+}
+
+bool is_mine(const Message& message, const ReactionEmoji& emoji) {
+  return std::ranges::any_of(
+      message.reactions, [&](const Reaction& reaction) { return reaction.me && same_emoji(reaction.emoji, emoji); });
+}
+
+void open_in_own_view(App& app, Snowflake channel) {
+  open_view(app, store::guild_of(app.store(), channel), channel);
+}
+
+}
+
+void toggle_reaction(App& app, Snowflake channel, Snowflake id, const ReactionEmoji& emoji) {
+  const Message* message = store::message(app.store(), channel, id);
+  if (!message) return;
+  if (is_mine(*message, emoji))
+    send_command(app.link(), commands::UpdateReaction{channel, id, emoji, false});
+  else
+    add_reaction(app, channel, id, emoji);
+}
+
+void add_reaction(App& app, Snowflake channel, Snowflake id, const ReactionEmoji& emoji) {
+  const Message* message = store::message(app.store(), channel, id);
+  if (message && is_mine(*message, emoji)) return;
+  const auto key = emoji.id ? std::optional(to_string(*emoji.id)) : emoji::usage_key(emoji.name);
+  if (key) note_emoji_uses(app, {*key}, EmojiUse::Reaction);
+  send_command(app.link(), commands::UpdateReaction{channel, id, emoji, true});
+}
+
+void vote(App& app, Snowflake channel, Snowflake id, std::vector<uint32_t> answers) {
+  const Message* message = store::message(app.store(), channel, id);
+  if (!message || !message->poll) return;
+  json::Value ids = json::list();
+  for (const uint32_t answer : answers) ids.push(std::to_string(answer));
+  const auto before = store::set_my_votes(app.store(), channel, id, answers);
+  request(app,
+          Put{fmt::format("/channels/{}/polls/{}/answers/@me", to_string(channel), to_string(id)),
+              json::object({{"answer_ids", ids}})},
+          [=](App& app, const Answer& answer) {
+            if (failed(app, answer, "Couldn't vote: {error}")) store::set_my_votes(app.store(), channel, id, before);
+          });
+}
+
+std::optional<Snowflake> save_edit(App& app) {
+  const MessageEdit edit = std::exchange(app.state<MessageEdit>(), {});
+  const auto channel = place(app).channel;
+  if (!edit.message || !channel) return {};
+  const Message* message = store::message(app.store(), *channel, *edit.message);
+  if (message && message->content == edit.text) return {};
+  if (text::trim(edit.text).empty()) return message ? edit.message : std::nullopt;
+  send_command(app.link(), commands::EditMessage{*channel, *edit.message, edit.text});
+  return {};
+}
+
+void delete_message(App& app, Snowflake channel, Snowflake id) {
+  const Message* message = store::message(app.store(), channel, id);
+  if (message && (message->pending || message->failed)) return remove_message(app, channel, id);
+  send_command(app.link(), commands::DeleteMessage{channel, id});
+}
+
+void pin_message(App& app, Snowflake channel, Snowflake id, bool pinned) {
+  if (Message* message = store::edit_message(app.store(), channel, id)) message->pinned = pinned;
+  send_command(app.link(), commands::SetMessagePinned{channel, id, pinned});
+}
+
+void suppress_embeds(App& app, Snowflake channel, Snowflake id, bool at_once) {
+  constexpr uint64_t EMBEDS_HIDDEN = 4;
+  constexpr std::chrono::seconds SECOND_CLICK_WITHIN{5};
+  const auto now = steady_clock::now();
+  auto& asked = app.state<SuppressionAsked>();
+  if (!at_once && (asked.message != id || now - asked.at >= SECOND_CLICK_WITHIN)) {
+    asked = {id, now};
+    return toast(app, "Click ✕ again to remove all embeds from this message for everyone.");
+  }
+  asked = {};
+  const Message* message = store::message(app.store(), channel, id);
+  const uint64_t flags = (message ? message->flags : 0) | EMBEDS_HIDDEN;
+  request(app, Patch{message_path(channel, id), json::object({{"flags", flags}})},
+          [](App& app, const Answer& answer) { failed(app, answer, "Couldn't edit message: {e}"); });
+}
+
+void copy_message_link(App& app, Snowflake channel, Snowflake id) {
+  const Message* message = store::message(app.store(), channel, id);
+  if (!message) return;
+  app.ctx().copy_text(web_link(*message));
+  toast(app, "Message link copied.");
+}
+
+void reload_channel(App& app, Snowflake channel) {
+  store::clear_load_error(app.store(), channel);
+  load_messages(app, channel);
+}
+
+void jump_to_unread(App& app) {
+  const auto channel = place(app).channel;
+  auto& marker = app.state<UnreadMarker>();
+  if (!channel || !marker.shown || !marker.read_to) return;
+  marker.shown = false;
+  Snowflake target = *marker.read_to;
+  if (const store::HistoryState* history = store::history(app.store(), *channel)) {
+    const auto& messages = history->messages;
+    const bool lies_further_back = history->has_more && !messages.empty() && target < messages.front().id;
+    const auto unread = std::ranges::find_if(messages, [&](const Message& message) {
+      return message.id > target && !store::is_me(app.store(), message.author.id);
+    });
+    if (!lies_further_back && unread != messages.end()) target = unread->id;
+  }
+  jump_to_message(app, *channel, target);
+}
+
+void go_to_channel(App& app, Snowflake channel) {
+  if (store::channel(app.store(), channel)) return open_in_own_view(app, channel);
+  request(app, Get{"/channels/" + to_string(channel)}, [](App& app, Answer answer) {
+    if (failed(app, answer, "Couldn't open the thread: {e}")) return;
+    json::Reader reader(*answer);
+    if (const auto id = store::apply_channel_update(app.store(), reader)) open_in_own_view(app, *id);
+  });
+}
+
+void wave(App& app, Snowflake channel) {
+  constexpr std::string_view WAVING_STICKER = "749054660769218631";
+  auto& greeted = app.state<Greeted>().channels;
+  if (!greeted.insert(channel).second) return;
+  request(app,
+          Post{fmt::format("/channels/{}/greet", to_string(channel)),
+               json::object({{"sticker_ids", json::list({WAVING_STICKER})}})},
+          [channel](App& app, Answer answer) {
+            app.state<Greeted>().channels.erase(channel);
+            failed(app, answer, "Couldn't wave: {e}");
+          });
+}
+
+}

@@ -1,0 +1,110 @@
+#include <doctest/doctest.h>
+
+#include "app/messages/chat_orders.h"
+#include "app/messages/message_actions.h"
+#include "app/messages/read_marks.h"
+#include "app/messages/send_message.h"
+#include "app/navigation.h"
+#include "app/people/profiles.h"
+#include "app/toasts.h"
+#include "backend/commands/messages.h"
+#include "backend/commands/relationships.h"
+#include "backend/commands/requests.h"
+#include "backend/events/requests.h"
+#include "store/messages.h"
+#include "testing/client.h"
+
+using app::Snowflake;
+namespace commands = backend::commands;
+
+namespace {
+
+constexpr Snowflake GENERAL{12}, DEV{13};
+
+const discord::model::Message& newest(app::App& app, Snowflake channel) {
+  return store::history(app.store(), channel)->messages.back();
+}
+
+}
+
+TEST_CASE("a reaction of mine goes away at the second click") {
+  testing::Client client;
+  client.open_channel(GENERAL);
+  for (const auto& message : store::history(client.app.store(), GENERAL)->messages) {
+    if (!message.content.starts_with("Welcome")) continue;
+    app::toggle_reaction(client.app, GENERAL, message.id, {.name = "👍"});
+    CHECK_FALSE(client.sent<commands::UpdateReaction>().add);
+    app::toggle_reaction(client.app, GENERAL, message.id, {.name = "🐙"});
+    CHECK(client.sent<commands::UpdateReaction>().add);
+  }
+}
+
+TEST_CASE("an edit is sent when the text changed; when nothing is left of it the message may go") {
+  testing::Client client;
+  client.open_channel(DEV);
+  const Snowflake id = newest(client.app, DEV).id;
+  const auto save = [&](std::string text) {
+    app::start_edit(client.app, DEV, id);
+    client.app.state<app::MessageEdit>().text = std::move(text);
+    return app::save_edit(client.app);
+  };
+  CHECK_FALSE(save(newest(client.app, DEV).content));
+  CHECK_FALSE(client.has_sent<commands::EditMessage>());
+  CHECK_FALSE(save("better"));
+  CHECK(client.sent<commands::EditMessage>().content == "better");
+  CHECK(save(" ") == id);
+}
+
+TEST_CASE("a vote that the service refuses is taken back") {
+  testing::Client client;
+  client.open_channel(DEV);
+  const Snowflake id{newest(client.app, DEV).id.value + 1};
+  store::apply_message_create(client.app.store(), {.id = id, .channel_id = DEV, .poll = discord::model::Poll{}});
+  const auto voters = [&] {
+    const auto& results = newest(client.app, DEV).poll->results;
+    return results && !results->answer_counts.empty() ? results->answer_counts[0].count : 0;
+  };
+  app::vote(client.app, DEV, id, {1});
+  CHECK(voters() == 1);
+  client.receive(
+      app::events::RequestDone{client.sent<commands::HttpRequest>().key, std::unexpected(base::Error{"closed"})});
+  CHECK(voters() == 0);
+}
+
+TEST_CASE("embeds go for everyone only at a second click on the same message") {
+  testing::Client client;
+  for (const uint64_t id : {1, 2, 1}) app::suppress_embeds(client.app, DEV, {id}, false);
+  CHECK_FALSE(client.has_sent<commands::HttpRequest>());
+  app::suppress_embeds(client.app, DEV, {1}, false);
+  CHECK(to_text(*client.sent<commands::HttpRequest>().body) == R"({"flags":4})");
+}
+
+TEST_CASE("an unknown thread is fetched and then opened in its server") {
+  testing::Client client;
+  app::go_to_channel(client.app, {555});
+  const std::string key = client.sent<commands::HttpRequest>().key;
+  client.receive(backend::events::RequestDone{
+      key, json::object({{"id", "555"}, {"type", 11}, {"guild_id", "20"}, {"parent_id", "22"}, {"name", "ideas"}})});
+  CHECK(app::place(client.app).channel == Snowflake{555});
+  CHECK(app::place(client.app).guild == Snowflake{20});
+}
+
+TEST_CASE("the jump to what is unread skips my own messages") {
+  testing::Client client;
+  client.open_channel(DEV);
+  const auto& messages = store::history(client.app.store(), DEV)->messages;
+  client.app.state<app::UnreadMarker>() = {messages[1].id, true};
+  const Snowflake expected = messages[2].id;
+  app::jump_to_unread(client.app);
+  CHECK(client.app.state<app::ListOrders>().jump == expected);
+}
+
+TEST_CASE("a profile is asked for once") {
+  testing::Client client;
+  CHECK_FALSE(app::load_profile(client.app, {1001}));
+  CHECK(client.has_sent<commands::FetchProfile>());
+  client.forget_sent();
+  client.receive(backend::events::ProfileLoaded{{1001}, {}, discord::model::UserProfile{.premium_since = "x"}});
+  CHECK(app::load_profile(client.app, {1001})->premium_since == "x");
+  CHECK_FALSE(client.has_sent<commands::FetchProfile>());
+}

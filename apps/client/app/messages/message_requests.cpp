@@ -1,0 +1,18 @@
+#include "app/messages/message_requests.h"
+
+#include "app/messages/message_upkeep.h"
+#include "app/navigation.h"
+#include "backend/commands/relationships.h"
+#include "backend/link.h"
+#include "store/channels.h"
+
+namespace app {
+
+void answer_message_request(App& app, Snowflake channel, bool accept) {
+  send_command(app.link(), commands::AnswerMessageRequest{channel, accept});
+  if (!accept) return remove_channel(app, channel);
+  store::accept_message_request(app.store(), channel);
+  open_channel(app, channel);
+}
+
+}

@@ -1,0 +1,144 @@
+#include "app/messages/picture_copy.h"
+
+#include <cerrno>
+#include <cstring>
+#include <fstream>
+#include <memory>
+#include <mutex>
+#include <thread>
+#include <vector>
+
+#include "app/toasts.h"
+#include "base/log.h"
+#include "base/result.h"
+#include "imaging/decode.h"
+#include "imaging/encode.h"
+#include "platform/clipboard.h"
+#include "platform/file_dialog.h"
+#include "toolkit/context.h"
+
+namespace app {
+namespace {
+
+using Bytes = std::shared_ptr<const std::string>;
+
+// What the threads have to say.
+struct Notices {
+  struct Notice {
+    std::string text;
+    bool is_error = false;
+  };
+  std::mutex lock;
+  std::vector<Notice> list;
+};
+
+struct PictureCopy {
+  std::string address;  // empty: nothing to do
+  bool to_file = false;
+  std::shared_ptr<Notices> notices = std::make_shared<Notices>();
+  static constexpr auto lives = Lives::Program;
+};
+
+// Kept by the thread that does the work.
+struct Reporter {
+  std::shared_ptr<Notices> notices;
+  toolkit::Context ctx;
+
+  void tell(const Result<void>& outcome, const char* success, const char* failure) const {
+    const std::scoped_lock held(notices->lock);
+    if (outcome)
+      notices->list.push_back({std::string(i18n::translate(success))});
+    else
+      notices->list.push_back({i18n::translate_format(failure, {{"e", outcome.error().text}}), true});
+    ctx.request_redraw();
+  }
+};
+
+Result<void> write_file(const std::filesystem::path& path, const std::string& bytes) {
+  std::ofstream file(path, std::ios::binary);
+  file << bytes;
+  file.close();
+  if (file) return {};
+  return std::unexpected(base::Error{std::strerror(errno)});
+}
+
+void save(const Reporter& reporter, std::string_view address, Bytes bytes) {
+  constexpr const char *SAVED = "Image saved.", *FAILED = "Couldn't save that image: {e}";
+  file_dialog::save(std::string(i18n::translate("Save Image")), picture_file_name(address, *bytes),
+                    [reporter, bytes](const auto& chosen) {
+                      if (!chosen) return reporter.tell(std::unexpected(chosen.error()), SAVED, FAILED);
+                      if (!chosen->empty()) reporter.tell(write_file(chosen->front(), *bytes), SAVED, FAILED);
+                    });
+}
+
+Result<void> to_clipboard(const std::string& bytes) {
+  const auto picture = imaging::decode(bytes);
+  if (!picture) return std::unexpected(picture.error());
+  auto png = imaging::encode_png(*picture);
+  if (!png) return std::unexpected(png.error());
+  return clipboard::copy_picture(std::move(*png));
+}
+
+void ask(App& app, std::string_view address, bool to_file) {
+  auto& copy = app.state<PictureCopy>();
+  copy.address = address.substr(0, address.find('#'));
+  copy.to_file = to_file;
+}
+
+void show_notices(App& app, Notices& notices) {
+  const std::scoped_lock held(notices.lock);
+  for (const auto& [text, is_error] : notices.list) is_error ? toast_error(app, text) : toast(app, text);
+  notices.list.clear();
+}
+
+std::string_view without_query(std::string_view address) {
+  return address.substr(0, address.find_first_of("?#"));
+}
+
+}
+
+void copy_picture(App& app, std::string_view address) {
+  ask(app, address, false);
+}
+
+void save_picture(App& app, std::string_view address) {
+  ask(app, address, true);
+}
+
+void finish_picture_copies(App& app, toolkit::Context& ctx) {
+  auto& copy = app.state<PictureCopy>();
+  show_notices(app, *copy.notices);
+  if (copy.address.empty()) return;
+  const toolkit::BytesLoad load = ctx.load_bytes(copy.address);
+  if (std::holds_alternative<toolkit::Pending>(load)) return ctx.request_redraw_after(0.1);
+  const std::string address = std::exchange(copy.address, {});
+  const auto* loaded = std::get_if<toolkit::Bytes>(&load);
+  if (!loaded) {
+    const auto* failure = std::get_if<toolkit::LoadFailed>(&load);
+    log::debug("talverno::media_copy", "media copy: {}: {}", without_query(address), failure ? failure->text : "");
+    return toast_error(app, "Couldn't load that image.");
+  }
+  const Reporter reporter{copy.notices, ctx};
+  if (copy.to_file) return save(reporter, address, loaded->data);
+  std::thread([reporter, bytes = loaded->data] {
+    reporter.tell(to_clipboard(*bytes), "Image copied.", "Couldn't copy that image: {e}");
+  }).detach();
+}
+
+std::string picture_file_name(std::string_view address, std::string_view bytes) {
+  std::string_view name = without_query(address);
+  name = name.substr(name.rfind('/') + 1);
+  const std::string stem(name.empty() ? "image" : name.substr(0, name.rfind('.')));
+  switch (imaging::format_of(bytes)) {
+  case imaging::Format::Jpeg:
+    return stem + ".jpg";
+  case imaging::Format::Gif:
+    return stem + ".gif";
+  case imaging::Format::WebP:
+    return stem + ".webp";
+  default:
+    return stem + ".png";
+  }
+}
+
+}

@@ -1,0 +1,101 @@
+#include "app/messages/read_marks.h"
+
+#include <algorithm>
+#include <chrono>
+
+#include "app/account/session.h"
+#include "app/frame.h"
+#include "app/navigation.h"
+#include "backend/commands/messages.h"
+#include "backend/link.h"
+#include "store/messages.h"
+#include "store/read_states.h"
+#include "toolkit/context.h"
+
+namespace app {
+namespace {
+
+using std::chrono::steady_clock;
+using namespace std::chrono_literals;
+
+constexpr auto BETWEEN_ACKNOWLEDGEMENTS = 1500ms;
+
+struct KeptUnread {
+  bool by_hand = false;
+  static constexpr auto lives = Lives::Channel;
+};
+
+struct LastAcknowledged {
+  std::optional<steady_clock::time_point> at;
+};
+
+void acknowledge(App& app, Snowflake channel) {
+  const auto message = store::mark_channel_read(app.store(), channel);
+  if (!message) return;
+  app.state<LastAcknowledged>().at = steady_clock::now();
+  send_command(app.link(), commands::AckMessage{channel, *message});
+}
+
+// The newest loaded message before that one; it may not be loaded, then any id below does.
+Snowflake message_before(const store::Store& store, Snowflake channel, Snowflake message) {
+  const Snowflake below{message.value ? message.value - 1 : 0};
+  const store::HistoryState* history = store::history(store, channel);
+  if (!history) return below;
+  const auto at = std::ranges::lower_bound(history->messages, message, {}, &store::Message::id);
+  return at == history->messages.begin() ? below : std::prev(at)->id;
+}
+
+}
+
+void show_unread_marker(App& app, Snowflake channel) {
+  const auto& states = app.store()->read_states;
+  const auto state = states.find(channel);
+  if (state == states.end() || !state->second.last_message_id || !store::channel_unread(app.store(), channel)) return;
+  app.state<UnreadMarker>() = {state->second.last_message_id, true};
+}
+
+void mark_channel_read(App& app, Snowflake channel) {
+  if (place(app).channel == channel) {
+    app.state<KeptUnread>().by_hand = false;
+    app.state<UnreadMarker>() = {};
+  }
+  acknowledge(app, channel);
+}
+
+void mark_unread_from(App& app, Snowflake channel, Snowflake message) {
+  const Snowflake below{message.value ? message.value - 1 : 0};
+  if (place(app).channel == channel) {
+    app.state<KeptUnread>().by_hand = true;
+    app.state<UnreadMarker>() = {below, true};
+  }
+  const Snowflake read_to = message_before(app.store(), channel, message);
+  store::set_last_read(app.store(), channel, below);
+  send_command(app.link(), commands::MarkUnread{channel, read_to});
+}
+
+void show_unread_in_background(App& app, toolkit::Context& ctx) {
+  const auto channel = place(app).channel;
+  if (!app.state<Session>().wanted || !channel || ctx.input().focused || app.state<UnreadMarker>().shown) return;
+  show_unread_marker(app, *channel);
+}
+
+void acknowledge_open_channel(App& app, toolkit::Context& ctx) {
+  const auto channel = place(app).channel;
+  if (!app.state<Session>().wanted || !channel || !ctx.input().focused || app.state<KeptUnread>().by_hand) return;
+  const store::HistoryState* history = store::history(app.store(), *channel);
+  if (!history || !history->loaded || history->read_back) return;
+
+  if (const auto last = app.state<LastAcknowledged>().at) {
+    const auto since = steady_clock::now() - *last;
+    if (since < BETWEEN_ACKNOWLEDGEMENTS) {
+      if (store::channel_unread(app.store(), *channel) || store::mention_count(app.store(), *channel)) {
+        const std::chrono::duration<double> rest = BETWEEN_ACKNOWLEDGEMENTS - since + 20ms;
+        ctx.request_redraw_after(rest.count());
+      }
+      return;
+    }
+  }
+  acknowledge(app, *channel);
+}
+
+}

@@ -1,0 +1,81 @@
+#include "app/people/profiles.h"
+
+#include <map>
+
+#include "backend/commands/relationships.h"
+#include "backend/commands/servers.h"
+#include "backend/link.h"
+
+namespace app {
+namespace {
+
+template <class Record> struct Asked {
+  std::optional<Result<Record>> answer;
+  bool again = false;
+};
+
+struct Profiles {
+  std::map<std::pair<Snowflake, std::optional<Snowflake>>, Asked<UserProfile>> of_users;
+  std::map<Snowflake, Asked<GuildProfile>> of_guilds;
+};
+
+// Sends the command when the record was never asked for, or is wanted anew.
+template <class Record, class Key, class Command>
+base::Loaded<Record> load(App& app, std::map<Key, Asked<Record>>& known, const Key& key, Command command) {
+  const auto [entry, is_new] = known.try_emplace(key);
+  Asked<Record>& asked = entry->second;
+  if (is_new || asked.again) {
+    asked = {};
+    send_command(app.link(), std::move(command));
+  }
+  base::Loaded<Record> loaded = base::loaded(asked.answer);
+  loaded.again = &asked.again;
+  return loaded;
+}
+
+}
+
+base::Loaded<UserProfile> load_profile(App& app, Snowflake user, std::optional<Snowflake> guild) {
+  return load(app, app.state<Profiles>().of_users, {user, guild}, commands::FetchProfile{user, guild});
+}
+
+base::Loaded<GuildProfile> load_guild_profile(App& app, Snowflake guild) {
+  return load(app, app.state<Profiles>().of_guilds, guild, commands::FetchGuildProfile{guild});
+}
+
+const UserProfile* find_profile(App& app, Snowflake user, std::optional<Snowflake> guild) {
+  const auto& known = app.state<Profiles>().of_users;
+  const auto loaded = [](const auto& entry) -> const UserProfile* {
+    const auto& answer = entry->second.answer;
+    return answer && *answer ? &**answer : nullptr;
+  };
+  for (const std::optional<Snowflake>& place : {guild, std::optional<Snowflake>()}) {
+    const auto found = known.find({user, place});
+    if (const UserProfile* profile = found == known.end() ? nullptr : loaded(found)) return profile;
+  }
+  for (auto entry = known.lower_bound({user, std::nullopt}); entry != known.end() && entry->first.first == user;
+       ++entry)
+    if (const UserProfile* profile = loaded(entry)) return profile;
+  return nullptr;
+}
+
+void set_profile_role(App& app, Snowflake guild, Snowflake user, Snowflake role, bool has) {
+  auto& known = app.state<Profiles>().of_users;
+  const auto found = known.find({user, guild});
+  if (found == known.end()) return;
+  auto& answer = found->second.answer;
+  if (!answer || !*answer || !(*answer)->guild_member) return;
+  auto& roles = (*answer)->guild_member->roles;
+  std::erase(roles, role);
+  if (has) roles.push_back(role);
+}
+
+void profile_loaded(App& app, events::ProfileLoaded&& event) {
+  app.state<Profiles>().of_users[{event.user, event.guild}].answer = std::move(event.profile);
+}
+
+void guild_profile_loaded(App& app, events::GuildProfileLoaded&& event) {
+  app.state<Profiles>().of_guilds[event.guild].answer = std::move(event.profile);
+}
+
+}

@@ -1,0 +1,100 @@
+#include "app/settings/theme.h"
+
+#include <algorithm>
+#include <charconv>
+#include <vector>
+
+#include "app/app.h"
+#include "app/settings/preferences.h"
+#include "base/files.h"
+#include "base/json/value.h"
+#include "local/data_folders.h"
+#include "local/prefs/appearance.h"
+#include "local/prefs/switches.h"
+#include "platform/desktop_look.h"
+#include "style/gradients.h"
+#include "style/toolkit_style.h"
+#include "toolkit/context.h"
+
+namespace app {
+namespace {
+
+using palette::Palette;
+
+constexpr std::string_view DARK = "dark", LIGHT = "light";
+
+std::filesystem::path theme_file() {
+  return data_folders::config() / "plindor.json";
+}
+
+std::string_view base_name(App& app) {
+  const std::string& name = app.state<BaseTheme>().name;
+  return name.empty() ? DARK : std::string_view(name);
+}
+
+std::vector<uint32_t> valid_colours(const std::vector<std::string>& texts) {
+  std::vector<uint32_t> colours;
+  for (std::string_view text : texts) {
+    text.remove_prefix(std::min(text.find_first_not_of('#'), text.size()));
+    uint32_t colour = 0;
+    const auto read = std::from_chars(text.data(), text.data() + text.size(), colour, 16);
+    if (read.ec == std::errc{} && read.ptr == text.data() + text.size()) colours.push_back(colour);
+  }
+  return colours;
+}
+
+// A choice made here wins over the account's, even one that names no gradient.
+Palette tinted(App& app) {
+  const auto& here = app.state<prefs::Appearance>().theme_color;
+  const auto& account = app.state<AccountTheme>().chosen;
+  const auto presets = palette::gradient_presets();
+  const auto preset = here ? palette::preset_number(*here) : std::optional<size_t>(account.preset);
+  const Palette base = palette::for_theme(base_name(app));
+  if (preset && *preset < presets.size()) {
+    const auto& gradient = presets[*preset];
+    return palette::with_preset(gradient.light ? palette::for_theme(LIGHT) : base, gradient);
+  }
+  constexpr float USUAL_MIX = 85;
+  const auto colours = here ? std::vector<uint32_t>() : valid_colours(account.colors);
+  return palette::with_gradient(base, colours, account.angle, account.base_mix.value_or(USUAL_MIX));
+}
+
+Palette with_high_contrast(Palette palette) {
+  const auto opaque = [](uint8_t r, uint8_t g, uint8_t b) { return palette::Colour{r, g, b, 255}; };
+  const auto strong = palette.light ? opaque(0, 0, 0) : palette::WHITE;
+  const auto quiet = palette.light ? opaque(0x26, 0x28, 0x2e) : opaque(0xe2, 0xe4, 0xe8);
+  palette.text_normal = palette.header_primary = palette.interactive_hover = palette.interactive_active = strong;
+  palette.text_muted = palette.text_faint = palette.header_secondary = palette.interactive_normal = quiet;
+  palette.border = palette.light ? palette::black(120) : palette::Colour{0x6e, 0x6e, 0x6e, 0x6e};
+  return palette;
+}
+
+}
+
+void apply_theme(App& app) {
+  constexpr float FULL_COLOUR = 0.995f;
+  const auto& appearance = app.state<prefs::Appearance>();
+  Palette palette = tinted(app);
+  if (appearance.saturation < FULL_COLOUR) palette = palette::desaturated(std::move(palette), appearance.saturation);
+  // With `contrast_sync` the desktop decides, and none of ours has such a wish.
+  if (appearance.high_contrast && !appearance.contrast_sync) palette = with_high_contrast(std::move(palette));
+  if (palette != palette::current()) palette::apply(std::move(palette), app.ctx());
+}
+
+void load_base_theme(App& app) {
+  const auto file = json::parse(files::read(theme_file()).value_or("{}"));
+  if (file) app.state<BaseTheme>().name = (*file)["theme"]["base"].text();
+}
+
+void follow_system_theme(App& app, toolkit::Context&) {
+  const auto& appearance = app.state<prefs::Appearance>();
+  if (appearance.reduced_motion_sync && desktop_look::reduces_motion() != prefs::switches().reduced_motion)
+    prefs::apply(app);
+  if (!appearance.theme_follow_device) return;
+  const auto dark = desktop_look::prefers_dark();
+  if (!dark || *dark != (base_name(app) == LIGHT)) return;
+  app.state<BaseTheme>().name = !*dark ? LIGHT : appearance.theme_dark.empty() ? DARK : appearance.theme_dark;
+  apply_theme(app);
+}
+
+}

@@ -1,0 +1,35 @@
+#include <doctest/doctest.h>
+
+#include "app/settings/theme.h"
+#include "local/prefs/appearance.h"
+#include "style/gradients.h"
+#include "style/toolkit_style.h"
+#include "testing/client.h"
+
+TEST_CASE("the colours follow the theme chosen here, then the account's") {
+  testing::Client client;
+  auto& appearance = client.app.state<prefs::Appearance>();
+  auto& account = client.app.state<app::AccountTheme>().chosen;
+  const auto themed = [&] {
+    app::apply_theme(client.app);
+    return palette::current();
+  };
+  const auto& presets = palette::gradient_presets();
+  const auto dark = palette::for_theme("dark");
+
+  client.app.state<app::BaseTheme>().name = "light";
+  CHECK(themed() == palette::for_theme("light"));
+  client.app.state<app::BaseTheme>().name = "";
+  account.colors = {"#ff8800", "nonsense"};
+  CHECK(themed().gradient);
+  account.preset = 8;
+  CHECK(themed() == palette::with_preset(dark, presets[8]));
+  appearance.theme_color = "preset:9";
+  CHECK(themed() == palette::with_preset(dark, presets[9]));
+  appearance.theme_color = "preset:99";
+  CHECK(themed() == dark);
+  appearance.high_contrast = true;
+  CHECK(themed().text_normal == palette::WHITE);
+  appearance.high_contrast = false;
+  CHECK(themed() == dark);
+}

@@ -1,0 +1,95 @@
+#include "app/settings/user_settings.h"
+
+#include "app/account/own_status.h"
+#include "app/account/session.h"
+#include "app/requests.h"
+#include "app/settings/preferences.h"
+#include "app/settings/spoiler_mode.h"
+#include "app/settings/theme.h"
+#include "backend/commands/presence.h"
+#include "backend/link.h"
+#include "base/json/reader.h"
+#include "base/log.h"
+#include "discord/api/fingerprint.h"
+#include "discord/settings_proto/fields.h"
+#include "discord/settings_proto/settings.h"
+#include "local/prefs/appearance.h"
+#include "services/presence/account_status.h"
+#include "store/custom_status.h"
+#include "store/guild_order.h"
+#include "store/names.h"
+#include "text/i18n.h"
+
+namespace app {
+namespace {
+
+namespace settings_proto = discord::settings_proto;
+
+SpoilerMode spoiler_mode(const settings_proto::Fields& fields) {
+  constexpr uint32_t TEXT = 6, SPOILERS = 4;
+  const auto text = fields.find(TEXT);
+  const auto value = text == fields.end() ? std::nullopt : settings_proto::value_at_path(text->second, {SPOILERS});
+  const std::string mode = value ? settings_proto::string_value(value->bytes).value_or("") : "";
+  if (mode == "ALWAYS") return SpoilerMode::Always;
+  return mode == "IF_MODERATOR" ? SpoilerMode::IfModerator : SpoilerMode::OnClick;
+}
+
+// Another client set the status: this one shows the same.
+void tell_presence(App& app, const settings_proto::UserSettings& settings) {
+  const auto* known = status_emoji(app, settings.custom_status);
+  send_command(app.link(), commands::UpdatePresence{presence::from_settings(settings, known)});
+}
+
+}
+
+void speak(App& app, const std::string& locale) {
+  i18n::set_language(locale);
+  store::set_words(app.store(), std::string(i18n::translate("Unnamed")), std::string(i18n::translate("Someone")));
+}
+
+void apply_user_settings(App& app, settings_proto::UserSettings settings, bool take_status) {
+  if (settings.locale) {
+    discord::http::set_locale(*settings.locale);
+    speak(app, *settings.locale);
+    if (auto& kept = app.state<prefs::Appearance>().locale; kept != settings.locale) {
+      kept = std::move(settings.locale);
+      prefs::save(app);
+    }
+  }
+  store::set_guild_folders(app.store(), std::move(settings.guild_folders));
+  const bool shows_favourites = settings.favourites_shown.value_or(!settings.favourites.empty());
+  store::set_favourites(app.store(), shows_favourites, std::move(settings.favourites));
+  if (take_status) store::set_own_status(app.store(), std::move(settings.status), std::move(settings.custom_status));
+  app.state<SpoilerMode>() = spoiler_mode(settings.fields);
+  app.state<AccountSettings>().fields = std::move(settings.fields);
+  app.state<AccountTheme>().chosen = std::move(settings.theme);
+  apply_theme(app);
+}
+
+void user_settings(App& app, events::UserSettings&& event) {
+  log::info("talverno::app", "settings: {} folders, status {}", event.settings.guild_folders.size(),
+            event.settings.status);
+  if (status_emoji(app, event.settings.custom_status))
+    tell_presence(app, event.settings);  // the network side may not know it
+  apply_user_settings(app, std::move(event.settings), true);
+}
+
+void connections_changed(App& app, json::Reader&) {
+  for (const char* page : {"us:connections", "spotify:playlists"}) forget(app, page);
+}
+
+void user_settings_changed(App& app, json::Reader& data) {
+  constexpr uint64_t ACCOUNT_SETTINGS = 1;
+  json::Reader record = data;
+  if (!record.enter("settings") || record.get<uint64_t>("type") != ACCOUNT_SETTINGS) return;
+  auto received = settings_proto::parse_base64(record.get<std::string>("proto"));
+  if (!received || received->empty()) return;
+  if (data.get<bool>("partial", true))
+    received = settings_proto::merge_fields(app.state<AccountSettings>().fields, *received);
+  auto settings = settings_proto::decode_user_settings(settings_proto::encode_fields(*received));
+  if (!settings) return;
+  tell_presence(app, *settings);
+  apply_user_settings(app, std::move(*settings), true);
+}
+
+}

@@ -1,0 +1,37 @@
+#include <doctest/doctest.h>
+
+#include "app/account/own_status.h"
+#include "backend/commands/presence.h"
+#include "backend/events/local.h"
+#include "backend/events/session.h"
+#include "local/prefs/appearance.h"
+#include "store/names.h"
+#include "style/palette.h"
+#include "testing/client.h"
+#include "text/i18n.h"
+
+namespace events = backend::events;
+
+TEST_CASE("the account's settings bring its colours and its language") {
+  testing::Client client;
+  events::UserSettings event;
+  event.settings.locale = "de";
+  event.settings.theme.colors = {"#ff8800"};
+  client.receive(std::move(event));
+  CHECK(palette::current().gradient);
+  CHECK(store::channel_display_name(client.app.store(), {}) == "Unbenannt");
+  CHECK(client.app.state<prefs::Appearance>().locale == "de");  // for the next start
+  i18n::set_language("en-US");
+}
+
+TEST_CASE("a custom status that has run out goes from the account's settings, too") {
+  testing::Client client;
+  client.receive(events::CustomStatusExpired{});
+  CHECK_FALSE(client.sent<backend::commands::SetStatus>().presence.custom_status);
+}
+
+TEST_CASE("others get a new status with its emoji") {
+  testing::Client client;
+  app::set_custom_status(client.app, discord::model::CustomStatus{.emoji_name = "🐙"});
+  CHECK(client.sent<backend::commands::SetStatus>().presence.emoji["name"].text() == "🐙");
+}

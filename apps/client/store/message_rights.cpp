@@ -1,0 +1,36 @@
+#include "store/message_rights.h"
+
+#include "discord/model/message_type.h"
+#include "store/permissions.h"
+#include "store/users.h"
+
+namespace store {
+
+namespace message_type = discord::model::message_type;
+
+bool is_forward(const Message& message) {
+  constexpr uint8_t FORWARD = 1;  // of a reference
+  return message.message_reference && message.message_reference->type == FORWARD;
+}
+
+bool is_live(const Message& message) {
+  return !message.deleted && !message.pending && !message.failed;
+}
+
+bool can_react(const Store& store, const Message& message) {
+  return is_live(message) && can_add_reactions(store, message.channel_id);
+}
+
+bool can_edit(const Store& store, const Message& message) {
+  const bool has_own_text = (message.type == message_type::PLAIN || message.type == message_type::REPLY) &&
+                            !message.poll && !(is_forward(message) && !message.message_snapshots.empty());
+  return is_live(message) && has_own_text && is_me(store, message.author.id);
+}
+
+bool can_delete(const Store& store, const Message& message) {
+  if (message.deleted) return false;
+  if (is_me(store, message.author.id)) return true;
+  return is_live(message) ? can_manage_messages(store, message.channel_id) : message.failed;
+}
+
+}

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "discord/model/message.h"
+#include "store/store.h"
+
+// What one may do with a message: the hover toolbar and the message menu ask the same questions.
+namespace store {
+
+using discord::model::Message;
+
+bool is_forward(const Message&);
+bool is_live(const Message&);  // at the service: neither on its way nor deleted
+bool can_react(const Store&, const Message&);
+bool can_edit(const Store&, const Message&);
+bool can_delete(const Store&, const Message&);
+
+}

@@ -1,0 +1,132 @@
+#include "ui/chat/actions/hover_toolbar.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "app/messages/send_message.h"
+#include "media/emoji_images.h"
+#include "store/message_rights.h"
+#include "style/palette.h"
+#include "toolkit/context.h"
+#include "ui/chat/actions/message_menu.h"
+#include "ui/chat/actions/share_dialog.h"
+#include "ui/chat/message/reactions_row.h"
+#include "ui/expression/emoji_popout.h"
+#include "ui/expression/frequent_emoji.h"
+#include "ui/widgets/icons.h"
+#include "ui/widgets/tooltips.h"
+
+namespace ui::chat {
+namespace {
+
+constexpr float BUTTON = 32, MARGIN = 2;
+constexpr size_t QUICK_REACTIONS = 3;
+
+struct Toolbar {
+  std::optional<Snowflake> message;
+  Rect rect;
+  uint64_t pass = 0;
+  static constexpr auto lives = app::Lives::Channel;
+};
+
+using Question = bool (*)(const store::Store&, const Message&);
+
+bool always(const store::Store&, const Message&) {
+  return true;
+}
+bool live(const store::Store&, const Message& message) {
+  return store::is_live(message);
+}
+
+struct Tool {
+  const char* icon;
+  const char* tooltip;
+  Question is_shown;
+  void (*run)(App&, Snowflake channel, Snowflake message, const Rect& button);
+};
+
+// clang-format off: one line each, or branches that add some side by side won't merge
+constexpr Tool TOOLS[] = {
+    {icons::EMOJI, "Add Reaction", store::can_react, [](App& app, Snowflake channel, Snowflake message, const Rect& button) { expression::ask_for_reaction(app, channel, message, {button.min.x - 360, button.max.y + 4}); }},
+    {icons::REPLY, "Reply", live, [](App& app, Snowflake channel, Snowflake message, const Rect&) { app::start_reply(app, channel, message); }},
+    {icons::FORWARD_MESSAGE, "Forward", live, [](App& app, Snowflake channel, Snowflake message, const Rect&) { share_dialog::forward(app, channel, message); }},
+    {icons::EDIT, "Edit", store::can_edit, [](App& app, Snowflake channel, Snowflake message, const Rect&) { app::start_edit(app, channel, message); }},
+    {icons::MORE, "More", always, [](App& app, Snowflake channel, Snowflake message, const Rect& button) { open_message_menu(app, channel, message, {button.min.x - 200, button.max.y + 4}); }},
+};
+// clang-format on
+
+class ToolbarButtons {
+ public:
+  ToolbarButtons(App& app, Ui& ui, const Message& message, Vec2 at) : app_(app), ui_(ui), message_(message), at_(at) {}
+
+  void draw(const std::string& emoji) {
+    const Response button = next("React", emoji);
+    const float side = button.hovered() ? 22 : 20;
+    Image{.uri = emoji::image_url(emoji), .spinner = false}.paint(ui_,
+                                                                  Rect::around(button.rect.center(), {side, side}));
+    if (pressed(button))
+      app_.later([channel = message_.channel_id, id = message_.id, emoji](App& app) {
+        react(app, channel, id, {.name = emoji});
+      });
+  }
+
+  void draw(const Tool& tool) {
+    const Response button = next(tool.tooltip, tool.tooltip);
+    const auto& colours = palette::current();
+    paint_icon(ui_.painter(), button.rect.center(), tool.icon, 18,
+               button.hovered() ? colours.interactive_hover : colours.interactive_normal);
+    if (pressed(button))
+      app_.later([channel = message_.channel_id, id = message_.id, run = tool.run, rect = button.rect](App& app) {
+        run(app, channel, id, rect);
+      });
+  }
+
+ private:
+  Response next(const char* caption, std::string_view label) {
+    const Rect rect = Rect::from_size(at_, {BUTTON, BUTTON});
+    const Response button = ui_.interact(rect, Id::of("message_tool", message_.id, label), Sense::clicks());
+    at_.x += BUTTON;
+    if (button.hovered()) ui_.painter().rect(rect.grown(-2), CornerRadii::same(4), palette::current().bg_hover);
+    tooltip(button.hand().describe(WidgetNode::Button, label), caption);
+    return button;
+  }
+
+  // The press may have come before the toolbar appeared under the pointer.
+  static bool pressed(const Response& button) { return button.clicked() || button.clicked_within(); }
+
+  App& app_;
+  Ui& ui_;
+  const Message& message_;
+  Vec2 at_;
+};
+
+}
+
+void draw_hover_toolbar(App& app, Ui& ui, const Message& message, const Rect& row) {
+  const auto quick = store::can_react(app.store(), message) ? expression::frequent_emoji(app, QUICK_REACTIONS)
+                                                            : std::span<const std::string>();
+  const auto is_shown = [&](const Tool& tool) { return tool.is_shown(app.store(), message); };
+  const float width = BUTTON * float(quick.size() + size_t(std::ranges::count_if(TOOLS, is_shown))) + 2 * MARGIN;
+  const Vec2 at{row.max.x - 16 - width, std::max(row.min.y - 16, ui.clip_rect().min.y + 2)};
+  const Rect rect = Rect::from_size(at, {width, BUTTON + 2 * MARGIN});
+  app.state<Toolbar>() = {message.id, rect, ui.ctx().frame_nr()};
+
+  const auto& colours = palette::current();
+  const CornerRadii corners = CornerRadii::same(6);
+  ui.painter().shadow(rect, corners, {.offset = {0, 2}, .blur = 8, .colour = palette::black(80)});
+  ui.painter().rect(rect, corners, colours.bg_primary, {1, colours.bg_tertiary});
+  ui.interact(rect, Id::of("message_toolbar", message.id), Sense::clicks());  // nothing behind it takes a click
+
+  ToolbarButtons buttons(app, ui, message, at + Vec2{MARGIN, MARGIN});
+  for (const std::string& emoji : quick) buttons.draw(emoji);
+  for (const Tool& tool : TOOLS)
+    if (is_shown(tool)) buttons.draw(tool);
+}
+
+std::optional<Snowflake> toolbar_under_pointer(App& app, const Ui& ui) {
+  const Toolbar& toolbar = app.state<Toolbar>();
+  const bool was_shown = toolbar.pass + 2 >= ui.ctx().frame_nr();
+  return was_shown && ui.pointer_over(toolbar.rect) ? toolbar.message : std::nullopt;
+}
+
+}

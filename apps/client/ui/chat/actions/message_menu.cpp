@@ -1,0 +1,188 @@
+#include "ui/chat/actions/message_menu.h"
+
+#include "app/messages/message_actions.h"
+#include "app/messages/picture_copy.h"
+#include "app/messages/read_marks.h"
+#include "app/messages/send_message.h"
+#include "app/toasts.h"
+#include "local/prefs/chat.h"
+#include "media/emoji_images.h"
+#include "platform/speech.h"
+#include "store/message_rights.h"
+#include "store/messages.h"
+#include "store/permissions.h"
+#include "style/palette.h"
+#include "ui/chat/actions/confirm_dialog.h"
+#include "ui/chat/actions/reactions_list.h"
+#include "ui/chat/actions/share_dialog.h"
+#include "ui/chat/message/author.h"
+#include "ui/expression/emoji_popout.h"
+#include "ui/expression/frequent_emoji.h"
+#include "ui/widgets/icons.h"
+#include "ui/widgets/menu.h"
+#include "ui/widgets/remote_image.h"
+
+namespace ui::chat {
+namespace {
+
+using Entry = menu::Item<app::Action>;
+
+constexpr size_t QUICK_REACTIONS = 4;
+
+struct MessageMenu {
+  std::optional<Snowflake> message;
+  Snowflake channel;
+  Vec2 at;
+  static constexpr auto lives = app::Lives::Channel;
+};
+
+void draw_quick_reactions(App& app, Ui& ui, Snowflake channel, Snowflake message) {
+  constexpr Vec2 CELL{46.5f, 44};
+  ui.row([&](Ui& ui) {
+    ui.spacing().x = 6;
+    for (const std::string& emoji : expression::frequent_emoji(app, QUICK_REACTIONS)) {
+      const Response cell = ui.allocate(CELL, Sense::clicks());
+      const auto& colours = palette::current();
+      ui.painter().rect(cell.rect, CornerRadii::same(8), cell.hovered() ? colours.bg_hover : colours.bg_secondary);
+      const float side = cell.hovered() ? 26 : 24;
+      Image{.uri = emoji::image_url(emoji), .spinner = false}.paint(ui, Rect::around(cell.rect.center(), {side, side}));
+      cell.hand().describe(WidgetNode::Button, emoji);
+      if (!cell.clicked()) continue;
+      app.later([=](App& app) {
+        expression::note_emoji_used(app, emoji);
+        app::add_reaction(app, channel, message, {.name = emoji});
+      });
+      popout::close(ui);
+    }
+  });
+  ui.space(6);
+}
+
+// The picker opens beside this row.
+void draw_add_reaction(App& app, Ui& ui, Snowflake channel, Snowflake message) {
+  const Response row = menu::row(ui, "Add Reaction", {.icon = icons::EMOJI, .opens = true});
+  if (!row.clicked()) return;
+  const Vec2 at{row.rect.max.x + 8, row.rect.min.y};
+  app.later([=](App& app) { expression::ask_for_reaction(app, channel, message, at); });
+  popout::close(ui);
+}
+
+std::vector<Entry> reactions(App& app, const Message& message) {
+  if (!store::can_react(app.store(), message)) return {};
+  const Snowflake channel = message.channel_id, id = message.id;
+  return {{.label = "React", .draw = [=, &app](Ui& ui) { draw_quick_reactions(app, ui, channel, id); }},
+          {.label = "Add Reaction", .icon = icons::EMOJI, .draw = [=, &app](Ui& ui) {
+             draw_add_reaction(app, ui, channel, id);
+           }}};
+}
+
+std::vector<Entry> answers(App& app, const Message& message) {
+  const Snowflake channel = message.channel_id, id = message.id;
+  std::vector<Entry> group;
+  if (store::can_edit(app.store(), message))
+    group.push_back(
+        {.label = "Edit Message", .action = [=](App& app) { app::start_edit(app, channel, id); }, .icon = icons::EDIT});
+  if (!store::is_live(message)) return group;
+  group.push_back(
+      {.label = "Reply", .action = [=](App& app) { app::start_reply(app, channel, id); }, .icon = icons::REPLY});
+  group.push_back({.label = "Forward",
+                   .action = [=](App& app) { share_dialog::forward(app, channel, id); },
+                   .icon = icons::FORWARD_MESSAGE});
+  return group;
+}
+
+void speak_message(App& app, Snowflake channel, Snowflake id) {
+  const Message* message = store::message(app.store(), channel, id);
+  if (!message) return;
+  const std::string text = i18n::translate_format(
+      "{who} said {text}", {{"who", author_name(app.store(), *message)}, {"text", message->content}});
+  if (const auto started = platform::speak(text, app.state<prefs::Chat>().tts_rate); !started)
+    app::toast_error(app, i18n::translate_format("Couldn't start text-to-speech: {e}", {{"e", started.error().text}}));
+}
+
+std::vector<Entry> marks(App& app, const Message& message) {
+  const Snowflake channel = message.channel_id, id = message.id;
+  std::vector<Entry> group{{.label = "Copy Text",
+                            .action = [text = message.content](App& app) { app.ctx().copy_text(text); },
+                            .icon = icons::COPY}};
+  if (!message.reactions.empty())
+    group.push_back({.label = "View Reactions",
+                     .action = [=](App& app) { open_reactions_list(app, channel, id); },
+                     .icon = icons::EMOJI});
+  if (!store::is_live(message)) return group;
+  if (store::can_pin_messages(app.store(), channel))
+    group.push_back({.label = message.pinned ? "Unpin Message" : "Pin Message",
+                     .action = [=, pin = !message.pinned](App& app) { ask_to_pin(app, channel, id, pin); },
+                     .icon = message.pinned ? icons::UNPIN : icons::PIN});
+  group.push_back({.label = "Mark Unread",
+                   .action = [=](App& app) { app::mark_unread_from(app, channel, id); },
+                   .icon = icons::MARK_UNREAD});
+  group.push_back({.label = "Copy Message Link",
+                   .action = [=](App& app) { app::copy_message_link(app, channel, id); },
+                   .icon = icons::LINK});
+  group.push_back({.label = "Speak Message",
+                   .action = [=](App& app) { speak_message(app, channel, id); },
+                   .icon = icons::SOUND_ON});
+  return group;
+}
+
+std::vector<Entry> removal(App& app, const Message& message) {
+  if (!store::can_delete(app.store(), message)) return {};
+  return {{.label = "Delete Message",
+           .action = [channel = message.channel_id, id = message.id](App& app) { ask_to_delete(app, channel, id); },
+           .icon = icons::DELETE,
+           .danger = true}};
+}
+
+std::vector<Entry> picture(App& app) {
+  const auto target = image_menu_target(app.ctx());
+  if (!target) return {};
+  const auto copy = [address = target->address](App& app) { app::copy_picture(app, address); };
+  const auto save = [address = target->address](App& app) { app::save_picture(app, address); };
+  return {{.label = "Copy Image", .action = copy, .icon = icons::COPY},
+          {.label = "Save Image", .action = save, .icon = icons::DOWNLOAD}};
+}
+
+std::vector<Entry> picture_link(App& app) {
+  const auto target = image_menu_target(app.ctx());
+  if (!target) return {};
+  const auto copy = [link = target->link](App& app) { app.ctx().copy_text(link); };
+  const auto open = [link = target->link](App& app) { app.ctx().open_url(link); };
+  return {{.label = "Copy Link", .action = copy, .icon = icons::LINK},
+          {.label = "Open Link", .action = open, .icon = icons::OPEN_OUTSIDE}};
+}
+
+std::vector<Entry> entries(App& app, const Message& message) {
+  const auto copy_id = [id = message.id](App& app) { app.ctx().copy_text(to_string(id)); };
+  return menu::grouped<app::Action>({reactions(app, message),
+                                     answers(app, message),
+                                     marks(app, message),
+                                     removal(app, message),
+                                     picture(app),
+                                     picture_link(app),
+                                     {{.label = "Copy Message ID", .action = copy_id, .icon = icons::COPY_ID}}});
+}
+
+}
+
+void open_message_menu(App& app, Snowflake channel, Snowflake message, Vec2 at) {
+  take_image_target(app.ctx());
+  app.state<MessageMenu>() = {message, channel, at};
+}
+
+bool is_message_menu_open(App& app) {
+  return app.state<MessageMenu>().message.has_value();
+}
+
+void draw_message_menu(App& app, Context& ctx) {
+  constexpr float WIDTH = 220;
+  auto& open = app.state<MessageMenu>();
+  if (!open.message) return;
+  const Message* message = store::message(app.store(), open.channel, *open.message);
+  if (!message) return void(open = {});
+  const auto outcome = menu::show(ctx, {.id = "message_menu", .at = open.at, .width = WIDTH}, entries(app, *message));
+  if (outcome.chosen) app.later(*outcome.chosen);
+  if (!outcome.open) open = {};
+}
+
+}

@@ -1,0 +1,37 @@
+#include <doctest/doctest.h>
+
+#include "store/messages.h"
+#include "testing/client.h"
+#include "ui/chat/actions/message_menu.h"
+#include "ui/widgets/remote_image.h"
+
+namespace ui::chat {
+
+TEST_CASE("a right-clicked picture can be copied and saved, one that wasn't can't") {
+  constexpr Snowflake CHANNEL{13};
+  testing::Client client;
+  client.open_channel(CHANNEL);
+  const Snowflake message = store::history(client.app.store(), CHANNEL)->messages.back().id;
+  const auto draw = [&](Context& ctx) {
+    CentralPanel{}.show(ctx, [&](Ui& ui) {
+      remember_image_target(ui, Rect::from_size({}, {100, 100}), "https://x.org/a.png?size=64", "https://x.org/a");
+    });
+    draw_message_menu(client.app, ctx);
+  };
+  const auto right_click = [&](Vec2 at) {
+    client.screen.move(at);
+    client.screen.press(PointerButton::Secondary);
+    client.screen.frame(draw);
+    client.screen.release(PointerButton::Secondary);
+    client.screen.frame(draw);
+    open_message_menu(client.app, CHANNEL, message, {200, 0});
+    client.screen.frames(2, draw);
+  };
+  right_click({50, 50});
+  for (const char* label : {"Copy Image", "Save Image", "Copy Link"}) CHECK(client.screen.find(label));
+  right_click({150, 50});
+  CHECK(client.screen.find("Copy Text"));
+  CHECK_FALSE(client.screen.find("Copy Image"));
+}
+
+}

@@ -1,0 +1,219 @@
+#include "ui/chat/actions/share_dialog.h"
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include <fmt/format.h>
+
+#include "app/messages/send_message.h"
+#include "app/toasts.h"
+#include "backend/commands/messages.h"
+#include "backend/link.h"
+#include "base/text/boundaries.h"
+#include "base/text/characters.h"
+#include "discord/addresses.h"
+#include "store/channel_tree.h"
+#include "store/channels.h"
+#include "store/guilds.h"
+#include "store/messages.h"
+#include "store/names.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "ui/widgets/author_look.h"
+#include "ui/widgets/avatar.h"
+#include "ui/widgets/check_boxes.h"
+#include "ui/widgets/emoji_text.h"
+#include "ui/widgets/icons.h"
+#include "ui/widgets/label.h"
+#include "ui/widgets/modal.h"
+#include "ui/widgets/text_fields.h"
+
+namespace ui::share_dialog {
+namespace {
+
+struct ShareDialog {
+  Snowflake channel;
+  std::optional<Snowflake> message;  // forwarded
+  std::string link;                  // shared
+  std::optional<Snowflake> target;
+  std::string query, note;
+
+  bool is_open() const { return message || !link.empty(); }
+};
+
+struct Target {
+  std::string name, server, picture;
+  Snowflake channel;
+  bool is_conversation = false;
+};
+
+bool can_be_target(ChannelType type) {
+  switch (type) {
+  case ChannelType::Text:
+  case ChannelType::Announcement:
+  case ChannelType::AnnouncementThread:
+  case ChannelType::PublicThread:
+  case ChannelType::PrivateThread:
+  case ChannelType::ReadOnlyThread:
+    return true;
+  default:
+    return false;
+  }
+}
+
+std::string title_of(const store::Store& store, const Channel& channel) {
+  return channel.guild_id ? "#" + channel.name : std::string(store::channel_display_name(store, channel));
+}
+
+std::vector<Target> find_targets(const store::Store& store, std::string_view search) {
+  const std::string query = text::lower(search);
+  const auto matches = [&](std::string_view text) { return query.empty() || text::lower(text).contains(query); };
+  std::vector<Target> found;
+  for (const Snowflake id : store::private_channels_by_activity(store)) {
+    const Channel* channel = store::channel(store, id);
+    if (!channel) continue;
+    Target target{.name = title_of(store, *channel), .channel = id, .is_conversation = true};
+    if (!matches(target.name)) continue;
+    if (channel->type == ChannelType::Dm && !channel->recipients.empty())
+      target.picture = avatar_url(channel->recipients.front(), 64);
+    found.push_back(std::move(target));
+  }
+  for (const Snowflake id : store->guild_order) {
+    const Guild* guild = store::guild(store, id);
+    if (!guild) continue;
+    const bool all_match = matches(guild->name);
+    for (const store::ChannelTreeEntry& entry : store::guild_channel_tree(store, id)) {
+      if (entry.kind == store::ChannelTreeEntry::Category || !can_be_target(entry.type)) continue;
+      std::string name = "#" + entry.name;
+      if (all_match || matches(name))
+        found.push_back({.name = std::move(name), .server = guild->name, .channel = entry.id});
+    }
+  }
+  return found;
+}
+
+constexpr float ROW = 44;
+
+void draw_target(Ui& ui, const Target& target, std::optional<Snowflake>& chosen) {
+  constexpr float PICTURE = 30, NAME_LEFT = 46, MARK = 20, GAP = 8;
+  const auto& colours = palette::current();
+  const Rect rect = ui.allocate({ui.available_width(), ROW}).rect;
+  const Response row = ui.interact(rect, Id::of("share_target", target.channel), Sense::clicks());
+  if (row.clicked()) chosen = target.channel;
+  const bool is_chosen = chosen == target.channel;
+  row.hand().describe(WidgetNode::Radio, target.name, is_chosen ? "on" : "off");
+  if (is_chosen || row.hovered()) ui.painter().rect(rect, CornerRadii::same(4), colours.bg_hover);
+
+  const float middle = rect.center().y;
+  const Rect picture = Rect::around({rect.min.x + 8 + PICTURE / 2, middle}, {PICTURE, PICTURE});
+  if (target.is_conversation)
+    paint_avatar(ui, picture, target.picture, target.name);
+  else
+    paint_icon(ui.painter(), picture.center(), icons::TEXT_CHANNEL, 18, colours.text_muted);
+
+  const float left = rect.min.x + NAME_LEFT, end = rect.max.x - 2 * MARK - GAP;
+  const Rect name = paint_line(ui, {left, middle}, target.name, fonts::medium(15), colours.header_primary, end - left);
+  if (const float at = name.max.x + GAP; !target.server.empty() && at < end)
+    paint_line(ui, {at, middle}, target.server, fonts::plain(12), colours.text_muted, end - at);
+  paint_radio(ui.painter(), {rect.max.x - MARK, middle}, is_chosen);
+}
+
+void draw_targets(Ui& ui, const store::Store& store, ShareDialog& dialog) {
+  constexpr float HIGHEST = 300;
+  const std::vector<Target> targets = find_targets(store, dialog.query);
+  const ScrollArea list{.id = Id::of("share_targets"), .max_size = {1e9f, HIGHEST}, .shrink_x = false};
+  ui.scope([&](Ui& ui) {
+    ui.spacing() = {};
+    list.show_rows(ui, ROW, targets.size(), [&](Ui& ui, size_t first, size_t end) {
+      for (size_t i = first; i < end; ++i) draw_target(ui, targets[i], dialog.target);
+    });
+  });
+}
+
+std::string_view opening(std::string_view text) {
+  constexpr int MOST = 200;
+  size_t end = 0;
+  for (int i = 0; i < MOST && end < text.size(); ++i) end = text::character_after(text, end);
+  return text.substr(0, end);
+}
+
+void draw_message(Ui& ui, const store::Store& store, const Message& message) {
+  const auto& colours = palette::current();
+  label(ui, author_name(store, message), fonts::bold(13), colours.header_primary);
+  if (!message.content.empty()) return void(label(ui, opening(message.content), fonts::plain(13), colours.text_normal));
+  const std::string files = i18n::translate_format("{n} attachment(s)", {{"n", message.attachments.size()}});
+  ui.label(Text(files).font(fonts::plain(13)).colour(colours.text_muted).italics());
+}
+
+void draw_preview(Ui& ui, const store::Store& store, const ShareDialog& dialog) {
+  const auto& colours = palette::current();
+  const Message* message = dialog.message ? store::message(store, dialog.channel, *dialog.message) : nullptr;
+  if (dialog.message && !message) return;
+  const Frame box{.inner = Margin::xy(12, 8), .corners = CornerRadii::same(8), .fill = colours.bg_secondary};
+  box.show(ui, [&](Ui& ui) {
+    ui.set_min_width(ui.available_width());
+    ui.spacing().y = 2;
+    if (message) return draw_message(ui, store, *message);
+    label(ui, dialog.link, fonts::plain(13), colours.text_normal);
+  });
+}
+
+void draw_body(Ui& ui, const store::Store& store, ShareDialog& dialog) {
+  ui.spacing().y = 8;
+  text_field(ui, {.text = dialog.query, .id = Id::of("share_search"), .hint = "Search", .takes_focus = true});
+  draw_targets(ui, store, dialog);
+  ui.space(8);
+  draw_preview(ui, store, dialog);
+  const TextField note{.text = dialog.note, .id = Id::of("share_note"), .hint = "Add an optional message…"};
+  if (text_field(ui, note).submitted && dialog.target) modal::confirm(ui);
+}
+
+void send(App& app, OutgoingMessage message) {
+  message.nonce = to_string(app::make_nonce());
+  send_command(app.link(), backend::commands::SendMessage{std::move(message)});
+}
+
+void share(App& app, const ShareDialog& dialog) {
+  const store::Store& store = app.store();
+  OutgoingMessage shared{.channel_id = *dialog.target, .content = dialog.link};
+  if (dialog.message) {
+    constexpr uint8_t FORWARD = 1;
+    shared.message_reference = {store::guild_of(store, dialog.channel), *dialog.message, dialog.channel, FORWARD};
+  }
+  send(app, std::move(shared));
+  if (const std::string_view note = text::trim(dialog.note); !note.empty())
+    send(app, {.channel_id = *dialog.target, .content = std::string(note)});
+
+  const Channel* target = store::channel(store, *dialog.target);
+  const std::string name = target ? title_of(store, *target) : std::string(i18n::translate("channel"));
+  app::toast(app, i18n::translate_format("Forwarded to {name}", {{"name", name}}));
+}
+
+}
+
+void forward(App& app, Snowflake channel, Snowflake message) {
+  app.state<ShareDialog>() = {.channel = channel, .message = message};
+}
+
+void share_profile(App& app, Snowflake user) {
+  app.state<ShareDialog>() = {.link = fmt::format("{}/users/{}", discord::addresses::WEB, to_string(user))};
+}
+
+void draw(App& app, Context& ctx) {
+  auto& dialog = app.state<ShareDialog>();
+  if (!dialog.is_open()) return;
+  const modal::Dialog look{.id = "share",
+                           .title = dialog.message ? "Forward To" : "Share Profile",
+                           .confirm = "Send",
+                           .enabled = dialog.target.has_value(),
+                           .subtitle = dialog.message ? "Select where you want to share this message."
+                                                      : "Select where you want to share this profile.",
+                           .closes_outside = dialog.note.empty()};
+  const auto answer = modal::show(ctx, look, [&](Ui& ui) { draw_body(ui, app.store(), dialog); });
+  if (answer == modal::Open) return;
+  if (answer == modal::Confirmed) app.later([sent = dialog](App& app) { share(app, sent); });
+  dialog = {};
+}
+
+}

@@ -1,0 +1,46 @@
+#include <doctest/doctest.h>
+
+#include "backend/commands/messages.h"
+#include "testing/client.h"
+#include "ui/chat/actions/share_dialog.h"
+
+namespace ui::share_dialog {
+
+using backend::commands::SendMessage;
+
+TEST_CASE("a message goes on to the chosen channel, with what was written to it") {
+  testing::Client client;
+  client.open_channel(Snowflake{13});
+  const auto draw = [&](toolkit::Context& ctx) { share_dialog::draw(client.app, ctx); };
+  forward(client.app, Snowflake{13}, Snowflake{77});
+  client.screen.frames(2, draw);
+  client.screen.type("GENER");
+  client.screen.frame(draw);
+  CHECK_FALSE(client.screen.painted("#plindor-dev"));
+  client.screen.click("Send", draw);  // where to?
+  CHECK_FALSE(client.has_sent<SendMessage>());
+
+  client.screen.click("#general", draw);
+  client.screen.click("Send", draw);
+  client.screen.frame(draw);
+  const auto sent = client.sent<SendMessage>().message;
+  CHECK(sent.channel_id == Snowflake{12});
+  REQUIRE(sent.message_reference);
+  CHECK(sent.message_reference->type == 1);
+  CHECK(sent.message_reference->message_id == Snowflake{77});
+  CHECK(sent.message_reference->guild_id);
+  CHECK_FALSE(client.screen.find("Send"));
+}
+
+TEST_CASE("a profile is shared as a link") {
+  testing::Client client;
+  const auto draw = [&](toolkit::Context& ctx) { share_dialog::draw(client.app, ctx); };
+  share_profile(client.app, Snowflake{1001});
+  client.screen.frames(2, draw);
+  client.screen.click("#general", draw);
+  client.screen.click("Send", draw);
+  client.screen.frame(draw);
+  CHECK(client.sent<SendMessage>().message.content.ends_with("/users/1001"));
+}
+
+}

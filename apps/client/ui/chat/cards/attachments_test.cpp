@@ -1,0 +1,56 @@
+#include <doctest/doctest.h>
+
+#include "testing/client.h"
+#include "ui/chat/cards/attachments.h"
+#include "ui/embeds/inline_video.h"
+
+namespace ui::chat {
+
+TEST_CASE("an attachment's place follows from its numbers, before anything is loaded") {
+  const struct {
+    Attachment file;
+    Vec2 size;
+  } CASES[] = {
+      {{.filename = "wide.png", .width = 4000, .height = 3000}, {1400 / 3.f, 350}},
+      {{.filename = "tiny.png", .width = 20, .height = 10}, {20, 10}},
+      {{.filename = "unknown.JPG"}, {550, 350}},
+      {{.filename = "SPOILER_wide.png", .width = 4000, .height = 3000}, {1400 / 3.f, 350}},
+      {{.filename = "film.MP4", .width = 100, .height = 50}, {150, 80}},
+  };
+  testing::Client client;
+  for (const auto& [file, size] : CASES) {
+    CAPTURE(file.filename);
+    Message message{.attachments = {file}};
+    Rect used;
+    client.screen.frame([&](Context& ctx) {
+      CentralPanel{}.show(
+          ctx, [&](Ui& ui) { used = ui.column([&](Ui& ui) { draw_attachments(client.app, ui, message); }).rect; });
+    });
+    CHECK(used.width() == doctest::Approx(size.x));
+    CHECK(used.height() == doctest::Approx(size.y));
+  }
+}
+
+TEST_CASE("one video plays at a time, in place, until another channel is open") {
+  setenv("PULSE_SERVER", "unix:/nowhere", 1);
+  testing::Client client;
+  const auto video = [](const char* address) {
+    return Attachment{.filename = "film.mp4", .url = address, .width = 400, .height = 200};
+  };
+  const Message message{.attachments = {video("bytes://one.mp4"), video("bytes://two.mp4")}};
+  const auto draw = [&](Context& ctx) {
+    CentralPanel{}.show(ctx, [&](Ui& ui) { draw_attachments(client.app, ui, message); });
+  };
+  const auto is_playing = [&](const char* address) { return embeds::playing_video(client.app, address) != nullptr; };
+  client.screen.frames(2, draw);
+  client.screen.click("Play", draw);
+  REQUIRE(is_playing("bytes://one.mp4"));
+  client.screen.frames(1, draw);
+  client.screen.click("Play", draw);  // the other's; the first has no such button any more
+  CHECK_FALSE(is_playing("bytes://one.mp4"));
+  CHECK(is_playing("bytes://two.mp4"));
+  client.app.end(app::Lives::Channel);
+  CHECK_FALSE(is_playing("bytes://two.mp4"));
+}
+
+}

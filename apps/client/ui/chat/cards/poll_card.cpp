@@ -1,0 +1,246 @@
+#include "ui/chat/cards/poll_card.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "app/messages/message_actions.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "text/format/local_time.h"
+#include "ui/widgets/buttons.h"
+#include "ui/widgets/icons.h"
+#include "ui/widgets/remote_image.h"
+
+namespace ui::chat {
+namespace {
+
+using Answers = std::vector<uint32_t>;
+
+constexpr Colour OWN_BAR{88, 36, 14, 115}, WINNERS_BAR{29, 27, 26, 46}, BAR{16, 15, 15, 26};
+constexpr Colour ROW{8, 8, 7, 13}, ROW_HOVERED{16, 15, 15, 26};
+constexpr float RADIUS = 8;
+
+// Kept while the list scrolls.
+struct Choice {
+  Answers ticked;  // in the order of the clicks
+  bool shows_results = false;
+};
+
+struct Standing {
+  uint32_t total = 0, most = 0;
+  bool has_voted = false, is_closed = false;
+};
+
+PollAnswerCount count_of(const Poll& poll, uint32_t answer) {
+  if (poll.results)
+    for (const PollAnswerCount& count : poll.results->answer_counts)
+      if (count.id == answer) return count;
+  return {};
+}
+
+Standing standing_of(const Poll& poll) {
+  Standing standing{.is_closed = poll_time_left(poll) == i18n::translate("Poll closed")};
+  if (!poll.results) return standing;
+  for (const PollAnswerCount& count : poll.results->answer_counts) {
+    standing.total += count.count;
+    standing.has_voted |= count.me_voted;
+  }
+  for (const PollAnswer& answer : poll.answers)
+    standing.most = std::max(standing.most, count_of(poll, answer.answer_id).count);
+  return standing;
+}
+
+std::string votes(uint32_t count) {
+  if (count == 1) return std::string(i18n::translate("1 vote"));
+  return i18n::translate_format("{total} votes", {{"total", count}});
+}
+
+class PollCard {
+ public:
+  PollCard(App& app, const Message& message, Choice& choice)
+      : app_(app), message_(message), poll_(*message.poll), choice_(choice), standing_(standing_of(poll_)) {}
+
+  void draw(Ui& ui) {
+    ui.spacing().y = 0;
+    const palette::Palette& colours = palette::current();
+    ui.label(Text(poll_.question.text).font(fonts::bold(17)).colour(colours.header_primary));
+    ui.space(4);
+    const char* how = poll_.allow_multiselect ? "Select one or more answers" : "Select one answer";
+    ui.label(Text(i18n::translate(how)).size(13).colour(colours.text_muted));
+    ui.space(12);
+    for (const PollAnswer& answer : poll_.answers) {
+      if (&answer != &poll_.answers.front()) ui.space(8);
+      row(ui, answer);
+    }
+    ui.space(14);
+    ui.row([&](Ui& ui) { footer(ui); });
+  }
+
+ private:
+  bool shows_results() const { return standing_.has_voted || standing_.is_closed || choice_.shows_results; }
+
+  void row(Ui& ui, const PollAnswer& answer) {
+    constexpr float HEIGHT = 46;
+    const bool results = shows_results();
+    const Response row = ui.allocate({ui.available_width(), HEIGHT}, results ? Sense::hover() : Sense::clicks());
+    row.hand().describe(poll_.allow_multiselect ? WidgetNode::Checkbox : WidgetNode::Radio, answer.poll_media.text);
+    if (results)
+      result(ui, row.rect, answer);
+    else
+      option(ui, row, answer);
+  }
+
+  void option(Ui& ui, const Response& row, const PollAnswer& answer) {
+    const bool ticked = std::ranges::count(choice_.ticked, answer.answer_id) > 0;
+    ui.painter().rect(row.rect, CornerRadii::same(RADIUS), row.hovered() ? ROW_HOVERED : ROW);
+    if (ticked) outline(ui, row.rect);
+    answer_text(ui, row.rect, answer, row.rect.max.x - 36);
+    tick(ui.painter(), {row.rect.max.x - 22, row.rect.center().y}, ticked);
+    if (!row.clicked()) return;
+    if (ticked) {
+      std::erase(choice_.ticked, answer.answer_id);
+    } else {
+      if (!poll_.allow_multiselect) choice_.ticked.clear();
+      choice_.ticked.push_back(answer.answer_id);
+    }
+  }
+
+  void tick(Painter& painter, Vec2 center, bool ticked) const {
+    const palette::Palette& colours = palette::current();
+    const LineStyle line{1.5f, colours.interactive_normal};
+    if (poll_.allow_multiselect) {
+      const Rect box = Rect::around(center, {18, 18});
+      if (!ticked) return painter.rect(box.grown(-1.5f), CornerRadii::same(4), {}, line);
+      painter.rect(box, CornerRadii::same(4), colours.accent);
+      paint_icon(painter, center, icons::CHECK, 10, palette::WHITE);
+    } else if (ticked) {
+      painter.circle(center, 9, colours.accent);
+      painter.circle(center, 3.5f, palette::WHITE);
+    } else {
+      painter.circle(center, 8.5f, {}, line);
+    }
+  }
+
+  void result(Ui& ui, const Rect& row, const PollAnswer& answer) {
+    const PollAnswerCount votes_here = count_of(poll_, answer.answer_id);
+    const float share = standing_.total ? float(votes_here.count) / float(standing_.total) : 0;
+    ui.painter().rect(row, CornerRadii::same(RADIUS), ROW);
+    if (share > 0) {
+      const bool wins = standing_.is_closed && votes_here.count == standing_.most;
+      const Colour bar = votes_here.me_voted ? OWN_BAR : wins ? WINNERS_BAR : BAR;
+      ui.painter().rect(Rect::from_size(row.min, {row.width() * share, row.height()}), CornerRadii::same(RADIUS), bar);
+    }
+    if (votes_here.me_voted) outline(ui, row);
+    answer_text(ui, row, answer, row.max.x - 120);
+
+    const palette::Palette& colours = palette::current();
+    const std::string percent = fmt::format("{}%", std::lround(share * 100));
+    const Rect number = ui.painter().text({row.max.x - 14, row.center().y}, RIGHT_CENTER, percent, fonts::bold(14),
+                                          colours.header_primary);
+    const Rect count = ui.painter().text({number.min.x - 8, row.center().y}, RIGHT_CENTER, votes(votes_here.count),
+                                         fonts::plain(13), colours.text_muted);
+    if (!votes_here.me_voted) return;
+    const Vec2 badge{count.min.x - 14, row.center().y};
+    ui.painter().circle(badge, 8, colours.accent);
+    paint_icon(ui.painter(), badge, icons::CHECK, 8, palette::WHITE);
+  }
+
+  static void outline(Ui& ui, const Rect& row) {
+    constexpr float WIDTH = 1.5f;
+    ui.painter().rect(row.grown(-WIDTH / 2), CornerRadii::same(RADIUS), {}, {WIDTH, palette::current().accent});
+  }
+
+  static void answer_text(Ui& ui, const Rect& row, const PollAnswer& answer, float right) {
+    float left = row.min.x + 14;
+    const auto& emoji = answer.poll_media.emoji;
+    const auto picture = emoji ? ui::emoji_image_url(emoji->id, emoji->name, emoji->animated) : std::nullopt;
+    if (picture) {
+      Image{.uri = *picture, .spinner = false}.paint(ui, Rect::from_size({left, row.center().y - 11}, {22, 22}));
+      left += 32;
+    }
+    const Colour colour = palette::current().header_primary;
+    const GalleyRef text = ui.painter().layout(answer.poll_media.text, fonts::bold(15), colour, right - left);
+    ui.painter().galley({left, row.center().y - text->rect.height() / 2}, text, colour);
+  }
+
+  void footer(Ui& ui) {
+    ui.spacing().x = 6;
+    const Colour muted = palette::current().text_muted;
+    const std::string left = poll_time_left(poll_);
+    ui.label(
+        Text(left.empty() ? votes(standing_.total) : votes(standing_.total) + "  •  " + left).size(13).colour(muted));
+    if (!standing_.is_closed) {
+      ui.label(Text("•").size(13).colour(muted));
+      draw_link(ui);
+    }
+    if (shows_results()) return;
+    ui.with_layout(Layout::row_from_right(), [&](Ui& ui) {
+      const ButtonLook look{.enabled = !choice_.ticked.empty(), .min_size = {72, 34}};
+      if (button(ui, "Vote", look).clicked()) vote(std::exchange(choice_, {}).ticked);
+    });
+  }
+
+  void draw_link(Ui& ui) {
+    const char* caption = standing_.has_voted     ? "Remove Vote"
+                          : choice_.shows_results ? "Go back to vote"
+                                                  : "Show results";
+    const Colour colour = palette::current().text_normal;
+    const Response link =
+        Label{.text = Text(i18n::translate(caption)).size(13).colour(colour), .sense = Sense::clicks()}.show(ui);
+    if (link.hovered()) ui.painter().rect({{link.rect.min.x, link.rect.max.y - 1}, link.rect.max}, {}, colour);
+    if (!link.hand().describe(WidgetNode::Link, i18n::translate(caption)).clicked()) return;
+    if (standing_.has_voted) {
+      choice_.ticked.clear();
+      vote({});
+    } else {
+      choice_.shows_results = !choice_.shows_results;
+    }
+  }
+
+  void vote(Answers answers) {
+    app_.later([channel = message_.channel_id, id = message_.id, answers = std::move(answers)](App& app) {
+      app::vote(app, channel, id, answers);
+    });
+  }
+
+  App& app_;
+  const Message& message_;
+  const Poll& poll_;
+  Choice& choice_;
+  const Standing standing_;
+};
+
+}
+
+void draw_poll(App& app, Ui& ui, const Message& message) {
+  if (!message.poll) return;
+  constexpr float WIDEST = 460, MARGIN = 16;
+  ui.space(4);
+  const palette::Palette& colours = palette::current();
+  const float width = std::min(ui.available_width(), WIDEST) - 2 * MARGIN;
+  Choice choice = ui.data().get_or(Id::of("poll", message.id), Choice{});
+  const Frame frame{.inner = Margin::same(MARGIN),
+                    .corners = CornerRadii::same(8),
+                    .fill = colours.bg_secondary,
+                    .line = {1, colours.border}};
+  frame.show(ui, [&](Ui& ui) {
+    ui.set_width(width);
+    PollCard(app, message, choice).draw(ui);
+  });
+  ui.data().set(Id::of("poll", message.id), std::move(choice));
+}
+
+std::string poll_time_left(const Poll& poll) {
+  constexpr int64_t MINUTE = 60, HOUR = 60 * MINUTE, DAY = 24 * HOUR;
+  const auto closed = [] { return std::string(i18n::translate("Poll closed")); };
+  if (poll.results && poll.results->is_finalized) return closed();
+  const auto end = format::unix_ms_of(poll.expiry);
+  if (!end) return {};
+  const int64_t seconds = (*end - format::now_ms()) / 1000;
+  if (seconds <= 0) return closed();
+  if (seconds >= DAY) return i18n::translate_format("{n}d left", {{"n", seconds / DAY}});
+  if (seconds >= HOUR) return i18n::translate_format("{n}h left", {{"n", seconds / HOUR}});
+  return i18n::translate_format("{n}m left", {{"n", std::max<int64_t>(seconds / MINUTE, 1)}});
+}
+
+}

@@ -1,0 +1,56 @@
+#include <doctest/doctest.h>
+
+#include "backend/commands/requests.h"
+#include "base/json/reader.h"
+#include "store/messages.h"
+#include "testing/client.h"
+#include "text/format/local_time.h"
+#include "ui/chat/cards/poll_card.h"
+
+namespace ui::chat {
+
+TEST_CASE("one ticks an answer, votes, sees the shares and takes the vote back") {
+  constexpr Snowflake CHANNEL{13}, ID{99};
+  testing::Client client;
+  client.open_channel(CHANNEL);
+  auto sent = json::parse_as<Message>(
+      R"({"id":"99","channel_id":"13","author":{"id":"1001","username":"pebble"},"timestamp":"","content":"",)"
+      R"("poll":{"question":{"text":"Tea?"},"answers":[{"answer_id":1,"poll_media":{"text":"Yes"}},)"
+      R"({"answer_id":2,"poll_media":{"text":"No"}}],)"
+      R"("results":{"is_finalized":false,"answer_counts":[{"id":1,"count":1,"me_voted":false}]}}})");
+  store::apply_message_create(client.app.store(), sent.value());
+  const auto draw = [&](Context& ctx) {
+    CentralPanel{}.show(ctx,
+                        [&](Ui& ui) { draw_poll(client.app, ui, *store::message(client.app.store(), CHANNEL, ID)); });
+  };
+  const auto answers = [&] { return to_text((*client.sent<commands::HttpRequest>().body)["answer_ids"]); };
+  client.screen.click("Vote", draw);
+  CHECK_FALSE(client.has_sent<commands::HttpRequest>());
+
+  client.screen.click("Yes", draw);
+  client.screen.click("No", draw);  // only one may be chosen
+  client.screen.click("Vote", draw);
+  CHECK(answers() == R"(["2"])");
+  client.screen.frame(draw);
+  CHECK(client.screen.painted("50%"));
+  CHECK(client.screen.painted("2 votes"));
+
+  client.screen.click("Remove Vote", draw);
+  CHECK(answers() == "[]");
+  client.screen.frame(draw);
+  CHECK(client.screen.find("Vote"));
+}
+
+TEST_CASE("what is left of a poll is told in its largest unit") {
+  const struct {
+    int64_t seconds;
+    const char* text;
+  } CASES[] = {{-1, "Poll closed"}, {30, "1m left"}, {3 * 3600 + 60, "3h left"}, {2 * 86400 + 60, "2d left"}};
+  for (const auto& [seconds, text] : CASES) {
+    Poll poll{.expiry = format::timestamp_of(format::now_ms() + seconds * 1000)};
+    CHECK(poll_time_left(poll) == text);
+  }
+  CHECK(poll_time_left(Poll{}).empty());
+}
+
+}

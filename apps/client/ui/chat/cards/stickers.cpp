@@ -1,0 +1,35 @@
+#include "ui/chat/cards/stickers.h"
+
+#include "local/prefs/switches.h"
+#include "ui/expression/sticker_popout.h"
+#include "ui/widgets/sticker_picture.h"
+
+namespace ui::chat {
+namespace {
+
+bool moves(bool hovered) {
+  switch (prefs::switches().animate_stickers) {
+  case prefs::AnimateStickers::Always:
+    return true;
+  case prefs::AnimateStickers::OnInteraction:
+    return hovered;
+  case prefs::AnimateStickers::Never:
+    break;
+  }
+  return false;
+}
+
+}
+
+void draw_stickers(App& app, Ui& ui, const Message& message) {
+  constexpr float SIDE = 160;
+  for (const StickerItem& sticker : message.sticker_items) {
+    const Response cell = ui.allocate({SIDE, SIDE}, Sense::clicks());
+    cell.hand().describe(WidgetNode::Image, sticker.name).tooltip(sticker.name);
+    paint_sticker(ui, cell.rect, {.id = sticker.id, .format = sticker.format_type, .moving = moves(cell.hovered())});
+    if (cell.clicked())
+      app.later([sticker, rect = cell.rect](App& app) { expression::toggle_sticker_popout(app, sticker, rect); });
+  }
+}
+
+}

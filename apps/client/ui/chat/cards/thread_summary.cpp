@@ -1,0 +1,61 @@
+#include "ui/chat/cards/thread_summary.h"
+
+#include <algorithm>
+
+#include "app/messages/message_actions.h"
+#include "store/channels.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "text/format/durations.h"
+
+namespace ui::chat {
+namespace {
+
+std::string count_text(const Channel* thread) {
+  const uint32_t count = thread ? thread->message_count.value_or(0) : 0;
+  if (count == 0) return std::string(i18n::translate("See Thread ›"));
+  if (count == 1) return std::string(i18n::translate("1 Message ›"));
+  return i18n::translate_format("{n} Messages ›", {{"n", count}});
+}
+
+std::string age_text(std::optional<Snowflake> thread, const Channel* channel) {
+  const auto newest = channel && channel->last_message_id ? channel->last_message_id : thread;
+  return newest ? format::time_ago(created_ms(*newest)) : "";
+}
+
+}
+
+Rect draw_thread_summary(App& app, Ui& ui, std::optional<Snowflake> thread, std::string_view name) {
+  constexpr float HEIGHT = 56, MARGIN = 9, GAP = 8;
+  const auto& colours = palette::current();
+  const Channel* channel = thread ? store::channel(app.store(), *thread) : nullptr;
+  const auto lay_out = [&](std::string_view text, const FontSpec& font, Colour ink) {
+    return ui.painter().layout(text, font, ink);
+  };
+  const GalleyRef title = lay_out(name, fonts::bold(14), colours.header_primary);
+  const GalleyRef count = lay_out(count_text(channel), fonts::bold(14), colours.text_link);
+  const GalleyRef note =
+      lay_out(i18n::translate("There are no recent messages in this thread."), fonts::plain(14), colours.text_normal);
+  const GalleyRef age = lay_out(age_text(thread, channel), fonts::plain(14), colours.text_muted);
+
+  const auto width_of = [](const GalleyRef& a, const GalleyRef& b) { return a->rect.width() + b->rect.width() + GAP; };
+  const float width = std::max(width_of(title, count), width_of(note, age)) + 2 * MARGIN;
+  const Response card = ui.allocate({std::min(width, ui.available_width()), HEIGHT}, Sense::clicks());
+  ui.painter().rect(card.rect, CornerRadii::same(4), palette::faint(card.hovered() ? 41 : 31));
+
+  Painter inside = ui.painter_at(card.rect);
+  const auto paint_row = [&](float middle, const GalleyRef& first, const GalleyRef& second) {
+    const float left = card.rect.min.x + MARGIN, y = card.rect.min.y + middle;
+    inside.galley({left, y - first->rect.height() / 2}, first, {});
+    inside.galley({left + first->rect.width() + GAP, y - second->rect.height() / 2}, second, {});
+  };
+  paint_row(18, title, count);
+  paint_row(38, note, age);
+
+  if (!thread) return card.rect;
+  card.hand().describe(WidgetNode::Button, name);
+  if (card.clicked()) app.later([id = *thread](App& app) { app::go_to_channel(app, id); });
+  return card.rect;
+}
+
+}

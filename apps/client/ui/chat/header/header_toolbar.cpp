@@ -1,0 +1,100 @@
+#include "ui/chat/header/header_toolbar.h"
+
+#include "store/guild_settings.h"
+#include "style/palette.h"
+#include "ui/chat/header/notification_menu.h"
+#include "ui/chat/header/pins.h"
+#include "ui/chat/header/threads.h"
+#include "ui/chat/side_panels.h"
+#include "ui/group_dm/invite_dialog.h"
+#include "ui/widgets/icons.h"
+#include "ui/widgets/tooltips.h"
+
+namespace ui::chat {
+namespace {
+
+constexpr Vec2 TOOL{32, 32};
+
+// Bright while what it opens is there.
+Response tool(Ui& ui, const char* icon, const char* name, bool active) {
+  const auto& colours = palette::current();
+  const Response button = ui.allocate(TOOL, Sense::clicks());
+  const bool lit = active || button.hovered() || button.has_focus();
+  paint_icon(ui.painter(), button.rect.center(), icon, 20, lit ? colours.header_primary : colours.text_muted);
+  return tooltip(button.hand().describe(WidgetNode::Button, i18n::translate(name)), name);
+}
+
+// What hangs below its button needs no tooltip in front of it.
+Response popout_tool(Ui& ui, const char* icon, const char* name, bool open) {
+  const Response button = tool(ui, icon, open ? "" : name, open);
+  return button.describe(WidgetNode::Button, i18n::translate(name));
+}
+
+void draw_member_toggle(App& app, Ui& ui, const Channel& channel) {
+  auto& panels = app.state<SidePanels>();
+  if (!holds_messages(channel.type) || channel.type == ChannelType::Dm) return;
+  bool& shown = channel.guild_id ? panels.members : panels.group_members;
+  if (tool(ui, icons::PEOPLE, shown ? "Hide Member List" : "Show Member List", shown).clicked()) shown = !shown;
+}
+
+void draw_profile_toggle(App& app, Ui& ui, const Channel& channel) {
+  if (channel.type != ChannelType::Dm || channel.recipients.empty()) return;
+  bool& shown = app.state<SidePanels>().profile;
+  if (!has_room_for_profile(ui)) {
+    const Response place = ui.allocate(TOOL);
+    paint_icon(ui.painter(), place.rect.center(), icons::PROFILE_PANEL, 20, palette::current().text_muted.scaled(0.5f));
+    tooltip(place, "Show User Profile (Unavailable)");
+  } else if (tool(ui, icons::PROFILE_PANEL, shown ? "Hide User Profile" : "Show User Profile", shown).clicked()) {
+    shown = !shown;
+  }
+}
+
+void draw_add_people(App& app, Ui& ui, const Channel& channel) {
+  const bool is_group = channel.type == ChannelType::GroupDm;
+  const bool with_person = channel.type == ChannelType::Dm && !channel.recipients.empty() && !channel.recipients[0].bot;
+  if (!is_group && !with_person) return;
+  const char* name = is_group ? "Invite to Group DM" : "Add Friends to DM";
+  if (tool(ui, icons::ADD_PEOPLE, name, group_dm::is_adding_people(app, channel.id)).clicked())
+    app.later([id = channel.id](App& app) { group_dm::open_add_people(app, id); });
+}
+
+void draw_pins_button(App& app, Ui& ui, const Channel& channel) {
+  if (!holds_messages(channel.type)) return;
+  const Response button = popout_tool(ui, icons::PIN, "Pinned Messages", pins::is_open(app));
+  pins::note_button(app, button.rect);
+  if (button.clicked()) app.later([id = channel.id](App& app) { pins::toggle(app, id); });
+}
+
+void draw_bell(App& app, Ui& ui, const Channel& channel) {
+  if (!channel.guild_id) return;
+  const char* bell = store::channel_settings(app.store(), channel.id).muted ? icons::MUTED : icons::NOTIFICATIONS;
+  const Response button = popout_tool(ui, bell, "Notification Settings", notification_menu::is_open(app));
+  if (button.clicked())
+    app.later([id = channel.id, rect = button.rect](App& app) { notification_menu::toggle(app, id, rect); });
+}
+
+void draw_threads_button(App& app, Ui& ui, const Channel& channel) {
+  if (!channel.guild_id || !holds_messages(channel.type) || is_thread(channel.type)) return;
+  const Response button = popout_tool(ui, icons::THREADS, "Threads", threads::is_open(app));
+  if (button.clicked()) app.later([id = channel.id, rect = button.rect](App& app) { threads::toggle(app, id, rect); });
+}
+
+// clang-format off: one line each, or branches that add some side by side won't merge
+constexpr void (*TOOLS[])(App&, Ui&, const Channel&) = {
+    draw_member_toggle,
+    draw_profile_toggle,
+    draw_add_people,
+    draw_pins_button,
+    draw_bell,
+    draw_threads_button,
+};
+// clang-format on
+
+}
+
+void draw_header_toolbar(App& app, Ui& ui, const Channel& channel) {
+  ui.spacing().x = 8;
+  for (const auto draw : TOOLS) draw(app, ui, channel);
+}
+
+}

@@ -1,0 +1,186 @@
+#include "ui/chat/header/pins.h"
+
+#include <optional>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "app/navigation.h"
+#include "backend/commands/messages.h"
+#include "backend/link.h"
+#include "base/json/reader.h"
+#include "base/loaded.h"
+#include "store/channels.h"
+#include "store/permissions.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "ui/chat/actions/confirm_dialog.h"
+#include "ui/chat/message/preview_rows.h"
+#include "ui/widgets/icons.h"
+#include "ui/widgets/label.h"
+#include "ui/widgets/load_placeholder.h"
+#include "ui/widgets/popout.h"
+#include "ui/widgets/tooltips.h"
+
+namespace ui::pins {
+namespace {
+
+constexpr float WIDTH = 420;
+
+struct PinsPopout {
+  std::optional<Snowflake> channel;
+  std::optional<Result<std::vector<Message>>> pins;  // none: on their way
+  static constexpr auto lives = app::Lives::Channel;
+};
+
+struct PinsButton {
+  Rect rect;
+};
+
+void fetch(App& app, Snowflake channel) {
+  send_command(app.link(), commands::FetchPins{channel});
+}
+
+void draw_title(Ui& ui) {
+  const auto& colours = palette::current();
+  Frame{.inner = Margin::same(16)}.show(ui, [&](Ui& ui) {
+    ui.row([&](Ui& ui) {
+      ui.spacing().x = 8;
+      paint_icon(ui.painter(), ui.allocate({24, 24}).rect.center(), icons::PIN, 24, colours.interactive_normal);
+      label(ui, "Pinned Messages", fonts::bold(20), colours.header_primary);
+    });
+  });
+}
+
+// What shows on a row while the pointer is over it.
+bool row_button(Ui& ui, const Rect& rect, Id id, const char* icon, const char* name) {
+  const auto& colours = palette::current();
+  const auto corners = CornerRadii::same(8);
+  const Response button = ui.interact(rect, id, Sense::clicks());
+  ui.painter().rect(rect, corners, colours.bg_window);
+  ui.painter().rect(rect, corners, palette::faint(button.hovered() ? 61 : 31));
+  button.hand().describe(WidgetNode::Button, i18n::translate(name));
+  if (*icon) {
+    paint_icon(ui.painter(), rect.center(), icon, 16, colours.header_primary);
+    tooltip(button, name);
+  } else {
+    ui.painter().text(rect.center(), CENTER, i18n::translate(name), fonts::medium(14), colours.header_primary);
+  }
+  return button.clicked();
+}
+
+void draw_row_buttons(App& app, Ui& ui, const Rect& row, const Message& message) {
+  constexpr float HEIGHT = 32, UNPIN = 32, JUMP = 60, TO_EDGE = 8, GAP = 4;
+  const Vec2 corner{row.max.x - TO_EDGE, row.min.y + TO_EDGE};
+  const Snowflake channel = message.channel_id, id = message.id;
+  float right = corner.x;
+  if (store::can_pin_messages(app.store(), channel)) {
+    const Rect unpin{{right - UNPIN, corner.y}, {right, corner.y + HEIGHT}};
+    if (row_button(ui, unpin, Id::of("pin_remove", id), icons::CLOSE, "Unpin"))
+      app.later([=](App& app) { chat::ask_to_pin(app, channel, id, false); });
+    right -= UNPIN + GAP;
+  }
+  const Rect jump{{right - JUMP, corner.y}, {right, corner.y + HEIGHT}};
+  if (row_button(ui, jump, Id::of("pin_jump", id), "", "Jump")) {
+    app.later([=](App& app) { app::jump_to_message(app, channel, id); });
+    popout::close(ui);
+  }
+}
+
+void draw_pins(App& app, Ui& ui, const std::vector<Message>& pins) {
+  ui.space(8);
+  Frame{.inner = Margin::xy(8, 0)}.show(ui, [&](Ui& ui) {
+    ui.spacing().y = 0;
+    for (const Message& message : pins) {
+      const Response row =
+          ui.scope(Id::of("pin", message.id), [&](Ui& ui) { chat::draw_pinned_message(app, ui, message); });
+      if (ui.pointer_over(row.rect)) draw_row_buttons(app, ui, row.rect, message);
+      ui.space(8);
+    }
+  });
+}
+
+void draw_nothing(App& app, Ui& ui, Snowflake channel) {
+  const auto& colours = palette::current();
+  const bool is_private = !store::guild_of(app.store(), channel);
+  const Vec2 center = ui.allocate({ui.available_width(), 136}).rect.center() + Vec2{0, 8};
+  ui.painter().circle(center, 56, palette::faint(20));
+  paint_icon(ui.painter(), center, icons::PIN, 64, colours.interactive_muted);
+  ui.space(20);
+  ui.centered_column([&](Ui& ui) {
+    label(ui, "This channel doesn't have any\npinned messages... yet.", fonts::medium(16), colours.text_normal);
+  });
+  ui.space(32);
+  const Frame box{.inner = Margin::xy(16, 26), .corners = CornerRadii::same(8), .fill = palette::faint(31)};
+  box.show(ui, [&](Ui& ui) {
+    ui.centered_column([&](Ui& ui) {
+      label(ui, "Protip:", fonts::bold(14), {69, 196, 107, 255});
+      label(ui,
+            is_private ? "Anyone in this conversation can pin a message from its context menu."
+                       : "Users with the ‘Pin Messages’ permission can pin a message from its context menu.",
+            fonts::medium(14), colours.text_normal);
+    });
+  });
+}
+
+void draw_contents(App& app, Ui& ui, PinsPopout& popout) {
+  const auto pins = base::loaded(popout.pins);
+  if (pins && !pins->empty()) return draw_pins(app, ui, *pins);
+  if (pins) return draw_nothing(app, ui, *popout.channel);
+  Frame{.inner = {.left = 16, .right = 16, .bottom = 16}}.show(ui, [&](Ui& ui) { not_loaded(ui, pins); });
+}
+
+}
+
+void note_button(App& app, const Rect& rect) {
+  app.state<PinsButton>().rect = rect;
+}
+
+void open(App& app, Snowflake channel) {
+  app.state<PinsPopout>() = {.channel = channel};
+  fetch(app, channel);
+}
+
+void toggle(App& app, Snowflake channel) {
+  if (is_open(app)) return void(app.state<PinsPopout>() = {});
+  open(app, channel);
+}
+
+bool is_open(App& app) {
+  return app.state<PinsPopout>().channel.has_value();
+}
+
+void draw(App& app, Context& ctx) {
+  constexpr float BESIDE_BUTTON = 5, BELOW_BUTTON = 32, LEAST_HEIGHT = 120;
+  auto& popout = app.state<PinsPopout>();
+  if (!popout.channel) return;
+  const float most_height = std::max(ctx.screen_rect().height() * 0.8f - 56, LEAST_HEIGHT);
+  const Rect button = app.state<PinsButton>().rect;
+  const popout::Popout place{.id = "pins_popout",
+                             .at = {button.max.x + BESIDE_BUTTON - WIDTH, button.center().y + BELOW_BUTTON},
+                             .opener = button,
+                             .width = WIDTH};
+  const bool open = popout::show(ctx, place, [&](Ui& ui) {
+    ui.spacing() = {};
+    draw_title(ui);
+    const ScrollArea area{.id = Id::of("pins", *popout.channel), .max_size = {WIDTH, most_height}, .shrink_x = false};
+    area.show(ui, [&](Ui& ui) { draw_contents(app, ui, popout); });
+  });
+  if (!open) popout = {};
+}
+
+void drop(App& app, Snowflake message) {
+  auto& pins = app.state<PinsPopout>().pins;
+  if (pins && *pins) std::erase_if(**pins, [=](const Message& pin) { return pin.id == message; });
+}
+
+void pins_loaded(App& app, events::PinsLoaded&& event) {
+  if (auto& popout = app.state<PinsPopout>(); popout.channel == event.channel) popout.pins = std::move(event.pins);
+}
+
+void pins_changed(App& app, json::Reader& reader) {
+  const auto channel = id_from(reader.value()["channel_id"]);
+  if (channel && app.state<PinsPopout>().channel == channel) fetch(app, *channel);
+}
+
+}

@@ -1,0 +1,334 @@
+#include "ui/chat/list/message_list.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "app/messages/read_marks.h"
+#include "app/navigation.h"
+#include "local/prefs/switches.h"
+#include "store/messages.h"
+#include "store/users.h"
+#include "style/colour_math.h"
+#include "style/palette.h"
+#include "ui/chat/list/history_placeholder.h"
+#include "ui/chat/list/history_start.h"
+#include "ui/chat/list/list_row.h"
+#include "ui/chat/list/new_messages_bar.h"
+#include "ui/chat/list/row_grouping.h"
+#include "ui/chat/list/row_heights.h"
+#include "ui/chat/list/scroll_anchor.h"
+#include "ui/chat/message/inline_edit.h"
+#include "ui/chat/view_notices.h"
+#include "ui/widgets/grayscale_text.h"
+#include "ui/widgets/input_queries.h"
+#include "ui/widgets/popout.h"
+
+namespace ui::chat {
+namespace {
+
+constexpr float ABOVE_ALL = 8, BELOW_ALL = 23;
+constexpr float NEAR = 600;  // of the view: rows are measured and older history is loaded before one sees them
+constexpr double COMES_TO_REST = 0.1;  // seconds after the last bit of scrolling
+constexpr float ENDLESS = std::numeric_limits<float>::infinity();
+
+// What a list remembers of a channel, also while another one is open.
+struct ListMemory {
+  RowHeights rows;
+  float head = 0;  // height of what stands above the first message
+  std::optional<Placeholder> placeholder;
+};
+
+// In whole points. The same wherever the top lies between two points of the screen, or the list would never rest.
+float height_below(float top, const Ui& ui) {
+  constexpr float ROUNDING = 0.01f;
+  return std::ceil(ui.cursor().y - top - ROUNDING);
+}
+
+class MessageList {
+ public:
+  MessageList(App& app, Ui& ui, const Channel& channel, const store::HistoryState& history)
+      : app_(app),
+        ui_(ui),
+        channel_(channel),
+        history_(history),
+        memory_(ui.data().get_or_insert<ListMemory>(Id::of("message_list", channel.id))),
+        rows_(memory_.rows),
+        place_(app.state<ListPlace>()),
+        look_(look_of_all()),
+        view_height_(ui.available_height()) {}
+
+  void draw() {
+    rows_.follow(history_.messages);
+    follow_orders(app_, channel_.id, history_, rows_, view_height_);
+    find_first_unread();
+    lead_ = ABOVE_ALL + filler() + memory_.head;
+    const float height = lead_ + rows_.total() + BELOW_ALL;
+    const float end = std::max(0.f, height - view_height_);
+    take_keys();
+    const float top = scrolled(end);
+
+    style_scroll_bar();
+    const ScrollArea area{.id = Id::of("messages", channel_.id),
+                          .shrink_x = false,
+                          .shrink_y = false,
+                          .animated = false,
+                          .offset = Vec2{0, top},
+                          .content = Vec2{0, height}};
+    const Rect whole = Rect::from_size(ui_.cursor(), {ui_.available_width(), view_height_});
+    const ScrollOutput shown = area.show_viewport(ui_, [&](Ui& ui, Rect visible) { draw_contents(ui, visible); });
+    hold_place(shown, top, height);
+    dismiss_seen_bar();
+    draw_new_messages_bar(app_, ui_, channel_.id, history_, whole);
+  }
+
+ private:
+  // Everything outside the message that its row's height depends on.
+  uint64_t look_of_all() const {
+    const auto& switches = prefs::switches();
+    return Id::of(std::round(ui_.available_width()), switches.chat_font_size, switches.group_spacing,
+                  switches.compact_chat, switches.compact_avatars, switches.role_colors, switches.name_styles)
+        .value;
+  }
+
+  // A short conversation stands at the bottom.
+  float filler() const {
+    if (history_.has_more) return 0;
+    const float natural = ABOVE_ALL + memory_.head + rows_.total() + BELOW_ALL;
+    return std::max(0.f, std::floor(view_height_ - natural));
+  }
+
+  void find_first_unread() {
+    const auto& marker = app_.state<app::UnreadMarker>();
+    if (!marker.read_to) return;
+    const auto& messages = history_.messages;
+    const auto after = std::ranges::upper_bound(messages, *marker.read_to, {}, &Message::id);
+    const auto first = std::find_if(
+        after, messages.end(), [&](const Message& message) { return !store::is_me(app_.store(), message.author.id); });
+    if (first != messages.end()) first_unread_ = first->id;
+  }
+
+  void take_keys() {
+    if (popout::any_open(ui_.ctx())) return;
+    place_.scroll_by += float(take_page_steps(ui_.input())) * view_height_ * 0.9f;
+  }
+
+  float scrolled(float end) {
+    auto& anchor = place_.anchor;
+    const float top = anchor.at_end() ? end : std::clamp(lead_ + anchor.view_top(rows_), 0.f, end);
+    const float by = std::exchange(place_.scroll_by, 0);
+    if (by == 0) return top;
+    place_.scrolled_at = ui_.input().time;
+    const float wanted = std::clamp(top + by, 0.f, end);
+    if (wanted == end)
+      anchor.hold_end();
+    else
+      anchor.hold(rows_, wanted - lead_);
+    return wanted;
+  }
+
+  // The bar shows only while the pointer is over the list.
+  void style_scroll_bar() {
+    constexpr Colour HANDLE{90, 83, 77, 255};
+    Style& style = ui_.style();
+    const auto& colours = palette::current();
+    const Colour handle = colours.gradient ? colour_math::mix(HANDLE, colours.bg_tertiary, 0.4f) : HANDLE;
+    style.scroll.floating = false;
+    for (WidgetLook* look : {&style.visuals.inactive, &style.visuals.hovered, &style.visuals.active})
+      look->fill = handle;
+    style.visuals.extreme_bg = colours.gradient ? Colour{12, 12, 11, 20} : Colour{};
+  }
+
+  void draw_contents(Ui& ui, const Rect& visible) {
+    origin_ = ui.cursor();
+    visible_ = visible;
+    draw_head(ui);
+    draw_rows(ui);
+    ui.set_min_height(drawn_height_);
+  }
+
+  void draw_head(Ui& ui) {
+    if (visible_.min.y - NEAR > lead_) return;
+    const Rect place{{origin_.x, origin_.y + lead_ - memory_.head}, {ui.max_rect().max.x, ENDLESS}};
+    float height = 0;
+    ui.child({.rect = place, .layout = Layout::column(), .id = Id::of("history_head", channel_.id)}, [&](Ui& ui) {
+      ui.spacing() = {8, 0};
+      draw_head_contents(ui);
+      height = height_below(place.min.y, ui);
+    });
+    if (height != memory_.head) changed_in_view_ = true;
+    memory_.head = height;
+  }
+
+  void draw_head_contents(Ui& ui) {
+    if (!history_.load_error.empty()) return draw_load_error_row(app_, ui, channel_.id, history_.load_error);
+    if (!history_.loaded) return draw_placeholder(ui, view_height_ - ABOVE_ALL - BELOW_ALL);
+    if (!history_.has_more) return draw_beginning(ui);
+    const float height = placeholder(ui).height;
+    draw_placeholder(ui, height);
+    ui.space(16);
+    if (!history_.loading && !place_.restore && visible_.min.y < lead_ + NEAR)
+      app_.later([channel = channel_.id](App& app) { app::load_older_messages(app, channel); });
+  }
+
+  void draw_beginning(Ui& ui) {
+    if (channel_.type == ChannelType::Dm) {
+      ui.space(16);
+      ui.indent(16, [&](Ui& ui) { draw_conversation_start(app_, ui, channel_); });
+      return ui.space(12);
+    }
+    ui.space(24);
+    draw_channel_start_notice(app_, ui, channel_);
+    ui.space(16);
+    const float left = ui.max_rect().min.x + 16, right = ui.max_rect().max.x - 16, y = ui.cursor().y;
+    ui.painter().rect({{left, y}, {right, y + 1}}, {}, palette::current().bg_hover);
+    ui.space(4);
+  }
+
+  const Placeholder& placeholder(Ui& ui) {
+    const auto& switches = prefs::switches();
+    auto& made = memory_.placeholder;
+    if (!made || made->font_size != switches.chat_font_size || made->gap != switches.group_spacing)
+      made = make_placeholder(channel_.id.value, ui.available_width(), switches.chat_font_size, switches.group_spacing);
+    return *made;
+  }
+
+  void draw_placeholder(Ui& ui, float height) {
+    constexpr double NEXT_PICTURE = 0.033;
+    const Rect area = ui.allocate({ui.available_width(), height}).rect;
+    const bool moves = !prefs::switches().reduced_motion && ui.input().focused;
+    const auto time = moves ? std::optional(ui.input().time) : std::nullopt;
+    const bool seen = ui.is_visible(area) && paint_placeholder(ui, placeholder(ui), area, time);
+    if (seen && moves) ui.ctx().request_redraw_after(NEXT_PICTURE);
+  }
+
+  // The anchor's row stands where it stood; rows above it that turn out higher or lower grow upwards, out of sight.
+  void draw_rows(Ui& ui) {
+    const size_t anchor = place_.anchor.row(rows_);
+    const float anchor_top = lead_ + rows_.top(anchor);
+    size_t row = rows_.at(visible_.min.y - lead_ - NEAR);
+    float y = lead_ + rows_.top(row);
+    // The end stays in view however high the rows before it turn out.
+    const float last = place_.anchor.at_end() ? ENDLESS : visible_.max.y + NEAR;
+    for (; row < rows_.size() && y <= last; ++row) {
+      if (row == anchor) y = anchor_top;
+      const float height = rows_.height(row);
+      const bool is_seen = y < visible_.max.y && y + height > visible_.min.y;
+      const ListRow contents = describe(row);
+      const uint64_t look = look_of(contents);
+      if (is_seen || !rows_.is_measured(row, look)) {
+        rows_.set(row, look, draw_row(ui, contents, y));
+        if (contents.first_unread) unread_line_ = y + 8;
+        if (is_seen && row < anchor && rows_.height(row) != height) changed_in_view_ = true;
+      }
+      y += rows_.height(row);
+    }
+    drawn_height_ = anchor_top + rows_.total() - rows_.top(anchor) + BELOW_ALL;
+    rows_start_ = anchor_top - rows_.top(anchor);
+  }
+
+  ListRow describe(size_t row) const {
+    const Message& message = history_.messages[row];
+    const bool first_unread = message.id == first_unread_;
+    const bool new_day = row == 0 ? rows_.day(row) != 0 : rows_.day(row) != rows_.day(row - 1);
+    const bool continued = row > 0 && !new_day && !first_unread && continues(message, history_.messages[row - 1]);
+    return {.message = message,
+            .continued = continued,
+            .new_day = new_day && rows_.day(row) != 0,
+            .first_unread = first_unread,
+            .moving = ui_.input().time - place_.scrolled_at < COMES_TO_REST};
+  }
+
+  uint64_t look_of(const ListRow& row) const {
+    const uint64_t shape = uint64_t(row.continued) | uint64_t(row.new_day) << 1 | uint64_t(row.first_unread) << 2;
+    return look_ ^ (uint64_t(row.message.revision) << 3 | shape) ^ uint64_t(is_being_edited(app_, row.message)) << 60;
+  }
+
+  float draw_row(Ui& ui, const ListRow& row, float y) {
+    const Rect place{{origin_.x, origin_.y + y}, {ui.max_rect().max.x, ENDLESS}};
+    float height = 0;
+    ui.child({.rect = place, .layout = Layout::column(), .id = Id::of("message", row.message.id)}, [&](Ui& ui) {
+      draw_list_row(app_, ui, row);
+      height = height_below(place.min.y, ui);
+    });
+    paint_highlight(ui, row.message.id, {place.min, {place.max.x, place.min.y + height}});
+    return height;
+  }
+
+  void paint_highlight(Ui& ui, Snowflake message, const Rect& place) {
+    if (place_.highlight.message != message) return;
+    const float strength = place_.highlight.strength(ui.input().time);
+    ui.painter().rect(place, {}, palette::current().accent.scaled(0.18f * strength));
+    ui.ctx().request_redraw();
+  }
+
+  void hold_place(const ScrollOutput& shown, float asked, float expected_height) {
+    auto& anchor = place_.anchor;
+    const bool moved_by_hand = std::abs(shown.offset.y - asked) > 0.01f;
+    const bool shows_end = shown.offset.y + view_height_ >= drawn_height_ - 2;
+    if (moved_by_hand) {
+      place_.restore.reset();
+      place_.scrolled_at = ui_.input().time;
+      ui_.ctx().request_redraw_after(COMES_TO_REST);
+    }
+    if (moved_by_hand || !anchor.at_end()) {
+      if (shows_end && !place_.highlight.message)
+        anchor.hold_end();
+      else if (moved_by_hand || !place_.highlight.message)
+        anchor.hold(rows_, shown.offset.y - rows_start_);
+    }
+    const bool end_moved = anchor.at_end() && drawn_height_ != expected_height;
+    if (changed_in_view_ || end_moved) ui_.ctx().request_discard("heights in the chat changed");
+    place_.top = shown.offset.y;
+    place_.end = std::max(0.f, drawn_height_ - view_height_);
+    remember_place(app_, channel_.id, history_, anchor);
+  }
+
+  // The bar has nothing more to say when the first new message comes into view from above.
+  void dismiss_seen_bar() {
+    constexpr float BAR = 34;
+    if (!app_.state<app::UnreadMarker>().shown || place_.anchor.at_end() || !unread_line_) return;
+    if (*unread_line_ >= visible_.min.y + BAR)
+      app_.later([](App& app) { app.state<app::UnreadMarker>().shown = false; });
+  }
+
+  App& app_;
+  Ui& ui_;
+  const Channel& channel_;
+  const store::HistoryState& history_;
+  ListMemory& memory_;
+  RowHeights& rows_;
+  ListPlace& place_;
+  const uint64_t look_;
+  const float view_height_;
+  std::optional<Snowflake> first_unread_;
+
+  // In content coordinates of this pass.
+  float lead_ = 0;  // the first row's top, by the heights known before it
+  Vec2 origin_;     // on the screen
+  Rect visible_;
+  float drawn_height_ = 0, rows_start_ = 0;
+  std::optional<float> unread_line_;
+  bool changed_in_view_ = false;
+};
+
+}
+
+ListPosition list_position(App& app) {
+  const auto& place = app.state<ListPlace>();
+  return {place.top, place.end};
+}
+
+void scroll_list(App& app, float points) {
+  app.state<ListPlace>().scroll_by += points;
+}
+
+void draw_message_list(App& app, Ui& ui, const Channel& channel) {
+  const store::HistoryState* history = store::history(app.store(), channel.id);
+  if (!history) return;
+  set_text_grayscale(ui, true);
+  MessageList(app, ui, channel, *history).draw();
+  set_text_grayscale(ui, false);
+}
+
+}

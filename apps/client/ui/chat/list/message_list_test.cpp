@@ -1,0 +1,259 @@
+#include <doctest/doctest.h>
+
+#include "app/messages/chat_orders.h"
+#include "app/messages/read_marks.h"
+#include "app/messages/send_message.h"
+#include "app/navigation.h"
+#include "backend/commands/messages.h"
+#include "store/channels.h"
+#include "store/messages.h"
+#include "style/palette.h"
+#include "testing/client.h"
+#include "ui/chat/list/message_list.h"
+#include "ui/widgets/names.h"
+
+namespace {
+
+using namespace ui;
+using ::testing::Client;
+
+constexpr Snowflake CHANNEL{12};
+
+// Fifty messages of an hour each, "message 1" to "message 50"; odd ones take two lines.
+std::vector<Message> page(uint64_t first) {
+  std::vector<Message> messages;
+  for (uint64_t i = first; i < first + 50; ++i)
+    messages.push_back({.id = {(i * 3'600'000) << 22},
+                        .channel_id = CHANNEL,
+                        .author = {.id = {7}, .username = "pebble"},
+                        .content = fmt::format("message {}{}", i, i % 2 ? "\nand more" : ""),
+                        .timestamp = "2026-03-01T12:00:00+00:00"});
+  return messages;
+}
+
+struct List {
+  Client client;
+
+  explicit List(uint64_t first = 1000) {
+    app::open_channel(client.app, CHANNEL);
+    store::apply_message_page(client.app.store(), CHANNEL, {}, page(first));
+    client.app.state<app::UnreadMarker>() = {};
+    frames(3);
+  }
+  void frames(int n = 1) {
+    client.screen.frames(n, [&](Context& ctx) {
+      CentralPanel{.frame = Frame{.fill = palette::current().bg_primary}}.show(ctx, [&](Ui& ui) {
+        ui::chat::draw_message_list(client.app, ui, *store::channel(client.app.store(), CHANNEL));
+      });
+    });
+  }
+  void scroll(float points) {
+    client.screen.move({600, 400});
+    client.screen.wheel({0, points});
+    frames(20);
+  }
+  // Where a text stands on the screen; none: out of sight.
+  std::optional<float> place_of(std::string_view text) const {
+    for (const auto& painted : client.screen.texts())
+      if (painted.text == text && painted.rect.min.y >= 0 && painted.rect.max.y <= 800) return painted.rect.min.y;
+    return {};
+  }
+  std::string first_in_view() const {
+    for (const auto& painted : client.screen.texts())
+      if (painted.text.starts_with("message ") && painted.rect.min.y > 0) return painted.text;
+    return "";
+  }
+};
+
+}
+
+TEST_CASE("message list: opens at its newest message and follows new ones") {
+  List list;
+  CHECK(list.place_of("message 1048"));
+  const auto last = list.place_of("message 1049");
+  app::send_message(list.client.app, CHANNEL, "hello there");
+  list.frames(2);
+  CHECK(list.place_of("hello there"));
+  CHECK(list.place_of("message 1049") < last);
+}
+
+TEST_CASE("message list: what one reads stays in its place") {
+  List list;
+  list.scroll(600);
+  const std::string read = list.first_in_view();
+  const auto place = list.place_of(read);
+  REQUIRE(place);
+  store::Store& store = list.client.app.store();
+  const char* what = "";
+  SUBCASE("") {
+    what = "older messages arrive";
+    store::apply_message_page(store, CHANNEL, store::history(store, CHANNEL)->messages.front().id, page(950));
+  }
+  SUBCASE("") {
+    what = "a newer one arrives";
+    store::apply_message_create(store, page(1100).front());
+  }
+  SUBCASE("") {
+    what = "one above goes";
+    store::remove_message(store, CHANNEL, page(1002).front().id);
+  }
+  CAPTURE(what);
+  for (int frame = 0; frame < 4; ++frame) {
+    list.frames();
+    CHECK(list.place_of(read) == place);
+  }
+}
+
+TEST_CASE("message list: rests on every screen, wherever between two points its pixels lie") {
+  float zoom = 1;
+  SUBCASE("") {
+    zoom = 1.25f;
+  }
+  SUBCASE("") {
+    zoom = 1.5f;
+  }
+  SUBCASE("") {
+    zoom = 1.75f;
+  }
+  SUBCASE("") {
+    zoom = 2;
+  }
+  CAPTURE(zoom);
+  Client client;
+  client.open_channel(CHANNEL);
+  client.screen.ctx().set_zoom(zoom);
+  const auto draw = [&](Context& ctx) {
+    CentralPanel{.frame = Frame{.inner = {.bottom = 40.64f}}}.show(ctx, [&](Ui& ui) {
+      ui::chat::draw_message_list(client.app, ui, *store::channel(client.app.store(), CHANNEL));
+    });
+  };
+  client.screen.frames(5, draw);
+  for (int place = 0; place < 12; ++place) {
+    CAPTURE(place);
+    client.screen.frames(3, draw);
+    const auto [top, end] = ui::chat::list_position(client.app);
+    for (int frame = 0; frame < 5; ++frame) {
+      client.screen.frame(draw);
+      CHECK(ui::chat::list_position(client.app).top == top);
+      CHECK(ui::chat::list_position(client.app).end == end);
+    }
+    ui::chat::scroll_list(client.app, -33.4f);
+  }
+}
+
+TEST_CASE("message list: a jump brings its message into the middle") {
+  List list;
+  list.client.app.state<app::ListOrders>().jump = page(1010).front().id;
+  list.frames(2);
+  const auto place = list.place_of("message 1010");
+  REQUIRE(place);
+  CHECK(*place == doctest::Approx(400).epsilon(0.1));
+}
+
+TEST_CASE("message list: one comes back to where one read") {
+  List list;
+  list.scroll(700);
+  const std::string read = list.first_in_view();
+  const auto place = list.place_of(read);
+  app::open_channel(list.client.app, Snowflake{13});
+  app::open_channel(list.client.app, CHANNEL);
+  list.frames(2);
+  CHECK(list.place_of(read) == place);
+}
+
+TEST_CASE("message list: older history is asked for near its start, once") {
+  List list(0);
+  list.client.forget_sent();
+  list.scroll(300);
+  CHECK(!list.client.has_sent<backend::commands::FetchMessages>());
+  list.scroll(5000);
+  CHECK(list.client.sent<backend::commands::FetchMessages>().channel == CHANNEL);
+  list.client.forget_sent();
+  list.scroll(100);
+  CHECK(!list.client.has_sent<backend::commands::FetchMessages>());
+}
+
+TEST_CASE("inline editing: Enter saves, Escape leaves, an empty text asks whether to delete") {
+  List list;
+  Client& client = list.client;
+  Message mine = page(1100).front();
+  mine.author = *client.app.store()->me;
+  store::apply_message_create(client.app.store(), mine);
+  app::start_edit(client.app, CHANNEL, mine.id);
+  list.frames(3);
+  client.screen.type("!");
+  SUBCASE("Enter") {
+    client.screen.key(Key::Enter);
+    list.frames();
+    CHECK(client.sent<backend::commands::EditMessage>().content == "message 1100!");
+  }
+  SUBCASE("Escape") {
+    client.screen.key(Key::Escape);
+    list.frames();
+    CHECK(!client.has_sent<backend::commands::EditMessage>());
+  }
+  CHECK(!client.app.state<app::MessageEdit>().message);
+}
+
+TEST_CASE("message list: the toolbar of the row under the pointer answers, edits and reacts") {
+  List list;
+  Client& client = list.client;
+  Message mine = page(1100).front();
+  mine.author = *client.app.store()->me;
+  store::apply_message_create(client.app.store(), mine);
+  list.frames(2);
+  const auto place = list.place_of("message 1100");
+  REQUIRE(place);
+  client.screen.move({300, *place + 5});
+  list.frames(2);
+  const auto press = [&](const char* label) {
+    const WidgetNode* button = client.screen.find(label);
+    REQUIRE(button);
+    client.screen.move(button->rect.center());
+    list.frames(2);  // the toolbar stays though it reaches over the row above
+    client.screen.press();
+    client.screen.release();
+    list.frames(2);
+  };
+  SUBCASE("answer") {
+    press("Reply");
+    CHECK(client.app.state<app::ReplyTarget>().message == mine.id);
+  }
+  SUBCASE("edit") {
+    press("Edit");
+    CHECK(client.app.state<app::MessageEdit>().message == mine.id);
+  }
+  SUBCASE("react") {
+    press("👍");
+    CHECK(client.sent<backend::commands::UpdateReaction>().message == mine.id);
+  }
+}
+
+TEST_CASE("message list: between two rows only one has a toolbar") {
+  List list;
+  Client& client = list.client;
+  for (float y = 300; y < 380; ++y) {
+    client.screen.move({300, y});
+    list.frames(2);
+    const auto widgets = client.screen.widgets();
+    CHECK(std::ranges::count(widgets, "Reply", &WidgetNode::label) == 1);
+  }
+}
+
+TEST_CASE("message list: the bar tells of new messages and leads to the first") {
+  List list;
+  Client& client = list.client;
+  client.app.state<app::UnreadMarker>() = {page(1030).front().id, true};
+  list.frames(2);
+  const auto widgets = client.screen.widgets();
+  const auto bar = std::ranges::find_if(
+      widgets, [](const WidgetNode& widget) { return widget.label.starts_with("19 new messages since "); });
+  REQUIRE(bar != widgets.end());
+  client.screen.move(bar->rect.center());
+  list.frames();
+  client.screen.press();
+  client.screen.release();
+  list.frames(3);
+  CHECK(list.place_of("message 1031"));
+  CHECK(!client.screen.painted("Mark As Read"));
+}

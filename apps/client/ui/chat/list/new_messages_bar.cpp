@@ -1,0 +1,92 @@
+#include "ui/chat/list/new_messages_bar.h"
+
+#include <algorithm>
+
+#include "app/messages/message_actions.h"
+#include "app/messages/read_marks.h"
+#include "store/users.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "text/format/local_time.h"
+#include "text/format/time_texts.h"
+#include "ui/widgets/emoji_text.h"
+#include "ui/widgets/icons.h"
+
+namespace ui::chat {
+namespace {
+
+constexpr float HEIGHT = 34, TEXT_SIZE = 13.33f;
+constexpr Colour FILL{196, 81, 31, 255}, BUTTON_HOVERED{25, 24, 23, 41};
+
+struct NewMessages {
+  size_t count = 0;
+  bool are_more = false;  // further back than what is loaded
+  Snowflake since;
+};
+
+NewMessages count_new(const store::Store& store, const store::HistoryState& history, Snowflake read_to) {
+  NewMessages found{.since = read_to};
+  const auto& messages = history.messages;
+  const auto first = std::ranges::upper_bound(messages, read_to, {}, &Message::id);
+  found.are_more = history.has_more && first == messages.begin();
+  for (const Message& message : std::ranges::subrange(first, messages.end())) {
+    if (store::is_me(store, message.author.id)) continue;
+    if (found.count++ == 0 && !found.are_more) found.since = message.id;
+  }
+  return found;
+}
+
+std::string bar_text(const NewMessages& found) {
+  const int64_t since = created_ms(found.since);
+  const std::string time = format::time_of_day(format::timestamp_of(since));
+  const char* sentence = found.are_more     ? "{count}+ new messages since {time}"
+                         : found.count == 1 ? "1 new message since {time}"
+                                            : "{count} new messages since {time}";
+  std::string text = i18n::translate_format(sentence, {{"count", found.count}, {"time", time}});
+  const std::string date = format::long_date(since);
+  return date == format::long_date(format::now_ms()) ? text : text + " on " + date;
+}
+
+void draw_bar(App& app, Ui& ui, Snowflake channel, const Rect& bar, std::string_view text) {
+  ui.allocate_rect(bar);
+  const GalleyRef caption =
+      ui.painter().layout(i18n::translate("Mark As Read"), fonts::bold(TEXT_SIZE), palette::WHITE);
+  const float width = caption->rect.width() + 40, middle = bar.center().y, right = bar.max.x - 17;
+  const Rect button = Rect::from_size({right - width, middle - 13}, {width, 26});
+  const Response read = ui.interact(button, Id::of("mark_read", channel), Sense::clicks());
+  const Rect rest{{bar.min.x + 17, bar.min.y + 1}, {button.min.x, bar.max.y - 1}};
+  const Response jump = ui.interact(rest, Id::of("jump_to_new", channel), Sense::clicks());
+
+  const CornerRadii corners = CornerRadii::same(8);
+  const bool pressed = read.down() || jump.down();
+  const Vec2 shift{0, pressed ? 1.f : 0.f};
+  if (!pressed) {
+    ui.painter().rect(bar.moved({0, 2}), corners, palette::black(10));
+    ui.painter().rect(bar.moved({0, 1}), corners, palette::black(51));
+  }
+  ui.painter().rect(bar, corners, FILL);
+  ui.painter().rect(bar.grown(-1), CornerRadii::same(7), {}, {1, palette::faint(31)});
+  if (read.hovered()) ui.painter().rect(button.moved(shift), corners, BUTTON_HOVERED);
+  ui.painter().galley(Vec2{button.min.x + 8, middle - caption->rect.height() / 2} + shift, caption, palette::WHITE);
+  paint_icon(ui.painter(), Vec2{button.max.x - 16, middle} + shift, icons::CHECK, 16, palette::WHITE);
+  paint_line(ui, Vec2{bar.min.x + 21, middle} + shift, text, fonts::medium(TEXT_SIZE), palette::WHITE,
+             std::max(rest.width() - 12, 0.f));
+
+  if (jump.hand().describe(WidgetNode::Button, text).clicked()) app.later(app::jump_to_unread);
+  if (read.hand().describe(WidgetNode::Button, "Mark As Read").clicked())
+    app.later([=](App& app) { app::mark_channel_read(app, channel); });
+}
+
+}
+
+void draw_new_messages_bar(App& app, Ui& ui, Snowflake channel, const store::HistoryState& history, const Rect& list) {
+  const auto& marker = app.state<app::UnreadMarker>();
+  if (!marker.shown || !marker.read_to || history.messages.empty()) return;
+  const NewMessages found = count_new(app.store(), history, *marker.read_to);
+  if (found.count == 0) return;
+  const Rect bar{{list.min.x + 8, list.min.y}, {list.max.x - 16, list.min.y + HEIGHT}};
+  const Area area{.id = Id::of("new_messages_bar", channel), .pos = bar.min};
+  area.show(ui.ctx(), [&](Ui& ui) { draw_bar(app, ui, channel, bar, bar_text(found)); });
+}
+
+}

@@ -1,0 +1,66 @@
+#include "ui/chat/list/row_heights.h"
+
+#include <algorithm>
+
+#include "ui/chat/list/row_grouping.h"
+
+namespace ui::chat {
+namespace {
+
+constexpr float USUAL_HEIGHT = 48;
+
+// Whatever comes or goes changes the size or an end. Only among the newest a message may take another's place: the
+// service's own that of the copy shown while it was sent.
+bool is_same_list(std::span<const Message> messages, const auto& rows) {
+  constexpr size_t NEWEST = 20;
+  if (messages.size() != rows.size()) return false;
+  if (messages.empty()) return true;
+  if (messages.front().id != rows.front().message) return false;
+  for (size_t i = messages.size() - std::min(messages.size(), NEWEST); i < rows.size(); ++i)
+    if (messages[i].id != rows[i].message) return false;
+  return true;
+}
+
+}
+
+void RowHeights::follow(std::span<const Message> messages) {
+  if (is_same_list(messages, rows_)) return;
+  std::vector<Row> rows;
+  rows.reserve(messages.size());
+  auto known = rows_.begin();
+  for (const Message& message : messages) {
+    while (known != rows_.end() && known->message < message.id) ++known;
+    if (known != rows_.end() && known->message == message.id)
+      rows.push_back(*known);
+    else
+      rows.push_back({.message = message.id, .day = local_day(message.timestamp), .height = USUAL_HEIGHT});
+  }
+  rows_ = std::move(rows);
+  tops_.clear();
+}
+
+float RowHeights::top(size_t row) const {
+  if (tops_.empty()) tops_.push_back(0);
+  while (tops_.size() <= row) tops_.push_back(tops_.back() + rows_[tops_.size() - 1].height);
+  return tops_[row];
+}
+
+size_t RowHeights::at(float y) const {
+  if (rows_.empty()) return 0;
+  total();
+  const auto below = std::upper_bound(tops_.begin() + 1, tops_.begin() + ptrdiff_t(rows_.size()), y);
+  return size_t(below - tops_.begin()) - 1;
+}
+
+size_t RowHeights::find(Snowflake message) const {
+  return size_t(std::ranges::lower_bound(rows_, message, {}, &Row::message) - rows_.begin());
+}
+
+void RowHeights::set(size_t row, uint64_t look, float height) {
+  rows_[row].look = look;
+  if (rows_[row].height == height) return;
+  rows_[row].height = height;
+  if (tops_.size() > row + 1) tops_.resize(row + 1);
+}
+
+}

@@ -1,0 +1,97 @@
+#include "ui/chat/list/scroll_anchor.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "app/messages/send_message.h"
+#include "app/navigation.h"
+#include "base/log.h"
+#include "store/messages.h"
+#include "toolkit/context.h"
+
+namespace ui::chat {
+namespace {
+
+constexpr int MOST_PAGES_BACK = 20;
+
+bool is_in(const RowHeights& rows, Snowflake message) {
+  const size_t row = rows.find(message);
+  return row < rows.size() && rows.message(row) == message;
+}
+
+void jump(App& app, ListPlace& place, const RowHeights& rows, Snowflake message, float view_height) {
+  const float height = rows.height(rows.find(message));
+  place.anchor.hold(message, std::round((height - view_height) / 2));
+  place.highlight = {message, app.ctx().input().time};
+  place.restore.reset();
+}
+
+// The message may lie further back than what is loaded.
+void restore(App& app, ListPlace& place, Snowflake channel, const store::HistoryState& history,
+             const RowHeights& rows) {
+  if (history.from_cache || history.loading || !history.loaded) return;
+  const app::Anchor wanted = *place.restore;
+  if (is_in(rows, wanted.message)) {
+    place.anchor.hold(wanted.message, wanted.offset);
+    place.restore.reset();
+    log::info("talverno::ui::chat", "nav: {} back at {}", channel.value, wanted.message.value);
+    return;
+  }
+  const bool lies_further_back = rows.size() > 0 && wanted.message < rows.message(0);
+  if (lies_further_back && history.has_more && history.load_error.empty() && place.pages < MOST_PAGES_BACK) {
+    ++place.pages;
+    return app.later([=](App& app) { app::load_older_messages(app, channel); });
+  }
+  log::info("talverno::ui::chat", "nav: {}: message {} not found ({} loaded, more {}, {} pages)", channel.value,
+            wanted.message.value, rows.size(), history.has_more, place.pages);
+  place.restore.reset();
+}
+
+}
+
+void ScrollAnchor::hold(const RowHeights& rows, float view_top) {
+  if (rows.size() == 0) return hold_end();
+  const size_t row = rows.at(view_top);
+  hold(rows.message(row), view_top - rows.top(row));
+}
+
+size_t ScrollAnchor::row(const RowHeights& rows) const {
+  const size_t last = rows.size() == 0 ? 0 : rows.size() - 1;
+  return message_ ? std::min(rows.find(*message_), last) : last;
+}
+
+float ScrollAnchor::view_top(const RowHeights& rows) const {
+  return rows.top(row(rows)) + offset_;
+}
+
+float Highlight::strength(double now) const {
+  constexpr double SECONDS = 2;
+  return message ? float(std::clamp(1 - (now - since) / SECONDS, 0., 1.)) : 0;
+}
+
+void follow_orders(App& app, Snowflake channel, const store::HistoryState& history, const RowHeights& rows,
+                   float view_height) {
+  auto& place = app.state<ListPlace>();
+  auto& orders = app.state<app::ListOrders>();
+  const double now = app.ctx().input().time;
+  if (orders.restore) place.restore = std::exchange(orders.restore, {});
+  if (orders.jump && is_in(rows, *orders.jump)) jump(app, place, rows, *std::exchange(orders.jump, {}), view_height);
+  if (place.restore) restore(app, place, channel, history, rows);
+  if (app.state<app::StickToNewest>().until > now) place.anchor.hold_end();
+  if (place.highlight.message && place.highlight.strength(now) == 0) place.highlight = {};
+}
+
+void remember_place(App& app, Snowflake channel, const store::HistoryState& history, const ScrollAnchor& anchor) {
+  const auto& place = app.state<ListPlace>();
+  if (place.restore || place.highlight.message || !history.loaded || history.from_cache) return;
+  auto& places = app.state<app::ScrollAnchors>().by_channel;
+  if (anchor.at_end())
+    places.erase(channel);
+  else
+    places.insert_or_assign(channel, anchor.place());
+  if (history.read_back != anchor.at_end()) return;
+  app.later(
+      [channel, read_back = !anchor.at_end()](App& app) { store::set_read_back(app.store(), channel, read_back); });
+}
+
+}

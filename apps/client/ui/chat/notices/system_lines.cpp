@@ -1,0 +1,133 @@
+#include "ui/chat/notices/system_lines.h"
+
+#include <algorithm>
+
+#include "discord/model/message_type.h"
+#include "style/palette.h"
+#include "text/format/durations.h"
+#include "text/format/local_time.h"
+#include "ui/widgets/icons.h"
+
+namespace ui::chat {
+namespace {
+
+constexpr Colour PINK{255, 115, 250, 255};
+
+enum class Sign : uint8_t { Dot, ArrowRight, ArrowLeft, Glyph, Bars };
+enum class Ink : uint8_t { Muted, Green, Danger, Pink };
+
+struct SystemLine {
+  uint8_t type;
+  const char* sentence;  // none: drawn in a way of its own
+  Sign sign = Sign::Dot;
+  Ink ink = Ink::Muted;
+  const char* glyph = "";
+  float size = 16;
+};
+
+constexpr SystemLine SYSTEM_LINES[] = {
+    {1, "{who} added someone to the group.", Sign::ArrowRight, Ink::Green},
+    {2, "{who} removed someone from the group.", Sign::ArrowLeft, Ink::Danger},
+    {message_type::CALL, "{who} started a call.", Sign::Glyph, Ink::Green, icons::CALL, 18},
+    {4, "{who} changed the channel name.", Sign::Glyph, Ink::Muted, icons::EDIT},
+    {5, "{who} changed the channel icon.", Sign::Glyph, Ink::Muted, icons::EDIT},
+    {message_type::PIN, "{who} pinned a message to this channel.", Sign::Glyph, Ink::Muted, icons::PIN},
+    {7, "{who} joined the server. Say hi! 👋", Sign::ArrowRight, Ink::Green},
+    {8, "{who} boosted the server! 🚀", Sign::Glyph, Ink::Pink, icons::NITRO},
+    {9, "{who} boosted the server! 🚀", Sign::Glyph, Ink::Pink, icons::NITRO},
+    {10, "{who} boosted the server! 🚀", Sign::Glyph, Ink::Pink, icons::NITRO},
+    {11, "{who} boosted the server! 🚀", Sign::Glyph, Ink::Pink, icons::NITRO},
+    {message_type::THREAD_STARTED, nullptr, Sign::Glyph, Ink::Muted, icons::THREAD, 18},
+    {message_type::POLL_RESULT, nullptr, Sign::Bars},
+    {message_type::FRIEND_ACCEPTED, nullptr, Sign::Glyph, Ink::Green, icons::ADD_FRIEND, 18},
+};
+
+const SystemLine* line_of(uint8_t type) {
+  const auto line = std::ranges::find(SYSTEM_LINES, type, &SystemLine::type);
+  return line == std::end(SYSTEM_LINES) ? nullptr : line;
+}
+
+bool is_written_by_people(uint8_t type) {
+  return type == 0 || type == 19 || type == 20 || type == 23;
+}
+
+Colour colour_of(Ink ink) {
+  switch (ink) {
+  case Ink::Muted:
+    return palette::current().text_muted;
+  case Ink::Green:
+    return palette::GREEN;
+  case Ink::Danger:
+    return palette::current().danger;
+  case Ink::Pink:
+    break;
+  }
+  return PINK;
+}
+
+void paint_arrow(Painter& painter, Vec2 center, float direction, Colour colour) {
+  const auto from = [&](float x, float y) { return center + Vec2{x * direction, y}; };
+  painter.segment(from(-7, 0), from(7, 0), {2, colour});
+  painter.polyline({from(2, -5), from(7, 0), from(2, 5)}, {2, colour});
+}
+
+void paint_bars(Painter& painter, Vec2 center, Colour colour) {
+  constexpr float WIDTHS[] = {12, 8, 10};
+  float y = center.y - 6;
+  for (const float width : WIDTHS) {
+    painter.rect(Rect::from_size({center.x - 7, y}, {width, 2}), CornerRadii::same(1), colour);
+    y += 5;
+  }
+}
+
+}
+
+bool is_system_message(const Message& message) {
+  if (is_written_by_people(message.type) || message.type == message_type::AUTOMOD_ACTION) return false;
+  return line_of(message.type) || message.content.empty();
+}
+
+std::optional<std::string> system_message_text(const Message& message, std::string_view who) {
+  if (is_written_by_people(message.type)) return {};
+  const char* sentence = "{who} did something TalVerno can't display yet.";
+  if (const SystemLine* line = line_of(message.type))
+    sentence = line->sentence;
+  else if (!message.content.empty())
+    return {};
+  if (!sentence) return {};
+  return i18n::translate_format(sentence, {{"who", who}});
+}
+
+CallText call_message_text(const Message& message, std::string_view who, std::optional<Snowflake> me) {
+  const auto began = format::unix_ms_of(message.timestamp);
+  const auto ended = message.call ? format::unix_ms_of(message.call->ended_timestamp) : std::nullopt;
+  if (!began || !ended) return {i18n::translate_format("{who} started a call.", {{"who", who}})};
+
+  const std::string duration = format::call_duration(uint64_t(std::max<int64_t>(0, *ended - *began)) / 1000);
+  const bool took_part = !me || *me == message.author.id ||
+                         std::ranges::find(message.call->participants, *me) != message.call->participants.end();
+  const char* sentence = took_part ? "{who} started a call that lasted {duration}."
+                                   : "You missed a call from {who} that lasted {duration}.";
+  return {i18n::translate_format(sentence, {{"who", who}, {"duration", duration}}), !took_part};
+}
+
+void paint_system_icon(Ui& ui, const Rect& cell, const Message& message, std::optional<Snowflake> me) {
+  const SystemLine* line = line_of(message.type);
+  const SystemLine& look = line ? *line : SystemLine{};
+  const bool missed = message.type == message_type::CALL && call_message_text(message, "", me).missed;
+  const Colour colour = colour_of(missed ? Ink::Danger : look.ink);
+  switch (look.sign) {
+  case Sign::Dot:
+    return ui.painter().circle(cell.center(), 2, colour);
+  case Sign::ArrowRight:
+    return paint_arrow(ui.painter(), cell.center(), 1, colour);
+  case Sign::ArrowLeft:
+    return paint_arrow(ui.painter(), cell.center(), -1, colour);
+  case Sign::Glyph:
+    return paint_icon(ui.painter(), cell.center(), look.glyph, look.size, colour);
+  case Sign::Bars:
+    return paint_bars(ui.painter(), cell.center(), colour);
+  }
+}
+
+}

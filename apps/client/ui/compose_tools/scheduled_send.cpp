@@ -1,0 +1,67 @@
+#include "ui/compose_tools/scheduled_send.h"
+
+#include <utility>
+
+#include "app/messages/outgoing_emoji.h"
+#include "app/messages/outgoing_mentions.h"
+#include "app/requests.h"
+#include "app/toasts.h"
+#include "local/prefs/chat.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "text/format/time_texts.h"
+#include "ui/widgets/icons.h"
+#include "ui/widgets/tooltips.h"
+
+namespace ui::compose_tools {
+namespace {
+
+bool draw_cancel_button(Ui& ui, Vec2 center) {
+  const palette::Palette& colours = palette::current();
+  const Response button = ui.interact(Rect::around(center, {18, 18}), Id::of("cancel_schedule"), Sense::clicks());
+  ui.painter().circle(center, 8, button.hovered() ? colours.interactive_hover : colours.interactive_normal);
+  paint_icon(ui.painter(), center, icons::CLOSE, 8, colours.bg_secondary);
+  tooltip(button.hand(), "Cancel scheduling");
+  return button.describe(WidgetNode::Button, i18n::translate("Cancel scheduling")).clicked();
+}
+
+// "2025-03-07T21:15:00.000Z": it is always a whole second.
+std::string utc_timestamp(int64_t unix_ms) {
+  const std::string written = format::timestamp_of(unix_ms / 1000 * 1000);
+  return written.substr(0, written.find('+')) + ".000Z";
+}
+
+}
+
+void draw_scheduled_bar(App& app, Ui& ui, Snowflake channel) {
+  auto& scheduled = app.state<ScheduledSend>();
+  if (scheduled.channel != channel) return;
+  constexpr float HEIGHT = 32, MARGIN = 14;
+  const Rect bar = ui.allocate({ui.available_width(), HEIGHT}).rect;
+  ui.painter().rect(bar, CornerRadii::same(8), app.palette().bg_secondary);
+  const float middle = bar.center().y;
+  ui.painter().text(
+      {bar.min.x + MARGIN, middle}, LEFT_CENTER,
+      i18n::translate_format("Scheduling message for {when}", {{"when", format::schedule_time(scheduled.at)}}),
+      fonts::plain(14), app.palette().text_normal);
+  if (draw_cancel_button(ui, {bar.max.x - MARGIN - 9, middle})) scheduled = {};
+}
+
+void schedule(App& app, std::string text) {
+  const auto [channel, at] = std::exchange(app.state<ScheduledSend>(), {});
+  if (!channel) return;
+  if (at <= format::now_ms()) return app::toast_error(app, "That time has already passed.");
+  text = app::replace_shortcodes(app.store(), *channel, text, app.state<prefs::Chat>().skin_tone);
+  app::Body body = json::object({{"channel_id", to_string(*channel)},
+                                 {"content", app::resolve_mentions(app.store(), *channel, std::move(text))},
+                                 {"scheduled_timestamp", utc_timestamp(at)},
+                                 {"flags", 0},
+                                 {"attachments", json::list()}});
+  app::request(app, app::Post{"/users/@me/scheduled-messages", std::move(body)},
+               [when = format::schedule_time(at)](App& app, const app::Answer& answer) {
+                 if (!app::failed(app, answer, "Couldn't schedule the message: {error}"))
+                   app::toast(app, i18n::translate_format("Message scheduled for {when}.", {{"when", when}}));
+               });
+}
+
+}

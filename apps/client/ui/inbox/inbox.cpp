@@ -1,0 +1,121 @@
+#include "ui/inbox/inbox.h"
+
+#include <algorithm>
+#include <optional>
+#include <span>
+#include <utility>
+#include <vector>
+
+#include "app/messages/message_actions.h"
+#include "app/navigation.h"
+#include "backend/commands/messages.h"
+#include "backend/link.h"
+#include "base/loaded.h"
+#include "store/channels.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "ui/inbox/inbox_card.h"
+#include "ui/widgets/icons.h"
+#include "ui/widgets/label.h"
+#include "ui/widgets/load_placeholder.h"
+#include "ui/widgets/popout.h"
+
+namespace ui::inbox {
+namespace {
+
+constexpr float WIDTH = 560;
+
+struct Inbox {
+  std::optional<Rect> button;                            // none: closed
+  std::optional<Result<std::vector<Message>>> mentions;  // none: on their way
+};
+
+void draw_title(Ui& ui) {
+  constexpr Colour TAB{148, 156, 247, 255};
+  constexpr float TAB_WIDTH = 105.6f;
+  const auto& colours = palette::current();
+  const Rect block = ui.allocate({WIDTH, 86}).rect;
+  Painter& painter = ui.painter();
+  paint_icon(painter, block.min + Vec2{26, 33}, icons::INBOX, 20, colours.header_primary);
+  painter.text(block.min + Vec2{44, 33}, LEFT_CENTER, i18n::translate("Inbox"), fonts::bold(20),
+               colours.header_primary);
+  const Vec2 tab{block.min.x + 16, block.max.y};
+  painter.text(tab + Vec2{TAB_WIDTH / 2, -13}, CENTER, i18n::translate("Mentions"), fonts::bold(14), TAB);
+  painter.rect({tab - Vec2{0, 2}, tab + Vec2{TAB_WIDTH, 0}}, CornerRadii::same(1), TAB);
+  const float y = block.max.y - 0.5f;
+  painter.segment({block.min.x, y}, {block.max.x, y}, {1, colours.border});
+}
+
+void draw_nothing(Ui& ui) {
+  const auto& colours = palette::current();
+  ui.space(24);
+  ui.centered_column([&](Ui& ui) {
+    label(ui, "Nobody's mentioned you yet.", fonts::bold(16), colours.header_primary);
+    ui.space(4);
+    label(ui, "When someone @mentions you, it'll show up here.", fonts::plain(14), colours.text_muted);
+  });
+  ui.space(40);
+}
+
+// Neighbours from one channel share a card.
+void draw_mentions(App& app, Ui& ui, std::span<const Message> mentions) {
+  while (!mentions.empty()) {
+    const Snowflake channel = mentions[0].channel_id, message = mentions[0].id;
+    const auto end = std::ranges::find_if(mentions, [=](const Message& other) { return other.channel_id != channel; });
+    const auto count = size_t(end - mentions.begin());
+    if (draw_card(app, ui, mentions.first(count))) {
+      app.later([=](App& app) {
+        app::go_to_channel(app, channel);
+        app::jump_to_message(app, channel, message);
+      });
+      popout::close(ui);
+    }
+    ui.space(16);
+    mentions = mentions.subspan(count);
+  }
+}
+
+void draw_contents(App& app, Ui& ui, Inbox& inbox) {
+  const auto mentions = base::loaded(inbox.mentions);
+  if (not_loaded(ui, mentions)) return ui.space(16);
+  if (mentions->empty()) return draw_nothing(ui);
+  draw_mentions(app, ui, *mentions);
+}
+
+}
+
+void toggle(App& app, const Rect& button) {
+  auto& inbox = app.state<Inbox>();
+  if (inbox.button) return void(inbox = {});
+  inbox = {.button = button};
+  send_command(app.link(), commands::FetchMentions{});
+}
+
+bool is_open(App& app) {
+  return app.state<Inbox>().button.has_value();
+}
+
+void draw(App& app, Context& ctx) {
+  constexpr float MOST_HEIGHT = 512;
+  auto& inbox = app.state<Inbox>();
+  if (!inbox.button) return;
+  const popout::Popout place{.id = "inbox",
+                             .at = {inbox.button->max.x - WIDTH, inbox.button->max.y + 8},
+                             .opener = inbox.button,
+                             .width = WIDTH};
+  const bool open = popout::show(ctx, place, [&](Ui& ui) {
+    ui.spacing() = {};
+    draw_title(ui);
+    const ScrollArea area{.id = Id::of("inbox_list"), .max_size = {WIDTH, MOST_HEIGHT}, .shrink_x = false};
+    area.show(ui, [&](Ui& ui) {
+      Frame{.inner = {.left = 16, .right = 16, .top = 16}}.show(ui, [&](Ui& ui) { draw_contents(app, ui, inbox); });
+    });
+  });
+  if (!open) inbox = {};
+}
+
+void mentions_loaded(App& app, events::MentionsLoaded&& event) {
+  if (auto& inbox = app.state<Inbox>(); inbox.button) inbox.mentions = std::move(event.mentions);
+}
+
+}

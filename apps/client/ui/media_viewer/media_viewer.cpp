@@ -1,0 +1,126 @@
+#include "ui/media_viewer/media_viewer.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "app/messages/picture_copy.h"
+#include "app/toasts.h"
+#include "media/image_addresses.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "ui/widgets/label.h"
+#include "ui/widgets/motion.h"
+#include "ui/widgets/open_layers.h"
+#include "ui/widgets/popout.h"
+
+namespace ui::media_viewer {
+namespace {
+
+constexpr uint8_t BACKDROP = 220;
+constexpr float LEAST_ZOOM = 1.25f, MOST_ZOOM = 12;
+
+struct Viewer {
+  std::optional<Shown> shown;
+  float zoom = 0;  // 0: fitted into the window
+};
+
+struct Picture {
+  std::string address;
+  Vec2 fitted;  // no side: its size isn't known yet
+  float scale = 1;
+  bool ready = false;
+};
+
+std::string current_address(const Shown& shown) {
+  return media::moving_frame(shown.video).value_or(media::still_image_url(shown.address));
+}
+
+Picture picture_of(Context& ctx, const Shown& shown) {
+  Picture picture{.address = current_address(shown)};
+  const TextureLoad load = ctx.load_texture(picture.address);
+  const auto* texture = std::get_if<Texture>(&load);
+  picture.ready = texture;
+  const Vec2 size = texture ? texture->size : shown.size;
+  if (size.x < 1 || size.y < 1) return picture;
+  const Vec2 room = ctx.screen_rect().size() * Vec2{0.86f, 0.8f};
+  picture.scale = std::min({room.x / size.x, room.y / size.y, 1.f});
+  picture.fitted = size * picture.scale;
+  return picture;
+}
+
+bool link(Ui& ui, const Caption& caption) {
+  const Response label =
+      ui::label(ui, caption, fonts::medium(14), palette::WHITE.scaled(0.75f)).interact(Sense::clicks());
+  if (label.hovered())
+    ui.painter().rect({{label.rect.min.x, label.rect.max.y - 1}, label.rect.max}, {}, palette::WHITE);
+  return label.hand().describe(WidgetNode::Link, caption.shown()).clicked();
+}
+
+void draw_links(App& app, Ui& ui, const Shown& shown) {
+  ui.space(8);
+  ui.row([&](Ui& ui) {
+    ui.spacing().x = 16;
+    if (shown.link.starts_with("http") && link(ui, "Open in Browser")) ui.ctx().open_url(shown.link);
+    if (link(ui, "Copy Link")) {
+      ui.ctx().copy_text(shown.link);
+      app.later([](App& app) { app::toast(app, "Link copied."); });
+    }
+    if (link(ui, "Copy Image")) app.later([address = shown.address](App& app) { app::copy_picture(app, address); });
+  });
+}
+
+void draw_fitted(App& app, Context& ctx, Viewer& viewer) {
+  const Picture picture = picture_of(ctx, *viewer.shown);
+  const popout::Popout frame{.id = "media_viewer", .side = popout::Side::Centre, .frame = Frame{}, .dim = BACKDROP};
+  const bool open = popout::show(ctx, frame, [&](Ui& ui) {
+    const Vec2 size = picture.fitted.x > 0 ? picture.fitted : Vec2{200, 180};
+    const Image image{.uri = picture.address, .size = size, .corners = CornerRadii::same(6), .sense = Sense::clicks()};
+    const Response shown = image.show(ui);
+    shown.describe(WidgetNode::Image, viewer.shown->link);
+    if (picture.ready && shown.cursor(CursorShape::ZoomIn).clicked())
+      viewer.zoom = std::min(std::max(2.f, 1 / picture.scale), 6.f);
+    draw_links(app, ui, *viewer.shown);
+  });
+  if (!open) viewer.shown.reset();
+}
+
+// The pointer moves over the picture as over the window: at the window's edge lies the picture's.
+float edge(float window, float picture, float pointer) {
+  return picture <= window ? (window - picture) / 2 : (window - picture) * std::clamp(pointer / window, 0.f, 1.f);
+}
+
+void draw_zoomed(Context& ctx, Viewer& viewer) {
+  const Id id = Id::of("media_zoom");
+  const open_layers::Turn turn = open_layers::enter(ctx, id);
+  const Rect screen = ctx.screen_rect();
+  const Picture picture = picture_of(ctx, *viewer.shown);
+  const Response area = Area{.id = id, .order = Order::Foreground, .pos = screen.min}.show(ctx, [&](Ui& ui) {
+    const Response all = ui.allocate(screen.size(), Sense::clicks());
+    ui.painter().rect(screen, {}, palette::black(BACKDROP));
+    if (const float wheel = ui.input().scroll_delta.y; wheel != 0)
+      viewer.zoom = std::clamp(viewer.zoom * std::exp(0.12f * wheel / ctx.line_speed()), LEAST_ZOOM, MOST_ZOOM);
+    const Vec2 size = picture.fitted * viewer.zoom;
+    const Vec2 pointer = ui.input().pointer.latest_pos.value_or(screen.center()) - screen.min;
+    const Vec2 corner{edge(screen.width(), size.x, pointer.x), edge(screen.height(), size.y, pointer.y)};
+    Image{.uri = picture.address, .size = size}.paint(ui, Rect::from_size(screen.min + corner, size));
+    if (all.cursor(CursorShape::ZoomOut).clicked() || open_layers::closed_by_escape(ctx, turn)) viewer.zoom = 0;
+  });
+  motion::request(ctx, area.layer, {motion::Kind::Off});
+}
+
+}
+
+void open(App& app, Shown shown) {
+  app.state<Viewer>() = {std::move(shown)};
+}
+
+void draw(App& app, Context& ctx) {
+  auto& viewer = app.state<Viewer>();
+  if (!viewer.shown) return;
+  if (viewer.zoom > 0)
+    draw_zoomed(ctx, viewer);
+  else
+    draw_fitted(app, ctx, viewer);
+}
+
+}

@@ -1,0 +1,71 @@
+#include "ui/profile/header/action_row.h"
+
+#include "app/messages/send_message.h"
+#include "store/relationships.h"
+#include "style/colour_math.h"
+#include "style/fonts.h"
+#include "ui/profile/full_profile_host.h"
+#include "ui/profile/header/friend_button.h"
+#include "ui/profile/header/profile_banner.h"
+#include "ui/profile/user_menu.h"
+#include "ui/widgets/emoji_text.h"
+#include "ui/widgets/icons.h"
+
+namespace ui::profile {
+namespace {
+
+constexpr Vec2 SQUARE{32, 32};
+
+Response primary_button(Ui& ui, const ShownPerson& shown, const char* icon, const Caption& caption) {
+  constexpr float LEFT = 34, RIGHT = 12;
+  const FontSpec font = fonts::medium(14);
+  const Response button =
+      ui.allocate({caption_size(ui.painter(), caption.shown(), font).x + LEFT + RIGHT, SQUARE.y}, Sense::clicks());
+  const Colour fill =
+      shown.theme ? colour_math::contrast_for_white_text(shown.theme->primary) : palette::current().accent;
+  const bool lit = button.hovered() || button.has_focus();
+  Colour darker = fill.scaled(0.81f);
+  darker.a = fill.a;
+  ui.painter().rect(button.rect, CornerRadii::same(8), lit ? darker : fill, {1, {20, 20, 20, 20}});
+  const Vec2 left{button.rect.min.x, button.rect.center().y};
+  paint_icon(ui.painter(), left + Vec2{19, 0}, icon, 16, palette::WHITE);
+  ui.painter().text(left + Vec2{LEFT, 0}, LEFT_CENTER, caption.shown(), font, palette::WHITE);
+  button.hand().describe(WidgetNode::Button, caption.shown());
+  return button;
+}
+
+void message(App& app, Snowflake user) {
+  app.later([user](App& app) {
+    close_full_profile(app);
+    app::message_user(app, user);
+  });
+}
+
+}
+
+void draw_action_row(App& app, Ui& ui, const ShownPerson& shown) {
+  const bool is_stranger = store::relationship_type(app.store(), shown.id()) == RelationshipType::None;
+  ui.row([&](Ui& ui) {
+    ui.spacing().x = 8;
+    if (is_stranger) {
+      if (primary_button(ui, shown, icons::ADD_FRIEND, "Add Friend").clicked())
+        app.later([user = shown.id()](App& app) { ask_friend(app, user); });
+      const BannerButton look{
+          .icon = icons::BUBBLE, .tooltip = "Message", .round = false, .ink = shown.colours.header_primary};
+      if (banner_button(ui, ui.allocate(SQUARE).rect, Id::of("profile_message_full", shown.id()), look).clicked())
+        message(app, shown.id());
+    } else {
+      if (primary_button(ui, shown, icons::BUBBLE, "Message").clicked()) message(app, shown.id());
+      if (store::relationship_type(app.store(), shown.id()) != RelationshipType::Blocked)
+        draw_friend_button(app, ui, ui.allocate(SQUARE).rect, shown);
+    }
+    const Rect more = ui.allocate(SQUARE).rect;
+    const BannerButton look{
+        .icon = icons::MORE, .tooltip = "More", .round = false, .ink = shown.colours.header_primary};
+    if (banner_button(ui, more, Id::of("profile_more_full", shown.id()), look).clicked())
+      app.later(
+          [user = shown.user, guild = shown.guild, more](App& app) { user_menu::toggle(app, user, guild, more); });
+  });
+}
+
+}

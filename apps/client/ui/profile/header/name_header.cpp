@@ -1,0 +1,104 @@
+#include "ui/profile/header/name_header.h"
+
+#include <fmt/format.h>
+
+#include "base/text/characters.h"
+#include "store/guilds.h"
+#include "style/fonts.h"
+#include "ui/badges/badge_row.h"
+#include "ui/profile/full_profile_host.h"
+#include "ui/profile/profile_body.h"
+#include "ui/server_tag/tag_picker.h"
+#include "ui/widgets/emoji_text.h"
+#include "ui/widgets/icons.h"
+#include "ui/widgets/name_tags.h"
+#include "ui/widgets/tooltips.h"
+
+namespace ui::profile {
+namespace {
+
+constexpr float ROW = 24;
+
+std::string pronouns_of(const UserProfile* profile) {
+  if (!profile) return {};
+  for (const auto* meta : {&profile->guild_member_profile, &profile->user_profile})
+    if (const auto words = *meta ? text::trim((*meta)->pronouns) : std::string_view(); !words.empty())
+      return std::string(words);
+  return {};
+}
+
+// Applications still have a number behind their name.
+std::string handle_of(const User& user) {
+  const bool has_number = user.bot && !user.discriminator.empty() && user.discriminator != "0";
+  return has_number ? fmt::format("{}#{}", user.username, user.discriminator) : user.username;
+}
+
+Response header_text(Ui& ui, const ShownPerson& shown, std::string_view text, float extra = 0) {
+  const FontSpec font = fonts::plain(14);
+  const std::string cut = cut_to_width(ui, text, font, ui.available_width() - extra);
+  const Response cell = ui.allocate({text_width(ui, cut, font) + extra, ROW});
+  paint_line(ui, {cell.rect.min.x, cell.rect.center().y}, cut, font, shown.colours.header_primary);
+  return cell;
+}
+
+void draw_handle(App& app, Ui& ui, const ShownPerson& shown) {
+  const std::string handle = handle_of(shown.user);
+  const Response text = header_text(ui, shown, handle);
+  if (shown.surface != Surface::Popout && shown.surface != Surface::Conversation) return;
+  const Response link = ui.interact(text.rect, Id::of("profile_username", shown.id(), shown.surface), Sense::clicks());
+  link.hand().describe(WidgetNode::Link, handle);
+  if (link.clicked())
+    app.later([user = shown.user, guild = shown.guild](App& app) { open_full_profile(app, user, guild); });
+}
+
+void draw_pronouns(Ui& ui, const ShownPerson& shown, std::string_view pronouns) {
+  ui.painter().circle(ui.allocate({6, ROW}).rect.center(), 2, shown.colours.header_primary);
+  tooltip(header_text(ui, shown, pronouns, 2), "Pronouns");
+}
+
+void draw_server_tag(App& app, Ui& ui, const ShownPerson& shown, const WornTag& tag) {
+  constexpr float PADDING = 9, BADGE = 14;
+  const FontSpec font = fonts::plain(12);
+  const float badge_room = tag.badge_url.empty() ? 0 : BADGE + 2;
+  const float width = caption_size(ui.painter(), tag.text, font).x + badge_room + 2 * PADDING;
+  const Response chip = ui.allocate({width, ROW});
+  const Rect& rect = chip.rect;
+  ui.painter().rect(rect.grown(-0.5f), CornerRadii::same(8), palette::faint(31), {1, chip_line(shown)});
+  const Vec2 left{rect.min.x + PADDING, rect.center().y};
+  if (badge_room > 0)
+    Image{.uri = tag.badge_url, .spinner = false}.paint(ui, Rect::from_size(left - Vec2{0, BADGE / 2}, {BADGE, BADGE}));
+  ui.painter().text(left + Vec2{badge_room, 0}, LEFT_CENTER, tag.text, font, shown.colours.header_primary);
+  const auto guild = server_tag_guild(shown.user);
+  if (const Guild* worn = guild ? store::guild(app.store(), *guild) : nullptr) tooltip(chip, Caption(worn->name));
+}
+
+// One's own tag is chosen here.
+void draw_tag_button(App& app, Ui& ui, const ShownPerson& shown) {
+  const Response button = ui.allocate({22, ROW}, Sense::clicks());
+  const Rect box = Rect::around(button.rect.center(), {22, 20});
+  if (button.hovered() || button.has_focus() || tag_picker::is_open(app))
+    ui.painter().rect(box, CornerRadii::same(4), palette::faint(41));
+  paint_icon(ui.painter(), box.center(), guild_tag(shown.user) ? icons::CHEVRON_DOWN : icons::ADD, 10,
+             shown.colours.interactive_normal);
+  tooltip(button.hand().describe(WidgetNode::Button, i18n::translate("Server tag")), "Server tag");
+  if (button.clicked()) app.later([box](App& app) { tag_picker::toggle(app, box); });
+}
+
+}
+
+void draw_name_header(App& app, Ui& ui, const ShownPerson& shown) {
+  const std::string pronouns = pronouns_of(shown.profile);
+  const bool is_own_popout = shown.surface == Surface::Own;
+  if (shown.user.bot && !is_own_popout && shown.surface != Surface::Full) ui.space(8);
+  ui.wrapping_row([&](Ui& ui) {
+    const float line_gap = is_own_popout ? 3 : shown.surface == Surface::Full ? 4 : 2;
+    ui.spacing() = {!pronouns.empty() || is_own_popout ? 6 : 9.33f, line_gap};
+    draw_handle(app, ui, shown);
+    if (!pronouns.empty()) draw_pronouns(ui, shown, pronouns);
+    if (const auto tag = guild_tag(shown.user)) draw_server_tag(app, ui, shown, *tag);
+    if (shown.is_me && shown.surface == Surface::Full) draw_tag_button(app, ui, shown);
+    badges::draw_row(app, ui, {shown.id(), shown.profile, shown.is_me, shown.is_app(), shown.theme.has_value()});
+  });
+}
+
+}

@@ -1,0 +1,138 @@
+#include "ui/profile/sections/app_card.h"
+
+#include <algorithm>
+
+#include <fmt/format.h>
+
+#include "app/messages/send_message.h"
+#include "discord/addresses.h"
+#include "media/image_addresses.h"
+#include "store/presences.h"
+#include "style/fonts.h"
+#include "ui/media_viewer/media_viewer.h"
+#include "ui/profile/full_profile_tabs.h"
+#include "ui/profile/header/profile_banner.h"
+#include "ui/profile/sections/body_sections.h"
+#include "ui/profile/sections/mutual_lists.h"
+#include "ui/widgets/avatar.h"
+#include "ui/widgets/emoji_text.h"
+#include "ui/widgets/icons.h"
+#include "ui/widgets/name_tags.h"
+#include "ui/widgets/popout.h"
+#include "ui/widgets/remote_image.h"
+#include "ui/widgets/tooltips.h"
+
+namespace ui::profile {
+namespace {
+
+constexpr float BANNER = 212, RADIUS = 12, SIDE = 24;
+
+void paint_banner(Ui& ui, const ShownPerson& shown, const Rect& card, float border) {
+  const float radius = RADIUS - border;
+  const CornerRadii corners{.nw = radius, .ne = radius};
+  const Rect banner{card.min + Vec2{border, border}, {card.max.x - border, card.min.y + BANNER}};
+  ui.painter().rect(banner, corners, banner_colour(ui.ctx(), shown));
+  const std::string picture = shown.profile ? banner_url(*shown.profile) : "";
+  if (!picture.empty()) paint_image_fit(ui, banner, media::still_image_url(picture), corners);
+}
+
+void draw_picture(App& app, Ui& ui, const ShownPerson& shown, Vec2 center) {
+  constexpr float SIZE = 120, DOT = 12;
+  const Rect avatar = Rect::around(center, {SIZE, SIZE});
+  ui.painter().circle(center, SIZE / 2 + 6, shown.behind);
+  paint_avatar(ui, avatar, shown.user, {.moving = true});
+  paint_presence_dot(ui.painter(), avatar.max - Vec2{18, 18}, DOT, store::status_with_mobile(app.store(), shown.id()),
+                     shown.behind);
+  const Response picture = ui.interact(avatar, Id::of("bot_avatar", shown.id()), Sense::clicks());
+  if (!picture.hand().describe(WidgetNode::Button, i18n::translate("View Avatar")).clicked()) return;
+  constexpr int LARGE = 1024;
+  app.later([address = moving_avatar_url(shown.user, LARGE)](App& app) {
+    media_viewer::open(app, {.address = address, .link = address, .size = {LARGE, LARGE}});
+  });
+}
+
+bool card_button(Ui& ui, const ShownPerson& shown, const Rect& rect, const char* icon, std::string_view caption) {
+  const Response button = ui.interact(rect, Id::of("app_card", icon, shown.id()), Sense::clicks());
+  const bool lit = button.hovered() || button.has_focus();
+  ui.painter().rect(rect, CornerRadii::same(8), palette::faint(lit ? 61 : 41));
+  const bool is_square = rect.width() == rect.height();
+  const Colour ink = shown.colours.header_primary;
+  paint_icon(ui.painter(), is_square ? rect.center() : Vec2{rect.min.x + 22, rect.center().y}, icon, 15, ink);
+  if (is_square)
+    tooltip(button, Caption(caption));
+  else
+    ui.painter().text({rect.min.x + 36, rect.center().y}, LEFT_CENTER, caption, fonts::medium(14), ink);
+  return button.hand().describe(WidgetNode::Button, caption).clicked();
+}
+
+void draw_buttons(App& app, Ui& ui, const ShownPerson& shown, Vec2 right_top) {
+  constexpr float HEIGHT = 34;
+  const std::string_view add = i18n::translate("Add App");
+  const float width = caption_size(ui.painter(), add, fonts::medium(14)).x + 50;
+  const Rect adding = Rect::from_size(right_top - Vec2{width, 0}, {width, HEIGHT});
+  if (card_button(ui, shown, adding, icons::ADD, add))
+    ui.ctx().open_url(fmt::format("{}/oauth2/authorize?client_id={}", discord::addresses::WEB, to_string(shown.id())));
+  const Rect writing = Rect::from_size(adding.min - Vec2{HEIGHT + 8, 0}, {HEIGHT, HEIGHT});
+  if (card_button(ui, shown, writing, icons::BUBBLE, i18n::translate("Message")))
+    app.later([user = shown.id()](App& app) {
+      close_full_profile(app);
+      app::message_user(app, user);
+    });
+}
+
+void draw_names(Ui& ui, const ShownPerson& shown) {
+  const auto& colours = shown.colours;
+  const Rect row = ui.allocate({ui.available_width(), 30}).rect;
+  const Vec2 left{row.min.x, row.center().y};
+  const Rect name =
+      paint_person_name(ui, left, shown.name(), fonts::bold(24), shown.user, colours.header_primary, row.width() - 60);
+  paint_bot_tag(ui, {name.max.x + 8, left.y}, shown.user);
+  const bool has_number = !shown.user.discriminator.empty() && shown.user.discriminator != "0";
+  ui.label(Text(has_number ? shown.user.username + "#" + shown.user.discriminator : shown.user.username)
+               .font(fonts::plain(14))
+               .colour(colours.header_primary));
+}
+
+}
+
+void draw_app_card(App& app, Ui& ui, const ShownPerson& shown, std::optional<Section>& section) {
+  const Vec2 screen = ui.ctx().screen_rect().size();
+  const Rect card = ui.allocate({std::min(screen.x - 40, 600.f), std::min(screen.y - 80, 620.f)}).rect;
+  const float border = shown.theme ? 2 : 1, band = card.min.y + BANNER;
+  ui.painter().add(framed_card_shape(
+      card, shown.theme, {.corners = CornerRadii::same(RADIUS), .border = shown.theme ? border : 0, .band = BANNER}));
+  paint_banner(ui, shown, card, border);
+  draw_picture(app, ui, shown, {card.min.x + border + 84, band});
+  draw_buttons(app, ui, shown, {card.max.x - SIDE, band + 14});
+
+  // "Bio" stands in the place of the activities, which applications don't have.
+  if (section != Section::MutualServers) section = Section::Activity;
+  const size_t servers = shown.profile ? shown.profile->mutual_guilds.size() : 0;
+  const std::vector<ProfileTab> tabs{
+      {Section::Activity, std::string(i18n::translate("Bio"))},
+      {Section::MutualServers, count_label(servers, "No Mutual Servers", "1 Mutual Server", "{n} Mutual Servers")}};
+  const Rect body{{card.min.x + SIDE, card.min.y + 282}, card.max - Vec2{SIDE, 20}};
+  ui.child({.rect = body}, [&](Ui& ui) {
+    ui.spacing().y = 4;
+    draw_names(ui, shown);
+    ui.space(14);
+    ui.row([&](Ui& ui) { draw_tabs(ui, shown.colours, tabs, section); });
+    const float line = ui.cursor().y - 4;
+    ui.painter().segment({body.min.x, line}, {body.max.x, line}, {1, palette::current().border});
+    const ScrollArea area{.id = Id::of("app_card_tab", shown.id(), *section),
+                          .max_size = {body.width(), body.max.y - ui.cursor().y},
+                          .shrink_x = false};
+    area.show(ui, [&](Ui& ui) {
+      ui.spacing().y = 0;
+      if (section == Section::MutualServers)
+        draw_mutual_servers(app, ui, shown);
+      else
+        draw_bio(app, ui, shown);
+    });
+  });
+  const Vec2 corner{card.max.x - border - 24, card.min.y + border + 24};
+  const BannerButton close{.icon = icons::CLOSE, .tooltip = "Close"};
+  if (banner_button(ui, Rect::around(corner, {32, 32}), Id::of("app_card_close"), close).clicked()) popout::close(ui);
+}
+
+}

@@ -1,0 +1,101 @@
+#include "ui/profile/sections/body_sections.h"
+
+#include <algorithm>
+
+#include <fmt/format.h>
+
+#include "base/text/characters.h"
+#include "discord/addresses.h"
+#include "store/presences.h"
+#include "style/fonts.h"
+#include "ui/profile/full_profile_host.h"
+#include "ui/profile/sections/activity_card.h"
+#include "ui/rich_text/markdown_blocks.h"
+#include "ui/widgets/emoji_text.h"
+#include "ui/widgets/icons.h"
+
+namespace ui::profile {
+namespace {
+
+// As that server's members read it, else everywhere.
+std::string_view bio_of(const UserProfile* profile) {
+  if (!profile) return {};
+  for (const auto* meta : {&profile->guild_member_profile, &profile->user_profile})
+    if (*meta && !text::trim((*meta)->bio).empty()) return (*meta)->bio;
+  return text::trim(profile->user.bio).empty() ? std::string_view() : std::string_view(profile->user.bio);
+}
+
+void draw_words(App& app, Ui& ui, const ShownPerson& shown, std::string_view bio) {
+  ui.spacing().y = 0;
+  const Message nobody{.guild_id = shown.guild};
+  rich_text::draw_markdown(app, ui, nobody, bio,
+                           {.size = 14, .colour = shown.colours.text_normal, .line_height = 18, .emoji_size = 19.25f});
+}
+
+void draw_bio_link(App& app, Ui& ui, const ShownPerson& shown) {
+  const std::string_view caption = i18n::translate("View Full Bio");
+  const FontSpec font = fonts::plain(12);
+  ui.space(8);
+  const Response link = ui.allocate({caption_size(ui.painter(), caption, font).x, 17}, Sense::clicks());
+  const Vec2 left{link.rect.min.x, link.rect.center().y};
+  const Rect text = ui.painter().text(left, LEFT_CENTER, caption, font, shown.colours.header_primary);
+  const float line = text.max.y - 1.5f;
+  if (link.hovered() || link.has_focus())
+    ui.painter().segment({text.min.x, line}, {text.max.x, line}, {1, shown.colours.header_primary});
+  link.hand().describe(WidgetNode::Link, caption);
+  if (link.clicked())
+    app.later([user = shown.user, guild = shown.guild](App& app) { open_full_profile(app, user, guild); });
+}
+
+}
+
+void draw_add_app(Ui& ui, const ShownPerson& shown) {
+  constexpr float ICON_ROOM = 20;
+  const bool is_here = shown.surface == Surface::Popout || shown.surface == Surface::Conversation;
+  if (!is_here || !shown.user.bot || shown.user.system) return;
+  ui.space(12);
+  const Response button = ui.allocate({ui.available_width(), 32}, Sense::clicks());
+  const bool lit = button.hovered() || button.has_focus();
+  ui.painter().rect(button.rect.grown(-0.5f), CornerRadii::same(8), palette::faint(lit ? 51 : 31),
+                    {1, palette::current().border});
+  const std::string_view caption = i18n::translate("Add App");
+  const FontSpec font = fonts::medium(14);
+  const Vec2 middle = button.rect.center();
+  const float left = middle.x - (caption_size(ui.painter(), caption, font).x + ICON_ROOM) / 2;
+  paint_icon(ui.painter(), {left + 8, middle.y}, icons::ADD, 16, shown.colours.header_primary);
+  ui.painter().text({left + ICON_ROOM, middle.y}, LEFT_CENTER, caption, font, shown.colours.header_primary);
+  if (button.hand().describe(WidgetNode::Button, caption).clicked())
+    ui.ctx().open_url(fmt::format("{}/oauth2/authorize?client_id={}", discord::addresses::WEB, to_string(shown.id())));
+}
+
+void draw_bio(App& app, Ui& ui, const ShownPerson& shown) {
+  constexpr float ABOVE[] = {12, 7, 20, 24}, SHORT = 54;
+  const std::string_view bio = bio_of(shown.profile);
+  if (bio.empty()) return;
+  ui.space(ABOVE[size_t(shown.surface)]);
+  if (shown.surface == Surface::Full) {
+    ui.scope([&](Ui& ui) { draw_words(app, ui, shown, bio); });
+    return;
+  }
+  // Three lines show here; where more follow, a link leads to them.
+  const Vec2 corner = ui.cursor();
+  const float width = ui.available_width();
+  const Rect words = ui.child({.rect = Rect::from_size(corner, {width, 4000})}, [&](Ui& ui) {
+                         ui.set_clip_rect(ui.clip_rect().intersect(Rect::from_size(corner, {width, SHORT})));
+                         draw_words(app, ui, shown, bio);
+                       }).rect;
+  ui.allocate({width, std::min(words.height(), SHORT)});
+  if (words.height() > SHORT + 1) draw_bio_link(app, ui, shown);
+}
+
+void draw_current_activity(App& app, Ui& ui, const ShownPerson& shown) {
+  if (shown.surface == Surface::Full) return;
+  const auto activities = store::activities(app.store(), shown.id());
+  const auto first =
+      std::ranges::find_if(activities, [](const Activity& activity) { return activity.type != ActivityType::Custom; });
+  if (first == activities.end()) return;
+  ui.space(10);
+  draw_activity(app, ui, *first, {.user = shown.id(), .colours = shown.colours, .compact = true});
+}
+
+}

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "ui/profile/sections/activity_card.h"
+
+namespace ui::profile {
+
+bool is_shared_music(const Activity&);  // others may listen along
+
+// The button below such an activity, unless it is one's own.
+void draw_listen_along(App&, Ui&, const Activity&, const ActivityLook&);
+
+}

@@ -1,0 +1,213 @@
+#include "ui/quick_switcher/quick_switcher.h"
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "app/messages/send_message.h"
+#include "app/navigation.h"
+#include "base/text/characters.h"
+#include "media/image_addresses.h"
+#include "store/channel_tree.h"
+#include "store/channels.h"
+#include "store/guilds.h"
+#include "store/names.h"
+#include "store/users.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "ui/widgets/avatar.h"
+#include "ui/widgets/emoji_text.h"
+#include "ui/widgets/icons.h"
+#include "ui/widgets/label.h"
+#include "ui/widgets/popout.h"
+
+namespace ui::quick_switcher {
+namespace {
+
+constexpr size_t MOST_ROWS = 60;
+constexpr float WIDTH = 560, TOP = 90, MARGIN = 16;
+
+struct Row {
+  std::string name;
+  Caption subtitle;  // an English key or somebody's name; both can be searched as they are written here
+  std::string picture;
+  enum Kind : uint8_t { Channel, Person, Server } kind;
+  Snowflake id;
+  bool is_conversation = false;
+};
+
+struct Switcher {
+  std::optional<std::string> query;  // none: closed
+};
+
+// In the order in which they show; ends as soon as there are enough.
+class Search {
+ public:
+  Search(const store::Store& store, std::string_view query) : store_(store), query_(text::lower(text::trim(query))) {}
+
+  std::vector<Row> run() {
+    add_conversations();
+    add_friends();
+    for (const Snowflake guild : store_->guild_order) {
+      if (is_full()) break;
+      if (const Guild* known = store::guild(store_, guild)) add_server(*known);
+    }
+    return std::move(rows_);
+  }
+
+ private:
+  bool is_full() const { return rows_.size() >= MOST_ROWS; }
+  bool matches(std::string_view text) const { return query_.empty() || text::lower(text).contains(query_); }
+
+  void add(Row row, std::string_view subtitle) {
+    if (!is_full() && (matches(row.name) || matches(subtitle))) rows_.push_back(std::move(row));
+  }
+
+  void add_conversations() {
+    for (const Snowflake id : store::private_channels_by_activity(store_)) {
+      const discord::model::Channel* channel = store::channel(store_, id);
+      if (!channel) continue;
+      Row row{.name = std::string(store::channel_display_name(store_, *channel)),
+              .subtitle = "Direct Message",
+              .kind = Row::Channel,
+              .id = id,
+              .is_conversation = true};
+      if (channel->type == ChannelType::Dm && !channel->recipients.empty())
+        row.picture = avatar_url(channel->recipients.front(), 64);
+      add(std::move(row), "Direct Message");
+    }
+  }
+
+  void add_friends() {
+    for (const auto& [id, relationship] : store_->relationships) {
+      const User* user = relationship.type == RelationshipType::Friend ? store::user(store_, id) : nullptr;
+      if (!user) continue;
+      add({.name = std::string(display_name(*user)),
+           .subtitle = user->username,
+           .picture = avatar_url(*user, 64),
+           .kind = Row::Person,
+           .id = id},
+          user->username);
+    }
+  }
+
+  void add_server(const Guild& guild) {
+    Row server{.name = guild.name, .subtitle = "Server", .kind = Row::Server, .id = guild.id};
+    if (!guild.icon.empty()) server.picture = media::guild_icon_url(guild, 64);
+    add(std::move(server), "Server");
+    const bool all_match = matches(guild.name);
+    for (const store::ChannelTreeEntry& entry : store::guild_channel_tree(store_, guild.id)) {
+      if (is_full()) return;
+      if (entry.kind == store::ChannelTreeEntry::Category || !holds_messages(entry.type)) continue;
+      const std::string name = "#" + entry.name;
+      if (all_match || matches(name))
+        rows_.push_back({.name = name, .subtitle = guild.name, .kind = Row::Channel, .id = entry.id});
+    }
+  }
+
+  const store::Store& store_;
+  const std::string query_;
+  std::vector<Row> rows_;
+};
+
+void go_to(App& app, Row::Kind kind, Snowflake id) {
+  switch (kind) {
+  case Row::Server:
+    return app::open_guild(app, id);
+  case Row::Person:
+    return app::message_user(app, id);
+  case Row::Channel:
+    return app::open_view(app, store::guild_of(app.store(), id), id);
+  }
+}
+
+void paint_picture(Ui& ui, const Rect& rect, const Row& row) {
+  if (!row.picture.empty() || row.is_conversation)
+    paint_avatar(ui, rect, row.picture, row.name);
+  else
+    paint_icon(ui.painter(), rect.center(), icons::TEXT_CHANNEL, 18, palette::current().text_muted);
+}
+
+Response draw_row(Ui& ui, const Row& row, bool is_chosen) {
+  constexpr float HEIGHT = 36, NAME_LEFT = 38, SIDE = 10, PICTURE = 22;
+  const auto& colours = palette::current();
+  const Rect rect = ui.allocate({ui.available_width(), HEIGHT}).rect;
+  const Response response = ui.interact(rect, Id::of("switcher_row", row.kind, row.id), Sense::clicks());
+  response.hand().describe(WidgetNode::Button, row.name);
+  if (is_chosen || response.hovered()) ui.painter().rect(rect, CornerRadii::same(4), colours.bg_hover);
+
+  const float middle = rect.center().y;
+  paint_picture(ui, Rect::around({rect.min.x + 18, middle}, {PICTURE, PICTURE}), row);
+  const float subtitle = text_width(ui, row.subtitle.shown(), fonts::plain(12));
+  const float end = rect.max.x - SIDE - std::min(subtitle, rect.width() / 2);
+  paint_line(ui, {end, middle}, row.subtitle.shown(), fonts::plain(12), colours.text_muted, rect.max.x - SIDE - end);
+  const float left = rect.min.x + NAME_LEFT;
+  paint_line(ui, {left, middle}, row.name, fonts::plain(15), colours.header_primary, end - SIDE - left);
+  return response;
+}
+
+void draw_field(Ui& ui, std::string& query) {
+  const auto& colours = palette::current();
+  const Id field = Id::of("switcher_query");
+  ui.ctx().request_focus(field);
+  const Frame frame{.corners = CornerRadii::same(8), .fill = palette::black(31), .line = {1, colours.text_link}};
+  frame.show(ui, [&](Ui& ui) {
+    TextEdit{.text = query,
+             .id = field,
+             .width = ui.available_width(),
+             .font = fonts::plain(18),
+             .hint = std::string(i18n::translate("Where would you like to go?")),
+             .frame = false,
+             .margin = Margin::same(10)}
+        .show(ui);
+  });
+}
+
+// Answers the row that was picked.
+const Row* draw_panel(Ui& ui, std::string& query, const std::vector<Row>& rows) {
+  constexpr float LIST_HEIGHT = 360;
+  ui.spacing() = {};
+  label(ui, "Search for servers, channels or DMs", fonts::bold(13), palette::current().header_secondary);
+  ui.space(6);
+  draw_field(ui, query);
+  ui.space(8);
+
+  const Row* picked = ui.input().key_pressed(Key::Enter) && !rows.empty() ? &rows.front() : nullptr;
+  const ScrollArea list{.id = Id::of("switcher_list"), .max_size = {1e9f, LIST_HEIGHT}, .shrink_x = false};
+  list.show(ui, [&](Ui& ui) {
+    ui.spacing() = {};
+    for (const Row& row : rows)
+      if (draw_row(ui, row, !query.empty() && &row == &rows.front()).clicked()) picked = &row;
+  });
+  return picked;
+}
+
+}
+
+void open(App& app) {
+  app.state<Switcher>().query = "";
+}
+
+void toggle(App& app) {
+  auto& query = app.state<Switcher>().query;
+  if (query)
+    query.reset();
+  else if (!popout::any_open(app.ctx()))
+    query = "";
+}
+
+void draw(App& app, Context& ctx) {
+  auto& query = app.state<Switcher>().query;
+  if (!query) return;
+  const std::vector<Row> rows = Search(app.store(), *query).run();
+  const Row* picked = nullptr;
+  const popout::Popout place{.id = "switcher",
+                             .at = {ctx.screen_rect().center().x - WIDTH / 2, ctx.screen_rect().min.y + TOP},
+                             .width = WIDTH,
+                             .frame = frames::popout(MARGIN)};
+  const bool open = popout::show(ctx, place, [&](Ui& ui) { picked = draw_panel(ui, *query, rows); });
+  if (picked) app.later([kind = picked->kind, id = picked->id](App& app) { go_to(app, kind, id); });
+  if (!open || picked) query.reset();
+}
+
+}

@@ -1,0 +1,300 @@
+#include "ui/rich_text/markdown_blocks.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include <fmt/format.h>
+
+#include "base/text/characters.h"
+#include "local/prefs/switches.h"
+#include "store/names.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "text/format/time_texts.h"
+#include "text/highlight/highlight.h"
+#include "text/markdown/markdown.h"
+#include "ui/rich_text/inline_spans.h"
+#include "ui/rich_text/mention_names.h"
+#include "ui/widgets/emoji_text.h"
+
+namespace ui::rich_text {
+namespace {
+
+using markdown::Block;
+using markdown::Line;
+using markdown::LineKind;
+
+constexpr float LARGE_EMOJI = 48;
+constexpr int MOST_LARGE_EMOJI = 27;
+constexpr float LINE = 1.375f;  // of the text's size
+constexpr float SUBTEXT_SIZE = 14;
+constexpr float CODE_SIZE = 14, CODE_LINE = 18;
+constexpr float INDENT = 16;  // of a list, for each level
+constexpr Colour QUOTE_BAR{108, 108, 118, 255};
+constexpr Colour CODE_FILL{16, 18, 30, 32};
+
+constexpr std::string_view INVITE_LINKS[] = {"discord.gg/", "discord.com/invite/", "discordapp.com/invite/"};
+
+const Line* as_line(const Block& block) {
+  return std::get_if<Line>(&block);
+}
+
+bool is_quote(const Block& block) {
+  const Line* line = as_line(block);
+  return line && line->kind == LineKind::Quote;
+}
+
+float heading_size(uint8_t level) {
+  return level == 1 ? 24 : level == 2 ? 20 : fonts::chat_size();
+}
+
+bool only_emoji(const std::vector<Block>& blocks) {
+  int count = 0;
+  for (const Block& block : blocks) {
+    const Line* line = as_line(block);
+    if (!line) return false;
+    for (const markdown::Span& span : line->spans) {
+      if (const auto* text = std::get_if<markdown::Text>(&span)) {
+        if (!text::trim(text->text).empty()) return false;
+      } else if (std::holds_alternative<markdown::Emoji>(span) || std::holds_alternative<markdown::CustomEmoji>(span)) {
+        if (++count > MOST_LARGE_EMOJI) return false;
+      } else {
+        return false;
+      }
+    }
+  }
+  return count > 0;
+}
+
+class BlockColumn {
+ public:
+  BlockColumn(App& app, Ui& ui, const Message& message, const TextLook& look, const std::vector<Block>& blocks)
+      : app_(app), ui_(ui), message_(message), look_(look), blocks_(blocks) {
+    const float size = look.size.value_or(fonts::chat_size());
+    plain_ = {.size = size,
+              .colour = look.colour.value_or(palette::current().text_normal),
+              .emoji_size = look.emoji_size.value_or(
+                  only_emoji(blocks) ? LARGE_EMOJI : look.line_height.value_or(std::round(LINE * size))),
+              .line_height = look.line_height,
+              .one_colour = look.one_colour,
+              .bold_as_titles = look.bold_as_titles};
+  }
+
+  DrawnText draw() {
+    for (at_ = 0; at_ < blocks_.size(); ++at_) {
+      if (const Line* line = as_line(blocks_[at_]))
+        draw_line(*line);
+      else
+        draw_code(std::get<markdown::CodeBlock>(blocks_[at_]));
+    }
+    const Line* last = blocks_.empty() ? nullptr : as_line(blocks_.back());
+    drawn_.marker_is_missing = look_.is_edited && (!last || last->spans.empty());
+    return drawn_;
+  }
+
+ private:
+  void draw_line(const Line& line) {
+    if (line.spans.empty() && line.kind != LineKind::Quote) {
+      ui_.space(look_.line_height.value_or(std::round(1.15f * plain_.size)));
+      return;
+    }
+    switch (line.kind) {
+    case LineKind::Paragraph:
+      return spans(ui_, line, plain_);
+    case LineKind::Heading:
+      return heading(line);
+    case LineKind::Subtext:
+      return subtext(line);
+    case LineKind::Quote:
+      return quote(line);
+    case LineKind::Bullet:
+    case LineKind::Numbered:
+      return list_item(line);
+    }
+  }
+
+  void spans(Ui& ui, const Line& line, const LineLook& look) {
+    const bool ends_edited = look_.is_edited && at_ + 1 == blocks_.size() && !line.spans.empty();
+    drawn_.wrapped |= draw_spans(app_, ui, message_, line.spans, look, ends_edited);
+  }
+
+  void heading(const Line& line) {
+    LineLook look = plain_;
+    look.size = heading_size(line.level);
+    look.line_height.reset();
+    look.bold = true;
+    if (!look_.one_colour) look.colour = palette::current().header_primary;
+    ui_.space(at_ == 0 || line.level == 1 ? 8 : line.level == 2 ? 6 : 9);
+    spans(ui_, line, look);
+    ui_.space(6);
+  }
+
+  void subtext(const Line& line) {
+    LineLook look = plain_;
+    look.size = SUBTEXT_SIZE;
+    look.line_height.reset();
+    if (!look_.one_colour) look.colour = palette::current().text_muted;
+    spans(ui_, line, look);
+  }
+
+  // The bars of neighbouring quote lines touch and are rounded at the ends of the group.
+  void quote(const Line& line) {
+    const bool is_first = at_ == 0 || !is_quote(blocks_[at_ - 1]);
+    const bool is_last = at_ + 1 == blocks_.size() || !is_quote(blocks_[at_ + 1]);
+    if (!is_first) ui_.space(-ui_.spacing().y);
+    Rect bar;
+    const Response row = ui_.row([&](Ui& ui) {
+      ui.spacing().x = 0;
+      bar = ui.allocate({4, plain_.line_height.value_or(std::round(LINE * plain_.size))}).rect;
+      ui.space(12);
+      spans(ui, line, plain_);
+    });
+    const float top = is_first ? 2 : 0, bottom = is_last ? 2 : 0;
+    ui_.painter().rect({{bar.min.x, row.rect.min.y}, {bar.max.x, row.rect.max.y}}, {top, top, bottom, bottom},
+                       QUOTE_BAR);
+  }
+
+  void list_item(const Line& line) {
+    ui_.row([&](Ui& ui) {
+      ui.spacing().x = 0;
+      const Rect cell =
+          ui.allocate({INDENT * float(line.level + 1), plain_.line_height.value_or(plain_.size + 6)}).rect;
+      if (line.kind == LineKind::Numbered)
+        ui.painter().text({cell.max.x - 6, cell.min.y}, RIGHT_TOP, fmt::format("{}.", line.number),
+                          fonts::plain(plain_.size), plain_.colour);
+      else
+        paint_bullet(ui.painter(), {cell.max.x - 13, cell.center().y}, line.level);
+      spans(ui, line, plain_);
+    });
+    ui_.space(plain_.line_height ? 4 : 1);
+  }
+
+  void paint_bullet(Painter& painter, Vec2 center, uint8_t level) const {
+    switch (level) {
+    case 0:
+      return painter.circle(center, 2.6f, plain_.colour);
+    case 1:
+      return painter.circle(center, 2.3f, {}, {1, plain_.colour});
+    default:
+      return painter.rect(Rect::around(center, {4.6f, 4.6f}), {}, plain_.colour);
+    }
+  }
+
+  void draw_code(const markdown::CodeBlock& block) {
+    ui_.space(5);
+    const Frame frame{
+        .inner = Margin::same(7), .corners = CornerRadii::same(4), .fill = CODE_FILL, .line = {1, palette::faint(51)}};
+    frame.show(ui_, [&](Ui& ui) {
+      const float window = ui.ctx().screen_rect().width();
+      ui.set_max_width(std::min((ui.available_width() + 16) * 0.9f, window / 2) - 16);
+      ui.label(highlighted(block, ui.available_width()));
+    });
+  }
+
+  static TextJob highlighted(const markdown::CodeBlock& block, float width) {
+    TextJob job{.max_width = width};
+    const std::string_view code = block.code;
+    const auto append = [&](size_t begin, size_t end, uint8_t colour) {
+      if (begin == end) return;
+      job.append(code.substr(begin, end - begin), 0,
+                 {.font = {CODE_SIZE, {.kind = FontFamily::Monospace}},
+                  .line_height = CODE_LINE,
+                  .colour = palette::current().code_colours[colour]});
+    };
+    size_t at = 0;
+    for (const highlight::Span& span : highlight::highlight_code(block.language, code)) {
+      append(at, span.start, 0);
+      append(span.start, span.end, highlight::code_colour(span.kind));
+      at = span.end;
+    }
+    append(at, code.size(), 0);
+    return job;
+  }
+
+  App& app_;
+  Ui& ui_;
+  const Message& message_;
+  const TextLook& look_;
+  const std::vector<Block>& blocks_;
+  LineLook plain_;
+  DrawnText drawn_;
+  size_t at_ = 0;
+};
+
+// What a span takes in an unwrapped line.
+struct SpanWidth {
+  App& app;
+  Ui& ui;
+  const Message& message;
+  float size;
+  bool bold;
+
+  float of(std::string_view text, const FontSpec& font) const {
+    return ui.painter().layout(text, font, {})->rect.width();
+  }
+  float pill(std::string_view text) const { return text_width(ui, text, fonts::medium(14)) + 4; }
+
+  float operator()(const markdown::Text& s) const {
+    if (s.style.code) return of(s.text, {std::round(0.85f * size), {.kind = FontFamily::Monospace}}) + 6;
+    return of(s.text, {size, fonts::emphasis_font_family(bold || s.style.bold, s.style.italic)});
+  }
+  float operator()(const markdown::Link& s) const {
+    return of(s.text, {size, fonts::emphasis_font_family(s.style.bold, s.style.italic)});
+  }
+  float operator()(const markdown::UserMention& s) const {
+    return pill("@" + mention_display_name(app.store(), message, s.id));
+  }
+  float operator()(const markdown::ChannelMention& s) const {
+    return pill(store::channel_name(app.store(), s.id)) + size + 2;
+  }
+  float operator()(const markdown::RoleMention& s) const { return pill(role_mention(app.store(), message, s.id)); }
+  float operator()(const markdown::MassMention& s) const { return pill(s.text); }
+  float operator()(const markdown::SlashCommand& s) const { return pill("/" + s.name); }
+  float operator()(const markdown::GuildNav& s) const { return pill(i18n::translate(s.label)); }
+  float operator()(const markdown::Timestamp& s) const {
+    return of(format::timestamp_tag(s.seconds, s.style), fonts::plain(size)) + 4;
+  }
+  float operator()(const markdown::Emoji&) const { return emoji(); }
+  float operator()(const markdown::CustomEmoji&) const { return emoji(); }
+  static float emoji() { return fonts::chat_size() <= 14 ? 19 : 18; }
+};
+
+}
+
+DrawnText draw_markdown(App& app, Ui& ui, const Message& message, std::string_view text, const TextLook& look) {
+  const auto blocks = prefs::switches().hide_invites ? markdown::parse(mask_invite_codes(text)) : markdown::parse(text);
+  return BlockColumn(app, ui, message, look, blocks).draw();
+}
+
+float markdown_width(App& app, Ui& ui, const Message& message, std::string_view text, bool bold) {
+  float widest = 0;
+  for (const Block& block : markdown::parse(text)) {
+    const Line* line = as_line(block);
+    if (!line) return std::numeric_limits<float>::infinity();
+    const bool is_heading = line->kind == LineKind::Heading;
+    const bool is_item = line->kind == LineKind::Bullet || line->kind == LineKind::Numbered;
+    float width = is_item ? INDENT * float(line->level + 1) : line->kind == LineKind::Quote ? 16 : 0;
+    const SpanWidth measure{app, ui, message, is_heading ? heading_size(line->level) : 14, bold || is_heading};
+    for (const markdown::Span& span : line->spans) width += std::visit(measure, span);
+    widest = std::max(widest, width);
+  }
+  return widest;
+}
+
+std::string mask_invite_codes(std::string_view text) {
+  constexpr std::string_view CODE = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-";
+  std::string masked;
+  while (true) {
+    size_t code = text.npos;
+    for (const std::string_view link : INVITE_LINKS)
+      if (const size_t at = text.find(link); at != text.npos) code = std::min(code, at + link.size());
+    masked += text.substr(0, code);
+    if (code == text.npos) return masked;
+    const size_t end = std::min(text.find_first_not_of(CODE, code), text.size());
+    if (end > code) masked += "•••";
+    text.remove_prefix(end);
+  }
+}
+
+}

@@ -1,0 +1,126 @@
+#include <cstdlib>
+
+#include <doctest/doctest.h>
+
+#include "app/navigation.h"
+#include "media/emoji_images.h"
+#include "store/names.h"
+#include "style/palette.h"
+#include "style/toolkit_style.h"
+#include "testing/client.h"
+#include "ui/profile/popout_host.h"
+#include "ui/rich_text/markdown_blocks.h"
+#include "ui/rich_text/mention_names.h"
+
+using namespace ui;
+using namespace ui::rich_text;
+
+namespace {
+
+// Every construct of a message's text: what a look at the picture checks at a glance.
+constexpr const char* SAMPLE[] = {
+    R"(# Release notes
+Hello **everyone**, *this* is __important__: ~~old~~ **_new_** text with `inline code` and a [link](https://example.com).
+-# Small print, 3 minutes to read)",
+
+    R"(> A quote of two lines, the first one long enough to wrap when the window is small, as quotes often are in practice
+> and a second one
+not quoted any more)",
+
+    R"(1. First
+2. Second
+  - nested
+    - deeper
+- after)",
+
+    R"(```cpp
+#include <vector>
+// Counts the words
+int count(const std::string& text) {
+  return text.empty() ? 0 : 42; // "magic"
+}
+```)",
+
+    R"(```diff
+- old line
++ new line
+```)",
+
+    "Ask <@1001> or <@&17> in <#12>, @everyone! </remind:1> and <id:guide>",
+    "The door is ||behind the bookcase|| and opens <t:1700000000:R>, on <t:1700000000:F>",
+    "Emoji in text 👍🏽 stay small 🎉",
+    "🎉 ❤️ 👩‍👩‍👧",
+    "## Second heading\nText\n### Third heading\nMore text",
+};
+
+void draw_page(App& app, Context& ctx) {
+  CentralPanel{.frame = Frame{.inner = Margin::same(16), .fill = palette::current().bg_primary}}.show(ctx, [&](Ui& ui) {
+    for (const char* text : SAMPLE) {
+      draw_markdown(app, ui, Message{.id = {1}, .channel_id = {12}}, text);
+      ui.space(10);
+    }
+  });
+}
+
+}
+
+TEST_CASE("markdown blocks: a page of samples") {
+  ::testing::Client client;
+  emoji::install_images(client.app.ctx());
+  for (const char* theme : {"dark", "light"}) {
+    palette::apply(palette::for_theme(theme), client.app.ctx());
+    client.screen.frames(4, [&](Context& ctx) { draw_page(client.app, ctx); });
+    CHECK(client.screen.painted("Release notes"));
+    if (const char* folder = std::getenv("PICTURES"))
+      client.screen.save_picture(std::string(folder) + "/markdown-" + theme + ".png");
+  }
+  palette::set_current(palette::for_theme("dark"));
+}
+
+TEST_CASE("markdown blocks: a hidden part shows once it is clicked") {
+  ::testing::Client client;
+  const auto draw = [&](Context& ctx) {
+    CentralPanel{}.show(ctx,
+                        [&](Ui& ui) { draw_markdown(client.app, ui, Message{.id = {1}}, "It is ||the butler||."); });
+  };
+  client.screen.frame(draw);
+  CHECK_FALSE(client.screen.painted("the butler"));
+  client.screen.click("the butler", draw);
+  client.screen.frame(draw);
+  CHECK(client.screen.painted("the butler"));
+}
+
+TEST_CASE("markdown blocks: clicks on mentions lead to people and channels") {
+  ::testing::Client client;
+  const auto draw = [&](Context& ctx) {
+    CentralPanel{}.show(ctx,
+                        [&](Ui& ui) { draw_markdown(client.app, ui, Message{.channel_id = {12}}, "<@1001> <#13>"); });
+  };
+  client.screen.frame(draw);
+  client.screen.click("@Pebble", draw);
+  CHECK(client.app.state<profile::UserPopout>().user->id == Snowflake{1001});
+  client.screen.click(store::channel_name(client.app.store(), {13}), draw);
+  CHECK(app::place(client.app).channel == Snowflake{13});
+}
+
+TEST_CASE("markdown blocks: the edited marker needs a line to stand behind") {
+  ::testing::Client client;
+  struct Case {
+    const char* text;
+    bool is_missing;
+  };
+  for (const auto& [text, is_missing] : {Case{"a\nb", false}, {"a\n```b```", true}, {"a\n\n", true}})
+    client.screen.frame([&](Context& ctx) {
+      CentralPanel{}.show(ctx, [&](Ui& ui) {
+        CHECK(draw_markdown(client.app, ui, {}, text, {.is_edited = true}).marker_is_missing == is_missing);
+      });
+    });
+}
+
+TEST_CASE("markdown: names in place of mentions, invites without codes") {
+  const Message message{.mentions = {{.id = {7}, .username = "ada"}}};
+  CHECK(mentions_to_plain_text(store::Store(), message, "a < b <@7> <@!8> <@&5> <a:dance:3> <t:1> <@x> <") ==
+        "a < b @ada @unknown-user @deleted-role :dance: <t:1> <@x> <");
+  CHECK(mask_invite_codes("see https://discord.gg/aB-3! and discord.com/invite/ x") ==
+        "see https://discord.gg/•••! and discord.com/invite/ x");
+}

@@ -1,0 +1,66 @@
+#include "ui/rich_text/mention_names.h"
+
+#include <algorithm>
+
+#include "store/channels.h"
+#include "store/names.h"
+
+namespace ui::rich_text {
+namespace {
+
+// What stands for "<…>"; empty: it stays.
+std::string plain_token(const store::Store& store, const Message& message, std::string_view token) {
+  const auto id_after = [&](size_t prefix) { return discord::model::id_from(token.substr(prefix)); };
+  if (token.starts_with("@&")) {
+    const auto role = id_after(2);
+    return role ? role_mention(store, message, *role) : "";
+  }
+  if (token.starts_with('@')) {
+    const auto user = id_after(token.starts_with("@!") ? 2 : 1);
+    return user ? "@" + mention_display_name(store, message, *user) : "";
+  }
+  if (token.starts_with('#')) {
+    const auto channel = id_after(1);
+    return channel ? "#" + std::string(store::channel_name(store, *channel)) : "";
+  }
+  while (token.starts_with('a')) token.remove_prefix(1);
+  const size_t colon = token.find(':', 1);
+  if (!token.starts_with(':') || colon == token.npos || !id_after(colon + 1)) return "";
+  return std::string(token.substr(0, colon + 1));
+}
+
+}
+
+const User* mentioned_user(const store::Store& store, const Message& message, Snowflake id) {
+  const auto mentioned = std::ranges::find(message.mentions, id, &User::id);
+  if (mentioned != message.mentions.end()) return &*mentioned;
+  const auto known = store->users.find(id);
+  return known == store->users.end() ? nullptr : &known->second;
+}
+
+std::string mention_display_name(const store::Store& store, const Message& message, Snowflake id) {
+  const User* user = mentioned_user(store, message, id);
+  if (!user) return "unknown-user";
+  return std::string(store::name_in(store, store::guild_of(store, message), message.channel_id, *user));
+}
+
+std::string role_mention(const store::Store& store, const Message& message, Snowflake role) {
+  const std::string_view name = store::role_name(store, store::guild_of(store, message), role);
+  return "@" + std::string(name.empty() ? "deleted-role" : name);
+}
+
+std::string mentions_to_plain_text(const store::Store& store, const Message& message, std::string_view text) {
+  std::string plain;
+  while (true) {
+    const size_t open = text.find('<');
+    const size_t close = open == text.npos ? open : text.find('>', open);
+    plain += text.substr(0, open);
+    if (close == text.npos) return open == text.npos ? plain : plain.append(text.substr(open));
+    const std::string shown = plain_token(store, message, text.substr(open + 1, close - open - 1));
+    // A "<" that opens nothing may stand before one that does.
+    plain += shown.empty() ? "<" : shown;
+    text.remove_prefix(shown.empty() ? open + 1 : close + 1);
+  }
+}
+
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "discord/model/message.h"
+
+namespace store {
+class Store;
+}
+
+namespace ui::rich_text {
+
+using discord::model::Message;
+using discord::model::Snowflake;
+using discord::model::User;
+
+// Among the people that the message names, else among all known ones.
+const User* mentioned_user(const store::Store&, const Message&, Snowflake);
+
+std::string mention_display_name(const store::Store&, const Message&, Snowflake user);
+std::string role_mention(const store::Store&, const Message&, Snowflake role);  // "@Moderators"
+
+// For previews of one line: names in place of mentions and custom emoji.
+std::string mentions_to_plain_text(const store::Store&, const Message&, std::string_view text);
+
+}
