@@ -10,7 +10,7 @@
 #include "discord/addresses.h"
 #include "discord/model/guild.h"
 #include "discord/model/user.h"
-#include "local/prefs/switches.h"
+#include "local/prefs/applied.h"
 #include "toolkit/context.h"
 
 namespace media {
@@ -28,7 +28,7 @@ Motion motion;
 CurrentFrame current_frame;
 
 bool may_move() {
-  return motion.images && !prefs::switches().reduced_motion;
+  return motion.images && !prefs::applied().reduces_motion();
 }
 
 // Even its still picture has to be drawn first.

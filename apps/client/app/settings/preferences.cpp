@@ -10,12 +10,12 @@
 #include "base/log.h"
 #include "discord/api/reqlog.h"
 #include "local/prefs/appearance.h"
+#include "local/prefs/applied.h"
 #include "local/prefs/chat.h"
 #include "local/prefs/experiments.h"
 #include "local/prefs/notifications.h"
 #include "local/prefs/privacy.h"
 #include "local/prefs/store.h"
-#include "local/prefs/switches.h"
 #include "platform/desktop_look.h"
 #include "store/names.h"
 #include "style/fonts.h"
@@ -85,9 +85,9 @@ void finish(app::App& app) {
 void apply(app::App& app) {
   const auto& appearance = app.state<Appearance>();
   const bool desktop_reduces_motion = appearance.reduced_motion_sync && desktop_look::reduces_motion();
-  set_switches(appearance, app.state<Chat>(), app.state<StreamerMode>(), desktop_reduces_motion);
-  store::set_color_saturation(app.store(), switches().custom_color_saturation);
-  fonts::set_chat_size(switches().chat_font_size);
+  set_applied({appearance, app.state<Chat>(), app.state<StreamerMode>(), desktop_reduces_motion});
+  store::set_color_saturation(app.store(), appearance.saturation_custom ? applied().appearance.saturation : 1);
+  fonts::set_chat_size(applied().chat.chat_font_size);
   const bool records = app.state<Advanced>().experiments.request_log;
   if (discord::reqlog::set_recording(records) && !records) discord::reqlog::clear();
   log::set_most(app.state<Advanced>().debug_logging ? log::Level::Debug : log::Level::Info);

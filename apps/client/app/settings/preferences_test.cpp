@@ -4,8 +4,8 @@
 #include "app/settings/preferences.h"
 #include "base/files.h"
 #include "local/prefs/appearance.h"
-#include "local/prefs/chat.h"
 #include "local/prefs/applied.h"
+#include "local/prefs/chat.h"
 #include "testing/client.h"
 
 TEST_CASE("a preference lives on in the file and shows at once") {

@@ -10,7 +10,7 @@
 #include "base/json/value.h"
 #include "local/data_folders.h"
 #include "local/prefs/appearance.h"
-#include "local/prefs/switches.h"
+#include "local/prefs/applied.h"
 #include "platform/desktop_look.h"
 #include "style/gradients.h"
 #include "style/toolkit_style.h"
@@ -88,7 +88,7 @@ void load_base_theme(App& app) {
 
 void follow_system_theme(App& app, toolkit::Context&) {
   const auto& appearance = app.state<prefs::Appearance>();
-  if (appearance.reduced_motion_sync && desktop_look::reduces_motion() != prefs::switches().reduced_motion)
+  if (appearance.reduced_motion_sync && desktop_look::reduces_motion() != prefs::applied().reduces_motion())
     prefs::apply(app);
   if (!appearance.theme_follow_device) return;
   const auto dark = desktop_look::prefers_dark();

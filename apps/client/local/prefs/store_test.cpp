@@ -3,9 +3,9 @@
 
 #include "base/files.h"
 #include "local/prefs/appearance.h"
+#include "local/prefs/applied.h"
 #include "local/prefs/chat.h"
 #include "local/prefs/store.h"
-#include "local/prefs/switches.h"
 
 namespace prefs {
 
@@ -49,19 +49,18 @@ TEST_CASE("preferences: a value of the wrong kind costs only itself") {
   CHECK(json::parse(writer.take())->operator[]("zoom").number() == 1.100000023841858);
 }
 
-TEST_CASE("preferences: the switches keep within their ranges") {
+TEST_CASE("preferences: what is applied keeps within its range") {
   Appearance appearance{
       .saturation = -0.2f, .saturation_custom = true, .reduced_motion = true, .reduced_motion_sync = true};
   appearance.ui_density = Density(7);
-  set_switches(appearance, {.chat_font_size = 30, .group_spacing = -5}, {.streamer_mode = false}, false);
-  CHECK(switches().chat_font_size == 24);
-  CHECK(switches().group_spacing == 0);
-  CHECK(switches().custom_color_saturation == 0);
-  CHECK(switches().ui_density == Density::Spacious);
-  CHECK_FALSE(switches().reduced_motion);
-  CHECK_FALSE(switches().hide_invites);
-  set_switches({}, {}, {}, false);
-  CHECK(switches() == Switches{});
+  set_applied({appearance, {.chat_font_size = 30, .group_spacing = -5}});
+  CHECK(applied().chat.chat_font_size == 24);
+  CHECK(applied().chat.group_spacing == 0);
+  CHECK(applied().appearance.saturation == 0);
+  CHECK(applied().appearance.ui_density == Density::Spacious);
+  CHECK_FALSE(applied().reduces_motion());
+  CHECK_FALSE(applied().hides_invites());
+  set_applied({});
 }
 
 }

@@ -4,7 +4,7 @@
 
 #include <fmt/format.h>
 
-#include "local/prefs/switches.h"
+#include "local/prefs/applied.h"
 #include "text/format/durations.h"
 #include "text/i18n.h"
 
@@ -55,14 +55,14 @@ std::string with_24_hours(const Moment& m) {
 }
 
 std::string clock_text(const Moment& m, std::string_view am = "AM", std::string_view pm = "PM") {
-  if (prefs::switches().hour24) return with_24_hours(m);
+  if (prefs::applied().appearance.hour24) return with_24_hours(m);
   const auto hour = m.clock.hours();
   return fmt::format("{}:{:02} {}", make12(hour).count(), m.clock.minutes().count(), is_pm(hour) ? pm : am);
 }
 
 std::string clock_text_with_seconds(const Moment& m) {
   const auto [hour, minute, second] = std::tuple(m.clock.hours(), m.clock.minutes().count(), m.clock.seconds().count());
-  if (prefs::switches().hour24) return fmt::format("{:02}:{:02}:{:02}", hour.count(), minute, second);
+  if (prefs::applied().appearance.hour24) return fmt::format("{:02}:{:02}:{:02}", hour.count(), minute, second);
   return fmt::format("{}:{:02}:{:02} {}", make12(hour).count(), minute, second, is_pm(hour) ? "PM" : "AM");
 }
 

@@ -3,7 +3,7 @@
 
 #include <doctest/doctest.h>
 
-#include "local/prefs/switches.h"
+#include "local/prefs/applied.h"
 #include "text/format/durations.h"
 #include "text/format/number_texts.h"
 #include "text/format/time_texts.h"
@@ -16,7 +16,7 @@ namespace {
 
 // The whole program's setting
 void set_clock(bool hour24) {
-  prefs::set_switches({.hour24 = hour24}, {}, {}, false);
+  prefs::set_applied({.appearance = {.hour24 = hour24}});
 }
 
 // A zone two hours east of UTC, or one with a summer time.

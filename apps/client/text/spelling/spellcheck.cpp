@@ -10,7 +10,7 @@
 
 #include "base/text/characters.h"
 #include "base/text/utf8.h"
-#include "local/prefs/switches.h"
+#include "local/prefs/applied.h"
 #include "platform/spelling.h"
 #include "toolkit/context.h"
 
@@ -150,7 +150,7 @@ void start(const toolkit::Context& ctx) {
 
 std::vector<Range> misspelled_ranges(std::string_view text, std::optional<size_t> cursor) {
   std::vector<Range> wrong;
-  if (!prefs::switches().spellcheck || text.empty()) return wrong;
+  if (!prefs::applied().chat.spellcheck || text.empty()) return wrong;
   Shared& all = shared();
   const std::scoped_lock held(all.lock);
   bool in_code = false;

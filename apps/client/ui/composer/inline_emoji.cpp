@@ -6,7 +6,7 @@
 #include "base/text/characters.h"
 #include "base/text/utf8.h"
 #include "discord/model/snowflake.h"
-#include "local/prefs/switches.h"
+#include "local/prefs/applied.h"
 #include "media/image_addresses.h"
 
 namespace ui::composer {
@@ -42,7 +42,7 @@ size_t read_token(std::string_view text, std::string& address) {
 
 // Calls `found` with the bytes of each.
 template <class Found> void each_token(std::string_view text, Found found) {
-  if (prefs::switches().legacy_chat_input) return;
+  if (prefs::applied().chat.legacy_chat_input) return;
   for (size_t at = text.find('<'); at != text.npos; at = text.find('<', at)) {
     std::string address;
     const size_t size = read_token(text.substr(at), address);

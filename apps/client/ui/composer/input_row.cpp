@@ -4,8 +4,8 @@
 
 #include "app/messages/chat_orders.h"
 #include "base/text/characters.h"
+#include "local/prefs/applied.h"
 #include "local/prefs/chat.h"
-#include "local/prefs/switches.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/composer/add_menu.h"
@@ -99,7 +99,7 @@ struct EffectHistory {
 void draw_typing_effects(App& app, Ui& ui, const TextEdit::Output& field, std::string_view text) {
   const auto& effects = app.state<prefs::Typing>();
   const double now = ui.input().time;
-  const bool animated = !prefs::switches().reduced_motion;
+  const bool animated = !prefs::applied().reduces_motion();
   auto& history = ui.data().get_or_insert<EffectHistory>(field.response.id.with("typing_fx")).history;
   history.update(text, now);
   Painter painter = ui.painter_at(field.text_clip.grown(0, 8));

@@ -5,7 +5,7 @@
 #include <numbers>
 #include <ranges>
 
-#include "local/prefs/switches.h"
+#include "local/prefs/applied.h"
 #include "store/messages.h"
 #include "store/permissions.h"
 #include "store/typing.h"
@@ -64,7 +64,7 @@ void draw_typists(App& app, Ui& ui, Painter& painter, Snowflake channel, const R
   const auto typists = store::typists(app.store(), channel);
   if (typists.empty()) return;
   paint_ground(ui.ctx(), painter, strip);
-  const bool moves = prefs::switches().open_animations && !prefs::switches().reduced_motion;
+  const bool moves = prefs::applied().appearance.open_animations && !prefs::applied().reduces_motion();
   const float middle = strip.center().y;
   paint_dots(painter, {strip.min.x + 20, middle}, moves ? ui.input().time : 0);
   const GalleyRef text = typing_text(painter, typists);

@@ -9,7 +9,7 @@
 #include "app/requests.h"
 #include "app/toasts.h"
 #include "base/text/characters.h"
-#include "local/prefs/switches.h"
+#include "local/prefs/applied.h"
 #include "media/image_addresses.h"
 #include "store/guilds.h"
 #include "style/fonts.h"
@@ -66,7 +66,7 @@ bool draw_cell(Ui& ui, const GridCell& cell, const StickerEntry& sticker, bool l
     response.cursor(locked ? CursorShape::NotAllowed : CursorShape::PointingHand);
     if (!locked) ui.painter().rect(cell.rect.grown(-2), CornerRadii::same(8), palette::faint(26));
   }
-  const bool moving = hovered && prefs::switches().animate_stickers != prefs::AnimateStickers::Never;
+  const bool moving = hovered && prefs::applied().chat.animate_stickers != prefs::AnimateStickers::Never;
   paint_sticker(ui, cell.rect.grown(-8),
                 {sticker.id, sticker.format, moving, locked ? Colour{90, 90, 90, 90} : palette::WHITE});
   return response.describe(WidgetNode::Button, sticker.name).clicked();

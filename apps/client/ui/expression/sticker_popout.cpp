@@ -6,7 +6,7 @@
 
 #include "app/navigation.h"
 #include "app/requests.h"
-#include "local/prefs/switches.h"
+#include "local/prefs/applied.h"
 #include "media/image_addresses.h"
 #include "store/guilds.h"
 #include "style/fonts.h"
@@ -77,7 +77,7 @@ bool draw_button(Ui& ui, const Caption& name) {
 }
 
 StickerPicture picture_of(const StickerItem& sticker, bool hovered = true) {
-  const auto animate = prefs::switches().animate_stickers;
+  const auto animate = prefs::applied().chat.animate_stickers;
   return {.id = sticker.id,
           .format = sticker.format_type,
           .moving = animate == prefs::AnimateStickers::Always ||

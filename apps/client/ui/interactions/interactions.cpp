@@ -10,7 +10,7 @@
 #include "app/toasts.h"
 #include "base/json/reader.h"
 #include "base/log.h"
-#include "local/prefs/switches.h"
+#include "local/prefs/applied.h"
 #include "store/channels.h"
 #include "store/messages.h"
 #include "store/store.h"
@@ -119,7 +119,7 @@ void paint_waiting_dots(Ui& ui, Vec2 center, Colour colour) {
     ui.painter().circle({center.x + GAP * float(dot - 1), center.y}, 2.5f + 0.8f * light,
                         colour.scaled(0.35f + 0.65f * light));
   }
-  if (ui.input().focused && !prefs::switches().reduced_motion) ui.ctx().request_redraw_after(1. / 30);
+  if (ui.input().focused && !prefs::applied().reduces_motion()) ui.ctx().request_redraw_after(1. / 30);
 }
 
 }

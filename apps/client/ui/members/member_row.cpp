@@ -3,7 +3,7 @@
 #include <optional>
 #include <string>
 
-#include "local/prefs/switches.h"
+#include "local/prefs/applied.h"
 #include "media/image_addresses.h"
 #include "style/colour_math.h"
 #include "style/fonts.h"
@@ -39,7 +39,7 @@ void paint_picture(Ui& ui, const Rect& row, const Person& person, bool hovered) 
 
 FontSpec name_font(const User& user) {
   FontSpec font = fonts::medium(16);
-  if (user.display_name_styles && prefs::switches().name_styles) {
+  if (user.display_name_styles && prefs::applied().appearance.name_styles) {
     if (auto family = fonts::name_style_font(user.display_name_styles->font_id)) font.family = *family;
   }
   return font;
@@ -76,7 +76,7 @@ void paint_name_line(Ui& ui, Vec2 at, float right, const Person& person) {
 
 float row_height(float compact) {
   constexpr float STEP = 6;
-  return compact + STEP * float(prefs::switches().ui_density);
+  return compact + STEP * float(prefs::applied().appearance.ui_density);
 }
 
 Response draw_member_row(Ui& ui, float height, const Person& person) {
@@ -103,11 +103,11 @@ Response draw_member_row(Ui& ui, float height, const Person& person) {
 }
 
 Colour name_colour(const User& user, std::optional<Colour> of_role) {
-  const auto& switches = prefs::switches();
+  const auto& applied = prefs::applied();
   const auto& style = user.display_name_styles;
-  if (!of_role && style && !style->colors.empty() && switches.name_styles)
+  if (!of_role && style && !style->colors.empty() && applied.appearance.name_styles)
     return colour_math::from_rgb(style->colors[0]);
-  if (of_role && switches.role_colors == prefs::RoleColours::Names)
+  if (of_role && applied.appearance.role_colors == prefs::RoleColours::Names)
     return palette::current().light ? colour_math::readable_on_white(*of_role) : *of_role;
   return palette::current().interactive_normal;
 }

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "local/prefs/switches.h"
+#include "local/prefs/applied.h"
 #include "style/colour_math.h"
 
 namespace ui::profile {
@@ -58,7 +58,7 @@ void add_gradient(List& shapes, const Rect& rect, const CornerRadii& corners, fl
 }
 
 std::optional<Theme> theme_of(const discord::model::UserProfile* profile) {
-  if (!profile || !prefs::switches().profile_themes) return {};
+  if (!profile || !prefs::applied().appearance.profile_themes) return {};
   const auto colours = discord::model::theme_colors(*profile);
   if (!colours) return {};
   const auto [primary, accent] = *colours;

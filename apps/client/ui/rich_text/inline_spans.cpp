@@ -10,7 +10,7 @@
 #include "app/wishes/people.h"
 #include "base/text/characters.h"
 #include "base/text/strings.h"
-#include "local/prefs/switches.h"
+#include "local/prefs/applied.h"
 #include "media/emoji_images.h"
 #include "media/image_addresses.h"
 #include "store/channels.h"
@@ -85,7 +85,7 @@ class SpanRow {
     Text text =
         Text(span.text).font({look_.size, family}).colour(palette::current().text_link).line_height(line_height());
     if (is_hidden(span.style)) return spoiler(std::move(text), *span.style.spoiler, {});
-    std::move(text).underline(span.style.underline || prefs::switches().underline_links);
+    std::move(text).underline(span.style.underline || prefs::applied().chat.underline_links);
     ui_.hyperlink(std::move(text), span.url).tooltip(span.url);
   }
 

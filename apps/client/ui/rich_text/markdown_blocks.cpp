@@ -7,7 +7,7 @@
 #include <fmt/format.h>
 
 #include "base/text/characters.h"
-#include "local/prefs/switches.h"
+#include "local/prefs/applied.h"
 #include "store/names.h"
 #include "style/fonts.h"
 #include "style/palette.h"
@@ -263,7 +263,8 @@ struct SpanWidth {
 }
 
 DrawnText draw_markdown(App& app, Ui& ui, const Message& message, std::string_view text, const TextLook& look) {
-  const auto blocks = prefs::switches().hide_invites ? markdown::parse(mask_invite_codes(text)) : markdown::parse(text);
+  const auto blocks =
+      prefs::applied().hides_invites() ? markdown::parse(mask_invite_codes(text)) : markdown::parse(text);
   return BlockColumn(app, ui, message, look, blocks).draw();
 }
 

@@ -5,7 +5,7 @@
 #include <fmt/format.h>
 
 #include "drawcore/bezier.h"
-#include "local/prefs/switches.h"
+#include "local/prefs/applied.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/widgets/emoji_text.h"
@@ -99,7 +99,7 @@ Response place_row(Ui& ui, const Rect& rect, Id id, const RowState& state) {
 
 float channel_row_height() {
   constexpr float HEIGHTS[] = {28, 34, 40};
-  return HEIGHTS[size_t(prefs::switches().ui_density)];
+  return HEIGHTS[size_t(prefs::applied().appearance.ui_density)];
 }
 
 Response channel_row(Ui& ui, const Rect& rect, Id id, const RowState& state, const char* icon, const UserLimit& limit) {

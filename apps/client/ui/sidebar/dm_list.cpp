@@ -4,7 +4,7 @@
 
 #include "app/navigation.h"
 #include "app/requests.h"
-#include "local/prefs/switches.h"
+#include "local/prefs/applied.h"
 #include "store/channels.h"
 #include "store/relationships.h"
 #include "style/fonts.h"
@@ -29,7 +29,7 @@ struct HomeEntry {
 Response draw_home_entry(Ui& ui, const HomeEntry& entry) {
   constexpr float HEIGHTS[] = {34, 40, 46};
   const auto& colours = palette::current();
-  const float height = HEIGHTS[size_t(prefs::switches().ui_density)];
+  const float height = HEIGHTS[size_t(prefs::applied().appearance.ui_density)];
   const Rect rect = ui.allocate({ui.available_width(), height}).rect;
   const Response row = ui.interact(rect, Id::of("home_entry", entry.icon), Sense::clicks());
   row.hand().describe(WidgetNode::Button, entry.label.shown());

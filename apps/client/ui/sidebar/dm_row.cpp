@@ -7,7 +7,7 @@
 
 #include "app/navigation.h"
 #include "discord/addresses.h"
-#include "local/prefs/switches.h"
+#include "local/prefs/applied.h"
 #include "store/guild_settings.h"
 #include "store/names.h"
 #include "store/presences.h"
@@ -173,7 +173,7 @@ class Row {
 
 float dm_row_height() {
   constexpr float HEIGHTS[] = {38, 44, 50};
-  return HEIGHTS[size_t(prefs::switches().ui_density)];
+  return HEIGHTS[size_t(prefs::applied().appearance.ui_density)];
 }
 
 void draw_dm_row(App& app, Ui& ui, const Rect& rect, const Channel& channel) {

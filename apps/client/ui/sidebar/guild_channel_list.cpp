@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "app/navigation.h"
-#include "local/prefs/switches.h"
+#include "local/prefs/applied.h"
 #include "store/channel_tree.h"
 #include "store/channels.h"
 #include "store/guild_settings.h"
@@ -52,7 +52,7 @@ Layout::MadeFrom sources(App& app, Snowflake guild) {
   const Snowflake open = app::place(app).channel.value_or(Snowflake{});
   return {guild.value,
           open.value,
-          uint64_t(prefs::switches().ui_density),
+          uint64_t(prefs::applied().appearance.ui_density),
           now.guilds,
           now.channels,
           now.people,

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "local/prefs/switches.h"
+#include "local/prefs/applied.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/format/service_labels.h"
@@ -51,7 +51,7 @@ void draw_server_header(App& app, Ui& ui, const Rect& bar, const Guild& guild, f
   const std::optional<Seal> seal = seal_of(guild);
   const float badge_room = seal ? BADGE_ROOM : 0;
   const float wanted = text_width(ui, guild.name, display(16)) + badge_room + SIDE + CHEVRON_ROOM + 6;
-  const Vec2 size{std::min(bar.width() - 2 * SIDE, wanted), HEIGHTS[size_t(prefs::switches().ui_density)]};
+  const Vec2 size{std::min(bar.width() - 2 * SIDE, wanted), HEIGHTS[size_t(prefs::applied().appearance.ui_density)]};
   const Rect rect = Rect::anchored({bar.min.x + SIDE, bar.center().y}, size, LEFT_CENTER);
 
   const Response header = ui.interact(rect, Id::of("server_header"), Sense::clicks());
@@ -77,7 +77,8 @@ void draw_finder(App& app, Ui& ui, const Rect& bar) {
   constexpr float HEIGHTS[] = {26, 32, 38};
   constexpr Colour FILL{18, 18, 19, 31}, HOVERED{30, 30, 31, 51}, LINE{6, 6, 6, 10};
   const char* text = "Find or start a conversation";
-  const Rect rect = Rect::around(bar.center(), {bar.width() - 2 * SIDE, HEIGHTS[size_t(prefs::switches().ui_density)]});
+  const Rect rect =
+      Rect::around(bar.center(), {bar.width() - 2 * SIDE, HEIGHTS[size_t(prefs::applied().appearance.ui_density)]});
   const Response response = ui.interact(rect, Id::of("find_conversation"), Sense::clicks());
   response.hand().describe(WidgetNode::Button, i18n::translate(text));
   const bool lit = response.hovered() || response.has_focus();

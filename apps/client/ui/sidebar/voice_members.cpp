@@ -4,7 +4,7 @@
 
 #include "backend/commands/servers.h"
 #include "backend/link.h"
-#include "local/prefs/switches.h"
+#include "local/prefs/applied.h"
 #include "store/channels.h"
 #include "store/members.h"
 #include "store/names.h"
@@ -60,7 +60,7 @@ float paint_status(Painter& painter, const Rect& row, const store::VoiceFlags& f
 
 float voice_member_height() {
   constexpr float HEIGHTS[] = {26, 32, 38};
-  return HEIGHTS[size_t(prefs::switches().ui_density)];
+  return HEIGHTS[size_t(prefs::applied().appearance.ui_density)];
 }
 
 std::vector<Snowflake> voice_members_in_order(const store::Store& store, Snowflake channel) {

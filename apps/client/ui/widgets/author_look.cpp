@@ -1,6 +1,6 @@
 #include "ui/widgets/author_look.h"
 
-#include "local/prefs/switches.h"
+#include "local/prefs/applied.h"
 #include "store/channels.h"
 #include "store/members.h"
 #include "store/names.h"
@@ -43,14 +43,14 @@ std::optional<Colour> author_role_colour(const store::Store& store, const Messag
 
 Colour author_colour(const store::Store& store, const Message& message) {
   const Colour plain = palette::current().header_primary;
-  if (prefs::switches().role_colors != prefs::RoleColours::Names) return plain;
+  if (prefs::applied().appearance.role_colors != prefs::RoleColours::Names) return plain;
   const auto of_role = author_role_colour(store, message);
   if (!of_role) return plain;
   return palette::current().light ? colour_math::readable_on_white(*of_role) : *of_role;
 }
 
 FontSpec author_font(const store::Store& store, const Message& message, FontSpec font) {
-  if (!prefs::switches().name_styles) return font;
+  if (!prefs::applied().appearance.name_styles) return font;
   if (const DisplayNameStyle* style = name_style(store, message))
     if (const auto family = fonts::name_style_font(style->font_id)) font.family = *family;
   return font;

@@ -1,7 +1,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "local/prefs/switches.h"
+#include "local/prefs/applied.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/widgets/icons.h"
@@ -19,7 +19,7 @@ constexpr float INSET = 8, ICON_ROOM = 28, TO_MARK = 18;
 float row_height(const RowLook& look) {
   if (!look.hint.empty()) return 52;
   const bool has_more = *look.icon || look.mark != Mark::None || look.opens;
-  const float density = 6 * (float(prefs::switches().ui_density) - float(prefs::Density::Default));
+  const float density = 6 * (float(prefs::applied().appearance.ui_density) - float(prefs::Density::Default));
   return (has_more ? 36 : 34) + density;
 }
 

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <map>
 
-#include "local/prefs/switches.h"
+#include "local/prefs/applied.h"
 #include "toolkit/painter.h"
 #include "ui/widgets/layers.h"
 
@@ -152,7 +152,7 @@ bool close_layer(Context& ctx, const Closing& closed) {
 }
 
 bool wanted() {
-  return prefs::switches().open_animations && !prefs::switches().reduced_motion;
+  return prefs::applied().appearance.open_animations && !prefs::applied().reduces_motion();
 }
 
 }

@@ -1,6 +1,6 @@
 #include <doctest/doctest.h>
 
-#include "local/prefs/switches.h"
+#include "local/prefs/applied.h"
 #include "toolkit/containers.h"
 #include "toolkit/testing.h"
 #include "toolkit/ui.h"
@@ -94,7 +94,7 @@ TEST_CASE("motion: a sliding layer comes from its offset, and again for another 
 TEST_CASE("motion: without it, or with too many shapes, a layer is gone at once") {
   Popout off{.request = {ui::motion::Kind::Off}}, crowded{.shapes = 3001}, reduced;
   for (Popout* popout : {&off, &crowded, &reduced}) {
-    if (popout == &reduced) prefs::set_switches({.open_animations = false}, {}, {}, false);
+    if (popout == &reduced) prefs::set_applied({.appearance = {.open_animations = false}});
     popout->frame();
     CHECK(popout->square()->fill.a == (popout == &crowded ? 0 : 255));
     popout->frame(1);
@@ -102,5 +102,5 @@ TEST_CASE("motion: without it, or with too many shapes, a layer is gone at once"
     popout->frame();
     CHECK_FALSE(popout->square());
   }
-  prefs::set_switches({}, {}, {}, false);
+  prefs::set_applied({});
 }

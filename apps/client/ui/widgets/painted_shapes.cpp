@@ -5,7 +5,7 @@
 #include <numbers>
 
 #include "drawcore/paths.h"
-#include "local/prefs/switches.h"
+#include "local/prefs/applied.h"
 #include "style/colour_math.h"
 #include "style/palette.h"
 #include "ui/widgets/icons.h"
@@ -40,7 +40,7 @@ void add_fan(drawcore::Mesh& mesh, uint32_t ring_size) {
 }
 
 void paint_switch_mark(Painter& painter, Vec2 center, bool on, Colour colour) {
-  if (!prefs::switches().switch_icons) return;
+  if (!prefs::applied().appearance.switch_icons) return;
   const auto line = [&](Vec2 from, Vec2 to) { painter.segment(center + from, center + to, {1.6f, colour}); };
   if (on) {
     line({-3.5f, 0}, {-1, 2.5f});

@@ -1,7 +1,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "local/prefs/switches.h"
+#include "local/prefs/applied.h"
 #include "style/colour_math.h"
 #include "style/fonts.h"
 #include "style/palette.h"
@@ -184,7 +184,8 @@ class StyledName {
 Rect paint_person_name(Ui& ui, Vec2 left_center, std::string_view name, const FontSpec& font, const User& user,
                        Colour colour, float max_width) {
   const auto& style = user.display_name_styles;
-  if (!prefs::switches().name_styles || !style) return paint_line(ui, left_center, name, font, colour, max_width);
+  if (!prefs::applied().appearance.name_styles || !style)
+    return paint_line(ui, left_center, name, font, colour, max_width);
   return StyledName(ui, name, font, *style, colour, max_width).paint(left_center);
 }
 

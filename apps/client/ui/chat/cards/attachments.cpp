@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "base/text/characters.h"
-#include "local/prefs/switches.h"
+#include "local/prefs/applied.h"
 #include "media/audio/file_kinds.h"
 #include "media/image_addresses.h"
 #include "style/fonts.h"
@@ -83,7 +83,7 @@ class Attachments {
     const std::string address = is_animation(file) ? media::still_image_url(file.url) : sized(source, in_pixels(size));
     const Response picture = image_with_placeholder(ui_, address, size, RADIUS, file.placeholder);
     remember_image_target(ui_, picture.rect, source.starts_with("bytes://") ? source : file.url, file.url);
-    if (prefs::switches().image_descriptions && !file.description.empty()) alt_badge(file, picture.rect);
+    if (prefs::applied().chat.image_descriptions && !file.description.empty()) alt_badge(file, picture.rect);
     if (!picture.clicked()) return;
 
     const Vec2 natural = natural_size(file, {1200, 800});

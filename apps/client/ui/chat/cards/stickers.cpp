@@ -1,6 +1,6 @@
 #include "ui/chat/cards/stickers.h"
 
-#include "local/prefs/switches.h"
+#include "local/prefs/applied.h"
 #include "ui/expression/sticker_popout.h"
 #include "ui/widgets/sticker_picture.h"
 
@@ -8,7 +8,7 @@ namespace ui::chat {
 namespace {
 
 bool moves(bool hovered) {
-  switch (prefs::switches().animate_stickers) {
+  switch (prefs::applied().chat.animate_stickers) {
   case prefs::AnimateStickers::Always:
     return true;
   case prefs::AnimateStickers::OnInteraction:

@@ -5,7 +5,7 @@
 #include <string>
 
 #include "app/navigation.h"
-#include "local/prefs/switches.h"
+#include "local/prefs/applied.h"
 #include "store/channels.h"
 #include "store/names.h"
 #include "style/fonts.h"
@@ -59,7 +59,7 @@ void draw_nothing(Ui& ui) {
 
 void draw_thread(App& app, Ui& ui, Snowflake thread) {
   const auto& colours = app.palette();
-  const float height = 38 + 6 * float(prefs::switches().ui_density);
+  const float height = 38 + 6 * float(prefs::applied().appearance.ui_density);
   const Rect place = ui.allocate({ui.available_width(), height}).rect;
   const Response row = ui.interact(place, Id::of("thread_entry", thread), Sense::clicks());
   const std::string_view name = store::channel_name(app.store(), thread);

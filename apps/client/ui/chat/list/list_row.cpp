@@ -5,7 +5,7 @@
 #include <numbers>
 
 #include "discord/model/message_type.h"
-#include "local/prefs/switches.h"
+#include "local/prefs/applied.h"
 #include "store/channels.h"
 #include "store/members.h"
 #include "style/fonts.h"
@@ -123,7 +123,7 @@ Colour row_fill(App& app, const Message& message, bool mentions_me, bool hovered
 void draw_answered(App& app, Ui& ui, const Message& reply) {
   const float left = ui.max_rect().min.x;
   const Rect preview = draw_reply_preview(app, ui, reply);
-  if (prefs::switches().compact_chat) return;
+  if (prefs::applied().chat.compact) return;
   ui.painter().polyline(
       bent_line({left + AVATAR_COLUMN, preview.max.y + 4}, {left + AVATAR_COLUMN + 32, preview.center().y}),
       {2, palette::current().interactive_muted});
@@ -132,7 +132,7 @@ void draw_answered(App& app, Ui& ui, const Message& reply) {
 void draw_message(App& app, Ui& ui, const ListRow& row) {
   if (row.message.type == message_type::REPLY) draw_answered(app, ui, row.message);
   const RowLook look = row_look(app, row);
-  if (prefs::switches().compact_chat) return draw_compact_row(app, ui, row.message, look);
+  if (prefs::applied().chat.compact) return draw_compact_row(app, ui, row.message, look);
   draw_thread_line(ui, draw_cozy_row(app, ui, row.message, look));
 }
 
@@ -159,13 +159,13 @@ std::optional<Snowflake> hovered_message(App& app) {
 }
 
 void draw_list_row(App& app, Ui& ui, const ListRow& row) {
-  const bool compact = prefs::switches().compact_chat;
+  const bool compact = prefs::applied().chat.compact;
   const Rect slot = Rect::from_size(ui.cursor(), {ui.available_width(), 0});
   if (row.new_day) draw_day(ui, row);
 
   const float top = ui.cursor().y;
   const size_t background = ui.painter().reserve();
-  ui.space((compact ? 1 : 2) + (row.continued ? 0 : prefs::switches().group_spacing));
+  ui.space((compact ? 1 : 2) + (row.continued ? 0 : prefs::applied().chat.group_spacing));
   draw_message(app, ui, row);
 
   const Rect place{{slot.min.x, top}, {slot.max.x, ui.cursor().y}};

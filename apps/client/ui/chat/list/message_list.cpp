@@ -6,7 +6,7 @@
 
 #include "app/messages/read_marks.h"
 #include "app/navigation.h"
-#include "local/prefs/switches.h"
+#include "local/prefs/applied.h"
 #include "store/messages.h"
 #include "store/users.h"
 #include "style/colour_math.h"
@@ -85,9 +85,10 @@ class MessageList {
  private:
   // Everything outside the message that its row's height depends on.
   uint64_t look_of_all() const {
-    const auto& switches = prefs::switches();
-    return Id::of(std::round(ui_.available_width()), switches.chat_font_size, switches.group_spacing,
-                  switches.compact_chat, switches.compact_avatars, switches.role_colors, switches.name_styles)
+    const auto& applied = prefs::applied();
+    return Id::of(std::round(ui_.available_width()), applied.chat.chat_font_size, applied.chat.group_spacing,
+                  applied.chat.compact, applied.chat.compact_avatars, applied.appearance.role_colors,
+                  applied.appearance.name_styles)
         .value;
   }
 
@@ -186,17 +187,18 @@ class MessageList {
   }
 
   const Placeholder& placeholder(Ui& ui) {
-    const auto& switches = prefs::switches();
+    const auto& applied = prefs::applied();
     auto& made = memory_.placeholder;
-    if (!made || made->font_size != switches.chat_font_size || made->gap != switches.group_spacing)
-      made = make_placeholder(channel_.id.value, ui.available_width(), switches.chat_font_size, switches.group_spacing);
+    if (!made || made->font_size != applied.chat.chat_font_size || made->gap != applied.chat.group_spacing)
+      made = make_placeholder(channel_.id.value, ui.available_width(), applied.chat.chat_font_size,
+                              applied.chat.group_spacing);
     return *made;
   }
 
   void draw_placeholder(Ui& ui, float height) {
     constexpr double NEXT_PICTURE = 0.033;
     const Rect area = ui.allocate({ui.available_width(), height}).rect;
-    const bool moves = !prefs::switches().reduced_motion && ui.input().focused;
+    const bool moves = !prefs::applied().reduces_motion() && ui.input().focused;
     const auto time = moves ? std::optional(ui.input().time) : std::nullopt;
     const bool seen = ui.is_visible(area) && paint_placeholder(ui, placeholder(ui), area, time);
     if (seen && moves) ui.ctx().request_redraw_after(NEXT_PICTURE);

@@ -2,7 +2,7 @@
 
 #include "app/people/profiles.h"
 #include "discord/model/message_type.h"
-#include "local/prefs/switches.h"
+#include "local/prefs/applied.h"
 #include "store/channels.h"
 #include "store/members.h"
 #include "store/names.h"
@@ -17,7 +17,7 @@
 namespace ui::chat {
 
 void role_dot(const store::Store& store, Ui& ui, const Message& message) {
-  if (prefs::switches().role_colors != prefs::RoleColours::Dots) return;
+  if (prefs::applied().appearance.role_colors != prefs::RoleColours::Dots) return;
   const auto colour = author_role_colour(store, message);
   if (colour) ui.painter().circle(ui.allocate({10, 10}).rect.center(), 5, *colour);
 }

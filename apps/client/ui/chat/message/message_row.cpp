@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "local/prefs/switches.h"
+#include "local/prefs/applied.h"
 #include "media/image_addresses.h"
 #include "store/store.h"
 #include "style/fonts.h"
@@ -69,7 +69,7 @@ void draw_compact_head(App& app, Ui& ui, const Message& message) {
   ui.painter().text({time.max.x, time.center().y}, RIGHT_CENTER, format::time_of_day(message.timestamp),
                     fonts::plain(11), palette::current().text_muted);
   if (is_system_message(message)) return paint_system_icon(ui, ui.allocate({20, height}).rect, message, my_id(app));
-  if (prefs::switches().compact_avatars) {
+  if (prefs::applied().chat.compact_avatars) {
     const Response avatar = ui.allocate({16, height}, Sense::clicks());
     paint_avatar(ui, Rect::around(avatar.rect.center(), {16, 16}), message.author);
     react_to_author(app, message, avatar);

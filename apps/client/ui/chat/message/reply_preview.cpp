@@ -4,7 +4,7 @@
 
 #include "app/navigation.h"
 #include "base/text/utf8.h"
-#include "local/prefs/switches.h"
+#include "local/prefs/applied.h"
 #include "store/messages.h"
 #include "style/fonts.h"
 #include "style/palette.h"
@@ -75,7 +75,7 @@ void draw_words(App& app, Ui& ui, const Message& reply, const Message& answered)
 
 Rect draw_reply_preview(App& app, Ui& ui, const Message& reply) {
   constexpr float HEIGHT = 20, RIGHT_MARGIN = 24;
-  const float left = prefs::switches().compact_chat ? 64 : 72;
+  const float left = prefs::applied().chat.compact ? 64 : 72;
   const Rect line{ui.cursor() + Vec2{left, 0}, {ui.max_rect().max.x - RIGHT_MARGIN, ui.cursor().y + HEIGHT}};
   ui.child({.rect = line, .layout = Layout::row()}, [&](Ui& ui) {
     ui.spacing().x = 4;
