@@ -1,3 +1,4 @@
+// clang-format off: sorted by hand, since this file merges by union
 #include "app/wishes/people.h"
 #include "ui/accounts/custom_status.h"
 #include "ui/chat/actions/share_dialog.h"
@@ -7,7 +8,6 @@
 namespace app::wishes {
 
 // What a lower room wishes -> the higher room that does it.
-// clang-format off: one line each, or branches that add some side by side won't merge
 void ToggleUserPopout::operator()(App& app) const { ui::profile::toggle_user_popout(app, user, guild, at); }
 void ShareProfile::operator()(App& app) const { ui::share_dialog::share_profile(app, user); }
 void AskToRemoveFriend::operator()(App& app) const { ui::friend_menu::ask_to_remove(app, user, where); }

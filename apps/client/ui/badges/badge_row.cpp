@@ -106,8 +106,7 @@ void draw_row(App& app, Ui& ui, const Wearer& wearer) {
     draw_client_badge(ui, box, next_id(), *client);
     step();
   }
-  if (badges.size() > first)
-    draw_count(ui, box, next_id(), std::span(badges).subspan(first), wearer.colours.header_primary);
+  if (badges.size() > first) draw_count(ui, box, next_id(), std::span(badges).subspan(first), wearer.ink);
 }
 
 }

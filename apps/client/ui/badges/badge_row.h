@@ -13,6 +13,7 @@ struct Wearer {
   bool is_me = false;
   bool is_app = false;
   bool on_theme = false;  // the card has the colours of their profile
+  Colour ink{};           // of the "+2" for those that have no room
 };
 
 // Beside the name of a profile, in a row: what they collected, else what the service gave them.

@@ -97,7 +97,9 @@ void draw_name_header(App& app, Ui& ui, const ShownPerson& shown) {
     if (!pronouns.empty()) draw_pronouns(ui, shown, pronouns);
     if (const auto tag = guild_tag(shown.user)) draw_server_tag(app, ui, shown, *tag);
     if (shown.is_me && shown.surface == Surface::Full) draw_tag_button(app, ui, shown);
-    badges::draw_row(app, ui, {shown.id(), shown.profile, shown.is_me, shown.is_app(), shown.theme.has_value()});
+    badges::draw_row(app, ui,
+                     {shown.id(), shown.profile, shown.is_me, shown.is_app(), shown.theme.has_value(),
+                      shown.colours.header_primary});
   });
 }
 
