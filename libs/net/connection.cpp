@@ -12,6 +12,7 @@
 #include "net/curl_transfer.h"
 #include "net/libcurl.h"
 #include "net/loop.h"
+#include "net/manual_loop.h"
 
 namespace asio = boost::asio;
 using asio::ip::tcp;
@@ -135,6 +136,11 @@ void Connection::close() const {
 }
 
 Task<Result<Connection>> connect(std::string url) {
+  if (const StandIn* stand_in = loop_stand_in()) {
+    const auto [ours, theirs] = connection_pair();
+    spawn(stand_in->serve(theirs));
+    co_return ours;
+  }
   if (const auto loaded = load_curl(); !loaded) co_return std::unexpected(loaded.error());
   // Its own loop: among others libcurl would take an idle connection for one to clean up.
   auto transfer = std::make_unique<CurlTransfer>(make_curl_loop());

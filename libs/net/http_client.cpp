@@ -11,6 +11,7 @@
 #include "net/file_body.h"
 #include "net/libcurl.h"
 #include "net/loop.h"
+#include "net/manual_loop.h"
 
 namespace net {
 namespace {
@@ -188,6 +189,7 @@ Result<HttpRequest> redirected(HttpRequest request, int status, std::string_view
 Task<Result<HttpAnswer, HttpError>> send_all(HttpRequest request, std::string user_agent) {
   constexpr int MOST_REDIRECTS = 10;
   if (!can_be_sent(request)) co_return std::unexpected(HttpError{{"a header holds a line break"}});
+  if (const StandIn* stand_in = loop_stand_in()) co_return co_await stand_in->answer(std::move(request));
   if (const auto loaded = load_curl(); !loaded) co_return std::unexpected(HttpError{loaded.error()});
   for (int count = 0; count <= MOST_REDIRECTS; ++count) {
     auto answer = co_await send_once(request, user_agent);

@@ -17,19 +17,28 @@
 
 #include "base/log.h"
 #include "net/loop.h"
+#include "net/manual_loop.h"
 
 namespace asio = boost::asio;
 
 namespace net {
-namespace {
 
 struct Loop {
+  std::optional<StandIn> stand_in;
+  int blocking_tasks = 0;
   asio::io_context io{1};
   asio::thread_pool blocking{4};
   std::shared_ptr<void> connections;
 };
 
+namespace {
+
 thread_local Loop* loop = nullptr;
+
+// Makes it this thread's loop while the answer is held.
+std::shared_ptr<void> enter(Loop& own) {
+  return {nullptr, [before = std::exchange(loop, &own)](void*) { loop = before; }};
+}
 
 void log_failure(std::exception_ptr failure) {
   if (!failure) return;
@@ -40,6 +49,13 @@ void log_failure(std::exception_ptr failure) {
   } catch (const std::exception& error) {
     log::error("talverno::net", "task failed: {}", error.what());
   }
+}
+
+void spawn_main(Loop& own, Task<> main_task) {
+  asio::co_spawn(own.io, std::move(main_task), [&own](std::exception_ptr failure) {
+    log_failure(failure);
+    own.io.stop();
+  });
 }
 
 // Never runs out: whoever waits for it is woken by cancelling it.
@@ -57,6 +73,10 @@ std::shared_ptr<void>& loop_connections() {
   return loop->connections;
 }
 
+const StandIn* loop_stand_in() {
+  return loop->stand_in ? &*loop->stand_in : nullptr;
+}
+
 void run_loop(Task<> main_task) {
   // Writing to a peer that has gone is an error like others, not the end of the program.
   sigset_t broken_pipe;
@@ -68,12 +88,27 @@ void run_loop(Task<> main_task) {
   const std::shared_ptr<void> leave(nullptr, [](void*) { loop = nullptr; });
   Loop own;
   loop = &own;
-  asio::co_spawn(own.io, std::move(main_task), [&own](std::exception_ptr failure) {
-    log_failure(failure);
-    own.io.stop();
-  });
+  spawn_main(own, std::move(main_task));
   own.io.run();
   own.blocking.join();
+}
+
+ManualLoop::ManualLoop(Task<> main_task, StandIn stand_in) : loop_(std::make_unique<Loop>()) {
+  loop_->stand_in = std::move(stand_in);
+  spawn_main(*loop_, std::move(main_task));
+}
+
+ManualLoop::~ManualLoop() {
+  const auto entered = enter(*loop_);
+  loop_->blocking.join();
+  loop_.reset();
+}
+
+bool ManualLoop::turn() {
+  const auto entered = enter(*loop_);
+  bool has_worked = false;
+  while (loop_->io.poll() > 0 || (loop_->blocking_tasks > 0 && loop_->io.run_one() > 0)) has_worked = true;
+  return has_worked;
 }
 
 void spawn(Task<> task) {
@@ -112,6 +147,8 @@ Task<> run_blocking(std::function<void()> work) {
     work();
     co_return;
   };
+  ++loop->blocking_tasks;
+  const std::shared_ptr<void> count(nullptr, [own = loop](void*) { --own->blocking_tasks; });
   co_await asio::co_spawn(loop->blocking, run(std::move(work)), asio::use_awaitable);
 }
 

@@ -127,6 +127,14 @@ void note_answer(int status) {
   count(guard, Category::Refusals, steady_clock::now());
 }
 
+void forget() {
+  Guard& guard = the_guard();
+  const std::lock_guard lock(guard.mutex);
+  guard.events = {};
+  guard.sent.clear();
+  guard.requests.clear();
+}
+
 std::vector<Warning> take_warnings() {
   Guard& guard = the_guard();
   const std::lock_guard lock(guard.mutex);

@@ -5,6 +5,9 @@
 #include "base/json/reader.h"
 #include "base/text/strings.h"
 #include "discord/gateway/protocol.h"
+#include "discord/testing/member_list.h"
+#include "discord/testing/records.h"
+#include "discord/testing/routes.h"
 
 namespace discord::testing {
 
@@ -49,18 +52,25 @@ struct Gateway::Line {
 };
 
 struct Gateway::Session {
-  void send(std::string_view name, const json::Value& data) {
-    sent.push_back(to_text(json::object({{"op", int(OP_DISPATCH)}, {"t", name}, {"s", sent.size() + 1}, {"d", data}})));
-    if (line) line->send(sent.back());
-  }
+  struct Subscription {
+    Snowflake channel;
+    json::Value ranges, last_sent;
+  };
 
   std::string id;
   Snowflake person;
   std::deque<std::string> sent;  // the first one has the sequence 1
   std::shared_ptr<Line> line;    // null while the client is away
+  std::map<Snowflake, Subscription> member_lists{};  // by guild
 };
 
 Gateway::Gateway(World& world) : world_(world) {}
+
+void Gateway::send(Session& session, std::string_view name, const json::Value& data) {
+  session.sent.push_back(to_text(json::object(
+      {{"op", int(OP_DISPATCH)}, {"t", name}, {"s", session.sent.size() + 1}, {"d", made_sloppy(data, sloppiness)}})));
+  if (session.line) session.line->send(session.sent.back());
+}
 
 std::shared_ptr<Gateway::Session> Gateway::identify(const json::Value& d, const std::shared_ptr<Line>& line) {
   const Person* const person = world_.person_by_token(d["token"].text());
@@ -68,8 +78,8 @@ std::shared_ptr<Gateway::Session> Gateway::identify(const json::Value& d, const 
   auto session = std::make_shared<Session>(text::random_hex(16), person->id);
   session->line = line;
   sessions_[session->id] = session;
-  session->send("READY", world_.ready(*person, session->id));
-  session->send("READY_SUPPLEMENTAL", world_.ready_supplemental());
+  send(*session, "READY", ready(world_, *person, session->id));
+  send(*session, "READY_SUPPLEMENTAL", ready_supplemental(world_, *person));
   set_presence(person->id, d["presence"]);
   return session;
 }
@@ -81,36 +91,34 @@ std::shared_ptr<Gateway::Session> Gateway::resume(const json::Value& d, const st
   const std::shared_ptr<Session> session = found->second;
   for (size_t i = d["seq"].whole().value_or(0); i < session->sent.size(); ++i) line->send(session->sent[i]);
   session->line = line;
-  session->send("RESUMED", json::object({}));
+  send(*session, "RESUMED", json::object({}));
   return session;
 }
 
-void Gateway::set_presence(Snowflake person, json::Value presence) {
-  world_.people[person].presence = presence;
-  world_.tell_all("PRESENCE_UPDATE",
-                  json::object({{"user", json::object({{"id", person}})},
-                                {"status", presence.is_null() ? json::Value("offline") : presence["status"]},
-                                {"activities", presence.is_null() ? json::list() : presence["activities"]}}),
-                  person);
-  for (const Snowflake server : world_.guild_ids())
-    world_.tell_all("GUILD_MEMBER_LIST_UPDATE", world_.member_list(server));
+void Gateway::set_presence(Snowflake id, json::Value presence) {
+  Person& person = world_.people.at(id);
+  person.presence = std::move(presence);
+  world_.tell_all("PRESENCE_UPDATE", presence_record(person), id);
+  update_member_lists();
 }
 
-void Gateway::hear(const Session& session, int op, const json::Value& d) {
+void Gateway::hear(Session& session, int op, const json::Value& d) {
   constexpr int REQUEST_MEMBERS = 8, SUBSCRIBE = 37;
   if (op == OP_PRESENCE) set_presence(session.person, d);
   if (op == REQUEST_MEMBERS) {
     const json::Value& asked = d["guild_id"];
-    const auto guild = model::id_from(asked.kind() == json::Kind::List ? asked.items()[0] : asked);
-    json::Value chunk = world_.members(guild.value_or(Snowflake{}),
-                                       d["user_ids"].as<std::vector<Snowflake>>().value_or(std::vector<Snowflake>()));
-    chunk.set("nonce", d["nonce"]);
-    tell(session.person, "GUILD_MEMBERS_CHUNK", chunk);
+    const auto guild = world_.guilds.find(id_of(asked.items().empty() ? asked : asked.items()[0]));
+    if (guild != world_.guilds.end() && guild->second.members.contains(session.person))
+      send(session, "GUILD_MEMBERS_CHUNK", member_chunk(world_, guild->second, d));
   }
-  if (op == SUBSCRIBE)
-    for (const json::Member& guild : d["subscriptions"].members())
-      if (const auto id = model::id_from(guild.key))
-        tell(session.person, "GUILD_MEMBER_LIST_UPDATE", world_.member_list(*id));
+  if (op == SUBSCRIBE) {
+    for (const auto& [guild, wishes] : d["subscriptions"].members())
+      for (const auto& [channel, ranges] : wishes["channels"].members())
+        session.member_lists[id_of(guild)] = {id_of(channel), ranges, {}};
+    update_member_lists();
+  }
+  for (const Subject* subject : subjects())
+    if (subject->hear) subject->hear(world_, world_.people.at(session.person), session.id, op, d);
 }
 
 net::Task<> Gateway::talk(net::WebSocket socket, bool compressed) {
@@ -118,6 +126,12 @@ net::Task<> Gateway::talk(net::WebSocket socket, bool compressed) {
   const auto line = std::make_shared<Line>(socket, compressed ? std::make_unique<Deflater>() : nullptr);
   line->send(OP_HELLO, json::object({{"heartbeat_interval", heartbeat_interval.count()}}));
   std::shared_ptr<Session> session;
+  // Also when this task ends with its loop, which the socket must not outlive.
+  const std::shared_ptr<void> leave(nullptr, [&](void*) {
+    if (!session || session->line != line) return;
+    session->line = nullptr;
+    set_presence(session->person, {});
+  });
   while (const auto message = co_await socket.receive()) {
     const auto payload = json::parse(message->bytes);
     if (!payload) socket.close(NOT_JSON);
@@ -138,15 +152,22 @@ net::Task<> Gateway::talk(net::WebSocket socket, bool compressed) {
       socket.close(NOT_SIGNED_IN);
     }
   }
-  if (session && session->line == line) {
-    session->line = nullptr;
-    set_presence(session->person, {});
-  }
 }
 
 void Gateway::tell(Snowflake person, std::string_view name, const json::Value& data) {
   for (const auto& [id, session] : sessions_)
-    if (session->person == person) session->send(name, data);
+    if (session->person == person) send(*session, name, data);
+}
+
+void Gateway::update_member_lists() {
+  for (const auto& [id, session] : sessions_)
+    for (auto& [guild, subscription] : session->member_lists) {
+      const auto channel = world_.channels.find(subscription.channel);
+      if (channel == world_.channels.end() || channel->second.guild != guild) continue;
+      if (!permissions_in(world_, channel->second, session->person).has(model::VIEW_CHANNEL)) continue;
+      const json::Value list = member_list(world_, channel->second, subscription.ranges);
+      if (std::exchange(subscription.last_sent, list) != list) send(*session, "GUILD_MEMBER_LIST_UPDATE", list);
+    }
 }
 
 void Gateway::drop(std::optional<uint16_t> code) {

@@ -8,6 +8,7 @@
 #include <string>
 #include <string_view>
 
+#include "discord/testing/sloppiness.h"
 #include "discord/testing/world.h"
 #include "net/websocket.h"
 
@@ -19,10 +20,12 @@ class Gateway {
   explicit Gateway(World&);
   net::Task<> talk(net::WebSocket, bool compressed);  // until the client goes
   void tell(Snowflake person, std::string_view name, const json::Value& data);
+  void update_member_lists();  // sends the subscribed ones that have changed
   void drop(std::optional<uint16_t> code);  // all connections; their sessions can be resumed
   void forget();                            // the sessions too
 
   std::chrono::milliseconds heartbeat_interval{41'250};
+  Sloppiness sloppiness;
 
  private:
   struct Line;
@@ -31,7 +34,8 @@ class Gateway {
   std::shared_ptr<Session> identify(const json::Value& d, const std::shared_ptr<Line>&);
   std::shared_ptr<Session> resume(const json::Value& d, const std::shared_ptr<Line>&);
   void set_presence(Snowflake person, json::Value presence);
-  void hear(const Session&, int op, const json::Value& d);
+  void send(Session&, std::string_view name, const json::Value& data);
+  void hear(Session&, int op, const json::Value& d);
 
   World& world_;
   std::map<std::string, std::shared_ptr<Session>> sessions_;

@@ -1,25 +1,40 @@
 #pragma once
 
-#include <functional>
-#include <string>
+#include <span>
 #include <string_view>
+#include <vector>
 
-#include "base/json/value.h"
-#include "discord/testing/chat_server.h"
-#include "discord/testing/world.h"
+#include "discord/testing/call.h"
 
+// The test server's routes, by subject: a file in routes/ and a line in routes/subjects.inc each.
 namespace discord::testing {
 
-struct Answer {
-  int status = 200;
-  std::string body = {};  // JSON unless the type says otherwise
-  std::string type = "application/json";
-  std::function<void()> afterwards = {};  // once the answer is out
+// In a pattern ":" stands for one segment and a last "*" for all the rest. Of the routes that match, the one with the
+// fewest of them answers; among equals a written route goes before a collection's, a later subject before an earlier.
+struct Route {
+  std::string_view method, pattern;
+  Answer (*answer)(Call&);
+  bool is_open = false;  // without a login
 };
 
-// `address` is where this server is reached.
-Answer answer(World&, const Seen& request, const std::string& address);
+struct Collection;
+struct Document;
 
-Answer error(int status, std::string_view message, int code = 0);
+struct Subject {
+  std::span<const Route> routes;
+  std::vector<const Collection*> collections;
+  std::vector<const Document*> documents;
+
+  void (*furnish)(World&) = nullptr;  // adds its share to the furnished world of furniture.h
+  void (*add_to_ready)(World&, const Person&, json::Value& ready) = nullptr;
+  void (*add_to_guild)(World&, const Guild&, json::Value& guild) = nullptr;  // in READY and GUILD_CREATE
+
+  // Hears every gateway command of a client that is signed in.
+  void (*hear)(World&, Person&, std::string_view session, int op, const json::Value& d) = nullptr;
+};
+
+std::span<const Subject* const> subjects();
+
+Answer answer(World&, const Seen& request);
 
 }

@@ -1,67 +1,93 @@
 #pragma once
 
-#include <cstdint>
 #include <functional>
 #include <map>
+#include <memory>
 #include <optional>
-#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "base/json/value.h"
+#include "base/type_key.h"
 #include "discord/model/snowflake.h"
 
-// What the test server knows, and whom it tells about changes.
+// What the test server knows, and whom it tells about changes. A new subject needs no new member here: it keeps its
+// JSON under a name in the `documents` or `collections` of whom it concerns, and anything else in World::state.
 namespace discord::testing {
 
 using model::Snowflake;
 
+using Documents = std::map<std::string_view, json::Value>;                 // by a constant name: "widget"
+using Collections = std::map<std::string_view, std::vector<json::Value>>;  // by a constant name: "bans"
+
 struct Person {
   Snowflake id;
   std::string name, password, token;
+  json::Value user;                     // further fields of the user record: "global_name", "avatar", "bot"
   json::Value presence;                 // as told by their client; null: offline
   std::map<int, std::string> settings;  // protobuf records by type, in base64
   std::map<int, uint64_t> settings_version;
   std::map<Snowflake, Snowflake> last_read;  // by channel
   std::map<Snowflake, int> relationships;    // 1 friend, 2 blocked, 3 incoming, 4 outgoing
+  Documents documents;
+  Collections collections;
+};
+
+struct Guild {
+  Snowflake id;
+  json::Value record;                        // without roles, channels and collections
+  std::map<Snowflake, json::Value> roles;    // @everyone has the guild's id
+  std::map<Snowflake, json::Value> members;  // by person; without "user"
+  Documents documents;
+  Collections collections;
 };
 
 struct Channel {
-  json::Value record;
+  Snowflake id;
+  json::Value record;  // with its permission overwrites
   std::optional<Snowflake> guild;
   std::vector<Snowflake> people;      // of a conversation
   std::vector<json::Value> messages;  // the newest last
+  Documents documents;
+  Collections collections;
 };
 
 struct World {
-  World();
-
   Person& add_person(std::string name, std::string password);
   Person* person_by_token(std::string_view token);
   Person* person_by_name(std::string_view name);
-  Snowflake new_id();  // later ones are greater
 
-  std::set<Snowflake> guild_ids() const;
-  json::Value ready(const Person&, std::string_view session) const;
-  json::Value conversation(const Channel&, Snowflake viewer) const;  // its record, which names the others
-  json::Value ready_supplemental() const;
-  json::Value members(Snowflake guild, const std::vector<Snowflake>& wanted) const;  // none wanted: all
-  json::Value member_list(Snowflake guild) const;
-
-  bool sees(const Person&, const Channel&) const;
-  void tell_channel(const Channel&, std::string_view name, const json::Value& data);
-  void tell_all(std::string_view name, const json::Value& data, Snowflake but = {});
-
-  std::map<Snowflake, Person> people;
-  std::map<Snowflake, Channel> channels;
-  std::map<std::string, std::string> files;  // what was uploaded, by its path
+  // Gateway dispatches: to one person, to a guild's members, to those who may view a channel, to everybody.
   std::function<void(Snowflake person, std::string_view name, const json::Value& data)> tell;
+  void tell_guild(const Guild&, std::string_view name, const json::Value& data) const;
+  void tell_channel(const Channel&, std::string_view name, const json::Value& data) const;
+  void tell_all(std::string_view name, const json::Value& data, Snowflake but = {}) const;
 
- private:
-  uint64_t last_id_ = 0;
+  // The one value of that type, made when first asked for.
+  template <class State> State& state() {
+    std::shared_ptr<void>& kept = states[&base::type_key<State>];
+    if (!kept) kept = std::make_shared<State>();
+    return *static_cast<State*>(kept.get());
+  }
+
+  std::string address;  // where this server is reached
+  std::map<Snowflake, Person> people;
+  std::map<Snowflake, Guild> guilds;
+  std::map<Snowflake, Channel> channels;
+  std::map<std::string, std::string> files;  // what was uploaded, by its path below /cdn/
+  Documents documents;
+  Collections collections;
+  std::map<const void*, std::shared_ptr<void>> states;
 };
 
-json::Value user_record(const Person&);
+// Later ones are greater, and no two worlds of a process share one: clients keep caches by account id.
+Snowflake new_id();
+
+Snowflake id_of(const json::Value&);               // 0: it is no id
+std::string timestamp(int64_t seconds_ahead = 0);  // ISO 8601
+
+// The record with these fields set.
+json::Value merged(json::Value record, const json::Value& fields);
 
 }

@@ -1,0 +1,113 @@
+#include "testing/signed_in.h"
+
+#include <cstdlib>
+#include <thread>
+
+#include "app/frame.h"
+#include "app/session.h"
+#include "backend/channel.h"
+#include "backend/command_handlers.h"
+#include "discord/api/guard.h"
+#include "main/event_handlers.h"
+#include "main/frame_steps.h"
+#include "style/fonts.h"
+#include "style/toolkit_style.h"
+
+namespace testing {
+
+// What the network thread is in the real client.
+struct NetworkEnd {
+  explicit NetworkEnd(net::StandIn server)
+      : loop(backend::run_command_loop(commands, backend::EventSender(channel)), std::move(server)) {}
+  ~NetworkEnd() { loop.turn(); }  // the command loop hears that the interface has gone
+
+  backend::CommandQueue commands;
+  std::shared_ptr<backend::Channel> channel = std::make_shared<backend::Channel>(
+      [this](std::optional<base::Parcel> command) { commands.push(std::move(command)); });
+  net::ManualLoop loop;
+};
+
+void Server::settle() {
+  // A click shows a frame later, and a new popout is measured in a frame before it shows.
+  constexpr int QUIET_ROUNDS = 3, MOST_ROUNDS = 200;
+  for (int round = 0, quiet = 0; quiet < QUIET_ROUNDS; ++round) {
+    if (round == MOST_ROUNDS) throw std::logic_error("the clients never stop asking the server");
+    discord::guard::forget();  // tests are faster than any person may be
+    gateway.update_member_lists();
+    ++quiet;
+    for (SignedIn* client : clients_) {
+      client->frame();
+      if (client->network_->loop.turn()) quiet = 0;
+    }
+  }
+}
+
+bool Server::until(const std::function<bool()>& condition, std::chrono::seconds limit) {
+  const auto end = std::chrono::steady_clock::now() + limit;
+  for (settle(); !condition(); settle()) {
+    if (std::chrono::steady_clock::now() > end) return false;
+    std::this_thread::sleep_for(std::chrono::milliseconds(5));
+  }
+  return true;
+}
+
+SignedIn::SignedIn(Server& server, std::string_view name)
+    : network_(std::make_unique<NetworkEnd>(server.stand_in())),
+      app(screen.ctx(), std::make_unique<backend::Link>(network_->channel)),
+      server_(server) {
+  setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1);  // no login of a test belongs into anybody's keyring
+  fonts::install_fonts(screen.ctx(), "en-US");
+  palette::apply(palette::for_theme("dark"), screen.ctx());
+  const discord::testing::Person& person = server.person(name);
+  app.state<app::Session>().server = server.world.address;
+  app::start_session(app, person.id, person.token);
+  server.clients_.push_back(this);
+  server.settle();
+}
+
+SignedIn::~SignedIn() {
+  std::erase(server_.clients_, this);
+}
+
+void SignedIn::click(std::string_view label) {
+  server_.settle();
+  screen.click(label, [&](toolkit::Context& ctx) { draw(ctx); });
+  server_.settle();
+}
+
+void SignedIn::type(std::string_view text) {
+  server_.settle();
+  screen.type(text);
+  server_.settle();
+}
+
+void SignedIn::key(toolkit::Key key, toolkit::Modifiers modifiers) {
+  server_.settle();
+  screen.key(key, modifiers);
+  server_.settle();
+}
+
+bool SignedIn::shows(std::string_view text) {
+  server_.settle();
+  return screen.painted(text);
+}
+
+void SignedIn::save_picture(const std::filesystem::path& file) {
+  server_.settle();
+  screen.advance(1);
+  server_.settle();
+  screen.save_picture(file);
+}
+
+void SignedIn::frame() {
+  screen.frame([&](toolkit::Context& ctx) { draw(ctx); });
+}
+
+void SignedIn::draw(toolkit::Context& ctx) {
+  if (!draw_only) return client::run_frame(app, ctx);
+  client::handle_events(app, ctx);
+  draw_only(ctx);
+  app::finish_pass(app, ctx);
+}
+
+}

@@ -1,0 +1,198 @@
+#include "discord/testing/edits.h"
+
+#include <algorithm>
+
+#include "discord/model/channel.h"
+#include "discord/testing/permissions.h"
+#include "discord/testing/records.h"
+
+namespace discord::testing {
+namespace {
+
+using json::object, json::Value;
+using enum model::Permission;
+
+constexpr std::string_view NEW_GUILD = R"({"name": "", "icon": null, "description": null, "home_header": null,
+  "splash": null, "discovery_splash": null, "features": [], "banner": null, "owner_id": null, "application_id": null,
+  "region": "deprecated", "afk_channel_id": null, "afk_timeout": 300, "system_channel_id": null,
+  "system_channel_flags": 0, "widget_enabled": false, "widget_channel_id": null, "verification_level": 0,
+  "default_message_notifications": 0, "mfa_level": 0, "explicit_content_filter": 0, "max_presences": null,
+  "max_members": 500000, "max_stage_video_channel_users": 50, "max_video_channel_users": 25, "vanity_url_code": null,
+  "premium_tier": 0, "premium_subscription_count": 0, "preferred_locale": "en-US", "rules_channel_id": null,
+  "safety_alerts_channel_id": null, "public_updates_channel_id": null, "premium_progress_bar_enabled": false,
+  "nsfw": false, "nsfw_level": 0, "stickers": []})";
+
+constexpr std::string_view NEW_ROLE = R"({"name": "new role", "permissions": "0", "position": 1, "color": 0,
+  "colors": {"primary_color": 0, "secondary_color": null, "tertiary_color": null}, "hoist": false, "managed": false,
+  "mentionable": false, "icon": null, "unicode_emoji": null, "flags": 0})";
+
+constexpr std::string_view NEW_MEMBER = R"({"avatar": null, "banner": null, "communication_disabled_until": null,
+  "flags": 0, "nick": null, "pending": false, "premium_since": null, "mute": false, "deaf": false})";
+
+constexpr std::string_view NEW_CHANNEL = R"({"type": 0, "name": "", "flags": 0, "parent_id": null, "topic": null,
+  "nsfw": false, "rate_limit_per_user": 0, "last_message_id": null, "permission_overwrites": []})";
+
+constexpr std::string_view NEW_MESSAGE = R"({"type": 0, "content": "", "edited_timestamp": null, "tts": false,
+  "flags": 0, "pinned": false, "mention_everyone": false, "mention_roles": [], "attachments": [], "embeds": [],
+  "components": []})";
+
+Value usual_permissions() {
+  return permission_bits({CREATE_INSTANT_INVITE, ADD_REACTIONS, STREAM, VIEW_CHANNEL, SEND_MESSAGES, EMBED_LINKS,
+                          ATTACH_FILES, READ_MESSAGE_HISTORY, USE_EXTERNAL_EMOJIS, CONNECT, SPEAK, USE_VAD,
+                          CHANGE_NICKNAME, USE_APPLICATION_COMMANDS, CREATE_PUBLIC_THREADS, USE_EXTERNAL_STICKERS,
+                          SEND_MESSAGES_IN_THREADS, USE_SOUNDBOARD, SEND_VOICE_MESSAGES, SEND_POLLS, PIN_MESSAGES});
+}
+
+Snowflake given_or_new_id(const Value& fields) {
+  return fields.has("id") ? id_of(fields["id"]) : new_id();
+}
+
+Value with_guild(Value record, const Guild& guild) {
+  record.set("guild_id", guild.id);
+  return record;
+}
+
+// A role tells its colour twice, and its permissions as text however they were sent.
+Value changed_role(const Value& before, const Value& fields) {
+  Value role = merged(before, fields);
+  role.set("permissions", std::to_string(id_of(role["permissions"]).value));
+  const Value& primary = fields["colors"]["primary_color"];
+  role.set("color", (primary.is_null() ? role["color"] : primary).whole().value_or(0));
+  role.set("colors", merged(merged(before["colors"], fields["colors"]), object({{"primary_color", role["color"]}})));
+  return role;
+}
+
+Value changed_channel(const Value& before, const Value& fields) {
+  Value channel = merged(before, fields), overwrites = json::list(), tags = json::list();
+  for (const Value& overwrite : channel["permission_overwrites"].items()) overwrites.push(overwrite_record(overwrite));
+  channel.set("permission_overwrites", std::move(overwrites));
+  for (const Value& tag : channel["available_tags"].items())
+    tags.push(tag["id"].is_null() ? merged(tag, object({{"id", new_id()}})) : tag);
+  if (channel.has("available_tags")) channel.set("available_tags", std::move(tags));
+  return channel;
+}
+
+// Every member hears of every channel: clients hide those that can't be viewed themselves.
+void tell_of_channel(World& world, const Channel& channel, std::string_view change) {
+  const std::string name = (channel.record.has("thread_metadata") ? "THREAD_" : "CHANNEL_") + std::string(change);
+  if (channel.guild) world.tell_guild(world.guilds.at(*channel.guild), name, channel.record);
+  for (const Snowflake person : channel.people) world.tell(person, name, conversation_record(world, channel, person));
+}
+
+// Whose names stand in it: "<@id>".
+Value mentions_in(const World& world, std::string_view content) {
+  Value mentioned = json::list();
+  for (const auto& [id, person] : world.people)
+    if (content.contains("<@" + to_string(id) + ">")) mentioned.push(user_record(person));
+  return mentioned;
+}
+
+}
+
+Guild& add_guild(World& world, const Value& fields) {
+  const Snowflake id = given_or_new_id(fields);
+  Guild& guild = world.guilds[id] = {.id = id, .record = merged(*json::parse(NEW_GUILD), fields)};
+  guild.record.set("id", id);
+  add_role(world, guild,
+           object({{"id", id}, {"name", "@everyone"}, {"position", 0}, {"permissions", usual_permissions()}}));
+  return guild;
+}
+
+void tell_guild_changed(World& world, const Guild& guild) {
+  world.tell_guild(guild, "GUILD_UPDATE", guild_record(guild));
+}
+
+void remove_guild(World& world, Guild& guild) {
+  const Snowflake id = guild.id;
+  world.tell_guild(guild, "GUILD_DELETE", object({{"id", id}}));
+  std::erase_if(world.channels, [&](const auto& entry) { return entry.second.guild == id; });
+  world.guilds.erase(id);
+}
+
+Snowflake add_role(World& world, Guild& guild, const Value& fields) {
+  if (!fields.has("position"))
+    for (const auto& [other, role] : guild.roles)
+      if (other != guild.id) change_role(world, guild, other, object({{"position", *role["position"].whole() + 1}}));
+  const Snowflake id = given_or_new_id(fields);
+  Value& role = guild.roles[id] = changed_role(*json::parse(NEW_ROLE), fields);
+  role.set("id", id);
+  world.tell_guild(guild, "GUILD_ROLE_CREATE", with_guild(object({{"role", role}}), guild));
+  return id;
+}
+
+void change_role(World& world, Guild& guild, Snowflake id, const Value& fields) {
+  Value& role = guild.roles.at(id);
+  role = changed_role(role, fields);
+  world.tell_guild(guild, "GUILD_ROLE_UPDATE", with_guild(object({{"role", role}}), guild));
+}
+
+void add_member(World& world, Guild& guild, Snowflake person, const std::vector<Snowflake>& roles) {
+  guild.members[person] = merged(*json::parse(NEW_MEMBER), object({{"roles", roles}, {"joined_at", timestamp()}}));
+  world.tell(person, "GUILD_CREATE", joined_guild_record(world, guild, person));
+  world.tell_guild(guild, "GUILD_MEMBER_ADD", with_guild(member_record(world, guild, person), guild));
+}
+
+void change_member(World& world, Guild& guild, Snowflake person, const Value& fields) {
+  Value& member = guild.members.at(person);
+  member = merged(member, fields);
+  world.tell_guild(guild, "GUILD_MEMBER_UPDATE", with_guild(member_record(world, guild, person), guild));
+}
+
+void remove_member(World& world, Guild& guild, Snowflake person) {
+  if (!guild.members.erase(person)) return;
+  world.tell(person, "GUILD_DELETE", object({{"id", guild.id}}));
+  world.tell_guild(guild, "GUILD_MEMBER_REMOVE",
+                   with_guild(object({{"user", user_record(world.people.at(person))}}), guild));
+}
+
+Channel& add_channel(World& world, Guild& guild, const Value& fields) {
+  const Snowflake id = given_or_new_id(fields);
+  const auto type = model::ChannelType(fields["type"].whole().value_or(0));
+  Value record = *json::parse(NEW_CHANNEL);
+  record.set("position", std::ranges::count(world.channels, guild.id, [](auto& entry) { return entry.second.guild; }));
+  if (is_voice(type)) record = merged(record, object({{"bitrate", 64'000}, {"user_limit", 0}, {"rtc_region", nullptr}}));
+  if (is_forum(type)) record.set("available_tags", json::list());
+  if (is_thread(type))
+    record.set("thread_metadata", object({{"archived", false}, {"locked", false}, {"create_timestamp", timestamp()}}));
+  record = merged(changed_channel(record, fields), object({{"id", id}, {"guild_id", guild.id}}));
+  Channel& channel = world.channels[id] = {.id = id, .record = std::move(record), .guild = guild.id};
+  tell_of_channel(world, channel, "CREATE");
+  return channel;
+}
+
+void change_channel(World& world, Channel& channel, const Value& fields) {
+  channel.record = changed_channel(channel.record, fields);
+  tell_of_channel(world, channel, "UPDATE");
+}
+
+// A category's channels stay, without one; a channel's threads go with it.
+void remove_channel(World& world, Channel& channel) {
+  const Snowflake id = channel.id;
+  const auto is_child = [&](const auto& entry) { return id_of(entry.second.record["parent_id"]) == id; };
+  std::erase_if(world.channels, [&](auto& entry) { return is_child(entry) && entry.second.record.has("thread_metadata"); });
+  for (auto& entry : world.channels)
+    if (is_child(entry)) change_channel(world, entry.second, object({{"parent_id", nullptr}}));
+  tell_of_channel(world, channel, "DELETE");
+  world.channels.erase(id);
+}
+
+Value keep_message(World& world, Channel& channel, Person& author, const Value& fields) {
+  const Snowflake id = new_id();
+  Value message = merged(*json::parse(NEW_MESSAGE), object({{"id", id},
+                                                            {"channel_id", channel.id},
+                                                            {"author", user_record(author)},
+                                                            {"timestamp", timestamp()},
+                                                            {"mentions", mentions_in(world, fields["content"].text())}}));
+  if (channel.guild) message.set("guild_id", *channel.guild);
+  channel.record.set("last_message_id", id);
+  author.last_read[channel.id] = id;
+  return channel.messages.emplace_back(merged(std::move(message), fields));
+}
+
+Value post_message(World& world, Channel& channel, Person& author, const Value& fields) {
+  const Value message = keep_message(world, channel, author, fields);
+  world.tell_channel(channel, "MESSAGE_CREATE", message);
+  return message;
+}
+
+}

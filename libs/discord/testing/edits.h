@@ -1,0 +1,30 @@
+#pragma once
+
+#include <string_view>
+#include <vector>
+
+#include "discord/testing/world.h"
+
+// Changes of the world, each with its dispatches but without a permission check: for routes, and for a test that
+// arranges its scene. `fields` are those of the wire; what they leave out gets its default, an id too.
+namespace discord::testing {
+
+Guild& add_guild(World&, const json::Value& fields);  // with @everyone and no member yet
+void tell_guild_changed(World&, const Guild&);
+void remove_guild(World&, Guild&);
+
+Snowflake add_role(World&, Guild&, const json::Value& fields);  // without a position: just above @everyone
+void change_role(World&, Guild&, Snowflake role, const json::Value& fields);
+
+void add_member(World&, Guild&, Snowflake person, const std::vector<Snowflake>& roles = {});
+void change_member(World&, Guild&, Snowflake person, const json::Value& fields);
+void remove_member(World&, Guild&, Snowflake person);
+
+Channel& add_channel(World&, Guild&, const json::Value& fields);
+void change_channel(World&, Channel&, const json::Value& fields);
+void remove_channel(World&, Channel&);
+
+json::Value keep_message(World&, Channel&, Person& author, const json::Value& fields);  // tells nobody yet
+json::Value post_message(World&, Channel&, Person& author, const json::Value& fields);
+
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <initializer_list>
+#include <vector>
+
+#include "discord/model/permissions.h"
+#include "discord/testing/world.h"
+
+// Who may do what. Worked out apart from the client's store, so that each checks the other.
+namespace discord::testing {
+
+using model::Permission, model::Permissions;
+
+Permissions permissions_in(const Guild&, Snowflake person);                  // none for a stranger
+Permissions permissions_in(const World&, const Channel&, Snowflake person);  // none where it can't be viewed
+
+// The position of the person's highest role; the owner stands above all.
+uint64_t rank(const Guild&, Snowflake person);
+bool has_role(const Guild&, Snowflake person, Snowflake role);
+
+// A thread goes by the overwrites of its parent.
+std::vector<model::PermissionOverwrite> overwrites_of(const World&, const Channel&);
+
+json::Value permission_bits(std::initializer_list<Permission>);  // as the wire has them: decimal text
+json::Value overwrite_record(const json::Value& sent);           // complete, numbers turned into that text
+
+}

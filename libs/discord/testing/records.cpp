@@ -1,0 +1,144 @@
+#include "discord/testing/records.h"
+
+#include <algorithm>
+#include <cctype>
+
+#include "discord/testing/collection.h"
+#include "discord/testing/routes.h"
+
+namespace discord::testing {
+namespace {
+
+json::Value channels_of(const World& world, const Guild& guild, bool threads) {
+  json::Value records = json::list();
+  for (const auto& [id, channel] : world.channels)
+    if (channel.guild == guild.id && channel.record.has("thread_metadata") == threads) records.push(channel.record);
+  return records;
+}
+
+}
+
+json::Value user_record(const Person& person) {
+  return merged(json::object({{"id", person.id},
+                              {"username", person.name},
+                              {"global_name", nullptr},
+                              {"discriminator", "0"},
+                              {"avatar", nullptr},
+                              {"public_flags", 0},
+                              {"flags", 0},
+                              {"primary_guild", nullptr}}),
+                person.user);
+}
+
+json::Value presence_record(const Person& person) {
+  const bool is_online = !person.presence.is_null() && person.presence["status"].text() != "invisible";
+  return json::object({{"user", json::object({{"id", person.id}})},
+                       {"status", is_online ? person.presence["status"] : json::Value("offline")},
+                       {"activities", is_online ? person.presence["activities"] : json::list()},
+                       {"client_status", json::object({})}});
+}
+
+json::Value member_record(const World& world, const Guild& guild, Snowflake person) {
+  return merged(guild.members.at(person), json::object({{"user", user_record(world.people.at(person))}}));
+}
+
+json::Value role_records(const Guild& guild) {
+  json::Value records = json::list();
+  for (const auto& [id, role] : guild.roles) records.push(role);
+  return records;
+}
+
+json::Value channel_records(const World& world, const Guild& guild) {
+  return channels_of(world, guild, false);
+}
+
+json::Value conversation_record(const World& world, const Channel& channel, Snowflake viewer) {
+  json::Value others = json::list();
+  for (const Snowflake person : channel.people)
+    if (person != viewer) others.push(user_record(world.people.at(person)));
+  return merged(channel.record, json::object({{"recipients", std::move(others)}}));
+}
+
+json::Value guild_record(const Guild& guild) {
+  json::Value record = merged(guild.record, json::object({{"roles", role_records(guild)}}));
+  for (const Subject* subject : subjects())
+    for (const Collection* collection : subject->collections) {
+      if (!collection->is_in_guild_record) continue;
+      const auto kept = guild.collections.find(collection->name);
+      record.set(std::string(collection->name), kept == guild.collections.end() ? json::list() : kept->second);
+    }
+  return record;
+}
+
+json::Value joined_guild_record(World& world, const Guild& guild, Snowflake member) {
+  json::Value record =
+      merged(guild_record(guild), json::object({{"channels", channel_records(world, guild)},
+                                                {"threads", channels_of(world, guild, true)},
+                                                {"members", json::list({member_record(world, guild, member)})},
+                                                {"member_count", guild.members.size()},
+                                                {"joined_at", guild.members.at(member)["joined_at"]}}));
+  for (const Subject* subject : subjects())
+    if (subject->add_to_guild) subject->add_to_guild(world, guild, record);
+  return record;
+}
+
+json::Value ready(World& world, const Person& me, std::string_view session) {
+  json::Value guilds = json::list(), mine = json::list(), users = json::list(), conversations = json::list();
+  json::Value relationships = json::list(), read = json::list(), presences = json::list();
+  for (const auto& [id, guild] : world.guilds) {
+    if (!guild.members.contains(me.id)) continue;
+    guilds.push(joined_guild_record(world, guild, me.id));
+    mine.push(json::list({merged(guild.members.at(me.id), json::object({{"user_id", me.id}}))}));
+  }
+  for (const auto& [id, person] : world.people) {
+    if (id == me.id) continue;
+    users.push(user_record(person));
+    presences.push(presence_record(person));
+  }
+  for (const auto& [id, channel] : world.channels)
+    if (std::ranges::count(channel.people, me.id)) conversations.push(conversation_record(world, channel, me.id));
+  for (const auto& [id, type] : me.relationships)
+    relationships.push(json::object({{"id", id}, {"type", type}, {"user", user_record(world.people.at(id))}}));
+  for (const auto& [channel, message] : me.last_read)
+    read.push(json::object({{"id", channel}, {"last_message_id", message}, {"mention_count", 0}}));
+  const auto settings = me.settings.find(1);
+  json::Value payload =
+      json::object({{"v", 9},
+                    {"user", user_record(me)},
+                    {"session_id", session},
+                    {"guilds", std::move(guilds)},
+                    {"private_channels", std::move(conversations)},
+                    {"users", std::move(users)},
+                    {"relationships", std::move(relationships)},
+                    {"read_state", std::move(read)},
+                    {"user_guild_settings", json::object({{"entries", json::list()}})},
+                    {"user_settings_proto", settings == me.settings.end() ? "" : settings->second},
+                    {"sessions", json::list({json::object({{"session_id", session}, {"status", "online"}})})},
+                    {"presences", std::move(presences)},
+                    {"merged_members", std::move(mine)}});
+  for (const Subject* subject : subjects())
+    if (subject->add_to_ready) subject->add_to_ready(world, me, payload);
+  return payload;
+}
+
+json::Value ready_supplemental(const World& world, const Person& me) {
+  json::Value guilds = json::list(), nothing_each = json::list();
+  for (const auto& [id, guild] : world.guilds) {
+    if (!guild.members.contains(me.id)) continue;
+    guilds.push(json::object({{"id", id}}));
+    nothing_each.push(json::list());
+  }
+  return json::object({{"guilds", std::move(guilds)},
+                       {"merged_members", nothing_each},
+                       {"merged_presences", json::object({{"guilds", nothing_each}, {"friends", json::list()}})},
+                       {"lazy_private_channels", json::list()}});
+}
+
+bool is_called(const json::Value& record, std::string_view query) {
+  const auto same = [](unsigned char a, unsigned char b) { return std::tolower(a) == std::tolower(b); };
+  const auto holds = [&](const json::Value& name) { return !std::ranges::search(name.text(), query, same).empty(); };
+  return query.empty() || holds(record["user"]["username"]) || holds(record["user"]["global_name"]) ||
+         holds(record["nick"]);
+}
+
+}

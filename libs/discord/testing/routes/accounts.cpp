@@ -1,0 +1,50 @@
+#include "discord/testing/records.h"
+#include "discord/testing/routes.h"
+
+namespace discord::testing {
+namespace {
+
+Answer signed_in(const Person& person) {
+  return ok(json::object({{"token", person.token}, {"user_id", person.id}}));
+}
+
+Answer log_in(Call& call) {
+  Person* const person = call.world.person_by_name(call.body["login"].text());
+  if (!person || person->password != call.body["password"].text())
+    return error(400, "Login or password is invalid.", 50035);
+  return signed_in(*person);
+}
+
+Answer sign_up(Call& call) {
+  const std::string name(call.body["username"].text());
+  if (name.empty() || call.world.person_by_name(name)) return error(400, "That name is taken.", 50035);
+  return signed_in(call.world.add_person(name, std::string(call.body["password"].text())));
+}
+
+Answer log_out(Call&) {
+  return done();
+}
+
+Answer me(Call& call) {
+  return ok(user_record(*call.me));
+}
+
+Answer connections(Call&) {
+  return ok(json::list());
+}
+
+// clang-format off
+constexpr Route ROUTES[] = {
+    {"POST", "/auth/login", log_in, true},
+    {"POST", "/auth/register", sign_up, true},
+    {"POST", "/auth/logout", log_out},
+    {"GET", "/users/@me", me},
+    {"GET", "/users/@me/connections", connections},
+};
+// clang-format on
+
+}
+
+extern const Subject ACCOUNTS{.routes = ROUTES};
+
+}

@@ -1,0 +1,73 @@
+#include "discord/testing/audit.h"
+#include "discord/testing/collection.h"
+#include "discord/testing/edits.h"
+#include "discord/testing/furniture.h"
+#include "discord/testing/records.h"
+
+namespace discord::testing {
+namespace {
+
+using json::Value;
+
+constexpr Collection BAN_LIST{
+    .name = "bans",
+    .path = "/guilds/:/bans",
+    .record_path = "/guilds/:/bans/:",
+    .key = "user",
+    .needs = model::BAN_MEMBERS,
+    .dispatch = {.created = "GUILD_BAN_ADD", .removed = "GUILD_BAN_REMOVE"},
+    .audit = {.created = 22, .removed = 23},
+    .unknown = "Unknown Ban",
+    .unknown_code = 10026,
+};
+
+Value ban_record(const Person& person, std::string_view reason) {
+  return json::object({{"user", user_record(person)}, {"reason", reason.empty() ? Value() : Value(reason)}});
+}
+
+Answer ban(Call& call) {
+  Guild& guild = call.guild(BAN_LIST.needs);
+  const Person& person = call.person(1);
+  require(!guild.members.contains(person.id) || rank(guild, call.me->id) > rank(guild, person.id));
+  if (find_record(guild, BAN_LIST, to_string(person.id))) return done();
+  add_record(call, guild, BAN_LIST, ban_record(person, call.reason()));
+  remove_member(call.world, guild, person.id);
+  return done();
+}
+
+Answer search(Call& call) {
+  std::vector<Value> bans = call.guild(BAN_LIST.needs).collections[BAN_LIST.name];
+  std::erase_if(bans, [query = call.query("query")](const Value& ban) { return !is_called(ban, query); });
+  return ok(call.page(std::move(bans), BAN_LIST.key, 10));
+}
+
+void furnish_bans(World& world) {
+  struct Row {
+    const char *name, *display_name, *reason;
+  };
+  constexpr Row BANNED[] = {
+      {"mallory", "Mallory", "Sold knives in every channel"},
+      {"trudy", "Trudy Salt", "Salted the sugar"},
+      {"oscar", nullptr, ""},
+  };
+  Guild& kitchen = world.guilds.at(KITCHEN);
+  for (const auto& [name, display_name, reason] : BANNED) {
+    Person& person = world.add_person(name, name);
+    if (display_name) person.user.set("global_name", display_name);
+    kitchen.collections[BAN_LIST.name].push_back(ban_record(person, reason));
+    audit(kitchen, world.person_by_name("cleo")->id, reason, {.action = BAN_LIST.audit.created, .target = person.id});
+  }
+}
+
+// clang-format off
+constexpr Route ROUTES[] = {
+    {"PUT", "/guilds/:/bans/:", ban},
+    {"GET", "/guilds/:/bans/search", search},
+};
+// clang-format on
+
+}
+
+extern const Subject BANS{.routes = ROUTES, .collections = {&BAN_LIST}, .furnish = furnish_bans};
+
+}

@@ -1,0 +1,131 @@
+#include "discord/testing/audit.h"
+#include "discord/testing/edits.h"
+#include "discord/testing/records.h"
+#include "discord/testing/routes.h"
+
+namespace discord::testing {
+namespace {
+
+using json::object, json::Value;
+using enum model::Permission;
+
+enum { AUDIT_CREATE = 10, AUDIT_UPDATE, AUDIT_DELETE, AUDIT_OVERWRITE_CREATE, AUDIT_OVERWRITE_UPDATE, AUDIT_OVERWRITE_DELETE };
+
+// Conversations have no audit log.
+void audit_in(const Call& call, const Channel& channel, const AuditEntry& entry) {
+  if (channel.guild) audit(call, call.world.guilds.at(*channel.guild), entry);
+}
+
+Value as_i_see_it(const Call& call, const Channel& channel) {
+  return channel.guild ? channel.record : conversation_record(call.world, channel, call.me->id);
+}
+
+Value fields_in_body(const Call& call) {
+  Value fields = call.body;
+  for (const char* fixed : {"id", "guild_id"}) fields.remove(fixed);
+  return fields;
+}
+
+Answer list(Call& call) {
+  return ok(channel_records(call.world, call.guild()));
+}
+
+Answer create(Call& call) {
+  Guild& guild = call.guild(MANAGE_CHANNELS);
+  require_text(call.body, "name", 1, 100);
+  const Channel& channel = add_channel(call.world, guild, fields_in_body(call));
+  audit(call, guild, {.action = AUDIT_CREATE, .target = channel.id, .after = channel.record});
+  return ok(channel.record, 201);
+}
+
+Answer reorder(Call& call) {
+  const Guild& guild = call.guild(MANAGE_CHANNELS);
+  for (const Value& move : call.body.items()) {
+    const auto channel = call.world.channels.find(id_of(move["id"]));
+    if (channel == call.world.channels.end() || channel->second.guild != guild.id) continue;
+    Value fields = only(move, {"position", "parent_id"});
+    const auto parent = call.world.channels.find(id_of(move["parent_id"]));
+    if (move["lock_permissions"].truth() && parent != call.world.channels.end())
+      fields.set("permission_overwrites", parent->second.record["permission_overwrites"]);
+    change_channel(call.world, channel->second, fields);
+  }
+  return done();
+}
+
+Answer get(Call& call) {
+  return ok(as_i_see_it(call, call.channel()));
+}
+
+// Whoever began a thread may change it too.
+Channel& managed_channel(const Call& call) {
+  Channel& channel = call.channel();
+  if (!channel.record.has("thread_metadata")) return call.channel(MANAGE_CHANNELS);
+  return id_of(channel.record["owner_id"]) == call.me->id ? channel : call.channel(MANAGE_THREADS);
+}
+
+Answer change(Call& call) {
+  const bool sets_overwrites = call.body.has("permission_overwrites");
+  Channel& channel = sets_overwrites && call.body.members().size() == 1 ? call.channel() : managed_channel(call);
+  require(!sets_overwrites || permissions_in(call.world, channel, call.me->id).has(MANAGE_ROLES));
+  if (channel.guild && call.body.has("name")) require_text(call.body, "name", 1, 100);
+  Value fields = fields_in_body(call);
+  keep_picture(call.world, fields, "icon", "channel-icons/" + to_string(channel.id));
+  const Value before = channel.record;
+  change_channel(call.world, channel, fields);
+  audit_in(call, channel, {AUDIT_UPDATE, channel.id, before, channel.record});
+  return ok(as_i_see_it(call, channel));
+}
+
+// A conversation is closed for the caller alone.
+Answer remove(Call& call) {
+  Channel& channel = managed_channel(call);
+  const Value record = as_i_see_it(call, channel);
+  audit_in(call, channel, {.action = AUDIT_DELETE, .target = channel.id, .before = record});
+  if (channel.guild)
+    remove_channel(call.world, channel);
+  else
+    call.world.tell(call.me->id, "CHANNEL_DELETE", record);
+  return ok(record);
+}
+
+// PUT and DELETE
+Answer set_overwrite(Call& call) {
+  Channel& channel = call.channel(MANAGE_ROLES);
+  Value before, after, overwrites = json::list();
+  for (const Value& overwrite : channel.record["permission_overwrites"].items()) {
+    if (id_of(overwrite["id"]) == call.id(1))
+      before = overwrite;
+    else
+      overwrites.push(overwrite);
+  }
+  if (call.request.method == "PUT") {
+    after = overwrite_record(merged(call.body, object({{"id", call.id(1)}})));
+    overwrites.push(after);
+  } else if (before.is_null()) {
+    return error(404, "Unknown Overwrite", 10009);
+  }
+  change_channel(call.world, channel, object({{"permission_overwrites", overwrites}}));
+  const int action = before.is_null() ? AUDIT_OVERWRITE_CREATE : after.is_null() ? AUDIT_OVERWRITE_DELETE : AUDIT_OVERWRITE_UPDATE;
+  const Value whose = object({{"id", call.id(1)}, {"type", to_text(merged(before, after)["type"])}});
+  audit_in(call, channel, {action, channel.id, before, after, whose});
+  return done();
+}
+
+// clang-format off
+constexpr Route ROUTES[] = {
+    {"GET", "/guilds/:/channels", list},
+    {"POST", "/guilds/:/channels", create},
+    {"PATCH", "/guilds/:/channels", reorder},
+    {"GET", "/channels/:", get},
+    {"PATCH", "/channels/:", change},
+    {"DELETE", "/channels/:", remove},
+    {"PUT", "/channels/:/permissions/:", set_overwrite},
+    {"DELETE", "/channels/:/permissions/:", set_overwrite},
+};
+// clang-format on
+
+}
+
+extern const Subject CHANNELS{.routes = ROUTES};
+
+}

@@ -1,0 +1,80 @@
+#include <fmt/format.h>
+#include <zlib.h>
+
+#include "base/text/encodings.h"
+#include "base/text/strings.h"
+#include "discord/testing/routes.h"
+
+namespace discord::testing {
+namespace {
+
+Answer upload_slots(Call& call) {
+  json::Value slots = json::list();
+  for (const json::Value& file : call.body["files"].items()) {
+    const std::string path =
+        fmt::format("attachments/{}/{}", text::random_hex(8), text::percent_encode(file["filename"].text()));
+    slots.push(json::object(
+        {{"id", file["id"]}, {"upload_url", call.world.address + "/upload/" + path}, {"upload_filename", path}}));
+  }
+  return ok(json::object({{"attachments", std::move(slots)}}));
+}
+
+void append_chunk(std::string& png, std::string_view type, std::string_view bytes) {
+  const auto append = [&](uint32_t number) {
+    for (int shift = 24; shift >= 0; shift -= 8) png += char(number >> shift);
+  };
+  append(uint32_t(bytes.size()));
+  const std::string whole = std::string(type) + std::string(bytes);
+  png += whole;
+  append(uint32_t(crc32(0, reinterpret_cast<const Bytef*>(whole.data()), uInt(whole.size()))));
+}
+
+// One colour for each path.
+std::string make_png(std::string_view path) {
+  constexpr int SIDE = 64;
+  const size_t colour = std::hash<std::string_view>()(path);
+  std::string pixels;
+  for (int row = 0; row < SIDE; ++row) {
+    pixels += '\0';
+    for (int column = 0; column < SIDE; ++column) pixels += {char(colour), char(colour >> 8), char(colour >> 16)};
+  }
+  std::string packed(compressBound(pixels.size()), '\0');
+  uLongf size = packed.size();
+  compress(reinterpret_cast<Bytef*>(packed.data()), &size, reinterpret_cast<const Bytef*>(pixels.data()),
+           pixels.size());
+  packed.resize(size);
+  std::string png = "\x89PNG\r\n\x1A\n";
+  append_chunk(png, "IHDR", std::string_view("\0\0\0\x40\0\0\0\x40\x08\x02\0\0\0", 13));
+  append_chunk(png, "IDAT", packed);
+  append_chunk(png, "IEND", {});
+  return png;
+}
+
+Answer upload(Call& call) {
+  call.world.files[std::string(call.parts[0])] = call.request.body;
+  return {};
+}
+
+// An uploaded picture is served under any ending. Every other path is a plain picture, but for those in "missing/".
+Answer download(Call& call) {
+  const std::string path(call.parts[0]);
+  for (const std::string& name : {path, path.substr(0, path.rfind('.'))})
+    if (const auto file = call.world.files.find(name); file != call.world.files.end())
+      return {200, file->second, "application/octet-stream"};
+  if (path.starts_with("missing/")) return error(404, "404: Not Found");
+  return {200, make_png(path), "image/png"};
+}
+
+// clang-format off
+constexpr Route ROUTES[] = {
+    {"POST", "/channels/:/attachments", upload_slots},
+    {"PUT", "/upload/*", upload, true},
+    {"GET", "/cdn/*", download, true},
+};
+// clang-format on
+
+}
+
+extern const Subject FILES{.routes = ROUTES};
+
+}

@@ -1,0 +1,107 @@
+#include <algorithm>
+
+#include "base/text/strings.h"
+#include "discord/testing/collection.h"
+#include "discord/testing/edits.h"
+#include "discord/testing/furniture.h"
+#include "discord/testing/records.h"
+
+namespace discord::testing {
+namespace {
+
+using json::object, json::Value;
+
+constexpr std::string_view NEW_INVITE = R"({"max_age": 86400, "max_uses": 0, "temporary": false})";
+
+Value with_places(const World& world, const Guild& guild, Value invite) {
+  invite.set("guild", only(guild.record, {"id", "name", "splash", "banner", "description", "icon", "features",
+                                          "verification_level", "vanity_url_code", "nsfw_level", "nsfw",
+                                          "premium_subscription_count"}));
+  if (const auto channel = world.channels.find(id_of(invite["channel_id"])); channel != world.channels.end())
+    invite.set("channel", only(channel->second.record, {"id", "type", "name"}));
+  return invite;
+}
+
+Value issued(const World& world, const Guild& guild, const Person& inviter, std::string code, const Value& wishes) {
+  const auto max_age = int64_t(wishes["max_age"].whole().value_or(0));
+  return with_places(world, guild,
+                     merged(wishes, object({{"type", 0},
+                                            {"code", std::move(code)},
+                                            {"guild_id", guild.id},
+                                            {"inviter", user_record(inviter)},
+                                            {"uses", 0},
+                                            {"created_at", timestamp()},
+                                            {"expires_at", max_age ? Value(timestamp(max_age)) : Value()}})));
+}
+
+void complete(Call& call, Guild& guild, Value& invite, bool is_new) {
+  if (is_new) invite = issued(call.world, guild, *call.me, "i" + text::random_hex(4), invite);
+}
+
+constexpr Collection INVITE_LIST{
+    .name = "invites",
+    .path = "/channels/:/invites",
+    .record_path = "/invites/:",
+    .key = "code",
+    .needs = model::MANAGE_GUILD,
+    .creating_needs = model::CREATE_INSTANT_INVITE,
+    .defaults = NEW_INVITE,
+    .complete = complete,
+    .dispatch = {.created = "INVITE_CREATE", .removed = "INVITE_DELETE"},
+    .audit = {.created = 40, .removed = 42},
+    .unknown = "Unknown Invite",
+    .unknown_code = 10006,
+};
+
+bool is_valid(const Value& invite) {
+  const uint64_t most = invite["max_uses"].whole().value_or(0);
+  const bool has_expired = !invite["expires_at"].is_null() && invite["expires_at"].text() <= timestamp();
+  return !has_expired && (most == 0 || invite["uses"].whole() < most);
+}
+
+// Whoever has the code may use it.
+std::pair<Guild&, Value&> invite_in_path(const Call& call) {
+  for (auto& [id, guild] : call.world.guilds)
+    if (Value* invite = find_record(guild, INVITE_LIST, call.parts[0]); invite && is_valid(*invite))
+      return {guild, *invite};
+  refuse(404, INVITE_LIST.unknown, INVITE_LIST.unknown_code);
+}
+
+Answer look_up(Call& call) {
+  const auto [guild, invite] = invite_in_path(call);
+  const auto is_online = [&](const auto& member) { return !call.world.people.at(member.first).presence.is_null(); };
+  return ok(merged(with_places(call.world, guild, invite),
+                   object({{"approximate_member_count", guild.members.size()},
+                           {"approximate_presence_count", std::ranges::count_if(guild.members, is_online)}})));
+}
+
+Answer join(Call& call) {
+  const auto [guild, invite] = invite_in_path(call);
+  for (const Value& ban : guild.collections["bans"])
+    if (id_of(ban["user"]["id"]) == call.me->id) return error(403, "The user is banned from this guild.", 40007);
+  const bool is_new = !guild.members.contains(call.me->id);
+  if (is_new) {
+    invite.set("uses", invite["uses"].whole().value_or(0) + 1);
+    add_member(call.world, guild, call.me->id);
+  }
+  return ok(merged(with_places(call.world, guild, invite), object({{"new_member", is_new}})));
+}
+
+void furnish_invite(World& world) {
+  Guild& kitchen = world.guilds.at(KITCHEN);
+  const Value wishes = merged(*json::parse(NEW_INVITE), object({{"max_age", 0}, {"channel_id", GENERAL}}));
+  kitchen.collections[INVITE_LIST.name].push_back(issued(world, kitchen, *world.person_by_name("ana"), "kitchen", wishes));
+}
+
+// clang-format off
+constexpr Route ROUTES[] = {
+    {"GET", "/invites/:", look_up, true},
+    {"POST", "/invites/:", join},
+};
+// clang-format on
+
+}
+
+extern const Subject INVITES{.routes = ROUTES, .collections = {&INVITE_LIST}, .furnish = furnish_invite};
+
+}

@@ -1,0 +1,94 @@
+#include "discord/testing/audit.h"
+#include "discord/testing/edits.h"
+#include "discord/testing/records.h"
+#include "discord/testing/routes.h"
+
+namespace discord::testing {
+namespace {
+
+using json::Value;
+using enum model::Permission;
+
+enum { AUDIT_KICK = 20, AUDIT_UPDATE = 24 };
+
+// What it takes to set a field of somebody else.
+struct Field {
+  std::string_view name;
+  Permission needs;
+  bool needs_higher_rank;
+};
+constexpr Field FIELDS[] = {
+    {"nick", MANAGE_NICKNAMES, true},
+    {"communication_disabled_until", MODERATE_MEMBERS, true},
+    {"roles", MANAGE_ROLES, false},
+    {"mute", MUTE_MEMBERS, false},
+    {"deaf", DEAFEN_MEMBERS, false},
+    {"flags", MODERATE_MEMBERS, false},
+};
+
+Snowflake member_in_path(const Call& call, const Guild& guild) {
+  const Snowflake person = call.person(1).id;
+  if (!guild.members.contains(person)) refuse(404, "Unknown Member", 10007);
+  return person;
+}
+
+// With a query, those who are called so.
+Answer list(Call& call) {
+  const Guild& guild = call.guild();
+  std::vector<Value> members;
+  for (const auto& [person, kept] : guild.members)
+    if (Value member = member_record(call.world, guild, person); is_called(member, call.query("query")))
+      members.push_back(std::move(member));
+  return ok(call.page(std::move(members), "user", 1));
+}
+
+Answer get(Call& call) {
+  const Guild& guild = call.guild();
+  return ok(member_record(call.world, guild, member_in_path(call, guild)));
+}
+
+Answer change(Call& call) {
+  Guild& guild = call.guild();
+  const Snowflake person = member_in_path(call, guild), me = call.me->id;
+  const Permissions mine = permissions_in(guild, me);
+  Value fields;
+  for (const auto& [name, needs, needs_higher_rank] : FIELDS) {
+    if (!call.body.has(name)) continue;
+    if (name == "nick" && person == me)
+      require(mine.has_any({CHANGE_NICKNAME, MANAGE_NICKNAMES}));
+    else
+      require(mine.has(needs) && (!needs_higher_rank || rank(guild, me) > rank(guild, person)));
+    fields.set(std::string(name), call.body[name]);
+  }
+  require_text(fields, "nick", 0, 32);
+  if (fields["nick"] == Value("")) fields.set("nick", nullptr);
+  const Value before = guild.members.at(person);
+  change_member(call.world, guild, person, fields);
+  audit(call, guild, {AUDIT_UPDATE, person, before, guild.members.at(person)});
+  return ok(member_record(call.world, guild, person));
+}
+
+Answer kick(Call& call) {
+  Guild& guild = call.guild(KICK_MEMBERS);
+  const Snowflake person = member_in_path(call, guild);
+  require(rank(guild, call.me->id) > rank(guild, person));
+  remove_member(call.world, guild, person);
+  audit(call, guild, {.action = AUDIT_KICK, .target = person});
+  return done();
+}
+
+// clang-format off
+constexpr Route ROUTES[] = {
+    {"GET", "/guilds/:/members", list},
+    {"GET", "/guilds/:/members/search", list},
+    {"GET", "/guilds/:/members/:", get},
+    {"PATCH", "/guilds/:/members/:", change},
+    {"DELETE", "/guilds/:/members/:", kick},
+};
+// clang-format on
+
+}
+
+extern const Subject MEMBERS{.routes = ROUTES};
+
+}

@@ -1,0 +1,241 @@
+#include <algorithm>
+
+#include "base/text/encodings.h"
+#include "discord/testing/edits.h"
+#include "discord/testing/furniture.h"
+#include "discord/testing/routes.h"
+
+namespace discord::testing {
+namespace {
+
+std::vector<json::Value>::iterator find_message(Channel& channel, Snowflake id) {
+  const json::Value wanted = id;
+  return std::ranges::find_if(channel.messages, [&](const json::Value& message) { return message["id"] == wanted; });
+}
+
+std::vector<json::Value>::iterator message_in_path(const Call& call, Channel& channel) {
+  const auto message = find_message(channel, call.id(1));
+  if (message == channel.messages.end()) refuse(404, "Unknown Message", 10008);
+  return message;
+}
+
+// The newest first.
+Answer history(Call& call) {
+  const std::vector<json::Value>& all = call.channel().messages;
+  const auto place_of = [&](uint64_t id) {
+    return size_t(std::ranges::count_if(all, [&](const json::Value& one) { return id_of(one["id"]).value < id; }));
+  };
+  const size_t limit = call.limit(50);
+  size_t first = all.size() - std::min(all.size(), limit), end = all.size();
+  if (const auto before = model::id_from(call.query("before"))) {
+    end = place_of(before->value);
+    first = end - std::min(end, limit);
+  } else if (const auto after = model::id_from(call.query("after"))) {
+    first = place_of(after->value + 1);
+  } else if (const auto around = model::id_from(call.query("around"))) {
+    first = place_of(around->value) - std::min(place_of(around->value), limit / 2);
+  }
+  json::Value page = json::list();
+  for (size_t i = std::min(end, first + limit); i > first; --i) page.push(all[i - 1]);
+  return ok(page);
+}
+
+json::Value attachment_record(Call& call, const json::Value& sent) {
+  const std::string path(sent["uploaded_filename"].text());
+  const auto file = call.world.files.find(path);
+  const std::string url = call.world.address + "/cdn/" + path;
+  return json::object({{"id", new_id()},
+                       {"filename", sent["filename"]},
+                       {"size", file == call.world.files.end() ? 0 : file->second.size()},
+                       {"url", url},
+                       {"proxy_url", url}});
+}
+
+// None: the message is no forward.
+std::optional<json::Value> forwarded_copies(Call& call) {
+  constexpr int FORWARD = 1;
+  const json::Value& reference = call.body["message_reference"];
+  if (reference["type"].whole() != FORWARD) return {};
+  const auto source = call.world.channels.find(id_of(reference["channel_id"]));
+  if (source == call.world.channels.end()) return json::list();
+  const auto message = find_message(source->second, id_of(reference["message_id"]));
+  if (message == source->second.messages.end()) return json::list();
+  return json::list({json::object({{"message", *message}})});
+}
+
+Answer send_message(Call& call) {
+  constexpr int REPLY = 19;
+  const bool is_thread = call.channel().record.has("thread_metadata");
+  Channel& channel = call.channel(is_thread ? model::SEND_MESSAGES_IN_THREADS : model::SEND_MESSAGES);
+  const json::Value& nonce = call.body["nonce"];
+  for (const json::Value& earlier : channel.messages)
+    if (!nonce.is_null() && earlier["nonce"] == nonce && earlier["author"]["id"] == json::Value(call.me->id))
+      return ok(earlier);
+  const auto attached = call.body["attachments"].items();
+  const auto forwarded = forwarded_copies(call);
+  if (call.body["content"].text().empty() && attached.empty() && !forwarded)
+    return error(400, "Cannot send an empty message", 50006);
+
+  json::Value attachments = json::list();
+  for (const json::Value& file : attached) attachments.push(attachment_record(call, file));
+  json::Value fields = only(call.body, {"content", "tts", "flags", "nonce", "message_reference"});
+  fields.set("attachments", std::move(attachments));
+  if (forwarded) fields.set("message_snapshots", *forwarded);
+  if (call.body.has("message_reference") && !forwarded) fields.set("type", REPLY);
+  const json::Value message = keep_message(call.world, channel, *call.me, fields);
+
+  Answer answer = ok(message);
+  const auto tell = [&world = call.world, channel = call.id(0), message] {
+    if (world.channels.contains(channel)) world.tell_channel(world.channels.at(channel), "MESSAGE_CREATE", message);
+  };
+  // Clients must bear either order.
+  if (channel.messages.size() % 2)
+    tell();
+  else
+    answer.afterwards = tell;
+  return answer;
+}
+
+Answer edit_message(Call& call) {
+  Channel& channel = call.channel();
+  const auto message = message_in_path(call, channel);
+  if ((*message)["author"]["id"] != json::Value(call.me->id))
+    return error(403, "Cannot edit a message authored by another user", 50005);
+  message->set("content", call.body["content"]);
+  message->set("edited_timestamp", timestamp());
+  call.world.tell_channel(channel, "MESSAGE_UPDATE", *message);
+  return ok(*message);
+}
+
+Answer delete_message(Call& call) {
+  Channel& channel = call.channel();
+  const auto message = message_in_path(call, channel);
+  require(id_of((*message)["author"]["id"]) == call.me->id ||
+          (channel.guild && permissions_in(call.world, channel, call.me->id).has(model::MANAGE_MESSAGES)));
+  channel.messages.erase(message);
+  json::Value gone = json::object({{"id", call.id(1)}, {"channel_id", call.id(0)}});
+  if (channel.guild) gone.set("guild_id", *channel.guild);
+  call.world.tell_channel(channel, "MESSAGE_DELETE", gone);
+  return done();
+}
+
+Answer type(Call& call) {
+  Channel& channel = call.channel();
+  json::Value typing =
+      json::object({{"channel_id", call.id(0)}, {"user_id", call.me->id}, {"timestamp", std::time(nullptr)}});
+  if (channel.guild) typing.set("guild_id", *channel.guild);
+  for (const auto& [id, person] : call.world.people)
+    if (id != call.me->id && permissions_in(call.world, channel, id).has(model::VIEW_CHANNEL)) call.world.tell(id, "TYPING_START", typing);
+  return done();
+}
+
+// "name:id" or the emoji itself
+json::Value emoji_record(std::string_view segment) {
+  const std::string emoji = text::percent_decode(segment);
+  const size_t colon = emoji.find(':');
+  if (colon == emoji.npos) return json::object({{"id", nullptr}, {"name", emoji}});
+  return json::object({{"id", emoji.substr(colon + 1)}, {"name", emoji.substr(0, colon)}});
+}
+
+Answer react(Call& call) {
+  Channel& channel = call.channel();
+  const auto message = message_in_path(call, channel);
+  const bool add = call.request.method == "PUT";
+  const json::Value emoji = emoji_record(call.parts[2]);
+  json::Value reactions = json::list();
+  bool found = false;
+  for (json::Value reaction : (*message)["reactions"].items()) {
+    if (reaction["emoji"] == emoji) {
+      found = true;
+      const uint64_t count = reaction["count"].whole().value_or(0) + (add ? 1 : -1);
+      if (count == 0) continue;
+      reaction.set("count", count);
+    }
+    reactions.push(std::move(reaction));
+  }
+  if (!found && add) reactions.push(json::object({{"emoji", emoji}, {"count", 1}, {"me", false}}));
+  message->set("reactions", std::move(reactions));
+  json::Value change = json::object(
+      {{"channel_id", call.id(0)}, {"message_id", call.id(1)}, {"user_id", call.me->id}, {"emoji", emoji}});
+  if (channel.guild) change.set("guild_id", *channel.guild);
+  call.world.tell_channel(channel, add ? "MESSAGE_REACTION_ADD" : "MESSAGE_REACTION_REMOVE", change);
+  return done();
+}
+
+Answer pin(Call& call) {
+  Channel& channel = call.channel();
+  const auto message = message_in_path(call, channel);
+  message->set("pinned", call.request.method == "PUT");
+  call.world.tell_channel(channel, "CHANNEL_PINS_UPDATE",
+                          json::object({{"channel_id", call.id(0)}, {"last_pin_timestamp", timestamp()}}));
+  call.world.tell_channel(channel, "MESSAGE_UPDATE", *message);
+  return done();
+}
+
+Answer pins(Call& call) {
+  Channel& channel = call.channel();
+  json::Value items = json::list();
+  for (const json::Value& message : channel.messages)
+    if (message["pinned"].truth()) items.push(json::object({{"pinned_at", timestamp()}, {"message", message}}));
+  return ok(json::object({{"items", std::move(items)}, {"has_more", false}}));
+}
+
+void mark_read(Call& call, Snowflake channel, Snowflake message) {
+  call.me->last_read[channel] = message;
+  call.world.tell(call.me->id, "MESSAGE_ACK",
+                  json::object({{"channel_id", channel}, {"message_id", message}, {"version", 1}}));
+}
+
+Answer acknowledge(Call& call) {
+  mark_read(call, call.id(0), call.id(1));
+  return ok(json::object({{"token", "after " + to_string(call.id(1))}}));
+}
+
+Answer acknowledge_many(Call& call) {
+  for (const json::Value& state : call.body["read_states"].items())
+    mark_read(call, id_of(state["channel_id"]),
+              id_of(state["message_id"]));
+  return done();
+}
+
+void furnish_messages(World& world) {
+  struct Row {
+    Snowflake channel;
+    const char *author, *content;
+  };
+  constexpr Row SAID[] = {
+      {GENERAL, "ana", "Welcome to the table. Take any chair."},
+      {GENERAL, "dan", "The bread is out of the oven 🍞"},
+      {GENERAL, "ben", "Is there any left?"},
+      {GENERAL, "cleo", "Half a loaf. The recipe is in <#112>."},
+      {RECIPES, "dan", "**Plain bread**\n- 500 g flour\n- 350 g water\n- 10 g salt\n- a little yeast, and a night"},
+      {PANTRY, "cleo", "The spare key is behind the rice."},
+  };
+  for (const auto& [channel, author, content] : SAID)
+    post_message(world, world.channels.at(channel), *world.person_by_name(author), json::object({{"content", content}}));
+}
+
+// clang-format off
+constexpr Route ROUTES[] = {
+    {"GET", "/channels/:/messages", history},
+    {"POST", "/channels/:/messages", send_message},
+    {"GET", "/channels/:/messages/pins", pins},
+    {"PATCH", "/channels/:/messages/:", edit_message},
+    {"DELETE", "/channels/:/messages/:", delete_message},
+    {"PUT", "/channels/:/messages/:/reactions/:/@me", react},
+    {"DELETE", "/channels/:/messages/:/reactions/:/@me", react},
+    {"POST", "/channels/:/messages/:/ack", acknowledge},
+    {"PUT", "/channels/:/pins/:", pin},
+    {"DELETE", "/channels/:/pins/:", pin},
+    {"PUT", "/channels/:/messages/pins/:", pin},
+    {"DELETE", "/channels/:/messages/pins/:", pin},
+    {"POST", "/channels/:/typing", type},
+    {"POST", "/read-states/ack-bulk", acknowledge_many},
+};
+// clang-format on
+
+}
+
+extern const Subject MESSAGES{.routes = ROUTES, .furnish = furnish_messages};
+
+}

@@ -1,0 +1,85 @@
+#include <algorithm>
+
+#include "discord/testing/records.h"
+#include "discord/testing/routes.h"
+
+namespace discord::testing {
+namespace {
+
+Answer profile(Call& call) {
+  const Person& person = call.person(0);
+  json::Value shared = json::list();
+  for (const auto& [id, guild] : call.world.guilds)
+    if (guild.members.contains(person.id) && guild.members.contains(call.me->id))
+      shared.push(json::object({{"id", id}, {"nick", guild.members.at(person.id)["nick"]}}));
+  return ok(json::object({{"user", user_record(person)},
+                          {"user_profile", json::object({{"bio", ""}})},
+                          {"badges", json::list()},
+                          {"mutual_guilds", std::move(shared)},
+                          {"connected_accounts", json::list()}}));
+}
+
+Answer open_conversation(Call& call) {
+  constexpr int DIRECT = 1, GROUP = 3;
+  std::vector<Snowflake> people{call.me->id};
+  for (const json::Value& id : call.body["recipients"].items())
+    people.push_back(id_of(id));
+  std::ranges::sort(people);
+  for (const Snowflake id : people)
+    if (!call.world.people.contains(id)) return error(400, "Invalid Recipient(s)", 50033);
+  const bool is_direct = people.size() == 2;
+  for (const auto& [id, channel] : call.world.channels)
+    if (is_direct && channel.people == people) return ok(conversation_record(call.world, channel, call.me->id));
+  const Snowflake id = new_id();
+  Channel& channel = call.world.channels[id];
+  channel.id = id;
+  channel.people = people;
+  channel.record = json::object({{"id", id}, {"type", is_direct ? DIRECT : GROUP}, {"last_message_id", nullptr}});
+  for (const Snowflake person : people)
+    call.world.tell(person, "CHANNEL_CREATE", conversation_record(call.world, channel, person));
+  return ok(conversation_record(call.world, channel, call.me->id));
+}
+
+void relate(World& world, Person& person, const Person& other, int type) {
+  if (type)
+    person.relationships[other.id] = type;
+  else
+    person.relationships.erase(other.id);
+  world.tell(person.id, type ? "RELATIONSHIP_ADD" : "RELATIONSHIP_REMOVE",
+             json::object({{"id", other.id}, {"type", type}, {"user", user_record(other)}}));
+}
+
+Answer befriend(Call& call) {
+  constexpr int FRIEND = 1, INCOMING = 3, OUTGOING = 4;
+  Person& other = call.person(0);
+  if (other.name == "captcha" && !net::find_header(call.request.headers, "x-captcha-key"))
+    return {400, R"({"captcha_key": ["captcha-required"], "captcha_sitekey": "test-key", "captcha_service": "hcaptcha",
+                     "captcha_rqdata": "data", "captcha_rqtoken": "token"})"};
+  const auto asked = call.me->relationships.find(other.id);
+  const bool accepts = asked != call.me->relationships.end() && asked->second == INCOMING;
+  relate(call.world, *call.me, other, accepts ? FRIEND : OUTGOING);
+  relate(call.world, other, *call.me, accepts ? FRIEND : INCOMING);
+  return done();
+}
+
+Answer unfriend(Call& call) {
+  Person& other = call.person(0);
+  relate(call.world, *call.me, other, 0);
+  relate(call.world, other, *call.me, 0);
+  return done();
+}
+
+// clang-format off
+constexpr Route ROUTES[] = {
+    {"POST", "/users/@me/channels", open_conversation},
+    {"PUT", "/users/@me/relationships/:", befriend},
+    {"DELETE", "/users/@me/relationships/:", unfriend},
+    {"GET", "/users/:/profile", profile},
+};
+// clang-format on
+
+}
+
+extern const Subject PEOPLE{.routes = ROUTES};
+
+}

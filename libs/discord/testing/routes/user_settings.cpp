@@ -1,0 +1,43 @@
+#include "base/text/encodings.h"
+#include "discord/testing/routes.h"
+
+namespace discord::testing {
+namespace {
+
+Answer settings(Call& call) {
+  return ok(json::object({{"settings", call.me->settings[int(call.id(0).value)]}}));
+}
+
+Answer change_settings(Call& call) {
+  const int type = int(call.id(0).value);
+  uint64_t& version = call.me->settings_version[type];
+  std::string& kept = call.me->settings[type];
+  const auto required = call.body["required_data_version"].whole();
+  if (required && *required < version) return ok(json::object({{"settings", kept}, {"out_of_date", true}}));
+  ++version;
+  // Fields of the same number are merged by readers: what was written last counts.
+  const auto old = text::from_base64(kept).value_or(""),
+             added = text::from_base64(call.body["settings"].text()).value_or("");
+  kept = text::base64(old + added);
+  const json::Value record = json::object({{"type", type}, {"proto", call.body["settings"]}});
+  call.world.tell(call.me->id, "USER_SETTINGS_PROTO_UPDATE", json::object({{"settings", record}, {"partial", true}}));
+  return ok(json::object({{"settings", kept}, {"out_of_date", false}}));
+}
+
+Answer empty_object(Call&) {
+  return ok(json::object({}));
+}
+
+// clang-format off
+constexpr Route ROUTES[] = {
+    {"GET", "/users/@me/settings", empty_object},
+    {"GET", "/users/@me/settings-proto/:", settings},
+    {"PATCH", "/users/@me/settings-proto/:", change_settings},
+};
+// clang-format on
+
+}
+
+extern const Subject USER_SETTINGS{.routes = ROUTES};
+
+}

@@ -1,0 +1,125 @@
+#include <doctest/doctest.h>
+#include <fmt/format.h>
+
+#include "discord/testing/edits.h"
+#include "discord/testing/furniture.h"
+#include "discord/testing/local_server.h"
+#include "discord/testing/member_list.h"
+
+namespace discord::testing {
+namespace {
+
+using json::object, json::Value;
+using Texts = std::vector<std::string>;
+
+struct Kitchen : LocalServer {
+  Kitchen() {
+    world.tell = [this](Snowflake to, std::string_view name, const Value&) {
+      heard[std::string(name)].push_back(world.people.at(to).name);
+    };
+  }
+  std::string id(std::string_view name) { return to_string(person(name).id); }
+
+  Texts banned(const std::string& rest_of_path) {
+    Texts names;
+    const Value bans = ask("cleo", "GET", "/guilds/100/bans" + rest_of_path).body;
+    for (const Value& ban : bans.items()) names.emplace_back(ban["user"]["username"].text());
+    return names;
+  }
+
+  std::map<std::string, Texts> heard;  // by whom, for each dispatch
+};
+
+TEST_CASE_FIXTURE(Kitchen, "test server: roles, ranks and overwrites decide who may do what") {
+  struct Case {
+    std::string who, method, path;
+    int status, code;
+  };
+  const Case CASES[] = {
+      {"ben", "GET", "/guilds/100/bans", 403, 50013},
+      {"cleo", "GET", "/guilds/100/bans", 200, 0},
+      {"finn", "GET", "/guilds/100/roles", 403, 50001},
+      {"ben", "GET", "/channels/114/messages", 403, 50001},
+      {"cleo", "GET", "/channels/114/messages", 200, 0},
+      {"cleo", "PUT", "/guilds/100/bans/" + id("ana"), 403, 50013},
+      {"cleo", "DELETE", "/guilds/100/roles/101", 403, 50013},
+      {"cleo", "DELETE", "/guilds/100/roles/103", 204, 0},
+      {"ben", "DELETE", "/invites/kitchen", 403, 50013},
+      {"mallory", "POST", "/invites/kitchen", 403, 40007},
+      {"finn", "POST", "/invites/kitchen", 200, 0},
+      {"finn", "GET", "/guilds/100/roles", 200, 0},
+      {"ana", "DELETE", "/guilds/100/bans/" + id("ben"), 404, 10026},
+      {"ana", "POST", "/guilds/100/channels", 400, 50035},
+      {"ana", "DELETE", "/users/@me/guilds/100", 400, 50055},
+  };
+  for (const Case& one : CASES) {
+    INFO(one.who, " ", one.method, " ", one.path);
+    const Reply reply = ask(one.who, one.method, one.path);
+    CHECK(reply.status == one.status);
+    CHECK(reply.body["code"].whole().value_or(0) == one.code);
+  }
+}
+
+TEST_CASE_FIXTURE(Kitchen, "test server: a dispatch reaches only those who may see its subject") {
+  post_message(world, channel(PANTRY), person("cleo"), object({{"content", "psst"}}));
+  CHECK(heard["MESSAGE_CREATE"] == Texts{"ana", "cleo"});
+  ask("ana", "PUT", "/guilds/100/bans/" + id("ben"));
+  CHECK(heard["GUILD_BAN_ADD"] == Texts{"ana", "cleo"});
+  CHECK(heard["GUILD_DELETE"] == Texts{"ben"});
+}
+
+TEST_CASE_FIXTURE(Kitchen, "test server: bans are paged and searched") {
+  CHECK(banned("?limit=2") == Texts{"mallory", "trudy"});
+  CHECK(banned("?after=" + id("trudy")) == Texts{"oscar"});
+  CHECK(banned("?limit=1&before=" + id("oscar")) == Texts{"trudy"});
+  CHECK(banned("/search?query=y+SALT") == Texts{"trudy"});
+}
+
+TEST_CASE_FIXTURE(Kitchen, "test server: a collection's record is made, changed and removed, all in the audit log") {
+  const Value made = ask("ana", "POST", "/channels/111/webhooks",
+                         object({{"name", "Bell"}, {"avatar", "data:image/png;base64,cGl4ZWxz"}}))
+                         .body;
+  const std::string path = "/webhooks/" + std::string(made["id"].text());
+  const std::string avatar = fmt::format("/cdn/avatars/{}/{}.png?size=64", made["id"].text(), made["avatar"].text());
+  CHECK(respond({"GET", avatar, "", {}}, {}).body == "pixels");
+  CHECK(ask("ana", "GET", "/channels/111/webhooks").body == json::list({made}));
+  CHECK(ask("ana", "PATCH", path, object({{"name", ""}})).status == 400);
+  ask("ana", "PATCH", path, object({{"name", "Gong"}, {"id", "1"}}), {{"X-Audit-Log-Reason", "too%20quiet"}});
+  CHECK(ask("ana", "DELETE", path).status == 204);
+  CHECK(ask("ana", "GET", path).status == 404);
+
+  const Value log = ask("ana", "GET", "/guilds/100/audit-logs?user_id=" + id("ana")).body["audit_log_entries"];
+  REQUIRE(log.items().size() == 3);
+  const Value& change = log.items()[1];
+  CHECK(change["action_type"].whole() == 51);
+  CHECK(change["reason"].text() == "too quiet");
+  CHECK(to_text(change["changes"]) == R"([{"key":"name","new_value":"Gong","old_value":"Bell"}])");
+}
+
+TEST_CASE_FIXTURE(Kitchen, "test server: a member list has hoisted roles first, and only the channel's viewers") {
+  const auto groups = [&](Snowflake id) { return to_text(member_list(world, channel(id), json::list())["groups"]); };
+  CHECK(groups(GENERAL) == R"([{"count":1,"id":"101"},{"count":1,"id":"online"},{"count":3,"id":"offline"}])");
+  CHECK(groups(PANTRY) == R"([{"count":1,"id":"101"},{"count":1,"id":"offline"}])");
+}
+
+TEST_CASE("test server: a multipart body gives its fields and files") {
+  const MultipartForm form = read_multipart(
+      "--b\r\nContent-Disposition: form-data; name=\"tags\"\r\n\r\ntea\r\n"
+      "--b\r\nContent-Disposition: form-data; name=\"file\"; filename=\"a.png\"\r\nContent-Type: image/png\r\n\r\n"
+      "one\r\n\r\ntwo\r\n--b--\r\n");
+  CHECK(to_text(form.fields) == R"({"tags":"tea"})");
+  REQUIRE(form.files.size() == 1);
+  CHECK(form.files[0].name == "a.png");
+  CHECK(form.files[0].bytes == "one\r\n\r\ntwo");
+}
+
+TEST_CASE_FIXTURE(Kitchen, "test server: when sloppy it leaves out, nulls and quotes") {
+  set_sloppy();
+  const Value member = ask("ana", "GET", "/guilds/100/members/" + id("ben")).body;
+  CHECK_FALSE(member.has("nick"));
+  CHECK((member.has("roles") && member["roles"].is_null()));
+  CHECK(member["user"]["public_flags"].text() == "0");
+}
+
+}
+}
