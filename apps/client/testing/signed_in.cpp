@@ -3,8 +3,8 @@
 #include <cstdlib>
 #include <thread>
 
+#include "app/account/session.h"
 #include "app/frame.h"
-#include "app/session.h"
 #include "backend/channel.h"
 #include "backend/command_handlers.h"
 #include "discord/api/guard.h"

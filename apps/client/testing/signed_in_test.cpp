@@ -1,11 +1,10 @@
-#include "testing/signed_in.h"
-
 #include <doctest/doctest.h>
 
 #include "backend/commands/servers.h"
 #include "backend/link.h"
 #include "store/guilds.h"
 #include "store/members.h"
+#include "testing/signed_in.h"
 
 namespace {
 

@@ -92,7 +92,8 @@ Person& Call::person(size_t place) const {
 json::Value Call::page(std::vector<json::Value> records, std::string_view key, size_t usual_limit) const {
   const auto id = [&](const json::Value& record) { return model::id_from(key_of(record, key)); };
   const auto after = model::id_from(query("after")), before = model::id_from(query("before"));
-  std::erase_if(records, [&](auto& record) { return (after && id(record) <= after) || (before && id(record) >= before); });
+  std::erase_if(records,
+                [&](auto& record) { return (after && id(record) <= after) || (before && id(record) >= before); });
   std::ranges::stable_sort(records, {}, id);
   const auto surplus = ptrdiff_t(records.size() - std::min(records.size(), limit(usual_limit)));
   const auto first_dropped = before ? records.begin() : records.end() - surplus;

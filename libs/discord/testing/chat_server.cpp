@@ -92,7 +92,8 @@ void ChatServer::fault(std::string path_prefix, Fault fault) {
 
 void ChatServer::dispatch(std::string_view token, std::string_view name, json::Value data) {
   thread_->ask([&] {
-    if (const Person* person = thread_->service.world.person_by_token(token)) thread_->service.gateway.tell(person->id, name, data);
+    if (const Person* person = thread_->service.world.person_by_token(token))
+      thread_->service.gateway.tell(person->id, name, data);
   });
 }
 

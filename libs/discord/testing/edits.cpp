@@ -37,10 +37,27 @@ constexpr std::string_view NEW_MESSAGE = R"({"type": 0, "content": "", "edited_t
   "components": []})";
 
 Value usual_permissions() {
-  return permission_bits({CREATE_INSTANT_INVITE, ADD_REACTIONS, STREAM, VIEW_CHANNEL, SEND_MESSAGES, EMBED_LINKS,
-                          ATTACH_FILES, READ_MESSAGE_HISTORY, USE_EXTERNAL_EMOJIS, CONNECT, SPEAK, USE_VAD,
-                          CHANGE_NICKNAME, USE_APPLICATION_COMMANDS, CREATE_PUBLIC_THREADS, USE_EXTERNAL_STICKERS,
-                          SEND_MESSAGES_IN_THREADS, USE_SOUNDBOARD, SEND_VOICE_MESSAGES, SEND_POLLS, PIN_MESSAGES});
+  return permission_bits({CREATE_INSTANT_INVITE,
+                          ADD_REACTIONS,
+                          STREAM,
+                          VIEW_CHANNEL,
+                          SEND_MESSAGES,
+                          EMBED_LINKS,
+                          ATTACH_FILES,
+                          READ_MESSAGE_HISTORY,
+                          USE_EXTERNAL_EMOJIS,
+                          CONNECT,
+                          SPEAK,
+                          USE_VAD,
+                          CHANGE_NICKNAME,
+                          USE_APPLICATION_COMMANDS,
+                          CREATE_PUBLIC_THREADS,
+                          USE_EXTERNAL_STICKERS,
+                          SEND_MESSAGES_IN_THREADS,
+                          USE_SOUNDBOARD,
+                          SEND_VOICE_MESSAGES,
+                          SEND_POLLS,
+                          PIN_MESSAGES});
 }
 
 Snowflake given_or_new_id(const Value& fields) {
@@ -150,7 +167,8 @@ Channel& add_channel(World& world, Guild& guild, const Value& fields) {
   const auto type = model::ChannelType(fields["type"].whole().value_or(0));
   Value record = *json::parse(NEW_CHANNEL);
   record.set("position", std::ranges::count(world.channels, guild.id, [](auto& entry) { return entry.second.guild; }));
-  if (is_voice(type)) record = merged(record, object({{"bitrate", 64'000}, {"user_limit", 0}, {"rtc_region", nullptr}}));
+  if (is_voice(type))
+    record = merged(record, object({{"bitrate", 64'000}, {"user_limit", 0}, {"rtc_region", nullptr}}));
   if (is_forum(type)) record.set("available_tags", json::list());
   if (is_thread(type))
     record.set("thread_metadata", object({{"archived", false}, {"locked", false}, {"create_timestamp", timestamp()}}));
@@ -169,7 +187,8 @@ void change_channel(World& world, Channel& channel, const Value& fields) {
 void remove_channel(World& world, Channel& channel) {
   const Snowflake id = channel.id;
   const auto is_child = [&](const auto& entry) { return id_of(entry.second.record["parent_id"]) == id; };
-  std::erase_if(world.channels, [&](auto& entry) { return is_child(entry) && entry.second.record.has("thread_metadata"); });
+  std::erase_if(world.channels,
+                [&](auto& entry) { return is_child(entry) && entry.second.record.has("thread_metadata"); });
   for (auto& entry : world.channels)
     if (is_child(entry)) change_channel(world, entry.second, object({{"parent_id", nullptr}}));
   tell_of_channel(world, channel, "DELETE");
@@ -178,11 +197,12 @@ void remove_channel(World& world, Channel& channel) {
 
 Value keep_message(World& world, Channel& channel, Person& author, const Value& fields) {
   const Snowflake id = new_id();
-  Value message = merged(*json::parse(NEW_MESSAGE), object({{"id", id},
-                                                            {"channel_id", channel.id},
-                                                            {"author", user_record(author)},
-                                                            {"timestamp", timestamp()},
-                                                            {"mentions", mentions_in(world, fields["content"].text())}}));
+  Value message =
+      merged(*json::parse(NEW_MESSAGE), object({{"id", id},
+                                                {"channel_id", channel.id},
+                                                {"author", user_record(author)},
+                                                {"timestamp", timestamp()},
+                                                {"mentions", mentions_in(world, fields["content"].text())}}));
   if (channel.guild) message.set("guild_id", *channel.guild);
   channel.record.set("last_message_id", id);
   author.last_read[channel.id] = id;

@@ -28,15 +28,20 @@ constexpr ChannelRow FIRST_CHANNELS[] = {
 };
 
 Channel& add(World& world, const ChannelRow& row) {
-  return add_channel(world, world.guilds.at(row.guild),
-                     object({{"id", row.id}, {"type", int(row.type)}, {"name", row.name}, {"parent_id", row.category}}));
+  return add_channel(
+      world, world.guilds.at(row.guild),
+      object({{"id", row.id}, {"type", int(row.type)}, {"name", row.name}, {"parent_id", row.category}}));
 }
 
 void furnish_roles(World& world, Guild& kitchen) {
   const json::Value moderating = permission_bits(
       {KICK_MEMBERS, BAN_MEMBERS, VIEW_AUDIT_LOG, MANAGE_MESSAGES, MANAGE_NICKNAMES, MANAGE_ROLES, MODERATE_MEMBERS});
   add_role(world, kitchen,
-           object({{"id", MODERATORS}, {"name", "Moderators"}, {"color", 0x3498DB}, {"hoist", true}, {"position", 3},
+           object({{"id", MODERATORS},
+                   {"name", "Moderators"},
+                   {"color", 0x3498DB},
+                   {"hoist", true},
+                   {"position", 3},
                    {"permissions", moderating}}));
   add_role(world, kitchen,
            object({{"id", COOKS}, {"name", "Cooks"}, {"color", 0xE67E22}, {"mentionable", true}, {"position", 2}}));
@@ -48,8 +53,9 @@ void furnish_people(World& world, Guild& kitchen) {
     const char *name, *display_name, *status;
     Snowflake role;
   };
-  constexpr Row OTHERS[] = {
-      {"cleo", "Cleo Marsh", "online", MODERATORS}, {"dan", "Dan Okafor", "idle", COOKS}, {"eve", "Eve", nullptr, GUESTS}};
+  constexpr Row OTHERS[] = {{"cleo", "Cleo Marsh", "online", MODERATORS},
+                            {"dan", "Dan Okafor", "idle", COOKS},
+                            {"eve", "Eve", nullptr, GUESTS}};
   for (const char* name : {"ana", "ben"}) add_resident(world, name, name);
   for (const auto& [name, display_name, status, role] : OTHERS) {
     Person& person = world.add_person(name, name);
@@ -62,7 +68,8 @@ void furnish_people(World& world, Guild& kitchen) {
 
 void furnish_channels(World& world) {
   change_channel(world, world.channels.at(GENERAL), object({{"topic", "Whatever is on the table"}}));
-  const json::Value tags = json::list({object({{"name", "Baking"}}), object({{"name", "Solved"}, {"moderated", true}})});
+  const json::Value tags =
+      json::list({object({{"name", "Baking"}}), object({{"name", "Solved"}, {"moderated", true}})});
   change_channel(world, add(world, {KITCHEN, QUESTIONS, ChannelType::Forum, "questions", TEXT_CHANNELS}),
                  object({{"available_tags", tags}}));
   const json::Value view = permission_bits({VIEW_CHANNEL});

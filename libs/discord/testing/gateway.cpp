@@ -59,8 +59,8 @@ struct Gateway::Session {
 
   std::string id;
   Snowflake person;
-  std::deque<std::string> sent;  // the first one has the sequence 1
-  std::shared_ptr<Line> line;    // null while the client is away
+  std::deque<std::string> sent;                      // the first one has the sequence 1
+  std::shared_ptr<Line> line;                        // null while the client is away
   std::map<Snowflake, Subscription> member_lists{};  // by guild
 };
 

@@ -20,7 +20,7 @@ class Gateway {
   explicit Gateway(World&);
   net::Task<> talk(net::WebSocket, bool compressed);  // until the client goes
   void tell(Snowflake person, std::string_view name, const json::Value& data);
-  void update_member_lists();  // sends the subscribed ones that have changed
+  void update_member_lists();               // sends the subscribed ones that have changed
   void drop(std::optional<uint16_t> code);  // all connections; their sessions can be resumed
   void forget();                            // the sessions too
 

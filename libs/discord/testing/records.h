@@ -14,7 +14,7 @@ json::Value role_records(const Guild&);
 json::Value channel_records(const World&, const Guild&);                          // without threads
 json::Value conversation_record(const World&, const Channel&, Snowflake viewer);  // names the others
 
-json::Value guild_record(const Guild&);                                    // of the routes and of GUILD_UPDATE
+json::Value guild_record(const Guild&);                                   // of the routes and of GUILD_UPDATE
 json::Value joined_guild_record(World&, const Guild&, Snowflake member);  // of READY and of GUILD_CREATE
 
 json::Value ready(World&, const Person&, std::string_view session);

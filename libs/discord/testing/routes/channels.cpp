@@ -9,7 +9,14 @@ namespace {
 using json::object, json::Value;
 using enum model::Permission;
 
-enum { AUDIT_CREATE = 10, AUDIT_UPDATE, AUDIT_DELETE, AUDIT_OVERWRITE_CREATE, AUDIT_OVERWRITE_UPDATE, AUDIT_OVERWRITE_DELETE };
+enum {
+  AUDIT_CREATE = 10,
+  AUDIT_UPDATE,
+  AUDIT_DELETE,
+  AUDIT_OVERWRITE_CREATE,
+  AUDIT_OVERWRITE_UPDATE,
+  AUDIT_OVERWRITE_DELETE
+};
 
 // Conversations have no audit log.
 void audit_in(const Call& call, const Channel& channel, const AuditEntry& entry) {
@@ -105,7 +112,9 @@ Answer set_overwrite(Call& call) {
     return error(404, "Unknown Overwrite", 10009);
   }
   change_channel(call.world, channel, object({{"permission_overwrites", overwrites}}));
-  const int action = before.is_null() ? AUDIT_OVERWRITE_CREATE : after.is_null() ? AUDIT_OVERWRITE_DELETE : AUDIT_OVERWRITE_UPDATE;
+  const int action = before.is_null()  ? AUDIT_OVERWRITE_CREATE
+                     : after.is_null() ? AUDIT_OVERWRITE_DELETE
+                                       : AUDIT_OVERWRITE_UPDATE;
   const Value whose = object({{"id", call.id(1)}, {"type", to_text(merged(before, after)["type"])}});
   audit_in(call, channel, {action, channel.id, before, after, whose});
   return done();

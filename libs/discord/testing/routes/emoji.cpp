@@ -46,7 +46,8 @@ constexpr Collection EMOJI_LIST{
 void furnish_emoji(World& world) {
   for (const char* name : {"teapot", "crumbs"}) {
     const Value emoji = merged(*json::parse(NEW_EMOJI), json::object({{"id", new_id()}, {"name", name}}));
-    world.guilds.at(KITCHEN).collections[EMOJI_LIST.name].push_back(uploaded(emoji, *world.person_by_name("ana"), false));
+    world.guilds.at(KITCHEN).collections[EMOJI_LIST.name].push_back(
+        uploaded(emoji, *world.person_by_name("ana"), false));
   }
 }
 

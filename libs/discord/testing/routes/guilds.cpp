@@ -23,7 +23,8 @@ constexpr Picture PICTURES[] = {{"icon", "icons/"},
 
 Value checked(World& world, Snowflake guild, Value record) {
   require_text(record, "name", 2, 100);
-  for (const auto& [field, folder] : PICTURES) keep_picture(world, record, field, std::string(folder) + to_string(guild));
+  for (const auto& [field, folder] : PICTURES)
+    keep_picture(world, record, field, std::string(folder) + to_string(guild));
   record.set("id", guild);
   return record;
 }

@@ -14,9 +14,9 @@ using json::object, json::Value;
 constexpr std::string_view NEW_INVITE = R"({"max_age": 86400, "max_uses": 0, "temporary": false})";
 
 Value with_places(const World& world, const Guild& guild, Value invite) {
-  invite.set("guild", only(guild.record, {"id", "name", "splash", "banner", "description", "icon", "features",
-                                          "verification_level", "vanity_url_code", "nsfw_level", "nsfw",
-                                          "premium_subscription_count"}));
+  invite.set("guild", only(guild.record,
+                           {"id", "name", "splash", "banner", "description", "icon", "features", "verification_level",
+                            "vanity_url_code", "nsfw_level", "nsfw", "premium_subscription_count"}));
   if (const auto channel = world.channels.find(id_of(invite["channel_id"])); channel != world.channels.end())
     invite.set("channel", only(channel->second.record, {"id", "type", "name"}));
   return invite;
@@ -90,7 +90,8 @@ Answer join(Call& call) {
 void furnish_invite(World& world) {
   Guild& kitchen = world.guilds.at(KITCHEN);
   const Value wishes = merged(*json::parse(NEW_INVITE), object({{"max_age", 0}, {"channel_id", GENERAL}}));
-  kitchen.collections[INVITE_LIST.name].push_back(issued(world, kitchen, *world.person_by_name("ana"), "kitchen", wishes));
+  kitchen.collections[INVITE_LIST.name].push_back(
+      issued(world, kitchen, *world.person_by_name("ana"), "kitchen", wishes));
 }
 
 // clang-format off

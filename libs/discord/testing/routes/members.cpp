@@ -18,12 +18,9 @@ struct Field {
   bool needs_higher_rank;
 };
 constexpr Field FIELDS[] = {
-    {"nick", MANAGE_NICKNAMES, true},
-    {"communication_disabled_until", MODERATE_MEMBERS, true},
-    {"roles", MANAGE_ROLES, false},
-    {"mute", MUTE_MEMBERS, false},
-    {"deaf", DEAFEN_MEMBERS, false},
-    {"flags", MODERATE_MEMBERS, false},
+    {"nick", MANAGE_NICKNAMES, true}, {"communication_disabled_until", MODERATE_MEMBERS, true},
+    {"roles", MANAGE_ROLES, false},   {"mute", MUTE_MEMBERS, false},
+    {"deaf", DEAFEN_MEMBERS, false},  {"flags", MODERATE_MEMBERS, false},
 };
 
 Snowflake member_in_path(const Call& call, const Guild& guild) {

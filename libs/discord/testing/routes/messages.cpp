@@ -125,7 +125,8 @@ Answer type(Call& call) {
       json::object({{"channel_id", call.id(0)}, {"user_id", call.me->id}, {"timestamp", std::time(nullptr)}});
   if (channel.guild) typing.set("guild_id", *channel.guild);
   for (const auto& [id, person] : call.world.people)
-    if (id != call.me->id && permissions_in(call.world, channel, id).has(model::VIEW_CHANNEL)) call.world.tell(id, "TYPING_START", typing);
+    if (id != call.me->id && permissions_in(call.world, channel, id).has(model::VIEW_CHANNEL))
+      call.world.tell(id, "TYPING_START", typing);
   return done();
 }
 
@@ -193,8 +194,7 @@ Answer acknowledge(Call& call) {
 
 Answer acknowledge_many(Call& call) {
   for (const json::Value& state : call.body["read_states"].items())
-    mark_read(call, id_of(state["channel_id"]),
-              id_of(state["message_id"]));
+    mark_read(call, id_of(state["channel_id"]), id_of(state["message_id"]));
   return done();
 }
 
@@ -212,7 +212,8 @@ void furnish_messages(World& world) {
       {PANTRY, "cleo", "The spare key is behind the rice."},
   };
   for (const auto& [channel, author, content] : SAID)
-    post_message(world, world.channels.at(channel), *world.person_by_name(author), json::object({{"content", content}}));
+    post_message(world, world.channels.at(channel), *world.person_by_name(author),
+                 json::object({{"content", content}}));
 }
 
 // clang-format off

@@ -22,8 +22,7 @@ Answer profile(Call& call) {
 Answer open_conversation(Call& call) {
   constexpr int DIRECT = 1, GROUP = 3;
   std::vector<Snowflake> people{call.me->id};
-  for (const json::Value& id : call.body["recipients"].items())
-    people.push_back(id_of(id));
+  for (const json::Value& id : call.body["recipients"].items()) people.push_back(id_of(id));
   std::ranges::sort(people);
   for (const Snowflake id : people)
     if (!call.world.people.contains(id)) return error(400, "Invalid Recipient(s)", 50033);

@@ -102,7 +102,8 @@ Answer assign(Call& call) {
   Value roles = without(guild.members.at(person)["roles"], id);
   if (gives) roles.push(id);
   change_member(call.world, guild, person, object({{"roles", roles}}));
-  audit(call, guild, {.action = AUDIT_MEMBER_ROLES, .target = person, .after = object({{gives ? "$add" : "$remove", named}})});
+  audit(call, guild,
+        {.action = AUDIT_MEMBER_ROLES, .target = person, .after = object({{gives ? "$add" : "$remove", named}})});
   return done();
 }
 

@@ -43,7 +43,8 @@ constexpr Collection WEBHOOK_LIST{
 void furnish_webhook(World& world) {
   const Value webhook = json::object(
       {{"id", new_id()}, {"name", "Oven Timer"}, {"avatar", nullptr}, {"guild_id", KITCHEN}, {"channel_id", RECIPES}});
-  world.guilds.at(KITCHEN).collections[WEBHOOK_LIST.name].push_back(issued(world, *world.person_by_name("ana"), webhook));
+  world.guilds.at(KITCHEN).collections[WEBHOOK_LIST.name].push_back(
+      issued(world, *world.person_by_name("ana"), webhook));
 }
 
 }
