@@ -37,9 +37,9 @@ void draw_buttons(Ui& ui) {
   });
   ui.row([](Ui& ui) {
     for (const char* icon : {icons::SETTINGS, icons::PIN, icons::SEARCH, icons::INBOX, icons::MORE, icons::CLOSE})
-      icon_button(ui, icon, {.box = 32, .glyph = 20, .tooltip = "Settings"});
-    icon_button(ui, icons::PEOPLE, {.box = 32, .glyph = 20, .active = true});
-    icon_button(ui, icons::DELETE, {.box = 32, .glyph = 20, .enabled = false});
+      icon_button(ui, icon, {.size = {32, 32}, .glyph = 20, .tooltip = "Settings"});
+    icon_button(ui, icons::PEOPLE, {.size = {32, 32}, .glyph = 20, .active = true});
+    icon_button(ui, icons::DELETE, {.size = {32, 32}, .glyph = 20, .enabled = false});
     icon_button(ui, icons::CLOSE);
     icon_button(ui, icons::EDIT, {.box = 24, .glyph = 12});
   });
