@@ -102,6 +102,31 @@ TEST_CASE_FIXTURE(Kitchen, "test server: a member list has hoisted roles first, 
   CHECK(groups(PANTRY) == R"([{"count":1,"id":"101"},{"count":1,"id":"offline"}])");
 }
 
+TEST_CASE_FIXTURE(Kitchen, "test server: a guild is made from a template, arranged and deleted") {
+  const Value wishes = *json::parse(R"({"name": "Shed", "system_channel_id": "01", "channels": [
+      {"id": "00", "parent_id": null, "name": "Rooms", "type": 4}, {"id": "01", "parent_id": "00", "name": "nails"}]})");
+  const Value shed = ask("finn", "POST", "/guilds", wishes).body;
+  const std::string path = "/guilds/" + std::string(shed["id"].text());
+  const Channel& nails = channel(id_of(shed["system_channel_id"]));
+  const std::string category(nails.record["parent_id"].text());
+
+  const Value role = ask("finn", "POST", path + "/roles", object({{"permissions", 8}, {"color", 255}})).body;
+  CHECK(role["permissions"].text() == "8");
+  CHECK(role["colors"]["primary_color"].whole() == 255);
+  const std::string overwrite = fmt::format("/channels/{}/permissions/{}", to_string(nails.id), role["id"].text());
+  ask("finn", "PUT", overwrite, object({{"type", 0}, {"deny", 1024}}));
+  REQUIRE(overwrites_of(world, nails).size() == 1);
+  CHECK(overwrites_of(world, nails)[0].deny.has(model::VIEW_CHANNEL));
+  ask("finn", "POST", path + "/emojis", object({{"name", "saw"}, {"image", "data:image/png;base64,cGl4ZWxz"}}));
+  CHECK(ask("finn", "PATCH", path, object({{"name", "Barn"}})).body["emojis"].items().size() == 1);
+  CHECK(ask("finn", "DELETE", "/channels/" + category).body["name"].text() == "Rooms");
+  CHECK(nails.record["parent_id"].is_null());
+  CHECK(ask("finn", "GET", path + "/audit-logs").body["audit_log_entries"].items().size() == 5);
+
+  ask("finn", "DELETE", path);
+  CHECK(heard["GUILD_DELETE"] == Texts{"finn"});
+}
+
 TEST_CASE("test server: a multipart body gives its fields and files") {
   const MultipartForm form = read_multipart(
       "--b\r\nContent-Disposition: form-data; name=\"tags\"\r\n\r\ntea\r\n"
