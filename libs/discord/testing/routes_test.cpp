@@ -127,6 +127,13 @@ TEST_CASE_FIXTURE(Kitchen, "test server: a guild is made from a template, arrang
   CHECK(heard["GUILD_DELETE"] == Texts{"finn"});
 }
 
+TEST_CASE_FIXTURE(Kitchen, "test server: an account's settings keep what a change doesn't name") {
+  ask("ben", "PATCH", "/users/@me/settings", object({{"render_embeds", false}}));
+  ask("ben", "PATCH", "/users/@me/settings", object({{"locale", "de"}}));
+  CHECK(to_text(ask("ben", "GET", "/users/@me/settings").body) == R"({"locale":"de","render_embeds":false})");
+  CHECK(to_text(ask("ana", "GET", "/users/@me/settings").body) == "{}");
+}
+
 TEST_CASE("test server: a multipart body gives its fields and files") {
   const MultipartForm form = read_multipart(
       "--b\r\nContent-Disposition: form-data; name=\"tags\"\r\n\r\ntea\r\n"

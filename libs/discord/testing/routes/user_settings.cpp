@@ -24,13 +24,17 @@ Answer change_settings(Call& call) {
   return ok(json::object({{"settings", kept}, {"out_of_date", false}}));
 }
 
-Answer empty_object(Call&) {
-  return ok(json::object({}));
+// The account's settings as JSON. GET has no body, so it changes nothing.
+Answer plain_settings(Call& call) {
+  json::Value& kept = call.me->documents.try_emplace("settings", json::object({})).first->second;
+  kept = merged(kept, call.body);
+  return ok(kept);
 }
 
 // clang-format off
 constexpr Route ROUTES[] = {
-    {"GET", "/users/@me/settings", empty_object},
+    {"GET", "/users/@me/settings", plain_settings},
+    {"PATCH", "/users/@me/settings", plain_settings},
     {"GET", "/users/@me/settings-proto/:", settings},
     {"PATCH", "/users/@me/settings-proto/:", change_settings},
 };
