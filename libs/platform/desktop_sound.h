@@ -17,7 +17,7 @@ struct Player {
   uint32_t id = 0;
   std::optional<int> process;  // none: the sound system's own, a loopback for one
   bool is_playing = false;     // else paused
-  std::string route;           // where it can be heard
+  std::string route{};         // where it can be heard
 };
 
 // Listens to one player.
