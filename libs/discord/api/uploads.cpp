@@ -5,7 +5,10 @@
 #include <fmt/format.h>
 
 #include "base/text/url.h"
+#include "discord/api/send_route.h"
 #include "discord/api/server.h"
+#include "discord/model/error_code.h"
+#include "discord/routes/messages.h"
 #include "net/http_client.h"
 
 namespace discord::http {
@@ -33,8 +36,7 @@ ApiResult<json::Value> upload_slot_entries(const std::vector<model::FileUpload>&
 }
 
 ApiError worded(ApiError error) {
-  constexpr uint64_t FILE_TOO_BIG = 40005;
-  if (error.status == 413 || error.code == FILE_TOO_BIG)
+  if (error.status == 413 || error.code == model::error_code::FILE_TOO_BIG)
     error.text = fmt::format("Discord won't take a file this big from you here ({})", error.text);
   else if (error.text.starts_with("rate limited too many times"))
     error.text = "rate limited too many times while uploading";
@@ -74,8 +76,7 @@ net::Task<ApiResult<json::Value>> upload_attachments(ApiClient api, model::Snowf
   ApiResult<json::Value> entries;
   co_await net::run_blocking([&] { entries = upload_slot_entries(files); });  // the disk may be slow
   if (!entries) co_return std::unexpected(entries.error());
-  const auto slots = co_await api.send(Method::Post, fmt::format("/channels/{}/attachments", to_string(channel)),
-                                       json::object({{"files", std::move(*entries)}}));
+  const auto slots = co_await send(api, routes::upload_slots(channel, *entries));
   if (!slots) co_return std::unexpected(worded(slots.error()));
   const auto places = (*slots)["attachments"].items();
   json::Value uploaded = json::list();

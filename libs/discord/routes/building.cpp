@@ -34,10 +34,6 @@ Piece::Piece(Snowflake id) : values{to_string(id)} {}
 
 Piece::Piece(std::string_view text) : values{text::percent_encode(text)} {}
 
-Piece::Piece(const std::vector<Snowflake>& ids) {
-  for (const Snowflake id : ids) values.push_back(to_string(id));
-}
-
 Path fill_path(const char* pattern, std::initializer_list<Piece> pieces) {
   auto next_values = [&, piece = pieces.begin()]() mutable -> const auto& {
     assert(piece != pieces.end());

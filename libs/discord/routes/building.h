@@ -31,7 +31,9 @@ struct Piece {
   Piece(Escaped piece) : values{std::move(piece.text)} {}
   Piece(std::same_as<bool> auto truth) : values{truth ? "true" : "false"} {}
   Piece(json::Integer auto number) : values{std::to_string(number)} {}
-  Piece(const std::vector<Snowflake>&);
+  template <class T> Piece(const std::vector<T>& pieces) {
+    for (const T& piece : pieces) values.push_back(Piece(piece).values.front());
+  }
   template <class T> Piece(const std::optional<T>& piece) {
     if (piece) *this = Piece(*piece);
   }

@@ -3,6 +3,7 @@
 #include "backend/events/session.h"
 #include "base/log.h"
 #include "discord/api/users.h"
+#include "discord/routes/account.h"
 #include "discord/settings_proto/settings.h"
 #include "services/presence/account_status.h"
 #include "services/presence/presence.h"
@@ -19,8 +20,7 @@ net::Task<ApiResult<bool>> write_status(discord::http::ApiClient api, commands::
   const auto changed = discord::settings_proto::status_update(settings->fields, wanted.status, wanted.custom_status);
   if (!changed) co_return discord::http::failed(changed.error().text);
   const auto answer =
-      co_await api.send(discord::http::Method::Patch, "/users/@me/settings-proto/1",
-                        json::object({{"required_data_version", settings->data_version}, {"settings", *changed}}));
+      co_await send(api, routes::change_settings_record(routes::SettingsRecord::Account, *changed, settings->data_version));
   if (!answer) co_return std::unexpected(answer.error());
   co_return !(*answer)["out_of_date"].truth();
 }

@@ -10,11 +10,14 @@
 #include "backend/events/requests.h"
 #include "base/log.h"
 #include "discord/api/users.h"
+#include "discord/model/error_code.h"
+#include "discord/routes/relationships.h"
 #include "text/i18n.h"
 
 namespace backend {
 namespace {
 
+namespace error_code = discord::model::error_code;
 using std::chrono::steady_clock, std::chrono::milliseconds;
 using namespace std::chrono_literals;
 using commands::AcceptFriendRequest, commands::FriendCaptchaAnswer, commands::UpdateFriend;
@@ -64,17 +67,7 @@ net::Task<ApiResult<void>> perform(const FriendChange& change, std::string locat
   if (std::holds_alternative<AcceptFriendRequest>(change.what))
     return put_relationship(api, user, std::move(location), {}, true);
   if (std::get<UpdateFriend>(change.what).add) return put_relationship(api, user, std::move(location), {}, false);
-
-  constexpr auto remove = [](discord::http::ApiClient api, Snowflake user,
-                             std::string location) -> net::Task<ApiResult<void>> {
-    const auto answer = co_await api.execute({discord::http::Method::Delete,
-                                              "/users/@me/relationships/" + to_string(user),
-                                              {},
-                                              {discord::http::context_properties_header(location)}});
-    if (!answer) co_return std::unexpected(answer.error());
-    co_return ApiResult<void>();
-  };
-  return remove(api, user, std::move(location));
+  return send(api, routes::remove_relationship(user), {discord::http::context_properties_header(location)});
 }
 
 void toast(const FriendChange& change, const char* english, std::string_view error) {
@@ -84,13 +77,12 @@ void toast(const FriendChange& change, const char* english, std::string_view err
 // Tells the user, and answers why the changes that wait must not be sent; null: they may.
 const char* report(const FriendChange& change, const ApiError& error) {
   constexpr const char *WANTS_CAPTCHA = "Discord wanted a captcha", *REFUSED = "Discord refused the change";
-  constexpr uint64_t NEEDS_CONFIRMING = 80013, UNVERIFIED = 40002;
   const Snowflake user = user_of(change);
   const auto* captcha = std::get_if<FriendCaptchaAnswer>(&change.what);
   const auto* update = std::get_if<UpdateFriend>(&change.what);
   const bool accepts = std::holds_alternative<AcceptFriendRequest>(change.what);
 
-  if (error.code == NEEDS_CONFIRMING && ((update && update->add) || (captcha && !captcha->accept))) {
+  if (error.code == error_code::STRANGER_NEEDS_CONFIRMING && ((update && update->add) || (captcha && !captcha->accept))) {
     log::info(LOG, "friends: accepting {}'s request needs confirming (no mutual friends or small servers)", user);
     change.session->events.send(events::FriendNeedsConfirming{user});
     return nullptr;
@@ -106,7 +98,7 @@ const char* report(const FriendChange& change, const ApiError& error) {
   }
   toast(change, accepts ? "Couldn't accept the friend request: {error}" : "Couldn't update friend: {error}",
         error.text);
-  const bool is_refused = error.status == 401 || error.status == 403 || error.code == UNVERIFIED;
+  const bool is_refused = error.status == 401 || error.status == 403 || error.code == error_code::ACCOUNT_UNVERIFIED;
   return is_refused ? REFUSED : nullptr;
 }
 

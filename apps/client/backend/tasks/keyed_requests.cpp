@@ -2,35 +2,38 @@
 
 #include "backend/events/requests.h"
 #include "base/json/reader.h"
-#include "base/text/encodings.h"
 #include "discord/api/uploads.h"
+#include "discord/model/error_code.h"
+#include "discord/routes/account.h"
 
 namespace backend {
 namespace {
 
-using discord::http::ApiResult, discord::http::failed, discord::http::RawAnswer, discord::http::Request;
+using discord::http::ApiResult, discord::http::RawAnswer, discord::http::Request;
 using json::Value;
 
 void answer(const SessionState& session, std::string& key, ApiResult<Value> result) {
-  session.events.send(events::RequestDone{std::move(key), for_event(std::move(result))});
+  session.events.send(events::RequestDone{std::move(key), std::move(result)});
 }
 
-// What the service wants before it goes on: a code, a password.
+std::unexpected<discord::http::ApiError> error_of(const RawAnswer& refusal) {
+  return std::unexpected(discord::http::ApiError({discord::http::api_error_text(refusal.body)}, refusal.status, refusal.body["code"].whole()));
+}
+
+// The MFA demand in a refusal: the service wants a code or the password before it goes on.
 std::optional<Value> wanted_confirmation(const RawAnswer& refusal) {
-  constexpr uint64_t WANTS_CONFIRMATION = 60003;
   const Value& demand = refusal.body["mfa"];
-  if (refusal.body["code"].whole() != WANTS_CONFIRMATION || demand["ticket"].kind() != json::Kind::Text) return {};
+  if (refusal.body["code"].whole() != discord::model::error_code::MFA_REQUIRED || demand["ticket"].kind() != json::Kind::Text) return {};
   return demand;
 }
 
-// Gives what allows one request.
+// Trades the code or password for an MFA token, which is good for one request.
 net::Task<ApiResult<std::string>> confirm(discord::http::ApiClient api, commands::MfaAnswer given) {
-  const Value body = json::object({{"ticket", given.ticket}, {"mfa_type", given.mfa_type}, {"data", given.data}});
-  const auto answer = co_await api.send_raw({discord::http::Method::Post, "/mfa/finish", body, {}});
+  const auto answer = co_await api.send_raw(discord::http::request_of(routes::finish_mfa(given.ticket, given.mfa_type, given.data)));
   if (!answer) co_return std::unexpected(answer.error());
   const Value& token = answer->body["token"];
   if (answer->status > 299 || token.kind() != json::Kind::Text)
-    co_return failed(discord::http::api_error_text(answer->body));
+    co_return error_of(*answer);
   co_return std::string(token.text());
 }
 
@@ -45,7 +48,7 @@ net::Task<ApiResult<Value>> send_confirmed(discord::http::ApiClient api, command
   if (!answer) co_return std::unexpected(answer.error());
   if (answer->status < 300) co_return std::move(answer->body);
   if (const auto demand = wanted_confirmation(*answer)) co_return json::object({{"__mfa", *demand}});
-  co_return failed(discord::http::api_error_text(answer->body));
+  co_return error_of(*answer);
 }
 
 }
@@ -57,7 +60,7 @@ net::Task<> http_request_task(TaskContext session, commands::HttpRequest request
 net::Task<> http_request_with_reason_task(TaskContext session, commands::HttpRequestWithReason command) {
   auto& [key, method, path, body] = command.request;
   const auto text = co_await session->api.execute(
-      {method, path, body, {{"X-Audit-Log-Reason", text::header_encode(command.reason)}}});
+      {method, path, body, {discord::http::audit_reason_header(command.reason)}});
   answer(*session, key, discord::http::read_answer<Value>(text));
 }
 

@@ -1,7 +1,5 @@
 #include "backend/tasks/messages.h"
 
-#include <fmt/format.h>
-
 #include "backend/events/media.h"
 #include "backend/events/messages.h"
 #include "base/json/reader.h"
@@ -10,15 +8,14 @@
 #include "discord/api/messages.h"
 #include "discord/api/ratelimit.h"
 #include "discord/api/server.h"
+#include "discord/routes/messages.h"
+#include "discord/routes/read_states.h"
 #include "net/http_client.h"
 
 namespace backend {
 namespace {
 
-using discord::http::ApiResult, discord::http::Request;
 using discord::model::Message;
-
-constexpr int PAGE_SIZE = 50;
 
 // Older pages of all channels and accounts together come at a reader's pace.
 net::Task<> wait_for_older_page() {
@@ -50,23 +47,19 @@ bool may_be_fetched(std::string_view address) {
 }
 
 net::Task<> fetch_messages_task(TaskContext session, commands::FetchMessages fetch) {
-  Request request{.path = fmt::format("/channels/{}/messages?limit={}", fetch.channel.value, PAGE_SIZE)};
-  if (fetch.before) {
-    co_await wait_for_older_page();
-    request.path += fmt::format("&before={}", fetch.before->value);
-  }
-  auto messages = read_messages(co_await session->api.execute(std::move(request)));
-  session->events.send(events::MessagesLoaded{fetch.channel, fetch.before, for_event(std::move(messages))});
+  if (fetch.before) co_await wait_for_older_page();
+  auto messages = read_messages(co_await send_for_text(session->api, routes::messages(fetch.channel, fetch.before)));
+  session->events.send(events::MessagesLoaded{fetch.channel, fetch.before, std::move(messages)});
 }
 
 net::Task<> pin_task(TaskContext session, commands::SetMessagePinned pin) {
-  const auto answer = co_await discord::http::set_pinned(session->api, pin.channel, pin.message, pin.pinned);
+  const auto answer = co_await send(session->api, routes::set_pinned(pin.channel, pin.message, pin.pinned));
   if (!answer) session->events.send(events::PinFailed{pin.channel, pin.message, pin.pinned, answer.error().text});
 }
 
 net::Task<> pinned_messages_task(TaskContext session, commands::FetchPins fetch) {
   auto pins = co_await discord::http::pinned_messages(session->api, fetch.channel);
-  session->events.send(events::PinsLoaded{fetch.channel, for_event(std::move(pins))});
+  session->events.send(events::PinsLoaded{fetch.channel, std::move(pins)});
 }
 
 net::Task<> search_task(TaskContext session, commands::SearchMessages search) {
@@ -79,16 +72,14 @@ net::Task<> search_task(TaskContext session, commands::SearchMessages search) {
 
 net::Task<> mentions_task(TaskContext session, commands::FetchMentions) {
   auto mentions =
-      read_messages(co_await session->api.execute({.path = "/users/@me/mentions?limit=25&roles=true&everyone=true"}));
-  session->events.send(events::MentionsLoaded{for_event(std::move(mentions))});
+      read_messages(co_await send_for_text(session->api, routes::mentions()));
+  session->events.send(events::MentionsLoaded{std::move(mentions)});
 }
 
 net::Task<> ack_task(TaskContext session, commands::AckMessage ack) {
   const auto turn = co_await session->acknowledging.take();
   const std::optional<std::string> token = std::exchange(session->ack_token, {});
-  const auto answer = co_await session->api.send(
-      discord::http::Method::Post, fmt::format("/channels/{}/messages/{}/ack", ack.channel.value, ack.message.value),
-      json::object({{"manual", false}, {"token", token}}));
+  const auto answer = co_await send(session->api, routes::ack(ack.channel, ack.message, token));
   if (answer && (*answer)["token"].kind() == json::Kind::Text) session->ack_token = (*answer)["token"].text();
 }
 

@@ -1,22 +1,21 @@
 #include "backend/tasks/people.h"
 
-#include <fmt/format.h>
-
 #include "backend/events/relationships.h"
-#include "backend/tasks/id_queries.h"
+#include "backend/events/requests.h"
+#include "backend/tasks/id_batches.h"
 #include "base/log.h"
-#include "discord/api/users.h"
+#include "discord/routes/channels.h"
+#include "discord/routes/members.h"
+#include "discord/routes/profiles.h"
+#include "discord/routes/relationships.h"
 #include "text/i18n.h"
 
 namespace backend {
 namespace {
 
-using discord::http::Request;
-using enum discord::http::Method;
-
 net::Task<> load_profile(TaskContext session, Snowflake user, std::optional<Snowflake> guild) {
-  auto profile = co_await discord::http::user_profile(session->api, user, guild);
-  session->events.send(events::ProfileLoaded{user, guild, for_event(std::move(profile))});
+  auto profile = co_await send(session->api, routes::user_profile(user, guild));
+  session->events.send(events::ProfileLoaded{user, guild, std::move(profile)});
 }
 
 std::vector<events::MessageRequestPreview> read_previews(std::string_view answer) {
@@ -43,31 +42,30 @@ net::Task<> fetch_profile_task(TaskContext session, commands::FetchProfile fetch
 
 // The profile follows, since an open one shows the roles.
 net::Task<> change_role_task(TaskContext session, commands::ChangeMemberRole change) {
-  const auto answer = co_await session->api.send(
-      change.add ? Put : Delete,
-      fmt::format("/guilds/{}/members/{}/roles/{}", change.guild.value, change.user.value, change.role.value));
-  if (!answer) co_return tell_failure(*session, "Couldn't change the role: {e}", answer.error());
-  co_await load_profile(session, change.user, change.guild);
+  const auto answer = co_await send(session->api, routes::set_member_role(change.guild, change.user, change.role, change.add));
+  events::RequestDone done{change.key, {}};
+  if (!answer) done.result = std::unexpected(answer.error());
+  session->events.send(std::move(done));
+  if (answer) co_await load_profile(session, change.user, change.guild);
 }
 
 net::Task<> open_dm_task(TaskContext session, commands::OpenDm open) {
-  auto channel = co_await discord::http::open_dm(session->api, open.user);
+  auto channel = co_await send(session->api, routes::open_conversation({open.user}));
   if (!channel) co_return tell_failure(*session, "Couldn't open DM: {e}", channel.error());
   session->events.send(events::DmOpened{std::move(*channel)});
 }
 
 net::Task<> leave_group_task(TaskContext session, commands::LeaveGroupDm leave) {
   const auto answer =
-      co_await session->api.send(Delete, fmt::format("/channels/{}?silent={}", leave.channel.value, leave.silent));
+      co_await send(session->api, routes::close_conversation(leave.channel, leave.silent));
   if (!answer) co_return tell_failure(*session, "Couldn't leave the group: {e}", answer.error());
   session->events.send(events::GroupLeft{leave.channel});
 }
 
 net::Task<> load_message_request_previews_task(TaskContext session, commands::FetchMessageRequestData fetch) {
   constexpr size_t AT_ONCE = 25;
-  for (const std::string& query : id_queries("channel_ids", fetch.channels, AT_ONCE)) {
-    const auto answer =
-        co_await session->api.execute({.path = "/users/@me/message-requests/supplemental-data?" + query});
+  for (const auto& channels : id_batches(fetch.channels, AT_ONCE)) {
+    const auto answer = co_await send_for_text(session->api, routes::message_request_previews(channels));
     if (answer)
       session->events.send(events::MessageRequestPreviews{read_previews(*answer)});
     else
@@ -76,11 +74,9 @@ net::Task<> load_message_request_previews_task(TaskContext session, commands::Fe
 }
 
 net::Task<> send_friend_request_task(TaskContext session, commands::SendFriendRequestByName friend_request) {
-  Request request{Post, "/users/@me/relationships",
-                  json::object({{"username", friend_request.name}, {"discriminator", nullptr}}),
-                  discord::http::captcha_headers(friend_request.answer)};
-  request.headers.insert(request.headers.begin(), discord::http::context_properties_header("Add Friend"));
-  const auto answer = co_await session->api.execute(std::move(request));
+  discord::http::Headers headers = discord::http::captcha_headers(friend_request.answer);
+  headers.insert(headers.begin(), discord::http::context_properties_header("Add Friend"));
+  const auto answer = co_await send(session->api, routes::add_friend_by_name(friend_request.name), std::move(headers));
   if (answer) co_return session->events.send(events::FriendRequestSent{std::move(friend_request.name)});
 
   const discord::http::ApiError& error = answer.error();
@@ -92,11 +88,7 @@ net::Task<> send_friend_request_task(TaskContext session, commands::SendFriendRe
 }
 
 net::Task<> set_user_ignored_task(TaskContext session, commands::SetIgnored ignore) {
-  Request request{ignore.ignored ? Put : Delete,
-                  fmt::format("/users/@me/relationships/{}/ignore", ignore.user.value),
-                  {},
-                  {discord::http::context_properties_header("User Profile")}};
-  const auto answer = co_await session->api.execute(std::move(request));
+  const auto answer = co_await send(session->api, routes::set_ignored(ignore.user, ignore.ignored), {discord::http::context_properties_header("User Profile")});
   std::optional<std::string> error;
   if (!answer) error = answer.error().text;
   session->events.send(events::IgnoreChanged{ignore.user, ignore.ignored, std::move(error)});

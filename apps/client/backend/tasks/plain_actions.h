@@ -1,8 +1,5 @@
 #pragma once
 
-#include <optional>
-#include <string>
-
 #include "backend/commands/messages.h"
 #include "backend/commands/relationships.h"
 #include "backend/commands/servers.h"
@@ -12,9 +9,7 @@
 namespace backend {
 
 struct PlainAction {
-  discord::http::Method method{};
-  std::string path;
-  std::optional<json::Value> body{};
+  routes::Route<> route;
   const char* failure = nullptr;  // for the user, with {e}; null: nobody needs to know
   const char* success = nullptr;
 };

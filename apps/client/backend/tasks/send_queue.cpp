@@ -5,7 +5,7 @@
 #include "backend/events/relationships.h"
 #include "backend/tasks/send_message.h"
 #include "discord/api/messages.h"
-#include "discord/api/users.h"
+#include "discord/routes/channels.h"
 
 namespace backend {
 namespace {
@@ -15,7 +15,7 @@ using std::chrono::steady_clock;
 using discord::http::ApiResult, discord::http::failed;
 
 net::Task<ApiResult<Snowflake>> conversation_with(TaskContext session, Snowflake user) {
-  const auto channel = co_await discord::http::open_dm(session->api, user);
+  const auto channel = co_await send(session->api, routes::open_conversation({user}));
   if (!channel) co_return std::unexpected(channel.error());
   const auto id = discord::model::id_from((*channel)["id"]);
   if (!id) co_return failed("Discord didn't return the DM");

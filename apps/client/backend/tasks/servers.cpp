@@ -5,15 +5,16 @@
 #include "backend/events/servers.h"
 #include "base/text/encodings.h"
 #include "discord/api/server.h"
+#include "discord/routes/guilds.h"
+#include "discord/routes/invites.h"
 #include "text/i18n.h"
 
 namespace backend {
 namespace {
 
 using commands::CreateServer, commands::JoinServer;
-using discord::http::ApiResult, discord::http::failed, discord::http::Headers, discord::http::Request;
+using discord::http::ApiResult, discord::http::failed, discord::http::Headers;
 using i18n::translate;
-using enum discord::http::Method;
 
 // An id that is a number has lost its last digits.
 std::optional<Snowflake> text_id(const json::Value& value) {
@@ -32,9 +33,7 @@ net::Task<ApiResult<Snowflake>> join(discord::http::ApiClient api, JoinServer jo
   // Codes come out of messages, too: nothing but a code may end up in the path.
   const auto code = discord::http::parse_invite_code(join.code);
   if (!code) co_return failed(std::string(translate("The invite is invalid or has expired.")));
-  const auto invite = co_await api.send(
-      Get, fmt::format("/invites/{}?inputValue={}&with_counts=true&with_expiration=true&with_permissions=true", *code,
-                       discord::percent_encode(join.input)));
+  const auto invite = co_await send(api, routes::invite(*code, join.input));
   if (!invite && invite.error().status == 404)
     co_return failed(std::string(translate("The invite is invalid or has expired.")));
   if (!invite) co_return std::unexpected(invite.error());
@@ -43,16 +42,14 @@ net::Task<ApiResult<Snowflake>> join(discord::http::ApiClient api, JoinServer jo
   if (!guild) guild = text_id((*invite)["guild_id"]);
   if (!guild) co_return failed(std::string(translate("That invite isn't to a server.")));
 
-  Request accept{Post, "/invites/" + *code, json::object({}), std::move(captcha)};
-  if (join.session_id) accept.body->set("session_id", *join.session_id);
-  accept.headers.insert(accept.headers.begin(), join_context(*invite, *guild));
-  const auto answer = co_await api.execute(std::move(accept));
+  captcha.insert(captcha.begin(), join_context(*invite, *guild));
+  const auto answer = co_await send(api, routes::accept_invite(*code, join.session_id), std::move(captcha));
   if (!answer) co_return std::unexpected(answer.error());
   co_return *guild;
 }
 
 net::Task<ApiResult<Snowflake>> create(discord::http::ApiClient api, CreateServer create, Headers captcha) {
-  const auto answer = co_await api.execute({Post, "/guilds", std::move(create.body), std::move(captcha)});
+  const auto answer = co_await send_for_text(api, routes::create_guild(create.body), std::move(captcha));
   if (!answer) co_return std::unexpected(answer.error());
   const auto guild = text_id(json::parse(*answer).value_or(json::Value())["id"]);
   if (!guild) co_return failed("Discord didn't say which server it made");
@@ -83,9 +80,7 @@ net::Task<> add_server_task(TaskContext session, commands::AddServer add) {
 }
 
 net::Task<> create_invite_task(TaskContext session, commands::CreateInvite create) {
-  const json::Value wishes =
-      json::object({{"max_age", create.max_age}, {"max_uses", create.max_uses}, {"temporary", create.temporary}});
-  auto invite = co_await session->api.send(Post, fmt::format("/channels/{}/invites", create.channel.value), wishes);
+  auto invite = co_await send(session->api, routes::create_invite(create.channel, create.max_age, create.max_uses, create.temporary));
   if (invite && (*invite)["code"].kind() != json::Kind::Text) invite = failed("Discord didn't return an invite code");
   auto link = for_event(std::move(invite), [](const json::Value& invite) {
     return fmt::format("{}/invite/{}", discord::server::base_url(), invite["code"].text());
@@ -94,9 +89,8 @@ net::Task<> create_invite_task(TaskContext session, commands::CreateInvite creat
 }
 
 net::Task<> guild_profile_task(TaskContext session, commands::FetchGuildProfile fetch) {
-  const auto answer = co_await session->api.execute({.path = fmt::format("/guilds/{}/profile", fetch.guild.value)});
-  auto profile = discord::http::read_answer<discord::model::GuildProfile>(answer);
-  session->events.send(events::GuildProfileLoaded{fetch.guild, for_event(std::move(profile))});
+  auto profile = co_await send(session->api, routes::guild_profile(fetch.guild));
+  session->events.send(events::GuildProfileLoaded{fetch.guild, std::move(profile)});
 }
 
 }

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <string>
+#include <type_traits>
+#include <utility>
+
+#include "discord/api/api_client.h"
+#include "discord/routes/route.h"
+
+// Sends the routes of discord/routes from the network thread.
+namespace discord::http {
+
+Request request_of(const routes::Call&, Headers = {});
+
+// The answer's text, for callers that read it in their own way.
+net::Task<ApiResult<std::string>> send_for_text(const ApiClient&, const routes::Call&, Headers = {});
+
+template <class T> net::Task<ApiResult<T>> send(ApiClient api, routes::Route<T> route, Headers headers = {}) {
+  const auto text = co_await send_for_text(api, route, std::move(headers));
+  if constexpr (std::is_void_v<T>)
+    co_return text ? ApiResult<void>() : std::unexpected(text.error());
+  else
+    co_return read_answer<T>(text);
+}
+
+Header audit_reason_header(std::string_view reason);
+
+}

@@ -1,0 +1,38 @@
+#include "discord/routes/account.h"
+
+#include "discord/routes/building.h"
+
+namespace discord::routes {
+
+Route<json::Value> settings_record(SettingsRecord record) {
+  return {Get, path("/users/@me/settings-proto/{}", int(record))};
+}
+
+Route<json::Value> change_settings_record(SettingsRecord record, std::string_view base64,
+                                          std::optional<uint64_t> data_version) {
+  return {Patch, path("/users/@me/settings-proto/{}", int(record)),
+          without_nulls(object({{"settings", base64}, {"required_data_version", data_version}}))};
+}
+
+Route<json::Value> account_settings() {
+  return {Get, path("/users/@me/settings")};
+}
+
+Route<json::Value> connections() {
+  return {Get, path("/users/@me/connections")};
+}
+
+Route<> wear_server_tag(std::optional<Snowflake> guild) {
+  return {Put, path("/users/@me/clan"),
+          object({{"identity_guild_id", guild}, {"identity_enabled", guild.has_value()}})};
+}
+
+Route<json::Value> finish_mfa(std::string_view ticket, std::string_view mfa_type, std::string_view proof) {
+  return {Post, path("/mfa/finish"), object({{"ticket", ticket}, {"mfa_type", mfa_type}, {"data", proof}})};
+}
+
+Route<> log_out() {
+  return {Post, path("/auth/logout"), object({})};
+}
+
+}

@@ -1,0 +1,9 @@
+#pragma once
+
+#include "discord/routes/route.h"
+
+namespace discord::routes {
+
+Route<> clear_mention_raid(Snowflake guild);
+
+}

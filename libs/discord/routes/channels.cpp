@@ -1,0 +1,56 @@
+#include "discord/routes/channels.h"
+
+#include "discord/model/channel.h"
+#include "discord/routes/building.h"
+
+namespace discord::routes {
+
+Route<json::Value> channel(Snowflake channel) {
+  return {Get, path("/channels/{}", channel)};
+}
+
+Route<> create_channel(Snowflake guild, const json::Value& channel) {
+  return {Post, path("/guilds/{}/channels", guild), channel};
+}
+
+Route<> modify_channel(Snowflake channel, const json::Value& changes) {
+  return {Patch, path("/channels/{}", channel), changes};
+}
+
+Route<> delete_channel(Snowflake channel) {
+  return {Delete, path("/channels/{}", channel)};
+}
+
+Route<json::Value> create_thread(Snowflake channel, std::string_view name, bool is_private) {
+  constexpr int THREE_DAYS = 4320;  // minutes
+  const ChannelType type = is_private ? ChannelType::PrivateThread : ChannelType::PublicThread;
+  return {
+      Post, path("/channels/{}/threads", channel),
+      object(
+          {{"name", name}, {"type", int(type)}, {"auto_archive_duration", THREE_DAYS}, {"location", "Plus Button"}})};
+}
+
+Route<json::Value> open_conversation(const std::vector<Snowflake>& recipients) {
+  return {Post, path("/users/@me/channels"), object({{"recipients", recipients}})};
+}
+
+Route<> close_conversation(Snowflake channel, bool silent) {
+  return {Delete, path("/channels/{}?silent={}", channel, silent)};
+}
+
+Route<> add_recipient(Snowflake group, Snowflake user) {
+  return {Put, path("/channels/{}/recipients/{}", group, user)};
+}
+
+Route<> answer_message_request(Snowflake channel, bool accept) {
+  constexpr int ACCEPTED = 2;
+  const Path recipient = path("/channels/{}/recipients/@me", channel);
+  if (!accept) return {Delete, recipient};
+  return {Put, recipient, object({{"consent_status", ACCEPTED}})};
+}
+
+Route<json::Value> message_request_previews(const std::vector<Snowflake>& channels) {
+  return {Get, path("/users/@me/message-requests/supplemental-data?channel_ids={}", channels)};
+}
+
+}

@@ -1,0 +1,23 @@
+#pragma once
+
+#include <vector>
+
+#include "discord/routes/route.h"
+
+namespace discord::routes {
+
+Route<json::Value> channel(Snowflake channel);
+Route<> create_channel(Snowflake guild, const json::Value& channel);
+Route<> modify_channel(Snowflake channel, const json::Value& changes);
+Route<> delete_channel(Snowflake channel);
+Route<json::Value> create_thread(Snowflake channel, std::string_view name, bool is_private);
+
+// A DM with one person, a new group with several.
+Route<json::Value> open_conversation(const std::vector<Snowflake>& recipients);
+
+Route<> close_conversation(Snowflake channel, bool silent = false);  // silent: the group isn't told
+Route<> add_recipient(Snowflake group, Snowflake user);
+Route<> answer_message_request(Snowflake channel, bool accept);
+Route<json::Value> message_request_previews(const std::vector<Snowflake>& channels);
+
+}

@@ -1,0 +1,21 @@
+#include "discord/routes/invites.h"
+
+#include "discord/routes/building.h"
+
+namespace discord::routes {
+
+Route<json::Value> invite(std::string_view code, std::string_view typed) {
+  return {Get,
+          path("/invites/{}?inputValue={}&with_counts=true&with_expiration=true&with_permissions=true", code, typed)};
+}
+
+Route<> accept_invite(std::string_view code, const std::optional<std::string>& session_id) {
+  return {Post, path("/invites/{}", code), without_nulls(object({{"session_id", session_id}}))};
+}
+
+Route<json::Value> create_invite(Snowflake channel, uint32_t max_age, uint32_t max_uses, bool temporary) {
+  return {Post, path("/channels/{}/invites", channel),
+          object({{"max_age", max_age}, {"max_uses", max_uses}, {"temporary", temporary}})};
+}
+
+}

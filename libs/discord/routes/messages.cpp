@@ -1,0 +1,88 @@
+#include "discord/routes/messages.h"
+
+#include "discord/routes/building.h"
+
+namespace discord::routes {
+
+Route<json::Value> messages(Snowflake channel, std::optional<Snowflake> before) {
+  return {Get, path("/channels/{}/messages?limit=50&before={}", channel, before)};
+}
+
+Route<json::Value> mentions() {
+  return {Get, path("/users/@me/mentions?limit=25&roles=true&everyone=true")};
+}
+
+Route<json::Value> search_messages(std::optional<Snowflake> guild, Snowflake channel, const SearchFilter& filter) {
+  const auto content = filter.content.empty() ? std::nullopt : std::optional(filter.content);
+  return {Get,
+          path("/{}/{}/messages/search?content={}&author_id={}&mentions={}&has={}&channel_id={}&max_id={}&min_id={}"
+               "&pinned={}&author_type={}&sort_by=timestamp&sort_order=desc&offset=0",
+               Escaped{guild ? "guilds" : "channels"}, guild.value_or(channel), content, filter.author_id,
+               filter.mentions, filter.has, filter.channel_id, filter.max_id, filter.min_id, filter.pinned,
+               filter.author_type)};
+}
+
+Route<json::Value> pins(Snowflake channel) {
+  return {Get, path("/channels/{}/messages/pins?limit=50", channel)};
+}
+
+Route<json::Value> legacy_pins(Snowflake channel) {
+  return {Get, path("/channels/{}/pins", channel)};
+}
+
+Route<json::Value> send_message(const OutgoingMessage& message) {
+  return {Post, path("/channels/{}/messages", message.channel_id), to_json(message)};
+}
+
+Route<> send_sticker(const OutgoingMessage& message, Snowflake sticker) {
+  Value body = to_json(message);
+  body.remove("tts");
+  body.set("sticker_ids", list({sticker}));
+  return {Post, path("/channels/{}/messages", message.channel_id), std::move(body)};
+}
+
+Route<> schedule_message(Snowflake channel, std::string_view content, std::string_view timestamp) {
+  return {Post, path("/users/@me/scheduled-messages"),
+          object({{"channel_id", channel},
+                  {"content", content},
+                  {"scheduled_timestamp", timestamp},
+                  {"flags", 0},
+                  {"attachments", list()}})};
+}
+
+Route<> wave(Snowflake channel) {
+  constexpr Snowflake WAVING_STICKER{749054660769218631};
+  return {Post, path("/channels/{}/greet", channel), object({{"sticker_ids", list({WAVING_STICKER})}})};
+}
+
+Route<> typing(Snowflake channel) {
+  return {Post, path("/channels/{}/typing", channel)};
+}
+
+Route<json::Value> upload_slots(Snowflake channel, const json::Value& files) {
+  return {Post, path("/channels/{}/attachments", channel), object({{"files", files}})};
+}
+
+Route<> edit_message(Snowflake channel, Snowflake message, std::string_view content) {
+  return {Patch, path("/channels/{}/messages/{}", channel, message), object({{"content", content}})};
+}
+
+Route<> set_message_flags(Snowflake channel, Snowflake message, uint64_t flags) {
+  return {Patch, path("/channels/{}/messages/{}", channel, message), object({{"flags", flags}})};
+}
+
+Route<> delete_message(Snowflake channel, Snowflake message) {
+  return {Delete, path("/channels/{}/messages/{}", channel, message)};
+}
+
+Route<> set_pinned(Snowflake channel, Snowflake message, bool pinned) {
+  return {pinned ? Put : Delete, path("/channels/{}/pins/{}", channel, message)};
+}
+
+Route<> vote(Snowflake channel, Snowflake message, const std::vector<uint32_t>& answers) {
+  Value ids = list();
+  for (const uint32_t answer : answers) ids.push(std::to_string(answer));
+  return {Put, path("/channels/{}/polls/{}/answers/@me", channel, message), object({{"answer_ids", ids}})};
+}
+
+}

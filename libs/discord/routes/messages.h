@@ -1,0 +1,33 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "discord/model/outgoing_message.h"
+#include "discord/model/search_filter.h"
+#include "discord/routes/route.h"
+
+namespace discord::routes {
+
+// Lists of messages are read by their callers, so that one unreadable message costs only itself.
+
+Route<json::Value> messages(Snowflake channel, std::optional<Snowflake> before = {});  // the latest 50
+Route<json::Value> mentions();
+Route<json::Value> search_messages(std::optional<Snowflake> guild, Snowflake channel, const SearchFilter& filter);
+Route<json::Value> pins(Snowflake channel);
+Route<json::Value> legacy_pins(Snowflake channel);  // for servers that don't know the route above
+
+Route<json::Value> send_message(const OutgoingMessage& message);  // without its files
+Route<> send_sticker(const OutgoingMessage& message, Snowflake sticker);
+Route<> schedule_message(Snowflake channel, std::string_view content, std::string_view timestamp);
+Route<> wave(Snowflake channel);
+Route<> typing(Snowflake channel);
+Route<json::Value> upload_slots(Snowflake channel, const json::Value& files);  // where attachments are to be put
+
+Route<> edit_message(Snowflake channel, Snowflake message, std::string_view content);
+Route<> set_message_flags(Snowflake channel, Snowflake message, uint64_t flags);
+Route<> delete_message(Snowflake channel, Snowflake message);
+Route<> set_pinned(Snowflake channel, Snowflake message, bool pinned);
+Route<> vote(Snowflake channel, Snowflake message, const std::vector<uint32_t>& answers);
+
+}

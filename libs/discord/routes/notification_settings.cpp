@@ -1,0 +1,49 @@
+#include "discord/routes/notification_settings.h"
+
+#include "discord/routes/building.h"
+
+namespace discord::routes {
+namespace {
+
+Value with_mute(Value fields, const std::optional<Mute>& mute) {
+  if (mute) fields.set("muted", mute->muted);
+  if (mute && mute->muted)
+    fields.set("mute_config",
+               object({{"selected_time_window", mute->seconds}, {"end_time", null_if_empty(mute->until)}}));
+  return without_nulls(fields);
+}
+
+Value fields_of(const ChannelSettingsChanges& changes) {
+  return with_mute(
+      object({{"message_notifications", changes.level}, {"flags", changes.flags}, {"collapsed", changes.collapsed}}),
+      changes.mute);
+}
+
+Value fields_of(const GuildSettingsChanges& changes) {
+  Value overrides;
+  for (const auto& [id, channel] : changes.channels) overrides.set(to_string(id), fields_of(channel));
+  return with_mute(object({{"message_notifications", changes.level},
+                           {"notify_highlights", changes.notify_highlights},
+                           {"flags", changes.flags},
+                           {"suppress_everyone", changes.suppress_everyone},
+                           {"suppress_roles", changes.suppress_roles},
+                           {"mute_scheduled_events", changes.mute_scheduled_events},
+                           {"mobile_push", changes.mobile_push},
+                           {"hide_muted_channels", changes.hide_muted_channels},
+                           {"channel_overrides", overrides}}),
+                   changes.mute);
+}
+
+}
+
+Route<> change_guild_settings(Snowflake guild, const GuildSettingsChanges& changes) {
+  return {Patch, path("/users/@me/guilds/settings"),
+          object({{"guilds", object({{to_string(guild), fields_of(changes)}})}})};
+}
+
+Route<> change_conversation_settings(Snowflake channel, const ChannelSettingsChanges& changes) {
+  return {Patch, path("/users/@me/guilds/@me/settings"),
+          fields_of(GuildSettingsChanges{.channels = {{channel, changes}}})};
+}
+
+}

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <cstdint>
+#include <map>
+
+#include "discord/routes/route.h"
+
+namespace discord::routes {
+
+struct Mute {
+  bool muted = false;
+  int64_t seconds = 0;  // what the user chose; -1: until turned off
+  std::string until;    // RFC 3339; empty: until turned off
+};
+
+// In these two records only what is given is sent.
+struct ChannelSettingsChanges {
+  std::optional<Mute> mute;
+  std::optional<uint8_t> level;
+  std::optional<uint64_t> flags;
+  std::optional<bool> collapsed;
+};
+
+struct GuildSettingsChanges {
+  std::optional<Mute> mute;
+  std::optional<uint8_t> level, notify_highlights;
+  std::optional<uint64_t> flags;
+  std::optional<bool> suppress_everyone, suppress_roles, mute_scheduled_events, mobile_push, hide_muted_channels;
+  std::map<Snowflake, ChannelSettingsChanges> channels;
+};
+
+Route<> change_guild_settings(Snowflake guild, const GuildSettingsChanges& changes);
+Route<> change_conversation_settings(Snowflake channel, const ChannelSettingsChanges& changes);
+
+}
