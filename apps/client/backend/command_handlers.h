@@ -1,20 +1,19 @@
 #pragma once
 
 #include <span>
+#include <string_view>
 
-#include "backend/command_queue.h"
+#include "base/parcel.h"
 #include "backend/network_side.h"
 
 namespace backend {
 
 struct CommandHandler {
   const void* command;  // base::type_key of its type
-  void (*run)(NetworkSide&, const base::Parcel&);
+  std::string_view name;
+  void (*run)(NetworkSide&, const base::Parcel&);  // null: not built yet
 };
 
 std::span<const CommandHandler> command_handlers();
-
-// Takes one command at a time, in the order sent, and never waits for the network.
-net::Task<> run_command_loop(CommandQueue, EventSender);
 
 }

@@ -5,7 +5,7 @@ namespace {
 
 using json::object, json::Value;
 
-enum : int { VOICE_STATE = 4, REQUEST_MEMBERS = 8, SUBSCRIBE = 37 };
+enum : int { VOICE_STATE = 4, REQUEST_MEMBERS = 8, STREAM_CREATE = 18, STREAM_DELETE = 19, STREAM_WATCH = 20, STREAM_SET_PAUSED = 22, SUBSCRIBE = 37 };
 
 Value payload(int op, Value d) {
   return object({{"op", op}, {"d", std::move(d)}});
@@ -54,6 +54,24 @@ Value voice_state_payload(const commands::UpdateVoiceState& state) {
                                       {"self_mute", state.self_mute},
                                       {"self_deaf", state.self_deaf},
                                       {"self_video", false}}));
+}
+
+Value create_stream(const commands::CreateStream& create) {
+  Value stream = object({{"type", create.guild ? "guild" : "call"}, {"channel_id", create.channel}, {"preferred_region", nullptr}});
+  if (create.guild) stream.set("guild_id", *create.guild);
+  return payload(STREAM_CREATE, std::move(stream));
+}
+
+Value watch_stream(const commands::WatchStream& watch) {
+  return payload(STREAM_WATCH, object({{"stream_key", watch.stream_key}}));
+}
+
+Value delete_stream(const commands::DeleteStream& gone) {
+  return payload(STREAM_DELETE, object({{"stream_key", gone.stream_key}}));
+}
+
+Value set_stream_paused(const commands::SetStreamPaused& pause) {
+  return payload(STREAM_SET_PAUSED, object({{"stream_key", pause.stream_key}, {"paused", pause.paused}}));
 }
 
 Value given_payload(const commands::SendGatewayPayload& send) {

@@ -2,6 +2,7 @@
 
 #include "backend/commands/servers.h"
 #include "backend/commands/session.h"
+#include "backend/commands/streams.h"
 #include "backend/commands/voice.h"
 #include "base/json/value.h"
 
@@ -13,6 +14,10 @@ json::Value guild_subscription(const commands::SubscribeToGuild&);
 json::Value member_request(const commands::RequestGuildMembers&);
 json::Value member_search(const commands::SearchGuildMembers&);
 json::Value voice_state_payload(const commands::UpdateVoiceState&);
+json::Value create_stream(const commands::CreateStream&);
+json::Value watch_stream(const commands::WatchStream&);
+json::Value delete_stream(const commands::DeleteStream&);
+json::Value set_stream_paused(const commands::SetStreamPaused&);
 json::Value given_payload(const commands::SendGatewayPayload&);
 
 }

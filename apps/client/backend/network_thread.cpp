@@ -3,7 +3,7 @@
 #include <pthread.h>
 
 #include "backend/channel.h"
-#include "backend/command_handlers.h"
+#include "backend/command_loop.h"
 #include "backend/link.h"
 #include "demo/run.h"
 #include "net/runtime.h"

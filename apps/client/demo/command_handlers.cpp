@@ -1,10 +1,9 @@
 #include "demo/command_handlers.h"
 
-#include <algorithm>
-
 #include "backend/commands/session.h"
 #include "backend/commands/streams.h"
 #include "demo/client_users.h"
+#include "demo/command_lines.h"
 #include "demo/message_answers.h"
 #include "demo/music_player.h"
 #include "demo/refusals.h"
@@ -14,24 +13,6 @@
 
 namespace demo {
 namespace {
-
-// The command's type is read from the answer's signature.
-template <auto answer> struct Line;
-
-template <class Command, void (*answer)(const WorldRef&, Command&&)> struct Line<answer> {
-  static void run(const WorldRef& world, const base::Parcel& command) {
-    answer(world, std::move(command.look<Command>()));
-  }
-  static constexpr CommandHandler value{&base::type_key<Command>, run};
-};
-
-// Nobody is logged in at the service; whoever waits for the end of it may go on.
-template <class Command> void log_out(const WorldRef&, Command&& command) {
-  if (command.done) command.done();
-}
-
-template <auto answer> constexpr CommandHandler on = Line<answer>::value;
-template <class Command> constexpr CommandHandler ignored{&base::type_key<Command>, nullptr};
 
 // What the interface asks -> what the demo answers. A session's start stands in run.cpp, since the loop waits for it.
 // clang-format off: one line each, or branches that add some side by side won't merge
@@ -77,7 +58,7 @@ constexpr CommandHandler COMMAND_HANDLERS[] = {
     on<show_no_subscriptions>,
     on<refuse_voice>,
     on<refuse_listening_along>,
-    on<change_nothing<commands::ChangeMemberRole>>,
+    on<change_no_role>,
     on<change_nothing<commands::ModifyChannel>>,
     on<change_nothing<commands::DeleteChannel>>,
     on<change_nothing<commands::CreateChannel>>,
@@ -86,6 +67,7 @@ constexpr CommandHandler COMMAND_HANDLERS[] = {
     on<log_out<commands::LogOut>>,
     on<log_out<commands::LogOutSavedAccount>>,
     ignored<commands::KeepLogin>,
+    ignored<commands::LoadThemeSource>,
     ignored<commands::FindLogin>,
     ignored<commands::SetToken>,
     ignored<commands::SendTyping>,
@@ -121,11 +103,6 @@ constexpr CommandHandler COMMAND_HANDLERS[] = {
 
 std::span<const CommandHandler> command_handlers() {
   return COMMAND_HANDLERS;
-}
-
-void handle_command(const WorldRef& world, const base::Parcel& command) {
-  const auto handler = std::ranges::find(COMMAND_HANDLERS, command.key(), &CommandHandler::command);
-  if (handler != std::end(COMMAND_HANDLERS) && handler->answer) handler->answer(world, command);
 }
 
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <span>
+#include <string_view>
 
 #include "base/parcel.h"
 #include "demo/world.h"
@@ -9,11 +10,10 @@ namespace demo {
 
 struct CommandHandler {
   const void* command;                                   // base::type_key of its type
+  std::string_view name;
   void (*answer)(const WorldRef&, const base::Parcel&);  // null: nothing comes of it in the demo
 };
 
 std::span<const CommandHandler> command_handlers();
-
-void handle_command(const WorldRef&, const base::Parcel& command);
 
 }

@@ -29,6 +29,11 @@ std::string needs_account() {
   return std::string(translate("Needs a real account (this is the demo)."));
 }
 
+void change_no_role(const WorldRef& world, commands::ChangeMemberRole&& change) {
+  world->events.send(events::InfoToast{nothing_changed()});
+  world->events.send(events::RequestDone{std::move(change.key), {}});
+}
+
 void refuse_raw_request(const WorldRef& world, commands::HttpRequestRaw&& command) {
   refuse(*world, std::move(command.request.key));
 }

@@ -5,6 +5,7 @@
 #include "backend/commands/media.h"
 #include "backend/commands/music.h"
 #include "backend/commands/requests.h"
+#include "backend/commands/servers.h"
 #include "backend/commands/shop.h"
 #include "backend/commands/voice.h"
 #include "backend/events/requests.h"
@@ -20,6 +21,13 @@ std::string needs_account();
 
 template <class Command> void change_nothing(const WorldRef& world, Command&&) {
   world->events.send(backend::events::InfoToast{nothing_changed()});
+}
+
+void change_no_role(const WorldRef&, commands::ChangeMemberRole&&);  // it stays as the interface shows it
+
+// Nobody is logged in at the service; whoever waits for the end of the logout may go on.
+template <class Command> void log_out(const WorldRef&, Command&& command) {
+  if (command.done) command.done();
 }
 
 void refuse_raw_request(const WorldRef&, commands::HttpRequestRaw&&);

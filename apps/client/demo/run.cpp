@@ -1,7 +1,11 @@
 #include "demo/run.h"
 
+#include <algorithm>
+#include <cassert>
+
 #include "backend/commands/session.h"
 #include "backend/events/session.h"
+#include "base/log.h"
 #include "demo/command_handlers.h"
 #include "demo/data/profiles.h"
 #include "demo/data/ready.h"
@@ -32,6 +36,17 @@ net::Task<> start_session(WorldRef world, uint64_t session) {
   world->events.send(Gateway{gateway::Connected{}});
   dispatch(*world, "READY", build_ready_payload());
   if (!std::exchange(world->is_lively, true)) net::spawn(message_generator_task(world));
+}
+
+void handle_command(const WorldRef& world, const base::Parcel& command) {
+  const auto handlers = command_handlers();
+  const auto handler = std::ranges::find(handlers, command.key(), &CommandHandler::command);
+  if (handler == handlers.end()) {
+    log::error("talverno::demo", "commands: one was sent that has no line in demo/command_handlers.cpp");
+    assert(!"a command has no handler");
+    return;
+  }
+  if (handler->answer) handler->answer(world, command);
 }
 
 }

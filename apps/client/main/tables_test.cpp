@@ -1,3 +1,4 @@
+#include <ostream>
 #include <set>
 
 #include <doctest/doctest.h>
@@ -33,6 +34,27 @@ TEST_CASE("no line stands twice in the tables") {
   check_no_line_twice(client::dispatch_handlers(), [](const client::DispatchHandler& line) { return line.name; });
   check_no_line_twice(backend::command_handlers(), [](const backend::CommandHandler& line) { return line.command; });
   check_no_line_twice(demo::command_handlers(), [](const demo::CommandHandler& line) { return line.command; });
+}
+
+TEST_CASE("the real backend and the demo know the same commands") {
+  // Whoever builds the real handler of one takes it off this list.
+  const std::set<std::string_view> not_built_yet{
+      "ConnectOwnStream", "ConnectWatchedStream", "SetCamera", "SetUserVolume",  // calls
+      "SetVoiceBitrate", "StartVoiceCall", "StopVoiceCall",  //
+      "FetchSpotifyPlaylists", "ListenAlong", "SpotifyControl", "WatchSpotify",  // Spotify
+      "SetActivities", "SetRpcUser",  // programs on this machine
+      "LoadThemeSource",  // themes
+  };
+  const auto short_name = [](std::string_view name) { return name.substr(name.rfind(':') + 1); };
+  std::set<std::string_view> real, in_demo{"StartSession"};  // which the demo's loop takes itself
+  for (const backend::CommandHandler& line : backend::command_handlers())
+    if (line.run) real.insert(short_name(line.name));
+  for (const demo::CommandHandler& line : demo::command_handlers()) in_demo.insert(short_name(line.name));
+
+  for (const std::string_view name : real) CHECK_MESSAGE(in_demo.contains(name), "the demo has no line for ", name);
+  for (const std::string_view name : not_built_yet) CHECK_MESSAGE(in_demo.contains(name), "no such command: ", name);
+  for (const std::string_view name : in_demo)
+    CHECK_MESSAGE(real.contains(name) != not_built_yet.contains(name), "needs a real handler or a place on the list, not both: ", name);
 }
 
 TEST_CASE("an event that its handler takes has no other handler after it") {

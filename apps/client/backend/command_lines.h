@@ -1,0 +1,47 @@
+#pragma once
+
+#include <utility>
+
+#include "backend/command_handlers.h"
+#include "backend/tasks/plain_actions.h"
+#include "base/type_name.h"
+
+// What the lines of the command table are written with.
+namespace backend {
+
+template <class Command> constexpr CommandHandler line_for(decltype(CommandHandler::run) run) {
+  return {&base::type_key<Command>, base::type_name<Command>(), run};
+}
+
+// A handler's signature tells the command, and how it is carried out.
+template <auto handler> struct Line;
+
+template <class Command, void (*step)(NetworkSide&, Command&&)> struct Line<step> {
+  using Handled = Command;
+  static void run(NetworkSide& side, Command&& command) { step(side, std::move(command)); }
+};
+
+template <class Command, net::Task<> (*task)(TaskContext, Command)> struct Line<task> {
+  using Handled = Command;
+  static void run(NetworkSide& side, Command&& command) { net::spawn(task(side.session, std::move(command))); }
+};
+
+template <class Command, PlainAction (*action)(const Command&)> struct Line<action> {
+  using Handled = Command;
+  static void run(NetworkSide& side, Command&& command) { net::spawn(run_plain_action(side.session, action(command))); }
+};
+
+template <class Command, json::Value (*payload)(const Command&)> struct Line<payload> {
+  using Handled = Command;
+  static void run(NetworkSide& side, Command&& command) { side.session->gateway.send(payload(command)); }
+};
+
+template <auto handler>
+constexpr CommandHandler on = line_for<typename Line<handler>::Handled>([](NetworkSide& side, const base::Parcel& command) {
+  Line<handler>::run(side, std::move(command.look<typename Line<handler>::Handled>()));
+});
+
+// For a command that the interface sends already while nothing carries it out yet: it is only logged.
+template <class Command> constexpr CommandHandler unbuilt = line_for<Command>(nullptr);
+
+}

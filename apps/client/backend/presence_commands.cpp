@@ -1,0 +1,27 @@
+#include "backend/presence_commands.h"
+
+#include "backend/tasks/account_settings.h"
+#include "services/registry.h"
+
+namespace backend {
+
+void set_status(NetworkSide& side, commands::SetStatus&& set) {
+  side.presence.set_and_send(set.presence);
+  net::spawn(save_status_task(side.session, std::move(set.presence)));
+}
+
+void update_presence(NetworkSide& side, commands::UpdatePresence&& update) {
+  side.presence.set_and_send(std::move(update.presence));
+}
+
+void announce_to_registry(NetworkSide& side, commands::RegistryAnnounce&& me) {
+  side.announcement = {};
+  const bool is_hidden = me.share && me.invisible;
+  if (!is_hidden) side.announcement = net::start(registry::announce(side.events, me.user, me.share));
+}
+
+void ask_registry(NetworkSide& side, commands::RegistryQuery&& asked) {
+  net::spawn(registry::look_up(side.events, std::move(asked.users)));
+}
+
+}
