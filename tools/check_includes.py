@@ -26,8 +26,8 @@ EVERY_LIBRARY = list(LIBRARIES)
 
 # Headers of discord and voice that hold nothing but records and handles.
 RECORDS = ["base", "discord/model", "discord/commerce", "discord/routes", "discord/api/error.h", "discord/api/method.h",
-           "discord/gateway/report.h",
-           "discord/settings_proto/user_settings.h", "discord/spotify/player.h", "voice/call", "voice/video", "voice/share"]
+           "discord/gateway/report.h", "discord/settings_proto/user_settings.h", "discord/spotify/player.h",
+           "voice/call", "voice/video", "voice/share"]
 LOWER_ROOMS = ["text", "local", "store", "style", "media"]
 BACKEND_DOORS = ["backend/link.h", "backend/commands", "backend/events"]
 
@@ -85,6 +85,13 @@ TEST_DOORS = ["testing", "toolkit/testing.h", "discord/testing", "demo", "app", 
 
 INCLUDE = re.compile(r'^\s*#include\s+"([^"]+)"', re.M)
 
+# Requests are written in libs/discord/routes and nowhere else in the client. An API path is known by its first segment;
+# the same words behind a web address make a link.
+ROUTES = "".join(file.read_text() for file in ROOT.glob("libs/discord/routes/*.cpp"))
+API_PATH = re.compile(r'"/(%s)[/?"]' % "|".join(sorted(set(re.findall(r'path\(\s*"/([\w-]+)', ROUTES)))))
+WEB_ADDRESS = re.compile(r"addresses::|base_url")
+HAND_MADE_REQUEST = re.compile(r"json::(object|list)\(|\bHttpRequest\b")
+
 
 def within(path, places):
     return any(place == "" or path == place or path.startswith(place + "/") for place in places)
@@ -96,6 +103,14 @@ def rule_of(path):
     return max(names, key=len, default=None)
 
 
+def request_faults(path, source):
+    for number, line in enumerate(source.splitlines(), 1):
+        code = re.sub(r"(^|\s)//.*", "", line)
+        has_path = API_PATH.search(code) and not WEB_ADDRESS.search(code)
+        if has_path or "routes/building.h" in code or (within(path, ["ui"]) and HAND_MADE_REQUEST.search(code)):
+            yield f"{path}:{number}: paths and bodies of requests belong in libs/discord/routes"
+
+
 def faults():
     for file in sorted([*ROOT.glob("libs/**/*.[ch]*"), *ROOT.glob("apps/client/**/*.[ch]*")]):
         if file.suffix not in (".h", ".cpp", ".hpp", ".c"):
@@ -103,7 +118,10 @@ def faults():
         in_libs = file.is_relative_to(ROOT / "libs")
         path = str(file.relative_to(ROOT / ("libs" if in_libs else "apps/client")))
         proof = re.search(r"_(test|bench|fuzz)\.(cpp|h)$", path)
-        for included in INCLUDE.findall(file.read_text(errors="replace")):
+        source = file.read_text(errors="replace")
+        if not in_libs and not proof and within(path, ["ui", "app", "backend", "calls"]):
+            yield from request_faults(path, source)
+        for included in INCLUDE.findall(source):
             if not (ROOT / "libs" / included).exists() and not (ROOT / "apps/client" / included).exists():
                 if "/" in included:
                     continue  # made by the build

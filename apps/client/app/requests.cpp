@@ -18,7 +18,7 @@ using routes::Call;
 
 // They end with the account, so a late answer finds nobody.
 struct Awaited {
-  std::map<std::string, std::function<void(App&, ApiResult<json::Value>&&)>> by_key;
+  std::map<std::string, Answered> by_key;
 };
 
 // Gives every request, change and load a number of its own.
@@ -160,16 +160,8 @@ void change(App& app, const Call& call, const Action& apply, Action undo, const 
          [failure](App& app, const ApiError& error) { toast_failure(app, failure, error); });
 }
 
-void change(App& app, const Call& call, const Action& apply, Action undo,
-            std::function<void(App&, const ApiError&)> refused) {
-  apply(app);
-  const uint64_t number = next_number(app);
-  std::string subject = call.path + (call.body ? field_names(*call.body) : "");
-  app.state<Changes>().unanswered.push_back({number, std::move(subject), {std::move(undo)}});
-  send(app, call, answer_key(app, [number, refused = std::move(refused)](App& app, ApiResult<json::Value>&& answer) {
-         settle_change(app, number, answer.has_value());
-         if (!answer) refused(app, answer.error());
-       }));
+void change(App& app, const Call& call, const Action& apply, Action undo, Refused refused) {
+  send(app, call, change_key(app, call, apply, std::move(undo), std::move(refused)));
 }
 
 AnyLoaded load_any(App& app, const Call& call, const char* type, uint64_t version) {
@@ -212,10 +204,21 @@ void forget_load_errors(App& app) {
     if (page.has_error()) page.again = true;
 }
 
-std::string answer_key(App& app, std::function<void(App&, ApiResult<json::Value>&&)> answered) {
+std::string answer_key(App& app, Answered answered) {
   std::string key = "request:" + std::to_string(next_number(app));
   app.state<Awaited>().by_key.emplace(key, std::move(answered));
   return key;
+}
+
+std::string change_key(App& app, const Call& call, const Action& apply, Action undo, Refused refused) {
+  apply(app);
+  const uint64_t number = next_number(app);
+  std::string subject = call.path + (call.body ? field_names(*call.body) : "");
+  app.state<Changes>().unanswered.push_back({number, std::move(subject), {std::move(undo)}});
+  return answer_key(app, [number, refused = std::move(refused)](App& app, ApiResult<json::Value>&& answer) {
+    settle_change(app, number, answer.has_value());
+    if (!answer) refused(app, answer.error());
+  });
 }
 
 void request_done(App& app, events::RequestDone&& event) {

@@ -6,6 +6,7 @@
 #include "backend/events/requests.h"
 #include "backend/events/session.h"
 #include "discord/routes/bans.h"
+#include "discord/routes/building.h"
 #include "testing/client.h"
 
 namespace {
@@ -68,6 +69,16 @@ TEST_CASE_FIXTURE(Requests, "an audit reason goes along unless it is blank") {
   CHECK(sent<HttpRequest>().path == "/guilds/10/bans/7");
   app::request(app, routes::ban(GUILD, USER, 0, " rude "));
   CHECK(sent<backend::commands::HttpRequestWithReason>().reason == "rude");
+}
+
+TEST_CASE_FIXTURE(Requests, "a route with a form goes out as a multipart upload") {
+  const auto bytes = std::make_shared<const std::string>("picture");
+  const discord::http::Form form{{{"name", "wave"}}, "wave.png", "image/png", bytes};
+  app::request(app, routes::Route<>(routes::Post, routes::path("/guilds/{}/stickers", GUILD), form));
+  const auto upload = sent<backend::commands::MultipartUpload>();
+  CHECK(upload.fields == form.fields);
+  CHECK(upload.file.name == "wave.png");
+  CHECK(upload.file.content_type == "image/png");
 }
 
 TEST_CASE_FIXTURE(Requests, "a page is asked for once, and a late answer doesn't replace a newer one") {

@@ -9,7 +9,7 @@ namespace {
 
 struct LatestRequest {
   std::optional<commands::HttpRequest> request;
-  std::function<void(App&, Answer)> answered;
+  Answered answered;
 };
 
 void send(App& app, std::optional<commands::MfaAnswer> typed) {
@@ -22,7 +22,9 @@ void send(App& app, std::optional<commands::MfaAnswer> typed) {
 
 }
 
-void send_account_request(App& app, commands::HttpRequest request, std::function<void(App&, Answer)> answered) {
+void send_account_request(App& app, const routes::Call& call, Answered answered) {
+  commands::HttpRequest request{.method = call.method, .path = call.path};
+  if (call.body) request.body = *call.body;
   app.state<LatestRequest>() = {std::move(request), std::move(answered)};
   send(app, {});
 }

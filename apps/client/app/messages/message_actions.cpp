@@ -15,6 +15,9 @@
 #include "backend/link.h"
 #include "base/json/reader.h"
 #include "base/text/characters.h"
+#include "discord/model/flags.h"
+#include "discord/routes/channels.h"
+#include "discord/routes/messages.h"
 #include "store/channels.h"
 #include "store/messages.h"
 #include "store/users.h"
@@ -35,10 +38,6 @@ struct SuppressionAsked {
 struct Greeted {
   std::unordered_set<Snowflake> channels;
 };
-
-std::string message_path(Snowflake channel, Snowflake message) {
-  return fmt::format("/channels/{}/messages/{}", to_string(channel), to_string(message));
-}
 
 bool is_mine(const Message& message, const ReactionEmoji& emoji) {
   return std::ranges::any_of(
@@ -71,15 +70,10 @@ void add_reaction(App& app, Snowflake channel, Snowflake id, const ReactionEmoji
 void vote(App& app, Snowflake channel, Snowflake id, std::vector<uint32_t> answers) {
   const Message* message = store::message(app.store(), channel, id);
   if (!message || !message->poll) return;
-  json::Value ids = json::list();
-  for (const uint32_t answer : answers) ids.push(std::to_string(answer));
-  const auto before = store::set_my_votes(app.store(), channel, id, answers);
-  request(app,
-          Put{fmt::format("/channels/{}/polls/{}/answers/@me", to_string(channel), to_string(id)),
-              json::object({{"answer_ids", ids}})},
-          [=](App& app, const Answer& answer) {
-            if (failed(app, answer, "Couldn't vote: {error}")) store::set_my_votes(app.store(), channel, id, before);
-          });
+  const auto before = std::make_shared<std::vector<uint32_t>>();
+  change(app, routes::vote(channel, id, answers),
+      [&](App& app) { *before = store::set_my_votes(app.store(), channel, id, answers); },
+      [=](App& app) { store::set_my_votes(app.store(), channel, id, *before); }, "Couldn't vote: {error}");
 }
 
 std::optional<Snowflake> save_edit(App& app) {
@@ -105,7 +99,6 @@ void pin_message(App& app, Snowflake channel, Snowflake id, bool pinned) {
 }
 
 void suppress_embeds(App& app, Snowflake channel, Snowflake id, bool at_once) {
-  constexpr uint64_t EMBEDS_HIDDEN = 4;
   constexpr std::chrono::seconds SECOND_CLICK_WITHIN{5};
   const auto now = steady_clock::now();
   auto& asked = app.state<SuppressionAsked>();
@@ -115,9 +108,8 @@ void suppress_embeds(App& app, Snowflake channel, Snowflake id, bool at_once) {
   }
   asked = {};
   const Message* message = store::message(app.store(), channel, id);
-  const uint64_t flags = (message ? message->flags : 0) | EMBEDS_HIDDEN;
-  request(app, Patch{message_path(channel, id), json::object({{"flags", flags}})},
-          [](App& app, const Answer& answer) { failed(app, answer, "Couldn't edit message: {e}"); });
+  const uint64_t flags = (message ? message->flags : 0) | discord::model::message_flag::EMBEDS_HIDDEN;
+  request(app, routes::set_message_flags(channel, id, flags), "Couldn't edit message: {e}");
 }
 
 void copy_message_link(App& app, Snowflake channel, Snowflake id) {
@@ -151,7 +143,7 @@ void jump_to_unread(App& app) {
 
 void go_to_channel(App& app, Snowflake channel) {
   if (store::channel(app.store(), channel)) return open_in_own_view(app, channel);
-  request(app, Get{"/channels/" + to_string(channel)}, [](App& app, Answer answer) {
+  request(app, routes::channel(channel), [](App& app, const ApiResult<json::Value>& answer) {
     if (failed(app, answer, "Couldn't open the thread: {e}")) return;
     json::Reader reader(*answer);
     if (const auto id = store::apply_channel_update(app.store(), reader)) open_in_own_view(app, *id);
@@ -159,13 +151,10 @@ void go_to_channel(App& app, Snowflake channel) {
 }
 
 void wave(App& app, Snowflake channel) {
-  constexpr std::string_view WAVING_STICKER = "749054660769218631";
   auto& greeted = app.state<Greeted>().channels;
   if (!greeted.insert(channel).second) return;
   request(app,
-          Post{fmt::format("/channels/{}/greet", to_string(channel)),
-               json::object({{"sticker_ids", json::list({WAVING_STICKER})}})},
-          [channel](App& app, Answer answer) {
+          routes::wave(channel), [channel](App& app, const ApiResult<void>& answer) {
             app.state<Greeted>().channels.erase(channel);
             failed(app, answer, "Couldn't wave: {e}");
           });

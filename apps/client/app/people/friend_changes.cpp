@@ -6,6 +6,7 @@
 #include "app/toasts.h"
 #include "backend/commands/relationships.h"
 #include "backend/link.h"
+#include "discord/routes/relationships.h"
 
 namespace app {
 namespace {
@@ -33,14 +34,11 @@ void friend_change_done(App& app, const events::FriendChangeDone& event) {
 }
 
 void block_user(App& app, Snowflake user) {
-  constexpr int BLOCKED = 2;
-  request(app, Put{"/users/@me/relationships/" + to_string(user), json::object({{"type", BLOCKED}})},
-          [](App& app, const Answer& answer) { failed(app, answer, "Couldn't block them: {e}"); });
+  request(app, routes::block(user), "Couldn't block them: {e}");
 }
 
 void unblock_user(App& app, Snowflake user) {
-  request(app, Delete{"/users/@me/relationships/" + to_string(user)},
-          [](App& app, const Answer& answer) { failed(app, answer, "Couldn't unblock them: {e}"); });
+  request(app, routes::remove_relationship(user), "Couldn't unblock them: {e}");
 }
 
 }

@@ -8,7 +8,9 @@
 #include "app/account/session.h"
 #include "app/requests.h"
 #include "app/toasts.h"
+#include "base/json/value.h"
 #include "base/log.h"
+#include "discord/routes/account.h"
 #include "discord/settings_proto/frecency.h"
 #include "local/prefs/experiments.h"
 #include "text/format/local_time.h"
@@ -19,10 +21,10 @@ namespace {
 
 using namespace std::chrono_literals;
 using discord::settings_proto::FrecencyMap;
+using json::Value, routes::SettingsRecord;
 using std::chrono::steady_clock;
 
 constexpr std::string_view TARGET = "talverno::app";
-constexpr char PATH[] = "/users/@me/settings-proto/2";
 constexpr auto BETWEEN_READS = 120s, AFTER_USE = 30s, AFTER_FAILURE = 120s;
 
 struct Use {
@@ -59,8 +61,8 @@ void read_again(App& app) {
   refresh_expression_settings(app);
 }
 
-Patch change_of(const FrecencySettings& settings, std::string encoded) {
-  return {PATH, json::object({{"settings", std::move(encoded)}, {"required_data_version", settings.data_version}})};
+routes::Route<Value> change_of(const FrecencySettings& settings, std::string_view encoded) {
+  return routes::change_settings_record(SettingsRecord::Frecency, encoded, settings.data_version);
 }
 
 void write_favourite_gif(App& app, FavoriteGif gif, bool add, bool is_retry) {
@@ -71,10 +73,10 @@ void write_favourite_gif(App& app, FavoriteGif gif, bool add, bool is_retry) {
     toast_error(app, i18n::translate_format("Couldn't update your favourite GIFs: {error}", {{"error", error.text}}));
   };
   if (!encoded) return tell(app, encoded.error());
-  Patch change = change_of(*state.settings, std::move(*encoded));
+  const auto change = change_of(*state.settings, *encoded);
   apply_favourite_gif(*state.settings, gif, add);
   state.changing_gif = true;
-  request(app, std::move(change), [=](App& app, const Answer& answer) {
+  request(app, change, [=](App& app, const ApiResult<Value>& answer) {
     app.state<Expressions>().changing_gif = false;
     if (!answer) tell(app, answer.error());
     const bool is_known = answer && adopt(app, *answer);
@@ -89,7 +91,7 @@ void plan_sending(App& app, std::chrono::seconds delay) {
   app.ctx().request_redraw_after(double(delay.count()));
 }
 
-void uses_sent(App& app, size_t count, const Answer& answer) {
+void uses_sent(App& app, size_t count, const ApiResult<Value>& answer) {
   auto& state = app.state<Expressions>();
   state.sending_uses = false;
   if (!answer) {
@@ -123,7 +125,7 @@ void refresh_expression_settings(App& app) {
   if (is_fresh || state.reading || state.changing_gif || app.state<Session>().demo) return;
   state.read_at = now;
   state.reading = true;
-  request(app, Get{PATH}, [](App& app, const Answer& answer) {
+  request(app, routes::settings_record(SettingsRecord::Frecency), [](App& app, const ApiResult<Value>& answer) {
     app.state<Expressions>().reading = false;
     if (!answer)
       log::warn(TARGET, "frecency settings: {}", answer.error().text);
@@ -161,8 +163,8 @@ void send_emoji_uses(App& app, toolkit::Context&) {
   };
   std::string encoded = discord::settings_proto::encode_frecency_maps(
       map_of(EmojiUse::Message, state.settings->emoji), map_of(EmojiUse::Reaction, state.settings->reactions));
-  request(app, change_of(*state.settings, std::move(encoded)),
-          [count = state.unsent.size()](App& app, const Answer& answer) { uses_sent(app, count, answer); });
+  request(app, change_of(*state.settings, encoded),
+          [count = state.unsent.size()](App& app, const ApiResult<Value>& answer) { uses_sent(app, count, answer); });
 }
 
 }

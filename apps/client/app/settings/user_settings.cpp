@@ -11,6 +11,7 @@
 #include "base/json/reader.h"
 #include "base/log.h"
 #include "discord/api/fingerprint.h"
+#include "discord/routes/account.h"
 #include "discord/settings_proto/fields.h"
 #include "discord/settings_proto/settings.h"
 #include "local/prefs/appearance.h"
@@ -75,13 +76,12 @@ void user_settings(App& app, events::UserSettings&& event) {
 }
 
 void connections_changed(App& app, json::Reader&) {
-  for (const char* page : {"us:connections", "spotify:playlists"}) forget(app, page);
+  reload(app, routes::connections());
 }
 
 void user_settings_changed(App& app, json::Reader& data) {
-  constexpr uint64_t ACCOUNT_SETTINGS = 1;
   json::Reader record = data;
-  if (!record.enter("settings") || record.get<uint64_t>("type") != ACCOUNT_SETTINGS) return;
+  if (!record.enter("settings") || record.get<uint64_t>("type") != uint64_t(routes::SettingsRecord::Account)) return;
   auto received = settings_proto::parse_base64(record.get<std::string>("proto"));
   if (!received || received->empty()) return;
   if (data.get<bool>("partial", true))

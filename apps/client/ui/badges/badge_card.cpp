@@ -107,7 +107,7 @@ void show_badge_card(Ui& ui, const Rect& icon, const Badge& badge) {
     const Rect box = ui.allocate({WIDTH, PICTURE.y}).rect;
     if (const std::string picture = icon_url(badge); !picture.empty())
       Image{.uri = picture, .spinner = false}.paint(ui, Rect::around(box.center(), PICTURE));
-    const Tier* tier = current_tier(badge);
+    const BadgeTier* tier = current_tier(badge);
     draw_words(ui, {badge.name, tier ? std::string_view(tier->name) : "", badge.info_label});
   });
 }

@@ -6,8 +6,10 @@
 #include "app/messages/send_message.h"
 #include "app/navigation.h"
 #include "app/requests.h"
+#include "base/json/reader.h"
 #include "base/text/characters.h"
 #include "base/text/utf8.h"
+#include "discord/routes/channels.h"
 #include "store/channels.h"
 #include "store/permissions.h"
 #include "style/fonts.h"
@@ -43,7 +45,7 @@ std::string name_of(const NewThread& thread) {
   return name;
 }
 
-void thread_created(App& app, const app::Answer& answer) {
+void thread_created(App& app, const ApiResult<json::Value>& answer) {
   auto& form = app.state<NewThread>();
   form.creating = false;
   if (app::failed(app, answer, "Couldn't create the thread: {error}")) return;
@@ -57,16 +59,9 @@ void thread_created(App& app, const app::Answer& answer) {
 }
 
 void create(App& app) {
-  constexpr int PUBLIC = 11, PRIVATE = 12, THREE_DAYS = 4320;  // minutes
   auto& form = app.state<NewThread>();
   form.creating = true;
-  app::request(app,
-               app::Post{"/channels/" + to_string(*form.channel) + "/threads",
-                         json::object({{"name", name_of(form)},
-                                       {"type", form.is_private ? PRIVATE : PUBLIC},
-                                       {"auto_archive_duration", THREE_DAYS},
-                                       {"location", "Plus Button"}})},
-               thread_created);
+  app::request(app, routes::create_thread(*form.channel, name_of(form), form.is_private), thread_created);
 }
 
 bool draw_title(Ui& ui) {

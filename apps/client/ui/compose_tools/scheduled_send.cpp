@@ -6,6 +6,7 @@
 #include "app/messages/outgoing_mentions.h"
 #include "app/requests.h"
 #include "app/toasts.h"
+#include "discord/routes/messages.h"
 #include "local/prefs/chat.h"
 #include "style/fonts.h"
 #include "style/palette.h"
@@ -52,13 +53,9 @@ void schedule(App& app, std::string text) {
   if (!channel) return;
   if (at <= format::now_ms()) return app::toast_error(app, "That time has already passed.");
   text = app::replace_shortcodes(app.store(), *channel, text, app.state<prefs::Chat>().skin_tone);
-  app::Body body = json::object({{"channel_id", to_string(*channel)},
-                                 {"content", app::resolve_mentions(app.store(), *channel, std::move(text))},
-                                 {"scheduled_timestamp", utc_timestamp(at)},
-                                 {"flags", 0},
-                                 {"attachments", json::list()}});
-  app::request(app, app::Post{"/users/@me/scheduled-messages", std::move(body)},
-               [when = format::schedule_time(at)](App& app, const app::Answer& answer) {
+  text = app::resolve_mentions(app.store(), *channel, std::move(text));
+  app::request(app, routes::schedule_message(*channel, text, utc_timestamp(at)),
+               [when = format::schedule_time(at)](App& app, const ApiResult<void>& answer) {
                  if (!app::failed(app, answer, "Couldn't schedule the message: {error}"))
                    app::toast(app, i18n::translate_format("Message scheduled for {when}.", {{"when", when}}));
                });

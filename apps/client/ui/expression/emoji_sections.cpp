@@ -9,7 +9,9 @@
 #include "app/messages/outgoing_emoji.h"
 #include "app/requests.h"
 #include "app/settings/expression_settings.h"
+#include "base/json/value.h"
 #include "base/text/characters.h"
+#include "discord/routes/expressions.h"
 #include "discord/settings_proto/frecency.h"
 #include "local/prefs/chat.h"
 #include "media/emoji_images.h"
@@ -41,8 +43,7 @@ std::string normalized(std::string_view typed) {
 // The server's most used emoji, best first.
 std::vector<Snowflake> top_emoji(App& app, std::optional<Snowflake> guild) {
   if (!guild || app.state<app::Session>().demo) return {};
-  const std::string id = to_string(*guild);
-  const auto answer = app::load<json::Value>(app, "top-emojis:" + id, "/guilds/" + id + "/top-emojis");
+  const auto answer = app::load(app, routes::top_emoji(*guild));
   if (!answer) return {};
   std::multimap<uint64_t, Snowflake> ranked;  // equals stay as they came
   for (const json::Value& item : (*answer)["items"].items())

@@ -10,7 +10,10 @@
 #include "app/settings/expression_settings.h"
 #include "backend/commands/media.h"
 #include "backend/link.h"
+#include "base/json/value.h"
 #include "base/text/characters.h"
+#include "discord/routes/account.h"
+#include "discord/routes/expressions.h"
 #include "discord/settings_proto/frecency.h"
 #include "style/fonts.h"
 #include "style/palette.h"
@@ -165,7 +168,7 @@ void draw_waiting(Ui& ui, const Rect& room) {
 
 // The account's own setting; it plays them unless told otherwise.
 bool gifs_play(App& app) {
-  const auto settings = app::load<json::Value>(app, "us:settings", "/users/@me/settings");
+  const auto settings = app::load(app, routes::account_settings());
   if (!settings) return true;
   const json::Value& plays = (*settings)["gif_auto_play"];
   return plays.kind() != json::Kind::Bool || plays.truth();
@@ -217,7 +220,7 @@ std::vector<GifTopic> topics(App& app) {
   }
   if (app.state<app::Session>().demo) return topics;
   const auto answer =
-      app::load<json::Value>(app, "expr:gifcats", "/gifs/trending?provider=tenor&locale=en-US&media_format=mp4");
+      app::load(app, routes::gif_categories());
   if (!answer) return topics;
   for (const json::Value& category : (*answer)["categories"].items())
     if (!category["name"].text().empty())

@@ -9,6 +9,7 @@
 #include "app/requests.h"
 #include "app/toasts.h"
 #include "base/text/characters.h"
+#include "discord/routes/messages.h"
 #include "local/prefs/applied.h"
 #include "media/image_addresses.h"
 #include "store/guilds.h"
@@ -38,21 +39,12 @@ struct Rights {
 };
 
 void send_sticker(App& app, Snowflake channel, Snowflake sticker) {
-  json::Value message = json::object(
-      {{"content", ""}, {"sticker_ids", json::list({to_string(sticker)})}, {"nonce", to_string(app::make_nonce())}});
-  const app::ReplyTarget reply = std::exchange(app.state<app::ReplyTarget>(), {});
-  if (reply.message) {
-    message.set("message_reference", json::object({{"message_id", *reply.message}, {"channel_id", channel}}));
-    if (!reply.mention)
-      message.set("allowed_mentions",
-                  json::object({{"parse", json::list({"users", "roles", "everyone"})}, {"replied_user", false}}));
+  OutgoingMessage message{.channel_id = channel, .nonce = to_string(app::make_nonce())};
+  if (const auto reply = std::exchange(app.state<app::ReplyTarget>(), {}); reply.message) {
+    message.message_reference = {.message_id = *reply.message, .channel_id = channel};
+    if (!reply.mention) message.allowed_mentions = {.parse = {"users", "roles", "everyone"}};
   }
-  app::request(app, app::Post{"/channels/" + to_string(channel) + "/messages", std::move(message)},
-               [](App& app, const app::Answer& answer) {
-                 if (answer) return;
-                 app::toast_error(app, i18n::translate_format("Couldn't send the sticker: {error}",
-                                                              {{"error", answer.error().text}}));
-               });
+  app::request(app, routes::send_sticker(message, sticker), "Couldn't send the sticker: {error}");
   note_sticker_used(app, sticker);
   close_picker(app);
 }

@@ -6,6 +6,9 @@
 
 #include "app/navigation.h"
 #include "app/requests.h"
+#include "base/json/value.h"
+#include "discord/model/type_numbers.h"
+#include "discord/routes/expressions.h"
 #include "local/prefs/applied.h"
 #include "media/image_addresses.h"
 #include "store/guilds.h"
@@ -40,7 +43,7 @@ struct Origin {
 };
 
 Origin pack_origin(App& app, std::string_view id) {
-  const auto packs = app::load<json::Value>(app, "sticker-packs", "/sticker-packs");
+  const auto packs = app::load(app, routes::sticker_packs());
   if (packs.error) return {Origin::Pack};
   if (!packs) return {};
   const auto list = (*packs)["sticker_packs"].items();
@@ -49,8 +52,7 @@ Origin pack_origin(App& app, std::string_view id) {
 }
 
 Origin origin_of(App& app, Snowflake sticker) {
-  const std::string id = to_string(sticker);
-  const auto answer = app::load<json::Value>(app, "sticker:" + id, "/stickers/" + id);
+  const auto answer = app::load(app, routes::sticker(sticker));
   if (answer.error) return {Origin::Unreadable};
   if (!answer) return {};
   if (const auto pack = (*answer)["pack_id"].text(); !pack.empty()) return pack_origin(app, pack);
@@ -58,7 +60,7 @@ Origin origin_of(App& app, Snowflake sticker) {
   if (!guild_id) return {Origin::Unreadable};
   Origin origin{Origin::Server, nullptr, store::guild(app.store(), *guild_id), *guild_id};
   if (origin.guild && !has_feature(*origin.guild, "DISCOVERABLE")) return origin;
-  const auto server = app::load<json::Value>(app, "sticker-guild:" + id, "/stickers/" + id + "/guild");
+  const auto server = app::load(app, routes::sticker_guild(sticker));
   if (!server && !server.error) return {};
   origin.details = server.value;
   return origin;
@@ -94,11 +96,10 @@ void draw_info(Ui& ui, const StickerItem& sticker, const Caption& text) {
 }
 
 std::vector<StickerItem> other_stickers(const json::Value& details, Snowflake shown, size_t most) {
-  constexpr uint64_t PNG = 1;
   std::vector<StickerItem> stickers;
   for (const json::Value& each : details["stickers"].items())
     if (const auto id = id_from(each["id"]); id && *id != shown && stickers.size() < most)
-      stickers.push_back({*id, std::string(each["name"].text()), uint8_t(each["format_type"].whole().value_or(PNG))});
+      stickers.push_back({*id, std::string(each["name"].text()), uint8_t(each["format_type"].whole().value_or(sticker_format::PNG))});
   return stickers;
 }
 

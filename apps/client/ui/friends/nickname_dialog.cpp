@@ -5,6 +5,7 @@
 
 #include "app/requests.h"
 #include "base/text/characters.h"
+#include "discord/routes/relationships.h"
 #include "store/relationships.h"
 #include "store/users.h"
 #include "style/fonts.h"
@@ -30,9 +31,7 @@ void save(App& app) {
   const Snowflake user = *dialog.user;
   const std::string nickname(text::trim(dialog.text));
   dialog.busy = true;
-  const json::Value value = nickname.empty() ? json::Value() : json::Value(nickname);
-  app::request(app, app::Patch{"/users/@me/relationships/" + to_string(user), json::object({{"nickname", value}})},
-               [=](App& app, app::Answer answer) {
+  app::request(app, routes::set_friend_nickname(user, nickname), [=](App& app, const ApiResult<void>& answer) {
                  auto& dialog = app.state<NicknameDialog>();
                  const bool is_shown = dialog.user == user;
                  if (is_shown) dialog.busy = false;

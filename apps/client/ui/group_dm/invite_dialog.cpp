@@ -12,6 +12,7 @@
 #include "base/json/reader.h"
 #include "base/log.h"
 #include "base/text/characters.h"
+#include "discord/routes/channels.h"
 #include "store/channels.h"
 #include "store/presences.h"
 #include "store/relationships.h"
@@ -163,7 +164,7 @@ std::string limit_text(const Target& target, size_t picked) {
   return i18n::translate_format("You can add {n} more people.", {{"n", left}});
 }
 
-void group_created(App& app, app::Answer answer) {
+void group_created(App& app, const ApiResult<json::Value>& answer) {
   auto& dialog = app.state<InviteDialog>();
   dialog.busy = false;
   if (app::failed(app, answer, "Couldn't create the group: {e}")) return;
@@ -174,20 +175,19 @@ void group_created(App& app, app::Answer answer) {
 
 void create_conversation(App& app, const Channel* from) {
   auto& dialog = app.state<InviteDialog>();
-  json::Value people = json::list();
+  std::vector<Snowflake> people;
   if (from)
-    for (const User& user : from->recipients) people.push(user.id);
-  for (const Snowflake user : dialog.picked) people.push(user);
-  log::info("talverno::ui::group_dm", "group dm: starting a conversation of {} people", people.items().size() + 1);
+    for (const User& user : from->recipients) people.push_back(user.id);
+  for (const Snowflake user : dialog.picked) people.push_back(user);
+  log::info("talverno::ui::group_dm", "group dm: starting a conversation of {} people", people.size() + 1);
   dialog.busy = true;
-  app::request(app, app::Post{"/users/@me/channels", json::object({{"recipients", std::move(people)}})}, group_created);
+  app::request(app, routes::open_conversation(people), group_created);
 }
 
 void add_to_group(App& app, Snowflake group, const std::vector<Snowflake>& people) {
   for (const Snowflake user : people) {
     log::info("talverno::ui::group_dm", "group dm: adding {} to {}", user.value, group.value);
-    app::request(app, app::Put{"/channels/" + to_string(group) + "/recipients/" + to_string(user)},
-                 [](App& app, app::Answer answer) { app::failed(app, answer, "Couldn't add them to the group: {e}"); });
+    app::request(app, routes::add_recipient(group, user), "Couldn't add them to the group: {e}");
   }
 }
 

@@ -5,17 +5,15 @@
 #include "app/messages/read_marks.h"
 #include "app/navigation.h"
 #include "app/requests.h"
+#include "discord/routes/read_states.h"
 #include "store/channels.h"
 #include "store/read_states.h"
 
 namespace ui::guild_menu {
 namespace {
 
-constexpr size_t MOST_PER_REQUEST = 100;
-
-void send(App& app, json::Value read_states) {
-  app::request(app, app::Post{"/read-states/ack-bulk", json::object({{"read_states", std::move(read_states)}})},
-               [](App& app, app::Answer answer) { app::failed(app, answer, "Couldn't mark the server as read: {e}"); });
+void send(App& app, const std::vector<routes::ReadMark>& marks) {
+  app::request(app, routes::ack_bulk(marks), "Couldn't mark the server as read: {e}");
 }
 
 }
@@ -28,7 +26,7 @@ void mark_servers_read(App& app, std::span<const Snowflake> guilds) {
       unread.push_back(id);
   }
 
-  json::Value read_states = json::list();
+  std::vector<routes::ReadMark> marks;
   for (const Snowflake channel : unread) {
     // The open one is also let go, in case it was kept unread by hand.
     if (channel == app::place(app).channel) {
@@ -37,10 +35,10 @@ void mark_servers_read(App& app, std::span<const Snowflake> guilds) {
     }
     const auto message = store::mark_channel_read(app.store(), channel);
     if (!message) continue;
-    read_states.push(json::object({{"channel_id", channel}, {"message_id", *message}, {"read_state_type", 0}}));
-    if (read_states.items().size() == MOST_PER_REQUEST) send(app, std::exchange(read_states, json::list()));
+    marks.push_back({channel, *message});
+    if (marks.size() == routes::MOST_READ_MARKS) send(app, std::exchange(marks, {}));
   }
-  if (!read_states.items().empty()) send(app, std::move(read_states));
+  if (!marks.empty()) send(app, marks);
 }
 
 }

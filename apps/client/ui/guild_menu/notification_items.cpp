@@ -8,7 +8,8 @@
 #include "app/account/session.h"
 #include "backend/commands/servers.h"
 #include "backend/link.h"
-#include "base/json/value.h"
+#include "discord/model/flags.h"
+#include "discord/model/type_numbers.h"
 #include "store/channels.h"
 #include "store/guild_settings.h"
 #include "store/guilds.h"
@@ -21,14 +22,15 @@ namespace {
 
 using std::chrono::steady_clock;
 using namespace std::chrono_literals;
+using discord::routes::ChannelSettingsChanges, discord::routes::GuildSettingsChanges, discord::routes::Mute;
+using channel_settings_flag::OPTED_IN, guild_settings_flag::ONLY_OPTED_IN;
 using store::ChannelSettings, store::GuildSettings;
 
 struct Level {
   uint8_t value;
   const char* name;
 };
-constexpr Level LEVELS[] = {{0, "All Messages"}, {1, "Only @mentions"}, {2, "Nothing"}};
-constexpr uint8_t AS_ABOVE = 3;  // what the service calls no level of one's own
+constexpr Level LEVELS[] = {{notification_level::ALL_MESSAGES, "All Messages"}, {notification_level::ONLY_MENTIONS, "Only @mentions"}, {notification_level::NOTHING, "Nothing"}};
 
 const char* level_name(uint8_t level) {
   return level < std::size(LEVELS) ? LEVELS[level].name : LEVELS[0].name;
@@ -43,36 +45,32 @@ constexpr MuteTime MUTE_TIMES[] = {{900, "For 15 Minutes"}, {3600, "For 1 Hour"}
                                    {10800, "For 3 Hours"},  {28800, "For 8 Hours"},
                                    {86400, "For 24 Hours"}, {FOR_GOOD, "Until I turn it back on"}};
 
-constexpr uint64_t ONLY_OPTED_IN = 0x4000, OPTED_IN = 0x1000;
-
-void save(App& app, Snowflake guild, json::Value changes) {
+void save(App& app, Snowflake guild, GuildSettingsChanges changes) {
   if (app.state<app::Session>().demo) return;
-  send_command(app.link(), commands::SaveServerSettings{json::object({{to_string(guild), std::move(changes)}})});
+  send_command(app.link(), commands::SaveServerSettings{guild, std::move(changes)});
 }
 
-void save_channel(App& app, Snowflake channel, json::Value changes) {
+void save_channel(App& app, Snowflake channel, ChannelSettingsChanges changes) {
   if (const auto guild = store::guild_of(app.store(), channel))
-    save(app, *guild, json::object({{"channel_overrides", json::object({{to_string(channel), std::move(changes)}})}}));
+    save(app, *guild, {.channels = {{channel, std::move(changes)}}});
 }
 
 // Applies to a server's settings and to a channel's alike.
-template <class Settings> json::Value mute(Settings& settings, int64_t seconds) {
+template <class Settings> Mute mute(Settings& settings, int64_t seconds) {
   settings.muted = true;
   settings.muted_until = seconds < 1 ? "" : format::timestamp_of(format::now_ms() + seconds * 1000);
-  const json::Value end = settings.muted_until.empty() ? json::Value() : json::Value(settings.muted_until);
-  return json::object(
-      {{"muted", true}, {"mute_config", json::object({{"selected_time_window", seconds}, {"end_time", end}})}});
+  return {.muted = true, .seconds = seconds, .until = settings.muted_until};
 }
 
-template <class Settings> json::Value unmute(Settings& settings) {
+template <class Settings> Mute unmute(Settings& settings) {
   settings.muted = false;
   settings.muted_until.clear();
-  return json::object({{"muted", false}});
+  return {.muted = false};
 }
 
-void change_server(App& app, Snowflake guild, json::Value (*change)(GuildSettings&)) {
+void change_server(App& app, Snowflake guild, GuildSettingsChanges (*change)(GuildSettings&)) {
   GuildSettings settings = store::guild_settings(app.store(), guild);
-  json::Value changes = change(settings);
+  GuildSettingsChanges changes = change(settings);
   store::change_guild_settings(app.store(), guild, std::move(settings));
   save(app, guild, std::move(changes));
 }
@@ -81,39 +79,39 @@ void change_server(App& app, Snowflake guild, json::Value (*change)(GuildSetting
 struct Switch {
   const char* name;
   bool (*is_on)(const GuildSettings&);
-  json::Value (*turn)(GuildSettings&);
+  GuildSettingsChanges (*turn)(GuildSettings&);
 };
 constexpr Switch SWITCHES[] = {
     {"Suppress @everyone and @here", [](const GuildSettings& s) { return s.suppress_everyone; },
      [](GuildSettings& s) {
        s.suppress_everyone = !s.suppress_everyone;
-       return json::object({{"suppress_everyone", s.suppress_everyone}});
+       return GuildSettingsChanges{.suppress_everyone = s.suppress_everyone};
      }},
     {"Suppress All Role @mentions", [](const GuildSettings& s) { return s.suppress_roles; },
      [](GuildSettings& s) {
        s.suppress_roles = !s.suppress_roles;
-       return json::object({{"suppress_roles", s.suppress_roles}});
+       return GuildSettingsChanges{.suppress_roles = s.suppress_roles};
      }},
     {"Suppress Highlights", [](const GuildSettings& s) { return s.notify_highlights == 1; },
      [](GuildSettings& s) {
        s.notify_highlights = s.notify_highlights == 1 ? 2 : 1;
-       return json::object({{"notify_highlights", s.notify_highlights}});
+       return GuildSettingsChanges{.notify_highlights = s.notify_highlights};
      }},
     {"Mute New Events", [](const GuildSettings& s) { return s.mute_scheduled_events; },
      [](GuildSettings& s) {
        s.mute_scheduled_events = !s.mute_scheduled_events;
-       return json::object({{"mute_scheduled_events", s.mute_scheduled_events}});
+       return GuildSettingsChanges{.mute_scheduled_events = s.mute_scheduled_events};
      }},
     {"Mobile Push Notifications", [](const GuildSettings& s) { return s.mobile_push; },
      [](GuildSettings& s) {
        s.mobile_push = !s.mobile_push;
-       return json::object({{"mobile_push", s.mobile_push}});
+       return GuildSettingsChanges{.mobile_push = s.mobile_push};
      }},
 };
 constexpr Switch HIDE_MUTED{"Hide Muted Channels", [](const GuildSettings& s) { return s.hide_muted_channels; },
                             [](GuildSettings& s) {
                               s.hide_muted_channels = !s.hide_muted_channels;
-                              return json::object({{"hide_muted_channels", s.hide_muted_channels}});
+                              return GuildSettingsChanges{.hide_muted_channels = s.hide_muted_channels};
                             }};
 
 MenuItem switch_item(App& app, Snowflake guild, const Switch& row) {
@@ -136,7 +134,7 @@ std::vector<MenuItem> mute_times(const std::function<void(App&, int64_t)>& mute)
 
 void mute_server(App& app, Snowflake guild, int64_t seconds) {
   GuildSettings settings = store::guild_settings(app.store(), guild);
-  json::Value changes = mute(settings, seconds);
+  GuildSettingsChanges changes{.mute = mute(settings, seconds)};
   store::change_guild_settings(app.store(), guild, std::move(settings));
   save(app, guild, std::move(changes));
 }
@@ -145,12 +143,12 @@ void set_server_level(App& app, Snowflake guild, uint8_t level) {
   GuildSettings settings = store::guild_settings(app.store(), guild);
   settings.level = level;
   store::change_guild_settings(app.store(), guild, std::move(settings));
-  save(app, guild, json::object({{"message_notifications", level}}));
+  save(app, guild, {.level = level});
 }
 
 void mute_channel(App& app, Snowflake channel, int64_t seconds) {
   ChannelSettings settings = store::channel_settings(app.store(), channel);
-  json::Value changes = mute(settings, seconds);
+  ChannelSettingsChanges changes{.mute = mute(settings, seconds)};
   store::change_channel_settings(app.store(), channel, std::move(settings));
   save_channel(app, channel, std::move(changes));
   const Channel* known = store::channel(app.store(), channel);
@@ -159,16 +157,16 @@ void mute_channel(App& app, Snowflake channel, int64_t seconds) {
 
 void unmute_channel(App& app, Snowflake channel) {
   ChannelSettings settings = store::channel_settings(app.store(), channel);
-  json::Value changes = unmute(settings);
+  ChannelSettingsChanges changes{.mute = unmute(settings)};
   store::change_channel_settings(app.store(), channel, std::move(settings));
   save_channel(app, channel, std::move(changes));
 }
 
 void set_channel_level(App& app, Snowflake channel, uint8_t level) {
   ChannelSettings settings = store::channel_settings(app.store(), channel);
-  settings.level = level == AS_ABOVE ? std::nullopt : std::optional(level);
+  settings.level = level == notification_level::INHERITED ? std::nullopt : std::optional(level);
   store::change_channel_settings(app.store(), channel, std::move(settings));
-  save_channel(app, channel, json::object({{"message_notifications", level}}));
+  save_channel(app, channel, {.level = level});
 }
 
 // What holds for a channel that has no level of its own.
@@ -183,14 +181,14 @@ bool is_opted_in(const store::Store& store, Snowflake channel) {
 }
 
 // Whoever begins to choose channels starts with all that were listed before.
-json::Value opt_into_all(App& app, const std::vector<Snowflake>& channels) {
-  json::Value overrides = json::object({});
+std::map<Snowflake, ChannelSettingsChanges> opt_into_all(App& app, const std::vector<Snowflake>& channels) {
+  std::map<Snowflake, ChannelSettingsChanges> overrides;
   for (const Snowflake id : channels) {
     const Channel* channel = store::channel(app.store(), id);
     if (!channel || channel->type == ChannelType::Category || !store::can_view_channel(app.store(), id)) continue;
     ChannelSettings settings = store::channel_settings(app.store(), id);
     settings.flags |= OPTED_IN;
-    overrides.set(to_string(id), json::object({{"flags", settings.flags}}));
+    overrides[id].flags = settings.flags;
     store::change_channel_settings(app.store(), id, std::move(settings));
   }
   return overrides;
@@ -200,14 +198,14 @@ void toggle_show_all(App& app, Snowflake guild) {
   const store::Store& store = app.store();
   GuildSettings settings = store::guild_settings(store, guild);
   settings.flags ^= ONLY_OPTED_IN;
-  json::Value changes = json::object({{"flags", settings.flags}});
+  GuildSettingsChanges changes{.flags = settings.flags};
 
   const auto channels = store->guild_channels.find(guild);
   const bool chosen_before =
       channels != store->guild_channels.end() &&
       std::ranges::any_of(channels->second, [&](Snowflake id) { return is_opted_in(store, id); });
   if (settings.flags & ONLY_OPTED_IN && channels != store->guild_channels.end() && !chosen_before)
-    changes.set("channel_overrides", opt_into_all(app, channels->second));
+    changes.channels = opt_into_all(app, channels->second);
   store::change_guild_settings(app.store(), guild, std::move(settings));
   save(app, guild, std::move(changes));
 }
@@ -225,7 +223,7 @@ MenuItem server_mute_item(App& app, Snowflake guild) {
   const GuildSettings& settings = store::guild_settings(app.store(), guild);
   if (store::guild_muted(app.store(), guild))
     return {.label = "Unmute Server",
-            .action = [=](App& app) { change_server(app, guild, unmute<GuildSettings>); },
+            .action = [=](App& app) { change_server(app, guild, [](GuildSettings& s) { return GuildSettingsChanges{.mute = unmute(s)}; }); },
             .hint = muted_hint(settings.muted_until)};
   return {.label = "Mute Server",
           .children = mute_times([=](App& app, int64_t seconds) { mute_server(app, guild, seconds); })};
@@ -279,7 +277,7 @@ MenuItem channel_notifications_item(App& app, Snowflake channel, const char* by_
                     .mark = menu::Mark::Radio,
                     .on = on};
   };
-  std::vector<MenuItem> items{item(by_default, AS_ABOVE, !own)};
+  std::vector<MenuItem> items{item(by_default, notification_level::INHERITED, !own)};
   items.front().hint = level_name(above);
   for (const Level& level : LEVELS) items.push_back(item(level.name, level.value, own == level.value));
   return {.label = "Notification Settings", .hint = level_name(own.value_or(above)), .children = std::move(items)};
@@ -306,7 +304,7 @@ void save_collapsed(App& app, toolkit::Context& ctx) {
   if (left > 0s) return ctx.request_redraw_after(left.count());
   for (const auto& [category, before] : std::exchange(unsaved.was_collapsed, {}))
     if (const bool now = is_collapsed(app, category); now != before)
-      save_channel(app, category, json::object({{"collapsed", now}}));
+      save_channel(app, category, {.collapsed = now});
 }
 
 }

@@ -3,6 +3,7 @@
 #include "app/account/session.h"
 #include "app/requests.h"
 #include "app/toasts.h"
+#include "discord/routes/account.h"
 #include "discord/settings_proto/settings.h"
 #include "store/guild_order.h"
 
@@ -16,8 +17,7 @@ void finish(App& app, const Moved& moved, const char* unreadable) {
   if (moved.what == Move::Unreadable) app::toast_error(app, unreadable);
   if (moved.what != Move::Done) return;
   store::set_guild_folders(app.store(), settings_proto::guild_folders(app.state<app::AccountSettings>().fields));
-  app::request(app, app::Patch{"/users/@me/settings-proto/1", json::object({{"settings", moved.base64}})},
-               [](App& app, app::Answer answer) { app::failed(app, answer, "Couldn't save your server list: {e}"); });
+  app::request(app, routes::change_settings_record(routes::SettingsRecord::Account, moved.base64), "Couldn't save your server list: {e}");
 }
 
 }

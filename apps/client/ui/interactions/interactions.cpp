@@ -10,6 +10,7 @@
 #include "app/toasts.h"
 #include "base/json/reader.h"
 #include "base/log.h"
+#include "discord/routes/applications.h"
 #include "local/prefs/applied.h"
 #include "store/channels.h"
 #include "store/messages.h"
@@ -33,19 +34,9 @@ struct Interactions {
   std::optional<Snowflake> failed;  // the message whose latest one failed
 };
 
-json::Value body_of(App& app, const Use& use, const Message& message, std::string_view nonce) {
-  constexpr int MESSAGE_COMPONENT = 3;
-  json::Value data = json::object({{"component_type", use.component}, {"custom_id", use.custom_id}});
-  if (use.values) data.set("values", *use.values);
-  return json::object({{"type", MESSAGE_COMPONENT},
-                       {"nonce", nonce},
-                       {"guild_id", store::guild_of(app.store(), use.channel)},
-                       {"channel_id", use.channel},
-                       {"message_id", use.message},
-                       {"application_id", message.application_id.value_or(message.author.id)},
-                       {"session_id", app.store()->gateway_session_id},
-                       {"message_flags", message.flags},
-                       {"data", data}});
+routes::Route<> route_of(App& app, const Use& use, const Message& message, const std::string& nonce) {
+  return routes::use_component({.guild = store::guild_of(app.store(), use.channel),
+ .channel = use.channel, .message = use.message, .application = message.application_id.value_or(message.author.id), .message_flags = message.flags, .component_type = use.component, .custom_id = use.custom_id, .values = use.values, .session_id = app.store()->gateway_session_id, .nonce = nonce});
 }
 
 // Not every answer carries one.
@@ -63,9 +54,9 @@ void use_component(App& app, Use use) {
     return app::toast_error(app, "Not connected yet, try again in a moment.");
 
   const std::string nonce = to_string(app::make_nonce());
-  json::Value body = body_of(app, use, *message, nonce);
+  const auto route = route_of(app, use, *message, nonce);
   state = {.pending = Pending{use.message, std::move(use.custom_id), nonce, steady_clock::now()}};
-  app::request(app, app::Post{"/interactions", std::move(body)}, [nonce](App& app, app::Answer answer) {
+  app::request(app, route, [nonce](App& app, const ApiResult<void>& answer) {
     if (answer) return;  // the gateway tells how it ended
     log::warn("talverno::ui", "interaction: {}", answer.error().text);
     finish(app, nonce, false);

@@ -6,6 +6,8 @@
 
 #include "app/toasts.h"
 #include "base/text/characters.h"
+#include "discord/routes/bans.h"
+#include "discord/routes/members.h"
 #include "store/members.h"
 #include "store/users.h"
 #include "style/fonts.h"
@@ -36,7 +38,7 @@ struct Kick {
 };
 
 enum class BanReason : uint8_t { None, Spam, Hacked, Rules, Other };
-struct Ban {
+struct BanForm {
   BanReason reason = BanReason::None;
   std::string other;
   uint32_t deleted_seconds = 3600;  // of their messages
@@ -45,7 +47,7 @@ struct Ban {
 
 struct OpenDialog {
   std::optional<Member> member;  // none: closed
-  std::variant<Nickname, Timeout, Kick, Ban> step;
+  std::variant<Nickname, Timeout, Kick, BanForm> step;
 };
 
 constexpr Choice<uint32_t> TIMEOUTS[] = {{60, "60 secs"},  {300, "5 mins"},  {600, "10 mins"},
@@ -70,7 +72,7 @@ std::string with_name(const char* text, const Member& member) {
   return i18n::translate_format(text, {{"name", name_of(member)}});
 }
 
-std::string reason_of(const Ban& ban) {
+std::string reason_of(const BanForm& ban) {
   switch (ban.reason) {
   case BanReason::Spam:
     return SPAM;
@@ -97,7 +99,7 @@ modal::Dialog look(const Member& member, const Timeout&) {
 modal::Dialog look(const Member& member, const Kick&) {
   return {.title = with_name("Kick {name} from Server", member), .confirm = "Kick", .kind = ButtonKind::Danger};
 }
-modal::Dialog look(const Member& member, const Ban&) {
+modal::Dialog look(const Member& member, const BanForm&) {
   return {.title = i18n::translate_format("Ban @{name}?", {{"name", member.user.username}}),
           .confirm = "Ban",
           .kind = ButtonKind::Danger};
@@ -141,7 +143,7 @@ void draw(Ui& ui, const Member& member, Kick& kick) {
   reason_field(ui, "Reason for Kick", kick.reason);
 }
 
-void draw(Ui& ui, const Member&, Ban& ban) {
+void draw(Ui& ui, const Member&, BanForm& ban) {
   field_label(ui, "Reason for Ban");
   if (radio_rows<BanReason>(ui, ban.reason, BAN_REASONS)) ban.reason_missing = false;
   if (ban.reason == BanReason::Other) {
@@ -161,37 +163,21 @@ void draw(Ui& ui, const Member&, Ban& ban) {
 // What the service is asked to do.
 
 void carry_out(App& app, Member member, const Nickname& nickname) {
-  const Snowflake guild = member.guild;
-  const bool is_me = store::is_me(app.store(), member.user.id);
-  const std::string path = is_me ? "/guilds/" + to_string(guild) + "/members/@me" : member_path(member);
-  const std::string_view text = text::trim(nickname.text);
-  const json::Value nick = text.empty() ? json::Value() : json::Value(text);
-  run(app, app::Patch{path, json::object({{"nick", nick}})}, "change the nickname",
-      [guild](App& app, const json::Value& answer) {
-        apply_member(app, guild, answer);
-        app::toast(app, "Nickname changed");
-      });
+  const auto user = store::is_me(app.store(), member.user.id) ? std::nullopt : std::optional(member.user.id);
+  edit_member(app, member.guild, routes::set_nickname(member.guild, user, text::trim(nickname.text)), "change the nickname", std::string(i18n::translate("Nickname changed")));
 }
 
 void carry_out(App& app, Member member, const Timeout& timeout) {
-  const int64_t end = format::now_ms() / 1000 + timeout.seconds;
-  const json::Value body = json::object({{"communication_disabled_until", format::timestamp_of(end * 1000)}});
-  run(app, app::Patch{member_path(member), body, std::string(text::trim(timeout.reason))}, "time them out",
-      [member](App& app, const json::Value& answer) {
-        apply_member(app, member.guild, answer);
-        app::toast(app, with_name("{name} timed out", member));
-      });
+  const std::string until = format::timestamp_of((format::now_ms() / 1000 + timeout.seconds) * 1000);
+  edit_member(app, member.guild, routes::time_out(member.guild, member.user.id, until, timeout.reason), "time them out", with_name("{name} timed out", member));
 }
 
 void carry_out(App& app, Member member, const Kick& kick) {
-  run(app, app::Delete{member_path(member), {}, std::string(text::trim(kick.reason))}, "kick them",
-      [member](App& app, const json::Value&) { app::toast(app, with_name("Kicked {name}", member)); });
+  run(app, routes::kick(member.guild, member.user.id, kick.reason), "kick them", with_name("Kicked {name}", member));
 }
 
-void carry_out(App& app, Member member, const Ban& ban) {
-  const std::string path = "/guilds/" + to_string(member.guild) + "/bans/" + to_string(member.user.id);
-  run(app, app::Put{path, json::object({{"delete_message_seconds", ban.deleted_seconds}}), reason_of(ban)}, "ban them",
-      [member](App& app, const json::Value&) { app::toast(app, with_name("Banned {name}", member)); });
+void carry_out(App& app, Member member, const BanForm& ban) {
+  run(app, routes::ban(member.guild, member.user.id, ban.deleted_seconds, reason_of(ban)), "ban them", with_name("Banned {name}", member));
 }
 
 }
@@ -210,7 +196,7 @@ void ask_to_kick(App& app, const Member& member) {
 }
 
 void ask_to_ban(App& app, const Member& member) {
-  app.state<OpenDialog>() = {member, Ban{}};
+  app.state<OpenDialog>() = {member, BanForm{}};
 }
 
 void draw_dialogs(App& app, Context& ctx) {
@@ -224,7 +210,7 @@ void draw_dialogs(App& app, Context& ctx) {
       modal::show(ctx, frame, [&](Ui& ui) { std::visit([&](auto& step) { draw(ui, member, step); }, dialog.step); });
   if (answer == modal::Open) return;
   if (answer == modal::Confirmed) {
-    if (auto* ban = std::get_if<Ban>(&dialog.step); ban && reason_of(*ban).empty()) {
+    if (auto* ban = std::get_if<BanForm>(&dialog.step); ban && reason_of(*ban).empty()) {
       ban->reason_missing = true;
       return;
     }

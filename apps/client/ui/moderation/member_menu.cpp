@@ -12,7 +12,9 @@
 #include "app/navigation.h"
 #include "app/people/friend_changes.h"
 #include "app/toasts.h"
+#include "base/json/value.h"
 #include "base/log.h"
+#include "discord/routes/members.h"
 #include "store/guilds.h"
 #include "store/members.h"
 #include "store/permissions.h"
@@ -31,7 +33,7 @@
 namespace ui::member_menu {
 namespace {
 
-using moderation::Member, moderation::member_path;
+using moderation::Member;
 using MenuItem = menu::Item<app::Action>;
 
 struct MemberMenu {
@@ -63,7 +65,7 @@ void look_up(App& app, const Member& member) {
                              .has_any({KICK_MEMBERS, BAN_MEMBERS, MANAGE_NICKNAMES, MANAGE_ROLES, MODERATE_MEMBERS});
   if (!moderates || store::is_me(app.store(), member.user.id)) return;
   if (!app.state<LookedUp>().members.emplace(member.guild, member.user.id).second) return;
-  app::request(app, app::Get{member_path(member)}, [guild = member.guild](App& app, const app::Answer& answer) {
+  app::request(app, routes::member(member.guild, member.user.id), [guild = member.guild](App& app, const ApiResult<json::Value>& answer) {
     if (answer) return moderation::apply_member(app, guild, *answer);
     log::debug("talverno::ui::moderation", "member lookup failed: {}", answer.error().text);
   });
@@ -122,14 +124,11 @@ MenuItem toggle(const std::string& label, bool on, bool enabled, const app::Acti
 }
 
 void give_role(App& app, const Member& member, Snowflake role, bool give) {
-  store::set_member_role(app.store(), member.guild, member.user.id, role, give);
-  const std::string path = member_path(member) + "/roles/" + to_string(role);
-  const app::Request request = give ? app::Request(app::Put{path}) : app::Delete{path};
-  app::request(app, request, [=](App& app, const app::Answer& answer) {
-    if (answer) return;
-    store::set_member_role(app.store(), member.guild, member.user.id, role, !give);
-    moderation::tell_failure(app, give ? "give that role" : "remove that role", answer.error());
-  });
+  const Snowflake guild = member.guild, user = member.user.id;
+  app::change(app, routes::set_member_role(guild, user, role, give),
+      [=](App& app) { store::set_member_role(app.store(), guild, user, role, give); },
+      [=](App& app) { store::set_member_role(app.store(), guild, user, role, !give); },
+      [=](App& app, const app::ApiError& error) { moderation::tell_failure(app, give ? "give that role" : "remove that role", error); });
 }
 
 std::vector<MenuItem> roles(const Facts& facts) {
@@ -159,19 +158,20 @@ std::vector<MenuItem> voice(const Facts& facts) {
   const auto channel = store::voice_channel_of(facts.app.store(), member.guild, member.user.id);
   if (!channel) return {};
   const store::VoiceFlags flags = store::voice_state_flags(facts.app.store(), *channel, member.user.id);
-  const auto change = [&](const char* key, json::Value value, const char* what) {
-    return [=](App& app) { moderation::run(app, app::Patch{member_path(member), json::object({{key, value}})}, what); };
+  const Snowflake guild = member.guild, user = member.user.id;
+  const auto change = [](const routes::Route<>& route, const char* what) {
+    return [=](App& app) { moderation::run(app, route, what); };
   };
   std::vector<MenuItem> items;
   if (facts.mine.has(MUTE_MEMBERS))
     items.push_back(toggle(std::string(i18n::translate("Server Mute")), flags.server_muted, true,
-                           change("mute", !flags.server_muted, "change their server mute"), facts.app));
+                           change(routes::set_server_mute(guild, user, !flags.server_muted), "change their server mute"), facts.app));
   if (facts.mine.has(DEAFEN_MEMBERS))
     items.push_back(toggle(std::string(i18n::translate("Server Deafen")), flags.server_deafened, true,
-                           change("deaf", !flags.server_deafened, "change their server deafen"), facts.app));
+                           change(routes::set_server_deafen(guild, user, !flags.server_deafened), "change their server deafen"), facts.app));
   if (facts.is_me || facts.mine.has(MOVE_MEMBERS))
     items.push_back(
-        {.label = "Disconnect", .action = change("channel_id", json::Value(), "disconnect them"), .danger = true});
+        {.label = "Disconnect", .action = change(routes::disconnect_from_voice(guild, user), "disconnect them"), .danger = true});
   return items;
 }
 
@@ -184,12 +184,7 @@ bool is_administrator(const Facts& facts) {
 }
 
 void end_timeout(App& app, const Member& member) {
-  const json::Value body = json::object({{"communication_disabled_until", json::Value()}});
-  moderation::run(
-      app, app::Patch{member_path(member), body}, "remove the timeout", [member](App& app, const json::Value& answer) {
-        moderation::apply_member(app, member.guild, answer);
-        app::toast(app, i18n::translate_format("Removed timeout from {name}", {{"name", display_name(member.user)}}));
-      });
+  moderation::edit_member(app, member.guild, routes::end_timeout(member.guild, member.user.id), "remove the timeout", i18n::translate_format("Removed timeout from {name}", {{"name", display_name(member.user)}}));
 }
 
 std::vector<MenuItem> removal(const Facts& facts) {

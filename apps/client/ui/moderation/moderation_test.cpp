@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "backend/commands/requests.h"
 #include "store/members.h"
 #include "store/users.h"
 #include "testing/client.h"

@@ -1,25 +1,28 @@
 #include "ui/moderation/requests.h"
 
-#include <fmt/format.h>
-
 #include "app/toasts.h"
+#include "base/json/reader.h"
 #include "store/members.h"
 
 namespace ui::moderation {
-
-std::string member_path(const Member& member) {
-  return fmt::format("/guilds/{}/members/{}", to_string(member.guild), to_string(member.user.id));
-}
 
 void tell_failure(App& app, const char* what, const base::Error& error) {
   app::toast_error(
       app, i18n::translate_format("Couldn't {what}: {e}", {{"what", i18n::translate(what)}, {"e", error.text}}));
 }
 
-void run(App& app, app::Request request, const char* what, std::function<void(App&, const json::Value&)> done) {
-  app::request(app, std::move(request), [what, done = std::move(done)](App& app, const app::Answer& answer) {
+void run(App& app, const routes::Route<>& route, const char* what, std::string success) {
+  app::request(app, route, [=](App& app, const ApiResult<void>& answer) {
     if (!answer) return tell_failure(app, what, answer.error());
-    if (done) done(app, *answer);
+    if (!success.empty()) app::toast(app, success);
+  });
+}
+
+void edit_member(App& app, discord::model::Snowflake guild, const routes::Route<json::Value>& route, const char* what, std::string success) {
+  app::request(app, route, [=](App& app, const ApiResult<json::Value>& answer) {
+    if (!answer) return tell_failure(app, what, answer.error());
+    apply_member(app, guild, *answer);
+    app::toast(app, success);
   });
 }
 

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <functional>
 #include <string>
 
 #include "app/app.h"
@@ -15,12 +14,14 @@ struct Member {
   discord::model::User user;
 };
 
-std::string member_path(const Member&);  // below the API's address
-
-// `what` ends the sentence "Couldn't …" when the service refuses.
-void run(App&, app::Request, const char* what, std::function<void(App&, const json::Value&)> done = {});
-
+// `what` ends the sentence "Couldn't …".
 void tell_failure(App&, const char* what, const base::Error&);
+
+// Sends the request, and tells the user how it ended; an empty `success` needs no toast.
+void run(App&, const routes::Route<>&, const char* what, std::string success = {});
+
+// The same for a request that answers with the changed member, which goes into the store.
+void edit_member(App&, discord::model::Snowflake guild, const routes::Route<json::Value>&, const char* what, std::string success);
 
 // What the service tells of a member now.
 void apply_member(App&, discord::model::Snowflake guild, const json::Value&);

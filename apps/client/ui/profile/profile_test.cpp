@@ -5,8 +5,10 @@
 #include "backend/commands/relationships.h"
 #include "backend/commands/requests.h"
 #include "backend/commands/servers.h"
+#include "backend/events/requests.h"
 #include "demo/data/people.h"
 #include "demo/data/profiles.h"
+#include "store/members.h"
 #include "store/users.h"
 #include "testing/client.h"
 #include "ui/main_frame/frame_pieces.h"
@@ -115,7 +117,7 @@ TEST_CASE("profile popout: a friendship ends only after a question") {
   CHECK(change.location == "User Profile");
 }
 
-TEST_CASE("profile popout: a role that is taken away is gone at once") {
+TEST_CASE("profile popout: a role that is taken away is gone at once, and back when the server refuses") {
   Profiles profiles;
   profiles.open(demo::QUILL);
   profiles.click("Remove role");
@@ -126,6 +128,11 @@ TEST_CASE("profile popout: a role that is taken away is gone at once") {
   profiles.click("Add Role");
   CHECK(profiles.painted("Feather"));
   CHECK_FALSE(profiles.painted("@everyone"));
+
+  const auto& roles = store::member(profiles.client.app.store(), change.guild, change.user)->roles;
+  CHECK(std::ranges::count(roles, change.role) == 0);
+  profiles.client.receive(events::RequestDone{change.key, std::unexpected(base::Error{"Missing Permissions"})});
+  CHECK(std::ranges::count(store::member(profiles.client.app.store(), change.guild, change.user)->roles, change.role) == 1);
 }
 
 TEST_CASE("full profile: has what the popout leaves out, and saves a note when it changed") {

@@ -10,6 +10,7 @@
 #include "app/requests.h"
 #include "base/text/strings.h"
 #include "discord/addresses.h"
+#include "discord/routes/account.h"
 #include "media/image_addresses.h"
 #include "store/guilds.h"
 #include "store/users.h"
@@ -29,17 +30,16 @@ struct Picker {
   std::optional<Rect> button;  // none: closed
 };
 
-// Shown at once; what the service refuses stays until the next start.
 void wear(App& app, const GuildProfile* guild) {
   std::optional<PrimaryGuild> tag;
   if (guild)
     tag = PrimaryGuild{
         .identity_guild_id = guild->id, .identity_enabled = true, .tag = guild->tag, .badge = guild->badge_hash};
-  const json::Value body = json::object(
-      {{"identity_guild_id", guild ? json::Value(guild->id) : json::Value()}, {"identity_enabled", guild != nullptr}});
-  store::set_own_server_tag(app.store(), std::move(tag));
-  app::request(app, app::Put{"/users/@me/clan", body},
-               [](App& app, app::Answer answer) { app::failed(app, answer, "Couldn't change your server tag: {e}"); });
+  const auto& me = app.store()->me;
+  const auto before = me ? (me->primary_guild ? me->primary_guild : me->clan) : std::nullopt;
+  app::change(app, routes::wear_server_tag(tag ? tag->identity_guild_id : std::nullopt),
+      [=](App& app) { store::set_own_server_tag(app.store(), tag); },
+      [=](App& app) { store::set_own_server_tag(app.store(), before); }, "Couldn't change your server tag: {e}");
 }
 
 Response draw_row(Ui& ui, bool selected, std::string_view name) {

@@ -4,6 +4,7 @@
 
 #include "app/navigation.h"
 #include "app/requests.h"
+#include "discord/routes/channels.h"
 #include "local/prefs/applied.h"
 #include "store/channels.h"
 #include "store/relationships.h"
@@ -111,7 +112,7 @@ void draw_dm_list(App& app, Ui& ui) {
 void close_dm(App& app, Snowflake channel) {
   const app::Place& place = app::place(app);
   const bool was_open = !place.home && place.channel == channel;
-  app::request(app, app::Delete{"/channels/" + to_string(channel) + "?silent=false"});
+  app::request(app, routes::close_conversation(channel));
   app::forget_channel(app, channel);
   if (was_open) app::open_home_page(app, app::HomePage::Friends);
 }

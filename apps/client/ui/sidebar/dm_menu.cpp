@@ -6,6 +6,8 @@
 #include "app/account/session.h"
 #include "app/messages/read_marks.h"
 #include "app/requests.h"
+#include "discord/model/flags.h"
+#include "discord/routes/notification_settings.h"
 #include "store/channels.h"
 #include "store/guild_settings.h"
 #include "store/read_states.h"
@@ -21,7 +23,7 @@ namespace {
 
 using guild_menu::MenuItem;
 
-constexpr uint64_t PINNED = 0x800;
+using channel_settings_flag::PINNED;
 
 struct OpenMenu {
   std::optional<Snowflake> channel;
@@ -29,15 +31,16 @@ struct OpenMenu {
 };
 
 void toggle_pin(App& app, Snowflake channel) {
-  auto settings = store::channel_settings(app.store(), channel);
-  settings.flags ^= PINNED;
-  const json::Value change = json::object({{"flags", settings.flags}});
-  store::change_channel_settings(app.store(), channel, std::move(settings));
-  if (app.state<app::Session>().demo) return;
-  app::request(app,
-               app::Patch{"/users/@me/guilds/@me/settings",
-                          json::object({{"channel_overrides", json::object({{to_string(channel), change}})}})},
-               [](App& app, app::Answer answer) { app::failed(app, answer, "Couldn't save the pin: {e}"); });
+  const uint64_t before = store::channel_settings(app.store(), channel).flags, after = before ^ PINNED;
+  const auto show = [channel](uint64_t flags) {
+    return [=](App& app) {
+      auto settings = store::channel_settings(app.store(), channel);
+      settings.flags = flags;
+      store::change_channel_settings(app.store(), channel, std::move(settings));
+    };
+  };
+  if (app.state<app::Session>().demo) return show(after)(app);
+  app::change(app, routes::change_conversation_settings(channel, {.flags = after}), show(after), show(before), "Couldn't save the pin: {e}");
 }
 
 MenuItem read_item(const store::Store& store, const Channel& channel) {

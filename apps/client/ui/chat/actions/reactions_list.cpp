@@ -5,6 +5,7 @@
 #include <fmt/format.h>
 
 #include "app/requests.h"
+#include "discord/routes/reactions.h"
 #include "media/emoji_images.h"
 #include "media/image_addresses.h"
 #include "store/channels.h"
@@ -31,13 +32,8 @@ struct ReactionsList {
   static constexpr auto lives = app::Lives::Channel;
 };
 
-base::Loaded<std::vector<User>> people_of(App& app, const Message& message, const Reaction& reaction) {
-  const ReactionEmoji& emoji = reaction.emoji;
-  const std::string key =
-      fmt::format("rxl:{}:{}:{}:{}", message.id.value, emoji.id ? emoji.id->value : 0, emoji.name, reaction.count);
-  return app::load<std::vector<User>>(app, key,
-                                      fmt::format("/channels/{}/messages/{}/reactions/{}?limit=100&type=0",
-                                                  message.channel_id.value, message.id.value, path_segment(emoji)));
+app::Loaded<std::vector<User>> people_of(App& app, const Message& message, const Reaction& reaction) {
+  return app::load(app, routes::who_reacted(message.channel_id, message.id, reaction.emoji, 100), reaction.count);
 }
 
 void draw_header(Ui& ui) {

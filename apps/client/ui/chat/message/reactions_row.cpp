@@ -4,6 +4,7 @@
 
 #include "app/messages/message_actions.h"
 #include "app/requests.h"
+#include "discord/routes/reactions.h"
 #include "store/channels.h"
 #include "store/message_rights.h"
 #include "store/names.h"
@@ -42,12 +43,7 @@ std::string label_of(const ReactionEmoji& emoji) {
 
 // Three of them: enough for the sentence. A new count asks anew.
 std::vector<std::string> who_reacted(App& app, const Message& message, const Reaction& reaction) {
-  const ReactionEmoji& emoji = reaction.emoji;
-  const uint64_t id = emoji.id ? emoji.id->value : 0;
-  const auto users =
-      app::load<std::vector<User>>(app, fmt::format("rx:{}:{}:{}:{}", message.id.value, id, emoji.name, reaction.count),
-                                   fmt::format("/channels/{}/messages/{}/reactions/{}?limit=3&type=0",
-                                               message.channel_id.value, message.id.value, path_segment(emoji)));
+  const auto users = app::load(app, routes::who_reacted(message.channel_id, message.id, reaction.emoji, 3), reaction.count);
   std::vector<std::string> names;
   if (!users) return names;
   const auto guild = store::guild_of(app.store(), message);

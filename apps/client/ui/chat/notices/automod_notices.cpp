@@ -8,6 +8,7 @@
 #include "app/requests.h"
 #include "app/toasts.h"
 #include "discord/model/message_type.h"
+#include "discord/routes/automod.h"
 #include "store/channels.h"
 #include "store/names.h"
 #include "store/permissions.h"
@@ -110,8 +111,7 @@ void draw_alert_title(Ui& ui, const char* title) {
 }
 
 void lift_restrictions(App& app, Snowflake guild) {
-  app::request(app, app::Post{"/guilds/" + to_string(guild) + "/auto-moderation/clear-mention-raid"},
-               [](App& app, app::Answer answer) {
+  app::request(app, routes::clear_mention_raid(guild), [](App& app, const ApiResult<void>& answer) {
                  if (!app::failed(app, answer, "Couldn't remove the restrictions: {e}"))
                    app::toast(app, "Restrictions removed.");
                });

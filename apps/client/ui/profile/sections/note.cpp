@@ -4,7 +4,9 @@
 #include <utility>
 
 #include "app/requests.h"
+#include "base/json/value.h"
 #include "base/text/characters.h"
+#include "discord/routes/profiles.h"
 #include "local/prefs/privacy.h"
 #include "style/fonts.h"
 #include "ui/profile/profile_body.h"
@@ -12,15 +14,6 @@
 namespace ui::profile {
 
 namespace {
-
-struct Note {
-  std::string text;
-};
-
-bool read(json::Reader& reader, Note& note) {
-  note.text = reader.value()["note"].text();
-  return !reader.failed();
-}
 
 struct NoteEditor {
   std::optional<Snowflake> user;  // whose note is being written
@@ -33,15 +26,10 @@ struct WrittenNotes {
   std::unordered_map<Snowflake, std::string> by_user;
 };
 
-std::string path_of(Snowflake user) {
-  return "/users/@me/notes/" + to_string(user);
-}
-
-// Shown at once; the service hears of it afterwards.
+// The note is shown at once, and stays when the service refuses it: what the user typed must not get lost.
 void save(App& app, Snowflake user, const std::string& text) {
   app.state<WrittenNotes>().by_user[user] = text;
-  app::request(app, app::Put{path_of(user), json::object({{"note", text}})},
-               [](App& app, app::Answer answer) { app::failed(app, answer, "Couldn't save the note: {e}"); });
+  app::request(app, routes::set_note(user, text), "Couldn't save the note: {e}");
 }
 
 }
@@ -49,8 +37,8 @@ void save(App& app, Snowflake user, const std::string& text) {
 std::string note_about(App& app, Snowflake user) {
   const auto& written = app.state<WrittenNotes>().by_user;
   if (const auto known = written.find(user); known != written.end()) return known->second;
-  const auto note = app::load<Note>(app, "note:" + to_string(user), path_of(user));
-  return note ? note->text : "";
+  const auto note = app::load(app, routes::note(user));
+  return note ? std::string((*note)["note"].text()) : "";
 }
 
 void write_note(App& app) {

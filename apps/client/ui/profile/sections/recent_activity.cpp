@@ -7,6 +7,7 @@
 
 #include "app/people/applications.h"
 #include "app/requests.h"
+#include "discord/routes/profiles.h"
 #include "style/fonts.h"
 #include "text/format/durations.h"
 #include "ui/profile/profile_body.h"
@@ -18,70 +19,12 @@ namespace {
 
 using json::Value;
 
-struct Entry {
-  std::optional<Snowflake> id, game;
-  bool is_music = false;
-  std::string title, artist, picture;
-  std::string track, album, artist_page;  // addresses; empty: none
-  Value traits;
-};
-
-struct Outbox {
-  std::vector<Entry> entries;
-};
-
-std::string music_page(std::string_view kind, const Value& id) {
-  constexpr std::string_view OPEN = "https://open.spotify.com";
-  return id.text().empty() ? "" : fmt::format("{}/{}/{}", OPEN, kind, id.text());
-}
-
-std::optional<Entry> read_entry(const Value& record) {
-  const Value& extra = record["extra"];
-  const std::string_view kind = extra["type"].text();
-  Entry entry{.id = id_from(record["id"].text()), .traits = record["traits"]};
-  if (kind == "played_game_extra") {
-    entry.game = id_from(extra["application_id"].text());
-    entry.title = extra["game_name"].text();
-    return entry;
-  }
-  if (kind != "listened_session_extra") return {};
-  entry.is_music = true;
-  const auto sessions = extra["entries"].items();
-  if (sessions.empty()) return entry;
-  const Value& media = sessions[0]["media"];
-  entry.title = media["title"].text();
-  entry.picture = media["image_url"].text();
-  entry.track = music_page("track", media["external_id"]);
-  entry.album = music_page("album", media["external_parent_id"]);
-  if (const auto artists = media["artists"].items(); !artists.empty()) {
-    entry.artist = artists[0]["name"].text();
-    entry.artist_page = music_page("artist", artists[0]["external_id"]);
-  }
-  return entry;
-}
-
-bool read(json::Reader& reader, Outbox& outbox) {
-  const Value answer = reader.value();
-  for (const Value& record : answer["entries"].items())
-    if (auto entry = read_entry(record)) outbox.entries.push_back(std::move(*entry));
-  return !reader.failed();
-}
-
-// By the service's numbers.
-enum class Trait : uint64_t { FirstTime = 1, Duration = 2, Returned = 5, Marathon = 6, Streak = 8, Trending = 9 };
-
-const Value* find_trait(const Entry& entry, Trait wanted) {
-  for (const Value& trait : entry.traits.items())
-    if (trait["type"].whole() == uint64_t(wanted)) return &trait;
-  return nullptr;
-}
-
 struct Chip {
   const char* icon = "";
   std::string text, hint{};
 };
 
-std::vector<Chip> chips_of(const Entry& entry, int64_t now) {
+std::vector<Chip> chips_of(const RecentActivity& entry, int64_t now) {
   constexpr int64_t STREAK_LASTS = 48 * 60 * 60;
   std::vector<Chip> chips;
   const auto age = entry.id ? std::optional(now / 1000 - created_ms(*entry.id) / 1000) : std::nullopt;
@@ -89,23 +32,23 @@ std::vector<Chip> chips_of(const Entry& entry, int64_t now) {
     auto [brief, full] = format::relative_time_pair(*age);
     chips.push_back({entry.is_music ? icons::LISTENING : icons::PLAYING, std::move(brief), std::move(full)});
   }
-  if (const Value* trait = find_trait(entry, Trait::FirstTime); trait && (*trait)["first_time"].truth())
+  if (const Value* trait = find_trait(entry, ActivityTrait::FirstTime); trait && (*trait)["first_time"].truth())
     chips.push_back({icons::NEW_PLAYER, std::string(i18n::translate("New Player"))});
-  if (const Value* trait = find_trait(entry, Trait::Streak)) {
+  if (const Value* trait = find_trait(entry, ActivityTrait::Streak)) {
     const uint64_t days = (*trait)["streak_count_days"].whole().value_or(0);
     if (days >= 3 && age && *age <= STREAK_LASTS)
       chips.push_back({icons::STREAK, i18n::translate_format("{n}x Streak", {{"n", days}}),
                        i18n::translate_format("{n}-day streak\nPlayed {n} days in a row", {{"n", days}})});
   }
-  if (const Value* trait = find_trait(entry, Trait::Trending); trait && (*trait)["trending"].whole().value_or(0) > 0)
+  if (const Value* trait = find_trait(entry, ActivityTrait::Trending); trait && (*trait)["trending"].whole().value_or(0) > 0)
     chips.push_back({icons::TRENDING, std::string(i18n::translate("Trending"))});
-  if (const Value* trait = find_trait(entry, Trait::Returned))
+  if (const Value* trait = find_trait(entry, ActivityTrait::Returned))
     if (std::string text =
             format::returning_after((*trait)["resurrected_last_played"].text(), format::timestamp_of(now));
         !text.empty())
       chips.push_back({icons::CLOCK, std::move(text)});
-  if (const Value* trait = find_trait(entry, Trait::Marathon); trait && (*trait)["marathon"].truth()) {
-    const Value* length = find_trait(entry, Trait::Duration);
+  if (const Value* trait = find_trait(entry, ActivityTrait::Marathon); trait && (*trait)["marathon"].truth()) {
+    const Value* length = find_trait(entry, ActivityTrait::Duration);
     const double seconds = length ? (*length)["duration_seconds"].number().value_or(0) : 0;
     if (const auto hours = int64_t(std::round(seconds / 3600)); hours > 0)
       chips.push_back({icons::STREAK, i18n::translate_format("{hours}h Marathon", {{"hours", hours}}),
@@ -114,7 +57,7 @@ std::vector<Chip> chips_of(const Entry& entry, int64_t now) {
   return chips;
 }
 
-void draw_chips(Ui& ui, const ShownPerson& shown, Vec2 at, const Entry& entry) {
+void draw_chips(Ui& ui, const ShownPerson& shown, Vec2 at, const RecentActivity& entry) {
   const Colour ink = quiet_text(shown.colours);
   for (const Chip& chip : chips_of(entry, format::now_ms())) {
     paint_icon(ui.painter(), at + Vec2{6, 0}, chip.icon, 12, ink);
@@ -126,7 +69,7 @@ void draw_chips(Ui& ui, const ShownPerson& shown, Vec2 at, const Entry& entry) {
   }
 }
 
-void link(Ui& ui, const Rect& rect, const Entry& entry, const char* kind, const std::string& page,
+void link(Ui& ui, const Rect& rect, const RecentActivity& entry, const char* kind, const std::string& page,
           std::optional<Colour> line = {}) {
   if (page.empty()) return;
   const Response response = ui.interact(rect, Id::of(kind, entry.id, page), Sense::clicks());
@@ -135,7 +78,7 @@ void link(Ui& ui, const Rect& rect, const Entry& entry, const char* kind, const 
   if (response.hand().clicked()) ui.ctx().open_url(page);
 }
 
-void draw_picture(App& app, Ui& ui, const ShownPerson& shown, const Rect& box, const Entry& entry) {
+void draw_picture(App& app, Ui& ui, const ShownPerson& shown, const Rect& box, const RecentActivity& entry) {
   const AppInfo* game = entry.game ? app::find_application(app, *entry.game) : nullptr;
   const std::string address = !entry.picture.empty() ? entry.picture : game ? application_icon_url(*game) : "";
   const auto corners = CornerRadii::same(8);
@@ -147,7 +90,7 @@ void draw_picture(App& app, Ui& ui, const ShownPerson& shown, const Rect& box, c
                shown.colours.interactive_normal);
 }
 
-void draw_entry(App& app, Ui& ui, const ShownPerson& shown, const Entry& entry) {
+void draw_entry(App& app, Ui& ui, const ShownPerson& shown, const RecentActivity& entry) {
   constexpr float HEIGHT = 84, PICTURE = 60, MARGIN = 12;
   const Rect card = ui.allocate({ui.available_width(), HEIGHT}).rect;
   ui.painter().rect(card, CornerRadii::same(12), palette::faint(41));
@@ -174,12 +117,11 @@ void draw_entry(App& app, Ui& ui, const ShownPerson& shown, const Entry& entry) 
 }
 
 bool draw_recent_activity(App& app, Ui& ui, const ShownPerson& shown) {
-  const std::string id = to_string(shown.id());
-  const auto outbox = app::load<Outbox>(app, "outbox:" + id, "/content-inventory/users/" + id + "/outbox");
-  if (!outbox || outbox->entries.empty()) return false;
+  const auto recent = app::load(app, routes::recent_activities(shown.id()));
+  if (!recent || recent->entries.empty()) return false;
   section_heading(ui, shown.colours, "Recent activity");
   ui.space(8);
-  for (const Entry& entry : outbox->entries) draw_entry(app, ui, shown, entry);
+  for (const RecentActivity& entry : recent->entries) draw_entry(app, ui, shown, entry);
   return true;
 }
 

@@ -5,8 +5,10 @@
 #include <fmt/format.h>
 
 #include "app/people/profiles.h"
+#include "app/requests.h"
 #include "backend/commands/servers.h"
 #include "backend/link.h"
+#include "discord/routes/members.h"
 #include "media/image_addresses.h"
 #include "store/guilds.h"
 #include "store/members.h"
@@ -38,10 +40,18 @@ Colour role_colour(const ShownPerson& shown, const Role& role) {
 }
 
 void change_role(App& app, const ShownPerson& shown, Snowflake role, bool add) {
-  app.later([=, guild = *shown.guild, user = shown.id()](App& app) {
-    send_command(app.link(), backend::commands::ChangeMemberRole{guild, user, role, add});
-    store::set_member_role(app.store(), guild, user, role, add);
-    app::set_profile_role(app, guild, user, role, add);
+  const Snowflake guild = *shown.guild, user = shown.id();
+  const auto show = [=](bool has) {
+    return [=](App& app) {
+      store::set_member_role(app.store(), guild, user, role, has);
+      app::set_profile_role(app, guild, user, role, has);
+    };
+  };
+  const auto refused = [](App& app, const app::ApiError& error) { app::toast_failure(app, "Couldn't change the role: {e}", error); };
+  app.later([=](App& app) {
+    const auto call = routes::set_member_role(guild, user, role, add);
+    std::string key = app::change_key(app, call, show(add), show(!add), refused);
+    send_command(app.link(), commands::ChangeMemberRole{guild, user, role, add, std::move(key)});
   });
 }
 
