@@ -1,3 +1,4 @@
+// clang-format off: this file merges by union, so it holds its table, one line an entry, and nothing else
 #include "backend/command_handlers.h"
 
 #include "backend/command_lines.h"
@@ -18,7 +19,6 @@ namespace backend {
 namespace {
 
 // What the interface asks -> who does it.
-// clang-format off: one line each, or branches that add some side by side won't merge
 constexpr CommandHandler COMMAND_HANDLERS[] = {
     on<start_session>,
     on<keep_login>,
@@ -89,7 +89,6 @@ constexpr CommandHandler COMMAND_HANDLERS[] = {
     unbuilt<commands::ListenAlong>,
     unbuilt<commands::SetRpcUser>,
 };
-// clang-format on
 
 }
 

@@ -1,3 +1,4 @@
+// clang-format off: this file merges by union, so it holds its table, one line an entry, and nothing else
 #include "demo/command_handlers.h"
 
 #include "backend/commands/session.h"
@@ -15,7 +16,6 @@ namespace demo {
 namespace {
 
 // What the interface asks -> what the demo answers. A session's start stands in run.cpp, since the loop waits for it.
-// clang-format off: one line each, or branches that add some side by side won't merge
 constexpr CommandHandler COMMAND_HANDLERS[] = {
     on<fetch_messages>,
     on<send_message>,
@@ -97,7 +97,6 @@ constexpr CommandHandler COMMAND_HANDLERS[] = {
     ignored<commands::ConnectOwnStream>,
     ignored<commands::ConnectWatchedStream>,
 };
-// clang-format on
 
 }
 

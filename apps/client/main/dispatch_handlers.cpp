@@ -1,15 +1,10 @@
+// clang-format off: this file merges by union, so it holds its table, one line an entry, and nothing else
 #include "main/dispatch_handlers.h"
 
-#include <algorithm>
-
-#include "app/account/session.h"
 #include "app/dispatches/messages.h"
 #include "app/dispatches/ready.h"
 #include "app/dispatches/store_dispatches.h"
-#include "app/events/session_events.h"
 #include "app/settings/user_settings.h"
-#include "base/json/reader.h"
-#include "local/account_snapshot.h"
 #include "store/apply_ready.h"
 #include "store/channels.h"
 #include "store/guild_settings.h"
@@ -82,33 +77,10 @@ constexpr DispatchHandler DISPATCH_HANDLERS[] = {
     {"VOICE_STATE_UPDATE_BATCH", app::voice_states_changed},
 };
 
-struct Run {
-  app::App& app;
-  std::string_view name;
-  json::Reader& data;
-
-  void operator()(void (*handler)(app::App&, json::Reader&)) const { handler(app, data); }
-  void operator()(void (*change)(store::Store&, json::Reader&)) const { change(app.store(), data); }
-  void operator()(void (*change)(store::Store&, std::string_view, json::Reader&)) const {
-    change(app.store(), name, data);
-  }
-};
-
 }
 
 std::span<const DispatchHandler> dispatch_handlers() {
   return DISPATCH_HANDLERS;
-}
-
-void handle_gateway(app::App& app, backend::events::Gateway&& event) {
-  auto* dispatch = std::get_if<discord::gateway::Dispatch>(&event.report);
-  if (!dispatch) return app::connection_changed(app, event.report);
-  const auto handler = std::ranges::find(DISPATCH_HANDLERS, dispatch->name, &DispatchHandler::name);
-  if (handler == std::end(DISPATCH_HANDLERS)) return;
-  json::Reader data(dispatch->data);
-  std::visit(Run{app, dispatch->name, data}, handler->run);
-  const bool is_kept = dispatch->name == "READY" && !app.state<app::Session>().demo;
-  if (is_kept) account_snapshot::save(std::move(dispatch->data));
 }
 
 }

@@ -1,9 +1,7 @@
+// clang-format off: this file merges by union, so it holds its table, one line an entry, and nothing else
 #include "main/event_handlers.h"
 
-#include <utility>
-
 #include "app/account/account_switch.h"
-#include "app/account/session.h"
 #include "app/events/captcha_events.h"
 #include "app/events/media_events.h"
 #include "app/events/message_events.h"
@@ -16,8 +14,8 @@
 #include "app/people/registry.h"
 #include "app/requests.h"
 #include "app/settings/user_settings.h"
-#include "backend/link.h"
 #include "main/dispatch_handlers.h"
+#include "main/event_lines.h"
 #include "ui/chat/header/pins.h"
 #include "ui/expression/gif_picker.h"
 #include "ui/friends/add_friend.h"
@@ -28,23 +26,7 @@
 namespace client {
 namespace {
 
-// The event's type is read from the handler's signature.
-template <auto handler> struct Line;
-
-template <class Event, void (*handler)(app::App&, Event&&)> struct Line<handler> {
-  static void run(app::App& app, const base::Parcel& event) { handler(app, std::move(event.look<Event>())); }
-  static constexpr EventHandler value{&base::type_key<Event>, true, run};
-};
-
-template <class Event, void (*handler)(app::App&, const Event&)> struct Line<handler> {
-  static void run(app::App& app, const base::Parcel& event) { handler(app, event.look<Event>()); }
-  static constexpr EventHandler value{&base::type_key<Event>, false, run};
-};
-
-template <auto handler> constexpr EventHandler on = Line<handler>::value;
-
 // What the network thread sends -> who hears it.
-// clang-format off: one line each, or branches that add some side by side won't merge
 constexpr EventHandler EVENT_HANDLERS[] = {
     on<handle_gateway>,
     on<app::login_refused>,
@@ -82,23 +64,11 @@ constexpr EventHandler EVENT_HANDLERS[] = {
     on<app::games_loaded>,
     on<app::registry_answered>,
 };
-// clang-format on
 
 }
 
 std::span<const EventHandler> event_handlers() {
   return EVENT_HANDLERS;
-}
-
-void handle_event(app::App& app, const base::Parcel& event) {
-  for (const EventHandler& handler : EVENT_HANDLERS) {
-    if (handler.event == event.key()) handler.run(app, event);
-  }
-}
-
-void handle_events(app::App& app, toolkit::Context&) {
-  // The session is asked anew each time: an event may have started another one.
-  while (const auto event = app.link().take(app.state<app::Session>().number)) handle_event(app, *event);
 }
 
 }

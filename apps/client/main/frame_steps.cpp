@@ -1,6 +1,5 @@
+// clang-format off: this file merges by union, so it holds its table, one line an entry, and nothing else
 #include "main/frame_steps.h"
-
-#include <utility>
 
 #include "app/account/session.h"
 #include "app/frame.h"
@@ -11,10 +10,7 @@
 #include "app/settings/preferences.h"
 #include "app/settings/theme.h"
 #include "main/event_handlers.h"
-#include "media/image_addresses.h"
-#include "services/presence/activity_clock.h"
-#include "style/fonts.h"
-#include "text/i18n.h"
+#include "main/frame_upkeep.h"
 #include "ui/interactions/interactions.h"
 #include "ui/main_frame/autoscroll.h"
 #include "ui/main_frame/frame_pieces.h"
@@ -23,38 +19,11 @@
 #include "ui/main_frame/window_edges.h"
 #include "ui/message_requests/message_requests.h"
 #include "ui/shortcuts/global_shortcuts.h"
-#include "ui/widgets/motion.h"
 
 namespace client {
 namespace {
 
-void follow_language(app::App&, toolkit::Context& ctx) {
-  fonts::update_cjk_fonts(ctx, i18n::current_locale());
-}
-
-void move_pictures_while_focused(app::App&, toolkit::Context& ctx) {
-  media::set_motion({.images = ctx.input().focused});
-}
-
-// Others see who is away.
-void note_activity(app::App&, toolkit::Context& ctx) {
-  presence::note_input(ctx.input().events);
-}
-
-// With an account go its pictures, and a closing layer would show them once more.
-struct MovedFor {
-  uint64_t session = 0;
-  static constexpr auto lives = base::Lives::Program;
-};
-
-void move_layers(app::App& app, toolkit::Context& ctx) {
-  const uint64_t session = app.state<app::Session>().number;
-  if (std::exchange(app.state<MovedFor>().session, session) != session) ui::motion::stop(ctx);
-  ui::motion::run_frame(ctx);
-}
-
 // What one frame does, in this order: take in what happened, look after what runs, draw, act on what was clicked.
-// clang-format off: one line each, or branches that add some side by side won't merge
 constexpr FrameStep FRAME_STEPS[] = {
     ui::shortcuts::run_global_shortcuts,
     note_activity,
@@ -84,16 +53,11 @@ constexpr FrameStep FRAME_STEPS[] = {
     app::schedule_next_frame,
     app::finish_pass,
 };
-// clang-format on
 
 }
 
 std::span<const FrameStep> frame_steps() {
   return FRAME_STEPS;
-}
-
-void run_frame(app::App& app, toolkit::Context& ctx) {
-  for (const FrameStep step : FRAME_STEPS) step(app, ctx);
 }
 
 }

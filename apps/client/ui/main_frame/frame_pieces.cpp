@@ -1,3 +1,4 @@
+// clang-format off: this file merges by union, so it holds its table, one line an entry, and nothing else
 #include "ui/main_frame/frame_pieces.h"
 
 #include <initializer_list>
@@ -48,7 +49,6 @@ namespace ui::main_frame {
 namespace {
 
 // The popouts, menus and dialogs above the panels, in the order in which they are drawn.
-// clang-format off: one line each, or branches that add some side by side won't merge
 constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
     composer::draw_add_menu,
     compose_tools::draw_schedule_dialog,
@@ -92,16 +92,11 @@ constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
     toast_stack::draw,
     composer::draw_file_drop,
 };
-// clang-format on
 
 }
 
 std::span<const FramePiece> frame_pieces() {
   return FRAME_PIECES;
-}
-
-void draw_frame_pieces(App& app, toolkit::Context& ctx) {
-  for (const FramePiece draw : FRAME_PIECES) draw(app, ctx);
 }
 
 }

@@ -10,6 +10,7 @@
 #include "ui/chat/new_thread_panel.h"
 #include "ui/login/login_screen.h"
 #include "ui/main_frame/central_area.h"
+#include "ui/main_frame/frame_pieces.h"
 #include "ui/sidebar/channel_sidebar.h"
 #include "ui/sidebar/server_rail.h"
 #include "ui/sidebar/user_panel.h"
@@ -101,6 +102,10 @@ void draw_main_frame(App& app, Context& ctx) {
   const Rect card{{left, bottom - sidebar::user_panel_height(app)}, {left + width, bottom}};
   paint_outline(app, ctx, sidebar, card.min.y);
   sidebar::draw_user_panel(app, ctx, card);
+}
+
+void draw_frame_pieces(App& app, toolkit::Context& ctx) {
+  for (const FramePiece draw : frame_pieces()) draw(app, ctx);
 }
 
 }

@@ -1,0 +1,43 @@
+#include "main/frame_upkeep.h"
+
+#include <utility>
+
+#include "app/account/session.h"
+#include "media/image_addresses.h"
+#include "services/presence/activity_clock.h"
+#include "style/fonts.h"
+#include "text/i18n.h"
+#include "toolkit/context.h"
+#include "ui/widgets/motion.h"
+
+namespace client {
+namespace {
+
+// With an account go its pictures, and a closing layer would show them once more.
+struct MovedFor {
+  uint64_t session = 0;
+  static constexpr auto lives = base::Lives::Program;
+};
+
+}
+
+void follow_language(app::App&, toolkit::Context& ctx) {
+  fonts::update_cjk_fonts(ctx, i18n::current_locale());
+}
+
+void move_pictures_while_focused(app::App&, toolkit::Context& ctx) {
+  media::set_motion({.images = ctx.input().focused});
+}
+
+// Input ends the idle status that others see.
+void note_activity(app::App&, toolkit::Context& ctx) {
+  presence::note_input(ctx.input().events);
+}
+
+void move_layers(app::App& app, toolkit::Context& ctx) {
+  const uint64_t session = app.state<app::Session>().number;
+  if (std::exchange(app.state<MovedFor>().session, session) != session) ui::motion::stop(ctx);
+  ui::motion::run_frame(ctx);
+}
+
+}

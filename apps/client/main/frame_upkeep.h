@@ -1,0 +1,13 @@
+#pragma once
+
+#include "app/app.h"
+
+// Steps of a frame that tell the rooms below the application what they need to know of it.
+namespace client {
+
+void follow_language(app::App&, toolkit::Context&);
+void move_pictures_while_focused(app::App&, toolkit::Context&);
+void note_activity(app::App&, toolkit::Context&);
+void move_layers(app::App&, toolkit::Context&);
+
+}

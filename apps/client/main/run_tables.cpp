@@ -1,0 +1,58 @@
+// The loops over the tables of events, dispatches and frame steps. The tables' own files merge by union and hold
+// nothing else.
+#include <algorithm>
+
+#include "app/account/session.h"
+#include "app/events/session_events.h"
+#include "backend/link.h"
+#include "base/json/reader.h"
+#include "local/account_snapshot.h"
+#include "main/dispatch_handlers.h"
+#include "main/event_handlers.h"
+#include "main/frame_steps.h"
+
+namespace client {
+namespace {
+
+struct Run {
+  app::App& app;
+  std::string_view name;
+  json::Reader& data;
+
+  void operator()(void (*handler)(app::App&, json::Reader&)) const { handler(app, data); }
+  void operator()(void (*change)(store::Store&, json::Reader&)) const { change(app.store(), data); }
+  void operator()(void (*change)(store::Store&, std::string_view, json::Reader&)) const {
+    change(app.store(), name, data);
+  }
+};
+
+}
+
+void handle_event(app::App& app, const base::Parcel& event) {
+  for (const EventHandler& handler : event_handlers()) {
+    if (handler.event == event.key()) handler.run(app, event);
+  }
+}
+
+void handle_events(app::App& app, toolkit::Context&) {
+  // The session is asked anew each time: an event may have started another one.
+  while (const auto event = app.link().take(app.state<app::Session>().number)) handle_event(app, *event);
+}
+
+void handle_gateway(app::App& app, backend::events::Gateway&& event) {
+  auto* dispatch = std::get_if<discord::gateway::Dispatch>(&event.report);
+  if (!dispatch) return app::connection_changed(app, event.report);
+  const auto handlers = dispatch_handlers();
+  const auto handler = std::ranges::find(handlers, dispatch->name, &DispatchHandler::name);
+  if (handler == handlers.end()) return;  // the service sends much that no client of this kind needs
+  json::Reader data(dispatch->data);
+  std::visit(Run{app, dispatch->name, data}, handler->run);
+  const bool is_kept = dispatch->name == "READY" && !app.state<app::Session>().demo;
+  if (is_kept) account_snapshot::save(std::move(dispatch->data));
+}
+
+void run_frame(app::App& app, toolkit::Context& ctx) {
+  for (const FrameStep step : frame_steps()) step(app, ctx);
+}
+
+}
