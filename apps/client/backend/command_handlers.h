@@ -3,8 +3,8 @@
 #include <span>
 #include <string_view>
 
-#include "base/parcel.h"
 #include "backend/network_side.h"
+#include "base/parcel.h"
 
 namespace backend {
 

@@ -37,9 +37,10 @@ template <class Command, json::Value (*payload)(const Command&)> struct Line<pay
 };
 
 template <auto handler>
-constexpr CommandHandler on = line_for<typename Line<handler>::Handled>([](NetworkSide& side, const base::Parcel& command) {
-  Line<handler>::run(side, std::move(command.look<typename Line<handler>::Handled>()));
-});
+constexpr CommandHandler on =
+    line_for<typename Line<handler>::Handled>([](NetworkSide& side, const base::Parcel& command) {
+      Line<handler>::run(side, std::move(command.look<typename Line<handler>::Handled>()));
+    });
 
 // For a command that the interface sends already while nothing carries it out yet: it is only logged.
 template <class Command> constexpr CommandHandler unbuilt = line_for<Command>(nullptr);

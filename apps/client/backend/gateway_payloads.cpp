@@ -5,7 +5,15 @@ namespace {
 
 using json::object, json::Value;
 
-enum : int { VOICE_STATE = 4, REQUEST_MEMBERS = 8, STREAM_CREATE = 18, STREAM_DELETE = 19, STREAM_WATCH = 20, STREAM_SET_PAUSED = 22, SUBSCRIBE = 37 };
+enum : int {
+  VOICE_STATE = 4,
+  REQUEST_MEMBERS = 8,
+  STREAM_CREATE = 18,
+  STREAM_DELETE = 19,
+  STREAM_WATCH = 20,
+  STREAM_SET_PAUSED = 22,
+  SUBSCRIBE = 37
+};
 
 Value payload(int op, Value d) {
   return object({{"op", op}, {"d", std::move(d)}});
@@ -57,7 +65,8 @@ Value voice_state_payload(const commands::UpdateVoiceState& state) {
 }
 
 Value create_stream(const commands::CreateStream& create) {
-  Value stream = object({{"type", create.guild ? "guild" : "call"}, {"channel_id", create.channel}, {"preferred_region", nullptr}});
+  Value stream = object(
+      {{"type", create.guild ? "guild" : "call"}, {"channel_id", create.channel}, {"preferred_region", nullptr}});
   if (create.guild) stream.set("guild_id", *create.guild);
   return payload(STREAM_CREATE, std::move(stream));
 }

@@ -9,7 +9,7 @@
 namespace demo {
 
 struct CommandHandler {
-  const void* command;                                   // base::type_key of its type
+  const void* command;  // base::type_key of its type
   std::string_view name;
   void (*answer)(const WorldRef&, const base::Parcel&);  // null: nothing comes of it in the demo
 };

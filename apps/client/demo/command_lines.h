@@ -19,6 +19,7 @@ template <class Command, void (*answer)(const WorldRef&, Command&&)> struct Line
 };
 
 template <auto answer> constexpr CommandHandler on = Line<answer>::value;
-template <class Command> constexpr CommandHandler ignored{&base::type_key<Command>, base::type_name<Command>(), nullptr};
+template <class Command> constexpr CommandHandler ignored{&base::type_key<Command>, base::type_name<Command>(),
+                                                          nullptr};
 
 }

@@ -6,6 +6,7 @@
 #include "base/json/reader.h"
 #include "demo/message_store.h"
 #include "demo/message_tasks.h"
+#include "discord/model/channel.h"
 #include "text/format/local_time.h"
 
 namespace demo {
@@ -57,10 +58,9 @@ void fetch_pins(const WorldRef& world, commands::FetchPins&& asked) {
 }
 
 void open_dm(const WorldRef& world, commands::OpenDm&& asked) {
-  constexpr int DIRECT = 1;
   const Snowflake channel{asked.user.value + 3000};
   world->events.send(backend::events::DmOpened{
-      object({{"id", channel}, {"type", DIRECT}, {"recipients", list({build_user(asked.user)})}})});
+      object({{"id", channel}, {"type", int(ChannelType::Dm)}, {"recipients", list({build_user(asked.user)})}})});
 }
 
 void fetch_sound(const WorldRef& world, commands::FetchSound&& asked) {

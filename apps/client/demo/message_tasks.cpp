@@ -9,6 +9,8 @@
 #include "demo/form.h"
 #include "demo/message_store.h"
 #include "demo/picture_size.h"
+#include "discord/model/message_type.h"
+#include "discord/model/type_numbers.h"
 
 namespace demo {
 namespace {
@@ -16,8 +18,6 @@ namespace {
 using namespace std::chrono_literals;
 using discord::model::FileUpload, discord::model::OutgoingMessage, discord::model::OutgoingReference;
 using json::list, json::object, json::Value;
-
-constexpr int REPLY = 19;
 
 Value snapshot_of(const Value& message) {
   return object({{"content", message["content"]},
@@ -32,8 +32,8 @@ void add_reference(const World& world, Value& message, const OutgoingReference& 
                                            {"message_id", reference.message_id},
                                            {"channel_id", reference.channel_id},
                                            {"guild_id", reference.guild_id}}));
-  const bool is_reply = reference.type == 0;
-  if (is_reply) message.set("type", REPLY);
+  const bool is_reply = reference.type == reference_type::REPLY;
+  if (is_reply) message.set("type", message_type::REPLY);
   const std::optional<Value> original = stored_message(world, reference.message_id);
   if (!original) return;
   if (is_reply)
@@ -77,7 +77,7 @@ net::Task<> answer_ping(WorldRef world, OutgoingMessage sent, Snowflake id) {
   co_await pause(world, 900ms);
   Value answer = build_message(make_id(*world), sent.channel_id, BOT, "pong! 🏓");
   answer.set("referenced_message", build_message(id, sent.channel_id, ME, sent.content));
-  answer.set("type", REPLY);
+  answer.set("type", message_type::REPLY);
   dispatch(*world, "MESSAGE_CREATE", answer);
 }
 

@@ -5,6 +5,8 @@
 #include "backend/events/requests.h"
 #include "demo/data/stickers.h"
 #include "demo/refusals.h"
+#include "discord/model/channel.h"
+#include "discord/model/relationship.h"
 
 namespace demo {
 namespace {
@@ -72,11 +74,10 @@ std::optional<Value> start_thread(World& world, const backend::commands::HttpReq
 
 // With the people it was asked for, as the service makes it.
 Value build_conversation(World& world, const Value& recipients) {
-  constexpr int DIRECT = 1, GROUP = 3;
   Value people = list();
   for (const Value& id : recipients.items()) people.push(build_user(discord::model::id_from(id).value_or(Snowflake{})));
   return object({{"id", make_id(world)},
-                 {"type", recipients.items().size() > 1 ? GROUP : DIRECT},
+                 {"type", recipients.items().size() > 1 ? int(ChannelType::GroupDm) : int(ChannelType::Dm)},
                  {"recipients", std::move(people)}});
 }
 
@@ -113,18 +114,16 @@ Result<Value> answer_to(World& world, const backend::commands::HttpRequest& requ
 void answer_request(const WorldRef& world, backend::commands::HttpRequest&& request) {
   world->events.send(backend::events::RequestDone{request.key, answer_to(*world, request)});
   if (const auto channel = closed_conversation(request)) {
-    constexpr int DIRECT = 1;
-    return dispatch(*world, "CHANNEL_DELETE", object({{"id", *channel}, {"type", DIRECT}}));
+    return dispatch(*world, "CHANNEL_DELETE", object({{"id", *channel}, {"type", int(ChannelType::Dm)}}));
   }
   if (const auto added = added_person(request)) {
     return dispatch(*world, "CHANNEL_RECIPIENT_ADD",
                     object({{"channel_id", added->group}, {"user", build_user(added->user)}}));
   }
   if (!renames_friend(request)) return;
-  constexpr int FRIEND = 1;
   const std::string_view user = std::string_view(request.path).substr(RELATIONSHIPS.size());
   dispatch(*world, "RELATIONSHIP_UPDATE",
-           object({{"id", user}, {"type", FRIEND}, {"nickname", (*request.body)["nickname"]}}));
+           object({{"id", user}, {"type", int(RelationshipType::Friend)}, {"nickname", (*request.body)["nickname"]}}));
 }
 
 }

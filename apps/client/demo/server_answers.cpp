@@ -6,6 +6,8 @@
 #include "demo/data/profiles.h"
 #include "demo/refusals.h"
 #include "discord/addresses.h"
+#include "discord/model/channel.h"
+#include "discord/model/relationship.h"
 
 namespace demo {
 namespace {
@@ -14,10 +16,8 @@ namespace events = backend::events;
 using json::list, json::object, json::Value;
 using namespace std::chrono_literals;
 
-constexpr int FRIEND = 1, DIRECT = 1, GROUP = 3;
-
 Value friendship(Snowflake user) {
-  return object({{"id", user}, {"type", FRIEND}, {"user", build_user(user)}});
+  return object({{"id", user}, {"type", int(RelationshipType::Friend)}, {"user", build_user(user)}});
 }
 
 template <class Record> Result<Record> read_record(const Value& value) {
@@ -39,7 +39,7 @@ void update_friend(const WorldRef& world, commands::UpdateFriend&& change) {
   if (change.add)
     dispatch(*world, "RELATIONSHIP_ADD", friendship(change.user));
   else
-    dispatch(*world, "RELATIONSHIP_REMOVE", object({{"id", change.user}, {"type", FRIEND}}));
+    dispatch(*world, "RELATIONSHIP_REMOVE", object({{"id", change.user}, {"type", int(RelationshipType::Friend)}}));
   world->events.send(events::FriendChangeDone{change.user});
 }
 
@@ -60,14 +60,15 @@ void fetch_profile(const WorldRef& world, commands::FetchProfile&& asked) {
 }
 
 void leave_group(const WorldRef& world, commands::LeaveGroupDm&& left) {
-  dispatch(*world, "CHANNEL_DELETE", object({{"id", left.channel}, {"type", GROUP}}));
+  dispatch(*world, "CHANNEL_DELETE", object({{"id", left.channel}, {"type", int(ChannelType::GroupDm)}}));
 }
 
 void answer_message_request(const WorldRef& world, commands::AnswerMessageRequest&& answer) {
-  if (!answer.accept) return dispatch(*world, "CHANNEL_DELETE", object({{"id", answer.channel}, {"type", DIRECT}}));
+  if (!answer.accept)
+    return dispatch(*world, "CHANNEL_DELETE", object({{"id", answer.channel}, {"type", int(ChannelType::Dm)}}));
   dispatch(*world, "CHANNEL_UPDATE",
            object({{"id", answer.channel},
-                   {"type", DIRECT},
+                   {"type", int(ChannelType::Dm)},
                    {"recipients", list({build_user(BRISTLE)})},
                    {"is_message_request", false}}));
 }

@@ -39,11 +39,11 @@ TEST_CASE("no line stands twice in the tables") {
 TEST_CASE("the real backend and the demo know the same commands") {
   // Whoever builds the real handler of one takes it off this list.
   const std::set<std::string_view> not_built_yet{
-      "ConnectOwnStream", "ConnectWatchedStream", "SetCamera", "SetUserVolume",  // calls
-      "SetVoiceBitrate", "StartVoiceCall", "StopVoiceCall",  //
-      "FetchSpotifyPlaylists", "ListenAlong", "SpotifyControl", "WatchSpotify",  // Spotify
-      "SetActivities", "SetRpcUser",  // programs on this machine
-      "LoadThemeSource",  // themes
+      "ConnectOwnStream",      "ConnectWatchedStream", "SetCamera",      "SetUserVolume",  // calls
+      "SetVoiceBitrate",       "StartVoiceCall",       "StopVoiceCall",                    //
+      "FetchSpotifyPlaylists", "ListenAlong",          "SpotifyControl", "WatchSpotify",   // Spotify
+      "SetActivities",         "SetRpcUser",                                               // programs on this machine
+      "LoadThemeSource",                                                                   // themes
   };
   const auto short_name = [](std::string_view name) { return name.substr(name.rfind(':') + 1); };
   std::set<std::string_view> real, in_demo{"StartSession"};  // which the demo's loop takes itself
@@ -54,7 +54,8 @@ TEST_CASE("the real backend and the demo know the same commands") {
   for (const std::string_view name : real) CHECK_MESSAGE(in_demo.contains(name), "the demo has no line for ", name);
   for (const std::string_view name : not_built_yet) CHECK_MESSAGE(in_demo.contains(name), "no such command: ", name);
   for (const std::string_view name : in_demo)
-    CHECK_MESSAGE(real.contains(name) != not_built_yet.contains(name), "needs a real handler or a place on the list, not both: ", name);
+    CHECK_MESSAGE(real.contains(name) != not_built_yet.contains(name),
+                  "needs a real handler or a place on the list, not both: ", name);
 }
 
 TEST_CASE("an event that its handler takes has no other handler after it") {

@@ -9,6 +9,7 @@
 
 #include "discord/addresses.h"
 #include "discord/model/guild.h"
+#include "discord/model/type_numbers.h"
 #include "discord/model/user.h"
 #include "local/prefs/applied.h"
 #include "toolkit/context.h"
@@ -72,7 +73,7 @@ std::string custom_emoji_url(discord::model::Snowflake id, bool animated, uint32
   return still_image_url(fmt::format("{}/emojis/{}.{}?size={}", MEDIA, id.value, ending, size));
 }
 
-std::string sticker_url(discord::model::Snowflake id, StickerFormat format, StickerSize size, bool moving) {
+std::string sticker_url(discord::model::Snowflake id, uint8_t format, StickerSize size, bool moving) {
   const auto picture = [&](std::string_view ending) {
     return fmt::format("{}/stickers/{}.{}?size={}", MEDIA_PROXY, id.value, ending,
                        size.pixels_per_point > 1 ? 320 : 160);
@@ -82,13 +83,13 @@ std::string sticker_url(discord::model::Snowflake id, StickerFormat format, Stic
     return frame ? std::move(*frame) : std::move(still);
   };
   switch (format) {
-  case StickerFormat::Png:
+  case discord::model::sticker_format::PNG:
     return picture("png");
-  case StickerFormat::Apng:
+  case discord::model::sticker_format::APNG:
     return moving_or(picture("png"), picture("png") + "&passthrough=false");
-  case StickerFormat::Gif:
+  case discord::model::sticker_format::GIF:
     return moving_or(picture("gif"), picture("gif"));
-  case StickerFormat::Lottie: {
+  case discord::model::sticker_format::LOTTIE: {
     // Drawn in the size in which it is shown.
     const auto pixels = std::clamp(std::lround(size.width * size.pixels_per_point), 16l, 512l);
     const std::string drawing = fmt::format("{}/stickers/{}.json#lottie={}", MEDIA, id.value, pixels);

@@ -29,12 +29,12 @@ std::optional<std::string> moving_frame(std::string_view address);
 std::string guild_icon_url(const discord::model::Guild&, uint32_t size);  // empty: it has none
 std::string custom_emoji_url(discord::model::Snowflake id, bool animated, uint32_t size);
 
-enum class StickerFormat : uint8_t { Png = 1, Apng, Lottie, Gif };
 struct StickerSize {
   float width = 160;  // in points
   float pixels_per_point = 1;
 };
-std::string sticker_url(discord::model::Snowflake id, StickerFormat, StickerSize, bool moving);  // empty: not there yet
+std::string sticker_url(discord::model::Snowflake id, uint8_t format, StickerSize,
+                        bool moving);  // empty: not there yet
 
 std::optional<std::string> avatar_decoration_url(const discord::model::User&, bool animate);
 

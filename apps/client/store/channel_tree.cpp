@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <tuple>
 
+#include "discord/model/flags.h"
 #include "store/channels.h"
 #include "store/guild_settings.h"
 #include "store/names.h"
@@ -11,10 +12,6 @@
 
 namespace store {
 namespace {
-
-constexpr uint32_t NOT_LISTED = 1 << 17;    // of the channel
-constexpr uint64_t ONLY_OPTED_IN = 0x4000;  // of the guild's settings
-constexpr uint64_t OPTED_IN = 0x1000;       // of the channel's settings
 
 bool is_listed_type(ChannelType type) {
   constexpr uint8_t LISTED[] = {0, 2, 4, 5, 13, 14, 15, 16, 21};
@@ -29,11 +26,13 @@ auto place_among_siblings(const Channel* channel) {
 std::vector<const Channel*> listed_channels(const Store& store, Snowflake guild) {
   const GuildSettings& settings = guild_settings(store, guild);
   const auto muted = [&](Snowflake id) { return settings.hide_muted_channels && channel_settings(store, id).muted; };
-  const auto opted_in = [&](Snowflake id) { return (channel_settings(store, id).flags & OPTED_IN) != 0; };
+  const auto opted_in = [&](Snowflake id) {
+    return (channel_settings(store, id).flags & channel_settings_flag::OPTED_IN) != 0;
+  };
   const auto wanted = [&](const Channel& channel) {
-    if (!is_listed_type(channel.type) || channel.flags & NOT_LISTED) return false;
+    if (!is_listed_type(channel.type) || channel.flags & channel_flag::NOT_LISTED) return false;
     if (muted(channel.id) || (channel.parent_id && muted(*channel.parent_id))) return false;
-    if (!(settings.flags & ONLY_OPTED_IN) || channel.type == ChannelType::Category) return true;
+    if (!(settings.flags & guild_settings_flag::ONLY_OPTED_IN) || channel.type == ChannelType::Category) return true;
     return opted_in(channel.id) || (channel.parent_id && opted_in(*channel.parent_id));
   };
 

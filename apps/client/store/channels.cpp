@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "discord/model/flags.h"
 #include "discord/model/lenient.h"
 #include "store/payload.h"
 #include "store/users.h"
@@ -86,10 +87,9 @@ const PrivateLists& private_lists(const Store& store) {
   std::ranges::sort(lists.by_activity, std::greater(), newest_first);
   std::ranges::sort(lists.requests, std::greater(), newest_first);
 
-  constexpr uint64_t PINNED = 0x800;
   const auto is_pinned = [&](Snowflake id) {
     const auto* settings = look_up(store->channel_settings, id);
-    return settings && settings->flags & PINNED;
+    return settings && settings->flags & channel_settings_flag::PINNED;
   };
   std::ranges::copy_if(lists.by_activity, std::back_inserter(lists.conversations), is_pinned);
   std::ranges::copy_if(lists.by_activity, std::back_inserter(lists.conversations), std::not_fn(is_pinned));
@@ -137,8 +137,7 @@ Snowflake put_thread(const Writer& writer, std::optional<Snowflake> guild, json:
 
 // Of an archived thread the service tells nowhere else.
 void meet_thread(const Writer& writer, const Message& message) {
-  constexpr uint64_t HAS_THREAD = 32;
-  if (!message.thread || !(message.flags & HAS_THREAD)) return;
+  if (!message.thread || !(message.flags & message_flag::HAS_THREAD)) return;
   const Channel* parent = look_up(writer->channels, message.channel_id);
   if (!parent || !is_thread(message.thread->type) || writer->channels.contains(message.thread->id)) return;
   Channel thread = *message.thread;

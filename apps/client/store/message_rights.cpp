@@ -1,6 +1,7 @@
 #include "store/message_rights.h"
 
 #include "discord/model/message_type.h"
+#include "discord/model/type_numbers.h"
 #include "store/permissions.h"
 #include "store/users.h"
 
@@ -9,8 +10,7 @@ namespace store {
 namespace message_type = discord::model::message_type;
 
 bool is_forward(const Message& message) {
-  constexpr uint8_t FORWARD = 1;  // of a reference
-  return message.message_reference && message.message_reference->type == FORWARD;
+  return message.message_reference && message.message_reference->type == reference_type::FORWARD;
 }
 
 bool is_live(const Message& message) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/json/reader.h"
+#include "discord/model/flags.h"
 #include "store/channels.h"
 #include "store/guilds.h"
 #include "store/members.h"
@@ -13,8 +14,6 @@
 
 namespace store {
 namespace {
-
-constexpr uint32_t NO_MENTION_COUNT = 1 << 7;
 
 // Whoever never opened a channel has still read what was there when they joined.
 Snowflake read_up_to(const Store& store, const Channel& channel) {
@@ -60,7 +59,7 @@ uint32_t mention_count(const Store& store, Snowflake channel) {
 uint32_t channel_mention_count(const Store& store, Snowflake id) {
   const uint32_t count = mention_count(store, id);
   const Channel* known = count ? channel(store, id) : nullptr;
-  if (!known || known->flags & NO_MENTION_COUNT || !allows(store, id, VIEW_CHANNEL)) return 0;
+  if (!known || known->flags & channel_flag::NO_MENTION_COUNT || !allows(store, id, VIEW_CHANNEL)) return 0;
   return is_voice(known->type) && !allows(store, id, CONNECT) ? 0 : count;
 }
 

@@ -6,7 +6,7 @@
 #include "app/account/session.h"
 #include "app/frame.h"
 #include "backend/channel.h"
-#include "backend/command_handlers.h"
+#include "backend/command_loop.h"
 #include "discord/api/guard.h"
 #include "main/event_handlers.h"
 #include "main/frame_steps.h"

@@ -30,5 +30,4 @@ struct BadgeList {
 };
 bool read(json::Reader&, BadgeList&);  // what isn't a badge is left out
 
-
 }

@@ -23,7 +23,7 @@ EffectLayer read_layer(const Value& record) {
           .repeats = record["loop"].truth(),
           .height = height == std::trunc(height) ? int64_t(height) : 0,
           .x = float(number(record["position"]["x"])),
-.y = float(number(record["position"]["y"]))};
+          .y = float(number(record["position"]["y"]))};
 }
 
 }

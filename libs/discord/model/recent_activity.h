@@ -24,7 +24,14 @@ struct RecentActivities {
 };
 
 // By the service's numbers.
-enum class ActivityTrait : uint64_t { FirstTime = 1, Duration = 2, Returned = 5, Marathon = 6, Streak = 8, Trending = 9 };
+enum class ActivityTrait : uint64_t {
+  FirstTime = 1,
+  Duration = 2,
+  Returned = 5,
+  Marathon = 6,
+  Streak = 8,
+  Trending = 9
+};
 const json::Value* find_trait(const RecentActivity&, ActivityTrait);  // null: it hasn't that one
 
 bool read(json::Reader&, RecentActivities&);  // entries of other kinds are left out

@@ -27,7 +27,8 @@ Route<json::Value> set_nickname(Snowflake guild, std::optional<Snowflake> user, 
   return {Patch, path("/guilds/{}/members/{}", guild, user_or_me(user)), object({{"nick", null_if_empty(nick)}})};
 }
 
-Route<json::Value> time_out(Snowflake guild, Snowflake user, std::string_view until_timestamp, std::string_view reason) {
+Route<json::Value> time_out(Snowflake guild, Snowflake user, std::string_view until_timestamp,
+                            std::string_view reason) {
   return {Patch, member_path(guild, user), object({{"communication_disabled_until", until_timestamp}}), reason};
 }
 

@@ -9,8 +9,7 @@ namespace discord::routes {
 // The answers that are a json::Value hold the member as it is now, for the store.
 Route<json::Value> member(Snowflake guild, Snowflake user);
 Route<json::Value> set_nickname(Snowflake guild, std::optional<Snowflake> user, std::string_view nick);  // none: my own
-Route<json::Value> time_out(Snowflake guild, Snowflake user, std::string_view until_timestamp,
-                            std::string_view reason);
+Route<json::Value> time_out(Snowflake guild, Snowflake user, std::string_view until_timestamp, std::string_view reason);
 Route<json::Value> end_timeout(Snowflake guild, Snowflake user);
 Route<> kick(Snowflake guild, Snowflake user, std::string_view reason);
 Route<> set_member_role(Snowflake guild, Snowflake user, Snowflake role, bool has);

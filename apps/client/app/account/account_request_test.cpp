@@ -12,8 +12,9 @@ TEST_CASE("account request: it goes once more with the code that the service wan
   app::confirm_account_request(client.app, {});
   CHECK_FALSE(client.has_sent<HttpRequestWithMfa>());
 
-  app::send_account_request(client.app, {.method = discord::http::Method::Patch, .path = "/users/@me"},
-                            [&](app::App&, const ApiResult<json::Value>& answer) { demands.push_back(answer->has("__mfa")); });
+  app::send_account_request(
+      client.app, {.method = discord::http::Method::Patch, .path = "/users/@me"},
+      [&](app::App&, const ApiResult<json::Value>& answer) { demands.push_back(answer->has("__mfa")); });
   const auto first = client.sent<HttpRequestWithMfa>();
   client.receive(app::events::RequestDone{first.request.key, json::object({{"__mfa", json::object({})}})});
   app::confirm_account_request(client.app, {.ticket = "t", .mfa_type = "totp", .data = "123456"});

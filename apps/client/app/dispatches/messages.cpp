@@ -2,6 +2,7 @@
 
 #include "app/messages/message_upkeep.h"
 #include "base/json/reader.h"
+#include "discord/model/flags.h"
 #include "store/members.h"
 #include "store/messages.h"
 #include "store/read_states.h"
@@ -13,7 +14,6 @@ namespace app {
 using discord::model::Message;
 
 void message_created(App& app, json::Reader& data) {
-  constexpr uint64_t ONLY_FOR_ME = 0x40;
   Message message;
   if (!read_leniently(data, message)) return;
   store::Store& store = app.store();
@@ -21,7 +21,7 @@ void message_created(App& app, json::Reader& data) {
 
   if (message.guild_id && message.member) store::update_member(store, *message.guild_id, author, *message.member);
   const bool mentions_me = store::mentions_me(store, message);
-  if (!(message.flags & ONLY_FOR_ME)) store::set_last_message(store, channel, id);
+  if (!(message.flags & discord::model::message_flag::ONLY_FOR_ME)) store::set_last_message(store, channel, id);
   store::clear_typing(store, channel, author);
   store::apply_message_create(store, std::move(message));
 

@@ -71,7 +71,8 @@ void vote(App& app, Snowflake channel, Snowflake id, std::vector<uint32_t> answe
   const Message* message = store::message(app.store(), channel, id);
   if (!message || !message->poll) return;
   const auto before = std::make_shared<std::vector<uint32_t>>();
-  change(app, routes::vote(channel, id, answers),
+  change(
+      app, routes::vote(channel, id, answers),
       [&](App& app) { *before = store::set_my_votes(app.store(), channel, id, answers); },
       [=](App& app) { store::set_my_votes(app.store(), channel, id, *before); }, "Couldn't vote: {error}");
 }
@@ -153,11 +154,10 @@ void go_to_channel(App& app, Snowflake channel) {
 void wave(App& app, Snowflake channel) {
   auto& greeted = app.state<Greeted>().channels;
   if (!greeted.insert(channel).second) return;
-  request(app,
-          routes::wave(channel), [channel](App& app, const ApiResult<void>& answer) {
-            app.state<Greeted>().channels.erase(channel);
-            failed(app, answer, "Couldn't wave: {e}");
-          });
+  request(app, routes::wave(channel), [channel](App& app, const ApiResult<void>& answer) {
+    app.state<Greeted>().channels.erase(channel);
+    failed(app, answer, "Couldn't wave: {e}");
+  });
 }
 
 }

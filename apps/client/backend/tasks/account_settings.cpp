@@ -19,8 +19,8 @@ net::Task<ApiResult<bool>> write_status(discord::http::ApiClient api, commands::
   if (!settings) co_return std::unexpected(settings.error());
   const auto changed = discord::settings_proto::status_update(settings->fields, wanted.status, wanted.custom_status);
   if (!changed) co_return discord::http::failed(changed.error().text);
-  const auto answer =
-      co_await send(api, routes::change_settings_record(routes::SettingsRecord::Account, *changed, settings->data_version));
+  const auto answer = co_await send(
+      api, routes::change_settings_record(routes::SettingsRecord::Account, *changed, settings->data_version));
   if (!answer) co_return std::unexpected(answer.error());
   co_return !(*answer)["out_of_date"].truth();
 }

@@ -82,7 +82,8 @@ const char* report(const FriendChange& change, const ApiError& error) {
   const auto* update = std::get_if<UpdateFriend>(&change.what);
   const bool accepts = std::holds_alternative<AcceptFriendRequest>(change.what);
 
-  if (error.code == error_code::STRANGER_NEEDS_CONFIRMING && ((update && update->add) || (captcha && !captcha->accept))) {
+  if (error.code == error_code::STRANGER_NEEDS_CONFIRMING &&
+      ((update && update->add) || (captcha && !captcha->accept))) {
     log::info(LOG, "friends: accepting {}'s request needs confirming (no mutual friends or small servers)", user);
     change.session->events.send(events::FriendNeedsConfirming{user});
     return nullptr;

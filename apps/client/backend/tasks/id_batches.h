@@ -8,6 +8,7 @@
 namespace backend {
 
 // For routes that take only so many ids at once.
-std::vector<std::vector<discord::model::Snowflake>> id_batches(std::span<const discord::model::Snowflake>, size_t at_once);
+std::vector<std::vector<discord::model::Snowflake>> id_batches(std::span<const discord::model::Snowflake>,
+                                                               size_t at_once);
 
 }

@@ -17,23 +17,26 @@ void answer(const SessionState& session, std::string& key, ApiResult<Value> resu
 }
 
 std::unexpected<discord::http::ApiError> error_of(const RawAnswer& refusal) {
-  return std::unexpected(discord::http::ApiError({discord::http::api_error_text(refusal.body)}, refusal.status, refusal.body["code"].whole()));
+  return std::unexpected(discord::http::ApiError({discord::http::api_error_text(refusal.body)}, refusal.status,
+                                                 refusal.body["code"].whole()));
 }
 
 // The MFA demand in a refusal: the service wants a code or the password before it goes on.
 std::optional<Value> wanted_confirmation(const RawAnswer& refusal) {
   const Value& demand = refusal.body["mfa"];
-  if (refusal.body["code"].whole() != discord::model::error_code::MFA_REQUIRED || demand["ticket"].kind() != json::Kind::Text) return {};
+  if (refusal.body["code"].whole() != discord::model::error_code::MFA_REQUIRED ||
+      demand["ticket"].kind() != json::Kind::Text)
+    return {};
   return demand;
 }
 
 // Trades the code or password for an MFA token, which is good for one request.
 net::Task<ApiResult<std::string>> confirm(discord::http::ApiClient api, commands::MfaAnswer given) {
-  const auto answer = co_await api.send_raw(discord::http::request_of(routes::finish_mfa(given.ticket, given.mfa_type, given.data)));
+  const auto answer =
+      co_await api.send_raw(discord::http::request_of(routes::finish_mfa(given.ticket, given.mfa_type, given.data)));
   if (!answer) co_return std::unexpected(answer.error());
   const Value& token = answer->body["token"];
-  if (answer->status > 299 || token.kind() != json::Kind::Text)
-    co_return error_of(*answer);
+  if (answer->status > 299 || token.kind() != json::Kind::Text) co_return error_of(*answer);
   co_return std::string(token.text());
 }
 
@@ -59,8 +62,8 @@ net::Task<> http_request_task(TaskContext session, commands::HttpRequest request
 
 net::Task<> http_request_with_reason_task(TaskContext session, commands::HttpRequestWithReason command) {
   auto& [key, method, path, body] = command.request;
-  const auto text = co_await session->api.execute(
-      {method, path, body, {discord::http::audit_reason_header(command.reason)}});
+  const auto text =
+      co_await session->api.execute({method, path, body, {discord::http::audit_reason_header(command.reason)}});
   answer(*session, key, discord::http::read_answer<Value>(text));
 }
 

@@ -71,8 +71,7 @@ net::Task<> search_task(TaskContext session, commands::SearchMessages search) {
 }
 
 net::Task<> mentions_task(TaskContext session, commands::FetchMentions) {
-  auto mentions =
-      read_messages(co_await send_for_text(session->api, routes::mentions()));
+  auto mentions = read_messages(co_await send_for_text(session->api, routes::mentions()));
   session->events.send(events::MentionsLoaded{std::move(mentions)});
 }
 

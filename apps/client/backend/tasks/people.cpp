@@ -42,7 +42,8 @@ net::Task<> fetch_profile_task(TaskContext session, commands::FetchProfile fetch
 
 // The profile follows, since an open one shows the roles.
 net::Task<> change_role_task(TaskContext session, commands::ChangeMemberRole change) {
-  const auto answer = co_await send(session->api, routes::set_member_role(change.guild, change.user, change.role, change.add));
+  const auto answer =
+      co_await send(session->api, routes::set_member_role(change.guild, change.user, change.role, change.add));
   events::RequestDone done{change.key, {}};
   if (!answer) done.result = std::unexpected(answer.error());
   session->events.send(std::move(done));
@@ -56,8 +57,7 @@ net::Task<> open_dm_task(TaskContext session, commands::OpenDm open) {
 }
 
 net::Task<> leave_group_task(TaskContext session, commands::LeaveGroupDm leave) {
-  const auto answer =
-      co_await send(session->api, routes::close_conversation(leave.channel, leave.silent));
+  const auto answer = co_await send(session->api, routes::close_conversation(leave.channel, leave.silent));
   if (!answer) co_return tell_failure(*session, "Couldn't leave the group: {e}", answer.error());
   session->events.send(events::GroupLeft{leave.channel});
 }
@@ -88,7 +88,8 @@ net::Task<> send_friend_request_task(TaskContext session, commands::SendFriendRe
 }
 
 net::Task<> set_user_ignored_task(TaskContext session, commands::SetIgnored ignore) {
-  const auto answer = co_await send(session->api, routes::set_ignored(ignore.user, ignore.ignored), {discord::http::context_properties_header("User Profile")});
+  const auto answer = co_await send(session->api, routes::set_ignored(ignore.user, ignore.ignored),
+                                    {discord::http::context_properties_header("User Profile")});
   std::optional<std::string> error;
   if (!answer) error = answer.error().text;
   session->events.send(events::IgnoreChanged{ignore.user, ignore.ignored, std::move(error)});

@@ -23,7 +23,8 @@ PlainAction send_typing(const commands::SendTyping& typing) {
 }
 
 PlainAction update_reaction(const commands::UpdateReaction& reaction) {
-  return {routes::set_own_reaction(reaction.channel, reaction.message, reaction.emoji, reaction.add), "Couldn't update reaction: {e}"};
+  return {routes::set_own_reaction(reaction.channel, reaction.message, reaction.emoji, reaction.add),
+          "Couldn't update reaction: {e}"};
 }
 
 PlainAction mark_unread(const commands::MarkUnread& unread) {

@@ -80,7 +80,8 @@ net::Task<> add_server_task(TaskContext session, commands::AddServer add) {
 }
 
 net::Task<> create_invite_task(TaskContext session, commands::CreateInvite create) {
-  auto invite = co_await send(session->api, routes::create_invite(create.channel, create.max_age, create.max_uses, create.temporary));
+  auto invite = co_await send(session->api,
+                              routes::create_invite(create.channel, create.max_age, create.max_uses, create.temporary));
   if (invite && (*invite)["code"].kind() != json::Kind::Text) invite = failed("Discord didn't return an invite code");
   auto link = for_event(std::move(invite), [](const json::Value& invite) {
     return fmt::format("{}/invite/{}", discord::server::base_url(), invite["code"].text());

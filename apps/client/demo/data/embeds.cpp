@@ -4,6 +4,7 @@
 
 #include "demo/data/media.h"
 #include "demo/data/people.h"
+#include "discord/model/type_numbers.h"
 #include "text/format/local_time.h"
 
 namespace demo {
@@ -131,10 +132,10 @@ Value token_embed() {
 }
 
 Value token_buttons() {
-  constexpr int PRIMARY = 1, SECONDARY = 2;
   const Value buttons =
-      list({button(SECONDARY, "close", "❌"), button(SECONDARY, "copy", "📋", "Copy CA"),
-            button(PRIMARY, "refresh", "🔄", "Refresh"), button(SECONDARY, "img", "🖼️", "Token Img")});
+      list({button(button_style::SECONDARY, "close", "❌"), button(button_style::SECONDARY, "copy", "📋", "Copy CA"),
+            button(button_style::PRIMARY, "refresh", "🔄", "Refresh"),
+            button(button_style::SECONDARY, "img", "🖼️", "Token Img")});
   return list({object({{"type", 1}, {"components", buttons}})});
 }
 

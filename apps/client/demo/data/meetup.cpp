@@ -76,13 +76,11 @@ Value answers_to_invitation() {
 }
 
 void join(Value& message, const Value&) {
-  constexpr int JOINED = 7;
-  message.set("type", JOINED);
+  message.set("type", message_type::JOINED);
 }
 
 void boost(Value& message, const Value&) {
-  constexpr int BOOSTED = 8;
-  message.set("type", BOOSTED);
+  message.set("type", message_type::BOOSTED);
 }
 
 void pin_previous(Value& message, const Value& previous) {

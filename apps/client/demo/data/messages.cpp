@@ -6,6 +6,7 @@
 #include "base/text/characters.h"
 #include "demo/data/embeds.h"
 #include "discord/model/channel.h"
+#include "discord/model/flags.h"
 #include "text/format/local_time.h"
 
 namespace demo {
@@ -49,9 +50,8 @@ void show_gif(Value& message, std::string_view gif) {
 }
 
 void start_thread(Value& message, std::string_view text) {
-  constexpr int HAS_THREAD = 32;
   set_content(message, text::trim(text));
-  message.set("flags", HAS_THREAD);
+  message.set("flags", message_flag::HAS_THREAD);
   const Snowflake id = *discord::model::id_from(message["id"]);
   message.set("thread", object({{"id", id},
                                 {"type", int(discord::model::ChannelType::PublicThread)},

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "discord/model/flags.h"
+
 namespace demo {
 namespace {
 
@@ -39,7 +41,6 @@ json::Value name_style() {
 }
 
 json::Value build_user(Snowflake id) {
-  constexpr int VERIFIED_APP = 1 << 16;
   const auto found = std::ranges::find(PEOPLE, id, &Person::id);
   const Person& person = found == std::end(PEOPLE) ? SOMEONE : *found;
   return json::object({{"id", id},
@@ -51,7 +52,7 @@ json::Value build_user(Snowflake id) {
                        {"primary_guild", person.tag_guild ? server_tag(*person.tag_guild) : json::Value()},
                        {"system", id == SERVICE},
                        {"display_name_styles", id == ME ? name_style() : json::Value()},
-                       {"public_flags", id == BOT ? VERIFIED_APP : 0}});
+                       {"public_flags", id == BOT ? user_flag::VERIFIED_APP : 0}});
 }
 
 std::span<const MemberRole> member_roles() {

@@ -12,7 +12,7 @@
 // The small world that the demo shows: who lives there, and its clock.
 namespace demo {
 
-using discord::model::Snowflake;
+using namespace discord::model;
 
 inline constexpr Snowflake ME{1000}, PEBBLE{1001}, QUILL{1002}, BRISTLE{1003}, BOT{1004}, SERVICE{1005};
 inline constexpr Snowflake LOUNGE{10}, CORNER{20};

@@ -7,6 +7,7 @@
 #include "demo/data/people.h"
 #include "discord/model/channel.h"
 #include "discord/model/permissions.h"
+#include "discord/model/relationship.h"
 
 namespace demo {
 namespace {
@@ -149,7 +150,6 @@ json::Value unread(std::string_view channel, int mentions) {
 }
 
 json::Value build_ready_payload() {
-  constexpr int FRIEND = 1, INCOMING = 3;
   const json::Value only_me = json::list({json::object({{"user_id", ME}, {"roles", json::list()}})});
   return json::object({{"v", 9},
                        {"user", build_user(ME)},
@@ -160,8 +160,9 @@ json::Value build_ready_payload() {
                        {"user_settings", json::object({})},
                        {"read_state", json::list({unread("13", 2), unread("31", 1)})},
                        {"presences", build_presences()},
-                       {"relationships", json::list({relationship(PEBBLE, FRIEND), relationship(QUILL, FRIEND),
-                                                     relationship(BRISTLE, INCOMING)})},
+                       {"relationships", json::list({relationship(PEBBLE, int(RelationshipType::Friend)),
+                                                     relationship(QUILL, int(RelationshipType::Friend)),
+                                                     relationship(BRISTLE, int(RelationshipType::Incoming))})},
                        {"sessions", json::list({json::object({{"session_id", "all"}, {"status", "online"}})})}});
 }
 

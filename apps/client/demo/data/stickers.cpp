@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "demo/data/people.h"
+#include "discord/model/type_numbers.h"
 
 namespace demo {
 namespace {
@@ -10,12 +11,10 @@ namespace {
 using json::list, json::object, json::Value;
 
 constexpr std::string_view PACK = "823972583707377686", EMPORIUM = "321845546534830085";
-constexpr int STANDARD = 1, FROM_SERVER = 2;
-constexpr int PNG = 1, APNG = 2, LOTTIE = 3, GIF = 4;
 
 struct Sticker {
   std::string_view id, name;
-  int format = LOTTIE;
+  int format = sticker_format::LOTTIE;
 };
 
 constexpr Sticker PACK_STICKERS[] = {
@@ -23,9 +22,11 @@ constexpr Sticker PACK_STICKERS[] = {
     {"823974203929526292", "Taunt"},       {"823974530686648440", "Screaming"},
 };
 constexpr Sticker EMPORIUM_STICKERS[] = {
-    {"859902015018237973", "CaughtIn4k", APNG},  {"1242614475618652180", "Rock", APNG},
-    {"1317593362869522502", "TurtleDance", GIF}, {"865264423663697941", "DogChamp", PNG},
-    {"875544476985212958", "Love", PNG},
+    {"859902015018237973", "CaughtIn4k", sticker_format::APNG},
+    {"1242614475618652180", "Rock", sticker_format::APNG},
+    {"1317593362869522502", "TurtleDance", sticker_format::GIF},
+    {"865264423663697941", "DogChamp", sticker_format::PNG},
+    {"875544476985212958", "Love", sticker_format::PNG},
 };
 
 Value short_form(const Sticker& sticker) {
@@ -34,14 +35,14 @@ Value short_form(const Sticker& sticker) {
 
 Value pack_sticker(const Sticker& sticker) {
   Value full = short_form(sticker);
-  full.set("type", STANDARD);
+  full.set("type", sticker_type::STANDARD);
   full.set("pack_id", PACK);
   return full;
 }
 
 Value guild_sticker(const Sticker& sticker, std::string_view guild) {
   Value full = short_form(sticker);
-  full.set("type", FROM_SERVER);
+  full.set("type", sticker_type::FROM_SERVER);
   full.set("guild_id", guild);
   full.set("available", true);
   return full;

@@ -21,7 +21,8 @@ std::string icon_url(const Badge& badge) {
 }
 
 std::vector<const Badge*> shown_badges(App& app, discord::model::Snowflake user) {
-  const auto list = app::load(app, routes::badges(store::is_me(app.store(), user) ? std::nullopt : std::optional(user)));
+  const auto list =
+      app::load(app, routes::badges(store::is_me(app.store(), user) ? std::nullopt : std::optional(user)));
   std::vector<const Badge*> shown;
   if (list)
     for (const Badge& badge : list->badges)

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "discord/model/type_numbers.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/interactions/interactions.h"
@@ -15,7 +16,6 @@ namespace {
 
 using interactions::Waiting;
 
-constexpr uint8_t BUTTON = 2, LINK = 5;
 constexpr float EMOJI = 19;
 
 struct Look {
@@ -26,13 +26,13 @@ Look look_of(uint8_t style) {
   constexpr Colour STRONG_LINE{20, 20, 20, 20}, PALE{251, 251, 251, 255};
   const Colour accent = palette::current().accent;
   switch (style) {
-  case 1: {
+  case button_style::PRIMARY: {
     const auto darker = [](uint8_t channel) { return uint8_t(channel * 0.86f); };
     return {accent, {darker(accent.r), darker(accent.g), darker(accent.b), accent.a}, STRONG_LINE, palette::WHITE};
   }
-  case 3:
+  case button_style::SUCCESS:
     return {{0, 134, 58, 255}, {1, 112, 49, 255}, STRONG_LINE, palette::WHITE};
-  case 4:
+  case button_style::DANGER:
     return {{210, 45, 57, 255}, {180, 34, 44, 255}, STRONG_LINE, palette::WHITE};
   default:
     return {palette::faint(31), palette::faint(51), palette::faint(10),
@@ -48,7 +48,7 @@ struct Content {
 };
 
 Content content_of(Ui& ui, const Component& button) {
-  Content content{emoji_picture(button.emoji), button.label, button.style == LINK};
+  Content content{emoji_picture(button.emoji), button.label, button.style == button_style::LINK};
   if (!content.label.empty()) content.width = caption_size(ui.painter(), content.label, fonts::medium(14)).x;
   if (!content.emoji.empty()) content.width += content.label.empty() ? EMOJI : EMOJI + 4;
   if (content.leads_out) content.width += 20;
@@ -71,7 +71,7 @@ void paint_content(Ui& ui, Vec2 center, const Content& content, Colour colour, f
 
 void draw_component_button(App& app, Ui& ui, const Message& message, const Component& button) {
   constexpr float HEIGHT = 32;
-  const bool is_link = button.style == LINK;
+  const bool is_link = button.style == button_style::LINK;
   const Waiting waiting = is_link ? Waiting::No : interactions::waiting(app, message.id, button.custom_id);
   const bool enabled = !button.disabled && waiting == Waiting::No;
   const float strength = enabled ? 1 : 0.5f;
@@ -83,7 +83,7 @@ void draw_component_button(App& app, Ui& ui, const Message& message, const Compo
   response.describe(is_link ? WidgetNode::Link : WidgetNode::Button,
                     button.label.empty() ? button.custom_id : button.label);
 
-  const Look look = look_of(button.style.value_or(2));
+  const Look look = look_of(button.style.value_or(button_style::SECONDARY));
   const Colour fill = enabled && response.hovered() ? look.hovered : look.fill;
   ui.painter().rect(response.rect, CornerRadii::same(8), fill.scaled(strength), {1, look.line.scaled(strength)});
   if (waiting == Waiting::ForThis)
@@ -96,9 +96,8 @@ void draw_component_button(App& app, Ui& ui, const Message& message, const Compo
     if (!button.url.empty()) ui.ctx().open_url(button.url);
     return;
   }
-  app.later([use = interactions::Use{message.channel_id, message.id, BUTTON, button.custom_id}](App& app) {
-    interactions::use_component(app, use);
-  });
+  app.later([use = interactions::Use{message.channel_id, message.id, component_type::BUTTON, button.custom_id}](
+                App& app) { interactions::use_component(app, use); });
 }
 
 std::string emoji_picture(const std::optional<ReactionEmoji>& emoji) {

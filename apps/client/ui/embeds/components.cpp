@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "discord/model/type_numbers.h"
 #include "style/colour_math.h"
 #include "style/palette.h"
 #include "ui/embeds/component_controls.h"
@@ -15,25 +16,9 @@
 namespace ui::embeds {
 namespace {
 
-enum Type : uint8_t {
-  ActionRow = 1,
-  Button,
-  StringSelect,
-  UserSelect = 5,
-  RoleSelect,
-  MentionableSelect,
-  ChannelSelect,
-  Section,
-  TextDisplay,
-  Thumbnail,
-  MediaGallery,
-  File,
-  Separator,
-  Container = 17
-};
-
 bool is_select(uint8_t type) {
-  return type == StringSelect || (type >= UserSelect && type <= ChannelSelect);
+  return type == component_type::STRING_SELECT ||
+         (type >= component_type::USER_SELECT && type <= component_type::CHANNEL_SELECT);
 }
 
 Frame card(Margin inner) {
@@ -51,29 +36,29 @@ class Components {
   void draw(Ui& ui, const Component& component) const {
     if (is_select(component.type)) return draw_select_menu(app_, ui, message_, component);
     switch (component.type) {
-    case ActionRow:
+    case component_type::ACTION_ROW:
       ui.wrapping_row([&](Ui& ui) {
         ui.spacing() = {8, 8};
         draw_all(ui, component.components);
       });
       break;
-    case Button:
+    case component_type::BUTTON:
       return draw_component_button(app_, ui, message_, component);
-    case Section:
+    case component_type::SECTION:
       return section(ui, component);
-    case TextDisplay:
+    case component_type::TEXT_DISPLAY:
       rich_text::draw_markdown(app_, ui, message_, component.content, {.size = 16, .line_height = 21});
       break;
-    case Thumbnail:
+    case component_type::THUMBNAIL:
       if (component.media) draw_picture(app_, ui, to_media(*component.media), {85, 85}, 8);
       break;
-    case MediaGallery:
+    case component_type::MEDIA_GALLERY:
       return gallery(ui, component);
-    case File:
+    case component_type::FILE:
       return file(ui, component);
-    case Separator:
+    case component_type::SEPARATOR:
       return separator(ui, component);
-    case Container:
+    case component_type::CONTAINER:
       return container(ui, component);
     default:
       break;
@@ -90,7 +75,10 @@ class Components {
     constexpr float WIDEST = 560, NARROWEST_TEXT = 120, GAP = 16;
     ui.space(4);
     const Component* accessory = section.accessory.get();
-    const float reserved = !accessory ? 0 : accessory->type == Button ? 140 : accessory->type == Thumbnail ? 101 : 0;
+    const float reserved = !accessory                                     ? 0
+                           : accessory->type == component_type::BUTTON    ? 140
+                           : accessory->type == component_type::THUMBNAIL ? 101
+                                                                          : 0;
     const float width = std::max(std::min(ui.available_width(), WIDEST) - reserved, NARROWEST_TEXT);
     ui.with_layout({Direction::LeftToRight, Align::Min}, [&](Ui& ui) {
       ui.spacing().x = 0;
@@ -173,7 +161,7 @@ void draw_components(App& app, Ui& ui, const Message& message) {
     const bool is_first = &component == &message.components.front();
     if (is_first)
       ui.space(1);
-    else if (component.type == ActionRow || is_select(component.type))
+    else if (component.type == component_type::ACTION_ROW || is_select(component.type))
       ui.space(3);
     components.draw(ui, component);
   }

@@ -219,8 +219,7 @@ std::vector<GifTopic> topics(App& app) {
     topics[1].still = trending->front().still;
   }
   if (app.state<app::Session>().demo) return topics;
-  const auto answer =
-      app::load(app, routes::gif_categories());
+  const auto answer = app::load(app, routes::gif_categories());
   if (!answer) return topics;
   for (const json::Value& category : (*answer)["categories"].items())
     if (!category["name"].text().empty())

@@ -75,7 +75,7 @@ void draw_footer(App& app, Ui& ui, const Rect& rect, const StickerSections& stic
   preview.subtitle = rights.allow(sticker) ? i18n::translate_format("from {name}", {{"name", name}})
                                            : i18n::translate("Get Nitro to use stickers from other servers");
   if (guild) preview.source = icon_of(*guild);
-  const auto format = media::StickerFormat(sticker.format);
+  const auto format = sticker.format;
   preview.picture = media::sticker_url(sticker.id, format, {28, ui.ctx().pixels_per_point()}, false);
   draw_preview_footer(ui, rect, preview);
 }

@@ -99,7 +99,8 @@ std::vector<StickerItem> other_stickers(const json::Value& details, Snowflake sh
   std::vector<StickerItem> stickers;
   for (const json::Value& each : details["stickers"].items())
     if (const auto id = id_from(each["id"]); id && *id != shown && stickers.size() < most)
-      stickers.push_back({*id, std::string(each["name"].text()), uint8_t(each["format_type"].whole().value_or(sticker_format::PNG))});
+      stickers.push_back(
+          {*id, std::string(each["name"].text()), uint8_t(each["format_type"].whole().value_or(sticker_format::PNG))});
   return stickers;
 }
 

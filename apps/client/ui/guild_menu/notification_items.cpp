@@ -22,15 +22,17 @@ namespace {
 
 using std::chrono::steady_clock;
 using namespace std::chrono_literals;
-using discord::routes::ChannelSettingsChanges, discord::routes::GuildSettingsChanges, discord::routes::Mute;
 using channel_settings_flag::OPTED_IN, guild_settings_flag::ONLY_OPTED_IN;
+using discord::routes::ChannelSettingsChanges, discord::routes::GuildSettingsChanges, discord::routes::Mute;
 using store::ChannelSettings, store::GuildSettings;
 
 struct Level {
   uint8_t value;
   const char* name;
 };
-constexpr Level LEVELS[] = {{notification_level::ALL_MESSAGES, "All Messages"}, {notification_level::ONLY_MENTIONS, "Only @mentions"}, {notification_level::NOTHING, "Nothing"}};
+constexpr Level LEVELS[] = {{notification_level::ALL_MESSAGES, "All Messages"},
+                            {notification_level::ONLY_MENTIONS, "Only @mentions"},
+                            {notification_level::NOTHING, "Nothing"}};
 
 const char* level_name(uint8_t level) {
   return level < std::size(LEVELS) ? LEVELS[level].name : LEVELS[0].name;
@@ -223,7 +225,10 @@ MenuItem server_mute_item(App& app, Snowflake guild) {
   const GuildSettings& settings = store::guild_settings(app.store(), guild);
   if (store::guild_muted(app.store(), guild))
     return {.label = "Unmute Server",
-            .action = [=](App& app) { change_server(app, guild, [](GuildSettings& s) { return GuildSettingsChanges{.mute = unmute(s)}; }); },
+            .action =
+                [=](App& app) {
+                  change_server(app, guild, [](GuildSettings& s) { return GuildSettingsChanges{.mute = unmute(s)}; });
+                },
             .hint = muted_hint(settings.muted_until)};
   return {.label = "Mute Server",
           .children = mute_times([=](App& app, int64_t seconds) { mute_server(app, guild, seconds); })};
@@ -303,8 +308,7 @@ void save_collapsed(App& app, toolkit::Context& ctx) {
   const std::chrono::duration<double> left = unsaved.save_at - steady_clock::now();
   if (left > 0s) return ctx.request_redraw_after(left.count());
   for (const auto& [category, before] : std::exchange(unsaved.was_collapsed, {}))
-    if (const bool now = is_collapsed(app, category); now != before)
-      save_channel(app, category, {.collapsed = now});
+    if (const bool now = is_collapsed(app, category); now != before) save_channel(app, category, {.collapsed = now});
 }
 
 }

@@ -17,7 +17,8 @@ void finish(App& app, const Moved& moved, const char* unreadable) {
   if (moved.what == Move::Unreadable) app::toast_error(app, unreadable);
   if (moved.what != Move::Done) return;
   store::set_guild_folders(app.store(), settings_proto::guild_folders(app.state<app::AccountSettings>().fields));
-  app::request(app, routes::change_settings_record(routes::SettingsRecord::Account, moved.base64), "Couldn't save your server list: {e}");
+  app::request(app, routes::change_settings_record(routes::SettingsRecord::Account, moved.base64),
+               "Couldn't save your server list: {e}");
 }
 
 }

@@ -36,7 +36,15 @@ struct Interactions {
 
 routes::Route<> route_of(App& app, const Use& use, const Message& message, const std::string& nonce) {
   return routes::use_component({.guild = store::guild_of(app.store(), use.channel),
- .channel = use.channel, .message = use.message, .application = message.application_id.value_or(message.author.id), .message_flags = message.flags, .component_type = use.component, .custom_id = use.custom_id, .values = use.values, .session_id = app.store()->gateway_session_id, .nonce = nonce});
+                                .channel = use.channel,
+                                .message = use.message,
+                                .application = message.application_id.value_or(message.author.id),
+                                .message_flags = message.flags,
+                                .component_type = use.component,
+                                .custom_id = use.custom_id,
+                                .values = use.values,
+                                .session_id = app.store()->gateway_session_id,
+                                .nonce = nonce});
 }
 
 // Not every answer carries one.

@@ -164,12 +164,14 @@ void draw(Ui& ui, const Member&, BanForm& ban) {
 
 void carry_out(App& app, Member member, const Nickname& nickname) {
   const auto user = store::is_me(app.store(), member.user.id) ? std::nullopt : std::optional(member.user.id);
-  edit_member(app, member.guild, routes::set_nickname(member.guild, user, text::trim(nickname.text)), "change the nickname", std::string(i18n::translate("Nickname changed")));
+  edit_member(app, member.guild, routes::set_nickname(member.guild, user, text::trim(nickname.text)),
+              "change the nickname", std::string(i18n::translate("Nickname changed")));
 }
 
 void carry_out(App& app, Member member, const Timeout& timeout) {
   const std::string until = format::timestamp_of((format::now_ms() / 1000 + timeout.seconds) * 1000);
-  edit_member(app, member.guild, routes::time_out(member.guild, member.user.id, until, timeout.reason), "time them out", with_name("{name} timed out", member));
+  edit_member(app, member.guild, routes::time_out(member.guild, member.user.id, until, timeout.reason), "time them out",
+              with_name("{name} timed out", member));
 }
 
 void carry_out(App& app, Member member, const Kick& kick) {
@@ -177,7 +179,8 @@ void carry_out(App& app, Member member, const Kick& kick) {
 }
 
 void carry_out(App& app, Member member, const BanForm& ban) {
-  run(app, routes::ban(member.guild, member.user.id, ban.deleted_seconds, reason_of(ban)), "ban them", with_name("Banned {name}", member));
+  run(app, routes::ban(member.guild, member.user.id, ban.deleted_seconds, reason_of(ban)), "ban them",
+      with_name("Banned {name}", member));
 }
 
 }

@@ -65,10 +65,11 @@ void look_up(App& app, const Member& member) {
                              .has_any({KICK_MEMBERS, BAN_MEMBERS, MANAGE_NICKNAMES, MANAGE_ROLES, MODERATE_MEMBERS});
   if (!moderates || store::is_me(app.store(), member.user.id)) return;
   if (!app.state<LookedUp>().members.emplace(member.guild, member.user.id).second) return;
-  app::request(app, routes::member(member.guild, member.user.id), [guild = member.guild](App& app, const ApiResult<json::Value>& answer) {
-    if (answer) return moderation::apply_member(app, guild, *answer);
-    log::debug("talverno::ui::moderation", "member lookup failed: {}", answer.error().text);
-  });
+  app::request(app, routes::member(member.guild, member.user.id),
+               [guild = member.guild](App& app, const ApiResult<json::Value>& answer) {
+                 if (answer) return moderation::apply_member(app, guild, *answer);
+                 log::debug("talverno::ui::moderation", "member lookup failed: {}", answer.error().text);
+               });
 }
 
 void mention(App& app, Snowflake user) {
@@ -125,10 +126,13 @@ MenuItem toggle(const std::string& label, bool on, bool enabled, const app::Acti
 
 void give_role(App& app, const Member& member, Snowflake role, bool give) {
   const Snowflake guild = member.guild, user = member.user.id;
-  app::change(app, routes::set_member_role(guild, user, role, give),
+  app::change(
+      app, routes::set_member_role(guild, user, role, give),
       [=](App& app) { store::set_member_role(app.store(), guild, user, role, give); },
       [=](App& app) { store::set_member_role(app.store(), guild, user, role, !give); },
-      [=](App& app, const app::ApiError& error) { moderation::tell_failure(app, give ? "give that role" : "remove that role", error); });
+      [=](App& app, const app::ApiError& error) {
+        moderation::tell_failure(app, give ? "give that role" : "remove that role", error);
+      });
 }
 
 std::vector<MenuItem> roles(const Facts& facts) {
@@ -164,14 +168,18 @@ std::vector<MenuItem> voice(const Facts& facts) {
   };
   std::vector<MenuItem> items;
   if (facts.mine.has(MUTE_MEMBERS))
-    items.push_back(toggle(std::string(i18n::translate("Server Mute")), flags.server_muted, true,
-                           change(routes::set_server_mute(guild, user, !flags.server_muted), "change their server mute"), facts.app));
+    items.push_back(toggle(
+        std::string(i18n::translate("Server Mute")), flags.server_muted, true,
+        change(routes::set_server_mute(guild, user, !flags.server_muted), "change their server mute"), facts.app));
   if (facts.mine.has(DEAFEN_MEMBERS))
-    items.push_back(toggle(std::string(i18n::translate("Server Deafen")), flags.server_deafened, true,
-                           change(routes::set_server_deafen(guild, user, !flags.server_deafened), "change their server deafen"), facts.app));
-  if (facts.is_me || facts.mine.has(MOVE_MEMBERS))
     items.push_back(
-        {.label = "Disconnect", .action = change(routes::disconnect_from_voice(guild, user), "disconnect them"), .danger = true});
+        toggle(std::string(i18n::translate("Server Deafen")), flags.server_deafened, true,
+               change(routes::set_server_deafen(guild, user, !flags.server_deafened), "change their server deafen"),
+               facts.app));
+  if (facts.is_me || facts.mine.has(MOVE_MEMBERS))
+    items.push_back({.label = "Disconnect",
+                     .action = change(routes::disconnect_from_voice(guild, user), "disconnect them"),
+                     .danger = true});
   return items;
 }
 
@@ -184,7 +192,8 @@ bool is_administrator(const Facts& facts) {
 }
 
 void end_timeout(App& app, const Member& member) {
-  moderation::edit_member(app, member.guild, routes::end_timeout(member.guild, member.user.id), "remove the timeout", i18n::translate_format("Removed timeout from {name}", {{"name", display_name(member.user)}}));
+  moderation::edit_member(app, member.guild, routes::end_timeout(member.guild, member.user.id), "remove the timeout",
+                          i18n::translate_format("Removed timeout from {name}", {{"name", display_name(member.user)}}));
 }
 
 std::vector<MenuItem> removal(const Facts& facts) {

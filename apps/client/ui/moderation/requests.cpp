@@ -18,7 +18,8 @@ void run(App& app, const routes::Route<>& route, const char* what, std::string s
   });
 }
 
-void edit_member(App& app, discord::model::Snowflake guild, const routes::Route<json::Value>& route, const char* what, std::string success) {
+void edit_member(App& app, discord::model::Snowflake guild, const routes::Route<json::Value>& route, const char* what,
+                 std::string success) {
   app::request(app, route, [=](App& app, const ApiResult<json::Value>& answer) {
     if (!answer) return tell_failure(app, what, answer.error());
     apply_member(app, guild, *answer);

@@ -21,7 +21,8 @@ void tell_failure(App&, const char* what, const base::Error&);
 void run(App&, const routes::Route<>&, const char* what, std::string success = {});
 
 // The same for a request that answers with the changed member, which goes into the store.
-void edit_member(App&, discord::model::Snowflake guild, const routes::Route<json::Value>&, const char* what, std::string success);
+void edit_member(App&, discord::model::Snowflake guild, const routes::Route<json::Value>&, const char* what,
+                 std::string success);
 
 // What the service tells of a member now.
 void apply_member(App&, discord::model::Snowflake guild, const json::Value&);

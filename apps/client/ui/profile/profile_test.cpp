@@ -132,7 +132,8 @@ TEST_CASE("profile popout: a role that is taken away is gone at once, and back w
   const auto& roles = store::member(profiles.client.app.store(), change.guild, change.user)->roles;
   CHECK(std::ranges::count(roles, change.role) == 0);
   profiles.client.receive(events::RequestDone{change.key, std::unexpected(base::Error{"Missing Permissions"})});
-  CHECK(std::ranges::count(store::member(profiles.client.app.store(), change.guild, change.user)->roles, change.role) == 1);
+  CHECK(std::ranges::count(store::member(profiles.client.app.store(), change.guild, change.user)->roles, change.role) ==
+        1);
 }
 
 TEST_CASE("full profile: has what the popout leaves out, and saves a note when it changed") {

@@ -37,7 +37,8 @@ void wear(App& app, const GuildProfile* guild) {
         .identity_guild_id = guild->id, .identity_enabled = true, .tag = guild->tag, .badge = guild->badge_hash};
   const auto& me = app.store()->me;
   const auto before = me ? (me->primary_guild ? me->primary_guild : me->clan) : std::nullopt;
-  app::change(app, routes::wear_server_tag(tag ? tag->identity_guild_id : std::nullopt),
+  app::change(
+      app, routes::wear_server_tag(tag ? tag->identity_guild_id : std::nullopt),
       [=](App& app) { store::set_own_server_tag(app.store(), tag); },
       [=](App& app) { store::set_own_server_tag(app.store(), before); }, "Couldn't change your server tag: {e}");
 }

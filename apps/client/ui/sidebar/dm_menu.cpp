@@ -40,7 +40,8 @@ void toggle_pin(App& app, Snowflake channel) {
     };
   };
   if (app.state<app::Session>().demo) return show(after)(app);
-  app::change(app, routes::change_conversation_settings(channel, {.flags = after}), show(after), show(before), "Couldn't save the pin: {e}");
+  app::change(app, routes::change_conversation_settings(channel, {.flags = after}), show(after), show(before),
+              "Couldn't save the pin: {e}");
 }
 
 MenuItem read_item(const store::Store& store, const Channel& channel) {

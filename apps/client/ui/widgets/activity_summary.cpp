@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "base/text/characters.h"
+#include "discord/model/flags.h"
 #include "media/emoji_images.h"
 #include "media/image_addresses.h"
 #include "style/fonts.h"
@@ -13,8 +14,6 @@
 namespace ui {
 
 namespace {
-
-constexpr uint32_t EMBEDDED = 1 << 8;  // an activity within the service itself
 
 bool same_application(const Activity& a, const Activity& b) {
   return (a.application_id && a.application_id == b.application_id) || (!a.name.empty() && a.name == b.name);
@@ -34,7 +33,7 @@ std::vector<const Activity*> distinct(std::span<const Activity> activities) {
 const char* icon_of(const Activity& activity) {
   const bool is_own =
       activity.type == ActivityType::Playing && activity.name == "Conjuring" && !activity.application_id;
-  if ((activity.flags & EMBEDDED) || is_own) return icons::APPS;
+  if ((activity.flags & discord::model::activity_flag::EMBEDDED) || is_own) return icons::APPS;
   switch (activity.type) {
   case ActivityType::Playing:
   case ActivityType::Competing:

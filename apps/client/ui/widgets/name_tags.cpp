@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "discord/model/flags.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/widgets/emoji_text.h"
@@ -11,8 +12,6 @@ namespace ui {
 
 namespace {
 
-constexpr uint64_t VERIFIED_APP = 1 << 16;
-
 struct BotTag {
   const char* text = "";
   bool checked = false;
@@ -20,7 +19,7 @@ struct BotTag {
 
 BotTag bot_tag_of(const User& user) {
   if (user.system) return {"OFFICIAL", true};
-  if (user.bot) return {"APP", (user.public_flags & VERIFIED_APP) != 0};
+  if (user.bot) return {"APP", (user.public_flags & discord::model::user_flag::VERIFIED_APP) != 0};
   return {};
 }
 

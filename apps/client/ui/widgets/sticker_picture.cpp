@@ -7,7 +7,7 @@ namespace ui {
 void paint_sticker(Ui& ui, const Rect& rect, const StickerPicture& sticker) {
   if (!ui.is_visible(rect)) return;
   const media::StickerSize size{rect.width(), ui.ctx().pixels_per_point()};
-  const Image image{.uri = media::sticker_url(sticker.id, media::StickerFormat(sticker.format), size, sticker.moving),
+  const Image image{.uri = media::sticker_url(sticker.id, sticker.format, size, sticker.moving),
                     .size = rect.size(),
                     .fit = Image::Inside,
                     .tint = sticker.tint,

@@ -13,6 +13,7 @@
 #include "base/text/boundaries.h"
 #include "base/text/characters.h"
 #include "discord/addresses.h"
+#include "discord/model/type_numbers.h"
 #include "store/channel_tree.h"
 #include "store/channels.h"
 #include "store/guilds.h"
@@ -178,8 +179,8 @@ void share(App& app, const ShareDialog& dialog) {
   const store::Store& store = app.store();
   OutgoingMessage shared{.channel_id = *dialog.target, .content = dialog.link};
   if (dialog.message) {
-    constexpr uint8_t FORWARD = 1;
-    shared.message_reference = {store::guild_of(store, dialog.channel), *dialog.message, dialog.channel, FORWARD};
+    shared.message_reference = {store::guild_of(store, dialog.channel), *dialog.message, dialog.channel,
+                                reference_type::FORWARD};
   }
   send(app, std::move(shared));
   if (const std::string_view note = text::trim(dialog.note); !note.empty())

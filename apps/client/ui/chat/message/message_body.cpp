@@ -1,5 +1,6 @@
 #include "ui/chat/message/message_body.h"
 
+#include "discord/model/flags.h"
 #include "discord/model/message_type.h"
 #include "store/channels.h"
 #include "store/names.h"
@@ -25,8 +26,6 @@
 
 namespace ui::chat {
 namespace {
-
-constexpr uint64_t HAS_THREAD = 32;
 
 void draw_small_edited(Ui& ui, float size) {
   ui.label(Text(i18n::translate("(edited)")).size(size).colour(palette::current().text_muted));
@@ -83,7 +82,7 @@ void draw_words(App& app, Ui& ui, const Message& message, const BodyLook& look) 
 }
 
 std::optional<Rect> draw_thread(App& app, Ui& ui, const Message& message) {
-  if (!(message.flags & HAS_THREAD)) return {};
+  if (!(message.flags & message_flag::HAS_THREAD)) return {};
   const Channel* thread = store::channel(app.store(), message.id);  // it has its first message's id
   if (!thread || !is_thread(thread->type)) return {};
   ui.space(4);

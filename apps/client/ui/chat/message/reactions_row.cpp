@@ -43,7 +43,8 @@ std::string label_of(const ReactionEmoji& emoji) {
 
 // Three of them: enough for the sentence. A new count asks anew.
 std::vector<std::string> who_reacted(App& app, const Message& message, const Reaction& reaction) {
-  const auto users = app::load(app, routes::who_reacted(message.channel_id, message.id, reaction.emoji, 3), reaction.count);
+  const auto users =
+      app::load(app, routes::who_reacted(message.channel_id, message.id, reaction.emoji, 3), reaction.count);
   std::vector<std::string> names;
   if (!users) return names;
   const auto guild = store::guild_of(app.store(), message);

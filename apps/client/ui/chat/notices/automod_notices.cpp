@@ -112,9 +112,8 @@ void draw_alert_title(Ui& ui, const char* title) {
 
 void lift_restrictions(App& app, Snowflake guild) {
   app::request(app, routes::clear_mention_raid(guild), [](App& app, const ApiResult<void>& answer) {
-                 if (!app::failed(app, answer, "Couldn't remove the restrictions: {e}"))
-                   app::toast(app, "Restrictions removed.");
-               });
+    if (!app::failed(app, answer, "Couldn't remove the restrictions: {e}")) app::toast(app, "Restrictions removed.");
+  });
   app::toast(app, "Removing the restrictions…");
 }
 

@@ -1,5 +1,6 @@
 #include "ui/chat/notices/interaction_notices.h"
 
+#include "discord/model/flags.h"
 #include "store/messages.h"
 #include "style/fonts.h"
 #include "style/palette.h"
@@ -36,9 +37,8 @@ void draw_only_for_me(App& app, Ui& ui, const Message& message) {
 }
 
 void draw_interaction_notices(App& app, Ui& ui, const Message& message) {
-  constexpr uint64_t ONLY_FOR_ME = 64;
   if (interactions::has_failed(app, message.id)) ui.row(draw_failure);
-  if (!(message.flags & ONLY_FOR_ME)) return;
+  if (!(message.flags & message_flag::ONLY_FOR_ME)) return;
   ui.space(1);
   ui.row([&](Ui& ui) { draw_only_for_me(app, ui, message); });
 }

@@ -40,7 +40,8 @@ std::vector<Chip> chips_of(const RecentActivity& entry, int64_t now) {
       chips.push_back({icons::STREAK, i18n::translate_format("{n}x Streak", {{"n", days}}),
                        i18n::translate_format("{n}-day streak\nPlayed {n} days in a row", {{"n", days}})});
   }
-  if (const Value* trait = find_trait(entry, ActivityTrait::Trending); trait && (*trait)["trending"].whole().value_or(0) > 0)
+  if (const Value* trait = find_trait(entry, ActivityTrait::Trending);
+      trait && (*trait)["trending"].whole().value_or(0) > 0)
     chips.push_back({icons::TRENDING, std::string(i18n::translate("Trending"))});
   if (const Value* trait = find_trait(entry, ActivityTrait::Returned))
     if (std::string text =

@@ -47,7 +47,9 @@ void change_role(App& app, const ShownPerson& shown, Snowflake role, bool add) {
       app::set_profile_role(app, guild, user, role, has);
     };
   };
-  const auto refused = [](App& app, const app::ApiError& error) { app::toast_failure(app, "Couldn't change the role: {e}", error); };
+  const auto refused = [](App& app, const app::ApiError& error) {
+    app::toast_failure(app, "Couldn't change the role: {e}", error);
+  };
   app.later([=](App& app) {
     const auto call = routes::set_member_role(guild, user, role, add);
     std::string key = app::change_key(app, call, show(add), show(!add), refused);
