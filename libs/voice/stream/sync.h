@@ -9,7 +9,7 @@
 
 #include "voice/session/track.h"
 #include "voice/stream/presentation.h"
-#include "voice/video/rtcp.h"
+#include "voice/video/rtp/rtcp.h"
 
 namespace voice::stream {
 

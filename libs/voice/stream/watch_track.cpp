@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "voice/video/rtcp.h"
+#include "voice/video/rtp/rtcp.h"
 
 namespace voice::stream {
 namespace {

@@ -6,7 +6,7 @@
 #include "voice/transport/wire.h"
 #include "voice/video/annex_b.h"
 #include "voice/video/counters.h"
-#include "voice/video/rtcp.h"
+#include "voice/video/rtp/rtcp.h"
 
 namespace voice::video {
 namespace {

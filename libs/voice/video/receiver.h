@@ -7,10 +7,10 @@
 
 #include "voice/session/track.h"
 #include "voice/video/frame.h"
-#include "voice/video/packets.h"
-#include "voice/video/reception.h"
-#include "voice/video/reorder.h"
-#include "voice/video/transport_feedback.h"
+#include "voice/video/rtp/packets.h"
+#include "voice/video/rtp/reception.h"
+#include "voice/video/rtp/reorder.h"
+#include "voice/video/rtp/transport_feedback.h"
 
 namespace voice::video {
 

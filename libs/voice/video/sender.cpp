@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "voice/transport/wire.h"
-#include "voice/video/rtcp.h"
+#include "voice/video/rtp/rtcp.h"
 #include "voice/video/sps.h"
 
 namespace voice::video {
@@ -154,7 +154,7 @@ void VideoSender::queue(Line& line, EncodedFrame frame, Time now) {
   failures_in_a_row_ = 0;
   awaits_key_frame_ = false;
   ++counters.frames;
-  pacer_.queue_frame(std::move(*packets), now);
+  pacer_.queue_frame(std::move(*packets), now, bitrate_.current());
   send_due(line, now);
 }
 

@@ -7,8 +7,8 @@
 
 #include "voice/session/track.h"
 #include "voice/video/bitrate.h"
-#include "voice/video/pacer.h"
-#include "voice/video/retransmission.h"
+#include "voice/video/rtp/pacer.h"
+#include "voice/video/rtp/retransmission.h"
 #include "voice/video/source.h"
 
 namespace voice::video {

@@ -1,4 +1,4 @@
-#include "voice/video/retransmission.h"
+#include "voice/video/rtp/retransmission.h"
 
 #include <algorithm>
 

@@ -4,7 +4,7 @@
 #include <optional>
 
 #include "voice/session/track.h"
-#include "voice/video/rtcp.h"
+#include "voice/video/rtp/rtcp.h"
 
 namespace voice::video {
 

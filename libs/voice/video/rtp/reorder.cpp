@@ -1,4 +1,4 @@
-#include "voice/video/reorder.h"
+#include "voice/video/rtp/reorder.h"
 
 #include <algorithm>
 #include <utility>

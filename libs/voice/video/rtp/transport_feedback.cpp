@@ -1,10 +1,10 @@
-#include "voice/video/transport_feedback.h"
+#include "voice/video/rtp/transport_feedback.h"
 
 #include <algorithm>
 #include <utility>
 
 #include "voice/transport/wire.h"
-#include "voice/video/rtcp.h"
+#include "voice/video/rtp/rtcp.h"
 
 namespace voice::video {
 namespace {

@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "voice/session/track.h"
-#include "voice/video/packets.h"
+#include "voice/video/rtp/packets.h"
 
 namespace voice::video {
 

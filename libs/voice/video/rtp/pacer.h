@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "voice/session/track.h"
-#include "voice/video/packets.h"
+#include "voice/video/rtp/packets.h"
 
 namespace voice::video {
 
@@ -13,7 +13,7 @@ namespace voice::video {
 // the rate.
 class SendPacer {
  public:
-  void queue_frame(std::vector<Packet>, Time);  // in place of what was left
+  void queue_frame(std::vector<Packet>, Time, uint32_t bitrate);  // in place of what was left
   void clear() { packets_.clear(); }
 
   bool allow_retransmission(Time, uint32_t bitrate);

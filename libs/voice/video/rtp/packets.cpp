@@ -1,4 +1,4 @@
-#include "voice/video/packets.h"
+#include "voice/video/rtp/packets.h"
 
 #include <algorithm>
 #include <utility>

@@ -1,4 +1,4 @@
-#include "voice/video/reception.h"
+#include "voice/video/rtp/reception.h"
 
 #include <algorithm>
 #include <cmath>

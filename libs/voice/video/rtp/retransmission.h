@@ -7,7 +7,7 @@
 #include <string>
 
 #include "voice/session/track.h"
-#include "voice/video/packets.h"
+#include "voice/video/rtp/packets.h"
 
 namespace voice::video {
 

@@ -1,4 +1,4 @@
-#include "voice/video/pacer.h"
+#include "voice/video/rtp/pacer.h"
 
 #include <algorithm>
 #include <iterator>
@@ -23,10 +23,11 @@ double bytes_a_second(uint32_t bitrate) {
 
 }
 
-void SendPacer::queue_frame(std::vector<Packet> packets, Time now) {
+void SendPacer::queue_frame(std::vector<Packet> packets, Time now, uint32_t bitrate) {
+  refill(now, bitrate);  // the time between two frames earns retransmissions too
   packets_.assign(std::move_iterator(packets.begin()), std::move_iterator(packets.end()));
   send_budget_ = std::min(send_budget_, BURST_BYTES);
-  refilled_at_ = last_progress_ = next_wake_ = now;
+  last_progress_ = next_wake_ = now;
 }
 
 bool SendPacer::allow_retransmission(Time now, uint32_t bitrate) {

@@ -1,4 +1,4 @@
-#include "voice/video/rtcp.h"
+#include "voice/video/rtp/rtcp.h"
 
 #include <algorithm>
 

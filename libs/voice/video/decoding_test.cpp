@@ -1,0 +1,150 @@
+#include <future>
+#include <semaphore>
+
+#include <doctest/doctest.h>
+
+#include "voice/testing/bytes.h"
+#include "voice/testing/clip.h"
+#include "voice/video/decoder.h"
+#include "voice/video/decoding.h"
+
+namespace voice::video {
+namespace {
+
+using namespace std::chrono_literals;
+using testing::Clip;
+
+struct Film {
+  share::SoftwareEncoder encoder = share::SoftwareEncoder::open({320, 180, 30}, 1'000'000).value();
+  uint32_t number = 0;
+
+  Frame next(bool is_key = false) {
+    EncodedFrame frame = encoder.encode(Clip::draw_i420(320, 180, ++number), is_key).value();
+    return {.user = 1, .is_key = frame.is_key, .annex_b = std::move(frame.annex_b)};
+  }
+};
+
+using Decode = std::function<Result<void>(std::string_view, const H264Decoder::PictureSink&)>;
+
+struct MadeDecoder : H264Decoder {
+  explicit MadeDecoder(Decode decode) : made(std::move(decode)) {}
+  Result<void> decode(std::string_view frame, const PictureSink& sink) override { return made(frame, sink); }
+  Decode made;
+};
+
+struct Bench {
+  enum { Works, IsMissing, Fails, StaysSilent } hardware = Works;
+  Film film;
+  PictureSlot slot{nullptr};
+  Time now{1h};
+  Decoding decoding{slot, [this] { return open_hardware(); }};
+
+  std::unique_ptr<H264Decoder> open_hardware() {
+    if (hardware == IsMissing) return nullptr;
+    return std::make_unique<MadeDecoder>(
+        [this, real = std::shared_ptr(open_software_decoder())](auto frame, const auto& sink) -> Result<void> {
+          if (hardware == Fails) return std::unexpected(base::Error{"on cue"});
+          return hardware == StaysSilent ? Result<void>() : real->decode(frame, sink);
+        });
+  }
+
+  // Who has shown the next frame, or what became of it.
+  std::string step(bool is_key = false, Decoding::Backlog backlog = {}) {
+    if (!decoding.decode(film.next(is_key), backlog, now += 33ms)) return "wants a key frame";
+    const bool is_shown = slot.latest() && Clip::number_in(*slot.latest()) == film.number;
+    return is_shown ? slot.counters().read().backend : "not shown";
+  }
+};
+
+TEST_CASE("decoding: without working hardware OpenH264 shows the same key frame, and the hardware gets another try "
+          "after 30 s") {
+  for (const auto trouble : {Bench::IsMissing, Bench::Fails}) {
+    Bench bench{.hardware = trouble};
+    CHECK(bench.step(true) == "OpenH264");
+    bench.hardware = Bench::Works;
+    CHECK(bench.step(true) == "OpenH264");
+    bench.now += 30s;
+    CHECK(bench.step() == "OpenH264");
+    CHECK(bench.step(true) == "VA-API (hardware)");
+  }
+}
+
+TEST_CASE("decoding: hardware that has worked is kept after one failure, and left after a second") {
+  Bench bench;
+  CHECK(bench.step(true) == "VA-API (hardware)");
+  bench.hardware = Bench::Fails;
+  CHECK(bench.step() == "wants a key frame");
+  bench.hardware = Bench::Works;
+  CHECK(bench.step() == "not shown");
+  CHECK(bench.step(true) == "VA-API (hardware)");
+  bench.hardware = Bench::Fails;
+  CHECK(bench.step(true) == "OpenH264");
+}
+
+TEST_CASE("decoding: hardware that gives no picture for ten frames has failed") {
+  Bench bench{.hardware = Bench::StaysSilent};
+  for (int frame = 1; frame <= 9; ++frame) CHECK(bench.step() == "not shown");
+  CHECK(bench.step() == "wants a key frame");
+  CHECK(bench.step(true) == "OpenH264");
+}
+
+TEST_CASE("decoding: when behind it shows a picture every 100 ms, and skips to a key frame after 300") {
+  Bench bench{.hardware = Bench::IsMissing};
+  for (const std::string outcome : {"OpenH264", "not shown", "not shown", "not shown", "OpenH264"})
+    CHECK(bench.step(false, {.has_more = true}) == outcome);
+  CHECK(bench.step(false, {.waited = 301ms}) == "wants a key frame");
+  CHECK(bench.step() == "not shown");
+  CHECK(bench.step(true, {.waited = 301ms}) == "OpenH264");
+  CHECK(bench.slot.counters().dropped_frames == 2);
+}
+
+TEST_CASE("decoding: a wide picture is scaled down, and one that is too large is refused") {
+  const std::vector<uint8_t> grey(4000 * 2100, 128);
+  for (const auto [width, height, shown_height] :
+       {std::tuple{3000u, 1001u, 854u}, {3840u, 1u, 1u}, {3841u, 100u, 0u}, {3840u, 2161u, 0u}}) {
+    PictureSlot slot;
+    const DecodedPicture picture{width, height, {grey, width}, {grey, width + 1}, {}, true};
+    Decoding decoding(
+        slot, [&] { return std::make_unique<MadeDecoder>([&](auto, const auto& sink) { return sink(picture); }); });
+    CHECK(decoding.decode({.annex_b = testing::bytes("000001 41AA")}, {}, Time{1h}) == (shown_height > 0));
+    CHECK(slot.latest().value_or(Picture{}).height == shown_height);
+  }
+}
+
+TEST_CASE("decoding: no decoder sees an SPS that names a huge size") {
+  PictureSlot slot;
+  int opened = 0;
+  Decoding decoding(slot, [&] { return ++opened, open_software_decoder(); });
+  const std::string of_8192_by_4096 = testing::bytes("000001 6742C03E DA 0020 0008 06 40");
+  CHECK_FALSE(decoding.decode({.is_key = true, .annex_b = of_8192_by_4096}, {}, Time{1h}));
+  CHECK(opened == 0);
+}
+
+TEST_CASE("decoder: its thread lets 16 frames wait, and tells whose frame failed") {
+  std::binary_semaphore is_decoding{0};
+  std::promise<void> go;
+  const auto held_up = [&](auto, const auto&) -> Result<void> {
+    is_decoding.release();
+    go.get_future().wait();
+    return std::unexpected(base::Error{"on cue"});
+  };
+  std::counting_semaphore<> shown{0};
+  const auto slot = std::make_shared<PictureSlot>([&] { shown.release(); });
+  Decoder decoder(slot, {[&] { return std::make_unique<MadeDecoder>(held_up); }});
+  Film film;
+  film.next();
+
+  CHECK(decoder.submit(film.next(), {}));
+  is_decoding.acquire();
+  for (int frame = 1; frame <= 16; ++frame) CHECK(decoder.submit(film.next(frame == 16), {}));
+  CHECK_FALSE(decoder.submit(film.next(), {}));
+  go.set_value();
+
+  REQUIRE(shown.try_acquire_for(60s));
+  CHECK(Clip::number_in(*slot->latest()) == 18);
+  CHECK(decoder.take_key_frame_wish() == 1);
+  CHECK_FALSE(decoder.take_key_frame_wish());
+}
+
+}
+}
