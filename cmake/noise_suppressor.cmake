@@ -7,9 +7,12 @@ endif()
 file(MAKE_DIRECTORY ${rnnoise_dir})
 add_custom_command(OUTPUT ${rnnoise_dir}/rnnoise.c ${rnnoise_dir}/rnnoise.h
   COMMAND wasm2c ${rnnoise} --module-name rnnoise --output rnnoise.c
+  # wasm2c pins every load so that a stray one traps. Nothing here catches traps, and the pins keep loops slow.
+  COMMAND sed -i "s/define wasm_asm __asm__/define wasm_asm(pin)/" rnnoise.c
   WORKING_DIRECTORY ${rnnoise_dir}
   DEPENDS ${rnnoise}
-  COMMENT "Translating the noise suppressor")
+  COMMENT "Translating the noise suppressor"
+  VERBATIM)
 set_source_files_properties(${rnnoise_dir}/rnnoise.c PROPERTIES COMPILE_OPTIONS -w)
 target_sources(voice PRIVATE ${rnnoise_dir}/rnnoise.c ${rnnoise_dir}/rnnoise.h)
 target_include_directories(voice PRIVATE ${CMAKE_BINARY_DIR}/generated/sound)

@@ -85,15 +85,15 @@ Listening listen(const std::vector<float>& heard) {
 
 }
 
-TEST_CASE("bench: sound, the processor's share in a call") {
+TEST_CASE("bench: sound in a call takes little of the processor") {
   measure_call(1, {}, "no processing");
   measure_call(1, ALL_PROCESSING, "all processing");
   measure_call(24, {}, "no processing");
   measure_call(24, ALL_PROCESSING, "all processing");
 }
 
-// On a made clock, whose phases are the best there are: the delays are for comparing with each other.
-TEST_CASE("bench: sound, concealment and delay in bad weather") {
+// By voice activity, on a made clock on which all ticks fall together: the delays are for comparing with each other.
+TEST_CASE("bench: sound in bad weather is concealed and hardly later") {
   const std::pair<const char*, Weather> weathers[] = {
       {"calm", {}}, {"5 % loss", {.loss = 0.05}}, {"20 % loss", {.loss = 0.2}}, {"30 ms jitter", {.jitter = 30ms}}};
   for (auto [what, weather] : weathers)
@@ -112,20 +112,23 @@ TEST_CASE("bench: sound, concealment and delay in bad weather") {
     }
 }
 
-TEST_CASE("bench: sound, the delay of the microphone's processing") {
+TEST_CASE("bench: sound in the microphone's processing is delayed and costs this much") {
   const std::pair<const char*, AudioSettings> switches[] = {{"echo cancellation", {.echo_cancellation = true}},
                                                             {"all processing", ALL_PROCESSING}};
   for (const auto& [what, settings] : switches) {
     audio::MicProcessor processor;
     std::vector<float> out;
+    const double before = thread_seconds();
     for (size_t number = 0; number < 150; ++number) {
       Block block = block_of(speech, number);
       processor.process_capture(block, settings);
       out.insert(out.end(), block.begin(), block.end());
     }
+    const double seconds_a_block = (thread_seconds() - before) / 150;
     std::vector<double> likeness(2400);
     for (size_t lag = 0; lag < likeness.size(); ++lag)
       for (size_t i = lag; i < out.size(); i += 5) likeness[lag] += out[i] * speech(double(i - lag) / SAMPLE_RATE);
-    fmt::print("{:17} {:.1f} ms\n", what, double(std::ranges::max_element(likeness) - likeness.begin()) / 48);
+    fmt::print("{:17} {:.0f} us a block, {:.1f} ms later\n", what, seconds_a_block * 1e6,
+               double(std::ranges::max_element(likeness) - likeness.begin()) / 48);
   }
 }
