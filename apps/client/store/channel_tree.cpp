@@ -14,8 +14,9 @@ namespace store {
 namespace {
 
 bool is_listed_type(ChannelType type) {
-  constexpr uint8_t LISTED[] = {0, 2, 4, 5, 13, 14, 15, 16, 21};
-  return std::ranges::find(LISTED, uint8_t(type)) != std::end(LISTED);
+  using enum ChannelType;
+  constexpr ChannelType LISTED[] = {Text, Voice, Category, Announcement, Stage, Directory, Forum, Media, ListedOther};
+  return std::ranges::find(LISTED, type) != std::end(LISTED);
 }
 
 auto place_among_siblings(const Channel* channel) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <ctime>
 
+#include "discord/model/type_numbers.h"
 #include "store/channels.h"
 #include "store/guild_settings.h"
 #include "store/members.h"
@@ -113,7 +114,7 @@ bool should_notify(const Store& store, const Message& message) {
   if (!guild) return true;
   if (guild_muted(store, *guild)) return false;
   const uint8_t level = notification_level(store, message.channel_id);
-  return level == 0 || (level == 1 && mentions_me(store, message));
+  return level == notification_level::ALL_MESSAGES || (level == notification_level::ONLY_MENTIONS && mentions_me(store, message));
 }
 
 void apply_message_create(Store& store, Message message) {

@@ -49,7 +49,7 @@ Value field(std::string_view name, std::string_view value, bool is_inline = true
 }
 
 Value button(int style, std::string_view id, std::string_view emoji, std::string_view label = {}) {
-  Value button = object({{"type", 2}, {"style", style}, {"custom_id", id}, {"emoji", object({{"name", emoji}})}});
+  Value button = object({{"type", component_type::BUTTON}, {"style", style}, {"custom_id", id}, {"emoji", object({{"name", emoji}})}});
   if (!label.empty()) button.set("label", label);
   return button;
 }
@@ -136,7 +136,7 @@ Value token_buttons() {
       list({button(button_style::SECONDARY, "close", "❌"), button(button_style::SECONDARY, "copy", "📋", "Copy CA"),
             button(button_style::PRIMARY, "refresh", "🔄", "Refresh"),
             button(button_style::SECONDARY, "img", "🖼️", "Token Img")});
-  return list({object({{"type", 1}, {"components", buttons}})});
+  return list({object({{"type", component_type::ACTION_ROW}, {"components", buttons}})});
 }
 
 Value rich_embed() {

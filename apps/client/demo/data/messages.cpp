@@ -7,6 +7,8 @@
 #include "demo/data/embeds.h"
 #include "discord/model/channel.h"
 #include "discord/model/flags.h"
+#include "discord/model/message_type.h"
+#include "discord/model/type_numbers.h"
 #include "text/format/local_time.h"
 
 namespace demo {
@@ -70,7 +72,7 @@ void forward(Value& message, std::string_view text) {
   constexpr int64_t HOUR_MS = 3'600'000;
   set_content(message, "");
   message.set("message_reference",
-              object({{"type", 1}, {"channel_id", "12"}, {"guild_id", LOUNGE}, {"message_id", "1"}}));
+              object({{"type", reference_type::FORWARD}, {"channel_id", "12"}, {"guild_id", LOUNGE}, {"message_id", "1"}}));
   const Value original = object({{"content", text::trim(text)},
                                  {"timestamp", format::timestamp_of(now_ms() - HOUR_MS)},
                                  {"attachments", list()}});
@@ -166,7 +168,7 @@ Value build_plain(Snowflake id, Snowflake channel, Snowflake author) {
                  {"attachments", list()},
                  {"embeds", list()},
                  {"mentions", list()},
-                 {"type", 0}});
+                 {"type", message_type::PLAIN}});
 }
 
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "discord/model/activity.h"
 #include "text/format/local_time.h"
 
 namespace demo {
@@ -26,7 +27,7 @@ constexpr Biography BIOGRAPHIES[] = {
 };
 
 Value custom_status() {
-  return object({{"type", 4},
+  return object({{"type", int(ActivityType::Custom)},
                  {"name", "Custom Status"},
                  {"state", "rewriting it from scratch"},
                  {"emoji", object({{"name", "🐙"}})}});

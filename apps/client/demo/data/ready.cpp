@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "demo/data/people.h"
+#include "discord/model/activity.h"
 #include "discord/model/channel.h"
 #include "discord/model/permissions.h"
 #include "discord/model/relationship.h"
@@ -128,12 +129,12 @@ json::Value presence(Snowflake user, std::string_view status, json::Value activi
 }
 
 json::Value build_presences() {
-  const json::Value custom_status = json::object({{"type", 4},
+  const json::Value custom_status = json::object({{"type", int(ActivityType::Custom)},
                                                   {"name", "Custom Status"},
                                                   {"state", "rewriting it from scratch"},
                                                   {"emoji", json::object({{"name", "🐙"}})}});
-  const json::Value playing = json::object({{"type", 0}, {"name", "Visual Studio Code"}});
-  const json::Value listening = json::object({{"type", 2}, {"name", "Spotify"}});
+  const json::Value playing = json::object({{"type", int(ActivityType::Playing)}, {"name", "Visual Studio Code"}});
+  const json::Value listening = json::object({{"type", int(ActivityType::Listening)}, {"name", "Spotify"}});
   return json::list({presence(PEBBLE, "online", json::list({custom_status})),
                      presence(QUILL, "idle", json::list({playing, listening})),
                      presence(BRISTLE, "dnd", json::list())});

@@ -14,7 +14,7 @@ namespace ui::expression {
 struct StickerEntry {
   Snowflake id, guild;
   std::string name;
-  uint8_t format = 0;  // 1 PNG, 2 APNG, 3 Lottie, 4 GIF
+  uint8_t format = 0;  // sticker_format
 };
 
 struct StickerSections {

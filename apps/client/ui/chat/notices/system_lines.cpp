@@ -26,17 +26,17 @@ struct SystemLine {
 };
 
 constexpr SystemLine SYSTEM_LINES[] = {
-    {1, "{who} added someone to the group.", Sign::ArrowRight, Ink::Green},
-    {2, "{who} removed someone from the group.", Sign::ArrowLeft, Ink::Danger},
+    {message_type::RECIPIENT_ADDED, "{who} added someone to the group.", Sign::ArrowRight, Ink::Green},
+    {message_type::RECIPIENT_REMOVED, "{who} removed someone from the group.", Sign::ArrowLeft, Ink::Danger},
     {message_type::CALL, "{who} started a call.", Sign::Glyph, Ink::Green, icons::CALL, 18},
-    {4, "{who} changed the channel name.", Sign::Glyph, Ink::Muted, icons::EDIT},
-    {5, "{who} changed the channel icon.", Sign::Glyph, Ink::Muted, icons::EDIT},
+    {message_type::NAME_CHANGED, "{who} changed the channel name.", Sign::Glyph, Ink::Muted, icons::EDIT},
+    {message_type::ICON_CHANGED, "{who} changed the channel icon.", Sign::Glyph, Ink::Muted, icons::EDIT},
     {message_type::PIN, "{who} pinned a message to this channel.", Sign::Glyph, Ink::Muted, icons::PIN},
-    {7, "{who} joined the server. Say hi! 👋", Sign::ArrowRight, Ink::Green},
-    {8, "{who} boosted the server! 🚀", Sign::Glyph, Ink::Pink, icons::NITRO},
-    {9, "{who} boosted the server! 🚀", Sign::Glyph, Ink::Pink, icons::NITRO},
-    {10, "{who} boosted the server! 🚀", Sign::Glyph, Ink::Pink, icons::NITRO},
-    {11, "{who} boosted the server! 🚀", Sign::Glyph, Ink::Pink, icons::NITRO},
+    {message_type::JOINED, "{who} joined the server. Say hi! 👋", Sign::ArrowRight, Ink::Green},
+    {message_type::BOOSTED, "{who} boosted the server! 🚀", Sign::Glyph, Ink::Pink, icons::NITRO},
+    {message_type::BOOSTED_TO_LEVEL_1, "{who} boosted the server! 🚀", Sign::Glyph, Ink::Pink, icons::NITRO},
+    {message_type::BOOSTED_TO_LEVEL_2, "{who} boosted the server! 🚀", Sign::Glyph, Ink::Pink, icons::NITRO},
+    {message_type::BOOSTED_TO_LEVEL_3, "{who} boosted the server! 🚀", Sign::Glyph, Ink::Pink, icons::NITRO},
     {message_type::THREAD_STARTED, nullptr, Sign::Glyph, Ink::Muted, icons::THREAD, 18},
     {message_type::POLL_RESULT, nullptr, Sign::Bars},
     {message_type::FRIEND_ACCEPTED, nullptr, Sign::Glyph, Ink::Green, icons::ADD_FRIEND, 18},
@@ -48,7 +48,7 @@ const SystemLine* line_of(uint8_t type) {
 }
 
 bool is_written_by_people(uint8_t type) {
-  return type == 0 || type == 19 || type == 20 || type == 23;
+  return type == message_type::PLAIN || type == message_type::REPLY || type == message_type::SLASH_COMMAND || type == message_type::CONTEXT_MENU_COMMAND;
 }
 
 Colour colour_of(Ink ink) {
