@@ -114,7 +114,8 @@ bool should_notify(const Store& store, const Message& message) {
   if (!guild) return true;
   if (guild_muted(store, *guild)) return false;
   const uint8_t level = notification_level(store, message.channel_id);
-  return level == notification_level::ALL_MESSAGES || (level == notification_level::ONLY_MENTIONS && mentions_me(store, message));
+  return level == notification_level::ALL_MESSAGES ||
+         (level == notification_level::ONLY_MENTIONS && mentions_me(store, message));
 }
 
 void apply_message_create(Store& store, Message message) {

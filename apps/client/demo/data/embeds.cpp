@@ -49,7 +49,8 @@ Value field(std::string_view name, std::string_view value, bool is_inline = true
 }
 
 Value button(int style, std::string_view id, std::string_view emoji, std::string_view label = {}) {
-  Value button = object({{"type", component_type::BUTTON}, {"style", style}, {"custom_id", id}, {"emoji", object({{"name", emoji}})}});
+  Value button = object(
+      {{"type", component_type::BUTTON}, {"style", style}, {"custom_id", id}, {"emoji", object({{"name", emoji}})}});
   if (!label.empty()) button.set("label", label);
   return button;
 }

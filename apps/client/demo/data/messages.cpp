@@ -71,8 +71,9 @@ void start_thread(Value& message, std::string_view text) {
 void forward(Value& message, std::string_view text) {
   constexpr int64_t HOUR_MS = 3'600'000;
   set_content(message, "");
-  message.set("message_reference",
-              object({{"type", reference_type::FORWARD}, {"channel_id", "12"}, {"guild_id", LOUNGE}, {"message_id", "1"}}));
+  message.set(
+      "message_reference",
+      object({{"type", reference_type::FORWARD}, {"channel_id", "12"}, {"guild_id", LOUNGE}, {"message_id", "1"}}));
   const Value original = object({{"content", text::trim(text)},
                                  {"timestamp", format::timestamp_of(now_ms() - HOUR_MS)},
                                  {"attachments", list()}});

@@ -48,7 +48,8 @@ const SystemLine* line_of(uint8_t type) {
 }
 
 bool is_written_by_people(uint8_t type) {
-  return type == message_type::PLAIN || type == message_type::REPLY || type == message_type::SLASH_COMMAND || type == message_type::CONTEXT_MENU_COMMAND;
+  return type == message_type::PLAIN || type == message_type::REPLY || type == message_type::SLASH_COMMAND ||
+         type == message_type::CONTEXT_MENU_COMMAND;
 }
 
 Colour colour_of(Ink ink) {
