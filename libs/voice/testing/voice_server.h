@@ -21,6 +21,7 @@ struct Admission {
 struct Tapped {
   uint64_t server = 0, user = 0;
   uint8_t type = 0;
+  bool marker = false;
   uint32_t ssrc = 0;
   std::string_view payload;
 };
