@@ -6,7 +6,6 @@
 #include "app/frame.h"
 #include "backend/link.h"
 #include "store/store.h"
-#include "style/palette.h"
 #include "toolkit/context.h"
 
 namespace app {
@@ -45,10 +44,6 @@ backend::Link& App::link() {
 
 toolkit::Context& App::ctx() {
   return core_->ctx;
-}
-
-const palette::Palette& App::palette() const {
-  return palette::current();
 }
 
 void* App::slot(const char* key, Lives lives, std::shared_ptr<void> (*make)()) {

@@ -13,26 +13,26 @@
 namespace ui::chat {
 namespace {
 
-void fill_rest(App& app, Ui& ui, Body body) {
-  CentralPanel{.frame = Frame{.fill = panel_fill(app.palette(), app.palette().bg_primary)}}.show(ui, body);
+void fill_rest(Ui& ui, Body body) {
+  CentralPanel{.frame = Frame{.fill = panel_fill(palette::current(), palette::current().bg_primary)}}.show(ui, body);
 }
 
 void draw_channel(App& app, Ui& ui, const Channel& channel) {
   draw_channel_header(app, ui, channel);
   draw_side_panel(app, ui, channel);
   if (!holds_messages(channel.type)) {
-    fill_rest(app, ui, [&](Ui& ui) { draw_unsupported_channel_notice(ui, channel.type); });
+    fill_rest(ui, [&](Ui& ui) { draw_unsupported_channel_notice(ui, channel.type); });
     return;
   }
   draw_footer(app, ui, channel);
-  fill_rest(app, ui, [&](Ui& ui) { draw_message_list(app, ui, channel); });
+  fill_rest(ui, [&](Ui& ui) { draw_message_list(app, ui, channel); });
 }
 
 }
 
 void draw_channel_view(App& app, Ui& ui) {
   const app::Place& place = app::place(app);
-  if (!place.channel) return fill_rest(app, ui, draw_no_channel_notice);
+  if (!place.channel) return fill_rest(ui, draw_no_channel_notice);
   // Unknown: not loaded yet, or just deleted.
   if (const Channel* channel = store::channel(app.store(), *place.channel)) draw_channel(app, ui, *channel);
 }

@@ -58,8 +58,8 @@ void draw_message_request(App& app, Ui& ui, const Channel& channel) {
   });
 }
 
-void draw_no_permission(App& app, Ui& ui, const Channel&) {
-  const auto& colours = app.palette();
+void draw_no_permission(App&, Ui& ui, const Channel&) {
+  const auto& colours = palette::current();
   const Rect box = ui.allocate({ui.available_width(), 52}).rect;
   ui.painter().rect(box.grown(-1), CornerRadii::same(7), colours.input_bg, {1, colours.border});
   ui.painter().text({box.min.x + 16, box.center().y}, LEFT_CENTER,
@@ -87,13 +87,13 @@ const Footer& footer_of(App& app, const Channel& channel) {
 
 void draw_footer(App& app, Ui& ui, const Channel& channel) {
   const Footer& footer = footer_of(app, channel);
-  const Panel panel{.side = Panel::Bottom,
-                    .id = Id::of(footer.id),
-                    .min = 20,
-                    .line = false,
-                    .fit = true,
-                    .frame =
-                        Frame{.inner = footer.margin, .fill = panel_fill(app.palette(), app.palette().bg_primary)}};
+  const Panel panel{
+      .side = Panel::Bottom,
+      .id = Id::of(footer.id),
+      .min = 20,
+      .line = false,
+      .fit = true,
+      .frame = Frame{.inner = footer.margin, .fill = panel_fill(palette::current(), palette::current().bg_primary)}};
   panel.show(ui, [&](Ui& ui) { footer.draw(app, ui, channel); });
 }
 

@@ -12,14 +12,14 @@ namespace {
 
 constexpr float LIST = 264, PROFILE = 320;
 
-void show(App& app, Ui& ui, const char* id, float width, Body body) {
+void show(Ui& ui, const char* id, float width, Body body) {
   const Panel panel{.side = Panel::Right,
                     .id = Id::of(id),
                     .size = width,
                     .min = width,
                     .max = width,
                     .line = false,
-                    .frame = Frame{.fill = panel_fill(app.palette(), app.palette().bg_primary)}};
+                    .frame = Frame{.fill = panel_fill(palette::current(), palette::current().bg_primary)}};
   panel.show(ui, body);
 }
 
@@ -34,11 +34,11 @@ void draw_side_panel(App& app, Ui& ui, const Channel& channel) {
   if (new_thread::is_open(app)) return;
   const SidePanels& wanted = app.state<SidePanels>();
   if (channel.type == ChannelType::GroupDm && wanted.group_members)
-    show(app, ui, "group_member_list", LIST, [&](Ui& ui) { group_dm::draw_members_panel(app, ui, channel); });
+    show(ui, "group_member_list", LIST, [&](Ui& ui) { group_dm::draw_members_panel(app, ui, channel); });
   else if (channel.guild_id && holds_messages(channel.type) && wanted.members)
-    show(app, ui, "member_list", LIST, [&](Ui& ui) { members::draw_member_list(app, ui); });
+    show(ui, "member_list", LIST, [&](Ui& ui) { members::draw_member_list(app, ui); });
   else if (channel.type == ChannelType::Dm && !channel.recipients.empty() && wanted.profile && has_room_for_profile(ui))
-    show(app, ui, "dm_profile_panel", PROFILE, [&](Ui& ui) { profile::draw_dm_panel(app, ui, channel.recipients[0]); });
+    show(ui, "dm_profile_panel", PROFILE, [&](Ui& ui) { profile::draw_dm_panel(app, ui, channel.recipients[0]); });
 }
 
 }

@@ -18,7 +18,7 @@ void draw_in_the_middle(Ui& ui, const Caption& text) {
   ui.painter().text(room.center(), CENTER, text.shown(), fonts::plain(16), palette::current().text_muted);
 }
 
-void draw_picture(App& app, Ui& ui, const Channel& channel, std::string_view name) {
+void draw_picture(Ui& ui, const Channel& channel, std::string_view name) {
   constexpr Vec2 AVATAR{80, 80}, SIGN{68, 68};
   if (channel.type == ChannelType::Dm && !channel.recipients.empty()) {
     paint_avatar(ui, ui.allocate(AVATAR).rect, channel.recipients[0]);
@@ -26,8 +26,8 @@ void draw_picture(App& app, Ui& ui, const Channel& channel, std::string_view nam
     paint_avatar(ui, ui.allocate(AVATAR).rect, "", name);
   } else {
     const Vec2 center = ui.allocate(SIGN).rect.center();
-    ui.painter().circle(center, SIGN.x / 2, app.palette().input_bg);
-    paint_icon(ui.painter(), center, icons::TEXT_CHANNEL, 42, app.palette().header_primary);
+    ui.painter().circle(center, SIGN.x / 2, palette::current().input_bg);
+    paint_icon(ui.painter(), center, icons::TEXT_CHANNEL, 42, palette::current().header_primary);
   }
 }
 
@@ -55,15 +55,15 @@ void draw_channel_start_notice(App& app, Ui& ui, const Channel& channel) {
   ui.space(16);
   ui.centered_column([&](Ui& ui) {
     ui.spacing() = {0, 6};
-    draw_picture(app, ui, channel, name);
-    label(ui, title(channel, name), fonts::plain(32), app.palette().header_primary);
-    label(ui, first_sentence(channel, name), fonts::plain(fonts::chat_size()), app.palette().header_secondary);
+    draw_picture(ui, channel, name);
+    label(ui, title(channel, name), fonts::plain(32), palette::current().header_primary);
+    label(ui, first_sentence(channel, name), fonts::plain(fonts::chat_size()), palette::current().header_secondary);
   });
 }
 
 void draw_load_error_row(App& app, Ui& ui, Snowflake channel, std::string_view error) {
   label(ui, i18n::translate_format("Couldn't load messages: {error}", {{"error", error}}), fonts::plain(13),
-        app.palette().danger);
+        palette::current().danger);
   if (ui.button(std::string(i18n::translate("Retry"))).clicked())
     app.later([=](App& app) { app::reload_channel(app, channel); });
 }

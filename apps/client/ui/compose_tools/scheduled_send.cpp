@@ -39,12 +39,12 @@ void draw_scheduled_bar(App& app, Ui& ui, Snowflake channel) {
   if (scheduled.channel != channel) return;
   constexpr float HEIGHT = 32, MARGIN = 14;
   const Rect bar = ui.allocate({ui.available_width(), HEIGHT}).rect;
-  ui.painter().rect(bar, CornerRadii::same(8), app.palette().bg_secondary);
+  ui.painter().rect(bar, CornerRadii::same(8), palette::current().bg_secondary);
   const float middle = bar.center().y;
   ui.painter().text(
       {bar.min.x + MARGIN, middle}, LEFT_CENTER,
       i18n::translate_format("Scheduling message for {when}", {{"when", format::schedule_time(scheduled.at)}}),
-      fonts::plain(14), app.palette().text_normal);
+      fonts::plain(14), palette::current().text_normal);
   if (draw_cancel_button(ui, {bar.max.x - MARGIN - 9, middle})) scheduled = {};
 }
 

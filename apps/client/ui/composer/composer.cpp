@@ -85,14 +85,14 @@ void paint_length(App& app, Ui& ui, std::string_view text, const Rect& frame) {
   if (int(text.size()) + SHOWN_FROM < limit) return;
   const int left = limit - int(utf16_length(text::trim(text)));
   if (left > SHOWN_FROM) return;
-  const palette::Palette& colours = app.palette();
+  const palette::Palette& colours = palette::current();
   ui.painter().text(frame.max - Vec2{10, 4}, RIGHT_BOTTOM, std::to_string(left), fonts::medium(12),
                     left < 0 ? colours.danger : colours.text_muted);
 }
 
 // Uploads, text and buttons in one frame. A reply's bar stands directly on it.
 Rect draw_box(App& app, Ui& ui, const InputRow& row, bool has_reply, InputAnswer& answer) {
-  const palette::Palette& colours = app.palette();
+  const palette::Palette& colours = palette::current();
   const float top = has_reply ? 0 : 8;
   const Frame frame{.inner = Margin::same(1),
                     .corners = {top, top, 8, 8},

@@ -21,7 +21,7 @@ void paint_hint(App& app, Context& ctx, Snowflake channel) {
     const Rect card = Rect::around(window.center(), CARD);
     const FontSpec font = fonts::bold(20);
     ui.painter().rect(window, {}, palette::black(160));
-    ui.painter().rect(card, CornerRadii::same(12), app.palette().accent.scaled(0.9f), {1.5f, palette::WHITE});
+    ui.painter().rect(card, CornerRadii::same(12), palette::current().accent.scaled(0.9f), {1.5f, palette::WHITE});
     const std::string title = cut_to_width(
         ui, i18n::translate_format("Upload to {name}", {{"name", store::channel_name(app.store(), channel)}}), font,
         CARD.x - 2 * MARGIN);

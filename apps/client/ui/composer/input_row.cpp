@@ -103,7 +103,7 @@ void draw_typing_effects(App& app, Ui& ui, const TextEdit::Output& field, std::s
   auto& history = ui.data().get_or_insert<EffectHistory>(field.response.id.with("typing_fx")).history;
   history.update(text, now);
   Painter painter = ui.painter_at(field.text_clip.grown(0, 8));
-  typing_effects::paint(painter, field.galley_pos, field.galley, effects, history, app.palette().text_normal, now,
+  typing_effects::paint(painter, field.galley_pos, field.galley, effects, history, palette::current().text_normal, now,
                         animated);
   if (!animated || text.empty()) return;
   if (typing_effects::moving(effects, history, now))
@@ -114,7 +114,7 @@ void draw_typing_effects(App& app, Ui& ui, const TextEdit::Output& field, std::s
 }
 
 TextEdit::Output draw_field(App& app, Ui& ui, const InputRow& row, float width) {
-  const palette::Palette& colours = app.palette();
+  const palette::Palette& colours = palette::current();
   DraftField draft = row.draft;
   const FontSpec font = fonts::plain(fonts::chat_size());
   const float beside_line = std::max(0.f, (BUTTON.y - ui.ctx().row_height(font)) / 2);

@@ -45,7 +45,7 @@ void draw_mention_toggle(Ui& ui, const Rect& bar, bool& mention) {
 bool draw_reply_bar(App& app, Ui& ui, Snowflake channel) {
   auto& reply = app.state<app::ReplyTarget>();
   if (!reply.message) return false;
-  const palette::Palette& colours = app.palette();
+  const palette::Palette& colours = palette::current();
   const store::Store& store = app.store();
   const Message* message = store::message(store, channel, *reply.message);
 

@@ -87,7 +87,7 @@ void draw_too_long_notice(App& app, Context& ctx) {
           i18n::translate_format("Please make your message of {len} characters shorter. We’ve set the limit at {limit} "
                                  "characters to be courteous to others.",
                                  {{"len", notice.length}, {"limit", notice.limit}}),
-          fonts::plain(16), app.palette().header_secondary);
+          fonts::plain(16), palette::current().header_secondary);
   });
   if (answer != modal::Open) notice = {};
 }

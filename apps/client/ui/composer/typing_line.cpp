@@ -88,7 +88,7 @@ void draw_slow_mode(App& app, Ui& ui, Painter& painter, const Channel& channel, 
   if (channel.rate_limit_per_user == 0) return;
   const auto rights = store::my_channel_permissions(app.store(), channel.id);
   if (rights && rights->has_any({ADMINISTRATOR, MANAGE_CHANNELS, MANAGE_MESSAGES})) return;
-  const palette::Palette& colours = app.palette();
+  const palette::Palette& colours = palette::current();
   const double rest = slow_mode_rest(app.store(), channel);
   const bool waits = rest > 0;
   const std::string text = waits ? format::media_duration(std::ceil(rest)) : std::string(i18n::translate("Slow mode"));

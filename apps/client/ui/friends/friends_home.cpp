@@ -194,9 +194,9 @@ void draw_tabs(App& app, Ui& ui, Page& page) {
 void draw_friends_home(App& app, Ui& ui) {
   constexpr float ENOUGH_FOR_BOTH = 900, ACTIVE_NOW = 360;
   auto& page = app.state<Page>();
-  const Colour ground = panel_fill(app.palette(), app.palette().bg_primary);
+  const Colour ground = panel_fill(palette::current(), palette::current().bg_primary);
   const bool has_column = ui.available_width() >= ENOUGH_FOR_BOTH;
-  draw_page_header(app, ui, icons::PEOPLE, "Friends", [&](Ui& ui) { draw_tabs(app, ui, page); });
+  draw_page_header(ui, icons::PEOPLE, "Friends", [&](Ui& ui) { draw_tabs(app, ui, page); });
   if (has_column) {
     const Panel column{.side = Panel::Right,
                        .id = Id::of("active_now"),

@@ -52,9 +52,9 @@ Response draw_tab(Ui& ui, const Tab& tab) {
   return response;
 }
 
-void draw_page_header(App& app, Ui& ui, const char* icon, const Caption& title, Body tabs) {
+void draw_page_header(Ui& ui, const char* icon, const Caption& title, Body tabs) {
   constexpr float HEIGHT = 48;
-  const auto& colours = app.palette();
+  const auto& colours = palette::current();
   const Panel strip{.side = Panel::Top,
                     .id = Id::of("friends_header"),
                     .size = HEIGHT,

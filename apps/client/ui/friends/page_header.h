@@ -16,7 +16,7 @@ struct Tab {
 };
 
 Response draw_tab(Ui&, const Tab&);
-void draw_page_header(App&, Ui&, const char* icon, const Caption& title, Body tabs);
+void draw_page_header(Ui&, const char* icon, const Caption& title, Body tabs);
 
 // What the pages say when there is nothing to list.
 void draw_empty_page(Ui&, const char* text);

@@ -45,7 +45,7 @@ float draw_notice(App& app, Ui& ui) {
       Text(text).font(fonts::medium(14)).colour(palette::WHITE).layout(ui, std::max(all.width() - TO_TEXT, 100.f));
   const float height = std::max(words->rect.size().y + PADDING, LOWEST);
   const Rect strip{all.min, {all.max.x, all.min.y + height}};
-  ui.painter().rect(strip, {}, is_error ? app.palette().danger : app.palette().accent);
+  ui.painter().rect(strip, {}, is_error ? palette::current().danger : palette::current().accent);
   ui.painter().galley(strip.center() - words->rect.size() / 2, words, palette::WHITE);
   if (draw_close_cross(ui, {strip.max.x - PADDING, strip.center().y})) app.later(leave_notice);
   return strip.max.y;
@@ -124,8 +124,8 @@ void draw_card(App& app, Ui& ui, float top) {
   ui.child({.rect = place, .layout = Layout::column()}, [&](Ui& ui) {
     const Frame frame{.inner = Margin::same(PADDING),
                       .corners = CornerRadii::same(12),
-                      .fill = app.palette().bg_window,
-                      .line = {1, app.palette().border}};
+                      .fill = palette::current().bg_window,
+                      .line = {1, palette::current().border}};
     used = frame.show(ui, [&](Ui& ui) { draw_form(ui, form); }).rect.height();
   });
   if (std::abs(used - height) <= 0.5f) return;
@@ -138,7 +138,7 @@ void draw_card(App& app, Ui& ui, float top) {
 void draw_login_screen(App& app, toolkit::Context& ctx) {
   if (auto signed_in = finished(app.state<ServerForm>()))
     app.later([=](App& app) { app::login_with_token(app, signed_in->token, signed_in->server); });
-  const CentralPanel panel{.frame = Frame{.fill = app.palette().bg_tertiary}};
+  const CentralPanel panel{.frame = Frame{.fill = palette::current().bg_tertiary}};
   panel.show(ctx, [&](Ui& ui) {
     const float top = draw_notice(app, ui);
     draw_card(app, ui, top);

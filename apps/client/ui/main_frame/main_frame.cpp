@@ -23,8 +23,8 @@ namespace {
 constexpr float RAIL_WIDTH = 72;
 constexpr float MIN_SIDEBAR = 192, MAX_SIDEBAR = 360;
 
-Frame filled(const App& app, Colour colour) {
-  return {.fill = panel_fill(app.palette(), colour)};
+Frame filled(Colour colour) {
+  return {.fill = panel_fill(palette::current(), colour)};
 }
 
 void draw_rail(App& app, Context& ctx) {
@@ -34,7 +34,7 @@ void draw_rail(App& app, Context& ctx) {
                    .min = RAIL_WIDTH,
                    .max = RAIL_WIDTH,
                    .line = false,
-                   .frame = filled(app, app.palette().bg_tertiary)};
+                   .frame = filled(palette::current().bg_tertiary)};
   rail.show(ctx, [&](Ui& ui) { sidebar::draw_rail(app, ui); });
 }
 
@@ -54,7 +54,7 @@ Rect draw_sidebar(App& app, Context& ctx) {
                     .max = MAX_SIDEBAR,
                     .resizable = true,
                     .line = false,
-                    .frame = filled(app, app.palette().bg_secondary)};
+                    .frame = filled(palette::current().bg_secondary)};
   const Rect rect = panel.show(ctx, [&](Ui& ui) { sidebar::draw_channel_sidebar(app, ui); }).rect;
   if (dragged) stored = std::round(rect.width() + RAIL_WIDTH);
   if (edge && edge->drag_stopped()) app.later(prefs::save);
@@ -69,7 +69,7 @@ void draw_right_panel(App& app, Context& ctx) {
                     .size = WIDTH,
                     .min = WIDTH,
                     .max = WIDTH,
-                    .frame = filled(app, app.palette().bg_primary)};
+                    .frame = filled(palette::current().bg_primary)};
   panel.show(ctx, [&](Ui& ui) {
     paint_theme_gradient(ui.ctx(), ui.painter(), ui.max_rect(), 0, Pane::Base);
     new_thread::draw(app, ui);
@@ -77,19 +77,19 @@ void draw_right_panel(App& app, Context& ctx) {
 }
 
 // One line around sidebar and central area; its right and bottom edges lie outside the window.
-void paint_outline(const App& app, Context& ctx, const Rect& sidebar, float bottom) {
+void paint_outline(Context& ctx, const Rect& sidebar, float bottom) {
   constexpr float RADIUS = 8, BEYOND = 2;
   const Rect screen = ctx.screen_rect();
   const Rect inside{sidebar.min + Vec2{1, 1}, screen.max + Vec2{BEYOND, BEYOND}};
   Painter painter = ctx.painter({Order::Middle, Id::of("frame_outline")}, {screen.min, {screen.max.x, bottom}});
-  painter.rect(inside, {.nw = RADIUS - 1}, {}, {1, app.palette().border});
+  painter.rect(inside, {.nw = RADIUS - 1}, {}, {1, palette::current().border});
 }
 
 }
 
 void draw_main_frame(App& app, Context& ctx) {
   if (!app.state<app::Session>().wanted) return login::draw_login_screen(app, ctx);
-  const CentralPanel central{.frame = filled(app, app.palette().bg_primary)};
+  const CentralPanel central{.frame = filled(palette::current().bg_primary)};
   constexpr float TO_EDGE = 8, MIN_CARD = 200;
   draw_rail(app, ctx);
   const Rect sidebar = draw_sidebar(app, ctx);
@@ -100,7 +100,7 @@ void draw_main_frame(App& app, Context& ctx) {
   const float left = screen.min.x + TO_EDGE, bottom = screen.max.y - TO_EDGE;
   const float width = std::max(sidebar.max.x - screen.min.x - 2 * TO_EDGE, MIN_CARD);
   const Rect card{{left, bottom - sidebar::user_panel_height(app)}, {left + width, bottom}};
-  paint_outline(app, ctx, sidebar, card.min.y);
+  paint_outline(ctx, sidebar, card.min.y);
   sidebar::draw_user_panel(app, ctx, card);
 }
 

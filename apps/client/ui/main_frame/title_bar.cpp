@@ -204,7 +204,7 @@ void draw_title_bar(App& app, Context& ctx) {
                   .min = HEIGHT,
                   .max = HEIGHT,
                   .line = false,
-                  .frame = Frame{.fill = panel_fill(app.palette(), app.palette().bg_tertiary)}};
+                  .frame = Frame{.fill = panel_fill(palette::current(), palette::current().bg_tertiary)}};
   bar.show(ctx, [&](Ui& ui) { draw_strip(app, ui); });
 }
 

@@ -135,7 +135,7 @@ void draw_list(App& app, Ui& ui, Page& page) {
 
 void draw_preview_title(App& app, Ui& ui, Page& page, const Channel& channel) {
   constexpr float HEIGHT = 48, AVATAR = 24;
-  const auto& colours = app.palette();
+  const auto& colours = palette::current();
   const Panel strip{.side = Panel::Top,
                     .id = Id::of("request_preview_title"),
                     .size = HEIGHT,
@@ -169,7 +169,7 @@ void draw_preview_answer(App& app, Ui& ui, const Channel& channel) {
     box.show(ui, [&](Ui& ui) {
       ui.set_min_width(ui.available_width());
       label(ui, "Accept the request to send a message, view attachments and use links.", fonts::plain(15),
-            app.palette().text_muted);
+            palette::current().text_muted);
       ui.space(8);
       ui.row([&](Ui& ui) {
         ui.spacing().x = 8;
@@ -184,7 +184,7 @@ void draw_preview_answer(App& app, Ui& ui, const Channel& channel) {
 void draw_preview(App& app, Ui& ui, Page& page, const Channel& channel) {
   constexpr float WIDEST = 462;
   const float width = std::min(ui.available_width() * 0.55f, WIDEST);
-  const Colour ground = panel_fill(app.palette(), app.palette().bg_primary);
+  const Colour ground = panel_fill(palette::current(), palette::current().bg_primary);
   const Panel panel{.side = Panel::Right,
                     .id = Id::of("request_preview"),
                     .size = width,
@@ -209,11 +209,11 @@ void draw_tabs(App& app, Ui& ui, Page& page) {
 
 void draw_message_requests(App& app, Ui& ui) {
   auto& page = app.state<Page>();
-  friends::draw_page_header(app, ui, icons::MARK_UNREAD, "Message Requests", [&](Ui& ui) { draw_tabs(app, ui, page); });
+  friends::draw_page_header(ui, icons::MARK_UNREAD, "Message Requests", [&](Ui& ui) { draw_tabs(app, ui, page); });
   const Channel* open = page.open ? store::channel(app.store(), *page.open) : nullptr;
   if (open && open->is_message_request) draw_preview(app, ui, page, *open);
   const Frame frame{.inner = {.left = 20, .right = 20, .top = 16},
-                    .fill = panel_fill(app.palette(), app.palette().bg_primary)};
+                    .fill = panel_fill(palette::current(), palette::current().bg_primary)};
   CentralPanel{.frame = frame}.show(ui, [&](Ui& ui) { draw_list(app, ui, page); });
 }
 

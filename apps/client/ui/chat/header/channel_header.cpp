@@ -9,13 +9,13 @@ namespace ui::chat {
 
 void draw_channel_header(App& app, Ui& ui, const Channel& channel) {
   constexpr float HEIGHT = 48;
-  const Panel strip{
-      .side = Panel::Top,
-      .id = Id::of("channel_header"),
-      .size = HEIGHT,
-      .min = HEIGHT,
-      .max = HEIGHT,
-      .frame = Frame{.inner = {.left = 15, .right = 8}, .fill = panel_fill(app.palette(), app.palette().bg_primary)}};
+  const Panel strip{.side = Panel::Top,
+                    .id = Id::of("channel_header"),
+                    .size = HEIGHT,
+                    .min = HEIGHT,
+                    .max = HEIGHT,
+                    .frame = Frame{.inner = {.left = 15, .right = 8},
+                                   .fill = panel_fill(palette::current(), palette::current().bg_primary)}};
   strip.show(ui, [&](Ui& ui) {
     ui.sized({ui.available_width(), HEIGHT}, Layout::row_from_right(), [&](Ui& ui) {
       draw_header_toolbar(app, ui, channel);

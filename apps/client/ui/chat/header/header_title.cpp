@@ -29,7 +29,7 @@ void draw_channel_sign(App& app, Ui& ui, const Channel& channel) {
   const Rect place = ui.allocate({21, LINE}).rect;
   const bool is_private = store::is_hidden_from_everyone(app.store(), channel);
   paint_icon(ui.painter(), {place.min.x + 10, place.center().y}, channel_icon(channel.type, is_private), 20,
-             app.palette().text_faint);
+             palette::current().text_faint);
 }
 
 void draw_conversation_picture(App& app, Ui& ui, const Channel& channel) {
@@ -38,7 +38,7 @@ void draw_conversation_picture(App& app, Ui& ui, const Channel& channel) {
   const Rect picture = Rect::around(ui.allocate({AVATAR, LINE}).rect.center(), {AVATAR, AVATAR});
   if (const User* person = partner(channel)) {
     paint_avatar(ui, picture, *person,
-                 {.status = store::status_with_mobile(app.store(), person->id), .ring = app.palette().bg_primary});
+                 {.status = store::status_with_mobile(app.store(), person->id), .ring = palette::current().bg_primary});
   } else {
     paint_avatar(ui, picture, "", store::channel_display_name(app.store(), channel));
   }
@@ -49,7 +49,7 @@ void draw_parent(App& app, Ui& ui, const Channel& thread) {
   if (!thread.parent_id || !is_thread(thread.type)) return;
   const Channel* parent = store::channel(app.store(), *thread.parent_id);
   if (!parent) return;
-  const auto& colours = app.palette();
+  const auto& colours = palette::current();
   const std::string_view name = store::channel_display_name(app.store(), *parent);
   const Rect room{ui.cursor(), ui.cursor() + Vec2{text_width(ui, name, fonts::medium(16)), LINE}};
   const Response link = ui.allocate(room.size(), Sense::clicks());
@@ -65,7 +65,8 @@ void draw_name(App& app, Ui& ui, const Channel& channel) {
   const std::string_view name = store::channel_display_name(app.store(), channel);
   const float width = std::min(text_width(ui, name, fonts::medium(16)), ui.available_width());
   const Rect place = ui.allocate({width, LINE}).rect;
-  paint_line(ui, {place.min.x, place.center().y}, name, fonts::medium(16), app.palette().header_primary, width + 1);
+  paint_line(ui, {place.min.x, place.center().y}, name, fonts::medium(16), palette::current().header_primary,
+             width + 1);
 }
 
 void draw_activity(App& app, Ui& ui, const User& person) {
@@ -73,7 +74,7 @@ void draw_activity(App& app, Ui& ui, const User& person) {
   const auto summary = activity_summary(store::activities(app.store(), person.id));
   if (!summary.activity) return;
   const auto& [icon, text] = *summary.activity;
-  const auto& colours = app.palette();
+  const auto& colours = palette::current();
   ui.space(16);
   const float needed = text_width(ui, text, fonts::medium(14)) + TEXT_FROM + AFTER;
   const Response pill = ui.allocate({std::clamp(ui.available_width(), 0.f, needed), HEIGHT});
@@ -86,10 +87,10 @@ void draw_activity(App& app, Ui& ui, const User& person) {
 }
 
 // One line, whatever it was written in.
-void draw_topic(App& app, Ui& ui, std::string topic) {
+void draw_topic(Ui& ui, std::string topic) {
   if (topic.empty()) return;
   std::ranges::replace(topic, '\n', ' ');
-  const auto& colours = app.palette();
+  const auto& colours = palette::current();
   ui.space(6);
   const Rect bar = ui.allocate({1, LINE}).rect;
   ui.painter().segment(bar.center() - Vec2{0, 6}, bar.center() + Vec2{0, 6}, {1, colours.text_faint});
@@ -108,7 +109,7 @@ void draw_header_title(App& app, Ui& ui, const Channel& channel) {
   draw_parent(app, ui, channel);
   draw_name(app, ui, channel);
   if (const User* person = partner(channel)) draw_activity(app, ui, *person);
-  draw_topic(app, ui, channel.topic);
+  draw_topic(ui, channel.topic);
 }
 
 }

@@ -58,7 +58,7 @@ void draw_nothing(Ui& ui) {
 }
 
 void draw_thread(App& app, Ui& ui, Snowflake thread) {
-  const auto& colours = app.palette();
+  const auto& colours = palette::current();
   const float height = 38 + 6 * float(prefs::applied().appearance.ui_density);
   const Rect place = ui.allocate({ui.available_width(), height}).rect;
   const Response row = ui.interact(place, Id::of("thread_entry", thread), Sense::clicks());
@@ -76,7 +76,7 @@ void draw_thread(App& app, Ui& ui, Snowflake thread) {
 void draw_threads(App& app, Ui& ui, std::span<const Snowflake> threads) {
   if (threads.empty()) return draw_nothing(ui);
   const char* const text = threads.size() == 1 ? "{n} Active Thread" : "{n} Active Threads";
-  label(ui, i18n::translate_format(text, {{"n", threads.size()}}), fonts::plain(12), app.palette().text_muted);
+  label(ui, i18n::translate_format(text, {{"n", threads.size()}}), fonts::plain(12), palette::current().text_muted);
   ui.space(6);
   for (const Snowflake thread : threads) draw_thread(app, ui, thread);
 }

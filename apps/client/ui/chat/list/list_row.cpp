@@ -113,8 +113,8 @@ RowLook row_look(App& app, const ListRow& row) {
                    .one_colour = struck || (faded && !message.deleted)}};
 }
 
-Colour row_fill(App& app, const Message& message, bool mentions_me, bool hovered) {
-  const auto& colours = app.palette();
+Colour row_fill(const Message& message, bool mentions_me, bool hovered) {
+  const auto& colours = palette::current();
   if (message.deleted && message.deleted_overlay) return colours.danger.scaled(0.15f);
   if (mentions_me) return colours.bg_mentioned;
   return hovered ? colours.bg_message_hover : Colour{};
@@ -171,8 +171,8 @@ void draw_list_row(App& app, Ui& ui, const ListRow& row) {
   const Rect place{{slot.min.x, top}, {slot.max.x, ui.cursor().y}};
   const bool hovered = is_hovered(app, ui, row, place);
   const bool mentions_me = names_me(app.store(), row.message);
-  ui.painter().set(background, {drawcore::shape::RectangleSpec{
-                                   .rect = place, .fill = row_fill(app, row.message, mentions_me, hovered)}});
+  ui.painter().set(
+      background, {drawcore::shape::RectangleSpec{.rect = place, .fill = row_fill(row.message, mentions_me, hovered)}});
   if (mentions_me) ui.painter().rect({place.min, {place.min.x + 2, place.max.y}}, {}, MENTION_BAR);
   if (row.first_unread && !row.new_day) draw_unread_line(ui, slot);
   if (!hovered) return;
