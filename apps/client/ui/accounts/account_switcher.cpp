@@ -8,6 +8,7 @@
 #include "ui/accounts/own_popout.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/emoji_text.h"
+#include "ui/widgets/list_rows.h"
 #include "ui/widgets/painted_shapes.h"
 
 namespace ui::accounts {
@@ -16,10 +17,7 @@ namespace {
 constexpr float WIDTH = 202;
 
 Response draw_row(Ui& ui, float height, std::string_view name) {
-  const Response row = ui.allocate({WIDTH, height}, Sense::clicks());
-  if (row.hovered() || row.has_focus()) ui.painter().rect(row.rect, CornerRadii::same(4), palette::faint(41));
-  row.hand().describe(WidgetNode::Button, name);
-  return row;
+  return list_row(ui, {.name = name, .height = height, .fill = Shades{.lit = palette::faint(41)}});
 }
 
 void draw_account(App& app, Ui& ui, const User& user) {

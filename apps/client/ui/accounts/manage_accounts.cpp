@@ -12,6 +12,7 @@
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
+#include "ui/widgets/list_rows.h"
 #include "ui/widgets/open_layers.h"
 
 namespace ui::manage_accounts {
@@ -38,11 +39,13 @@ bool draw_menu_button(App& app, Ui& ui, const Rect& row, Snowflake account) {
   const auto& colours = palette::current();
   auto& state = app.state<State>();
   const Rect box = Rect::around({row.max.x - 36, row.center().y}, {40, 40});
-  const Response button = ui.interact(box, Id::of("account_menu_button", account), Sense::clicks());
-  const bool lit = button.hovered() || button.has_focus();
-  if (lit || state.menu_of == account) ui.painter().rect(box, CornerRadii::same(8), palette::faint(31));
-  paint_icon(ui.painter(), box.center(), icons::MORE, 20, lit ? colours.interactive_hover : colours.interactive_normal);
-  button.hand().describe(WidgetNode::Button, i18n::translate("More"));
+  const IconLook look{.glyph = 20,
+                      .name = "More",
+                      .active = state.menu_of == account,
+                      .fill = Shades{.lit = palette::faint(31)},
+                      .ink = Shades{colours.interactive_normal, colours.interactive_hover},
+                      .radius = 8};
+  const Response button = icon_button_at(ui, box, Id::of("account_menu_button", account), icons::MORE, look);
   if (!button.clicked()) return false;
   const bool was_open = state.menu_of == account;
   state.menu_of = was_open ? std::nullopt : std::optional(account);
@@ -55,9 +58,11 @@ void draw_account(App& app, Ui& ui, const User& user) {
   constexpr Colour ACTIVE{94, 180, 121, 255};
   const auto& colours = palette::current();
   const bool active = accounts::is_active(app, user.id);
-  const Response row = ui.allocate({WIDTH, 64}, active ? Sense::hover() : Sense::clicks());
-  if (!active && (row.hovered() || row.has_focus()))
-    ui.painter().rect(row.rect, CornerRadii::same(8), palette::faint(15));
+  const Response row = list_row(ui, {.name = user.username,
+                                     .height = 64,
+                                     .enabled = !active,
+                                     .radius = 8,
+                                     .fill = Shades{.lit = palette::faint(15)}});
   const Vec2 left{row.rect.min.x, row.rect.center().y};
   paint_avatar(ui, Rect::from_size(left + Vec2{16, -AVATAR / 2}, {AVATAR, AVATAR}), user);
   paint_line(ui, left + Vec2{TEXT, active ? -9.f : 0.f}, user.username, fonts::bold(16), colours.header_primary,
@@ -65,8 +70,7 @@ void draw_account(App& app, Ui& ui, const User& user) {
   if (active)
     ui.painter().text(left + Vec2{TEXT, 10}, LEFT_CENTER, i18n::translate("Active account"), fonts::bold(14), ACTIVE);
   const bool menu_clicked = draw_menu_button(app, ui, row.rect, user.id);
-  if (active) return;
-  if (!row.hand().describe(WidgetNode::Button, user.username).clicked() || menu_clicked) return;
+  if (!row.clicked() || menu_clicked) return;
   app.later([id = user.id](App& app) {
     app.state<State>() = {};
     app::switch_account(app, id);

@@ -11,6 +11,7 @@
 #include "ui/accounts/status_picker.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/icons.h"
+#include "ui/widgets/list_rows.h"
 #include "ui/widgets/open_layers.h"
 #include "ui/widgets/popout.h"
 
@@ -31,18 +32,21 @@ Colour quiet() {
 
 // True when it was clicked. Resting on a row opens its menu and closes that of another.
 bool draw_entry(Ui& ui, OpenMenu& menu, const Entry& entry) {
-  const Response row = ui.allocate({ui.available_width(), 32}, Sense::clicks());
+  const bool is_open = entry.opens != OpenMenu::None && menu.which == entry.opens;
+  const Response row = list_row(ui, {.name = entry.caption.shown(),
+                                     .height = 32,
+                                     .selected = is_open,
+                                     .radius = 8,
+                                     .fill = Shades{.lit = palette::faint(41)},
+                                     .selected_fill = palette::faint(41)});
   const Rect& rect = row.rect;
   const float middle = rect.center().y;
-  const bool is_open = entry.opens != OpenMenu::None && menu.which == entry.opens;
-  if (row.hovered() || row.has_focus() || is_open) ui.painter().rect(rect, CornerRadii::same(8), palette::faint(41));
   if (!entry.status.empty())
     paint_presence_dot(ui.painter(), {rect.min.x + 16, middle}, 5, entry.status, palette::current().bg_window);
   else
     paint_icon(ui.painter(), {rect.min.x + 16, middle}, entry.icon, 16, quiet());
   ui.painter().text({rect.min.x + 32, middle}, LEFT_CENTER, entry.caption.shown(), fonts::medium(14), quiet());
   if (entry.opens != OpenMenu::None) paint_icon(ui.painter(), {rect.max.x - 16, middle}, icons::SUBMENU, 16, quiet());
-  row.hand().describe(WidgetNode::Button, entry.caption.shown());
   if (row.hovered() || row.clicked()) menu.which = entry.opens;
   if (menu.which == entry.opens) menu.beside = {rect.max.x, rect.min.y};
   return row.clicked();

@@ -6,6 +6,7 @@
 #include "ui/accounts/own_popout.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/icons.h"
+#include "ui/widgets/list_rows.h"
 
 namespace ui::accounts {
 namespace {
@@ -25,9 +26,11 @@ constexpr Choice CHOICES[] = {
 bool draw_choice(Ui& ui, const Choice& choice, bool is_current) {
   const auto& colours = palette::current();
   const bool has_meaning = !choice.meaning.empty();
-  const Response row = ui.allocate({ui.available_width(), has_meaning ? 52.f : 36.f}, Sense::clicks());
+  const Response row = list_row(ui, {.name = choice.caption.shown(),
+                                     .height = has_meaning ? 52.f : 36.f,
+                                     .radius = 6,
+                                     .fill = Shades{.lit = palette::faint(41)}});
   const Rect& rect = row.rect;
-  if (row.hovered() || row.has_focus()) ui.painter().rect(rect, CornerRadii::same(6), palette::faint(41));
   const float line = has_meaning ? rect.min.y + 17 : rect.center().y;
   paint_presence_dot(ui.painter(), {rect.min.x + 18, line}, 5, choice.dot, colours.bg_floating);
   ui.painter().text({rect.min.x + 36, line}, LEFT_CENTER, choice.caption.shown(), fonts::bold(14),
@@ -36,7 +39,7 @@ bool draw_choice(Ui& ui, const Choice& choice, bool is_current) {
     ui.painter().text({rect.min.x + 36, rect.min.y + 35}, LEFT_CENTER, choice.meaning.shown(), fonts::plain(12),
                       colours.text_muted);
   if (is_current) paint_icon(ui.painter(), {rect.max.x - 14, line}, icons::CHECK, 12, colours.accent);
-  return row.hand().describe(WidgetNode::Radio, choice.caption.shown()).clicked();
+  return row.clicked();
 }
 
 }

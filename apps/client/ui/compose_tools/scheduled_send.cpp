@@ -11,19 +11,19 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/format/time_texts.h"
-#include "ui/widgets/icons.h"
-#include "ui/widgets/tooltips.h"
+#include "ui/widgets/buttons.h"
 
 namespace ui::compose_tools {
 namespace {
 
 bool draw_cancel_button(Ui& ui, Vec2 center) {
   const palette::Palette& colours = palette::current();
-  const Response button = ui.interact(Rect::around(center, {18, 18}), Id::of("cancel_schedule"), Sense::clicks());
-  ui.painter().circle(center, 8, button.hovered() ? colours.interactive_hover : colours.interactive_normal);
-  paint_icon(ui.painter(), center, icons::CLOSE, 8, colours.bg_secondary);
-  tooltip(button.hand(), "Cancel scheduling");
-  return button.describe(WidgetNode::Button, i18n::translate("Cancel scheduling")).clicked();
+  const IconLook look{.glyph = 8,
+                      .tooltip = "Cancel scheduling",
+                      .fill = Shades{colours.interactive_normal, colours.interactive_hover},
+                      .ink = Shades{colours.bg_secondary, colours.bg_secondary},
+                      .radius = 8};
+  return close_button_at(ui, Rect::around(center, {16, 16}), Id::of("cancel_schedule"), look).clicked();
 }
 
 // "2025-03-07T21:15:00.000Z": it is always a whole second.

@@ -12,6 +12,7 @@
 #include "ui/composer/inline_emoji.h"
 #include "ui/composer/spelling_marks.h"
 #include "ui/composer/typing_effects.h"
+#include "ui/widgets/buttons.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/input_queries.h"
 #include "ui/widgets/tooltips.h"
@@ -26,11 +27,13 @@ constexpr float MOST_OF_WINDOW = 0.45f;  // a longer text scrolls
 
 Response draw_attach_button(App& app, Ui& ui) {
   const palette::Palette& colours = palette::current();
-  const Response button = ui.allocate(BUTTON, Sense::clicks());
-  const bool lit = button.hovered() || is_add_menu_open(app);
-  const Colour colour = lit ? colours.interactive_hover : colours.interactive_normal;
-  paint_icon(ui.painter(), button.rect.center(), icons::ADD, 16, colour);
-  return button.hand().describe(WidgetNode::Button, "+");
+  return icon_button(ui, icons::ADD,
+                     {.size = BUTTON,
+                      .glyph = 16,
+                      .name = "+",
+                      .active = is_add_menu_open(app),
+                      .fill = NO_FILL,
+                      .ink = Shades{colours.interactive_normal, colours.interactive_hover}});
 }
 
 struct PickerButton {
@@ -51,7 +54,7 @@ Response draw_picker_button(App& app, Ui& ui, const PickerButton& picker) {
   const palette::Palette& colours = palette::current();
   const Response button = ui.allocate(BUTTON, Sense::clicks());
   const bool is_open = expression::is_picker_open(app, picker.tab);
-  const Colour colour = is_open || button.hovered() ? colours.interactive_hover : colours.interactive_normal;
+  const Colour colour = is_open || is_lit(button) ? colours.interactive_hover : colours.interactive_normal;
   if (*picker.icon)
     paint_icon(ui.painter(), button.rect.center(), picker.icon, 20, colour);
   else
@@ -121,7 +124,7 @@ TextEdit::Output draw_field(App& app, Ui& ui, const InputRow& row, float width) 
   const size_t previous = draft.selection().cursor;
   if (wants_keyboard_back(app, ui)) ui.ctx().request_focus(draft.id);
 
-  // So long a text comes in pieces, which the effects don't know.
+  // A longer text is laid out in several galleys, which the typing effects can't handle.
   constexpr size_t LONGEST_WITH_EFFECTS = 8000;
   const bool has_effects = typing_effects::wanted(app.state<prefs::Typing>()) &&
                            !app.state<prefs::Chat>().legacy_chat_input && draft.text.size() < LONGEST_WITH_EFFECTS;
@@ -167,7 +170,7 @@ InputAnswer draw_input_row(App& app, Ui& ui, const InputRow& row) {
     const float beside = RIGHT + buttons * (BESIDE_BUTTON + BUTTON.x);
     const float width = std::max(LEAST_WIDTH, ui.available_width() - beside);
     const float height = std::max(BUTTON.y, ui.ctx().screen_rect().height() * MOST_OF_WINDOW);
-    // It grows with the text, whatever room its panel had before.
+    // The message box grows with the text, whatever height its panel had in the last frame.
     const ScrollArea room{.id = Id::of("composer_scroll", row.channel),
                           .max_size = {width, height},
                           .min_scrolled = {0, height},

@@ -7,6 +7,7 @@
 #include "style/palette.h"
 #include "ui/widgets/author_look.h"
 #include "ui/widgets/emoji_text.h"
+#include "ui/widgets/shades.h"
 #include "ui/widgets/tooltips.h"
 
 namespace ui::composer {
@@ -19,7 +20,7 @@ bool draw_close_button(Ui& ui, const Rect& bar) {
   const Rect box{{bar.max.x - 44, bar.min.y}, {bar.max.x - 4, bar.max.y}};
   const Response button = ui.interact(box, Id::of("reply_close"), Sense::clicks());
   const Vec2 c = box.center();
-  ui.painter().circle(c, 8, button.hovered() ? colours.interactive_hover : colours.header_secondary);
+  ui.painter().circle(c, 8, is_lit(button) ? colours.interactive_hover : colours.header_secondary);
   ui.painter().segment(c + Vec2{-3, -3}, c + Vec2{3, 3}, {1.6f, colours.bg_secondary});
   ui.painter().segment(c + Vec2{-3, 3}, c + Vec2{3, -3}, {1.6f, colours.bg_secondary});
   tooltip(button.hand(), "Cancel reply");

@@ -12,9 +12,9 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/format/number_texts.h"
+#include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
-#include "ui/widgets/tooltips.h"
 
 namespace ui::composer {
 namespace {
@@ -76,17 +76,15 @@ void attach_file(App& app, Snowflake channel, const std::filesystem::path& path)
 bool draw_remove_button(Ui& ui, const Rect& card, const PendingUpload& upload) {
   const palette::Palette& colours = palette::current();
   const Rect box{{card.max.x - 26, card.min.y - 10}, {card.max.x + 10, card.min.y + 26}};
-  const Response button = ui.interact(box, Id::of("remove_upload", upload.number), Sense::clicks());
-  const bool hovered = button.hovered();
-  ui.painter().rect(box.grown(-0.5f), CornerRadii::same(6), hovered ? colours.danger : colours.bg_primary,
-                    {1, colours.bg_tertiary});
-  paint_icon(ui.painter(), box.center(), icons::DELETE, 16, hovered ? palette::WHITE : colours.danger);
-  tooltip(button.hand(), "Remove attachment");
-  button.describe(WidgetNode::Button, i18n::translate("Remove attachment"), upload.file.name);
-  return button.clicked();
+  const IconLook look{.glyph = 16,
+                      .tooltip = "Remove attachment",
+                      .fill = Shades{colours.bg_primary, colours.danger},
+                      .ink = Shades{colours.danger, palette::WHITE},
+                      .line = {1, colours.bg_tertiary}};
+  return icon_button_at(ui, box.grown(-0.5f), Id::of("remove_upload", upload.number), icons::DELETE, look).clicked();
 }
 
-// True when it shall go.
+// True when the attachment's remove button was clicked.
 bool draw_card(Ui& ui, const PendingUpload& upload) {
   const palette::Palette& colours = palette::current();
   const Rect card = ui.allocate(CARD).rect;

@@ -14,8 +14,7 @@
 #include "ui/embeds/media_plan.h"
 #include "ui/embeds/pictures.h"
 #include "ui/rich_text/spoilers.h"
-#include "ui/widgets/icons.h"
-#include "ui/widgets/tooltips.h"
+#include "ui/widgets/buttons.h"
 
 namespace ui::embeds {
 namespace {
@@ -27,7 +26,7 @@ bool has_words(const Embed& embed) {
          (embed.provider && !embed.provider->name.empty());
 }
 
-// A picture that the user posted stands by itself, whatever he thinks of cards.
+// A posted picture is shown by itself, even when embed cards are switched off.
 Form form_of(const Embed& embed, const MediaPlan& plan, bool cards_wanted) {
   if (embed.type == "poll_result") return Form::None;
   const bool has_media = plan.large || plan.video;
@@ -111,12 +110,12 @@ class EmbedList {
   void remove_button(const EmbedGroup& group, const Rect& card) {
     const Rect corner{{card.max.x, card.min.y - 2}, {card.max.x + 20, card.min.y + 24}};
     if (!ui_.pointer_over(card.united(corner))) return;
-    const Response button = ui_.interact(corner, ui_.id().with("embed_suppress", group.index), Sense::clicks());
     const palette::Palette& colours = palette::current();
-    paint_icon(ui_.painter(), corner.center(), icons::CLOSE, 11,
-               button.hovered() ? colours.interactive_hover : colours.interactive_normal);
-    tooltip(button.hand(), "Remove all embeds (hold Shift to skip the confirmation)");
-    if (!button.clicked()) return;
+    const IconLook look{.glyph = 11,
+                        .tooltip = "Remove all embeds (hold Shift to skip the confirmation)",
+                        .fill = NO_FILL,
+                        .ink = Shades{colours.interactive_normal, colours.interactive_hover}};
+    if (!close_button_at(ui_, corner, ui_.id().with("embed_suppress", group.index), look).clicked()) return;
     app_.later([channel = message_.channel_id, id = message_.id, at_once = ui_.input().modifiers.shift](App& app) {
       app::suppress_embeds(app, channel, id, at_once);
     });

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "style/palette.h"
+#include "toolkit/keyboard.h"
 #include "ui/embeds/video_controls.h"
 #include "ui/widgets/motion.h"
 #include "ui/widgets/open_layers.h"
@@ -48,7 +49,8 @@ void draw_full_screen_video(App& app, Context& ctx) {
     const open_layers::Turn turn = open_layers::enter(ctx, id);
     const Rect screen = ctx.screen_rect();
     const Response area = Area{.id = id, .order = Order::Foreground, .pos = screen.min}.show(ctx, [&](Ui& ui) {
-      const Response all = ui.allocate(screen.size(), Sense::clicks());
+      trap_focus(ctx, ui.layer());
+      const Response all = ui.allocate(screen.size(), {.click = true});
       ui.painter().rect(screen, {}, palette::black(255));
       const bool has_picture = paint_video(ui, video, screen, 0);
       draw_video_controls(app, ui, {all, video.player->address(), 0, !has_picture});

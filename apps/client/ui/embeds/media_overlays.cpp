@@ -6,9 +6,9 @@
 #include "style/colour_math.h"
 #include "style/fonts.h"
 #include "ui/rich_text/spoilers.h"
+#include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
-#include "ui/widgets/tooltips.h"
 
 namespace ui::embeds {
 
@@ -35,11 +35,11 @@ bool draw_spoiler_cover(Ui& ui, Vec2 size, std::string_view address) {
 bool draw_browser_button(Ui& ui, Vec2 center, Id id) {
   constexpr float BUTTON = 24, PILL = 48;
   ui.painter().circle(center, PILL / 2, palette::black(153));
-  const Response button = ui.interact(Rect::around(center, {BUTTON, BUTTON}), id, Sense::clicks());
-  paint_icon(ui.painter(), center, icons::OPEN_OUTSIDE, 18,
-             button.hovered() ? palette::WHITE : palette::WHITE.scaled(0.6f));
-  tooltip(button.hand().describe(WidgetNode::Button, i18n::translate("Open in Browser")), "Open in Browser");
-  return button.clicked();
+  const IconLook look{.glyph = 18,
+                      .tooltip = "Open in Browser",
+                      .fill = NO_FILL,
+                      .ink = Shades{palette::WHITE.scaled(0.6f), palette::WHITE}};
+  return icon_button_at(ui, Rect::around(center, {BUTTON, BUTTON}), id, icons::OPEN_OUTSIDE, look).clicked();
 }
 
 }

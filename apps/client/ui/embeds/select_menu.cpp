@@ -7,6 +7,7 @@
 #include "ui/embeds/component_controls.h"
 #include "ui/interactions/interactions.h"
 #include "ui/widgets/icons.h"
+#include "ui/widgets/list_rows.h"
 #include "ui/widgets/popout.h"
 
 namespace ui::embeds {
@@ -107,10 +108,12 @@ class SelectMenu {
 
   void draw_option(Ui& ui, const SelectOption& option) {
     const palette::Palette& colours = palette::current();
-    const Response row = ui.allocate({ui.available_width(), row_height(option)}, Sense::clicks());
+    const Response row = list_row(ui, {.name = option.label,
+                                       .height = row_height(option),
+                                       .selected = option.is_default,
+                                       .radius = 0,
+                                       .selected_fill = colours.bg_hover});
     const Rect& rect = row.rect;
-    row.hand().describe(WidgetNode::Other, option.label);
-    if (row.hovered() || option.is_default) ui.painter().rect(rect, {}, colours.bg_hover);
 
     float left = rect.min.x + 8;
     if (const std::string emoji = emoji_picture(option.emoji); !emoji.empty()) {

@@ -15,8 +15,8 @@
 #include "ui/expression/preview_footer.h"
 #include "ui/expression/search_field.h"
 #include "ui/expression/skin_tones.h"
+#include "ui/widgets/buttons.h"
 #include "ui/widgets/icons.h"
-#include "ui/widgets/tooltips.h"
 
 namespace ui::expression {
 namespace {
@@ -77,12 +77,12 @@ void draw_jump_button(Ui& ui, const Rect& footer, const SectionGrid& grid) {
   if (target == grid.sections.end()) return;
   const auto& colours = palette::current();
   const Rect rect = Rect::from_size(footer.min, {WIDTH, footer.height()});
-  const Response button = ui.interact(rect, grid.id.with("standard"), Sense::clicks());
-  paint_icon(ui.painter(), rect.center(), icons::EMOJI, 22,
-             button.hovered() ? colours.interactive_hover : colours.header_secondary);
-  tooltip(button.hand().describe(WidgetNode::Button, i18n::translate("Scroll to standard emoji")),
-          "Scroll to standard emoji");
-  if (button.clicked()) scroll_to_section(ui.ctx(), grid, size_t(target - grid.sections.begin()));
+  const IconLook look{.glyph = 22,
+                      .tooltip = "Scroll to standard emoji",
+                      .fill = NO_FILL,
+                      .ink = Shades{colours.header_secondary, colours.interactive_hover}};
+  if (icon_button_at(ui, rect, grid.id.with("standard"), icons::EMOJI, look).clicked())
+    scroll_to_section(ui.ctx(), grid, size_t(target - grid.sections.begin()));
 }
 
 size_t columns_of(const Rect& body) {

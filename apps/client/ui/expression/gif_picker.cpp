@@ -21,7 +21,7 @@
 #include "ui/expression/gif_tiles.h"
 #include "ui/expression/picker.h"
 #include "ui/expression/search_field.h"
-#include "ui/widgets/emoji_text.h"
+#include "ui/widgets/buttons.h"
 #include "ui/widgets/icons.h"
 
 namespace ui::expression {
@@ -86,7 +86,7 @@ void show_trending(App& app) {
   picker.found = *known;
 }
 
-// Once nobody has typed for a moment.
+// Debounces the GIF search: it starts once nobody has typed for a moment.
 void search_when_due(App& app, GifPicker& picker) {
   using namespace std::chrono_literals;
   if (!picker.typed) return;
@@ -130,17 +130,18 @@ const char* title_of(const GifPicker& picker) {
   return picker.view == View::Trending && !is_searching(picker) ? "Trending GIFs" : "";
 }
 
-// The way back, the view's title, the search.
+// The back button, the view's title and the search field.
 void draw_header(App& app, Ui& ui, const Places& places, GifPicker& picker) {
   const auto& colours = palette::current();
   Rect row = places.search;
   if (picker.view != View::Home || is_searching(picker)) {
     constexpr float WIDTH = 30;
     const Rect rect = Rect::from_size(row.min, {WIDTH, row.height()});
-    const Response back = ui.interact(rect, Id::of("gif_back"), Sense::clicks());
-    paint_icon(ui.painter(), rect.center(), icons::BACK, 16,
-               back.hovered() ? colours.interactive_hover : colours.interactive_normal);
-    if (back.hand().describe(WidgetNode::Button, i18n::translate("Back")).clicked()) app.later(go_back);
+    const IconLook look{.glyph = 16,
+                        .name = "Back",
+                        .fill = NO_FILL,
+                        .ink = Shades{colours.interactive_normal, colours.interactive_hover}};
+    if (icon_button_at(ui, rect, Id::of("gif_back"), icons::BACK, look).clicked()) app.later(go_back);
     row.min.x += WIDTH + 6;
   }
   if (const char* title = title_of(picker); *title) {
@@ -166,7 +167,7 @@ void draw_waiting(Ui& ui, const Rect& room) {
   paint_spinner(ui, Rect::around({room.center().x, room.min.y + 60}, {28, 28}));
 }
 
-// The account's own setting; it plays them unless told otherwise.
+// GIF autoplay is a setting of the account, on by default.
 bool gifs_play(App& app) {
   const auto settings = app::load(app, routes::account_settings());
   if (!settings) return true;

@@ -11,6 +11,7 @@
 #include "style/palette.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/remote_image.h"
+#include "ui/widgets/shades.h"
 
 namespace ui::expression {
 namespace {
@@ -56,7 +57,7 @@ ClickedGif draw_tile(Ui& ui, const GifGrid& grid, const GifTile& tile, const Rec
   const FavoriteGif& gif = *tile.gif;
   const Response response = ui.interact(rect, id, Sense::clicks());
   response.hand().describe(WidgetNode::Button, gif.url);
-  const bool hovered = response.hovered();
+  const bool hovered = is_lit(response);
   ui.painter().rect(rect, CornerRadii::same(RADIUS), palette::faint(15));
   paint_gif(ui, rect, gif.src, tile.still, grid.moving || (hovered && rests_on(ui, grid.id, gif)));
   if (!hovered) return {};

@@ -7,15 +7,13 @@
 #include "app/messages/chat_orders.h"
 #include "app/messages/outgoing_emoji.h"
 #include "app/settings/expression_settings.h"
-#include "style/fonts.h"
-#include "style/palette.h"
 #include "ui/expression/emoji_picker.h"
 #include "ui/expression/emoji_sections.h"
 #include "ui/expression/frequent_emoji.h"
 #include "ui/expression/gif_picker.h"
 #include "ui/expression/sticker_picker.h"
-#include "ui/widgets/emoji_text.h"
 #include "ui/widgets/popout.h"
+#include "ui/widgets/tabs.h"
 
 namespace ui::expression {
 namespace {
@@ -30,7 +28,7 @@ struct Picker {
   static constexpr auto lives = app::Lives::Channel;
 };
 
-// The others are opened by their own buttons beside the message box.
+// GIFs and stickers have no tab: their own buttons beside the message box open them.
 struct TabButton {
   Tab tab;
   const char* name;
@@ -51,24 +49,14 @@ void leave_tab(App& app) {
 }
 
 std::optional<Tab> draw_tabs(Ui& ui, const Rect& row, Tab current) {
-  const auto& colours = palette::current();
+  TabLook look = pill_tabs();
+  look.height = row.height();
   std::optional<Tab> clicked;
-  float left = row.min.x;
-  for (const auto& [tab, name] : TABS) {
-    const std::string_view label = i18n::translate(name);
-    const float width = caption_size(ui.painter(), label, fonts::bold(14)).x + 24;
-    const Rect rect = Rect::from_size({left, row.min.y}, {width, row.height()});
-    const Response button = ui.interact(rect, Id::of("expression_tab", name), Sense::clicks());
-    const bool is_current = tab == current;
-    if (is_current || button.hovered())
-      ui.painter().rect(rect, CornerRadii::same(8), is_current ? colours.bg_selected : colours.bg_hover);
-    ui.painter().text(rect.center(), CENTER, label, fonts::bold(14),
-                      is_current         ? colours.header_primary
-                      : button.hovered() ? colours.interactive_hover
-                                         : colours.interactive_normal);
-    if (button.hand().describe(WidgetNode::Button, label).clicked() && !is_current) clicked = tab;
-    left += width + 8;
-  }
+  ui.child({.rect = row, .layout = Layout::row()}, [&](Ui& ui) {
+    ui.spacing().x = look.gap;
+    for (const auto& [each, name] : TABS)
+      if (tab(ui, name, each == current, look).clicked() && each != current) clicked = each;
+  });
   return clicked;
 }
 

@@ -3,8 +3,8 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/expression/sections.h"
+#include "ui/widgets/buttons.h"
 #include "ui/widgets/icons.h"
-#include "ui/widgets/tooltips.h"
 
 namespace ui::expression {
 namespace {
@@ -13,9 +13,9 @@ constexpr float CLEAR_BUTTON = 22;
 
 bool draw_clear_button(Ui& ui, Vec2 center, Id id) {
   const auto& colours = palette::current();
-  const Response button = ui.interact(Rect::around(center, {CLEAR_BUTTON, CLEAR_BUTTON}), id, Sense::clicks());
-  paint_icon(ui.painter(), center, icons::CLOSE, 10, button.hovered() ? colours.interactive_hover : colours.text_muted);
-  return button.hand().describe(WidgetNode::Button, i18n::translate("Clear")).clicked();
+  const IconLook look{
+      .glyph = 10, .name = "Clear", .fill = NO_FILL, .ink = Shades{colours.text_muted, colours.interactive_hover}};
+  return close_button_at(ui, Rect::around(center, {CLEAR_BUTTON, CLEAR_BUTTON}), id, look).clicked();
 }
 
 }

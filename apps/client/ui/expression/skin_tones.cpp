@@ -31,11 +31,11 @@ bool draw_sample(Ui& ui, const Rect& rect, Id id, uint8_t tone, const Caption& n
   return button.clicked();
 }
 
-// The present one first, under the pointer that opened it.
+// The current skin tone comes first, under the pointer that opened the column.
 std::optional<uint8_t> draw_column(Ui& ui, const Rect& panel, Rect rect, Id id, uint8_t current) {
   const auto& colours = palette::current();
   const auto corners = CornerRadii::same(4);
-  ui.interact(panel, id.with("panel"), Sense::clicks());  // nothing behind it takes a click
+  ui.interact(panel, id.with("panel"), {.click = true});  // nothing behind it takes a click
   ui.painter().rect(panel, corners, colours.bg_floating);
   ui.painter().rect(panel, corners, recessed_fill(), {1, colours.border});
   std::optional<uint8_t> chosen;

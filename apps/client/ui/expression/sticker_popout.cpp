@@ -17,6 +17,7 @@
 #include "text/format/number_texts.h"
 #include "ui/expression/picker.h"
 #include "ui/widgets/avatar.h"
+#include "ui/widgets/buttons.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/popout.h"
 #include "ui/widgets/sticker_picture.h"
@@ -71,11 +72,12 @@ void draw_text(Ui& ui, const Caption& text, const FontSpec& font, Colour colour,
 }
 
 bool draw_button(Ui& ui, const Caption& name) {
-  const Response button = ui.allocate({WIDTH, 32}, Sense::clicks());
-  ui.painter().rect(button.rect, CornerRadii::same(8), palette::faint(button.hovered() ? 41 : 31),
-                    {1, palette::faint(10)});
-  ui.painter().text(button.rect.center(), CENTER, name.shown(), fonts::medium(14), palette::current().header_primary);
-  return button.hand().describe(WidgetNode::Button, name.shown()).clicked();
+  const ButtonLook look{.kind = ButtonKind::Neutral,
+                        .min_size = {WIDTH, 32},
+                        .bold = false,
+                        .fill = Shades{palette::faint(31), palette::faint(41)},
+                        .line = {1, palette::faint(10)}};
+  return button(ui, name, look).clicked();
 }
 
 StickerPicture picture_of(const StickerItem& sticker, bool hovered = true) {
@@ -152,7 +154,7 @@ const char* server_text(App& app, const Origin& origin) {
                    : "Want to use this sticker everywhere? Get Nitro and join the server.";
 }
 
-// Leads to a server of mine.
+// The sticker's server; a click opens it if the user is a member.
 void draw_server_card(App& app, Ui& ui, const Origin& origin) {
   constexpr float ICON = 32, GAP = 10;
   const auto& colours = palette::current();

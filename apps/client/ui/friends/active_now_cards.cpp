@@ -20,6 +20,7 @@
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/remote_image.h"
+#include "ui/widgets/shades.h"
 
 namespace ui::friends {
 namespace {
@@ -37,7 +38,7 @@ Card draw_card(Ui& ui, Id id, float below) {
   const Rect rect = ui.allocate({ui.available_width(), BAND + below}).rect;
   const Response response = ui.interact(rect, id, Sense::clicks());
   response.hand();
-  const bool lit = response.hovered() || response.has_focus();
+  const bool lit = is_lit(response);
   ui.painter().rect(rect.grown(-1), CornerRadii::same(15), colours.bg_secondary_alt, {1, palette::faint(31)});
   if (lit) ui.painter().rect(rect.grown(-1), CornerRadii::same(15), palette::faint(15));
   const CornerRadii band_corners{15, 15, below > 0 ? 0.f : 15.f, below > 0 ? 0.f : 15.f};
@@ -54,7 +55,7 @@ void paint_friend(Ui& ui, const store::Store& store, Vec2 corner, Snowflake id) 
   paint_avatar_decoration(ui, avatar, *user);
 }
 
-// Overlapping, the last at the right end. Answers where they begin.
+// Overlapping avatars, the last at the right end. Returns their left edge.
 float paint_people(Ui& ui, const store::Store& store, Vec2 right_center, std::span<const Snowflake> people) {
   constexpr float AVATAR = 24, STEP = 22;
   const auto shown = people.first(std::min<size_t>(people.size(), 3));
@@ -102,7 +103,7 @@ struct Times {
   uint64_t start = 0, end = 0;
 };
 
-// Of a song there is a bar, of anything else the time since it began.
+// A song shows a progress bar, any other activity its elapsed time.
 struct Running {
   bool elapsed = false, progress = false;
 

@@ -11,6 +11,7 @@
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
+#include "ui/widgets/shades.h"
 #include "ui/widgets/tooltips.h"
 
 namespace ui::friends {
@@ -54,7 +55,7 @@ void draw_discovery_card(Ui& ui) {
   const auto& colours = palette::current();
   const Rect rect = ui.allocate({310, 56}).rect;
   const Response card = ui.interact(rect, Id::of("discover_servers"), Sense::clicks());
-  const bool lit = card.hovered() || card.has_focus();
+  const bool lit = is_lit(card);
   const float middle = rect.center().y;
   ui.painter().rect(rect.grown(-1), CornerRadii::same(8), lit ? colours.bg_hover : colours.bg_secondary,
                     {1, colours.border});

@@ -14,6 +14,7 @@
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/name_tags.h"
+#include "ui/widgets/shades.h"
 #include "ui/widgets/theme_gradient.h"
 #include "ui/widgets/tooltips.h"
 
@@ -32,7 +33,7 @@ Response draw_round_button(Ui& ui, Vec2 center, Id id, const Button& button) {
   const auto& colours = palette::current();
   const Response response =
       ui.interact(Rect::around(center, {2 * BUTTON_RADIUS, 2 * BUTTON_RADIUS}), id, Sense::clicks());
-  const bool lit = response.hovered() || response.has_focus();
+  const bool lit = is_lit(response);
   const Colour colour = lit ? button.hovered.value_or(colours.interactive_hover) : colours.interactive_normal;
   ui.painter().circle(center, BUTTON_RADIUS, colours.bg_secondary);
   if (button.icon)

@@ -5,9 +5,9 @@
 
 #include "style/fonts.h"
 #include "style/palette.h"
-#include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
+#include "ui/widgets/tabs.h"
 #include "ui/widgets/theme_gradient.h"
 
 namespace ui::friends {
@@ -15,41 +15,24 @@ namespace {
 
 constexpr Colour ACCENT_HOVERED{169, 69, 25, 255}, ACCENT_FAINT{31, 13, 5, 40}, ACCENT_TEXT{242, 148, 92, 255};
 
-struct TabColours {
-  Colour fill, label;
-};
-
-TabColours colours_of(const Tab& tab, bool lit) {
+TabLook look_of(const Tab& tab) {
   const auto& colours = palette::current();
-  if (tab.stands_out)
-    return tab.selected ? TabColours{ACCENT_FAINT, ACCENT_TEXT}
-                        : TabColours{lit ? ACCENT_HOVERED : colours.accent, palette::WHITE};
-  if (tab.selected) return {palette::faint(51), colours.header_primary};
-  return {lit ? palette::faint(31) : Colour{}, lit ? colours.interactive_hover : colours.interactive_normal};
+  TabLook look = pill_tabs();
+  look.font = fonts::plain(16);
+  look.fill = {.lit = palette::faint(31)};
+  look.selected_fill = palette::faint(51);
+  if (!tab.stands_out) return look;
+  look.fill = {colours.accent, ACCENT_HOVERED};
+  look.ink = {palette::WHITE, palette::WHITE};
+  look.selected_fill = ACCENT_FAINT;
+  look.selected_ink = ACCENT_TEXT;
+  return look;
 }
 
 }
 
-Response draw_tab(Ui& ui, const Tab& tab) {
-  constexpr float SIDE = 12, HEIGHT = 32, GAP = 8;
-  const std::string_view label = tab.label.shown();
-  const std::string count = std::to_string(tab.count);
-  const float text = caption_size(ui.painter(), label, fonts::plain(16)).x;
-  const float badge = tab.count ? std::max(caption_size(ui.painter(), count, fonts::bold(12)).x + 9, 16.f) : 0;
-
-  const Rect rect = ui.allocate({text + 2 * SIDE + (badge ? GAP + badge : 0), HEIGHT}).rect;
-  const Response response = ui.interact(rect, Id::of("friends_tab", label), Sense::clicks());
-  response.hand().describe(WidgetNode::Button, label);
-  const TabColours colours = colours_of(tab, response.hovered() || response.has_focus());
-  const float middle = rect.center().y;
-  ui.painter().rect(rect, CornerRadii::same(8), colours.fill);
-  ui.painter().text({rect.min.x + SIDE, middle}, LEFT_CENTER, label, fonts::plain(16), colours.label);
-  if (badge) {
-    const Rect pill = Rect::from_size({rect.min.x + SIDE + text + GAP, middle - 8}, {badge, 16});
-    ui.painter().rect(pill, CornerRadii::same(8), palette::MENTION_RED);
-    ui.painter().text(pill.center(), CENTER, count, fonts::bold(12), palette::WHITE);
-  }
-  return response;
+Response draw_tab(Ui& ui, const Tab& shown) {
+  return tab(ui, shown.label, shown.selected, look_of(shown), shown.count);
 }
 
 void draw_page_header(Ui& ui, const char* icon, const Caption& title, Body tabs) {

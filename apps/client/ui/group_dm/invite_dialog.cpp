@@ -21,10 +21,11 @@
 #include "style/palette.h"
 #include "ui/friends/names.h"
 #include "ui/widgets/avatar.h"
+#include "ui/widgets/buttons.h"
 #include "ui/widgets/check_boxes.h"
 #include "ui/widgets/emoji_text.h"
-#include "ui/widgets/icons.h"
 #include "ui/widgets/modal.h"
+#include "ui/widgets/shades.h"
 #include "ui/widgets/text_fields.h"
 
 namespace ui::group_dm {
@@ -61,7 +62,7 @@ Target find_target(const store::Store& store, const InviteDialog& dialog) {
   return {channel, MOST_OTHERS - std::min(channel->recipients.size(), MOST_OTHERS)};
 }
 
-// With whom one wrote last comes first, then the others by name.
+// Friends with the most recent DMs come first, then the others by name.
 std::vector<const User*> candidates(const store::Store& store, const Target& target, std::string_view search) {
   const std::string query = text::lower(text::trim(search));
   std::unordered_map<Snowflake, Snowflake> last_messages;
@@ -97,7 +98,7 @@ void draw_friend(Ui& ui, const store::Store& store, InviteDialog& dialog, const 
   row.cursor(selectable ? CursorShape::PointingHand : CursorShape::NotAllowed)
       .describe(WidgetNode::Checkbox, name, picked ? "on" : "off");
 
-  const bool lit = selectable && (row.hovered() || row.has_focus());
+  const bool lit = selectable && is_lit(row);
   if (lit) ui.painter().rect(rect, CornerRadii::same(8), colours.bg_hover);
   const float middle = rect.center().y, left = rect.min.x + 48;
   const Rect avatar = Rect::from_size({rect.min.x + 8, middle - AVATAR / 2}, {AVATAR, AVATAR});
@@ -136,12 +137,12 @@ bool draw_chip(Ui& ui, const store::Store& store, const User& user) {
   ui.painter().rect(chip, CornerRadii::same(4), palette::faint(31));
   paint_avatar(ui, Rect::around({chip.min.x + 15, middle}, {12, 12}), user);
   paint_line(ui, {chip.min.x + 25, middle}, name, fonts::plain(14), colours.text_normal, width);
-  const Vec2 cross{chip.max.x - 14, middle};
-  const Response out =
-      ui.interact(Rect::around(cross, {18, 18}), Id::of("group_invite_unpick", user.id), Sense::clicks());
-  paint_icon(ui.painter(), cross, icons::CLOSE, 9,
-             out.hovered() ? colours.interactive_hover : colours.interactive_normal);
-  return out.hand().clicked();
+  const Rect cross = Rect::around({chip.max.x - 14, middle}, {18, 18});
+  const IconLook look{.glyph = 9,
+                      .name = "Remove",
+                      .fill = NO_FILL,
+                      .ink = Shades{colours.interactive_normal, colours.interactive_hover}};
+  return close_button_at(ui, cross, Id::of("group_invite_unpick", user.id), look).clicked();
 }
 
 void draw_chips(Ui& ui, const store::Store& store, InviteDialog& dialog) {

@@ -24,16 +24,11 @@ void leave_notice(App& app) {
 }
 
 bool draw_close_cross(Ui& ui, Vec2 center) {
-  constexpr float ARM = 4.5f;
-  const Response cross = ui.interact(Rect::around(center, {24, 24}), Id::of("close_login_notice"), Sense::clicks());
-  cross.describe(toolkit::WidgetNode::Button, i18n::translate("Close"));
-  const Colour colour = cross.hovered() ? palette::WHITE : Colour{200, 200, 200, 200};
-  ui.painter().segment(center - Vec2{ARM, ARM}, center + Vec2{ARM, ARM}, {1.5f, colour});
-  ui.painter().segment(center + Vec2{-ARM, ARM}, center + Vec2{ARM, -ARM}, {1.5f, colour});
-  return cross.hand().clicked();
+  const IconLook look{.fill = NO_FILL, .ink = Shades{{200, 200, 200, 200}, palette::WHITE}};
+  return close_button_at(ui, Rect::around(center, {24, 24}), Id::of("close_login_notice"), look).clicked();
 }
 
-// Why one is here. Answers where the rest begins.
+// The notice that says why the login screen is shown. Returns its lower edge.
 float draw_notice(App& app, Ui& ui) {
   constexpr float TO_TEXT = 72, PADDING = 18, LOWEST = 36;
   const auto& screen = app.state<LoginScreen>();

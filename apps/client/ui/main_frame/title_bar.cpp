@@ -14,6 +14,7 @@
 #include "ui/inbox/inbox.h"
 #include "ui/widgets/app_logo.h"
 #include "ui/widgets/avatar.h"
+#include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/painted_shapes.h"
@@ -28,7 +29,7 @@ constexpr float HEIGHT = 32;
 constexpr Vec2 TOOL{28, 24};
 constexpr float WINDOW_BUTTON = 46;
 
-// What the strip says in its middle.
+// The icon and name in the middle of the title bar.
 struct Place {
   std::string title;
   enum Sign { None, Logo, Glyph, Server } sign = None;
@@ -90,7 +91,7 @@ bool is_maximised(const Ui& ui) {
   return ui.input().window.maximized.value_or(false);
 }
 
-// Out of full screen first, as its button says.
+// In full screen the button shows "restore", so it leaves full screen first.
 void toggle_maximised(Ui& ui) {
   if (ui.input().window.fullscreen.value_or(false))
     ui.ctx().send({.kind = WindowCommand::Fullscreen, .flag = false});
@@ -137,16 +138,15 @@ struct TitleTool {
 Response tool_button(Ui& ui, float left, const TitleTool& tool) {
   const auto& colours = palette::current();
   const Rect rect = Rect::from_size({left, ui.max_rect().center().y - TOOL.y / 2}, TOOL);
-  const Sense sense = tool.enabled ? Sense::clicks() : Sense::hover();
-  const Response button = ui.interact(rect, Id::of("title_tool", tool.name), sense);
-  button.describe(WidgetNode::Button, i18n::translate(tool.name));
-  const bool lit = tool.enabled && (tool.open || button.hovered());
-  if (lit) ui.painter().rect(rect, CornerRadii::same(4), colours.bg_hover);
-  const Colour idle = tool.enabled ? colours.interactive_normal : colours.interactive_normal.scaled(0.35f);
-  paint_icon(ui.painter(), rect.center(), tool.icon, tool.glyph, lit ? colours.header_primary : idle);
-  if (tool.enabled) button.hand();
-  if (tool.enabled && !tool.open) tooltip(button, tool.name);
-  return button;
+  const Colour idle = colours.interactive_normal.scaled(tool.enabled ? 1 : 0.35f);
+  return icon_button_at(ui, rect, Id::of("title_tool", tool.name), tool.icon,
+                        {.glyph = tool.glyph,
+                         .tooltip = tool.enabled && !tool.open ? tool.name : "",
+                         .name = tool.name,
+                         .enabled = tool.enabled,
+                         .active = tool.open,
+                         .ink = Shades{idle, colours.header_primary},
+                         .radius = 4});
 }
 
 // Answers their left edge.
@@ -170,11 +170,11 @@ void draw_back_and_forward(App& app, Ui& ui) {
   if (tool_button(ui, left + 30, forward).clicked()) app.later(app::go_forward);
 }
 
-// The free part of the strip is the handle of the window.
+// Dragging the free part of the title bar moves the window.
 void draw_handle(Ui& ui, float left, float right) {
   const Rect strip = ui.max_rect();
   const Rect rect{{left, strip.min.y}, {right, strip.max.y}};
-  const Response handle = ui.interact(rect, Id::of("title_handle"), Sense::click_and_drag());
+  const Response handle = ui.interact(rect, Id::of("title_handle"), {.click = true, .drag = true});
   if (handle.drag_started()) ui.ctx().send({.kind = WindowCommand::StartDrag});
   if (handle.double_clicked()) toggle_maximised(ui);
 }

@@ -8,6 +8,7 @@
 #include "media/image_addresses.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "ui/widgets/buttons.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/motion.h"
 #include "ui/widgets/open_layers.h"
@@ -49,11 +50,7 @@ Picture picture_of(Context& ctx, const Shown& shown) {
 }
 
 bool link(Ui& ui, const Caption& caption) {
-  const Response label =
-      ui::label(ui, caption, fonts::medium(14), palette::WHITE.scaled(0.75f)).interact(Sense::clicks());
-  if (label.hovered())
-    ui.painter().rect({{label.rect.min.x, label.rect.max.y - 1}, label.rect.max}, {}, palette::WHITE);
-  return label.hand().describe(WidgetNode::Link, caption.shown()).clicked();
+  return inline_link(ui, caption, fonts::medium(14), palette::WHITE.scaled(0.75f)).clicked();
 }
 
 void draw_links(App& app, Ui& ui, const Shown& shown) {
@@ -84,7 +81,7 @@ void draw_fitted(App& app, Context& ctx, Viewer& viewer) {
   if (!open) viewer.shown.reset();
 }
 
-// The pointer moves over the picture as over the window: at the window's edge lies the picture's.
+// The zoomed picture pans with the pointer: at the window's edge the picture's edge shows.
 float edge(float window, float picture, float pointer) {
   return picture <= window ? (window - picture) / 2 : (window - picture) * std::clamp(pointer / window, 0.f, 1.f);
 }
@@ -95,7 +92,7 @@ void draw_zoomed(Context& ctx, Viewer& viewer) {
   const Rect screen = ctx.screen_rect();
   const Picture picture = picture_of(ctx, *viewer.shown);
   const Response area = Area{.id = id, .order = Order::Foreground, .pos = screen.min}.show(ctx, [&](Ui& ui) {
-    const Response all = ui.allocate(screen.size(), Sense::clicks());
+    const Response all = ui.allocate(screen.size(), {.click = true});
     ui.painter().rect(screen, {}, palette::black(BACKDROP));
     if (const float wheel = ui.input().scroll_delta.y; wheel != 0)
       viewer.zoom = std::clamp(viewer.zoom * std::exp(0.12f * wheel / ctx.line_speed()), LEAST_ZOOM, MOST_ZOOM);

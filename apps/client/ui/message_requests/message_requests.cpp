@@ -60,13 +60,8 @@ void answer(App& app, Snowflake channel, bool accept) {
 Response draw_answer_button(Ui& ui, const Rect& rect, Id id, const char* text, bool accepts) {
   constexpr Colour ACCENT_HOVERED{169, 69, 25, 255};
   const auto& colours = palette::current();
-  const Response button = ui.interact(rect, id, Sense::clicks());
-  const bool lit = button.hovered() || button.has_focus();
-  const Colour fill = accepts ? (lit ? ACCENT_HOVERED : colours.accent) : palette::faint(lit ? 51 : 31);
-  ui.painter().rect(rect, CornerRadii::same(8), fill);
-  ui.painter().text(rect.center(), CENTER, i18n::translate(text), fonts::bold(14),
-                    accepts ? palette::WHITE : colours.header_primary);
-  return button.hand().describe(WidgetNode::Button, i18n::translate(text));
+  if (!accepts) return button_at(ui, rect, id, text, {.kind = ButtonKind::Neutral});
+  return button_at(ui, rect, id, text, {.fill = Shades{colours.accent, ACCENT_HOVERED}});
 }
 
 void draw_texts(Ui& ui, const Channel& channel, const Rect& room, std::string_view first_line) {

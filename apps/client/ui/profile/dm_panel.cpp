@@ -1,9 +1,9 @@
 #include "ui/profile/dm_panel.h"
 
-#include "style/fonts.h"
 #include "ui/profile/full_profile_host.h"
 #include "ui/profile/header/profile_effect.h"
 #include "ui/profile/profile_card.h"
+#include "ui/widgets/buttons.h"
 #include "ui/widgets/theme_gradient.h"
 
 namespace ui::profile {
@@ -14,12 +14,12 @@ constexpr float MARGIN = 8, FOOT = 74, BORDER = 2;
 void draw_foot(App& app, Ui& ui, const ShownPerson& shown, const Rect& card) {
   const Rect strip{{card.min.x, card.max.y - FOOT}, card.max};
   const Rect rect = strip.grown(-18);
-  const std::string_view caption = i18n::translate("View Full Profile");
-  const Response button = ui.interact(rect, Id::of("dm_view_full_profile", shown.id()), Sense::clicks());
-  const bool lit = button.hovered() || button.has_focus();
-  ui.painter().rect(rect, CornerRadii::same(8), palette::faint(lit ? 51 : 31), {1, palette::faint(10)});
-  ui.painter().text(rect.center(), CENTER, caption, fonts::medium(16), shown.colours.header_primary);
-  if (button.hand().describe(WidgetNode::Button, caption).clicked())
+  const ButtonLook look{.kind = ButtonKind::Neutral,
+                        .text_size = 16,
+                        .bold = false,
+                        .ink = shown.colours.header_primary,
+                        .line = {1, palette::faint(10)}};
+  if (button_at(ui, rect, Id::of("dm_view_full_profile", shown.id()), "View Full Profile", look).clicked())
     app.later([user = shown.user](App& app) { open_full_profile(app, user); });
 }
 

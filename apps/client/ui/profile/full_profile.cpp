@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "style/colour_math.h"
-#include "style/fonts.h"
 #include "ui/profile/full_profile_tabs.h"
 #include "ui/profile/header/profile_banner.h"
 #include "ui/profile/header/profile_effect.h"
@@ -13,7 +12,7 @@
 #include "ui/profile/sections/games_card.h"
 #include "ui/profile/sections/mutual_lists.h"
 #include "ui/profile/sections/note.h"
-#include "ui/widgets/icons.h"
+#include "ui/widgets/buttons.h"
 #include "ui/widgets/popout.h"
 
 namespace ui::profile {
@@ -68,11 +67,9 @@ void draw_card_column(App& app, Ui& ui, const ShownPerson& shown, const Rect& co
 }
 
 bool close_button(Ui& ui, Vec2 corner) {
-  const Rect box = Rect::from_size(corner, {32, 32});
-  const Response close = ui.interact(box, Id::of("full_profile_close"), Sense::clicks());
-  ui.painter().rect(box, CornerRadii::same(8), palette::faint(close.hovered() || close.has_focus() ? 51 : 31));
-  paint_icon(ui.painter(), box.center(), icons::CLOSE, 14, palette::current().header_primary);
-  return close.hand().describe(WidgetNode::Button, i18n::translate("Close")).clicked();
+  const Colour ink = palette::current().header_primary;
+  const IconLook look{.fill = Shades{palette::faint(31), palette::faint(51)}, .ink = Shades{ink, ink}, .radius = 8};
+  return close_button_at(ui, Rect::from_size(corner, {32, 32}), Id::of("full_profile_close"), look).clicked();
 }
 
 std::vector<ProfileTab> tabs_of(const ShownPerson& shown) {
@@ -90,7 +87,7 @@ std::vector<ProfileTab> tabs_of(const ShownPerson& shown) {
   return tabs;
 }
 
-// What isn't there falls back to the first tab; until the profile has come, that may still change.
+// Replaces a section that has no tab. The Board tab may still come while the profile loads.
 void correct(std::optional<Section>& section, const std::vector<ProfileTab>& tabs, bool is_loaded) {
   if (section && std::ranges::count(tabs, *section, &ProfileTab::section) > 0) return;
   const bool waits = !section || *section == Section::Board;

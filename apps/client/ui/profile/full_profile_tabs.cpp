@@ -10,9 +10,9 @@
 #include "ui/profile/sections/mutual_lists.h"
 #include "ui/profile/sections/recent_activity.h"
 #include "ui/widgets/buttons.h"
-#include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
+#include "ui/widgets/tabs.h"
 
 namespace ui::profile {
 namespace {
@@ -53,19 +53,15 @@ void draw_activities(App& app, Ui& ui, const ShownPerson& shown) {
 
 void draw_tabs(Ui& ui, const palette::Palette& colours, const std::vector<ProfileTab>& tabs,
                std::optional<Section>& selected) {
-  constexpr float HEIGHT = 30, LINE = 2;
+  const TabLook look{.height = 30,
+                     .font = fonts::bold(14),
+                     .ink = {quiet_text(colours), colours.header_primary},
+                     .selected_ink = colours.header_primary,
+                     .underline = {.lit = colours.header_primary},
+                     .selected_underline = colours.header_primary};
   ui.spacing().x = 24;
-  for (const ProfileTab& tab : tabs) {
-    const float width = caption_size(ui.painter(), tab.caption, fonts::bold(14)).x;
-    const Response response = ui.allocate({width, HEIGHT}, Sense::clicks());
-    const Rect& rect = response.rect;
-    const bool lit = selected == tab.section || response.hovered() || response.has_focus();
-    ui.painter().text({rect.min.x, rect.center().y}, LEFT_CENTER, tab.caption, fonts::bold(14),
-                      lit ? colours.header_primary : quiet_text(colours));
-    if (lit)
-      ui.painter().rect({{rect.min.x, rect.max.y - LINE}, rect.max}, CornerRadii::same(2), colours.header_primary);
-    if (response.hand().describe(WidgetNode::Button, tab.caption).clicked()) selected = tab.section;
-  }
+  for (const ProfileTab& each : tabs)
+    if (tab(ui, each.caption, selected == each.section, look).clicked()) selected = each.section;
 }
 
 void draw_section(App& app, Ui& ui, const ShownPerson& shown, Section section) {

@@ -4,6 +4,7 @@
 #include "style/fonts.h"
 #include "ui/expression/emoji_popout.h"
 #include "ui/profile/popout_host.h"
+#include "ui/widgets/buttons.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/input_queries.h"
 
@@ -16,13 +17,12 @@ Id message_field_id(Snowflake user) {
 namespace {
 
 void draw_emoji_button(App& app, Ui& ui, const ShownPerson& shown, const Rect& box) {
-  const Response button = ui.interact(box, message_field_id(shown.id()).with("emoji"), Sense::clicks());
-  const bool lit = button.hovered() || button.has_focus();
-  if (lit) ui.painter().rect(box, CornerRadii::same(8), palette::faint(31));
-  paint_icon(ui.painter(), box.center(), icons::EMOJI, 18,
-             lit ? shown.colours.interactive_hover : shown.colours.interactive_normal);
-  button.hand().describe(WidgetNode::Button, i18n::translate("Emoji"));
-  if (!button.clicked()) return;
+  const IconLook look{.glyph = 18,
+                      .name = "Emoji",
+                      .fill = Shades{.lit = palette::faint(31)},
+                      .ink = Shades{shown.colours.interactive_normal, shown.colours.interactive_hover},
+                      .radius = 8};
+  if (!icon_button_at(ui, box, message_field_id(shown.id()).with("emoji"), icons::EMOJI, look).clicked()) return;
   const auto add = [user = shown.id()](App& app, const expression::ReactionEmoji& emoji) {
     app.state<UserPopout>().message += app::emoji_text(emoji);
     app.ctx().request_focus(message_field_id(user));

@@ -10,9 +10,10 @@
 #include "ui/profile/sections/dates_and_roles.h"
 #include "ui/profile/sections/games_card.h"
 #include "ui/profile/sections/note.h"
+#include "ui/widgets/buttons.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/name_tags.h"
-#include "ui/widgets/tooltips.h"
+#include "ui/widgets/shades.h"
 
 namespace ui::profile {
 namespace {
@@ -21,7 +22,7 @@ bool opens_full_profile(const ShownPerson& shown) {
   return shown.surface == Surface::Popout || shown.surface == Surface::Conversation;
 }
 
-// A sheet of paper behind the name while the pointer is over the card: what one noted down about them.
+// The note button behind the name, shown while the card is hovered. Its tooltip is the note.
 void draw_note_button(App& app, Ui& ui, const ShownPerson& shown, const Rect& row, float x) {
   constexpr float BOX = 24;
   const auto& streaming = app.state<prefs::StreamerMode>();
@@ -30,12 +31,14 @@ void draw_note_button(App& app, Ui& ui, const ShownPerson& shown, const Rect& ro
 
   const std::string note = note_about(app, shown.id());
   const Rect box = Rect::from_size({x, row.center().y - BOX / 2}, {BOX, BOX});
-  const Response button = ui.interact(box, Id::of("profile_add_note", shown.id(), shown.surface), Sense::clicks());
-  paint_icon(ui.painter(), box.center(), note.empty() ? icons::ADD_NOTE : icons::DOCUMENT, 16,
-             button.hovered() ? shown.colours.header_primary : shown.colours.interactive_normal);
-  const Caption hint = note.empty() ? Caption("Add Note (only visible to you)") : Caption(note);
-  tooltip(button.hand().describe(WidgetNode::Button, i18n::translate("Add Note (only visible to you)")), hint);
-  if (button.clicked())
+  const Caption name = "Add Note (only visible to you)";
+  const IconLook look{.glyph = 16,
+                      .tooltip = note.empty() ? name : Caption(note),
+                      .name = name,
+                      .fill = NO_FILL,
+                      .ink = Shades{shown.colours.interactive_normal, shown.colours.header_primary}};
+  const Id id = Id::of("profile_add_note", shown.id(), shown.surface);
+  if (icon_button_at(ui, box, id, note.empty() ? icons::ADD_NOTE : icons::DOCUMENT, look).clicked())
     app.later([user = shown.user, guild = shown.guild](App& app) {
       open_full_profile(app, user, guild);
       write_note(app);
@@ -53,7 +56,7 @@ void draw_name(App& app, Ui& ui, const ShownPerson& shown) {
     const Response link = ui.interact(name, Id::of("profile_name", shown.id(), shown.surface), Sense::clicks());
     link.hand().describe(WidgetNode::Link, shown.name());
     const float line = name.max.y - 2;
-    if (link.hovered() || link.has_focus())
+    if (is_lit(link))
       ui.painter().segment({name.min.x, line}, {name.max.x, line}, {1.5f, shown.colours.header_primary});
     if (link.clicked())
       app.later([user = shown.user, guild = shown.guild](App& app) { open_full_profile(app, user, guild); });

@@ -19,6 +19,7 @@
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
+#include "ui/widgets/list_rows.h"
 #include "ui/widgets/popout.h"
 
 namespace ui::quick_switcher {
@@ -131,10 +132,12 @@ void paint_picture(Ui& ui, const Rect& rect, const Row& row) {
 Response draw_row(Ui& ui, const Row& row, bool is_chosen) {
   constexpr float HEIGHT = 36, NAME_LEFT = 38, SIDE = 10, PICTURE = 22;
   const auto& colours = palette::current();
-  const Rect rect = ui.allocate({ui.available_width(), HEIGHT}).rect;
-  const Response response = ui.interact(rect, Id::of("switcher_row", row.kind, row.id), Sense::clicks());
-  response.hand().describe(WidgetNode::Button, row.name);
-  if (is_chosen || response.hovered()) ui.painter().rect(rect, CornerRadii::same(4), colours.bg_hover);
+  const Response response = list_row(ui, {.name = row.name,
+                                          .id = Id::of("switcher_row", row.kind, row.id),
+                                          .height = HEIGHT,
+                                          .selected = is_chosen,
+                                          .selected_fill = colours.bg_hover});
+  const Rect rect = response.rect;
 
   const float middle = rect.center().y;
   paint_picture(ui, Rect::around({rect.min.x + 18, middle}, {PICTURE, PICTURE}), row);

@@ -19,6 +19,7 @@
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
+#include "ui/widgets/list_rows.h"
 #include "ui/widgets/name_tags.h"
 #include "ui/widgets/popout.h"
 #include "ui/widgets/remote_image.h"
@@ -44,12 +45,15 @@ void wear(App& app, const GuildProfile* guild) {
 }
 
 Response draw_row(Ui& ui, bool selected, std::string_view name) {
-  const Response row = ui.allocate({ui.available_width(), 38}, Sense::clicks());
-  const bool lit = row.hovered() || row.has_focus();
-  if (selected || lit) ui.painter().rect(row.rect, CornerRadii::same(6), palette::faint(selected ? 31 : 41));
+  const Response row = list_row(ui, {.name = name,
+                                     .height = 38,
+                                     .selected = selected,
+                                     .kind = WidgetNode::Radio,
+                                     .radius = 6,
+                                     .fill = Shades{.lit = palette::faint(41)},
+                                     .selected_fill = palette::faint(31)});
   if (selected)
     paint_icon(ui.painter(), {row.rect.max.x - 12, row.rect.center().y}, icons::CHECK, 12, palette::current().accent);
-  row.hand().describe(WidgetNode::Radio, name);
   return row;
 }
 

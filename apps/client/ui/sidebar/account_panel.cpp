@@ -20,6 +20,7 @@
 #include "ui/widgets/name_tags.h"
 #include "ui/widgets/nameplate.h"
 #include "ui/widgets/remote_image.h"
+#include "ui/widgets/shades.h"
 #include "ui/widgets/theme_gradient.h"
 #include "ui/widgets/tooltips.h"
 
@@ -43,7 +44,7 @@ const char* connection_text(app::Connection connection) {
   }
 }
 
-// The picture that one wears behind the panel changes what stands on it.
+// The colours of the account panel, which depend on the user's nameplate.
 struct Plate {
   bool is_worn = false;
   std::optional<Colour> colour;
@@ -54,7 +55,7 @@ struct Plate {
     if (const auto rgb = nameplate_color(*store->me)) colour = colour_math::from_rgb(*rgb);
   }
   Colour hovered() const { return colour ? colour->scaled(0.2f) : palette::current().bg_hover; }
-  // Behind what is switched off.
+  // The fill behind a muted microphone or headphones.
   Colour wash(bool lit) const {
     if (is_worn) return palette::black(lit ? 84 : 56);
     return lit ? RED_WASH_HOVERED : RED_WASH;
@@ -105,7 +106,7 @@ void draw_account(App& app, Ui& ui, const Rect& panel, float right, const Plate&
   const float middle = panel.center().y;
   const Rect area{{panel.min.x + 8, middle - 23.5f}, {right, middle + 23.5f}};
   const Response account = ui.interact(area, Id::of("panel_account"), store->me ? Sense::clicks() : Sense::hover());
-  const bool hovered = account.hovered() || account.has_focus();
+  const bool hovered = is_lit(account);
   if (store->me) {
     account.hand().describe(WidgetNode::Button, display_name(*store->me));
     if (account.clicked()) app.later([panel](App& app) { own_popout::toggle(app, panel); });
@@ -148,7 +149,7 @@ constexpr VoiceButton HEADPHONES{icons::HEADPHONES, icons::DEAFENED, "Deafen", "
 void draw_voice_button(App& app, Ui& ui, Vec2 center, const VoiceButton& button, bool off, const Plate& plate) {
   const Rect rect = Rect::around(center, {BUTTON, BUTTON});
   const Response response = ui.interact(rect, Id::of("panel_toggle", button.icon), Sense::clicks());
-  const bool lit = response.hovered() || response.has_focus();
+  const bool lit = is_lit(response);
   const char* what = off ? button.turn_on : button.turn_off;
 
   ui.painter().rect(rect, CornerRadii::same(8), off ? plate.wash(lit) : lit ? plate.hovered() : Colour{});
@@ -169,7 +170,7 @@ void draw_account_panel(App& app, Ui& ui, const Rect& panel) {
   draw_voice_button(app, ui, headphones, HEADPHONES, voice.self_deaf, plate);
 }
 
-// Who speaks again wants to hear, too.
+// Unmuting also undeafens.
 void toggle_mute(App& app) {
   auto& voice = app.state<prefs::SelfVoice>();
   voice.self_mute = !voice.self_mute && !voice.self_deaf;

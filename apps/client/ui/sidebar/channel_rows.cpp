@@ -10,15 +10,12 @@
 #include "style/palette.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
+#include "ui/widgets/shades.h"
 
 namespace ui::sidebar {
 namespace {
 
 constexpr float NAME_LEFT = 44, ICON_CENTRE = 26, SIDE = 8, PILL_ROOM = 30, END_ROOM = 4, FROM_END = 24;
-
-bool is_lit(const Response& row) {
-  return row.hovered() || row.has_focus();
-}
 
 Colour name_colour(const Response& row, const RowState& state) {
   const auto& colours = palette::current();
@@ -91,7 +88,6 @@ void paint_branch(Painter& painter, const Rect& row, bool is_last) {
 Response place_row(Ui& ui, const Rect& rect, Id id, const RowState& state) {
   const Response row = ui.interact(rect, id, Sense::clicks());
   row.describe(WidgetNode::Button, state.name);
-  if (row.gained_focus()) ui.scroll_to(rect);
   return row;
 }
 

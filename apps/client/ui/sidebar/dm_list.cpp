@@ -14,8 +14,9 @@
 #include "ui/message_requests/message_requests.h"
 #include "ui/sidebar/channel_rows.h"
 #include "ui/sidebar/dm_row.h"
+#include "ui/widgets/buttons.h"
 #include "ui/widgets/icons.h"
-#include "ui/widgets/tooltips.h"
+#include "ui/widgets/list_rows.h"
 
 namespace ui::sidebar {
 namespace {
@@ -31,16 +32,16 @@ Response draw_home_entry(Ui& ui, const HomeEntry& entry) {
   constexpr float HEIGHTS[] = {34, 40, 46};
   const auto& colours = palette::current();
   const float height = HEIGHTS[size_t(prefs::applied().appearance.ui_density)];
-  const Rect rect = ui.allocate({ui.available_width(), height}).rect;
-  const Response row = ui.interact(rect, Id::of("home_entry", entry.icon), Sense::clicks());
-  row.hand().describe(WidgetNode::Button, entry.label.shown());
-
-  const bool lit = row.hovered() || row.has_focus();
-  const Rect inside = rect.grown(-8, -1);
-  if (entry.selected || lit)
-    ui.painter().rect(inside, CornerRadii::same(8), entry.selected ? colours.bg_selected : colours.bg_hover);
+  const Response row = list_row(ui, {.name = entry.label.shown(),
+                                     .id = Id::of("home_entry", entry.icon),
+                                     .height = height,
+                                     .selected = entry.selected,
+                                     .radius = 8,
+                                     .inset = {8, 1}});
+  const bool lit = is_lit(row);
+  const Rect inside = row.rect.grown(-8, -1);
   const Colour colour = entry.selected ? colours.text_normal : lit ? colours.interactive_hover : colours.text_muted;
-  const float middle = rect.center().y;
+  const float middle = inside.center().y;
   paint_icon(ui.painter(), {inside.min.x + 18, middle}, entry.icon, 20, colour);
   ui.painter().text({inside.min.x + 40, middle}, LEFT_CENTER, entry.label.shown(), fonts::medium(16), colour);
   paint_mention_pill(ui.painter(), {inside.max.x - 24, middle}, entry.count);
@@ -77,12 +78,12 @@ void draw_header(App& app, Ui& ui) {
   ui.painter().text({rect.min.x + 16, rect.center().y}, LEFT_CENTER, i18n::translate("Direct Messages"),
                     fonts::medium(14), colours.text_faint);
 
-  const Vec2 center{rect.max.x - 24, rect.center().y};
-  const Response plus = ui.interact(Rect::around(center, {18, 18}), Id::of("dm_plus"), Sense::clicks());
-  const bool lit = plus.hovered() || plus.has_focus();
-  paint_icon(ui.painter(), center, icons::ADD, 12, lit ? colours.header_primary : colours.text_faint);
-  tooltip(plus.hand().describe(WidgetNode::Button, i18n::translate("Create Message")), "Create Message");
-  if (plus.clicked()) app.later(group_dm::open_new_message);
+  const Rect plus = Rect::around({rect.max.x - 24, rect.center().y}, {18, 18});
+  const IconLook look{.glyph = 12,
+                      .tooltip = "Create Message",
+                      .fill = NO_FILL,
+                      .ink = Shades{colours.text_faint, colours.header_primary}};
+  if (icon_button_at(ui, plus, Id::of("dm_plus"), icons::ADD, look).clicked()) app.later(group_dm::open_new_message);
 }
 
 // Out of sight a row costs only its height.

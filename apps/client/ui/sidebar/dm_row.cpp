@@ -22,12 +22,13 @@
 #include "ui/sidebar/prefetch.h"
 #include "ui/widgets/activity_summary.h"
 #include "ui/widgets/avatar.h"
+#include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/name_tags.h"
 #include "ui/widgets/nameplate.h"
+#include "ui/widgets/shades.h"
 #include "ui/widgets/theme_gradient.h"
-#include "ui/widgets/tooltips.h"
 
 namespace ui::sidebar {
 namespace {
@@ -50,12 +51,11 @@ class Row {
         row_(ui.interact(rect, Id::of("conversation", channel.id), Sense::clicks())) {
     if (channel.type == ChannelType::Dm && !channel.recipients.empty()) person_ = &channel.recipients.front();
     under_pointer_ = row_.contains_pointer();
-    lit_ = row_.hovered() || row_.has_focus();
+    lit_ = is_lit(row_);
   }
 
   void draw() {
     row_.hand().describe(WidgetNode::Button, name_);
-    if (row_.gained_focus()) ui_.scroll_to(row_.rect);
     if (person_)
       paint_nameplate(ui_, inside_, 8, *person_,
                       {.row = NameplateLook::Conversation, .hovered = lit_, .selected = selected_});
@@ -126,7 +126,7 @@ class Row {
     return !summary.empty();
   }
 
-  // One of three: what waits there, the way out, the pin.
+  // The row's right end shows one of three: the mention count, the close button or the pin.
   void draw_end() {
     const auto& colours = palette::current();
     const Vec2 center{inside_.max.x - FROM_END, inside_.center().y};
@@ -136,15 +136,11 @@ class Row {
   }
 
   void draw_close_button(Vec2 center) {
-    const auto& colours = palette::current();
     const bool group = channel_.type == ChannelType::GroupDm;
-    const Caption what = group ? "Leave Group" : "Close DM";
-    const Response cross =
-        ui_.interact(Rect::around(center, {24, 24}), Id::of("close_conversation", channel_.id), Sense::clicks());
-    paint_icon(ui_.painter(), center, icons::CLOSE, 12,
-               cross.hovered() || cross.has_focus() ? colours.header_primary : colours.interactive_normal);
-    tooltip(cross.hand().describe(WidgetNode::Button, what.shown()), what);
-    if (!cross.clicked()) return;
+    const IconLook look{.glyph = 12, .tooltip = group ? "Leave Group" : "Close DM", .fill = NO_FILL};
+    if (!close_button_at(ui_, Rect::around(center, {24, 24}), Id::of("close_conversation", channel_.id), look)
+             .clicked())
+      return;
     app_.later([group, id = channel_.id](App& app) { group ? group_dm::ask_to_leave(app, id) : close_dm(app, id); });
   }
 

@@ -16,6 +16,7 @@
 #include "ui/widgets/channel_icon.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
+#include "ui/widgets/shades.h"
 #include "ui/widgets/tooltips.h"
 
 namespace ui::sidebar {
@@ -69,7 +70,7 @@ void draw_header(App& app, Ui& ui, const store::Favourite& category) {
   row.hand().describe(WidgetNode::Button, name);
 
   const bool collapsed = is_collapsed(app, category);
-  const Colour colour = row.hovered() || row.has_focus() ? colours.interactive_hover : colours.text_muted;
+  const Colour colour = is_lit(row) ? colours.interactive_hover : colours.text_muted;
   const float left = rect.min.x + 16, middle = rect.center().y;
   const Rect text = paint_line(ui, {left, middle}, name, fonts::bold(14), colour, rect.max.x - 36 - left);
   paint_icon(ui.painter(), {text.max.x + 10, middle}, collapsed ? icons::CHEVRON_RIGHT : icons::CHEVRON_DOWN, 8,

@@ -24,6 +24,7 @@
 #include "ui/widgets/channel_icon.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
+#include "ui/widgets/shades.h"
 
 namespace ui::sidebar {
 namespace {
@@ -137,9 +138,8 @@ void draw_category(App& app, Ui& ui, const Rect& rect, Snowflake id) {
   const std::string name(store::channel_name(app.store(), id));
   const Response row = ui.interact(rect, Id::of("category", id), Sense::clicks());
   row.hand().describe(WidgetNode::Button, name);
-  if (row.gained_focus()) ui.scroll_to(rect);
 
-  const Colour colour = category_colour(app.store(), id, row.hovered() || row.has_focus());
+  const Colour colour = category_colour(app.store(), id, is_lit(row));
   const float left = rect.min.x + 16, middle = rect.center().y;
   const Rect text = paint_line(ui, {left, middle}, name, fonts::medium(14), colour, rect.max.x - 44 - left);
   paint_icon(ui.painter(), {std::min(text.max.x + 10, rect.max.x - 36), middle + 1},

@@ -10,6 +10,7 @@
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/remote_image.h"
+#include "ui/widgets/shades.h"
 #include "ui/widgets/squircle.h"
 #include "ui/widgets/theme_gradient.h"
 
@@ -18,15 +19,11 @@ namespace {
 
 constexpr float REACH = 240;  // beyond the visible part: pictures there load ahead
 
-// At the rail's left edge: the taller, the more it means.
+// The white pill at the rail's left edge grows from unread to hovered to selected.
 void paint_pill(Painter& painter, const Rect& place, float half_height) {
   const float middle = place.min.y + TILE / 2;
   painter.rect({{place.min.x - 4, middle - half_height}, {place.min.x + 4, middle + half_height}}, CornerRadii::same(4),
                palette::current().header_primary);
-}
-
-bool is_lit(const Response& place) {
-  return place.hovered() || place.has_focus();
 }
 
 char32_t first_character(std::string_view text) {
@@ -89,7 +86,6 @@ bool is_in_reach(const Ui& ui, float height) {
 
 Response rail_place(Ui& ui, Id id, Sense sense) {
   const Response place = ui.interact(ui.allocate(RAIL_PLACE).rect, id, sense);
-  if (place.gained_focus()) ui.scroll_to(place.rect);
   return place;
 }
 

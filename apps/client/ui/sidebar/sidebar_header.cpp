@@ -3,14 +3,15 @@
 #include <algorithm>
 
 #include "local/prefs/applied.h"
-#include "style/fonts.h"
 #include "style/palette.h"
 #include "text/format/service_labels.h"
 #include "ui/quick_switcher/quick_switcher.h"
 #include "ui/sidebar/server_header_menu.h"
+#include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/painted_shapes.h"
+#include "ui/widgets/shades.h"
 
 namespace ui::sidebar {
 namespace {
@@ -57,7 +58,7 @@ void draw_server_header(App& app, Ui& ui, const Rect& bar, const Guild& guild, f
   const Response header = ui.interact(rect, Id::of("server_header"), Sense::clicks());
   header.hand().describe(WidgetNode::Button, guild.name);
   const bool open = server_header_menu::is_open(app);
-  if (header.hovered() || header.has_focus() || open) ui.painter().rect(rect, CornerRadii::same(6), palette::faint(31));
+  if (is_lit(header) || open) ui.painter().rect(rect, CornerRadii::same(6), palette::faint(31));
 
   const Ink ink(banner);
   const float middle = rect.center().y, left = rect.min.x + SIDE + badge_room;
@@ -79,12 +80,8 @@ void draw_finder(App& app, Ui& ui, const Rect& bar) {
   const char* text = "Find or start a conversation";
   const Rect rect =
       Rect::around(bar.center(), {bar.width() - 2 * SIDE, HEIGHTS[size_t(prefs::applied().appearance.ui_density)]});
-  const Response response = ui.interact(rect, Id::of("find_conversation"), Sense::clicks());
-  response.hand().describe(WidgetNode::Button, i18n::translate(text));
-  const bool lit = response.hovered() || response.has_focus();
-  ui.painter().rect(rect, CornerRadii::same(8), lit ? HOVERED : FILL, {1, LINE});
-  ui.painter().text(rect.center(), CENTER, i18n::translate(text), fonts::medium(14), palette::current().header_primary);
-  if (response.clicked()) app.later(quick_switcher::open);
+  const ButtonLook look{.kind = ButtonKind::Neutral, .bold = false, .fill = Shades{FILL, HOVERED}, .line = {1, LINE}};
+  if (button_at(ui, rect, Id::of("find_conversation"), text, look).clicked()) app.later(quick_switcher::open);
 }
 
 void draw_list_title(Ui& ui, const Rect& bar, const Caption& title) {

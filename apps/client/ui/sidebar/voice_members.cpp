@@ -16,6 +16,7 @@
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
+#include "ui/widgets/shades.h"
 
 namespace ui::sidebar {
 namespace {
@@ -81,7 +82,7 @@ void draw_voice_member(App& app, Ui& ui, const Rect& row, Snowflake channel, Sno
 
   const Response response = ui.interact(row, Id::of("voice_member", channel, id), Sense::clicks());
   response.hand().describe(WidgetNode::Button, name);
-  const bool lit = response.hovered() || response.has_focus();
+  const bool lit = is_lit(response);
   if (lit)
     ui.painter().rect({{row.min.x + 36, row.min.y + 1}, {row.max.x - 8, row.max.y - 1}}, CornerRadii::same(4),
                       colours.bg_hover);

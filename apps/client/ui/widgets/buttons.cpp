@@ -74,9 +74,10 @@ Response draw_icon_button(Ui& ui, const Response& response, const char* icon, co
   const palette::Palette& colours = palette::current();
   const bool lit = look.enabled && (look.active || is_lit(response));
   const Colour fill = look.fill.value_or(Shades{.lit = colours.bg_hover}).when(lit);
-  const Colour ink = look.ink.value_or(Shades{colours.interactive_normal, colours.header_primary}).when(lit);
+  const Colour plain = colours.interactive_normal.scaled(look.enabled ? 1 : 0.5f);
+  const Colour ink = look.ink.value_or(Shades{plain, colours.header_primary}).when(lit);
   ui.painter().rect(response.rect, CornerRadii::same(look.radius), fill, look.line);
-  paint_icon(ui.painter(), response.rect.center(), icon, look.glyph, look.enabled ? ink : ink.scaled(0.5f));
+  paint_icon(ui.painter(), response.rect.center(), icon, look.glyph, ink);
   if (look.enabled) response.hand();
   if (!look.tooltip.empty()) tooltip(response, look.tooltip);
   const Caption& name = look.name.empty() ? look.tooltip : look.name;

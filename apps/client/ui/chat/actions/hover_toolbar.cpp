@@ -115,7 +115,7 @@ void draw_hover_toolbar(App& app, Ui& ui, const Message& message, const Rect& ro
   const CornerRadii corners = CornerRadii::same(6);
   ui.painter().shadow(rect, corners, {.offset = {0, 2}, .blur = 8, .colour = palette::black(80)});
   ui.painter().rect(rect, corners, colours.bg_primary, {1, colours.bg_tertiary});
-  ui.interact(rect, Id::of("message_toolbar", message.id), Sense::clicks());  // nothing behind it takes a click
+  ui.interact(rect, Id::of("message_toolbar", message.id), {.click = true});  // nothing behind it takes a click
 
   ToolbarButtons buttons(app, ui, message, at + Vec2{MARGIN, MARGIN});
   for (const std::string& emoji : quick) buttons.draw(emoji);

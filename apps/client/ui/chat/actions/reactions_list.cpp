@@ -15,8 +15,9 @@
 #include "style/palette.h"
 #include "ui/profile/popout_host.h"
 #include "ui/widgets/avatar.h"
+#include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
-#include "ui/widgets/icons.h"
+#include "ui/widgets/list_rows.h"
 #include "ui/widgets/popout.h"
 
 namespace ui::chat {
@@ -41,21 +42,24 @@ void draw_header(Ui& ui) {
   const Rect rect = ui.allocate({ui.available_width(), HEADER}).rect;
   ui.painter().text({rect.min.x + 16, rect.center().y}, LEFT_CENTER, i18n::translate("Reactions"), fonts::bold(20),
                     colours.header_primary);
-  const Vec2 at{rect.max.x - 28, rect.center().y};
-  const Response close = ui.interact(Rect::around(at, {32, 32}), Id::of("reactions_close"), Sense::clicks());
-  paint_icon(ui.painter(), at, icons::CLOSE, 14,
-             close.hovered() ? colours.interactive_hover : colours.interactive_normal);
-  if (close.hand().describe(WidgetNode::Button, i18n::translate("Close")).clicked()) popout::close(ui);
+  const Rect corner = Rect::around({rect.max.x - 28, rect.center().y}, {32, 32});
+  const IconLook cross{.fill = NO_FILL, .ink = Shades{colours.interactive_normal, colours.interactive_hover}};
+  if (close_button_at(ui, corner, Id::of("reactions_close"), cross).clicked()) popout::close(ui);
   ui.painter().rect({{rect.min.x, rect.max.y - 1}, rect.max}, {}, colours.border);
 }
 
 bool draw_tab(Ui& ui, const Reaction& reaction, bool is_selected) {
   constexpr float HEIGHT = 36, EMOJI = 20;
   const auto& colours = palette::current();
-  const Response tab = ui.allocate({TABS, HEIGHT}, Sense::clicks());
+  const Response tab = list_row(ui, {.name = reaction.emoji.name,
+                                     .height = HEIGHT,
+                                     .selected = is_selected,
+                                     .kind = WidgetNode::Radio,
+                                     .radius = 8,
+                                     .inset = {8, 2},
+                                     .fill = Shades{.lit = palette::faint(31)},
+                                     .selected_fill = palette::faint(61)});
   const Rect rect = tab.rect;
-  if (is_selected || tab.hovered())
-    ui.painter().rect(rect.grown(-8, -2), CornerRadii::same(8), palette::faint(is_selected ? 61 : 31));
   const float middle = rect.center().y;
   const Image image{
       .uri = reaction_picture(reaction.emoji, 48), .size = {EMOJI, EMOJI}, .fit = Image::Inside, .spinner = false};
@@ -63,25 +67,28 @@ bool draw_tab(Ui& ui, const Reaction& reaction, bool is_selected) {
   const std::string count = std::to_string(reaction.count);
   ui.painter().text({rect.min.x + 46, middle}, LEFT_CENTER, count, fonts::bold(14),
                     is_selected ? colours.header_primary : colours.text_muted);
-  return tab.hand().describe(WidgetNode::Button, reaction.emoji.name, count).clicked();
+  return tab.clicked();
 }
 
 void draw_person(App& app, Ui& ui, const User& user, std::optional<Snowflake> guild, bool is_first) {
   constexpr float HEIGHT = 44, AVATAR = 24;
   const auto& colours = palette::current();
-  const Rect rect = ui.allocate({ui.available_width(), HEIGHT}).rect;
+  const std::string_view name = store::name_in(app.store(), guild, {}, user);
+  const Response row = list_row(ui, {.name = name,
+                                     .id = Id::of("reactor", user.id),
+                                     .height = HEIGHT,
+                                     .inset = {8, 1},
+                                     .fill = Shades{.lit = palette::faint(20)}});
+  const Rect rect = row.rect;
   if (!ui.is_visible(rect)) return;
-  const Response row = ui.interact(rect, Id::of("reactor", user.id), Sense::clicks());
-  if (row.hovered()) ui.painter().rect(rect.grown(-8, -1), CornerRadii::same(4), palette::faint(20));
   if (!is_first) ui.painter().rect({rect.min + Vec2{16, 0}, {rect.max.x - 16, rect.min.y + 1}}, {}, colours.border);
   const float middle = rect.center().y, right = rect.max.x - 16;
   paint_avatar(ui, Rect::around({rect.min.x + 30, middle}, {AVATAR, AVATAR}), user);
   const Vec2 at{rect.min.x + 50, middle};
-  const std::string_view name = store::name_in(app.store(), guild, {}, user);
   const Rect painted = paint_line(ui, at, name, fonts::medium(16), colours.header_primary, right - at.x);
   const Vec2 behind{painted.max.x + 6, middle + 1};
   if (behind.x < right) paint_line(ui, behind, user.username, fonts::plain(14), colours.text_muted, right - behind.x);
-  if (!row.hand().describe(WidgetNode::Button, name).clicked()) return;
+  if (!row.clicked()) return;
   popout::close(ui);
   app.later([user, guild, to = Vec2{rect.max.x + 8, rect.min.y}](App& app) {
     profile::toggle_user_popout(app, user, guild, to);

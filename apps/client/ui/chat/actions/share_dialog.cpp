@@ -27,6 +27,7 @@
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
+#include "ui/widgets/list_rows.h"
 #include "ui/widgets/modal.h"
 #include "ui/widgets/text_fields.h"
 
@@ -99,12 +100,15 @@ constexpr float ROW = 44;
 void draw_target(Ui& ui, const Target& target, std::optional<Snowflake>& chosen) {
   constexpr float PICTURE = 30, NAME_LEFT = 46, MARK = 20, GAP = 8;
   const auto& colours = palette::current();
-  const Rect rect = ui.allocate({ui.available_width(), ROW}).rect;
-  const Response row = ui.interact(rect, Id::of("share_target", target.channel), Sense::clicks());
-  if (row.clicked()) chosen = target.channel;
   const bool is_chosen = chosen == target.channel;
-  row.hand().describe(WidgetNode::Radio, target.name, is_chosen ? "on" : "off");
-  if (is_chosen || row.hovered()) ui.painter().rect(rect, CornerRadii::same(4), colours.bg_hover);
+  const Response row = list_row(ui, {.name = target.name,
+                                     .id = Id::of("share_target", target.channel),
+                                     .height = ROW,
+                                     .selected = is_chosen,
+                                     .kind = WidgetNode::Radio,
+                                     .selected_fill = colours.bg_hover});
+  if (row.clicked()) chosen = target.channel;
+  const Rect rect = row.rect;
 
   const float middle = rect.center().y;
   const Rect picture = Rect::around({rect.min.x + 8 + PICTURE / 2, middle}, {PICTURE, PICTURE});

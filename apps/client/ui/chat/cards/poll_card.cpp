@@ -20,7 +20,7 @@ constexpr Colour OWN_BAR{88, 36, 14, 115}, WINNERS_BAR{29, 27, 26, 46}, BAR{16, 
 constexpr Colour ROW{8, 8, 7, 13}, ROW_HOVERED{16, 15, 15, 26};
 constexpr float RADIUS = 8;
 
-// Kept while the list scrolls.
+// The ticked answers of a poll, kept while the message scrolls out of view.
 struct Choice {
   Answers ticked;  // in the order of the clicks
   bool shows_results = false;
@@ -184,11 +184,7 @@ class PollCard {
     const char* caption = standing_.has_voted     ? "Remove Vote"
                           : choice_.shows_results ? "Go back to vote"
                                                   : "Show results";
-    const Colour colour = palette::current().text_normal;
-    const Response link =
-        Label{.text = Text(i18n::translate(caption)).size(13).colour(colour), .sense = Sense::clicks()}.show(ui);
-    if (link.hovered()) ui.painter().rect({{link.rect.min.x, link.rect.max.y - 1}, link.rect.max}, {}, colour);
-    if (!link.hand().describe(WidgetNode::Link, i18n::translate(caption)).clicked()) return;
+    if (!inline_link(ui, caption, fonts::plain(13), palette::current().text_normal).clicked()) return;
     if (standing_.has_voted) {
       choice_.ticked.clear();
       vote({});

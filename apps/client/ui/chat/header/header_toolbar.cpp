@@ -7,6 +7,7 @@
 #include "ui/chat/header/threads.h"
 #include "ui/chat/side_panels.h"
 #include "ui/group_dm/invite_dialog.h"
+#include "ui/widgets/buttons.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/tooltips.h"
 
@@ -15,16 +16,19 @@ namespace {
 
 constexpr Vec2 TOOL{32, 32};
 
-// Bright while what it opens is there.
+// A toolbar button is lit while its panel or popout is open.
 Response tool(Ui& ui, const char* icon, const char* name, bool active) {
   const auto& colours = palette::current();
-  const Response button = ui.allocate(TOOL, Sense::clicks());
-  const bool lit = active || button.hovered() || button.has_focus();
-  paint_icon(ui.painter(), button.rect.center(), icon, 20, lit ? colours.header_primary : colours.text_muted);
-  return tooltip(button.hand().describe(WidgetNode::Button, i18n::translate(name)), name);
+  return icon_button(ui, icon,
+                     {.size = TOOL,
+                      .glyph = 20,
+                      .tooltip = name,
+                      .active = active,
+                      .fill = NO_FILL,
+                      .ink = Shades{colours.text_muted, colours.header_primary}});
 }
 
-// What hangs below its button needs no tooltip in front of it.
+// No tooltip while the popout is open: it would cover the popout.
 Response popout_tool(Ui& ui, const char* icon, const char* name, bool open) {
   const Response button = tool(ui, icon, open ? "" : name, open);
   return button.describe(WidgetNode::Button, i18n::translate(name));

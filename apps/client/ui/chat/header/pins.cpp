@@ -16,11 +16,11 @@
 #include "style/palette.h"
 #include "ui/chat/actions/confirm_dialog.h"
 #include "ui/chat/message/preview_rows.h"
+#include "ui/widgets/buttons.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/load_placeholder.h"
 #include "ui/widgets/popout.h"
-#include "ui/widgets/tooltips.h"
 
 namespace ui::pins {
 namespace {
@@ -52,21 +52,15 @@ void draw_title(Ui& ui) {
   });
 }
 
-// What shows on a row while the pointer is over it.
+// A button that a pinned message shows while it is hovered.
 bool row_button(Ui& ui, const Rect& rect, Id id, const char* icon, const char* name) {
   const auto& colours = palette::current();
-  const auto corners = CornerRadii::same(8);
-  const Response button = ui.interact(rect, id, Sense::clicks());
-  ui.painter().rect(rect, corners, colours.bg_window);
-  ui.painter().rect(rect, corners, palette::faint(button.hovered() ? 61 : 31));
-  button.hand().describe(WidgetNode::Button, i18n::translate(name));
-  if (*icon) {
-    paint_icon(ui.painter(), rect.center(), icon, 16, colours.header_primary);
-    tooltip(button, name);
-  } else {
-    ui.painter().text(rect.center(), CENTER, i18n::translate(name), fonts::medium(14), colours.header_primary);
-  }
-  return button.clicked();
+  const Shades fill{palette::faint(31), palette::faint(61)}, ink{colours.header_primary, colours.header_primary};
+  ui.painter().rect(rect, CornerRadii::same(8), colours.bg_window);  // hides the message behind it
+  if (*icon)
+    return icon_button_at(ui, rect, id, icon, {.glyph = 16, .tooltip = name, .fill = fill, .ink = ink, .radius = 8})
+        .clicked();
+  return button_at(ui, rect, id, name, {.kind = ButtonKind::Neutral, .bold = false, .fill = fill}).clicked();
 }
 
 void draw_row_buttons(App& app, Ui& ui, const Rect& row, const Message& message) {

@@ -15,8 +15,8 @@
 #include "ui/chat/actions/reactions_list.h"
 #include "ui/expression/emoji_popout.h"
 #include "ui/expression/frequent_emoji.h"
+#include "ui/widgets/buttons.h"
 #include "ui/widgets/icons.h"
-#include "ui/widgets/tooltips.h"
 
 namespace ui::chat {
 namespace {
@@ -41,7 +41,7 @@ std::string label_of(const ReactionEmoji& emoji) {
   return shortcode ? fmt::format(":{}:", *shortcode) : emoji.name;
 }
 
-// Three of them: enough for the sentence. A new count asks anew.
+// The first three names, for the reaction's hover card. They are requested again when the count changes.
 std::vector<std::string> who_reacted(App& app, const Message& message, const Reaction& reaction) {
   const auto users =
       app::load(app, routes::who_reacted(message.channel_id, message.id, reaction.emoji, 3), reaction.count);
@@ -78,7 +78,7 @@ Id card_id(const Message& message, const ReactionEmoji& emoji) {
   return Id::of("reactors_card", message.id, emoji.id, emoji.name);
 }
 
-// The pointer may go over to it.
+// The hover card stays while the pointer moves from the chip onto it.
 bool wants_card(App& app, Ui& ui, const Response& chip, Id card) {
   constexpr float BETWEEN = 10;
   if (is_message_menu_open(app) || is_reactions_list_open(app)) return false;
@@ -154,11 +154,11 @@ void draw_add_button(App& app, Ui& ui, const Message& message, const Rect& chips
   if (!store::can_react(app.store(), message)) return;
   const auto& colours = palette::current();
   const Rect rect = Rect::from_size({last_chip.max.x + GAP, last_chip.min.y}, {WIDTH, last_chip.height()});
-  const Response button = ui.interact(rect, ui.id().with("add_reaction"), Sense::clicks());
-  paint_icon(ui.painter(), rect.center(), icons::EMOJI, 16,
-             button.hovered() ? colours.interactive_hover : colours.interactive_normal);
-  tooltip(button.hand().describe(WidgetNode::Button, i18n::translate("Add Reaction")), "Add Reaction");
-  if (button.clicked())
+  const IconLook look{.glyph = 16,
+                      .tooltip = "Add Reaction",
+                      .fill = NO_FILL,
+                      .ink = Shades{colours.interactive_normal, colours.interactive_hover}};
+  if (icon_button_at(ui, rect, ui.id().with("add_reaction"), icons::EMOJI, look).clicked())
     app.later([channel = message.channel_id, id = message.id, at = Vec2{rect.max.x, rect.min.y}](App& app) {
       expression::ask_for_reaction(app, channel, id, at);
     });

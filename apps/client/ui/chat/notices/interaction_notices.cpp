@@ -5,6 +5,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/interactions/interactions.h"
+#include "ui/widgets/buttons.h"
 #include "ui/widgets/icons.h"
 
 namespace ui::chat {
@@ -25,11 +26,7 @@ void draw_only_for_me(App& app, Ui& ui, const Message& message) {
   const Rect icon = ui.allocate({20, 16}).rect;
   paint_icon(ui.painter(), {icon.min.x + 8, icon.center().y}, icons::SHOW, 14, colours.text_muted);
   ui.label(Text(i18n::translate("Only you can see this • ")).size(12).colour(colours.text_muted));
-  const std::string_view caption = i18n::translate("Dismiss message");
-  const Response link =
-      Label{.text = Text(caption).size(12).colour(colours.text_link), .sense = Sense::clicks()}.show(ui);
-  if (link.hovered()) ui.painter().rect({{link.rect.min.x, link.rect.max.y - 1}, link.rect.max}, {}, colours.text_link);
-  if (link.hand().describe(WidgetNode::Link, caption).clicked())
+  if (inline_link(ui, "Dismiss message", fonts::plain(12), colours.text_link).clicked())
     app.later(
         [channel = message.channel_id, id = message.id](App& app) { store::remove_message(app.store(), channel, id); });
 }

@@ -11,6 +11,7 @@
 #include "style/palette.h"
 #include "ui/chat/notices/embed_facts.h"
 #include "ui/chat/notices/system_notices.h"
+#include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
 
@@ -49,11 +50,8 @@ Outcome outcome_of(const Message& message) {
 void draw_view_button(App& app, Ui& ui, const Message& message, const Rect& card) {
   if (!message.message_reference || !message.message_reference->message_id) return;
   const Rect rect = Rect::from_size({card.max.x - 98, card.center().y - 16}, {86, 32});
-  const Response button = ui.interact(rect, Id::of("view_poll", message.id), Sense::clicks());
-  ui.painter().rect(rect, CornerRadii::same(8), palette::faint(button.hovered() ? 61 : 36));
-  const std::string_view caption = i18n::translate("View Poll");
-  ui.painter().text(rect.center(), CENTER, caption, fonts::bold(14), palette::current().header_primary);
-  if (!button.hand().describe(WidgetNode::Button, caption).clicked()) return;
+  const ButtonLook look{.kind = ButtonKind::Neutral, .fill = Shades{palette::faint(36), palette::faint(61)}};
+  if (!button_at(ui, rect, Id::of("view_poll", message.id), "View Poll", look).clicked()) return;
   app.later([channel = message.channel_id, poll = *message.message_reference->message_id](App& app) {
     app::jump_to_message(app, channel, poll);
   });

@@ -15,6 +15,7 @@
 #include "ui/chat/message/author.h"
 #include "ui/chat/notices/send_states.h"
 #include "ui/profile/popout_host.h"
+#include "ui/widgets/buttons.h"
 
 namespace ui::chat {
 namespace {
@@ -31,14 +32,7 @@ struct Sentence {
     ui.label(Text(text).font(fonts::medium(size)).colour(palette::current().header_primary));
   }
   Response link(std::string_view text) const {
-    const Colour colour = palette::current().header_primary;
-    const Response response =
-        Label{.text = Text(text).font(fonts::medium(size)).colour(colour), .sense = Sense::clicks()}.show(ui);
-    const Rect& rect = response.rect;
-    if (response.hovered())
-      ui.painter().segment({rect.min.x, rect.max.y - 2}, {rect.max.x, rect.max.y - 2}, {1, colour});
-    response.hand().describe(WidgetNode::Link, text);
-    return response;
+    return inline_link(ui, text, fonts::medium(size), palette::current().header_primary);
   }
 };
 

@@ -10,6 +10,7 @@
 #include "ui/profile/user_menu.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
+#include "ui/widgets/shades.h"
 
 namespace ui::profile {
 namespace {
@@ -23,7 +24,7 @@ Response primary_button(Ui& ui, const ShownPerson& shown, const char* icon, cons
       ui.allocate({caption_size(ui.painter(), caption.shown(), font).x + LEFT + RIGHT, SQUARE.y}, Sense::clicks());
   const Colour fill =
       shown.theme ? colour_math::contrast_for_white_text(shown.theme->primary) : palette::current().accent;
-  const bool lit = button.hovered() || button.has_focus();
+  const bool lit = is_lit(button);
   Colour darker = fill.scaled(0.81f);
   darker.a = fill.a;
   ui.painter().rect(button.rect, CornerRadii::same(8), lit ? darker : fill, {1, {20, 20, 20, 20}});

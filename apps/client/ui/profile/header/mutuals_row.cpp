@@ -11,6 +11,7 @@
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/remote_image.h"
+#include "ui/widgets/shades.h"
 
 namespace ui::profile {
 namespace {
@@ -49,8 +50,7 @@ void draw_group(App& app, Ui& ui, const ShownPerson& shown, const Group& group, 
   const Colour colour = shown.colours.header_secondary;
   const Rect text = ui.painter().text(left + Vec2{strip, 0}, LEFT_CENTER, group.caption, font, colour);
   const float line = text.max.y - 1.5f;
-  if (response.hovered() || response.has_focus())
-    ui.painter().segment({text.min.x, line}, {text.max.x, line}, {1, colour});
+  if (is_lit(response)) ui.painter().segment({text.min.x, line}, {text.max.x, line}, {1, colour});
   if (response.hand().describe(WidgetNode::Button, group.caption).clicked())
     app.later([user = shown.user, guild = shown.guild, section = group.section](App& app) {
       open_full_profile(app, user, guild, section);

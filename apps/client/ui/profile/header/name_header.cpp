@@ -9,6 +9,7 @@
 #include "ui/profile/full_profile_host.h"
 #include "ui/profile/profile_body.h"
 #include "ui/server_tag/tag_picker.h"
+#include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/name_tags.h"
@@ -27,7 +28,7 @@ std::string pronouns_of(const UserProfile* profile) {
   return {};
 }
 
-// Applications still have a number behind their name.
+// Bots still have a discriminator behind their name.
 std::string handle_of(const User& user) {
   const bool has_number = user.bot && !user.discriminator.empty() && user.discriminator != "0";
   return has_number ? fmt::format("{}#{}", user.username, user.discriminator) : user.username;
@@ -72,16 +73,19 @@ void draw_server_tag(App& app, Ui& ui, const ShownPerson& shown, const WornTag& 
   if (const Guild* worn = guild ? store::guild(app.store(), *guild) : nullptr) tooltip(chip, Caption(worn->name));
 }
 
-// One's own tag is chosen here.
+// Opens the server tag picker, on the user's own profile.
 void draw_tag_button(App& app, Ui& ui, const ShownPerson& shown) {
-  const Response button = ui.allocate({22, ROW}, Sense::clicks());
-  const Rect box = Rect::around(button.rect.center(), {22, 20});
-  if (button.hovered() || button.has_focus() || tag_picker::is_open(app))
-    ui.painter().rect(box, CornerRadii::same(4), palette::faint(41));
-  paint_icon(ui.painter(), box.center(), guild_tag(shown.user) ? icons::CHEVRON_DOWN : icons::ADD, 10,
-             shown.colours.interactive_normal);
-  tooltip(button.hand().describe(WidgetNode::Button, i18n::translate("Server tag")), "Server tag");
-  if (button.clicked()) app.later([box](App& app) { tag_picker::toggle(app, box); });
+  const Rect box = Rect::around(ui.allocate({22, ROW}).rect.center(), {22, 20});
+  const Colour ink = shown.colours.interactive_normal;
+  const IconLook look{.glyph = 10,
+                      .tooltip = "Server tag",
+                      .active = tag_picker::is_open(app),
+                      .fill = Shades{.lit = palette::faint(41)},
+                      .ink = Shades{ink, ink},
+                      .radius = 4};
+  const char* icon = guild_tag(shown.user) ? icons::CHEVRON_DOWN : icons::ADD;
+  if (icon_button_at(ui, box, ui.id().with("server_tag"), icon, look).clicked())
+    app.later([box](App& app) { tag_picker::toggle(app, box); });
 }
 
 }

@@ -12,9 +12,11 @@
 #include "ui/profile/header/friend_button.h"
 #include "ui/profile/user_menu.h"
 #include "ui/widgets/avatar.h"
+#include "ui/widgets/buttons.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/painted_shapes.h"
 #include "ui/widgets/remote_image.h"
+#include "ui/widgets/shades.h"
 #include "ui/widgets/tooltips.h"
 
 namespace ui::profile {
@@ -56,8 +58,7 @@ void draw_avatar(App& app, Ui& ui, const ShownPerson& shown, const Rect& avatar)
 
   const Response picture = ui.interact(avatar, Id::of("profile_avatar", shown.id(), shown.surface), Sense::clicks());
   picture.hand().describe(WidgetNode::Button, i18n::translate(is_full ? "View Avatar" : "View Full Profile"));
-  if (!is_full && (picture.hovered() || picture.has_focus()))
-    ui.painter().circle(avatar.center(), side / 2, palette::black(102));
+  if (!is_full && is_lit(picture)) ui.painter().circle(avatar.center(), side / 2, palette::black(102));
   paint_avatar_decoration(ui, avatar, shown.user, true);
   paint_presence_dot(ui.painter(), avatar.max - Vec2{side, side} * 0.15f, side / 10,
                      store::status_with_mobile(app.store(), shown.id()), shown.behind);
@@ -117,16 +118,19 @@ void paint_banner_backdrop(Ui& ui, const ShownPerson& shown, const Rect& card, f
 }
 
 Response banner_button(Ui& ui, const Rect& rect, Id id, const BannerButton& button) {
-  const Response response = ui.interact(rect, id, button.enabled ? Sense::clicks() : Sense::hover());
-  const bool lit = button.enabled && (response.hovered() || response.has_focus());
-  if (button.round)
-    ui.painter().circle(rect.center(), BUTTON / 2, palette::black(lit ? 184 : 143), {1, {20, 20, 20, 20}});
-  else
-    ui.painter().rect(rect, CornerRadii::same(8), palette::faint(lit ? 51 : 31), {1, palette::faint(10)});
-  paint_icon(ui.painter(), rect.center(), button.icon, 16, button.ink);
-  if (button.enabled) response.hand();
-  tooltip(response.describe(WidgetNode::Button, button.tooltip.shown()), button.tooltip);
-  return response;
+  IconLook look{.glyph = 16,
+                .tooltip = button.tooltip,
+                .enabled = button.enabled,
+                .fill = Shades{palette::faint(31), palette::faint(51)},
+                .ink = Shades{button.ink, button.ink},
+                .radius = 8,
+                .line = {1, palette::faint(10)}};
+  if (button.round) {
+    look.fill = {palette::black(143), palette::black(184)};
+    look.radius = BUTTON / 2;
+    look.line.colour = {20, 20, 20, 20};
+  }
+  return icon_button_at(ui, rect, id, button.icon, look);
 }
 
 std::string moving_avatar_url(const User& user, int size) {

@@ -9,9 +9,9 @@
 #include "style/fonts.h"
 #include "ui/profile/header/status_answer.h"
 #include "ui/profile/popout_host.h"
+#include "ui/widgets/buttons.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/remote_image.h"
-#include "ui/widgets/tooltips.h"
 
 namespace ui::profile {
 namespace {
@@ -107,11 +107,12 @@ void paint_words(Ui& ui, Vec2 at, const Words& words, Colour colour) {
 
 bool answer_button(Ui& ui, const ShownPerson& shown, const Ink& ink, const Rect& rect, const char* icon,
                    const char* caption) {
-  const Response button = ui.interact(rect, Id::of("status_answer", shown.id(), shown.surface, icon), Sense::clicks());
-  if (button.hovered() || button.has_focus()) ui.painter().rect(rect, CornerRadii::same(8), palette::faint(41));
-  paint_icon(ui.painter(), rect.center(), icon, 16, ink.text);
-  tooltip(button.hand().describe(WidgetNode::Button, i18n::translate(caption)), caption);
-  return button.clicked();
+  const IconLook look{.glyph = 16,
+                      .tooltip = caption,
+                      .fill = Shades{.lit = palette::faint(41)},
+                      .ink = Shades{ink.text, ink.text},
+                      .radius = 8};
+  return icon_button_at(ui, rect, Id::of("status_answer", shown.id(), shown.surface, icon), icon, look).clicked();
 }
 
 // Over the bubble's corner while the pointer is near.

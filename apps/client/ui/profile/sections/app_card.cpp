@@ -20,6 +20,7 @@
 #include "ui/widgets/name_tags.h"
 #include "ui/widgets/popout.h"
 #include "ui/widgets/remote_image.h"
+#include "ui/widgets/shades.h"
 #include "ui/widgets/tooltips.h"
 
 namespace ui::profile {
@@ -53,7 +54,7 @@ void draw_picture(App& app, Ui& ui, const ShownPerson& shown, Vec2 center) {
 
 bool card_button(Ui& ui, const ShownPerson& shown, const Rect& rect, const char* icon, std::string_view caption) {
   const Response button = ui.interact(rect, Id::of("app_card", icon, shown.id()), Sense::clicks());
-  const bool lit = button.hovered() || button.has_focus();
+  const bool lit = is_lit(button);
   ui.painter().rect(rect, CornerRadii::same(8), palette::faint(lit ? 61 : 41));
   const bool is_square = rect.width() == rect.height();
   const Colour ink = shown.colours.header_primary;

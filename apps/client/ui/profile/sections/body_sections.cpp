@@ -11,13 +11,15 @@
 #include "ui/profile/full_profile_host.h"
 #include "ui/profile/sections/activity_card.h"
 #include "ui/rich_text/markdown_blocks.h"
+#include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
+#include "ui/widgets/shades.h"
 
 namespace ui::profile {
 namespace {
 
-// As that server's members read it, else everywhere.
+// The bio of the server profile, else the global one.
 std::string_view bio_of(const UserProfile* profile) {
   if (!profile) return {};
   for (const auto* meta : {&profile->guild_member_profile, &profile->user_profile})
@@ -40,8 +42,7 @@ void draw_bio_link(App& app, Ui& ui, const ShownPerson& shown) {
   const Vec2 left{link.rect.min.x, link.rect.center().y};
   const Rect text = ui.painter().text(left, LEFT_CENTER, caption, font, shown.colours.header_primary);
   const float line = text.max.y - 1.5f;
-  if (link.hovered() || link.has_focus())
-    ui.painter().segment({text.min.x, line}, {text.max.x, line}, {1, shown.colours.header_primary});
+  if (is_lit(link)) ui.painter().segment({text.min.x, line}, {text.max.x, line}, {1, shown.colours.header_primary});
   link.hand().describe(WidgetNode::Link, caption);
   if (link.clicked())
     app.later([user = shown.user, guild = shown.guild](App& app) { open_full_profile(app, user, guild); });
@@ -50,21 +51,17 @@ void draw_bio_link(App& app, Ui& ui, const ShownPerson& shown) {
 }
 
 void draw_add_app(Ui& ui, const ShownPerson& shown) {
-  constexpr float ICON_ROOM = 20;
   const bool is_here = shown.surface == Surface::Popout || shown.surface == Surface::Conversation;
   if (!is_here || !shown.user.bot || shown.user.system) return;
   ui.space(12);
-  const Response button = ui.allocate({ui.available_width(), 32}, Sense::clicks());
-  const bool lit = button.hovered() || button.has_focus();
-  ui.painter().rect(button.rect.grown(-0.5f), CornerRadii::same(8), palette::faint(lit ? 51 : 31),
-                    {1, palette::current().border});
-  const std::string_view caption = i18n::translate("Add App");
-  const FontSpec font = fonts::medium(14);
-  const Vec2 middle = button.rect.center();
-  const float left = middle.x - (caption_size(ui.painter(), caption, font).x + ICON_ROOM) / 2;
-  paint_icon(ui.painter(), {left + 8, middle.y}, icons::ADD, 16, shown.colours.header_primary);
-  ui.painter().text({left + ICON_ROOM, middle.y}, LEFT_CENTER, caption, font, shown.colours.header_primary);
-  if (button.hand().describe(WidgetNode::Button, caption).clicked())
+  const ButtonLook look{.kind = ButtonKind::Neutral,
+                        .min_size = {ui.available_width(), 32},
+                        .icon = icons::ADD,
+                        .icon_room = 20,
+                        .bold = false,
+                        .ink = shown.colours.header_primary,
+                        .line = {1, palette::current().border}};
+  if (button(ui, "Add App", look).clicked())
     ui.ctx().open_url(fmt::format("{}/oauth2/authorize?client_id={}", discord::addresses::WEB, to_string(shown.id())));
 }
 

@@ -8,6 +8,7 @@
 #include "ui/profile/profile_body.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
+#include "ui/widgets/shades.h"
 #include "ui/widgets/tooltips.h"
 
 namespace ui::profile {
@@ -33,7 +34,7 @@ void draw_name(Ui& ui, const ShownPerson& shown, Vec2 at, float width, const Con
   const Rect area{{at.x, at.y - LINE / 2}, {name.max.x + mark_room, at.y + LINE / 2}};
   const Response link = ui.interact(area, Id::of("conn_name", account.type, account.id), Sense::clicks());
   const float line = name.max.y - 1.5f;
-  if (link.hovered() || link.has_focus()) ui.painter().segment({name.min.x, line}, {name.max.x, line}, {1, ink});
+  if (is_lit(link)) ui.painter().segment({name.min.x, line}, {name.max.x, line}, {1, ink});
   if (link.hand().describe(WidgetNode::Link, account.name).clicked()) ui.ctx().open_url(page);
 }
 

@@ -10,6 +10,7 @@
 #include "ui/profile/full_profile_host.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
+#include "ui/widgets/list_rows.h"
 #include "ui/widgets/remote_image.h"
 #include "ui/widgets/tooltips.h"
 
@@ -122,9 +123,10 @@ void draw_game_collection(App& app, Ui& ui, const ShownPerson& shown) {
   const std::vector<Snowflake> games = game_collection_ids(*shown.profile);
   if (games.empty()) return;
   ui.space(shown.surface == Surface::Conversation ? 20 : 12);
-  const Response row = ui.allocate({ui.available_width(), 40}, Sense::clicks());
-  const bool lit = row.hovered() || row.has_focus();
-  ui.painter().rect(row.rect, CornerRadii::same(8), palette::faint(lit ? 61 : 41));
+  const Response row = list_row(ui, {.name = i18n::translate("Game Collection"),
+                                     .height = 40,
+                                     .radius = 8,
+                                     .fill = Shades{palette::faint(41), palette::faint(61)}});
   const float middle = row.rect.center().y;
   ui.painter().text({row.rect.min.x + 8, middle}, LEFT_CENTER, i18n::translate("Game Collection"),
                     fonts::medium(shown.surface == Surface::Conversation ? 14 : 12), shown.colours.header_primary);
@@ -134,7 +136,7 @@ void draw_game_collection(App& app, Ui& ui, const ShownPerson& shown) {
   for (size_t i = 0; i < count; ++i)
     draw_tile(app, ui, shown, Rect::from_size({left + STEP * float(i), middle - TILE / 2}, {TILE, TILE}), games[i],
               i + 1 == count ? others : 0);
-  if (row.hand().describe(WidgetNode::Button, i18n::translate("Game Collection")).clicked())
+  if (row.clicked())
     app.later(
         [user = shown.user, guild = shown.guild](App& app) { open_full_profile(app, user, guild, Section::Board); });
 }

@@ -7,9 +7,8 @@
 #include "backend/link.h"
 #include "store/presences.h"
 #include "store/users.h"
-#include "style/fonts.h"
 #include "text/format/local_time.h"
-#include "ui/widgets/emoji_text.h"
+#include "ui/widgets/buttons.h"
 #include "ui/widgets/icons.h"
 
 namespace ui::profile {
@@ -38,20 +37,17 @@ bool is_shared_music(const Activity& activity) {
 }
 
 void draw_listen_along(App& app, Ui& ui, const Activity& activity, const ActivityLook& look) {
-  constexpr float ICON_ROOM = 22;
   if (!is_shared_music(activity) || activity.sync_id.empty() || store::is_me(app.store(), look.user)) return;
   const bool listens = app.state<ListeningAlong>().user == look.user;
   ui.space(8);
-  const Response button = ui.allocate({ui.available_width(), 32}, Sense::clicks());
-  const bool lit = button.hovered() || button.has_focus();
-  ui.painter().rect(button.rect, CornerRadii::same(8), palette::faint((listens ? 61 : 41) + (lit ? 20 : 0)));
-  const std::string_view caption = i18n::translate(listens ? "Stop Listening Along" : "Listen Along");
-  const FontSpec font = fonts::medium(13);
-  const Vec2 middle = button.rect.center();
-  const float left = middle.x - (caption_size(ui.painter(), caption, font).x + ICON_ROOM) / 2;
-  paint_icon(ui.painter(), {left + 8, middle.y}, icons::HEADPHONES, 15, look.colours.header_primary);
-  ui.painter().text({left + ICON_ROOM, middle.y}, LEFT_CENTER, caption, font, look.colours.header_primary);
-  if (button.hand().describe(WidgetNode::Button, caption).clicked())
+  const ButtonLook button_look{.min_size = {ui.available_width(), 32},
+                               .icon = icons::HEADPHONES,
+                               .icon_room = 22,
+                               .text_size = 13,
+                               .bold = false,
+                               .fill = Shades{palette::faint(listens ? 61 : 41), palette::faint(listens ? 81 : 61)},
+                               .ink = look.colours.header_primary};
+  if (button(ui, listens ? "Stop Listening Along" : "Listen Along", button_look).clicked())
     app.later([user = look.user](App& app) { toggle(app, user); });
 }
 

@@ -10,6 +10,7 @@
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/label.h"
+#include "ui/widgets/list_rows.h"
 #include "ui/widgets/name_tags.h"
 #include "ui/widgets/remote_image.h"
 
@@ -31,10 +32,8 @@ struct Row {
 };
 
 Row draw_row(Ui& ui, std::string_view name) {
-  const Response response = ui.allocate({ui.available_width(), ROW}, Sense::clicks());
+  const Response response = list_row(ui, {.name = name, .height = ROW, .fill = Shades{.lit = palette::faint(31)}});
   const Rect& rect = response.rect;
-  if (response.hovered() || response.has_focus()) ui.painter().rect(rect, CornerRadii::same(4), palette::faint(31));
-  response.hand().describe(WidgetNode::Button, name);
   const Rect picture = Rect::from_size(rect.min + Vec2{4, 4}, {PICTURE, PICTURE});
   const Vec2 text{picture.max.x + BESIDE_PICTURE, rect.center().y};
   return {response, picture, text, rect.max.x - 8 - text.x};

@@ -12,6 +12,7 @@
 #include "text/format/durations.h"
 #include "ui/profile/profile_body.h"
 #include "ui/widgets/icons.h"
+#include "ui/widgets/shades.h"
 #include "ui/widgets/tooltips.h"
 
 namespace ui::profile {
@@ -74,7 +75,7 @@ void link(Ui& ui, const Rect& rect, const RecentActivity& entry, const char* kin
           std::optional<Colour> line = {}) {
   if (page.empty()) return;
   const Response response = ui.interact(rect, Id::of(kind, entry.id, page), Sense::clicks());
-  if (line && (response.hovered() || response.has_focus()))
+  if (line && is_lit(response))
     ui.painter().segment({rect.min.x, rect.max.y - 1}, {rect.max.x, rect.max.y - 1}, {1, *line});
   if (response.hand().clicked()) ui.ctx().open_url(page);
 }

@@ -16,9 +16,12 @@
 #include "style/colour_math.h"
 #include "style/fonts.h"
 #include "ui/profile/profile_body.h"
+#include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
+#include "ui/widgets/list_rows.h"
 #include "ui/widgets/remote_image.h"
+#include "ui/widgets/shades.h"
 #include "ui/widgets/tooltips.h"
 
 namespace ui::profile {
@@ -64,12 +67,12 @@ std::optional<std::string> icon_of(const Role& role) {
 
 void draw_removal(App& app, Ui& ui, const ShownPerson& shown, const Rect& pill, const Role& role) {
   const Rect place{{pill.max.x - ROW, pill.min.y}, pill.max};
-  const Response remove =
-      ui.interact(place, Id::of("remove_role", shown.id(), role.id, shown.surface), Sense::clicks());
-  paint_icon(ui.painter(), {pill.max.x - 12, pill.center().y}, icons::CLOSE, 8,
-             remove.hovered() ? shown.colours.header_primary : quiet_text(shown.colours));
-  tooltip(remove.hand().describe(WidgetNode::Button, i18n::translate("Remove role")), "Remove role");
-  if (remove.clicked()) change_role(app, shown, role.id, false);
+  const IconLook look{.glyph = 8,
+                      .tooltip = "Remove role",
+                      .fill = NO_FILL,
+                      .ink = Shades{quiet_text(shown.colours), shown.colours.header_primary}};
+  if (close_button_at(ui, place, Id::of("remove_role", shown.id(), role.id, shown.surface), look).clicked())
+    change_role(app, shown, role.id, false);
 }
 
 void draw_pill(App& app, Ui& ui, const ShownPerson& shown, const Role& role, bool removable) {
@@ -94,7 +97,7 @@ void draw_more(Ui& ui, const ShownPerson& shown, size_t hidden) {
   const std::string count = fmt::format("+{}", hidden);
   const FontSpec font = fonts::plain(12);
   const Response more = ui.allocate({caption_size(ui.painter(), count, font).x + 16, ROW}, Sense::clicks());
-  const bool lit = more.hovered() || more.has_focus();
+  const bool lit = is_lit(more);
   ui.painter().rect(more.rect.grown(-0.5f), CornerRadii::same(8), lit ? palette::faint(31) : Colour{},
                     {1, chip_line(shown)});
   ui.painter().text(more.rect.center(), CENTER, count, font, quiet_text(shown.colours));
@@ -103,15 +106,15 @@ void draw_more(Ui& ui, const ShownPerson& shown, size_t hidden) {
 }
 
 void draw_add_button(Ui& ui, const ShownPerson& shown) {
-  const Response add = ui.allocate({ROW, ROW}, Sense::clicks());
-  const bool lit = add.hovered() || add.has_focus();
-  ui.painter().rect(add.rect.grown(-0.5f), CornerRadii::same(8), lit ? palette::faint(31) : Colour{},
-                    {1, chip_line(shown)});
-  paint_icon(ui.painter(), add.rect.center(), icons::ADD, 11,
-             lit ? shown.colours.header_primary : shown.colours.header_secondary);
-  tooltip(add.hand().describe(WidgetNode::Button, i18n::translate("Add Role")), "Add Role");
+  const IconLook look{.glyph = 11,
+                      .tooltip = "Add Role",
+                      .fill = Shades{.lit = palette::faint(31)},
+                      .ink = Shades{shown.colours.header_secondary, shown.colours.header_primary},
+                      .radius = 8,
+                      .line = {1, chip_line(shown)}};
+  const Rect box = ui.allocate({ROW, ROW}).rect.grown(-0.5f);
   const Id id = flag("roles_adding", shown);
-  if (add.clicked()) ui.data().set(id, !is_set(ui, id));
+  if (icon_button_at(ui, box, id.with("button"), icons::ADD, look).clicked()) ui.data().set(id, !is_set(ui, id));
 }
 
 void draw_addable(App& app, Ui& ui, const ShownPerson& shown, const std::vector<const Role*>& roles) {
@@ -119,12 +122,11 @@ void draw_addable(App& app, Ui& ui, const ShownPerson& shown, const std::vector<
   if (roles.empty())
     ui.label(Text(i18n::translate("No roles you can add.")).font(fonts::plain(13)).colour(colours.text_muted));
   for (const Role* role : roles) {
-    const Response row = ui.allocate({ui.available_width(), 28}, Sense::clicks());
+    const Response row = list_row(ui, {.name = role->name, .height = 28, .fill = Shades{.lit = palette::faint(41)}});
     const Vec2 left{row.rect.min.x, row.rect.center().y};
-    if (row.hovered() || row.has_focus()) ui.painter().rect(row.rect, CornerRadii::same(4), palette::faint(41));
     ui.painter().circle(left + Vec2{12, 0}, 5, role_colour(shown, *role));
     paint_line(ui, left + Vec2{24, 0}, role->name, fonts::plain(13), colours.text_normal, row.rect.width() - 32);
-    if (!row.hand().describe(WidgetNode::Button, role->name).clicked()) continue;
+    if (!row.clicked()) continue;
     change_role(app, shown, role->id, true);
     ui.data().set(flag("roles_adding", shown), false);
   }
