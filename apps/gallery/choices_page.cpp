@@ -5,7 +5,9 @@
 #include "ui/widgets/choices.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
+#include "ui/widgets/list_rows.h"
 #include "ui/widgets/setting_rows.h"
+#include "ui/widgets/tabs.h"
 
 namespace gallery {
 
@@ -39,8 +41,20 @@ void draw_lists(Ui& ui) {
   select_row(ui, Id::of("row"), "Slowmode", slowmode, SLOWMODE, "How long members wait between messages.");
   section_title(ui, "Tabs, chips, radio buttons");
   tabs(ui, tab, TABS);
+  tabs(ui, tab, TABS, pill_tabs());
   chips(ui, sort, SORTS);
   radio_rows(ui, sort, SORTS);
+  radio_cards(ui, sort, SORTS);
+  ui.row([](Ui& ui) {
+    static uint32_t picked = 0x1ABC9C;
+    for (const uint32_t rgb : {0x1ABC9C, 0x9B59B6, 0xF1C40F})
+      if (colour_swatch(ui, rgb, {32, 32}, picked == rgb).clicked()) picked = rgb;
+  });
+  static bool is_on = false;
+  const auto contents = [](Ui& ui) {
+    if (chip(ui, "A chip in a card", is_on).clicked()) is_on = !is_on;
+  };
+  selectable_card(ui, "Card", contents);
 }
 
 void draw_sliders(Ui& ui) {

@@ -41,7 +41,8 @@ void draw_buttons(Ui& ui) {
     icon_button(ui, icons::PEOPLE, {.size = {32, 32}, .glyph = 20, .active = true});
     icon_button(ui, icons::DELETE, {.size = {32, 32}, .glyph = 20, .enabled = false});
     icon_button(ui, icons::CLOSE);
-    icon_button(ui, icons::EDIT, {.box = 24, .glyph = 12});
+    icon_button(ui, icons::EDIT, {.size = {24, 24}, .glyph = 12});
+    back_button(ui);
   });
 }
 

@@ -16,6 +16,7 @@
 #include "toolkit/ui.h"
 #include "ui/widgets/check_boxes.h"
 #include "ui/widgets/choices.h"
+#include "ui/widgets/tabs.h"
 
 namespace {
 

@@ -2,9 +2,11 @@
 
 #include "testing/client.h"
 #include "ui/widgets/avatar.h"
+#include "ui/widgets/buttons.h"
 #include "ui/widgets/check_boxes.h"
 #include "ui/widgets/choices.h"
 #include "ui/widgets/emoji_text.h"
+#include "ui/widgets/list_rows.h"
 #include "ui/widgets/remote_image.h"
 #include "ui/widgets/setting_rows.h"
 #include "ui/widgets/text_fields.h"
@@ -36,6 +38,24 @@ TEST_CASE("a switch in a setting row flips once per click") {
   screen.click("Compact messages", draw);
   CHECK(on);
   CHECK(flips == 1);
+}
+
+TEST_CASE("a button in a card takes its own click, and the card the rest") {
+  testing::Client client;
+  int card_clicks = 0, button_clicks = 0;
+  const auto draw = [&](Context& ctx) {
+    CentralPanel{}.show(ctx, [&](Ui& ui) {
+      card_clicks += selectable_card(ui, "Card", [&](Ui& ui) {
+                       button_clicks += button(ui, "Edit").clicked();
+                       ui.allocate({300, 100});
+                     }).clicked();
+    });
+  };
+  client.screen.click("Edit", draw);
+  CHECK(button_clicks == 1);
+  CHECK(card_clicks == 0);
+  client.screen.click("Card", draw);
+  CHECK(card_clicks == 1);
 }
 
 TEST_CASE("a select box opens at its choice, takes another and closes") {
