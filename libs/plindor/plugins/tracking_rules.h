@@ -1,0 +1,23 @@
+#pragma once
+
+#include <string_view>
+#include <vector>
+
+// Which parameters of a link only serve to track who shared it.
+namespace plindor::plugins {
+
+// Written "name", "name*" for all that begin so, and either with "@example.com" or "@example.*" behind it.
+struct TrackingRule {
+  std::string_view name;
+  std::string_view domain = "*";
+  bool is_prefix = false;
+};
+
+inline constexpr std::string_view SHOP_SITE = "amazon.*";  // tracks in the path, too
+
+std::vector<TrackingRule>
+collect_rules(std::string_view custom_lines);  // the built-in ones first; they point into the text
+bool host_matches(std::string_view host, std::string_view domain);
+bool keep_pair(const std::vector<TrackingRule>&, std::string_view host, std::string_view name_and_value);
+
+}

@@ -1,0 +1,11 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace plindor::theme {
+
+// With the result of each calc() in its place: "calc(100% - 10px)" is "90%". One that fails loses only its brackets.
+std::string resolve_calc(std::string_view value);
+
+}
