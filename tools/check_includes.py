@@ -27,7 +27,7 @@ EVERY_LIBRARY = list(LIBRARIES)
 # Headers of discord and voice that hold nothing but records and handles.
 RECORDS = ["base", "discord/model", "discord/commerce", "discord/routes", "discord/api/error.h", "discord/api/method.h",
            "discord/gateway/report.h", "discord/settings_proto/user_settings.h", "discord/spotify/player.h",
-           "voice/call", "voice/video", "voice/share"]
+           "voice/call"]
 LOWER_ROOMS = ["text", "local", "store", "style", "media"]
 BACKEND_DOORS = ["backend/link.h", "backend/commands", "backend/events"]
 
@@ -82,6 +82,9 @@ for floor, name in enumerate(UI_FLOORS):
 
 # Tests and benchmarks may use these everywhere.
 TEST_DOORS = ["testing", "toolkit/testing.h", "discord/testing", "demo", "app", "main"]
+# The call engine is a module, which the client must not link.
+VOICE_DOORS = ["voice/call"]
+VOICE_TEST_DOORS = VOICE_DOORS + ["voice/testing"]
 
 INCLUDE = re.compile(r'^\s*#include\s+"([^"]+)"', re.M)
 
@@ -137,6 +140,10 @@ def faults():
             if allowed is None:
                 yield f"{path}: no rule for this room"
                 break
+            voice_doors = VOICE_TEST_DOORS if proof or room == "testing" else VOICE_DOORS
+            if not in_libs and within(included, ["voice"]) and not within(included, voice_doors):
+                yield f"{path}: the client may not include \"{included}\""
+                continue
             if within(included, own + allowed) or (proof and (within(included, TEST_DOORS) or not in_libs)):
                 continue
             yield f"{path}: {room} may not include \"{included}\""

@@ -10,6 +10,8 @@
 #include <fmt/format.h>
 #include <unistd.h>
 
+#include "base/log_sink.h"
+
 namespace {
 
 using Level = log::Level;
@@ -88,9 +90,28 @@ void write_whole(int file, std::string_view record) {
   if (file >= 0) (void)!::write(file, record.data(), record.size());
 }
 
+void write_record(Level level, std::string_view target, std::string_view message) {
+  std::string text(message);
+  for (size_t at = 0; (at = text.find('\n', at)) != text.npos; ++at) text.insert(at + 1, "    ");
+
+  const auto now = std::chrono::time_point_cast<std::chrono::milliseconds>(std::chrono::system_clock::now());
+  const auto second = std::chrono::floor<std::chrono::seconds>(now);
+  const std::string time = fmt::format("{:%FT%T}.{:03}Z", fmt::gmtime(second), (now - second).count());
+  const auto [name, label, colour] = LEVELS[size_t(level)];
+  const std::string record = fmt::format("[{} {} {}] {}\n", time, label, target, text);
+  write_whole(output().file, record);
+  write_whole(STDERR_FILENO, output().coloured
+                                 ? fmt::format("[{} \033[{}m{}\033[0m {}] {}\n", time, colour, label, target, text)
+                                 : record);
+}
+
+constexpr base::LogSink OWN{log::enabled, write_record};
+std::atomic<const base::LogSink*> forwarded = nullptr;
+
 }
 
 bool log::enabled(Level level, std::string_view target) {
+  if (const base::LogSink* sink = forwarded) return sink->enabled(level, target);
   const Output& out = output();
   if (level > out.most.load(std::memory_order_relaxed)) return false;
   const Directive* best = nullptr;
@@ -126,16 +147,13 @@ const std::string& log::file() {
 
 void log::write(Level level, std::string_view target, fmt::string_view form, fmt::format_args things) {
   if (!enabled(level, target)) return;
-  std::string text = fmt::vformat(form, things);
-  for (size_t at = 0; (at = text.find('\n', at)) != text.npos; ++at) text.insert(at + 1, "    ");
+  base::own_log().write(level, target, fmt::vformat(form, things));
+}
 
-  const auto now = std::chrono::time_point_cast<std::chrono::milliseconds>(std::chrono::system_clock::now());
-  const auto second = std::chrono::floor<std::chrono::seconds>(now);
-  const std::string time = fmt::format("{:%FT%T}.{:03}Z", fmt::gmtime(second), (now - second).count());
-  const auto [name, label, colour] = LEVELS[size_t(level)];
-  const std::string record = fmt::format("[{} {} {}] {}\n", time, label, target, text);
-  write_whole(output().file, record);
-  write_whole(STDERR_FILENO, output().coloured
-                                 ? fmt::format("[{} \033[{}m{}\033[0m {}] {}\n", time, colour, label, target, text)
-                                 : record);
+const base::LogSink& base::own_log() {
+  return forwarded ? *forwarded : OWN;
+}
+
+void base::forward_log_to(const LogSink& sink) {
+  if (&sink != &OWN) forwarded = &sink;
 }

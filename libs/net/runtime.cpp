@@ -4,6 +4,7 @@
 #include <deque>
 #include <exception>
 #include <mutex>
+#include <optional>
 
 #include <boost/asio/as_tuple.hpp>
 #include <boost/asio/bind_cancellation_slot.hpp>
@@ -27,7 +28,7 @@ struct Loop {
   std::optional<StandIn> stand_in;
   int blocking_tasks = 0;
   asio::io_context io{1};
-  asio::thread_pool blocking{4};
+  std::optional<asio::thread_pool> blocking;  // made when first needed: the loop of a call never does
   std::shared_ptr<void> connections;
 };
 
@@ -90,7 +91,7 @@ void run_loop(Task<> main_task) {
   loop = &own;
   spawn_main(own, std::move(main_task));
   own.io.run();
-  own.blocking.join();
+  if (own.blocking) own.blocking->join();
 }
 
 ManualLoop::ManualLoop(Task<> main_task, StandIn stand_in) : loop_(std::make_unique<Loop>()) {
@@ -100,7 +101,7 @@ ManualLoop::ManualLoop(Task<> main_task, StandIn stand_in) : loop_(std::make_uni
 
 ManualLoop::~ManualLoop() {
   const auto entered = enter(*loop_);
-  loop_->blocking.join();
+  if (loop_->blocking) loop_->blocking->join();
   loop_.reset();
 }
 
@@ -149,7 +150,8 @@ Task<> run_blocking(std::function<void()> work) {
   };
   ++loop->blocking_tasks;
   const std::shared_ptr<void> count(nullptr, [own = loop](void*) { --own->blocking_tasks; });
-  co_await asio::co_spawn(loop->blocking, run(std::move(work)), asio::use_awaitable);
+  if (!loop->blocking) loop->blocking.emplace(4);
+  co_await asio::co_spawn(*loop->blocking, run(std::move(work)), asio::use_awaitable);
 }
 
 namespace {

@@ -23,6 +23,7 @@ struct SocketState {
   bool closing = false;
   uint64_t bytes_received = 0;
   Queue<std::string> outgoing;
+  std::shared_ptr<size_t> unwritten = std::make_shared<size_t>();  // bytes, shared with the writer
   Job writer;
 };
 
@@ -30,10 +31,20 @@ namespace {
 
 constexpr uint16_t PROTOCOL_ERROR = 1002, TOO_BIG = 1009;
 
-Task<> write_frames(Connection connection, Queue<std::string> outgoing) {
-  while (co_await connection.write(co_await outgoing.pop())) {
+Task<> write_frames(Connection connection, Queue<std::string> outgoing, std::shared_ptr<size_t> unwritten) {
+  while (true) {
+    std::string frame = co_await outgoing.pop();
+    *unwritten -= frame.size();
+    if (!co_await connection.write(std::move(frame))) break;
   }
   connection.close();
+}
+
+// A peer that asks and asks, and never reads our answers, is cut off.
+void write_later(SocketState& state, std::string frame) {
+  if (*state.unwritten > 2 * state.longest_message) return state.connection.close();
+  *state.unwritten += frame.size();
+  state.outgoing.push(std::move(frame));
 }
 
 Task<> cut_later(std::shared_ptr<SocketState> state) {
@@ -43,7 +54,7 @@ Task<> cut_later(std::shared_ptr<SocketState> state) {
 
 void close_with(const std::shared_ptr<SocketState>& state, std::string_view payload) {
   if (std::exchange(state->closing, true)) return;
-  state->outgoing.push(make_frame(Opcode::Close, payload, state->is_client));
+  write_later(*state, make_frame(Opcode::Close, payload, state->is_client));
   spawn(cut_later(state));  // a dead connection never answers
 }
 
@@ -95,7 +106,7 @@ Task<Result<SocketMessage, SocketClosed>> next_message(std::shared_ptr<SocketSta
       close_with(state, frame.payload);
       co_return std::unexpected(closed_by_peer(frame.payload));
     }
-    if (frame.opcode == Opcode::Ping) state->outgoing.push(make_frame(Opcode::Pong, frame.payload, state->is_client));
+    if (frame.opcode == Opcode::Ping) write_later(*state, make_frame(Opcode::Pong, frame.payload, state->is_client));
     if (frame.opcode >= Opcode::Ping) continue;
     if ((frame.opcode == Opcode::Continuation) != state->in_message)
       co_return refused(state, PROTOCOL_ERROR, "the server mixed up its messages");
@@ -133,7 +144,7 @@ std::string request_for(const text::Url& url, const std::string& key, const Head
 WebSocket make_websocket(Connection connection, std::string received, bool client, size_t longest_message) {
   WebSocket socket;
   socket.state_ = std::make_shared<SocketState>(connection, client, longest_message, std::move(received));
-  socket.state_->writer = start(write_frames(connection, socket.state_->outgoing));
+  socket.state_->writer = start(write_frames(connection, socket.state_->outgoing, socket.state_->unwritten));
   return socket;
 }
 
@@ -143,7 +154,7 @@ Task<Result<SocketMessage, SocketClosed>> WebSocket::receive() const {
 
 void WebSocket::send(std::string bytes, bool binary) const {
   if (state_->closing) return;
-  state_->outgoing.push(make_frame(binary ? Opcode::Binary : Opcode::Text, bytes, state_->is_client));
+  write_later(*state_, make_frame(binary ? Opcode::Binary : Opcode::Text, bytes, state_->is_client));
 }
 
 uint64_t WebSocket::bytes_received() const {
@@ -186,9 +197,9 @@ Task<Result<WebSocket>> open_websocket(std::string address, Headers headers, siz
 WebSocket accept_websocket(Connection connection, const Headers& request, std::string received) {
   const auto key = find_header(request, "sec-websocket-key").value_or("");
   const WebSocket socket = make_websocket(connection, std::move(received), false, LONGEST_MESSAGE);
-  socket.state_->outgoing.push(fmt::format("HTTP/1.1 101 Switching Protocols\r\nUpgrade: websocket\r\nConnection: "
-                                           "Upgrade\r\nSec-WebSocket-Accept: {}\r\n\r\n",
-                                           answer_to(key)));
+  write_later(*socket.state_, fmt::format("HTTP/1.1 101 Switching Protocols\r\nUpgrade: websocket\r\nConnection: "
+                                          "Upgrade\r\nSec-WebSocket-Accept: {}\r\n\r\n",
+                                          answer_to(key)));
   return socket;
 }
 

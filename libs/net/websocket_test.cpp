@@ -138,3 +138,15 @@ TEST_CASE("a server that isn't one is told apart") {
   };
   net::run_loop(main());
 }
+
+TEST_CASE("websocket: a message above the caller's limit ends the connection") {
+  net::run_loop([]() -> net::Task<> {
+    const net::Listener listener;
+    net::spawn(echo(listener));
+    const auto socket = co_await net::open_websocket(address(listener), {}, 1000);
+    socket->send(std::string(1000, 'x'));
+    socket->send(std::string(1001, 'x'));
+    CHECK((co_await socket->receive()).has_value());
+    CHECK_FALSE((co_await socket->receive()).has_value());
+  }());
+}

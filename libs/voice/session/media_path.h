@@ -1,0 +1,42 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string_view>
+
+#include "base/result.h"
+#include "voice/session/wires.h"
+
+namespace voice {
+
+// The way of a connection's datagrams: opened, discovered, kept alive. Every error ends the connection.
+class MediaPath {
+ public:
+  MediaPath(Role role, Wires& wires) : role_(role), wires_(wires) {}
+
+  Result<void> open(const net::UdpAddress& server, uint32_t ssrc, Time);
+  bool is_open() const { return is_open_; }
+  bool is_discovering() const { return discovery_.has_value(); }
+
+  std::optional<net::UdpAddress> take_discovery_reply(std::string_view datagram);  // none: it is something else
+  Result<void> tick(Time);
+
+  // A network may be gone for a moment: `failure` is the error only when all sends of 10 s have failed.
+  Result<void> send(std::string_view datagram, const char* failure, Time);
+
+ private:
+  struct Discovery {
+    uint32_t ssrc;
+    Time ask_again_at, give_up_at;
+  };
+
+  const Role role_;
+  Wires& wires_;
+  bool is_open_ = false;
+  std::optional<Discovery> discovery_;
+  Time keepalive_at_;
+  uint32_t keepalives_ = 0;
+  std::optional<Time> failing_since_;
+};
+
+}

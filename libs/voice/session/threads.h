@@ -1,0 +1,32 @@
+#pragma once
+
+#include <chrono>
+#include <condition_variable>
+#include <functional>
+#include <memory>
+#include <mutex>
+
+namespace voice {
+
+// The engine's threads. Nobody joins one: who ends a call must not wait for it. Copies count together.
+class Threads {
+ public:
+  bool start(const char* name, std::function<void()> work) const;  // false: the system refuses
+
+  // Until none runs, and all that their work held is gone.
+  void wait() const;
+  void wait(std::chrono::milliseconds at_most) const;
+
+ private:
+  struct Count {
+    std::mutex mutex;
+    std::condition_variable fell;
+    int running = 0;
+
+    void add(int change);
+  };
+
+  std::shared_ptr<Count> count_ = std::make_shared<Count>();
+};
+
+}

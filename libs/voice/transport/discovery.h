@@ -1,0 +1,22 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+#include "base/result.h"
+#include "net/udp.h"
+
+// The datagrams that aren't media: the server tells us our address as the world sees it, and we keep that way open.
+namespace voice::transport {
+
+std::string ip_discovery_request(uint32_t ssrc);
+Result<net::UdpAddress> parse_ip_discovery_reply(std::string_view datagram, uint32_t ssrc);
+
+std::string udp_keepalive(uint32_t counter);
+bool is_udp_keepalive(std::string_view datagram);  // the server sends ours back
+
+// A server that names another address could turn us against the user's own network.
+bool is_public_address(const net::IpAddress&);
+
+}
