@@ -1,0 +1,25 @@
+#include <cassert>
+
+#include "voice/e2ee/clear_ranges.h"
+#include "voice/e2ee/decryptor.h"
+#include "voice/e2ee/encryptor.h"
+
+// A frame as it arrives; and as an encoder's, which must open again as the body that it was split into.
+extern "C" int LLVMFuzzerTestOneInput(const uint8_t* bytes, size_t size) {
+  using namespace voice::e2ee;
+  if (size == 0) return 0;
+  const Codec codec = Codec(1 + bytes[0] % int(Codec::Av1));
+  const std::string_view frame(reinterpret_cast<const char*>(bytes) + 1, size - 1);
+  const voice::mls::Secret base("sixteen  bytes !");
+  Decryptor decryptor;
+  decryptor.transition_to_key_ratchet(base, {});
+  decryptor.decrypt_frame(frame, {});
+
+  SplitFrame split;
+  if (parse_frame(frame, split)) assert(frame.starts_with(reconstruct_frame(split, split.encrypted)));
+
+  const auto sent = Encryptor(base, 1 << 20).encrypt_frame(codec, frame);
+  if (sent && frame != OPUS_SILENCE_PACKET && split_frame(codec, frame, split))
+    assert(decryptor.decrypt_frame(*sent, {}) == reconstruct_frame(split, split.encrypted));
+  return 0;
+}
