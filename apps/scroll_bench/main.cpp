@@ -9,9 +9,9 @@
 
 #include <fmt/format.h>
 
+#include "app/account/session.h"
 #include "app/app.h"
 #include "app/navigation.h"
-#include "app/session.h"
 #include "appshell/shell.h"
 #include "backend/events/session.h"
 #include "backend/link.h"
@@ -29,7 +29,7 @@
 #include "style/toolkit_style.h"
 #include "text/format/local_time.h"
 #include "toolkit/context.h"
-#include "ui/chat/message_list.h"
+#include "ui/chat/list/message_list.h"
 
 namespace {
 
