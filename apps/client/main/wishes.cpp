@@ -1,9 +1,12 @@
-// clang-format off: sorted by hand, since this file merges by union
+// clang-format off: one line each, or branches that add some side by side won't merge
 #include "app/wishes/people.h"
+#include "app/wishes/settings.h"
 #include "ui/accounts/custom_status.h"
 #include "ui/chat/actions/share_dialog.h"
 #include "ui/friends/friend_menu.h"
 #include "ui/profile/popout_host.h"
+#include "ui/server_settings/window.h"
+#include "ui/settings/window.h"
 
 namespace app::wishes {
 
@@ -12,6 +15,8 @@ void ToggleUserPopout::operator()(App& app) const { ui::profile::toggle_user_pop
 void ShareProfile::operator()(App& app) const { ui::share_dialog::share_profile(app, user); }
 void AskToRemoveFriend::operator()(App& app) const { ui::friend_menu::ask_to_remove(app, user, where); }
 void EditCustomStatus::operator()(App& app) const { ui::accounts::edit_custom_status(app); }
-// clang-format on
+void OpenUserSettings::operator()(App& app) const { ui::settings::open(app, page); }
+void OpenServerSettings::operator()(App& app) const { ui::server_settings::open_server_settings(app, guild, tab); }
+std::vector<SettingsTab> server_settings_tabs(App& app, Snowflake guild) { return ui::server_settings::available_tabs(app, guild); }
 
 }

@@ -120,6 +120,13 @@ std::optional<size_t> preset_number(std::string_view setting) {
   return number;
 }
 
+Gradient gradient_of(const GradientPreset& preset) {
+  Gradient gradient{.angle = preset.angle};
+  for (const auto& [colour, percent] : preset.stops)
+    gradient.stops.push_back({colour_math::from_rgb(colour), percent / 100});
+  return gradient;
+}
+
 Palette with_preset(Palette palette, const GradientPreset& preset) {
   uint32_t darker = preset.stops.front().colour, lighter = preset.stops.back().colour;
   if (luminance_of(darker) > luminance_of(lighter)) std::swap(darker, lighter);
@@ -131,10 +138,7 @@ Palette with_preset(Palette palette, const GradientPreset& preset) {
   const Colour surface = palette.light ? of_hue(hue_of(lighter), 1, 0.9f) : of_hue(hue_of(darker), 1, 0.05f);
   tint(palette, surface, 50, of_hue(text_hue, 1, text_lightness), 38);
 
-  Gradient gradient{.angle = preset.angle};
-  for (const auto& [colour, percent] : preset.stops)
-    gradient.stops.push_back({colour_math::from_rgb(colour), percent / 100});
-  palette.gradient = std::move(gradient);
+  palette.gradient = gradient_of(preset);
   if (palette.light)
     set_dim(palette, 0.65f, 0.85f, 0.95f);
   else

@@ -26,6 +26,7 @@ struct GradientPreset {
 std::span<const GradientPreset> gradient_presets();
 std::optional<size_t> preset_number(std::string_view setting);
 
+Gradient gradient_of(const GradientPreset&);
 Palette with_preset(Palette, const GradientPreset&);
 
 // The user's own colours, 0xRRGGBB. `strength` in percent is how much of them shows through.

@@ -18,6 +18,10 @@ Route<json::Value> account_settings() {
   return {Get, path("/users/@me/settings")};
 }
 
+Route<> change_account_setting(std::string_view key, const Value& value) {
+  return {Patch, path("/users/@me/settings"), object({{std::string(key), value}})};
+}
+
 Route<json::Value> connections() {
   return {Get, path("/users/@me/connections")};
 }

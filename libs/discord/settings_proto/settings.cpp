@@ -11,10 +11,12 @@ namespace discord::settings_proto {
 namespace {
 
 // Fields of the whole record, then of its parts.
-constexpr uint32_t VERSIONS = 1, STATUS = 11, LOCALISATION = 12, APPEARANCE = 13, FOLDERS = 14, FAVOURITES = 15;
+constexpr uint32_t VERSIONS = 1, TEXT_AND_IMAGES = 6, STATUS = 11, LOCALISATION = 12, APPEARANCE = 13, FOLDERS = 14,
+                   FAVOURITES = 15;
 constexpr uint32_t DATA_VERSION = 3;
 constexpr uint32_t STATUS_NAME = 1, CUSTOM_STATUS = 2, STATUS_EXPIRY = 4;
 constexpr uint32_t TEXT = 1, EMOJI_ID = 2, EMOJI_NAME = 3, EXPIRY = 4, LABEL = 6;
+constexpr uint32_t SPOILER_MODE = 4;
 constexpr uint32_t LOCALE = 1;
 constexpr uint32_t CLIENT_THEME = 3, PRESET = 2, ANGLE = 3;
 constexpr uint32_t FOLDER = 1, GUILD_IDS = 1, FOLDER_ID = 2, FOLDER_NAME = 3, FOLDER_COLOUR = 4;
@@ -129,6 +131,15 @@ AccountTheme read_theme(std::string_view appearance) {
   return theme;
 }
 
+Fields with_wrapped(const Fields& old, uint32_t top, uint32_t number, const auto& value) {
+  std::string inside, record;
+  for (WireFields field(part(old, top)); field.next();)
+    if (field.number != number) inside += field.record;
+  append_wrapped(inside, number, value);
+  append_bytes(record, top, inside);
+  return {{top, record}};
+}
+
 template <class Place> Moved move(Fields& fields, const Place& place) {
   const std::string_view old = part(fields, FOLDERS);
   if (!parse_fields(old)) return {Move::Unreadable, {}};
@@ -193,6 +204,19 @@ Result<std::string> status_update(const Fields& old, std::string_view status,
   if (message.size() > LONGEST) return std::unexpected(unreadable);
   append_bytes(record, STATUS, message);
   return text::base64(record);
+}
+
+Fields with_favourites_shown(const Fields& old, bool shown) {
+  return with_wrapped(old, FAVOURITES, FAVOURITES_SHOWN, uint64_t(shown));
+}
+
+Fields with_spoiler_mode(const Fields& old, std::string_view mode) {
+  return with_wrapped(old, TEXT_AND_IMAGES, SPOILER_MODE, mode);
+}
+
+std::string spoiler_mode(const Fields& fields) {
+  const auto mode = value_at_path(part(fields, TEXT_AND_IMAGES), {SPOILER_MODE});
+  return mode ? string_value(mode->bytes).value_or("") : "";
 }
 
 std::vector<GuildFolder> guild_folders(const Fields& fields) {

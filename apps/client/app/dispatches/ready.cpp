@@ -4,6 +4,7 @@
 #include "app/navigation.h"
 #include "app/people/member_list_subscription.h"
 #include "app/remembered_place.h"
+#include "app/settings/account_document.h"
 #include "backend/commands/session.h"
 #include "backend/link.h"
 #include "base/json/reader.h"
@@ -40,6 +41,7 @@ void ready(App& app, json::Reader& data) {
   if (store->me) send_command(app.link(), commands::SetRpcUser{shared_user(*store->me)});
 
   save_account(app);
+  load_account_document(app);
 
   const Place& open = place(app);
   if (open.channel && store::channel(store, *open.channel))

@@ -4,10 +4,14 @@
 #include <charconv>
 #include <vector>
 
+#include "app/account/session.h"
 #include "app/app.h"
+#include "app/settings/account_document.h"
 #include "app/settings/preferences.h"
 #include "base/files.h"
 #include "base/json/value.h"
+#include "base/json/writer.h"
+#include "base/log.h"
 #include "local/data_folders.h"
 #include "local/prefs/appearance.h"
 #include "local/prefs/applied.h"
@@ -23,13 +27,20 @@ using palette::Palette;
 
 constexpr std::string_view DARK = "dark", LIGHT = "light";
 
-std::filesystem::path theme_file() {
-  return data_folders::config() / "plindor.json";
+// The file's other keys stay as they are.
+void save_base_theme(const BaseTheme& base) {
+  if (base.file.empty()) return;
+  json::Value file = json::parse(files::read(base.file).value_or("{}")).value_or(json::Value());
+  if (file.kind() != json::Kind::Object) file = json::object({});
+  json::Value theme = file["theme"].kind() == json::Kind::Object ? file["theme"] : json::object({});
+  theme.set("base", base.name);
+  file.set("theme", std::move(theme));
+  if (!files::replace(base.file, json::to_pretty_text(file)))
+    log::warn("talverno::app", "theme: couldn't save {}", base.file.string());
 }
 
-std::string_view base_name(App& app) {
-  const std::string& name = app.state<BaseTheme>().name;
-  return name.empty() ? DARK : std::string_view(name);
+std::string_view name_at_the_service(std::string_view theme) {
+  return theme == "ash" ? "darker" : theme == "onyx" ? "midnight" : theme;
 }
 
 std::vector<uint32_t> valid_colours(const std::vector<std::string>& texts) {
@@ -44,12 +55,11 @@ std::vector<uint32_t> valid_colours(const std::vector<std::string>& texts) {
 }
 
 // A choice made here wins over the account's, even one that names no gradient.
-Palette tinted(App& app) {
-  const auto& here = app.state<prefs::Appearance>().theme_color;
+Palette tinted(App& app, const std::optional<std::string>& here) {
   const auto& account = app.state<AccountTheme>().chosen;
   const auto presets = palette::gradient_presets();
   const auto preset = here ? palette::preset_number(*here) : std::optional<size_t>(account.preset);
-  const Palette base = palette::for_theme(base_name(app));
+  const Palette base = palette::for_theme(base_theme(app));
   if (preset && *preset < presets.size()) {
     const auto& gradient = presets[*preset];
     return palette::with_preset(gradient.light ? palette::for_theme(LIGHT) : base, gradient);
@@ -74,16 +84,38 @@ Palette with_high_contrast(Palette palette) {
 void apply_theme(App& app) {
   constexpr float FULL_COLOUR = 0.995f;
   const auto& appearance = app.state<prefs::Appearance>();
-  Palette palette = tinted(app);
+  Palette palette = tinted(app, appearance.theme_color);
   if (appearance.saturation < FULL_COLOUR) palette = palette::desaturated(std::move(palette), appearance.saturation);
   // With `contrast_sync` the desktop decides, and none of ours has such a wish.
   if (appearance.high_contrast && !appearance.contrast_sync) palette = with_high_contrast(std::move(palette));
   if (palette != palette::current()) palette::apply(std::move(palette), app.ctx());
 }
 
+std::optional<palette::Gradient> account_gradient(App& app) {
+  return tinted(app, {}).gradient;
+}
+
+std::string_view base_theme(App& app) {
+  const std::string& name = app.state<BaseTheme>().name;
+  return name.empty() ? DARK : std::string_view(name);
+}
+
+void pick_base_theme(App& app, std::string_view name) {
+  auto& appearance = app.state<prefs::Appearance>();
+  appearance.theme_color = "none";
+  if (name != LIGHT) appearance.theme_dark = name;
+  // Else the desktop would take the pick back in the next frame.
+  if (desktop_look::prefers_dark() == (name == LIGHT)) appearance.theme_follow_device = false;
+  app.state<BaseTheme>().name = name;
+  save_base_theme(app.state<BaseTheme>());
+  prefs::save(app);
+  if (appearance.sync_theme && !app.state<Session>().demo) write_setting(app, "theme", name_at_the_service(name));
+}
+
 void load_base_theme(App& app) {
-  const auto file = json::parse(files::read(theme_file()).value_or("{}"));
-  if (file) app.state<BaseTheme>().name = (*file)["theme"]["base"].text();
+  auto& base = app.state<BaseTheme>();
+  base.file = data_folders::config() / "plindor.json";
+  if (const auto file = json::parse(files::read(base.file).value_or("{}"))) base.name = (*file)["theme"]["base"].text();
 }
 
 void follow_system_theme(App& app, toolkit::Context&) {
@@ -92,7 +124,7 @@ void follow_system_theme(App& app, toolkit::Context&) {
     prefs::apply(app);
   if (!appearance.theme_follow_device) return;
   const auto dark = desktop_look::prefers_dark();
-  if (!dark || *dark != (base_name(app) == LIGHT)) return;
+  if (!dark || *dark != (base_theme(app) == LIGHT)) return;
   app.state<BaseTheme>().name = !*dark ? LIGHT : appearance.theme_dark.empty() ? DARK : appearance.theme_dark;
   apply_theme(app);
 }

@@ -10,6 +10,7 @@
 #include "backend/link.h"
 #include "base/json/reader.h"
 #include "base/log.h"
+#include "base/text/encodings.h"
 #include "discord/api/fingerprint.h"
 #include "discord/routes/account.h"
 #include "discord/settings_proto/fields.h"
@@ -26,13 +27,22 @@ namespace {
 
 namespace settings_proto = discord::settings_proto;
 
+constexpr std::string_view SPOILER_MODES[] = {"ON_CLICK", "IF_MODERATOR", "ALWAYS"};  // in the order of the enum
+
 SpoilerMode spoiler_mode(const settings_proto::Fields& fields) {
-  constexpr uint32_t TEXT = 6, SPOILERS = 4;
-  const auto text = fields.find(TEXT);
-  const auto value = text == fields.end() ? std::nullopt : settings_proto::value_at_path(text->second, {SPOILERS});
-  const std::string mode = value ? settings_proto::string_value(value->bytes).value_or("") : "";
-  if (mode == "ALWAYS") return SpoilerMode::Always;
-  return mode == "IF_MODERATOR" ? SpoilerMode::IfModerator : SpoilerMode::OnClick;
+  const auto mode = std::ranges::find(SPOILER_MODES, settings_proto::spoiler_mode(fields));
+  return mode == std::end(SPOILER_MODES) ? SpoilerMode::OnClick : SpoilerMode(mode - SPOILER_MODES);
+}
+
+// The caller shows the change at once; after a refusal the service's own settings are loaded.
+void write_fields(App& app, const settings_proto::Fields& changed) {
+  auto& fields = app.state<AccountSettings>().fields;
+  fields = settings_proto::merge_fields(std::move(fields), changed);
+  const std::string base64 = text::base64(settings_proto::encode_fields(changed));
+  request(app, routes::change_settings_record(routes::SettingsRecord::Account, base64),
+          [](App& app, const ApiResult<json::Value>& answer) {
+            if (failed(app, answer, "Couldn't save that setting: {e}")) reload_user_settings(app);
+          });
 }
 
 // Another client set the status: this one shows the same.
@@ -65,6 +75,28 @@ void apply_user_settings(App& app, settings_proto::UserSettings settings, bool t
   app.state<AccountSettings>().fields = std::move(settings.fields);
   app.state<AccountTheme>().chosen = std::move(settings.theme);
   apply_theme(app);
+}
+
+void reload_user_settings(App& app) {
+  if (app.state<Session>().demo) return;
+  request(app, routes::settings_record(routes::SettingsRecord::Account),
+          [](App& app, const ApiResult<json::Value>& answer) {
+            // Without a readable answer what is known stays.
+            if (!answer || (*answer)["settings"].kind() != json::Kind::Text) return;
+            if (auto settings = settings_proto::decode_user_settings_base64((*answer)["settings"].text()))
+              apply_user_settings(app, std::move(*settings), false);
+          });
+}
+
+void show_favourites(App& app, bool shown) {
+  store::set_favourites(app.store(), shown, app.store()->favourites);
+  write_fields(app, settings_proto::with_favourites_shown(app.state<AccountSettings>().fields, shown));
+}
+
+void set_spoiler_mode(App& app, SpoilerMode mode) {
+  app.state<SpoilerMode>() = mode;
+  write_fields(app,
+               settings_proto::with_spoiler_mode(app.state<AccountSettings>().fields, SPOILER_MODES[size_t(mode)]));
 }
 
 void user_settings(App& app, events::UserSettings&& event) {

@@ -16,6 +16,8 @@ namespace prefs {
 enum class RoleColours : uint8_t { Names, Dots, None };
 enum class Density : uint8_t { Compact, Default, Spacious };
 
+inline constexpr float ZOOM_STEPS[] = {0.5f, 0.67f, 0.75f, 0.8f, 0.9f, 1, 1.1f, 1.25f, 1.5f, 1.75f, 2};
+
 struct Appearance {
   float zoom = 1;             // 0.5 to 2
   float sidebar_width = 375;  // server rail and channel list together

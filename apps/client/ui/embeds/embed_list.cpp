@@ -1,7 +1,7 @@
 #include "ui/embeds/embed_list.h"
 
 #include "app/messages/message_actions.h"
-#include "app/settings/link_previews.h"
+#include "app/settings/account_document.h"
 #include "discord/model/permissions.h"
 #include "store/channels.h"
 #include "store/permissions.h"
@@ -62,7 +62,7 @@ class EmbedList {
       : app_(app), ui_(ui), message_(message), may_remove_(may_remove(app, message)) {}
 
   void draw() {
-    const bool cards_wanted = app_.state<app::LinkPreviews>().shown;
+    const bool cards_wanted = app::read_bool_setting(app_, "render_embeds", true);
     for (const EmbedGroup& group : group_embeds(message_.embeds)) {
       const MediaPlan plan = plan_media(*group.first);
       const Form form = form_of(*group.first, plan, cards_wanted);

@@ -7,12 +7,12 @@
 #include "app/account/session.h"
 #include "app/messages/send_message.h"
 #include "app/requests.h"
+#include "app/settings/account_document.h"
 #include "app/settings/expression_settings.h"
 #include "backend/commands/media.h"
 #include "backend/link.h"
 #include "base/json/value.h"
 #include "base/text/characters.h"
-#include "discord/routes/account.h"
 #include "discord/routes/expressions.h"
 #include "discord/settings_proto/frecency.h"
 #include "style/fonts.h"
@@ -167,17 +167,11 @@ void draw_waiting(Ui& ui, const Rect& room) {
   paint_spinner(ui, Rect::around({room.center().x, room.min.y + 60}, {28, 28}));
 }
 
-// GIF autoplay is a setting of the account, on by default.
-bool gifs_play(App& app) {
-  const auto settings = app::load(app, routes::account_settings());
-  if (!settings) return true;
-  const json::Value& plays = (*settings)["gif_auto_play"];
-  return plays.kind() != json::Kind::Bool || plays.truth();
-}
-
 void draw_tiles(App& app, Ui& ui, const Rect& room, std::string_view name, std::span<const GifTile> tiles) {
   const ClickedGif clicked =
-      draw_gif_grid(ui, room, {Id::of("gif_grid", name), tiles, gifs_play(app), app::expression_settings(app)});
+      draw_gif_grid(ui, room,
+                    {Id::of("gif_grid", name), tiles, app::read_bool_setting(app, "gif_auto_play", true),
+                     app::expression_settings(app)});
   if (!clicked.gif) return;
   if (!clicked.on_star) return app.later([address = clicked.gif->url](App& app) { send_gif(app, address); });
   app.later([gif = *clicked.gif](App& app) {
@@ -230,7 +224,7 @@ std::vector<GifTopic> topics(App& app) {
 
 void draw_home(App& app, Ui& ui, const Rect& room) {
   const auto shown = topics(app);
-  const auto clicked = draw_gif_topics(ui, room, shown, gifs_play(app));
+  const auto clicked = draw_gif_topics(ui, room, shown, app::read_bool_setting(app, "gif_auto_play", true));
   if (!clicked) return;
   app.later([topic = shown[*clicked]](App& app) {
     if (topic.kind == GifTopic::Search) {

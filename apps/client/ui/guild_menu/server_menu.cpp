@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/wishes/settings.h"
 #include "store/guilds.h"
 #include "store/read_states.h"
 #include "ui/guild_menu/mark_read.h"
@@ -39,6 +40,14 @@ MenuItem move_item(App& app, Snowflake guild) {
   return {.label = "Move to...", .children = std::move(items)};
 }
 
+std::vector<MenuItem> settings_items(App& app, Snowflake guild) {
+  std::vector<MenuItem> tabs;
+  for (const auto& [key, title] : wishes::server_settings_tabs(app, guild))
+    tabs.push_back({.label = title, .action = wishes::OpenServerSettings{guild, key}});
+  if (tabs.empty()) return {};
+  return {{.label = "Server Settings", .children = std::move(tabs)}};
+}
+
 std::vector<MenuItem> items(App& app, Snowflake guild) {
   const bool unread = store::guild_has_unread(app.store(), guild) || store::guild_mention_count(app.store(), guild) > 0;
   std::vector<MenuItem> notifications{server_mute_item(app, guild), server_notifications_item(app, guild),
@@ -49,6 +58,7 @@ std::vector<MenuItem> items(App& app, Snowflake guild) {
         .action = [=](App& app) { mark_servers_read(app, std::span(&guild, 1)); },
         .enabled = unread}},
       std::move(notifications),
+      settings_items(app, guild),
       {move_item(app, guild)},
       {copy_id_item("Copy Server ID", "Server ID copied.", guild)},
   });

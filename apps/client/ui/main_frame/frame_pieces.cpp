@@ -44,12 +44,15 @@
 #include "ui/sidebar/channel_menu.h"
 #include "ui/sidebar/dm_menu.h"
 #include "ui/sidebar/server_header_menu.h"
+#include "ui/settings_frame/question.h"
+#include "ui/settings_frame/window.h"
 
 namespace ui::main_frame {
 namespace {
 
 // The popouts, menus and dialogs above the panels, in the order in which they are drawn.
 constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
+    settings_frame::draw,
     composer::draw_add_menu,
     compose_tools::draw_schedule_dialog,
     expression::draw_picker,
@@ -87,6 +90,7 @@ constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
     friends::draw_stranger_dialog,
     guild_menu::save_collapsed,
     composer::draw_too_long_notice,
+    settings_frame::draw_question,
     media_viewer::draw,
     embeds::draw_full_screen_video,
     toast_stack::draw,

@@ -191,6 +191,10 @@ void open(App& app) {
   app.state<Switcher>().query = "";
 }
 
+bool is_open(App& app) {
+  return app.state<Switcher>().query.has_value();
+}
+
 void toggle(App& app) {
   auto& query = app.state<Switcher>().query;
   if (query)

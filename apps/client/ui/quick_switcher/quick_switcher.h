@@ -6,6 +6,7 @@
 namespace ui::quick_switcher {
 
 void open(App&);
+bool is_open(App&);
 void toggle(App&);
 void draw(App&, toolkit::Context&);
 

@@ -9,13 +9,16 @@
 #include "local/prefs/appearance.h"
 #include "toolkit/context.h"
 #include "ui/quick_switcher/quick_switcher.h"
+#include "ui/settings/window.h"
+#include "ui/settings_frame/window.h"
 #include "ui/sidebar/account_panel.h"
 #include "ui/widgets/popout.h"
 
 namespace ui::shortcuts {
 namespace {
 
-constexpr float ZOOM_STEPS[] = {0.5f, 0.67f, 0.75f, 0.8f, 0.9f, 1, 1.1f, 1.25f, 1.5f, 1.75f, 2};
+using prefs::ZOOM_STEPS;
+
 constexpr float SAME_ZOOM = 0.001f;
 
 void set_zoom(App& app, float zoom) {
@@ -59,6 +62,8 @@ constexpr Shortcut SHORTCUTS[] = {
     {Key::ArrowLeft, false, true, Shift::Up, app::go_back, Shortcut::NothingOpen},
     {Key::ArrowRight, false, true, Shift::Up, app::go_forward, Shortcut::NothingOpen},
     {Key::K, true, false, Shift::Up, quick_switcher::toggle},
+    {Key::Comma, true, false, Shift::Up, settings::toggle},
+    {Key::F, true, false, Shift::Up, settings_frame::focus_search},
     {Key::M, true, false, Shift::Down, sidebar::toggle_mute},
     {Key::D, true, false, Shift::Down, sidebar::toggle_deafen},
     {Key::Plus, true, false, Shift::Any, zoom_in, Shortcut::Always, true},

@@ -4,6 +4,7 @@
 
 #include "app/account/session.h"
 #include "app/settings/preferences.h"
+#include "app/wishes/settings.h"
 #include "backend/commands/voice.h"
 #include "backend/link.h"
 #include "local/prefs/notifications.h"
@@ -15,6 +16,7 @@
 #include "text/format/service_labels.h"
 #include "ui/accounts/own_popout.h"
 #include "ui/widgets/avatar.h"
+#include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/name_tags.h"
@@ -158,16 +160,29 @@ void draw_voice_button(App& app, Ui& ui, Vec2 center, const VoiceButton& button,
   if (response.clicked()) app.later(button.toggle);
 }
 
+void draw_settings_button(App& app, Ui& ui, Vec2 center, const Plate& plate) {
+  const IconLook look{.glyph = 20,
+                      .tooltip = "User Settings",
+                      .fill = Shades{.lit = plate.hovered()},
+                      .ink = Shades{plate.ink(false), plate.ink(true)},
+                      .radius = 8};
+  if (icon_button_at(ui, Rect::around(center, {BUTTON, BUTTON}), Id::of("panel_settings"), icons::SETTINGS, look)
+          .clicked())
+    app.later(wishes::OpenUserSettings{});
+}
+
 }
 
 void draw_account_panel(App& app, Ui& ui, const Rect& panel) {
   const auto& voice = app.state<prefs::SelfVoice>();
   const Plate plate(app.store());
   const float middle = panel.center().y, right = panel.max.x - TO_EDGE;
-  const Vec2 headphones{right - BUTTON / 2, middle}, microphone{headphones.x - BUTTON - GAP, middle};
+  const Vec2 settings{right - BUTTON / 2, middle}, headphones{settings.x - BUTTON - GAP, middle};
+  const Vec2 microphone{headphones.x - BUTTON - GAP, middle};
   draw_account(app, ui, panel, microphone.x - BUTTON / 2 - GAP, plate);
   draw_voice_button(app, ui, microphone, MICROPHONE, voice.self_mute || voice.self_deaf, plate);
   draw_voice_button(app, ui, headphones, HEADPHONES, voice.self_deaf, plate);
+  draw_settings_button(app, ui, settings, plate);
 }
 
 // Unmuting also undeafens.

@@ -4,8 +4,10 @@
 #include <vector>
 
 #include "app/navigation.h"
+#include "app/wishes/settings.h"
 #include "store/guilds.h"
 #include "ui/guild_menu/notification_items.h"
+#include "ui/widgets/icons.h"
 
 namespace ui::server_header_menu {
 namespace {
@@ -18,12 +20,16 @@ struct OpenMenu {
 };
 
 std::vector<MenuItem> items(App& app, Snowflake guild) {
-  std::vector<MenuItem> channels;
+  std::vector<MenuItem> server, channels;
+  if (!wishes::server_settings_tabs(app, guild).empty())
+    server.push_back(
+        {.label = "Server Settings", .action = wishes::OpenServerSettings{guild}, .icon = icons::SETTINGS});
   guild_menu::add_show_all_item(app, channels, guild);
   channels.push_back(guild_menu::server_notifications_item(app, guild));
   channels.push_back(guild_menu::hide_muted_item(app, guild));
-  return menu::grouped<app::Action>(
-      {std::move(channels), {guild_menu::copy_id_item("Copy Server ID", "Server ID copied.", guild)}});
+  return menu::grouped<app::Action>({std::move(server),
+                                     std::move(channels),
+                                     {guild_menu::copy_id_item("Copy Server ID", "Server ID copied.", guild)}});
 }
 
 }

@@ -83,6 +83,10 @@ void paint_theme_gradient(Context& ctx, Painter& painter, const Rect& rect, floa
   painter.rect(rect, corners, pane_colour(palette, pane));
 }
 
+Colour sample_gradient(const Gradient& gradient, const Rect& spanned, Vec2 at) {
+  return colour_at(gradient, at - spanned.min, spanned.size());
+}
+
 Colour theme_surface_colour(const Context& ctx, Vec2 at, Pane pane, Colour plain) {
   const Palette& palette = palette::current();
   if (!has_gradient(palette)) return plain;

@@ -18,6 +18,8 @@ Colour panel_fill(const palette::Palette&, Colour plain);
 // Nothing without a gradient.
 void paint_theme_gradient(Context&, Painter&, const Rect&, float radius, Pane);
 
+Colour sample_gradient(const palette::Gradient&, const Rect& spanned, Vec2 at);
+
 // What a pane shows at that place, for pieces that have to match it; without a gradient the plain colour.
 Colour theme_surface_colour(const Context&, Vec2 at, Pane, Colour plain);
 

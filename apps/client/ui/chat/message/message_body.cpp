@@ -1,5 +1,6 @@
 #include "ui/chat/message/message_body.h"
 
+#include "app/settings/account_document.h"
 #include "discord/model/flags.h"
 #include "discord/model/message_type.h"
 #include "store/channels.h"
@@ -107,7 +108,7 @@ std::optional<ThreadAnchor> draw_message_body(App& app, Ui& ui, const Message& m
   if (message.content.empty() && !message.edited_timestamp.empty() && message.edit_history.empty() && !message.deleted)
     draw_small_edited(ui, 10);
   draw_interaction_notices(app, ui, message);
-  draw_reactions(app, ui, message);
+  if (app::read_bool_setting(app, "render_reactions", true)) draw_reactions(app, ui, message);
   const auto card = draw_thread(app, ui, message);
   return card ? std::optional(ThreadAnchor{top, *card}) : std::nullopt;
 }

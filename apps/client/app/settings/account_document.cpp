@@ -1,0 +1,44 @@
+#include "app/settings/account_document.h"
+
+#include <utility>
+
+#include "app/requests.h"
+#include "discord/routes/account.h"
+
+namespace app {
+namespace {
+
+struct AccountDocument {
+  json::Value settings;
+  uint64_t writes = 0;
+};
+
+}
+
+void load_account_document(App& app) {
+  const uint64_t writes = app.state<AccountDocument>().writes;
+  request(app, routes::account_settings(), [writes](App& app, ApiResult<json::Value> answer) {
+    // Without an answer what is known stays. One that was asked for before a change would take the change back.
+    auto& document = app.state<AccountDocument>();
+    if (!answer || answer->kind() != json::Kind::Object) return;
+    if (document.writes != writes) return load_account_document(app);
+    document.settings = std::move(*answer);
+  });
+}
+
+bool read_bool_setting(App& app, std::string_view key, bool by_default) {
+  const json::Value& value = app.state<AccountDocument>().settings[key];
+  return value.kind() == json::Kind::Bool ? value.truth() : by_default;
+}
+
+void write_setting(App& app, const std::string& key, const json::Value& value) {
+  const auto set_to = [&](const json::Value& shown) {
+    return [key, shown](App& app) { app.state<AccountDocument>().settings.set(key, shown); };
+  };
+  auto& document = app.state<AccountDocument>();
+  ++document.writes;
+  change(app, routes::change_account_setting(key, value), set_to(value), set_to(document.settings[key]),
+         "Couldn't save that setting: {e}");
+}
+
+}

@@ -1,0 +1,18 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "app/app.h"
+#include "base/json/value.h"
+
+// The account's settings that the service keeps as one JSON document: "render_embeds", "gif_auto_play". Those in its
+// protobuf record are in user_settings.h.
+namespace app {
+
+void load_account_document(App&);
+
+bool read_bool_setting(App&, std::string_view key, bool by_default);   // the default also until it is loaded
+void write_setting(App&, const std::string& key, const json::Value&);  // shows at once; a refusal takes it back
+
+}

@@ -1,0 +1,66 @@
+#include <doctest/doctest.h>
+
+#include "app/settings/account_document.h"
+#include "app/settings/spoiler_mode.h"
+#include "app/wishes/settings.h"
+#include "local/prefs/applied.h"
+#include "store/store.h"
+#include "style/palette.h"
+#include "testing/signed_in.h"
+
+namespace {
+
+struct AppearancePage {
+  AppearancePage() {
+    ana.app.later(app::wishes::OpenUserSettings{"APPEARANCE"});
+    server.settle();
+  }
+  ~AppearancePage() { prefs::set_applied({}); }
+
+  void scroll_to(std::string_view section) {
+    ana.click(section);
+    for (int i = 0; i < 60; ++i) ana.frame();
+  }
+
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+};
+
+TEST_CASE_FIXTURE(AppearancePage, "appearance: a base theme ends the colour theme and goes to the account") {
+  ana.click("Memory Lane");
+  CHECK(prefs::applied().appearance.theme_color == "preset:16");
+  CHECK(palette::current().gradient);
+
+  ana.click("Onyx");
+
+  CHECK(palette::current() == palette::for_theme("onyx"));
+  CHECK(server.person("ana").documents["settings"]["theme"].text() == "midnight");
+}
+
+TEST_CASE_FIXTURE(AppearancePage, "appearance: a preference applies at once, and the account's settings last") {
+  scroll_to("Layout");
+  ana.click("Show Favorites server");
+  scroll_to("Messages");
+  ana.click("Compact messages");
+  ana.click("Show embeds");
+  ana.click("On click");
+  ana.click("Always");
+  CHECK(prefs::applied().chat.compact);
+
+  testing::SignedIn elsewhere{server, "ana"};
+  CHECK_FALSE(app::read_bool_setting(elsewhere.app, "render_embeds", true));
+  CHECK(elsewhere.app.state<app::SpoilerMode>() == app::SpoilerMode::Always);
+  CHECK(elsewhere.app.store()->show_favourites);
+}
+
+TEST_CASE_FIXTURE(AppearancePage, "appearance: a setting that the service refuses is taken back") {
+  scroll_to("Messages");
+  server.fault("/users/@me/settings", {.status = 400});
+
+  ana.click("Show reactions");
+
+  CHECK(ana.shows("Couldn't save that setting"));
+  CHECK(app::read_bool_setting(ana.app, "render_reactions", true));
+}
+
+}

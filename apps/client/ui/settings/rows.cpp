@@ -1,0 +1,34 @@
+#include "ui/settings/rows.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "app/settings/account_document.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "ui/widgets/label.h"
+
+namespace ui::settings {
+
+void preference_row(App& app, Ui& ui, const Caption& title, bool& on, const Caption& hint, bool enabled) {
+  if (toggle_row(ui, title, on, hint, enabled)) app.later(prefs::save);
+}
+
+void preference_row(App& app, Ui& ui, const Caption& title, float& value, std::span<const uint32_t> stops,
+                    std::string (*text)(uint32_t)) {
+  label(ui, title, fonts::medium(15), palette::current().header_primary);
+  ui.space(8);
+  auto stop = uint32_t(std::lround(std::clamp(value, 0.f, float(stops.back()))));
+  if (stepped_slider(ui, stop, stops, text, true)) {
+    value = float(stop);
+    app.later(prefs::save);
+  }
+  ui.space(16);
+}
+
+void account_row(App& app, Ui& ui, const Caption& title, const char* key, bool by_default, const Caption& hint) {
+  bool on = app::read_bool_setting(app, key, by_default);
+  if (toggle_row(ui, title, on, hint)) app.later([key, on](App& app) { app::write_setting(app, key, on); });
+}
+
+}

@@ -1,0 +1,26 @@
+#pragma once
+
+#include <string_view>
+
+#include "app/app.h"
+#include "app/settings/preferences.h"
+#include "ui/widgets/setting_rows.h"
+
+// Rows that store what the user chose.
+namespace ui::settings {
+
+// For a member of a record of local/prefs.
+void preference_row(App&, Ui&, const Caption& title, bool& on, const Caption& hint = {}, bool enabled = true);
+template <class T> void preference_row(App&, Ui&, const Caption& title, T& value, Choices<T>);
+// A slider that stops at those values. `text` names one.
+void preference_row(App&, Ui&, const Caption& title, float& value, std::span<const uint32_t> stops,
+                    std::string (*text)(uint32_t));
+
+// For a switch of the account's settings document.
+void account_row(App&, Ui&, const Caption& title, const char* key, bool by_default, const Caption& hint = {});
+
+template <class T> void preference_row(App& app, Ui& ui, const Caption& title, T& value, Choices<T> choices) {
+  if (select_row<T>(ui, Id::of("preference", title.shown()), title, value, choices)) app.later(prefs::save);
+}
+
+}

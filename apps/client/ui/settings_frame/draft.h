@@ -1,0 +1,45 @@
+#pragma once
+
+#include <memory>
+
+#include "ui/settings_frame/page.h"
+
+namespace ui::settings_frame {
+
+// Called by "Save Changes". It checks the edits and sends them with settings_frame::send; the draft ends when all that
+// it sent has succeeded. If it sends nothing, the edits stay.
+template <class Record> using Save = void (*)(App&, const Record& before, const Record& edited);
+
+// The copy of `saved` that the page's controls edit; called in every frame. While the copy differs the unsaved-changes
+// bar shows and the page can't be left; until then it follows `saved`. A page has one draft, a record with ==.
+template <class Record> Record& draft(App&, const Record& saved, std::type_identity_t<Save<Record>>);
+
+void discard_draft(App&);  // at the end of this pass
+
+struct AnyDraft {
+  virtual ~AnyDraft() = default;
+  virtual const char* type() const = 0;
+  virtual bool is_changed() const = 0;
+  virtual void save(App&) const = 0;
+};
+std::unique_ptr<AnyDraft>& draft_slot(App&);
+
+template <class Record> struct Draft : AnyDraft {
+  Record before, edited;
+  Save<Record> send = nullptr;
+
+  const char* type() const override { return &base::type_key<Record>; }
+  bool is_changed() const override { return edited != before; }
+  void save(App& app) const override { send(app, before, edited); }
+};
+
+template <class Record> Record& draft(App& app, const Record& saved, std::type_identity_t<Save<Record>> save) {
+  std::unique_ptr<AnyDraft>& slot = draft_slot(app);
+  if (!slot || slot->type() != &base::type_key<Record>) slot = std::make_unique<Draft<Record>>();
+  auto& draft = static_cast<Draft<Record>&>(*slot);
+  if (!draft.is_changed() && draft.before != saved) draft.before = draft.edited = saved;
+  draft.send = save;
+  return draft.edited;
+}
+
+}

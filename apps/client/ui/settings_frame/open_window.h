@@ -1,0 +1,53 @@
+#pragma once
+
+#include <map>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "discord/api/method.h"
+#include "ui/settings_frame/draft.h"
+#include "ui/settings_frame/window.h"
+
+// The state that the files of this room share. Pages don't include it.
+namespace ui::settings_frame {
+
+struct Sending {
+  discord::http::Method method;
+  std::string path;
+  bool saves_draft = false;
+  bool operator==(const Sending&) const = default;
+};
+
+struct OpenWindow {
+  const Window* window = nullptr;  // null: closed
+  uint64_t visit = 0;              // differs for every opening
+  Snowflake target{};
+  const Page* page = nullptr;  // null: the user may open none
+  std::map<const char*, std::shared_ptr<void>> states{};
+
+  std::string search{};
+  bool had_keyboard = false;  // in the last pass; Escape has dropped the focus before anything is drawn
+  bool scrolls_to_top = true;
+  size_t section = 0;  // the one that the sidebar marks
+  std::optional<size_t> wanted_section{};
+  bool mark_rests = false;  // on a section that was asked for, since the last ones can't reach the top
+
+  std::unique_ptr<AnyDraft> draft{};
+  std::optional<double> refused_at{};  // when leaving was last refused
+  std::vector<Sending> sending{};
+  bool is_starting_save = false;  // what is sent now saves the draft
+  bool save_failed = false;
+};
+
+Id window_id(Shape);
+bool is_allowed(App&, const Page&, Snowflake target);
+void select_page(App&, const Page&, std::optional<size_t> section = {});  // not while drawing
+
+void note_save_answered(App&, bool failed);
+
+void draw_sidebar(App&, Ui&);
+void draw_unsaved_bar(App&, Ui&, const Rect&);
+
+}

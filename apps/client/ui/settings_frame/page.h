@@ -1,0 +1,69 @@
+#pragma once
+
+#include <cstdint>
+#include <initializer_list>
+#include <memory>
+#include <span>
+
+#include "app/app.h"
+#include "base/type_key.h"
+#include "discord/model/snowflake.h"
+#include "ui/widgets/names.h"
+
+// What a page of a settings window is, and what it may ask of the window around it.
+namespace ui::settings_frame {
+
+// A part of a long page. The window draws its heading, lists it in the sidebar and scrolls to it.
+struct Section {
+  const char* heading;
+  void (*draw)(App&, Ui&);
+  std::initializer_list<const char*> keywords{};  // the captions of its rows, for the search
+};
+
+struct Page {
+  const char* key = "";  // by which wishes name it: "BANS"
+  const char* title = "";
+  const char* icon = "";
+  bool (*is_allowed)(const store::Store&, Snowflake target) = nullptr;            // null: always
+  const char* (*sidebar_title)(const store::Store&, Snowflake target) = nullptr;  // where it varies
+
+  void (*draw)(App&, Ui&) = nullptr;
+  std::span<const Section> sections{};  // below what `draw` draws
+  void (*run)(App&) = nullptr;          // in place of both: a red entry that acts, such as "Log Out"
+
+  void (*reselected)(App&) = nullptr;  // its entry was clicked again: back from an editor to its list
+  void (*left)(App&) = nullptr;        // for another page, or by closing
+};
+
+// A line of a window's table: a page, or the title of the group of pages that follows it.
+struct Entry {
+  constexpr Entry(const Page& page) : page(&page) {}
+  constexpr Entry(const char* group) : group(group) {}
+
+  const Page* page = nullptr;
+  const char* group = "";
+};
+
+Snowflake target(App&);  // the guild or channel whose settings show
+
+// The one value of that type, made when first asked for and dropped when the window closes.
+template <class State> State& state(App&);
+
+// False while there are unsaved changes, and their bar shakes. Asked before a page selects something else to edit.
+bool may_leave(App&);
+
+// Both ask may_leave, and act at the end of this pass.
+void go_to(App&, std::string_view page_key);
+void ask_to_close(App&);
+
+void scroll_to_top(App&);
+
+std::shared_ptr<void>& state_slot(App&, const char* type);
+
+template <class State> State& state(App& app) {
+  std::shared_ptr<void>& slot = state_slot(app, &base::type_key<State>);
+  if (!slot) slot = std::make_shared<State>();
+  return *static_cast<State*>(slot.get());
+}
+
+}

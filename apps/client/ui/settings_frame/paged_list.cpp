@@ -1,0 +1,69 @@
+#include "ui/settings_frame/paged_list.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "base/text/characters.h"
+#include "ui/widgets/label.h"
+#include "ui/widgets/load_placeholder.h"
+#include "ui/widgets/text_fields.h"
+
+namespace ui::settings_frame {
+namespace {
+
+std::vector<size_t> find_rows(std::string_view search, size_t count,
+                              FunctionRef<bool(std::string_view, size_t)> matches) {
+  const std::string query = text::lower(text::trim(search));
+  std::vector<size_t> rows;
+  for (size_t item = 0; item < count; ++item)
+    if (matches(query, item)) rows.push_back(item);
+  return rows;
+}
+
+}
+
+bool visible_rows(Ui& ui, size_t count, float row_height, FunctionRef<void(Ui&, size_t)> draw_row) {
+  const Rect whole = ui.allocate({ui.available_width(), float(count) * row_height}).rect;
+  const auto row_at = [&](float y) { return size_t(std::clamp((y - whole.min.y) / row_height, 0.f, float(count))); };
+  // One more at either end, so that Tab finds the row beyond the edge.
+  const size_t first = row_at(ui.clip_rect().min.y - row_height), end = row_at(ui.clip_rect().max.y + 2 * row_height);
+  for (size_t row = first; row < end; ++row) {
+    const Rect rect =
+        Rect::from_size({whole.min.x, whole.min.y + float(row) * row_height}, {whole.width(), row_height});
+    ui.child({.rect = rect, .id = ui.id().with(row)}, [&](Ui& ui) { draw_row(ui, row); });
+  }
+  return end == count;
+}
+
+void ListPaging::page_arrived(std::optional<Snowflake> last_id, bool is_full) {
+  is_complete = !is_full || !last_id || last_id == last;
+  last = last_id;
+  has_page = true;
+  found.reset();
+}
+
+bool ListPaging::draw(Ui& ui, const ListTexts& texts, size_t count, float row_height,
+                      FunctionRef<bool(std::string_view, size_t)> matches, FunctionRef<void(Ui&, size_t)> draw_item) {
+  if (text_field(ui, {.text = search, .id = ui.id().with("search"), .hint = texts.search_hint, .limit = 100}).changed)
+    found.reset();
+  ui.space(16);
+  if (!found) found = find_rows(search, count, matches);
+  if (has_page) field_label(ui, i18n::translate_format(texts.count, {{"n", std::to_string(count)}}));
+
+  const bool end_shows =
+      visible_rows(ui, found->size(), row_height, [&](Ui& ui, size_t row) { draw_item(ui, (*found)[row]); });
+  if (is_complete) {
+    if (count == 0)
+      empty_notice(ui, texts.empty_title, texts.empty_text);
+    else if (found->empty())
+      description(ui, texts.no_match);
+    return false;
+  }
+  bool again = false;
+  if (end_shows) not_loaded(ui, error ? &*error : nullptr, &again);
+  if (again) error.reset();
+  return end_shows && !error && !std::exchange(is_loading, true);
+}
+
+}

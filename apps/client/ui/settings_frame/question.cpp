@@ -1,0 +1,41 @@
+#include "ui/settings_frame/question.h"
+
+#include <optional>
+#include <utility>
+
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "ui/widgets/label.h"
+#include "ui/widgets/modal.h"
+
+namespace ui::settings_frame {
+namespace {
+
+struct Asked {
+  std::optional<Question> question;
+  app::Action confirmed;
+};
+
+}
+
+void ask(App& app, Question question, app::Action confirmed) {
+  app.state<Asked>() = {std::move(question), std::move(confirmed)};
+  app.ctx().request_redraw();
+}
+
+void draw_question(App& app, Context& ctx) {
+  auto& asked = app.state<Asked>();
+  if (!asked.question) return;
+  const Question& question = *asked.question;
+  const modal::Dialog dialog{.id = "question",
+                             .title = question.title,
+                             .confirm = question.confirm,
+                             .kind = question.kind,
+                             .enter_confirms = true};
+  const auto answer = modal::show(
+      ctx, dialog, [&](Ui& ui) { label(ui, question.text, fonts::plain(15), palette::current().text_normal); });
+  if (answer == modal::Confirmed) app.later(std::move(asked.confirmed));
+  if (answer != modal::Open) asked = {};
+}
+
+}

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "app/app.h"
+#include "ui/widgets/buttons.h"
+
+namespace ui::settings_frame {
+
+struct Question {
+  Caption title, text;
+  Caption confirm = "Okay";
+  ButtonKind kind = ButtonKind::Danger;
+};
+
+// A yes/no dialog, for any room. `confirmed` runs after the dialog has closed.
+void ask(App&, Question, app::Action confirmed);
+
+void draw_question(App&, Context&);  // a frame piece
+
+}

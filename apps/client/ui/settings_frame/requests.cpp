@@ -1,0 +1,41 @@
+#include "ui/settings_frame/requests.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "app/toasts.h"
+#include "ui/settings_frame/open_window.h"
+
+namespace ui::settings_frame {
+namespace {
+
+void tell_refusal(App& app, const char* failure, const base::Error& error) {
+  if (std::string_view(failure).contains("{e}")) return app::toast_failure(app, failure, error);
+  app::toast_error(app, std::string(i18n::translate(failure)) + ": " + error.text);
+}
+
+}
+
+bool is_sending(App& app, const routes::Call& call) {
+  return std::ranges::any_of(app.state<OpenWindow>().sending,
+                             [&](const Sending& sent) { return sent.method == call.method && sent.path == call.path; });
+}
+
+uint64_t visit(App& app) {
+  return app.state<OpenWindow>().visit;
+}
+
+void send_any(App& app, const routes::Call& call, const char* failure, std::function<void(App&, void*)> succeeded) {
+  auto& open = app.state<OpenWindow>();
+  const Sending sent = open.sending.emplace_back(call.method, call.path, open.is_starting_save);
+  app::request_any(app, call, [=, visit = open.visit](App& app, app::AnyAnswer& answer) {
+    if (!answer) tell_refusal(app, failure, answer.error());
+    auto& open = app.state<OpenWindow>();
+    if (!open.window || open.visit != visit) return;
+    open.sending.erase(std::ranges::find(open.sending, sent));
+    if (sent.saves_draft) note_save_answered(app, !answer);
+    if (answer) succeeded(app, answer->get());
+  });
+}
+
+}

@@ -1,0 +1,133 @@
+#include <algorithm>
+#include <utility>
+
+#include "base/text/characters.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "ui/settings_frame/open_window.h"
+#include "ui/widgets/label.h"
+#include "ui/widgets/list_rows.h"
+#include "ui/widgets/open_layers.h"
+#include "ui/widgets/setting_rows.h"
+#include "ui/widgets/text_fields.h"
+
+namespace ui::settings_frame {
+namespace {
+
+Id search_id() {
+  return Id::of("settings_search");
+}
+
+bool holds(const char* english, std::string_view query) {
+  return text::lower(i18n::translate(english)).contains(query);
+}
+
+bool section_matches_query(const Section& section, std::string_view query) {
+  return holds(section.heading, query) ||
+         std::ranges::any_of(section.keywords, [&](const char* keyword) { return holds(keyword, query); });
+}
+
+bool entry_matches_query(const Page& page, std::string_view query) {
+  return holds(page.title, query) ||
+         std::ranges::any_of(page.sections, [&](const Section& each) { return section_matches_query(each, query); });
+}
+
+void draw_search(Ui& ui, std::string& search) {
+  constexpr float INSET = 8;
+  const float width = ui.available_width() - 2 * INSET;
+  ui.indent(INSET, [&](Ui& ui) {
+    text_field(ui, {.text = search, .id = search_id(), .hint = "Search", .limit = 100, .width = width});
+  });
+}
+
+void draw_rule(Ui& ui) {
+  const Rect rule = ui.allocate({ui.available_width(), 17}).rect;
+  ui.painter().rect(rule.grown(-10, -8), {}, palette::current().border);
+}
+
+void draw_group_title(Ui& ui, Shape shape, const char* title) {
+  const Colour colour = palette::current().text_muted;
+  if (shape == Shape::Card) {
+    ui.space(12);
+    ui.indent(18, [&](Ui& ui) { label(ui, title, fonts::medium(13), colour); });
+  } else {
+    draw_rule(ui);
+    ui.space(6);
+    ui.indent(10, [&](Ui& ui) { label(ui, title, fonts::bold(12), colour); });
+  }
+  ui.space(6);
+}
+
+Response draw_sheet_row(Ui& ui, const char* title, bool selected, bool danger) {
+  const palette::Palette& colours = palette::current();
+  const std::string_view name = i18n::translate(title);
+  const Response row = list_row(ui, {.name = name, .height = 32, .selected = selected, .radius = 6});
+  const Colour plain = is_lit(row) ? colours.interactive_hover : colours.interactive_normal;
+  const Colour ink = danger ? colours.danger : selected ? colours.interactive_active : plain;
+  ui.painter_at(row.rect).text({row.rect.min.x + 10, row.rect.center().y}, LEFT_CENTER, name, fonts::plain(15.5f), ink);
+  ui.space(2);
+  return row;
+}
+
+Response draw_section_row(Ui& ui, const Section& section, bool marked) {
+  const palette::Palette& colours = palette::current();
+  const std::string_view name = i18n::translate(section.heading);
+  const Response row = list_row(ui, {.name = name, .height = 28, .fill = Shades{}});
+  const Rect& rect = row.rect;
+  ui.painter().rect(Rect::from_size(rect.min + Vec2{25, 0}, {2, rect.height()}), {},
+                    marked ? colours.interactive_active : colours.border);
+  ui.painter_at(rect).text({rect.min.x + 44, rect.center().y}, LEFT_CENTER, name, fonts::medium(14),
+                           marked || is_lit(row) ? colours.interactive_active : colours.text_faint);
+  return row;
+}
+
+// Below its row stand the sections of the shown page or, during a search, those that were found.
+void draw_entry(App& app, Ui& ui, const Page& page, std::string_view query) {
+  const auto& open = app.state<OpenWindow>();
+  const bool selected = &page == open.page;
+  const auto select = [&](std::optional<size_t> section) {
+    app.later([&page, section](App& app) { select_page(app, page, section); });
+  };
+  const char* title = page.sidebar_title ? page.sidebar_title(app.store(), open.target) : page.title;
+  if (page.run) draw_rule(ui);
+  const Response row = open.window->shape == Shape::Card ? nav_row(ui, page.icon, title, selected, page.run)
+                                                         : draw_sheet_row(ui, title, selected, page.run);
+  std::optional<size_t> first_hit;
+  for (size_t i = 0; i < page.sections.size(); ++i) {
+    if (query.empty() ? !selected : !section_matches_query(page.sections[i], query)) continue;
+    if (!query.empty() && !first_hit) first_hit = i;
+    if (draw_section_row(ui, page.sections[i], selected && i == open.section).clicked()) select(i);
+  }
+  if (row.clicked()) select(first_hit);
+}
+
+}
+
+void focus_search(App& app) {
+  Context& ctx = app.ctx();
+  if (open_layers::is_front(ctx, window_id(Shape::Card)) && !ctx.wants_keyboard() && !ctx.any_popup_open())
+    ctx.request_focus(search_id());
+}
+
+void draw_sidebar(App& app, Ui& ui) {
+  auto& open = app.state<OpenWindow>();
+  const Window& window = *open.window;
+  if (window.draw_head) window.draw_head(app, ui);
+  if (window.shape == Shape::Card) draw_search(ui, open.search);
+
+  const std::string query = text::lower(text::trim(open.search));
+  const char* group = "";  // its title waits for a page that shows
+  for (const Entry& entry : window.entries()) {
+    if (!entry.page) {
+      group = entry.group;
+    } else if (is_allowed(app, *entry.page, open.target) &&
+               (query.empty() || entry_matches_query(*entry.page, query))) {
+      if (*group && !entry.page->run) draw_group_title(ui, window.shape, std::exchange(group, ""));
+      ui.scope(Id::of("settings_entry", std::string_view(entry.page->title)),
+               [&](Ui& ui) { draw_entry(app, ui, *entry.page, query); });
+    }
+  }
+  if (window.draw_foot) window.draw_foot(app, ui);
+}
+
+}

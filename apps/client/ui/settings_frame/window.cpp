@@ -1,0 +1,254 @@
+#include "ui/settings_frame/window.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "store/store.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "toolkit/keyboard.h"
+#include "ui/settings_frame/open_window.h"
+#include "ui/widgets/buttons.h"
+#include "ui/widgets/label.h"
+#include "ui/widgets/open_layers.h"
+#include "ui/widgets/theme_gradient.h"
+
+namespace ui::settings_frame {
+namespace {
+
+constexpr float WIDEST_COLUMN = 740, TO_COLUMN = 40;
+constexpr float BELOW_PAGE = 140;  // keeps the last rows clear of the unsaved-changes bar
+constexpr float CARD_HEADER = 50, CARD_RADIUS = 12;
+
+struct History {
+  uint64_t visits = 0;
+  const Page* last_of_card = nullptr;
+  static constexpr auto lives = app::Lives::Program;
+};
+
+struct Geometry {
+  Rect window, sidebar, content;
+  float sidebar_indent, sidebar_width, sidebar_margin;
+  float column_left, column_width, above_page;
+};
+
+Geometry card_in(const Rect& screen) {
+  constexpr float WIDEST = 1220, SIDEBAR = 252;
+  const float margin = screen.width() >= 900 ? 40 : 16;
+  const Rect window = screen.grown(-std::round(std::max((screen.width() - WIDEST) / 2, margin)), -margin);
+  const Rect content{window.min + Vec2{SIDEBAR, CARD_HEADER}, window.max};
+  const float column = std::clamp(content.width() - 2 * TO_COLUMN, 240.f, WIDEST_COLUMN);
+  return {.window = window,
+          .sidebar = {window.min, {content.min.x, window.max.y}},
+          .content = content,
+          .sidebar_indent = 8,
+          .sidebar_width = SIDEBAR - 16,
+          .sidebar_margin = 16,
+          .column_left = std::round(content.center().x - column / 2),
+          .column_width = column,
+          .above_page = 32};
+}
+
+Geometry sheet_in(const Rect& screen) {
+  constexpr float TITLE_BAR = 32;
+  const Rect window{screen.min + Vec2{0, TITLE_BAR}, screen.max};
+  const float extra = std::round(std::max(0.f, screen.width() - 1018) / 2);
+  const Rect content{window.min + Vec2{218 + extra, 0}, window.max};
+  return {.window = window,
+          .sidebar = {window.min, {content.min.x, window.max.y}},
+          .content = content,
+          .sidebar_indent = 20 + extra,
+          .sidebar_width = 192,
+          .sidebar_margin = 60,
+          .column_left = content.min.x + TO_COLUMN,
+          .column_width = std::clamp(content.width() - 140, 240.f, WIDEST_COLUMN),
+          .above_page = 60};
+}
+
+void draw_card(App& app, Ui& ui, const Geometry& at) {
+  const palette::Palette& colours = palette::current();
+  Painter& painter = ui.painter();
+  painter.rect(at.window, CornerRadii::same(CARD_RADIUS), colours.bg_primary, {1, colours.border});
+  paint_theme_gradient(ui.ctx(), painter, at.window, CARD_RADIUS, Pane::Base);
+  painter.rect(at.sidebar, {.nw = CARD_RADIUS, .sw = CARD_RADIUS},
+               colours.gradient ? palette::black(31) : colours.bg_secondary);
+
+  const Rect header{{at.content.min.x, at.window.min.y}, {at.window.max.x, at.content.min.y}};
+  painter.rect({{header.min.x, header.max.y - 1}, header.max}, {}, colours.border);
+  if (const Page* page = app.state<OpenWindow>().page)
+    painter.text({header.min.x + 20, header.center().y}, LEFT_CENTER, i18n::translate(page->title), fonts::medium(16),
+                 colours.header_primary);
+  const Rect cross = Rect::around({header.max.x - CARD_HEADER / 2, header.center().y}, {32, 32});
+  if (close_button_at(ui, cross, Id::of("settings_close")).clicked()) ask_to_close(app);
+}
+
+void paint_sheet(Ui& ui, const Geometry& at) {
+  ui.painter().rect(at.sidebar, {}, palette::current().bg_secondary);
+  ui.painter().rect(at.content, {}, palette::current().bg_primary);
+}
+
+void draw_escape_button(App& app, Ui& ui, const Geometry& at) {
+  const palette::Palette& colours = palette::current();
+  const Vec2 center{std::min(at.window.max.x - 34, at.column_left + at.column_width + 58), at.window.min.y + 78};
+  const Shades ink{colours.interactive_normal, colours.interactive_hover};
+  const IconLook look{.fill = Shades{.lit = palette::faint(31)}, .ink = ink, .radius = 18};
+  const Response cross = close_button_at(ui, Rect::around(center, {36, 36}), Id::of("settings_close"), look);
+  ui.painter().circle(center, 16, {}, {2, ink.when(is_lit(cross))});
+  ui.painter().text(center + Vec2{0, 32}, CENTER, i18n::translate("ESC"), fonts::bold(13), ink.rest);
+  if (cross.clicked()) ask_to_close(app);
+}
+
+// The sidebar marks the last section whose heading is in the upper third of the view, or above it.
+void draw_sections(App& app, Ui& ui, std::span<const Section> sections, const Rect& view) {
+  auto& open = app.state<OpenWindow>();
+  size_t in_view = 0;
+  for (size_t i = 0; i < sections.size(); ++i) {
+    if (i > 0) separator(ui, 32);
+    const Rect heading = page_title(ui, sections[i].heading).rect;
+    if (heading.min.y <= view.min.y + view.height() / 3) in_view = i;
+    if (open.wanted_section == i) ui.scroll_to(heading.grown(0, 32), Align::Min);
+    ui.scope(Id::of("settings_section", i), [&](Ui& ui) { sections[i].draw(app, ui); });
+  }
+  if (open.wanted_section) open.section = *open.wanted_section;
+  if (std::exchange(open.wanted_section, {})) open.mark_rests = true;
+  if (!open.mark_rests) open.section = in_view;
+}
+
+void draw_page(App& app, Ui& ui, const Rect& view) {
+  const auto& open = app.state<OpenWindow>();
+  if (!open.page || !is_allowed(app, *open.page, open.target)) {
+    page_title(ui, "Nothing to see here");
+    description(ui, "You don't have permission to change these settings.");
+    return;
+  }
+  if (open.page->draw) ui.scope(Id::of(std::string_view(open.page->key)), [&](Ui& ui) { open.page->draw(app, ui); });
+  draw_sections(app, ui, open.page->sections, view);
+}
+
+struct Column {
+  Rect view;
+  float indent, width, above, below;
+};
+
+void draw_column(Ui& ui, const ScrollArea& scroll, const Column& column, Body body) {
+  ui.child({.rect = column.view, .layout = Layout::column(), .id = scroll.id}, [&](Ui& ui) {
+    ui.spacing().y = 0;
+    scroll.show(ui, [&](Ui& ui) {
+      ui.space(column.above);
+      ui.indent(column.indent, [&](Ui& ui) {
+        ui.set_width(column.width);
+        body(ui);
+      });
+      ui.space(column.below);
+    });
+  });
+}
+
+void draw_contents(App& app, Ui& ui, const Geometry& at) {
+  auto& open = app.state<OpenWindow>();
+  const bool is_card = open.window->shape == Shape::Card;
+  trap_focus(ui.ctx(), ui.layer());
+  ui.allocate_rect(at.window, {.click = true});  // no click falls through
+  is_card ? draw_card(app, ui, at) : paint_sheet(ui, at);
+
+  const ScrollArea sidebar{.id = Id::of("settings_sidebar", is_card), .shrink_x = false, .shrink_y = false};
+  draw_column(ui, sidebar, {at.sidebar, at.sidebar_indent, at.sidebar_width, at.sidebar_margin, at.sidebar_margin},
+              [&](Ui& ui) { draw_sidebar(app, ui); });
+
+  if (ui.pointer_over(at.content) && (ui.input().scroll_delta != Vec2{} || ui.input().pointer.any_pressed()))
+    open.mark_rests = false;
+  ScrollArea page{.id = Id::of("settings_page"), .shrink_x = false, .shrink_y = false};
+  if (!ui.sizing_pass() && std::exchange(open.scrolls_to_top, false)) page.offset = Vec2{};
+  draw_column(ui, page, {at.content, at.column_left - at.content.min.x, at.column_width, at.above_page, BELOW_PAGE},
+              [&](Ui& ui) { draw_page(app, ui, at.content); });
+
+  if (!is_card) draw_escape_button(app, ui, at);
+  draw_unsaved_bar(app, ui, Rect::from_size({at.column_left - 10, at.window.max.y - 72}, {at.column_width + 20, 52}));
+}
+
+void leave_page(App& app) {
+  auto& open = app.state<OpenWindow>();
+  if (open.page && open.page->left) open.page->left(app);
+  open.draft.reset();
+}
+
+}
+
+Id window_id(Shape shape) {
+  return Id::of("settings_window", shape);
+}
+
+bool is_allowed(App& app, const Page& page, Snowflake target) {
+  return !page.is_allowed || page.is_allowed(app.store(), target);
+}
+
+void select_page(App& app, const Page& page, std::optional<size_t> section) {
+  auto& open = app.state<OpenWindow>();
+  if (page.run) return page.run(app);
+  if (&page != open.page) {
+    if (!may_leave(app)) return;
+    leave_page(app);
+    open.page = &page;
+    open.scrolls_to_top = true;
+    open.mark_rests = false;
+  } else if (!section && page.reselected) {
+    page.reselected(app);
+  }
+  open.wanted_section = section;
+}
+
+std::vector<const Page*> allowed_pages(App& app, const Window& window, Snowflake target) {
+  std::vector<const Page*> pages;
+  for (const Entry& entry : window.entries())
+    if (entry.page && !entry.page->run && is_allowed(app, *entry.page, target)) pages.push_back(entry.page);
+  return pages;
+}
+
+void open(App& app, const Window& window, Snowflake target, std::string_view page_key) {
+  if (window.has_target && !window.has_target(app.store(), target)) return;
+  close(app);
+  auto& history = app.state<History>();
+  const auto pages = allowed_pages(app, window, target);
+  auto page = std::ranges::find(pages, page_key, &Page::key);
+  if (page == pages.end()) page = std::ranges::find(pages, history.last_of_card);
+  if (page == pages.end()) page = pages.begin();
+  app.state<OpenWindow>() = {&window, ++history.visits, target, page == pages.end() ? nullptr : *page};
+  app.ctx().request_redraw();
+}
+
+void close(App& app) {
+  auto& open = app.state<OpenWindow>();
+  if (!open.window) return;
+  if (open.window->shape == Shape::Card) app.state<History>().last_of_card = open.page;
+  leave_page(app);
+  open = {};
+  app.ctx().close_popup();
+}
+
+bool is_open(App& app, const Window& window) {
+  return app.state<OpenWindow>().window == &window;
+}
+
+void draw(App& app, Context& ctx) {
+  auto& open = app.state<OpenWindow>();
+  if (!open.window) return;
+  // A store without any guild is being filled anew.
+  const auto has_target = open.window->has_target;
+  if (has_target && !app.store()->guilds.empty() && !has_target(app.store(), open.target)) return app.later(close);
+
+  constexpr uint8_t DIM = 170;
+  const bool is_card = open.window->shape == Shape::Card;
+  const Geometry at = is_card ? card_in(ctx.screen_rect()) : sheet_in(ctx.screen_rect());
+  const Id id = window_id(open.window->shape);
+  const open_layers::Turn turn = open_layers::enter(ctx, id);
+  const auto backdrop = is_card ? std::optional(open_layers::paint_backdrop(ctx, id, DIM)) : std::nullopt;
+  const Area area{.id = id, .order = Order::Foreground, .pos = at.window.min};
+  const Response shown = area.show(ctx, [&](Ui& ui) { draw_contents(app, ui, at); });
+  if (backdrop) ctx.set_sublayer(backdrop->layer, shown.layer);
+
+  if (std::exchange(open.had_keyboard, ctx.wants_keyboard()) && is_card) return;
+  if (open_layers::closed_by_escape(ctx, turn) || (is_card && open_layers::closed_by_press(ctx, turn, {&at.window, 1})))
+    ask_to_close(app);
+}
+
+}

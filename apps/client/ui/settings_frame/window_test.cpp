@@ -1,0 +1,167 @@
+#include <doctest/doctest.h>
+
+#include "discord/routes/bans.h"
+#include "discord/routes/members.h"
+#include "store/guilds.h"
+#include "store/members.h"
+#include "testing/signed_in.h"
+#include "ui/settings_frame/draft.h"
+#include "ui/settings_frame/paged_list.h"
+#include "ui/settings_frame/question.h"
+#include "ui/settings_frame/requests.h"
+#include "ui/settings_frame/window.h"
+#include "ui/widgets/text_fields.h"
+
+namespace ui::settings_frame {
+namespace {
+
+using discord::testing::Fault, discord::testing::KITCHEN;
+
+// A page with a draft.
+struct Names {
+  std::string nickname;
+  bool operator==(const Names&) const = default;
+};
+
+void save_names(App& app, const Names&, const Names& edited) {
+  send(app, routes::set_nickname(target(app), {}, edited.nickname), "Couldn't save the name", [](App&) {});
+}
+
+void draw_names(App& app, Ui& ui) {
+  const Names saved{store::member(app.store(), target(app), app.store()->me->id)->nick};
+  Names& names = draft(app, saved, save_names);
+  text_field(ui, {.text = names.nickname, .id = Id::of("nickname"), .hint = "Your name here"});
+}
+
+size_t rows_drawn = 0;
+
+constexpr ListKind<Ban> BANS{
+    .page = routes::bans,
+    .page_size = routes::BANS_PER_PAGE,
+    .id = [](const Ban& ban) { return std::optional(ban.user->id); },
+    .matches = ban_matches_search,
+    .row_height = 50,
+    .draw_row = [](App&, Ui& ui, const Ban& ban) { ++rows_drawn, ui.label("row of " + ban.user->username); },
+    .texts = {"Find", "{n} loaded", "None", "None", "No match"},
+};
+
+void draw_list(App& app, Ui& ui) {
+  struct Bans {
+    PagedList<Ban> list{BANS};
+  };
+  state<Bans>(app).list.draw(app, ui);
+}
+
+constexpr Page NAMES{.key = "NAMES", .title = "Names", .draw = draw_names};
+constexpr Page LIST{.key = "LIST", .title = "List", .draw = draw_list};
+constexpr Entry ENTRIES[] = {NAMES, LIST};
+constexpr Window WINDOW{
+    .shape = Shape::Sheet,
+    .entries = [] { return std::span<const Entry>(ENTRIES); },
+    .has_target = [](const store::Store& store, Snowflake guild) { return store::guild(store, guild) != nullptr; }};
+
+constexpr char UNSAVED[] = "Careful — you have unsaved changes!";
+
+struct Settings {
+  void show(const char* page) {
+    open(ana.app, WINDOW, KITCHEN, page);
+    server.settle();
+  }
+  void edit() {
+    show("NAMES");
+    ana.click("Your name here");
+    ana.type("Chef");
+  }
+
+  ::testing::Server server;
+  ::testing::SignedIn ana{server, "ana"};
+};
+
+TEST_CASE_FIXTURE(Settings, "settings: unsaved changes hold the page and the window until they are reset") {
+  edit();
+  ana.click("List");
+  ana.key(Key::Escape);
+  REQUIRE(ana.shows(UNSAVED));
+
+  for (int i = 0; i < 60; ++i) ana.frame();  // until the bar stands still
+  ana.click("Reset");
+  CHECK_FALSE(ana.shows("Chef"));
+  ana.key(Key::Escape);
+  CHECK_FALSE(is_open(ana.app, WINDOW));
+}
+
+TEST_CASE_FIXTURE(Settings, "settings: a refused save keeps what was typed, a saved draft ends") {
+  const std::string path = routes::set_nickname(KITCHEN, {}, "").path;
+  edit();
+  server.fault(path, {.status = 403, .code = 50013});
+  ana.click("Save Changes");
+  CHECK(ana.shows("Couldn't save the name: "));
+  CHECK(ana.shows("Chef"));
+
+  server.fault(path, {.kind = Fault::Stall});
+  ana.click("Save Changes");
+  CHECK(ana.shows("Saving…"));
+  server.release();
+  CHECK_FALSE(ana.shows(UNSAVED));
+  CHECK(ana.shows("Chef"));
+}
+
+TEST_CASE_FIXTURE(Settings, "settings: an answer from an earlier opening doesn't reach the page") {
+  show("NAMES");
+  const auto route = routes::set_nickname(KITCHEN, {}, "Late");
+  bool heard = false;
+  send(ana.app, route, "", [&heard](App&) { heard = true; });
+  show("NAMES");
+  CHECK_FALSE(heard);
+}
+
+TEST_CASE_FIXTURE(Settings, "settings: the window goes with its server, unsaved changes or not") {
+  edit();
+  server.ask("ana", "DELETE", "/guilds/100");
+  server.settle();
+  CHECK_FALSE(is_open(ana.app, WINDOW));
+}
+
+TEST_CASE_FIXTURE(Settings, "paged list: only rows in view are drawn, and a search goes on through the pages") {
+  auto& bans = server.guild(KITCHEN).collections["bans"];
+  for (uint64_t i = 0; bans.size() < 2500; ++i)
+    bans.push_back(json::object(
+        {{"user", json::object({{"id", Snowflake{(1ull << 62) + i}}, {"username", "n" + std::to_string(i)}})}}));
+  show("LIST");
+  CHECK(ana.shows("1000 loaded"));
+  rows_drawn = 0;
+  ana.frame();
+  CHECK(rows_drawn < 20);
+
+  ana.click("Find");
+  ana.type("n2400");
+  CHECK(ana.shows("row of n2400"));
+  CHECK(ana.shows("2500 loaded"));
+}
+
+TEST_CASE_FIXTURE(Settings, "paged list: a failed page waits for the user") {
+  server.fault("/guilds/100/bans", {.status = 403, .code = 50013});
+  show("LIST");
+  ana.click("Try Again");
+  CHECK(ana.shows("row of oscar"));
+}
+
+TEST_CASE_FIXTURE(Settings, "a question runs its action only on yes, and Escape leaves the window below it open") {
+  int confirmed = 0;
+  const auto put_question = [&] {
+    ask(ana.app, {"Sure?", "It can't be undone.", "Burn It"}, [&](App&) { ++confirmed; });
+    server.settle();
+  };
+  show("NAMES");
+  put_question();
+  ana.key(Key::Escape);
+  CHECK(confirmed == 0);
+  CHECK(is_open(ana.app, WINDOW));
+
+  put_question();
+  ana.click("Burn It");
+  CHECK(confirmed == 1);
+}
+
+}
+}
