@@ -16,7 +16,7 @@ constexpr size_t MOST_WAITING = 3;
 constexpr uint32_t BITS = 16, ROWS = 8;
 
 uint8_t grain(uint32_t x, uint32_t y) {
-  const uint32_t mixed = (x * 73'856'093 ^ y * 19'349'663) * 2'654'435'761;
+  const uint32_t mixed = (x * 73'856'093 ^ y * 19'349'663) * 2'654'435'761u;
   return mixed >> 27;
 }
 

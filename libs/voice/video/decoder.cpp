@@ -4,11 +4,13 @@
 #include <condition_variable>
 #include <deque>
 #include <mutex>
+#include <system_error>
 #include <thread>
 #include <utility>
 
 #include <pthread.h>
 
+#include "base/log.h"
 #include "voice/video/annex_b.h"
 #include "voice/video/decoding.h"
 
@@ -67,7 +69,11 @@ struct Decoder::State {
 
 Decoder::Decoder(std::shared_ptr<PictureSlot> slot, DecoderSetup setup) : state_(new State{.slot = std::move(slot)}) {
   state_->decoding.emplace(*state_->slot, std::move(setup.open_hardware));
-  if (setup.has_thread) state_->thread = std::thread(&State::run, state_.get());
+  try {
+    if (setup.has_thread) state_->thread = std::thread(&State::run, state_.get());
+  } catch (const std::system_error& refusal) {  // then submit() decodes
+    log::warn("voice::video", "Could not start the video decoder thread: {}", refusal.what());
+  }
 }
 
 Decoder::~Decoder() {

@@ -4,6 +4,7 @@
 #include <atomic>
 #include <condition_variable>
 #include <mutex>
+#include <system_error>
 #include <thread>
 #include <vector>
 
@@ -31,9 +32,12 @@ struct Job {
 class Pool {
  public:
   Pool() {
-    // The caller of a job is one of its threads.
-    for (unsigned index = 1; index < std::min(std::thread::hardware_concurrency(), MOST_THREADS); ++index)
-      std::thread([this, index] { help(index); }).detach();
+    try {
+      for (unsigned index = 1; index < std::min(std::thread::hardware_concurrency(), MOST_THREADS); ++index)
+        std::thread([this, index] { help(index); }).detach();
+    } catch (const std::system_error&) {
+      // Fewer will do: the caller of a job is one of its threads.
+    }
   }
 
   void run(Job& job) {
