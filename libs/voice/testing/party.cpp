@@ -53,7 +53,7 @@ Member::Member(VoiceServer& server, UserId user, FakeSources::Setup setup)
 }
 
 float Member::voice() const {
-  return VOICES[user - 1];
+  return VOICES[(user - 1) % std::size(VOICES)];
 }
 
 float Member::desktop_tone() const {

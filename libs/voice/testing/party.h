@@ -49,7 +49,7 @@ class Member {
  public:
   static constexpr uint64_t SERVER = 100, CHANNEL = 200;
 
-  Member(VoiceServer&, UserId, FakeSources::Setup = {});  // user 1 to 7
+  Member(VoiceServer&, UserId, FakeSources::Setup = {});  // users count from 1; the eighth hums like the first
 
   float voice() const;  // in hertz; no tone is an overtone of another
   float desktop_tone() const;
