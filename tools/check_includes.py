@@ -36,7 +36,7 @@ ROOMS = {
     "text": EVERY_LIBRARY + ["local/prefs"],
     "local": EVERY_LIBRARY,
     "store": EVERY_LIBRARY + ["local/prefs", "text/format/local_time.h"],
-    "style": EVERY_LIBRARY + ["local/prefs"],
+    "style": EVERY_LIBRARY + ["local/prefs", "text/i18n.h"],
     "media": EVERY_LIBRARY + ["local/prefs", "text/emoji"],
     "backend/link.h": RECORDS + ["backend/commands", "backend/events"],
     "backend/commands": RECORDS,

@@ -13,7 +13,8 @@ std::optional<int> wheel_lines();  // scrolled by one notch of the wheel; none: 
 
 // Whether the desktop is dark; none: it has no wish. Known shortly after the first call, from then on always current.
 std::optional<bool> prefers_dark();
-bool reduces_motion();  // known as late
+bool wants_high_contrast();  // these two are known as late
+bool reduces_motion();
 
 float scale();  // physical pixels per point
 

@@ -17,9 +17,10 @@ constexpr char SETTINGS[] = "org.freedesktop.portal.Settings";
 struct Setting {
   const char *group, *key;
 };
-enum : size_t { Scheme, Animations, COUNT };
+enum : size_t { Scheme, Animations, Contrast, COUNT };
 constexpr Setting ASKED[COUNT]{{"org.freedesktop.appearance", "color-scheme"},
-                               {"org.gnome.desktop.interface", "enable-animations"}};
+                               {"org.gnome.desktop.interface", "enable-animations"},
+                               {"org.freedesktop.appearance", "contrast"}};
 
 enum SchemeNumber : uint32_t { NoWish, Dark, Light };
 
@@ -64,7 +65,7 @@ class SettingsWatcher {
     if (value.containsValueOfType<bool>()) values_[setting] = value.get<bool>();
   }
 
-  std::atomic<uint32_t> values_[COUNT]{NoWish, true};
+  std::atomic<uint32_t> values_[COUNT]{NoWish, true, false};
   std::unique_ptr<sdbus::IProxy> proxy_;  // goes first: its thread writes into the above
 };
 
@@ -78,6 +79,10 @@ const SettingsWatcher& settings() {
 std::optional<bool> prefers_dark() {
   const uint32_t scheme = settings()[Scheme];
   return scheme == NoWish ? std::nullopt : std::optional(scheme == Dark);
+}
+
+bool wants_high_contrast() {
+  return settings()[Contrast] == 1;
 }
 
 bool reduces_motion() {

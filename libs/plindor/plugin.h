@@ -20,7 +20,7 @@ using discord::model::OutgoingMessage;
 
 struct PluginInfo {
   std::string_view id;  // its key in the file, and the name that the user sees
-  std::string_view description;
+  const char* description = "";
   bool is_ported = true;  // other clients have a plug-in of this name
   bool enabled_by_default = false;
 };
@@ -34,7 +34,7 @@ struct PluginContext {
 };
 
 struct MessageMenuItem {
-  std::string_view label;
+  const char* label = "";
   std::string_view action;  // comes back to `message_menu_action`
   bool danger = false;
 };

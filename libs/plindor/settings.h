@@ -21,20 +21,22 @@ struct SettingDef {
     bool usual = false;
   };
   struct Text {  // empty until the user writes something
-    std::string_view placeholder;
+    const char* placeholder = "";
     bool multiline = false;
   };
   struct Number {
     double usual = 0, min = 0, max = 0;
   };
   struct Option {
-    std::string_view value, label;
+    std::string_view value;
+    const char* label = "";
   };
   struct Select {
     std::span<const Option> options;  // the first is the default
   };
 
-  std::string_view key, label, description;
+  std::string_view key;
+  const char *label = "", *description = "";
   std::variant<Bool, Text, Number, Select> kind;
 
   SettingValue default_value() const;

@@ -14,6 +14,7 @@
 #include "backend/tasks/servers.h"
 #include "backend/tasks/shop.h"
 #include "backend/voice_commands.h"
+#include "backend/tasks/theme_stylesheet.h"
 
 namespace backend {
 namespace {
@@ -79,6 +80,7 @@ constexpr CommandHandler COMMAND_HANDLERS[] = {
     on<upload_attachments_task>,
     on<fetch_sound_task>,
     on<gifs_task>,
+    on<load_theme_source>,
     on<load_game_info_task>,
     on<load_quests_task>,
     on<enroll_quest_task>,

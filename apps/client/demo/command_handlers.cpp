@@ -67,7 +67,7 @@ constexpr CommandHandler COMMAND_HANDLERS[] = {
     on<log_out<commands::LogOut>>,
     on<log_out<commands::LogOutSavedAccount>>,
     ignored<commands::KeepLogin>,
-    ignored<commands::LoadThemeSource>,
+    on<load_theme_source>,
     ignored<commands::FindLogin>,
     ignored<commands::SetToken>,
     ignored<commands::SendTyping>,

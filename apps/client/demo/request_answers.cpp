@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "backend/events/requests.h"
+#include "backend/tasks/theme_stylesheet.h"
 #include "demo/data/stickers.h"
 #include "demo/refusals.h"
 #include "discord/model/channel.h"
@@ -124,6 +125,10 @@ void answer_request(const WorldRef& world, backend::commands::HttpRequest&& requ
   const std::string_view user = std::string_view(request.path).substr(RELATIONSHIPS.size());
   dispatch(*world, "RELATIONSHIP_UPDATE",
            object({{"id", user}, {"type", int(RelationshipType::Friend)}, {"nickname", (*request.body)["nickname"]}}));
+}
+
+void load_theme_source(const WorldRef& world, commands::LoadThemeSource&& load) {
+  net::spawn(backend::fetch_theme_task(world->events, std::move(load)));
 }
 
 }

@@ -1,9 +1,12 @@
 #pragma once
 
+#include "backend/commands/media.h"
 #include "backend/commands/requests.h"
 #include "demo/world.h"
 
 namespace demo {
+
+void load_theme_source(const WorldRef&, backend::commands::LoadThemeSource&&);  // from the real network
 
 void answer_request(const WorldRef&, backend::commands::HttpRequest&&);  // by its path; most are refused
 

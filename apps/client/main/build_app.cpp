@@ -8,8 +8,9 @@
 #include "app/account/session.h"
 #include "app/app.h"
 #include "app/remembered_place.h"
+#include "app/settings/css_theme.h"
+#include "app/settings/plugins.h"
 #include "app/settings/preferences.h"
-#include "app/settings/theme.h"
 #include "local/data_folders.h"
 #include "local/window_place.h"
 #include "main/demo_files.h"
@@ -140,8 +141,9 @@ std::unique_ptr<appshell::Application> build_app(const appshell::CreationInfo& i
   auto client = std::make_unique<Client>(ctx, std::move(link), demo);
   emoji::install_images(ctx);
   spellcheck::start(ctx);
-  app::load_base_theme(client->app);
+  app::plugin_host(client->app) = plindor::load_plugins(data_folders::config() / "plindor.json", plindor::registry());
   prefs::load(client->app, data_folders::config() / "prefs.json");
+  app::load_saved_css_theme(client->app);
   if (demo) {
     offer_demo_files(ctx);
     app::adopt_demo(client->app);

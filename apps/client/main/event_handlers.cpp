@@ -22,6 +22,7 @@
 #include "ui/friends/stranger_dialog.h"
 #include "ui/inbox/inbox.h"
 #include "ui/message_requests/message_requests.h"
+#include "app/settings/css_theme.h"
 
 namespace client {
 namespace {
@@ -47,6 +48,7 @@ constexpr EventHandler EVENT_HANDLERS[] = {
     on<ui::expression::gifs_loaded>,
     on<app::dm_opened>,
     on<app::group_left>,
+    on<app::theme_imported>,
     on<app::ignore_changed>,
     on<app::friend_request_sent>,
     on<app::friend_change_done>,

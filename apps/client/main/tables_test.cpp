@@ -43,7 +43,6 @@ TEST_CASE("the real backend and the demo know the same commands") {
       "SetVoiceBitrate",       "StartVoiceCall",       "StopVoiceCall",                    //
       "FetchSpotifyPlaylists", "ListenAlong",          "SpotifyControl", "WatchSpotify",   // Spotify
       "SetActivities",         "SetRpcUser",                                               // programs on this machine
-      "LoadThemeSource",                                                                   // themes
   };
   const auto short_name = [](std::string_view name) { return name.substr(name.rfind(':') + 1); };
   std::set<std::string_view> real, in_demo{"StartSession"};  // which the demo's loop takes itself

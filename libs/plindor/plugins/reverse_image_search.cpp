@@ -10,7 +10,7 @@ namespace {
 
 struct SearchEngine {
   SettingDef::Option option;
-  std::string_view menu_label;
+  const char* menu_label;
   std::string_view address;  // the picture's is appended
 };
 

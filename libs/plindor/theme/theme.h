@@ -11,9 +11,12 @@
 // A stylesheet written for the service's web client, as colours of our palette and lists of fonts.
 namespace plindor::theme {
 
+inline constexpr size_t MOST_SHEET_BYTES = 2 << 20;
+inline constexpr char TOO_BIG[] = "the file is over 2 MB, too big for a theme";
+
 struct PaletteSlot {
   std::string_view key;                    // the palette's name for the colour
-  std::string_view label;                  // English, for the user
+  const char* label = "";                  // English, for the user
   std::array<std::string_view, 4> vars{};  // custom properties, the preferred one first
 };
 std::span<const PaletteSlot> palette_slots();

@@ -1,6 +1,7 @@
 #include "app/dispatches/messages.h"
 
 #include "app/messages/message_upkeep.h"
+#include "app/settings/plugins.h"
 #include "base/json/reader.h"
 #include "discord/model/flags.h"
 #include "store/members.h"
@@ -16,6 +17,7 @@ using discord::model::Message;
 void message_created(App& app, json::Reader& data) {
   Message message;
   if (!read_leniently(data, message)) return;
+  run_message_create_hooks(plugin_host(app), message);
   store::Store& store = app.store();
   const Snowflake id = message.id, channel = message.channel_id, author = message.author.id;
 
@@ -37,6 +39,7 @@ void message_updated(App& app, json::Reader& data) {
   if (!old) return;
   Message changed = *old;
   apply_update(changed, data);
+  run_message_update_hooks(plugin_host(app), *old, changed);
   store::replace_message(app.store(), std::move(changed));
 }
 

@@ -5,6 +5,7 @@
 #include "app/people/member_list_subscription.h"
 #include "app/remembered_place.h"
 #include "app/settings/account_document.h"
+#include "app/settings/plugins.h"
 #include "backend/commands/session.h"
 #include "backend/link.h"
 #include "base/json/reader.h"
@@ -38,6 +39,7 @@ void ready(App& app, json::Reader& data) {
   const store::Store& store = app.store();
   log::info("talverno::app", "gateway: loaded {} servers, {} channels, {} relationships", store->guilds.size(),
             store->channels.size(), store->relationships.size());
+  plugin_host(app).user_id = store->me ? std::optional(store->me->id) : std::nullopt;
   if (store->me) send_command(app.link(), commands::SetRpcUser{shared_user(*store->me)});
 
   save_account(app);

@@ -10,6 +10,7 @@
 #include "app/navigation.h"
 #include "app/requests.h"
 #include "app/settings/expression_settings.h"
+#include "app/settings/plugins.h"
 #include "app/toasts.h"
 #include "backend/commands/messages.h"
 #include "backend/link.h"
@@ -78,13 +79,16 @@ void vote(App& app, Snowflake channel, Snowflake id, std::vector<uint32_t> answe
 }
 
 std::optional<Snowflake> save_edit(App& app) {
-  const MessageEdit edit = std::exchange(app.state<MessageEdit>(), {});
+  MessageEdit edit = std::exchange(app.state<MessageEdit>(), {});
   const auto channel = place(app).channel;
   if (!edit.message || !channel) return {};
   const Message* message = store::message(app.store(), *channel, *edit.message);
   if (message && message->content == edit.text) return {};
   if (text::trim(edit.text).empty()) return message ? edit.message : std::nullopt;
-  send_command(app.link(), commands::EditMessage{*channel, *edit.message, edit.text});
+  if (run_before_edit_hooks(plugin_host(app), *channel, edit.text))
+    send_command(app.link(), commands::EditMessage{*channel, *edit.message, edit.text});
+  else
+    toast(app, "A Plindor plugin blocked this edit.");
   return {};
 }
 

@@ -2,6 +2,7 @@
 
 #include "app/messages/chat_orders.h"
 #include "app/navigation.h"
+#include "app/settings/plugins.h"
 #include "store/channel_tree.h"
 #include "store/channels.h"
 #include "store/messages.h"
@@ -25,8 +26,11 @@ void leave_removed_channel(App& app, std::optional<Snowflake> parent) {
 }
 
 void remove_message(App& app, Snowflake channel, Snowflake message) {
-  if (!store::message(app.store(), channel, message)) return;
-  store::remove_message(app.store(), channel, message);
+  store::Message* gone = store::edit_message(app.store(), channel, message);
+  if (!gone) return;
+  // A copy that was never sent is nobody's to keep.
+  if (gone->failed || !run_message_delete_hooks(plugin_host(app), *gone))
+    store::remove_message(app.store(), channel, message);
   if (auto& edit = app.state<MessageEdit>(); edit.message == message) edit = {};
 }
 

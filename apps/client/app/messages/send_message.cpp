@@ -8,6 +8,8 @@
 #include "app/messages/read_marks.h"
 #include "app/navigation.h"
 #include "app/settings/expression_settings.h"
+#include "app/settings/plugins.h"
+#include "app/toasts.h"
 #include "backend/commands/messages.h"
 #include "backend/commands/relationships.h"
 #include "backend/link.h"
@@ -84,6 +86,7 @@ void send_message(App& app, Snowflake channel, std::string text, std::vector<Fil
                           .attachments = std::move(files)};
   if (reply.message) add_reply(app, message, reply);
   if (text::trim(message.content).empty() && message.attachments.empty()) return;
+  if (!run_before_send_hooks(plugin_host(app), message)) return toast(app, "A Plindor plugin blocked this message.");
 
   note_emoji_uses(app, emoji::emoji_use_keys(message.content), EmojiUse::Message);
   store::apply_message_create(app.store(), shown_copy(app.store(), message, nonce));
@@ -120,7 +123,9 @@ void conversation_opened(App& app, Snowflake channel) {
 void start_reply(App& app, Snowflake channel, Snowflake message) {
   const Message* replied = store::message(app.store(), channel, message);
   if (!replied) return;
-  app.state<ReplyTarget>() = {message, !store::is_me(app.store(), replied->author.id)};
+  const Snowflake author = replied->author.id;
+  const bool mention = !store::is_me(app.store(), author) && reply_mention_default(plugin_host(app), channel, author);
+  app.state<ReplyTarget>() = {message, mention};
   app.state<ComposerOrders>().focus = true;
 }
 

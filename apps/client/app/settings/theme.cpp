@@ -7,12 +7,9 @@
 #include "app/account/session.h"
 #include "app/app.h"
 #include "app/settings/account_document.h"
+#include "app/settings/css_theme.h"
+#include "app/settings/plugins.h"
 #include "app/settings/preferences.h"
-#include "base/files.h"
-#include "base/json/value.h"
-#include "base/json/writer.h"
-#include "base/log.h"
-#include "local/data_folders.h"
 #include "local/prefs/appearance.h"
 #include "local/prefs/applied.h"
 #include "platform/desktop_look.h"
@@ -27,16 +24,15 @@ using palette::Palette;
 
 constexpr std::string_view DARK = "dark", LIGHT = "light";
 
-// The file's other keys stay as they are.
-void save_base_theme(const BaseTheme& base) {
-  if (base.file.empty()) return;
-  json::Value file = json::parse(files::read(base.file).value_or("{}")).value_or(json::Value());
-  if (file.kind() != json::Kind::Object) file = json::object({});
-  json::Value theme = file["theme"].kind() == json::Kind::Object ? file["theme"] : json::object({});
-  theme.set("base", base.name);
-  file.set("theme", std::move(theme));
-  if (!files::replace(base.file, json::to_pretty_text(file)))
-    log::warn("talverno::app", "theme: couldn't save {}", base.file.string());
+// As the last frame saw it.
+struct DesktopContrast {
+  bool is_high = false;
+  static constexpr auto lives = Lives::Program;
+};
+
+void set_base_theme(App& app, std::string_view name) {
+  plugin_host(app).theme.base = name;
+  save_plugin_config(plugin_host(app));
 }
 
 std::string_view name_at_the_service(std::string_view theme) {
@@ -69,6 +65,13 @@ Palette tinted(App& app, const std::optional<std::string>& here) {
   return palette::with_gradient(base, colours, account.angle, account.base_mix.value_or(USUAL_MIX));
 }
 
+Palette recoloured(App& app, const plindor::theme::ParsedTheme& theme) {
+  std::map<std::string, palette::Colour> slots;
+  for (const auto& [slot, variable, colour] : theme.applied)
+    slots.emplace(slot->key, palette::Colour{colour.red, colour.green, colour.blue, colour.alpha});
+  return palette::with_slots(palette::for_theme(base_theme(app)), slots);
+}
+
 Palette with_high_contrast(Palette palette) {
   const auto opaque = [](uint8_t r, uint8_t g, uint8_t b) { return palette::Colour{r, g, b, 255}; };
   const auto strong = palette.light ? opaque(0, 0, 0) : palette::WHITE;
@@ -84,10 +87,11 @@ Palette with_high_contrast(Palette palette) {
 void apply_theme(App& app) {
   constexpr float FULL_COLOUR = 0.995f;
   const auto& appearance = app.state<prefs::Appearance>();
-  Palette palette = tinted(app, appearance.theme_color);
+  const auto& css = app.state<CssTheme>().parsed;  // wins over gradients
+  Palette palette = css ? recoloured(app, *css) : tinted(app, appearance.theme_color);
   if (appearance.saturation < FULL_COLOUR) palette = palette::desaturated(std::move(palette), appearance.saturation);
-  // With `contrast_sync` the desktop decides, and none of ours has such a wish.
-  if (appearance.high_contrast && !appearance.contrast_sync) palette = with_high_contrast(std::move(palette));
+  if (appearance.contrast_sync ? desktop_look::wants_high_contrast() : appearance.high_contrast)
+    palette = with_high_contrast(std::move(palette));
   if (palette != palette::current()) palette::apply(std::move(palette), app.ctx());
 }
 
@@ -96,7 +100,7 @@ std::optional<palette::Gradient> account_gradient(App& app) {
 }
 
 std::string_view base_theme(App& app) {
-  const std::string& name = app.state<BaseTheme>().name;
+  const std::string& name = plugin_host(app).theme.base;
   return name.empty() ? DARK : std::string_view(name);
 }
 
@@ -106,26 +110,24 @@ void pick_base_theme(App& app, std::string_view name) {
   if (name != LIGHT) appearance.theme_dark = name;
   // Else the desktop would take the pick back in the next frame.
   if (desktop_look::prefers_dark() == (name == LIGHT)) appearance.theme_follow_device = false;
-  app.state<BaseTheme>().name = name;
-  save_base_theme(app.state<BaseTheme>());
+  set_base_theme(app, name);
   prefs::save(app);
   if (appearance.sync_theme && !app.state<Session>().demo) write_setting(app, "theme", name_at_the_service(name));
-}
-
-void load_base_theme(App& app) {
-  auto& base = app.state<BaseTheme>();
-  base.file = data_folders::config() / "plindor.json";
-  if (const auto file = json::parse(files::read(base.file).value_or("{}"))) base.name = (*file)["theme"]["base"].text();
 }
 
 void follow_system_theme(App& app, toolkit::Context&) {
   const auto& appearance = app.state<prefs::Appearance>();
   if (appearance.reduced_motion_sync && desktop_look::reduces_motion() != prefs::applied().reduces_motion())
     prefs::apply(app);
+  if (auto& seen = app.state<DesktopContrast>().is_high;
+      appearance.contrast_sync && seen != desktop_look::wants_high_contrast()) {
+    seen = !seen;
+    apply_theme(app);
+  }
   if (!appearance.theme_follow_device) return;
   const auto dark = desktop_look::prefers_dark();
   if (!dark || *dark != (base_theme(app) == LIGHT)) return;
-  app.state<BaseTheme>().name = !*dark ? LIGHT : appearance.theme_dark.empty() ? DARK : appearance.theme_dark;
+  set_base_theme(app, !*dark ? LIGHT : appearance.theme_dark.empty() ? DARK : appearance.theme_dark);
   apply_theme(app);
 }
 

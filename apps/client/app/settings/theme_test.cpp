@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "app/settings/plugins.h"
 #include "app/settings/theme.h"
 #include "local/prefs/appearance.h"
 #include "style/gradients.h"
@@ -17,9 +18,9 @@ TEST_CASE("the colours follow the theme chosen here, then the account's") {
   const auto& presets = palette::gradient_presets();
   const auto dark = palette::for_theme("dark");
 
-  client.app.state<app::BaseTheme>().name = "light";
+  app::plugin_host(client.app).theme.base = "light";
   CHECK(themed() == palette::for_theme("light"));
-  client.app.state<app::BaseTheme>().name = "";
+  app::plugin_host(client.app).theme.base = "";
   account.colors = {"#ff8800", "nonsense"};
   CHECK(themed().gradient);
   account.preset = 8;

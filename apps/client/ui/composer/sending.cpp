@@ -8,6 +8,7 @@
 #include "app/messages/chat_orders.h"
 #include "app/messages/read_marks.h"
 #include "app/messages/send_message.h"
+#include "app/settings/plugins.h"
 #include "backend/commands/messages.h"
 #include "backend/link.h"
 #include "base/text/characters.h"
@@ -97,7 +98,7 @@ void tell_typing(App& app, Snowflake channel) {
   const auto now = steady_clock::now();
   if (last.channel == channel && now - last.at < BETWEEN_TYPING_NOTICES) return;
   last = {channel, now};
-  send_command(app.link(), commands::SendTyping{channel});
+  if (allow_typing(app::plugin_host(app), channel)) send_command(app.link(), commands::SendTyping{channel});
 }
 
 void press_escape(App& app, Snowflake channel) {

@@ -1,5 +1,6 @@
 // clang-format off: one line each, or branches that add some side by side won't merge
 #include "ui/settings/appearance/appearance_page.h"
+#include "ui/settings/themes_page.h"
 #include "ui/settings/window.h"
 
 namespace ui::settings {
@@ -11,6 +12,7 @@ constexpr settings_frame::Entry PAGES[] = {
     "App",
     APPEARANCE_PAGE,
     "Extras",
+    THEMES_PAGE,
     LOG_OUT,
 };
 

@@ -7,6 +7,7 @@
 #include <fmt/format.h>
 
 #include "app/messages/send_message.h"
+#include "app/settings/plugins.h"
 #include "app/toasts.h"
 #include "backend/commands/messages.h"
 #include "backend/link.h"
@@ -187,8 +188,8 @@ void share(App& app, const ShareDialog& dialog) {
                                 reference_type::FORWARD};
   }
   send(app, std::move(shared));
-  if (const std::string_view note = text::trim(dialog.note); !note.empty())
-    send(app, {.channel_id = *dialog.target, .content = std::string(note)});
+  OutgoingMessage note{.channel_id = *dialog.target, .content = std::string(text::trim(dialog.note))};
+  if (!note.content.empty() && run_before_send_hooks(app::plugin_host(app), note)) send(app, std::move(note));
 
   const Channel* target = store::channel(store, *dialog.target);
   const std::string name = target ? title_of(store, *target) : std::string(i18n::translate("channel"));

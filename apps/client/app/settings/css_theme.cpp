@@ -1,0 +1,111 @@
+#include "app/settings/css_theme.h"
+
+#include <filesystem>
+
+#include "app/settings/plugins.h"
+#include "app/settings/theme.h"
+#include "backend/commands/media.h"
+#include "backend/link.h"
+#include "base/files.h"
+#include "base/text/characters.h"
+#include "base/text/utf8.h"
+#include "local/data_folders.h"
+#include "style/theme_fonts.h"
+#include "text/i18n.h"
+
+namespace app {
+namespace {
+
+void import_css(App& app) {
+  auto& theme = app.state<CssTheme>();
+  const std::string css = theme.css + "\n" + plugin_host(app).theme.quick_css;
+  theme.parsed.reset();
+  if (!text::trim(css).empty()) theme.parsed = plindor::theme::parse_theme_css(css);
+  apply_theme(app);
+  fonts::ThemeFontNames names;
+  if (theme.parsed) names = {theme.parsed->ui_fonts, theme.parsed->code_fonts};
+  fonts::set_theme_fonts(app.ctx(), std::move(names), data_folders::config() / "fonts");
+}
+
+void tell(App& app, std::string_view notice, bool has_failed) {
+  app.state<CssTheme>().notice = notice;
+  app.state<CssTheme>().has_failed = has_failed;
+}
+
+// Asked for its size first, which a pipe or a device doesn't have: reading those might never end.
+Result<std::string> read_sheet_file(const std::string& path) {
+  std::error_code error;
+  const auto size = std::filesystem::file_size(path, error);
+  if (error) return std::unexpected(base::Error{error.message()});
+  if (size > plindor::theme::MOST_SHEET_BYTES)
+    return std::unexpected(base::Error{std::string(i18n::translate(plindor::theme::TOO_BIG))});
+  const auto css = files::read(path);
+  if (!css) return std::unexpected(base::Error{std::make_error_code(std::errc::permission_denied).message()});
+  return text::make_utf8(*css);
+}
+
+void load_theme_file(App& app, const std::string& path) {
+  auto css = read_sheet_file(path);
+  if (!css)
+    return tell(app, i18n::translate_format("Couldn't read {path}: {e}", {{"path", path}, {"e", css.error().text}}),
+                true);
+  app.state<CssTheme>().css = std::move(*css);
+  tell(app, i18n::translate_format("Loaded {path}", {{"path", path}}), false);
+}
+
+void load_source(App& app, const std::string& source) {
+  constexpr char ONLY_HTTPS[] =
+      "Themes load over https:// only (a plain http:// link could be changed on its way to you).";
+  if (source.starts_with("http://")) return tell(app, i18n::translate(ONLY_HTTPS), true);
+  if (!source.starts_with("https://")) return load_theme_file(app, source);
+  tell(app, i18n::translate_format("Loading {src}…", {{"src", source}}), false);
+  send_command(app.link(), commands::LoadThemeSource{source});
+}
+
+}
+
+void load_saved_css_theme(App& app) {
+  if (const auto& source = plugin_host(app).theme.source) load_source(app, *source);
+  import_css(app);
+}
+
+void load_css_theme(App& app, std::string source) {
+  source = text::trim(source);
+  if (source.empty()) return;
+  load_source(app, source);
+  if (app.state<CssTheme>().has_failed) return;
+  auto& host = plugin_host(app);
+  host.theme.source = std::move(source);
+  save_plugin_config(host);
+  import_css(app);
+}
+
+void reset_css_theme(App& app) {
+  auto& host = plugin_host(app);
+  host.theme.source.reset();
+  save_plugin_config(host);
+  app.state<CssTheme>().css.clear();
+  tell(app, i18n::translate("Using the default theme."), false);
+  import_css(app);
+}
+
+void set_quick_css(App& app, std::string css) {
+  auto& host = plugin_host(app);
+  host.theme.quick_css = std::move(css);
+  save_plugin_config(host);
+  import_css(app);
+}
+
+void theme_imported(App& app, events::ThemeImport&& event) {
+  if (event.source != plugin_host(app).theme.source) return;  // the user has chosen another meanwhile
+  if (!event.css) {
+    const auto& reason = event.css.error().text;
+    return tell(app, i18n::translate_format("Couldn't load {source}: {e}", {{"source", event.source}, {"e", reason}}),
+                true);
+  }
+  app.state<CssTheme>().css = std::move(*event.css);
+  tell(app, i18n::translate_format("Loaded {source}", {{"source", event.source}}), false);
+  import_css(app);
+}
+
+}
