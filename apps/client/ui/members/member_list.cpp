@@ -6,6 +6,8 @@
 
 #include "app/navigation.h"
 #include "app/people/member_list_subscription.h"
+#include "app/settings/plugin_effects.h"
+#include "app/settings/plugins.h"
 #include "store/guilds.h"
 #include "store/members.h"
 #include "store/names.h"
@@ -13,6 +15,7 @@
 #include "ui/members/member_row.h"
 #include "ui/moderation/member_menu.h"
 #include "ui/profile/popout_host.h"
+#include "ui/widgets/member_counts.h"
 
 namespace ui::members {
 namespace {
@@ -23,6 +26,7 @@ struct List {
   const store::MemberList& members;
   std::optional<Snowflake> owner;
   float row = row_height(38);
+  app::DeviceIcons devices = app::device_icons(app, "list");
   bool offline = false;  // what follows the heading of that name
 };
 
@@ -66,7 +70,9 @@ void draw(List& list, Ui& ui, const store::ListedMember& member) {
                       .activities = member.presence.activities,
                       .faded = list.offline,
                       .crown = list.owner == user.id ? "Server Owner" : nullptr,
-                      .boosts_since = member.premium_since};
+                      .boosts_since = member.premium_since,
+                      .devices = list.devices == app::DeviceIcons::None ? nullptr : &member.presence.client_status,
+                      .colours_devices = list.devices == app::DeviceIcons::Coloured};
   const Response row = draw_member_row(ui, list.row, person);
   row.describe(WidgetNode::Button, person.name);
   if (row.hand().clicked()) {
@@ -79,6 +85,15 @@ void draw(List& list, Ui& ui, const store::ListedMember& member) {
     list.app.later([user, guild = list.guild, at = row.pointer_pos().value_or(row.rect.center())](App& app) {
       member_menu::open(app, {guild, user}, at);
     });
+}
+
+void draw_count_header(List& list, Ui& ui) {
+  const auto* settings = app::plugin_settings(list.app, app::plugins::MEMBER_COUNT);
+  if (!settings || !settings->is_on("memberList")) return;
+  store::MemberCounts counts{list.members.member_count, list.members.online_count};
+  if (counts.members == 0) counts.members = store::member_counts(list.app.store(), list.guild).members;
+  ui.space(10);
+  ui.indent(16, [&](Ui& ui) { draw_member_counts(ui, counts); });
 }
 
 // The service hands the list out in windows of 100; the next one is asked for when its place comes into view.
@@ -107,6 +122,7 @@ void draw_member_list(App& app, Ui& ui) {
       return;
     }
     List list{app, id->first, *members, store::owner_crown_user(app.store(), id->first)};
+    draw_count_header(list, ui);
     for (const store::MemberListItem& item : members->items)
       std::visit([&](const auto& what) { draw(list, ui, what); }, item);
     ask_for_more(list, ui);

@@ -19,6 +19,8 @@ struct Person {
   bool faded = false;           // until the pointer is over the row
   const char* crown = nullptr;  // what a crown beside the name says; null: none
   std::string_view boosts_since{};
+  const ClientStatus* devices = nullptr;  // null: no icons for them
+  bool colours_devices = false;
 };
 
 float row_height(float compact);  // as the user wants rows: up to 12 higher than compact ones

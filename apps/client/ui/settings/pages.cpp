@@ -1,5 +1,6 @@
 // clang-format off: one line each, or branches that add some side by side won't merge
 #include "ui/settings/appearance/appearance_page.h"
+#include "ui/settings/plugins_page.h"
 #include "ui/settings/themes_page.h"
 #include "ui/settings/window.h"
 
@@ -12,6 +13,7 @@ constexpr settings_frame::Entry PAGES[] = {
     "App",
     APPEARANCE_PAGE,
     "Extras",
+    PLUGINS_PAGE,
     THEMES_PAGE,
     LOG_OUT,
 };

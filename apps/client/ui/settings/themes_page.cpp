@@ -65,12 +65,7 @@ void draw_palette_row(Ui& ui, const AppliedSlot& applied) {
 void untranslated_variable_list(Ui& ui, const std::vector<std::string>& warnings, bool& is_open) {
   const auto& palette = palette::current();
   const std::string title = i18n::translate_format("{n} variables couldn't be translated", {{"n", warnings.size()}});
-  const Response row = list_row(ui, {.name = title, .id = Id::of("theme_warnings"), .height = 30});
-  const Vec2 left{row.rect.min.x, row.rect.center().y};
-  ui.painter().text(left + Vec2{4, 0}, LEFT_CENTER, is_open ? icons::CHEVRON_DOWN : icons::CHEVRON_RIGHT,
-                    fonts::icons(12), palette.text_muted);
-  ui.painter().text(left + Vec2{28, 0}, LEFT_CENTER, title, fonts::medium(14), palette.text_normal);
-  if (row.clicked()) is_open = !is_open;
+  if (fold_row(ui, Id::of("theme_warnings"), title, is_open).clicked()) is_open = !is_open;
   if (!is_open) return;
   for (const std::string& warning : warnings) label(ui, warning, fonts::plain(12), palette.text_muted);
 }

@@ -3,6 +3,8 @@
 #include <string>
 
 #include "app/account/session.h"
+#include "app/settings/account_document.h"
+#include "app/settings/plugins.h"
 #include "app/settings/preferences.h"
 #include "app/wishes/settings.h"
 #include "backend/commands/voice.h"
@@ -160,6 +162,21 @@ void draw_voice_button(App& app, Ui& ui, Vec2 center, const VoiceButton& button,
   if (response.clicked()) app.later(button.toggle);
 }
 
+// GameActivityToggle.
+void draw_activity_button(App& app, Ui& ui, Vec2 center, const Plate& plate) {
+  const bool is_shared = app::read_bool_setting(app, "show_current_game", true);
+  const IconLook look{.glyph = 20,
+                      .tooltip = is_shared ? "Sharing your activity (click to stop)"
+                                           : "Not sharing your activity (click to share)",
+                      .fill = is_shared ? Shades{.lit = plate.hovered()} : Shades{plate.wash(false), plate.wash(true)},
+                      .ink = is_shared ? Shades{plate.ink(false), plate.ink(true)} : Shades{ALERT, ALERT},
+                      .radius = 8};
+  if (icon_button_at(ui, Rect::around(center, {BUTTON, BUTTON}), Id::of("panel_game_activity"), icons::PLAYING, look)
+          .clicked())
+    app.later([is_shared](App& app) { app::write_setting(app, "show_current_game", !is_shared); });
+  if (!is_shared) ui.painter().segment(center - Vec2{8, 8}, center + Vec2{8, 8}, {2, ALERT});
+}
+
 void draw_settings_button(App& app, Ui& ui, Vec2 center, const Plate& plate) {
   const IconLook look{.glyph = 20,
                       .tooltip = "User Settings",
@@ -177,11 +194,14 @@ void draw_account_panel(App& app, Ui& ui, const Rect& panel) {
   const auto& voice = app.state<prefs::SelfVoice>();
   const Plate plate(app.store());
   const float middle = panel.center().y, right = panel.max.x - TO_EDGE;
-  const Vec2 settings{right - BUTTON / 2, middle}, headphones{settings.x - BUTTON - GAP, middle};
+  const bool has_activity_button = app::plugin_settings(app, app::plugins::GAME_ACTIVITY_TOGGLE);
+  const Vec2 settings{right - BUTTON / 2, middle}, activity{settings.x - BUTTON - GAP, middle};
+  const Vec2 headphones{(has_activity_button ? activity : settings).x - BUTTON - GAP, middle};
   const Vec2 microphone{headphones.x - BUTTON - GAP, middle};
   draw_account(app, ui, panel, microphone.x - BUTTON / 2 - GAP, plate);
   draw_voice_button(app, ui, microphone, MICROPHONE, voice.self_mute || voice.self_deaf, plate);
   draw_voice_button(app, ui, headphones, HEADPHONES, voice.self_deaf, plate);
+  if (has_activity_button) draw_activity_button(app, ui, activity, plate);
   draw_settings_button(app, ui, settings, plate);
 }
 

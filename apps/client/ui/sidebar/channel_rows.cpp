@@ -8,6 +8,7 @@
 #include "local/prefs/applied.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "ui/sidebar/plugin_marks.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/shades.h"
@@ -32,10 +33,11 @@ void paint_background(Painter& painter, const Response& row, const RowState& sta
   painter.rect(inside, CornerRadii::same(8), state.selected ? colours.bg_selected : colours.bg_hover);
 }
 
-void paint_name(Ui& ui, const Response& row, const RowState& state, float end_room) {
+// Answers where the name ends.
+float paint_name(Ui& ui, const Response& row, const RowState& state, float end_room) {
   const FontSpec font = state.unread && !state.muted ? fonts::bold(16) : fonts::medium(16);
   const float left = row.rect.min.x + NAME_LEFT, right = row.rect.max.x - SIDE - end_room;
-  paint_line(ui, {left, row.rect.center().y}, state.name, font, name_colour(row, state), right - left);
+  return paint_line(ui, {left, row.rect.center().y}, state.name, font, name_colour(row, state), right - left).max.x;
 }
 
 void paint_marks(Painter& painter, const Rect& row, const RowState& state) {
@@ -98,7 +100,8 @@ float channel_row_height() {
   return HEIGHTS[size_t(prefs::applied().appearance.ui_density)];
 }
 
-Response channel_row(Ui& ui, const Rect& rect, Id id, const RowState& state, const char* icon, const UserLimit& limit) {
+Response channel_row(Ui& ui, const Rect& rect, Id id, const RowState& state, const char* icon, const UserLimit& limit,
+                     const PluginMarks* marks) {
   const Response row = place_row(ui, rect, id, state);
   Painter& painter = ui.painter();
   paint_background(painter, row, state, SIDE);
@@ -110,7 +113,8 @@ Response channel_row(Ui& ui, const Rect& rect, Id id, const RowState& state, con
     pill.paint(painter, rect.max.x - SIDE, rect.center().y);
     end_room = pill.width() + 12;
   }
-  paint_name(ui, row, state, end_room);
+  const float name_end = paint_name(ui, row, state, end_room + (marks ? marks->width() : 0));
+  if (marks) paint_plugin_marks(ui, id, {name_end, rect.center().y}, *marks);
   paint_marks(painter, rect, state);
   return row;
 }

@@ -25,8 +25,11 @@ struct UserLimit {
   uint32_t most = 0;  // 0: no limit
 };
 
+struct PluginMarks;
+
 // They answer what was done with the row, which the caller has placed.
-Response channel_row(Ui&, const Rect&, Id, const RowState&, const char* icon, const UserLimit& = {});
+Response channel_row(Ui&, const Rect&, Id, const RowState&, const char* icon, const UserLimit& = {},
+                     const PluginMarks* = nullptr);
 Response thread_row(Ui&, const Rect&, Id, const RowState&, bool is_last);
 
 // In the middle of the row's end.

@@ -6,6 +6,7 @@
 #include <fmt/format.h>
 
 #include "app/navigation.h"
+#include "app/settings/plugin_effects.h"
 #include "discord/addresses.h"
 #include "local/prefs/applied.h"
 #include "store/guild_settings.h"
@@ -27,6 +28,7 @@
 #include "ui/widgets/icons.h"
 #include "ui/widgets/name_tags.h"
 #include "ui/widgets/nameplate.h"
+#include "ui/widgets/platform_icons.h"
 #include "ui/widgets/shades.h"
 #include "ui/widgets/theme_gradient.h"
 
@@ -110,6 +112,9 @@ class Row {
       return;
     }
     float x = paint_person_name(ui, at, name_, font, *person_, colour, width).max.x + 6;
+    const auto devices = app::device_icons(app_, "list");
+    if (const auto* presence = store::presence(store_, person_->id); presence && devices != app::DeviceIcons::None)
+      x += paint_platforms(ui, {x, at.y}, presence->client_status, devices == app::DeviceIcons::Coloured) + 4;
     if (person_->system) x = paint_bot_tag(ui, {x, at.y}, *person_) + 4;
     if (const auto tag = discord::model::guild_tag(*person_)) paint_server_tag(ui, {x, at.y}, *tag);
   }

@@ -19,6 +19,7 @@
 #include "ui/guild_menu/notification_items.h"
 #include "ui/sidebar/channel_menu.h"
 #include "ui/sidebar/channel_rows.h"
+#include "ui/sidebar/plugin_marks.h"
 #include "ui/sidebar/prefetch.h"
 #include "ui/sidebar/voice_members.h"
 #include "ui/widgets/channel_icon.h"
@@ -172,7 +173,8 @@ void draw_channel(App& app, Ui& ui, const Rect& rect, const Channel& channel) {
     limit = {store::voice_members(store, channel.id).size(), channel.user_limit};
 
   const char* icon = channel_icon(channel.type, store::is_hidden_from_everyone(store, channel));
-  const Response row = channel_row(ui, rect, Id::of("channel", channel.id), state, icon, limit);
+  const PluginMarks marks = plugin_marks(app, channel, state);
+  const Response row = channel_row(ui, rect, Id::of("channel", channel.id), state, icon, limit, &marks);
   if (holds_messages(channel.type) || is_forum(channel.type)) open_on_click(app, row, channel.id, state.selected);
   if (row.secondary_clicked()) channel_menu::open(app, channel.id, menu_position(row));
 }

@@ -7,6 +7,7 @@
 
 #include "app/account/session.h"
 #include "app/navigation.h"
+#include "app/settings/plugins.h"
 #include "local/remembered_lists.h"
 #include "media/image_addresses.h"
 #include "store/channels.h"
@@ -19,6 +20,7 @@
 #include "style/colour_math.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "ui/guild_menu/mark_read.h"
 #include "ui/guild_menu/server_menu.h"
 #include "ui/message_requests/message_requests.h"
 #include "ui/sidebar/dm_menu.h"
@@ -26,6 +28,7 @@
 #include "ui/sidebar/rail_tooltip.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/icons.h"
+#include "ui/widgets/shades.h"
 
 namespace ui::sidebar {
 namespace {
@@ -54,6 +57,13 @@ Vec2 menu_position(const Response& place) {
   return place.pointer_pos().value_or(place.rect.min);
 }
 
+void read_all(App& app) {
+  std::vector<Snowflake> unread;
+  for (const auto& [id, guild] : app.store()->guilds)
+    if (!store::guild_muted(app.store(), id) && store::guild_has_unread(app.store(), id)) unread.push_back(id);
+  guild_menu::mark_servers_read(app, unread);
+}
+
 class RailItems {
  public:
   RailItems(App& app, Ui& ui, RailMarks& marks)
@@ -64,7 +74,7 @@ class RailItems {
     for (const Snowflake channel : store::private_channels_by_activity(store_))
       if (store::mention_count(store_, channel) > 0) draw_conversation(channel);
     draw_favourites();
-    draw_separator();
+    app::plugin_settings(app_, app::plugins::READ_ALL_NOTIFICATIONS_BUTTON) ? draw_read_all() : draw_separator();
     for (const RailEntry& entry : rail_entries(store_)) draw_entry(entry);
     ui_.space(24);
   }
@@ -114,6 +124,17 @@ class RailItems {
     place.hand().describe(WidgetNode::Button, i18n::translate("Favourites"));
     show_tooltip(place, "Favourites");
     if (place.clicked()) app_.later([](App& app) { app::open_guild(app, app::FAVOURITES); });
+  }
+
+  void draw_read_all() {
+    const auto& colours = palette::current();
+    const std::string_view caption = i18n::translate("Read All");
+    const Response button = ui_.allocate({RAIL_PLACE.x, 22}, Sense::clicks());
+    ui_.painter().text(button.rect.center(), CENTER, caption, fonts::medium(12),
+                       is_lit(button) ? colours.header_primary : colours.text_muted);
+    button.hand().describe(WidgetNode::Button, caption).tooltip(i18n::translate("Mark all servers as read"));
+    if (button.clicked()) app_.later(read_all);
+    ui_.space(4);
   }
 
   void draw_separator() {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/settings/plugins.h"
 #include "store/channels.h"
 #include "store/guilds.h"
 #include "store/users.h"
@@ -13,6 +14,7 @@
 #include "ui/widgets/channel_icon.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
+#include "ui/widgets/member_counts.h"
 #include "ui/widgets/tooltips.h"
 
 namespace ui::sidebar {
@@ -73,6 +75,8 @@ void server_tooltip(App& app, Ui& ui, const Response& place, Snowflake id) {
   if (!guild || !place.contains_pointer()) return;
   side_tooltip(ui, beside_tile(place), popout::Side::Right, guild->name, [&](Ui& ui) {
     ui.spacing() = {0, 8};
+    if (const auto* counts = app::plugin_settings(app, app::plugins::MEMBER_COUNT); counts && counts->is_on("toolTip"))
+      draw_member_counts(ui, store::member_counts(store, id));
     for (const Snowflake voice : store::guild_voice_summary(store, id))
       if (const Channel* channel = store::channel(store, voice)) draw_voice_row(ui, store, *channel);
   });

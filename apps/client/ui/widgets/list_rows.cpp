@@ -1,6 +1,8 @@
 #include "ui/widgets/list_rows.h"
 
+#include "style/fonts.h"
 #include "style/palette.h"
+#include "ui/widgets/icons.h"
 
 namespace ui {
 
@@ -18,6 +20,15 @@ Response list_row(Ui& ui, const ListRow& look) {
                           : look.fill.value_or(Shades{.lit = colours.bg_hover}).when(look.enabled && is_lit(row));
   if (fill != Colour{} && ui.is_visible(row.rect))
     ui.painter().rect(row.rect.grown(-look.inset.x, -look.inset.y), CornerRadii::same(look.radius), fill);
+  return row;
+}
+
+Response fold_row(Ui& ui, Id id, const Caption& title, bool is_open) {
+  const Response row = list_row(ui, {.name = title.shown(), .id = id, .height = 30});
+  const Colour ink = palette::current().header_secondary;
+  const Vec2 left{row.rect.min.x, row.rect.center().y};
+  paint_icon(ui.painter(), left + Vec2{10, 0}, is_open ? icons::CHEVRON_DOWN : icons::CHEVRON_RIGHT, 12, ink);
+  ui.painter().text(left + Vec2{24, 0}, LEFT_CENTER, title.shown(), fonts::medium(14), ink);
   return row;
 }
 

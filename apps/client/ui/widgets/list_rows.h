@@ -24,6 +24,9 @@ struct ListRow {
 // As wide as the region. Paints the fill; the caller then paints into the response's rectangle.
 Response list_row(Ui&, const ListRow&);
 
+// The title of a section that a click folds and unfolds.
+Response fold_row(Ui&, Id, const Caption& title, bool is_open);
+
 // A frame around the body, outlined in the accent colour when lit. Controls in the body get their own clicks.
 Response selectable_card(Ui&, std::string_view name, Body);
 

@@ -1,5 +1,6 @@
 #include "ui/widgets/platform_icons.h"
 
+#include "style/palette.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/tooltips.h"
 
@@ -55,7 +56,7 @@ void paint_device_icon(Painter& painter, const Rect& box, Device device, Colour 
   PAINTERS[size_t(device)](painter, box.center(), {1.3f, colour});
 }
 
-float paint_platforms(Ui& ui, Vec2 at, const ClientStatus& status, std::optional<Colour> colour) {
+float paint_platforms(Ui& ui, Vec2 at, const ClientStatus& status, bool coloured) {
   const std::vector<ClientPlatform> platforms = client_platforms(status);
   const float width = width_of(platforms.size());
   if (platforms.empty()) return 0;
@@ -63,7 +64,8 @@ float paint_platforms(Ui& ui, Vec2 at, const ClientStatus& status, std::optional
   float x = at.x;
   for (const ClientPlatform& platform : platforms) {
     const Rect box = Rect::from_size({x, at.y - ICON / 2}, {ICON, ICON});
-    paint_device_icon(ui.painter(), box, platform.device, colour.value_or(status_colour(platform.status)));
+    paint_device_icon(ui.painter(), box, platform.device,
+                      coloured ? status_colour(platform.status) : palette::current().text_muted);
     names += (names.empty() ? "" : " · ") + std::string(platform.name);
     x += ICON + GAP;
   }
@@ -72,11 +74,11 @@ float paint_platforms(Ui& ui, Vec2 at, const ClientStatus& status, std::optional
   return width;
 }
 
-void platforms(Ui& ui, const ClientStatus& status, std::optional<Colour> colour) {
+void platforms(Ui& ui, const ClientStatus& status, bool coloured) {
   const float width = width_of(client_platforms(status).size());
   if (width <= 0) return;
   const Rect rect = ui.allocate({width, ICON}).rect;
-  paint_platforms(ui, {rect.min.x, rect.center().y}, status, colour);
+  paint_platforms(ui, {rect.min.x, rect.center().y}, status, coloured);
 }
 
 }

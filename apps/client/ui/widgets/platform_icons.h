@@ -19,8 +19,8 @@ std::vector<ClientPlatform> client_platforms(const ClientStatus&);  // without t
 
 void paint_device_icon(Painter&, const Rect&, Device, Colour);
 
-// In the colour of each status, or all in the given one; a tooltip names them. Answers the width.
-float paint_platforms(Ui&, Vec2 left_center, const ClientStatus&, std::optional<Colour> = {});
-void platforms(Ui&, const ClientStatus&, std::optional<Colour> = {});  // in a row
+// In the colour of each status, or all muted; a tooltip names them. Answers the width.
+float paint_platforms(Ui&, Vec2 left_center, const ClientStatus&, bool coloured);
+void platforms(Ui&, const ClientStatus&, bool coloured);  // in a row
 
 }

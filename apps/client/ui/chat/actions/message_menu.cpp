@@ -4,6 +4,8 @@
 #include "app/messages/picture_copy.h"
 #include "app/messages/read_marks.h"
 #include "app/messages/send_message.h"
+#include "app/settings/plugin_effects.h"
+#include "app/settings/plugins.h"
 #include "app/toasts.h"
 #include "local/prefs/chat.h"
 #include "media/emoji_images.h"
@@ -11,6 +13,7 @@
 #include "store/message_rights.h"
 #include "store/messages.h"
 #include "store/permissions.h"
+#include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/chat/actions/confirm_dialog.h"
 #include "ui/chat/actions/reactions_list.h"
@@ -19,6 +22,7 @@
 #include "ui/expression/emoji_popout.h"
 #include "ui/expression/frequent_emoji.h"
 #include "ui/widgets/icons.h"
+#include "ui/widgets/label.h"
 #include "ui/widgets/menu.h"
 #include "ui/widgets/remote_image.h"
 
@@ -134,6 +138,20 @@ std::vector<Entry> removal(App& app, const Message& message) {
            .danger = true}};
 }
 
+std::vector<Entry> of_plugins(App& app, const Message& message) {
+  std::vector<Entry> group;
+  for (const auto& [plugin, item] : collect_message_menu_items(app::plugin_host(app), message))
+    group.push_back({.label = item.label,
+                     .action = [=, channel = message.channel_id, id = message.id](
+                                   App& app) { app::run_plugin_message_action(app, channel, id, plugin, item.action); },
+                     .icon = icons::PLUGIN,
+                     .danger = item.danger});
+  constexpr std::string_view HEADING = "  PLINDOR";
+  const auto draw_heading = [=](Ui& ui) { label(ui, HEADING, fonts::bold(10.5f), palette::current().text_muted); };
+  if (!group.empty()) group.insert(group.begin(), {.label = HEADING, .draw = draw_heading});
+  return group;
+}
+
 std::vector<Entry> picture(App& app) {
   const auto target = image_menu_target(app.ctx());
   if (!target) return {};
@@ -158,6 +176,7 @@ std::vector<Entry> entries(App& app, const Message& message) {
                                      answers(app, message),
                                      marks(app, message),
                                      removal(app, message),
+                                     of_plugins(app, message),
                                      picture(app),
                                      picture_link(app),
                                      {{.label = "Copy Message ID", .action = copy_id, .icon = icons::COPY_ID}}});

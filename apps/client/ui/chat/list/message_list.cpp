@@ -6,9 +6,9 @@
 
 #include "app/messages/read_marks.h"
 #include "app/navigation.h"
+#include "app/settings/plugin_effects.h"
 #include "local/prefs/applied.h"
 #include "store/messages.h"
-#include "store/users.h"
 #include "style/colour_math.h"
 #include "style/palette.h"
 #include "ui/chat/list/history_placeholder.h"
@@ -29,7 +29,8 @@ namespace {
 
 constexpr float ABOVE_ALL = 8, BELOW_ALL = 23;
 constexpr float NEAR = 600;  // of the view: rows are measured and older history is loaded before one sees them
-constexpr double COMES_TO_REST = 0.1;  // seconds after the last bit of scrolling
+constexpr double COMES_TO_REST = 0.1;      // seconds after the last bit of scrolling
+constexpr uint64_t HIDDEN = ~uint64_t(0);  // the look of a row that a plug-in leaves out
 constexpr float ENDLESS = std::numeric_limits<float>::infinity();
 
 // What a list remembers of a channel, also while another one is open.
@@ -104,8 +105,8 @@ class MessageList {
     if (!marker.read_to) return;
     const auto& messages = history_.messages;
     const auto after = std::ranges::upper_bound(messages, *marker.read_to, {}, &Message::id);
-    const auto first = std::find_if(
-        after, messages.end(), [&](const Message& message) { return !store::is_me(app_.store(), message.author.id); });
+    const auto first =
+        std::find_if(after, messages.end(), [&](const Message& message) { return counts_as_new(app_, message); });
     if (first != messages.end()) first_unread_ = first->id;
   }
 
@@ -214,6 +215,10 @@ class MessageList {
     const float last = place_.anchor.at_end() ? ENDLESS : visible_.max.y + NEAR;
     for (; row < rows_.size() && y <= last; ++row) {
       if (row == anchor) y = anchor_top;
+      if (is_hidden(row)) {
+        rows_.set(row, HIDDEN, 0);
+        continue;
+      }
       const float height = rows_.height(row);
       const bool is_seen = y < visible_.max.y && y + height > visible_.min.y;
       const ListRow contents = describe(row);
@@ -229,11 +234,20 @@ class MessageList {
     rows_start_ = anchor_top - rows_.top(anchor);
   }
 
+  bool is_hidden(size_t row) const { return app::hides_messages_of(app_, history_.messages[row].author.id); }
+
+  std::optional<size_t> row_above(size_t row) const {
+    while (row-- > 0)
+      if (!is_hidden(row)) return row;
+    return std::nullopt;
+  }
+
   ListRow describe(size_t row) const {
+    const auto above = row_above(row);
     const Message& message = history_.messages[row];
     const bool first_unread = message.id == first_unread_;
-    const bool new_day = row == 0 ? rows_.day(row) != 0 : rows_.day(row) != rows_.day(row - 1);
-    const bool continued = row > 0 && !new_day && !first_unread && continues(message, history_.messages[row - 1]);
+    const bool new_day = rows_.day(row) != (above ? rows_.day(*above) : 0);
+    const bool continued = above && !new_day && !first_unread && continues(message, history_.messages[*above]);
     return {.message = message,
             .continued = continued,
             .new_day = new_day && rows_.day(row) != 0,

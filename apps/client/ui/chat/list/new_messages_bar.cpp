@@ -4,6 +4,7 @@
 
 #include "app/messages/message_actions.h"
 #include "app/messages/read_marks.h"
+#include "app/settings/plugin_effects.h"
 #include "store/users.h"
 #include "style/fonts.h"
 #include "style/palette.h"
@@ -24,13 +25,13 @@ struct NewMessages {
   Snowflake since;
 };
 
-NewMessages count_new(const store::Store& store, const store::HistoryState& history, Snowflake read_to) {
+NewMessages count_new(App& app, const store::HistoryState& history, Snowflake read_to) {
   NewMessages found{.since = read_to};
   const auto& messages = history.messages;
   const auto first = std::ranges::upper_bound(messages, read_to, {}, &Message::id);
   found.are_more = history.has_more && first == messages.begin();
   for (const Message& message : std::ranges::subrange(first, messages.end())) {
-    if (store::is_me(store, message.author.id)) continue;
+    if (!counts_as_new(app, message)) continue;
     if (found.count++ == 0 && !found.are_more) found.since = message.id;
   }
   return found;
@@ -79,10 +80,14 @@ void draw_bar(App& app, Ui& ui, Snowflake channel, const Rect& bar, std::string_
 
 }
 
+bool counts_as_new(App& app, const Message& message) {
+  return !store::is_me(app.store(), message.author.id) && !app::hides_messages_of(app, message.author.id);
+}
+
 void draw_new_messages_bar(App& app, Ui& ui, Snowflake channel, const store::HistoryState& history, const Rect& list) {
   const auto& marker = app.state<app::UnreadMarker>();
   if (!marker.shown || !marker.read_to || history.messages.empty()) return;
-  const NewMessages found = count_new(app.store(), history, *marker.read_to);
+  const NewMessages found = count_new(app, history, *marker.read_to);
   if (found.count == 0) return;
   const Rect bar{{list.min.x + 8, list.min.y}, {list.max.x - 16, list.min.y + HEIGHT}};
   const Area area{.id = Id::of("new_messages_bar", channel), .pos = bar.min};

@@ -11,5 +11,6 @@ void draw_message_header(App&, Ui&, const Message&);
 
 // The part that the compact row shares with it.
 void draw_author_label(App&, Ui&, const Message&);
+void draw_author_devices(App&, Ui&, const Message&);  // PlatformIndicators
 
 }

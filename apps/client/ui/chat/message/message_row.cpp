@@ -76,6 +76,7 @@ void draw_compact_head(App& app, Ui& ui, const Message& message) {
   }
   draw_author_label(app, ui, message);
   bot_tag(ui, message.author);
+  draw_author_devices(app, ui, message);
 }
 
 }

@@ -1,0 +1,95 @@
+// The page, and each plug-in that a room draws, in whole clients.
+#include <doctest/doctest.h>
+
+#include "app/messages/message_actions.h"
+#include "app/messages/send_message.h"
+#include "app/navigation.h"
+#include "app/settings/account_document.h"
+#include "app/settings/plugins.h"
+#include "app/wishes/settings.h"
+#include "store/messages.h"
+#include "store/relationships.h"
+#include "testing/signed_in.h"
+#include "ui/chat/actions/message_menu.h"
+
+namespace {
+
+using namespace app::plugins;
+
+struct Plugins {
+  Plugins() { host = plindor::load_plugins({}, plindor::registry()); }
+
+  void enable(const plindor::Plugin& plugin) {
+    std::ranges::find(host.entries, &plugin, &plindor::PluginEntry::plugin)->enabled = true;
+  }
+
+  store::Snowflake channel() { return *app::place(ana.app).channel; }
+  const store::Message& newest() { return store::history(ana.app.store(), channel())->messages.back(); }
+
+  void send(testing::SignedIn& who, std::string text) {
+    app::send_message(who.app, channel(), std::move(text));
+    server.settle();
+  }
+
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"}, ben{server, "ben"};
+  plindor::PluginHost& host = app::plugin_host(ana.app);
+};
+
+TEST_CASE_FIXTURE(Plugins, "plug-ins: a switch and a setting on the page change what the next message sends") {
+  send(ana, "https://example.org/?utm_source=x");
+  CHECK(newest().content == "https://example.org/");
+
+  ana.app.later(app::wishes::OpenUserSettings{"PLUGINS"});
+  server.settle();
+  ana.click("Enable ClearURLs");
+  ana.click("Settings");
+  ana.click("Log deleted messages");
+  CHECK(!host.entries[0].settings.is_on("logDeletes"));
+
+  send(ana, "https://example.org/?utm_source=x");
+  CHECK(newest().content == "https://example.org/?utm_source=x");
+}
+
+TEST_CASE_FIXTURE(Plugins, "plug-ins: a deleted message stays until its menu removes it") {
+  send(ben, "oops");
+  const store::Snowflake id = newest().id;
+  ben.app.later([&](app::App& app) { app::delete_message(app, channel(), id); });
+  CHECK(ana.shows("oops"));
+  CHECK(newest().deleted);
+
+  ana.app.later([&](app::App& app) { ui::chat::open_message_menu(app, channel(), id, {500, 300}); });
+  server.settle();
+  ana.click("Remove deleted message");
+  CHECK(!ana.shows("oops"));
+}
+
+TEST_CASE_FIXTURE(Plugins, "plug-ins: NoBlockedMessages takes an ignored person's messages out of the list") {
+  send(ben, "hear me");
+  send(ana, "my own");
+  const std::string ignored =
+      json::to_text(json::object({{"id", ben.app.store()->me->id}, {"type", 1}, {"user_ignored", true}}));
+  json::Reader reader(ignored);
+  store::apply_relationship(ana.app.store(), reader);
+  CHECK(ana.shows("hear me"));
+
+  enable(NO_BLOCKED_MESSAGES);
+  CHECK(!ana.shows("hear me"));
+  CHECK(ana.shows("my own"));
+}
+
+TEST_CASE_FIXTURE(Plugins, "plug-ins: the rooms draw theirs only while they are on") {
+  const std::pair<const plindor::Plugin&, const char*> cases[] = {
+      {READ_ALL_NOTIFICATIONS_BUTTON, "Read All"}, {MEMBER_COUNT, " Members"}, {SHOW_ME_YOUR_NAME, "(Dan Okafor)"}};
+  for (const auto& [plugin, text] : cases) {
+    CHECK(!ana.shows(text));
+    enable(plugin);
+    CHECK(ana.shows(text));
+  }
+  enable(GAME_ACTIVITY_TOGGLE);
+  server.settle();
+  ana.click("Sharing your activity (click to stop)");
+  CHECK(!app::read_bool_setting(ana.app, "show_current_game", true));
+}
+
+}
