@@ -1,0 +1,19 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+
+#include <spa/pod/builder.h>
+
+#include "platform/capture/camera_modes.h"
+
+// Video formats as PipeWire writes them.
+namespace capture::pipewire {
+
+// Of an offer with a range of sizes, the size nearest to `wanted`. None: a layout that we can't read.
+std::optional<CameraMode> read_mode(const spa_pod* format, Size wanted = {});
+
+const spa_pod* camera_format(spa_pod_builder&, const CameraMode&);
+const spa_pod* screen_format(spa_pod_builder&);  // of any size
+
+}

@@ -1,0 +1,246 @@
+#include <algorithm>
+#include <thread>
+
+#include <poll.h>
+#include <sys/mman.h>
+#include <unistd.h>
+#include <xcb/composite.h>
+#include <xcb/damage.h>
+#include <xcb/shm.h>
+#include <xcb/xfixes.h>
+
+#include "platform/capture/screens.h"
+#include "platform/capture/x11.h"
+
+namespace capture {
+namespace {
+
+using namespace std::chrono_literals;
+using x11::Area;
+using x11::Connection;
+
+constexpr auto POINTER_LOOKED_AT_EVERY = 16ms;  // its moves damage nothing
+constexpr auto TIME_TO_REPAINT = 50ms;
+constexpr uint32_t LARGEST_POINTER = 512;
+
+// Fetches pixels through memory that the server shares, or from a server elsewhere through the socket.
+class PixelReader {
+ public:
+  explicit PixelReader(const Connection& x) : x_(x), can_share_(x.has(xcb_shm_id)) {}
+  PixelReader(const PixelReader&) = delete;
+  ~PixelReader() { release(); }
+
+  // Valid until the next call. Empty: the drawable has just changed or gone.
+  std::span<const uint8_t> read(xcb_drawable_t drawable, const Area& area) {
+    const auto [width, height] = area.size;
+    const size_t size = size_t{width} * height * 4;
+    if (can_share_ && size > shared_.size()) can_share_ = share(size);
+    if (can_share_) {
+      const auto reply = x_.ask(xcb_shm_get_image, xcb_shm_get_image_reply, drawable, area.x, area.y, width, height,
+                                ~0u, XCB_IMAGE_FORMAT_Z_PIXMAP, segment_, 0);
+      return shared_.first(reply ? reply->size : 0);
+    }
+    sent_ = x_.ask(xcb_get_image, xcb_get_image_reply, XCB_IMAGE_FORMAT_Z_PIXMAP, drawable, area.x, area.y, width,
+                   height, ~0u);
+    if (!sent_) return {};
+    return {xcb_get_image_data(sent_.get()), size_t(xcb_get_image_data_length(sent_.get()))};
+  }
+
+ private:
+  bool share(size_t size) {
+    release();
+    const xcb_shm_seg_t segment = xcb_generate_id(x_);
+    const auto reply = x_.ask(xcb_shm_create_segment, xcb_shm_create_segment_reply, segment, size, false);
+    if (!reply || reply->nfd != 1) return false;
+    const int file = *xcb_shm_create_segment_reply_fds(x_, reply.get());
+    void* memory = mmap(nullptr, size, PROT_READ, MAP_SHARED, file, 0);
+    close(file);
+    if (memory == MAP_FAILED) return false;
+    segment_ = segment;
+    shared_ = {static_cast<uint8_t*>(memory), size};
+    return true;
+  }
+
+  void release() {
+    if (shared_.empty()) return;
+    xcb_shm_detach(x_, segment_);
+    munmap(shared_.data(), shared_.size());
+    shared_ = {};
+  }
+
+  const Connection& x_;
+  bool can_share_;
+  xcb_shm_seg_t segment_ = 0;
+  std::span<uint8_t> shared_;
+  x11::Owned<xcb_get_image_reply_t> sent_;
+};
+
+// What it has made on the server ends with its connection.
+class ScreenStream final : public Stream {
+ public:
+  ScreenStream(Connection x, const Screen& screen, bool with_pointer)
+      : x_(std::move(x)),
+        screen_(screen),
+        window_(screen.is_window ? screen.id : x_.root()),
+        with_pointer_(with_pointer) {}
+
+  Result<void> start() {
+    if (!locate()) return std::unexpected(gone());
+    if (!x11::is_within_capture_limit(area_.size))
+      return std::unexpected(base::Error{"Selected source exceeds the capture limit"});
+    const auto geometry = x_.ask(xcb_get_geometry, xcb_get_geometry_reply, window_);
+    if (!geometry || (geometry->depth != 24 && geometry->depth != 32))
+      return std::unexpected(base::Error{"The selected screen or window cannot be captured"});
+    if (!x_.has(xcb_xfixes_id) || !x_.has(xcb_damage_id) || (screen_.is_window && !x_.has(xcb_composite_id)))
+      return std::unexpected(base::Error{"Screen capture could not be started"});
+
+    // The extensions refuse everything until they are told a version.
+    x_.ask(xcb_xfixes_query_version, xcb_xfixes_query_version_reply, 4, 0);
+    x_.ask(xcb_damage_query_version, xcb_damage_query_version_reply, 1, 1);
+    const uint32_t events = XCB_EVENT_MASK_STRUCTURE_NOTIFY;
+    xcb_change_window_attributes(x_, window_, XCB_CW_EVENT_MASK, &events);
+    xcb_damage_create(x_, damage_, window_, XCB_DAMAGE_REPORT_LEVEL_BOUNDING_BOX);
+    if (with_pointer_) xcb_xfixes_select_cursor_input(x_, x_.root(), XCB_XFIXES_CURSOR_NOTIFY_MASK_DISPLAY_CURSOR);
+    if (screen_.is_window) uncover();
+    return {};
+  }
+
+  Size size() override { return area_.size; }
+
+  Result<void> next(std::chrono::milliseconds patience, const Take& take) override {
+    const auto deadline = std::chrono::steady_clock::now() + patience;
+    for (;;) {
+      if (with_pointer_) follow_pointer();
+      xcb_flush(x_);
+      while (const x11::Owned<xcb_generic_event_t> event{xcb_poll_for_event(x_)}) hear(*event);
+      if (xcb_connection_has_error(x_)) return std::unexpected(base::Error{"the X server is gone"});
+      if (has_changed_) return grab(take);
+
+      const auto left = std::chrono::ceil<std::chrono::milliseconds>(deadline - std::chrono::steady_clock::now());
+      if (left <= 0ms) return {};
+      pollfd socket{.fd = xcb_get_file_descriptor(x_), .events = POLLIN};
+      poll(&socket, 1, std::min(left, POINTER_LOOKED_AT_EVERY).count());
+    }
+  }
+
+ private:
+  struct Place {
+    int x, y;
+    bool operator==(const Place&) const = default;
+  };
+
+  base::Error gone() const {
+    return {screen_.is_window ? "Selected window is no longer available" : "Selected display is no longer available"};
+  }
+
+  // Gives the window pixels of its own. Where it was covered, they are the cover's until its program has painted.
+  void uncover() {
+    x_.ask(xcb_composite_query_version, xcb_composite_query_version_reply, 0, 4);
+    xcb_composite_redirect_window(x_, window_, XCB_COMPOSITE_REDIRECT_AUTOMATIC);
+    xcb_flush(x_);
+    std::this_thread::sleep_for(TIME_TO_REPAINT);
+  }
+
+  bool locate() {
+    if (screen_.is_window) {
+      const auto geometry = x_.ask(xcb_get_geometry, xcb_get_geometry_reply, window_);
+      if (geometry) area_ = {geometry->border_width, geometry->border_width, {geometry->width, geometry->height}};
+      return geometry != nullptr;
+    }
+    const auto monitors = x_.monitors().value_or(std::vector<x11::Monitor>());
+    const auto monitor = std::ranges::find(monitors, screen_.id, &x11::Monitor::id);
+    if (monitor != monitors.end()) area_ = monitor->area;
+    return monitor != monitors.end();
+  }
+
+  void hear(const xcb_generic_event_t& event) {
+    const int type = event.response_type & 0x7F;
+    if (type == 0) return;  // an error of a request that met a window just gone; `grab` finds out
+    if (type == xcb_get_extension_data(x_, &xcb_damage_id)->first_event + XCB_DAMAGE_NOTIFY) {
+      const xcb_rectangle_t& box = reinterpret_cast<const xcb_damage_notify_event_t&>(event).area;
+      has_changed_ |= screen_.is_window || area_.overlaps({box.x, box.y, {box.width, box.height}});
+    } else if (type == xcb_get_extension_data(x_, &xcb_xfixes_id)->first_event + XCB_XFIXES_CURSOR_NOTIFY) {
+      hot_spot_.reset();
+      has_changed_ |= pointer_at_.has_value();
+    } else {
+      has_changed_ = true;  // resized, mapped or destroyed
+    }
+  }
+
+  bool is_pointer_over_window() const {
+    for (xcb_window_t under = x_.root(); under != XCB_NONE;) {
+      if (under == window_) return true;
+      const auto reply = x_.ask(xcb_query_pointer, xcb_query_pointer_reply, under);
+      under = reply ? reply->child : XCB_NONE;
+    }
+    return false;
+  }
+
+  void follow_pointer() {
+    std::optional<Place> at;
+    if (const auto reply = x_.ask(xcb_query_pointer, xcb_query_pointer_reply, window_); reply && reply->same_screen) {
+      if (screen_.is_window && is_pointer_over_window()) at = {reply->win_x, reply->win_y};
+      if (!screen_.is_window && area_.overlaps({reply->root_x, reply->root_y, {1, 1}}))
+        at = {reply->root_x - area_.x, reply->root_y - area_.y};
+    }
+    has_changed_ |= at != std::exchange(pointer_at_, at);
+  }
+
+  const Pointer* placed_pointer() {
+    if (!pointer_at_) return nullptr;
+    if (!hot_spot_) {
+      const auto shape = x_.ask(xcb_xfixes_get_cursor_image, xcb_xfixes_get_cursor_image_reply);
+      if (!shape || std::max(shape->width, shape->height) > LARGEST_POINTER) return nullptr;
+      const uint32_t* argb = xcb_xfixes_get_cursor_image_cursor_image(shape.get());
+      pointer_ = {.size = {shape->width, shape->height}, .argb = {argb, argb + shape->width * shape->height}};
+      hot_spot_ = {shape->xhot, shape->yhot};
+    }
+    pointer_.x = pointer_at_->x - hot_spot_->x;
+    pointer_.y = pointer_at_->y - hot_spot_->y;
+    return &pointer_;
+  }
+
+  std::span<const uint8_t> read_window() {
+    xcb_composite_name_window_pixmap(x_, window_, pixmap_);  // anew each time: resizing and mapping replace it
+    const auto pixels = reader_.read(pixmap_, area_);
+    xcb_free_pixmap(x_, pixmap_);
+    return pixels;
+  }
+
+  // When reading fails, the event that tells why is on its way, and another try follows from it.
+  Result<void> grab(const Take& take) {
+    has_changed_ = false;
+    xcb_damage_subtract(x_, damage_, XCB_NONE, XCB_NONE);
+    if (!locate()) return std::unexpected(gone());
+    if (!x11::is_within_capture_limit(area_.size)) return std::unexpected(base::Error{"it has grown too large"});
+    const auto pixels = screen_.is_window ? read_window() : reader_.read(window_, area_);
+    if (!pixels.empty()) take({.size = area_.size, .bytes = pixels, .pointer = placed_pointer()});
+    return {};
+  }
+
+  const Connection x_;
+  const Screen screen_;
+  const xcb_window_t window_;  // of a display, the root
+  const bool with_pointer_;
+  const xcb_damage_damage_t damage_ = xcb_generate_id(x_);
+  const xcb_pixmap_t pixmap_ = xcb_generate_id(x_);
+  PixelReader reader_{x_};
+
+  Area area_;  // on the root, or in the window's pixmap
+  bool has_changed_ = true;
+  std::optional<Place> pointer_at_;  // none: elsewhere
+  std::optional<Place> hot_spot_;    // none: `pointer_` is not the present shape
+  Pointer pointer_;
+};
+
+}
+
+Result<std::unique_ptr<Stream>> open_screen(const Screen& screen, bool with_pointer) {
+  auto x = Connection::open();
+  if (!x) return std::unexpected(base::Error{"Screen capture could not be started"});
+  auto stream = std::make_unique<ScreenStream>(std::move(*x), screen, with_pointer);
+  if (const auto started = stream->start(); !started) return std::unexpected(started.error());
+  return stream;
+}
+
+}

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <cstdio>
+#include <string>
+
+namespace capture::testing {
+
+// A program that runs for as long as this lasts.
+class Daemon {
+ public:
+  explicit Daemon(const std::string& command);
+  Daemon(const Daemon&) = delete;
+  ~Daemon();
+
+  std::string read_line();  // of its output
+
+ private:
+  FILE* const output_;
+  const int process_;
+};
+
+}

@@ -1,0 +1,68 @@
+#include "platform/capture/testing/x11_desktop.h"
+
+#include <cstdlib>
+
+#include <fmt/format.h>
+
+namespace capture::testing {
+namespace {
+
+x11::Connection connect(const std::string& display) {
+  setenv("DISPLAY", (":" + display).c_str(), 1);
+  return x11::Connection::open().value();
+}
+
+void await(const x11::Connection& x) {
+  x.ask(xcb_get_input_focus, xcb_get_input_focus_reply);
+}
+
+}
+
+X11Desktop::X11Desktop(Size size)
+    : server_(fmt::format("Xvfb -displayfd 1 -screen 0 {}x{}x24 -br -noreset -nolisten tcp", size.width, size.height)),
+      x_(connect(server_.read_line())) {
+  move_pointer(size.width - 1, size.height - 1);
+}
+
+X11Desktop::~X11Desktop() {
+  unsetenv("DISPLAY");
+}
+
+uint32_t X11Desktop::open_window(const std::string& title, const x11::Area& area, uint32_t rgb) {
+  const xcb_window_t window = xcb_generate_id(x_);
+  xcb_create_window(x_, XCB_COPY_FROM_PARENT, window, x_.root(), area.x, area.y, area.size.width, area.size.height,
+                    /* border */ 2, XCB_WINDOW_CLASS_INPUT_OUTPUT, XCB_COPY_FROM_PARENT, XCB_CW_BACK_PIXEL, &rgb);
+  xcb_change_property(x_, XCB_PROP_MODE_REPLACE, window, XCB_ATOM_WM_NAME, XCB_ATOM_STRING, 8, title.size(),
+                      title.data());
+  set_mapped(window, true);
+  return window;
+}
+
+void X11Desktop::paint(uint32_t window, uint32_t rgb) {
+  xcb_change_window_attributes(x_, window, XCB_CW_BACK_PIXEL, &rgb);
+  xcb_clear_area(x_, false, window, 0, 0, 0, 0);
+  await(x_);
+}
+
+void X11Desktop::resize(uint32_t window, Size size) {
+  const uint32_t values[]{size.width, size.height};
+  xcb_configure_window(x_, window, XCB_CONFIG_WINDOW_WIDTH | XCB_CONFIG_WINDOW_HEIGHT, values);
+  await(x_);
+}
+
+void X11Desktop::set_mapped(uint32_t window, bool is_mapped) {
+  (is_mapped ? xcb_map_window : xcb_unmap_window)(x_, window);
+  await(x_);
+}
+
+void X11Desktop::destroy(uint32_t window) {
+  xcb_destroy_window(x_, window);
+  await(x_);
+}
+
+void X11Desktop::move_pointer(int x, int y) {
+  xcb_warp_pointer(x_, XCB_NONE, x_.root(), 0, 0, 0, 0, x, y);
+  await(x_);
+}
+
+}

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "platform/capture/cameras.h"
+#include "platform/capture/picker.h"
+
+// What the module with PipeWire offers. Private to this library.
+namespace capture {
+
+struct PipewireModule {
+  std::vector<Camera> (*list_cameras)();
+  Result<std::unique_ptr<Stream>> (*open_camera)(uint64_t id, Size wanted);
+  Result<std::unique_ptr<PickedScreen>> (*pick_screen)();
+};
+
+namespace pipewire {
+std::vector<Camera> list_cameras();
+Result<std::unique_ptr<Stream>> open_camera(uint64_t id, Size wanted);
+Result<std::unique_ptr<PickedScreen>> pick_screen();
+}
+
+}

@@ -1,0 +1,28 @@
+#include "platform/portal.h"
+
+#include <algorithm>
+
+#include "base/text/strings.h"
+
+namespace portal {
+namespace {
+
+// Where the portal answers, known before it is asked: ":1.42" and the token make the path.
+std::string request_path(std::string sender, const std::string& token) {
+  sender.erase(0, 1);
+  std::ranges::replace(sender, '.', '_');
+  return std::string(PATH) + "/request/" + sender + "/" + token;
+}
+
+}
+
+std::unique_ptr<sdbus::IProxy> expect_answer(sdbus::IConnection& bus, Options& options, Answered answered) {
+  const std::string token = "talverno_" + text::random_hex(8);
+  options.emplace("handle_token", sdbus::Variant(token));
+  auto request = sdbus::createProxy(bus, NAME, request_path(bus.getUniqueName(), token));
+  request->uponSignal("Response").onInterface("org.freedesktop.portal.Request").call(std::move(answered));
+  request->finishRegistration();
+  return request;
+}
+
+}
