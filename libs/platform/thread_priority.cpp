@@ -3,6 +3,7 @@
 #include <atomic>
 #include <chrono>
 
+#include <sched.h>
 #include <sdbus-c++/sdbus-c++.h>
 #include <sys/resource.h>
 #include <unistd.h>
@@ -36,6 +37,9 @@ Result<void> ask_rtkit(int nice) {
 bool raise(Kind kind, const char* thread_name) {
   const char* purpose = kind == Kind::Audio ? "voice audio" : "go live";
   const int nice = kind == Kind::Audio ? -11 : -5;
+  // Threads that this one starts, decoders for instance, are ordinary ones. If that is refused, they are raised too.
+  const sched_param ordinary{};
+  sched_setscheduler(0, SCHED_OTHER | SCHED_RESET_ON_FORK, &ordinary);
   const auto raised = setpriority(PRIO_PROCESS, gettid(), nice) == 0 ? Result<void>{} : ask_rtkit(nice);
   static std::atomic<bool> was_refused = false;
   if (raised)
