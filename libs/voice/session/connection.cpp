@@ -16,6 +16,7 @@ using signaling::Wording;
 namespace {
 
 constexpr int MOST_RESUMES_IN_A_ROW = 2;
+constexpr size_t MOST_UNCONFIRMED = 16;
 constexpr auto ALONE_AFTER = 500ms;
 constexpr auto STALL = 300ms;  // ticks that are later than this aren't made up for
 
@@ -63,6 +64,7 @@ void Connection::socket_opened(Time now) {
   has_socket_ = true;
   deadline_ = now + (is_resuming_ ? PATIENCE_TO_RECOVER : PATIENCE_TO_JOIN);
   say(is_resuming_ ? signaling::build_resume(login_, seq_ack_) : signaling::build_identify(role_, login_));
+  for (Unconfirmed& doubtful : std::exchange(unconfirmed_, {})) say(std::move(doubtful.signal));
   for (signaling::Signal& signal : std::exchange(unsent_, {})) say(std::move(signal));
 }
 
@@ -164,10 +166,10 @@ void Connection::end_on(const Result<void>& step) {
 }
 
 void Connection::say(signaling::Signal signal) {
-  if (has_socket_)
-    wires_.send_signal(std::move(signal));
-  else
-    unsent_.push_back(std::move(signal));
+  if (!has_socket_) return unsent_.push_back(std::move(signal));
+  if (signal.is_binary) unconfirmed_.push_back({signal, heartbeat_.nonce()});
+  if (unconfirmed_.size() > MOST_UNCONFIRMED) unconfirmed_.pop_front();
+  wires_.send_signal(std::move(signal));
 }
 
 void Connection::send_sealed(const Result<std::string>& datagram, const char* failure) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <deque>
 #include <memory>
 #include <optional>
 #include <string>
@@ -61,6 +62,12 @@ class Connection final : public Line {
   std::function<void()> waker() override { return wires_.waker(); }
 
  private:
+  // A key package or commit that a dying socket swallowed would leave the whole room waiting: a resume repeats them.
+  struct Unconfirmed {
+    signaling::Signal signal;
+    uint64_t after_heartbeat;  // the answer to a later one shows that it has arrived
+  };
+
   // connection.cpp
   void end_on(const Result<void>&);
   void say(signaling::Signal);
@@ -104,6 +111,7 @@ class Connection final : public Line {
   bool has_socket_ = false, is_resuming_ = false;
   int resumes_in_a_row_ = 0;
   std::vector<signaling::Signal> unsent_;  // said while there was no socket
+  std::deque<Unconfirmed> unconfirmed_;
   int64_t seq_ack_ = -1;
   signaling::Heartbeat heartbeat_;
   Time counting_since_;

@@ -89,6 +89,7 @@ Result<void> Connection::take_binary(Op op, std::string_view payload) {
     return dave_.take_proposals(payload);
   case Op::AnnounceCommit:
   case Op::Welcome: {
+    unconfirmed_.clear();  // the server has had what it needed
     const auto taken = dave_.take_commit_or_welcome(op, payload, now_);
     wait_for_keys(PATIENCE_TO_RECOVER);
     return taken;
@@ -110,6 +111,7 @@ void Connection::take_heartbeat_ack(const json::Value& payload) {
   const auto nonce = payload["t"].whole();
   const auto answer = nonce ? heartbeat_.acknowledge(*nonce, now_) : std::nullopt;
   if (!answer) return;
+  std::erase_if(unconfirmed_, [&](const Unconfirmed& sent) { return sent.after_heartbeat < *nonce; });
   if (answer->round_trip) report(Ping{uint32_t(std::min<int64_t>(answer->round_trip->count(), UINT32_MAX))});
   if (!is_resuming_) resumes_in_a_row_ = 0;
 }

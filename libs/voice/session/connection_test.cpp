@@ -201,6 +201,17 @@ TEST_CASE("connection: a resume names the last message, stops the media meanwhil
   CHECK(call.ended() == "");
 }
 
+TEST_CASE("connection: a resume repeats a key package, unless a later heartbeat was answered") {
+  for (const auto& [wait, packages] : {std::pair{0ms, 2}, {TICK, 1}}) {
+    Script call;
+    call.set_up();
+    call.run(wait);
+    call.connection->socket_closed({});
+    call.connection->socket_opened(call.now);
+    CHECK(call.said_binary(26) == std::vector(packages, call.said_binary(26).at(0)));
+  }
+}
+
 TEST_CASE("connection: the third resume in a row is not tried") {
   PlainCall call;
   const auto drop_and_resume = [&] {

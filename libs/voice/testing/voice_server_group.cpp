@@ -169,6 +169,7 @@ Result<void> GroupKeeper::take_key_package(UserId user, std::string_view package
   if (facts->identity != mls::encode(user)) return refused("the key package is somebody else's");
   if (facts->not_before != 0 || facts->not_after != UINT64_MAX) return refused("the key package has a lifetime");
   Attendee& attendee = attendees_[user];
+  if (!packages_seen_.insert(facts->reference).second) return {};  // repeated after a resume
   if (attendee.packages_owed == 0) return refused("nobody asked for a key package");
   ++counts_.key_packages;
   if (--attendee.packages_owed > 0) return {};

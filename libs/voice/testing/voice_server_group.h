@@ -111,6 +111,7 @@ class GroupKeeper {
   const mls::SigningKey key_ = mls::SigningKey::generate();
   mls::GroupAt group_;
   std::map<UserId, Attendee> attendees_;
+  std::set<std::string> packages_seen_;
   std::vector<Seat> seats_;  // by leaf; none: no group yet
 
   // A round: proposals that wait for their commit.
