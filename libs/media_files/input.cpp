@@ -109,7 +109,7 @@ Result<void> Input::open(const char* address, const char* protocols, AVMediaType
   avcodec_parameters_to_context(decoder.get(), stream().codecpar);
   constexpr int SMALL = 1280 * 720, MOST_THREADS = 4;
   decoder->thread_count = decoder->width * decoder->height <= SMALL ? 1 : MOST_THREADS;
-  decoder->max_pixels = 64 << 20;
+  decoder->max_pixels = own_io_ ? 4096 * 2304 : 64 << 20;  // files in memory are decoded without a click
   if (code = avcodec_open2(decoder.get(), codec, nullptr); code < 0) return std::unexpected(error_of(code));
   return {};
 }

@@ -85,8 +85,9 @@ class FileReader : public VideoReader {
     // The scaler works on blocks of pixels: in rows that end amid one it leaves the end out, or writes beyond it.
     constexpr uint32_t BLOCK = 16;
     imaging::Picture picture{(width + BLOCK - 1) / BLOCK * BLOCK, height};
-    uint8_t* const rows[] = {picture.rgba.data()};
-    const int stride[] = {int(picture.width) * 4};
+    constexpr int PLANES = 4;  // the scaler reads that many, whatever the format
+    uint8_t* const rows[PLANES] = {picture.rgba.data()};
+    const int stride[PLANES] = {int(picture.width) * 4};
     sws_scale(scaler_.get(), frame.data, frame.linesize, 0, frame.height, rows, stride);
     cut_to_width(picture, width);
     return picture;

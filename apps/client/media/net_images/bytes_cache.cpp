@@ -80,6 +80,7 @@ void BytesCache::keep_within_budget() {
   for (auto each = entries_.begin(); each != entries_.end(); ++each)
     if (ready(each->second)) files.push_back(each);
   std::ranges::sort(files, {}, [](const auto& each) { return each->second.used; });
+  files.pop_back();  // the newest stays however big it is, or it would be fetched again and again
   for (const auto& each : files) {
     if (sum <= BYTES_AFTER_SWEEP) return;
     sum -= ready(each->second)->data->size();

@@ -24,8 +24,12 @@ bool is_quickly_decoded(std::string_view file) {
   return !size || size->pixels() <= MOST_PIXELS;
 }
 
-toolkit::ImageLoad decode(std::string_view address, const toolkit::Bytes& file) {
-  const auto image = decode_image(*file.data, address);
+std::string key_of(std::string_view address, size_t most_pixels) {
+  return fmt::format("{}#{}", address, most_pixels);
+}
+
+toolkit::ImageLoad decode(std::string_view address, const toolkit::Bytes& file, size_t most_pixels) {
+  const auto image = decode_image(*file.data, address, most_pixels);
   if (image) return *image;
   log::info("talverno::net_images", "images: {}: {}", address.substr(0, address.find_first_of("?#")),
             image.error().text);
@@ -52,6 +56,17 @@ void DecodedImages::answer(std::string_view address, toolkit::ImageLoad what, Cl
   const auto found = entries_.find(std::string(address));
   if (found != entries_.end() && std::holds_alternative<toolkit::Pending>(found->second.what))
     found->second = {std::move(what), now};
+  keep_within_budget(now);
+}
+
+// A picture of the last second stays: its texture may not be made yet.
+void DecodedImages::keep_within_budget(Clock::time_point now) {
+  constexpr size_t MOST_BYTES = 16 << 20;
+  size_t sum = 0;
+  std::erase_if(entries_, [&](const auto& each) {
+    const auto* picture = std::get_if<Picture>(&each.second.what);
+    return picture && (sum += (*picture)->pixels.size() * 4) > MOST_BYTES && now - each.second.used >= 1s;
+  });
 }
 
 void DecodedImages::forget(std::string_view address) {
@@ -82,35 +97,43 @@ size_t DecodedImages::byte_size() const {
 FastImages::FastImages(std::shared_ptr<DecodedImages> decoded, std::function<void()> when_idle)
     : decoded_(std::move(decoded)), workers_("talverno-decode-", 2, std::move(when_idle)) {}
 
-toolkit::ImageLoad FastImages::load(toolkit::Context& ctx, std::string_view address, toolkit::SizeHint) {
+toolkit::ImageLoad FastImages::load(toolkit::Context& ctx, std::string_view address, toolkit::SizeHint hint) {
   const bool own = address.starts_with("bytes://");
   const std::string_view path = address.substr(0, address.find_first_of("?#"));
-  if ((!own && !is_network_address(address)) || path.ends_with(".svg") || video::parse_frame_uri(address))
+  // The toolkit's own loader comes next, and works on the interface thread. A small SVG can keep it busy for hours, so it
+  // gets only the program's own drawings; one from the network fails here as an unknown format.
+  if ((own ? path.ends_with(".svg") : !is_network_address(address)) || video::parse_frame_uri(address))
     return toolkit::NotSupported{};
-  if (auto known = decoded_->find(address)) return std::move(*known);
+  const size_t most_pixels = pixels_to_keep(hint);
+  const std::string key = key_of(address, most_pixels);
+  if (auto known = decoded_->find(key)) return std::move(*known);
 
   // What follows a '#' says what is wanted of the file.
   const toolkit::BytesLoad load = ctx.load_bytes(address.substr(0, address.find('#')));
   if (const auto* pending = std::get_if<toolkit::Pending>(&load)) return *pending;
   if (const auto* failed = std::get_if<toolkit::LoadFailed>(&load)) return *failed;
   const auto* file = std::get_if<toolkit::Bytes>(&load);
-  if (!file || file->mime.starts_with("image/svg")) return toolkit::NotSupported{};
+  if (!file) return toolkit::NotSupported{};
 
   const bool at_once = own && is_quickly_decoded(*file->data);
-  toolkit::ImageLoad image = at_once ? decode(address, *file) : toolkit::Pending{};
+  toolkit::ImageLoad image = at_once ? decode(address, *file, most_pixels) : toolkit::Pending{};
   if (std::holds_alternative<DecodedImages::Picture>(image)) return image;
-  decoded_->expect(address);
+  decoded_->expect(key);
   if (at_once) {
-    decoded_->answer(address, image);  // a failure is told once
+    decoded_->answer(key, image);  // a failure is told once
     return image;
   }
   workers_.add(
-      [ctx, address = std::string(address), file = *file, decoded = decoded_] {
-        decoded->answer(address, decode(address, file));
+      [ctx, key, most_pixels, address = std::string(address), file = *file, decoded = decoded_] {
+        decoded->answer(key, decode(address, file, most_pixels));
         ctx.request_redraw();
       },
       file->data->size());
   return toolkit::Pending{};
+}
+
+void FastImages::forget(std::string_view address) {
+  for (size_t pixels = FEWEST_KEPT_PIXELS; pixels <= MOST_KEPT_PIXELS; pixels *= 2) decoded_->forget(key_of(address, pixels));
 }
 
 }

@@ -33,6 +33,8 @@ class DecodedImages {
     toolkit::ImageLoad what;
     Clock::time_point used;
   };
+  void keep_within_budget(Clock::time_point now);
+
   mutable std::mutex mutex_;
   std::unordered_map<std::string, Entry> entries_;
 };
@@ -44,7 +46,7 @@ class FastImages : public toolkit::ImageLoader {
 
   toolkit::ImageLoad load(toolkit::Context&, std::string_view address, toolkit::SizeHint) override;
   std::string_view id() const override { return "talverno::net_images::FastImages"; }
-  void forget(std::string_view address) override { decoded_->forget(address); }
+  void forget(std::string_view address) override;
   void forget_all() override { decoded_->forget_all(); }
   size_t byte_size() const override { return decoded_->byte_size(); }
 

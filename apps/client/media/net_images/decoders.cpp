@@ -1,5 +1,7 @@
 #include "media/net_images/decoders.h"
 
+#include <algorithm>
+#include <cmath>
 #include <span>
 
 #include "base/log.h"
@@ -8,6 +10,7 @@
 #include "imaging/dominant_colour.h"
 #include "imaging/svg.h"
 #include "media/avatar_colours.h"
+#include "imaging/resize.h"
 
 namespace net_images {
 namespace {
@@ -28,22 +31,40 @@ toolkit::ImageLoad load_drawing(const toolkit::Bytes& file, toolkit::SizeHint hi
   return picture ? to_image(*picture) : refusal(picture.error());
 }
 
+void note_avatar_colour(std::string_view address, std::span<const uint8_t> rgba) {
+  if (!address.contains("/avatars/")) return;
+  if (const auto colour = imaging::dominant_colour(rgba)) media::remember_avatar_colour(address, *colour);
+}
+
+Result<std::shared_ptr<const drawcore::RgbaImage>> decode_smaller(std::string_view file, std::string_view address, size_t most_pixels) {
+  auto picture = imaging::decode(file);
+  if (!picture) return std::unexpected(picture.error());
+  const double factor = std::sqrt(double(most_pixels) / picture->width / picture->height);
+  const auto side = [=](uint32_t length) { return std::max(1u, uint32_t(length * factor)); };
+  *picture = imaging::resized(*picture, side(picture->width), side(picture->height));
+  note_avatar_colour(address, picture->rgba);
+  return to_image(*picture);
+}
+
 }
 
 toolkit::Decoders decoders() {
   return {.raster = load_raster, .svg = load_drawing};
 }
 
-Result<std::shared_ptr<const drawcore::RgbaImage>> decode_image(std::string_view file, std::string_view address) {
+Result<std::shared_ptr<const drawcore::RgbaImage>> decode_image(std::string_view file, std::string_view address, size_t most_pixels) {
   const auto size = imaging::size_of(file);
   if (!size) return std::unexpected(size.error());
+  const auto turn = wait_for_turn(file);
+  if (!turn) return std::unexpected(turn.error());
+  if (size->pixels() > most_pixels) return decode_smaller(file, address, most_pixels);
+
   auto image =
       std::make_shared<drawcore::RgbaImage>(size->width, size->height, std::vector<drawcore::Colour>(size->pixels()));
   static_assert(sizeof(drawcore::Colour) == 4);
   const std::span rgba(reinterpret_cast<uint8_t*>(image->pixels.data()), size->pixels() * 4);
   if (const auto done = imaging::decode_into(file, rgba); !done) return std::unexpected(done.error());
-  if (address.contains("/avatars/"))
-    if (const auto colour = imaging::dominant_colour(rgba)) media::remember_avatar_colour(address, *colour);
+  note_avatar_colour(address, rgba);
   for (drawcore::Colour& pixel : image->pixels)
     if (pixel.a != 255) pixel = drawcore::colour_from_unmultiplied(pixel.r, pixel.g, pixel.b, pixel.a);
   return image;

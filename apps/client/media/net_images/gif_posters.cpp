@@ -34,6 +34,8 @@ toolkit::ImageLoad answer_for(std::string_view address, std::string_view file) {
 }
 
 Result<imaging::Picture> decode_poster(std::string_view file) {
+  const auto turn = wait_for_turn(file);
+  if (!turn) return std::unexpected(turn.error());
   if (auto picture = imaging::decode(file)) return fitted(std::move(*picture));
   const auto video = media_files::open_video(file, {LARGEST, LARGEST});
   if (!video) return std::unexpected(video.error());

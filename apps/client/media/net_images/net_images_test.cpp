@@ -26,6 +26,8 @@ using namespace std::chrono_literals;
 
 namespace {
 
+constexpr std::string_view DRAWING = R"(<svg xmlns="http://www.w3.org/2000/svg" width="8" height="8"/>)";
+
 // Answers every GET with the same picture, but "/missing" with 404 and "/huge" with an announced gigabyte.
 class PictureServer {
  public:
@@ -55,6 +57,7 @@ class PictureServer {
       const std::string_view asked(request, size_t(std::max<ssize_t>(0, recv(client, request, sizeof request, 0))));
       ++requests;
       const std::string answer =
+          asked.contains("/drawing") ? fmt::format("HTTP/1.1 200 OK\r\nContent-Type: image/svg+xml\r\nContent-Length: {}\r\n\r\n{}", DRAWING.size(), DRAWING) :
           asked.contains("/missing") ? "HTTP/1.1 404 Not Found\r\nContent-Length: 0\r\n\r\n"
           : asked.contains("/huge")
               ? "HTTP/1.1 200 OK\r\nContent-Length: 1000000000\r\n\r\n"
@@ -78,11 +81,11 @@ struct Folder {
 };
 
 // What stands there once the loaders are done.
-toolkit::TextureLoad shown(toolkit::testing::Harness& harness, const std::string& address) {
+toolkit::TextureLoad shown(toolkit::testing::Harness& harness, const std::string& address, toolkit::SizeHint hint = {}) {
   toolkit::TextureLoad load;
   const auto end = std::chrono::steady_clock::now() + 10s;
   do {
-    harness.frame([&](toolkit::Context& ctx) { load = ctx.load_texture(address); });
+    harness.frame([&](toolkit::Context& ctx) { load = ctx.load_texture(address, hint); });
     std::this_thread::sleep_for(1ms);
   } while (std::holds_alternative<toolkit::Pending>(load) && std::chrono::steady_clock::now() < end);
   return load;
@@ -152,6 +155,32 @@ TEST_CASE("a small file with a big picture does not hold up the interface") {
   CHECK(decode_image(file).value()->pixels == to_image(picture)->pixels);
 }
 
+TEST_CASE("no SVG from the network is drawn, whether its name or its type says so") {
+  PictureServer server;
+  toolkit::testing::Harness harness;
+  const Loaders loaders(harness.ctx(), {});
+  for (const char* path : {"/drawing.svg", "/drawing.svg?x=1", "/drawing.png", "/drawing#.svg"})
+    CHECK(failure(shown(harness, discord::server::base_url() + path)) == "this is no picture of a known format");
+  harness.ctx().put_bytes("bytes://own.svg", std::string(DRAWING));
+  CHECK(std::holds_alternative<toolkit::Texture>(shown(harness, "bytes://own.svg")));
+}
+
+TEST_CASE("a picture is kept in the size shown, and gets finer when it is shown larger") {
+  toolkit::testing::Harness harness;
+  const Loaders loaders(harness.ctx(), {.offline = true});
+  harness.ctx().put_bytes("bytes://big.png", imaging::encode_png(imaging::Picture{2048, 2048}).value());
+  const auto width = [&](toolkit::SizeHint hint) { return std::get<toolkit::Texture>(shown(harness, "bytes://big.png", hint)).size.x; };
+  CHECK(width({.pixels = toolkit::Vec2{100, 100}}) == 256);
+  const auto end = std::chrono::steady_clock::now() + 10s;
+  while (width({}) == 256 && std::chrono::steady_clock::now() < end) continue;
+  CHECK(width({}) == 2048);
+}
+
+TEST_CASE("an animation that would take a gigabyte to read is refused by its header") {
+  using namespace std::string_view_literals;
+  CHECK_FALSE(wait_for_turn("GIF89a\0\x20\0\x20\0\0\0;"sv));
+}
+
 TEST_CASE("the cache of files keeps what was used last, within its budget") {
   BytesCache cache;
   const auto now = BytesCache::Clock::now();
@@ -164,6 +193,9 @@ TEST_CASE("the cache of files keeps what was used last, within its budget") {
   CHECK(cache.byte_size() == 20 << 20);
   cache.sweep(now + 31s);
   CHECK(cache.byte_size() == 0);
+
+  put("large", 60, 32s);
+  CHECK(cache.byte_size() == 60 << 20);  // or it would be fetched endlessly
 
   CHECK_FALSE(cache.ask("c", now));
   CHECK(cache.answer("c", toolkit::LoadFailed{"no"}, now));

@@ -7,6 +7,7 @@
 
 #include "media/address_forms.h"
 #include "toolkit/context.h"
+#include "media/net_images/decode_limits.h"
 
 namespace net_images {
 namespace {
@@ -44,9 +45,10 @@ LruTextures::LruTextures(Hooks hooks) : hooks_(std::move(hooks)) {}
 
 toolkit::TextureLoad LruTextures::load(toolkit::Context& ctx, std::string_view address,
                                        drawcore::SamplerOptions options, toolkit::SizeHint hint) {
-  // A drawing is made anew for each size; the toolkit's own loader keeps them apart.
-  if (address.substr(0, address.find_first_of("?#")).ends_with(".svg")) return toolkit::NotSupported{};
+  // A drawing of the program's own is made anew for each size; the toolkit's own loader keeps them apart.
+  if (address.starts_with("bytes://") && address.ends_with(".svg")) return toolkit::NotSupported{};
   const double now = ctx.input().time;
+  if (now != drawn_) drawn_before_ = std::exchange(drawn_, now);
   if (now - swept_ >= SWEEP_EVERY) sweep(now);
 
   Asked asked{.address = address, .key = address, .options = options, .hint = hint};
@@ -60,8 +62,11 @@ toolkit::TextureLoad LruTextures::load(toolkit::Context& ctx, std::string_view a
   Entry* entry = find(asked);
   if (!entry) return make(ctx, asked);
   entry->used = now;
-  if (!asked.frame || entry->frame == asked.frame) return answer(entry->texture);
-  return show_frame(ctx, asked, *entry);
+  // Less than half of what was allowed: the file has no more.
+  const auto [width, height] = entry->texture.size();
+  const bool is_too_coarse = pixels_to_keep(hint) > entry->most_pixels && size_t(width) * height > entry->most_pixels / 2;
+  const bool is_outdated = asked.frame ? entry->frame != asked.frame : is_too_coarse;
+  return is_outdated ? replace_picture(ctx, asked, *entry) : answer(entry->texture);
 }
 
 LruTextures::Entry* LruTextures::find(const Asked& asked) {
@@ -71,12 +76,13 @@ LruTextures::Entry* LruTextures::find(const Asked& asked) {
   return entry == found->second.end() ? nullptr : &*entry;
 }
 
-// Until the new frame is there, the one before stays.
-toolkit::TextureLoad LruTextures::show_frame(toolkit::Context& ctx, const Asked& asked, Entry& entry) {
+// Until the new frame or the finer picture is there, the one before stays.
+toolkit::TextureLoad LruTextures::replace_picture(toolkit::Context& ctx, const Asked& asked, Entry& entry) {
   const toolkit::ImageLoad load = ctx.load_image(asked.address, asked.hint);
   if (std::holds_alternative<toolkit::Pending>(load)) return answer(entry.texture);
   const auto* picture = std::get_if<Picture>(&load);
-  if (!picture) return without_picture(load);
+  entry.most_pixels = pixels_to_keep(asked.hint);
+  if (!picture) return asked.frame ? without_picture(load) : answer(entry.texture);
 
   const bool same_size = entry.texture.size() == drawcore::PixelSize{(*picture)->width, (*picture)->height};
   const auto textures = ctx.textures();
@@ -103,7 +109,8 @@ toolkit::TextureLoad LruTextures::make(toolkit::Context& ctx, const Asked& asked
                                   textures);
   }();
   const toolkit::Texture ready = answer(texture);
-  entries_[std::string(asked.key)].push_back({asked.options, std::move(texture), ctx.input().time, asked.frame});
+  keep_within_budget();
+  entries_[std::string(asked.key)].push_back({asked.options, std::move(texture), ctx.input().time, asked.frame, pixels_to_keep(asked.hint)});
   if (!asked.frame && !frame_source_uri(asked.address)) hooks_.drop_bytes(asked.address);
   return ready;
 }
@@ -126,6 +133,25 @@ void LruTextures::sweep(double now) {
   std::erase_if(entries_, [](const auto& each) { return each.second.empty(); });
   for (const std::string& source : unused)
     if (!used.contains(source)) hooks_.drop_bytes(source);
+}
+
+// The longest unused go first. What the last frames drew stays.
+void LruTextures::keep_within_budget() {
+  constexpr size_t MOST_BYTES = 48 << 20;
+  constexpr double ON_SCREEN = 1;
+  size_t sum = byte_size();
+  if (sum <= MOST_BYTES) return;
+  std::vector<const Entry*> all;
+  for (const auto& [key, entries] : entries_)
+    for (const Entry& entry : entries) all.push_back(&entry);
+  std::ranges::sort(all, {}, &Entry::used);
+  double last_dropped = -1;
+  for (const Entry* entry : all) {
+    if (sum <= MOST_BYTES || entry->used > drawn_before_ - ON_SCREEN) break;
+    sum -= size_t(entry->texture.size()[0]) * entry->texture.size()[1] * 4;
+    last_dropped = entry->used;
+  }
+  for (auto& [key, entries] : entries_) std::erase_if(entries, [&](const Entry& entry) { return entry.used <= last_dropped; });
 }
 
 void LruTextures::forget(std::string_view address) {

@@ -33,6 +33,7 @@ class LruTextures : public toolkit::TextureLoader {
     drawcore::OwnedTexture texture;
     double used = 0;                // interface time
     std::optional<uint64_t> frame;  // of an animation
+    size_t most_pixels = 0;  // that were asked for
   };
   struct Hash : std::hash<std::string_view> {
     using is_transparent = void;
@@ -45,13 +46,15 @@ class LruTextures : public toolkit::TextureLoader {
   };
 
   Entry* find(const Asked&);
-  toolkit::TextureLoad show_frame(toolkit::Context&, const Asked&, Entry&);
+  toolkit::TextureLoad replace_picture(toolkit::Context&, const Asked&, Entry&);
   toolkit::TextureLoad make(toolkit::Context&, const Asked&);
   void sweep(double now);
+  void keep_within_budget();
 
   Hooks hooks_;
   std::unordered_map<std::string, std::vector<Entry>, Hash, std::equal_to<>> entries_;
   double swept_ = 0;
+  double drawn_ = 0, drawn_before_ = 0;  // the times of the last two frames
 };
 
 }

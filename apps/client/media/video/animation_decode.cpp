@@ -17,6 +17,7 @@ namespace {
 
 constexpr uint64_t PACKED_FROM = 16384;              // pixels of a frame
 constexpr uint64_t MOST_PIXELS = uint64_t(3) << 30;  // read in all: some seconds of work
+constexpr size_t MOST_BYTES = 32 << 20;  // of one animation; then its last frame stays
 
 base::Error error(const char* text) {
   return {text};
@@ -36,7 +37,7 @@ class FrameCollector {
   FrameCollector(const FrameCollector&) = delete;
   ~FrameCollector() { memory_.in_flight -= accounted_; }
 
-  bool wants(uint64_t number) const { return number % stride_ == 0; }
+  bool wants(uint64_t number) const { return number % stride_ == 0 && accounted_ < MOST_BYTES; }
   bool wants_next() const { return wants(next_); }
   void skip(uint64_t milliseconds) {
     ++next_;
@@ -226,6 +227,8 @@ SizeCaps size_caps(std::string_view key, SizeCaps otherwise) {
 
 Result<std::shared_ptr<Animation>> decode_animation(std::string_view key, std::string_view file, Memory& memory) {
   if (is_sticker(file)) return draw_sticker(key, file, memory);
+  const auto turn = net_images::wait_for_turn(file, true);
+  if (!turn) return std::unexpected(turn.error());
   switch (imaging::format_of(file)) {
   case imaging::Format::Gif:
     return decode_frames(file, size_caps(key, {400, 300}), memory);

@@ -30,6 +30,7 @@ struct Entry {
   enum { Registered, Loading, Ready, Demoted, Failed } state = Registered;
   uint64_t asked_in = 0;    // Registered: the last frame in which it was asked for
   Clock::time_point since;  // Registered: in every frame since then; Ready: last shown
+  Clock::time_point asked = Clock::now();  // last, moving or not
   std::shared_ptr<const Animation> animation;
   bool reloading = false;  // Demoted
   std::string failure;
@@ -90,6 +91,16 @@ struct VideoLoader::State {
       if (entry.moves()) moving.push_back(&entry);
     }
     keep_within_budget(std::move(moving));
+    drop_stills_over_budget(now);
+  }
+
+  void drop_stills_over_budget(Clock::time_point now) {
+    uint64_t total = 0;
+    std::erase_if(entries, [&](const auto& each) {
+      const Entry& entry = each.second;
+      if (!entry.animation || entry.moves() || entry.reloading) return false;
+      return (total += entry.animation->byte_size()) > MOST_BYTES && now - entry.asked >= IDLE;
+    });
   }
 
   void keep_within_budget(std::vector<Entry*> moving) const {
@@ -141,6 +152,7 @@ struct VideoLoader::State {
       return Wait;
     }
     Entry& entry = found->second;
+    entry.asked = now;
     animation = entry.animation;
     switch (entry.state) {
     case Entry::Registered: {

@@ -1,0 +1,44 @@
+#include "media/net_images/decode_limits.h"
+
+#include <algorithm>
+#include <bit>
+
+#include "imaging/decode.h"
+
+namespace net_images {
+namespace {
+
+// Pictures of the full size that a decoder holds at once.
+size_t copies_needed(std::string_view file, bool as_animation) {
+  constexpr std::string_view PROGRESSIVE = "\xFF\xC2";
+  switch (imaging::format_of(file)) {
+  case imaging::Format::Jpeg:
+    return file.contains(PROGRESSIVE) ? 2 : 1;
+  case imaging::Format::Png:
+    return as_animation && imaging::is_animated_png(file) ? 4 : 1;
+  default:
+    return 4;
+  }
+}
+
+}
+
+size_t pixels_to_keep(toolkit::SizeHint hint) {
+  constexpr float SPARE = 1.5f;  // a picture that covers its box reaches beyond it
+  if (!hint.pixels) return MOST_KEPT_PIXELS;
+  const float wanted = hint.pixels->x * hint.pixels->y * hint.scale * hint.scale * SPARE;
+  return wanted > FEWEST_KEPT_PIXELS ? std::bit_ceil(size_t(std::min<float>(wanted, MOST_KEPT_PIXELS)))
+                                     : FEWEST_KEPT_PIXELS;
+}
+
+Result<Turn> wait_for_turn(std::string_view file, bool as_animation) {
+  constexpr size_t SMALL = 16 << 20, MOST = 256 << 20;
+  static std::mutex big_pictures;
+  const auto size = imaging::size_of(file);
+  if (!size) return Turn{};  // a video, or its decoder tells what is wrong
+  const size_t bytes = size->pixels() * 4 * copies_needed(file, as_animation);
+  if (bytes > MOST) return std::unexpected(base::Error{"the picture is too big to show"});
+  return bytes > SMALL ? Turn(big_pictures) : Turn{};
+}
+
+}
