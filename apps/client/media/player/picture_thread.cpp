@@ -100,11 +100,10 @@ class PictureThread {
     if (is_interrupted()) return;  // and no clock starts at the old place
     if (!playback_.rests()) wait_until_due(lock, frame.time);
     if (is_interrupted()) return;
-    notice_absence();
-    playback_.picture = std::move(image);
+    const bool is_watched = !std::exchange(playback_.picture, std::move(image));  // the last one was taken
     playback_.position = frame.time;
     playback_.loading = false;
-    playback_.redraw();
+    if (is_watched) playback_.redraw();
     shown_any_ = true;
     needs_picture_ = false;
   }
@@ -122,16 +121,6 @@ class PictureThread {
     const auto due = clock->due(time);
     if (now - due > LATE) to_skip_ = SKIPPED;
     playback_.changed.wait_until(lock, due, [&] { return is_interrupted() || playback_.rests(); });
-  }
-
-  // A minimised window takes no pictures.
-  void notice_absence() {
-    constexpr int NOBODY_LOOKS = 30;
-    untaken_ = playback_.picture ? untaken_ + 1 : 0;
-    if (untaken_ < NOBODY_LOOKS) return;
-    untaken_ = 0;
-    playback_.in_sight = false;
-    playback_.clock.reset();
   }
 
   // The sound may go on for a while below the last picture.
@@ -161,7 +150,6 @@ class PictureThread {
   uint64_t seeks_ = 0;  // those it followed
   bool needs_picture_ = true, shown_any_ = false;
   int to_skip_ = 0;  // pictures, since it is late
-  int untaken_ = 0;
 };
 
 }

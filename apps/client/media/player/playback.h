@@ -56,7 +56,7 @@ struct Playback {
   std::atomic<bool> released = false;  // set under the lock too
 
   // What the user wants
-  bool paused = false, in_sight = true;
+  bool paused = false;
   std::atomic<bool> muted = false;
   Seconds sought{};
   uint64_t seeks = 0;
@@ -72,7 +72,7 @@ struct Playback {
   std::unique_ptr<const Copy> copy;                    // in place of the address, which can't be played on its way
   std::shared_ptr<const drawcore::RgbaImage> picture;  // not yet taken
 
-  bool rests() const { return paused || !in_sight || ended; }
+  bool rests() const { return paused || ended; }
   void seek(Seconds);
 
   std::optional<toolkit::Context> ctx;  // none once the player is gone: a thread may outlive the interface

@@ -12,6 +12,7 @@
 
 #include "media/player/playback.h"
 #include "platform/folders.h"
+#include "media/address_forms.h"
 
 namespace player {
 namespace {
@@ -23,9 +24,9 @@ void start_thread(const char* name, std::function<void()> run) {
   thread.detach();
 }
 
-// From others come only addresses on the network, never files of this machine.
+// From others come only https addresses and those of the configured server, never files of this machine.
 std::optional<Source> find_source(toolkit::Context& ctx, const std::string& address) {
-  if (address.starts_with("https://") || address.starts_with("http://")) return Source{.address = address};
+  if (net_images::is_network_address(address)) return Source{.address = address};
   if (!address.starts_with("bytes://")) return {};
   const toolkit::BytesLoad load = ctx.load_bytes(address);
   const auto* bytes = std::get_if<toolkit::Bytes>(&load);
@@ -135,13 +136,6 @@ void Player::seek(float fraction) {
 
 void Player::set_muted(bool muted) {
   playback_->muted = muted;
-}
-
-void Player::set_in_sight(bool in_sight) {
-  const std::lock_guard lock(playback_->mutex);
-  if (std::exchange(playback_->in_sight, in_sight) == in_sight) return;
-  playback_->clock.reset();
-  playback_->changed.notify_all();
 }
 
 }

@@ -37,7 +37,6 @@ class Player {
   void toggle_play();         // at the end: from the beginning
   void seek(float fraction);  // of the duration, once that is known
   void set_muted(bool);
-  void set_in_sight(bool);  // out of sight it rests
 
  private:
   std::string address_;

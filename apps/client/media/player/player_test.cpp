@@ -44,14 +44,9 @@ TEST_CASE("a video plays without a sound device, rests, and shows the place that
   CHECK(player.status().duration->count() == doctest::Approx(12).epsilon(0.01));
   CHECK(player.status().playing);
 
-  SUBCASE("paused") {
-    player.toggle_play();
-    CHECK_FALSE(player.status().playing);
-  }
-  SUBCASE("out of sight") {
-    player.set_in_sight(false);
-    CHECK(player.status().playing);
-  }
+  REQUIRE(comes_true([&] { return player.status().position > 2s; }));  // though nobody takes its pictures
+  player.toggle_play();
+  CHECK_FALSE(player.status().playing);
   std::this_thread::sleep_for(60ms);  // the picture that was on its way
   const Seconds rest = player.status().position;
   std::this_thread::sleep_for(150ms);
@@ -61,6 +56,11 @@ TEST_CASE("a video plays without a sound device, rests, and shows the place that
   CHECK(player.status().position == 6s);
   std::this_thread::sleep_for(60ms);
   CHECK(comes_true([&] { return std::chrono::abs(player.status().position - 6s) < 50ms; }));
+}
+
+TEST_CASE("nothing is streamed in the clear from a stranger's host") {
+  Film film;
+  CHECK(Player(film.ctx, "http://127.0.0.1:9/film.mp4", Kind::Video).status().cause == "unknown address");
 }
 
 TEST_CASE("at its end a video stops, and begins again when asked to play") {

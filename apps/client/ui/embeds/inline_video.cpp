@@ -29,7 +29,6 @@ void toggle_video_mute(App& app) {
 }
 
 bool paint_video(Ui& ui, InlineVideo& video, const Rect& box, float radius) {
-  video.drawn_in = ui.ctx().frame_nr();
   const drawcore::OwnedTexture& picture = video.player->picture();
   if (!picture) return false;
   const auto [width, height] = picture.size();
@@ -58,7 +57,6 @@ void draw_full_screen_video(App& app, Context& ctx) {
     motion::request(ctx, area.layer, {motion::Kind::Off});
     if (open_layers::closed_by_escape(ctx, turn)) video.full_screen = false;
   }
-  video.player->set_in_sight(video.drawn_in == ctx.frame_nr());
 }
 
 }

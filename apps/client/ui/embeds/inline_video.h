@@ -14,7 +14,6 @@ namespace ui::embeds {
 struct InlineVideo {
   std::unique_ptr<player::Player> player;
   bool muted = false, full_screen = false;
-  uint64_t drawn_in = 0;  // the last pass that showed it
   static constexpr auto lives = app::Lives::Channel;
 };
 
