@@ -23,6 +23,7 @@
 #include "ui/inbox/inbox.h"
 #include "ui/message_requests/message_requests.h"
 #include "app/settings/css_theme.h"
+#include "app/sounds.h"
 
 namespace client {
 namespace {
@@ -60,6 +61,7 @@ constexpr EventHandler EVENT_HANDLERS[] = {
     on<app::named_friend_wants_captcha>,
     on<app::invite_sent>,
     on<app::bytes_served>,
+    on<app::cue_fetched>,
     on<app::profile_loaded>,
     on<app::guild_profile_loaded>,
     on<app::invite_created>,

@@ -12,6 +12,7 @@
 #include "base/log.h"
 #include "store/apply_ready.h"
 #include "store/channels.h"
+#include "app/sounds.h"
 
 namespace app {
 namespace {
@@ -44,6 +45,7 @@ void ready(App& app, json::Reader& data) {
 
   save_account(app);
   load_account_document(app);
+  prefetch_cues(app);
 
   const Place& open = place(app);
   if (open.channel && store::channel(store, *open.channel))

@@ -27,6 +27,7 @@
 #include "ui/widgets/shades.h"
 #include "ui/widgets/theme_gradient.h"
 #include "ui/widgets/tooltips.h"
+#include "app/sounds.h"
 
 namespace ui::sidebar {
 namespace {
@@ -211,12 +212,14 @@ void toggle_mute(App& app) {
   voice.self_mute = !voice.self_mute && !voice.self_deaf;
   voice.self_deaf = false;
   save_voice(app);
+  app::play_cue(app, voice.self_mute ? app::SoundCue::Mute : app::SoundCue::Unmute);
 }
 
 void toggle_deafen(App& app) {
   auto& voice = app.state<prefs::SelfVoice>();
   voice.self_deaf = !voice.self_deaf;
   save_voice(app);
+  app::play_cue(app, voice.self_deaf ? app::SoundCue::Deafen : app::SoundCue::Undeafen);
 }
 
 }

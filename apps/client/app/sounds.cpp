@@ -1,0 +1,56 @@
+#include "app/sounds.h"
+
+#include <algorithm>
+
+#include "app/account/session.h"
+#include "backend/commands/media.h"
+#include "backend/link.h"
+#include "base/log.h"
+#include "local/data_folders.h"
+#include "local/prefs/notifications.h"
+#include "local/prefs/privacy.h"
+
+namespace app {
+namespace {
+
+struct Sounds {
+  audio::SoundPlayer player;
+  static constexpr auto lives = Lives::Program;
+};
+
+}
+
+bool is_audible(App& app, SoundCue cue) {
+  const auto& wanted = app.state<prefs::Notifications>();
+  const auto& streamer = app.state<prefs::StreamerMode>();
+  if (wanted.sounds_off || (streamer.streamer_mode && streamer.streamer_no_sounds)) return false;
+  if (cue == SoundCue::CallRinging && !wanted.sound_ring) return false;
+  if (cue == SoundCue::Message && !wanted.sound_message) return false;
+  return std::ranges::find(wanted.muted_cues, audio::cue_name(cue)) == wanted.muted_cues.end();
+}
+
+void play_cue(App& app, SoundCue cue, float volume) {
+  if (is_audible(app, cue)) app.state<Sounds>().player.play_cue(cue, volume);
+}
+
+void set_looping_cue(App& app, std::optional<SoundCue> cue, float volume) {
+  app.state<Sounds>().player.set_looping_cue(cue && is_audible(app, *cue) ? cue : std::nullopt, volume);
+}
+
+void prefetch_cues(App& app) {
+  if (app.state<Session>().demo) return;
+  const std::filesystem::path cache = data_folders::cache();
+  for (std::string& address : app.state<Sounds>().player.prefetch_cues(cache.empty() ? cache : cache / "sounds"))
+    send_command(app.link(), commands::FetchSound{std::move(address)});
+}
+
+void cue_fetched(App& app, const events::SoundFetched& event) {
+  const auto cue = audio::cue_for_address(event.address);
+  if (!cue) return;
+  if (event.bytes)
+    app.state<Sounds>().player.load_cue(*cue, *event.bytes);
+  else
+    log::debug("talverno::audio", "voice cue: {} not loaded: {}", audio::cue_name(*cue), event.bytes.error().text);
+}
+
+}

@@ -1,0 +1,138 @@
+#include "media/audio/cues.h"
+
+#include <algorithm>
+#include <thread>
+#include <utility>
+
+#include <fmt/format.h>
+#include <pthread.h>
+
+#include "base/files.h"
+#include "base/log.h"
+#include "discord/api/server.h"
+#include "media_files/sound_reader.h"
+#include "platform/sound_output.h"
+
+namespace audio {
+namespace {
+
+constexpr std::string_view TARGET = "talverno::audio";
+constexpr media_files::SoundForm FORM;
+
+struct CueFile {
+  std::string_view name, asset;
+};
+
+// In the order of SoundCue.
+constexpr CueFile CUES[] = {
+    {"mute", "2d3b4ba32c34c862"},
+    {"unmute", "e74c4a06134a20e4"},
+    {"deafen", "529ff198eac567af"},
+    {"undeafen", "b150f03c89944403"},
+    {"user_join", "b135ff6c8e091b43"},
+    {"disconnect", "dd0911025fe00b2e"},
+    {"user_join", "b135ff6c8e091b43"},
+    {"user_leave", "7b9a183742515fc2"},
+    {"user_moved", "4003230e4086b680"},
+    {"stream_started", "abe52a3c92953edb"},
+    {"stream_ended", "cbff07b5a83e0321"},
+    {"stream_user_joined", "3d2af2764581bb2e"},
+    {"stream_user_left", "24ae9dc0184bd570"},
+    {"call_calling", "5146737af413d88e"},
+    {"call_ringing", "c2a7111bb44b8da0"},
+    {"message1", "3ed22d14f3c30bc4"},
+};
+static_assert(std::size(CUES) == size_t(SoundCue::Message) + 1);
+
+std::string address_of(const CueFile& cue) {
+  return fmt::format("{}/assets/{}.mp3", discord::server::base_url(), cue.asset);
+}
+
+std::filesystem::path file_of(const std::filesystem::path& folder, std::string_view name) {
+  return folder / fmt::format("{}.mp3", name);
+}
+
+bool is_sound(std::string_view file) {
+  const auto reader = media_files::open_sound(file, FORM);
+  return reader && (*reader)->next().value_or(std::nullopt).has_value();
+}
+
+// False: nothing was heard, or the device is gone.
+bool write_sound(sound_output::Output& output, std::string_view file, float volume, const std::atomic<bool>* ended) {
+  const auto reader = media_files::open_sound(file, FORM);
+  if (!reader) return false;
+  bool was_heard = false;
+  while (auto piece = (*reader)->next().value_or(std::nullopt)) {
+    for (float& sample : piece->samples) sample = std::clamp(sample * volume, -1.f, 1.f);
+    if ((ended && *ended) || !output.write(piece->samples)) return false;
+    was_heard = true;
+  }
+  return was_heard;
+}
+
+// Once, or again and again until `loop_ended`. The desktop mixes what plays at the same time.
+void start_playing(SoundPlayer::Bytes file, float volume, std::shared_ptr<std::atomic<bool>> loop_ended = {}) {
+  std::thread([file = std::move(file), volume = std::clamp(volume, 0.f, 2.f), loop_ended = std::move(loop_ended)] {
+    pthread_setname_np(pthread_self(), "talverno-cue");
+    const auto output = sound_output::open(FORM.rate, FORM.channels, "Notification");
+    if (!output) return log::warn(TARGET, "voice cue: no audio output: {}", output.error().text);
+    while (write_sound(**output, *file, volume, loop_ended.get()))
+      if (!loop_ended) return std::this_thread::sleep_for((*output)->delay());
+  }).detach();
+}
+
+}
+
+std::string_view cue_name(SoundCue cue) {
+  return CUES[size_t(cue)].name;
+}
+
+std::optional<SoundCue> cue_for_address(std::string_view address) {
+  const auto* found = std::ranges::find_if(CUES, [&](const CueFile& cue) { return address_of(cue) == address; });
+  return found == std::end(CUES) ? std::nullopt : std::optional(SoundCue(found - CUES));
+}
+
+SoundPlayer::~SoundPlayer() {
+  set_looping_cue({}, 0);
+}
+
+std::vector<std::string> SoundPlayer::prefetch_cues(std::filesystem::path folder) {
+  constexpr size_t TOO_SHORT = 256;
+  folder_ = std::move(folder);
+  std::vector<std::string> missing;
+  for (const CueFile& cue : CUES) {
+    if (cues_.contains(cue.name)) continue;
+    auto kept = folder_.empty() ? std::nullopt : files::read(file_of(folder_, cue.name));
+    if (kept && kept->size() > TOO_SHORT)
+      cues_[cue.name] = std::make_shared<const std::string>(std::move(*kept));
+    else if (std::ranges::find(missing, address_of(cue)) == missing.end())
+      missing.push_back(address_of(cue));
+  }
+  return missing;
+}
+
+void SoundPlayer::load_cue(SoundCue cue, Bytes file) {
+  const std::string_view name = cue_name(cue);
+  cues_[name] = file;
+  // The interface thread decodes nothing from the network. A file that is no sound plays as silence, and isn't kept.
+  std::thread([name, file = std::move(file), folder = folder_] {
+    if (!is_sound(*file)) return log::warn(TARGET, "voice cue: Discord's {} sound didn't decode; it stays silent", name);
+    if (!folder.empty()) files::replace(file_of(folder, name), *file);  // what fails is downloaded again
+  }).detach();
+}
+
+void SoundPlayer::play_cue(SoundCue cue, float volume) const {
+  if (const auto found = cues_.find(cue_name(cue)); found != cues_.end()) start_playing(found->second, volume);
+}
+
+void SoundPlayer::set_looping_cue(std::optional<SoundCue> cue, float volume) {
+  if (cue == looping_) return;
+  if (std::exchange(looping_, {})) *loop_ended_ = true;
+  const auto found = cue ? cues_.find(cue_name(*cue)) : cues_.end();
+  if (found == cues_.end()) return;
+  looping_ = cue;
+  loop_ended_ = std::make_shared<std::atomic<bool>>(false);
+  start_playing(found->second, volume, loop_ended_);
+}
+
+}

@@ -1,0 +1,57 @@
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <filesystem>
+#include <map>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+// The short sounds of the interface. They are the service's own files, downloaded once and kept in a folder.
+namespace audio {
+
+enum class SoundCue : uint8_t {
+  Mute,
+  Unmute,
+  Deafen,
+  Undeafen,
+  OwnJoin,  // sounds like UserJoin, and has its name
+  Disconnect,
+  UserJoin,
+  UserLeave,
+  UserMoved,
+  StreamStarted,
+  StreamEnded,
+  StreamUserJoined,
+  StreamUserLeft,
+  CallCalling,
+  CallRinging,
+  Message,
+};
+
+std::string_view cue_name(SoundCue);  // "user_join"
+std::optional<SoundCue> cue_for_address(std::string_view);
+
+// For the interface thread. A volume is 0 to 2; a cue that isn't loaded stays silent.
+class SoundPlayer {
+ public:
+  using Bytes = std::shared_ptr<const std::string>;
+
+  ~SoundPlayer();
+
+  std::vector<std::string> prefetch_cues(std::filesystem::path folder);  // reads it; answers what is to be downloaded
+  void load_cue(SoundCue, Bytes);
+  void play_cue(SoundCue, float volume) const;
+  void set_looping_cue(std::optional<SoundCue>, float volume);  // may be called in every frame
+
+ private:
+  std::filesystem::path folder_;  // empty: nothing is kept
+  std::map<std::string_view, Bytes> cues_;
+  std::optional<SoundCue> looping_;
+  std::shared_ptr<std::atomic<bool>> loop_ended_;
+};
+
+}

@@ -1,0 +1,22 @@
+#include "media/audio/cues.h"
+
+#include <cstdlib>
+
+#include <doctest/doctest.h>
+
+#include "base/files.h"
+
+TEST_CASE("the cues that the folder lacks are downloaded, each once") {
+  char name[] = "/tmp/cues-XXXXXX";
+  const std::filesystem::path folder = mkdtemp(name);
+  const auto all = audio::SoundPlayer().prefetch_cues(folder);
+  REQUIRE(all.size() == 15);
+  CHECK(audio::cue_for_address(all[4]) == audio::SoundCue::OwnJoin);
+  CHECK(audio::cue_for_address(all.back()) == audio::SoundCue::Message);
+  CHECK_FALSE(audio::cue_for_address("https://example.org/a.mp3"));
+
+  files::replace(folder / "mute.mp3", std::string(256, 'x'));  // too short for a sound
+  files::replace(folder / "message1.mp3", std::string(257, 'x'));
+  CHECK(audio::SoundPlayer().prefetch_cues(folder) == std::vector(all.begin(), all.end() - 1));
+  std::filesystem::remove_all(folder);
+}
