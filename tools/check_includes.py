@@ -60,7 +60,7 @@ UI_FLOORS = [
     # What any screen is built from.
     "widgets", "settings_frame", "rich_text", "media_viewer", "connections",
     # Pickers and windows that need no other screen.
-    "expression", "badges", "server_tag", "request_log", "process_viewer", "quick_switcher", "login",
+    "expression", "badges", "server_tag", "request_log", "process_viewer", "quick_switcher", "login", "warnings",
     # Dialogs about a server, and its menus.
     "server", "add_server", "app_directory", "boosts", "server_events", "guild_menu",
     # What a message carries.

@@ -19,6 +19,7 @@
 #include "ui/main_frame/window_edges.h"
 #include "ui/message_requests/message_requests.h"
 #include "ui/shortcuts/global_shortcuts.h"
+#include "ui/warnings/link_gate.h"
 
 namespace client {
 namespace {
@@ -52,6 +53,7 @@ constexpr FrameStep FRAME_STEPS[] = {
     move_layers,
     app::schedule_next_frame,
     app::finish_pass,
+    ui::warnings::check_link,
 };
 
 }

@@ -33,6 +33,7 @@ void Server::settle() {
   for (int round = 0, quiet = 0; quiet < QUIET_ROUNDS; ++round) {
     if (round == MOST_ROUNDS) throw std::logic_error("the clients never stop asking the server");
     discord::guard::forget();  // tests are faster than any person may be
+    discord::guard::take_warnings();
     gateway.update_member_lists();
     ++quiet;
     for (SignedIn* client : clients_) {

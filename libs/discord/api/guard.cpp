@@ -131,6 +131,7 @@ void forget() {
   Guard& guard = the_guard();
   const std::lock_guard lock(guard.mutex);
   guard.events = {};
+  guard.warned = {};
   guard.sent.clear();
   guard.requests.clear();
 }

@@ -46,6 +46,8 @@
 #include "ui/sidebar/server_header_menu.h"
 #include "ui/settings_frame/question.h"
 #include "ui/settings_frame/window.h"
+#include "ui/warnings/link_gate.h"
+#include "ui/warnings/spam_warnings.h"
 
 namespace ui::main_frame {
 namespace {
@@ -93,6 +95,8 @@ constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
     settings_frame::draw_question,
     media_viewer::draw,
     embeds::draw_full_screen_video,
+    warnings::draw_link_warning,
+    warnings::draw_spam_warnings,
     toast_stack::draw,
     composer::draw_file_drop,
 };

@@ -1,0 +1,116 @@
+#include "ui/warnings/link_gate.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "app/settings/plugins.h"
+#include "app/settings/preferences.h"
+#include "base/log.h"
+#include "base/text/url.h"
+#include "discord/own_domains.h"
+#include "local/prefs/privacy.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "text/i18n.h"
+#include "ui/widgets/check_boxes.h"
+#include "ui/widgets/label.h"
+#include "ui/widgets/modal.h"
+
+namespace ui::warnings {
+namespace {
+
+struct PendingLink {
+  std::string address, host;
+  bool trust = false;
+};
+
+struct Links {
+  std::optional<PendingLink> pending;
+  std::string confirmed;  // the last one: it isn't asked about again
+};
+
+void log_refusal(std::string_view address, const std::optional<text::Url>& url) {
+  constexpr size_t LONGEST = 120, LONGEST_UNPARSED = 60;
+  const std::string shortened =
+      url ? fmt::format("{}://{}{}", url->scheme, url->host.value_or(""), url->path).substr(0, LONGEST)
+          : std::string(address.substr(0, std::min(address.find_first_of("?#"), LONGEST_UNPARSED)));
+  log::warn("talverno::app", "refused to open a link that isn't a web address ({})", shortened);
+}
+
+bool is_trusted(App& app, std::string_view host) {
+  const auto covers = [&](std::string_view domain) {
+    return !domain.empty() && (host == domain || host.ends_with(fmt::format(".{}", domain)));
+  };
+  return app::plugin_settings(app, app::plugins::ALWAYS_TRUST) ||
+         std::ranges::any_of(discord::addresses::OWN_DOMAINS, covers) ||
+         std::ranges::any_of(app.state<prefs::Privacy>().trusted_domains, covers);
+}
+
+void visit(App& app, const PendingLink& link) {
+  auto& trusted = app.state<prefs::Privacy>().trusted_domains;
+  if (link.trust && std::ranges::find(trusted, link.host) == trusted.end()) {
+    trusted.push_back(link.host);
+    prefs::save(app);
+  }
+  app.state<Links>().confirmed = link.address;
+  app.ctx().open_url(link.address);
+}
+
+void draw_body(Ui& ui, PendingLink& link) {
+  constexpr size_t LONGEST_SHOWN = 400;  // more would push the buttons out of the window
+  const Colour ink = palette::current().text_normal;
+  ui.spacing().y = 0;
+  label(ui, "This link is taking you to the following website", fonts::plain(14), ink);
+  ui.space(8);
+  const std::string shown = link.address.substr(0, LONGEST_SHOWN) + (link.address.size() > LONGEST_SHOWN ? "…" : "");
+  Frame{.inner = Margin::xy(10, 10), .corners = CornerRadii::same(6), .fill = palette::black(46)}.show(ui, [&](Ui& ui) {
+    ui.set_width(372);
+    label(ui, shown, fonts::medium(14), ink);
+  });
+  if (link.host.empty()) return;
+  ui.space(12);
+  check_box(ui, link.trust, i18n::translate_format("Trust {host} links from now on", {{"host", link.host}}));
+}
+
+}
+
+std::optional<std::string> link_host(std::string_view address) {
+  auto host = text::parse_url(address).and_then([](const text::Url& url) { return url.host; });
+  while (host && host->ends_with('.')) host->pop_back();
+  return host;
+}
+
+void check_link(App& app, Context& ctx) {
+  auto link = std::exchange(ctx.output().open_url, {});
+  if (!link) return;
+  auto url = text::parse_url(link->url);
+  if (!url || (url->scheme != "http" && url->scheme != "https")) return log_refusal(link->url, url);
+
+  // The desktop gets the address as it was understood here, so that no other reading leads elsewhere. A user name goes:
+  // in "https://discord.com@example.org" it hides the host.
+  url->username = url->password = "";
+  link->url = text::to_string(*url);
+  const std::string host = link_host(link->url).value_or("");
+  auto& links = app.state<Links>();
+  if (link->url == links.confirmed || is_trusted(app, host)) {
+    ctx.output().open_url = std::move(link);
+    return;
+  }
+  links.pending = PendingLink{link->url, host};
+  ctx.request_redraw();
+}
+
+void draw_link_warning(App& app, Context& ctx) {
+  auto& pending = app.state<Links>().pending;
+  if (!pending) return;
+  const modal::Dialog look{.id = "link_warning",
+                           .title = "Leaving TalVerno",
+                           .confirm = "Visit Site",
+                           .foot = modal::Foot::Row,
+                           .cancel = "Go Back"};
+  const auto answer = modal::show(ctx, look, [&](Ui& ui) { draw_body(ui, *pending); });
+  if (answer == modal::Confirmed) app.later([link = *pending](App& app) { visit(app, link); });
+  if (answer != modal::Open) pending.reset();
+}
+
+}

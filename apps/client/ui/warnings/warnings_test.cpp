@@ -1,0 +1,111 @@
+#include <cstdlib>
+
+#include <doctest/doctest.h>
+
+#include "app/settings/plugins.h"
+#include "discord/api/guard.h"
+#include "local/prefs/privacy.h"
+#include "main/frame_steps.h"
+#include "testing/client.h"
+
+namespace {
+
+// The client's whole frames, and the addresses that they hand to the desktop.
+struct Window {
+  ::testing::Client client;
+  std::vector<std::string> opened;
+
+  void draw(toolkit::Context& ctx) {
+    client::run_frame(client.app, ctx);
+    if (const auto link = std::exchange(ctx.output().open_url, {})) opened.push_back(link->url);
+  }
+  void frames() {
+    client.screen.frames(20, [&](toolkit::Context& ctx) { draw(ctx); });
+  }
+  void open(std::string address) {
+    opened.clear();
+    client.app.later([=](app::App& app) { app.ctx().open_url(address); });
+    frames();
+  }
+  void click(std::string_view label) {
+    client.screen.click(label, [&](toolkit::Context& ctx) { draw(ctx); });
+    frames();
+  }
+  bool shows(std::string_view text) { return client.screen.painted(text); }
+  void save(const char* name) {
+    if (const char* folder = std::getenv("PICTURES")) client.screen.save_picture(std::string(folder) + "/" + name);
+  }
+};
+
+}
+
+TEST_CASE("only web addresses open, and only those of trusted sites without a question") {
+  enum Outcome { Refused, Asked, Opened };
+  const std::pair<const char*, Outcome> CASES[] = {
+      {"file:///usr/bin/xterm", Refused},
+      {"smb://discord.com/share", Refused},
+      {"/usr/bin/xterm", Refused},
+      {"--help", Refused},
+      {"https://discord.com/x", Opened},
+      {"https://Support.DISCORD.com../x", Opened},
+      {"https://notdiscord.com/", Asked},
+      {"https://discord.com.example.org/", Asked},
+      {"https://discord.com@example.org/", Asked},
+      {"https://example.org\\.discord.com/", Asked},
+  };
+  Window window;
+  for (const auto& row : CASES) {
+    CAPTURE(std::string(row.first));
+    window.open(row.first);
+    CHECK(window.shows("Leaving TalVerno") == (row.second == Asked));
+    if (row.second == Asked) window.click("Go Back");
+    CHECK(window.opened.size() == size_t(row.second == Opened));
+  }
+}
+
+TEST_CASE("a site is trusted when the box is ticked and the link is visited") {
+  Window window;
+  const auto& trusted = window.client.app.state<prefs::Privacy>().trusted_domains;
+  for (const std::string_view answer : {"Go Back", "Visit Site"}) {
+    CHECK(trusted.empty());
+    window.open("https://example.org/" + std::string(900, 'a'));
+    window.click("Trust example.org links from now on");
+    window.save("link.png");
+    window.click(answer);
+  }
+  CHECK(window.opened.size() == 1);
+  CHECK(trusted == std::vector<std::string>{"example.org"});
+  window.open("https://www.example.org/b");
+  CHECK(window.opened.size() == 1);
+}
+
+TEST_CASE("AlwaysTrust spares the question, but opens no files") {
+  Window window;
+  auto& host = app::plugin_host(window.client.app) = plindor::load_plugins({}, plindor::registry());
+  for (auto& entry : host.entries) entry.enabled = entry.plugin == &app::plugins::ALWAYS_TRUST;
+  window.open("https://example.org/");
+  CHECK(window.opened.size() == 1);
+  window.open("file:///usr/bin/xterm");
+  CHECK(window.opened.empty());
+}
+
+TEST_CASE("a spam warning comes again after 'Got it', but not once it is silenced") {
+  namespace guard = discord::guard;
+  Window window;
+  const auto spam = [&] {
+    guard::forget();
+    guard::take_warnings();
+    for (uint64_t channel = 1; channel <= 6; ++channel)
+      guard::check(discord::http::Method::Post, "/users/1/x", guard::Snowflake{channel}, "buy my wonderful thing today");
+    window.frames();
+    return window.shows("Got it");
+  };
+  REQUIRE(spam());
+  window.save("spam.png");
+  window.click("Got it");
+  CHECK_FALSE(window.shows("Got it"));
+  REQUIRE(spam());
+  window.click("Don't warn me about this again");
+  CHECK_FALSE(spam());
+  guard::forget();
+}
