@@ -38,8 +38,10 @@ void ask(App& app) {
 }
 
 std::optional<ClientUser> find_client_user(App& app, Snowflake user) {
-  constexpr std::chrono::seconds FRESH{300};
+  constexpr std::chrono::seconds FRESH{60};
   constexpr int64_t ACTIVE_WITHIN = 661;  // seconds since the client last reported
+  // A lookup tells the registry whom the user looks at.
+  if (!app.state<prefs::Privacy>().share_talverno || !app.state<Told>().is_sharing) return {};
   auto& registry = app.state<Registry>();
   const auto now = steady_clock::now();
   const auto [entry, is_new] = registry.users.try_emplace(user);

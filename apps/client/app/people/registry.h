@@ -17,7 +17,7 @@ struct ClientUser {
   bool is_active = false;  // right now
 };
 
-// None: they don't, or nobody knows yet. Asked for, all that a pass wanted together, and again after some minutes.
+// None: they don't, or nobody knows yet. Asked for, all that a pass wanted together, and again after a minute.
 std::optional<ClientUser> find_client_user(App&, Snowflake);
 void tell_registry(App&, toolkit::Context&);  // that the user is here, when they want others to know
 void registry_answered(App&, const events::RegistryUsers&);
