@@ -43,7 +43,7 @@ const GuildEmoji* own_emoji(const EmojiRights& rights, const std::vector<const G
 
 std::string emoji_called(std::string_view name, const GuildEmoji* own, uint8_t skin_tone) {
   if (own) return emoji_text(*own);
-  const auto standard = emoji::unicode_emoji_text(name);
+  const auto standard = emoji::unicode_emoji_text(emoji::find_by_name(name).value_or(name));
   if (!standard) return {};
   return std::string(emoji::with_skin_tone(*standard, skin_tone).value_or(*standard));
 }

@@ -56,7 +56,8 @@ std::optional<std::string> emoji_image_url(std::optional<Snowflake> custom, std:
   while (name.starts_with(':')) name.remove_prefix(1);
   while (name.ends_with(':')) name.remove_suffix(1);
   if (name.empty()) return {};
-  const auto sign = emoji::unicode_emoji_text(name);
+  if (const auto sign = emoji::unicode_emoji_text(name)) return emoji::image_url(*sign);
+  const auto sign = emoji::find_by_name(name);
   return sign ? std::optional(emoji::image_url(*sign)) : std::nullopt;
 }
 

@@ -133,6 +133,7 @@ TEST_CASE("pictures of people: moving only when asked, letters without an addres
   in_panel(screen, [](Ui& ui) { paint_avatar(ui, Rect::from_size({}, {40, 40}), "", "ßeta"); });
   CHECK(screen.painted("SS"));
   CHECK(emoji_image_url({}, ":thumbsup:", false) == emoji_image_url({}, "👍", false));
+  CHECK(emoji_image_url({}, "thinking", false) == emoji_image_url({}, "🤔", false));
   CHECK_FALSE(emoji_image_url({}, "no such emoji", false));
   CHECK(is_video_url("https://x.org/a.MP4"));
   CHECK_FALSE(is_video_url("https://x.org/a.mp4?x=1"));
