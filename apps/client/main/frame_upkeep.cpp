@@ -9,6 +9,7 @@
 #include "text/i18n.h"
 #include "toolkit/context.h"
 #include "ui/widgets/motion.h"
+#include "app/settings/account_document.h"
 
 namespace client {
 namespace {
@@ -25,8 +26,8 @@ void follow_language(app::App&, toolkit::Context& ctx) {
   fonts::update_cjk_fonts(ctx, i18n::current_locale());
 }
 
-void move_pictures_while_focused(app::App&, toolkit::Context& ctx) {
-  media::set_motion({.images = ctx.input().focused});
+void move_pictures_while_focused(app::App& app, toolkit::Context& ctx) {
+  media::set_motion({.images = ctx.input().focused, .emoji = app::read_bool_setting(app, "animate_emoji", true)});
 }
 
 // Input ends the idle status that others see.

@@ -1,9 +1,13 @@
 #include "app/settings/account_document.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "app/requests.h"
 #include "discord/routes/account.h"
+#include "app/settings/preferences.h"
+#include "base/log.h"
+#include "local/prefs/chat.h"
 
 namespace app {
 namespace {
@@ -12,6 +16,15 @@ struct AccountDocument {
   json::Value settings;
   uint64_t writes = 0;
 };
+
+// Stickers are drawn without the application, so their setting goes into the preferences.
+void apply_sticker_animation(App& app) {
+  const json::Value& value = app.state<AccountDocument>().settings["animate_stickers"];
+  const auto mode = prefs::AnimateStickers(uint8_t(std::clamp(value.number().value_or(0), 0., 2.)));
+  if (std::exchange(app.state<prefs::Chat>().animate_stickers, mode) == mode) return;
+  log::info("talverno::app", "settings: sticker animations {} (0 always, 1 on interaction, 2 never)", int(mode));
+  prefs::save(app);
+}
 
 }
 
@@ -23,6 +36,7 @@ void load_account_document(App& app) {
     if (!answer || answer->kind() != json::Kind::Object) return;
     if (document.writes != writes) return load_account_document(app);
     document.settings = std::move(*answer);
+    apply_sticker_animation(app);
   });
 }
 
@@ -33,7 +47,7 @@ bool read_bool_setting(App& app, std::string_view key, bool by_default) {
 
 void write_setting(App& app, const std::string& key, const json::Value& value) {
   const auto set_to = [&](const json::Value& shown) {
-    return [key, shown](App& app) { app.state<AccountDocument>().settings.set(key, shown); };
+    return [key, shown](App& app) { app.state<AccountDocument>().settings.set(key, shown); apply_sticker_animation(app); };
   };
   auto& document = app.state<AccountDocument>();
   ++document.writes;

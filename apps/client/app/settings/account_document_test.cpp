@@ -1,0 +1,26 @@
+#include "app/settings/account_document.h"
+
+#include <doctest/doctest.h>
+
+#include "local/prefs/applied.h"
+#include "main/frame_upkeep.h"
+#include "media/image_addresses.h"
+#include "testing/client.h"
+
+TEST_CASE("emoji and stickers move as the account says") {
+  testing::Client client;
+  for (const bool moves : {false, true}) {
+    app::write_setting(client.app, "animate_emoji", moves);
+    app::write_setting(client.app, "animate_stickers", moves ? 0 : 2);
+    client.screen.frame([&](toolkit::Context& ctx) { client::move_pictures_while_focused(client.app, ctx); });
+    CHECK((prefs::applied().chat.animate_stickers == prefs::AnimateStickers::Never) != moves);
+    std::string asked;
+    media::play_animations([&](std::string_view address) -> std::optional<std::string> {
+      asked = address;
+      return {};
+    });
+    media::custom_emoji_url(discord::model::Snowflake{9}, true, 48);
+    media::play_animations({});
+    CHECK(asked.contains(".gif") == moves);
+  }
+}
