@@ -90,7 +90,7 @@ void draw_editor(App& app, Ui& ui, std::string& text) {
   ui.space(6);
   draw_field(app, ui, text);
   ui.space(18);
-  ui.row([&](Ui& ui) {
+  ui.sized({ui.available_width(), 36}, Layout::row_from_right(), [&](Ui& ui) {
     ui.spacing().x = 16;
     if (button(ui, "Save", {.min_size = {96, 36}}).clicked()) open_layers::say(ui, Wish::Save);
     if (text_link(ui, "Cancel", colours.header_primary).clicked()) open_layers::say(ui, Wish::Cancel);
