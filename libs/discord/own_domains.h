@@ -6,7 +6,7 @@ namespace discord::addresses {
 
 // Links to these and to their sub-domains open without a warning.
 inline constexpr std::string_view OWN_DOMAINS[] = {
-    "discord.com", "discord.gg", "discord.gift", "discord.media", "discord.new",
-    "discordapp.com", "discordapp.net", "discordstatus.com", "discord.dev", "dis.gd"};
+    "discord.com",    "discord.gg",     "discord.gift",      "discord.media", "discord.new",
+    "discordapp.com", "discordapp.net", "discordstatus.com", "discord.dev",   "dis.gd"};
 
 }

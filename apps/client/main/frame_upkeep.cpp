@@ -3,13 +3,13 @@
 #include <utility>
 
 #include "app/account/session.h"
+#include "app/settings/account_document.h"
 #include "media/image_addresses.h"
 #include "services/presence/activity_clock.h"
 #include "style/fonts.h"
 #include "text/i18n.h"
 #include "toolkit/context.h"
 #include "ui/widgets/motion.h"
-#include "app/settings/account_document.h"
 
 namespace client {
 namespace {

@@ -6,13 +6,13 @@
 #include "app/remembered_place.h"
 #include "app/settings/account_document.h"
 #include "app/settings/plugins.h"
+#include "app/sounds.h"
 #include "backend/commands/session.h"
 #include "backend/link.h"
 #include "base/json/reader.h"
 #include "base/log.h"
 #include "store/apply_ready.h"
 #include "store/channels.h"
-#include "app/sounds.h"
 
 namespace app {
 namespace {

@@ -30,13 +30,15 @@ const discord::model::Message& newest(app::App& app, Snowflake channel) {
 TEST_CASE("a reaction of mine goes away at the second click") {
   testing::Client client;
   client.open_channel(GENERAL);
-  for (const auto& message : store::history(client.app.store(), GENERAL)->messages) {
-    if (!message.content.starts_with("Welcome")) continue;
-    app::toggle_reaction(client.app, GENERAL, message.id, {.name = "👍"});
-    CHECK_FALSE(client.sent<commands::UpdateReaction>().add);
-    app::toggle_reaction(client.app, GENERAL, message.id, {.name = "🐙"});
-    CHECK(client.sent<commands::UpdateReaction>().add);
-  }
+  const auto& messages = store::history(client.app.store(), GENERAL)->messages;
+  const auto welcome =
+      std::ranges::find_if(messages, [](const auto& each) { return each.content.starts_with("Welcome"); });
+  REQUIRE(welcome != messages.end());
+  const Snowflake id = welcome->id;
+  app::toggle_reaction(client.app, GENERAL, id, {.name = "👍"});
+  CHECK_FALSE(client.sent<commands::UpdateReaction>().add);
+  app::toggle_reaction(client.app, GENERAL, id, {.name = "🐙"});
+  CHECK(client.sent<commands::UpdateReaction>().add);
 }
 
 TEST_CASE("an edit is sent when the text changed; when nothing is left of it the message may go") {

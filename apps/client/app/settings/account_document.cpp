@@ -4,9 +4,9 @@
 #include <utility>
 
 #include "app/requests.h"
-#include "discord/routes/account.h"
 #include "app/settings/preferences.h"
 #include "base/log.h"
+#include "discord/routes/account.h"
 #include "local/prefs/chat.h"
 
 namespace app {
@@ -47,7 +47,10 @@ bool read_bool_setting(App& app, std::string_view key, bool by_default) {
 
 void write_setting(App& app, const std::string& key, const json::Value& value) {
   const auto set_to = [&](const json::Value& shown) {
-    return [key, shown](App& app) { app.state<AccountDocument>().settings.set(key, shown); apply_sticker_animation(app); };
+    return [key, shown](App& app) {
+      app.state<AccountDocument>().settings.set(key, shown);
+      apply_sticker_animation(app);
+    };
   };
   auto& document = app.state<AccountDocument>();
   ++document.writes;

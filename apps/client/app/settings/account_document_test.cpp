@@ -1,7 +1,6 @@
-#include "app/settings/account_document.h"
-
 #include <doctest/doctest.h>
 
+#include "app/settings/account_document.h"
 #include "local/prefs/applied.h"
 #include "main/frame_upkeep.h"
 #include "media/image_addresses.h"

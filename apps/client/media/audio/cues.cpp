@@ -116,7 +116,8 @@ void SoundPlayer::load_cue(SoundCue cue, Bytes file) {
   cues_[name] = file;
   // The interface thread decodes nothing from the network. A file that is no sound plays as silence, and isn't kept.
   std::thread([name, file = std::move(file), folder = folder_] {
-    if (!is_sound(*file)) return log::warn(TARGET, "voice cue: Discord's {} sound didn't decode; it stays silent", name);
+    if (!is_sound(*file))
+      return log::warn(TARGET, "voice cue: Discord's {} sound didn't decode; it stays silent", name);
     if (!folder.empty()) files::replace(file_of(folder, name), *file);  // what fails is downloaded again
   }).detach();
 }

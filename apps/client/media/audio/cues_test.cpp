@@ -1,10 +1,9 @@
-#include "media/audio/cues.h"
-
 #include <cstdlib>
 
 #include <doctest/doctest.h>
 
 #include "base/files.h"
+#include "media/audio/cues.h"
 
 TEST_CASE("the cues that the folder lacks are downloaded, each once") {
   char name[] = "/tmp/cues-XXXXXX";

@@ -100,8 +100,8 @@ FastImages::FastImages(std::shared_ptr<DecodedImages> decoded, std::function<voi
 toolkit::ImageLoad FastImages::load(toolkit::Context& ctx, std::string_view address, toolkit::SizeHint hint) {
   const bool own = address.starts_with("bytes://");
   const std::string_view path = address.substr(0, address.find_first_of("?#"));
-  // The toolkit's own loader comes next, and works on the interface thread. A small SVG can keep it busy for hours, so it
-  // gets only the program's own drawings; one from the network fails here as an unknown format.
+  // The toolkit's own loader comes next, and works on the interface thread. A small SVG can keep it busy for hours, so
+  // it gets only the program's own drawings; one from the network fails here as an unknown format.
   if ((own ? path.ends_with(".svg") : !is_network_address(address)) || video::parse_frame_uri(address))
     return toolkit::NotSupported{};
   const size_t most_pixels = pixels_to_keep(hint);
@@ -133,7 +133,8 @@ toolkit::ImageLoad FastImages::load(toolkit::Context& ctx, std::string_view addr
 }
 
 void FastImages::forget(std::string_view address) {
-  for (size_t pixels = FEWEST_KEPT_PIXELS; pixels <= MOST_KEPT_PIXELS; pixels *= 2) decoded_->forget(key_of(address, pixels));
+  for (size_t pixels = FEWEST_KEPT_PIXELS; pixels <= MOST_KEPT_PIXELS; pixels *= 2)
+    decoded_->forget(key_of(address, pixels));
 }
 
 }

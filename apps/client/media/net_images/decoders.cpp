@@ -8,9 +8,9 @@
 #include "drawcore/colour.h"
 #include "imaging/decode.h"
 #include "imaging/dominant_colour.h"
+#include "imaging/resize.h"
 #include "imaging/svg.h"
 #include "media/avatar_colours.h"
-#include "imaging/resize.h"
 
 namespace net_images {
 namespace {
@@ -36,7 +36,8 @@ void note_avatar_colour(std::string_view address, std::span<const uint8_t> rgba)
   if (const auto colour = imaging::dominant_colour(rgba)) media::remember_avatar_colour(address, *colour);
 }
 
-Result<std::shared_ptr<const drawcore::RgbaImage>> decode_smaller(std::string_view file, std::string_view address, size_t most_pixels) {
+Result<std::shared_ptr<const drawcore::RgbaImage>> decode_smaller(std::string_view file, std::string_view address,
+                                                                  size_t most_pixels) {
   auto picture = imaging::decode(file);
   if (!picture) return std::unexpected(picture.error());
   const double factor = std::sqrt(double(most_pixels) / picture->width / picture->height);
@@ -52,7 +53,8 @@ toolkit::Decoders decoders() {
   return {.raster = load_raster, .svg = load_drawing};
 }
 
-Result<std::shared_ptr<const drawcore::RgbaImage>> decode_image(std::string_view file, std::string_view address, size_t most_pixels) {
+Result<std::shared_ptr<const drawcore::RgbaImage>> decode_image(std::string_view file, std::string_view address,
+                                                                size_t most_pixels) {
   const auto size = imaging::size_of(file);
   if (!size) return std::unexpected(size.error());
   const auto turn = wait_for_turn(file);

@@ -57,8 +57,10 @@ class PictureServer {
       const std::string_view asked(request, size_t(std::max<ssize_t>(0, recv(client, request, sizeof request, 0))));
       ++requests;
       const std::string answer =
-          asked.contains("/drawing") ? fmt::format("HTTP/1.1 200 OK\r\nContent-Type: image/svg+xml\r\nContent-Length: {}\r\n\r\n{}", DRAWING.size(), DRAWING) :
-          asked.contains("/missing") ? "HTTP/1.1 404 Not Found\r\nContent-Length: 0\r\n\r\n"
+          asked.contains("/drawing")
+              ? fmt::format("HTTP/1.1 200 OK\r\nContent-Type: image/svg+xml\r\nContent-Length: {}\r\n\r\n{}",
+                            DRAWING.size(), DRAWING)
+          : asked.contains("/missing") ? "HTTP/1.1 404 Not Found\r\nContent-Length: 0\r\n\r\n"
           : asked.contains("/huge")
               ? "HTTP/1.1 200 OK\r\nContent-Length: 1000000000\r\n\r\n"
               : fmt::format("HTTP/1.1 200 OK\r\nContent-Length: {}\r\nConnection: close\r\n\r\n{}", picture.size(),
@@ -81,7 +83,8 @@ struct Folder {
 };
 
 // What stands there once the loaders are done.
-toolkit::TextureLoad shown(toolkit::testing::Harness& harness, const std::string& address, toolkit::SizeHint hint = {}) {
+toolkit::TextureLoad shown(toolkit::testing::Harness& harness, const std::string& address,
+                           toolkit::SizeHint hint = {}) {
   toolkit::TextureLoad load;
   const auto end = std::chrono::steady_clock::now() + 10s;
   do {
@@ -169,7 +172,9 @@ TEST_CASE("a picture is kept in the size shown, and gets finer when it is shown 
   toolkit::testing::Harness harness;
   const Loaders loaders(harness.ctx(), {.offline = true});
   harness.ctx().put_bytes("bytes://big.png", imaging::encode_png(imaging::Picture{2048, 2048}).value());
-  const auto width = [&](toolkit::SizeHint hint) { return std::get<toolkit::Texture>(shown(harness, "bytes://big.png", hint)).size.x; };
+  const auto width = [&](toolkit::SizeHint hint) {
+    return std::get<toolkit::Texture>(shown(harness, "bytes://big.png", hint)).size.x;
+  };
   CHECK(width({.pixels = toolkit::Vec2{100, 100}}) == 256);
   const auto end = std::chrono::steady_clock::now() + 10s;
   while (width({}) == 256 && std::chrono::steady_clock::now() < end) continue;

@@ -6,8 +6,8 @@
 #include <utility>
 
 #include "media/address_forms.h"
-#include "toolkit/context.h"
 #include "media/net_images/decode_limits.h"
+#include "toolkit/context.h"
 
 namespace net_images {
 namespace {
@@ -64,7 +64,8 @@ toolkit::TextureLoad LruTextures::load(toolkit::Context& ctx, std::string_view a
   entry->used = now;
   // Less than half of what was allowed: the file has no more.
   const auto [width, height] = entry->texture.size();
-  const bool is_too_coarse = pixels_to_keep(hint) > entry->most_pixels && size_t(width) * height > entry->most_pixels / 2;
+  const bool is_too_coarse =
+      pixels_to_keep(hint) > entry->most_pixels && size_t(width) * height > entry->most_pixels / 2;
   const bool is_outdated = asked.frame ? entry->frame != asked.frame : is_too_coarse;
   return is_outdated ? replace_picture(ctx, asked, *entry) : answer(entry->texture);
 }
@@ -110,7 +111,8 @@ toolkit::TextureLoad LruTextures::make(toolkit::Context& ctx, const Asked& asked
   }();
   const toolkit::Texture ready = answer(texture);
   keep_within_budget();
-  entries_[std::string(asked.key)].push_back({asked.options, std::move(texture), ctx.input().time, asked.frame, pixels_to_keep(asked.hint)});
+  entries_[std::string(asked.key)].push_back(
+      {asked.options, std::move(texture), ctx.input().time, asked.frame, pixels_to_keep(asked.hint)});
   if (!asked.frame && !frame_source_uri(asked.address)) hooks_.drop_bytes(asked.address);
   return ready;
 }
@@ -151,7 +153,8 @@ void LruTextures::keep_within_budget() {
     sum -= size_t(entry->texture.size()[0]) * entry->texture.size()[1] * 4;
     last_dropped = entry->used;
   }
-  for (auto& [key, entries] : entries_) std::erase_if(entries, [&](const Entry& entry) { return entry.used <= last_dropped; });
+  for (auto& [key, entries] : entries_)
+    std::erase_if(entries, [&](const Entry& entry) { return entry.used <= last_dropped; });
 }
 
 void LruTextures::forget(std::string_view address) {

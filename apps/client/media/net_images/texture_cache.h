@@ -33,7 +33,7 @@ class LruTextures : public toolkit::TextureLoader {
     drawcore::OwnedTexture texture;
     double used = 0;                // interface time
     std::optional<uint64_t> frame;  // of an animation
-    size_t most_pixels = 0;  // that were asked for
+    size_t most_pixels = 0;         // that were asked for
   };
   struct Hash : std::hash<std::string_view> {
     using is_transparent = void;

@@ -10,9 +10,9 @@
 #include <pthread.h>
 #include <unistd.h>
 
+#include "media/address_forms.h"
 #include "media/player/playback.h"
 #include "platform/folders.h"
-#include "media/address_forms.h"
 
 namespace player {
 namespace {

@@ -17,7 +17,7 @@ namespace {
 
 constexpr uint64_t PACKED_FROM = 16384;              // pixels of a frame
 constexpr uint64_t MOST_PIXELS = uint64_t(3) << 30;  // read in all: some seconds of work
-constexpr size_t MOST_BYTES = 32 << 20;  // of one animation; then its last frame stays
+constexpr size_t MOST_BYTES = 32 << 20;              // of one animation; then its last frame stays
 
 base::Error error(const char* text) {
   return {text};

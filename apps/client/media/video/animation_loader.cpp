@@ -28,8 +28,8 @@ constexpr uint64_t MOST_BYTES = 12 << 20;
 
 struct Entry {
   enum { Registered, Loading, Ready, Demoted, Failed } state = Registered;
-  uint64_t asked_in = 0;    // Registered: the last frame in which it was asked for
-  Clock::time_point since;  // Registered: in every frame since then; Ready: last shown
+  uint64_t asked_in = 0;                   // Registered: the last frame in which it was asked for
+  Clock::time_point since;                 // Registered: in every frame since then; Ready: last shown
   Clock::time_point asked = Clock::now();  // last, moving or not
   std::shared_ptr<const Animation> animation;
   bool reloading = false;  // Demoted

@@ -1,10 +1,9 @@
-#include "ui/moderation/popout_slot.h"
-
 #include <doctest/doctest.h>
 
 #include "store/store.h"
 #include "testing/client.h"
 #include "ui/moderation/member_menu.h"
+#include "ui/moderation/popout_slot.h"
 
 TEST_CASE("a second click closes the popout, and a server's member gets the member menu instead") {
   using namespace ui::popout_slot;

@@ -6,6 +6,7 @@
 #include "app/settings/account_document.h"
 #include "app/settings/plugins.h"
 #include "app/settings/preferences.h"
+#include "app/sounds.h"
 #include "app/wishes/settings.h"
 #include "backend/commands/voice.h"
 #include "backend/link.h"
@@ -27,7 +28,6 @@
 #include "ui/widgets/shades.h"
 #include "ui/widgets/theme_gradient.h"
 #include "ui/widgets/tooltips.h"
-#include "app/sounds.h"
 
 namespace ui::sidebar {
 namespace {

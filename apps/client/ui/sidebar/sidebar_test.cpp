@@ -161,11 +161,18 @@ TEST_CASE("the microphone's button lets one hear again, too") {
   CHECK_FALSE(voice.self_mute);
 }
 
-TEST_CASE("pictures of the sidebar in other themes") {
+TEST_CASE("the sidebar's texts take the colours of other themes") {
   LeftSide side;
   const auto show = [&](palette::Palette colours, const char* name) {
     palette::apply(colours, side.client.screen.ctx());
     side.click("Quill");
+    const auto texts = side.client.screen.texts();
+    const auto has_colour = [&](Colour colour) {
+      return std::ranges::any_of(texts, [&](const auto& text) { return text.colour == colour; });
+    };
+    CHECK(has_colour(colours.header_primary));
+    const Colour dark_theme = palette::for_theme("dark").header_primary;
+    if (colours.header_primary != dark_theme) CHECK_FALSE(has_colour(dark_theme));
     side.save(name);
   };
   side.click("Direct Messages");

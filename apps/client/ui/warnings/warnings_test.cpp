@@ -96,7 +96,8 @@ TEST_CASE("a spam warning comes again after 'Got it', but not once it is silence
     guard::forget();
     guard::take_warnings();
     for (uint64_t channel = 1; channel <= 6; ++channel)
-      guard::check(discord::http::Method::Post, "/users/1/x", guard::Snowflake{channel}, "buy my wonderful thing today");
+      guard::check(discord::http::Method::Post, "/users/1/x", guard::Snowflake{channel},
+                   "buy my wonderful thing today");
     window.frames();
     return window.shows("Got it");
   };
