@@ -45,7 +45,7 @@ void handle_gateway(app::App& app, backend::events::Gateway&& event) {
   const auto handlers = dispatch_handlers();
   const auto handler = std::ranges::find(handlers, dispatch->name, &DispatchHandler::name);
   if (handler == handlers.end()) return;  // the service sends much that no client of this kind needs
-  json::Reader data(dispatch->data);
+  json::Reader data = json::lenient(dispatch->data);
   std::visit(Run{app, dispatch->name, data}, handler->run);
   const bool is_kept = dispatch->name == "READY" && !app.state<app::Session>().demo;
   if (is_kept) account_snapshot::save(std::move(dispatch->data));

@@ -22,9 +22,13 @@ template <class Settings> bool read_mute_end(json::Reader& reader, Settings& set
 
 constexpr uint8_t MOST_LEVEL = 2;
 
+std::optional<uint8_t> level_in(json::Reader& reader) {
+  std::optional<uint8_t> level;
+  return discord::model::take(reader, level) && level <= MOST_LEVEL ? level : std::nullopt;
+}
+
 bool read_guild_level(json::Reader& reader, GuildSettings& settings) {
-  const uint64_t level = reader.value().whole().value_or(0);
-  settings.level = level > MOST_LEVEL ? 0 : uint8_t(level);
+  settings.level = level_in(reader).value_or(0);
   return !reader.failed();
 }
 
@@ -36,8 +40,7 @@ bool read_mobile_push(json::Reader& reader, GuildSettings& settings) {
 
 // 3 stands for the category's or the guild's.
 bool read_channel_level(json::Reader& reader, ChannelSettings& settings) {
-  const auto level = reader.value().whole();
-  if (level && *level <= MOST_LEVEL) settings.level = uint8_t(*level);
+  settings.level = level_in(reader);
   return !reader.failed();
 }
 

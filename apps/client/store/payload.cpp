@@ -5,7 +5,8 @@
 namespace store {
 
 void skipped(std::string_view what, const json::Reader& reader) {
-  log::debug("talverno::store", "skipped {}: {}", what, reader.error().text);
+  log::warn("talverno::store", "left out a {} that can't be read", what);
+  log::debug("talverno::store", "because of: {}", reader.error().text);
 }
 
 }

@@ -84,6 +84,17 @@ bool Reader::number(Number& number) {
   return true;
 }
 
+bool Reader::expect_number(Number& found, std::string_view expected) {
+  if (next() == Kind::Number) return number(found);
+  if (lenient_ && next() == Kind::Text) {
+    Reader ahead = *this;
+    std::string_view digits;
+    Reader inner(ahead.text(digits) ? digits : "");
+    if (inner.next() == Kind::Number && inner.number(found) && inner.finish()) return text(digits);
+  }
+  return wrong_type(expected);
+}
+
 bool Reader::wrong_number(const Number& number, std::string_view expected) {
   const char* const what = std::holds_alternative<double>(number) ? "invalid type: " : "invalid value: ";
   return fail(what + describe(number) + ", expected " + std::string(expected));
@@ -108,7 +119,9 @@ bool Reader::few_digits(uint64_t& number) {
   std::string_view found;
   if (next() != Kind::Text || !ahead.text(found)) return false;
   const char* const end = found.data() + found.size();
-  if (std::from_chars(found.data(), end, number) != std::from_chars_result{end, std::errc()}) return false;
+  uint64_t value = 0;
+  if (std::from_chars(found.data(), end, value) != std::from_chars_result{end, std::errc()}) return false;
+  number = value;
   return text(found);
 }
 
@@ -129,9 +142,8 @@ bool Reader::whole(uint64_t& value, uint64_t most) {
     value = number;
     return number <= most || wrong_number(number, type_name('u', most));
   }
-  if (next() != Kind::Number) return wrong_type(type_name('u', most));
   Number found;
-  if (!number(found)) return false;
+  if (!expect_number(found, type_name('u', most))) return false;
   const auto* const whole = std::get_if<uint64_t>(&found);
   if (!whole || *whole > most) return wrong_number(found, type_name('u', most));
   value = *whole;
@@ -143,9 +155,8 @@ bool Reader::whole(int64_t& value, int64_t least, int64_t most) {
     value = int64_t(number);
     return value <= most || wrong_number(number, type_name('i', most));
   }
-  if (next() != Kind::Number) return wrong_type(type_name('i', most));
   Number found;
-  if (!number(found)) return false;
+  if (!expect_number(found, type_name('i', most))) return false;
   const auto* const whole = std::get_if<uint64_t>(&found);
   const auto* const below = std::get_if<int64_t>(&found);
   if (!(whole && *whole <= uint64_t(most)) && !(below && *below >= least))
@@ -155,9 +166,8 @@ bool Reader::whole(int64_t& value, int64_t least, int64_t most) {
 }
 
 bool Reader::real(double& value, std::string_view expected) {
-  if (next() != Kind::Number) return wrong_type(expected);
   Number found;
-  if (!number(found)) return false;
+  if (!expect_number(found, expected)) return false;
   value = std::visit([](auto number) { return double(number); }, found);
   return true;
 }

@@ -5,9 +5,11 @@
 #include <charconv>
 #include <cmath>
 #include <cstring>
+#include <set>
 
 #include "base/json/scan.h"
 #include "base/json/wording.h"
+#include "base/log.h"
 #include "base/text/utf8.h"
 
 namespace json {
@@ -28,16 +30,35 @@ bool Reader::fail(std::string text) {
 
 bool Reader::stop(std::string_view why, const char* where) {
   if (error_) return false;
-  const std::string_view before(begin_, where);
-  const auto line = 1 + std::ranges::count(before, '\n');
-  const auto column = before.size() - (before.rfind('\n') + 1);
-  error_ = {std::string(why) + " at line " + std::to_string(line) + " column " + std::to_string(column)};
+  error_ = {std::string(why)};
+  error_at_ = where;
   at_ = end_;  // whoever reads on finds nothing
   return false;
 }
 
+// Lines are counted only here: a lenient reader may recover from thousands of errors in one long text.
 base::Error Reader::error() const {
-  return error_.value_or(base::Error{});
+  if (!error_ || tree_) return error_.value_or(base::Error{});
+  const std::string_view before(begin_, error_at_);
+  const auto line = 1 + std::ranges::count(before, '\n');
+  const auto column = before.size() - (before.rfind('\n') + 1);
+  return {error_->text + " at line " + std::to_string(line) + " column " + std::to_string(column)};
+}
+
+bool Reader::recover(const Mark& start, std::string_view owner, std::string_view part) {
+  if (!lenient_) return false;
+  at_ = start.at;
+  tree_ = start.tree;
+  depth_ = start.depth;
+  error_.reset();
+  if (null()) return true;  // as good as left out
+  skip();
+  if (failed()) return false;
+  // Once for each field, and without the error's text, which quotes the value.
+  thread_local std::set<std::string> told;
+  if (told.insert(std::string(owner) + std::string(part)).second)
+    log::warn("base::json", "{}: left out {}, which can't be read", owner, part);
+  return true;
 }
 
 size_t Reader::length() const {

@@ -20,6 +20,12 @@ int find(const FieldTable& table, std::string_view key) {
   return NONE;
 }
 
+bool read_field(const FieldTable& table, int place, Reader& reader, void* record, const char* name) {
+  const Reader::Mark start = reader.mark();
+  if (table.read(table.fields, place, reader, record)) return true;
+  return table.names[place] != "id" && reader.recover(start, name, table.names[place]);
+}
+
 bool repeated(Reader& reader, std::string_view key) {
   return reader.fail("duplicate field `" + std::string(key) + "`");
 }
@@ -28,7 +34,7 @@ bool repeated(Reader& reader, std::string_view key) {
 
 // Records as objects in text.
 struct RecordText {
-  static bool read(const FieldTable& table, Reader& reader, void* record) {
+  static bool read(const FieldTable& table, Reader& reader, void* record, const char* name) {
     if (!reader.deeper()) return false;
     if (table.order.table != table.fields) table.order = {.table = table.fields};
     KeyOrder::Key* expected = table.order.keys;
@@ -57,9 +63,9 @@ struct RecordText {
       const char* const value_at = reader.at_;
       if (place != NONE) {
         const uint64_t bit = uint64_t(1) << place;
-        if (seen & bit) return repeated(reader, table.names[place]);
+        if (seen & bit && !reader.lenient_) return repeated(reader, table.names[place]);
         seen |= bit;
-        if (!table.read(table.fields, place, reader, record)) return false;
+        if (!read_field(table, place, reader, record, name)) return false;
       }
       if (reader.at_ == value_at) reader.skip();  // no field, or one that only wants to know of its key
     }
@@ -90,10 +96,10 @@ struct RecordText {
 
 namespace {
 
-bool read_members(const FieldTable& table, Reader& reader, void* record) {
+bool read_members(const FieldTable& table, Reader& reader, void* record, const char* name) {
   for (Members member(reader); member.next();) {
     const int place = find(table, member.key);
-    if (place != NONE && !table.read(table.fields, place, reader, record)) return false;
+    if (place != NONE && !read_field(table, place, reader, record, name)) return false;
   }
   return !reader.failed();
 }
@@ -117,7 +123,7 @@ bool read_record(const FieldTable& table, Reader& reader, void* record, const ch
   const Kind kind = reader.come_to_value();
   if (kind == Kind::List) return read_items(table, reader, record);
   if (kind != Kind::Object) return reader.wrong_type(std::string("struct ") + name);
-  return reader.on_text() ? RecordText::read(table, reader, record) : read_members(table, reader, record);
+  return reader.on_text() ? RecordText::read(table, reader, record, name) : read_members(table, reader, record, name);
 }
 
 }

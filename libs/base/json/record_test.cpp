@@ -91,4 +91,29 @@ TEST_CASE("json: what a record refuses") {
   }
 }
 
+TEST_CASE("json: a lenient reader loses only what it can't read") {
+  struct {
+    const char *text, *read;
+  } cases[]{
+      {R"({"color":"12","id":"3"})", R"({"id":3,"name":"","icon":null,"color":12,"emojis":[]})"},
+      {R"({"name":[1,{}],"color":"red","emojis":null,"id":3})",
+       R"({"id":3,"name":"","icon":null,"color":7,"emojis":[]})"},
+      {R"({"emojis":[7,{"animated":"yes","name":"a"}],"name":"b"})",
+       R"({"id":0,"name":"b","icon":null,"color":7,"emojis":[{"name":"a","animated":null}]})"},
+      {R"({"id":"three","name":"b"})", "lost"},
+  };
+  for (const auto& [text, expected] : cases) {
+    const Value tree = *parse(text);
+    for (Reader reader : {lenient(text), lenient(tree)}) {
+      Role role;
+      CHECK((read(reader, role) ? written(Result<Role>(role)) : "lost") == expected);
+    }
+  }
+  for (const char* broken : {R"([{"name":"a"},{"name":[1,}])", "[1,2]"}) {
+    Reader reader = lenient(broken);
+    std::vector<Role> roles;
+    CHECK_FALSE(read(reader, roles));
+  }
+}
+
 }

@@ -26,7 +26,7 @@ bool may_have_arrived(const ApiError& error) {
 net::Task<ApiResult<std::optional<Message>>> find_sent(ApiClient api, Snowflake channel, std::string nonce) {
   const auto answer = co_await send_for_text(api, routes::messages(channel));
   if (!answer) co_return std::unexpected(answer.error());
-  json::Reader reader(*answer);
+  json::Reader reader = json::lenient(*answer);
   std::optional<Message> found;
   for (json::Items item(reader); item.next();) {
     Message message;
@@ -94,7 +94,7 @@ net::Task<ApiResult<SearchPage>> search_messages(ApiClient api, std::optional<Sn
                                                  model::SearchFilter filter) {
   const auto answer = co_await send_for_text(api, routes::search_messages(guild, channel, filter));
   if (!answer) co_return std::unexpected(answer.error());
-  json::Reader reader(*answer);
+  json::Reader reader = json::lenient(*answer);
   SearchPage page{.total = reader.get<uint64_t>("total_results")};
   if (!reader.enter("messages"))
     co_return failed("Discord is still indexing this server's messages. Try again in a few seconds.");
@@ -106,7 +106,7 @@ net::Task<ApiResult<SearchPage>> search_messages(ApiClient api, std::optional<Sn
 net::Task<ApiResult<std::vector<Message>>> pinned_messages(ApiClient api, Snowflake channel) {
   const auto answer = co_await send_for_text(api, routes::pins(channel));
   if (answer) {
-    json::Reader reader(*answer);
+    json::Reader reader = json::lenient(*answer);
     if (reader.enter("items")) {
       auto messages = read_pins(reader);
       if (!reader.failed()) co_return messages;
@@ -114,7 +114,7 @@ net::Task<ApiResult<std::vector<Message>>> pinned_messages(ApiClient api, Snowfl
   }
   const auto list = co_await send_for_text(api, routes::legacy_pins(channel));
   if (!list) co_return std::unexpected(list.error());
-  json::Reader reader(*list);
+  json::Reader reader = json::lenient(*list);
   auto messages = read_pins(reader);
   if (reader.failed()) co_return failed(reader.error().text);
   co_return messages;

@@ -15,7 +15,7 @@ template <class T> bool read_list_or_text(json::Reader& reader, std::vector<T>& 
   if (reader.next() != json::Kind::Text) return reader.wrong_type("a list, or its JSON text");
   std::string text;
   if (!read(reader, text)) return false;
-  json::Reader inner(text);
+  json::Reader inner = json::lenient(text);
   return (read(inner, list) && inner.finish()) || reader.fail(inner.error().text);
 }
 
@@ -57,7 +57,7 @@ template <class T> bool take_list(json::Reader& reader, std::vector<T>& list) {
   if (reader.next() == json::Kind::Text) {
     std::string text;
     if (!read(reader, text)) return false;
-    json::Reader inner(text);
+    json::Reader inner = json::lenient(text);
     return inner.next() == json::Kind::List && take_list(inner, list);
   }
   if (take(reader, list)) return true;

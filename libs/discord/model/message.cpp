@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include "base/json/record.h"
+#include "base/log.h"
 #include "discord/addresses.h"
 #include "discord/model/lenient.h"
 
@@ -83,14 +84,13 @@ constexpr json::Fields message_fields{
 };
 
 bool read_leniently(json::Reader& reader, Message& message) {
-  json::Reader ahead = reader;
-  if (read(ahead, message)) {
-    reader = std::move(ahead);
-    return true;
+  json::Reader ahead = json::lenient(reader);
+  if (!read(ahead, message) || !message.id.value || !message.author.id.value) {
+    log::warn("discord::model", "left out a message whose id or author can't be read");
+    return false;
   }
-  message = {};
-  if (reader.next() == json::Kind::Object) take_fields(message_fields, reader, message);
-  return message.id.value && message.author.id.value;
+  reader = std::move(ahead);
+  return true;
 }
 
 void apply_update(Message& message, json::Reader& reader) {

@@ -146,7 +146,8 @@ TEST_CASE("a part of a message in a form we don't know costs only itself") {
   CHECK(
       text_of(
           R"({"id": "1", "author": {"id": "2"}, "content": "hi", "embeds": [{"color": "red"}], "components": null})") ==
-      "hi0");
+      "hi1");
+  CHECK(text_of(R"({"id": "1", "author": {"id": "2", "public_flags": "0", "clan": 7}, "content": "hi"})") == "hi0");
   CHECK(text_of(R"({"id": "1", "author": {"id": "2"}, "embeds": [{}], "flags": -1, "content": "hi"})") == "hi1");
   CHECK(text_of(R"({"id": "1", "author": null, "content": "hi"})") == "none");
   CHECK(text_of("7") == "none");

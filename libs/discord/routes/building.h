@@ -79,7 +79,7 @@ Route<Answer>::Route(http::Method method, Path path, Body body, std::string_view
     : Call(make_call(method, std::move(path), std::move(body), reason)) {
   if constexpr (!std::is_void_v<Answer>) {
     read_answer = [](const Value& answer) -> Result<std::shared_ptr<void>> {
-      json::Reader reader(answer);
+      json::Reader reader = json::lenient(answer);
       auto record = std::make_shared<Answer>();
       if (!read(reader, *record)) return std::unexpected(reader.error());
       return record;

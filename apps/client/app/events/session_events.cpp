@@ -93,7 +93,7 @@ void snapshot_read(App& app, const events::Snapshot& snapshot) {
   session.awaits_snapshot = false;
   if (snapshot.ready.empty() || app.store()->me || !session.wanted) return;
   const auto start = steady_clock::now();
-  json::Reader ready(snapshot.ready);
+  json::Reader ready = json::lenient(snapshot.ready);
   if (auto settings =
           discord::settings_proto::decode_user_settings_base64(ready.get<std::string>("user_settings_proto"));
       settings && !settings->fields.empty())

@@ -10,7 +10,7 @@
 namespace app {
 
 void dm_opened(App& app, const events::DmOpened& event) {
-  json::Reader channel(event.channel);
+  json::Reader channel = json::lenient(event.channel);
   if (const auto id = store::apply_channel_update(app.store(), channel)) conversation_opened(app, *id);
 }
 

@@ -150,7 +150,7 @@ void go_to_channel(App& app, Snowflake channel) {
   if (store::channel(app.store(), channel)) return open_in_own_view(app, channel);
   request(app, routes::channel(channel), [](App& app, const ApiResult<json::Value>& answer) {
     if (failed(app, answer, "Couldn't open the thread: {e}")) return;
-    json::Reader reader(*answer);
+    json::Reader reader = json::lenient(*answer);
     if (const auto id = store::apply_channel_update(app.store(), reader)) open_in_own_view(app, *id);
   });
 }

@@ -30,7 +30,7 @@ net::Task<> wait_for_older_page() {
 ApiResult<std::vector<Message>> read_messages(const ApiResult<std::string>& answer) {
   if (!answer) return std::unexpected(answer.error());
   std::vector<Message> messages;
-  json::Reader reader(*answer);
+  json::Reader reader = json::lenient(*answer);
   for (json::Items item(reader); item.next();) {
     if (!read_leniently(reader, messages.emplace_back())) messages.pop_back();
   }

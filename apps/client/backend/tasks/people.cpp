@@ -20,7 +20,7 @@ net::Task<> load_profile(TaskContext session, Snowflake user, std::optional<Snow
 
 std::vector<events::MessageRequestPreview> read_previews(std::string_view answer) {
   std::vector<events::MessageRequestPreview> previews;
-  json::Reader reader(answer);
+  json::Reader reader = json::lenient(answer);
   if (reader.next() != json::Kind::List) return previews;
   for (json::Items item(reader); item.next();) {
     json::Reader channel = reader, message = reader;

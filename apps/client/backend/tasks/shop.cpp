@@ -23,7 +23,7 @@ constexpr const char* LOG = "talverno::backend";
 // Entries that can't be read are left out; anything but a list has none.
 template <class T> std::vector<T> read_entries(std::string_view answer, bool (*read_entry)(json::Reader&, T&)) {
   std::vector<T> entries;
-  json::Reader reader(answer);
+  json::Reader reader = json::lenient(answer);
   if (reader.next() != json::Kind::List) return entries;
   for (json::Items item(reader); item.next();) {
     json::Reader ahead = reader;

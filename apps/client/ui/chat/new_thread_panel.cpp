@@ -49,7 +49,7 @@ void thread_created(App& app, const ApiResult<json::Value>& answer) {
   auto& form = app.state<NewThread>();
   form.creating = false;
   if (app::failed(app, answer, "Couldn't create the thread: {error}")) return;
-  json::Reader reader(*answer);
+  json::Reader reader = json::lenient(*answer);
   const auto thread = store::apply_channel_update(app.store(), reader);
   if (!thread || !form.channel) return;
   const std::string message(text::trim(form.message));

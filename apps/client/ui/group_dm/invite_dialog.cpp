@@ -170,7 +170,7 @@ void group_created(App& app, const ApiResult<json::Value>& answer) {
   dialog.busy = false;
   if (app::failed(app, answer, "Couldn't create the group: {e}")) return;
   dialog = {};
-  json::Reader channel(*answer);
+  json::Reader channel = json::lenient(*answer);
   if (const auto id = store::apply_channel_update(app.store(), channel)) app::open_view(app, {}, *id);
 }
 

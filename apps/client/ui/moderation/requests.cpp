@@ -29,7 +29,7 @@ void edit_member(App& app, discord::model::Snowflake guild, const routes::Route<
 
 void apply_member(App& app, discord::model::Snowflake guild, const json::Value& member) {
   if (!member.has("user")) return;
-  json::Reader reader(member);
+  json::Reader reader = json::lenient(member);
   store::apply_member_update(app.store(), guild, reader);
 }
 
