@@ -9,6 +9,11 @@
 using namespace share_test;
 using namespace voice::testing;
 
+// libpulse recycles memory among its threads through atomics of its own, which the thread sanitizer can't see.
+extern "C" const char* __tsan_default_suppressions() {
+  return "race:libpulsecommon";
+}
+
 namespace {
 
 constexpr float VOICE = 1230, MUSIC = 3510;
