@@ -48,7 +48,13 @@ std::optional<toolkit::ImageLoad> DecodedImages::find(std::string_view address, 
 
 void DecodedImages::expect(std::string_view address) {
   const std::lock_guard lock(mutex_);
-  entries_.insert_or_assign(std::string(address), Entry{toolkit::Pending{}, {}});
+  entries_.insert_or_assign(std::string(address), Entry{toolkit::Pending{}, Clock::now()});
+}
+
+bool DecodedImages::is_wanted(std::string_view address, Clock::time_point now) const {
+  const std::lock_guard lock(mutex_);
+  const auto found = entries_.find(std::string(address));
+  return found != entries_.end() && now - found->second.used < 1s;
 }
 
 void DecodedImages::answer(std::string_view address, toolkit::ImageLoad what, Clock::time_point now) {
@@ -125,7 +131,11 @@ toolkit::ImageLoad FastImages::load(toolkit::Context& ctx, std::string_view addr
   }
   workers_.add(
       [ctx, key, most_pixels, address = std::string(address), file = *file, decoded = decoded_] {
-        decoded->answer(key, decode(address, file, most_pixels));
+        // What was scrolled past doesn't keep the rest waiting. If it is still in sight, the next frame asks again.
+        if (decoded->is_wanted(key))
+          decoded->answer(key, decode(address, file, most_pixels));
+        else
+          decoded->forget(key);
         ctx.request_redraw();
       },
       file->data->size());

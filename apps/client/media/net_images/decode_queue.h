@@ -22,6 +22,7 @@ class DecodedImages {
 
   std::optional<toolkit::ImageLoad> find(std::string_view address, Clock::time_point now = Clock::now());
   void expect(std::string_view address);
+  bool is_wanted(std::string_view address, Clock::time_point now = Clock::now()) const;  // asked for just now
   void answer(std::string_view address, toolkit::ImageLoad, Clock::time_point now = Clock::now());  // if still expected
   void forget(std::string_view address);
   void forget_all();

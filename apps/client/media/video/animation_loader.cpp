@@ -116,6 +116,14 @@ struct VideoLoader::State {
     }
   }
 
+  // What was scrolled past doesn't keep the rest waiting. If it is still in sight, the next frame asks again.
+  bool give_up_if_unwanted(const std::string& key) {
+    const std::lock_guard lock(mutex);
+    return std::erase_if(entries, [&](const auto& each) {
+      return each.second.state == Entry::Loading && each.first == key && Clock::now() - each.second.asked >= 1s;
+    });
+  }
+
   void finish(const std::string& key, Result<std::shared_ptr<Animation>> animation) {
     Entry result{.since = Clock::now()};
     if (animation) {
@@ -250,6 +258,7 @@ void VideoLoader::reload(toolkit::Context& ctx, const std::string& key) {
 
 void VideoLoader::decode(toolkit::Context& ctx, const std::string& key, toolkit::Bytes file) {
   workers_.add([ctx, key, file = std::move(file), state = state_] {
+    if (state->give_up_if_unwanted(key)) return ctx.request_redraw();
     state->finish(key, decode_animation(key, *file.data, state->memory));
     state->sweep();
     state->drop_bytes(bytes_uri(key));

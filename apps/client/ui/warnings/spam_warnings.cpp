@@ -9,6 +9,7 @@
 #include "local/prefs/experiments.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "text/i18n.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/tooltips.h"
@@ -67,8 +68,9 @@ void draw_card(App& app, Ui& ui, const Warning& warning) {
   card.show(ui, [&](Ui& ui) {
     ui.set_width(400);
     ui.spacing().y = 2;
-    paint_sign(ui, label(ui, warning.title, fonts::bold(15), colours.header_primary).rect.min + Vec2{-32, 2});
-    label(ui, warning.text, fonts::plain(13), colours.text_normal);
+    paint_sign(ui, label(ui, i18n::translate(warning.title.c_str()), fonts::bold(15), colours.header_primary).rect.min +
+                       Vec2{-32, 2});
+    label(ui, i18n::translate(warning.text.c_str()), fonts::plain(13), colours.text_normal);
     ui.space(4);
     ui.row([&](Ui& ui) { draw_buttons(app, ui, warning.category); });
   });
