@@ -30,7 +30,11 @@ bool start_video() {
   if (!std::getenv("SDL_VIDEODRIVER")) {
     SDL_SetHint(SDL_HINT_VIDEODRIVER, "x11");
     if (SDL_Init(SDL_INIT_VIDEO) == 0) return true;
-    SDL_SetHint(SDL_HINT_VIDEODRIVER, "");
+    // Left to choose, SDL ends up with a driver that shows nothing.
+    SDL_SetHint(SDL_HINT_VIDEODRIVER, "wayland");
+    if (SDL_Init(SDL_INIT_VIDEO) == 0) return true;
+    SDL_SetError("there is no display: neither DISPLAY nor WAYLAND_DISPLAY leads to one");
+    return false;
   }
   return SDL_Init(SDL_INIT_VIDEO) == 0;
 }

@@ -11,6 +11,7 @@
 #include "app/messages/read_marks.h"
 #include "app/people/member_list_subscription.h"
 #include "base/log.h"
+#include "services/presence/activity_clock.h"
 #include "store/channel_tree.h"
 #include "store/channels.h"
 #include "store/guilds.h"
@@ -55,6 +56,7 @@ std::optional<Snowflake> remembered_channel(App& app, View view) {
 }
 
 void change_channel(App& app, std::optional<Snowflake> channel) {
+  presence::note_activity();
   app.end(Lives::Channel);
   app.state<Place>().channel = channel;
   if (!channel) return;

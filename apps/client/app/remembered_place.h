@@ -14,7 +14,8 @@ using discord::model::Snowflake;
 
 struct ListMemory {
   std::map<std::optional<Snowflake>, float> scrolled;  // of the channel lists, in points, by guild; none: conversations
-  // Categories of the favourites that the user closed; with all bits turned round, those that the user opened.
+  // Categories that the user closed; with all bits turned round, those that the user opened. A server's stay here only
+  // until the service is told.
   std::set<Snowflake> collapsed;
 };
 

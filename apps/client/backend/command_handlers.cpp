@@ -62,7 +62,6 @@ constexpr CommandHandler COMMAND_HANDLERS[] = {
     on<create_channel>,
     on<add_server_task>,
     on<create_invite_task>,
-    on<save_server_settings>,
     on<leave_server>,
     on<set_status>,
     on<update_presence>,

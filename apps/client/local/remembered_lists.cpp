@@ -39,15 +39,6 @@ void save_frequent_emoji(const std::vector<std::string>& emoji) {
   save("frequent-emoji.json", emoji);
 }
 
-void note_frequent_emoji(const std::string& used) {
-  constexpr size_t KEPT = 24;
-  auto emoji = frequent_emoji();
-  std::erase(emoji, used);
-  emoji.insert(emoji.begin(), used);
-  if (emoji.size() > KEPT) emoji.resize(KEPT);
-  save_frequent_emoji(emoji);
-}
-
 std::vector<Snowflake> recent_stickers() {
   return load<Snowflake>("recent-stickers.json");
 }

@@ -14,7 +14,6 @@ using discord::model::Snowflake;
 
 std::vector<std::string> frequent_emoji();  // the last used first; some popular ones when there are none yet
 void save_frequent_emoji(const std::vector<std::string>&);
-void note_frequent_emoji(const std::string&);  // used just now
 
 std::vector<Snowflake> recent_stickers();  // the last sent first
 void save_recent_stickers(const std::vector<Snowflake>&);

@@ -18,6 +18,7 @@
 #include "ui/main_frame/title_bar.h"
 #include "ui/main_frame/window_edges.h"
 #include "ui/message_requests/message_requests.h"
+#include "ui/profile/sections/note.h"
 #include "ui/shortcuts/global_shortcuts.h"
 #include "ui/warnings/link_gate.h"
 
@@ -49,6 +50,7 @@ constexpr FrameStep FRAME_STEPS[] = {
     ui::main_frame::draw_main_frame,
     ui::main_frame::watch_window_edges,
     ui::main_frame::draw_frame_pieces,
+    ui::profile::save_abandoned_note,
     ui::autoscroll::finish_frame,
     move_layers,
     app::schedule_next_frame,

@@ -1,8 +1,10 @@
 // clang-format off: one line each, or branches that add some side by side won't merge
+#include "app/wishes/composer.h"
 #include "app/wishes/people.h"
 #include "app/wishes/settings.h"
 #include "ui/accounts/custom_status.h"
 #include "ui/chat/actions/share_dialog.h"
+#include "ui/composer/uploads.h"
 #include "ui/friends/friend_menu.h"
 #include "ui/profile/popout_host.h"
 #include "ui/server_settings/window.h"
@@ -14,6 +16,7 @@ namespace app::wishes {
 void ToggleUserPopout::operator()(App& app) const { ui::profile::toggle_user_popout(app, user, guild, at); }
 void ShareProfile::operator()(App& app) const { ui::share_dialog::share_profile(app, user); }
 void AskToRemoveFriend::operator()(App& app) const { ui::friend_menu::ask_to_remove(app, user, where); }
+void DropUploads::operator()(App& app) const { ui::composer::take_uploads(app, channel); }
 void EditCustomStatus::operator()(App& app) const { ui::accounts::edit_custom_status(app); }
 void OpenUserSettings::operator()(App& app) const { ui::settings::open(app, page); }
 void OpenServerSettings::operator()(App& app) const { ui::server_settings::open_server_settings(app, guild, tab); }

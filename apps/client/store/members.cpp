@@ -20,6 +20,14 @@ void member_changed(const Writer& writer, Snowflake guild, Snowflake user) {
   ++writer->revisions.people;
 }
 
+void rename_in_lists(const Writer& writer, Snowflake guild, Snowflake user, const std::string& nick) {
+  for (auto& [id, list] : writer->member_lists) {
+    if (id.first != guild) continue;
+    for (MemberListItem& item : list.items)
+      if (auto* listed = std::get_if<ListedMember>(&item); listed && listed->user.id == user) listed->nick = nick;
+  }
+}
+
 int64_t moment_in(json::Reader& reader) {
   std::string text;
   return take(reader, text) ? format::unix_ms_of(text).value_or(0) : 0;
@@ -107,7 +115,10 @@ void apply_member_update(Store& store, Snowflake guild, json::Reader& reader) {
   if (!id.value) return;
   const Writer writer(store);
   std::optional<User> user;
-  read_member(reader, writer->members[guild][id], user);
+  const auto [known, is_new] = writer->members[guild].try_emplace(id);
+  const std::string old_nick = known->second.nick;
+  read_member(reader, known->second, user);
+  if (!is_new && known->second.nick != old_nick) rename_in_lists(writer, guild, id, known->second.nick);
   if (user) remember_user(store, std::move(*user));
   member_changed(writer, guild, id);
 }
@@ -117,6 +128,7 @@ void update_member(Store& store, Snowflake guild, Snowflake user, const PartialM
   Member& known = writer->members[guild][user];
   if (known.nick == fresh.nick && known.roles == fresh.roles && known.display_name_styles == fresh.display_name_styles)
     return;
+  if (known.nick != fresh.nick) rename_in_lists(writer, guild, user, fresh.nick);
   known.nick = fresh.nick;
   known.roles = fresh.roles;
   known.display_name_styles = fresh.display_name_styles;

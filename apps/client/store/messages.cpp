@@ -120,8 +120,9 @@ bool should_notify(const Store& store, const Message& message) {
 
 void apply_message_create(Store& store, Message message) {
   const Writer writer(store);
+  if (message.pending) writer->histories.try_emplace(message.channel_id);  // a refusal must find the text
   HistoryState* history = look_up(writer->histories, message.channel_id);
-  if (!history || !history->loaded) return;
+  if (!history || !(history->loaded || history->loading || message.pending || !history->messages.empty())) return;
   auto& messages = history->messages;
   meet_author_and_thread(store, message);
 
@@ -142,7 +143,24 @@ void apply_message_create(Store& store, Message message) {
   trim(*history);
 }
 
-void apply_message_page(Store& store, Snowflake channel, std::optional<Snowflake> before, std::vector<Message> page) {
+void apply_message_sent(Store& store, Snowflake channel, std::string_view nonce, Message sent) {
+  const Writer writer(store);
+  HistoryState* history = look_up(writer->histories, channel);
+  const auto is_its_copy = [&](const Message& copy) { return is_mine_alone(copy) && copy.nonce == nonce; };
+  if (!history || std::ranges::none_of(history->messages, is_its_copy)) return;
+  if (!sent.id.value) {
+    history->needs_refresh = true;
+  } else if (!find_message(history, sent.id)) {
+    sent.channel_id = channel;
+    sent.guild_id = guild_of(store, channel);
+    apply_message_create(store, std::move(sent));
+  }
+  std::erase_if(history->messages, is_its_copy);
+}
+
+void apply_message_page(Store& store, Snowflake channel, std::optional<Snowflake> before, std::vector<Message> page,
+                        size_t unreadable) {
+  const bool was_full = page.size() + unreadable >= PAGE_SIZE;
   complete(store, channel, page);
   for (const Message& message : page) meet_author_and_thread(store, message);
   const Writer writer(store);
@@ -150,7 +168,6 @@ void apply_message_page(Store& store, Snowflake channel, std::optional<Snowflake
   auto& messages = history.messages;
   const auto asked = writer.index.newest_when_requested.extract(channel);
   const Snowflake newest_before = asked ? asked.mapped() : newest_confirmed(messages);
-  const bool was_full = page.size() >= PAGE_SIZE;
 
   // Sent after all, though nobody said so.
   const auto arrived = [&](const Message& copy) {
@@ -170,7 +187,7 @@ void apply_message_page(Store& store, Snowflake channel, std::optional<Snowflake
   const bool older_known = !page.empty() && std::ranges::any_of(messages, [&](const Message& known) {
     return !is_mine_alone(known) && known.id < page.front().id;
   });
-  if (!older_known) history.has_more = was_full;
+  if (!older_known || !history.loaded) history.has_more = was_full;
   messages.insert(messages.end(), std::make_move_iterator(page.begin()), std::make_move_iterator(page.end()));
   std::ranges::sort(messages, {}, &Message::id);
 

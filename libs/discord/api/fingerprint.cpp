@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <mutex>
+#include <set>
 
 #include <fmt/format.h>
 
@@ -175,6 +176,8 @@ std::string api_error_text(const json::Value& body) {
   std::string text(body["message"].kind() == json::Kind::Text ? body["message"].text() : "Discord refused that.");
   std::vector<std::string> details;
   collect_details(body["errors"], details);
+  std::set<std::string> seen;
+  std::erase_if(details, [&](const std::string& detail) { return !seen.insert(detail).second; });
   if (!details.empty()) text += fmt::format(" ({})", fmt::join(details, "; "));
   return text;
 }

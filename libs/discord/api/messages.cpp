@@ -22,6 +22,13 @@ bool may_have_arrived(const ApiError& error) {
   return error.status == 0 || error.status >= 500;
 }
 
+// Any 2xx means sent, whatever the body says.
+net::Task<ApiResult<Message>> post(ApiClient api, Request request) {
+  const auto answer = co_await api.execute(std::move(request));
+  if (!answer) co_return std::unexpected(answer.error());
+  co_return read_answer<Message>(answer).value_or(Message{});
+}
+
 // None: it isn't there.
 net::Task<ApiResult<std::optional<Message>>> find_sent(ApiClient api, Snowflake channel, std::string nonce) {
   const auto answer = co_await send_for_text(api, routes::messages(channel));
@@ -77,7 +84,7 @@ net::Task<ApiResult<Message>> send_message_with_files(ApiClient api, model::Outg
     request.headers.clear();
   }
   milliseconds pause = 250ms;
-  auto answer = read_answer<Message>(co_await api.execute(request));
+  auto answer = co_await post(api, request);
   while (!answer && may_have_arrived(answer.error()) && steady_clock::now() - written < LONGEST_EFFORT) {
     co_await net::sleep(pause);
     pause = std::min(2 * pause, LONGEST_PAUSE);
@@ -85,7 +92,7 @@ net::Task<ApiResult<Message>> send_message_with_files(ApiClient api, model::Outg
     if (!sent) continue;  // nobody can tell yet
     if (*sent) co_return std::move(**sent);
     request.body->set("enforce_nonce", true);  // in case the first one is still on its way
-    answer = read_answer<Message>(co_await api.execute(request));
+    answer = co_await post(api, request);
   }
   co_return answer;
 }

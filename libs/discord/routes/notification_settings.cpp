@@ -36,9 +36,10 @@ Value fields_of(const GuildSettingsChanges& changes) {
 
 }
 
-Route<> change_guild_settings(Snowflake guild, const GuildSettingsChanges& changes) {
-  return {Patch, path("/users/@me/guilds/settings"),
-          object({{"guilds", object({{to_string(guild), fields_of(changes)}})}})};
+Route<> change_guild_settings(const std::map<Snowflake, GuildSettingsChanges>& by_guild) {
+  Value guilds;
+  for (const auto& [guild, changes] : by_guild) guilds.set(to_string(guild), fields_of(changes));
+  return {Patch, path("/users/@me/guilds/settings"), object({{"guilds", guilds}})};
 }
 
 Route<> change_conversation_settings(Snowflake channel, const ChannelSettingsChanges& changes) {

@@ -29,7 +29,7 @@ struct GuildSettingsChanges {
   std::map<Snowflake, ChannelSettingsChanges> channels;
 };
 
-Route<> change_guild_settings(Snowflake guild, const GuildSettingsChanges& changes);
+Route<> change_guild_settings(const std::map<Snowflake, GuildSettingsChanges>& by_guild);
 Route<> change_conversation_settings(Snowflake channel, const ChannelSettingsChanges& changes);
 
 }

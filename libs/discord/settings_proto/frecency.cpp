@@ -12,7 +12,8 @@
 namespace discord::settings_proto {
 namespace {
 
-constexpr uint32_t VERSIONS = 1, DATA_VERSION = 3, GIFS = 2, FAVOURITE_EMOJI = 5, EMOJI = 6, REACTIONS = 13;
+constexpr uint32_t VERSIONS = 1, DATA_VERSION = 3, GIFS = 2, STICKERS = 4, FAVOURITE_EMOJI = 5, EMOJI = 6,
+                   REACTIONS = 13;
 constexpr uint32_t ENTRY = 1, KEY = 1, VALUE = 2;
 constexpr uint32_t FORMAT = 1, SOURCE = 2, WIDTH = 3, HEIGHT = 4, ORDER = 5;
 constexpr uint32_t TOTAL_USES = 1, RECENT_USES = 2, FRECENCY = 3, SCORE = 4;
@@ -95,6 +96,22 @@ FrecencyMap read_map(std::string_view message) {
   return map;
 }
 
+std::vector<uint64_t> read_stickers(std::string_view message) {
+  std::vector<std::pair<uint64_t, uint64_t>> scored;  // score and id
+  for (WireFields field(message); field.next();) {
+    if (field.number != ENTRY) continue;
+    auto& [score, id] = scored.emplace_back();
+    for (WireFields part(field.value.bytes); part.next();)
+      if (part.number == KEY) id = part.value.number;
+    for (WireFields part(read_pair(field.value.bytes).value); part.next();)
+      if (part.number == SCORE) score = part.value.number;
+  }
+  std::ranges::sort(scored, std::greater());
+  std::vector<uint64_t> ids;
+  for (const auto& [score, id] : scored) ids.push_back(id);
+  return ids;
+}
+
 // A use counts half after two weeks.
 double mean_weight(const FrecencyEntry& entry, uint64_t now_ms) {
   constexpr double HALF_LIFE_MS = 14.0 * 24 * 3600 * 1000;
@@ -153,6 +170,7 @@ Result<FrecencySettings> decode_frecency_settings(std::string_view base64) {
     if (field.number == ENTRY) settings.favourite_emoji.emplace_back(field.value.bytes);
   settings.emoji = read_map(part(EMOJI));
   settings.reactions = read_map(part(REACTIONS));
+  settings.stickers = read_stickers(part(STICKERS));
   return settings;
 }
 

@@ -13,6 +13,7 @@
 #include "base/log.h"
 #include "local/accounts.h"
 #include "local/data_folders.h"
+#include "store/names.h"
 #include "store/store.h"
 #include "toolkit/context.h"
 
@@ -42,7 +43,9 @@ void reset_for_account(App& app) {
   session.account.reset();
   session.connection = Connection::None;
   session.trouble.clear();
+  const float saturation = app.store()->color_saturation;  // a preference of this machine
   app.store() = store::Store();
+  store::set_color_saturation(app.store(), saturation);
   app.end(Lives::Account);
   app.ctx().forget_all_images();
   apply_theme(app);

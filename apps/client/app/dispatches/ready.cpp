@@ -1,10 +1,14 @@
 #include "app/dispatches/ready.h"
 
 #include "app/account/account_switch.h"
+#include "app/account/session.h"
 #include "app/navigation.h"
 #include "app/people/member_list_subscription.h"
+#include "app/people/profiles.h"
+#include "app/process_clock.h"
 #include "app/remembered_place.h"
 #include "app/settings/account_document.h"
+#include "app/settings/expression_settings.h"
 #include "app/settings/plugins.h"
 #include "app/sounds.h"
 #include "backend/commands/session.h"
@@ -36,6 +40,7 @@ json::Value shared_user(const discord::model::User& me) {
 }
 
 void ready(App& app, json::Reader& data) {
+  log::info("talverno::app", "gateway: READY received ({} ms after start), loading account data", millis_since_start());
   store::apply_ready(app.store(), data);
   const store::Store& store = app.store();
   log::info("talverno::app", "gateway: loaded {} servers, {} channels, {} relationships", store->guilds.size(),
@@ -45,6 +50,8 @@ void ready(App& app, json::Reader& data) {
 
   save_account(app);
   load_account_document(app);
+  refresh_expression_settings(app);
+  if (store->me && !app.state<Session>().demo) load_profile(app, store->me->id);
   prefetch_cues(app);
 
   const Place& open = place(app);

@@ -53,9 +53,13 @@ void messages_loaded(App& app, events::MessagesLoaded&& event) {
     return;
   }
   request_authors(app, event.channel, *event.messages);
-  store::apply_message_page(app.store(), event.channel, event.before, std::move(*event.messages));
+  store::apply_message_page(app.store(), event.channel, event.before, std::move(*event.messages), event.unreadable);
   history_arrived(app, event.channel);
   keep_for_next_time(app, event.channel);
+}
+
+void message_sent(App& app, events::MessageSent&& event) {
+  store::apply_message_sent(app.store(), event.channel, event.nonce, std::move(event.message));
 }
 
 void send_failed(App& app, const events::SendFailed& event) {

@@ -6,6 +6,7 @@
 namespace app {
 
 void messages_loaded(App&, events::MessagesLoaded&&);
+void message_sent(App&, events::MessageSent&&);
 void send_failed(App&, const events::SendFailed&);
 void pin_failed(App&, const events::PinFailed&);
 

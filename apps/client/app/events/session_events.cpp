@@ -4,6 +4,8 @@
 #include "app/account/own_status.h"
 #include "app/account/session.h"
 #include "app/navigation.h"
+#include "app/people/profiles.h"
+#include "app/process_clock.h"
 #include "app/remembered_place.h"
 #include "app/requests.h"
 #include "app/settings/user_settings.h"
@@ -28,12 +30,13 @@ struct Reported {
   Session& session = app.state<Session>();
 
   void operator()(const gateway::Connecting&) const {
-    if (session.connection != Connection::Connected) become(Connection::Connecting);
+    if (session.connection != Connection::Connected) become(Connection::Connecting, session.trouble);
   }
   void operator()(const gateway::Connected&) const {
     log::info(LOG, "gateway: connected");
     if (const auto channel = place(app).channel) store::clear_load_error(app.store(), *channel);
     forget_load_errors(app);
+    forget_profile_errors(app);
     become(Connection::Connected);
   }
   void operator()(const gateway::Disconnected& disconnected) const {
@@ -100,9 +103,11 @@ void snapshot_read(App& app, const events::Snapshot& snapshot) {
     apply_user_settings(app, std::move(*settings), false);
   store::apply_ready(app.store(), ready);
   save_account(app);
-  log::info(LOG, "cache: showing {} servers and {} channels from the last session ({} ms) while connecting",
-            app.store()->guilds.size(), app.store()->channels.size(),
-            floor<milliseconds>(steady_clock::now() - start).count());
+  log::info(
+      LOG,
+      "cache: showing {} servers and {} channels from the last session ({} ms; {} ms after start) while connecting",
+      app.store()->guilds.size(), app.store()->channels.size(),
+      floor<milliseconds>(steady_clock::now() - start).count(), millis_since_start());
   if (!place(app).channel) open_first_place(app);
   if (!snapshot.messages.empty())
     store::show_cached_messages(app.store(), snapshot.messages.front().channel_id, snapshot.messages);

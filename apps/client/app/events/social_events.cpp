@@ -14,6 +14,11 @@ void dm_opened(App& app, const events::DmOpened& event) {
   if (const auto id = store::apply_channel_update(app.store(), channel)) conversation_opened(app, *id);
 }
 
+void dm_not_opened(App& app, const events::DmNotOpened& event) {
+  toast_error(app, i18n::translate_format("Couldn't open DM: {e}", {{"e", event.error}}));
+  conversation_refused(app, event.user);
+}
+
 void group_left(App& app, const events::GroupLeft& event) {
   remove_channel(app, event.channel);
 }

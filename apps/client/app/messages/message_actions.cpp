@@ -146,12 +146,16 @@ void jump_to_unread(App& app) {
   jump_to_message(app, *channel, target);
 }
 
-void go_to_channel(App& app, Snowflake channel) {
-  if (store::channel(app.store(), channel)) return open_in_own_view(app, channel);
-  request(app, routes::channel(channel), [](App& app, const ApiResult<json::Value>& answer) {
+void go_to_channel(App& app, Snowflake channel, std::optional<Snowflake> message) {
+  const auto arrive = [message](App& app, Snowflake known) {
+    open_in_own_view(app, known);
+    if (message) jump_to_message(app, known, *message);
+  };
+  if (store::channel(app.store(), channel)) return arrive(app, channel);
+  request(app, routes::channel(channel), [arrive](App& app, const ApiResult<json::Value>& answer) {
     if (failed(app, answer, "Couldn't open the thread: {e}")) return;
     json::Reader reader = json::lenient(*answer);
-    if (const auto id = store::apply_channel_update(app.store(), reader)) open_in_own_view(app, *id);
+    if (const auto id = store::apply_channel_update(app.store(), reader)) arrive(app, *id);
   });
 }
 

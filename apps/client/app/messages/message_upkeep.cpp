@@ -1,8 +1,11 @@
 #include "app/messages/message_upkeep.h"
 
 #include "app/messages/chat_orders.h"
+#include "app/messages/drafts.h"
 #include "app/navigation.h"
+#include "app/people/member_list_subscription.h"
 #include "app/settings/plugins.h"
+#include "app/wishes/composer.h"
 #include "store/channel_tree.h"
 #include "store/channels.h"
 #include "store/messages.h"
@@ -39,6 +42,9 @@ void remove_channel(App& app, Snowflake channel, std::optional<Snowflake> parent
   const bool was_thread = !record || is_thread(record->type);
   store::remove_channel(app.store(), channel);
   forget_channel(app, channel);
+  forget_draft(app, channel);
+  forget_member_list(app, channel);
+  app.later(wishes::DropUploads{channel});
   if (place(app).channel == channel) leave_removed_channel(app, was_thread ? parent : std::nullopt);
 }
 

@@ -80,7 +80,7 @@ void show_unread_in_background(App& app, toolkit::Context& ctx) {
 }
 
 void acknowledge_open_channel(App& app, toolkit::Context& ctx) {
-  const auto channel = place(app).channel;
+  const auto channel = place(app).home ? std::nullopt : place(app).channel;  // a home page hides it
   if (!app.state<Session>().wanted || !channel || !ctx.input().focused || app.state<KeptUnread>().by_hand) return;
   const store::HistoryState* history = store::history(app.store(), *channel);
   if (!history || !history->loaded || history->read_back) return;

@@ -1,8 +1,10 @@
 #include "app/messages/send_message.h"
 
+#include <algorithm>
 #include <atomic>
 
 #include "app/messages/chat_orders.h"
+#include "app/messages/drafts.h"
 #include "app/messages/outgoing_emoji.h"
 #include "app/messages/outgoing_mentions.h"
 #include "app/messages/read_marks.h"
@@ -35,7 +37,17 @@ struct FirstMessage {
   Snowflake user;
   std::string text;
   bool in_passing = false;
+  bool is_given_up = false;  // the conversation couldn't be made; should it open later, the text becomes its draft
 };
+
+struct FirstMessages {
+  std::vector<FirstMessage> waiting;
+};
+
+void open_conversation(App& app, FirstMessage first) {
+  send_command(app.link(), commands::OpenDm{first.user});
+  app.state<FirstMessages>().waiting.push_back(std::move(first));
+}
 
 void add_reply(App& app, OutgoingMessage& message, const ReplyTarget& reply) {
   message.message_reference = {store::guild_of(app.store(), message.channel_id), *reply.message, message.channel_id};
@@ -100,24 +112,39 @@ void message_user(App& app, Snowflake user, std::string text) {
     if (!text.empty()) send_message(app, channel, std::move(text));
     return;
   }
-  app.state<FirstMessage>() = {user, std::move(text)};
-  send_command(app.link(), commands::OpenDm{user});
+  open_conversation(app, {user, std::move(text)});
 }
 
 void message_user_in_passing(App& app, Snowflake user, std::string text) {
   if (const store::Channel* conversation = store::direct_message_with(app.store(), user))
     return send_message(app, conversation->id, std::move(text));
-  app.state<FirstMessage>() = {user, std::move(text), true};
-  send_command(app.link(), commands::OpenDm{user});
+  open_conversation(app, {user, std::move(text), true});
 }
 
 void conversation_opened(App& app, Snowflake channel) {
-  const FirstMessage first = std::exchange(app.state<FirstMessage>(), {});
   const store::Channel* conversation = store::channel(app.store(), channel);
-  const bool was_awaited =
-      conversation && !conversation->recipients.empty() && conversation->recipients.front().id == first.user;
-  if (!was_awaited || !first.in_passing) open_view(app, {}, channel);
-  if (was_awaited && !first.text.empty()) send_message(app, channel, first.text);
+  const Snowflake user =
+      conversation && !conversation->recipients.empty() ? conversation->recipients[0].id : Snowflake{};
+  auto& waiting = app.state<FirstMessages>().waiting;
+  const auto theirs = std::ranges::stable_partition(waiting, [=](const FirstMessage& one) { return one.user != user; });
+  const std::vector<FirstMessage> firsts(theirs.begin(), theirs.end());
+  waiting.erase(theirs.begin(), theirs.end());
+
+  if (firsts.empty() || !firsts.back().in_passing) open_view(app, {}, channel);
+  for (const FirstMessage& first : firsts) {
+    if (first.text.empty()) continue;
+    if (first.is_given_up)
+      give_back_draft(app, channel, first.text);
+    else
+      send_message(app, channel, first.text);
+  }
+}
+
+void conversation_refused(App& app, Snowflake user) {
+  bool keeps_text = false;
+  for (FirstMessage& first : app.state<FirstMessages>().waiting)
+    if (first.user == user && !std::exchange(first.is_given_up, true) && !first.text.empty()) keeps_text = true;
+  if (keeps_text) toast(app, "Your message wasn't sent. It will be in the message box when you open the conversation.");
 }
 
 void start_reply(App& app, Snowflake channel, Snowflake message) {

@@ -22,6 +22,7 @@ void message_user(App&, Snowflake user, std::string text = {});
 void message_user_in_passing(App&, Snowflake user, std::string text);
 
 void conversation_opened(App&, Snowflake channel);  // the service has made it
+void conversation_refused(App&, Snowflake user);
 
 // A number shaped like an id of now: the copy's id and, as text, its nonce.
 Snowflake make_nonce();

@@ -34,12 +34,13 @@ void invite_user(App& app, Snowflake guild, Snowflake user) {
 void invite_created(App& app, const events::InviteCreated& event) {
   auto& awaited = app.state<AwaitedInvites>().list;
   const auto found = std::ranges::find(awaited, event.channel, &Awaited::channel);
-  if (found == awaited.end()) return;
-  const Snowflake user = found->user;
-  awaited.erase(found);
+  const bool is_awaited = found != awaited.end();
+  const Snowflake user = is_awaited ? found->user : Snowflake{};
+  if (is_awaited) awaited.erase(found);
   if (!event.link)
     return toast_error(
         app, i18n::translate_format("Couldn't create an invite: {error}", {{"error", event.link.error().text}}));
+  if (!is_awaited) return;
   const discord::model::Channel* conversation = store::direct_message_with(app.store(), user);
   send_command(app.link(),
                commands::SendInvite{.user = user,

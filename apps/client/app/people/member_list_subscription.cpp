@@ -31,4 +31,8 @@ void widen_member_list(App& app, Snowflake channel, uint32_t windows) {
   subscribe_member_list(app, channel);
 }
 
+void forget_member_list(App& app, Snowflake channel) {
+  app.state<Windows>().by_channel.erase(channel);
+}
+
 }

@@ -13,4 +13,6 @@ using discord::model::Snowflake;
 void subscribe_member_list(App&, Snowflake channel);
 void widen_member_list(App&, Snowflake channel, uint32_t windows);  // as the list is scrolled down; 1 to 3
 
+void forget_member_list(App&, discord::model::Snowflake channel);  // it is gone
+
 }

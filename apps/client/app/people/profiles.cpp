@@ -5,6 +5,7 @@
 #include "backend/commands/relationships.h"
 #include "backend/commands/servers.h"
 #include "backend/link.h"
+#include "toolkit/context.h"
 
 namespace app {
 namespace {
@@ -12,6 +13,15 @@ namespace {
 template <class Record> struct Asked {
   std::optional<Result<Record>> answer;
   bool again = false;
+  uint64_t used_in_pass = 0;
+  double used_at = 0;  // seconds of the toolkit's clock
+
+  bool has_error() const { return answer && !*answer; }
+  bool is_on_screen(App& app) const { return app.ctx().frame_nr() <= used_in_pass + 1; }
+  void use(App& app) {
+    used_in_pass = app.ctx().frame_nr();
+    used_at = app.ctx().input().time;
+  }
 };
 
 struct Profiles {
@@ -19,15 +29,24 @@ struct Profiles {
   std::map<Snowflake, Asked<GuildProfile>> of_guilds;
 };
 
-// Sends the command when the record was never asked for, or is wanted anew.
+void drop_unused(App& app, auto& known) {
+  constexpr double KEPT_FOR = 5 * 60;
+  std::erase_if(known, [&](const auto& entry) {
+    return app.ctx().input().time - entry.second.used_at > KEPT_FOR && !entry.second.is_on_screen(app);
+  });
+}
+
+// Sends the command when the record was never asked for, is wanted anew, or is shown again after an error.
 template <class Record, class Key, class Command>
 base::Loaded<Record> load(App& app, std::map<Key, Asked<Record>>& known, const Key& key, Command command) {
+  if (!known.contains(key)) drop_unused(app, known);
   const auto [entry, is_new] = known.try_emplace(key);
   Asked<Record>& asked = entry->second;
-  if (is_new || asked.again) {
+  if (is_new || asked.again || (asked.has_error() && !asked.is_on_screen(app))) {
     asked = {};
     send_command(app.link(), std::move(command));
   }
+  asked.use(app);
   base::Loaded<Record> loaded = base::loaded(asked.answer);
   loaded.again = &asked.again;
   return loaded;
@@ -44,10 +63,12 @@ base::Loaded<GuildProfile> load_guild_profile(App& app, Snowflake guild) {
 }
 
 const UserProfile* find_profile(App& app, Snowflake user, std::optional<Snowflake> guild) {
-  const auto& known = app.state<Profiles>().of_users;
-  const auto loaded = [](const auto& entry) -> const UserProfile* {
+  auto& known = app.state<Profiles>().of_users;
+  const auto loaded = [&](const auto& entry) -> const UserProfile* {
     const auto& answer = entry->second.answer;
-    return answer && *answer ? &**answer : nullptr;
+    if (!answer || !*answer) return nullptr;
+    entry->second.use(app);
+    return &**answer;
   };
   for (const std::optional<Snowflake>& place : {guild, std::optional<Snowflake>()}) {
     const auto found = known.find({user, place});
@@ -68,6 +89,14 @@ void set_profile_role(App& app, Snowflake guild, Snowflake user, Snowflake role,
   auto& roles = (*answer)->guild_member->roles;
   std::erase(roles, role);
   if (has) roles.push_back(role);
+}
+
+void forget_profile_errors(App& app) {
+  const auto ask_again = [](auto& known) {
+    for (auto& [key, asked] : known) asked.again = asked.again || asked.has_error();
+  };
+  ask_again(app.state<Profiles>().of_users);
+  ask_again(app.state<Profiles>().of_guilds);
 }
 
 void profile_loaded(App& app, events::ProfileLoaded&& event) {

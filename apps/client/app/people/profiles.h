@@ -13,7 +13,7 @@ namespace app {
 
 using discord::model::GuildProfile, discord::model::Snowflake, discord::model::UserProfile;
 
-// Asked for when first wanted, then kept. With a guild: as that server's members see them.
+// Asked for when first wanted, and kept like the answers of app::load. With a guild: as that server's members see them.
 base::Loaded<UserProfile> load_profile(App&, Snowflake user, std::optional<Snowflake> guild = {});
 base::Loaded<GuildProfile> load_guild_profile(App&, Snowflake guild);
 
@@ -22,6 +22,8 @@ const UserProfile* find_profile(App&, Snowflake user, std::optional<Snowflake> g
 
 // After I gave or took a role: the profile that is shown knows it at once.
 void set_profile_role(App&, Snowflake guild, Snowflake user, Snowflake role, bool has);
+
+void forget_profile_errors(App&);
 
 void profile_loaded(App&, events::ProfileLoaded&&);
 void guild_profile_loaded(App&, events::GuildProfileLoaded&&);

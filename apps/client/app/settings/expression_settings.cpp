@@ -49,7 +49,7 @@ void record(FrecencySettings& settings, const Use& use) {
 // What the service doesn't know yet counts here already.
 bool adopt(App& app, const Value& answer) {
   auto settings = discord::settings_proto::decode_frecency_settings(answer["settings"].text());
-  if (!settings || answer["settings"].text().empty()) return false;
+  if (!settings || answer["settings"].kind() != json::Kind::Text) return false;  // "": the account has no record yet
   auto& state = app.state<Expressions>();
   for (const Use& use : state.unsent) record(*settings, use);
   state.settings = std::move(*settings);

@@ -27,14 +27,17 @@ net::Task<> wait_for_older_page() {
 }
 
 // A message we can't read costs only itself.
-ApiResult<std::vector<Message>> read_messages(const ApiResult<std::string>& answer) {
+ApiResult<std::vector<Message>> read_messages(const ApiResult<std::string>& answer, size_t& unreadable) {
   if (!answer) return std::unexpected(answer.error());
   std::vector<Message> messages;
   json::Reader reader = json::lenient(*answer);
   for (json::Items item(reader); item.next();) {
-    if (!read_leniently(reader, messages.emplace_back())) messages.pop_back();
+    if (read_leniently(reader, messages.emplace_back())) continue;
+    messages.pop_back();
+    ++unreadable;
   }
   if (reader.failed()) return discord::http::failed(reader.error().text);
+  if (messages.empty() && unreadable) return discord::http::failed("none of the messages can be read");
   return messages;
 }
 
@@ -48,8 +51,10 @@ bool may_be_fetched(std::string_view address) {
 
 net::Task<> fetch_messages_task(TaskContext session, commands::FetchMessages fetch) {
   if (fetch.before) co_await wait_for_older_page();
-  auto messages = read_messages(co_await send_for_text(session->api, routes::messages(fetch.channel, fetch.before)));
-  session->events.send(events::MessagesLoaded{fetch.channel, fetch.before, std::move(messages)});
+  const auto page = co_await send_for_text(session->api, routes::messages(fetch.channel, fetch.before));
+  size_t unreadable = 0;
+  auto messages = read_messages(page, unreadable);
+  session->events.send(events::MessagesLoaded{fetch.channel, fetch.before, std::move(messages), unreadable});
 }
 
 net::Task<> pin_task(TaskContext session, commands::SetMessagePinned pin) {
@@ -71,7 +76,8 @@ net::Task<> search_task(TaskContext session, commands::SearchMessages search) {
 }
 
 net::Task<> mentions_task(TaskContext session, commands::FetchMentions) {
-  auto mentions = read_messages(co_await send_for_text(session->api, routes::mentions()));
+  size_t unreadable = 0;
+  auto mentions = read_messages(co_await send_for_text(session->api, routes::mentions()), unreadable);
   session->events.send(events::MentionsLoaded{std::move(mentions)});
 }
 

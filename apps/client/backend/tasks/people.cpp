@@ -52,7 +52,7 @@ net::Task<> change_role_task(TaskContext session, commands::ChangeMemberRole cha
 
 net::Task<> open_dm_task(TaskContext session, commands::OpenDm open) {
   auto channel = co_await send(session->api, routes::open_conversation({open.user}));
-  if (!channel) co_return tell_failure(*session, "Couldn't open DM: {e}", channel.error());
+  if (!channel) co_return session->events.send(events::DmNotOpened{open.user, channel.error().text});
   session->events.send(events::DmOpened{std::move(*channel)});
 }
 

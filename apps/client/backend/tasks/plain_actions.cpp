@@ -47,10 +47,6 @@ PlainAction delete_channel(const commands::DeleteChannel& gone) {
   return {routes::delete_channel(gone.channel), "Couldn't delete the channel: {e}", "Channel deleted."};
 }
 
-PlainAction save_server_settings(const commands::SaveServerSettings& save) {
-  return {routes::change_guild_settings(save.guild, save.changes), "Couldn't save the server setting: {e}"};
-}
-
 PlainAction leave_server(const commands::LeaveServer& leave) {
   return {routes::leave_guild(leave.guild), "Couldn't leave the server: {e}"};
 }

@@ -23,7 +23,6 @@ PlainAction answer_message_request(const commands::AnswerMessageRequest&);
 PlainAction create_channel(const commands::CreateChannel&);
 PlainAction modify_channel(const commands::ModifyChannel&);
 PlainAction delete_channel(const commands::DeleteChannel&);
-PlainAction save_server_settings(const commands::SaveServerSettings&);
 PlainAction leave_server(const commands::LeaveServer&);
 
 net::Task<> run_plain_action(TaskContext, PlainAction);

@@ -9,7 +9,7 @@ namespace backend {
 net::Task<> send_message(TaskContext session, discord::model::OutgoingMessage message,
                          std::chrono::steady_clock::time_point written) {
   const auto answer = co_await discord::http::send_message_with_files(session->api, message, written);
-  if (answer) co_return;
+  if (answer) co_return session->events.send(events::MessageSent{message.channel_id, message.nonce, *answer});
   const discord::http::ApiError& error = answer.error();
   const auto fail = [&](std::string text) {
     session->events.send(events::SendFailed{message.channel_id, message.nonce, std::move(text)});

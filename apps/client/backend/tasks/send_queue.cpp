@@ -1,5 +1,6 @@
 #include "backend/tasks/send_queue.h"
 
+#include <map>
 #include <random>
 
 #include "backend/events/relationships.h"
@@ -42,21 +43,33 @@ std::chrono::milliseconds pause_between_invites() {
   return std::chrono::milliseconds(std::uniform_int_distribution(1200, 1800)(numbers));
 }
 
+net::Task<> send_invites(SendQueue queue) {
+  while (true) {
+    SendJob job = co_await queue.pop();
+    co_await send_invite(job.session, std::move(std::get<commands::SendInvite>(job.what)), job.written);
+    co_await net::sleep(pause_between_invites());
+  }
+}
+
+net::Task<> send_in_turn(net::Turn channel, SendJob job) {
+  const auto turn = co_await channel.take();
+  co_await send_message(job.session, std::move(std::get<commands::SendMessage>(job.what).message), job.written);
+}
+
 }
 
 net::Task<> run_send_queue(SendQueue queue) {
-  std::optional<steady_clock::time_point> next_invite;
+  SendQueue invites;
+  const net::Job inviting = net::start(send_invites(invites));
+  std::map<Snowflake, net::Turn> channels;
   while (true) {
     SendJob job = co_await queue.pop();
-    if (auto* send = std::get_if<commands::SendMessage>(&job.what)) {
-      co_await send_message(job.session, std::move(send->message), job.written);
-      continue;
+    if (const auto* send = std::get_if<commands::SendMessage>(&job.what)) {
+      const net::Turn& channel = channels[send->message.channel_id];
+      net::spawn(send_in_turn(channel, std::move(job)));
+    } else {
+      invites.push(std::move(job));
     }
-    const auto now = steady_clock::now();
-    if (next_invite && *next_invite > now)
-      co_await net::sleep(std::chrono::ceil<std::chrono::milliseconds>(*next_invite - now));
-    co_await send_invite(job.session, std::move(std::get<commands::SendInvite>(job.what)), job.written);
-    next_invite = steady_clock::now() + pause_between_invites();
   }
 }
 

@@ -7,7 +7,8 @@
 #include "backend/commands/relationships.h"
 #include "backend/task_context.h"
 
-// Messages leave one after another, in the order in which they were written, across all channels.
+// The messages of a channel leave one after another, in the order in which they were written. No channel waits for
+// another, so a rate limit holds up only its own.
 namespace backend {
 
 struct SendJob {

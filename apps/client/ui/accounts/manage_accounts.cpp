@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "app/account/account_switch.h"
+#include "local/accounts.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/accounts/known_accounts.h"
@@ -105,7 +106,7 @@ void draw_contents(App& app, Ui& ui) {
   draw_list(app, ui);
   ui.space(20);
   if (button(ui, "Add an account", {.kind = ButtonKind::Neutral, .min_size = {WIDTH, 40}, .text_size = 16}).clicked()) {
-    popout::close(ui);
+    if (app.state<::accounts::Saved>().list.size() < ::accounts::MOST) popout::close(ui);
     app.later(app::begin_add_account);
   }
 }

@@ -3,9 +3,15 @@
 #include <algorithm>
 #include <optional>
 
+#include "app/account/account_switch.h"
+#include "app/account/session.h"
 #include "store/store.h"
+#include "style/fonts.h"
+#include "style/palette.h"
 #include "ui/accounts/own_cards.h"
 #include "ui/profile/profile_card.h"
+#include "ui/widgets/buttons.h"
+#include "ui/widgets/label.h"
 #include "ui/widgets/popout.h"
 
 namespace ui::own_popout {
@@ -42,6 +48,16 @@ void draw_contents(App& app, Ui& ui, const profile::ShownPerson& me, OwnPopout& 
   accounts::draw_open_menu(app, ui, popout.menu);
 }
 
+// The gateway has never told who the user is.
+void draw_way_out(App& app, Ui& ui) {
+  const auto& colours = palette::current();
+  label(ui, "You're not connected yet.", fonts::bold(16), colours.header_primary);
+  if (const std::string& trouble = app.state<app::Session>().trouble; !trouble.empty())
+    label(ui, std::string_view(trouble), fonts::plain(14), colours.header_secondary);
+  ui.space(12);
+  if (button(ui, "Log Out", {.kind = ButtonKind::Danger}).clicked()) app.later(app::log_out);
+}
+
 }
 
 void toggle(App& app, const Rect& panel) {
@@ -55,7 +71,16 @@ void close(App& app) {
 
 void draw(App& app, Context& ctx) {
   auto& popout = app.state<OwnPopout>();
-  if (!popout.panel || !app.store()->me) return;
+  if (!popout.panel) return;
+  if (!app.store()->me) {
+    const popout::Popout place{.id = "own_popout",
+                               .side = popout::Side::Above,
+                               .opener = popout.panel,
+                               .width = 300,
+                               .frame = frames::popout(16)};
+    if (!popout::show(ctx, place, [&](Ui& ui) { draw_way_out(app, ui); })) popout = {};
+    return;
+  }
   const profile::ShownPerson me = profile::look_up(app, *app.store()->me, {}, profile::Surface::Own);
   const popout::Popout place{.id = "own_popout", .side = popout::Side::Above, .opener = popout.panel, .frame = Frame{}};
   if (!popout::show(ctx, place, [&](Ui& ui) { draw_contents(app, ui, me, popout); })) popout = {};

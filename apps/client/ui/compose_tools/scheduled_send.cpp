@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "app/messages/drafts.h"
 #include "app/messages/outgoing_emoji.h"
 #include "app/messages/outgoing_mentions.h"
 #include "app/requests.h"
@@ -48,16 +49,20 @@ void draw_scheduled_bar(App& app, Ui& ui, Snowflake channel) {
   if (draw_cancel_button(ui, {bar.max.x - MARGIN - 9, middle})) scheduled = {};
 }
 
-void schedule(App& app, std::string text) {
+void schedule(App& app, const std::string& typed) {
   const auto [channel, at] = std::exchange(app.state<ScheduledSend>(), {});
   if (!channel) return;
-  if (at <= format::now_ms()) return app::toast_error(app, "That time has already passed.");
-  text = app::replace_shortcodes(app.store(), *channel, text, app.state<prefs::Chat>().skin_tone);
+  if (at <= format::now_ms()) {
+    app::give_back_draft(app, *channel, typed);
+    return app::toast_error(app, "That time has already passed.");
+  }
+  std::string text = app::replace_shortcodes(app.store(), *channel, typed, app.state<prefs::Chat>().skin_tone);
   text = app::resolve_mentions(app.store(), *channel, std::move(text));
   app::request(app, routes::schedule_message(*channel, text, utc_timestamp(at)),
-               [when = format::schedule_time(at)](App& app, const ApiResult<void>& answer) {
-                 if (!app::failed(app, answer, "Couldn't schedule the message: {error}"))
-                   app::toast(app, i18n::translate_format("Message scheduled for {when}.", {{"when", when}}));
+               [channel = *channel, typed, when = format::schedule_time(at)](App& app, const ApiResult<void>& answer) {
+                 if (app::failed(app, answer, "Couldn't schedule the message: {error}"))
+                   return app::give_back_draft(app, channel, typed);
+                 app::toast(app, i18n::translate_format("Message scheduled for {when}.", {{"when", when}}));
                });
 }
 

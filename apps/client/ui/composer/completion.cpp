@@ -7,8 +7,8 @@
 #include "backend/link.h"
 #include "base/text/characters.h"
 #include "local/prefs/chat.h"
-#include "local/remembered_lists.h"
 #include "store/channels.h"
+#include "ui/expression/frequent_emoji.h"
 #include "ui/mentions/popup.h"
 #include "ui/widgets/input_queries.h"
 
@@ -47,7 +47,7 @@ void insert(App& app, const Query& query, const Suggestion& chosen, DraftField f
   field.replace(query.start, query.cursor + space_follows, chosen.insertion + " ");
   field.ctx.request_focus(field.id);
   field.ctx.request_redraw();
-  if (chosen.is_standard_emoji) remembered_lists::note_frequent_emoji(chosen.insertion);
+  if (chosen.is_standard_emoji) expression::note_emoji_used(app, chosen.insertion);
   app.state<Completion>() = {};
 }
 

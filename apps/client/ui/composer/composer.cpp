@@ -1,9 +1,9 @@
 #include "ui/composer/composer.h"
 
-#include <unordered_map>
 #include <utility>
 
 #include "app/messages/chat_orders.h"
+#include "app/messages/drafts.h"
 #include "base/text/characters.h"
 #include "store/names.h"
 #include "style/fonts.h"
@@ -27,10 +27,6 @@
 
 namespace ui::composer {
 namespace {
-
-struct Drafts {
-  std::unordered_map<Snowflake, std::string> by_channel;
-};
 
 // The user pressed somewhere else: the message box leaves the keyboard alone until somebody types.
 struct Blurred {
@@ -134,10 +130,6 @@ void keep_focus(App& app, const DraftField& field, const Rect& whole) {
   ctx.request_focus(field.id);
 }
 
-}
-
-std::string& draft(App& app, Snowflake channel) {
-  return app.state<Drafts>().by_channel[channel];
 }
 
 Id field_id(Snowflake channel) {

@@ -3,6 +3,7 @@
 #include <string>
 
 #include "app/app.h"
+#include "app/messages/drafts.h"
 #include "discord/model/channel.h"
 #include "toolkit/types.h"
 
@@ -16,7 +17,7 @@ namespace ui::composer {
 void draw(App&, toolkit::Ui&, const discord::model::Channel&);
 
 // What is written there and not sent yet. Its cursor is the TextEditState of field_id.
-std::string& draft(App&, discord::model::Snowflake channel);
+using app::draft;
 toolkit::Id field_id(discord::model::Snowflake channel);
 
 }

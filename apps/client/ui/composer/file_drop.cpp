@@ -1,6 +1,7 @@
 #include "ui/composer/file_drop.h"
 
 #include "app/navigation.h"
+#include "store/channels.h"
 #include "store/names.h"
 #include "store/permissions.h"
 #include "style/fonts.h"
@@ -22,9 +23,10 @@ void paint_hint(App& app, Context& ctx, Snowflake channel) {
     const FontSpec font = fonts::bold(20);
     ui.painter().rect(window, {}, palette::black(160));
     ui.painter().rect(card, CornerRadii::same(12), palette::current().accent.scaled(0.9f), {1.5f, palette::WHITE});
-    const std::string title = cut_to_width(
-        ui, i18n::translate_format("Upload to {name}", {{"name", store::channel_name(app.store(), channel)}}), font,
-        CARD.x - 2 * MARGIN);
+    const std::string name =
+        (store::guild_of(app.store(), channel) ? "#" : "") + std::string(store::channel_name(app.store(), channel));
+    const std::string title =
+        cut_to_width(ui, i18n::translate_format("Upload to {name}", {{"name", name}}), font, CARD.x - 2 * MARGIN);
     const Vec2 left = card.center() - Vec2{text_width(ui, title, font) / 2, 14};
     paint_line(ui, left, title, font, palette::WHITE);
     ui.painter().text(card.center() + Vec2{0, 18}, CENTER, i18n::translate("Up to 10 files"), fonts::plain(14),

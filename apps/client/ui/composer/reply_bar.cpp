@@ -15,6 +15,12 @@ namespace {
 
 constexpr float HEIGHT = 32;
 
+// Outlives the message, which may be deleted while the reply is written.
+struct RepliedAuthor {
+  std::string name;
+  static constexpr auto lives = app::Lives::Channel;
+};
+
 bool draw_close_button(Ui& ui, const Rect& bar) {
   const palette::Palette& colours = palette::current();
   const Rect box{{bar.max.x - 44, bar.min.y}, {bar.max.x - 4, bar.max.y}};
@@ -57,11 +63,11 @@ bool draw_reply_bar(App& app, Ui& ui, Snowflake channel) {
                               .text({bar.min.x + 16, bar.center().y}, LEFT_CENTER, i18n::translate("Replying to "),
                                     plain, colours.text_normal)
                               .max.x;
-  if (message) {
-    constexpr float BUTTONS = 130;
-    paint_line(ui, {name_left, bar.center().y}, author_name(store, *message), fonts::bold(14),
-               author_colour(store, *message), bar.max.x - BUTTONS - name_left);
-  }
+  std::string& name = app.state<RepliedAuthor>().name;
+  if (message) name = author_name(store, *message);
+  constexpr float BUTTONS = 130;
+  paint_line(ui, {name_left, bar.center().y}, name, fonts::bold(14),
+             message ? author_colour(store, *message) : colours.header_primary, bar.max.x - BUTTONS - name_left);
   const bool is_mine = message && store::is_me(store, message->author.id);
   if (!is_mine) draw_mention_toggle(ui, bar, reply.mention);
   if (draw_close_button(ui, bar)) reply = {};

@@ -62,8 +62,9 @@ void send(App& app, Snowflake channel, std::string& draft) {
   }
   if (app.state<compose_tools::ScheduledSend>().channel == channel) {
     if (text.empty()) return;
-    compose_tools::schedule(app, std::string(text));
-    return draft.clear();
+    const std::string typed(text);
+    draft.clear();
+    return compose_tools::schedule(app, typed);
   }
   std::vector<FileUpload> files = take_uploads(app, channel);
   if (text.empty() && files.empty()) return;
@@ -72,6 +73,7 @@ void send(App& app, Snowflake channel, std::string& draft) {
     app::send_message(app, channel, std::move(text), std::move(files));
   });
   draft.clear();
+  app.state<LastTyping>() = {};
 }
 
 void draw_too_long_notice(App& app, Context& ctx) {

@@ -217,7 +217,7 @@ std::vector<GifTopic> topics(App& app) {
   const auto answer = app::load(app, routes::gif_categories());
   if (!answer) return topics;
   for (const json::Value& category : (*answer)["categories"].items())
-    if (!category["name"].text().empty())
+    if (!category["name"].text().empty() && !category["src"].text().empty())
       topics.push_back({GifTopic::Search, std::string(category["name"].text()), std::string(category["src"].text())});
   return topics;
 }

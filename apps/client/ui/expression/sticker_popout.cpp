@@ -30,6 +30,7 @@ constexpr float WIDTH = 256, MARGIN = 16;
 
 struct StickerPopout {
   std::optional<StickerItem> sticker;  // none: closed
+  Snowflake message;
   Rect picture;
   bool shows_more = false;
   static constexpr auto lives = app::Lives::Channel;
@@ -229,11 +230,18 @@ void draw_contents(App& app, Ui& ui, StickerPopout& popout) {
 
 }
 
-void toggle_sticker_popout(App& app, const StickerItem& sticker, const Rect& picture) {
+void toggle_sticker_popout(App& app, const StickerItem& sticker, const Rect& picture, Snowflake message) {
   auto& popout = app.state<StickerPopout>();
-  const bool is_open = popout.sticker && popout.sticker->id == sticker.id;
+  const bool is_open = popout.sticker && popout.sticker->id == sticker.id && popout.message == message;
   popout = {};
-  if (!is_open) popout = {.sticker = sticker, .picture = picture};
+  if (!is_open) popout = {.sticker = sticker, .message = message, .picture = picture};
+}
+
+bool anchor_sticker_popout(App& app, Snowflake sticker, Snowflake message, const Rect& picture) {
+  auto& popout = app.state<StickerPopout>();
+  const bool is_open = popout.sticker && popout.sticker->id == sticker && popout.message == message;
+  if (is_open) popout.picture = picture;
+  return is_open;
 }
 
 void draw_sticker_popout(App& app, Context& ctx) {

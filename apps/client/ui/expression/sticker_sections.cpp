@@ -4,6 +4,7 @@
 #include <unordered_map>
 #include <utility>
 
+#include "app/settings/expression_settings.h"
 #include "base/text/characters.h"
 #include "local/remembered_lists.h"
 #include "store/guilds.h"
@@ -32,6 +33,8 @@ std::vector<const Guild*> guilds_in_order(const store::Store& store, std::option
   if (first) add(*first);
   for (const Snowflake id : store->guild_order)
     if (id != first) add(id);
+  for (const auto& [id, guild] : store->guilds)
+    if (!guild.stickers.empty() && std::ranges::find(guilds, &guild) == guilds.end()) add(id);
   return guilds;
 }
 
@@ -49,7 +52,7 @@ void add_recent(const std::vector<const Guild*>& guilds, const std::vector<Snowf
     for (const Sticker& sticker : guild->stickers)
       if (sticker.available.value_or(true)) known.try_emplace(sticker.id, entry_of(*guild, sticker));
   for (const Snowflake id : recent)
-    if (const auto found = known.find(id); found != known.end()) made.items.push_back(found->second);
+    if (auto found = known.extract(id); found && made.items.size() < MOST_RECENT) made.items.push_back(found.mapped());
   if (!made.items.empty())
     made.sections.push_back({.name{i18n::translate("Frequently Used")}, .end = made.items.size()});
 }
@@ -76,10 +79,16 @@ const StickerSections& sticker_sections(App& app, std::optional<Snowflake> guild
   const std::string query = text::lower(text::trim(search));
   size_t stickers = 0;
   for (const auto& [id, known] : app.store()->guilds) stickers += known.stickers.size();
+  const app::FrecencySettings* account = app::expression_settings(app);
+  const Id of_account = account ? Id::of(account->data_version, account->stickers.size()) : Id{};
   const Id inputs = Id::of(query, guild, app.store()->guild_order.size(), stickers, recent.size(),
-                           recent.empty() ? Snowflake{} : recent.front());
+                           recent.empty() ? Snowflake{} : recent.front(), of_account);
   auto& cached = app.state<Cached>();
-  if (cached.inputs != inputs) cached = {inputs, build(app.store(), guild, query, recent)};
+  if (cached.inputs == inputs) return cached.made;
+  std::vector<Snowflake> frequent = recent;
+  if (account)
+    for (const uint64_t id : account->stickers) frequent.push_back({id});
+  cached = {inputs, build(app.store(), guild, query, frequent)};
   return cached.made;
 }
 

@@ -39,6 +39,11 @@ void mark_servers_read(App& app, std::span<const Snowflake> guilds) {
     if (marks.size() == routes::MOST_READ_MARKS) send(app, std::exchange(marks, {}));
   }
   if (!marks.empty()) send(app, marks);
+
+  // The open channel has mostly been acknowledged by itself, while its marker still shows.
+  const auto open = app::place(app).channel;
+  const auto guild = open ? store::guild_of(app.store(), *open) : std::nullopt;
+  if (guild && std::ranges::find(guilds, *guild) != guilds.end()) app.state<app::UnreadMarker>() = {};
 }
 
 }

@@ -16,8 +16,4 @@ void add_show_all_item(App&, std::vector<MenuItem>&, Snowflake guild);  // serve
 MenuItem channel_mute_item(App&, Snowflake channel, const char* mute, const char* unmute);
 MenuItem channel_notifications_item(App&, Snowflake channel, const char* by_default);
 
-bool is_collapsed(App&, Snowflake category);
-void set_collapsed(App&, Snowflake category, bool);
-void save_collapsed(App&, toolkit::Context&);  // in every frame: some time after the last change
-
 }

@@ -64,10 +64,7 @@ void draw_mentions(App& app, Ui& ui, std::span<const Message> mentions) {
     const auto end = std::ranges::find_if(mentions, [=](const Message& other) { return other.channel_id != channel; });
     const auto count = size_t(end - mentions.begin());
     if (draw_card(app, ui, mentions.first(count))) {
-      app.later([=](App& app) {
-        app::go_to_channel(app, channel);
-        app::jump_to_message(app, channel, message);
-      });
+      app.later([=](App& app) { app::go_to_channel(app, channel, message); });
       popout::close(ui);
     }
     ui.space(16);

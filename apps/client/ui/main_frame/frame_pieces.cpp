@@ -3,6 +3,7 @@
 
 #include <initializer_list>
 
+#include "app/settings/server_notifications.h"
 #include "ui/accounts/custom_status.h"
 #include "ui/accounts/manage_accounts.h"
 #include "ui/accounts/own_popout.h"
@@ -90,7 +91,7 @@ constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
     quick_switcher::draw,
     request_log::draw,
     friends::draw_stranger_dialog,
-    guild_menu::save_collapsed,
+    app::save_collapsed,
     composer::draw_too_long_notice,
     settings_frame::draw_question,
     media_viewer::draw,

@@ -17,6 +17,7 @@ struct UserPopout {
   std::string message;                                    // being written to them
   std::optional<std::string> answered;                    // the status that it answers
   std::optional<discord::model::Snowflake> pressed_away;  // whose it was, until that press has become a click
+  static constexpr auto lives = app::Lives::Channel;
 };
 
 void toggle_user_popout(App&, const discord::model::User&, std::optional<discord::model::Snowflake> guild,

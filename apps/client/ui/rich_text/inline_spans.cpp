@@ -6,6 +6,7 @@
 #include <fmt/format.h>
 
 #include "app/messages/chat_orders.h"
+#include "app/messages/drafts.h"
 #include "app/navigation.h"
 #include "app/wishes/people.h"
 #include "base/text/characters.h"
@@ -118,10 +119,19 @@ class SpanRow {
 
   void operator()(const markdown::SlashCommand& span) {
     if (pill({.text = "/" + span.name, .clickable = true}).clicked())
-      app_.later([text = "/" + span.name](App& app) { app.state<app::ComposerOrders>().insert = text; });
+      app_.later([text = "/" + span.name](App& app) {
+        const auto channel = app::place(app).channel;
+        if (!channel) return;
+        app::draft(app, *channel).clear();
+        auto& orders = app.state<app::ComposerOrders>();
+        orders.insert = text;
+        orders.focus = true;
+      });
   }
 
-  void operator()(const markdown::GuildNav& span) { pill({.text = std::string(i18n::translate(span.label))}); }
+  void operator()(const markdown::GuildNav& span) {
+    pill({.text = std::string(i18n::translate(span.label)), .clickable = true});
+  }
 
   void operator()(const markdown::CustomEmoji& span) {
     picture(media::custom_emoji_url(span.id, span.animated, 96)).tooltip(":" + span.name + ":");

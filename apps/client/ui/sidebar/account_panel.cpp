@@ -110,12 +110,12 @@ void draw_account(App& app, Ui& ui, const Rect& panel, float right, const Plate&
   const auto& colours = palette::current();
   const float middle = panel.center().y;
   const Rect area{{panel.min.x + 8, middle - 23.5f}, {right, middle + 23.5f}};
-  const Response account = ui.interact(area, Id::of("panel_account"), store->me ? Sense::clicks() : Sense::hover());
+  const Response account = ui.interact(area, Id::of("panel_account"), Sense::clicks());
   const bool hovered = is_lit(account);
-  if (store->me) {
-    account.hand().describe(WidgetNode::Button, display_name(*store->me));
-    if (account.clicked()) app.later([panel](App& app) { own_popout::toggle(app, panel); });
-  }
+  account.hand().describe(WidgetNode::Button, store->me ? display_name(*store->me) : i18n::translate("Account"));
+  if (account.clicked()) app.later([panel](App& app) { own_popout::toggle(app, panel); });
+  if (const std::string& trouble = app.state<app::Session>().trouble; !trouble.empty())
+    tooltip(account, std::string_view(trouble));
   if (store->me) paint_nameplate(ui, panel, 8, *store->me, {.row = NameplateLook::Account, .hovered = hovered});
   if (hovered) ui.painter().rect(area, CornerRadii::same(4), plate.hovered());
 

@@ -7,6 +7,7 @@
 #include <fmt/format.h>
 
 #include "app/messages/read_marks.h"
+#include "app/settings/server_notifications.h"
 #include "app/toasts.h"
 #include "discord/addresses.h"
 #include "store/channel_tree.h"
@@ -74,15 +75,15 @@ std::vector<Snowflake> categories(const store::Store& store, Snowflake guild) {
 std::vector<MenuItem> category_items(App& app, const Channel& category) {
   const Snowflake id = category.id, guild = *category.guild_id;
   const auto channels = inside(app.store(), category);
-  const bool collapsed = guild_menu::is_collapsed(app, id);
+  const bool collapsed = app::is_collapsed(app, id);
   std::vector<MenuItem> folding{{.label = "Collapse Category",
-                                 .action = [=](App& app) { guild_menu::set_collapsed(app, id, !collapsed); },
+                                 .action = [=](App& app) { app::set_collapsed(app, id, !collapsed); },
                                  .mark = menu::Mark::Check,
                                  .on = collapsed}};
   const auto all = categories(app.store(), guild);
-  if (!std::ranges::all_of(all, [&](Snowflake one) { return guild_menu::is_collapsed(app, one); }))
+  if (!std::ranges::all_of(all, [&](Snowflake one) { return app::is_collapsed(app, one); }))
     folding.push_back({.label = "Collapse All Categories", .action = [all](App& app) {
-                         for (const Snowflake one : all) guild_menu::set_collapsed(app, one, true);
+                         for (const Snowflake one : all) app::set_collapsed(app, one, true);
                        }});
   return menu::grouped<app::Action>({
       {{.label = "Mark As Read",

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "app/navigation.h"
+#include "app/settings/server_notifications.h"
 #include "local/prefs/applied.h"
 #include "store/channel_tree.h"
 #include "store/channels.h"
@@ -43,7 +44,7 @@ struct PlacedRow {
 // Where every row stands. It is made anew only when something in it has changed, so that a frame costs as much as the
 // rows it shows, however many channels there are.
 struct Layout {
-  using MadeFrom = std::array<uint64_t, 10>;
+  using MadeFrom = std::array<uint64_t, 11>;
   MadeFrom made_from{};
   std::vector<PlacedRow> rows;
   float height = 0;
@@ -55,6 +56,7 @@ Layout::MadeFrom sources(App& app, Snowflake guild) {
   return {guild.value,
           open.value,
           uint64_t(prefs::applied().appearance.ui_density),
+          app::collapse_changes(app),
           now.guilds,
           now.channels,
           now.people,
@@ -102,7 +104,7 @@ class LayoutMaker {
 
   // A closed category still shows what is open and what is new in it.
   bool is_folded_away(const store::ChannelTreeEntry& entry) const {
-    return entry.category && guild_menu::is_collapsed(app_, *entry.category) && !(open_ && open_->id == entry.id) &&
+    return entry.category && app::is_collapsed(app_, *entry.category) && !(open_ && open_->id == entry.id) &&
            !store::channel_unread(store_, entry.id) && store::mention_count(store_, entry.id) == 0;
   }
 
@@ -135,7 +137,7 @@ Colour category_colour(const store::Store& store, Snowflake id, bool lit) {
 }
 
 void draw_category(App& app, Ui& ui, const Rect& rect, Snowflake id) {
-  const bool collapsed = guild_menu::is_collapsed(app, id);
+  const bool collapsed = app::is_collapsed(app, id);
   const std::string name(store::channel_name(app.store(), id));
   const Response row = ui.interact(rect, Id::of("category", id), Sense::clicks());
   row.hand().describe(WidgetNode::Button, name);
@@ -145,7 +147,7 @@ void draw_category(App& app, Ui& ui, const Rect& rect, Snowflake id) {
   const Rect text = paint_line(ui, {left, middle}, name, fonts::medium(14), colour, rect.max.x - 44 - left);
   paint_icon(ui.painter(), {std::min(text.max.x + 10, rect.max.x - 36), middle + 1},
              collapsed ? icons::CHEVRON_RIGHT : icons::CHEVRON_DOWN, 8, colour);
-  if (row.clicked()) app.later([=](App& app) { guild_menu::set_collapsed(app, id, !collapsed); });
+  if (row.clicked()) app.later([=](App& app) { app::set_collapsed(app, id, !collapsed); });
   if (row.secondary_clicked()) channel_menu::open(app, id, menu_position(row));
 }
 

@@ -20,7 +20,8 @@ struct ConfirmDialog {
   std::optional<Snowflake> message;
   Snowflake channel;
   Change change = Change::Delete;
-  bool is_loaded = false;  // an old pin may not be
+  std::optional<Message> old_pin;  // a copy of one that is older than the loaded history
+  bool is_loaded = false;
   static constexpr auto lives = app::Lives::Channel;
 };
 
@@ -34,7 +35,8 @@ void ask(App& app, Snowflake channel, Snowflake id, Change change) {
   const Message* message = store::message(app.store(), channel, id);
   const bool was_sent = !message || (!message->pending && !message->failed);
   if (app.ctx().input().modifiers.shift || !was_sent) return carry_out(app, channel, id, change);
-  app.state<ConfirmDialog>() = {id, channel, change, message != nullptr};
+  const Message* pin = message ? nullptr : pins::find(app, id);
+  app.state<ConfirmDialog>() = {id, channel, change, pin ? std::optional(*pin) : std::nullopt, message != nullptr};
 }
 
 std::string question(const store::Store& store, const ConfirmDialog& dialog) {
@@ -46,7 +48,7 @@ std::string question(const store::Store& store, const ConfirmDialog& dialog) {
   case Change::Pin:
     break;
   }
-  const std::string place = store::channel(store, dialog.channel)
+  const std::string place = store::guild_of(store, dialog.channel)
                                 ? "#" + std::string(store::channel_name(store, dialog.channel))
                                 : std::string(i18n::translate("this conversation"));
   return i18n::translate_format(
@@ -104,6 +106,7 @@ void draw_confirm_dialog(App& app, Context& ctx) {
   if (!dialog.message) return;
   const Message* message = store::message(app.store(), dialog.channel, *dialog.message);
   if (!message && dialog.is_loaded) return void(dialog = {});  // somebody else deleted it
+  if (!message && dialog.old_pin) message = &*dialog.old_pin;
   const auto answer = modal::show(ctx, look_of(dialog.change), [&](Ui& ui) {
     label(ui, question(app.store(), dialog), fonts::plain(16), palette::current().header_secondary);
     ui.space(8);

@@ -35,6 +35,14 @@ std::string origin_of(App& app, const Message& forward, const Message& copy) {
   return origin + format::message_time(copy.timestamp);
 }
 
+// A snapshot has no ids: spoilers, roles and nicknames go by those of the forward.
+Message placed_copy(const store::Store& store, const Message& forward, Message copy) {
+  copy.id = forward.id;
+  copy.channel_id = forward.channel_id;
+  copy.guild_id = store::guild_of(store, forward);
+  return copy;
+}
+
 void draw_copy(App& app, Ui& ui, const Message& forward, const Message& copy) {
   constexpr float WIDEST = 560;
   ui.set_max_width(std::min(ui.available_width(), WIDEST));
@@ -52,7 +60,8 @@ void draw_forwarded_copies(App& app, Ui& ui, const Message& message) {
   if (!store::is_forward(message)) return;
   for (const MessageSnapshot& snapshot : message.message_snapshots) {
     draw_label(ui);
-    const Response copy = ui.indent(12, [&](Ui& ui) { draw_copy(app, ui, message, snapshot.message); });
+    const Response copy = ui.indent(
+        12, [&](Ui& ui) { draw_copy(app, ui, message, placed_copy(app.store(), message, snapshot.message)); });
     const float left = ui.max_rect().min.x;
     ui.painter().rect({{left, copy.rect.min.y}, {left + 4, copy.rect.max.y}}, CornerRadii::same(2),
                       palette::current().interactive_muted);

@@ -25,10 +25,15 @@ void draw_stickers(App& app, Ui& ui, const Message& message) {
   constexpr float SIDE = 160;
   for (const StickerItem& sticker : message.sticker_items) {
     const Response cell = ui.allocate({SIDE, SIDE}, Sense::clicks());
-    cell.hand().describe(WidgetNode::Image, sticker.name).tooltip(sticker.name);
-    paint_sticker(ui, cell.rect, {.id = sticker.id, .format = sticker.format_type, .moving = moves(cell.hovered())});
+    const bool is_open = expression::anchor_sticker_popout(app, sticker.id, message.id, cell.rect);
+    cell.hand().describe(WidgetNode::Image, sticker.name);
+    if (!is_open) cell.tooltip(sticker.name);
+    paint_sticker(ui, cell.rect,
+                  {.id = sticker.id, .format = sticker.format_type, .moving = moves(cell.hovered() || is_open)});
     if (cell.clicked())
-      app.later([sticker, rect = cell.rect](App& app) { expression::toggle_sticker_popout(app, sticker, rect); });
+      app.later([sticker, rect = cell.rect, id = message.id](App& app) {
+        expression::toggle_sticker_popout(app, sticker, rect, id);
+      });
   }
 }
 

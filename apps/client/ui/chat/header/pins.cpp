@@ -5,6 +5,7 @@
 #include <utility>
 #include <vector>
 
+#include "app/events/message_events.h"
 #include "app/navigation.h"
 #include "backend/commands/messages.h"
 #include "backend/link.h"
@@ -166,6 +167,18 @@ void draw(App& app, Context& ctx) {
 void drop(App& app, Snowflake message) {
   auto& pins = app.state<PinsPopout>().pins;
   if (pins && *pins) std::erase_if(**pins, [=](const Message& pin) { return pin.id == message; });
+}
+
+const Message* find(App& app, Snowflake message) {
+  const auto& pins = app.state<PinsPopout>().pins;
+  if (!pins || !*pins) return nullptr;
+  const auto found = std::ranges::find(**pins, message, &Message::id);
+  return found == (*pins)->end() ? nullptr : &*found;
+}
+
+void pin_failed(App& app, const events::PinFailed& event) {
+  app::pin_failed(app, event);
+  if (app.state<PinsPopout>().channel == event.channel) fetch(app, event.channel);
 }
 
 void pins_loaded(App& app, events::PinsLoaded&& event) {

@@ -18,7 +18,9 @@ void toggle(App&, discord::model::Snowflake channel);
 bool is_open(App&);
 void draw(App&, toolkit::Context&);
 
-void drop(App&, discord::model::Snowflake message);  // the user has unpinned it
+void drop(App&, discord::model::Snowflake message);                            // the user has unpinned it
+const discord::model::Message* find(App&, discord::model::Snowflake message);  // in the open list
+void pin_failed(App&, const events::PinFailed&);
 void pins_loaded(App&, events::PinsLoaded&&);
 void pins_changed(App&, json::Reader&);  // somebody pinned or unpinned one
 

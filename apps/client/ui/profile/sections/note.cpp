@@ -3,6 +3,7 @@
 #include <unordered_map>
 #include <utility>
 
+#include "app/account/session.h"
 #include "app/requests.h"
 #include "base/json/value.h"
 #include "base/text/characters.h"
@@ -10,6 +11,7 @@
 #include "local/prefs/privacy.h"
 #include "style/fonts.h"
 #include "ui/profile/profile_body.h"
+#include "ui/widgets/load_placeholder.h"
 
 namespace ui::profile {
 
@@ -17,7 +19,8 @@ namespace {
 
 struct NoteEditor {
   std::optional<Snowflake> user;  // whose note is being written
-  std::string text;
+  std::string text, saved;
+  uint64_t drawn_in_pass = 0;
   bool wants_focus = false;
 };
 
@@ -30,6 +33,21 @@ struct WrittenNotes {
 void save(App& app, Snowflake user, const std::string& text) {
   app.state<WrittenNotes>().by_user[user] = text;
   app::request(app, routes::set_note(user, text), "Couldn't save the note: {e}");
+}
+
+void finish_editing(App& app) {
+  auto& editor = app.state<NoteEditor>();
+  const Snowflake user = *std::exchange(editor.user, {});
+  if (std::string typed(text::trim(editor.text)); typed != text::trim(editor.saved))
+    app.later([user, typed](App& app) { save(app, user, typed); });
+}
+
+// Until the note is known nothing can be written, or it would overwrite the real one. True: it drew why.
+bool is_unknown(App& app, Ui& ui, Snowflake user) {
+  constexpr int NOT_FOUND = 404;
+  if (app.state<WrittenNotes>().by_user.contains(user) || app.state<app::Session>().demo) return false;
+  const auto note = app::load(app, routes::note(user));
+  return !(note.error && note.error->status == NOT_FOUND) && not_loaded(ui, note);
 }
 
 }
@@ -54,6 +72,7 @@ void draw_note(App& app, Ui& ui, const ShownPerson& shown) {
   ui.space(24);
   section_heading(ui, shown.colours, "Note (only visible to you)");
   ui.space(4);
+  if (is_unknown(app, ui, shown.id())) return;
   const TextEdit field{.text = text,
                        .id = Id::of("profile_note", shown.id()),
                        .multiline = true,
@@ -69,13 +88,17 @@ void draw_note(App& app, Ui& ui, const ShownPerson& shown) {
     response.scroll_to_me();
   }
   if (response.has_focus()) {
-    editor.user = shown.id();
-    editor.text = std::move(text);
+    if (editor.user && editor.user != shown.id()) finish_editing(app);
+    editor = {shown.id(), std::move(text), saved, ui.ctx().frame_nr()};
   } else if (editor.user == shown.id()) {
-    editor.user.reset();
-    if (std::string typed(text::trim(text)); typed != text::trim(saved))
-      app.later([user = shown.id(), typed](App& app) { save(app, user, typed); });
+    editor.text = std::move(text);
+    finish_editing(app);
   }
+}
+
+void save_abandoned_note(App& app, toolkit::Context& ctx) {
+  const auto& editor = app.state<NoteEditor>();
+  if (editor.user && editor.drawn_in_pass != ctx.frame_nr()) finish_editing(app);
 }
 
 }

@@ -7,6 +7,7 @@
 #include "store/store.h"
 #include "style/palette.h"
 #include "testing/signed_in.h"
+#include "text/i18n.h"
 
 namespace {
 
@@ -39,7 +40,7 @@ TEST_CASE_FIXTURE(AppearancePage, "appearance: a base theme ends the colour them
 
 TEST_CASE_FIXTURE(AppearancePage, "appearance: a preference applies at once, and the account's settings last") {
   scroll_to("Layout");
-  ana.click("Show Favorites server");
+  ana.click(i18n::translate("Show Favourites server"));
   scroll_to("Messages");
   ana.click("Compact messages");
   ana.click("Show embeds");

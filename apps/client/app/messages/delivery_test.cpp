@@ -1,0 +1,177 @@
+#include <doctest/doctest.h>
+
+#include "app/messages/drafts.h"
+#include "app/messages/send_message.h"
+#include "app/navigation.h"
+#include "base/json/reader.h"
+#include "discord/testing/edits.h"
+#include "store/channels.h"
+#include "store/members.h"
+#include "store/messages.h"
+#include "store/read_states.h"
+#include "testing/signed_in.h"
+#include "text/format/local_time.h"
+#include "ui/compose_tools/scheduled_send.h"
+
+namespace {
+
+using namespace discord::testing;
+using json::object, toolkit::Key;
+
+constexpr const char* MESSAGES = "/channels/111/messages";
+
+struct Kitchen {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+
+  std::vector<store::Message> shown(Snowflake channel, std::string_view content) {
+    server.settle();
+    std::vector<store::Message> found;
+    if (const auto* history = store::history(ana.app.store(), channel))
+      for (const store::Message& message : history->messages)
+        if (message.content == content) found.push_back(message);
+    return found;
+  }
+  Snowflake conversation_with(std::string_view name) {
+    server.settle();
+    const store::Channel* channel = store::direct_message_with(ana.app.store(), server.person(name).id);
+    REQUIRE(channel);
+    return channel->id;
+  }
+};
+
+TEST_CASE("delivery: a sloppy server loses nothing") {
+  testing::Server server;
+  server.set_sloppy();
+  testing::SignedIn ana{server, "ana"}, ben{server, "ben"};
+  CHECK(ben.shows("Is there any left?"));
+  CHECK(ben.shows("recipes"));
+  CHECK_FALSE(ben.shows("pantry"));
+  CHECK(ben.shows("Cleo Marsh"));
+  const size_t before = server.channel(GENERAL).messages.size();
+
+  ana.type("Only crumbs.");
+  ana.key(Key::Enter);
+
+  CHECK(ben.shows("Only crumbs."));
+  CHECK(server.channel(GENERAL).messages.size() == before + 1);
+  CHECK_FALSE(store::is_sending(ana.app.store()));
+}
+
+TEST_CASE_FIXTURE(Kitchen, "delivery: a 200 means sent, whatever its body") {
+  server.fault(MESSAGES, {.status = 200, .method = "POST"});
+  app::send_message(ana.app, GENERAL, "once");
+  server.settle();
+  CHECK_FALSE(store::is_sending(ana.app.store()));
+  CHECK(std::ranges::count_if(server.seen(MESSAGES), [](const Seen& one) { return one.body.contains("once"); }) == 1);
+}
+
+TEST_CASE_FIXTURE(Kitchen, "delivery: without an echo the answer replaces the grey copy") {
+  store::Store& store = ana.app.store();
+  const store::Message sent{
+      .id = {app::make_nonce().value + 9}, .channel_id = GENERAL, .author = *store->me, .content = "hi"};
+  store::Message copy = sent;
+  copy.id = app::make_nonce();
+  copy.nonce = "7";
+  copy.pending = true;
+  store::apply_message_create(store, copy);
+  SUBCASE("the history has it already, without a nonce") {
+    store::apply_message_create(store, sent);
+  }
+  SUBCASE("nobody has told of it") {}
+  store::apply_message_sent(store, GENERAL, "7", sent);
+  REQUIRE(shown(GENERAL, "hi").size() == 1);
+  CHECK_FALSE(shown(GENERAL, "hi")[0].pending);
+}
+
+TEST_CASE_FIXTURE(Kitchen, "delivery: a channel keeps its order and holds up no other") {
+  server.fault(MESSAGES, {.kind = Fault::Stall, .method = "POST"});
+  for (const char* text : {"one", "two"}) app::send_message(ana.app, GENERAL, text);
+  app::send_message(ana.app, RECIPES, "elsewhere");
+  CHECK(server.until([&] {
+    return !server.channel(RECIPES).messages.empty() &&
+           server.channel(RECIPES).messages.back()["content"].text() == "elsewhere";
+  }));
+  CHECK(server.channel(GENERAL).messages.back()["content"].text() != "two");
+  server.release();
+  CHECK(server.until([&] { return server.channel(GENERAL).messages.back()["content"].text() == "two"; }));
+}
+
+TEST_CASE_FIXTURE(Kitchen, "delivery: a message that comes while the first page loads is kept") {
+  store::history_requested(ana.app.store(), RECIPES);
+  post_message(server.world, server.channel(RECIPES), server.person("ben"), object({{"content", "just now"}}));
+  server.settle();
+  store::apply_message_page(ana.app.store(), RECIPES, {}, {});
+  CHECK(shown(RECIPES, "just now").size() == 1);
+}
+
+TEST_CASE_FIXTURE(Kitchen, "delivery: messages that can't be read don't end the history") {
+  auto& messages = server.channel(RECIPES).messages;
+  for (int i = 0; i < 60; ++i)
+    keep_message(server.world, server.channel(RECIPES), server.person("ben"), object({{"content", std::to_string(i)}}));
+  SUBCASE("one") {
+    messages.back().set("author", nullptr);
+    ana.click("recipes");
+    CHECK(server.until([&] { return shown(RECIPES, "0").size() == 1; }));
+  }
+  SUBCASE("all: that is an error") {
+    for (json::Value& message : messages) message.set("author", nullptr);
+    ana.click("recipes");
+    CHECK_FALSE(store::history(ana.app.store(), RECIPES)->load_error.empty());
+  }
+}
+
+TEST_CASE_FIXTURE(Kitchen, "delivery: a channel behind a home page is not acknowledged") {
+  app::open_home_page(ana.app, app::HomePage::MessageRequests);
+  post_message(server.world, server.channel(GENERAL), server.person("ben"), object({{"content", "unseen"}}));
+  CHECK_FALSE(server.until(
+      [&] {
+        server.settle();
+        return !store::channel_unread(ana.app.store(), GENERAL);
+      },
+      std::chrono::seconds(2)));
+}
+
+TEST_CASE_FIXTURE(Kitchen, "delivery: first messages are never lost") {
+  SUBCASE("to two people at once") {
+    for (const char* name : {"dan", "eve"}) app::message_user(ana.app, server.person(name).id, name);
+    for (const char* name : {"dan", "eve"}) {
+      const Snowflake channel = conversation_with(name);
+      CHECK(server.until([&] { return server.channel(channel).messages.size() == 1; }));
+    }
+  }
+  SUBCASE("the message is refused") {
+    server.fault("/channels/", {.status = 403, .method = "POST"});
+    app::message_user_in_passing(ana.app, server.person("eve").id, "hello");
+    const auto copies = shown(conversation_with("eve"), "hello");
+    REQUIRE(copies.size() == 1);
+    CHECK(copies[0].failed);
+  }
+  SUBCASE("the conversation is refused") {
+    server.fault("/users/@me/channels", {.status = 403});
+    app::message_user(ana.app, server.person("eve").id, "hello");
+    server.settle();
+    app::message_user(ana.app, server.person("eve").id);
+    CHECK(app::draft(ana.app, conversation_with("eve")) == "hello");
+  }
+}
+
+TEST_CASE_FIXTURE(Kitchen, "delivery: a scheduled time that has passed leaves the draft") {
+  ana.type("later");
+  ana.app.state<ui::compose_tools::ScheduledSend>() = {GENERAL, format::now_ms() - 1};
+  ana.key(Key::Enter);
+  CHECK(app::draft(ana.app, GENERAL) == "later");
+}
+
+TEST_CASE_FIXTURE(Kitchen, "delivery: a new nickname reaches the member list") {
+  const std::string text = to_text(object({{"user_id", server.person("cleo").id}, {"nick", "Chef"}}));
+  REQUIRE(ana.shows("Cleo Marsh"));
+  json::Reader update(text);
+  store::apply_member_update(ana.app.store(), KITCHEN, update);
+  CHECK(std::ranges::any_of(store::member_list(ana.app.store(), GENERAL)->items, [](const auto& item) {
+    const auto* listed = std::get_if<store::ListedMember>(&item);
+    return listed && listed->nick == "Chef";
+  }));
+}
+
+}

@@ -1,0 +1,122 @@
+#include "app/settings/server_notifications.h"
+
+#include <map>
+#include <utility>
+
+#include "app/account/session.h"
+#include "app/remembered_place.h"
+#include "app/requests.h"
+#include "discord/model/type_numbers.h"
+#include "store/channels.h"
+#include "store/guild_settings.h"
+#include "toolkit/context.h"
+
+namespace app {
+namespace {
+
+using discord::model::notification_level::INHERITED;
+using routes::ChannelSettingsChanges, routes::GuildSettingsChanges;
+using Patch = std::map<Snowflake, GuildSettingsChanges>;
+
+constexpr const char* FAILURE = "Couldn't save the server setting: {e}";
+
+struct Collapsing {
+  uint64_t changes = 0;
+  double save_at = 0;  // InputState::time; what the last run left unsaved is due at once
+};
+
+Snowflake opened(Snowflake category) {
+  return {~category.value};
+}
+
+template <class T> void swap_given(std::optional<T>& change, auto& setting) {
+  if (change) change = T(std::exchange(setting, *change));
+}
+
+void swap_mute(std::optional<routes::Mute>& mute, auto& settings) {
+  if (!mute) return;
+  std::swap(mute->muted, settings.muted);
+  std::swap(mute->until, settings.muted_until);
+}
+
+void swap_channel(store::Store& store, Snowflake channel, ChannelSettingsChanges& changes) {
+  store::ChannelSettings settings = store::channel_settings(store, channel);
+  swap_mute(changes.mute, settings);
+  swap_given(changes.flags, settings.flags);
+  if (changes.level)
+    changes.level =
+        std::exchange(settings.level, changes.level == INHERITED ? std::nullopt : changes.level).value_or(INHERITED);
+  store::change_channel_settings(store, channel, std::move(settings));
+}
+
+// Writes the changes into the store, and gives those that take them back.
+GuildSettingsChanges swap_in(store::Store& store, Snowflake guild, GuildSettingsChanges changes) {
+  store::GuildSettings settings = store::guild_settings(store, guild);
+  swap_mute(changes.mute, settings);
+  swap_given(changes.level, settings.level);
+  swap_given(changes.notify_highlights, settings.notify_highlights);
+  swap_given(changes.flags, settings.flags);
+  swap_given(changes.suppress_everyone, settings.suppress_everyone);
+  swap_given(changes.suppress_roles, settings.suppress_roles);
+  swap_given(changes.mute_scheduled_events, settings.mute_scheduled_events);
+  swap_given(changes.mobile_push, settings.mobile_push);
+  swap_given(changes.hide_muted_channels, settings.hide_muted_channels);
+  store::change_guild_settings(store, guild, std::move(settings));
+  for (auto& [channel, of_channel] : changes.channels) swap_channel(store, channel, of_channel);
+  return changes;
+}
+
+// Moves the waiting changes into the store and the patch. The categories of the favourites are no channels, and stay.
+Patch with_collapse_changes(App& app, Patch patch) {
+  std::erase_if(app.state<ListMemory>().collapsed, [&](Snowflake entry) {
+    const bool collapsed = store::channel(app.store(), entry) != nullptr;
+    const Snowflake category = collapsed ? entry : opened(entry);
+    const auto guild = store::guild_of(app.store(), category);
+    if (!guild) return false;
+    store::ChannelSettings settings = store::channel_settings(app.store(), category);
+    if (std::exchange(settings.collapsed, collapsed) == collapsed) return true;
+    patch[*guild].channels[category].collapsed = collapsed;
+    store::change_channel_settings(app.store(), category, std::move(settings));
+    return true;
+  });
+  return patch;
+}
+
+}
+
+void change_server_settings(App& app, Snowflake guild, const GuildSettingsChanges& changes) {
+  const GuildSettingsChanges before = swap_in(app.store(), guild, changes);
+  if (app.state<Session>().demo) return;
+  const auto route = routes::change_guild_settings(with_collapse_changes(app, {{guild, changes}}));
+  change(app, route, [](App&) {}, [=](App& app) { swap_in(app.store(), guild, before); }, FAILURE);
+}
+
+bool is_collapsed(App& app, Snowflake category) {
+  const auto& waiting = app.state<ListMemory>().collapsed;
+  if (waiting.contains(opened(category))) return false;
+  return waiting.contains(category) || store::channel_settings(app.store(), category).collapsed;
+}
+
+void set_collapsed(App& app, Snowflake category, bool collapsed) {
+  constexpr double SAVE_AFTER = 15;
+  auto& waiting = app.state<ListMemory>().collapsed;
+  waiting.erase(collapsed ? opened(category) : category);
+  waiting.insert(collapsed ? category : opened(category));
+  app.state<Collapsing>().save_at = app.ctx().input().time + SAVE_AFTER;
+  ++app.state<Collapsing>().changes;
+}
+
+uint64_t collapse_changes(App& app) {
+  return app.state<Collapsing>().changes;
+}
+
+void save_collapsed(App& app, toolkit::Context& ctx) {
+  const auto& session = app.state<Session>();
+  if (session.demo || session.connection != Connection::Connected || app.state<ListMemory>().collapsed.empty()) return;
+  if (const double left = app.state<Collapsing>().save_at - ctx.input().time; left > 0)
+    return ctx.request_redraw_after(left);
+  if (const Patch patch = with_collapse_changes(app, {}); !patch.empty())
+    request(app, routes::change_guild_settings(patch), FAILURE);
+}
+
+}

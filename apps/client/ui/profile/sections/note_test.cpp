@@ -1,0 +1,39 @@
+#include <doctest/doctest.h>
+
+#include "app/people/profiles.h"
+#include "testing/signed_in.h"
+#include "ui/profile/full_profile_host.h"
+
+namespace {
+
+using namespace discord::testing;
+
+TEST_CASE("note: Escape saves it, and one that isn't known can't be overwritten") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  const Snowflake ben = server.person("ben").id;
+  server.fault("/users/@me/notes", {.status = 500, .method = "GET"});
+  ui::profile::open_full_profile(ana.app, {.id = ben, .username = "ben"});
+  CHECK_FALSE(ana.shows("Click to add a note"));
+
+  ana.click("Try Again");
+  ana.click("Click to add a note");
+  ana.type("Bakes.");
+  ana.key(toolkit::Key::Escape);
+  CHECK(server.seen("/users/@me/notes").back().body.contains("Bakes."));
+}
+
+TEST_CASE("profiles: one that failed is asked for again when it is shown again") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  const Snowflake ben = server.person("ben").id;
+  server.fault("/users/" + to_string(ben) + "/profile", {.status = 500});
+  for (const bool is_there : {false, true}) {
+    app::load_profile(ana.app, ben);
+    server.settle();
+    for (int i = 0; i < 3; ++i) ana.frame();
+    CHECK((app::find_profile(ana.app, ben) != nullptr) == is_there);
+  }
+}
+
+}
