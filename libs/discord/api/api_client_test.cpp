@@ -247,3 +247,11 @@ TEST_CASE("the request log keeps no tokens") {
   reqlog::set_recording(false);
   reqlog::clear();
 }
+
+TEST_CASE("the same complaint about two fields is told once") {
+  const auto body = json::parse(R"({"message": "Invalid Form Body", "errors": {
+      "login": {"_errors": [{"message": "Wrong."}]}, "password": {"_errors": [{"message": "Wrong."}]}}})");
+  const std::string text = http::api_error_text(*body);
+  CHECK(text.contains("Wrong."));
+  CHECK(text.find("Wrong.") == text.rfind("Wrong."));
+}

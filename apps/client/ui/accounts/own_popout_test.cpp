@@ -1,0 +1,23 @@
+#include <doctest/doctest.h>
+
+#include "app/account/session.h"
+#include "testing/signed_in.h"
+
+namespace {
+
+TEST_CASE("own popout: while the gateway has never answered, it tells why and logs out") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  ana.app.store() = store::Store();
+  auto& session = ana.app.state<app::Session>();
+  session.connection = app::Connection::Disconnected;
+  session.trouble = "the line is dead";
+  server.settle();
+
+  ana.click("Account");
+  CHECK(ana.shows("the line is dead"));
+  ana.click("Log Out");
+  CHECK_FALSE(session.wanted);
+}
+
+}
