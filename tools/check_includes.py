@@ -37,7 +37,7 @@ ROOMS = {
     "local": EVERY_LIBRARY,
     "store": EVERY_LIBRARY + ["local/prefs", "text/format/local_time.h"],
     "style": EVERY_LIBRARY + ["local/prefs", "text/i18n.h"],
-    "media": EVERY_LIBRARY + ["local/prefs", "text/emoji"],
+    "media": EVERY_LIBRARY + ["local/prefs", "text/emoji", "text/i18n.h"],
     "backend/link.h": RECORDS + ["backend/commands", "backend/events"],
     "backend/commands": RECORDS,
     "backend/events": RECORDS + ["backend/commands"],

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <fstream>
 #include <span>
 #include <vector>
 
@@ -9,6 +10,9 @@
 #include <link.h>
 #include <sys/mman.h>
 #include <unistd.h>
+
+// The allocator's, which tests and builds with sanitizers are without.
+extern "C" [[gnu::weak]] void mi_collect(bool force);
 
 namespace process_memory {
 namespace {
@@ -46,6 +50,17 @@ void release_file_pages() {
   if (page_map < 0) return;  // a sandbox may hide it
   dl_iterate_phdr(release_library, &page_map);
   close(page_map);
+}
+
+size_t resident_bytes() {
+  size_t all_pages = 0, resident_pages = 0;
+  std::ifstream("/proc/self/statm") >> all_pages >> resident_pages;
+  return resident_pages * size_t(sysconf(_SC_PAGESIZE));
+}
+
+void give_back() {
+  if (mi_collect) mi_collect(true);
+  release_file_pages();
 }
 
 }

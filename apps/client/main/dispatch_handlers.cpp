@@ -17,6 +17,7 @@
 #include "store/typing.h"
 #include "ui/chat/header/pins.h"
 #include "ui/interactions/interactions.h"
+#include "ui/settings/connections/authorise.h"
 
 namespace client {
 namespace {
@@ -70,6 +71,7 @@ constexpr DispatchHandler DISPATCH_HANDLERS[] = {
     {"THREAD_MEMBER_UPDATE", app::thread_joined},
     {"THREAD_UPDATE", app::channel_changed},
     {"TYPING_START", store::apply_typing_start},
+    {"USER_CONNECTIONS_CALLBACK", ui::settings::connections::handle_connection_callback},
     {"USER_CONNECTIONS_UPDATE", app::connections_changed},
     {"USER_GUILD_SETTINGS_UPDATE", store::apply_guild_settings_update},
     {"USER_SETTINGS_PROTO_UPDATE", app::user_settings_changed},

@@ -2,6 +2,7 @@
 #include "main/frame_steps.h"
 
 #include "app/account/session.h"
+#include "app/file_choice.h"
 #include "app/frame.h"
 #include "app/messages/picture_copy.h"
 #include "app/people/registry.h"
@@ -38,6 +39,7 @@ constexpr FrameStep FRAME_STEPS[] = {
     app::load_open_channel,
     ui::message_requests::load_open_request,
     app::finish_picture_copies,
+    app::take_chosen_files,
     app::drop_old_toasts,
     app::send_emoji_uses,
     app::tell_registry,

@@ -2,13 +2,8 @@
 
 #include <iterator>
 
-#include <mimalloc.h>
-
 #include "platform/process_memory.h"
 #include "toolkit/context.h"
-
-// Absent from tests and from builds with sanitizers.
-#pragma weak mi_collect
 
 namespace client {
 namespace {
@@ -22,8 +17,7 @@ void StartUpMemory::hand_back_when_due(toolkit::Context& ctx) {
   const double now = ctx.input().time;
   if (!shown_at_) shown_at_ = now;
   if (now >= *shown_at_ + DUE[times_done_]) {
-    if (mi_collect) mi_collect(true);
-    process_memory::release_file_pages();
+    process_memory::give_back();
     ++times_done_;
   }
   if (times_done_ < std::size(DUE)) ctx.request_redraw_after(*shown_at_ + DUE[times_done_] - now);

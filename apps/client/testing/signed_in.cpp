@@ -12,6 +12,7 @@
 #include "main/frame_steps.h"
 #include "style/fonts.h"
 #include "style/toolkit_style.h"
+#include "text/i18n.h"
 
 namespace testing {
 
@@ -57,6 +58,7 @@ SignedIn::SignedIn(Server& server, std::string_view name)
       app(screen.ctx(), std::make_unique<backend::Link>(network_->channel)),
       server_(server) {
   setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1);  // no login of a test belongs into anybody's keyring
+  i18n::set_language("en-US");                         // whatever an earlier test has spoken
   fonts::install_fonts(screen.ctx(), "en-US");
   palette::apply(palette::for_theme("dark"), screen.ctx());
   const discord::testing::Person& person = server.person(name);

@@ -25,7 +25,8 @@ bool has_own_limits(std::string_view part) {
 
 // What stands behind these differs from request to request without being a number.
 bool precedes_free_text(std::string_view part) {
-  return part == "reactions" || part == "invites" || part == "templates" || part == "interactions";
+  return part == "reactions" || part == "invites" || part == "templates" || part == "interactions" ||
+         part == "gift-codes";
 }
 
 double number_in(const http::Headers& answer, std::string_view name, double otherwise) {

@@ -38,6 +38,8 @@ std::string public_part(std::string_view address) {
     const size_t token = id == part.npos ? id : part.find('/', id + route.size());
     if (token != part.npos) part.replace(token + 1, part.find('/', token + 1) - token - 1, ":token");
   }
+  if (const size_t gifts = part.find("/gift-codes/"); gifts != part.npos)
+    part.replace(gifts + 12, part.find('/', gifts + 12) - gifts - 12, ":code");
   return part;
 }
 

@@ -11,11 +11,12 @@ namespace discord::settings_proto {
 namespace {
 
 // Fields of the whole record, then of its parts.
-constexpr uint32_t VERSIONS = 1, TEXT_AND_IMAGES = 6, STATUS = 11, LOCALISATION = 12, APPEARANCE = 13, FOLDERS = 14,
-                   FAVOURITES = 15;
+constexpr uint32_t VERSIONS = 1, VOICE_AND_VIDEO = 5, TEXT_AND_IMAGES = 6, STATUS = 11, LOCALISATION = 12,
+                   APPEARANCE = 13, FOLDERS = 14, FAVOURITES = 15;
 constexpr uint32_t DATA_VERSION = 3;
 constexpr uint32_t STATUS_NAME = 1, CUSTOM_STATUS = 2, STATUS_EXPIRY = 4;
 constexpr uint32_t TEXT = 1, EMOJI_ID = 2, EMOJI_NAME = 3, EXPIRY = 4, LABEL = 6;
+constexpr uint32_t AFK_TIMEOUT = 6;
 constexpr uint32_t SPOILER_MODE = 4;
 constexpr uint32_t LOCALE = 1;
 constexpr uint32_t CLIENT_THEME = 3, PRESET = 2, ANGLE = 3;
@@ -212,6 +213,16 @@ Fields with_favourites_shown(const Fields& old, bool shown) {
 
 Fields with_spoiler_mode(const Fields& old, std::string_view mode) {
   return with_wrapped(old, TEXT_AND_IMAGES, SPOILER_MODE, mode);
+}
+
+Fields with_afk_timeout(const Fields& old, uint32_t seconds) {
+  return with_wrapped(old, VOICE_AND_VIDEO, AFK_TIMEOUT, uint64_t(seconds));
+}
+
+uint32_t afk_timeout(const Fields& fields) {
+  constexpr uint64_t USUAL = 60;
+  return uint32_t(
+      std::min<uint64_t>(field_at_path(fields, {VOICE_AND_VIDEO, AFK_TIMEOUT}).value_or(USUAL), UINT32_MAX));
 }
 
 std::string spoiler_mode(const Fields& fields) {

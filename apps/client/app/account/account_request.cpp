@@ -12,6 +12,10 @@ struct LatestRequest {
   Answered answered;
 };
 
+commands::HttpRequest command_for(const routes::Call& call, std::string key = {}) {
+  return {std::move(key), call.method, call.path, call.body ? std::optional(*call.body) : std::nullopt};
+}
+
 void send(App& app, std::optional<commands::MfaAnswer> typed) {
   const auto& latest = app.state<LatestRequest>();
   if (!latest.request) return;
@@ -23,14 +27,20 @@ void send(App& app, std::optional<commands::MfaAnswer> typed) {
 }
 
 void send_account_request(App& app, const routes::Call& call, Answered answered) {
-  commands::HttpRequest request{.method = call.method, .path = call.path};
-  if (call.body) request.body = *call.body;
-  app.state<LatestRequest>() = {std::move(request), std::move(answered)};
+  app.state<LatestRequest>() = {command_for(call), std::move(answered)};
   send(app, {});
 }
 
 void confirm_account_request(App& app, commands::MfaAnswer typed) {
   send(app, std::move(typed));
+}
+
+void forget_account_request(App& app) {
+  app.state<LatestRequest>() = {};
+}
+
+void request_raw(App& app, const routes::Call& call, Answered answered) {
+  send_command(app.link(), commands::HttpRequestRaw{command_for(call, answer_key(app, std::move(answered)))});
 }
 
 }

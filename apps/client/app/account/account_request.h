@@ -9,5 +9,9 @@ namespace app {
 
 void send_account_request(App&, const routes::Call&, Answered);
 void confirm_account_request(App&, commands::MfaAnswer);  // nothing when none was sent
+void forget_account_request(App&);                        // it may hold a password
+
+// For a refusal whose body says what to do next. Every status is an answer: {"status", "body"}.
+void request_raw(App&, const routes::Call&, Answered);
 
 }

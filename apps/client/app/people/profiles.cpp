@@ -80,6 +80,11 @@ const UserProfile* find_profile(App& app, Snowflake user, std::optional<Snowflak
   return nullptr;
 }
 
+void edit_profiles(App& app, Snowflake user, const std::function<void(UserProfile&)>& edit) {
+  for (auto& [key, asked] : app.state<Profiles>().of_users)
+    if (key.first == user && asked.answer && *asked.answer) edit(**asked.answer);
+}
+
 void set_profile_role(App& app, Snowflake guild, Snowflake user, Snowflake role, bool has) {
   auto& known = app.state<Profiles>().of_users;
   const auto found = known.find({user, guild});

@@ -20,6 +20,9 @@ base::Loaded<GuildProfile> load_guild_profile(App&, Snowflake guild);
 // What is there already, without asking: of that server, else of the account, else of any server they are in.
 const UserProfile* find_profile(App&, Snowflake user, std::optional<Snowflake> guild = {});
 
+// After I changed my own: every profile of that user that is kept, whatever the server.
+void edit_profiles(App&, Snowflake user, const std::function<void(UserProfile&)>& edit);
+
 // After I gave or took a role: the profile that is shown knows it at once.
 void set_profile_role(App&, Snowflake guild, Snowflake user, Snowflake role, bool has);
 

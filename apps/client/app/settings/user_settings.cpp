@@ -3,6 +3,7 @@
 #include "app/account/own_status.h"
 #include "app/account/session.h"
 #include "app/requests.h"
+#include "app/settings/account_document.h"
 #include "app/settings/preferences.h"
 #include "app/settings/spoiler_mode.h"
 #include "app/settings/theme.h"
@@ -45,6 +46,12 @@ void write_fields(App& app, const settings_proto::Fields& changed) {
           });
 }
 
+void adopt_locale(App& app, const std::string& locale) {
+  discord::http::set_locale(locale);
+  speak(app, locale);
+  if (std::exchange(app.state<prefs::Appearance>().locale, locale) != locale) prefs::save(app);
+}
+
 // Another client set the status: this one shows the same.
 void tell_presence(App& app, const settings_proto::UserSettings& settings) {
   const auto* known = status_emoji(app, settings.custom_status);
@@ -59,14 +66,7 @@ void speak(App& app, const std::string& locale) {
 }
 
 void apply_user_settings(App& app, settings_proto::UserSettings settings, bool take_status) {
-  if (settings.locale) {
-    discord::http::set_locale(*settings.locale);
-    speak(app, *settings.locale);
-    if (auto& kept = app.state<prefs::Appearance>().locale; kept != settings.locale) {
-      kept = std::move(settings.locale);
-      prefs::save(app);
-    }
-  }
+  if (settings.locale) adopt_locale(app, *settings.locale);
   store::set_guild_folders(app.store(), std::move(settings.guild_folders));
   const bool shows_favourites = settings.favourites_shown.value_or(!settings.favourites.empty());
   store::set_favourites(app.store(), shows_favourites, std::move(settings.favourites));
@@ -97,6 +97,19 @@ void set_spoiler_mode(App& app, SpoilerMode mode) {
   app.state<SpoilerMode>() = mode;
   write_fields(app,
                settings_proto::with_spoiler_mode(app.state<AccountSettings>().fields, SPOILER_MODES[size_t(mode)]));
+}
+
+void choose_language(App& app, const std::string& locale) {
+  adopt_locale(app, locale);
+  if (!app.state<Session>().demo) write_setting(app, "locale", locale);
+}
+
+uint32_t afk_timeout(App& app) {
+  return settings_proto::afk_timeout(app.state<AccountSettings>().fields);
+}
+
+void set_afk_timeout(App& app, uint32_t seconds) {
+  write_fields(app, settings_proto::with_afk_timeout(app.state<AccountSettings>().fields, seconds));
 }
 
 void user_settings(App& app, events::UserSettings&& event) {

@@ -17,6 +17,10 @@ void reload_user_settings(App&);  // all but the status
 
 void show_favourites(App&, bool shown);
 void set_spoiler_mode(App&, SpoilerMode);
+void choose_language(App&, const std::string& locale);  // at once, and for the account
+
+uint32_t afk_timeout(App&);  // seconds without input until the user counts as away
+void set_afk_timeout(App&, uint32_t seconds);
 
 void user_settings(App&, events::UserSettings&&);
 void user_settings_changed(App&, json::Reader&);  // USER_SETTINGS_PROTO_UPDATE

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "discord/settings_proto/fields.h"
+#include "discord/settings_proto/settings.h"
 #include "text/emoji/emoji.h"
 
 namespace presence {
@@ -21,9 +21,7 @@ json::Value status_emoji(const std::optional<CustomStatus>& status, const GuildE
 
 backend::commands::PresenceUpdate from_settings(const discord::settings_proto::UserSettings& settings,
                                                 const GuildEmoji* custom) {
-  constexpr uint64_t USUAL_AFK_TIMEOUT = 60;
-  const uint64_t timeout = discord::settings_proto::field_at_path(settings.fields, {5, 6}).value_or(USUAL_AFK_TIMEOUT);
-  return {settings.status, settings.custom_status, uint32_t(std::min<uint64_t>(timeout, UINT32_MAX)),
+  return {settings.status, settings.custom_status, discord::settings_proto::afk_timeout(settings.fields),
           status_emoji(settings.custom_status, custom)};
 }
 

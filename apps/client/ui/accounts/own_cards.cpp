@@ -2,6 +2,7 @@
 
 #include "app/account/own_status.h"
 #include "app/toasts.h"
+#include "app/wishes/settings.h"
 #include "store/store.h"
 #include "style/fonts.h"
 #include "style/palette.h"
@@ -67,6 +68,11 @@ void card(Ui& ui, Body body) {
   });
 }
 
+void edit_profile(App& app) {
+  own_popout::close(app);
+  wishes::OpenUserSettings{"PROFILES"}(app);
+}
+
 void copy_own_id(App& app) {
   app.ctx().copy_text(to_string(app.store()->me->id));
   app::toast(app, "User ID copied.");
@@ -78,6 +84,8 @@ void copy_own_id(App& app) {
 void draw_own_cards(App& app, Ui& ui, OpenMenu& menu) {
   const std::string status = app::own_status(app);
   card(ui, [&](Ui& ui) {
+    if (draw_entry(ui, menu, {.icon = icons::EDIT, .caption = "Edit Profile"})) app.later(edit_profile);
+    draw_line(ui);
     draw_entry(ui, menu,
                {.status = status == "invisible" ? "offline" : std::string_view(status),
                 .caption = Caption(format::status_label(status)),

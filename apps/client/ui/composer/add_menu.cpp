@@ -1,10 +1,8 @@
 #include "ui/composer/add_menu.h"
 
-#include <mutex>
 #include <utility>
 
-#include "app/toasts.h"
-#include "platform/file_dialog.h"
+#include "app/file_choice.h"
 #include "store/permissions.h"
 #include "text/format/time_texts.h"
 #include "ui/compose_tools/schedule_dialog.h"
@@ -16,49 +14,15 @@
 namespace ui::composer {
 namespace {
 
-using Paths = std::vector<std::filesystem::path>;
-
 struct AddMenu {
   std::optional<Rect> button;  // none: closed
   Snowflake channel;
   static constexpr auto lives = app::Lives::Channel;
 };
 
-// The dialog answers on a thread of its own, maybe long after the channel was left.
-struct ChosenFiles {
-  struct Answer {
-    Snowflake channel;
-    Result<Paths> files;
-  };
-  struct Box {
-    std::mutex lock;
-    std::vector<Answer> answers;
-  };
-  std::shared_ptr<Box> box = std::make_shared<Box>();
-};
-
-void choose_files(App& app, Snowflake channel) {
-  file_dialog::open(std::string(i18n::translate("Upload a file")),
-                    [box = app.state<ChosenFiles>().box, channel, ctx = app.ctx()](Result<Paths> files) {
-                      const std::scoped_lock held(box->lock);
-                      box->answers.push_back({channel, std::move(files)});
-                      ctx.request_redraw();
-                    });
-}
-
-void attach_chosen_files(App& app) {
-  std::vector<ChosenFiles::Answer> answers;
-  {
-    auto& box = *app.state<ChosenFiles>().box;
-    const std::scoped_lock held(box.lock);
-    answers.swap(box.answers);
-  }
-  for (const auto& [channel, files] : answers) {
-    if (files)
-      attach_files(app, channel, *files);
-    else
-      app::toast_error(app, i18n::translate_format("Couldn't open the file dialog: {e}", {{"e", files.error().text}}));
-  }
+void upload_files(App& app, Snowflake channel) {
+  app::choose_files(app, "Upload a file",
+                    [channel](App& app, const app::Paths& files) { attach_files(app, channel, files); });
 }
 
 std::vector<menu::Item<app::Action>> schedule_items(Snowflake channel) {
@@ -84,14 +48,13 @@ bool is_add_menu_open(App& app) {
 }
 
 void draw_add_menu(App& app, Context& ctx) {
-  attach_chosen_files(app);
   auto& menu = app.state<AddMenu>();
   if (!menu.button) return;
   const Snowflake channel = menu.channel;
   std::vector<menu::Item<app::Action>> items;
   if (store::allows(app.store(), channel, ATTACH_FILES))
     items.push_back(
-        {.label = "Upload a File", .action = [=](App& app) { choose_files(app, channel); }, .icon = icons::UPLOAD});
+        {.label = "Upload a File", .action = [=](App& app) { upload_files(app, channel); }, .icon = icons::UPLOAD});
   items.push_back({.label = "Schedule Message", .icon = icons::CLOCK, .children = schedule_items(channel)});
   const auto outcome = menu::show(ctx, {.id = "add_menu", .side = popout::Side::Above, .opener = menu.button}, items);
   if (outcome.chosen) app.later(*outcome.chosen);

@@ -9,6 +9,8 @@
 
 #include "style/brand_marks.h"
 #include "text/format/number_texts.h"
+#include "text/format/time_texts.h"
+#include "text/i18n.h"
 #include "toolkit/context.h"
 
 namespace ui::connections {
@@ -76,6 +78,20 @@ constexpr Rule RULES[] = {
     {"letterboxd", "films_in_diary_this_year", "Film Logged This Year", "Films Logged This Year"},
 };
 
+// The same without a platform's own rules, for the settings.
+constexpr Rule LINE_RULES[] = {
+    {"", "game_count", "Game", "Games"},
+    {"", "item_count_dota2", "Dota 2 Item", "Dota 2 Items"},
+    {"", "item_count_tf2", "TF2 Item", "TF2 Items"},
+    {"", "statuses_count", "Post", "Posts"},
+    {"", "followers_count", "Follower", "Followers"},
+    {"", "follower_count", "Follower", "Followers"},
+    {"", "following_count", "Following", "Following"},
+    {"", "likes_count", "Like", "Likes"},
+    {"", "total_karma", "Karma", "Karma"},
+    {"", "unique_positive_feedback_count", "Positive Review", "Positive Reviews"},
+};
+
 // As a number or as its digits.
 std::optional<uint64_t> count_in(const json::Value& value) {
   if (const auto whole = value.whole()) return whole;
@@ -125,6 +141,21 @@ std::vector<Statistic> statistics(std::string_view type, const json::Value& meta
     found.push_back({count_text(*count) + (is_share ? "%" : ""), *count == 1 ? rule.one : rule.many});
   }
   return found;
+}
+
+std::vector<std::string> metadata_lines(const json::Value& metadata) {
+  std::vector<std::string> lines, counts;
+  // Noon of the day as it was written is that day in the machine's zone, too.
+  const std::string day(metadata["created_at"].text().substr(0, 10));
+  if (const auto date = format::written_date(day + "T12:00:00+00:00"))
+    if (const auto noon = format::from_local(std::chrono::local_days(*date) + std::chrono::hours(12)))
+      lines.push_back(i18n::translate_format("Member since {date}", {{"date", format::date(*noon)}}));
+  for (const Rule& rule : LINE_RULES)
+    if (const auto count = count_in(metadata[rule.key]))
+      counts.push_back(
+          fmt::format("{} {}", format::thousands(*count), i18n::translate(*count == 1 ? rule.one : rule.many)));
+  if (!counts.empty()) lines.push_back(fmt::to_string(fmt::join(counts, "   ")));
+  return lines;
 }
 
 }

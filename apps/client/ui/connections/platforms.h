@@ -25,4 +25,7 @@ struct Statistic {
 };
 std::vector<Statistic> statistics(std::string_view type, const json::Value& metadata);
 
+// For the settings: "Member since …" and one line of counts.
+std::vector<std::string> metadata_lines(const json::Value& metadata);
+
 }

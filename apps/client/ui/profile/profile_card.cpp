@@ -2,10 +2,15 @@
 
 #include <algorithm>
 
+#include "app/wishes/settings.h"
+#include "style/colour_math.h"
 #include "ui/profile/header/profile_banner.h"
 #include "ui/profile/header/status_bubble.h"
 #include "ui/profile/message_field.h"
+#include "ui/profile/popout_host.h"
 #include "ui/profile/profile_body.h"
+#include "ui/widgets/buttons.h"
+#include "ui/widgets/icons.h"
 
 namespace ui::profile {
 namespace {
@@ -35,6 +40,19 @@ void draw_scrolled_body(App& app, Ui& ui, const ShownPerson& shown, float inset)
   area.show(ui, [&](Ui& ui) { draw_body(app, ui, shown); });
 }
 
+void draw_edit_button(App& app, Ui& ui, const ShownPerson& shown) {
+  const auto theme = shown.profile ? theme_colors(*shown.profile) : std::nullopt;
+  const Colour fill = theme ? colour_math::from_rgb(theme->first) : shown.colours.accent;
+  const ButtonLook look{.min_size = {ui.available_width(), 32},
+                        .icon = icons::EDIT,
+                        .icon_room = 20,
+                        .bold = false,
+                        .fill = Shades{fill, colour_math::mix(fill, palette::black(255), 0.19f)}};
+  if (!button(ui, "Edit Profile", look).clicked()) return;
+  app.later([](App& app) { app.state<UserPopout>() = {}; });
+  app.later(wishes::OpenUserSettings{"PROFILES"});
+}
+
 }
 
 void draw_card(App& app, Ui& ui, const ShownPerson& shown, const CardLook& look) {
@@ -55,6 +73,9 @@ void draw_card(App& app, Ui& ui, const ShownPerson& shown, const CardLook& look)
     if (look.message && !shown.is_me) {
       ui.space(16);
       draw_message_field(app, ui, shown, *look.message, look.answered);
+    } else if (look.message) {
+      ui.space(16);
+      draw_edit_button(app, ui, shown);
     } else if (shown.surface == Surface::Popout || shown.surface == Surface::Conversation) {
       ui.space(12);
     }

@@ -1,6 +1,21 @@
 // clang-format off: one line each, or branches that add some side by side won't merge
+#include "ui/process_viewer/process_viewer.h"
+#include "ui/settings/about_page.h"
+#include "ui/settings/accessibility_page.h"
+#include "ui/settings/account/account_page.h"
+#include "ui/settings/account/messaging_page.h"
+#include "ui/settings/account/notifications_page.h"
+#include "ui/settings/account/privacy_page.h"
+#include "ui/settings/account/profiles_page.h"
 #include "ui/settings/appearance/appearance_page.h"
+#include "ui/settings/connections/apps_page.h"
+#include "ui/settings/experimental_page.h"
+#include "ui/settings/language_page.h"
+#include "ui/settings/payments/billing_pages.h"
+#include "ui/settings/payments/boosts_page.h"
+#include "ui/settings/payments/gifts_page.h"
 #include "ui/settings/plugins_page.h"
+#include "ui/settings/system_page.h"
 #include "ui/settings/themes_page.h"
 #include "ui/settings/window.h"
 
@@ -9,12 +24,28 @@ namespace ui::settings {
 // The sidebar of the user's settings, from the top. A group without pages doesn't show.
 constexpr settings_frame::Entry PAGES[] = {
     "Account",
+    ACCOUNT_PAGE,
+    PROFILES_PAGE,
+    PRIVACY_PAGE,
+    MESSAGING_PAGE,
+    NOTIFICATIONS_PAGE,
     "Payments",
+    BOOSTS_PAGE,
+    SUBSCRIPTIONS_PAGE,
+    GIFTS_PAGE,
+    BILLING_PAGE,
     "App",
     APPEARANCE_PAGE,
+    ACCESSIBILITY_PAGE,
+    SYSTEM_PAGE,
+    LANGUAGE_PAGE,
+    CONNECTED_APPS_PAGE,
     "Extras",
     PLUGINS_PAGE,
     THEMES_PAGE,
+    EXPERIMENTAL_PAGE,
+    process_viewer::PAGE,
+    ABOUT_PAGE,
     LOG_OUT,
 };
 

@@ -7,6 +7,7 @@
 #include "plindor/decimal.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "ui/settings/rows.h"
 #include "ui/widgets/check_boxes.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
@@ -110,7 +111,6 @@ void plugin_card_header(App& app, Ui& ui, size_t index, const PluginEntry& entry
 
 void plugin_card_body(App& app, Ui& ui, size_t index, const PluginEntry& entry) {
   const auto& colours = palette::current();
-  ui.set_min_width(ui.available_width());
   plugin_card_header(app, ui, index, entry);
   ui.space(6);
   label(ui, entry.plugin->info.description, fonts::plain(14), colours.text_normal);
@@ -129,18 +129,11 @@ void plugin_card_body(App& app, Ui& ui, size_t index, const PluginEntry& entry) 
 }
 
 void draw_plugins(App& app, Ui& ui) {
-  const auto& colours = palette::current();
   description(ui, "Small changes to how TalVerno works. All of them are part of the program: nothing is downloaded.");
   ui.space(16);
-  const Frame card{.inner = Margin::same(14),
-                   .corners = CornerRadii::same(8),
-                   .fill = colours.bg_secondary,
-                   .line = {1, colours.border}};
   const auto& entries = app::plugin_host(app).entries;
-  for (size_t index = 0; index < entries.size(); ++index) {
-    card.show(ui, [&](Ui& ui) { plugin_card_body(app, ui, index, entries[index]); });
-    ui.space(8);
-  }
+  for (size_t index = 0; index < entries.size(); ++index)
+    card(ui, [&](Ui& ui) { plugin_card_body(app, ui, index, entries[index]); });
 }
 
 }

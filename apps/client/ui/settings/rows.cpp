@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "app/settings/account_document.h"
+#include "local/prefs/privacy.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/widgets/label.h"
@@ -24,6 +25,33 @@ void preference_row(App& app, Ui& ui, const Caption& title, float& value, std::s
     app.later(prefs::save);
   }
   ui.space(16);
+}
+
+void card(Ui& ui, Body body) {
+  const Frame frame{.inner = Margin::same(16),
+                    .corners = CornerRadii::same(8),
+                    .fill = palette::faint(12),
+                    .line = {1, palette::current().border}};
+  frame.show(ui, [&](Ui& ui) {
+    ui.set_min_width(ui.available_width());
+    body(ui);
+  });
+  ui.space(8);
+}
+
+void note(Ui& ui, const Caption& text) {
+  label(ui, text, fonts::plain(13), palette::current().text_muted);
+}
+
+void title_and_note(Ui& ui, const Caption& title, const Caption& text) {
+  label(ui, title, fonts::medium(16), palette::current().header_primary);
+  ui.space(4);
+  note(ui, text);
+}
+
+bool hides_personal_data(App& app) {
+  const auto& mode = app.state<prefs::StreamerMode>();
+  return mode.streamer_mode && mode.streamer_hide_personal;
 }
 
 void account_row(App& app, Ui& ui, const Caption& title, const char* key, bool by_default, const Caption& hint) {

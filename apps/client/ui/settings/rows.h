@@ -16,6 +16,13 @@ template <class T> void preference_row(App&, Ui&, const Caption& title, T& value
 void preference_row(App&, Ui&, const Caption& title, float& value, std::span<const uint32_t> stops,
                     std::string (*text)(uint32_t));
 
+// What the pages are laid out with.
+void card(Ui&, Body);  // with room below it
+void note(Ui&, const Caption&);
+void title_and_note(Ui&, const Caption& title, const Caption& note);
+
+bool hides_personal_data(App&);  // Streamer Mode
+
 // For a switch of the account's settings document.
 void account_row(App&, Ui&, const Caption& title, const char* key, bool by_default, const Caption& hint = {});
 

@@ -14,13 +14,13 @@ TEST_CASE("user settings: the keys open, search and close; Escape leaves the sea
   testing::Server server;
   testing::SignedIn ana{server, "ana"};
   ana.key(Key::Comma, {.ctrl = true});
-  REQUIRE(ana.shows("Log Out"));
+  REQUIRE(ana.shows("Subscriptions"));
 
   ana.key(Key::F, {.ctrl = true});
   ana.type("SPELL");
   CHECK(ana.shows("Message Box"));
   CHECK_FALSE(ana.shows("Typing Effects"));
-  CHECK_FALSE(ana.shows("Log Out"));
+  CHECK_FALSE(ana.shows("Subscriptions"));
 
   ana.key(Key::Escape);
   CHECK(ana.screen.find("Appearance"));
@@ -28,7 +28,7 @@ TEST_CASE("user settings: the keys open, search and close; Escape leaves the sea
   CHECK_FALSE(ana.screen.find("Appearance"));
 
   ana.click("User Settings");
-  CHECK(ana.shows("Log Out"));  // the search is forgotten
+  CHECK(ana.shows("Subscriptions"));  // the search is forgotten
   ana.key(Key::Comma, {.ctrl = true});
   CHECK_FALSE(ana.screen.find("Appearance"));
 }

@@ -30,7 +30,8 @@ struct OpenWindow {
   std::string search{};
   bool had_keyboard = false;  // in the last pass; Escape has dropped the focus before anything is drawn
   bool scrolls_to_top = true;
-  size_t section = 0;  // the one that the sidebar marks
+  const Page* page_in_sight = nullptr;  // the last one whose row the sidebar has scrolled to
+  size_t section = 0;                   // the one that the sidebar marks
   std::optional<size_t> wanted_section{};
   bool mark_rests = false;  // on a section that was asked for, since the last ones can't reach the top
 

@@ -83,7 +83,7 @@ Response draw_section_row(Ui& ui, const Section& section, bool marked) {
 
 // Below its row stand the sections of the shown page or, during a search, those that were found.
 void draw_entry(App& app, Ui& ui, const Page& page, std::string_view query) {
-  const auto& open = app.state<OpenWindow>();
+  auto& open = app.state<OpenWindow>();
   const bool selected = &page == open.page;
   const auto select = [&](std::optional<size_t> section) {
     app.later([&page, section](App& app) { select_page(app, page, section); });
@@ -92,6 +92,8 @@ void draw_entry(App& app, Ui& ui, const Page& page, std::string_view query) {
   if (page.run) draw_rule(ui);
   const Response row = open.window->shape == Shape::Card ? nav_row(ui, page.icon, title, selected, page.run)
                                                          : draw_sheet_row(ui, title, selected, page.run);
+  if (selected && !ui.sizing_pass() && std::exchange(open.page_in_sight, &page) != &page)
+    ui.scroll_to(row.rect.grown(0, 40));
   std::optional<size_t> first_hit;
   for (size_t i = 0; i < page.sections.size(); ++i) {
     if (query.empty() ? !selected : !section_matches_query(page.sections[i], query)) continue;

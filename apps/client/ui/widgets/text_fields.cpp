@@ -40,7 +40,9 @@ drawcore::Shape frame_around(const Rect& rect, Colour line) {
 
 FieldAnswer text_field(Ui& ui, const TextField& field) {
   const palette::Palette& colours = palette::current();
-  if (!field.label.empty()) field_label(ui, field.label, field.required);
+  const bool is_label_clicked =
+      !field.label.empty() &&
+      ui.interact(field_label(ui, field.label, field.required).rect, field.id.with("label"), {.click = true}).clicked();
 
   const bool takes_focus = field.takes_focus && just_appeared(ui, field.id) && !ui.ctx().focused();
   const bool composing = std::ranges::any_of(
@@ -61,7 +63,7 @@ FieldAnswer text_field(Ui& ui, const TextField& field) {
                       .margin = FIELD_MARGIN,
                       .interactive = field.enabled};
   const Response response = edit.show(ui);
-  if (takes_focus) response.request_focus();
+  if (takes_focus || (is_label_clicked && field.enabled)) response.request_focus();
 
   const Colour line = !field.error.empty()   ? colours.danger
                       : response.has_focus() ? colours.text_link

@@ -1,4 +1,3 @@
-#include "discord/testing/records.h"
 #include "discord/testing/routes.h"
 
 namespace discord::testing {
@@ -25,21 +24,11 @@ Answer log_out(Call&) {
   return done();
 }
 
-Answer me(Call& call) {
-  return ok(user_record(*call.me));
-}
-
-Answer connections(Call&) {
-  return ok(json::list());
-}
-
 // clang-format off
 constexpr Route ROUTES[] = {
     {"POST", "/auth/login", log_in, true},
     {"POST", "/auth/register", sign_up, true},
     {"POST", "/auth/logout", log_out},
-    {"GET", "/users/@me", me},
-    {"GET", "/users/@me/connections", connections},
 };
 // clang-format on
 

@@ -7,16 +7,16 @@ namespace discord::testing {
 namespace {
 
 Answer profile(Call& call) {
-  const Person& person = call.person(0);
+  Person& person = call.person(0);
   json::Value shared = json::list();
   for (const auto& [id, guild] : call.world.guilds)
     if (guild.members.contains(person.id) && guild.members.contains(call.me->id))
       shared.push(json::object({{"id", id}, {"nick", guild.members.at(person.id)["nick"]}}));
   return ok(json::object({{"user", user_record(person)},
-                          {"user_profile", json::object({{"bio", ""}})},
+                          {"user_profile", merged(json::object({{"bio", ""}}), person.documents["profile"])},
                           {"badges", json::list()},
                           {"mutual_guilds", std::move(shared)},
-                          {"connected_accounts", json::list()}}));
+                          {"connected_accounts", person.collections["connections"]}}));
 }
 
 Answer open_conversation(Call& call) {

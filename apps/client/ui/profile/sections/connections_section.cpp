@@ -1,11 +1,14 @@
 #include "ui/profile/sections/connections_section.h"
 
+#include "app/wishes/settings.h"
 #include "local/prefs/privacy.h"
 #include "style/fonts.h"
 #include "text/format/local_time.h"
 #include "text/format/time_texts.h"
 #include "ui/connections/platforms.h"
+#include "ui/profile/full_profile_host.h"
 #include "ui/profile/profile_body.h"
+#include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/shades.h"
@@ -81,7 +84,7 @@ void draw_account(Ui& ui, const ShownPerson& shown, const ConnectedAccount& acco
 void draw_connections(App& app, Ui& ui, const ShownPerson& shown) {
   const auto& streaming = app.state<prefs::StreamerMode>();
   const bool is_hidden = shown.is_me && streaming.streamer_mode && streaming.streamer_hide_personal;
-  if (!shown.profile || shown.profile->connected_accounts.empty() || is_hidden) return;
+  if (!shown.profile || (shown.profile->connected_accounts.empty() && !shown.is_me) || is_hidden) return;
   ui.space(24);
   section_heading(ui, shown.colours, "Connections");
   ui.space(12);
@@ -90,6 +93,12 @@ void draw_connections(App& app, Ui& ui, const ShownPerson& shown) {
     if (!std::exchange(is_first, false)) ui.space(16);
     draw_account(ui, shown, account);
   }
+  if (!shown.is_me) return;
+  if (!is_first) ui.space(16);
+  const std::string caption = "+  " + std::string(i18n::translate("Add Connection"));
+  if (!inline_link(ui, caption, fonts::plain(14), shown.colours.text_link).clicked()) return;
+  app.later(close_full_profile);
+  app.later(wishes::OpenUserSettings{"CONNECTED_APPS"});
 }
 
 }

@@ -1,0 +1,280 @@
+#include "ui/settings/account/account_editor.h"
+
+#include "app/account/account_request.h"
+#include "app/account/account_switch.h"
+#include "app/account/session.h"
+#include "app/toasts.h"
+#include "base/json/reader.h"
+#include "base/text/characters.h"
+#include "discord/routes/own_account.h"
+#include "store/users.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "ui/settings/rows.h"
+#include "ui/widgets/buttons.h"
+#include "ui/widgets/label.h"
+#include "ui/widgets/text_fields.h"
+
+namespace ui::settings {
+namespace {
+
+using json::Value;
+
+constexpr size_t SHORTEST_PASSWORD = 8;
+
+struct MfaMethod {
+  std::string_view type;
+  const char *name, *field;
+};
+constexpr MfaMethod MFA_METHODS[] = {{"totp", "Authenticator app code", "6-DIGIT CODE FROM YOUR AUTHENTICATOR APP"},
+                                     {"backup", "Backup code", "8-DIGIT BACKUP CODE"},
+                                     {"password", "Password", "PASSWORD"}};
+
+struct MfaChallenge {
+  std::string ticket;
+  std::vector<Choice<const MfaMethod*>> methods;  // those of the service's that can be typed; never none
+  const MfaMethod* chosen = nullptr;
+  std::string code{};
+};
+
+struct AccountEdit {
+  Editor editor = Editor::None;
+  uint64_t number = 0;  // of its opening: the answer for an editor that was closed doesn't reach the next
+  std::string new_value, current_password, confirm_password;
+  bool email_code_sent = false;
+  std::string email_code, email_token;
+  std::string device_hash, device_name;
+  std::optional<MfaChallenge> challenge;
+  std::string error;
+  bool busy = false;
+  std::optional<Id> entered_field;  // gets the keyboard back after a refusal
+};
+
+void meet_demand(AccountEdit& edit, const Value& demand) {
+  MfaChallenge challenge{std::string(demand["ticket"].text()), {}};
+  for (const Value& offered : demand["methods"].items()) {
+    const std::string_view type = (offered.has("type") ? offered["type"] : offered).text();
+    const MfaMethod* method = std::ranges::find(MFA_METHODS, type, &MfaMethod::type);
+    if (method != std::end(MFA_METHODS)) challenge.methods.push_back({method, method->name});
+  }
+  if (challenge.methods.empty()) {
+    edit.error =
+        i18n::translate("Discord wants a security key or a texted code for this. Make the change on its website.");
+    return;
+  }
+  challenge.chosen = challenge.methods[0].value;
+  edit.challenge = std::move(challenge);
+}
+
+// `edit` is null when the editor was closed meanwhile; the change was made all the same.
+using Succeeded = void (*)(App&, const Value& answer, AccountEdit* edit);
+
+void send(App& app, const routes::Call& call, Succeeded succeeded) {
+  auto& edit = app.state<AccountEdit>();
+  edit.busy = true;
+  edit.error.clear();
+  app::send_account_request(app, call, [succeeded, number = edit.number](App& app, ApiResult<Value>&& answer) {
+    AccountEdit* edit = app.state<AccountEdit>().number == number ? &app.state<AccountEdit>() : nullptr;
+    if (edit) edit->busy = false;
+    if (answer && !answer->has("__mfa")) {
+      if (edit) edit->challenge.reset();
+      succeeded(app, *answer, edit);
+    } else if (edit && answer) {
+      meet_demand(*edit, (*answer)["__mfa"]);
+    } else if (edit) {
+      edit->error = answer.error().text;
+      if (edit->entered_field) app.ctx().request_focus(*edit->entered_field);
+    }
+  });
+}
+
+void finish(App& app, const Value& user, AccountEdit* edit, const char* notice) {
+  if (auto me = user.as<User>(); me && store::is_me(app.store(), me->id))
+    store::update_user(app.store(), std::move(*me));
+  app::reload(app, routes::account_details());
+  app::reload(app, routes::device_sessions());
+  app::toast(app, notice);
+  if (edit) close_editor(app);
+}
+
+void username_changed(App& app, const Value& user, AccountEdit* edit) {
+  finish(app, user, edit, "Username changed.");
+}
+
+void email_code_sent(App&, const Value&, AccountEdit* edit) {
+  if (edit) edit->email_code_sent = true;
+}
+
+void email_code_checked(App&, const Value& answer, AccountEdit* edit) {
+  if (!edit) return;
+  edit->email_token = answer["token"].text();
+  if (edit->email_token.empty()) edit->error = i18n::translate("That code wasn't accepted.");
+}
+
+void email_changed(App& app, const Value& user, AccountEdit* edit) {
+  finish(app, user, edit, "Almost done: confirm the change from the email Discord sent to your new address.");
+}
+
+// The old token has ended with the old password.
+void password_changed(App& app, const Value& user, AccountEdit* edit) {
+  if (const std::string_view token = user["token"].text(); !token.empty())
+    app::login_with_token(app, std::string(token), app.state<app::Session>().server);
+  finish(app, user, edit, "Password changed.");
+}
+
+void device_logged_out(App& app, const Value&, AccountEdit* edit) {
+  finish(app, {}, edit, "That device was logged out.");
+}
+
+// One step of an editor: fields, and a button that Enter presses too.
+class Form {
+ public:
+  Form(Ui& ui, AccountEdit& edit) : ui_(ui), edit_(edit) {}
+
+  void text(const Caption& words) {
+    label(ui_, words, fonts::plain(14), palette::current().text_normal);
+    ui_.space(10);
+  }
+
+  void field(const char* name, std::string& text, bool is_secret = false) {
+    const TextField field{.text = text,
+                          .id = Id::of("account_field", name),
+                          .label = name,
+                          .password = is_secret,
+                          .takes_focus = std::exchange(is_first_, false)};
+    if (!text_field(ui_, field).submitted) return;
+    is_entered_ = true;
+    edit_.entered_field = field.id;
+  }
+
+  bool submitted(const char* caption, bool is_filled, ButtonKind kind = ButtonKind::Primary) {
+    const bool enabled = is_filled && !edit_.busy;
+    return button(ui_, caption, {.kind = kind, .enabled = enabled}).clicked() || (enabled && is_entered_);
+  }
+
+ private:
+  Ui& ui_;
+  AccountEdit& edit_;
+  bool is_first_ = true, is_entered_ = false;
+};
+
+void draw_verification(App& app, Ui& ui, AccountEdit& edit) {
+  MfaChallenge& challenge = *edit.challenge;
+  label(ui, "Verify it's you", fonts::medium(16), palette::current().header_primary);
+  ui.space(6);
+  if (challenge.methods.size() > 1) {
+    const MfaMethod* before = challenge.chosen;
+    if (radio_rows<const MfaMethod*>(ui, challenge.chosen, challenge.methods) && challenge.chosen != before)
+      challenge.code.clear();
+    ui.space(6);
+  }
+  const bool is_password = challenge.chosen->type == "password";
+  Form form(ui, edit);
+  form.field(challenge.chosen->field, challenge.code, is_password);
+  const std::string_view code = text::trim(challenge.code);
+  if (!form.submitted("Confirm", !code.empty())) return;
+  edit.busy = true;
+  edit.error.clear();
+  app::confirm_account_request(
+      app, {challenge.ticket, std::string(challenge.chosen->type), is_password ? challenge.code : std::string(code)});
+}
+
+void draw_username(App& app, Ui& ui, AccountEdit& edit) {
+  Form form(ui, edit);
+  form.field("NEW USERNAME", edit.new_value);
+  form.field("CURRENT PASSWORD", edit.current_password, true);
+  const std::string_view name = text::trim(edit.new_value);
+  if (form.submitted("Done", !name.empty() && !edit.current_password.empty()))
+    send(app, routes::change_username(name, edit.current_password), username_changed);
+}
+
+void draw_email(App& app, Ui& ui, AccountEdit& edit) {
+  Form form(ui, edit);
+  if (!edit.email_code_sent) {
+    form.text("To change your email, Discord first sends a verification code to your current address.");
+    if (form.submitted("Send Verification Code", true)) send(app, routes::send_email_code(), email_code_sent);
+  } else if (edit.email_token.empty()) {
+    form.text("Check your current email's inbox and enter the code Discord sent.");
+    form.field("VERIFICATION CODE", edit.email_code);
+    const std::string_view code = text::trim(edit.email_code);
+    if (form.submitted("Next", !code.empty())) send(app, routes::verify_email_code(code), email_code_checked);
+  } else {
+    form.field("NEW EMAIL", edit.new_value);
+    form.field("CURRENT PASSWORD", edit.current_password, true);
+    if (form.submitted("Done", edit.new_value.contains('@') && !edit.current_password.empty()))
+      send(app, routes::change_email(text::trim(edit.new_value), edit.email_token, edit.current_password),
+           email_changed);
+  }
+}
+
+void draw_password(App& app, Ui& ui, AccountEdit& edit) {
+  Form form(ui, edit);
+  form.field("CURRENT PASSWORD", edit.current_password, true);
+  form.field("NEW PASSWORD", edit.new_value, true);
+  form.field("CONFIRM NEW PASSWORD", edit.confirm_password, true);
+  const bool matches = edit.new_value == edit.confirm_password;
+  if (!matches && !edit.confirm_password.empty()) {
+    label(ui, "The new passwords don't match.", fonts::plain(13), palette::current().danger);
+    ui.space(6);
+  }
+  if (form.submitted("Done", matches && edit.new_value.size() >= SHORTEST_PASSWORD && !edit.current_password.empty()))
+    send(app, routes::change_password(edit.current_password, edit.new_value), password_changed);
+  ui.space(6);
+  note(ui, "Changing your password logs your other devices out. TalVerno stays signed in.");
+}
+
+void draw_device(App& app, Ui& ui, AccountEdit& edit) {
+  Form(ui, edit).text(
+      i18n::translate_format("Log out {name}? Discord will ask you to verify it's you.", {{"name", edit.device_name}}));
+  ui.row([&](Ui& ui) {
+    ui.spacing().x = 8;
+    if (Form(ui, edit).submitted("Yes, Log Out", true, ButtonKind::Danger))
+      send(app, routes::log_out_device(edit.device_hash), device_logged_out);
+    if (button(ui, "Cancel", {.kind = ButtonKind::Neutral}).clicked()) app.later(close_editor);
+  });
+}
+
+}
+
+Editor open_editor(App& app) {
+  return app.state<AccountEdit>().editor;
+}
+
+void toggle_editor(App& app, Editor editor) {
+  const bool was_open = open_editor(app) == editor;
+  close_editor(app);
+  if (!was_open) app.state<AccountEdit>().editor = editor;
+}
+
+void ask_to_log_out_device(App& app, std::string id_hash, std::string name) {
+  close_editor(app);
+  auto& edit = app.state<AccountEdit>();
+  edit.editor = Editor::Device;
+  edit.device_hash = std::move(id_hash);
+  edit.device_name = std::move(name);
+}
+
+void close_editor(App& app) {
+  auto& edit = app.state<AccountEdit>();
+  edit = {.number = edit.number + 1};
+  app::forget_account_request(app);
+}
+
+void draw_editor(App& app, Ui& ui, Editor editor) {
+  constexpr void (*BODIES[])(App&, Ui&, AccountEdit&) = {nullptr, draw_username, draw_email, draw_password,
+                                                         draw_device};
+  auto& edit = app.state<AccountEdit>();
+  if (edit.editor != editor) return;
+  card(ui, [&](Ui& ui) {
+    (edit.challenge ? draw_verification : BODIES[size_t(editor)])(app, ui, edit);
+    if (edit.busy) {
+      ui.space(6);
+      ui.spinner();
+    }
+    if (edit.error.empty()) return;
+    ui.space(8);
+    label(ui, edit.error, fonts::plain(14), palette::current().danger);
+  });
+}
+
+}

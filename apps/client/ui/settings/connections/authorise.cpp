@@ -1,0 +1,116 @@
+#include "ui/settings/connections/authorise.h"
+
+#include <set>
+
+#include "app/requests.h"
+#include "app/toasts.h"
+#include "base/json/reader.h"
+#include "base/log.h"
+#include "base/text/characters.h"
+#include "base/text/encodings.h"
+#include "base/text/strings.h"
+#include "base/text/url.h"
+#include "discord/routes/connections.h"
+#include "ui/connections/platforms.h"
+#include "ui/widgets/modal.h"
+#include "ui/widgets/text_fields.h"
+
+namespace ui::settings::connections {
+namespace {
+
+// The OAuth states of the addresses that this client has opened: a callback with any other isn't its to finish.
+struct PendingStates {
+  std::set<std::string, std::less<>> states;
+};
+
+struct HandleDialog {
+  bool is_open = false, busy = false;
+  std::string handle;
+  Caption error;
+};
+
+bool is_valid_handle(std::string_view handle) {
+  const size_t dot = handle.rfind('.');
+  return dot != handle.npos && dot > 0 && handle.size() - dot > 2 && !handle.substr(dot).contains('@');
+}
+
+// False: the answer names no page that can be opened.
+bool open_sign_in(App& app, std::string_view type, const json::Value& answer) {
+  const auto url = text::parse_url(answer["url"].text());
+  if (!url || url->scheme != "https") {
+    app::toast_error(app, i18n::translate_format("Discord didn't say where to sign in to {name}.",
+                                                 {{"name", ui::connections::platform_name(type)}}));
+    return false;
+  }
+  const std::string query = url->query.value_or("");
+  for (const std::string_view pair : text::split(query, '&'))
+    if (pair.starts_with("state=")) app.state<PendingStates>().states.insert(text::form_decode(pair.substr(6)));
+  app.ctx().open_url(std::string(answer["url"].text()));
+  return true;
+}
+
+void submit_handle(App& app, HandleDialog& dialog) {
+  dialog.busy = true;
+  dialog.error = {};
+  const auto route = routes::authorise_connection("bluesky", std::string(text::trim(dialog.handle)));
+  app::request(app, route, [](App& app, const ApiResult<json::Value>& answer) {
+    auto& dialog = app.state<HandleDialog>();
+    if (!std::exchange(dialog.busy, false)) return;  // it was closed meanwhile
+    if (!answer) {
+      log::info("talverno::ui::connections", "connections: bluesky authorize failed: {}", answer.error().text);
+      dialog.error = "An unknown error occurred. Maybe check your handle?";
+    } else if (open_sign_in(app, "bluesky", *answer)) {
+      dialog = {};
+    }
+  });
+}
+
+}
+
+void start_authorize(App& app, std::string type) {
+  app::request(app, routes::authorise_connection(type, {}), [type](App& app, const ApiResult<json::Value>& answer) {
+    if (answer) return void(open_sign_in(app, type, *answer));
+    app::toast_error(
+        app, i18n::translate_format("Couldn't connect {name}: {e}",
+                                    {{"name", ui::connections::platform_name(type)}, {"e", answer.error().text}}));
+  });
+}
+
+void open_handle_dialog(App& app) {
+  app.state<HandleDialog>() = {.is_open = true};
+}
+
+void draw_handle_dialog(App& app, Context& ctx) {
+  auto& dialog = app.state<HandleDialog>();
+  if (!dialog.is_open) return;
+  const modal::Dialog frame{.id = "conn_handle_modal",
+                            .title = "Connect your Bluesky Account",
+                            .confirm = "Next",
+                            .foot = modal::Foot::Row,
+                            .enabled = is_valid_handle(text::trim(dialog.handle)),
+                            .busy = dialog.busy,
+                            .subtitle = "Verify your Bluesky account and show it off on your profile!"};
+  const auto answer = modal::show(ctx, frame, [&](Ui& ui) {
+    const TextField field{.text = dialog.handle,
+                          .id = Id::of("conn_handle"),
+                          .label = "Handle",
+                          .hint = std::string_view("name.bsky.social"),
+                          .error = dialog.error,
+                          .enabled = !dialog.busy,
+                          .takes_focus = true};
+    if (text_field(ui, field).submitted) modal::confirm(ui);
+  });
+  if (answer == modal::Confirmed) submit_handle(app, dialog);
+  if (answer == modal::Dismissed) dialog = {};
+}
+
+void handle_connection_callback(App& app, json::Reader& data) {
+  json::Value callback;
+  if (!read(data, callback) || !app.state<PendingStates>().states.erase(std::string(callback["state"].text()))) return;
+  const std::string_view provider = callback["provider"].text();
+  const auto is_plain = [](char letter) { return std::isalnum(uint8_t(letter)) || letter == '-'; };
+  if (provider.empty() || !std::ranges::all_of(provider, is_plain)) return;
+  app::request(app, routes::finish_connection(callback), "Couldn't finish linking that account: {e}");
+}
+
+}

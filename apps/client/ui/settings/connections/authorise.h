@@ -1,0 +1,21 @@
+#pragma once
+
+#include <string>
+
+#include "app/app.h"
+
+namespace json {
+class Reader;
+}
+
+// Linking by OAuth: the user signs in to the platform in the browser, and the gateway tells when that is done.
+namespace ui::settings::connections {
+
+void start_authorize(App&, std::string type);
+
+void open_handle_dialog(App&);  // Bluesky's, which needs the handle first
+void draw_handle_dialog(App&, toolkit::Context&);
+
+void handle_connection_callback(App&, json::Reader&);  // USER_CONNECTIONS_CALLBACK
+
+}

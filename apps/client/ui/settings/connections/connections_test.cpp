@@ -1,0 +1,54 @@
+#include <doctest/doctest.h>
+
+#include "app/wishes/settings.h"
+#include "testing/signed_in.h"
+
+namespace {
+
+struct ConnectedApps {
+  ConnectedApps() {
+    ana.app.later(app::wishes::OpenUserSettings{"CONNECTED_APPS"});
+    server.settle();
+  }
+
+  std::vector<json::Value>& linked() { return server.person("ana").collections["connections"]; }
+
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+};
+
+TEST_CASE_FIXTURE(ConnectedApps, "connections: only the callback of an address that this client opened is finished") {
+  server.world.tell(server.person("ana").id, "USER_CONNECTIONS_CALLBACK",
+                    json::object({{"provider", "github"}, {"state", "forged"}}));
+  server.settle();
+  CHECK(server.seen("/connections/github/callback").empty());
+
+  ana.click("GitHub");
+  server.settle();
+  CHECK(linked().size() == 2);
+}
+
+TEST_CASE_FIXTURE(ConnectedApps, "connections: a domain is linked by its proof") {
+  ana.click("Domain");
+  ana.type(" Example.ORG/");
+  ana.click("Next");
+  CHECK(ana.shows("_discord.example.org"));
+  ana.click("Verify");
+  CHECK(ana.shows("2 connections"));
+}
+
+TEST_CASE_FIXTURE(ConnectedApps, "connections: a refused switch goes back, and unlinking asks first") {
+  CHECK(ana.shows("42 Games    Member since 5 Mar 2019"));
+  server.fault("/users/@me/connections/steam/" + std::string(linked()[0]["id"].text()), {.status = 400});
+  ana.click("Display on profile");
+  CHECK(ana.shows("Couldn't change that connection"));
+  ana.click("Display on profile");
+  CHECK(linked()[0]["visibility"].whole() == 0);
+
+  ana.click("Disconnect");
+  CHECK(linked().size() == 1);
+  ana.click("Unlink");
+  CHECK(linked().empty());
+}
+
+}

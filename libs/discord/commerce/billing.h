@@ -1,0 +1,60 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+
+#include "discord/model/snowflake.h"
+
+// What the user has paid for, and gifts.
+namespace discord::commerce {
+
+using model::Snowflake;
+
+struct Payment {
+  std::string description, created_at, currency;
+  uint64_t amount = 0;  // in hundredths
+  uint8_t status = 0;   // 0 pending, 1 completed, 2 failed, 3 reversed, 4 refunded, 5 cancelled
+};
+
+struct AppliedBoost {
+  Snowflake guild_id;
+};
+
+struct BoostSlot {
+  Snowflake id;
+  std::optional<AppliedBoost> premium_guild_subscription;  // none: unused
+  std::string cooldown_ends_at;
+  bool canceled = false;
+};
+
+struct Named {
+  std::string name;
+};
+
+struct StoreListing {
+  Named sku;
+};
+
+// Bought, and not given to anybody yet.
+struct Gift {
+  Named sku, subscription_plan;
+};
+
+struct GiftCode {
+  StoreListing store_listing;
+  Named subscription_plan;
+  std::string expires_at;
+  uint32_t uses = 0, max_uses = 1;
+  bool redeemed = false;  // by this user
+};
+
+bool read(json::Reader&, Payment&);
+bool read(json::Reader&, AppliedBoost&);
+bool read(json::Reader&, BoostSlot&);
+bool read(json::Reader&, Named&);
+bool read(json::Reader&, StoreListing&);
+bool read(json::Reader&, Gift&);
+bool read(json::Reader&, GiftCode&);
+
+}

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <vector>
+
+#include "discord/routes/route.h"
+
+// Linking accounts of other platforms; their list is connections() in account.h. `type` names the platform.
+namespace discord::routes {
+
+Route<> change_connection(std::string_view type, std::string_view id, std::string_view key, const json::Value& value);
+Route<> remove_connection(std::string_view type, std::string_view id);
+Route<> refresh_connection(std::string_view type, std::string_view id);
+
+Route<json::Value> connection_applications(const std::vector<Snowflake>& ids);  // [{"connection_entrypoint_url"}]
+Route<json::Value> authorise_connection(std::string_view type, std::optional<std::string> handle);  // {"url"}
+Route<> finish_connection(const json::Value& callback);  // with what USER_CONNECTIONS_CALLBACK has told
+
+Route<> verify_domain(std::string_view domain);  // its refusal holds the proof to publish: for app::request_raw
+
+}
