@@ -7,7 +7,7 @@
 #include <fmt/format.h>
 
 #include "net/runtime.h"
-#include "voice/testing/voice_server_state.h"
+#include "voice/testing/voice_server/state.h"
 
 namespace voice::testing {
 

@@ -1,11 +1,10 @@
-#include "voice/testing/voice_server.h"
-
 #include <doctest/doctest.h>
 
 #include "net/runtime.h"
 #include "net/udp.h"
 #include "net/websocket.h"
 #include "voice/signaling/messages.h"
+#include "voice/testing/voice_server.h"
 #include "voice/testing/weather.h"
 #include "voice/transport/discovery.h"
 #include "voice/transport/wire.h"
@@ -50,7 +49,8 @@ struct Caller {
   }
   Task<Rtp> media() {
     while (true)
-      if (const auto packet = cipher->open(co_await datagram()); packet && packet->type != RTP_PADDING) co_return *packet;
+      if (const auto packet = cipher->open(co_await datagram()); packet && packet->type != RTP_PADDING)
+        co_return *packet;
   }
   Task<video::RtcpFeedback> feedback(uint32_t about) {
     while (true)
@@ -66,7 +66,8 @@ struct Caller {
     video = ready.ssrcs.video;
     udp.connect(ready.server).value();
     udp.send(transport::ip_discovery_request(audio));
-    say(signaling::build_select_protocol(Role::Call, transport::parse_ip_discovery_reply(co_await datagram(), audio).value()));
+    say(signaling::build_select_protocol(Role::Call,
+                                         transport::parse_ip_discovery_reply(co_await datagram(), audio).value()));
     cipher.emplace(signaling::read_session_description(Role::Call, co_await hear(4), true).value().key);
   }
   void send(const Rtp& packet) { udp.send(cipher->seal(packet).value()); }

@@ -1,5 +1,3 @@
-#include "voice/testing/voice_server_group.h"
-
 #include <deque>
 #include <random>
 
@@ -7,6 +5,7 @@
 
 #include "voice/session/dave_call_state.h"
 #include "voice/testing/voice_server.h"
+#include "voice/testing/voice_server/group.h"
 
 namespace voice::testing {
 namespace {

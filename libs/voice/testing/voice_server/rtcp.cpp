@@ -1,4 +1,4 @@
-#include "voice/testing/voice_server_rtcp.h"
+#include "voice/testing/voice_server/rtcp.h"
 
 #include <algorithm>
 #include <bit>

@@ -1,7 +1,7 @@
 #include <algorithm>
 
-#include "voice/testing/voice_server_rtcp.h"
-#include "voice/testing/voice_server_state.h"
+#include "voice/testing/voice_server/rtcp.h"
+#include "voice/testing/voice_server/state.h"
 #include "voice/transport/wire.h"
 
 // Datagrams: checked as the client sent them, then through the weather, and on to the others.

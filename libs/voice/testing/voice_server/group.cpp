@@ -1,4 +1,4 @@
-#include "voice/testing/voice_server_group.h"
+#include "voice/testing/voice_server/group.h"
 
 #include <algorithm>
 

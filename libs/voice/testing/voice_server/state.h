@@ -14,7 +14,7 @@
 #include "net/websocket.h"
 #include "voice/e2ee/decryptor.h"
 #include "voice/testing/voice_server.h"
-#include "voice/testing/voice_server_group.h"
+#include "voice/testing/voice_server/group.h"
 #include "voice/testing/weather.h"
 #include "voice/transport/crypto.h"
 
@@ -135,13 +135,13 @@ struct State {
   net::Alarm alarm;
 };
 
-// voice_server_signals.cpp
+// signals.cpp
 net::Task<> talk(std::shared_ptr<State>, net::Connection);
 void cut(State&, Client&, std::optional<uint16_t> code);  // it may resume
 void remove(State&, Client&, std::optional<uint16_t> code);
 void complain(State&, Client&, const Complaint&);  // and removes it
 
-// voice_server_media.cpp
+// media.cpp
 void take_datagram(State&, const net::Datagram&);
 void report_every_second(State&, Client&);
 

@@ -4,7 +4,7 @@
 #include <fmt/format.h>
 
 #include "base/json/reader.h"
-#include "voice/testing/voice_server_state.h"
+#include "voice/testing/voice_server/state.h"
 #include "voice/transport/wire.h"
 
 // The voice gateway, version 8.
