@@ -1,35 +1,108 @@
 #include <csignal>
 #include <cstdio>
 #include <cstdlib>
+#include <optional>
 #include <string_view>
 
 #include <unistd.h>
 
 #include "discord/testing/chat_server.h"
 #include "discord/testing/furniture.h"
+#include "voice/testing/voice_server.h"
+#include "voice/testing/weather.h"
 
-// A furnished server to try the client against: chat_server [--sloppy] [PORT]. Port 0 is any free one.
-int main(int count, char** arguments) {
-  constexpr uint16_t USUAL_PORT = 8787;  // where the client looks first
+// A furnished server to try the client against, calls included.
+namespace {
+
+using discord::testing::VoiceRooms;
+using voice::testing::VoiceServer;
+
+constexpr const char* USAGE =
+    "chat_server [--sloppy] [--loss 0.05] [--reorder 0.02] [--jitter MS] [--seed 1] [PORT]\n"
+    "Port 0 is any free one. The weather befalls the media that the clients receive.\n";
+
+struct Options {
+  uint16_t port = 8787;  // where the client looks first
+  bool is_sloppy = false;
+  voice::testing::Weather weather;
+};
+
+std::optional<double> number_up_to(double most, const char* text) {
+  char* end = nullptr;
+  const double number = text ? std::strtod(text, &end) : 0;
+  return end != text && !*end && number >= 0 && number <= most ? std::optional(number) : std::nullopt;
+}
+
+std::optional<Options> read_options(char** arguments) {
+  Options options;
+  bool is_understood = true;
+  const auto take = [&](double most) {
+    const auto number = number_up_to(most, *arguments);
+    is_understood = number.has_value();
+    return number.value_or(0);
+  };
+  for (; is_understood && *arguments; ++arguments) {
+    const std::string_view word = *arguments;
+    if (word == "--sloppy") {
+      options.is_sloppy = true;
+      continue;
+    }
+    if (word.starts_with("--")) ++arguments;
+    if (word == "--loss")
+      options.weather.loss = take(1);
+    else if (word == "--reorder")
+      options.weather.reorder = take(1);
+    else if (word == "--jitter")
+      options.weather.jitter = std::chrono::milliseconds(int(take(10'000)));
+    else if (word == "--seed")
+      options.weather.seed = uint64_t(take(UINT32_MAX));
+    else if (word.starts_with("--"))
+      is_understood = false;
+    else
+      options.port = uint16_t(take(UINT16_MAX));
+  }
+  return is_understood ? std::optional(options) : std::nullopt;
+}
+
+VoiceRooms rooms_of(VoiceServer& voices) {
+  return {.admit =
+              [&voices](uint64_t server, uint64_t group, uint64_t user, std::string session) {
+                const auto admission = voices.admit(server, group, user, std::move(session));
+                return VoiceRooms::Pass{admission.token, admission.endpoint};
+              },
+          .dismiss = [&voices](uint64_t server, uint64_t user) { voices.dismiss(server, user); }};
+}
+
+}
+
+int main(int, char** arguments) {
+  const auto options = read_options(arguments + 1);
+  if (!options) {
+    std::fputs(USAGE, stderr);
+    return 2;
+  }
   sigset_t ends;
   sigemptyset(&ends);
   sigaddset(&ends, SIGINT);
   sigaddset(&ends, SIGTERM);
   sigaddset(&ends, SIGHUP);
-  sigprocmask(SIG_BLOCK, &ends, nullptr);  // before the server's thread starts
+  sigprocmask(SIG_BLOCK, &ends, nullptr);  // before the servers' threads start
 
-  const bool is_sloppy = count > 1 && arguments[1] == std::string_view("--sloppy");
-  discord::testing::ChatServer server(count > 1 + is_sloppy ? uint16_t(std::atoi(arguments[count - 1])) : USUAL_PORT);
+  VoiceServer voices;
+  voices.set_weather(VoiceServer::EVERYBODY, VoiceServer::Down, options->weather);
+  discord::testing::ChatServer server(options->port);
   if (server.address().ends_with(":0")) {
     std::fprintf(stderr, "that port is taken\n");
     return 1;
   }
   server.with_world(discord::testing::furnish);
-  if (is_sloppy) server.set_sloppy();
+  server.serve_calls(rooms_of(voices));
+  if (options->is_sloppy) server.set_sloppy();
   std::printf(
       "%s\nSign in as ana (owner), cleo (moderator), ben (member) or finn (in no server); the password is the name.\n"
       "The invite \"kitchen\" lets others in. kill -HUP %d restarts the server, Ctrl+C ends it.\n",
       server.address().c_str(), int(getpid()));
   std::fflush(stdout);
   for (int signal = 0; sigwait(&ends, &signal) == 0 && signal == SIGHUP;) server.restart(std::chrono::seconds(3));
+  for (const std::string& complaint : voices.complaints()) std::fprintf(stderr, "%s\n", complaint.c_str());
 }

@@ -82,6 +82,10 @@ void ChatServer::with_world(const std::function<void(World&)>& action) {
   });
 }
 
+void ChatServer::serve_calls(VoiceRooms rooms) {
+  thread_->ask([&] { thread_->service.world.state<VoiceRooms>() = std::move(rooms); });
+}
+
 void ChatServer::set_sloppy(Sloppiness how) {
   thread_->ask([&] { thread_->service.set_sloppy(how); });
 }

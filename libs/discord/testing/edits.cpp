@@ -5,6 +5,7 @@
 #include "discord/model/channel.h"
 #include "discord/testing/permissions.h"
 #include "discord/testing/records.h"
+#include "discord/testing/voice_states.h"
 
 namespace discord::testing {
 namespace {
@@ -121,6 +122,7 @@ void tell_guild_changed(World& world, const Guild& guild) {
 
 void remove_guild(World& world, Guild& guild) {
   const Snowflake id = guild.id;
+  for (const auto& [person, member] : guild.members) leave_voice_in(world, guild, person);
   world.tell_guild(guild, "GUILD_DELETE", object({{"id", id}}));
   std::erase_if(world.channels, [&](const auto& entry) { return entry.second.guild == id; });
   world.guilds.erase(id);
@@ -145,7 +147,7 @@ void change_role(World& world, Guild& guild, Snowflake id, const Value& fields) 
 
 void add_member(World& world, Guild& guild, Snowflake person, const std::vector<Snowflake>& roles) {
   guild.members[person] = merged(*json::parse(NEW_MEMBER), object({{"roles", roles}, {"joined_at", timestamp()}}));
-  world.tell(person, "GUILD_CREATE", joined_guild_record(world, guild, person));
+  world.tell(person, "GUILD_CREATE", merged(joined_guild_record(world, guild, person), object({{"voice_states", voice_state_records(world, guild)}})));
   world.tell_guild(guild, "GUILD_MEMBER_ADD", with_guild(member_record(world, guild, person), guild));
 }
 
@@ -153,9 +155,11 @@ void change_member(World& world, Guild& guild, Snowflake person, const Value& fi
   Value& member = guild.members.at(person);
   member = merged(member, fields);
   world.tell_guild(guild, "GUILD_MEMBER_UPDATE", with_guild(member_record(world, guild, person), guild));
+  if (fields.has("mute") || fields.has("deaf")) change_voice_flags(world, person, {});
 }
 
 void remove_member(World& world, Guild& guild, Snowflake person) {
+  leave_voice_in(world, guild, person);
   if (!guild.members.erase(person)) return;
   world.tell(person, "GUILD_DELETE", object({{"id", guild.id}}));
   world.tell_guild(guild, "GUILD_MEMBER_REMOVE",
@@ -186,6 +190,7 @@ void change_channel(World& world, Channel& channel, const Value& fields) {
 // A category's channels stay, without one; a channel's threads go with it.
 void remove_channel(World& world, Channel& channel) {
   const Snowflake id = channel.id;
+  for (const Snowflake person : people_in_voice(world, id)) leave_voice(world, person);
   const auto is_child = [&](const auto& entry) { return id_of(entry.second.record["parent_id"]) == id; };
   std::erase_if(world.channels,
                 [&](auto& entry) { return is_child(entry) && entry.second.record.has("thread_metadata"); });

@@ -8,6 +8,7 @@
 #include "discord/testing/member_list.h"
 #include "discord/testing/records.h"
 #include "discord/testing/routes.h"
+#include "discord/testing/voice_states.h"
 
 namespace discord::testing {
 
@@ -80,6 +81,7 @@ std::shared_ptr<Gateway::Session> Gateway::identify(const json::Value& d, const 
   sessions_[session->id] = session;
   send(*session, "READY", ready(world_, *person, session->id));
   send(*session, "READY_SUPPLEMENTAL", ready_supplemental(world_, *person));
+  for (const json::Value& call : call_records(world_, person->id)) send(*session, "CALL_CREATE", call);
   set_presence(person->id, d["presence"]);
   return session;
 }
@@ -122,7 +124,7 @@ void Gateway::hear(Session& session, int op, const json::Value& d) {
 }
 
 net::Task<> Gateway::talk(net::WebSocket socket, bool compressed) {
-  constexpr uint16_t REFUSED = 4004, NOT_SIGNED_IN = 4003, NOT_JSON = 4002;
+  constexpr uint16_t GOODBYE = 1000, REFUSED = 4004, NOT_SIGNED_IN = 4003, NOT_JSON = 4002;
   const auto line = std::make_shared<Line>(socket, compressed ? std::make_unique<Deflater>() : nullptr);
   line->send(OP_HELLO, json::object({{"heartbeat_interval", heartbeat_interval.count()}}));
   std::shared_ptr<Session> session;
@@ -132,7 +134,11 @@ net::Task<> Gateway::talk(net::WebSocket socket, bool compressed) {
     session->line = nullptr;
     set_presence(session->person, {});
   });
-  while (const auto message = co_await socket.receive()) {
+  while (true) {
+    const auto message = co_await socket.receive();
+    if (!message && session && message.error().code == GOODBYE)
+      leave_voice_with_session(world_, session->person, session->id);
+    if (!message) break;
     const auto payload = json::parse(message->bytes);
     if (!payload) socket.close(NOT_JSON);
     if (!payload) continue;
@@ -183,7 +189,7 @@ void Gateway::drop(std::optional<uint16_t> code) {
 
 void Gateway::forget() {
   drop({});
-  sessions_.clear();
+  for (const auto& [id, session] : std::exchange(sessions_, {})) leave_voice_with_session(world_, session->person, id);
 }
 
 }

@@ -5,6 +5,7 @@
 
 #include "discord/testing/collection.h"
 #include "discord/testing/routes.h"
+#include "discord/testing/voice_states.h"
 
 namespace discord::testing {
 namespace {
@@ -121,11 +122,11 @@ json::Value ready(World& world, const Person& me, std::string_view session) {
   return payload;
 }
 
-json::Value ready_supplemental(const World& world, const Person& me) {
+json::Value ready_supplemental(World& world, const Person& me) {
   json::Value guilds = json::list(), nothing_each = json::list();
   for (const auto& [id, guild] : world.guilds) {
     if (!guild.members.contains(me.id)) continue;
-    guilds.push(json::object({{"id", id}}));
+    guilds.push(json::object({{"id", id}, {"voice_states", voice_state_records(world, guild)}}));
     nothing_each.push(json::list());
   }
   return json::object({{"guilds", std::move(guilds)},

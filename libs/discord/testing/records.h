@@ -18,7 +18,7 @@ json::Value guild_record(const Guild&);                                   // of 
 json::Value joined_guild_record(World&, const Guild&, Snowflake member);  // of READY and of GUILD_CREATE
 
 json::Value ready(World&, const Person&, std::string_view session);
-json::Value ready_supplemental(const World&, const Person&);
+json::Value ready_supplemental(World&, const Person&);
 
 // Whether the username, display name or nickname holds the query, in capitals or not.
 bool is_called(const json::Value& member_or_ban, std::string_view query);

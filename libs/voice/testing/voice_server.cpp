@@ -75,7 +75,7 @@ net::Task<> accept_all(std::shared_ptr<State> state) {
 // Held, since what is done to one may end its room.
 std::vector<std::shared_ptr<Client>> clients_of(const State& state, UserId user) {
   std::vector<std::shared_ptr<Client>> found;
-  for (const auto& [server, room] : state.rooms)
+  for (const auto& [id, room] : state.rooms)
     for (const auto& [id, client] : room.clients)
       if (id == user || user == VoiceServer::EVERYBODY) found.push_back(client);
   return found;

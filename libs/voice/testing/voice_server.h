@@ -37,8 +37,8 @@ struct ServerCounts {
   std::chrono::microseconds last_rekey{};  // from the proposals to the transition's execution
 };
 
-// A strict voice server on 127.0.0.1, with a thread of its own. Any thread may call. A room is known by its server id;
-// a knob concerns all connections of its user, later ones too.
+// A strict voice server on 127.0.0.1, with a thread of its own. Any thread may call. A room is known by its server id
+// and its group; a knob concerns all connections of its user, later ones too.
 class VoiceServer {
  public:
   enum Way : uint8_t { Up, Down };  // Up: from the user to the server

@@ -2,6 +2,7 @@
 #include "discord/testing/edits.h"
 #include "discord/testing/records.h"
 #include "discord/testing/routes.h"
+#include "discord/testing/voice_states.h"
 
 namespace discord::testing {
 namespace {
@@ -44,6 +45,17 @@ Answer get(Call& call) {
   return ok(member_record(call.world, guild, member_in_path(call, guild)));
 }
 
+// To another voice channel, or with a null out of voice.
+void move_in_voice(Call& call, const Guild& guild, Snowflake person) {
+  require(permissions_in(guild, call.me->id).has(MOVE_MEMBERS));
+  const VoiceState* const state = voice_state_of(call.world, person);
+  if (!state || state->guild != guild.id) refuse(400, "Target user is not connected to voice.", 40032);
+  if (call.body["channel_id"].is_null()) return leave_voice(call.world, person);
+  const auto channel = call.world.channels.find(id_of(call.body["channel_id"]));
+  if (channel == call.world.channels.end() || channel->second.guild != guild.id) refuse(404, "Unknown Channel", 10003);
+  join_voice(call.world, channel->second, person, state->session, only(state->flags, {"self_mute", "self_deaf", "self_video"}));
+}
+
 Answer change(Call& call) {
   Guild& guild = call.guild();
   const Snowflake person = member_in_path(call, guild), me = call.me->id;
@@ -59,6 +71,7 @@ Answer change(Call& call) {
   }
   require_text(fields, "nick", 0, 32);
   if (fields["nick"] == Value("")) fields.set("nick", nullptr);
+  if (call.body.has("channel_id")) move_in_voice(call, guild, person);
   const Value before = guild.members.at(person);
   change_member(call.world, guild, person, fields);
   audit(call, guild, {AUDIT_UPDATE, person, before, guild.members.at(person)});

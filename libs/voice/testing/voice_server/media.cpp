@@ -119,7 +119,7 @@ Verdict take_sealed(State& state, Client& client, std::string_view datagram) {
 }
 
 void discover(State& state, uint32_t ssrc, const net::UdpAddress& from) {
-  for (const auto& [server, room] : state.rooms)
+  for (const auto& [id, room] : state.rooms)
     for (const auto& [user, client] : room.clients) {
       if (client->audio_ssrc != ssrc) continue;
       client->address = from;

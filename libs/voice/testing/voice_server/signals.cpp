@@ -71,8 +71,8 @@ void tell_others(State& state, const Client& client, Signal::Op op, const Value&
 void watch_group(State& state, Room& room) {
   const auto due = room.group ? room.group->wake_at() : std::nullopt;
   if (!due) return;
-  state.at(*due, [&state, server = room.server, due] {
-    const auto found = state.rooms.find(server);
+  state.at(*due, [&state, id = room.id, due] {
+    const auto found = state.rooms.find(id);
     if (found == state.rooms.end() || !found->second.group || found->second.group->wake_at() != due) return;
     found->second.group->wake(now());
     watch_group(state, found->second);
@@ -80,8 +80,9 @@ void watch_group(State& state, Room& room) {
 }
 
 Room& open_room(State& state, const Ticket& ticket) {
-  const auto [place, is_new] = state.rooms.try_emplace(ticket.server);
+  const auto [place, is_new] = state.rooms.try_emplace({ticket.server, ticket.group});
   Room& room = place->second;
+  room.id = place->first;
   room.server = ticket.server;
   if (is_new && !state.is_plain)
     room.group.emplace(ticket.group, state.counts, [&state, &room](UserId user, Signal signal) {
@@ -91,7 +92,7 @@ Room& open_room(State& state, const Ticket& ticket) {
 }
 
 Client* find_client(State& state, const Ticket& ticket) {
-  const auto room = state.rooms.find(ticket.server);
+  const auto room = state.rooms.find({ticket.server, ticket.group});
   if (room == state.rooms.end() || !room->second.clients.contains(ticket.user)) return nullptr;
   return room->second.clients[ticket.user].get();
 }
@@ -361,7 +362,7 @@ void remove(State& state, Client& client, std::optional<uint16_t> code) {
   }
   client.room = nullptr;
   room.clients.erase(client.user);
-  if (room.clients.empty()) state.rooms.erase(uint64_t(room.server));
+  if (room.clients.empty()) state.rooms.erase(RoomId(room.id));
 }
 
 void complain(State& state, Client& client, const Complaint& complaint) {

@@ -104,9 +104,12 @@ struct Client : std::enable_shared_from_this<Client> {
   std::vector<bool> was_let_through = std::vector<bool>(1 << 16);  // by transport sequence
 };
 
+using RoomId = std::pair<uint64_t, uint64_t>;  // server and group: the channels of a guild share its server id
+
 struct Room {
   std::vector<Client*> others(const Client&) const;  // those who have their key
 
+  RoomId id;
   uint64_t server = 0;
   std::map<UserId, std::shared_ptr<Client>> clients;
   std::optional<GroupKeeper> group;  // none: a plain call
@@ -118,7 +121,7 @@ struct State {
   void apply_weather(Client&);
 
   std::map<std::string, Ticket> tickets;  // by token
-  std::map<uint64_t, Room> rooms;         // by server id
+  std::map<RoomId, Room> rooms;
   std::map<net::UdpAddress, Client*> addresses;
   uint32_t last_ssrc = 1000;
 
