@@ -129,9 +129,12 @@ if(benches)
   target_link_libraries(bench ${packages})
 endif()
 
-# Fuzz targets
-if(SANITIZE)
+# Fuzz targets. The usual build has those of the call engine, and runs each for a moment so that none falls into disrepair.
+if(NOT SANITIZE_THREADS)
   file(GLOB_RECURSE fuzzers CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/libs/*_fuzz.cpp ${CMAKE_SOURCE_DIR}/apps/client/*_fuzz.cpp)
+  if(NOT SANITIZE)
+    list(FILTER fuzzers INCLUDE REGEX "/libs/voice/")
+  endif()
   foreach(file ${fuzzers})
     get_filename_component(name ${file} NAME_WE)
     add_executable(${name} ${file})
@@ -142,6 +145,10 @@ if(SANITIZE)
     target_link_libraries(${name} ${library})
     target_link_options(${name} PRIVATE -fsanitize=fuzzer)
     set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/fuzz)
+    if(NOT SANITIZE)
+      target_compile_options(${name} PRIVATE -fsanitize-coverage=inline-8bit-counters)  # libFuzzer stops without any
+    endif()
+    add_test(NAME ${name} COMMAND ${name} -seed=1 -runs=300 -len_control=0 -max_len=256)
   endforeach()
 endif()
 

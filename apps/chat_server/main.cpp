@@ -17,9 +17,8 @@ namespace {
 using discord::testing::VoiceRooms;
 using voice::testing::VoiceServer;
 
-constexpr const char* USAGE =
-    "chat_server [--sloppy] [--loss 0.05] [--reorder 0.02] [--jitter MS] [--seed 1] [PORT]\n"
-    "Port 0 is any free one. The weather befalls the media that the clients receive.\n";
+constexpr const char* USAGE = "chat_server [--sloppy] [--loss 0.05] [--reorder 0.02] [--jitter MS] [--seed 1] [PORT]\n"
+                              "Port 0 is any free one. The weather befalls the media that the clients receive.\n";
 
 struct Options {
   uint16_t port = 8787;  // where the client looks first

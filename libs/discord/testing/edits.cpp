@@ -147,7 +147,9 @@ void change_role(World& world, Guild& guild, Snowflake id, const Value& fields) 
 
 void add_member(World& world, Guild& guild, Snowflake person, const std::vector<Snowflake>& roles) {
   guild.members[person] = merged(*json::parse(NEW_MEMBER), object({{"roles", roles}, {"joined_at", timestamp()}}));
-  world.tell(person, "GUILD_CREATE", merged(joined_guild_record(world, guild, person), object({{"voice_states", voice_state_records(world, guild)}})));
+  world.tell(
+      person, "GUILD_CREATE",
+      merged(joined_guild_record(world, guild, person), object({{"voice_states", voice_state_records(world, guild)}})));
   world.tell_guild(guild, "GUILD_MEMBER_ADD", with_guild(member_record(world, guild, person), guild));
 }
 

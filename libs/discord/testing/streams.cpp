@@ -95,7 +95,8 @@ void leave_stream(World& world, std::string key, Snowflake person, std::string_v
 }
 
 void end_streams_of(World& world, Snowflake person) {
-  for (const auto& [key, stream] : Streams(world.state<Streams>())) leave_stream(world, key, person, "user_disconnected");
+  for (const auto& [key, stream] : Streams(world.state<Streams>()))
+    leave_stream(world, key, person, "user_disconnected");
 }
 
 void refuse_stream(World& world, const std::string& key, Snowflake person, std::string_view reason) {

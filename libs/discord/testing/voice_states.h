@@ -38,7 +38,7 @@ std::vector<Snowflake> people_in_voice(World&, Snowflake channel);
 void join_voice(World&, const Channel&, Snowflake person, std::string session = {}, const json::Value& flags = {});
 void change_voice_flags(World&, Snowflake person, const json::Value& flags);  // also after a moderator's mute
 void leave_voice(World&, Snowflake person);
-void leave_voice_in(World&, const Guild&, Snowflake person);  // unless they are elsewhere
+void leave_voice_in(World&, const Guild&, Snowflake person);                        // unless they are elsewhere
 void leave_voice_with_session(World&, Snowflake person, std::string_view session);  // unless they joined with another
 
 // Of a conversation in which a call runs. Who is in it already isn't rung.

@@ -1,5 +1,3 @@
-#include "discord/testing/voice_states.h"
-
 #include <doctest/doctest.h>
 #include <fmt/format.h>
 
@@ -7,6 +5,7 @@
 #include "discord/testing/furniture.h"
 #include "discord/testing/local_server.h"
 #include "discord/testing/routes.h"
+#include "discord/testing/voice_states.h"
 
 namespace discord::testing {
 namespace {
@@ -39,7 +38,8 @@ struct Voices : LocalServer {
   int dismissals = 0;
 };
 
-TEST_CASE_FIXTURE(Voices, "test server: a join names a voice server, a mute doesn't, and a refused join gets no answer") {
+TEST_CASE_FIXTURE(Voices,
+                  "test server: a join names a voice server, a mute doesn't, and a refused join gets no answer") {
   join("ben", LOUNGE);
   CHECK(heard("ben") == "VOICE_STATE_UPDATE VOICE_SERVER_UPDATE");
   CHECK(heard("ana") == "VOICE_STATE_UPDATE");
@@ -85,7 +85,8 @@ TEST_CASE_FIXTURE(Voices, "test server: a call rings until it is taken or declin
   CHECK(last["cleo"].contains("CALL_DELETE"));
 }
 
-TEST_CASE_FIXTURE(Voices, "test server: a stream is watched from its channel, and ends for all when its streamer goes") {
+TEST_CASE_FIXTURE(Voices,
+                  "test server: a stream is watched from its channel, and ends for all when its streamer goes") {
   join("ana", LOUNGE);
   join("ben", LOUNGE);
   say("ana", 18, object({{"type", "guild"}, {"guild_id", KITCHEN}, {"channel_id", LOUNGE}}));

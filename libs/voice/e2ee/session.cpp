@@ -147,6 +147,11 @@ Result<mls::Secret> enter(SessionState& state, Result<mls::Group> group, const U
 
 }
 
+bool is_commit_of_running_group(std::string_view commit) {
+  const auto message = mls::decode<mls::PublicMessage>(commit);
+  return message && message->content.epoch > 0;
+}
+
 Session::Session(UserId own, uint64_t group, std::shared_ptr<const mls::SigningKey> signing_key)
     : state_(new SessionState{.own = own, .group_id = mls::encode(group), .signing_key = std::move(signing_key)}) {}
 

@@ -40,6 +40,9 @@ class SenderKeys {
   std::unique_ptr<mls::Secret> base_;
 };
 
+// Unchecked: it says that it follows an epoch above 0, so it founds no group.
+bool is_commit_of_running_group(std::string_view commit);
+
 // A call that fails changes nothing. Its text is fit for the user and holds no secret.
 class Session {
  public:

@@ -16,7 +16,6 @@ using signaling::Wording;
 namespace {
 
 constexpr int MOST_RESUMES_IN_A_ROW = 2;
-constexpr size_t MOST_UNCONFIRMED = 16;
 constexpr auto ALONE_AFTER = 500ms;
 constexpr auto STALL = 300ms;  // ticks that are later than this aren't made up for
 
@@ -46,8 +45,9 @@ Connection::Connection(Setup setup, Wires& wires, CallStatus& status)
 Connection::~Connection() {
   wipe(login_.token);
   wipe(login_.session_id);
-  if (refused_datagrams_ > 0)
-    log::info("talverno::voice", "voice: dropped {} malformed or forged datagrams", refused_datagrams_);
+  if (refused_datagrams_ + refused_frames_ > 0)
+    log::info("talverno::voice", "voice: dropped {} malformed or forged datagrams and {} frames that didn't decrypt",
+              refused_datagrams_, refused_frames_);
 }
 
 void Connection::start(Time now) {
@@ -138,7 +138,9 @@ Result<std::string> Connection::encrypt(Media media, std::string_view frame) {
 }
 
 Result<std::string> Connection::decrypt(UserId user, Media, std::string_view frame) {
-  return dave_.decrypt(user, frame, now_);
+  auto opened = dave_.decrypt(user, frame, now_);
+  if (!opened) ++refused_frames_;
+  return opened;
 }
 
 void Connection::say_speaking(uint8_t flags) {
@@ -167,9 +169,17 @@ void Connection::end_on(const Result<void>& step) {
 
 void Connection::say(signaling::Signal signal) {
   if (!has_socket_) return unsent_.push_back(std::move(signal));
-  if (signal.is_binary) unconfirmed_.push_back({signal, heartbeat_.nonce()});
-  if (unconfirmed_.size() > MOST_UNCONFIRMED) unconfirmed_.pop_front();
+  if (signal.is_binary) keep_until_confirmed(signal);
   wires_.send_signal(std::move(signal));
+}
+
+// A commit replaces the one before, and a key package everything: we no longer have the secrets of those.
+void Connection::keep_until_confirmed(const signaling::Signal& signal) {
+  const auto is_commit = [](const signaling::Signal& sent) {
+    return sent.bytes[0] == char(signaling::Op::CommitWelcome);
+  };
+  std::erase_if(unconfirmed_, [&](const Unconfirmed& older) { return !is_commit(signal) || is_commit(older.signal); });
+  unconfirmed_.push_back({signal, heartbeat_.nonce()});
 }
 
 void Connection::send_sealed(const Result<std::string>& datagram, const char* failure) {

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <deque>
 #include <memory>
 #include <optional>
 #include <string>
@@ -71,6 +70,7 @@ class Connection final : public Line {
   // connection.cpp
   void end_on(const Result<void>&);
   void say(signaling::Signal);
+  void keep_until_confirmed(const signaling::Signal&);
   void send_sealed(const Result<std::string>&, const char* failure);
   void resume_or_end(const char* why);
   void update_flow();
@@ -111,7 +111,7 @@ class Connection final : public Line {
   bool has_socket_ = false, is_resuming_ = false;
   int resumes_in_a_row_ = 0;
   std::vector<signaling::Signal> unsent_;  // said while there was no socket
-  std::deque<Unconfirmed> unconfirmed_;
+  std::vector<Unconfirmed> unconfirmed_;
   int64_t seq_ack_ = -1;
   signaling::Heartbeat heartbeat_;
   Time counting_since_;
@@ -121,7 +121,7 @@ class Connection final : public Line {
   MediaPath path_;
   std::optional<transport::Cipher> cipher_;
   Time described_at_;
-  uint64_t refused_datagrams_ = 0;
+  uint64_t refused_datagrams_ = 0, refused_frames_ = 0;
   DaveCallState dave_;
 
   std::optional<Time> deadline_;  // for media to flow

@@ -71,7 +71,10 @@ Result<void> DaveCallState::take_proposals(std::string_view proposals) {
 Result<void> DaveCallState::take_commit_or_welcome(Op op, std::string_view payload, Time now) {
   if (payload.size() < 2) return refusal(role_, {"Truncated DAVE transition", "Truncated stream DAVE transition"});
   const uint16_t id = read_u16(payload, 0);
+  // The group goes on until our refusal has reached the server: its commits must not use up our recoveries.
+  if (is_recovering_ && op == Op::AnnounceCommit && e2ee::is_commit_of_running_group(payload.substr(2))) return {};
   const auto applied = apply_commit_or_welcome(op, id, payload.substr(2), now);
+  is_recovering_ = !applied;
   if (applied) {
     if (id == 0)
       execute_transition(id);

@@ -70,6 +70,7 @@ class DaveCallState {
   std::vector<Transition> committed_;  // wait for their execution, the oldest first
   std::optional<uint16_t> prepared_;
   int transitions_ = 0, recoveries_ = 0;
+  bool is_recovering_ = false;  // we have refused a commit or welcome, and taken none since
   bool is_plain_ = false, is_sole_member_ = false, is_media_ready_ = false;
 };
 

@@ -46,9 +46,9 @@ struct Group : testing::ScriptedConnection {
       REQUIRE(other->take_commit(commit, everybody, now));
     }
     ++at.epoch;
-    std::string announcement;
+    announcement.clear();
     append_u16(announcement, transition);
-    say_binary(29, announcement + commit);
+    say_binary(29, announcement += commit);
     return answer.substr(commit.size());
   }
 
@@ -74,6 +74,7 @@ struct Group : testing::ScriptedConnection {
   mls::GroupAt at;
   std::optional<e2ee::Session> other;
   bool other_follows = true;
+  std::string announcement;  // the last op 29
 };
 
 }
@@ -162,6 +163,31 @@ TEST_CASE("keys: three unusable commits are reported and recovered from; the fou
   CHECK(call.said(31).back()["transition_id"].whole() == 258);
   CHECK(call.said_binary(26).size() == 4);
   CHECK(call.ended() == "DAVE recovery limit reached; rejoin the call");
+}
+
+TEST_CASE("keys: commits that were on their way when we refused one cost no further recovery") {
+  Group call;
+  call.found();
+  call.add(3, 1);
+  call.say_binary(29, std::string("\1\2junk"));
+  for (int late = 0; late < 5; ++late) call.say_binary(29, call.announcement);
+  CHECK(call.said(31).size() == 1);
+  CHECK(call.ended() == "");
+}
+
+TEST_CASE("keys: a resume repeats only the key package and the commit whose secrets we still have") {
+  Group call;
+  call.say(24, R"({"protocol_version": 1, "epoch": 1})");
+  for (const UserId user : {2, 3}) {
+    auto session = call.newcomer(user);
+    call.say_binary(27, call.proposal_to_add(session));
+  }
+  const std::string package = call.said_binary(26).at(1), commit = call.said_binary(28).at(1);
+  call.connection->socket_closed({});
+  call.signals.clear();
+  call.connection->socket_opened(call.now);
+  CHECK(call.said_binary(26) == std::vector{package});
+  CHECK(call.said_binary(28) == std::vector{commit});
 }
 
 TEST_CASE("keys: a server can't slip in somebody whom it hasn't announced") {

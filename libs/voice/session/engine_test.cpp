@@ -90,6 +90,15 @@ TEST_CASE_FIXTURE(Room, "engine: the first waits alone, others come and go, and 
   CHECK(clear_frames == 0);
 }
 
+TEST_CASE_FIXTURE(Room, "engine: two channels of one server are two calls") {
+  join({&ana, &ben});
+  cleo.call = cleo.engine->make_call({}, [] {});
+  cleo.call->connect(cleo.login(Member::SERVER, Member::CHANNEL + 1), cleo.events);
+  REQUIRE(cleo.events.connects());
+  CHECK(ana.hears({ben.voice()}));
+  CHECK(cleo.events.all<UserJoined>().empty());
+}
+
 TEST_CASE_FIXTURE(Room, "engine: mute, deafen and a volume hold at once") {
   join({&ana, &ben});
   REQUIRE(ben.hears({ana.voice()}));

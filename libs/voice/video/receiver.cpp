@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "base/log.h"
 #include "voice/transport/wire.h"
 #include "voice/video/annex_b.h"
 #include "voice/video/counters.h"
@@ -37,6 +38,13 @@ bool has_come(Time& due, Time now, Time::duration then_in) {
 }
 
 VideoReceiver::VideoReceiver(Role role, FrameSink& sink) : role_(role), sink_(sink) {}
+
+VideoReceiver::~VideoReceiver() {
+  if (counts_.losses + counts_.unknown_packets + counts_.malformed_rtcp == 0) return;
+  log::info("voice::video",
+            "video: {} frames, {} losses; dropped {} packets of unknown sources and {} malformed reports",
+            counts_.frames, counts_.losses, counts_.unknown_packets, counts_.malformed_rtcp);
+}
 
 void VideoReceiver::want_key_frame(UserId user) {
   if (std::ranges::count(sources_, user, &Source::user)) awaiting_key_frame_.insert(user);

@@ -39,6 +39,7 @@ class VideoReceiver final : public Track {
   };
 
   VideoReceiver(Role, FrameSink&);
+  ~VideoReceiver() override;  // logs what it had to drop
 
   void want_key_frame(UserId);
   void want_key_frames();  // of everybody

@@ -3,6 +3,7 @@
 #include <random>
 #include <utility>
 
+#include "base/log.h"
 #include "voice/transport/wire.h"
 #include "voice/video/rtp/rtcp.h"
 #include "voice/video/sps.h"
@@ -29,6 +30,7 @@ VideoSender::VideoSender(Role role)
 
 VideoSender::~VideoSender() {
   if (is_sending_) source_->set_sending(false);
+  if (malformed_rtcp_ > 0) log::info("voice::video", "video: dropped {} malformed reports on ours", malformed_rtcp_);
 }
 
 void VideoSender::set_source(std::shared_ptr<VideoSource> source) {

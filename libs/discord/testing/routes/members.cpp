@@ -53,7 +53,8 @@ void move_in_voice(Call& call, const Guild& guild, Snowflake person) {
   if (call.body["channel_id"].is_null()) return leave_voice(call.world, person);
   const auto channel = call.world.channels.find(id_of(call.body["channel_id"]));
   if (channel == call.world.channels.end() || channel->second.guild != guild.id) refuse(404, "Unknown Channel", 10003);
-  join_voice(call.world, channel->second, person, state->session, only(state->flags, {"self_mute", "self_deaf", "self_video"}));
+  join_voice(call.world, channel->second, person, state->session,
+             only(state->flags, {"self_mute", "self_deaf", "self_video"}));
 }
 
 Answer change(Call& call) {
