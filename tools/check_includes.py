@@ -68,9 +68,9 @@ UI_FLOORS = [
     # People.
     "spotify_player", "soundboard", "voice_menu", "profile", "friends", "moderation", "members", "group_dm", "accounts",
     # Writing and reading messages.
-    "mentions", "compose_tools", "composer", "chat",
+    "search", "mentions", "compose_tools", "composer", "chat",
     # What fills the middle of the window, or lists messages beside it.
-    "search", "inbox", "forum", "call", "message_requests", "shop", "guild_pages",
+    "inbox", "forum", "call", "message_requests", "shop", "guild_pages",
     # The settings windows.
     "server_settings", "channel_settings", "settings",
     # The window itself.

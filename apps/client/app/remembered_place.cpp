@@ -24,6 +24,12 @@ struct SavedPlace {
   std::optional<steady_clock::time_point> changed_at;
 };
 
+struct PlaceBeforeReload {
+  std::optional<Snowflake> user;
+  Place place;
+  static constexpr auto lives = Lives::Program;
+};
+
 std::optional<Snowflake> account(App& app) {
   // Only who remembers accounts remembers their places.
   const bool forgets = app.state<Session>().demo || app.state<accounts::Saved>().file.empty();
@@ -53,12 +59,25 @@ bool return_to_last_place(App& app) {
   return true;
 }
 
+bool return_from_reload(App& app) {
+  const auto [user, place] = std::exchange(app.state<PlaceBeforeReload>(), {});
+  if (!app.store()->me || user != app.store()->me->id) return false;
+  if (place.guild && place.guild != FAVOURITES && !store::guild(app.store(), *place.guild)) return false;
+  place.home ? open_home_page(app, place.page) : open_view(app, place.guild, place.channel);
+  return true;
+}
+
 }
 
 void open_first_place(App& app) {
-  if (return_to_last_place(app)) return;
+  const bool has_returned = return_to_last_place(app);
+  if (return_from_reload(app) || has_returned) return;
   const auto& guilds = app.store()->guild_order;
   open_guild(app, guilds.empty() ? std::nullopt : std::optional(guilds.front()));
+}
+
+void keep_place_for_reload(App& app) {
+  if (const auto& me = app.store()->me) app.state<PlaceBeforeReload>() = {me->id, place(app)};
 }
 
 void save_place(App& app) {

@@ -20,6 +20,7 @@ struct ListMemory {
 };
 
 void open_first_place(App&);                   // the last one, else the first server
+void keep_place_for_reload(App&);              // it will be the first place, also where nothing is remembered
 void save_place(App&);                         // before the program ends
 void remember_place(App&, toolkit::Context&);  // in every frame; writes some time after a change
 

@@ -24,6 +24,7 @@
 #include "ui/message_requests/message_requests.h"
 #include "app/settings/css_theme.h"
 #include "app/sounds.h"
+#include "ui/search/search.h"
 
 namespace client {
 namespace {
@@ -46,6 +47,7 @@ constexpr EventHandler EVENT_HANDLERS[] = {
     on<app::send_failed>,
     on<ui::pins::pin_failed>,
     on<ui::pins::pins_loaded>,
+    on<ui::search::results_arrived>,
     on<ui::inbox::mentions_loaded>,
     on<ui::expression::gifs_loaded>,
     on<app::dm_opened>,

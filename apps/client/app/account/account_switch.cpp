@@ -4,6 +4,7 @@
 #include <thread>
 
 #include "app/account/session.h"
+#include "app/messages/chat_orders.h"
 #include "app/navigation.h"
 #include "app/remembered_place.h"
 #include "app/settings/theme.h"
@@ -146,6 +147,16 @@ void begin_add_account(App& app) {
 void return_to_account(App& app) {
   app.state<LoginScreen>() = {};
   app.state<Session>().wanted = true;
+}
+
+void reload_account(App& app) {
+  const Session session = app.state<Session>();
+  if (session.token.empty()) return;
+  log::info(LOG, "refresh: reloading the client (Ctrl+R)");
+  keep_place_for_reload(app);
+  app.state<ScrollAnchors>() = {};
+  reset_for_account(app);
+  start_session(app, session.account, session.token);
 }
 
 void log_out(App& app) {

@@ -27,6 +27,7 @@ void log_out_saved_account(App&, Snowflake);  // one that isn't running
 void begin_add_account(App&);
 void return_to_account(App&);  // from there
 
+void reload_account(App&);  // drops all that is known of it and connects anew, to the same place
 void log_out(App&);
 void session_ended(App&, std::string_view reason);  // by the service; the reason is for the log
 

@@ -6,6 +6,7 @@
 #include "ui/chat/footer.h"
 #include "ui/chat/header/channel_header.h"
 #include "ui/chat/list/message_list.h"
+#include "ui/chat/list/selection.h"
 #include "ui/chat/side_panels.h"
 #include "ui/chat/view_notices.h"
 #include "ui/widgets/theme_gradient.h"
@@ -18,6 +19,7 @@ void fill_rest(Ui& ui, Body body) {
 }
 
 void draw_channel(App& app, Ui& ui, const Channel& channel) {
+  copy_selected_messages(app, ui.ctx(), channel.id);
   draw_channel_header(app, ui, channel);
   draw_side_panel(app, ui, channel);
   if (!holds_messages(channel.type)) {

@@ -5,6 +5,7 @@
 #include "ui/group_dm/members_panel.h"
 #include "ui/members/member_list.h"
 #include "ui/profile/dm_panel.h"
+#include "ui/search/search.h"
 #include "ui/widgets/theme_gradient.h"
 
 namespace ui::chat {
@@ -31,7 +32,7 @@ bool has_room_for_profile(Ui& ui) {
 }
 
 void draw_side_panel(App& app, Ui& ui, const Channel& channel) {
-  if (new_thread::is_open(app)) return;
+  if (new_thread::is_open(app) || search::shown_search(app)) return;
   const SidePanels& wanted = app.state<SidePanels>();
   if (channel.type == ChannelType::GroupDm && wanted.group_members)
     show(ui, "group_member_list", LIST, [&](Ui& ui) { group_dm::draw_members_panel(app, ui, channel); });

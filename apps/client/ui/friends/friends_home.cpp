@@ -101,6 +101,10 @@ void draw_people(App& app, Ui& ui, const std::vector<Person>& rows, List list) {
   ui.space(12);
 }
 
+Id search_id() {
+  return Id::of("friends_search");
+}
+
 void draw_search(Ui& ui, std::string& search) {
   const auto& colours = palette::current();
   const Frame box{.inner = Margin::xy(12, 8),
@@ -112,7 +116,7 @@ void draw_search(Ui& ui, std::string& search) {
       ui.spacing().x = 4;
       paint_icon(ui.painter(), ui.allocate({18, 22}).rect.center(), icons::SEARCH, 15, colours.text_muted);
       TextEdit{.text = search,
-               .id = Id::of("friends_search"),
+               .id = search_id(),
                .width = ui.available_width() - (search.empty() ? 0 : 24),
                .font = fonts::plain(16),
                .hint = std::string(i18n::translate("Search")),
@@ -211,6 +215,10 @@ void draw_friends_home(App& app, Ui& ui) {
   const Margin margin = adds ? Margin::xy(30, 20) : Margin{.left = 20, .right = 20, .top = 16};
   CentralPanel{.frame = Frame{.inner = margin, .fill = ground}}.show(
       ui, [&](Ui& ui) { adds ? draw_add_friend(app, ui) : draw_list(app, ui, page); });
+}
+
+void focus_search(App& app) {
+  if (app.state<Page>().list != List::AddFriend) app.ctx().request_focus(search_id());
 }
 
 }

@@ -49,6 +49,7 @@
 #include "ui/settings_frame/window.h"
 #include "ui/warnings/link_gate.h"
 #include "ui/warnings/spam_warnings.h"
+#include "ui/shortcuts/overlay.h"
 
 namespace ui::main_frame {
 namespace {
@@ -89,6 +90,7 @@ constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
     accounts::draw_custom_status,
     manage_accounts::draw,
     quick_switcher::draw,
+    shortcuts::draw_overlay,
     request_log::draw,
     friends::draw_stranger_dialog,
     app::save_collapsed,

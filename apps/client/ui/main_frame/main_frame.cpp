@@ -8,6 +8,7 @@
 #include "local/prefs/appearance.h"
 #include "style/palette.h"
 #include "ui/chat/new_thread_panel.h"
+#include "ui/chat/search_results.h"
 #include "ui/login/login_screen.h"
 #include "ui/main_frame/central_area.h"
 #include "ui/main_frame/frame_pieces.h"
@@ -63,16 +64,17 @@ Rect draw_sidebar(App& app, Context& ctx) {
 
 void draw_right_panel(App& app, Context& ctx) {
   constexpr float WIDTH = 420;
-  if (!new_thread::is_open(app)) return;
+  const search::Search* search = search::shown_search(app);
+  if (!search && !new_thread::is_open(app)) return;
   const Panel panel{.side = Panel::Right,
-                    .id = Id::of("new_thread"),
+                    .id = Id::of(search ? "search_panel" : "new_thread"),
                     .size = WIDTH,
                     .min = WIDTH,
                     .max = WIDTH,
                     .frame = filled(palette::current().bg_primary)};
   panel.show(ctx, [&](Ui& ui) {
     paint_theme_gradient(ui.ctx(), ui.painter(), ui.max_rect(), 0, Pane::Base);
-    new_thread::draw(app, ui);
+    search ? chat::draw_search_results(app, ui, *search) : new_thread::draw(app, ui);
   });
 }
 

@@ -19,4 +19,21 @@ TEST_CASE("a filter takes the next word for its value, but never another filter"
   }
 }
 
+TEST_CASE("the token at the end of a query tells what to suggest") {
+  using enum Filter;
+  const std::pair<std::string_view, TypingContext> CASES[] = {
+      {"", {"", Word, ""}},
+      {"soup FROM:ja", {"soup ", From, "ja"}},
+      {"soup from: ja", {"soup ", From, "ja"}},
+      {"soup from: ", {"soup ", From, ""}},
+      {"from: in:", {"from: ", In, ""}},
+      {"from:ana ", {"from:ana ", Word, ""}},
+      {"from:ana so", {"from:ana ", Word, "so"}},
+  };
+  for (const auto& [query, typing] : CASES) {
+    CAPTURE(query);
+    CHECK(token_at_end(query) == typing);
+  }
+}
+
 }

@@ -7,6 +7,7 @@
 #include "local/prefs/notifications.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "ui/settings/keybinds.h"
 #include "ui/settings/rows.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/key_cap.h"
@@ -14,39 +15,6 @@
 
 namespace ui::settings {
 namespace {
-
-struct Keybind {
-  const char* action;
-  std::string_view keys{};  // between spaces, "|" between two combinations; none: the title of a group
-};
-
-constexpr Keybind DEFAULT_KEYBINDS[] = {
-    {"Messages"},
-    {"Edit your last message (empty box)", "↑"},
-    {"Save an edit", "ENTER"},
-    {"Cancel an edit", "ESC"},
-    {"Select messages (MessageSelect plugin)", "CTRL SHIFT CLICK"},
-    {"Copy the selected messages", "CTRL C"},
-    {"Navigation"},
-    {"Navigate forward and backward in page history", "ALT ← | ALT →"},
-    {"Toggle QuickSwitcher", "CTRL K"},
-    {"Voice and Video"},
-    {"Toggle mute", "CTRL SHIFT M"},
-    {"Toggle deafen", "CTRL SHIFT D"},
-    {"Chat"},
-    {"Send message", "ENTER"},
-    {"New line", "SHIFT ENTER"},
-    {"Mark channel as read or cancel a reply", "ESC"},
-    {"Pick from a mention, emoji or command list", "TAB"},
-    {"Move in a mention, emoji or command list", "↑ | ↓"},
-    {"Miscellaneous"},
-    {"Search", "CTRL F"},
-    {"Open User Settings", "CTRL ,"},
-    {"Zoom in or out", "CTRL + | CTRL -"},
-    {"Reset zoom", "CTRL 0"},
-    {"Reload TalVerno", "CTRL R"},
-    {"Close a window or menu", "ESC"},
-};
 
 void draw_window(App& app, Ui& ui) {
   preference_row(app, ui, "Close to the tray", app.state<prefs::Notifications>().minimize_to_tray,

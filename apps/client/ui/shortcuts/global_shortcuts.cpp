@@ -3,14 +3,18 @@
 #include <algorithm>
 #include <iterator>
 
+#include "app/account/account_switch.h"
 #include "app/account/session.h"
 #include "app/navigation.h"
 #include "app/settings/preferences.h"
 #include "local/prefs/appearance.h"
 #include "toolkit/context.h"
+#include "ui/friends/friends_home.h"
 #include "ui/quick_switcher/quick_switcher.h"
+#include "ui/search/search_bar.h"
 #include "ui/settings/window.h"
 #include "ui/settings_frame/window.h"
+#include "ui/shortcuts/overlay.h"
 #include "ui/sidebar/account_panel.h"
 #include "ui/widgets/popout.h"
 
@@ -47,6 +51,20 @@ void toggle_full_screen(App& app) {
   app.ctx().send({.kind = WindowCommand::Fullscreen, .flag = !full});
 }
 
+void focus_search(App& app) {
+  if (popout::any_open(app.ctx())) return settings_frame::focus_search(app);
+  const app::Place& place = app::place(app);
+  if (place.channel && !place.home) return search::focus_search_bar(app);
+  if (!place.guild && place.page == app::HomePage::Friends) friends::focus_search(app);
+}
+
+// It takes the place of the overlay, which counts as open until a pass has gone by without it.
+template <void (*toggle)(App&)> void in_place_of_overlay(App& app) {
+  if (!is_overlay_open(app)) return toggle(app);
+  toggle_overlay(app);
+  app.later([](App& app) { app.later(toggle); });
+}
+
 enum class Shift : uint8_t { Up, Down, Any };
 
 struct Shortcut {
@@ -61,9 +79,12 @@ struct Shortcut {
 constexpr Shortcut SHORTCUTS[] = {
     {Key::ArrowLeft, false, true, Shift::Up, app::go_back, Shortcut::NothingOpen},
     {Key::ArrowRight, false, true, Shift::Up, app::go_forward, Shortcut::NothingOpen},
-    {Key::K, true, false, Shift::Up, quick_switcher::toggle},
-    {Key::Comma, true, false, Shift::Up, settings::toggle},
-    {Key::F, true, false, Shift::Up, settings_frame::focus_search},
+    {Key::K, true, false, Shift::Up, in_place_of_overlay<quick_switcher::toggle>},
+    {Key::Comma, true, false, Shift::Up, in_place_of_overlay<settings::toggle>},
+    {Key::F, true, false, Shift::Up, focus_search},
+    {Key::R, true, false, Shift::Any, app::reload_account},
+    {Key::Slash, true, false, Shift::Any, toggle_overlay},
+    {Key::Questionmark, true, false, Shift::Any, toggle_overlay},
     {Key::M, true, false, Shift::Down, sidebar::toggle_mute},
     {Key::D, true, false, Shift::Down, sidebar::toggle_deafen},
     {Key::Plus, true, false, Shift::Any, zoom_in, Shortcut::Always, true},
@@ -84,6 +105,7 @@ bool matches(const Shortcut& shortcut, const event::KeyPress& key) {
 
 void run_global_shortcuts(App& app, Context& ctx) {
   const bool signed_in = app.state<app::Session>().wanted;
+  take_overlay_keys(app, ctx.input());
   std::vector<const Shortcut*> pressed;
   std::erase_if(ctx.input().events, [&](const Event& event) {
     const auto* key = std::get_if<event::KeyPress>(&event);

@@ -7,6 +7,7 @@
 #include "ui/chat/header/threads.h"
 #include "ui/chat/side_panels.h"
 #include "ui/group_dm/invite_dialog.h"
+#include "ui/search/search_bar.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/tooltips.h"
@@ -85,6 +86,7 @@ void draw_threads_button(App& app, Ui& ui, const Channel& channel) {
 
 // clang-format off: one line each, or branches that add some side by side won't merge
 constexpr void (*TOOLS[])(App&, Ui&, const Channel&) = {
+    search::draw_search_bar,
     draw_member_toggle,
     draw_profile_toggle,
     draw_add_people,

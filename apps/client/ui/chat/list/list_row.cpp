@@ -15,6 +15,7 @@
 #include "toolkit/context.h"
 #include "ui/chat/actions/hover_toolbar.h"
 #include "ui/chat/actions/message_menu.h"
+#include "ui/chat/list/selection.h"
 #include "ui/chat/message/message_row.h"
 #include "ui/chat/message/reply_preview.h"
 #include "ui/moderation/member_menu.h"
@@ -113,8 +114,9 @@ RowLook row_look(App& app, const ListRow& row) {
                    .one_colour = struck || (faded && !message.deleted)}};
 }
 
-Colour row_fill(const Message& message, bool mentions_me, bool hovered) {
+Colour row_fill(const Message& message, bool selected, bool mentions_me, bool hovered) {
   const auto& colours = palette::current();
+  if (selected) return colours.accent.scaled(0.12f);
   if (message.deleted && message.deleted_overlay) return colours.danger.scaled(0.15f);
   if (mentions_me) return colours.bg_mentioned;
   return hovered ? colours.bg_message_hover : Colour{};
@@ -170,18 +172,21 @@ void draw_list_row(App& app, Ui& ui, const ListRow& row) {
 
   const Rect place{{slot.min.x, top}, {slot.max.x, ui.cursor().y}};
   const bool hovered = is_hovered(app, ui, row, place);
+  const bool selected = is_selected(app, row.message.id);
   const bool mentions_me = names_me(app.store(), row.message);
-  ui.painter().set(
-      background, {drawcore::shape::RectangleSpec{.rect = place, .fill = row_fill(row.message, mentions_me, hovered)}});
+  ui.painter().set(background, {drawcore::shape::RectangleSpec{
+                                   .rect = place, .fill = row_fill(row.message, selected, mentions_me, hovered)}});
   if (mentions_me) ui.painter().rect({place.min, {place.min.x + 2, place.max.y}}, {}, MENTION_BAR);
   if (row.first_unread && !row.new_day) draw_unread_line(ui, slot);
+  const bool selects = selected || is_selecting(app, ui.input());
+  if (selects) draw_selection_mark(app, ui, row.message.id, place, row.continued && !compact);
   if (!hovered) return;
 
   app.state<Hovered>() = {row.message.id, ui.ctx().frame_nr()};
   if (row.continued && !compact)
     ui.painter().text({place.min.x + AVATAR_COLUMN, place.min.y + 12}, CENTER,
                       format::time_of_day(row.message.timestamp), fonts::plain(10.5f), palette::current().text_muted);
-  draw_hover_toolbar(app, ui, row.message, place);
+  if (!selects) draw_hover_toolbar(app, ui, row.message, place);
   open_menu_on_click(app, ui, row.message, place);
 }
 

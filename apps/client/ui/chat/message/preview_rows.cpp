@@ -4,6 +4,7 @@
 
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "text/format/time_texts.h"
 #include "ui/chat/cards/attachments.h"
 #include "ui/chat/cards/stickers.h"
 #include "ui/chat/message/author.h"
@@ -17,17 +18,20 @@
 namespace ui::chat {
 namespace {
 
-constexpr float AVATAR = 40, TO_TEXT = 16;
+struct Sizes {
+  float avatar, to_text, text, emoji, note;
+};
+constexpr Sizes LARGE{40, 16, 16, 21, 14}, SMALL{32, 8, 14, 18, 12};
 
 // The picture to the left, a column of the rest. Answers where the picture is.
-Rect draw_row(App& app, Ui& ui, const Message& message, Body body) {
+Rect draw_row(App& app, Ui& ui, const Message& message, const Sizes& sizes, Body body) {
   const Rect room = ui.max_rect();
   const float left = ui.cursor().x, top = ui.cursor().y;
-  const Rect picture = Rect::from_size({left, top + 2}, {AVATAR, AVATAR});
+  const Rect picture = Rect::from_size({left, top + 2}, {sizes.avatar, sizes.avatar});
   paint_avatar(ui, picture, message.author);
   react_to_author(app, message, ui.interact(picture, Id::of("preview_avatar", message.id), Sense::clicks()));
 
-  const Rect column{{picture.max.x + TO_TEXT, top}, room.max};
+  const Rect column{{picture.max.x + sizes.to_text, top}, room.max};
   const Response text =
       ui.child({.rect = column, .layout = Layout::column(), .id = Id::of("preview", message.id)}, body);
   ui.allocate_rect({{left, top}, {room.max.x, std::max(text.rect.max.y, picture.max.y)}});
@@ -40,9 +44,15 @@ void draw_author_line(App& app, Ui& ui, const Message& message) {
   ui.space(-2);
 }
 
-void draw_text(App& app, Ui& ui, const Message& message) {
+void draw_text(App& app, Ui& ui, const Message& message, const Sizes& sizes) {
   if (!message.content.empty())
-    rich_text::draw_markdown(app, ui, message, message.content, {.size = 16, .emoji_size = 21});
+    rich_text::draw_markdown(app, ui, message, message.content, {.size = sizes.text, .emoji_size = sizes.emoji});
+}
+
+void draw_attachment_count(Ui& ui, const Message& message, const Sizes& sizes) {
+  if (const size_t count = message.attachments.size())
+    label(ui, i18n::translate_format("{n} attachment(s)", {{"n", count}}), fonts::plain(sizes.note),
+          palette::current().text_muted);
 }
 
 }
@@ -54,9 +64,9 @@ void draw_pinned_message(App& app, Ui& ui, const Message& message) {
                    .fill = colours.bg_window,
                    .line = {1, colours.border}};
   card.show(ui, [&](Ui& ui) {
-    const Rect picture = draw_row(app, ui, message, [&](Ui& ui) {
+    const Rect picture = draw_row(app, ui, message, LARGE, [&](Ui& ui) {
       draw_author_line(app, ui, message);
-      if (!is_bare_picture_link(message)) draw_text(app, ui, message);
+      if (!is_bare_picture_link(message)) draw_text(app, ui, message, LARGE);
       draw_attachments(app, ui, message);
       draw_stickers(app, ui, message);
       embeds::draw_embeds(app, ui, message);
@@ -66,12 +76,23 @@ void draw_pinned_message(App& app, Ui& ui, const Message& message) {
 }
 
 void draw_mention(App& app, Ui& ui, const Message& message) {
-  draw_row(app, ui, message, [&](Ui& ui) {
+  draw_row(app, ui, message, LARGE, [&](Ui& ui) {
     draw_author_line(app, ui, message);
-    draw_text(app, ui, message);
-    if (const size_t count = message.attachments.size())
-      label(ui, i18n::translate_format("{n} attachment(s)", {{"n", count}}), fonts::plain(14),
-            palette::current().text_muted);
+    draw_text(app, ui, message, LARGE);
+    draw_attachment_count(ui, message, LARGE);
+  });
+}
+
+void draw_search_hit(App& app, Ui& ui, const Message& message) {
+  const auto& colours = palette::current();
+  draw_row(app, ui, message, SMALL, [&](Ui& ui) {
+    ui.spacing() = {8, 3};
+    ui.wrapping_row([&](Ui& ui) {
+      ui.label(Text(author_name(app.store(), message)).font(fonts::medium(15)).colour(colours.header_primary));
+      ui.label(Text(format::timestamp_label(message.timestamp)).size(11.5f).colour(colours.text_muted));
+    });
+    draw_text(app, ui, message, SMALL);
+    draw_attachment_count(ui, message, SMALL);
   });
 }
 

@@ -4,10 +4,11 @@
 #include "discord/model/message.h"
 #include "ui/widgets/names.h"
 
-// A message as the lists of pins and mentions show it: avatar, author line, text.
+// A message as the lists of pins, mentions and search hits show it: avatar, author line, text.
 namespace ui::chat {
 
 void draw_pinned_message(App&, Ui&, const Message&);  // in a card, with its attachments and previews
 void draw_mention(App&, Ui&, const Message&);         // attachments are only counted
+void draw_search_hit(App&, Ui&, const Message&);      // the same, smaller
 
 }

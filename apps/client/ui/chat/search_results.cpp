@@ -1,0 +1,95 @@
+#include "ui/chat/search_results.h"
+
+#include <fmt/format.h>
+
+#include "app/messages/message_actions.h"
+#include "store/channels.h"
+#include "store/names.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "ui/chat/message/preview_rows.h"
+#include "ui/widgets/buttons.h"
+#include "ui/widgets/label.h"
+
+namespace ui::chat {
+namespace {
+
+using search::Search;
+
+std::string title(const Search& search) {
+  if (!search.found) return std::string(i18n::translate("Searching…"));
+  if (!*search.found) return std::string(i18n::translate("Search failed"));
+  return i18n::translate_format("{total} Results", {{"total", (*search.found)->total}});
+}
+
+void draw_header(App& app, Ui& ui, const Search& search) {
+  const auto& colours = palette::current();
+  const Rect band = ui.allocate({ui.available_width(), 48}).rect;
+  const Rect cross = Rect::around({band.max.x - 28, band.center().y}, {24, 24});
+  const Rect heading = ui.painter().text({band.min.x + 16, band.center().y}, LEFT_CENTER, title(search),
+                                         fonts::medium(16), colours.header_primary);
+  const GalleyRef query = Text(i18n::translate_format("for \"{query}\"", {{"query", search.query}}))
+                              .colour(colours.text_muted)
+                              .layout(ui, cross.min.x - heading.max.x - 16, true);
+  ui.painter().galley({heading.max.x + 8, band.center().y - query->rect.height() / 2}, query, colours.text_muted);
+  ui.painter().rect({{band.min.x, band.max.y - 1}, band.max}, {}, colours.border);
+  if (close_button_at(ui, cross, Id::of("search_close"), {.tooltip = "Close", .name = "Close Search", .fill = NO_FILL})
+          .clicked())
+    app.later(search::close_search);
+}
+
+// Seen under the pointer and with the focus, but always there, so that Tab reaches it.
+Response jump_button(Ui& ui, const Rect& card, Id id) {
+  const auto& colours = palette::current();
+  const GalleyRef text = ui.painter().layout(i18n::translate("Jump"), fonts::bold(12), colours.text_normal);
+  const Rect place = Rect::anchored({card.max.x - 8, card.min.y + 6}, {text->rect.width() + 12, 22}, RIGHT_TOP);
+  const Response button = ui.interact(place, id, Sense::clicks());
+  if (ui.pointer_over(card) || button.has_focus()) {
+    ui.painter().rect(place, CornerRadii::same(4), is_lit(button) ? colours.bg_selected : colours.bg_tertiary,
+                      {1, colours.border});
+    ui.painter().galley(place.center() - text->rect.size() / 2, text, colours.text_normal);
+  }
+  return button.hand().describe(WidgetNode::Button, i18n::translate("Jump"));
+}
+
+void draw_hit(App& app, Ui& ui, const Message& hit) {
+  const auto& colours = palette::current();
+  if (const Channel* channel = store::channel(app.store(), hit.channel_id)) {
+    const std::string name = fmt::format("# {}", store::channel_display_name(app.store(), *channel));
+    ui.label(Text(name).size(12).colour(colours.text_faint));
+  }
+  const Frame frame{.inner = Margin::same(12),
+                    .corners = CornerRadii::same(8),
+                    .fill = colours.bg_primary,
+                    .line = {1, colours.border}};
+  const Rect card = frame.show(ui, [&](Ui& ui) { draw_search_hit(app, ui, hit); }).rect;
+  if (jump_button(ui, card, Id::of("search_hit", hit.id)).clicked())
+    app.later([channel = hit.channel_id, id = hit.id](App& app) { app::go_to_channel(app, channel, id); });
+  ui.space(10);
+}
+
+void draw_hits(App& app, Ui& ui, const Search& search) {
+  const auto& colours = palette::current();
+  ui.spacing().y = 4;
+  if (!search.found) {
+    ui.space(30);
+    ui.centered_column([](Ui& ui) { ui.spinner(); });
+  } else if (const auto& found = *search.found; !found) {
+    label(ui, found.error().text, fonts::plain(14), colours.danger);
+  } else if (found->messages.empty()) {
+    label(ui, "No results. Try a different search.", fonts::plain(14), colours.text_muted);
+  } else {
+    for (const Message& hit : found->messages) draw_hit(app, ui, hit);
+  }
+}
+
+}
+
+void draw_search_results(App& app, Ui& ui, const Search& search) {
+  ui.spacing().y = 0;
+  draw_header(app, ui, search);
+  ScrollArea{.id = Id::of("search_hits"), .shrink_x = false, .shrink_y = false}.show(
+      ui, [&](Ui& ui) { Frame{.inner = Margin::same(12)}.show(ui, [&](Ui& ui) { draw_hits(app, ui, search); }); });
+}
+
+}

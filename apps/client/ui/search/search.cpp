@@ -1,0 +1,46 @@
+#include "ui/search/search.h"
+
+#include "backend/commands/messages.h"
+#include "backend/link.h"
+#include "store/channels.h"
+#include "store/guilds.h"
+#include "ui/search/filters.h"
+
+namespace ui::search {
+namespace {
+
+struct LastSearch {
+  std::optional<Search> search;
+};
+
+}
+
+const Search* shown_search(App& app) {
+  const auto& search = app.state<LastSearch>().search;
+  if (!search) return nullptr;
+  // The results go with the server or the conversation that was searched.
+  const bool is_gone =
+      search->guild ? !store::guild(app.store(), *search->guild) : !store::channel(app.store(), search->channel);
+  return is_gone ? nullptr : &*search;
+}
+
+void start_search(App& app, discord::model::Snowflake channel_id, std::string query) {
+  const auto* channel = store::channel(app.store(), channel_id);
+  if (!channel) return;
+  Search& search = app.state<LastSearch>().search.emplace(Search{query, channel->guild_id, channel_id});
+  if (auto filter = resolve_query(app.store(), *channel, query))
+    send_command(app.link(), commands::SearchMessages{search.guild, channel_id, std::move(*filter), std::move(query)});
+  else
+    search.found = std::unexpected(filter.error());
+}
+
+void close_search(App& app) {
+  app.state<LastSearch>() = {};
+}
+
+void results_arrived(App& app, events::SearchResults&& results) {
+  auto& search = app.state<LastSearch>().search;
+  if (search && search->query == results.key) search->found.emplace(std::move(results.found));
+}
+
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "app/app.h"
+#include "backend/events/messages.h"
+
+// The message search that was submitted last, and its answer.
+namespace ui::search {
+
+struct Search {
+  std::string query;
+  std::optional<discord::model::Snowflake> guild;
+  discord::model::Snowflake channel;
+  std::optional<Result<events::FoundMessages>> found{};  // none: still searching
+};
+
+const Search* shown_search(App&);  // null: no panel of results
+
+// Neither while drawing.
+void start_search(App&, discord::model::Snowflake channel, std::string query);
+void close_search(App&);
+
+void results_arrived(App&, events::SearchResults&&);
+
+}

@@ -1,0 +1,217 @@
+#include "ui/search/search_bar.h"
+
+#include <algorithm>
+
+#include "app/navigation.h"
+#include "backend/commands/servers.h"
+#include "backend/link.h"
+#include "base/text/characters.h"
+#include "store/channels.h"
+#include "store/guilds.h"
+#include "store/names.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "toolkit/text_editor.h"
+#include "ui/search/search.h"
+#include "ui/search/suggestions.h"
+#include "ui/widgets/avatar.h"
+#include "ui/widgets/icons.h"
+#include "ui/widgets/input_queries.h"
+#include "ui/widgets/list_rows.h"
+#include "ui/widgets/popout.h"
+
+namespace ui::search {
+namespace {
+
+struct OpenList {
+  bool with_more_filters = false;
+  std::optional<size_t> highlight;
+  size_t count = 0;
+  std::optional<Rect> rect;  // none: nothing to suggest
+};
+
+struct Bar {
+  std::string query;
+  std::optional<OpenList> list;
+  std::pair<Snowflake, std::string> last_member_query;  // guild and name
+};
+
+Id field_id() {
+  return Id::of("channel_search");
+}
+
+std::string_view place_name(const store::Store& store, const Channel& channel) {
+  if (const Guild* guild = channel.guild_id ? store::guild(store, *channel.guild_id) : nullptr) return guild->name;
+  if (channel.type == ChannelType::Dm && !channel.recipients.empty()) return channel.recipients[0].username;
+  return store::channel_display_name(store, channel);
+}
+
+// Answers its frame. In a narrow header it leaves room for the buttons and the title.
+Rect draw_field(Ui& ui, std::string& query, std::string_view place) {
+  constexpr float WIDEST = 244, NARROWEST = 110, FOR_OTHERS = 340;
+  const auto& colours = palette::current();
+  const Rect frame = ui.allocate({std::clamp(ui.available_width() - FOR_OTHERS, NARROWEST, WIDEST), 32}).rect;
+  ui.space(4);
+  ui.painter().rect(frame, CornerRadii::same(8), {}, {1, palette::faint(51)});
+  paint_icon(ui.painter(), {frame.max.x - 13, frame.center().y}, icons::SEARCH, 14, colours.interactive_normal);
+
+  const Rect room{frame.min + Vec2{7, 1}, frame.max - Vec2{27, 1}};
+  const std::string placeholder = i18n::translate_format("Search {place}", {{"place", place}});
+  ui.child({.rect = room, .layout = Layout::row()}, [&](Ui& ui) {
+    if (query.empty()) {
+      const GalleyRef hint =
+          Text(placeholder).font(fonts::medium(14)).colour(colours.text_muted).layout(ui, room.width() - 2, true);
+      ui.painter().galley({room.min.x, room.center().y - hint->rect.height() / 2}, hint, colours.text_muted);
+    }
+    const TextEdit field{.text = query,
+                         .id = field_id(),
+                         .width = room.width(),
+                         .font = fonts::medium(14),
+                         .frame = false,
+                         .margin = Margin::xy(0, 6)};
+    field.show(ui).describe(WidgetNode::TextEdit, placeholder, query);
+  });
+  return frame;
+}
+
+void paint_filter(Painter& painter, const Rect& row, const FilterRow& filter) {
+  const auto& colours = palette::current();
+  paint_icon(painter, {row.min.x + 18, row.center().y}, filter.icon, 18, colours.text_muted);
+  painter.text(row.min + Vec2{36, 13}, LEFT_CENTER, i18n::translate(filter.label), fonts::medium(14),
+               colours.text_normal);
+  Vec2 at = row.min + Vec2{36, 31};
+  if (filter.kind != Filter::Word)
+    at.x = painter.text(at, LEFT_CENTER, prefix_of(filter.kind), fonts::bold(14), colours.text_muted).max.x + 4;
+  painter.text(at, LEFT_CENTER, i18n::translate(filter.hint), fonts::plain(14), colours.text_faint);
+}
+
+void paint_suggestion(Ui& ui, const Rect& row, const Suggestion& suggestion) {
+  const auto& colours = palette::current();
+  Painter painter = ui.painter().with_clip(row);
+  if (suggestion.filter) return paint_filter(painter, row, *suggestion.filter);
+  const auto at = [&](float x) { return Vec2{row.min.x + x, row.center().y}; };
+  const FontSpec font = fonts::medium(14);
+  if (suggestion.user) {
+    paint_avatar(ui, Rect::around(at(20), {24, 24}), *suggestion.user);
+    const Rect name = painter.text(at(40), LEFT_CENTER, suggestion.name, font, colours.text_normal);
+    painter.text(at(46 + name.width()), LEFT_CENTER, suggestion.value, font, colours.text_muted);
+    return;
+  }
+  if (suggestion.is_channel) paint_icon(painter, at(18), icons::TEXT_CHANNEL, 18, colours.text_muted);
+  painter.text(at(suggestion.is_channel ? 36 : 12), LEFT_CENTER, suggestion.value, font, colours.text_normal);
+}
+
+// Answers the row that was clicked.
+std::optional<size_t> draw_rows(Ui& ui, OpenList& list, const std::vector<Suggestion>& suggestions) {
+  ui.set_width(338);
+  ui.spacing().y = 4;
+  if (suggestions.front().filter)
+    ui.painter().text(ui.allocate({ui.available_width(), 25}).rect.min + Vec2{8, 15}, LEFT_CENTER,
+                      i18n::translate("Filters"), fonts::bold(12), palette::current().text_muted);
+  std::optional<size_t> clicked;
+  for (size_t i = 0; i < suggestions.size(); ++i) {
+    const FilterRow* filter = suggestions[i].filter;
+    const Response row = list_row(ui, {.name = filter ? i18n::translate(filter->label) : suggestions[i].value,
+                                       .height = filter ? 44.f : 36.f,
+                                       .selected = list.highlight == i,
+                                       .radius = 8,
+                                       .selected_fill = palette::current().bg_hover});
+    paint_suggestion(ui, row.rect, suggestions[i]);
+    if (row.hovered() && ui.input().pointer.delta != Vec2{}) list.highlight = i;
+    if (row.clicked()) clicked = i;
+  }
+  return clicked;
+}
+
+std::optional<size_t> draw_list(Context& ctx, const Rect& field, OpenList& list,
+                                const std::vector<Suggestion>& suggestions) {
+  list.rect.reset();
+  if (suggestions.empty()) return {};
+  Frame frame = frames::menu();
+  frame.inner = Margin::xy(8, 12);
+  const Area area{.id = Id::of("search_suggestions"),
+                  .order = Order::Foreground,
+                  .pos = field.max + Vec2{-360, 8},
+                  .constrain = true};
+  std::optional<size_t> clicked;
+  const auto rows = [&](Ui& ui) { clicked = draw_rows(ui, list, suggestions); };
+  list.rect = area.show(ctx, [&](Ui& ui) { frame.show(ui, rows); }).rect;
+  return clicked;
+}
+
+// Answers the row that was accepted.
+std::optional<size_t> take_list_keys(InputState& input, OpenList& list) {
+  if (list.count == 0) return {};
+  const ListKeys keys = take_search_keys(input, list.highlight.has_value());
+  if (keys.steps != 0) {
+    const int count = int(list.count), from = list.highlight ? int(*list.highlight) : keys.steps > 0 ? -1 : 0;
+    list.highlight = ((from + keys.steps) % count + count) % count;
+  }
+  return keys.accepted() ? std::optional(list.highlight.value_or(0)) : std::nullopt;
+}
+
+// A press on a row takes the focus from the field, and the list must still be there for the click.
+void open_or_close_list(Context& ctx, Bar& bar) {
+  if (ctx.has_focus(field_id())) {
+    if (!bar.list) bar.list.emplace();
+  } else if (bar.list && (!pointer_busy(ctx.input()) || pressed_outside(ctx.input(), {bar.list->rect}))) {
+    bar.list.reset();
+  }
+}
+
+// A large server has told us of only some of its members.
+void look_up_members(App& app, Bar& bar, const Channel& channel, const TypingContext& typing) {
+  if (!channel.guild_id || (typing.kind != Filter::From && typing.kind != Filter::Mentions)) return;
+  const std::pair query{*channel.guild_id, std::string(without_leading('@', typing.partial))};
+  if (query.second.empty() || query == std::exchange(bar.last_member_query, query)) return;
+  send_command(app.link(), commands::SearchGuildMembers{query.first, query.second});
+}
+
+void accept(Context& ctx, Bar& bar, const Suggestion& chosen) {
+  bar.list->with_more_filters |= chosen.filter && chosen.filter->kind == Filter::Word;
+  bar.list->highlight.reset();
+  bar.query = completed_query(bar.query, chosen);
+  const size_t end = character_of(bar.query, bar.query.size());
+  ctx.data().set(field_id(), TextEditState{CursorRange{end, end}});
+  ctx.request_focus(field_id());
+  ctx.request_redraw();
+}
+
+void suggest(App& app, Bar& bar, const Channel& channel, const Rect& field, std::optional<size_t> accepted) {
+  OpenList& list = *bar.list;
+  const TypingContext typing = token_at_end(bar.query);
+  look_up_members(app, bar, channel, typing);
+  const auto suggestions = find_suggestions(app.store(), channel, typing, list.with_more_filters);
+  list.count = suggestions.size();
+  if (list.highlight >= list.count) list.highlight.reset();
+  if (!list.highlight && list.count > 0 && typing.kind != Filter::Word) list.highlight = 0;
+  if (const auto clicked = draw_list(app.ctx(), field, list, suggestions)) accepted = clicked;
+  if (accepted && *accepted < list.count) accept(app.ctx(), bar, suggestions[*accepted]);
+}
+
+}
+
+void draw_search_bar(App& app, Ui& ui, const Channel& channel) {
+  Bar& bar = app.state<Bar>();
+  const bool has_focus = ui.ctx().has_focus(field_id());
+  const auto accepted = has_focus && bar.list ? take_list_keys(ui.input(), *bar.list) : std::nullopt;
+  const bool is_entered = has_focus && ui.input().key_pressed(Key::Enter);
+  const Filter kind_before = token_at_end(bar.query).kind;
+  const Rect field = draw_field(ui, bar.query, place_name(app.store(), channel));
+
+  if (const std::string query(text::trim(bar.query)); is_entered && !query.empty())
+    app.later([query, id = channel.id](App& app) { start_search(app, id, query); });
+  open_or_close_list(ui.ctx(), bar);
+  if (!bar.list) return;
+  // A highlight left over from a filter's values would make Enter insert a filter, and not search.
+  if (token_at_end(bar.query).kind != kind_before) bar.list->highlight.reset();
+  suggest(app, bar, channel, field, accepted);
+}
+
+void focus_search_bar(App& app) {
+  const Channel* channel = store::channel(app.store(), app::place(app).channel.value_or(Snowflake{}));
+  if (channel && channel->type != ChannelType::Voice && channel->type != ChannelType::Stage)
+    app.ctx().request_focus(field_id());
+}
+
+}

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "app/app.h"
+#include "discord/model/channel.h"
+#include "ui/widgets/names.h"
+
+// The search field of the channel's header, with the suggestions below it.
+namespace ui::search {
+
+void draw_search_bar(App&, Ui&, const Channel&);
+void focus_search_bar(App&);  // nothing in a voice channel
+
+}

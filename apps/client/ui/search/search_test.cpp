@@ -1,0 +1,97 @@
+#include <doctest/doctest.h>
+
+#include "app/navigation.h"
+#include "discord/testing/edits.h"
+#include "store/channels.h"
+#include "testing/signed_in.h"
+#include "text/format/local_time.h"
+#include "ui/search/filters.h"
+#include "ui/search/search.h"
+
+namespace {
+
+using namespace discord::testing;
+using toolkit::Key;
+
+constexpr toolkit::Modifiers CTRL{.ctrl = true, .command = true};
+
+TEST_CASE("search: filters become ids and bounds, or a sentence that says what is wrong") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  const auto resolve = [&](std::string_view query) {
+    return ui::search::resolve_query(ana.app.store(), *store::channel(ana.app.store(), GENERAL), query);
+  };
+  const auto midnight = [](int day) {
+    return discord::model::snowflake_at(
+        *format::from_local(std::chrono::local_days(std::chrono::year(2024) / 3 / day)));
+  };
+
+  const auto filter = resolve("hot from:@BEN in:#Recipes has:forward pinned:TRUE pinned:false soup from:").value();
+  CHECK(filter.content == "hot soup");
+  CHECK(filter.author_id == std::vector{server.person("ben").id});
+  CHECK(filter.channel_id == std::vector{RECIPES});
+  CHECK(filter.has == std::vector<std::string>{"snapshot"});
+  CHECK(filter.pinned == true);
+
+  CHECK(resolve("during:2024/03/05")->min_id == midnight(5));
+  CHECK(resolve("during:2024/03/05")->max_id == midnight(6));
+  CHECK(resolve("after:2024-03-05")->min_id == midnight(6));
+  CHECK(resolve("before:2024-03-01 before:2024-03-05")->max_id == midnight(1));
+  CHECK_FALSE(resolve("after:2014-01-01")->min_id);
+
+  const std::pair<const char*, const char*> REFUSED[] = {
+      {"from:@nobody", "Couldn't find anyone called \"@nobody\"."},
+      {"in:#cellar", "Couldn't find a channel called \"cellar\"."},
+      {"has:gif", "has: can be image,"},
+      {"before:2024-02-30", "\"2024-02-30\" isn't a date."},
+      {"pinned:yes", "pinned: is true or false."},
+      {"authorType:cat", "authorType: is user, bot or webhook."},
+  };
+  for (const auto& [query, text] : REFUSED) {
+    CAPTURE(query);
+    REQUIRE_FALSE(resolve(query));
+    CHECK(resolve(query).error().text.starts_with(text));
+  }
+}
+
+TEST_CASE("search: a message is found by author and date, and Jump opens its channel") {
+  testing::Server server;
+  for (const char* name : {"ben", "cleo"})
+    post_message(server.world, server.channel(RECIPES), server.person(name),
+                 json::object({{"content", "Nettle soup"}}));
+  testing::SignedIn ana{server, "ana"};
+
+  ana.key(Key::F, CTRL);
+  ana.key(Key::ArrowDown);
+  ana.key(Key::Enter);
+  ana.type("be");
+  ana.key(Key::Enter);
+  ana.click("More filters");
+  ana.type("after:2020-01-01 nettle");
+  ana.key(Key::Enter);
+
+  REQUIRE(ui::search::shown_search(ana.app));
+  CHECK(ui::search::shown_search(ana.app)->query == "from:ben after:2020-01-01 nettle");
+  CHECK(ana.shows("Nettle soup"));
+  CHECK(ui::search::shown_search(ana.app)->found->value().total == 1);
+  ana.click("Jump");
+  CHECK(app::place(ana.app).channel == RECIPES);
+  ana.click("Close Search");
+  CHECK_FALSE(ui::search::shown_search(ana.app));
+}
+
+TEST_CASE("search: a refusal is told, and the query stays for another try") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  server.fault("/guilds/100/messages/search", {.status = 403, .code = 50013});
+  ana.click("Search Kitchen Table");
+  ana.type("unobtainium");
+  ana.key(Key::Enter);
+  CHECK(ana.shows("Search failed"));
+
+  ana.key(Key::F, CTRL);
+  ana.key(Key::Enter);
+  CHECK(ana.shows("No results. Try a different search."));
+}
+
+}

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "app/app.h"
+#include "ui/widgets/names.h"
+
+// "Keyboard Combos": all shortcuts on one card.
+namespace ui::shortcuts {
+
+bool is_overlay_open(App&);
+void toggle_overlay(App&);
+void take_overlay_keys(App&, InputState&);  // Escape and the arrows, before what lies below sees them
+void draw_overlay(App&, Context&);          // a frame piece
+
+}
