@@ -163,7 +163,7 @@ class ScreenShare final : public video::VideoSource {
 
       if (has_frame_due) {
         encode_at = now + interval_ * 3 / 2;  // a moving screen brings its next picture before then
-        encode(lock, now);
+        encode(lock);
       }
       if (has_preview_due) {
         preview_at = now + BETWEEN_PREVIEWS;
@@ -185,7 +185,7 @@ class ScreenShare final : public video::VideoSource {
     }
   }
 
-  void encode(Lock& lock, Time now) {
+  void encode(Lock& lock) {
     if (encoded_.size() == MOST_QUEUED_FRAMES) return void(++counters().dropped_frames);
     const bool wants_key_frame = std::exchange(wants_key_frame_, false);
     lock.unlock();
@@ -198,7 +198,8 @@ class ScreenShare final : public video::VideoSource {
     is_encoded_ = frame && !frame->annex_b.empty() && (frame->is_key || !wants_key_frame);
     if (!frame || !is_sending_) return;
     if (frame->annex_b.empty()) return void(++counters().dropped_frames);
-    frame->timestamp = std::chrono::duration_cast<RtpTicks>(now - started_at_).count();
+    // Stamped after encoding: viewers would take a slow key frame for the network's jitter, and wait longer for minutes.
+    frame->timestamp = std::chrono::duration_cast<RtpTicks>(Clock::now() - started_at_).count();
     encoded_.push_back(std::move(*frame));
     tell(lock);
   }

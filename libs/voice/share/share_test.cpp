@@ -98,6 +98,17 @@ TEST_CASE_FIXTURE(Board, "share: the picture that met a full queue is sent thoug
   CHECK(viewer.sees(BLUE));
 }
 
+TEST_CASE_FIXTURE(Board, "share: a frame is stamped when it is ready, so that a slow encoder doesn't look like jitter") {
+  const auto open_slowly = [](const VideoFormat&, uint32_t) {
+    std::this_thread::sleep_for(100ms);
+    return nullptr;
+  };
+  Viewer viewer(share({.format = FORMAT, .open_hardware = open_slowly}));
+  paint(RED);
+  REQUIRE(viewer.sees(RED));
+  CHECK(viewer.frames[0].timestamp >= 90 * 100);
+}
+
 TEST_CASE_FIXTURE(Board, "share: a source that never gives a picture ends it") {
   CHECK(
       Viewer(share({.format = FORMAT, .first_frame_within = 20ms})).ending().starts_with("No screen frames received"));

@@ -35,14 +35,14 @@ class StreamAudioReceiver::Source {
 
   const StreamSync::Source id;
 
-  void push(Rtp packet, Time arrival) {
+  bool push(Rtp packet, Time arrival) {
     if (next_sequence_) {
       const int ahead = int16_t(packet.sequence - *next_sequence_);
-      if (ahead < 0) return;
+      if (ahead < 0) return false;
       const bool is_far_ahead = position_ && int32_t(packet.timestamp - *position_) > int32_t(SAMPLE_RATE / 2);
       if (ahead >= MOST_PACKETS || is_far_ahead) reset();
     }
-    if (std::ranges::count(packets_, packet.sequence, &Rtp::sequence)) return;
+    if (std::ranges::count(packets_, packet.sequence, &Rtp::sequence)) return false;
     if (!newest_ || int16_t(packet.sequence - newest_->sequence) > 0) {
       if (newest_ && int32_t(packet.timestamp - newest_->timestamp) < 0) reset();  // the sender has started again
       newest_ = {packet.sequence, packet.timestamp};
@@ -54,6 +54,7 @@ class StreamAudioReceiver::Source {
     }
     sync_.observe_audio_arrival(id.ssrc, packet.timestamp, arrival);
     packets_.push_back(std::move(packet));
+    return true;
   }
 
   std::optional<AudioBlock> next_block(Time now) {
@@ -194,10 +195,11 @@ std::optional<UserId> StreamAudioReceiver::owner_of(uint32_t ssrc) const {
   return {};
 }
 
-void StreamAudioReceiver::push_packet(Rtp packet, Time arrival) {
-  if (packet.payload.empty() || packet.payload.size() > audio::MOST_PACKET_BYTES) return;
+bool StreamAudioReceiver::push_packet(Rtp packet, Time arrival) {
+  if (packet.payload.empty() || packet.payload.size() > audio::MOST_PACKET_BYTES) return false;
   for (const auto& source : sources_)
     if (source->id.ssrc == packet.ssrc) return source->push(std::move(packet), arrival);
+  return false;
 }
 
 std::optional<AudioBlock> StreamAudioReceiver::next_block(Time now) {

@@ -23,7 +23,7 @@ class StreamAudioReceiver {
   void remove_participant(UserId);
   std::optional<UserId> owner_of(uint32_t ssrc) const;
 
-  void push_packet(Rtp in_the_clear, Time arrival);
+  bool push_packet(Rtp in_the_clear, Time arrival);  // false: dropped, for its size or because it comes late or twice
   std::optional<AudioBlock> next_block(Time);  // every 20 ms
   void reset();                                // what waits is stale
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "base/log.h"
 #include "voice/video/rtp/rtcp.h"
 
 namespace voice::stream {
@@ -17,6 +18,11 @@ constexpr auto FROZEN_AFTER = 1s;
 
 WatchTrack::WatchTrack(StreamMix::Input mix, std::shared_ptr<video::PictureSlot> slot, video::DecoderSetup setup)
     : mix_(std::move(mix)), slot_(std::move(slot)), decoder_(slot_, std::move(setup)) {}
+
+WatchTrack::~WatchTrack() {
+  if (dropped_sound_packets_ > 0)
+    log::info("voice::stream", "watch: dropped {} packets of sound", dropped_sound_packets_);
+}
 
 void WatchTrack::flow(Line& line, Flow flow, Time now) {
   receiver_.flow(line, flow, now);
@@ -46,12 +52,7 @@ void WatchTrack::peer(Line& line, const Peer& peer, Time now) {
 
 void WatchTrack::packet(Line& line, const Rtp& packet, Time now) {
   receiver_.packet(line, packet, now);
-  const auto owner = packet.type == RTP_OPUS && is_flowing_ ? sound_.owner_of(packet.ssrc) : std::nullopt;
-  if (!owner) return;
-  if (auto clear = line.decrypt(*owner, Media::Audio, packet.payload))  // else it is concealed like a lost one
-    sound_.push_packet(
-        {.sequence = packet.sequence, .timestamp = packet.timestamp, .ssrc = packet.ssrc, .payload = std::move(*clear)},
-        now);
+  if (packet.type == RTP_OPUS && is_flowing_ && !take_sound(line, packet, now)) ++dropped_sound_packets_;
 }
 
 void WatchTrack::rtcp(Line& line, std::string_view compound, Time now) {
@@ -95,6 +96,17 @@ bool WatchTrack::take(video::Frame frame, Time now) {
 std::vector<UserId> WatchTrack::take_key_frame_wishes() {
   const auto user = decoder_.take_key_frame_wish();
   return user ? std::vector{*user} : std::vector<UserId>{};
+}
+
+// What is dropped here is concealed like a lost packet.
+bool WatchTrack::take_sound(Line& line, const Rtp& packet, Time now) {
+  const auto owner = sound_.owner_of(packet.ssrc);
+  if (!owner) return false;
+  auto clear = line.decrypt(*owner, Media::Audio, packet.payload);
+  if (!clear) return false;
+  return sound_.push_packet(
+      {.sequence = packet.sequence, .timestamp = packet.timestamp, .ssrc = packet.ssrc, .payload = std::move(*clear)},
+      now);
 }
 
 // By this much a frame goes to the decoder before it is to be seen.

@@ -20,6 +20,7 @@ namespace voice::stream {
 class WatchTrack final : public Track, video::FrameSink {
  public:
   WatchTrack(StreamMix::Input, std::shared_ptr<video::PictureSlot>, video::DecoderSetup = {});
+  ~WatchTrack() override;
 
   void flow(Line&, Flow, Time) override;
   void peer(Line&, const Peer&, Time) override;
@@ -35,6 +36,7 @@ class WatchTrack final : public Track, video::FrameSink {
   std::vector<UserId> take_key_frame_wishes() override;
   video::VideoCounters* counters(UserId) override { return &slot_->counters(); }
 
+  bool take_sound(Line&, const Rtp&, Time);
   Time::duration lead() const;
   void mind_progress(Line&, Time);
 
@@ -47,7 +49,7 @@ class WatchTrack final : public Track, video::FrameSink {
   video::Decoder decoder_;
 
   bool is_flowing_ = false;
-  uint64_t pictures_ = 0;
+  uint64_t pictures_ = 0, dropped_sound_packets_ = 0;
   Time last_tick_at_, last_picture_at_, last_key_frame_at_, next_wants_at_;
 };
 

@@ -16,6 +16,7 @@ class FakeSources final : public share::Sources {
   struct Setup {
     VideoFormat camera{320, 180, 15}, screen{480, 270, 15};
     Signal desktop_sound;  // empty: silence
+    share::Sources* screens = nullptr;  // shared in place of "display:1"
   };
   explicit FakeSources(Setup setup) : setup_(std::move(setup)) {}
 
@@ -26,8 +27,8 @@ class FakeSources final : public share::Sources {
   Result<ShareSource> pick_source() override { return share_sources()->front(); }
   std::optional<Picture> thumbnail(share::SourceId, uint32_t most_width) override;
   Result<share::Capture> open_camera(share::SourceId id, Redraw) override { return open(id, setup_.camera); }
-  Result<share::Capture> open_share(share::SourceId id, const ShareWish&, Redraw) override {
-    return open(id, setup_.screen);
+  Result<share::Capture> open_share(share::SourceId id, const ShareWish& wish, Redraw redraw) override {
+    return setup_.screens ? setup_.screens->open_share(id, wish, std::move(redraw)) : open(id, setup_.screen);
   }
   std::unique_ptr<SoundCapture> open_sound() override;
   std::unique_ptr<video::H264Decoder> open_hardware_decoder() override { return {}; }

@@ -44,6 +44,15 @@ void X11Desktop::paint(uint32_t window, uint32_t rgb) {
   await(x_);
 }
 
+void X11Desktop::write(uint32_t window, int x, int y, const std::string& line) {
+  const xcb_gcontext_t pen = xcb_generate_id(x_);
+  const uint32_t colours[]{0, 0xFFFFFF};
+  xcb_create_gc(x_, pen, window, XCB_GC_FOREGROUND | XCB_GC_BACKGROUND, colours);
+  xcb_image_text_8(x_, line.size(), window, pen, x, y, line.data());
+  xcb_free_gc(x_, pen);
+  await(x_);
+}
+
 void X11Desktop::resize(uint32_t window, Size size) {
   const uint32_t values[]{size.width, size.height};
   xcb_configure_window(x_, window, XCB_CONFIG_WINDOW_WIDTH | XCB_CONFIG_WINDOW_HEIGHT, values);
