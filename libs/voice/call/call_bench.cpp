@@ -201,6 +201,7 @@ TEST_CASE_FIXTURE(Prepared, "bench: engine: the fiftieth member joins while one 
   int weak_blocks = 0;
   for (size_t at = 0; at + BLOCK_SAMPLES <= heard.size(); at += BLOCK_SAMPLES)
     weak_blocks += strength_of(speaker.voice(), std::span(heard).subspan(at, BLOCK_SAMPLES)) < 0.1f;
-  fmt::print("50 connections: a rekey takes {:.0f} ms (150 allowed), worst {:.0f}; ten of them damage {} blocks of sound\n",
-             percentile(rekeys, 50), percentile(rekeys, 100), weak_blocks);
+  fmt::print(
+      "50 connections: a rekey takes {:.0f} ms (150 allowed), worst {:.0f}; ten of them damage {} blocks of sound\n",
+      percentile(rekeys, 50), percentile(rekeys, 100), weak_blocks);
 }

@@ -75,7 +75,8 @@ class Tape {
     const int64_t offset = (heard_from - spoken_from) * int(SAMPLE_RATE) / 1s;
     std::vector<float> likeness(LONGEST);
     for (int64_t at = std::ssize(heard) - int(SAMPLE_RATE); at < std::ssize(heard); at += STRIDE)
-      for (int64_t lag = std::max(0l, at + offset + 1 - std::ssize(spoken)); lag < std::min(LONGEST, at + offset); ++lag)
+      for (int64_t lag = std::max(0l, at + offset + 1 - std::ssize(spoken)); lag < std::min(LONGEST, at + offset);
+           ++lag)
         likeness[lag] += heard[at] * spoken[at + offset - lag];
     return 1000. * double(std::ranges::max_element(likeness) - likeness.begin()) / SAMPLE_RATE;
   }

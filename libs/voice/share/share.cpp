@@ -198,7 +198,8 @@ class ScreenShare final : public video::VideoSource {
     is_encoded_ = frame && !frame->annex_b.empty() && (frame->is_key || !wants_key_frame);
     if (!frame || !is_sending_) return;
     if (frame->annex_b.empty()) return void(++counters().dropped_frames);
-    // Stamped after encoding: viewers would take a slow key frame for the network's jitter, and wait longer for minutes.
+    // Stamped after encoding: viewers would take a slow key frame for the network's jitter, and wait longer for
+    // minutes.
     frame->timestamp = std::chrono::duration_cast<RtpTicks>(Clock::now() - started_at_).count();
     encoded_.push_back(std::move(*frame));
     tell(lock);

@@ -98,7 +98,8 @@ TEST_CASE_FIXTURE(Board, "share: the picture that met a full queue is sent thoug
   CHECK(viewer.sees(BLUE));
 }
 
-TEST_CASE_FIXTURE(Board, "share: a frame is stamped when it is ready, so that a slow encoder doesn't look like jitter") {
+TEST_CASE_FIXTURE(Board,
+                  "share: a frame is stamped when it is ready, so that a slow encoder doesn't look like jitter") {
   const auto open_slowly = [](const VideoFormat&, uint32_t) {
     std::this_thread::sleep_for(100ms);
     return nullptr;

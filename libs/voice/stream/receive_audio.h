@@ -24,8 +24,8 @@ class StreamAudioReceiver {
   std::optional<UserId> owner_of(uint32_t ssrc) const;
 
   bool push_packet(Rtp in_the_clear, Time arrival);  // false: dropped, for its size or because it comes late or twice
-  std::optional<AudioBlock> next_block(Time);  // every 20 ms
-  void reset();                                // what waits is stale
+  std::optional<AudioBlock> next_block(Time);        // every 20 ms
+  void reset();                                      // what waits is stale
 
  private:
   class Source;

@@ -15,7 +15,7 @@ class FakeSources final : public share::Sources {
  public:
   struct Setup {
     VideoFormat camera{320, 180, 15}, screen{480, 270, 15};
-    Signal desktop_sound;  // empty: silence
+    Signal desktop_sound;               // empty: silence
     share::Sources* screens = nullptr;  // shared in place of "display:1"
   };
   explicit FakeSources(Setup setup) : setup_(std::move(setup)) {}

@@ -4,6 +4,8 @@
 #include <cstring>
 #include <mutex>
 
+#include <sys/mman.h>
+
 #include "rnnoise/rnnoise.h"
 
 // RNNoise is WebAssembly that the build has turned into C. This is all it needs of a runtime; the one that comes with
@@ -22,14 +24,16 @@ void wasm_rt_trap(wasm_rt_trap_t) {
   std::abort();
 }
 
+// Mapped, since calloc may write all the zeros, and the model touches a small part of what it asks for.
 void wasm_rt_allocate_memory(wasm_rt_memory_t* memory, uint32_t pages, uint32_t) {
   constexpr uint32_t PAGE = 65536;
-  *memory = {static_cast<uint8_t*>(std::calloc(pages, PAGE)), pages, pages, pages * PAGE};
-  if (!memory->data) std::abort();
+  void* bytes = mmap(nullptr, pages * PAGE, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+  if (bytes == MAP_FAILED) std::abort();
+  *memory = {static_cast<uint8_t*>(bytes), pages, pages, pages * PAGE};
 }
 
 void wasm_rt_free_memory(wasm_rt_memory_t* memory) {
-  std::free(memory->data);
+  munmap(memory->data, memory->size);
 }
 
 // The model calls nothing through a table.
