@@ -17,6 +17,7 @@
 #include "store/typing.h"
 #include "ui/chat/header/pins.h"
 #include "ui/interactions/interactions.h"
+#include "ui/server_events/event_wizard.h"
 #include "ui/settings/connections/authorise.h"
 
 namespace client {
@@ -39,6 +40,9 @@ constexpr DispatchHandler DISPATCH_HANDLERS[] = {
     {"GUILD_ROLE_CREATE", store::apply_role_update},
     {"GUILD_ROLE_DELETE", store::apply_role_delete},
     {"GUILD_ROLE_UPDATE", store::apply_role_update},
+    {"GUILD_SCHEDULED_EVENT_CREATE", ui::server_events::event_changed},
+    {"GUILD_SCHEDULED_EVENT_DELETE", ui::server_events::event_deleted},
+    {"GUILD_SCHEDULED_EVENT_UPDATE", ui::server_events::event_changed},
     {"GUILD_STICKERS_UPDATE", store::apply_stickers_update},
     {"GUILD_UPDATE", store::apply_guild_update},
     {"INTERACTION_FAILURE", ui::interactions::interaction_failed},

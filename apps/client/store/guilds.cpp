@@ -33,13 +33,14 @@ void claim_stickers(Guild& guild) {
 
 // The parts of a guild's payload that need its id first are read last.
 struct Parts {
-  std::optional<json::Reader> threads, members, voice_states, presences;
+  std::optional<json::Reader> threads, members, voice_states, presences, events;
 
   std::optional<json::Reader>* part(std::string_view key) {
     if (key == "threads") return &threads;
     if (key == "members") return &members;
     if (key == "voice_states") return &voice_states;
     if (key == "presences") return &presences;
+    if (key == "guild_scheduled_events") return &events;
     return nullptr;
   }
 };
@@ -146,6 +147,8 @@ Snowflake put_guild(Store& store, json::Reader& reader) {
   for_each(parts.members, [&](json::Reader& member) { apply_member_update(store, id, member); });
   for_each(parts.voice_states, [&](json::Reader& state) { apply_voice_state(store, id, state); });
   for_each(parts.presences, [&](json::Reader& presence) { apply_presence(store, presence); });
+  writer.index.upcoming_events.erase(id);
+  for_each(parts.events, [&](json::Reader& event) { put_scheduled_event(writer, id, event); });
   if (Member* me = joined_ms && writer->me ? look_up(writer->members[id], writer->me->id) : nullptr)
     me->joined = snowflake_at(joined_ms);
   return id;
@@ -185,6 +188,7 @@ void apply_guild_delete(Store& store, Snowflake id) {
   for (const Snowflake channel : writer.index.channels_with_settings[id]) writer->channel_settings.erase(channel);
   writer.index.channels_with_settings.erase(id);
   writer.index.member_counts.erase(id);
+  writer.index.upcoming_events.erase(id);
   std::erase(writer.index.joined_guilds, id);
   order_guilds(writer);
   writer.guild_changed(id);

@@ -49,6 +49,7 @@ struct Index {
   std::vector<Snowflake> joined_guilds;                 // newest first
   ById<MemberCounts> member_counts;                     // of the guild's last list update
   ById<std::vector<Snowflake>> channels_with_settings;  // by guild
+  ById<std::vector<Snowflake>> upcoming_events;         // by guild
   ById<Snowflake> newest_when_requested;                // by channel: what came later is newer than the page
 
   std::string unnamed = "Unnamed", someone = "Someone";
@@ -90,6 +91,7 @@ GuildIndex& guild_index(const Store&, const Guild&);
 Snowflake put_guild(Store&, json::Reader&);  // 0: it has no id
 void put_channel(const Writer&, Channel&&);
 Snowflake put_thread(const Writer&, std::optional<Snowflake> guild, json::Reader&);
+void put_scheduled_event(const Writer&, Snowflake guild, json::Reader&);
 void meet_thread(const Writer&, const Message&);  // the one that it has started
 void erase_channel(const Writer&, Snowflake);
 void channel_changed(const Writer&, const Channel&);

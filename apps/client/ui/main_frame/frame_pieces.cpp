@@ -41,6 +41,7 @@
 #include "ui/quick_switcher/quick_switcher.h"
 #include "ui/request_log/window.h"
 #include "ui/server/server_preview.h"
+#include "ui/server_events/event_wizard.h"
 #include "ui/server_tag/tag_picker.h"
 #include "ui/sidebar/channel_menu.h"
 #include "ui/sidebar/dm_menu.h"
@@ -86,6 +87,7 @@ constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
     user_menu::draw,
     tag_picker::draw,
     server_preview::draw,
+    server_events::draw,
     own_popout::draw,
     accounts::draw_custom_status,
     manage_accounts::draw,

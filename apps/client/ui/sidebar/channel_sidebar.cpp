@@ -15,6 +15,7 @@
 #include "style/palette.h"
 #include "toolkit/containers.h"
 #include "ui/sidebar/dm_list.h"
+#include "ui/sidebar/events_row.h"
 #include "ui/sidebar/favourites.h"
 #include "ui/sidebar/guild_channel_list.h"
 #include "ui/sidebar/sidebar_header.h"
@@ -104,6 +105,7 @@ void draw_list(App& app, Ui& ui, std::optional<Snowflake> view) {
   constexpr float HOME_TOP = 8, SERVER_TOP = 12, BOTTOM = 16;
   ui.spacing() = {};
   ui.space(view && view != app::FAVOURITES ? SERVER_TOP : HOME_TOP);
+  if (view) draw_events_row(app, ui, *view);
   if (!view)
     draw_dm_list(app, ui);
   else if (view == app::FAVOURITES)

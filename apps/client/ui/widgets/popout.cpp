@@ -86,10 +86,10 @@ bool show(Context& ctx, const Popout& popout, Body body) {
 
   std::vector<Rect> inside{shown.rect};
   if (popout.opener) inside.push_back(*popout.opener);
-  const bool closed =
-      open_layers::heard<Wish>(ctx, id) || open_layers::closed_by_escape(ctx, turn) ||
-      (backdrop ? open_layers::closed_by_click(ctx, turn, *backdrop) : open_layers::closed_by_press(ctx, turn, inside));
-  return !closed;
+  if (open_layers::heard<Wish>(ctx, id) || open_layers::closed_by_escape(ctx, turn)) return false;
+  if (!popout.closes_outside) return true;
+  return backdrop ? !open_layers::closed_by_click(ctx, turn, *backdrop)
+                  : !open_layers::closed_by_press(ctx, turn, inside);
 }
 
 void close(Ui& ui) {

@@ -1,0 +1,118 @@
+#include "ui/server_events/event_wizard.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "app/navigation.h"
+#include "app/requests.h"
+#include "app/toasts.h"
+#include "app/wishes/settings.h"
+#include "base/json/reader.h"
+#include "discord/routes/scheduled_events.h"
+#include "store/guilds.h"
+#include "store/scheduled_events.h"
+#include "text/format/local_time.h"
+#include "ui/server_events/event_list.h"
+#include "ui/server_events/wizard_steps.h"
+#include "ui/widgets/popout.h"
+
+namespace ui::server_events {
+namespace {
+
+struct EventsPopup {
+  std::optional<Snowflake> guild;        // none: closed
+  std::optional<Snowflake> opened_over;  // a server's menu on the rail also opens it over another server
+  std::optional<EventForm> form;         // none: it shows the list
+  uint32_t openings = 0;                 // tells an answer whether its form is still the one that shows
+
+  void close() {
+    guild.reset();
+    form.reset();
+  }
+};
+
+void created(App& app, Snowflake guild, uint32_t opening, const ApiResult<void>& answer) {
+  auto& popup = app.state<EventsPopup>();
+  const bool is_shown = popup.form && popup.openings == opening;
+  if (!answer && is_shown) {
+    popup.form->is_creating = false;
+    popup.form->error = answer.error().text;
+    return;
+  }
+  if (app::failed(app, answer, "Couldn't create the event: {e}")) return;
+  if (is_shown) popup.form.reset();
+  app::toast(app, "Event created.");
+  app::forget(app, routes::scheduled_events(guild));
+}
+
+void create(App& app) {
+  auto& popup = app.state<EventsPopup>();
+  if (!popup.form || popup.form->is_creating) return;
+  popup.form->is_creating = true;
+  app::request(app, routes::create_scheduled_event(*popup.guild, planned_event(*popup.form)),
+               [guild = *popup.guild, opening = popup.openings](App& app, const ApiResult<void>& answer) {
+                 created(app, guild, opening, answer);
+               });
+}
+
+void draw_body(App& app, Ui& ui, EventsPopup& popup) {
+  const Snowflake guild = *popup.guild;
+  ui.spacing() = {};
+  if (popup.form) {
+    const WizardAnswer answer = draw_wizard(ui, app.store(), guild, *popup.form);
+    if (answer == WizardAnswer::Create) app.later(create);
+    if (answer == WizardAnswer::Cancelled) popout::close(ui);
+    return;
+  }
+  const ListAnswer answer = draw_event_list(app, ui, guild);
+  if (answer == ListAnswer::CreateEvent) app.later([=](App& app) { open_wizard(app, guild); });
+  if (answer == ListAnswer::OpenRoles) app.later(wishes::OpenServerSettings{guild, "ROLES"});
+  if (answer == ListAnswer::OpenRoles || answer == ListAnswer::Closed) popout::close(ui);
+}
+
+void reload_list(App& app, const json::Reader& event) {
+  app::reload(app, routes::scheduled_events(event.get<Snowflake>("guild_id")));
+}
+
+}
+
+void open_wizard(App& app, Snowflake guild) {
+  open_list(app, guild);
+  if (can_create_events(app.store(), guild))
+    app.state<EventsPopup>().form = new_event_form(event_channel_choices(app.store(), guild), format::now_ms());
+}
+
+void open_list(App& app, Snowflake guild) {
+  auto& popup = app.state<EventsPopup>();
+  popup = {.guild = guild, .opened_over = app::place(app).guild, .form = {}, .openings = popup.openings + 1};
+  app::reload(app, routes::scheduled_events(guild));
+}
+
+void draw(App& app, Context& ctx) {
+  constexpr float TO_WINDOW_EDGE = 16;
+  auto& popup = app.state<EventsPopup>();
+  if (!popup.guild) return;
+  const auto view = app::place(app).guild;
+  if ((view != popup.guild && view != popup.opened_over) || !store::guild(app.store(), *popup.guild))
+    return popup.close();
+  const popout::Popout look{.id = "events_popup",
+                            .side = popout::Side::Centre,
+                            .width =
+                                std::min(popup.form ? 500.f : 600.f, ctx.screen_rect().width() - 2 * TO_WINDOW_EDGE),
+                            .frame = frames::dialog(),
+                            .dim = 170,
+                            .closes_outside = !popup.form};
+  if (!popout::show(ctx, look, [&](Ui& ui) { draw_body(app, ui, popup); })) popup.close();
+}
+
+void event_changed(App& app, json::Reader& event) {
+  reload_list(app, event);
+  store::apply_scheduled_event(app.store(), event);
+}
+
+void event_deleted(App& app, json::Reader& event) {
+  reload_list(app, event);
+  store::remove_scheduled_event(app.store(), event);
+}
+
+}

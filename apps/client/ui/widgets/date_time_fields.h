@@ -1,0 +1,32 @@
+#pragma once
+
+#include <chrono>
+#include <cstdint>
+#include <optional>
+
+#include "ui/widgets/names.h"
+
+namespace ui {
+
+// What calendar and clock show in the machine's time zone.
+struct WallTime {
+  std::chrono::year_month_day date{};
+  uint32_t minutes = 0;  // after midnight
+
+  static WallTime of(std::chrono::local_seconds);
+
+  // A time that the clocks show twice is the earlier one. None: they leap over it.
+  std::optional<int64_t> unix_ms() const;
+};
+
+struct DateTimeLook {
+  Caption date_label = "Date", time_label = "Time";
+  float height = 40;
+  float text_size = 15;
+  bool has_calendar_icon = true;
+};
+
+// A button with a calendar and a list of the quarter hours share the region's width. Both are marked as required.
+void date_time_fields(Ui&, Id, WallTime&, const DateTimeLook& = {});
+
+}

@@ -1,0 +1,44 @@
+#include "discord/model/scheduled_event.h"
+
+#include "discord/model/lenient.h"
+
+namespace discord::model {
+namespace {
+
+bool read_location(json::Reader& metadata, ScheduledEvent& event) {
+  if (metadata.next() != json::Kind::Object) return false;
+  for (json::Members member(metadata); member.next();)
+    if (member.key == "location") take(metadata, event.location);
+  return true;
+}
+
+constexpr json::Fields event_fields{
+    json::field<&ScheduledEvent::id>("id"),
+    json::field<&ScheduledEvent::status>("status"),
+    json::field<&ScheduledEvent::place>("entity_type"),
+    json::field<&ScheduledEvent::channel_id>("channel_id"),
+    json::Field<ScheduledEvent>{"entity_metadata", read_location, nullptr},
+    json::field<&ScheduledEvent::name>("name"),
+    json::field<&ScheduledEvent::description>("description"),
+    json::field<&ScheduledEvent::image>("image"),
+    json::field<&ScheduledEvent::start_time>("scheduled_start_time"),
+    json::field<&ScheduledEvent::end_time>("scheduled_end_time"),
+    json::field<&ScheduledEvent::user_count>("user_count"),
+};
+
+}
+
+bool read(json::Reader& reader, ScheduledEvent& event) {
+  take_fields(event_fields, reader, event);
+  return !reader.failed();
+}
+
+bool read(json::Reader& reader, UpcomingEvents& upcoming) {
+  if (reader.next() != json::Kind::List) return true;
+  for (json::Items item(reader); item.next();)
+    if (ScheduledEvent event; reader.next() == json::Kind::Object && read(reader, event) && is_upcoming(event))
+      upcoming.events.push_back(std::move(event));
+  return !reader.failed();
+}
+
+}
