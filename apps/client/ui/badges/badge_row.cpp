@@ -11,6 +11,7 @@
 #include "style/palette.h"
 #include "ui/badges/badge_card.h"
 #include "ui/widgets/app_logo.h"
+#include "ui/widgets/label.h"
 #include "ui/widgets/tooltips.h"
 
 namespace ui::badges {
@@ -42,6 +43,21 @@ Shown collected(const Badge& badge) {
           }};
 }
 
+// In a tooltip, which is dark in every theme.
+void draw_description(Ui& ui, const ProfileBadge& badge, const std::string& icon) {
+  constexpr Colour QUIET{219, 222, 225, 255};
+  ui.row([&](Ui& ui) {
+    ui.spacing() = {10, 2};
+    Image{.uri = icon, .spinner = false}.paint(ui, ui.allocate({32, 32}).rect);
+    const char* title = nitro_title(badge.id);
+    if (!title) return void(label(ui, badge.description, fonts::bold(13.5f), palette::WHITE));
+    ui.column([&](Ui& ui) {
+      label(ui, title, fonts::bold(14), palette::WHITE);
+      label(ui, badge.description, fonts::plain(12.5f), QUIET);
+    });
+  });
+}
+
 // Those of others lead to where one gets them.
 Shown given(const ProfileBadge& badge, bool is_mine) {
   return {badge.description, [&badge, is_link = !is_mine && !badge.link.empty()](Ui& ui, const Rect& box, Id id) {
@@ -50,7 +66,7 @@ Shown given(const ProfileBadge& badge, bool is_mine) {
             const Response response = ui.interact(box, id, is_link ? Sense::clicks() : Sense::hover());
             response.describe(is_link ? WidgetNode::Link : WidgetNode::Image, badge.description);
             if (is_link) response.hand();
-            side_tooltip(ui, response, popout::Side::Above, Caption(badge.description));
+            side_tooltip(ui, response, popout::Side::Above, {}, [&](Ui& ui) { draw_description(ui, badge, icon); });
             if (response.clicked()) ui.ctx().open_url(badge.link);
           }};
 }

@@ -1,6 +1,7 @@
 #include "ui/badges/user_badges.h"
 
 #include <algorithm>
+#include <charconv>
 #include <optional>
 
 #include "app/requests.h"
@@ -18,6 +19,23 @@ const BadgeTier* current_tier(const Badge& badge) {
 std::string icon_url(const Badge& badge) {
   const BadgeTier* tier = current_tier(badge);
   return tier && !tier->icon.empty() ? tier->icon : badge.icon;
+}
+
+const char* nitro_title(std::string_view id) {
+  constexpr std::string_view TENURE = "premium_tenure_";
+  constexpr std::pair<uint32_t, const char*> BELOW_MONTHS[] = {
+      {3, "Nitro Bronze"},   {6, "Nitro Silver"},   {12, "Nitro Gold"}, {24, "Nitro Platinum"},
+      {36, "Nitro Diamond"}, {60, "Nitro Emerald"}, {72, "Nitro Ruby"}};
+  if (id == "premium") return "Nitro";
+  if (!id.starts_with(TENURE)) return nullptr;
+  id.remove_prefix(TENURE.size());
+  id = id.substr(0, id.find('_'));
+  uint32_t months = 0;
+  const auto [end, error] = std::from_chars(id.data(), id.data() + id.size(), months);
+  if (error != std::errc() || end != id.data() + id.size()) return nullptr;
+  for (const auto& [below, title] : BELOW_MONTHS)
+    if (months < below) return title;
+  return "Nitro Opal";
 }
 
 std::vector<const Badge*> shown_badges(App& app, discord::model::Snowflake user) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "app/app.h"
@@ -14,6 +15,8 @@ using discord::model::Badge, discord::model::BadgeList, discord::model::BadgeTie
 
 const BadgeTier* current_tier(const Badge&);
 std::string icon_url(const Badge&);  // of its tier; empty: none
+
+const char* nitro_title(std::string_view badge_id);  // "Nitro Gold"; null: no badge of a subscription
 
 // What they own and show; asked for when first wanted. Empty until it is there.
 std::vector<const Badge*> shown_badges(App&, discord::model::Snowflake user);

@@ -6,6 +6,16 @@
 
 namespace ui::badges {
 
+TEST_CASE("badges: a subscription's title follows its months") {
+  const std::pair<const char*, std::string_view> CASES[] = {{"premium", "Nitro"},
+                                                            {"premium_tenure_0", "Nitro Bronze"},
+                                                            {"premium_tenure_24_month", "Nitro Diamond"},
+                                                            {"premium_tenure_72_month", "Nitro Opal"},
+                                                            {"premium_tenure_x", ""},
+                                                            {"premium_guild", ""}};
+  for (const auto& [id, title] : CASES) CHECK((nitro_title(id) ? nitro_title(id) : "") == title);
+}
+
 TEST_CASE("badges: what isn't one is left out; a tier's picture goes first") {
   const auto list = json::parse_as<BadgeList>(R"({"badges": [
     {"name": "no id"}, {"badge_id": -1}, {"badge_id": 1.5}, 7,

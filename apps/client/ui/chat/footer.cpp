@@ -53,7 +53,12 @@ void draw_message_request(App& app, Ui& ui, const Channel& channel) {
       };
       if (button(ui, "Accept DM").clicked()) answer(true);
       if (button(ui, "Decline", {.kind = ButtonKind::Neutral}).clicked()) answer(false);
-      ui.allocate({ui.available_width(), 0});
+      ui.column([](Ui& ui) {
+        ui.set_min_width(ui.available_width());
+        ui.space(8);
+        label(ui, "Accept the request to send a message, view attachments and use links.", fonts::plain(15),
+              palette::current().text_muted);
+      });
     });
   });
 }

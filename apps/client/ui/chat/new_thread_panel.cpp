@@ -60,6 +60,7 @@ void thread_created(App& app, const ApiResult<json::Value>& answer) {
 
 void create(App& app) {
   auto& form = app.state<NewThread>();
+  if (!form.channel) return;  // closed in the same frame
   form.creating = true;
   app::request(app, routes::create_thread(*form.channel, name_of(form), form.is_private), thread_created);
 }
@@ -89,12 +90,15 @@ bool draw_message_box(Ui& ui, NewThread& form) {
     const char* hint = form.creating ? "Creating thread…" : "Enter a message to start the conversation!";
     const TextEdit field{.text = form.message,
                          .id = id,
-                         .width = ui.available_width(),
+                         .width = ui.available_width() - 30,
                          .font = fonts::plain(15),
                          .colour = colours.text_normal,
                          .hint = Text(i18n::translate(hint)).font(fonts::plain(15)).colour(colours.text_muted),
                          .frame = false};
+    ui.set_min_width(ui.available_width());
     const Response response = field.show(ui);
+    paint_icon(ui.painter(), {ui.max_rect().max.x - 10, response.rect.center().y}, icons::EMOJI, 20,
+               colours.interactive_normal);
     if (!form.creating && !ui.ctx().focused()) response.request_focus();
   });
   return entered && !form.creating && !text::trim(form.message).empty();

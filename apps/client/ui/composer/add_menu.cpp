@@ -3,6 +3,8 @@
 #include <utility>
 
 #include "app/file_choice.h"
+#include "app/wishes/composer.h"
+#include "store/channels.h"
 #include "store/permissions.h"
 #include "text/format/time_texts.h"
 #include "ui/compose_tools/schedule_dialog.h"
@@ -23,6 +25,13 @@ struct AddMenu {
 void upload_files(App& app, Snowflake channel) {
   app::choose_files(app, "Upload a file",
                     [channel](App& app, const app::Paths& files) { attach_files(app, channel, files); });
+}
+
+bool can_create_thread(const store::Store& store, Snowflake id) {
+  const Channel* channel = store::channel(store, id);
+  const bool has_threads =
+      channel && (channel->type == ChannelType::Text || channel->type == ChannelType::Announcement);
+  return has_threads && store::allows(store, id, CREATE_PUBLIC_THREADS);
 }
 
 std::vector<menu::Item<app::Action>> schedule_items(Snowflake channel) {
@@ -55,6 +64,8 @@ void draw_add_menu(App& app, Context& ctx) {
   if (store::allows(app.store(), channel, ATTACH_FILES))
     items.push_back(
         {.label = "Upload a File", .action = [=](App& app) { upload_files(app, channel); }, .icon = icons::UPLOAD});
+  if (can_create_thread(app.store(), channel))
+    items.push_back({.label = "Create Thread", .action = wishes::CreateThread{channel}, .icon = icons::THREAD});
   items.push_back({.label = "Schedule Message", .icon = icons::CLOCK, .children = schedule_items(channel)});
   const auto outcome = menu::show(ctx, {.id = "add_menu", .side = popout::Side::Above, .opener = menu.button}, items);
   if (outcome.chosen) app.later(*outcome.chosen);

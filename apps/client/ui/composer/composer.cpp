@@ -8,6 +8,7 @@
 #include "store/names.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "toolkit/text_editor.h"
 #include "ui/compose_tools/scheduled_send.h"
 #include "ui/composer/add_menu.h"
 #include "ui/composer/completion.h"
@@ -42,8 +43,8 @@ struct LastBox {
 // What other screens asked for: a reply has begun, an emoji was picked.
 void follow_orders(App& app, DraftField field) {
   const app::ComposerOrders orders = std::exchange(app.state<app::ComposerOrders>(), {});
-  const size_t at = field.selection().cursor;
-  if (!orders.insert.empty()) field.replace(at, at, orders.insert);
+  const size_t at = orders.at_end ? character_of(field.text, field.text.size()) : field.selection().cursor;
+  if (orders.at_end || !orders.insert.empty()) field.replace(at, at, orders.insert);
   if (orders.focus) field.ctx.request_focus(field.id);
 }
 

@@ -53,13 +53,14 @@ struct Rule {
   std::string_view type, key;
   const char *one, *many = nullptr;
   bool highlighted = false;
+  std::string_view game{};
 };
 constexpr Rule RULES[] = {
     {"ebay", "positive_feedback_percentage", "Positive Ratings", "Positive Ratings"},
     {"ebay", "top_rated_seller", "Top Rated Seller"},
     {"steam", "game_count", "Game", "Games"},
-    {"steam", "item_count_dota2", "Dota 2 Item", "Dota 2 Items"},
-    {"steam", "item_count_tf2", "TF2 Item", "TF2 Items"},
+    {"steam", "item_count_dota2", "item", "items", false, "dota2"},
+    {"steam", "item_count_tf2", "item", "items", false, "tf2"},
     {"reddit", "total_karma", "Karma", "Karma"},
     {"reddit", "gold", "Gold"},
     {"reddit", "mod", "Mod"},
@@ -138,9 +139,15 @@ std::vector<Statistic> statistics(std::string_view type, const json::Value& meta
     const auto count = count_in(value);
     const bool is_share = rule.key.ends_with("percentage");
     if (!count || (is_share && *count == 0)) continue;
-    found.push_back({count_text(*count) + (is_share ? "%" : ""), *count == 1 ? rule.one : rule.many});
+    found.push_back({count_text(*count) + (is_share ? "%" : ""), *count == 1 ? rule.one : rule.many, false, rule.game});
   }
   return found;
+}
+
+std::optional<int64_t> created_ms(const json::Value& metadata) {
+  const std::string_view written = metadata["created_at"].text();
+  const auto exact = format::unix_ms_of(written);
+  return exact ? exact : format::unix_ms_of(std::string(written.substr(0, 19)) + "+00:00");
 }
 
 std::vector<std::string> metadata_lines(const json::Value& metadata) {

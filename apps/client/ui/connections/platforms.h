@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -22,8 +23,11 @@ struct Statistic {
   std::string value;  // none: a badge, like "Verified"
   const char* label = "";
   bool highlighted = false;
+  std::string_view game{};  // of items: whose mark stands before the number
 };
 std::vector<Statistic> statistics(std::string_view type, const json::Value& metadata);
+
+std::optional<int64_t> created_ms(const json::Value& metadata);  // a time without an offset is UTC
 
 // For the settings: "Member since …" and one line of counts.
 std::vector<std::string> metadata_lines(const json::Value& metadata);

@@ -15,6 +15,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/format/number_texts.h"
+#include "text/format/service_labels.h"
 #include "ui/expression/picker.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/buttons.h"
@@ -141,18 +142,11 @@ void draw_pack(App& app, Ui& ui, const StickerItem& sticker, const json::Value* 
   });
 }
 
-const char* server_text(App& app, const Origin& origin) {
+Caption server_text(App& app, const Origin& origin) {
   const bool has_nitro = app.store()->me && app.store()->me->premium_type.value_or(0) != 0;
-  if (origin.guild) {
-    if (app::place(app).guild == origin.guild_id)
-      return has_nitro ? "This sticker is from this server. You can use it everywhere."
-                       : "This sticker is from this server. Get Nitro to use it everywhere.";
-    return has_nitro ? "This sticker is from one of your servers. Type its name in the chat bar to use it."
-                     : "This sticker is from one of your servers. Get Nitro to use it everywhere.";
-  }
-  if (!origin.details) return "This sticker is from a server that is either invite-only or unavailable.";
-  return has_nitro ? "Want to use this sticker everywhere? Join the server."
-                   : "Want to use this sticker everywhere? Get Nitro and join the server.";
+  return Caption(format::sticker_info(has_nitro, {.is_member = bool(origin.guild),
+                                                  .is_here = app::place(app).guild == origin.guild_id,
+                                                  .can_join = bool(origin.details)}));
 }
 
 // The sticker's server; a click opens it if the user is a member.
@@ -220,7 +214,7 @@ void draw_contents(App& app, Ui& ui, StickerPopout& popout) {
     paint_spinner(ui, Rect::around(ui.allocate({WIDTH, 68}).rect.center(), {20, 20}));
     return;
   case Origin::Unreadable:
-    return draw_info(ui, *popout.sticker, "This sticker is from a server that is either invite-only or unavailable.");
+    return draw_info(ui, *popout.sticker, Caption(format::sticker_info(false, {})));
   case Origin::Pack:
     return draw_pack(app, ui, *popout.sticker, origin.details);
   case Origin::Server:

@@ -89,7 +89,7 @@ void draw_active_now(App& app, Ui& ui) {
 
   const auto voice = voice_cards(store);
   const auto activities = activity_cards(store);
-  if (voice.empty() && activities.empty()) return draw_empty(ui);
+  if (voice.empty() && activities.empty()) return void(ui.centered_column(draw_empty));
   const int64_t now = format::now_ms();
   bool counts_seconds = false;
   ScrollArea{.id = Id::of("active_now_cards"), .shrink_x = false, .shrink_y = false}.show(ui, [&](Ui& ui) {

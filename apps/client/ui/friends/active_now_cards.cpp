@@ -6,6 +6,7 @@
 #include <fmt/format.h>
 
 #include "app/navigation.h"
+#include "app/people/applications.h"
 #include "discord/addresses.h"
 #include "media/image_addresses.h"
 #include "store/channels.h"
@@ -14,6 +15,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/format/durations.h"
+#include "ui/friends/activity_line.h"
 #include "ui/friends/names.h"
 #include "ui/profile/popout_host.h"
 #include "ui/widgets/avatar.h"
@@ -136,14 +138,6 @@ std::string clock(uint64_t ms) {
   return hours ? fmt::format("{:02}:{}", hours, short_form) : short_form;
 }
 
-// Spotify parts its artists with semicolons.
-std::string state_text(const Activity& activity) {
-  std::string state = activity.state;
-  if (activity.name != "Spotify") return state;
-  for (size_t at = 0; (at = state.find("; ", at)) != state.npos;) state[at] = ',';
-  return state;
-}
-
 void paint_progress(Painter& painter, Vec2 left, float right, float share) {
   const Rect track{{left.x, left.y - 2}, {right, left.y + 2}};
   painter.rect(track, CornerRadii::same(2), palette::faint(61));
@@ -151,9 +145,15 @@ void paint_progress(Painter& painter, Vec2 left, float right, float share) {
                palette::current().header_primary);
 }
 
-void paint_large_picture(Ui& ui, const Rect& rect, const Activity& activity) {
+std::string icon_of(App& app, const Activity& activity) {
+  const AppInfo* game = activity.application_id ? app::find_application(app, *activity.application_id) : nullptr;
+  return game ? application_icon_url(*game) : "";
+}
+
+void paint_large_picture(Ui& ui, const Rect& rect, const Activity& activity, const std::string& icon) {
   const auto& colours = palette::current();
-  const std::string address = activity.assets ? activity_asset_url(activity, activity.assets->large_image) : "";
+  std::string address = activity.assets ? activity_asset_url(activity, activity.assets->large_image) : "";
+  if (address.empty()) address = icon;
   if (!address.empty() && paint_image_fit(ui, rect, address, CornerRadii::same(4))) return;
   ui.painter().rect(rect, CornerRadii::same(4), colours.bg_primary);
   paint_icon(ui.painter(), rect.center(), icons::GAME, 16, colours.interactive_normal);
@@ -209,14 +209,17 @@ bool draw_activity_card(App& app, Ui& ui, const ActivityCard& doing, int64_t now
   const bool counts = !only_name && (running.elapsed || running.progress);
   if (!ui.is_visible(rect)) return counts;
 
-  const float title = rect.min.x + TEXT_LEFT, title_width = rect.max.x - 17 - title;
+  const std::string icon = icon_of(app, activity);
+  if (!icon.empty())
+    paint_image_fit(ui, Rect::around({rect.max.x - 29, rect.min.y + BAND / 2}, {24, 24}), icon, CornerRadii::same(4));
+  const float title = rect.min.x + TEXT_LEFT, title_width = rect.max.x - (icon.empty() ? 17 : 49) - title;
   paint_friend(ui, store, rect.min, doing.user);
   paint_line(ui, {title, rect.min.y + 25}, name, fonts::bold(16), colours.header_primary, title_width);
   paint_line(ui, {title, rect.min.y + 45}, sentence(activity, times, now), fonts::plain(14), colours.text_muted,
              title_width);
 
   const Rect picture = Rect::from_size({rect.min.x + SIDE, card.band_bottom + SIDE}, {PICTURE, PICTURE});
-  paint_large_picture(ui, picture, activity);
+  paint_large_picture(ui, picture, activity, icon);
   const float left = picture.max.x + 12;
   float end = rect.max.x - 25;
   if (only_name) end = paint_people(ui, store, {rect.max.x - 17, picture.center().y}, doing.together);
@@ -232,7 +235,7 @@ bool draw_activity_card(App& app, Ui& ui, const ActivityCard& doing, int64_t now
     add_line(doing.together.size() == 1 ? std::string(i18n::translate("1 Person"))
                                         : i18n::translate_format("{n} People", {{"n", doing.together.size()}}));
   else if (!activity.state.empty())
-    add_line(state_text(activity));
+    add_line(activity_text(activity));
   if (!only_name && running.elapsed)
     add_line(i18n::translate_format("{time} elapsed", {{"time", clock(now - times.start)}}));
   if (!only_name && running.progress)

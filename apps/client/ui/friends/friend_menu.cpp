@@ -6,81 +6,128 @@
 #include "app/messages/send_message.h"
 #include "app/people/friend_changes.h"
 #include "store/relationships.h"
+#include "store/users.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "toolkit/keyboard.h"
 #include "ui/friends/names.h"
+#include "ui/friends/nickname_dialog.h"
 #include "ui/guild_menu/menu_items.h"
+#include "ui/profile/popout_host.h"
+#include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/modal.h"
+#include "ui/widgets/named_sentence.h"
 
 namespace ui::friend_menu {
 namespace {
 
-struct State {
-  std::optional<Snowflake> user;  // whose menu is open
+struct Menu {
+  std::optional<Snowflake> user;  // none: closed
   Vec2 at;
-  std::optional<Snowflake> leaving;  // whom the question is about
-  const char* where = "";            // it was asked
+  bool asks = false;  // it has turned into the question whether to remove them
 };
 
-std::vector<guild_menu::MenuItem> items(App& app, Snowflake user) {
-  const bool is_friend = store::relationship_type(app.store(), user) == RelationshipType::Friend;
-  std::vector<guild_menu::MenuItem> ending;
-  if (is_friend)
+// The same question as a dialog, for other places.
+struct Question {
+  std::optional<Snowflake> user;  // none: closed
+  const char* where = "";
+};
+
+bool is_friend(App& app, Snowflake user) {
+  return store::relationship_type(app.store(), user) == RelationshipType::Friend;
+}
+
+void show_profile(App& app, Snowflake id, Vec2 menu) {
+  constexpr Vec2 BESIDE_MENU{-320, -40};
+  if (const User* user = store::user(app.store(), id)) profile::toggle_user_popout(app, *user, {}, menu + BESIDE_MENU);
+}
+
+std::vector<guild_menu::MenuItem> items(App& app, Snowflake user, Vec2 at) {
+  std::vector<guild_menu::MenuItem> first, ending;
+  first.push_back(
+      {.label = "Profile", .action = [=](App& app) { show_profile(app, user, at); }, .icon = icons::PERSON});
+  first.push_back(
+      {.label = "Message", .action = [=](App& app) { app::message_user(app, user); }, .icon = icons::BUBBLE});
+  if (const char* nickname = friends::nickname_label(app, user))
+    first.push_back(
+        {.label = nickname, .action = [=](App& app) { friends::edit_nickname(app, user); }, .icon = icons::EDIT});
+  first.push_back({.label = "Copy User ID",
+                   .action = [=](App& app) { app.ctx().copy_text(to_string(user)); },
+                   .icon = icons::COPY_ID});
+  if (is_friend(app, user))
     ending.push_back({.label = "Remove Friend",
-                      .action = [=](App& app) { ask_to_remove(app, user, "Context Menu"); },
+                      .action = [=](App& app) { app.state<Menu>() = {user, at, true}; },
+                      .icon = icons::CLOSE,
                       .danger = true});
-  return menu::grouped<app::Action>({
-      {{.label = "Message", .action = [=](App& app) { app::message_user(app, user); }}},
-      {guild_menu::copy_id_item("Copy User ID", "User ID copied.", user)},
-      std::move(ending),
+  return menu::grouped<app::Action>({std::move(first), std::move(ending)});
+}
+
+void draw_card(App& app, Ui& ui, Snowflake user) {
+  const auto& colours = palette::current();
+  const std::string name = friends::display_name(app.store(), user);
+  trap_focus(ui.ctx(), ui.layer());
+  ui.spacing() = {4, 0};
+  label(ui, i18n::translate_format("Remove '{name}'", {{"name", name}}), fonts::bold(18), colours.header_primary);
+  ui.space(8);
+  label(ui, i18n::translate_format("Are you sure you want to remove {name} from your friends?", {{"name", name}}),
+        fonts::plain(14), colours.text_normal);
+  ui.space(16);
+  ui.sized({ui.available_width(), 36}, Layout::row_from_right(), [&](Ui& ui) {
+    const bool removes = button(ui, "Remove Friend", {.kind = ButtonKind::Danger}).clicked();
+    if (removes) app.later([=](App& app) { app::change_friendship(app, user, false, "Context Menu"); });
+    if (button(ui, "Cancel", {.kind = ButtonKind::Neutral}).clicked() || removes) popout::close(ui);
   });
 }
 
+void draw_menu(App& app, Context& ctx) {
+  auto& menu = app.state<Menu>();
+  if (!menu.user) return;
+  if (menu.asks) {
+    constexpr float WIDTH = 300, MARGIN = 16;
+    const popout::Popout card{
+        .id = "friend_removal", .at = menu.at, .width = WIDTH + 2 * MARGIN, .frame = frames::popout(MARGIN)};
+    if (!is_friend(app, *menu.user) || !popout::show(ctx, card, [&](Ui& ui) { draw_card(app, ui, *menu.user); }))
+      menu = {};
+    return;
+  }
+  const auto outcome =
+      menu::show(ctx, {.id = "friend_menu", .at = menu.at, .width = 200}, items(app, *menu.user, menu.at));
+  if (outcome.chosen) app.later(*outcome.chosen);
+  if (!outcome.open) menu = {};
+}
+
 void draw_question(App& app, Context& ctx) {
-  auto& leaving = app.state<State>().leaving;
-  if (!leaving) return;
-  if (store::relationship_type(app.store(), *leaving) != RelationshipType::Friend) return leaving.reset();
-  const std::string name = friends::display_name(app.store(), *leaving);
-  const auto answer = modal::show(
-      ctx,
-      {.id = "remove_friend",
-       .title = i18n::translate_format("Remove '{name}'", {{"name", name}}),
-       .confirm = "Remove Friend",
-       .kind = ButtonKind::Danger,
-       .foot = modal::Foot::Halves},
-      [&](Ui& ui) {
-        label(ui, i18n::translate_format("Are you sure you want to remove {name} from your friends?", {{"name", name}}),
-              fonts::plain(16), palette::current().header_secondary);
-      });
+  auto& question = app.state<Question>();
+  if (!question.user || !is_friend(app, *question.user)) return question.user.reset();
+  const std::string name = friends::display_name(app.store(), *question.user);
+  const modal::Dialog dialog{.id = "remove_friend",
+                             .title = i18n::translate_format("Remove '{name}'", {{"name", name}}),
+                             .confirm = "Remove Friend",
+                             .kind = ButtonKind::Danger,
+                             .width = 398,
+                             .foot = modal::Foot::Halves};
+  const auto answer = modal::show(ctx, dialog, [&](Ui& ui) {
+    ui.label(named_sentence(i18n::pieces_of("Are you sure you want to remove {name} from your friends?"), name));
+  });
   if (answer == modal::Confirmed)
-    app.later([user = *leaving, where = app.state<State>().where](App& app) {
-      app::change_friendship(app, user, false, where);
-    });
-  if (answer != modal::Open) leaving.reset();
+    app.later([question](App& app) { app::change_friendship(app, *question.user, false, question.where); });
+  if (answer != modal::Open) question = {};
 }
 
 }
 
 void open(App& app, Snowflake user, Vec2 at) {
-  auto& menu = app.state<State>();
-  menu.user = user;
-  menu.at = at;
+  app.state<Menu>() = {user, at};
 }
 
 void ask_to_remove(App& app, Snowflake user, const char* where) {
-  auto& menu = app.state<State>();
-  menu.leaving = user;
-  menu.where = where;
+  app.state<Question>() = {user, where};
 }
 
 void draw(App& app, Context& ctx) {
-  auto& menu = app.state<State>();
   draw_question(app, ctx);
-  if (!menu.user) return;
-  const auto outcome = menu::show(ctx, {.id = "friend_menu", .at = menu.at}, items(app, *menu.user));
-  if (outcome.chosen) app.later(*outcome.chosen);
-  if (!outcome.open) menu.user.reset();
+  draw_menu(app, ctx);
 }
 
 }

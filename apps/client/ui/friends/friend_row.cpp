@@ -6,10 +6,9 @@
 #include "style/colour_math.h"
 #include "style/fonts.h"
 #include "style/palette.h"
-#include "text/format/service_labels.h"
+#include "ui/friends/activity_line.h"
 #include "ui/friends/friend_menu.h"
 #include "ui/profile/popout_host.h"
-#include "ui/widgets/activity_summary.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
@@ -21,7 +20,7 @@
 namespace ui::friends {
 namespace {
 
-constexpr float SIDE = 10, AVATAR = 32, BUTTON_RADIUS = 18, BUTTON_STEP = 46;
+constexpr float SIDE = 10, AVATAR = 32, BUTTON_RADIUS = 18, BUTTON_STEP = 46, BUTTONS_ROOM = 120;
 
 struct Button {
   const char* icon;  // none: three dots
@@ -44,27 +43,13 @@ Response draw_round_button(Ui& ui, Vec2 center, Id id, const Button& button) {
   return response;
 }
 
-void paint_second_line(Ui& ui, const store::Store& store, Vec2 at, const Person& person) {
-  const Colour colour = palette::current().text_muted;
-  if (person.relation != RelationshipType::Friend) {
-    paint_line(ui, at, person.user->username, fonts::plain(14), colour);
-    return;
-  }
-  const std::string_view status = store::user_status(store, person.user->id);
-  const auto summary = activity_summary(store::activities(store, person.user->id));
-  if (status == "offline" || summary.empty())
-    ui.painter().text(at, LEFT_CENTER, format::status_label(status), fonts::plain(14), colour);
-  else
-    paint_presence_line(ui, at, summary, colour);
-}
-
 class Row {
  public:
   Row(App& app, Ui& ui, const Person& person)
       : app_(app),
         ui_(ui),
         person_(person),
-        id_(person.user->id),
+        id_(person.id),
         row_(ui.interact(ui.allocate({ui.available_width(), PERSON_ROW}).rect, Id::of("friend_row", id_),
                          Sense::clicks())) {}
 
@@ -95,11 +80,14 @@ class Row {
       paint_presence_dot(ui_.painter(), dot, 5, store::status_with_mobile(app_.store(), id_), ground);
     }
     const float left = avatar.max.x + 12, middle = row_.rect.center().y;
-    const Rect name = paint_line(ui_, {left, middle - 9}, person_.name, fonts::bold(16), colours.header_primary,
-                                 row_.rect.max.x - 120 - left);
+    const float width = row_.rect.max.x - BUTTONS_ROOM - left;
+    const Rect name = paint_line(ui_, {left, middle - 9}, person_.name, fonts::bold(16), colours.header_primary, width);
     float x = paint_bot_tag(ui_, {name.max.x + 4, middle - 9}, *person_.user);
     if (const auto tag = discord::model::guild_tag(*person_.user)) paint_server_tag(ui_, {x + 4, middle - 9}, *tag);
-    paint_second_line(ui_, app_.store(), {left, middle + 10}, person_);
+    if (person_.relation == RelationshipType::Friend)
+      paint_activity_line(ui_, app_.store(), id_, {left, middle + 10}, width);
+    else
+      paint_line(ui_, {left, middle + 10}, person_.user->username, fonts::plain(14), colours.text_muted, width);
   }
 
   Vec2 button_center(int number) const {
@@ -155,7 +143,7 @@ class Row {
     if (!row_.clicked()) return;
     if (person_.relation == RelationshipType::Friend)
       message();
-    else
+    else if (person_.user->id == id_)
       app_.later(
           [user = *person_.user, at](App& app) { profile::toggle_user_popout(app, user, {}, at + Vec2{12, -40}); });
   }

@@ -7,7 +7,8 @@
 namespace ui::friends {
 
 struct Person {
-  const User* user;
+  Snowflake id;
+  const User* user;  // an empty record while they are unknown
   std::string name;
   RelationshipType relation;
 };

@@ -69,7 +69,7 @@ std::vector<Person> people(const store::Store& store, const Page& page) {
     if (!belongs(store, page.list, relationship)) continue;
     const User* user = store::user(store, id);
     if (!user) user = relationship.user ? &*relationship.user : &UNKNOWN;
-    Person person{user, display_name(store, id), relationship.type};
+    Person person{id, user, display_name(store, id), relationship.type};
     if (text::lower(person.name).contains(query) || text::lower(user->username).contains(query))
       found.push_back(std::move(person));
   }
@@ -150,17 +150,23 @@ void dismiss_notice(App& app, Page& page) {
 
 void draw_notice(App& app, Ui& ui, Page& page) {
   const auto& colours = palette::current();
-  const Frame box{.inner = Margin::xy(12, 10), .corners = CornerRadii::same(8), .fill = palette::faint(31)};
-  constexpr Layout REST{Direction::LeftToRight, Align::Center, true};
+  const Frame box{.inner = Margin::same(14), .corners = CornerRadii::same(4), .fill = colours.bg_secondary};
+  const IconLook cross{.size = {24, 24}, .glyph = 13, .tooltip = "Dismiss", .fill = NO_FILL};
+  constexpr Layout WRAPPING{Direction::LeftToRight, Align::Center, true};
   box.show(ui, [&](Ui& ui) {
-    ui.with_layout(Layout::row_from_right(), [&](Ui& ui) {
-      ui.spacing() = {12, 4};
-      if (text_link(ui, "Dismiss").clicked()) dismiss_notice(app, page);
-      ui.with_layout(REST, [&](Ui& ui) {
-        ui.spacing().x = 0;
-        ui.space(4);  // as much as the link has around it, below which it may come to stand
-        label(ui, "Looking for accounts you’ve blocked or ignored? ", fonts::plain(14), colours.text_normal);
-        if (text_link(ui, "Go to settings").clicked()) page.list = List::Blocked;
+    ui.row([&](Ui& ui) {
+      ui.spacing() = {10, 4};
+      const Vec2 sign = ui.allocate({24, 24}).rect.center();
+      ui.painter().circle(sign, 9, colours.interactive_normal);
+      ui.painter().text(sign, CENTER, "i", fonts::bold(13), colours.bg_secondary);
+      ui.with_layout(Layout::row_from_right(), [&](Ui& ui) {
+        if (icon_button(ui, icons::CLOSE, cross).clicked()) dismiss_notice(app, page);
+        ui.with_layout(WRAPPING, [&](Ui& ui) {
+          ui.spacing().x = 0;
+          label(ui, "Looking for accounts you’ve blocked or ignored? ", fonts::bold(14), colours.header_primary);
+          if (inline_link(ui, "Go to settings", fonts::bold(14), colours.text_link).clicked())
+            page.list = List::Blocked;
+        });
       });
     });
   });

@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "app/messages/message_requests.h"
 #include "app/navigation.h"
 #include "backend/commands/relationships.h"
 #include "backend/events/session.h"
@@ -103,4 +104,34 @@ TEST_CASE("a friend who is gone needs no question whether to remove them") {
       backend::events::Gateway{discord::gateway::Dispatch{"RELATIONSHIP_REMOVE", R"({"id": "1001", "type": 1})"}});
   home.frames();
   CHECK_FALSE(home.shows("Remove 'Pebble'"));
+}
+
+TEST_CASE("friends: the menu leads to the profile and to the nickname") {
+  Home home;
+  home.frames();
+  home.click("More");
+  home.click("Profile");
+  CHECK(home.client.sent<commands::FetchProfile>().user == PEBBLE);
+  home.client.screen.key(Key::Escape);
+  home.frames();
+  home.click("More");
+  home.click("Add Friend Nickname");
+  CHECK(home.shows("Reset Friend Nickname"));
+}
+
+TEST_CASE("friends: a row names the game before the custom status") {
+  Home home;
+  home.client.receive(backend::events::Gateway{discord::gateway::Dispatch{"PRESENCE_UPDATE", R"({
+    "user": {"id": "1001"}, "status": "online", "activities": [
+      {"type": 4, "name": "Custom Status", "state": "busy"}, {"type": 0, "name": "Chess"}, {"type": 0, "name": "Go"}]})"}});
+  home.frames();
+  CHECK(home.shows("+1"));
+  CHECK_FALSE(home.shows("busy"));
+}
+
+TEST_CASE("declining the request that is open leads back to the requests") {
+  Home home;
+  home.client.open_channel(Snowflake{34});
+  app::answer_message_request(home.client.app, Snowflake{34}, false);
+  CHECK(app::place(home.client.app).page == app::HomePage::MessageRequests);
 }

@@ -1,6 +1,7 @@
 #include "ui/group_dm/invite_dialog.h"
 
 #include <algorithm>
+#include <memory>
 #include <optional>
 #include <string>
 #include <unordered_map>
@@ -9,6 +10,7 @@
 #include "app/messages/send_message.h"
 #include "app/navigation.h"
 #include "app/requests.h"
+#include "app/toasts.h"
 #include "base/json/reader.h"
 #include "base/log.h"
 #include "base/text/characters.h"
@@ -24,6 +26,7 @@
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/check_boxes.h"
 #include "ui/widgets/emoji_text.h"
+#include "ui/widgets/label.h"
 #include "ui/widgets/modal.h"
 #include "ui/widgets/shades.h"
 #include "ui/widgets/text_fields.h"
@@ -31,14 +34,13 @@
 namespace ui::group_dm {
 namespace {
 
-constexpr size_t MOST_OTHERS = 9;  // a group holds ten, oneself among them
-
 struct InviteDialog {
   bool open = false;
   std::optional<Snowflake> channel;  // none: a new conversation
   std::string search;
   std::vector<Snowflake> picked;
   bool busy = false;
+  bool wants_focus = true;  // for the search field
 
   bool has_picked(Snowflake user) const { return std::ranges::find(picked, user) != picked.end(); }
   void toggle(Snowflake user) {
@@ -112,7 +114,9 @@ void draw_friend(Ui& ui, const store::Store& store, InviteDialog& dialog, const 
 
 void draw_friends(Ui& ui, const store::Store& store, InviteDialog& dialog, const Target& target) {
   const auto people = candidates(store, target, dialog.search);
-  const float height = std::clamp(48 * float(people.size()), 48.f, 340.f);
+  constexpr float REST_OF_DIALOG = 360;
+  const float most = std::min(target.channel ? 340.f : 488.f, ui.ctx().screen_rect().height() - REST_OF_DIALOG);
+  const float height = std::max(48.f, std::min(48 * float(people.size()), most));
   const ScrollArea list{.id = Id::of("group_invite_list"), .max_size = {1e9f, height}, .shrink_x = false};
   list.show(ui, [&](Ui& ui) {
     ui.spacing() = {};
@@ -145,16 +149,61 @@ bool draw_chip(Ui& ui, const store::Store& store, const User& user) {
   return close_button_at(ui, cross, Id::of("group_invite_unpick", user.id), look).clicked();
 }
 
-void draw_chips(Ui& ui, const store::Store& store, InviteDialog& dialog) {
-  if (dialog.picked.empty()) return;
+Id search_id(const InviteDialog& dialog) {
+  return Id::of("group_invite_search", dialog.channel);
+}
+
+// The search text goes on behind the chips of those who are picked.
+void draw_chips_and_search(Ui& ui, const store::Store& store, InviteDialog& dialog) {
+  constexpr float LEAST_FIELD = 80;
+  const auto& colours = palette::current();
+  const bool had_focus = ui.ctx().has_focus(search_id(dialog));
+  if (had_focus && dialog.search.empty() && !dialog.picked.empty() && ui.input().key_pressed(Key::Backspace))
+    dialog.picked.pop_back();
+  ui.spacing() = {4, 4};
   std::optional<Snowflake> out;
-  ui.wrapping_row([&](Ui& ui) {
-    ui.spacing() = {4, 4};
-    for (const Snowflake id : dialog.picked)
-      if (const User* user = store::user(store, id); user && draw_chip(ui, store, *user)) out = id;
-  });
+  for (const Snowflake id : dialog.picked)
+    if (const User* user = store::user(store, id); user && draw_chip(ui, store, *user)) out = id;
   if (out) std::erase(dialog.picked, *out);
-  ui.space(8);
+
+  const float rest = ui.rest_of_line().width();
+  const TextEdit edit{.text = dialog.search,
+                      .id = search_id(dialog),
+                      .width = (rest < LEAST_FIELD ? ui.max_rect().width() : rest) - 1,
+                      .font = fonts::plain(16),
+                      .hint = Text(i18n::translate("Search")).colour(colours.text_muted),
+                      .frame = false,
+                      .margin = Margin::same(5)};
+  const Response field = edit.show(ui);
+  if (had_focus) dialog.wants_focus = false;
+  if (dialog.wants_focus) field.request_focus();
+  if (had_focus && field.lost_focus() && ui.input().key_pressed(Key::Enter)) modal::confirm(ui);
+}
+
+void draw_picker(Ui& ui, const store::Store& store, InviteDialog& dialog) {
+  const bool has_focus = ui.ctx().has_focus(search_id(dialog));
+  const Frame box{.inner = Margin::same(5),
+                  .corners = CornerRadii::same(8),
+                  .fill = palette::black(palette::current().light ? 10 : 31),
+                  .line = {1, has_focus ? palette::current().text_link : palette::faint(61)}};
+  box.show(ui, [&](Ui& ui) { ui.wrapping_row([&](Ui& ui) { draw_chips_and_search(ui, store, dialog); }); });
+}
+
+void draw_search_and_button(Ui& ui, InviteDialog& dialog, const Target& target) {
+  constexpr float BUTTON = 100, GAP = 8;
+  ui.row([&](Ui& ui) {
+    ui.spacing().x = GAP;
+    const FieldAnswer field = text_field(ui, {.text = dialog.search,
+                                              .id = search_id(dialog),
+                                              .hint = "Search",
+                                              .takes_focus = true,
+                                              .width = ui.available_width() - BUTTON - GAP});
+    const ButtonLook look{.enabled = !dialog.picked.empty(),
+                          .busy = dialog.busy,
+                          .min_size = {BUTTON, field.response.rect.height()},
+                          .text_size = 16};
+    if (button(ui, target.is_group() ? "Add" : "Create", look).clicked() || field.submitted) modal::confirm(ui);
+  });
 }
 
 std::string limit_text(const Target& target, size_t picked) {
@@ -185,10 +234,27 @@ void create_conversation(App& app, const Channel* from) {
   app::request(app, routes::open_conversation(people), group_created);
 }
 
+// Each person is a request of their own; one toast tells of all refusals.
+struct Additions {
+  size_t unanswered = 0, refused = 0;
+  std::string first_error{};
+};
+
+void addition_answered(App& app, Additions& all, const ApiResult<void>& answer) {
+  if (!answer && all.refused++ == 0) all.first_error = answer.error().text;
+  if (--all.unanswered > 0 || all.refused == 0) return;
+  app::toast_error(app, all.refused == 1
+                            ? i18n::translate_format("Couldn't add them to the group: {e}", {{"e", all.first_error}})
+                            : i18n::translate_format("Couldn't add {n} people to the group: {e}",
+                                                     {{"n", all.refused}, {"e", all.first_error}}));
+}
+
 void add_to_group(App& app, Snowflake group, const std::vector<Snowflake>& people) {
+  const auto all = std::make_shared<Additions>(people.size());
   for (const Snowflake user : people) {
     log::info("talverno::ui::group_dm", "group dm: adding {} to {}", user.value, group.value);
-    app::request(app, routes::add_recipient(group, user), "Couldn't add them to the group: {e}");
+    app::request(app, routes::add_recipient(group, user),
+                 [all](App& app, const ApiResult<void>& answer) { addition_answered(app, *all, answer); });
   }
 }
 
@@ -210,13 +276,12 @@ void submit(App& app) {
 
 void draw_body(Ui& ui, const store::Store& store, InviteDialog& dialog, const Target& target) {
   ui.spacing() = {};
-  draw_chips(ui, store, dialog);
-  const bool was_empty = dialog.search.empty();
-  const Id field = Id::of("group_invite_search", dialog.channel);
-  if (was_empty && ui.ctx().has_focus(field) && !dialog.picked.empty() && ui.input().key_pressed(Key::Backspace))
-    dialog.picked.pop_back();
-  if (text_field(ui, {.text = dialog.search, .id = field, .hint = "Search", .takes_focus = true}).submitted)
-    modal::confirm(ui);
+  if (target.channel)
+    draw_search_and_button(ui, dialog, target);
+  else
+    draw_picker(ui, store, dialog);
+  ui.space(6);
+  label(ui, "Add friends to group DMs.", fonts::plain(12), palette::current().header_secondary);
   ui.space(12);
   draw_friends(ui, store, dialog, target);
 }
@@ -242,13 +307,12 @@ void draw_invite_dialog(App& app, Context& ctx) {
   const Target target = find_target(app.store(), dialog);
   if (dialog.channel && !target.channel) return void(dialog = {});  // it would turn into another dialog
   const char* title = !target.channel ? "New Message" : target.is_group() ? "Invite to Group DM" : "Add Friends to DM";
-  const char* confirm = !target.channel ? "Create Message" : target.is_group() ? "Add" : "Create";
   const auto answer = modal::show(ctx,
                                   {.id = "group_invite",
                                    .title = title,
-                                   .confirm = confirm,
+                                   .confirm = "Create Message",
                                    .width = 478,
-                                   .foot = modal::Foot::Halves,
+                                   .foot = target.channel ? modal::Foot::None : modal::Foot::Halves,
                                    .enabled = !dialog.picked.empty(),
                                    .busy = dialog.busy,
                                    .subtitle = limit_text(target, dialog.picked.size())},

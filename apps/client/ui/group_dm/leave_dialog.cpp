@@ -6,14 +6,11 @@
 #include "backend/commands/relationships.h"
 #include "backend/link.h"
 #include "base/log.h"
-#include "drawcore/text/text_job.h"
 #include "store/channels.h"
 #include "store/names.h"
-#include "style/fonts.h"
-#include "style/palette.h"
-#include "text/sentence.h"
 #include "ui/widgets/check_boxes.h"
 #include "ui/widgets/modal.h"
+#include "ui/widgets/named_sentence.h"
 
 namespace ui::group_dm {
 namespace {
@@ -29,14 +26,10 @@ const Channel* find_group(const store::Store& store, std::optional<Snowflake> id
 }
 
 TextJob question(std::string_view name) {
-  const auto& colours = palette::current();
-  TextJob job;
-  for (const auto& [text, gap] : i18n::pieces_of(
-           "Are you sure you want to leave {name}? You won't be able to rejoin this group unless you are re-invited."))
-    job.append(
-        gap ? name : text, 0,
-        {.font = gap ? fonts::bold(16) : fonts::plain(16), .line_height = 20, .colour = colours.header_secondary});
-  return job;
+  return named_sentence(
+      i18n::pieces_of(
+          "Are you sure you want to leave {name}? You won't be able to rejoin this group unless you are re-invited."),
+      name);
 }
 
 }

@@ -6,6 +6,7 @@
 
 #include "app/navigation.h"
 #include "app/people/member_list_subscription.h"
+#include "app/people/profiles.h"
 #include "app/settings/plugin_effects.h"
 #include "app/settings/plugins.h"
 #include "store/guilds.h"
@@ -60,14 +61,17 @@ void draw(List& list, Ui& ui, const store::ListedMember& member) {
   // Far from view a row is its height alone.
   if (!ui.is_visible({ui.cursor(), ui.cursor() + Vec2{1, list.row}})) return draw(list, ui, std::monostate{});
 
-  const User& user = member.user;
+  User user = member.user;
+  if (const store::Member* here = store::member(list.app.store(), list.guild, user.id);
+      here && here->display_name_styles)
+    user.display_name_styles = here->display_name_styles;
   const Role* role = store::coloured_role(list.app.store(), list.guild, member.roles);
   const Person person{.user = user,
                       .name = member.nick.empty() ? display_name(user) : std::string_view(member.nick),
                       .colour =
                           name_colour(user, role ? std::optional(colour_math::from_rgb(role->color)) : std::nullopt),
                       .status = status_of(member.presence),
-                      .activities = member.presence.activities,
+                      .activity = activity_summary(member.presence.activities),
                       .faded = list.offline,
                       .crown = list.owner == user.id ? "Server Owner" : nullptr,
                       .boosts_since = member.premium_since,
@@ -75,6 +79,7 @@ void draw(List& list, Ui& ui, const store::ListedMember& member) {
                       .colours_devices = list.devices == app::DeviceIcons::Coloured};
   const Response row = draw_member_row(ui, list.row, person);
   row.describe(WidgetNode::Button, person.name);
+  if (row.hovered()) app::load_profile(list.app, user.id, list.guild);  // so that the popout opens filled
   if (row.hand().clicked()) {
     constexpr float POPOUT = 352;
     list.app.later([user, guild = list.guild, at = row.rect.min - Vec2{POPOUT, 0}](App& app) {

@@ -89,13 +89,13 @@ Response draw_member_row(Ui& ui, float height, const Person& person) {
   if (!ui.is_visible(row.rect)) return row;
   const bool hovered = row.contains_pointer();
   const Rect inside = row.rect.grown(-8, -1);
-  if (!person.faded) paint_nameplate(ui, inside, 6, person.user, {.hovered = hovered});
+  if (!person.faded || hovered) paint_nameplate(ui, inside, 6, person.user, {.hovered = hovered});
   if (hovered) ui.painter().rect(inside, CornerRadii::same(6), palette::current().bg_hover);
 
   const float before = ui.painter().opacity();
   if (person.faded && !hovered) ui.painter().multiply_opacity(FADED);
   paint_picture(ui, row.rect, person, hovered);
-  const auto summary = activity_summary(person.activities);
+  const ActivitySummary& summary = person.activity;
   const Vec2 name{row.rect.min.x + 32 + AVATAR / 2 + TO_NAME, row.rect.center().y - (summary.empty() ? 0 : 8)};
   const float right = row.rect.max.x - TO_EDGE;
   paint_name_line(ui, name, right, person);

@@ -1,11 +1,10 @@
 #pragma once
 
-#include <span>
 #include <string_view>
 
 #include "discord/model/activity.h"
 #include "discord/model/user.h"
-#include "ui/widgets/names.h"
+#include "ui/widgets/activity_summary.h"
 
 // One person in the lists beside a channel.
 namespace ui::members {
@@ -15,7 +14,7 @@ struct Person {
   std::string_view name;
   Colour colour;  // of the name
   std::string_view status;
-  std::span<const Activity> activities;
+  ActivitySummary activity;
   bool faded = false;           // until the pointer is over the row
   const char* crown = nullptr;  // what a crown beside the name says; null: none
   std::string_view boosts_since{};

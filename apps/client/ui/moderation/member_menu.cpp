@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "app/messages/chat_orders.h"
+#include "app/messages/drafts.h"
 #include "app/messages/send_message.h"
 #include "app/navigation.h"
 #include "app/people/friend_changes.h"
@@ -73,10 +74,11 @@ void look_up(App& app, const Member& member) {
 }
 
 void mention(App& app, Snowflake user) {
-  if (!app::place(app).channel) return;
-  auto& orders = app.state<app::ComposerOrders>();
-  orders.insert = "<@" + to_string(user) + "> ";
-  orders.focus = true;
+  const auto channel = app::place(app).channel;
+  if (!channel) return;
+  const std::string& written = app::draft(app, *channel);
+  const std::string space = written.empty() || written.ends_with(' ') ? "" : " ";
+  app.state<app::ComposerOrders>() = {.focus = true, .insert = space + "<@" + to_string(user) + "> ", .at_end = true};
 }
 
 std::vector<MenuItem> meeting(const Facts& facts, Vec2 at) {

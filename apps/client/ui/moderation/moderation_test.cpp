@@ -1,9 +1,11 @@
 #include <doctest/doctest.h>
 
+#include "app/messages/drafts.h"
 #include "backend/commands/requests.h"
 #include "store/members.h"
 #include "store/users.h"
 #include "testing/client.h"
+#include "testing/signed_in.h"
 #include "ui/moderation/dialogs.h"
 #include "ui/moderation/member_menu.h"
 #include "ui/widgets/names.h"
@@ -39,6 +41,18 @@ TEST_CASE("one's own menu holds nothing against oneself") {
   CHECK(office.client.screen.find("Change Nickname"));
   for (const char* label : {"Message", "Add Note", "Block"}) CHECK_FALSE(office.client.screen.find(label));
   CHECK_FALSE(office.client.screen.find("Kick You"));
+}
+
+TEST_CASE("a mention goes behind the draft, after a space") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  const Snowflake ben = server.person("ben").id;
+  ana.type("hi");
+  ana.key(Key::Home);
+  member_menu::open(ana.app, {discord::testing::KITCHEN, {.id = ben, .username = "ben"}}, {200, 20});
+  server.settle();
+  ana.click("Mention");
+  CHECK(app::draft(ana.app, discord::testing::GENERAL) == "hi <@" + to_string(ben) + "> ");
 }
 
 TEST_CASE("a ban needs a reason, which stands in the server's log in English") {

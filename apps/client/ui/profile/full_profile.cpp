@@ -31,7 +31,19 @@ void paint_background(Ui& ui, const ShownPerson& shown, const Rect& body, float 
   } else {
     ui.painter().rect(body, CornerRadii::same(radius), colours.bg_primary);
   }
-  if (radius > 0) ui.painter().rect(body.grown(-1), CornerRadii::same(radius - 1), {}, {1, palette::faint(41)});
+}
+
+// Only the edges that don't lie on the window's own.
+void paint_edges(Painter& painter, const Rect& body, const FullProfilePlan& plan) {
+  const LineStyle line{1, palette::faint(41)};
+  const auto [min, max] = body.grown(-0.5f);
+  if (!plan.is_narrow && !plan.is_low) {
+    painter.rect(body.grown(-1), CornerRadii::same(plan.radius - 1), {}, line);
+  } else if (!plan.is_narrow) {
+    for (const float x : {min.x, max.x}) painter.segment({x, min.y}, {x, max.y}, line);
+  } else if (!plan.is_low) {
+    for (const float y : {min.y, max.y}) painter.segment({min.x, y}, {max.x, y}, line);
+  }
 }
 
 void draw_card_column(App& app, Ui& ui, const ShownPerson& shown, const Rect& column, float below) {
@@ -102,15 +114,16 @@ void draw_full_profile_body(App& app, Ui& ui, const ShownPerson& shown, const Fu
   constexpr float BESIDE_CARD = 32, TAB_ROW = 30, BELOW_TABS = 18;
   const Rect body = ui.allocate(plan.size).rect;
   paint_background(ui, shown, body, plan.radius);
+  paint_edges(ui.painter(), body, plan);
   const Vec2 corner = body.min + Vec2{plan.margin, plan.top + plan.margin};
   const Rect card{corner, {corner.x + plan.card_width, body.max.y}};
   draw_card_column(app, ui, shown, card, plan.margin);
 
   const std::vector<ProfileTab> tabs = tabs_of(shown);
-  correct(section, tabs, shown.profile || shown.error);
-  const float left = card.max.x + BESIDE_CARD, right = body.max.x - std::max(plan.margin, 16.f);
+  correct(section, tabs, !shown.is_loading());
+  const float left = card.max.x + BESIDE_CARD, right = body.max.x - plan.margin;
   const float top = card.min.y + 20;
-  ui.child({.rect = Rect{{left, top}, {right - 40, top + TAB_ROW}}, .layout = Layout::row()},
+  ui.child({.rect = Rect{{left, top}, {right, top + TAB_ROW}}, .layout = Layout::row()},
            [&](Ui& ui) { draw_tabs(ui, shown.colours, tabs, section); });
   ui.painter().segment({left, top + TAB_ROW - 0.5f}, {right, top + TAB_ROW - 0.5f}, {1, palette::current().border});
 

@@ -11,6 +11,7 @@ struct FullProfilePlan {
   float margin = 0;  // around card and tabs
   float top = 0;     // kept free for the window's own bar
   float radius = 0;
+  bool is_narrow = false, is_low = false;  // it takes the window's whole width, or height
 };
 
 // A card at the left, tabs at the right.

@@ -5,6 +5,7 @@
 #include "ui/profile/full_profile.h"
 #include "ui/profile/popout_host.h"
 #include "ui/profile/sections/app_card.h"
+#include "ui/profile/sections/recent_activity.h"
 #include "ui/widgets/popout.h"
 
 namespace ui::profile {
@@ -21,14 +22,16 @@ struct FullProfile {
 // A side too short for a window of its own is taken whole.
 FullProfilePlan plan_for(Vec2 screen) {
   constexpr Vec2 LEAST{929, 785}, MOST{962, 800};
-  constexpr float AROUND = 96, SHARE = 0.455f, LEAST_CARD = 300, MOST_CARD = 400;
+  constexpr float AROUND = 96, SHARE = 0.455f, LEAST_CARD = 300, MOST_CARD = 400, WIDE = 1025;
   const bool narrow = screen.x < LEAST.x, low = screen.y < LEAST.y;
   return {.size = {narrow ? screen.x : std::min(screen.x - AROUND, MOST.x),
                    low ? screen.y : std::min(screen.y - AROUND, MOST.y)},
           .card_width = std::clamp(screen.x * SHARE - (narrow ? 0 : AROUND * SHARE), LEAST_CARD, MOST_CARD),
-          .margin = narrow || low ? 0.f : 16.f,
+          .margin = screen.x < WIDE ? 32.f : 48.f,
           .top = low ? 32.f : 0.f,
-          .radius = narrow || low ? 0.f : 16.f};
+          .radius = narrow || low ? 0.f : 16.f,
+          .is_narrow = narrow,
+          .is_low = low};
 }
 
 }
@@ -45,7 +48,7 @@ void close_full_profile(App& app) {
 
 void draw_full_profile(App& app, Context& ctx) {
   auto& open = app.state<FullProfile>();
-  if (!open.user) return;
+  if (!open.user) return close_track_menu(app);
   const ShownPerson shown = look_up(app, *open.user, open.guild, Surface::Full);
   const std::string id = "full_profile" + to_string(shown.id());
   const popout::Popout place{.id = id, .side = popout::Side::Centre, .frame = Frame{}, .dim = DIM};
@@ -55,6 +58,7 @@ void draw_full_profile(App& app, Context& ctx) {
     else
       draw_full_profile_body(app, ui, shown, plan_for(ctx.screen_rect().size()), open.section);
   });
+  draw_track_menu(app, ctx);
   if (!stays) open = {};
 }
 

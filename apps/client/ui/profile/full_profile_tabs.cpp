@@ -10,6 +10,7 @@
 #include "ui/profile/sections/mutual_lists.h"
 #include "ui/profile/sections/recent_activity.h"
 #include "ui/widgets/buttons.h"
+#include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/tabs.h"
@@ -26,9 +27,9 @@ void draw_no_activity(App& app, Ui& ui, const ShownPerson& shown) {
         i18n::translate_format("{name} doesn’t have any activity to share here", {{"name", display_name(shown.user)}}),
         fonts::medium(17), shown.colours.header_primary);
     ui.space(6);
-    if (shown.is_me) return;
     label(ui, "No activity shared yet – drop them a friendly hello to start chatting", fonts::plain(14),
           shown.colours.text_normal);
+    if (shown.is_me) return;
     ui.space(16);
     if (button(ui, "Message", {.kind = ButtonKind::Neutral, .min_size = {96, 32}, .icon = icons::BUBBLE}).clicked())
       app.later([user = shown.id()](App& app) {
@@ -59,9 +60,17 @@ void draw_tabs(Ui& ui, const palette::Palette& colours, const std::vector<Profil
                      .selected_ink = colours.header_primary,
                      .underline = {.lit = colours.header_primary},
                      .selected_underline = colours.header_primary};
-  ui.spacing().x = 24;
+  // In a narrow window the tabs move closer together.
+  float spare = ui.available_width();
+  for (const ProfileTab& each : tabs) spare -= text_width(ui, each.caption, look.font);
+  ui.spacing().x = std::clamp(spare / float(tabs.size()), 8.f, 24.f);
   for (const ProfileTab& each : tabs)
     if (tab(ui, each.caption, selected == each.section, look).clicked()) selected = each.section;
+}
+
+void draw_loading(Ui& ui, float above) {
+  ui.space(above);
+  ui.centered_column([](Ui& ui) { ui.spinner(); });
 }
 
 void draw_section(App& app, Ui& ui, const ShownPerson& shown, Section section) {
@@ -72,6 +81,7 @@ void draw_section(App& app, Ui& ui, const ShownPerson& shown, Section section) {
   case Section::MutualServers:
     return draw_mutual_servers(app, ui, shown);
   case Section::Board:
+    if (shown.is_loading()) return draw_loading(ui, 40);
     return draw_game_board(app, ui, shown);
   case Section::Activity:
     return draw_activities(app, ui, shown);

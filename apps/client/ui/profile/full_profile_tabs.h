@@ -14,6 +14,7 @@ struct ProfileTab {
 };
 void draw_tabs(Ui&, const palette::Palette&, const std::vector<ProfileTab>&, std::optional<Section>&);
 
+void draw_loading(Ui&, float above);
 void draw_section(App&, Ui&, const ShownPerson&, Section);
 
 }

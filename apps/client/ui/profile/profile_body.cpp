@@ -27,9 +27,10 @@ void draw_note_button(App& app, Ui& ui, const ShownPerson& shown, const Rect& ro
   constexpr float BOX = 24;
   const auto& streaming = app.state<prefs::StreamerMode>();
   const bool is_hidden = streaming.streamer_mode && streaming.streamer_hide_personal;
-  if (shown.is_me || shown.is_app() || is_hidden || x + BOX > row.max.x || !ui.pointer_over(ui.clip_rect())) return;
+  if (shown.is_me || shown.is_app() || is_hidden) return;
+  const std::string note = note_about(app, shown.id());  // asked for before the pointer comes
+  if (x + BOX > row.max.x || !ui.pointer_over(ui.clip_rect())) return;
 
-  const std::string note = note_about(app, shown.id());
   const Rect box = Rect::from_size({x, row.center().y - BOX / 2}, {BOX, BOX});
   const Caption name = "Add Note (only visible to you)";
   const IconLook look{.glyph = 16,

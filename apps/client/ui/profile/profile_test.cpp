@@ -165,8 +165,10 @@ TEST_CASE("full profile: applications have a card of their own") {
   Profiles profiles;
   open_full_profile(profiles.app, Profiles::profile_of(demo::BOT).user, demo::LOUNGE);
   profiles.frames(2);
+  CHECK_FALSE(profiles.painted("Member Since"));
   profiles.receive(Profiles::profile_of(demo::BOT));
   CHECK(profiles.painted("Bio"));
+  CHECK(profiles.painted("Member Since"));
   CHECK(profiles.painted("Add App"));
 }
 

@@ -34,6 +34,7 @@ struct ShownPerson {
 
   Snowflake id() const { return user.id; }
   bool is_app() const { return user.bot || user.system; }
+  bool is_loading() const { return !profile && !error; }
   std::string_view name() const;
 };
 

@@ -109,7 +109,8 @@ std::vector<MenuItem> items_of(App& app, const State& menu) {
   std::vector<MenuItem> first{{.label = "View Full Profile", .action = [user, guild = menu.guild](App& app) {
                                  profile::open_full_profile(app, user, guild);
                                }}};
-  first.push_back({.label = "Share Profile", .action = [id = user.id](App& app) { share_profile(app, id); }});
+  if (!user.bot)
+    first.push_back({.label = "Share Profile", .action = [id = user.id](App& app) { share_profile(app, id); }});
   if (!store::is_me(app.store(), user.id) && !user.bot)
     if (auto servers = invite_items(app, menu); !servers.empty())
       first.push_back({.label = "Invite to Server", .children = std::move(servers)});

@@ -6,6 +6,7 @@
 #include "app/account/session.h"
 #include "app/messages/read_marks.h"
 #include "app/requests.h"
+#include "app/wishes/people.h"
 #include "discord/model/flags.h"
 #include "discord/routes/notification_settings.h"
 #include "store/channels.h"
@@ -24,6 +25,8 @@ namespace {
 using guild_menu::MenuItem;
 
 using channel_settings_flag::PINNED;
+
+constexpr float WIDTH = 196;
 
 struct OpenMenu {
   std::optional<Snowflake> channel;
@@ -55,17 +58,20 @@ MenuItem read_item(const store::Store& store, const Channel& channel) {
 }
 
 std::vector<std::vector<MenuItem>> people_items(App& app, const Channel& channel) {
-  constexpr size_t MOST_OTHERS = 9;
   const Snowflake id = channel.id;
   if (channel.type != ChannelType::GroupDm) {
     std::vector<MenuItem> naming;
+    if (!channel.recipients.empty())
+      naming.push_back({.label = "Profile",
+                        .action = wishes::ToggleUserPopout{
+                            channel.recipients.front(), {}, app.state<OpenMenu>().at + Vec2{WIDTH, 0}}});
     const Snowflake user = channel.recipients.empty() ? Snowflake{} : channel.recipients.front().id;
     if (const char* nickname = friends::nickname_label(app, user))
       naming.push_back({.label = nickname, .action = [=](App& app) { friends::edit_nickname(app, user); }});
     return {std::move(naming), {{.label = "Close DM", .action = [=](App& app) { sidebar::close_dm(app, id); }}}};
   }
   std::vector<MenuItem> invite;
-  if (channel.recipients.size() < MOST_OTHERS)
+  if (channel.recipients.size() < group_dm::MOST_OTHERS)
     invite.push_back({.label = "Invite to Group DM", .action = [=](App& app) { group_dm::open_add_people(app, id); }});
   return {std::move(invite),
           {{.label = "Leave Group", .action = [=](App& app) { group_dm::ask_to_leave(app, id); }, .danger = true}}};
@@ -98,7 +104,7 @@ void draw(App& app, Context& ctx) {
   if (!menu.channel) return;
   const Channel* channel = store::channel(app.store(), *menu.channel);
   if (!channel) return menu.channel.reset();
-  const auto outcome = menu::show(ctx, {.id = "dm_menu", .at = menu.at, .width = 196}, items(app, *channel));
+  const auto outcome = menu::show(ctx, {.id = "dm_menu", .at = menu.at, .width = WIDTH}, items(app, *channel));
   if (outcome.chosen) app.later(*outcome.chosen);
   if (!outcome.open) menu.channel.reset();
 }

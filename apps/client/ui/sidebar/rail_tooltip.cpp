@@ -73,7 +73,9 @@ void server_tooltip(App& app, Ui& ui, const Response& place, Snowflake id) {
   const store::Store& store = app.store();
   const Guild* guild = store::guild(store, id);
   if (!guild || !place.contains_pointer()) return;
-  side_tooltip(ui, beside_tile(place), popout::Side::Right, guild->name, [&](Ui& ui) {
+  constexpr float WIDEST_NAME = 220;
+  const std::string name = cut_to_width(ui, guild->name, fonts::bold(14), WIDEST_NAME);
+  side_tooltip(ui, beside_tile(place), popout::Side::Right, name, [&](Ui& ui) {
     ui.spacing() = {0, 8};
     if (const auto* counts = app::plugin_settings(app, app::plugins::MEMBER_COUNT); counts && counts->is_on("toolTip"))
       draw_member_counts(ui, store::member_counts(store, id));

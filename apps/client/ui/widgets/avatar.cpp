@@ -19,13 +19,6 @@ namespace {
 constexpr Colour LETTER_COLOURS[] = {{196, 81, 31, 255},  {110, 102, 95, 255}, {63, 143, 123, 255},
                                      {199, 134, 43, 255}, {184, 67, 63, 255},  {138, 90, 122, 255}};
 
-// The same name always has the same colour.
-Colour letter_colour(std::string_view name) {
-  uint32_t hash = 0;
-  for (const char byte : name) hash = hash * 31 + uint8_t(byte);
-  return LETTER_COLOURS[hash % std::size(LETTER_COLOURS)];
-}
-
 std::string first_letter(std::string_view name) {
   std::string letter;
   if (!name.empty()) text::append_utf8(letter, text::take_character(name));
@@ -55,6 +48,13 @@ void paint_phone(Painter& painter, Vec2 center, float r, Colour ring) {
                ring);
 }
 
+}
+
+// The same name always has the same colour.
+Colour letter_colour(std::string_view name) {
+  uint32_t hash = 0;
+  for (const char byte : name) hash = hash * 31 + uint8_t(byte);
+  return LETTER_COLOURS[hash % std::size(LETTER_COLOURS)];
 }
 
 void paint_avatar(Ui& ui, Rect rect, const User& user, const PersonLook& look) {

@@ -35,6 +35,7 @@ struct Menu {
 
   bool follows_pointer() const;
   void use_row(const Response& row, const std::vector<size_t>& path, bool opens);
+  void draw_own_row(Ui& ui, const ItemView& view, size_t depth);
   void walk_level(Ui& ui, size_t depth);
   void draw_level(Ui& ui, std::vector<size_t> path, size_t count);
   LayerId draw_submenu(const std::vector<size_t>& path, size_t count, const Rect& row);
@@ -80,6 +81,14 @@ void Menu::use_row(const Response& row, const std::vector<size_t>& path, bool op
   if (row.clicked() && !opens) chosen = path;
 }
 
+// Like any other row, one that draws itself closes the submenu of its neighbour when it is pointed at.
+void Menu::draw_own_row(Ui& ui, const ItemView& view, size_t depth) {
+  const Vec2 corner = ui.cursor();
+  view.draw(ui);
+  const Rect row{corner, {ui.max_rect().max.x, ui.cursor().y}};
+  if (open.rows.size() > depth && ui.pointer_over(row) && follows_pointer()) open.rows.resize(depth);
+}
+
 // The arrow keys go to the level that has the focus, or else to the deepest open one.
 void Menu::walk_level(Ui& ui, size_t depth) {
   if (ui.sizing_pass() || !open_layers::is_front(ctx, id)) return;
@@ -100,7 +109,7 @@ void Menu::draw_level(Ui& ui, std::vector<size_t> path, size_t count) {
     path.back() = i;
     const ItemView view = item(path);
     if (view.draw) {
-      view.draw(ui);
+      draw_own_row(ui, view, depth);
       continue;
     }
     if (view.label.empty()) {

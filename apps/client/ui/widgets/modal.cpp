@@ -90,6 +90,7 @@ void draw_contents(Ui& ui, const Dialog& dialog, Body body) {
       });
     });
   });
+  if (dialog.foot == Foot::None) return;
   if (has_strip) return draw_strip(ui, dialog);
   const Frame padding{.inner = {24, 24, 0, 24}};
   padding.show(ui,
@@ -117,7 +118,7 @@ Answer show(Context& ctx, const Dialog& dialog, Body body) {
   const Response shown = area.show(ctx, [&](Ui& ui) {
     trap_focus(ctx, ui.layer());
     const Response window = frames::dialog().show(ui, [&](Ui& ui) { draw_contents(ui, dialog, body); });
-    if (dialog.foot != Foot::Halves) return;
+    if (dialog.foot != Foot::Halves && dialog.foot != Foot::None) return;
     const Rect corner = Rect::from_size({window.rect.max.x - 48, window.rect.min.y + 8}, {40, 40});
     if (close_button_at(ui, corner, id.with("close"), {.radius = 8}).clicked()) dismiss(ui);
   });

@@ -15,6 +15,7 @@
 #include "ui/widgets/channel_icon.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
+#include "ui/widgets/shades.h"
 
 namespace ui::chat {
 namespace {
@@ -54,8 +55,9 @@ void draw_parent(App& app, Ui& ui, const Channel& thread) {
   const Rect room{ui.cursor(), ui.cursor() + Vec2{text_width(ui, name, fonts::medium(16)), LINE}};
   const Response link = ui.allocate(room.size(), Sense::clicks());
   link.describe(WidgetNode::Link, name);
-  const Colour colour = link.hovered() ? colours.header_primary : colours.text_muted;
-  paint_line(ui, {link.rect.min.x, link.rect.center().y}, name, fonts::medium(16), colour);
+  const Colour colour = is_lit(link) ? colours.header_primary : colours.text_muted;
+  const Rect text = paint_line(ui, {link.rect.min.x, link.rect.center().y}, name, fonts::medium(16), colour);
+  if (is_lit(link)) ui.painter().segment({text.min.x, text.max.y - 1}, {text.max.x, text.max.y - 1}, {1, colour});
   if (link.hand().clicked()) app.later([id = parent->id](App& app) { app::open_channel(app, id); });
 
   paint_icon(ui.painter(), ui.allocate({9, LINE}).rect.center(), icons::CHEVRON_RIGHT, 9, colours.text_muted);
@@ -72,8 +74,8 @@ void draw_name(App& app, Ui& ui, const Channel& channel) {
 void draw_activity(App& app, Ui& ui, const User& person) {
   constexpr float HEIGHT = 22, TEXT_FROM = 22, AFTER = 4;
   const auto summary = activity_summary(store::activities(app.store(), person.id));
-  if (!summary.activity) return;
-  const auto& [icon, text] = *summary.activity;
+  if (summary.empty()) return;
+  const std::string& text = summary.activity ? summary.activity->text : summary.custom->text;
   const auto& colours = palette::current();
   ui.space(16);
   const float needed = text_width(ui, text, fonts::medium(14)) + TEXT_FROM + AFTER;
@@ -81,7 +83,11 @@ void draw_activity(App& app, Ui& ui, const User& person) {
   const float y = pill.rect.center().y;
   if (pill.contains_pointer()) ui.painter().rect(pill.rect, CornerRadii::same(8), colours.bg_hover);
   Painter inside = ui.painter_at(pill.rect);
-  paint_icon(inside, {pill.rect.min.x + TEXT_FROM / 2, y}, icon, 14, colours.text_normal);
+  const Rect sign = Rect::around({pill.rect.min.x + TEXT_FROM / 2, y}, {14, 14});
+  if (summary.activity)
+    paint_icon(inside, sign.center(), summary.activity->icon, 14, colours.text_normal);
+  else if (summary.custom->emoji && pill.rect.contains(sign))
+    Image{.uri = *summary.custom->emoji, .spinner = false}.paint(ui, sign);
   paint_line(ui, {pill.rect.min.x + TEXT_FROM, y}, text, fonts::medium(14), colours.text_normal,
              pill.rect.width() - TEXT_FROM);
 }

@@ -8,6 +8,7 @@
 #include "ui/badges/badge_row.h"
 #include "ui/profile/full_profile_host.h"
 #include "ui/profile/profile_body.h"
+#include "ui/server/server_preview.h"
 #include "ui/server_tag/tag_picker.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
@@ -62,7 +63,7 @@ void draw_server_tag(App& app, Ui& ui, const ShownPerson& shown, const WornTag& 
   const FontSpec font = fonts::plain(12);
   const float badge_room = tag.badge_url.empty() ? 0 : BADGE + 2;
   const float width = caption_size(ui.painter(), tag.text, font).x + badge_room + 2 * PADDING;
-  const Response chip = ui.allocate({width, ROW});
+  const Response chip = ui.allocate({width, ROW}, Sense::clicks());
   const Rect& rect = chip.rect;
   ui.painter().rect(rect.grown(-0.5f), CornerRadii::same(8), palette::faint(31), {1, chip_line(shown)});
   const Vec2 left{rect.min.x + PADDING, rect.center().y};
@@ -71,6 +72,14 @@ void draw_server_tag(App& app, Ui& ui, const ShownPerson& shown, const WornTag& 
   ui.painter().text(left + Vec2{badge_room, 0}, LEFT_CENTER, tag.text, font, shown.colours.header_primary);
   const auto guild = server_tag_guild(shown.user);
   if (const Guild* worn = guild ? store::guild(app.store(), *guild) : nullptr) tooltip(chip, Caption(worn->name));
+  if (!chip.hand().describe(WidgetNode::Button, tag.text).clicked() || !guild) return;
+  const Vec2 at = chip.pointer_pos().value_or(rect.max);
+  app.later([at, guild = *guild](App& app) { server_preview::toggle(app, guild, at); });
+}
+
+// What follows in the wrapping row begins a new line.
+void fill_line(Ui& ui) {
+  if (const float rest = ui.rest_of_line().width() - 1; rest > 0) ui.allocate({rest, ROW});
 }
 
 // Opens the server tag picker, on the user's own profile.
@@ -99,8 +108,10 @@ void draw_name_header(App& app, Ui& ui, const ShownPerson& shown) {
     ui.spacing() = {!pronouns.empty() || is_own_popout ? 6 : 9.33f, line_gap};
     draw_handle(app, ui, shown);
     if (!pronouns.empty()) draw_pronouns(ui, shown, pronouns);
+    if (is_own_popout) fill_line(ui);
     if (const auto tag = guild_tag(shown.user)) draw_server_tag(app, ui, shown, *tag);
     if (shown.is_me && shown.surface == Surface::Full) draw_tag_button(app, ui, shown);
+    if (is_own_popout) bot_tag(ui, shown.user);
     badges::draw_row(app, ui,
                      {shown.id(), shown.profile, shown.is_me, shown.is_app(), shown.theme.has_value(),
                       shown.colours.header_primary});

@@ -54,7 +54,7 @@ void draw_avatar(App& app, Ui& ui, const ShownPerson& shown, const Rect& avatar)
   const float side = avatar.width();
   const bool is_full = shown.surface == Surface::Full;
   ui.painter().circle(avatar.center(), side / 2 + 6, shown.behind);
-  paint_avatar(ui, avatar, shown.user, {.moving = true});
+  paint_avatar(ui, avatar, shown.user);
 
   const Response picture = ui.interact(avatar, Id::of("profile_avatar", shown.id(), shown.surface), Sense::clicks());
   picture.hand().describe(WidgetNode::Button, i18n::translate(is_full ? "View Avatar" : "View Full Profile"));
@@ -81,6 +81,7 @@ Colour banner_colour(Context& ctx, const ShownPerson& shown) {
   if (shown.profile)
     for (const auto* meta : {&shown.profile->guild_member_profile, &shown.profile->user_profile})
       if (*meta && (*meta)->accent_color) return colour_math::from_rgb(*(*meta)->accent_color);
+  if (shown.surface == Surface::Full && shown.user.bot) return letter_colour(display_name(shown.user));
   if (shown.theme) return colour_math::from_rgb(shown.theme->primary);
   const std::string picture = avatar_url(shown.user, 128);
   const auto colour = media::avatar_colour(picture);

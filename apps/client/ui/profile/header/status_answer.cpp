@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include "app/messages/chat_orders.h"
+#include "app/messages/drafts.h"
 #include "app/messages/outgoing_emoji.h"
 #include "app/messages/send_message.h"
 #include "app/navigation.h"
@@ -10,6 +11,7 @@
 #include "store/channels.h"
 #include "store/names.h"
 #include "ui/expression/emoji_popout.h"
+#include "ui/profile/full_profile_host.h"
 
 namespace ui::profile {
 namespace {
@@ -38,14 +40,14 @@ void react_to_status(App& app, discord::model::Snowflake user, std::string statu
 }
 
 void quote_status_in_dm(App& app, discord::model::Snowflake user, std::string_view status) {
+  close_full_profile(app);
   const discord::model::Channel* conversation = store::direct_message_with(app.store(), user);
   if (!conversation) return app::message_user(app, user);
   const std::string name(store::user_display_name(app.store(), user));
   app::open_guild(app, {});
   app::open_channel(app, conversation->id);
-  auto& composer = app.state<app::ComposerOrders>();
-  composer.insert = quote_status("Replied", name, status);
-  composer.focus = true;
+  app::draft(app, conversation->id).insert(0, quote_status("Replied", name, status));
+  app.state<app::ComposerOrders>() = {.focus = true, .at_end = true};
 }
 
 }

@@ -50,12 +50,14 @@ std::string picture(const Activity& activity, const std::string& key) {
   return key.empty() ? "" : activity_asset_url(activity, key);
 }
 
-void paint_badge(Ui& ui, const Rect& box, std::string_view address, const Palette& colours) {
+// Answers where it is, with its ring.
+Rect paint_badge(Ui& ui, const Rect& box, std::string_view address, const Palette& colours) {
   const float radius = 0.35f * box.width() * 0.5f, inward = 0.35f * box.width() * 0.3f;
   const Vec2 center = box.max - Vec2{inward, inward};
   ui.painter().circle(center, radius + 2, colours.light ? colours.bg_secondary : colours.bg_floating);
   Image{.uri = std::string(address), .corners = CornerRadii::same(radius), .spinner = false}.paint(
       ui, Rect::around(center, {2 * radius, 2 * radius}));
+  return Rect::around(center, {2 * radius, 2 * radius}).grown(2);
 }
 
 void draw_picture(App& app, Ui& ui, const Activity& activity, float side, const Palette& colours) {
@@ -71,8 +73,8 @@ void draw_picture(App& app, Ui& ui, const Activity& activity, float side, const 
     return;
   }
   Image{.uri = large, .corners = CornerRadii::same(6), .spinner = false}.paint(ui, box.rect);
-  if (!small.empty()) paint_badge(ui, box.rect, small, colours);
-  tooltip(box, Caption(assets.large_text));
+  const bool is_on_badge = !small.empty() && ui.pointer_over(paint_badge(ui, box.rect, small, colours));
+  tooltip(box, Caption(is_on_badge ? assets.small_text : assets.large_text));
 }
 
 std::string clock(int64_t ms) {

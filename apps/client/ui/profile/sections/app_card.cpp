@@ -13,6 +13,7 @@
 #include "ui/profile/full_profile_tabs.h"
 #include "ui/profile/header/profile_banner.h"
 #include "ui/profile/sections/body_sections.h"
+#include "ui/profile/sections/dates_and_roles.h"
 #include "ui/profile/sections/mutual_lists.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/emoji_text.h"
@@ -41,7 +42,7 @@ void draw_picture(App& app, Ui& ui, const ShownPerson& shown, Vec2 center) {
   constexpr float SIZE = 120, DOT = 12;
   const Rect avatar = Rect::around(center, {SIZE, SIZE});
   ui.painter().circle(center, SIZE / 2 + 6, shown.behind);
-  paint_avatar(ui, avatar, shown.user, {.moving = true});
+  paint_avatar(ui, avatar, shown.user);
   paint_presence_dot(ui.painter(), avatar.max - Vec2{18, 18}, DOT, store::status_with_mobile(app.store(), shown.id()),
                      shown.behind);
   const Response picture = ui.interact(avatar, Id::of("bot_avatar", shown.id()), Sense::clicks());
@@ -111,7 +112,8 @@ void draw_app_card(App& app, Ui& ui, const ShownPerson& shown, std::optional<Sec
   const size_t servers = shown.profile ? shown.profile->mutual_guilds.size() : 0;
   const std::vector<ProfileTab> tabs{
       {Section::Activity, std::string(i18n::translate("Bio"))},
-      {Section::MutualServers, count_label(servers, "No Mutual Servers", "1 Mutual Server", "{n} Mutual Servers")}};
+      {Section::MutualServers, servers == 1 ? std::string(i18n::translate("1 Mutual Server"))
+                                            : i18n::translate_format("{n} Mutual Servers", {{"n", servers}})}};
   const Rect body{{card.min.x + SIDE, card.min.y + 282}, card.max - Vec2{SIDE, 20}};
   ui.child({.rect = body}, [&](Ui& ui) {
     ui.spacing().y = 4;
@@ -125,10 +127,10 @@ void draw_app_card(App& app, Ui& ui, const ShownPerson& shown, std::optional<Sec
                           .shrink_x = false};
     area.show(ui, [&](Ui& ui) {
       ui.spacing().y = 0;
-      if (section == Section::MutualServers)
-        draw_mutual_servers(app, ui, shown);
-      else
-        draw_bio(app, ui, shown);
+      if (shown.is_loading()) return draw_loading(ui, 20);
+      if (section == Section::MutualServers) return draw_mutual_servers(app, ui, shown);
+      draw_bio(app, ui, shown);
+      draw_app_membership(app, ui, shown);
     });
   });
   const Vec2 corner{card.max.x - border - 24, card.min.y + border + 24};

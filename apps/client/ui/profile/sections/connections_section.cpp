@@ -1,5 +1,7 @@
 #include "ui/profile/sections/connections_section.h"
 
+#include <algorithm>
+
 #include "app/wishes/settings.h"
 #include "local/prefs/privacy.h"
 #include "style/fonts.h"
@@ -32,10 +34,12 @@ void draw_name(Ui& ui, const ShownPerson& shown, Vec2 at, float width, const Con
   const Colour ink = shown.colours.text_normal;
   const float mark_room = page.empty() ? 0 : 18;
   const Rect name = paint_line(ui, at, account.name, fonts::plain(14), ink, width - mark_room);
+  const Rect area{{at.x, at.y - LINE / 2}, {name.max.x + mark_room, at.y + LINE / 2}};
+  const Response link =
+      ui.interact(area, Id::of("conn_name", account.type, account.id), page.empty() ? Sense::hover() : Sense::clicks());
+  if (text_width(ui, account.name, fonts::plain(14)) > width - mark_room) tooltip(link, Caption(account.name));
   if (page.empty()) return;
   paint_icon(ui.painter(), {name.max.x + 10, at.y}, icons::OPEN_OUTSIDE, 12, ink);
-  const Rect area{{at.x, at.y - LINE / 2}, {name.max.x + mark_room, at.y + LINE / 2}};
-  const Response link = ui.interact(area, Id::of("conn_name", account.type, account.id), Sense::clicks());
   const float line = name.max.y - 1.5f;
   if (is_lit(link)) ui.painter().segment({name.min.x, line}, {name.max.x, line}, {1, ink});
   if (link.hand().describe(WidgetNode::Link, account.name).clicked()) ui.ctx().open_url(page);
@@ -46,6 +50,11 @@ void draw_statistics(Ui& ui, const ShownPerson& shown, Vec2 at, const std::vecto
   const FontSpec font = fonts::plain(10);
   for (const connections::Statistic& statistic : all) {
     const std::string_view label = i18n::translate(statistic.label);
+    if (!statistic.game.empty()) {
+      const std::string mark = connections::platform_mark(ui.ctx(), statistic.game);
+      Image{.uri = mark, .spinner = false}.paint(ui, Rect::from_size(at - Vec2{0, 9}, {18, 18}));
+      at.x += 22;
+    }
     if (!statistic.value.empty()) {
       const Rect value =
           ui.painter().text(at, LEFT_CENTER, statistic.value, fonts::bold(10), shown.colours.text_normal);
@@ -62,9 +71,11 @@ void draw_statistics(Ui& ui, const ShownPerson& shown, Vec2 at, const std::vecto
 }
 
 void draw_account(Ui& ui, const ShownPerson& shown, const ConnectedAccount& account) {
-  const auto since = format::unix_ms_of(account.metadata["created_at"].text());
+  const auto since = connections::created_ms(account.metadata);
   const auto statistics = connections::statistics(account.type, account.metadata);
-  const float height = LINE + (since ? 16 : 0) + (statistics.empty() ? 0 : 20);
+  const bool has_items = std::ranges::any_of(statistics, [](const auto& statistic) { return !statistic.game.empty(); });
+  const float last_row = has_items ? 22 : 16;
+  const float height = LINE + (since ? 16 : 0) + (statistics.empty() ? 0 : 4 + last_row);
   const Rect card = ui.allocate({ui.available_width(), std::max(height, TILE)}).rect;
   draw_tile(ui, Rect::from_size(card.min, {TILE, TILE}), account);
   Vec2 at{card.min.x + TEXT, card.min.y + std::max((TILE - height) / 2, 0.f) + LINE / 2};
@@ -76,7 +87,7 @@ void draw_account(Ui& ui, const ShownPerson& shown, const ConnectedAccount& acco
                       shown.colours.text_normal);
     at.y += 16;
   }
-  draw_statistics(ui, shown, at + Vec2{0, 12}, statistics);
+  draw_statistics(ui, shown, at + Vec2{0, 4 + last_row / 2}, statistics);
 }
 
 }

@@ -12,6 +12,7 @@
 #include "ui/profile/profile_body.h"
 #include "ui/profile/sections/roles_panel.h"
 #include "ui/widgets/app_logo.h"
+#include "ui/widgets/label.h"
 #include "ui/widgets/remote_image.h"
 #include "ui/widgets/tooltips.h"
 
@@ -105,6 +106,25 @@ void draw_roles(App& app, Ui& ui, const ShownPerson& shown) {
   } else {
     ui.space(14);
   }
+  draw_roles_panel(app, ui, shown, roles);
+}
+
+void draw_app_membership(App& app, Ui& ui, const ShownPerson& shown) {
+  const auto heading = [&](const Caption& caption, float below) {
+    ui.space(14);
+    label(ui, caption, fonts::bold(12), shown.colours.header_secondary);
+    ui.space(below);
+  };
+  const Guild* guild = shown.guild && shown.member ? store::guild(app.store(), *shown.guild) : nullptr;
+  std::string dates = account_date(shown.id());
+  if (const auto joined = guild ? format::unix_ms_of(shown.member->joined_at) : std::nullopt)
+    dates += "  •  " + guild->name + " " + format::short_date(std::max<int64_t>(*joined, 0));
+  heading("Member Since", 2);
+  draw_date(ui, shown, dates);
+
+  const ServerRoles roles{.held = guild ? roles_of(app, shown).held : std::vector<const Role*>()};
+  if (roles.held.empty()) return;
+  heading("Roles", 4);
   draw_roles_panel(app, ui, shown, roles);
 }
 

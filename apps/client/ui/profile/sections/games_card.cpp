@@ -44,6 +44,8 @@ void draw_tile(App& app, Ui& ui, const ShownPerson& shown, const Rect& tile, Sno
   const AppInfo* game = app::find_application(app, id);
   const std::string icon = game ? application_icon_url(*game) : "";
   if (!icon.empty()) Image{.uri = icon, .corners = corners, .spinner = false}.paint(ui, tile);
+  if (game && icon.empty() && shown.surface == Surface::Own)
+    paint_icon(ui.painter(), tile.center(), icons::GAME, 14, shown.colours.interactive_normal);
   if (others > 0) {
     ui.painter().rect(tile, corners, palette::black(153));
     ui.painter().text(tile.center(), CENTER, fmt::format("+{}", others), fonts::medium(12), {224, 224, 227, 255});
@@ -51,6 +53,17 @@ void draw_tile(App& app, Ui& ui, const ShownPerson& shown, const Rect& tile, Sno
     tooltip(ui.interact(tile, Id::of("game_collection_icon", shown.id(), id, shown.surface), Sense::hover()),
             Caption(game->name));
   }
+}
+
+// "+2" behind the tiles of the account's own popout; its tooltip names those games.
+void draw_count_tile(App& app, Ui& ui, const ShownPerson& shown, const Rect& tile, std::span<const Snowflake> hidden) {
+  std::string names;
+  for (const Snowflake id : hidden)
+    if (const AppInfo* game = app::find_application(app, id)) names += (names.empty() ? "" : "\n") + game->name;
+  ui.painter().rect(tile, CornerRadii::same(6), palette::faint(51));
+  ui.painter().text(tile.center(), CENTER, fmt::format("+{}", hidden.size()), fonts::bold(12),
+                    shown.colours.header_primary);
+  tooltip(ui.interact(tile, Id::of("game_collection_more", shown.id()), Sense::hover()), Caption(names));
 }
 
 void draw_cover(App& app, Ui& ui, const ShownPerson& shown, Snowflake id, Vec2 size) {
@@ -122,20 +135,26 @@ void draw_game_collection(App& app, Ui& ui, const ShownPerson& shown) {
   if (shown.surface == Surface::Full || !shown.profile) return;
   const std::vector<Snowflake> games = game_collection_ids(*shown.profile);
   if (games.empty()) return;
+  const bool is_own = shown.surface == Surface::Own;
+  const Shades fill =
+      is_own ? Shades{palette::faint(31), palette::faint(46)} : Shades{palette::faint(41), palette::faint(61)};
   ui.space(shown.surface == Surface::Conversation ? 20 : 12);
-  const Response row = list_row(ui, {.name = i18n::translate("Game Collection"),
-                                     .height = 40,
-                                     .radius = 8,
-                                     .fill = Shades{palette::faint(41), palette::faint(61)}});
+  const Response row =
+      list_row(ui, {.name = i18n::translate("Game Collection"), .height = 40, .radius = 8, .fill = fill});
   const float middle = row.rect.center().y;
   ui.painter().text({row.rect.min.x + 8, middle}, LEFT_CENTER, i18n::translate("Game Collection"),
-                    fonts::medium(shown.surface == Surface::Conversation ? 14 : 12), shown.colours.header_primary);
+                    is_own ? fonts::bold(12) : fonts::medium(shown.surface == Surface::Conversation ? 14 : 12),
+                    shown.colours.header_primary);
 
   const size_t count = std::min(games.size(), MOST), others = games.size() - count;
-  const float left = row.rect.max.x - 4 - STEP * float(count);
+  const bool has_count_tile = is_own && others > 0;
+  const float left = row.rect.max.x - 4 - STEP * float(count + has_count_tile);
+  const auto tile = [&](size_t i) {
+    return Rect::from_size({left + STEP * float(i), middle - TILE / 2}, {TILE, TILE});
+  };
   for (size_t i = 0; i < count; ++i)
-    draw_tile(app, ui, shown, Rect::from_size({left + STEP * float(i), middle - TILE / 2}, {TILE, TILE}), games[i],
-              i + 1 == count ? others : 0);
+    draw_tile(app, ui, shown, tile(i), games[i], i + 1 == count && !is_own ? others : 0);
+  if (has_count_tile) draw_count_tile(app, ui, shown, tile(count), std::span(games).subspan(count));
   if (row.clicked())
     app.later(
         [user = shown.user, guild = shown.guild](App& app) { open_full_profile(app, user, guild, Section::Board); });

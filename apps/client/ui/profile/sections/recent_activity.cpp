@@ -11,7 +11,9 @@
 #include "style/fonts.h"
 #include "text/format/durations.h"
 #include "ui/profile/profile_body.h"
+#include "ui/widgets/buttons.h"
 #include "ui/widgets/icons.h"
+#include "ui/widgets/menu.h"
 #include "ui/widgets/shades.h"
 #include "ui/widgets/tooltips.h"
 
@@ -19,6 +21,11 @@ namespace ui::profile {
 namespace {
 
 using json::Value;
+
+struct TrackMenu {
+  std::string track;  // its page; empty: closed
+  Rect button;
+};
 
 struct Chip {
   const char* icon = "";
@@ -92,6 +99,17 @@ void draw_picture(App& app, Ui& ui, const ShownPerson& shown, const Rect& box, c
                shown.colours.interactive_normal);
 }
 
+void draw_more_button(App& app, Ui& ui, const ShownPerson& shown, Vec2 corner, const RecentActivity& entry) {
+  const Rect box = Rect::from_size(corner, {16, 16});
+  const IconLook look{.glyph = 16,
+                      .tooltip = "More",
+                      .fill = NO_FILL,
+                      .ink = Shades{shown.colours.interactive_normal, shown.colours.header_primary}};
+  if (!icon_button_at(ui, box, Id::of("recent_more", entry.id, entry.track), icons::MORE, look).clicked()) return;
+  auto& menu = app.state<TrackMenu>();
+  menu = !menu.track.empty() && menu.button == box ? TrackMenu{} : TrackMenu{entry.track, box};
+}
+
 void draw_entry(App& app, Ui& ui, const ShownPerson& shown, const RecentActivity& entry) {
   constexpr float HEIGHT = 84, PICTURE = 60, MARGIN = 12;
   const Rect card = ui.allocate({ui.available_width(), HEIGHT}).rect;
@@ -103,7 +121,8 @@ void draw_entry(App& app, Ui& ui, const ShownPerson& shown, const RecentActivity
   const bool has_artist = !entry.artist.empty();
   const Colour ink = shown.colours.text_normal;
   const Vec2 left{box.max.x + MARGIN, box.center().y};
-  const Rect room{{left.x, card.min.y}, {card.max.x - MARGIN, card.max.y}};
+  const Rect room{{left.x, card.min.y}, {card.max.x - 36, card.max.y}};
+  if (!entry.track.empty()) draw_more_button(app, ui, shown, {card.max.x - 32, box.min.y}, entry);
   Painter text = ui.painter_at(room);
   const Rect title =
       text.text(left - Vec2{0, has_artist ? 18.f : 10.f}, LEFT_CENTER, entry.title, fonts::bold(14), ink);
@@ -125,6 +144,19 @@ bool draw_recent_activity(App& app, Ui& ui, const ShownPerson& shown) {
   ui.space(8);
   for (const RecentActivity& entry : recent->entries) draw_entry(app, ui, shown, entry);
   return true;
+}
+
+void draw_track_menu(App& app, Context& ctx) {
+  auto& menu = app.state<TrackMenu>();
+  if (menu.track.empty()) return;
+  const std::vector<menu::Item<std::string>> items{{.label = "Play on Spotify", .action = menu.track}};
+  const auto outcome = menu::show(ctx, {.id = "track_menu", .side = popout::Side::Right, .opener = menu.button}, items);
+  if (outcome.chosen) ctx.open_url(*outcome.chosen);
+  if (!outcome.open) menu = {};
+}
+
+void close_track_menu(App& app) {
+  app.state<TrackMenu>() = {};
 }
 
 }

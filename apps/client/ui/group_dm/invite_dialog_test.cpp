@@ -1,0 +1,52 @@
+#include <doctest/doctest.h>
+
+#include "app/navigation.h"
+#include "store/channels.h"
+#include "testing/signed_in.h"
+#include "ui/group_dm/invite_dialog.h"
+
+namespace {
+
+using discord::model::Snowflake;
+using toolkit::Key;
+
+void befriend_ana(testing::Server& server, std::initializer_list<const char*> names) {
+  const auto path = [&](const char* name) { return "/users/@me/relationships/" + to_string(server.person(name).id); };
+  for (const char* name : names) {
+    server.ask("ana", "PUT", path(name), json::object({}));
+    server.ask(name, "PUT", path("ana"), json::object({}));
+  }
+}
+
+TEST_CASE("group DM: friends are picked in the search field, and refused additions share one toast") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  befriend_ana(server, {"ben", "cleo", "dan", "eve"});
+  // Without the sidebar, which has a "Create Message" of its own.
+  ana.draw_only = [&](toolkit::Context& ctx) { ui::group_dm::draw_invite_dialog(ana.app, ctx); };
+  ui::group_dm::open_new_message(ana.app);
+  CHECK(ana.shows("Add friends to group DMs."));
+  ana.type("cl");
+  CHECK_FALSE(ana.screen.find("Dan Okafor"));
+  ana.key(Key::Backspace);
+  ana.key(Key::Backspace);
+  for (const char* name : {"ben", "cleo"}) ana.click(name);
+  ana.click("Create Message");
+
+  ana.draw_only = {};
+  const Snowflake group = app::place(ana.app).channel.value();
+  CHECK(store::channel(ana.app.store(), group)->recipients.size() == 2);
+  ana.click("Invite to Group DM");
+  for (const char* name : {"dan", "eve"}) {
+    ana.click(name);
+    server.fault("/channels/" + to_string(group) + "/recipients/" + to_string(server.person(name).id),
+                 {.status = 403, .code = 50013});
+  }
+  ana.click("Add");
+  server.settle();
+  const auto texts = ana.screen.texts();
+  CHECK(std::ranges::count_if(texts, [](const auto& shown) { return shown.text.starts_with("Couldn't add"); }) == 1);
+  CHECK(std::ranges::any_of(texts, [](const auto& shown) { return shown.text.starts_with("Couldn't add 2 people"); }));
+}
+
+}
