@@ -62,7 +62,7 @@ UI_FLOORS = [
     # Pickers and windows that need no other screen.
     "expression", "badges", "server_tag", "request_log", "process_viewer", "quick_switcher", "login", "warnings",
     # Dialogs about a server, and its menus.
-    "server", "add_server", "app_directory", "boosts", "server_events", "guild_menu",
+    "server", "invite", "add_server", "app_directory", "boosts", "server_events", "guild_menu",
     # What a message carries.
     "interactions", "embeds",
     # People.

@@ -59,7 +59,6 @@ constexpr CommandHandler COMMAND_HANDLERS[] = {
     on<change_role_task>,
     on<modify_channel>,
     on<delete_channel>,
-    on<create_channel>,
     on<add_server_task>,
     on<create_invite_task>,
     on<leave_server>,

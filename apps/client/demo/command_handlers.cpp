@@ -61,7 +61,6 @@ constexpr CommandHandler COMMAND_HANDLERS[] = {
     on<change_no_role>,
     on<change_nothing<commands::ModifyChannel>>,
     on<change_nothing<commands::DeleteChannel>>,
-    on<change_nothing<commands::CreateChannel>>,
     on<change_nothing<commands::LeaveServer>>,
     on<log_out<commands::LogOut>>,
     on<log_out<commands::LogOutSavedAccount>>,

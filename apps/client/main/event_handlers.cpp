@@ -16,6 +16,7 @@
 #include "app/settings/user_settings.h"
 #include "main/dispatch_handlers.h"
 #include "main/event_lines.h"
+#include "ui/add_server/add_server.h"
 #include "ui/chat/header/pins.h"
 #include "ui/expression/gif_picker.h"
 #include "ui/friends/add_friend.h"
@@ -69,6 +70,7 @@ constexpr EventHandler EVENT_HANDLERS[] = {
     on<app::profile_loaded>,
     on<app::guild_profile_loaded>,
     on<app::invite_created>,
+    on<ui::add_server::handle_outcome>,
     on<app::games_loaded>,
     on<app::registry_answered>,
 };

@@ -3,11 +3,23 @@
 #include <vector>
 
 #include "discord/routes/route.h"
+#include "discord/model/channel.h"
 
 namespace discord::routes {
 
 Route<json::Value> channel(Snowflake channel);
-Route<> create_channel(Snowflake guild, const json::Value& channel);
+
+struct NewChannel {
+  std::string name;
+  ChannelType type{};
+  std::optional<Snowflake> parent;
+  bool is_private = false;
+  std::optional<Snowflake> let_in;  // who sees a private one all the same
+};
+Route<> create_channel(Snowflake guild, const NewChannel&);
+
+// Numbers the siblings from 0. `adopted`, one of them, goes under `parent` and keeps its permissions.
+Route<> reorder_channels(Snowflake guild, const std::vector<Snowflake>& siblings, std::optional<Snowflake> adopted, std::optional<Snowflake> parent);
 Route<> modify_channel(Snowflake channel, const json::Value& changes);
 Route<> delete_channel(Snowflake channel);
 Route<json::Value> create_thread(Snowflake channel, std::string_view name, bool is_private);

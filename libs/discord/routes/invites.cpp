@@ -18,4 +18,8 @@ Route<json::Value> create_invite(Snowflake channel, uint32_t max_age, uint32_t m
           object({{"max_age", max_age}, {"max_uses", max_uses}, {"temporary", temporary}})};
 }
 
+Route<json::Value> affinities() {
+  return {Get, path("/users/@me/affinities/v2/users")};
+}
+
 }

@@ -12,4 +12,6 @@ Route<> accept_invite(std::string_view code, const std::optional<std::string>& s
 // `max_age` is in seconds; 0 lifts either limit.
 Route<json::Value> create_invite(Snowflake channel, uint32_t max_age, uint32_t max_uses, bool temporary);
 
+Route<json::Value> affinities();  // how likely I am to write to whom
+
 }

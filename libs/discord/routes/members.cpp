@@ -67,4 +67,10 @@ Route<json::Value> search_members(Snowflake guild, const MemberSearch& search) {
   return {Post, path("/guilds/{}/members-search", guild), std::move(body)};
 }
 
+Route<> change_server_profile(Snowflake guild, const ServerProfileChanges& changes) {
+  Value body = without_nulls(object({{"pronouns", changes.pronouns}, {"bio", changes.bio}}));
+  if (changes.nick) body.set("nick", null_if_empty(*changes.nick));
+  return {Patch, path("/guilds/{}/members/@me", guild), std::move(body)};
+}
+
 }

@@ -31,4 +31,10 @@ struct MemberSearch {
 
 Route<json::Value> search_members(Snowflake guild, const MemberSearch& search);
 
+// Only what is given is sent.
+struct ServerProfileChanges {
+  std::optional<std::string> nick, pronouns, bio;
+};
+Route<> change_server_profile(Snowflake guild, const ServerProfileChanges&);
+
 }

@@ -38,10 +38,6 @@ void friend_request_sent(App& app, const events::FriendRequestSent& event) {
   toast(app, i18n::translate_format("Success! Your friend request to {name} was sent.", {{"name", *event.name}}));
 }
 
-void invite_sent(App& app, const events::InviteSent& event) {
-  if (event.error) toast_error(app, i18n::translate_format("Couldn't send the invite: {e}", {{"e", *event.error}}));
-}
-
 void error_toast(App& app, const events::ErrorToast& event) {
   toast_error(app, event.text);
 }

@@ -1,6 +1,10 @@
 #pragma once
 
+#include <map>
+#include <string>
+
 #include "app/app.h"
+#include "backend/events/relationships.h"
 #include "backend/events/servers.h"
 #include "discord/model/snowflake.h"
 
@@ -10,6 +14,30 @@ using discord::model::Snowflake;
 
 // Makes an invite for the server's first channel and sends it to them.
 void invite_user(App&, Snowflake guild, Snowflake user);
+
+struct LinkSettings {
+  uint32_t max_age = 0;   // seconds; 0: for good
+  uint32_t max_uses = 0;  // 0: no limit
+  bool temporary = false;
+};
+
+enum class InviteSendStatus : uint8_t { Failed, Sent, Sending };
+
+// The link that the invite dialog shows.
+struct OfferedInvite {
+  Snowflake channel;
+  LinkSettings settings;
+  std::string link;  // empty while it is being made
+  bool failed = false;
+  std::map<Snowflake, InviteSendStatus> sent;  // by user
+};
+
+void offer_invite(App&, Snowflake channel, const LinkSettings&);  // asks for a new link
+const OfferedInvite* offered_invite(App&);
+void send_offered_invite(App&, Snowflake user);
+void end_invite_offer(App&);
+
 void invite_created(App&, const events::InviteCreated&);
+void invite_sent(App&, const events::InviteSent&);
 
 }

@@ -96,6 +96,10 @@ void set_profile_role(App& app, Snowflake guild, Snowflake user, Snowflake role,
   if (has) roles.push_back(role);
 }
 
+void forget_profile(App& app, Snowflake user, Snowflake guild) {
+  app.state<Profiles>().of_users.erase({user, guild});
+}
+
 void forget_profile_errors(App& app) {
   const auto ask_again = [](auto& known) {
     for (auto& [key, asked] : known) asked.again = asked.again || asked.has_error();

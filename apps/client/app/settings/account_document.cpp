@@ -58,4 +58,20 @@ void write_setting(App& app, const std::string& key, const json::Value& value) {
          "Couldn't save that setting: {e}");
 }
 
+bool has_account_document(App& app) {
+  return app.state<AccountDocument>().settings.kind() == json::Kind::Object;
+}
+
+bool is_in_list_setting(App& app, std::string_view key, discord::model::Snowflake id) {
+  return std::ranges::any_of(app.state<AccountDocument>().settings[key].items(), [&](const json::Value& entry) { return discord::model::id_from(entry) == id; });
+}
+
+void set_in_list_setting(App& app, const std::string& key, discord::model::Snowflake id, bool listed) {
+  std::vector<json::Value> entries;
+  for (const json::Value& entry : app.state<AccountDocument>().settings[key].items())
+    if (discord::model::id_from(entry) != id) entries.push_back(entry);
+  if (listed) entries.emplace_back(id);
+  write_setting(app, key, std::move(entries));
+}
+
 }

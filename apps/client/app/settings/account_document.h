@@ -5,6 +5,7 @@
 
 #include "app/app.h"
 #include "base/json/value.h"
+#include "discord/model/snowflake.h"
 
 // The account's settings that the service keeps as one JSON document: "render_embeds", "gif_auto_play". Those in its
 // protobuf record are in user_settings.h.
@@ -14,5 +15,10 @@ void load_account_document(App&);
 
 bool read_bool_setting(App&, std::string_view key, bool by_default);   // the default also until it is loaded
 void write_setting(App&, const std::string& key, const json::Value&);  // shows at once; a refusal takes it back
+
+// For the settings that list servers: "restricted_guilds".
+bool has_account_document(App&);
+bool is_in_list_setting(App&, std::string_view key, discord::model::Snowflake);
+void set_in_list_setting(App&, const std::string& key, discord::model::Snowflake, bool listed);
 
 }

@@ -35,10 +35,6 @@ PlainAction answer_message_request(const commands::AnswerMessageRequest& answer)
   return {routes::answer_message_request(answer.channel, answer.accept), "Couldn't answer the message request: {e}"};
 }
 
-PlainAction create_channel(const commands::CreateChannel& create) {
-  return {routes::create_channel(create.guild, create.channel), "Couldn't create it: {e}", "Created."};
-}
-
 PlainAction modify_channel(const commands::ModifyChannel& modify) {
   return {routes::modify_channel(modify.channel, modify.changes), "Couldn't save the channel: {e}", "Channel saved."};
 }

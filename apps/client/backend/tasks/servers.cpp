@@ -49,7 +49,7 @@ net::Task<ApiResult<Snowflake>> join(discord::http::ApiClient api, JoinServer jo
 }
 
 net::Task<ApiResult<Snowflake>> create(discord::http::ApiClient api, CreateServer create, Headers captcha) {
-  const auto answer = co_await send_for_text(api, routes::create_guild(create.body), std::move(captcha));
+  const auto answer = co_await send_for_text(api, routes::create_guild(create), std::move(captcha));
   if (!answer) co_return std::unexpected(answer.error());
   const auto guild = text_id(json::parse(*answer).value_or(json::Value())["id"]);
   if (!guild) co_return failed("Discord didn't say which server it made");

@@ -12,64 +12,24 @@
 #include "store/guilds.h"
 #include "store/permissions.h"
 #include "text/format/time_texts.h"
+#include "ui/guild_menu/notification_choices.h"
 
 namespace ui::guild_menu {
 namespace {
 
 using channel_settings_flag::OPTED_IN, guild_settings_flag::ONLY_OPTED_IN;
-using discord::routes::ChannelSettingsChanges, discord::routes::GuildSettingsChanges, discord::routes::Mute;
-using store::ChannelSettings, store::GuildSettings;
-
-struct Level {
-  uint8_t value;
-  const char* name;
-};
-constexpr Level LEVELS[] = {{notification_level::ALL_MESSAGES, "All Messages"},
-                            {notification_level::ONLY_MENTIONS, "Only @mentions"},
-                            {notification_level::NOTHING, "Nothing"}};
+using discord::routes::ChannelSettingsChanges;
+using store::ChannelSettings;
 
 const char* level_name(uint8_t level) {
   return level < std::size(LEVELS) ? LEVELS[level].name : LEVELS[0].name;
 }
-
-struct MuteTime {
-  int64_t seconds;
-  const char* name;
-};
-constexpr int64_t FOR_GOOD = -1;
-constexpr MuteTime MUTE_TIMES[] = {{900, "For 15 Minutes"}, {3600, "For 1 Hour"},
-                                   {10800, "For 3 Hours"},  {28800, "For 8 Hours"},
-                                   {86400, "For 24 Hours"}, {FOR_GOOD, "Until I turn it back on"}};
 
 void save_channel(App& app, Snowflake channel, ChannelSettingsChanges changes) {
   if (const auto guild = store::guild_of(app.store(), channel))
     app::change_server_settings(app, *guild, {.channels = {{channel, std::move(changes)}}});
 }
 
-Mute mute_for(int64_t seconds) {
-  return {.muted = true,
-          .seconds = seconds,
-          .until = seconds < 1 ? "" : format::timestamp_of(format::now_ms() + seconds * 1000)};
-}
-
-// Turned round when chosen.
-struct Switch {
-  const char* name;
-  bool (*is_on)(const GuildSettings&);
-  GuildSettingsChanges (*set)(bool on);
-};
-constexpr Switch SWITCHES[] = {
-    {"Suppress @everyone and @here", [](const GuildSettings& s) { return s.suppress_everyone; },
-     [](bool on) { return GuildSettingsChanges{.suppress_everyone = on}; }},
-    {"Suppress All Role @mentions", [](const GuildSettings& s) { return s.suppress_roles; },
-     [](bool on) { return GuildSettingsChanges{.suppress_roles = on}; }},
-    {"Suppress Highlights", [](const GuildSettings& s) { return s.notify_highlights == 1; },
-     [](bool on) { return GuildSettingsChanges{.notify_highlights = uint8_t(on ? 1 : 2)}; }},
-    {"Mute New Events", [](const GuildSettings& s) { return s.mute_scheduled_events; },
-     [](bool on) { return GuildSettingsChanges{.mute_scheduled_events = on}; }},
-    {"Mobile Push Notifications", [](const GuildSettings& s) { return s.mobile_push; },
-     [](bool on) { return GuildSettingsChanges{.mobile_push = on}; }},
-};
 constexpr Switch HIDE_MUTED{"Hide Muted Channels", [](const GuildSettings& s) { return s.hide_muted_channels; },
                             [](bool on) { return GuildSettingsChanges{.hide_muted_channels = on}; }};
 
@@ -201,6 +161,19 @@ MenuItem channel_notifications_item(App& app, Snowflake channel, const char* by_
   items.front().hint = level_name(above);
   for (const Level& level : LEVELS) items.push_back(item(level.name, level.value, own == level.value));
   return {.label = "Notification Settings", .hint = level_name(own.value_or(above)), .children = std::move(items)};
+}
+
+bool chooses_channels(App& app, Snowflake id) {
+  const Guild* guild = store::guild(app.store(), id);
+  return guild && has_feature(*guild, "COMMUNITY") && store::guild_settings(app.store(), id).flags & ONLY_OPTED_IN;
+}
+
+MenuItem channel_list_item(App& app, Snowflake category) {
+  constexpr uint64_t FAVOURED = 1 << 11;
+  const uint64_t flags = store::channel_settings(app.store(), category).flags;
+  const bool is_listed = flags & OPTED_IN;
+  return {.label = is_listed ? "Remove from Channel List" : "Add to Channel List",
+          .action = [=](App& app) { save_channel(app, category, {.flags = is_listed ? flags & ~(OPTED_IN | FAVOURED) : flags | OPTED_IN}); }};
 }
 
 }

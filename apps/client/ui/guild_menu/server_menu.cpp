@@ -8,6 +8,7 @@
 #include "ui/guild_menu/mark_read.h"
 #include "ui/guild_menu/notification_items.h"
 #include "ui/guild_menu/server_moves.h"
+#include "ui/guild_menu/server_actions.h"
 
 namespace ui::guild_menu {
 namespace {
@@ -53,15 +54,20 @@ std::vector<MenuItem> items(App& app, Snowflake guild) {
   std::vector<MenuItem> notifications{server_mute_item(app, guild), server_notifications_item(app, guild),
                                       hide_muted_item(app, guild)};
   add_show_all_item(app, notifications, guild);
-  return menu::grouped<app::Action>({
-      {{.label = "Mark as Read",
-        .action = [=](App& app) { mark_servers_read(app, std::span(&guild, 1)); },
-        .enabled = unread}},
+  MenuItems settings = settings_items(app, guild);
+  settings.insert(settings.end(), {privacy_item(guild), server_profile_item(guild)});
+  MenuItems all = menu::grouped<app::Action>({
+      {{.label = "Mark as Read", .action = [=](App& app) { mark_servers_read(app, std::span(&guild, 1)); }, .enabled = unread}},
+      invite_items(app, guild),
       std::move(notifications),
-      settings_items(app, guild),
+      std::move(settings),
+      create_items(app, guild),
       {move_item(app, guild)},
-      {copy_id_item("Copy Server ID", "Server ID copied.", guild)},
+      leave_items(app, guild),
   });
+  for (MenuItem& item : all) item.icon = "";  // they are for the header's menu
+  all.insert(all.end(), {MenuItem{}, copy_id_item("Copy Server ID", "Server ID copied.", guild)});
+  return all;
 }
 
 }

@@ -29,6 +29,7 @@
 #include "ui/group_dm/leave_dialog.h"
 #include "ui/guild_menu/notification_items.h"
 #include "ui/guild_menu/server_menu.h"
+#include "ui/guild_menu/dialogs.h"
 #include "ui/inbox/inbox.h"
 #include "ui/main_frame/toast_stack.h"
 #include "ui/media_viewer/media_viewer.h"
@@ -42,6 +43,9 @@
 #include "ui/request_log/window.h"
 #include "ui/server/server_preview.h"
 #include "ui/server_events/event_wizard.h"
+#include "ui/server/server_dialogs.h"
+#include "ui/add_server/add_server.h"
+#include "ui/invite/invite_dialog.h"
 #include "ui/server_tag/tag_picker.h"
 #include "ui/sidebar/channel_menu.h"
 #include "ui/sidebar/dm_menu.h"
@@ -88,6 +92,17 @@ constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
     tag_picker::draw,
     server_preview::draw,
     server_events::draw,
+    add_server::show_dialog,
+    guild_menu::draw_notification_settings,
+    guild_menu::draw_privacy_settings,
+    guild_menu::draw_security_actions,
+    guild_menu::draw_raid_report,
+    guild_menu::draw_active_threads,
+    invite::draw_dialog,
+    server::draw_create_channel_dialog,
+    server::draw_server_profile_dialog,
+    server::draw_leave_server_dialog,
+    server::draw_delete_channel_dialog,
     own_popout::draw,
     accounts::draw_custom_status,
     manage_accounts::draw,

@@ -10,10 +10,13 @@
 #include "app/settings/server_notifications.h"
 #include "app/toasts.h"
 #include "discord/addresses.h"
-#include "store/channel_tree.h"
 #include "store/channels.h"
 #include "store/read_states.h"
 #include "ui/guild_menu/notification_items.h"
+#include "store/permissions.h"
+#include "ui/invite/invite_dialog.h"
+#include "ui/server/server_dialogs.h"
+#include "ui/sidebar/channel_order.h"
 
 namespace ui::channel_menu {
 namespace {
@@ -34,8 +37,36 @@ void copy_link(App& app, Snowflake guild, Snowflake channel) {
   app::toast(app, "Link copied.");
 }
 
-std::vector<MenuItem> channel_items(App& app, const Channel& channel) {
+bool may(App& app, Snowflake channel, Permission permission) {
+  const auto mine = store::my_channel_permissions(app.store(), channel);
+  return mine && mine->has(permission);
+}
+
+MenuItem delete_item(const char* label, Snowflake channel) {
+  return {.label = label, .action = [=](App& app) { server::ask_to_delete_channel(app, channel); }, .danger = true};
+}
+
+std::vector<MenuItem> sharing_items(App& app, const Channel& channel) {
   const Snowflake id = channel.id, guild = *channel.guild_id;
+  std::vector<MenuItem> items;
+  if (may(app, id, CREATE_INSTANT_INVITE))
+    items.push_back({.label = is_voice(channel.type) ? "Invite to Voice" : "Invite to Channel", .action = [=](App& app) { invite::open_dialog(app, id); }});
+  items.push_back({.label = "Copy Link", .action = [=](App& app) { copy_link(app, guild, id); }});
+  return items;
+}
+
+std::vector<MenuItem> managing_items(App& app, const Channel& channel) {
+  if (!may(app, channel.id, MANAGE_CHANNELS)) return {};
+  const bool is_for_talk = is_voice(channel.type);
+  return {{.label = is_for_talk ? "Create Voice Channel" : "Create Text Channel",
+           .action = [is_for_talk, guild = *channel.guild_id, parent = channel.parent_id](App& app) {
+             server::open_create_channel(app, guild, is_for_talk ? ChannelType::Voice : ChannelType::Text, parent);
+           }},
+          delete_item("Delete Channel", channel.id)};
+}
+
+std::vector<MenuItem> channel_items(App& app, const Channel& channel) {
+  const Snowflake id = channel.id;
   std::vector<MenuItem> notifications{guild_menu::channel_mute_item(app, id, "Mute Channel", "Unmute Channel")};
   if (!is_voice(channel.type))
     notifications.push_back(guild_menu::channel_notifications_item(app, id, "Use Category Default"));
@@ -43,8 +74,9 @@ std::vector<MenuItem> channel_items(App& app, const Channel& channel) {
       {{.label = "Mark As Read",
         .action = [=](App& app) { app::mark_channel_read(app, id); },
         .enabled = has_news(app.store(), id)}},
-      {{.label = "Copy Link", .action = [=](App& app) { copy_link(app, guild, id); }}},
+      sharing_items(app, channel),
       std::move(notifications),
+      managing_items(app, channel),
       {guild_menu::copy_id_item("Copy Channel ID", "Channel ID copied.", id)},
   });
 }
@@ -65,11 +97,12 @@ std::vector<Snowflake> inside(const store::Store& store, const Channel& category
   return channels;
 }
 
-std::vector<Snowflake> categories(const store::Store& store, Snowflake guild) {
-  std::vector<Snowflake> found;
-  for (const store::ChannelTreeEntry& entry : store::guild_channel_tree(store, guild))
-    if (entry.kind == store::ChannelTreeEntry::Category) found.push_back(entry.id);
-  return found;
+std::vector<MenuItem> move_items(App& app, Snowflake guild, Snowflake category, const std::vector<Snowflake>& all) {
+  if (!may(app, category, MANAGE_CHANNELS) || guild_menu::chooses_channels(app, guild) || all.size() < 2) return {};
+  const auto beside = [&](const char* label, Snowflake end, bool after) {
+    return MenuItem{.label = label, .action = [=](App& app) { sidebar::reorder_channel(app, category, end, after); }, .enabled = end != category};
+  };
+  return {{.label = "Move to...", .children = {beside("First in List", all.front(), false), beside("Last in List", all.back(), true)}}};
 }
 
 std::vector<MenuItem> category_items(App& app, const Channel& category) {
@@ -80,7 +113,8 @@ std::vector<MenuItem> category_items(App& app, const Channel& category) {
                                  .action = [=](App& app) { app::set_collapsed(app, id, !collapsed); },
                                  .mark = menu::Mark::Check,
                                  .on = collapsed}};
-  const auto all = categories(app.store(), guild);
+  if (guild_menu::chooses_channels(app, guild)) folding.insert(folding.begin(), guild_menu::channel_list_item(app, id));
+  const auto all = sidebar::server_categories(app.store(), guild);
   if (!std::ranges::all_of(all, [&](Snowflake one) { return app::is_collapsed(app, one); }))
     folding.push_back({.label = "Collapse All Categories", .action = [all](App& app) {
                          for (const Snowflake one : all) app::set_collapsed(app, one, true);
@@ -95,6 +129,8 @@ std::vector<MenuItem> category_items(App& app, const Channel& category) {
       std::move(folding),
       {guild_menu::channel_mute_item(app, id, "Mute Category", "Unmute Category"),
        guild_menu::channel_notifications_item(app, id, "Use Server Default")},
+      move_items(app, guild, id, all),
+      may(app, id, MANAGE_CHANNELS) ? std::vector{delete_item("Delete Category", id)} : std::vector<MenuItem>{},
       {guild_menu::copy_id_item("Copy Category ID", "Category ID copied.", id)},
   });
 }

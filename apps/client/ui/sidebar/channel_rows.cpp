@@ -44,7 +44,7 @@ void paint_marks(Painter& painter, const Rect& row, const RowState& state) {
   const float middle = row.center().y;
   if (state.unread && !state.selected && !state.muted)
     painter.rect(Rect::around({row.min.x, middle}, {8, 8}), CornerRadii::same(4), palette::current().header_primary);
-  paint_mention_pill(painter, {row.max.x - FROM_END, middle}, state.mentions);
+  if (!state.has_button) paint_mention_pill(painter, {row.max.x - FROM_END, middle}, state.mentions);
 }
 
 struct LimitPill {
@@ -88,7 +88,7 @@ void paint_branch(Painter& painter, const Rect& row, bool is_last) {
 }
 
 Response place_row(Ui& ui, const Rect& rect, Id id, const RowState& state) {
-  const Response row = ui.interact(rect, id, Sense::clicks());
+  const Response row = ui.interact(rect, id, state.draggable ? Sense::click_and_drag() : Sense::clicks());
   row.describe(WidgetNode::Button, state.name);
   return row;
 }
@@ -107,8 +107,8 @@ Response channel_row(Ui& ui, const Rect& rect, Id id, const RowState& state, con
   paint_background(painter, row, state, SIDE);
   paint_icon(painter, {rect.min.x + ICON_CENTRE, rect.center().y}, icon, 20, name_colour(row, state));
 
-  float end_room = state.mentions > 0 ? PILL_ROOM : END_ROOM;
-  if (limit.most > 0 && !state.selected && state.mentions == 0) {
+  float end_room = state.mentions > 0 || state.has_button ? PILL_ROOM : END_ROOM;
+  if (limit.most > 0 && !state.has_button && !state.selected && state.mentions == 0) {
     const LimitPill pill(painter, limit);
     pill.paint(painter, rect.max.x - SIDE, rect.center().y);
     end_room = pill.width() + 12;

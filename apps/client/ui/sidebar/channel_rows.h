@@ -17,6 +17,8 @@ struct RowState {
   bool selected = false;
   bool unread = false;
   bool muted = false;
+  bool draggable = false;
+  bool has_button = false;  // the caller draws one at the end, in place of the pills
 };
 
 // A voice channel that takes only so many people.

@@ -27,6 +27,10 @@
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/shades.h"
+#include "ui/sidebar/channel_drag.h"
+#include "ui/invite/invite_dialog.h"
+#include "ui/server/server_dialogs.h"
+#include "ui/widgets/buttons.h"
 
 namespace ui::sidebar {
 namespace {
@@ -136,10 +140,21 @@ Colour category_colour(const store::Store& store, Snowflake id, bool lit) {
   return lit ? colours.interactive_hover : colours.text_faint;
 }
 
-void draw_category(App& app, Ui& ui, const Rect& rect, Snowflake id) {
+Sense row_sense(const ChannelMarks* movable) {
+  return movable ? Sense::click_and_drag() : Sense::clicks();
+}
+
+bool row_button(Ui& ui, const Rect& row, Id id, const char* icon, const Caption& name, bool selected = false) {
+  const IconLook look{.glyph = 15, .tooltip = name, .active = selected, .fill = NO_FILL};
+  return icon_button_at(ui, Rect::around({row.max.x - 24, row.center().y}, {18, 18}), id, icon, look).clicked();
+}
+
+// `movable` is null for those who may not arrange the channels.
+void draw_category(App& app, Ui& ui, const Rect& rect, const Channel& category, ChannelMarks* movable) {
+  const Snowflake id = category.id;
   const bool collapsed = app::is_collapsed(app, id);
   const std::string name(store::channel_name(app.store(), id));
-  const Response row = ui.interact(rect, Id::of("category", id), Sense::clicks());
+  const Response row = ui.interact(rect, Id::of("category", id), row_sense(movable));
   row.hand().describe(WidgetNode::Button, name);
 
   const Colour colour = category_colour(app.store(), id, is_lit(row));
@@ -149,6 +164,10 @@ void draw_category(App& app, Ui& ui, const Rect& rect, Snowflake id) {
              collapsed ? icons::CHEVRON_RIGHT : icons::CHEVRON_DOWN, 8, colour);
   if (row.clicked()) app.later([=](App& app) { app::set_collapsed(app, id, !collapsed); });
   if (row.secondary_clicked()) channel_menu::open(app, id, menu_position(row));
+  if (!movable) return;
+  movable->add(row, category);
+  if (row_button(ui, rect, Id::of("category_add", id), icons::ADD, "Create Channel"))
+    server::open_create_channel(app, *category.guild_id, ChannelType::Text, id);
 }
 
 RowState row_state(App& app, Snowflake id, std::string_view name) {
@@ -166,10 +185,12 @@ void open_on_click(App& app, const Response& row, Snowflake id, bool selected) {
   if (row.clicked()) app.later([=](App& app) { app::open_channel(app, id); });
 }
 
-void draw_channel(App& app, Ui& ui, const Rect& rect, const Channel& channel) {
+void draw_channel(App& app, Ui& ui, const Rect& rect, const Channel& channel, ChannelMarks* movable) {
   const store::Store& store = app.store();
   const std::string name(store::channel_display_name(store, channel));
-  const RowState state = row_state(app, channel.id, name);
+  RowState state = row_state(app, channel.id, name);
+  state.draggable = movable;
+  state.has_button = (state.selected || ui.pointer_over(rect)) && store::allows(store, channel.id, CREATE_INSTANT_INVITE);
   UserLimit limit;
   if (is_voice(channel.type) && channel.user_limit < 10'000 && store::allows(store, channel.id, CONNECT))
     limit = {store::voice_members(store, channel.id).size(), channel.user_limit};
@@ -179,6 +200,9 @@ void draw_channel(App& app, Ui& ui, const Rect& rect, const Channel& channel) {
   const Response row = channel_row(ui, rect, Id::of("channel", channel.id), state, icon, limit, &marks);
   if (holds_messages(channel.type) || is_forum(channel.type)) open_on_click(app, row, channel.id, state.selected);
   if (row.secondary_clicked()) channel_menu::open(app, channel.id, menu_position(row));
+  if (movable) movable->add(row, channel);
+  if (state.has_button && row_button(ui, rect, Id::of("channel_invite", channel.id), icons::INVITE, "Create Invite", state.selected))
+    app.later([id = channel.id](App& app) { invite::open_dialog(app, id); });
 }
 
 void draw_thread(App& app, Ui& ui, const Rect& rect, const PlacedRow& placed) {
@@ -188,12 +212,12 @@ void draw_thread(App& app, Ui& ui, const Rect& rect, const PlacedRow& placed) {
   open_on_click(app, row, placed.id, state.selected);
 }
 
-void draw_row(App& app, Ui& ui, const Rect& rect, const PlacedRow& row) {
+void draw_row(App& app, Ui& ui, const Rect& rect, const PlacedRow& row, ChannelMarks* movable) {
   switch (row.kind) {
   case PlacedRow::Category:
-    return draw_category(app, ui, {{rect.min.x, rect.min.y + ABOVE_CATEGORY}, rect.max}, row.id);
+    return draw_category(app, ui, {{rect.min.x, rect.min.y + ABOVE_CATEGORY}, rect.max}, *store::channel(app.store(), row.id), movable);
   case PlacedRow::Channel:
-    return draw_channel(app, ui, rect, *store::channel(app.store(), row.id));
+    return draw_channel(app, ui, rect, *store::channel(app.store(), row.id), movable);
   case PlacedRow::Thread:
     return draw_thread(app, ui, rect, row);
   case PlacedRow::Person:
@@ -211,9 +235,12 @@ void draw_guild_channel_list(App& app, Ui& ui, Snowflake guild) {
   const float from = ui.clip_rect().min.y - BEYOND - start.y, to = ui.clip_rect().max.y + BEYOND - start.y;
 
   const auto ends_above = [=](const PlacedRow& row) { return row.top + row.height < from; };
+  ChannelMarks marks;
+  const bool may_arrange = store::guild_permissions(app.store(), guild).has(MANAGE_CHANNELS);
   auto row = std::ranges::partition_point(layout.rows, ends_above);
   for (; row != layout.rows.end() && row->top < to; ++row)
-    draw_row(app, ui, Rect::from_size({start.x, start.y + row->top}, {width, row->height}), *row);
+    draw_row(app, ui, Rect::from_size({start.x, start.y + row->top}, {width, row->height}), *row, may_arrange ? &marks : nullptr);
+  run_channel_drag(app, ui, guild, marks);
   ui.allocate({width, layout.height});
 }
 

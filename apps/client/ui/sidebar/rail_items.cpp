@@ -29,6 +29,7 @@
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/shades.h"
+#include "ui/add_server/add_server.h"
 
 namespace ui::sidebar {
 namespace {
@@ -76,6 +77,7 @@ class RailItems {
     draw_favourites();
     app::plugin_settings(app_, app::plugins::READ_ALL_NOTIFICATIONS_BUTTON) ? draw_read_all() : draw_separator();
     for (const RailEntry& entry : rail_entries(store_)) draw_entry(entry);
+    draw_add_server();
     ui_.space(24);
   }
 
@@ -124,6 +126,14 @@ class RailItems {
     place.hand().describe(WidgetNode::Button, i18n::translate("Favourites"));
     show_tooltip(place, "Favourites");
     if (place.clicked()) app_.later([](App& app) { app::open_guild(app, app::FAVOURITES); });
+  }
+
+  void draw_add_server() {
+    const Response place = rail_place(ui_, Id::of("rail_add_server"));
+    paint_rail_tile(ui_, place, {.label = icons::ADD});
+    place.hand().describe(WidgetNode::Button, i18n::translate("Add a Server"));
+    show_tooltip(place, "Add a Server");
+    if (place.clicked()) app_.later(add_server::open);
   }
 
   void draw_read_all() {

@@ -8,27 +8,63 @@
 #include "store/guilds.h"
 #include "ui/guild_menu/notification_items.h"
 #include "ui/widgets/icons.h"
+#include "store/permissions.h"
+#include "ui/guild_menu/dialogs.h"
+#include "ui/guild_menu/server_actions.h"
 
 namespace ui::server_header_menu {
 namespace {
 
-using guild_menu::MenuItem;
+using guild_menu::MenuItem, guild_menu::MenuItems;
 
 struct OpenMenu {
   std::optional<Snowflake> guild;
   Rect header;
+  float width = 0;
 };
 
-std::vector<MenuItem> items(App& app, Snowflake guild) {
-  std::vector<MenuItem> server, channels;
+MenuItem opening(const char* label, const char* icon, void (*open)(App&, Snowflake), Snowflake guild, bool danger = false) {
+  return {.label = label, .action = [=](App& app) { open(app, guild); }, .icon = icon, .danger = danger};
+}
+
+void append(MenuItems& items, const MenuItems& more) {
+  items.insert(items.end(), more.begin(), more.end());
+}
+
+MenuItems running_items(App& app, Snowflake guild) {
+  MenuItems items = guild_menu::invite_items(app, guild);
   if (!wishes::server_settings_tabs(app, guild).empty())
-    server.push_back(
-        {.label = "Server Settings", .action = wishes::OpenServerSettings{guild}, .icon = icons::SETTINGS});
-  guild_menu::add_show_all_item(app, channels, guild);
-  channels.push_back(guild_menu::server_notifications_item(app, guild));
-  channels.push_back(guild_menu::hide_muted_item(app, guild));
-  return menu::grouped<app::Action>({std::move(server),
-                                     std::move(channels),
+    items.push_back({.label = "Server Settings", .action = wishes::OpenServerSettings{guild}, .icon = icons::SETTINGS});
+  append(items, guild_menu::create_items(app, guild));
+  if (guild_menu::has_active_threads(app, guild))
+    items.push_back(opening("Active Threads", icons::THREADS, guild_menu::open_active_threads, guild));
+  return items;
+}
+
+MenuItems preference_items(App& app, Snowflake guild) {
+  MenuItems items;
+  guild_menu::add_show_all_item(app, items, guild);
+  if (!items.empty()) items.back().icon = icons::PEOPLE;
+  items.push_back(opening("Notification Settings", icons::NOTIFICATIONS, guild_menu::open_notification_settings, guild));
+  items.push_back(guild_menu::privacy_item(guild));
+  return items;
+}
+
+MenuItems grave_items(App& app, Snowflake guild) {
+  const Permissions mine = store::guild_permissions(app.store(), guild);
+  MenuItems items;
+  if (has_feature(*store::guild(app.store(), guild), "COMMUNITY") && mine.has_any({KICK_MEMBERS, BAN_MEMBERS, MANAGE_GUILD, MODERATE_MEMBERS}))
+    items = {opening("Security Actions", icons::SHIELD, guild_menu::open_security_actions, guild, true),
+             opening("Report Raid", icons::SHIELD, guild_menu::open_raid_report, guild, true)};
+  append(items, guild_menu::leave_items(app, guild));
+  return items;
+}
+
+MenuItems items(App& app, Snowflake guild) {
+  MenuItem hide_muted = guild_menu::hide_muted_item(app, guild);
+  hide_muted.icon = icons::SPOILER;
+  return menu::grouped<app::Action>({running_items(app, guild), preference_items(app, guild),
+                                     {guild_menu::server_profile_item(guild), std::move(hide_muted)}, grave_items(app, guild),
                                      {guild_menu::copy_id_item("Copy Server ID", "Server ID copied.", guild)}});
 }
 
@@ -38,12 +74,12 @@ bool is_open(App& app) {
   return app.state<OpenMenu>().guild.has_value();
 }
 
-void toggle(App& app, Snowflake guild, const Rect& header) {
+void toggle(App& app, Snowflake guild, const Rect& header, float width) {
   auto& menu = app.state<OpenMenu>();
   if (menu.guild)
     menu.guild.reset();
   else
-    menu = {guild, header};
+    menu = {guild, header, width};
 }
 
 void draw(App& app, Context& ctx) {
@@ -51,7 +87,7 @@ void draw(App& app, Context& ctx) {
   if (!menu.guild) return;
   if (app::place(app).guild != menu.guild || !store::guild(app.store(), *menu.guild)) return menu.guild.reset();
   const popout::Popout place{
-      .id = "server_header_menu", .side = popout::Side::Below, .opener = menu.header, .width = 220, .gap = 4};
+      .id = "server_header_menu", .side = popout::Side::Below, .opener = menu.header, .width = menu.width, .gap = 4};
   const auto outcome = menu::show(ctx, place, items(app, *menu.guild));
   if (outcome.chosen) app.later(*outcome.chosen);
   if (!outcome.open) menu.guild.reset();

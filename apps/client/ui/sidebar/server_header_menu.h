@@ -8,7 +8,7 @@
 namespace ui::server_header_menu {
 
 bool is_open(App&);
-void toggle(App&, discord::model::Snowflake guild, const toolkit::Rect& header);
+void toggle(App&, discord::model::Snowflake guild, const toolkit::Rect& header, float width);
 void draw(App&, toolkit::Context&);
 
 }

@@ -12,6 +12,8 @@
 #include "ui/widgets/icons.h"
 #include "ui/widgets/painted_shapes.h"
 #include "ui/widgets/shades.h"
+#include "store/permissions.h"
+#include "ui/invite/invite_dialog.h"
 
 namespace ui::sidebar {
 namespace {
@@ -48,11 +50,13 @@ std::optional<Seal> seal_of(const Guild& guild) {
 }
 
 void draw_server_header(App& app, Ui& ui, const Rect& bar, const Guild& guild, float banner) {
-  constexpr float HEIGHTS[] = {28, 34, 40}, BADGE_ROOM = 28, CHEVRON_ROOM = 22;
+  constexpr float HEIGHTS[] = {28, 34, 40}, BADGE_ROOM = 28, CHEVRON_ROOM = 22, INVITE_BUTTON = 32;
   const std::optional<Seal> seal = seal_of(guild);
   const float badge_room = seal ? BADGE_ROOM : 0;
   const float wanted = text_width(ui, guild.name, display(16)) + badge_room + SIDE + CHEVRON_ROOM + 6;
-  const Vec2 size{std::min(bar.width() - 2 * SIDE, wanted), HEIGHTS[size_t(prefs::applied().appearance.ui_density)]};
+  const bool may_invite = store::guild_permissions(app.store(), guild.id).has(CREATE_INSTANT_INVITE);
+  const float widest = bar.width() - 2 * SIDE - (may_invite ? INVITE_BUTTON + 4 : 0);
+  const Vec2 size{std::min(widest, wanted), HEIGHTS[size_t(prefs::applied().appearance.ui_density)]};
   const Rect rect = Rect::anchored({bar.min.x + SIDE, bar.center().y}, size, LEFT_CENTER);
 
   const Response header = ui.interact(rect, Id::of("server_header"), Sense::clicks());
@@ -71,7 +75,13 @@ void draw_server_header(App& app, Ui& ui, const Rect& bar, const Guild& guild, f
   const char* icon = open ? icons::CLOSE : icons::CHEVRON_DOWN;
   if (banner > 0) paint_icon(ui.painter(), chevron + Vec2{0, 1}, icon, 12, ink.shadow);
   paint_icon(ui.painter(), chevron, icon, 12, ink.text);
-  if (header.clicked()) server_header_menu::toggle(app, guild.id, rect);
+  if (header.clicked()) server_header_menu::toggle(app, guild.id, rect, bar.width() - 2 * SIDE);
+
+  if (!may_invite) return;
+  const Rect corner = Rect::around({bar.max.x - SIDE - INVITE_BUTTON / 2, middle}, {INVITE_BUTTON, INVITE_BUTTON});
+  const IconLook look{.glyph = 18, .tooltip = "Invite People", .ink = Shades{ink.text.scaled(0.85f), ink.text}};
+  if (icon_button_at(ui, corner, Id::of("invite_people"), icons::INVITE, look).clicked())
+    app.later([id = guild.id](App& app) { invite::open_for_server(app, id); });
 }
 
 void draw_finder(App& app, Ui& ui, const Rect& bar) {

@@ -83,6 +83,13 @@ Answer change(Call& call) {
   return ok(guild_record(guild));
 }
 
+Answer take_incident_actions(Call& call) {
+  Guild& guild = call.guild(model::MANAGE_GUILD);
+  guild.record.set("incidents_data", only(call.body, {"invites_disabled_until", "dms_disabled_until"}));
+  tell_guild_changed(call.world, guild);
+  return ok(guild.record["incidents_data"]);
+}
+
 Answer remove(Call& call) {
   Guild& guild = call.guild();
   require(is_mine(call, guild));
@@ -102,6 +109,7 @@ constexpr Route ROUTES[] = {
     {"POST", "/guilds", create},
     {"GET", "/guilds/:", get},
     {"PATCH", "/guilds/:", change},
+    {"PUT", "/guilds/:/incident-actions", take_incident_actions},
     {"DELETE", "/guilds/:", remove},
     {"POST", "/guilds/:/delete", remove},
     {"DELETE", "/users/@me/guilds/:", leave},

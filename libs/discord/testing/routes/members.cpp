@@ -73,6 +73,10 @@ Answer change(Call& call) {
   require_text(fields, "nick", 0, 32);
   if (fields["nick"] == Value("")) fields.set("nick", nullptr);
   if (call.body.has("channel_id")) move_in_voice(call, guild, person);
+  if (person == me) {
+    Value& profile = call.me->documents.try_emplace("profile " + to_string(guild.id), json::object({})).first->second;
+    profile = merged(profile, only(call.body, {"pronouns", "bio"}));
+  }
   const Value before = guild.members.at(person);
   change_member(call.world, guild, person, fields);
   audit(call, guild, {AUDIT_UPDATE, person, before, guild.members.at(person)});

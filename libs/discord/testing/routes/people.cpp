@@ -14,7 +14,8 @@ Answer profile(Call& call) {
       shared.push(json::object({{"id", id}, {"nick", guild.members.at(person.id)["nick"]}}));
   return ok(json::object({{"user", user_record(person)},
                           {"user_profile", merged(json::object({{"bio", ""}}), person.documents["profile"])},
-                          {"badges", json::list()},
+                          {"guild_member_profile", person.documents["profile " + std::string(call.query("guild_id"))]},
+ {"badges", json::list()},
                           {"mutual_guilds", std::move(shared)},
                           {"connected_accounts", person.collections["connections"]}}));
 }

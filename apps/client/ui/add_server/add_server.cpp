@@ -1,0 +1,110 @@
+#include "ui/add_server/add_server.h"
+
+#include <fmt/format.h>
+
+#include "app/file_choice.h"
+#include "app/navigation.h"
+#include "app/toasts.h"
+#include "backend/link.h"
+#include "base/log.h"
+#include "base/text/characters.h"
+#include "discord/api/fingerprint.h"
+#include "media/image_upload.h"
+#include "store/guilds.h"
+#include "ui/add_server/pages.h"
+#include "ui/widgets/modal.h"
+
+namespace ui::add_server {
+namespace {
+
+constexpr char LOG[] = "talverno::ui::add_server";
+
+struct Dialog {
+  std::optional<AddServerState> state;
+  std::optional<Snowflake> open_when_ready;  // the answer can come before the gateway has told of the server
+};
+
+void take_icon(App& app, const app::Paths& paths) {
+  constexpr uint32_t LARGEST_SIDE = 1024;
+  constexpr size_t MOST_BYTES = 8 << 20;
+  static uint32_t chosen = 0;  // a new address for each, or the last preview would show
+  auto& state = app.state<Dialog>().state;
+  if (!state) return;
+  auto upload = media::read_image_upload(paths.front(), LARGEST_SIDE, MOST_BYTES);
+  if (!upload) return app::toast_error(app, upload.error().text);
+  state->icon = {upload->data_address(), fmt::format("bytes://add-server-icon-{}", ++chosen)};
+  app.ctx().put_bytes(state->icon.preview, std::move(upload->bytes));
+}
+
+void send(App& app, AddServerState& state, commands::AddServerRequest request) {
+  state.busy = true;
+  state.error.clear();
+  send_command(app.link(), commands::AddServer{std::move(request), {}});
+}
+
+void join(App& app, AddServerState& state) {
+  const auto code = discord::http::parse_invite_code(state.invite);
+  if (!code) {
+    state.error = i18n::translate("The invite is invalid or has expired.");
+    return;
+  }
+  const std::string& session = app.store()->gateway_session_id;
+  send(app, state,
+       commands::JoinServer{std::string(*code), std::string(text::trim(state.invite)),
+                            session.empty() ? std::nullopt : std::optional(session)});
+}
+
+void apply_result(App& app, AddServerState& state, AddServerResult result) {
+  switch (result) {
+  case AddServerResult::None:
+    return;
+  case AddServerResult::PickIcon:
+    return app::choose_files(app, "Upload a Server Icon", take_icon);
+  case AddServerResult::Create:
+    return send(app, state, commands::CreateServer{state.from, std::string(text::trim(state.name)), state.icon.data_uri});
+  case AddServerResult::Join:
+    return join(app, state);
+  }
+}
+
+void open_added_server(App& app) {
+  auto& guild = app.state<Dialog>().open_when_ready;
+  if (!guild || !store::guild(app.store(), *guild)) return;
+  app.later([id = *guild](App& app) { app::open_guild(app, id); });
+  guild.reset();
+}
+
+}
+
+void open(App& app) {
+  AddServerState& state = app.state<Dialog>().state.emplace();
+  if (const auto& me = app.store()->me) state.name = fmt::format("{}'s server", display_name(*me));
+}
+
+void show_dialog(App& app, Context& ctx) {
+  open_added_server(app);
+  auto& state = app.state<Dialog>().state;
+  if (!state) return;
+  auto result = AddServerResult::None;
+  const auto answer =
+      modal::show(ctx, {.id = "add_server", .width = 444, .foot = modal::Foot::None, .closes_outside = !state->busy},
+                  [&](Ui& ui) { result = draw_page(ui, *state); });
+  if (answer == modal::Dismissed) return state.reset();
+  apply_result(app, *state, result);
+}
+
+void handle_outcome(App& app, const events::ServerAdded& added) {
+  auto& dialog = app.state<Dialog>();
+  if (added.guild) {
+    const bool joined = std::holds_alternative<commands::JoinServer>(added.request);
+    log::info(LOG, "add server: {} {}", joined ? "joined" : "created", added.guild->value);
+    dialog = {.open_when_ready = *added.guild};
+    return;
+  }
+  log::warn(LOG, "add server: {}", added.guild.error().text);
+  if (!dialog.state) return app::toast_error(app, added.guild.error().text);
+  dialog.state->error = added.guild.error().text;
+  dialog.state->busy = false;
+}
+
+}

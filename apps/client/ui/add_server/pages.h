@@ -1,0 +1,31 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "discord/routes/guild_templates.h"
+#include "ui/widgets/names.h"
+
+namespace ui::add_server {
+
+enum class AddServerPage : uint8_t { Start, Intent, Customize, Join };
+
+struct ChosenIcon {
+  std::string data_uri, preview;  // empty: none was chosen
+};
+
+struct AddServerState {
+  AddServerPage page = AddServerPage::Start;
+  discord::routes::GuildTemplate from{};
+  std::string name, invite;
+  ChosenIcon icon;
+  std::string error;
+  bool busy = false;
+};
+
+// What a page asks of the dialog. The pages turn to each other by themselves.
+enum class AddServerResult : uint8_t { None, PickIcon, Create, Join };
+
+AddServerResult draw_page(Ui&, AddServerState&);
+
+}

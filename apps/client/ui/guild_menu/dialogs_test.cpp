@@ -1,0 +1,88 @@
+#include "ui/guild_menu/dialogs.h"
+
+#include <doctest/doctest.h>
+
+#include "app/navigation.h"
+#include "app/settings/account_document.h"
+#include "discord/model/type_numbers.h"
+#include "store/guild_settings.h"
+#include "store/members.h"
+#include "testing/signed_in.h"
+#include "ui/server/server_dialogs.h"
+
+namespace {
+
+using namespace discord::model;
+using namespace ui::guild_menu;
+
+struct Kitchen {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"}, elsewhere{server, "ana"};
+  Snowflake guild = *app::place(ana.app).guild, general = *app::place(ana.app).channel;
+
+  void open(void (*dialog)(app::App&, Snowflake)) {
+    ana.app.later([=, this](app::App& app) { dialog(app, guild); });
+    ana.frame();
+    server.settle();
+  }
+};
+
+}
+
+TEST_CASE_FIXTURE(Kitchen, "notification settings and a channel's override reach my other client") {
+  open(open_notification_settings);
+  ana.click("Only @mentions");
+  CHECK(store::guild_settings(elsewhere.app.store(), guild).level == notification_level::ONLY_MENTIONS);
+  ana.save_picture("/tmp/q1.png");
+  ana.screen.wheel({0, -2000});
+  ana.save_picture("/tmp/q2.png");
+  ana.click("Select a channel or category…");
+  ana.click("# general");
+  CHECK(store::channel_settings(elsewhere.app.store(), general).level == notification_level::ONLY_MENTIONS);
+  ana.screen.wheel({0, -2000});
+  ana.save_picture("/tmp/q2.png");
+  ana.click("# general: Mute");
+  CHECK(store::channel_muted(elsewhere.app.store(), general));
+  ana.click("Remove notification override for # general");
+  CHECK_FALSE(store::channel_muted(elsewhere.app.store(), general));
+  CHECK_FALSE(store::channel_settings(elsewhere.app.store(), general).level);
+}
+
+TEST_CASE_FIXTURE(Kitchen, "a privacy switch changes this server's entry and keeps the others") {
+  json::Value& settings = server.person("ana").documents["settings"];
+  settings = json::object({{"restricted_guilds", json::list({"7"})}});
+  open(open_privacy_settings);
+  ana.save_picture("/tmp/q3.png");
+  ana.click("Message requests");
+  CHECK(settings["message_request_restricted_guild_ids"] == json::list({guild}));
+  app::set_in_list_setting(ana.app, "restricted_guilds", guild, true);
+  server.settle();
+  CHECK(settings["restricted_guilds"] == json::list({"7", guild}));
+}
+
+TEST_CASE_FIXTURE(Kitchen, "paused invites show as paused when the dialog is opened again") {
+  open(open_security_actions);
+  ana.click("Pause Invites");
+  ana.click("Save");
+  open(open_security_actions);
+  ana.click("Pause DMs");
+  ana.save_picture("/tmp/q4.png");
+  ana.click("Save");
+  const json::Value& incidents = server.guild(guild).record["incidents_data"];
+  CHECK_FALSE(incidents["invites_disabled_until"].is_null());
+  CHECK_FALSE(incidents["dms_disabled_until"].is_null());
+  open(open_raid_report);
+  ana.save_picture("/tmp/q6.png");
+}
+
+TEST_CASE_FIXTURE(Kitchen, "my nickname and pronouns in a server are saved and shown again") {
+  open(ui::server::open_server_profile);
+  ana.type("Chef");
+  ana.click("PRONOUNS");
+  ana.type("she/her");
+  ana.click("Save");
+  CHECK(store::member(elsewhere.app.store(), guild, ana.app.store()->me->id)->nick == "Chef");
+  open(ui::server::open_server_profile);
+  ana.save_picture("/tmp/q5.png");
+  CHECK(ana.shows("she/her"));
+}

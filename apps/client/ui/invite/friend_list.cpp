@@ -1,0 +1,112 @@
+#include "ui/invite/friend_list.h"
+
+#include <algorithm>
+#include <unordered_map>
+#include <unordered_set>
+#include <vector>
+
+#include "app/requests.h"
+#include "base/text/characters.h"
+#include "discord/routes/invites.h"
+#include "store/channels.h"
+#include "store/members.h"
+#include "store/users.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "ui/widgets/avatar.h"
+#include "ui/widgets/buttons.h"
+#include "ui/widgets/emoji_text.h"
+#include "ui/widgets/list_rows.h"
+
+namespace ui::invite {
+namespace {
+
+constexpr float ROW_HEIGHT = 48;
+
+using People = std::vector<const User*>;
+
+// Those of the latest conversations first, then the other friends by name.
+People acquaintances(const store::Store& store) {
+  People people;
+  std::unordered_set<Snowflake> taken;
+  const auto take = [&](const User* user) {
+    if (user && !user->bot && !user->system && !store::is_me(store, user->id) && taken.insert(user->id).second)
+      people.push_back(user);
+  };
+  for (const Snowflake id : store::private_channels_by_activity(store)) {
+    const Channel* channel = store::channel(store, id);
+    if (channel && channel->type == ChannelType::Dm && !channel->recipients.empty()) take(&channel->recipients.front());
+  }
+  const size_t written_with = people.size();
+  for (const auto& [id, relationship] : store->relationships)
+    if (relationship.type == RelationshipType::Friend) take(store::user(store, id));
+  std::ranges::stable_sort(std::span(people).subspan(written_with), {},
+                           [](const User* user) { return text::lower(display_name(*user)); });
+  return people;
+}
+
+void put_closest_first(People& people, const json::Value& affinities) {
+  std::unordered_map<Snowflake, double> scores;
+  for (const json::Value& affinity : affinities["user_affinities"].items())
+ if (const auto user = id_from(affinity["other_user_id"])) scores[*user] = affinity["communication_probability"].number().value_or(0);
+  std::ranges::stable_sort(people, std::greater(), [&](const User* user) {
+    const auto found = scores.find(user->id);
+    return found == scores.end() ? -1 : found->second;
+  });
+}
+
+People candidates(App& app, std::optional<Snowflake> guild, std::string_view search) {
+  const std::string wanted = text::lower(search);
+  People people = acquaintances(app.store());
+  std::erase_if(people, [&](const User* user) {
+    return store::member(app.store(), guild, user->id) ||
+           !(text::lower(display_name(*user)).contains(wanted) || text::lower(user->username).contains(wanted));
+  });
+  if (const auto affinities = app::load(app, routes::affinities()); affinities.value) put_closest_first(people, *affinities.value);
+  return people;
+}
+
+void draw_friend(App& app, Ui& ui, const User& user, const app::OfferedInvite& offer) {
+  using enum app::InviteSendStatus;
+  const auto& colours = palette::current();
+  const Rect row = ui.allocate({ui.available_width(), ROW_HEIGHT}).rect;
+  if (!ui.clip_rect().grown(ROW_HEIGHT).contains(row.center())) return;
+  const bool hovered = ui.pointer_over(row);
+  if (hovered) ui.painter().rect(row, CornerRadii::same(3), colours.bg_hover);
+  paint_avatar(ui, Rect::from_size(row.min + Vec2{4, 8}, {32, 32}), user, {.moving = hovered});
+  const Rect place = Rect::from_size({row.max.x - 76, row.min.y + 8}, {64, 32});
+  const float left = row.min.x + 46, room = place.min.x - 12 - left;
+  paint_line(ui, {left, row.min.y + 16}, display_name(user), fonts::bold(16), colours.header_primary, room);
+  paint_line(ui, {left, row.min.y + 34}, user.username, fonts::plain(12), colours.text_muted, room);
+
+  const auto status = offer.sent.find(user.id);
+  const auto is = [&](app::InviteSendStatus one) { return status != offer.sent.end() && status->second == one; };
+  ButtonLook look{.kind = ButtonKind::Neutral, .enabled = !offer.link.empty() && !is(Sending) && !is(Sent), .bold = false};
+  if (is(Sent)) look.fill = NO_FILL;
+  if (button_at(ui, place, Id::of("invite_friend", user.id), is(Sent) ? "Sent" : "Invite", look).clicked())
+    app.later([id = user.id](App& app) { app::send_offered_invite(app, id); });
+}
+
+}
+
+void draw_friend_list(App& app, Ui& ui, FriendList& list, const app::OfferedInvite& offer, std::optional<Snowflake> guild) {
+  constexpr float AROUND_LIST = 400, LOWEST = 120, TALLEST = 419;
+  const std::string_view search = text::trim(list.search);
+  const float height = std::clamp(ui.ctx().screen_rect().height() - AROUND_LIST, LOWEST, TALLEST);
+  const ScrollArea area{.id = Id::of("invite_friends"), .max_size = {1e9f, height}, .shrink_x = false};
+  area.show(ui, [&](Ui& ui) {
+    ui.space(12);
+    if (fold_row(ui, Id::of("invite_fold"), guild ? "Invite to Server" : "Invite", list.expanded).clicked())
+      list.expanded = !list.expanded;
+    const People people = list.expanded ? candidates(app, guild, search) : People{};
+    for (const User* user : people) draw_friend(app, ui, *user, offer);
+    if (list.expanded && people.empty()) {
+      const Rect row = ui.allocate({ui.available_width(), ROW_HEIGHT}).rect;
+      paint_line(ui, {row.min.x, row.center().y}, i18n::translate(search.empty() ? "No friends to invite yet." : "No results found."),
+                 fonts::plain(14), palette::current().text_muted);
+    }
+    ui.space(12);
+  });
+}
+
+}

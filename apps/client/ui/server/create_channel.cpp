@@ -1,0 +1,120 @@
+#include <algorithm>
+
+#include "app/requests.h"
+#include "app/toasts.h"
+#include "base/text/characters.h"
+#include "discord/routes/channels.h"
+#include "store/guilds.h"
+#include "store/names.h"
+#include "store/permissions.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "ui/server/server_dialogs.h"
+#include "ui/widgets/channel_icon.h"
+#include "ui/widgets/check_boxes.h"
+#include "ui/widgets/emoji_text.h"
+#include "ui/widgets/icons.h"
+#include "ui/widgets/label.h"
+#include "ui/widgets/list_rows.h"
+#include "ui/widgets/modal.h"
+#include "ui/widgets/setting_rows.h"
+#include "ui/widgets/text_fields.h"
+
+namespace ui::server {
+namespace {
+
+struct CreateChannelDialog {
+  std::optional<Snowflake> guild;  // none: closed
+  routes::NewChannel channel;
+  bool busy = false;
+};
+
+struct ChannelTypeChoice {
+  ChannelType type;
+  const char *title, *description;
+};
+
+constexpr ChannelTypeChoice TYPES[] = {
+    {ChannelType::Text, "Text", "Send messages, images, GIFs, emoji, opinions and puns"},
+    {ChannelType::Voice, "Voice", "Hang out together with voice, video and screen share"},
+    {ChannelType::Forum, "Forum", "Create a space for organised discussions"}};
+
+void create(App& app, CreateChannelDialog& dialog) {
+  routes::NewChannel channel = dialog.channel;
+  channel.name = text::trim(channel.name);
+  if (app.store()->me && !store::guild_permissions(app.store(), *dialog.guild).has(ADMINISTRATOR))
+    channel.let_in = app.store()->me->id;
+  dialog.busy = true;
+  app::request(app, routes::create_channel(*dialog.guild, channel), [](App& app, const ApiResult<void>& answer) {
+    auto& dialog = app.state<CreateChannelDialog>();
+    const bool still_waits = std::exchange(dialog.busy, false);
+    if (app::failed(app, answer, "Couldn't create it: {e}")) return;
+    app::toast(app, "Created.");
+    if (still_waits) dialog = {};
+  });
+}
+
+bool draw_type(Ui& ui, const ChannelTypeChoice& choice, bool selected) {
+  const auto& colours = palette::current();
+  const std::string_view title = i18n::translate(choice.title);
+  const Response row = list_row(ui, {.name = title, .height = 58, .selected = selected, .kind = WidgetNode::Radio, .radius = 8, .selected_fill = Colour{}});
+  const Vec2 at = row.rect.min + Vec2{4, 18};
+  const Colour ink = selected || row.hovered() ? colours.header_primary : colours.header_secondary;
+  paint_radio(ui.painter(), at + Vec2{12, 0}, selected);
+  paint_icon(ui.painter(), at + Vec2{42, 0}, channel_icon(choice.type), 18, ink);
+  paint_line(ui, at + Vec2{56, 0}, title, fonts::bold(16), ink);
+  paint_line(ui, at + Vec2{32, 22}, i18n::translate(choice.description), fonts::plain(14), colours.text_muted, row.rect.width() - 40);
+  return row.clicked();
+}
+
+void draw_name(Ui& ui, routes::NewChannel& channel) {
+  const bool is_category = channel.type == ChannelType::Category, is_for_talk = channel.type == ChannelType::Voice;
+  const FieldAnswer field = text_field(ui, {.text = channel.name, .id = Id::of("create_channel_name"),
+                      .label = is_category ? "Category Name" : "Channel Name",
+                      .hint = is_category ? "New Category" : is_for_talk ? "New Voice Channel" : "new-channel",
+                      .takes_focus = true});
+  if (channel.name.empty() && !ui.ctx().focused()) ui.ctx().request_focus(Id::of("create_channel_name"));
+  if (field.changed && !is_category && !is_for_talk) {
+    channel.name = text::lower(channel.name);
+    std::ranges::replace(channel.name, ' ', '-');
+  }
+  if (field.submitted && !text::trim(channel.name).empty()) modal::confirm(ui);
+}
+
+void draw_body(Ui& ui, routes::NewChannel& channel) {
+  ui.spacing() = {};
+  const bool is_category = channel.type == ChannelType::Category;
+  if (!is_category) {
+    field_label(ui, "Channel Type");
+    ui.space(8);
+    for (const ChannelTypeChoice& choice : TYPES)
+      if (draw_type(ui, choice, channel.type == choice.type)) channel.type = choice.type;
+    ui.space(10);
+  }
+  draw_name(ui, channel);
+  ui.space(20);
+  toggle_row(ui, is_category ? "Private Category" : "Private Channel", channel.is_private,
+             is_category ? "By making a category private, only selected members and roles will be able to view this category. Synced channels in this category will automatically match to this setting."
+                         : "Only selected members and roles will be able to view this channel.");
+}
+
+}
+
+void open_create_channel(App& app, Snowflake guild, ChannelType type, std::optional<Snowflake> parent) {
+  app.state<CreateChannelDialog>() = {.guild = guild, .channel = {.type = type, .parent = parent}};
+}
+
+void draw_create_channel_dialog(App& app, Context& ctx) {
+  auto& dialog = app.state<CreateChannelDialog>();
+  if (!dialog.guild || !store::guild(app.store(), *dialog.guild)) return dialog.guild.reset();
+  routes::NewChannel& channel = dialog.channel;
+  const char* title = channel.type == ChannelType::Category ? "Create Category" : "Create Channel";
+  modal::Dialog look{.id = "create_channel", .title = title, .confirm = title, .width = 460, .foot = modal::Foot::Halves,
+                     .enabled = !text::trim(channel.name).empty(), .busy = dialog.busy, .closes_outside = channel.name.empty()};
+  if (channel.parent) look.subtitle = i18n::translate_format("in {p}", {{"p", store::channel_name(app.store(), *channel.parent)}});
+  const auto answer = modal::show(ctx, look, [&](Ui& ui) { draw_body(ui, channel); });
+  if (answer == modal::Confirmed && !dialog.busy) create(app, dialog);
+  if (answer == modal::Dismissed) dialog = {};
+}
+
+}

@@ -1,0 +1,56 @@
+#include "backend/commands/servers.h"
+#include "backend/link.h"
+#include "store/channels.h"
+#include "store/guilds.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "ui/server/server_dialogs.h"
+#include "ui/widgets/label.h"
+#include "ui/widgets/modal.h"
+
+namespace ui::server {
+namespace {
+
+struct Questions {
+  std::optional<Snowflake> leave, remove;
+};
+
+modal::Answer ask(Context& ctx, std::string_view id, const Caption& title, const Caption& text, const Caption& confirm) {
+  return modal::show(ctx, {.id = id, .title = title, .confirm = confirm, .kind = ButtonKind::Danger, .foot = modal::Foot::Row},
+                     [&](Ui& ui) { label(ui, text, fonts::plain(16), palette::current().text_normal); });
+}
+
+}
+
+void ask_to_leave(App& app, Snowflake guild) {
+  app.state<Questions>() = {.leave = guild};
+}
+
+void draw_leave_server_dialog(App& app, Context& ctx) {
+  auto& asked = app.state<Questions>().leave;
+  const Guild* guild = asked ? store::guild(app.store(), *asked) : nullptr;
+  if (!guild) return asked.reset();
+  const auto answer = ask(ctx, "leave_server", i18n::translate_format("Leave '{name}'", {{"name", guild->name}}),
+                          "You won't be able to rejoin this server unless you are re-invited.", "Leave Server");
+  if (answer == modal::Confirmed) send_command(app.link(), commands::LeaveServer{guild->id});
+  if (answer != modal::Open) asked.reset();
+}
+
+void ask_to_delete_channel(App& app, Snowflake channel) {
+  app.state<Questions>() = {.remove = channel};
+}
+
+void draw_delete_channel_dialog(App& app, Context& ctx) {
+  auto& asked = app.state<Questions>().remove;
+  const Channel* channel = asked ? store::channel(app.store(), *asked) : nullptr;
+  if (!channel) return asked.reset();
+  const bool is_category = channel->type == ChannelType::Category;
+  const char* title = is_category ? "Delete Category" : "Delete Channel";
+  const std::string what = (is_category ? "" : "#") + channel->name;
+  const auto answer = ask(ctx, "delete_channel", title,
+          i18n::translate_format("Are you sure you want to delete {what}? This cannot be undone.", {{"what", what}}), title);
+  if (answer == modal::Confirmed) send_command(app.link(), commands::DeleteChannel{channel->id});
+  if (answer != modal::Open) asked.reset();
+}
+
+}

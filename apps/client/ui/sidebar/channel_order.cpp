@@ -1,0 +1,66 @@
+#include "ui/sidebar/channel_order.h"
+
+#include <algorithm>
+#include <memory>
+
+#include "app/requests.h"
+#include "discord/routes/channels.h"
+#include "store/channels.h"
+#include "ui/widgets/names.h"
+
+namespace ui::sidebar {
+namespace {
+
+bool is_category(const Channel& channel) {
+  return channel.type == ChannelType::Category;
+}
+
+std::vector<Snowflake> in_order(const store::Store& store, Snowflake guild, FunctionRef<bool(const Channel&)> wanted) {
+  std::vector<Snowflake> found;
+  const auto all = store->guild_channels.find(guild);
+  if (all == store->guild_channels.end()) return found;
+  for (const Snowflake id : all->second)
+    if (const Channel* channel = store::channel(store, id); channel && wanted(*channel)) found.push_back(id);
+  std::ranges::sort(found, {}, [&](Snowflake id) { return std::pair(store::channel(store, id)->position, id); });
+  return found;
+}
+
+// Text and voice channels are numbered apart, the voice channels below.
+std::vector<Snowflake> new_order(const store::Store& store, const Channel& moved, const Channel& target,
+                                 std::optional<Snowflake> parent, bool after) {
+  auto order = in_order(store, *moved.guild_id, [&](const Channel& other) {
+    if (other.id == moved.id || is_thread(other.type) || is_category(other) != is_category(moved)) return false;
+    return other.parent_id == parent && is_voice(other.type) == is_voice(moved.type);
+  });
+  auto at = std::ranges::find(order, target.id);
+  if (at != order.end())
+    at += after;
+  else if (target.id == parent || is_voice(moved.type))
+    at = order.begin();
+  order.insert(at, moved.id);
+  return order;
+}
+
+}
+
+std::vector<Snowflake> server_categories(const store::Store& store, Snowflake guild) {
+  return in_order(store, guild, is_category);
+}
+
+void reorder_channel(App& app, Snowflake moved_id, Snowflake target_id, bool after) {
+  const Channel *moved = store::channel(app.store(), moved_id), *target = store::channel(app.store(), target_id);
+  if (!moved || !target || !moved->guild_id || moved->guild_id != target->guild_id) return;
+  std::optional<Snowflake> parent;
+  if (!is_category(*moved)) parent = is_category(*target) ? target->id : target->parent_id;
+  const std::vector<Snowflake> order = new_order(app.store(), *moved, *target, parent, after);
+
+  std::vector<store::ChannelPlace> places;
+  for (const Snowflake id : order) places.push_back({id, int32_t(places.size()), parent});
+  const auto before = std::make_shared<std::vector<store::ChannelPlace>>();
+  const auto adopted = is_category(*moved) ? std::nullopt : std::optional(moved_id);
+  app::change(app, routes::reorder_channels(*moved->guild_id, order, adopted, parent),
+      [=](App& app) { *before = store::place_channels(app.store(), places); },
+      [=](App& app) { store::place_channels(app.store(), *before); }, "Couldn't move the channel: {e}");
+}
+
+}

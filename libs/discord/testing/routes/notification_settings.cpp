@@ -1,0 +1,44 @@
+#include "discord/testing/routes.h"
+
+namespace discord::testing {
+namespace {
+
+using json::Value;
+
+// The record is kept as it is sent, its channels by their ids. The gateway tells them as a list.
+void change_one(Call& call, const std::string& guild, const Value& changes) {
+  Value& kept = call.me->documents.try_emplace("notifications " + guild, json::object({})).first->second;
+  Value overrides = kept["channel_overrides"];
+  for (const auto& [channel, fields] : changes["channel_overrides"].members())
+    overrides.set(channel, merged(merged(json::object({{"channel_id", channel}}), overrides[channel]), fields));
+  kept = merged(kept, changes);
+  kept.set("channel_overrides", overrides);
+
+  Value listed = json::list();
+  for (const auto& [channel, fields] : overrides.members()) listed.push(fields);
+  const Value told = json::object({{"guild_id", guild == "@me" ? Value() : Value(guild)}, {"channel_overrides", listed}});
+  call.world.tell(call.me->id, "USER_GUILD_SETTINGS_UPDATE", merged(kept, told));
+}
+
+Answer change_servers(Call& call) {
+  for (const auto& [guild, changes] : call.body["guilds"].members()) change_one(call, guild, changes);
+  return done();
+}
+
+Answer change_conversations(Call& call) {
+  change_one(call, "@me", call.body);
+  return done();
+}
+
+// clang-format off
+constexpr Route ROUTES[] = {
+    {"PATCH", "/users/@me/guilds/settings", change_servers},
+    {"PATCH", "/users/@me/guilds/@me/settings", change_conversations},
+};
+// clang-format on
+
+}
+
+extern const Subject NOTIFICATION_SETTINGS{.routes = ROUTES};
+
+}
