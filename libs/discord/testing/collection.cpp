@@ -130,7 +130,7 @@ Value* find_record(Guild& guild, const Collection& row, std::string_view key) {
 }
 
 Value& document(Guild& guild, const Document& row) {
-  return guild.documents.try_emplace(row.name, json::parse(row.defaults).value()).first->second;
+  return guild.documents.try_emplace(std::string(row.name), json::parse(row.defaults).value()).first->second;
 }
 
 std::vector<MadeRoute> routes_of(const Collection& row) {

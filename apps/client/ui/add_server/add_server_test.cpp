@@ -86,6 +86,16 @@ TEST_CASE("two people make a server, fill it, arrange it and part") {
   server.settle();
   CHECK(channel_names(finn, guild) == Names{"Text Channels", "general", "high-scores", "clips-and-highlights", "Voice Channels", "Lobby", "Gaming"});
 
+  open_server_menu(ana);
+  ana.click("Create Event");
+  ana.click("Next");
+  ana.type("Finals");
+  ana.key(toolkit::Key::Enter);
+  ana.click("Create Event");
+  finn.click("Events");
+  CHECK(finn.shows("Finals"));
+  finn.key(toolkit::Key::Escape);
+
   open_server_menu(finn);
   CHECK_FALSE(finn.shows("Create Category"));
   finn.click("Leave Server");

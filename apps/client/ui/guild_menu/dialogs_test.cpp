@@ -25,6 +25,11 @@ struct Kitchen {
     ana.frame();
     server.settle();
   }
+
+  void scroll_down() {
+    ana.screen.wheel({0, -2000});
+    for (int i = 0; i < 30; ++i) ana.frame();  // it glides
+  }
 };
 
 }
@@ -33,14 +38,11 @@ TEST_CASE_FIXTURE(Kitchen, "notification settings and a channel's override reach
   open(open_notification_settings);
   ana.click("Only @mentions");
   CHECK(store::guild_settings(elsewhere.app.store(), guild).level == notification_level::ONLY_MENTIONS);
-  ana.save_picture("/tmp/q1.png");
-  ana.screen.wheel({0, -2000});
-  ana.save_picture("/tmp/q2.png");
+  scroll_down();
   ana.click("Select a channel or category…");
   ana.click("# general");
   CHECK(store::channel_settings(elsewhere.app.store(), general).level == notification_level::ONLY_MENTIONS);
-  ana.screen.wheel({0, -2000});
-  ana.save_picture("/tmp/q2.png");
+  scroll_down();
   ana.click("# general: Mute");
   CHECK(store::channel_muted(elsewhere.app.store(), general));
   ana.click("Remove notification override for # general");
@@ -52,7 +54,6 @@ TEST_CASE_FIXTURE(Kitchen, "a privacy switch changes this server's entry and kee
   json::Value& settings = server.person("ana").documents["settings"];
   settings = json::object({{"restricted_guilds", json::list({"7"})}});
   open(open_privacy_settings);
-  ana.save_picture("/tmp/q3.png");
   ana.click("Message requests");
   CHECK(settings["message_request_restricted_guild_ids"] == json::list({guild}));
   app::set_in_list_setting(ana.app, "restricted_guilds", guild, true);
@@ -66,13 +67,10 @@ TEST_CASE_FIXTURE(Kitchen, "paused invites show as paused when the dialog is ope
   ana.click("Save");
   open(open_security_actions);
   ana.click("Pause DMs");
-  ana.save_picture("/tmp/q4.png");
   ana.click("Save");
   const json::Value& incidents = server.guild(guild).record["incidents_data"];
   CHECK_FALSE(incidents["invites_disabled_until"].is_null());
   CHECK_FALSE(incidents["dms_disabled_until"].is_null());
-  open(open_raid_report);
-  ana.save_picture("/tmp/q6.png");
 }
 
 TEST_CASE_FIXTURE(Kitchen, "my nickname and pronouns in a server are saved and shown again") {
@@ -83,6 +81,5 @@ TEST_CASE_FIXTURE(Kitchen, "my nickname and pronouns in a server are saved and s
   ana.click("Save");
   CHECK(store::member(elsewhere.app.store(), guild, ana.app.store()->me->id)->nick == "Chef");
   open(ui::server::open_server_profile);
-  ana.save_picture("/tmp/q5.png");
   CHECK(ana.shows("she/her"));
 }

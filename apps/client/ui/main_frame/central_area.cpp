@@ -4,6 +4,7 @@
 #include "ui/chat/channel_view.h"
 #include "ui/main_frame/home_pages.h"
 #include "ui/widgets/theme_gradient.h"
+#include "ui/guild_pages/guild_pages.h"
 
 namespace ui::main_frame {
 
@@ -11,6 +12,7 @@ void draw_central_area(App& app, Ui& ui) {
   paint_theme_gradient(ui.ctx(), ui.painter(), ui.max_rect(), 0, Pane::Base);
   const app::Place& place = app::place(app);
   if (!place.guild && (place.home || !place.channel)) return draw_home_page(app, ui);
+  if (guild_pages::is_shown(app)) return guild_pages::draw_page(app, ui);
   chat::draw_channel_view(app, ui);
 }
 

@@ -22,6 +22,9 @@
 #include "ui/sidebar/user_panel.h"
 #include "ui/widgets/painted_shapes.h"
 #include "ui/widgets/theme_gradient.h"
+#include "ui/guild_pages/guild_pages.h"
+#include "ui/sidebar/channel_rows.h"
+#include "ui/widgets/icons.h"
 
 namespace ui::sidebar {
 namespace {
@@ -101,10 +104,23 @@ void remember_scrolling(App& app, Ui& ui, std::optional<Snowflake> view, float o
   if (std::abs(offset - saved) > 0.5f) saved = offset;
 }
 
+void draw_members_row(App& app, Ui& ui, Snowflake guild) {
+  constexpr float BELOW_BANNER = 78;
+  if (!guild_pages::may_see_members(app.store(), guild)) return;
+  if (!banner_address(store::guild(app.store(), guild)).empty()) ui.space(BELOW_BANNER);
+  const Rect rect = ui.allocate({ui.available_width(), channel_row_height()}).rect;
+  const RowState state{.name = i18n::translate("Members"), .selected = guild_pages::is_shown(app)};
+  if (channel_row(ui, rect, Id::of("members_page"), state, icons::PEOPLE).hand().clicked())
+    app.later([guild](App& app) { guild_pages::open_members_page(app, guild); });
+  const Rect gap = ui.allocate({ui.available_width(), 12}).rect;
+  ui.painter().segment({gap.min.x + 16, gap.max.y - 0.5f}, {gap.max.x - 16, gap.max.y - 0.5f}, {1, palette::faint(31)});
+}
+
 void draw_list(App& app, Ui& ui, std::optional<Snowflake> view) {
   constexpr float HOME_TOP = 8, SERVER_TOP = 12, BOTTOM = 16;
   ui.spacing() = {};
   ui.space(view && view != app::FAVOURITES ? SERVER_TOP : HOME_TOP);
+  if (view) draw_members_row(app, ui, *view);
   if (view) draw_events_row(app, ui, *view);
   if (!view)
     draw_dm_list(app, ui);

@@ -31,6 +31,7 @@
 #include "ui/invite/invite_dialog.h"
 #include "ui/server/server_dialogs.h"
 #include "ui/widgets/buttons.h"
+#include "ui/guild_pages/guild_pages.h"
 
 namespace ui::sidebar {
 namespace {
@@ -174,7 +175,7 @@ RowState row_state(App& app, Snowflake id, std::string_view name) {
   const store::Store& store = app.store();
   return {.name = name,
           .mentions = store::mention_count(store, id),
-          .selected = app::place(app).channel == id,
+          .selected = app::place(app).channel == id && !guild_pages::is_shown(app),
           .unread = store::channel_unread(store, id),
           .muted = store::channel_muted(store, id)};
 }

@@ -40,6 +40,28 @@ Answer list(Call& call) {
   return ok(call.page(std::move(members), "user", 1));
 }
 
+// By name or id, in the order of the users' ids whatever the sort: odd sorts from the newest, even from the oldest.
+Answer search(Call& call) {
+  const Guild& guild = call.guild();
+  require(permissions_in(guild, call.me->id).has_any({KICK_MEMBERS, BAN_MEMBERS, MANAGE_GUILD, MODERATE_MEMBERS}));
+  const auto wanted = [&](const char* by) { return call.body["and_query"][by]["or_query"].items(); };
+  std::vector<Value> found;
+  for (const auto& [person, kept] : guild.members) {
+    Value member = member_record(call.world, guild, person);
+    if (!wanted("usernames").empty() && !member["user"]["username"].text().contains(wanted("usernames").front().text())) continue;
+    if (!wanted("user_id").empty() && id_of(wanted("user_id").front()) != person) continue;
+    found.push_back(json::object({{"member", std::move(member)}}));
+  }
+  const auto user_of = [](const Value& row) { return id_of(row["member"]["user"]["id"]); };
+  std::ranges::sort(found, {}, user_of);
+  if (call.body["sort"].whole().value_or(1) % 2) std::ranges::reverse(found);
+  const size_t total = found.size();
+  const Value& cursor = call.body[call.body.has("after") ? "after" : "before"]["user_id"];
+  if (const auto last = std::ranges::find(found, id_of(cursor), user_of); last != found.end()) found.erase(found.begin(), last + 1);
+  found.resize(std::min<size_t>(found.size(), call.body["limit"].whole().value_or(25)));
+  return ok(json::object({{"members", std::move(found)}, {"total_result_count", total}}));
+}
+
 Answer get(Call& call) {
   const Guild& guild = call.guild();
   return ok(member_record(call.world, guild, member_in_path(call, guild)));
@@ -96,6 +118,7 @@ Answer kick(Call& call) {
 constexpr Route ROUTES[] = {
     {"GET", "/guilds/:/members", list},
     {"GET", "/guilds/:/members/search", list},
+    {"POST", "/guilds/:/members-search", search},
     {"GET", "/guilds/:/members/:", get},
     {"PATCH", "/guilds/:/members/:", change},
     {"DELETE", "/guilds/:/members/:", kick},

@@ -19,7 +19,7 @@ bool uses_up(Value& secret, std::string_view given) {
 }
 
 std::string fresh_secret(Call& call, std::string_view name) {
-  return std::string((call.me->documents[name] = text::random_hex(12)).text());
+  return std::string((call.me->documents[std::string(name)] = text::random_hex(12)).text());
 }
 
 bool has_authenticator(Call& call) {

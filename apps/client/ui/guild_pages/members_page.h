@@ -1,0 +1,13 @@
+#pragma once
+
+#include "ui/guild_pages/members_state.h"
+
+namespace ui::guild_pages {
+
+void draw_members_page(App&, Ui&, MemberSearch&);
+
+// The strips above and below its table. True: the search is to be sent anew.
+bool draw_members_header(Ui&, const Rect&, MemberSearch&);
+void draw_members_footer(Ui&, const Rect&, MemberSearch&);
+
+}
