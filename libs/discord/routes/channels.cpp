@@ -10,22 +10,26 @@ Route<json::Value> channel(Snowflake channel) {
 }
 
 Route<> create_channel(Snowflake guild, const NewChannel& channel) {
-  Value body = without_nulls(object({{"name", channel.name}, {"type", int(channel.type)}, {"parent_id", channel.parent}}));
+  Value body =
+      without_nulls(object({{"name", channel.name}, {"type", int(channel.type)}, {"parent_id", channel.parent}}));
   if (channel.is_private) {
     const std::string view = std::to_string(1 << VIEW_CHANNEL);
     std::vector<Value> overwrites{object({{"id", guild}, {"type", 0}, {"allow", "0"}, {"deny", view}})};
-    if (channel.let_in) overwrites.push_back(object({{"id", *channel.let_in}, {"type", 1}, {"allow", view}, {"deny", "0"}}));
+    if (channel.let_in)
+      overwrites.push_back(object({{"id", *channel.let_in}, {"type", 1}, {"allow", view}, {"deny", "0"}}));
     body.set("permission_overwrites", Value(std::move(overwrites)));
   }
   return {Post, path("/guilds/{}/channels", guild), std::move(body)};
 }
 
-Route<> reorder_channels(Snowflake guild, const std::vector<Snowflake>& siblings, std::optional<Snowflake> adopted, std::optional<Snowflake> parent) {
+Route<> reorder_channels(Snowflake guild, const std::vector<Snowflake>& siblings, std::optional<Snowflake> adopted,
+                         std::optional<Snowflake> parent) {
   std::vector<Value> places;
   for (const Snowflake id : siblings) {
     const size_t position = places.size();
-    places.push_back(id == adopted ? object({{"id", id}, {"lock_permissions", false}, {"parent_id", parent}, {"position", position}})
-                                   : object({{"id", id}, {"position", position}}));
+    places.push_back(
+        id == adopted ? object({{"id", id}, {"lock_permissions", false}, {"parent_id", parent}, {"position", position}})
+                      : object({{"id", id}, {"position", position}}));
   }
   return {Patch, path("/guilds/{}/channels", guild), Value(std::move(places))};
 }

@@ -19,8 +19,10 @@ Route<json::Value> guild(Snowflake guild) {
 Route<> take_incident_actions(Snowflake guild, const IncidentActions& actions, std::string_view until) {
   const auto end_of = [&](bool paused) { return paused ? Value(until) : Value(); };
   return {Put, path("/guilds/{}/incident-actions", guild),
-          object({{"invites_disabled_until", end_of(actions.pause_invites)}, {"dms_disabled_until", end_of(actions.pause_dms)},
-                  {"lockdown_duration_hours", actions.pause_invites || actions.pause_dms ? Value(actions.hours) : Value()}})};
+          object({{"invites_disabled_until", end_of(actions.pause_invites)},
+                  {"dms_disabled_until", end_of(actions.pause_dms)},
+                  {"lockdown_duration_hours",
+                   actions.pause_invites || actions.pause_dms ? Value(actions.hours) : Value()}})};
 }
 
 Route<> report_raid(Snowflake guild) {

@@ -18,7 +18,7 @@ namespace discord::testing {
 
 using model::Snowflake;
 
-using Documents = std::map<std::string, json::Value>;  // by name: "widget"
+using Documents = std::map<std::string, json::Value>;                      // by name: "widget"
 using Collections = std::map<std::string_view, std::vector<json::Value>>;  // by a constant name: "bans"
 
 struct Person {

@@ -26,9 +26,11 @@ struct Invites {
 
 void send_link(App& app, Snowflake user, const std::string& link) {
   const discord::model::Channel* conversation = store::direct_message_with(app.store(), user);
-  send_command(app.link(), commands::SendInvite{.user = user,
+  send_command(app.link(),
+               commands::SendInvite{.user = user,
                                     .channel = conversation ? std::optional(conversation->id) : std::nullopt,
-                                    .content = link, .nonce = to_string(make_nonce())});
+                                    .content = link,
+                                    .nonce = to_string(make_nonce())});
 }
 
 }
@@ -76,7 +78,8 @@ void invite_created(App& app, const events::InviteCreated& event) {
     offer->link = event.link.value_or("");
     offer->failed = !event.link;
   } else if (!event.link) {
-    toast_error(app, i18n::translate_format("Couldn't create an invite: {error}", {{"error", event.link.error().text}}));
+    toast_error(app,
+                i18n::translate_format("Couldn't create an invite: {error}", {{"error", event.link.error().text}}));
   } else if (user) {
     send_link(app, *user, *event.link);
     toast(app, "Invite sent.");

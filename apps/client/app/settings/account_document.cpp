@@ -63,7 +63,8 @@ bool has_account_document(App& app) {
 }
 
 bool is_in_list_setting(App& app, std::string_view key, discord::model::Snowflake id) {
-  return std::ranges::any_of(app.state<AccountDocument>().settings[key].items(), [&](const json::Value& entry) { return discord::model::id_from(entry) == id; });
+  return std::ranges::any_of(app.state<AccountDocument>().settings[key].items(),
+                             [&](const json::Value& entry) { return discord::model::id_from(entry) == id; });
 }
 
 void set_in_list_setting(App& app, const std::string& key, discord::model::Snowflake id, bool listed) {

@@ -61,7 +61,8 @@ void apply_result(App& app, AddServerState& state, AddServerResult result) {
   case AddServerResult::PickIcon:
     return app::choose_files(app, "Upload a Server Icon", take_icon);
   case AddServerResult::Create:
-    return send(app, state, commands::CreateServer{state.from, std::string(text::trim(state.name)), state.icon.data_uri});
+    return send(app, state,
+                commands::CreateServer{state.from, std::string(text::trim(state.name)), state.icon.data_uri});
   case AddServerResult::Join:
     return join(app, state);
   }

@@ -80,11 +80,13 @@ TEST_CASE("two people make a server, fill it, arrange it and part") {
   ana.click("Create Channel");  // the plus of the first category
   ana.type("High Scores");
   ana.key(toolkit::Key::Enter);
-  CHECK(channel_names(finn, guild) == Names{"Text Channels", "general", "clips-and-highlights", "high-scores", "Voice Channels", "Lobby", "Gaming"});
+  CHECK(channel_names(finn, guild) ==
+        Names{"Text Channels", "general", "clips-and-highlights", "high-scores", "Voice Channels", "Lobby", "Gaming"});
 
   drag_below(ana, "high-scores", "general");
   server.settle();
-  CHECK(channel_names(finn, guild) == Names{"Text Channels", "general", "high-scores", "clips-and-highlights", "Voice Channels", "Lobby", "Gaming"});
+  CHECK(channel_names(finn, guild) ==
+        Names{"Text Channels", "general", "high-scores", "clips-and-highlights", "Voice Channels", "Lobby", "Gaming"});
 
   open_server_menu(ana);
   ana.click("Create Event");
@@ -122,7 +124,8 @@ TEST_CASE("a channel that may not be moved goes back to its place") {
   join(finn, "kitchen");
   const Snowflake guild = *app::place(finn.app).guild;
   const Names before = channel_names(finn, guild);
-  ui::sidebar::reorder_channel(finn.app, channel_named(finn, guild, "general"), channel_named(finn, guild, before.back()), true);
+  ui::sidebar::reorder_channel(finn.app, channel_named(finn, guild, "general"),
+                               channel_named(finn, guild, before.back()), true);
   CHECK(channel_names(finn, guild) != before);
   CHECK(finn.shows("Couldn't move the channel"));
   CHECK(channel_names(finn, guild) == before);

@@ -56,7 +56,8 @@ void draw_heading(Ui& ui, const Caption& title, const Caption& text, float text_
 
 Response draw_card(Ui& ui, const Caption& name, float height) {
   const Response card = list_row(
-      ui, {.name = name.shown(), .height = height, .radius = 8, .fill = Shades{palette::faint(20), palette::faint(41)}});
+      ui,
+      {.name = name.shown(), .height = height, .radius = 8, .fill = Shades{palette::faint(20), palette::faint(41)}});
   ui.painter().rect(card.rect, CornerRadii::same(8), {}, {1, palette::faint(51)});
   paint_icon(ui.painter(), {card.rect.max.x - 27, card.rect.center().y}, icons::CHEVRON_RIGHT, 14,
              palette::current().text_muted);
@@ -77,7 +78,8 @@ bool draw_choice(Ui& ui, const Offer& offer) {
 bool draw_foot(Ui& ui, AddServerState& state, AddServerPage back, const Caption& action = {}, bool enabled = false) {
   ui.space(20);
   const Rect foot = ui.allocate({ui.available_width(), 40}).rect;
-  const ButtonLook link{.enabled = !state.busy, .bold = false, .fill = NO_FILL, .ink = palette::current().header_primary};
+  const ButtonLook link{
+      .enabled = !state.busy, .bold = false, .fill = NO_FILL, .ink = palette::current().header_primary};
   if (button_at(ui, Rect::from_size(foot.min, {56, 40}), Id::of("add_server_back"), "Back", link).clicked())
     go_to(state, back);
   if (action.empty()) return false;
@@ -110,7 +112,8 @@ void draw_start_page(Ui& ui, AddServerState& state) {
   ui.space(16);
   draw_centred(ui, "Have an invite already?", fonts::bold(20), palette::current().header_primary);
   ui.space(10);
-  const ButtonLook look{.kind = ButtonKind::Neutral, .min_size = {ui.available_width(), 40}, .text_size = 16, .bold = false};
+  const ButtonLook look{
+      .kind = ButtonKind::Neutral, .min_size = {ui.available_width(), 40}, .text_size = 16, .bold = false};
   if (button(ui, "Join a Server", look).clicked()) go_to(state, AddServerPage::Join);
 }
 
@@ -133,8 +136,9 @@ bool draw_skip_line(Ui& ui) {
 
 // The answer changes nothing in the server that is made.
 void draw_intent_page(Ui& ui, AddServerState& state) {
-  draw_heading(ui, "Tell Us More About Your Server",
-               "In order to help you with your setup, is your new server for just a few friends or a larger community?");
+  draw_heading(
+      ui, "Tell Us More About Your Server",
+      "In order to help you with your setup, is your new server for just a few friends or a larger community?");
   for (const Offer& intent : INTENTS)
     if (draw_choice(ui, intent)) go_to(state, AddServerPage::Customize);
   ui.space(8);
@@ -168,8 +172,13 @@ AddServerResult draw_customize_page(Ui& ui, AddServerState& state) {
                "Give your new server a personality with a name and an icon. You can always change it later.");
   const bool picks = draw_icon(ui, state.icon);
   ui.space(16);
-  const FieldAnswer field = text_field(ui, {.text = state.name, .id = Id::of("add_server_name"), .label = "Server Name",
-                                            .error = state.error, .limit = 100, .required = true, .takes_focus = true});
+  const FieldAnswer field = text_field(ui, {.text = state.name,
+                                            .id = Id::of("add_server_name"),
+                                            .label = "Server Name",
+                                            .error = state.error,
+                                            .limit = 100,
+                                            .required = true,
+                                            .takes_focus = true});
   const bool is_filled = !text::trim(state.name).empty();
   const bool pressed = draw_foot(ui, state, AddServerPage::Intent, "Create", is_filled);
   if (state.busy) return AddServerResult::None;
@@ -203,8 +212,14 @@ AddServerResult draw_join_page(Ui& ui, AddServerState& state) {
   constexpr std::string_view CODE = "hTKzmak";
   const std::string link = fmt::format("{}/invite/{}", discord::server::base_url(), CODE);
   draw_heading(ui, "Join a Server", "Enter an invite below to join an existing server", 14);
-  const FieldAnswer field = text_field(ui, {.text = state.invite, .id = Id::of("add_server_invite"), .label = "Invite link",
-                                            .hint = link, .error = state.error, .limit = 200, .required = true, .takes_focus = true});
+  const FieldAnswer field = text_field(ui, {.text = state.invite,
+                                            .id = Id::of("add_server_invite"),
+                                            .label = "Invite link",
+                                            .hint = link,
+                                            .error = state.error,
+                                            .limit = 200,
+                                            .required = true,
+                                            .takes_focus = true});
   ui.space(16);
   label(ui, "Invites should look like", fonts::medium(14), palette::current().header_secondary);
   ui.space(10);

@@ -1,5 +1,3 @@
-#include "ui/guild_menu/dialogs.h"
-
 #include <doctest/doctest.h>
 
 #include "app/navigation.h"
@@ -8,6 +6,7 @@
 #include "store/guild_settings.h"
 #include "store/members.h"
 #include "testing/signed_in.h"
+#include "ui/guild_menu/dialogs.h"
 #include "ui/server/server_dialogs.h"
 
 namespace {

@@ -20,8 +20,8 @@ struct Level {
   const char* name;
 };
 inline constexpr Level LEVELS[] = {{notification_level::ALL_MESSAGES, "All Messages"},
-                            {notification_level::ONLY_MENTIONS, "Only @mentions"},
-                            {notification_level::NOTHING, "Nothing"}};
+                                   {notification_level::ONLY_MENTIONS, "Only @mentions"},
+                                   {notification_level::NOTHING, "Nothing"}};
 
 struct MuteTime {
   int64_t seconds;
@@ -29,8 +29,8 @@ struct MuteTime {
 };
 inline constexpr int64_t FOR_GOOD = -1;
 inline constexpr MuteTime MUTE_TIMES[] = {{900, "For 15 Minutes"}, {3600, "For 1 Hour"},
-                                   {10800, "For 3 Hours"},  {28800, "For 8 Hours"},
-                                   {86400, "For 24 Hours"}, {FOR_GOOD, "Until I turn it back on"}};
+                                          {10800, "For 3 Hours"},  {28800, "For 8 Hours"},
+                                          {86400, "For 24 Hours"}, {FOR_GOOD, "Until I turn it back on"}};
 
 inline Mute mute_for(int64_t seconds) {
   return {.muted = true,
@@ -51,7 +51,8 @@ inline constexpr Switch SWITCHES[] = {
     {"Suppress All Role @mentions", [](const GuildSettings& s) { return s.suppress_roles; },
      [](bool on) { return GuildSettingsChanges{.suppress_roles = on}; }},
     {"Suppress Highlights", [](const GuildSettings& s) { return s.notify_highlights == 1; },
-     [](bool on) { return GuildSettingsChanges{.notify_highlights = uint8_t(on ? 1 : 2)}; }, "Highlights provide occasional updates when your friends are chatting in busy servers and more."},
+     [](bool on) { return GuildSettingsChanges{.notify_highlights = uint8_t(on ? 1 : 2)}; },
+     "Highlights provide occasional updates when your friends are chatting in busy servers and more."},
     {"Mute New Events", [](const GuildSettings& s) { return s.mute_scheduled_events; },
      [](bool on) { return GuildSettingsChanges{.mute_scheduled_events = on}; }},
     {"Mobile Push Notifications", [](const GuildSettings& s) { return s.mobile_push; },

@@ -43,7 +43,8 @@ class Content {
     draw_level();
     separator(ui_, 8);
     for (const Switch& row : SWITCHES)
-      if (bool on = row.is_on(settings_); toggle_row(ui_, row.name, on, row.hint ? Caption(row.hint) : Caption())) change(row.set(on));
+      if (bool on = row.is_on(settings_); toggle_row(ui_, row.name, on, row.hint ? Caption(row.hint) : Caption()))
+        change(row.set(on));
     separator(ui_, 8);
     draw_overrides();
   }
@@ -55,29 +56,35 @@ class Content {
     app_.later([guild = guild_.id, changes](App& app) { app::change_server_settings(app, guild, changes); });
   }
 
-  void change(Snowflake channel, ChannelSettingsChanges changes) { change({.channels = {{channel, std::move(changes)}}}); }
+  void change(Snowflake channel, ChannelSettingsChanges changes) {
+    change({.channels = {{channel, std::move(changes)}}});
+  }
 
   void draw_heading(const Caption& text) { label(ui_, text, fonts::bold(16), palette::current().header_primary); }
 
   void draw_mute() {
     const bool was_muted = store::guild_muted(app_.store(), guild_.id);
-    if (bool muted = was_muted; toggle_row(ui_, i18n::translate_format("Mute {name}", {{"name", guild_.name}}), muted,
-                   "Muting a server prevents unread indicators and notifications from appearing unless you are mentioned."))
+    if (bool muted = was_muted; toggle_row(
+            ui_, i18n::translate_format("Mute {name}", {{"name", guild_.name}}), muted,
+            "Muting a server prevents unread indicators and notifications from appearing unless you are mentioned."))
       change({.mute = muted ? mute_for(FOR_GOOD) : Mute{}});
     if (!was_muted) return;
     field_label(ui_, "Mute duration");
     std::vector<Choice<int64_t>> times;
     for (const MuteTime& time : MUTE_TIMES) times.push_back({time.seconds, time.name});
     const std::string until = format::muted_until(settings_.muted_until);
-    const SelectLook look{.width = ui_.available_width(), .placeholder = until.empty() ? Caption("Until I turn it back on") : Caption(until)};
-    if (int64_t seconds = 0; select_box<int64_t>(ui_, Id::of("mute_duration"), seconds, times, look)) change({.mute = mute_for(seconds)});
+    const SelectLook look{.width = ui_.available_width(),
+                          .placeholder = until.empty() ? Caption("Until I turn it back on") : Caption(until)};
+    if (int64_t seconds = 0; select_box<int64_t>(ui_, Id::of("mute_duration"), seconds, times, look))
+      change({.mute = mute_for(seconds)});
   }
 
   void draw_level() {
     draw_heading("Server Notification Settings");
     std::vector<Choice<uint8_t>> levels;
     for (const Level& level : LEVELS) levels.push_back({level.value, level.name});
-    if (uint8_t level = settings_.level; radio_rows<uint8_t>(ui_, level, levels) && level != settings_.level) change({.level = level});
+    if (uint8_t level = settings_.level; radio_rows<uint8_t>(ui_, level, levels) && level != settings_.level)
+      change({.level = level});
   }
 
   Labelled channels(bool overridden) const {
@@ -89,7 +96,8 @@ class Content {
       const auto& own = store::channel_settings(app_.store(), id);
       if (!channel || (own.level || own.muted) != overridden) continue;
       if (!overridden && (is_thread(channel->type) || !store::can_view_channel(app_.store(), id))) continue;
-      found.emplace_back(channel->type == ChannelType::Category ? text::upper(channel->name) : "# " + channel->name, id);
+      found.emplace_back(channel->type == ChannelType::Category ? text::upper(channel->name) : "# " + channel->name,
+                         id);
     }
     std::ranges::sort(found);
     return found;
@@ -109,7 +117,9 @@ class Content {
     for (const auto& [name, id] : rows) draw_override(name, id);
   }
 
-  static Vec2 cell(const Rect& row, size_t column) { return {row.max.x - REMOVE_COLUMN - (3.5f - float(column)) * COLUMN, row.center().y}; }
+  static Vec2 cell(const Rect& row, size_t column) {
+    return {row.max.x - REMOVE_COLUMN - (3.5f - float(column)) * COLUMN, row.center().y};
+  }
 
   void draw_column_titles() {
     const Rect row = ui_.allocate({ui_.available_width(), 28}).rect;
@@ -122,19 +132,23 @@ class Content {
   void draw_override(const std::string& name, Snowflake id) {
     const auto& own = store::channel_settings(app_.store(), id);
     const Rect row = ui_.allocate({ui_.available_width(), 28}).rect;
-    paint_line(ui_, {row.min.x, row.center().y}, name, fonts::plain(14), palette::current().header_primary, row.width() - 4 * COLUMN - REMOVE_COLUMN);
+    paint_line(ui_, {row.min.x, row.center().y}, name, fonts::plain(14), palette::current().header_primary,
+               row.width() - 4 * COLUMN - REMOVE_COLUMN);
     const auto is_clicked = [&](size_t column, WidgetNode::Kind kind, const char* title) {
-      const Response spot = ui_.interact(Rect::around(cell(row, column), {24, 24}), Id::of("override", id).with(title), Sense::clicks());
+      const Response spot =
+          ui_.interact(Rect::around(cell(row, column), {24, 24}), Id::of("override", id).with(title), Sense::clicks());
       spot.hand().describe(kind, name + ": " + std::string(i18n::translate(title)));
       return spot.clicked();
     };
     for (const Level& level : LEVELS) {
       paint_radio(ui_.painter(), cell(row, level.value), own.level == level.value);
-      if (is_clicked(level.value, WidgetNode::Radio, level.name) && own.level != level.value) change(id, {.level = level.value});
+      if (is_clicked(level.value, WidgetNode::Radio, level.name) && own.level != level.value)
+        change(id, {.level = level.value});
     }
     paint_check_box(ui_.painter(), Rect::around(cell(row, 3), {20, 20}), own.muted);
     if (is_clicked(3, WidgetNode::Checkbox, "Mute")) change(id, {.mute = own.muted ? Mute{} : mute_for(FOR_GOOD)});
-    const IconLook look{.glyph = 11, .tooltip = i18n::translate_format("Remove notification override for {label}", {{"label", name}})};
+    const IconLook look{
+        .glyph = 11, .tooltip = i18n::translate_format("Remove notification override for {label}", {{"label", name}})};
     const Rect end = Rect::around({row.max.x - 12, row.center().y}, {24, 24});
     if (icon_button_at(ui_, end, Id::of("remove_override", id), icons::CLOSE, look).clicked())
       change(id, {.mute = Mute{}, .level = notification_level::INHERITED});
@@ -156,10 +170,17 @@ void draw_notification_settings(App& app, Context& ctx) {
   auto& shown = app.state<NotificationSettings>().guild;
   const Guild* guild = shown ? store::guild(app.store(), *shown) : nullptr;
   if (!guild) return shown.reset();
-  const modal::Dialog look{.id = "server_notifications", .title = "Notification Settings", .width = 560, .foot = modal::Foot::Halves,
-                           .subtitle = guild->name, .cancel = "Done"};
-  const ScrollArea room{.id = Id::of("server_notifications_room"), .max_size = {1e9f, ctx.screen_rect().height() * 0.6f}, .shrink_x = false};
-  const auto answer = modal::show(ctx, look, [&](Ui& ui) { room.show(ui, [&](Ui& ui) { Content(app, ui, *guild).draw(); }); });
+  const modal::Dialog look{.id = "server_notifications",
+                           .title = "Notification Settings",
+                           .width = 560,
+                           .foot = modal::Foot::Halves,
+                           .subtitle = guild->name,
+                           .cancel = "Done"};
+  const ScrollArea room{.id = Id::of("server_notifications_room"),
+                        .max_size = {1e9f, ctx.screen_rect().height() * 0.6f},
+                        .shrink_x = false};
+  const auto answer =
+      modal::show(ctx, look, [&](Ui& ui) { room.show(ui, [&](Ui& ui) { Content(app, ui, *guild).draw(); }); });
   if (answer != modal::Open) shown.reset();
 }
 

@@ -172,8 +172,9 @@ MenuItem channel_list_item(App& app, Snowflake category) {
   constexpr uint64_t FAVOURED = 1 << 11;
   const uint64_t flags = store::channel_settings(app.store(), category).flags;
   const bool is_listed = flags & OPTED_IN;
-  return {.label = is_listed ? "Remove from Channel List" : "Add to Channel List",
-          .action = [=](App& app) { save_channel(app, category, {.flags = is_listed ? flags & ~(OPTED_IN | FAVOURED) : flags | OPTED_IN}); }};
+  return {.label = is_listed ? "Remove from Channel List" : "Add to Channel List", .action = [=](App& app) {
+            save_channel(app, category, {.flags = is_listed ? flags & ~(OPTED_IN | FAVOURED) : flags | OPTED_IN});
+          }};
 }
 
 }

@@ -20,8 +20,11 @@ struct Allowance {
 
 constexpr Allowance ALLOWANCES[] = {
     {"Direct Messages", "Allow DMs from other members in this server", "restricted_guilds"},
-    {"Message requests", "Filter messages from server members you may not know.", "message_request_restricted_guild_ids"},
-    {"Share my activity", "Share activity information from games and connected apps I use, including when and how I engage.", "activity_restricted_guild_ids"},
+    {"Message requests", "Filter messages from server members you may not know.",
+     "message_request_restricted_guild_ids"},
+    {"Share my activity",
+     "Share activity information from games and connected apps I use, including when and how I engage.",
+     "activity_restricted_guild_ids"},
     {"Activity joining", "Allow users to join your activity in this server.", "activity_joining_restricted_guild_ids"}};
 
 void draw_body(App& app, Ui& ui, Snowflake guild) {
@@ -47,8 +50,10 @@ void draw_privacy_settings(App& app, Context& ctx) {
   auto& shown = app.state<PrivacySettings>().guild;
   const Guild* guild = shown ? store::guild(app.store(), *shown) : nullptr;
   if (!guild) return shown.reset();
-  const modal::Dialog look{.id = "server_privacy", .title = i18n::translate_format("Privacy Settings—{name}", {{"name", guild->name}}),
-                           .foot = modal::Foot::Halves, .cancel = "Done"};
+  const modal::Dialog look{.id = "server_privacy",
+                           .title = i18n::translate_format("Privacy Settings—{name}", {{"name", guild->name}}),
+                           .foot = modal::Foot::Halves,
+                           .cancel = "Done"};
   if (modal::show(ctx, look, [&](Ui& ui) { draw_body(app, ui, guild->id); }) != modal::Open) shown.reset();
 }
 

@@ -24,7 +24,8 @@ struct SecurityActions {
 };
 
 constexpr const char* RAID_REASONS[] = {"Spamming channels", "Spamming DMs", "Spamming mentions",
-                                        "Nothing yet, but suspicious new members", "Changing server and channel settings"};
+                                        "Nothing yet, but suspicious new members",
+                                        "Changing server and channel settings"};
 
 struct RaidReport {
   std::optional<Snowflake> guild;
@@ -37,7 +38,8 @@ bool lies_ahead(const json::Value& timestamp) {
 
 routes::IncidentActions in_force(const Guild& guild, const json::Value& incidents) {
   return {.pause_invites = lies_ahead(incidents["invites_disabled_until"]) || has_feature(guild, "INVITES_DISABLED"),
-          .pause_dms = lies_ahead(incidents["dms_disabled_until"]), .hours = 2};
+          .pause_dms = lies_ahead(incidents["dms_disabled_until"]),
+          .hours = 2};
 }
 
 void draw_actions(Ui& ui, const Guild& guild, routes::IncidentActions& actions) {
@@ -46,20 +48,24 @@ void draw_actions(Ui& ui, const Guild& guild, routes::IncidentActions& actions) 
     durations.push_back({hours, i18n::translate_format("{h} hours", {{"h", std::to_string(hours)}})});
   ui.spacing().y = 10;
   select_box<uint32_t>(ui, Id::of("security_hours"), actions.hours, durations, {.width = ui.available_width()});
-  if (has_feature(guild, "INVITES_DISABLED")) description(ui, "Invites to this server are currently permanently disabled.");
-  toggle_row(ui, "Pause Invites", actions.pause_invites, "Temporarily stop new members from joining this server via invite or vanity links.");
+  if (has_feature(guild, "INVITES_DISABLED"))
+    description(ui, "Invites to this server are currently permanently disabled.");
+  toggle_row(ui, "Pause Invites", actions.pause_invites,
+             "Temporarily stop new members from joining this server via invite or vanity links.");
   toggle_row(ui, "Pause DMs", actions.pause_dms,
-             "Temporarily stop new direct messages from being sent between members in your server. Friends can still DM each other, moderators can still DM members and your Apps can still DM members.");
+             "Temporarily stop new direct messages from being sent between members in your server. Friends can still "
+             "DM each other, moderators can still DM members and your Apps can still DM members.");
 }
 
 void save(App& app, SecurityActions& dialog) {
   const std::string until = format::timestamp_of(format::now_ms() + int64_t(dialog.actions->hours) * 3'600'000);
   dialog.busy = true;
-  app::request(app, routes::take_incident_actions(*dialog.guild, *dialog.actions, until), [](App& app, const ApiResult<void>& answer) {
-    auto& dialog = app.state<SecurityActions>();
-    const bool still_waits = std::exchange(dialog.busy, false);
-    if (!app::failed(app, answer, "Couldn't save the security actions: {e}") && still_waits) dialog = {};
-  });
+  app::request(app, routes::take_incident_actions(*dialog.guild, *dialog.actions, until),
+               [](App& app, const ApiResult<void>& answer) {
+                 auto& dialog = app.state<SecurityActions>();
+                 const bool still_waits = std::exchange(dialog.busy, false);
+                 if (!app::failed(app, answer, "Couldn't save the security actions: {e}") && still_waits) dialog = {};
+               });
 }
 
 void report_raid(App& app, Snowflake guild, const json::Value* record) {
@@ -88,8 +94,12 @@ void draw_security_actions(App& app, Context& ctx) {
     dialog.actions.reset();
   else if (!dialog.actions)
     dialog.actions = in_force(*guild, (*record.value)["incidents_data"]);
-  const modal::Dialog look{.id = "security_actions", .title = "Security Actions", .confirm = "Save", .foot = modal::Foot::Halves,
-                           .enabled = dialog.actions.has_value(), .busy = dialog.busy};
+  const modal::Dialog look{.id = "security_actions",
+                           .title = "Security Actions",
+                           .confirm = "Save",
+                           .foot = modal::Foot::Halves,
+                           .enabled = dialog.actions.has_value(),
+                           .busy = dialog.busy};
   const auto answer = modal::show(ctx, look, [&](Ui& ui) {
     if (!not_loaded(ui, record)) draw_actions(ui, *guild, *dialog.actions);
   });
@@ -105,8 +115,12 @@ void draw_raid_report(App& app, Context& ctx) {
   auto& dialog = app.state<RaidReport>();
   if (!dialog.guild || !store::guild(app.store(), *dialog.guild)) return dialog.guild.reset();
   const auto record = app::load(app, routes::guild(*dialog.guild));
-  const modal::Dialog look{.id = "raid_report", .title = "Report a Raid", .confirm = "Submit", .foot = modal::Foot::Halves,
-                           .subtitle = "Which behaviour best describes how this raid is currently disrupting your server?"};
+  const modal::Dialog look{.id = "raid_report",
+                           .title = "Report a Raid",
+                           .confirm = "Submit",
+                           .foot = modal::Foot::Halves,
+                           .subtitle =
+                               "Which behaviour best describes how this raid is currently disrupting your server?"};
   const auto answer = modal::show(ctx, look, [&](Ui& ui) {
     ui.spacing().y = 16;
     for (size_t i = 0; i < dialog.chosen.size(); ++i) check_box(ui, dialog.chosen[i], RAID_REASONS[i]);

@@ -7,8 +7,8 @@
 #include "store/read_states.h"
 #include "ui/guild_menu/mark_read.h"
 #include "ui/guild_menu/notification_items.h"
-#include "ui/guild_menu/server_moves.h"
 #include "ui/guild_menu/server_actions.h"
+#include "ui/guild_menu/server_moves.h"
 
 namespace ui::guild_menu {
 namespace {
@@ -57,7 +57,9 @@ std::vector<MenuItem> items(App& app, Snowflake guild) {
   MenuItems settings = settings_items(app, guild);
   settings.insert(settings.end(), {privacy_item(guild), server_profile_item(guild)});
   MenuItems all = menu::grouped<app::Action>({
-      {{.label = "Mark as Read", .action = [=](App& app) { mark_servers_read(app, std::span(&guild, 1)); }, .enabled = unread}},
+      {{.label = "Mark as Read",
+        .action = [=](App& app) { mark_servers_read(app, std::span(&guild, 1)); },
+        .enabled = unread}},
       invite_items(app, guild),
       std::move(notifications),
       std::move(settings),

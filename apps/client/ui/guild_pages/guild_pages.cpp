@@ -5,8 +5,8 @@
 #include "store/permissions.h"
 #include "style/fonts.h"
 #include "style/palette.h"
-#include "ui/guild_pages/members_state.h"
 #include "ui/guild_pages/members_page.h"
+#include "ui/guild_pages/members_state.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
 
@@ -43,7 +43,8 @@ void open_members_page(App& app, Snowflake guild) {
 bool is_shown(App& app) {
   const GuildPage& page = app.state<GuildPage>();
   const app::Place& place = app::place(app);
-  return page.guild && place.guild == page.guild && place.channel == page.channel_at_open && place.opened == page.channels_opened;
+  return page.guild && place.guild == page.guild && place.channel == page.channel_at_open &&
+         place.opened == page.channels_opened;
 }
 
 void draw_page(App& app, Ui& ui) {

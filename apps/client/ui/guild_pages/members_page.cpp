@@ -33,7 +33,8 @@ Rect next_strip(Ui& ui, float height) {
 }
 
 Rect cell(const Rect& row, size_t column) {
-  return {{row.min.x + COLUMN_STARTS[column] * row.width(), row.min.y}, {row.min.x + COLUMN_STARTS[column + 1] * row.width() - 8, row.max.y}};
+  return {{row.min.x + COLUMN_STARTS[column] * row.width(), row.min.y},
+          {row.min.x + COLUMN_STARTS[column + 1] * row.width() - 8, row.max.y}};
 }
 
 void write(Ui& ui, const Rect& cell, std::string_view text, const FontSpec& font, Colour colour, float indent = 0) {
@@ -54,9 +55,11 @@ Rect pill_at(float left, const Rect& cell, float width) {
 
 void draw_time(Ui& ui, const Rect& cell, Id id, std::optional<int64_t> unix_ms) {
   if (!unix_ms) return write_dash(ui, cell);
-  write(ui, cell, format::age(uint64_t(std::max<int64_t>(format::now_ms() - *unix_ms, 0) / 1000)), fonts::plain(13.5f), palette::current().text_normal);
+  write(ui, cell, format::age(uint64_t(std::max<int64_t>(format::now_ms() - *unix_ms, 0) / 1000)), fonts::plain(13.5f),
+        palette::current().text_normal);
   if (const Response area = ui.interact(cell, id, Sense::hover()); area.hovered())
-    area.tooltip(fmt::format("{}, {}", format::long_date(*unix_ms), format::time_of_day(format::timestamp_of(*unix_ms))));
+    area.tooltip(
+        fmt::format("{}, {}", format::long_date(*unix_ms), format::time_of_day(format::timestamp_of(*unix_ms))));
 }
 
 void draw_join_method(Ui& ui, const Rect& cell, const FoundMember& member) {
@@ -65,7 +68,8 @@ void draw_join_method(Ui& ui, const Rect& cell, const FoundMember& member) {
   const float indent = method.by_link ? 26 : 10;
   const Rect pill = pill_at(cell.min.x, cell, indent + text_width(ui, method.text, fonts::plain(13)) + 10);
   ui.painter().rect(pill, CornerRadii::same(6), palette::faint(20), {1, palette::faint(31)});
-  if (method.by_link) paint_icon(ui.painter(), {pill.min.x + 14, pill.center().y}, icons::LINK, 12, colours.interactive_normal);
+  if (method.by_link)
+    paint_icon(ui.painter(), {pill.min.x + 14, pill.center().y}, icons::LINK, 12, colours.interactive_normal);
   write(ui, pill, method.text, fonts::plain(13), colours.text_normal, indent);
 }
 
@@ -82,7 +86,8 @@ void draw_roles(Ui& ui, const Rect& cell, Id id, std::span<const Role* const> ro
   const auto& colours = palette::current();
   if (roles.empty()) return write(ui, cell, i18n::translate("No roles"), fonts::plain(13), colours.text_muted);
   const Role& top = *roles.front();
-  const Rect pill = pill_at(cell.min.x, cell, std::min(text_width(ui, top.name, fonts::plain(12)) + 30, cell.width() - 32));
+  const Rect pill =
+      pill_at(cell.min.x, cell, std::min(text_width(ui, top.name, fonts::plain(12)) + 30, cell.width() - 32));
   ui.painter().rect(pill, CornerRadii::same(6), palette::faint(31));
   ui.painter().rect(Rect::around({pill.min.x + 12, pill.center().y}, {10, 10}), CornerRadii::same(5),
                     top.color ? colour_math::from_rgb(top.color) : colours.interactive_muted);
@@ -107,14 +112,16 @@ void draw_member(App& app, Ui& ui, const Guild& guild, const FoundMember& member
   const std::string_view name = member.nick.empty() ? display_name(user) : member.nick;
   const Response row = ui.interact(rect, id, Sense::clicks());
   row.hand().describe(WidgetNode::Button, name);
-  if (is_lit(row) || ui.pointer_over(rect)) ui.painter().rect(rect.grown(0, -2), CornerRadii::same(6), colours.bg_hover);
+  if (is_lit(row) || ui.pointer_over(rect))
+    ui.painter().rect(rect.grown(0, -2), CornerRadii::same(6), colours.bg_hover);
   paint_underline(ui, rect);
 
   const Vec2 left{rect.min.x, rect.center().y};
   const float room = cell(rect, Name).width() - 50;
   const auto rgb = store::member_color(app.store(), guild.id, member.roles);
   paint_avatar(ui, Rect::around(left + Vec2{24, 0}, {32, 32}), user);
-  const Rect named = paint_line(ui, left + Vec2{50, -8}, name, fonts::bold(14), rgb ? colour_math::from_rgb(*rgb) : colours.header_primary, room);
+  const Rect named = paint_line(ui, left + Vec2{50, -8}, name, fonts::bold(14),
+                                rgb ? colour_math::from_rgb(*rgb) : colours.header_primary, room);
   paint_bot_tag(ui, {named.max.x + 4, left.y - 8}, user);
   paint_line(ui, left + Vec2{50, 10}, user.username, fonts::plain(12), colours.text_muted, room);
   draw_time(ui, cell(rect, MemberSince), id.with("since"), member.joined_ms);
@@ -127,9 +134,12 @@ void draw_member(App& app, Ui& ui, const Guild& guild, const FoundMember& member
 void draw_error(Ui& ui, const MemberSearch& search) {
   const Rect banner = next_strip(ui, 26);
   ui.painter().rect(banner, CornerRadii::same(6), palette::current().danger.scaled(0.12f));
-  const char* text = search.local_fallback ? "Discord's member search didn't answer ({e}). Showing the members TalVerno has seen here instead."
-                                           : "Couldn't load more members: {e}";
-  write(ui, banner, i18n::translate_format(text, {{"e", search.error}}), fonts::plain(12.5f), palette::current().text_normal, 10);
+  const char* text =
+      search.local_fallback
+          ? "Discord's member search didn't answer ({e}). Showing the members TalVerno has seen here instead."
+          : "Couldn't load more members: {e}";
+  write(ui, banner, i18n::translate_format(text, {{"e", search.error}}), fonts::plain(12.5f),
+        palette::current().text_normal, 10);
   ui.space(10);
 }
 
@@ -140,8 +150,10 @@ void draw_empty(Ui& ui, const MemberSearch& search) {
     ui.painter().text(middle + Vec2{0, down}, CENTER, i18n::translate(text), font, colour);
   };
   if (search.loading)
-    return say(0, search.retry_at ? "Discord is still indexing this server's members…" : "Loading members…", fonts::plain(14), colours.text_muted);
-  say(-8, search.sent_query.empty() ? "No members to show." : "No members match that search.", fonts::bold(15), colours.header_primary);
+    return say(0, search.retry_at ? "Discord is still indexing this server's members…" : "Loading members…",
+               fonts::plain(14), colours.text_muted);
+  say(-8, search.sent_query.empty() ? "No members to show." : "No members match that search.", fonts::bold(15),
+      colours.header_primary);
   say(14, "Search by username, display name or user ID.", fonts::plain(13), colours.text_muted);
 }
 
@@ -158,7 +170,8 @@ void draw_members_page(App& app, Ui& ui, MemberSearch& search) {
 
   const Rect titles = next_strip(ui, 36);
   for (size_t column = 0; column < std::size(TITLES); ++column)
-    write(ui, cell(titles, column), i18n::translate(TITLES[column]), fonts::bold(12.5f), palette::current().header_secondary, column == Name ? 8 : 0);
+    write(ui, cell(titles, column), i18n::translate(TITLES[column]), fonts::bold(12.5f),
+          palette::current().header_secondary, column == Name ? 8 : 0);
   paint_underline(ui, titles);
 
   const size_t first = search.page * search.page_size, end = std::min(first + search.page_size, search.members.size());
@@ -167,7 +180,9 @@ void draw_members_page(App& app, Ui& ui, MemberSearch& search) {
 
   const Rect footer = next_strip(ui, 60);
   draw_members_footer(ui, footer, search);
-  ui.painter().set(card, {drawcore::shape::RectangleSpec{.rect = Rect{header.min, footer.max}.grown(16, 0), .corners = CornerRadii::same(10), .fill = palette::current().bg_secondary}});
+  ui.painter().set(card, {drawcore::shape::RectangleSpec{.rect = Rect{header.min, footer.max}.grown(16, 0),
+                                                         .corners = CornerRadii::same(10),
+                                                         .fill = palette::current().bg_secondary}});
   ui.space(40);
 }
 

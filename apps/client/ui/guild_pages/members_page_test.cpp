@@ -1,12 +1,12 @@
 #include <doctest/doctest.h>
 
 #include "app/navigation.h"
+#include "discord/routes/members.h"
+#include "discord/testing/edits.h"
 #include "discord/testing/furniture.h"
 #include "testing/signed_in.h"
 #include "ui/guild_pages/guild_pages.h"
 #include "ui/guild_pages/members_state.h"
-#include "discord/testing/edits.h"
-#include "discord/routes/members.h"
 
 namespace {
 
@@ -16,7 +16,8 @@ using ui::guild_pages::MemberSearch;
 void make_community(testing::Server& server, int newcomers) {
   Guild& kitchen = server.guild(KITCHEN);
   kitchen.record.set("features", json::list({"COMMUNITY"}));
-  for (int i = 0; i < newcomers; ++i) add_member(server.world, kitchen, add_resident(server.world, "guest" + std::to_string(i), "secret").id);
+  for (int i = 0; i < newcomers; ++i)
+    add_member(server.world, kitchen, add_resident(server.world, "guest" + std::to_string(i), "secret").id);
 }
 
 }

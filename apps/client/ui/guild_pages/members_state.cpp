@@ -53,7 +53,8 @@ void fall_back_to_known(const store::Store& store, MemberSearch& search) {
   search.members.clear();
   if (const auto* known = store::members_of(store, search.guild_id))
     for (const auto& [id, member] : *known)
-      if (const User* user = store::user(store, id)) search.members.push_back({.user = *user, .nick = member.nick, .roles = member.roles});
+      if (const User* user = store::user(store, id))
+        search.members.push_back({.user = *user, .nick = member.nick, .roles = member.roles});
   std::erase_if(search.members, [&](const FoundMember& entry) { return !member_matches_query(query, entry); });
   std::ranges::sort(search.members, std::greater(), [](const FoundMember& entry) { return entry.user.id; });
   search.total = search.members.size();

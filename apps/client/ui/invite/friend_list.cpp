@@ -48,7 +48,8 @@ People acquaintances(const store::Store& store) {
 void put_closest_first(People& people, const json::Value& affinities) {
   std::unordered_map<Snowflake, double> scores;
   for (const json::Value& affinity : affinities["user_affinities"].items())
- if (const auto user = id_from(affinity["other_user_id"])) scores[*user] = affinity["communication_probability"].number().value_or(0);
+    if (const auto user = id_from(affinity["other_user_id"]))
+      scores[*user] = affinity["communication_probability"].number().value_or(0);
   std::ranges::stable_sort(people, std::greater(), [&](const User* user) {
     const auto found = scores.find(user->id);
     return found == scores.end() ? -1 : found->second;
@@ -62,7 +63,8 @@ People candidates(App& app, std::optional<Snowflake> guild, std::string_view sea
     return store::member(app.store(), guild, user->id) ||
            !(text::lower(display_name(*user)).contains(wanted) || text::lower(user->username).contains(wanted));
   });
-  if (const auto affinities = app::load(app, routes::affinities()); affinities.value) put_closest_first(people, *affinities.value);
+  if (const auto affinities = app::load(app, routes::affinities()); affinities.value)
+    put_closest_first(people, *affinities.value);
   return people;
 }
 
@@ -81,7 +83,8 @@ void draw_friend(App& app, Ui& ui, const User& user, const app::OfferedInvite& o
 
   const auto status = offer.sent.find(user.id);
   const auto is = [&](app::InviteSendStatus one) { return status != offer.sent.end() && status->second == one; };
-  ButtonLook look{.kind = ButtonKind::Neutral, .enabled = !offer.link.empty() && !is(Sending) && !is(Sent), .bold = false};
+  ButtonLook look{
+      .kind = ButtonKind::Neutral, .enabled = !offer.link.empty() && !is(Sending) && !is(Sent), .bold = false};
   if (is(Sent)) look.fill = NO_FILL;
   if (button_at(ui, place, Id::of("invite_friend", user.id), is(Sent) ? "Sent" : "Invite", look).clicked())
     app.later([id = user.id](App& app) { app::send_offered_invite(app, id); });
@@ -89,7 +92,8 @@ void draw_friend(App& app, Ui& ui, const User& user, const app::OfferedInvite& o
 
 }
 
-void draw_friend_list(App& app, Ui& ui, FriendList& list, const app::OfferedInvite& offer, std::optional<Snowflake> guild) {
+void draw_friend_list(App& app, Ui& ui, FriendList& list, const app::OfferedInvite& offer,
+                      std::optional<Snowflake> guild) {
   constexpr float AROUND_LIST = 400, LOWEST = 120, TALLEST = 419;
   const std::string_view search = text::trim(list.search);
   const float height = std::clamp(ui.ctx().screen_rect().height() - AROUND_LIST, LOWEST, TALLEST);
@@ -102,8 +106,9 @@ void draw_friend_list(App& app, Ui& ui, FriendList& list, const app::OfferedInvi
     for (const User* user : people) draw_friend(app, ui, *user, offer);
     if (list.expanded && people.empty()) {
       const Rect row = ui.allocate({ui.available_width(), ROW_HEIGHT}).rect;
-      paint_line(ui, {row.min.x, row.center().y}, i18n::translate(search.empty() ? "No friends to invite yet." : "No results found."),
-                 fonts::plain(14), palette::current().text_muted);
+      paint_line(ui, {row.min.x, row.center().y},
+                 i18n::translate(search.empty() ? "No friends to invite yet." : "No results found."), fonts::plain(14),
+                 palette::current().text_muted);
     }
     ui.space(12);
   });

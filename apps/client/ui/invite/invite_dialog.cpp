@@ -27,8 +27,8 @@ namespace {
 constexpr float WIDTH = 480;
 constexpr uint32_t HOUR = 3600, DAY = 24 * HOUR;
 
-const Choice<uint32_t> EXPIRY_CHOICES[] = {{HOUR / 2, "30 minutes"}, {HOUR, "1 hour"},     {6 * HOUR, "6 hours"},
-                                           {12 * HOUR, "12 hours"},  {DAY, "1 day"},       {7 * DAY, "7 days"},
+const Choice<uint32_t> EXPIRY_CHOICES[] = {{HOUR / 2, "30 minutes"}, {HOUR, "1 hour"}, {6 * HOUR, "6 hours"},
+                                           {12 * HOUR, "12 hours"},  {DAY, "1 day"},   {7 * DAY, "7 days"},
                                            {30 * DAY, "30 days"},    {0, "Never"}};
 const Choice<uint32_t> MAX_USES_CHOICES[] = {{0, "No limit"}, {1, "1 use"},    {5, "5 uses"},    {10, "10 uses"},
                                              {25, "25 uses"}, {50, "50 uses"}, {100, "100 uses"}};
@@ -40,8 +40,9 @@ struct InviteDialogState {
 };
 
 const char* expiry_phrase(uint32_t max_age) {
-  constexpr std::pair<uint32_t, const char*> PHRASES[] = {{HOUR / 2, "in 30 minutes"}, {HOUR, "in 1 hour"}, {6 * HOUR, "in 6 hours"},
-                                                          {12 * HOUR, "in 12 hours"}, {DAY, "in 1 day"}, {7 * DAY, "in 7 days"}};
+  constexpr std::pair<uint32_t, const char*> PHRASES[] = {{HOUR / 2, "in 30 minutes"}, {HOUR, "in 1 hour"},
+                                                          {6 * HOUR, "in 6 hours"},    {12 * HOUR, "in 12 hours"},
+                                                          {DAY, "in 1 day"},           {7 * DAY, "in 7 days"}};
   for (const auto& [seconds, phrase] : PHRASES)
     if (seconds == max_age) return phrase;
   return "in 30 days";
@@ -54,17 +55,20 @@ std::string expiry_sentence(const app::LinkSettings& link) {
   constexpr const char* EXPIRING[] = {"Your invite link expires {expiry}.",
                                       "Your invite link expires {expiry}, and can be used {n} time.",
                                       "Your invite link expires {expiry}, and can be used {n} times."};
-  return i18n::translate_format((link.max_age ? EXPIRING : LASTING)[std::min(link.max_uses, 2u)],
-                                {{"expiry", i18n::translate(expiry_phrase(link.max_age))}, {"n", std::to_string(link.max_uses)}});
+  return i18n::translate_format(
+      (link.max_age ? EXPIRING : LASTING)[std::min(link.max_uses, 2u)],
+      {{"expiry", i18n::translate(expiry_phrase(link.max_age))}, {"n", std::to_string(link.max_uses)}});
 }
 
 void draw_destination(Ui& ui, const store::Store& store, const Channel& channel) {
   const Colour colour = palette::current().interactive_normal;
   const Rect line = ui.allocate({ui.available_width(), 20}).rect;
   const float middle = line.center().y;
-  const float end = paint_line(ui, {line.min.x, middle}, i18n::translate("Recipients will land in"), fonts::plain(16), colour).max.x;
+  const float end =
+      paint_line(ui, {line.min.x, middle}, i18n::translate("Recipients will land in"), fonts::plain(16), colour).max.x;
   paint_icon(ui.painter(), {end + 14, middle}, channel_icon(channel.type), 16, colour);
-  paint_line(ui, {end + 24, middle}, store::channel_display_name(store, channel), fonts::plain(16), colour, line.max.x - end - 24);
+  paint_line(ui, {end + 24, middle}, store::channel_display_name(store, channel), fonts::plain(16), colour,
+             line.max.x - end - 24);
 }
 
 void draw_link_box(Ui& ui, const app::OfferedInvite& offer, std::optional<double>& copied_at) {
@@ -95,12 +99,16 @@ void draw_link_box(Ui& ui, const app::OfferedInvite& offer, std::optional<double
   copied_at = ui.input().time;
 }
 
-void draw_main_view(App& app, Ui& ui, InviteDialogState& dialog, const app::OfferedInvite& offer, const Channel& channel) {
+void draw_main_view(App& app, Ui& ui, InviteDialogState& dialog, const app::OfferedInvite& offer,
+                    const Channel& channel) {
   const auto& colours = palette::current();
   ui.spacing() = {};
   draw_destination(ui, app.store(), channel);
   ui.space(16);
-  text_field(ui, {.text = dialog.friends.search, .id = Id::of("invite_search"), .hint = "Search for friends", .takes_focus = true});
+  text_field(ui, {.text = dialog.friends.search,
+                  .id = Id::of("invite_search"),
+                  .hint = "Search for friends",
+                  .takes_focus = true});
   draw_friend_list(app, ui, dialog.friends, offer, channel.guild_id);
   separator(ui, 0);
   ui.space(20);
@@ -112,7 +120,8 @@ void draw_main_view(App& app, Ui& ui, InviteDialogState& dialog, const app::Offe
   ui.row([&](Ui& ui) {
     ui.spacing().x = 4;
     label(ui, expiry_sentence(offer.settings), fonts::plain(12), colours.text_muted);
-    if (inline_link(ui, "Edit invite link.", fonts::plain(12), colours.text_link).clicked()) dialog.editor = offer.settings;
+    if (inline_link(ui, "Edit invite link.", fonts::plain(12), colours.text_link).clicked())
+      dialog.editor = offer.settings;
   });
 }
 
@@ -125,12 +134,17 @@ void draw_link_settings(Ui& ui, app::LinkSettings& link) {
   select_box<uint32_t>(ui, Id::of("invite_uses"), link.max_uses, MAX_USES_CHOICES, {.width = ui.available_width()});
   ui.space(8);
   toggle_row(ui, "Invite a Guest", link.temporary,
-             "Guests are automatically kicked when they leave the voice channel. They cannot see other channels in the server.");
+             "Guests are automatically kicked when they leave the voice channel. They cannot see other channels in the "
+             "server.");
 }
 
 void show_link_settings(App& app, Context& ctx, InviteDialogState& dialog, Snowflake channel) {
-  const auto answer = modal::show(ctx, {.id = "invite_settings", .title = "Server invite link settings",
-                                        .confirm = "Generate a New Link", .width = WIDTH, .foot = modal::Foot::Halves},
+  const auto answer = modal::show(ctx,
+                                  {.id = "invite_settings",
+                                   .title = "Server invite link settings",
+                                   .confirm = "Generate a New Link",
+                                   .width = WIDTH,
+                                   .foot = modal::Foot::Halves},
                                   [&](Ui& ui) { draw_link_settings(ui, *dialog.editor); });
   if (answer == modal::Confirmed) {
     app::offer_invite(app, channel, *dialog.editor);
@@ -148,7 +162,8 @@ void open_dialog(App& app, Snowflake channel) {
 
 void open_for_server(App& app, Snowflake guild) {
   auto channel = app::place(app).channel;
-  if (!channel || store::guild_of(app.store(), *channel) != guild) channel = store::first_text_channel(app.store(), guild);
+  if (!channel || store::guild_of(app.store(), *channel) != guild)
+    channel = store::first_text_channel(app.store(), guild);
   if (channel) open_dialog(app, *channel);
 }
 
@@ -161,9 +176,13 @@ void draw_dialog(App& app, Context& ctx) {
   if (dialog.editor) return show_link_settings(app, ctx, dialog, channel->id);
 
   const Guild* guild = channel->guild_id ? store::guild(app.store(), *channel->guild_id) : nullptr;
-  const std::string_view place = guild ? std::string_view(guild->name) : store::channel_display_name(app.store(), *channel);
-  const auto answer = modal::show(ctx, {.id = "invite", .title = i18n::translate_format("Invite friends to {place}", {{"place", place}}),
-                                        .width = WIDTH, .foot = modal::Foot::None},
+  const std::string_view place =
+      guild ? std::string_view(guild->name) : store::channel_display_name(app.store(), *channel);
+  const auto answer = modal::show(ctx,
+                                  {.id = "invite",
+                                   .title = i18n::translate_format("Invite friends to {place}", {{"place", place}}),
+                                   .width = WIDTH,
+                                   .foot = modal::Foot::None},
                                   [&](Ui& ui) { draw_main_view(app, ui, dialog, *offer, *channel); });
   if (answer == modal::Dismissed) app::end_invite_offer(app);
 }

@@ -2,9 +2,9 @@
 
 #include "app/navigation.h"
 #include "ui/chat/channel_view.h"
+#include "ui/guild_pages/guild_pages.h"
 #include "ui/main_frame/home_pages.h"
 #include "ui/widgets/theme_gradient.h"
-#include "ui/guild_pages/guild_pages.h"
 
 namespace ui::main_frame {
 

@@ -57,22 +57,31 @@ void create(App& app, CreateChannelDialog& dialog) {
 bool draw_type(Ui& ui, const ChannelTypeChoice& choice, bool selected) {
   const auto& colours = palette::current();
   const std::string_view title = i18n::translate(choice.title);
-  const Response row = list_row(ui, {.name = title, .height = 58, .selected = selected, .kind = WidgetNode::Radio, .radius = 8, .selected_fill = Colour{}});
+  const Response row = list_row(ui, {.name = title,
+                                     .height = 58,
+                                     .selected = selected,
+                                     .kind = WidgetNode::Radio,
+                                     .radius = 8,
+                                     .selected_fill = Colour{}});
   const Vec2 at = row.rect.min + Vec2{4, 18};
   const Colour ink = selected || row.hovered() ? colours.header_primary : colours.header_secondary;
   paint_radio(ui.painter(), at + Vec2{12, 0}, selected);
   paint_icon(ui.painter(), at + Vec2{42, 0}, channel_icon(choice.type), 18, ink);
   paint_line(ui, at + Vec2{56, 0}, title, fonts::bold(16), ink);
-  paint_line(ui, at + Vec2{32, 22}, i18n::translate(choice.description), fonts::plain(14), colours.text_muted, row.rect.width() - 40);
+  paint_line(ui, at + Vec2{32, 22}, i18n::translate(choice.description), fonts::plain(14), colours.text_muted,
+             row.rect.width() - 40);
   return row.clicked();
 }
 
 void draw_name(Ui& ui, routes::NewChannel& channel) {
   const bool is_category = channel.type == ChannelType::Category, is_for_talk = channel.type == ChannelType::Voice;
-  const FieldAnswer field = text_field(ui, {.text = channel.name, .id = Id::of("create_channel_name"),
-                      .label = is_category ? "Category Name" : "Channel Name",
-                      .hint = is_category ? "New Category" : is_for_talk ? "New Voice Channel" : "new-channel",
-                      .takes_focus = true});
+  const FieldAnswer field = text_field(ui, {.text = channel.name,
+                                            .id = Id::of("create_channel_name"),
+                                            .label = is_category ? "Category Name" : "Channel Name",
+                                            .hint = is_category   ? "New Category"
+                                                    : is_for_talk ? "New Voice Channel"
+                                                                  : "new-channel",
+                                            .takes_focus = true});
   if (channel.name.empty() && !ui.ctx().focused()) ui.ctx().request_focus(Id::of("create_channel_name"));
   if (field.changed && !is_category && !is_for_talk) {
     channel.name = text::lower(channel.name);
@@ -94,7 +103,8 @@ void draw_body(Ui& ui, routes::NewChannel& channel) {
   draw_name(ui, channel);
   ui.space(20);
   toggle_row(ui, is_category ? "Private Category" : "Private Channel", channel.is_private,
-             is_category ? "By making a category private, only selected members and roles will be able to view this category. Synced channels in this category will automatically match to this setting."
+             is_category ? "By making a category private, only selected members and roles will be able to view this "
+                           "category. Synced channels in this category will automatically match to this setting."
                          : "Only selected members and roles will be able to view this channel.");
 }
 
@@ -109,9 +119,16 @@ void draw_create_channel_dialog(App& app, Context& ctx) {
   if (!dialog.guild || !store::guild(app.store(), *dialog.guild)) return dialog.guild.reset();
   routes::NewChannel& channel = dialog.channel;
   const char* title = channel.type == ChannelType::Category ? "Create Category" : "Create Channel";
-  modal::Dialog look{.id = "create_channel", .title = title, .confirm = title, .width = 460, .foot = modal::Foot::Halves,
-                     .enabled = !text::trim(channel.name).empty(), .busy = dialog.busy, .closes_outside = channel.name.empty()};
-  if (channel.parent) look.subtitle = i18n::translate_format("in {p}", {{"p", store::channel_name(app.store(), *channel.parent)}});
+  modal::Dialog look{.id = "create_channel",
+                     .title = title,
+                     .confirm = title,
+                     .width = 460,
+                     .foot = modal::Foot::Halves,
+                     .enabled = !text::trim(channel.name).empty(),
+                     .busy = dialog.busy,
+                     .closes_outside = channel.name.empty()};
+  if (channel.parent)
+    look.subtitle = i18n::translate_format("in {p}", {{"p", store::channel_name(app.store(), *channel.parent)}});
   const auto answer = modal::show(ctx, look, [&](Ui& ui) { draw_body(ui, channel); });
   if (answer == modal::Confirmed && !dialog.busy) create(app, dialog);
   if (answer == modal::Dismissed) dialog = {};

@@ -15,9 +15,11 @@ struct Questions {
   std::optional<Snowflake> leave, remove;
 };
 
-modal::Answer ask(Context& ctx, std::string_view id, const Caption& title, const Caption& text, const Caption& confirm) {
-  return modal::show(ctx, {.id = id, .title = title, .confirm = confirm, .kind = ButtonKind::Danger, .foot = modal::Foot::Row},
-                     [&](Ui& ui) { label(ui, text, fonts::plain(16), palette::current().text_normal); });
+modal::Answer ask(Context& ctx, std::string_view id, const Caption& title, const Caption& text,
+                  const Caption& confirm) {
+  return modal::show(
+      ctx, {.id = id, .title = title, .confirm = confirm, .kind = ButtonKind::Danger, .foot = modal::Foot::Row},
+      [&](Ui& ui) { label(ui, text, fonts::plain(16), palette::current().text_normal); });
 }
 
 }
@@ -47,8 +49,10 @@ void draw_delete_channel_dialog(App& app, Context& ctx) {
   const bool is_category = channel->type == ChannelType::Category;
   const char* title = is_category ? "Delete Category" : "Delete Channel";
   const std::string what = (is_category ? "" : "#") + channel->name;
-  const auto answer = ask(ctx, "delete_channel", title,
-          i18n::translate_format("Are you sure you want to delete {what}? This cannot be undone.", {{"what", what}}), title);
+  const auto answer =
+      ask(ctx, "delete_channel", title,
+          i18n::translate_format("Are you sure you want to delete {what}? This cannot be undone.", {{"what", what}}),
+          title);
   if (answer == modal::Confirmed) send_command(app.link(), commands::DeleteChannel{channel->id});
   if (answer != modal::Open) asked.reset();
 }

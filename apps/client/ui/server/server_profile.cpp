@@ -40,7 +40,8 @@ void save(App& app, ServerProfileDialog& dialog) {
     const std::string& text = dialog.edited.*field;
     return text == dialog.before.*field ? std::nullopt : std::optional<std::string>(text::trim(text));
   };
-  const routes::ServerProfileChanges changes{if_changed(&Texts::nick), if_changed(&Texts::pronouns), if_changed(&Texts::bio)};
+  const routes::ServerProfileChanges changes{if_changed(&Texts::nick), if_changed(&Texts::pronouns),
+                                             if_changed(&Texts::bio)};
   dialog.busy = true;
   app::request(app, routes::change_server_profile(guild, changes), [=](App& app, const ApiResult<void>& answer) {
     auto& dialog = app.state<ServerProfileDialog>();
@@ -55,13 +56,26 @@ void save(App& app, ServerProfileDialog& dialog) {
 void draw_body(Ui& ui, ServerProfileDialog& dialog, bool may_rename, const base::Loaded<UserProfile>& profile) {
   ui.spacing().y = 8;
   Texts& texts = dialog.edited;
-  text_field(ui, {.text = texts.nick, .id = Id::of("server_nickname"), .label = "SERVER NICKNAME", .hint = "Your name in this server",
-                  .limit = 32, .enabled = may_rename, .takes_focus = may_rename});
+  text_field(ui, {.text = texts.nick,
+                  .id = Id::of("server_nickname"),
+                  .label = "SERVER NICKNAME",
+                  .hint = "Your name in this server",
+                  .limit = 32,
+                  .enabled = may_rename,
+                  .takes_focus = may_rename});
   if (!may_rename) description(ui, "You don't have permission to change your nickname in this server.");
   if (!dialog.is_loaded) return void(not_loaded(ui, profile));
-  text_field(ui, {.text = texts.pronouns, .id = Id::of("server_pronouns"), .label = "PRONOUNS", .hint = "Add your pronouns", .limit = 40});
-  text_field(ui, {.text = texts.bio, .id = Id::of("server_bio"), .label = "ABOUT ME",
-                  .hint = "You can use markdown and links if you'd like.", .rows = 4, .limit = 190});
+  text_field(ui, {.text = texts.pronouns,
+                  .id = Id::of("server_pronouns"),
+                  .label = "PRONOUNS",
+                  .hint = "Add your pronouns",
+                  .limit = 40});
+  text_field(ui, {.text = texts.bio,
+                  .id = Id::of("server_bio"),
+                  .label = "ABOUT ME",
+                  .hint = "You can use markdown and links if you'd like.",
+                  .rows = 4,
+                  .limit = 190});
 }
 
 }
@@ -78,8 +92,13 @@ void draw_server_profile_dialog(App& app, Context& ctx) {
   const auto profile = app::load_profile(app, app.store()->me->id, dialog.guild);
   if (profile.value && !dialog.is_loaded) fill(dialog, *profile.value);
   const bool may_rename = store::guild_permissions(app.store(), *dialog.guild).has(CHANGE_NICKNAME);
-  const auto answer = modal::show(ctx, {.id = "server_profile", .title = "Edit Per-server Profile", .confirm = "Save", .foot = modal::Foot::Row,
-                                        .busy = dialog.busy, .closes_outside = dialog.edited == dialog.before},
+  const auto answer = modal::show(ctx,
+                                  {.id = "server_profile",
+                                   .title = "Edit Per-server Profile",
+                                   .confirm = "Save",
+                                   .foot = modal::Foot::Row,
+                                   .busy = dialog.busy,
+                                   .closes_outside = dialog.edited == dialog.before},
                                   [&](Ui& ui) { draw_body(ui, dialog, may_rename, profile); });
   if (answer == modal::Confirmed && dialog.edited != dialog.before) return save(app, dialog);
   if (answer != modal::Open) dialog = {};

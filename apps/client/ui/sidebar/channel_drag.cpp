@@ -48,7 +48,8 @@ void paint_indicator(Painter& painter, const Rect& target, bool below) {
 }
 
 void draw_label(Context& ctx, const std::string& text, Vec2 pointer) {
-  const Area area{.id = Id::of("dragged_channel"), .order = Order::Foreground, .pos = pointer + Vec2{14, 6}, .interactable = false};
+  const Area area{
+      .id = Id::of("dragged_channel"), .order = Order::Foreground, .pos = pointer + Vec2{14, 6}, .interactable = false};
   area.show(ctx, [&](Ui& ui) {
     const auto& colours = palette::current();
     const Rect box = ui.allocate({text_width(ui, text, fonts::bold(14)) + 16, 26}).rect;
@@ -84,11 +85,13 @@ void run_channel_drag(App& app, Ui& ui, Snowflake guild, const ChannelMarks& mar
 
   const float y = pointer.pos->y;
   const bool is_category = channel->type == ChannelType::Category;
-  const auto target = is_category ? nearest_drop_slot(blocks_of(marks.rows), *dragged, y, 8) : nearest_drop_slot(marks.rows, *dragged, y, 6);
+  const auto target = is_category ? nearest_drop_slot(blocks_of(marks.rows), *dragged, y, 8)
+                                  : nearest_drop_slot(marks.rows, *dragged, y, 6);
   const bool after = target && y > target->rect.center().y;
   ui.ctx().request_redraw();
   if (!pointer.held) {
-    if (target) app.later([moved = *dragged, id = target->id, after](App& app) { reorder_channel(app, moved, id, after); });
+    if (target)
+      app.later([moved = *dragged, id = target->id, after](App& app) { reorder_channel(app, moved, id, after); });
     return dragged.reset();
   }
   ui.ctx().set_cursor(CursorShape::Grabbing);

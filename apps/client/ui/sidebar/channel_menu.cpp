@@ -11,9 +11,9 @@
 #include "app/toasts.h"
 #include "discord/addresses.h"
 #include "store/channels.h"
+#include "store/permissions.h"
 #include "store/read_states.h"
 #include "ui/guild_menu/notification_items.h"
-#include "store/permissions.h"
 #include "ui/invite/invite_dialog.h"
 #include "ui/server/server_dialogs.h"
 #include "ui/sidebar/channel_order.h"
@@ -50,7 +50,8 @@ std::vector<MenuItem> sharing_items(App& app, const Channel& channel) {
   const Snowflake id = channel.id, guild = *channel.guild_id;
   std::vector<MenuItem> items;
   if (may(app, id, CREATE_INSTANT_INVITE))
-    items.push_back({.label = is_voice(channel.type) ? "Invite to Voice" : "Invite to Channel", .action = [=](App& app) { invite::open_dialog(app, id); }});
+    items.push_back({.label = is_voice(channel.type) ? "Invite to Voice" : "Invite to Channel",
+                     .action = [=](App& app) { invite::open_dialog(app, id); }});
   items.push_back({.label = "Copy Link", .action = [=](App& app) { copy_link(app, guild, id); }});
   return items;
 }
@@ -59,9 +60,10 @@ std::vector<MenuItem> managing_items(App& app, const Channel& channel) {
   if (!may(app, channel.id, MANAGE_CHANNELS)) return {};
   const bool is_for_talk = is_voice(channel.type);
   return {{.label = is_for_talk ? "Create Voice Channel" : "Create Text Channel",
-           .action = [is_for_talk, guild = *channel.guild_id, parent = channel.parent_id](App& app) {
-             server::open_create_channel(app, guild, is_for_talk ? ChannelType::Voice : ChannelType::Text, parent);
-           }},
+           .action =
+               [is_for_talk, guild = *channel.guild_id, parent = channel.parent_id](App& app) {
+                 server::open_create_channel(app, guild, is_for_talk ? ChannelType::Voice : ChannelType::Text, parent);
+               }},
           delete_item("Delete Channel", channel.id)};
 }
 
@@ -100,9 +102,12 @@ std::vector<Snowflake> inside(const store::Store& store, const Channel& category
 std::vector<MenuItem> move_items(App& app, Snowflake guild, Snowflake category, const std::vector<Snowflake>& all) {
   if (!may(app, category, MANAGE_CHANNELS) || guild_menu::chooses_channels(app, guild) || all.size() < 2) return {};
   const auto beside = [&](const char* label, Snowflake end, bool after) {
-    return MenuItem{.label = label, .action = [=](App& app) { sidebar::reorder_channel(app, category, end, after); }, .enabled = end != category};
+    return MenuItem{.label = label,
+                    .action = [=](App& app) { sidebar::reorder_channel(app, category, end, after); },
+                    .enabled = end != category};
   };
-  return {{.label = "Move to...", .children = {beside("First in List", all.front(), false), beside("Last in List", all.back(), true)}}};
+  return {{.label = "Move to...",
+           .children = {beside("First in List", all.front(), false), beside("Last in List", all.back(), true)}}};
 }
 
 std::vector<MenuItem> category_items(App& app, const Channel& category) {

@@ -58,7 +58,8 @@ void reorder_channel(App& app, Snowflake moved_id, Snowflake target_id, bool aft
   for (const Snowflake id : order) places.push_back({id, int32_t(places.size()), parent});
   const auto before = std::make_shared<std::vector<store::ChannelPlace>>();
   const auto adopted = is_category(*moved) ? std::nullopt : std::optional(moved_id);
-  app::change(app, routes::reorder_channels(*moved->guild_id, order, adopted, parent),
+  app::change(
+      app, routes::reorder_channels(*moved->guild_id, order, adopted, parent),
       [=](App& app) { *before = store::place_channels(app.store(), places); },
       [=](App& app) { store::place_channels(app.store(), *before); }, "Couldn't move the channel: {e}");
 }

@@ -14,17 +14,17 @@
 #include "store/guilds.h"
 #include "style/palette.h"
 #include "toolkit/containers.h"
+#include "ui/guild_pages/guild_pages.h"
+#include "ui/sidebar/channel_rows.h"
 #include "ui/sidebar/dm_list.h"
 #include "ui/sidebar/events_row.h"
 #include "ui/sidebar/favourites.h"
 #include "ui/sidebar/guild_channel_list.h"
 #include "ui/sidebar/sidebar_header.h"
 #include "ui/sidebar/user_panel.h"
+#include "ui/widgets/icons.h"
 #include "ui/widgets/painted_shapes.h"
 #include "ui/widgets/theme_gradient.h"
-#include "ui/guild_pages/guild_pages.h"
-#include "ui/sidebar/channel_rows.h"
-#include "ui/widgets/icons.h"
 
 namespace ui::sidebar {
 namespace {

@@ -18,20 +18,20 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/guild_menu/notification_items.h"
+#include "ui/guild_pages/guild_pages.h"
+#include "ui/invite/invite_dialog.h"
+#include "ui/server/server_dialogs.h"
+#include "ui/sidebar/channel_drag.h"
 #include "ui/sidebar/channel_menu.h"
 #include "ui/sidebar/channel_rows.h"
 #include "ui/sidebar/plugin_marks.h"
 #include "ui/sidebar/prefetch.h"
 #include "ui/sidebar/voice_members.h"
+#include "ui/widgets/buttons.h"
 #include "ui/widgets/channel_icon.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/shades.h"
-#include "ui/sidebar/channel_drag.h"
-#include "ui/invite/invite_dialog.h"
-#include "ui/server/server_dialogs.h"
-#include "ui/widgets/buttons.h"
-#include "ui/guild_pages/guild_pages.h"
 
 namespace ui::sidebar {
 namespace {
@@ -191,7 +191,8 @@ void draw_channel(App& app, Ui& ui, const Rect& rect, const Channel& channel, Ch
   const std::string name(store::channel_display_name(store, channel));
   RowState state = row_state(app, channel.id, name);
   state.draggable = movable;
-  state.has_button = (state.selected || ui.pointer_over(rect)) && store::allows(store, channel.id, CREATE_INSTANT_INVITE);
+  state.has_button =
+      (state.selected || ui.pointer_over(rect)) && store::allows(store, channel.id, CREATE_INSTANT_INVITE);
   UserLimit limit;
   if (is_voice(channel.type) && channel.user_limit < 10'000 && store::allows(store, channel.id, CONNECT))
     limit = {store::voice_members(store, channel.id).size(), channel.user_limit};
@@ -202,7 +203,8 @@ void draw_channel(App& app, Ui& ui, const Rect& rect, const Channel& channel, Ch
   if (holds_messages(channel.type) || is_forum(channel.type)) open_on_click(app, row, channel.id, state.selected);
   if (row.secondary_clicked()) channel_menu::open(app, channel.id, menu_position(row));
   if (movable) movable->add(row, channel);
-  if (state.has_button && row_button(ui, rect, Id::of("channel_invite", channel.id), icons::INVITE, "Create Invite", state.selected))
+  if (state.has_button &&
+      row_button(ui, rect, Id::of("channel_invite", channel.id), icons::INVITE, "Create Invite", state.selected))
     app.later([id = channel.id](App& app) { invite::open_dialog(app, id); });
 }
 
@@ -216,7 +218,8 @@ void draw_thread(App& app, Ui& ui, const Rect& rect, const PlacedRow& placed) {
 void draw_row(App& app, Ui& ui, const Rect& rect, const PlacedRow& row, ChannelMarks* movable) {
   switch (row.kind) {
   case PlacedRow::Category:
-    return draw_category(app, ui, {{rect.min.x, rect.min.y + ABOVE_CATEGORY}, rect.max}, *store::channel(app.store(), row.id), movable);
+    return draw_category(app, ui, {{rect.min.x, rect.min.y + ABOVE_CATEGORY}, rect.max},
+                         *store::channel(app.store(), row.id), movable);
   case PlacedRow::Channel:
     return draw_channel(app, ui, rect, *store::channel(app.store(), row.id), movable);
   case PlacedRow::Thread:
@@ -240,7 +243,8 @@ void draw_guild_channel_list(App& app, Ui& ui, Snowflake guild) {
   const bool may_arrange = store::guild_permissions(app.store(), guild).has(MANAGE_CHANNELS);
   auto row = std::ranges::partition_point(layout.rows, ends_above);
   for (; row != layout.rows.end() && row->top < to; ++row)
-    draw_row(app, ui, Rect::from_size({start.x, start.y + row->top}, {width, row->height}), *row, may_arrange ? &marks : nullptr);
+    draw_row(app, ui, Rect::from_size({start.x, start.y + row->top}, {width, row->height}), *row,
+             may_arrange ? &marks : nullptr);
   run_channel_drag(app, ui, guild, marks);
   ui.allocate({width, layout.height});
 }

@@ -20,6 +20,7 @@
 #include "style/colour_math.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "ui/add_server/add_server.h"
 #include "ui/guild_menu/mark_read.h"
 #include "ui/guild_menu/server_menu.h"
 #include "ui/message_requests/message_requests.h"
@@ -29,7 +30,6 @@
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/shades.h"
-#include "ui/add_server/add_server.h"
 
 namespace ui::sidebar {
 namespace {

@@ -6,11 +6,11 @@
 #include "app/navigation.h"
 #include "app/wishes/settings.h"
 #include "store/guilds.h"
-#include "ui/guild_menu/notification_items.h"
-#include "ui/widgets/icons.h"
 #include "store/permissions.h"
 #include "ui/guild_menu/dialogs.h"
+#include "ui/guild_menu/notification_items.h"
 #include "ui/guild_menu/server_actions.h"
+#include "ui/widgets/icons.h"
 
 namespace ui::server_header_menu {
 namespace {
@@ -23,7 +23,8 @@ struct OpenMenu {
   float width = 0;
 };
 
-MenuItem opening(const char* label, const char* icon, void (*open)(App&, Snowflake), Snowflake guild, bool danger = false) {
+MenuItem opening(const char* label, const char* icon, void (*open)(App&, Snowflake), Snowflake guild,
+                 bool danger = false) {
   return {.label = label, .action = [=](App& app) { open(app, guild); }, .icon = icon, .danger = danger};
 }
 
@@ -45,7 +46,8 @@ MenuItems preference_items(App& app, Snowflake guild) {
   MenuItems items;
   guild_menu::add_show_all_item(app, items, guild);
   if (!items.empty()) items.back().icon = icons::PEOPLE;
-  items.push_back(opening("Notification Settings", icons::NOTIFICATIONS, guild_menu::open_notification_settings, guild));
+  items.push_back(
+      opening("Notification Settings", icons::NOTIFICATIONS, guild_menu::open_notification_settings, guild));
   items.push_back(guild_menu::privacy_item(guild));
   return items;
 }
@@ -53,7 +55,8 @@ MenuItems preference_items(App& app, Snowflake guild) {
 MenuItems grave_items(App& app, Snowflake guild) {
   const Permissions mine = store::guild_permissions(app.store(), guild);
   MenuItems items;
-  if (has_feature(*store::guild(app.store(), guild), "COMMUNITY") && mine.has_any({KICK_MEMBERS, BAN_MEMBERS, MANAGE_GUILD, MODERATE_MEMBERS}))
+  if (has_feature(*store::guild(app.store(), guild), "COMMUNITY") &&
+      mine.has_any({KICK_MEMBERS, BAN_MEMBERS, MANAGE_GUILD, MODERATE_MEMBERS}))
     items = {opening("Security Actions", icons::SHIELD, guild_menu::open_security_actions, guild, true),
              opening("Report Raid", icons::SHIELD, guild_menu::open_raid_report, guild, true)};
   append(items, guild_menu::leave_items(app, guild));
@@ -63,8 +66,10 @@ MenuItems grave_items(App& app, Snowflake guild) {
 MenuItems items(App& app, Snowflake guild) {
   MenuItem hide_muted = guild_menu::hide_muted_item(app, guild);
   hide_muted.icon = icons::SPOILER;
-  return menu::grouped<app::Action>({running_items(app, guild), preference_items(app, guild),
-                                     {guild_menu::server_profile_item(guild), std::move(hide_muted)}, grave_items(app, guild),
+  return menu::grouped<app::Action>({running_items(app, guild),
+                                     preference_items(app, guild),
+                                     {guild_menu::server_profile_item(guild), std::move(hide_muted)},
+                                     grave_items(app, guild),
                                      {guild_menu::copy_id_item("Copy Server ID", "Server ID copied.", guild)}});
 }
 

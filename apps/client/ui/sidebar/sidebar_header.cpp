@@ -3,8 +3,10 @@
 #include <algorithm>
 
 #include "local/prefs/applied.h"
+#include "store/permissions.h"
 #include "style/palette.h"
 #include "text/format/service_labels.h"
+#include "ui/invite/invite_dialog.h"
 #include "ui/quick_switcher/quick_switcher.h"
 #include "ui/sidebar/server_header_menu.h"
 #include "ui/widgets/buttons.h"
@@ -12,8 +14,6 @@
 #include "ui/widgets/icons.h"
 #include "ui/widgets/painted_shapes.h"
 #include "ui/widgets/shades.h"
-#include "store/permissions.h"
-#include "ui/invite/invite_dialog.h"
 
 namespace ui::sidebar {
 namespace {

@@ -48,7 +48,8 @@ Answer search(Call& call) {
   std::vector<Value> found;
   for (const auto& [person, kept] : guild.members) {
     Value member = member_record(call.world, guild, person);
-    if (!wanted("usernames").empty() && !member["user"]["username"].text().contains(wanted("usernames").front().text())) continue;
+    if (!wanted("usernames").empty() && !member["user"]["username"].text().contains(wanted("usernames").front().text()))
+      continue;
     if (!wanted("user_id").empty() && id_of(wanted("user_id").front()) != person) continue;
     found.push_back(json::object({{"member", std::move(member)}}));
   }
@@ -57,7 +58,8 @@ Answer search(Call& call) {
   if (call.body["sort"].whole().value_or(1) % 2) std::ranges::reverse(found);
   const size_t total = found.size();
   const Value& cursor = call.body[call.body.has("after") ? "after" : "before"]["user_id"];
-  if (const auto last = std::ranges::find(found, id_of(cursor), user_of); last != found.end()) found.erase(found.begin(), last + 1);
+  if (const auto last = std::ranges::find(found, id_of(cursor), user_of); last != found.end())
+    found.erase(found.begin(), last + 1);
   found.resize(std::min<size_t>(found.size(), call.body["limit"].whole().value_or(25)));
   return ok(json::object({{"members", std::move(found)}, {"total_result_count", total}}));
 }

@@ -16,7 +16,8 @@ void change_one(Call& call, const std::string& guild, const Value& changes) {
 
   Value listed = json::list();
   for (const auto& [channel, fields] : overrides.members()) listed.push(fields);
-  const Value told = json::object({{"guild_id", guild == "@me" ? Value() : Value(guild)}, {"channel_overrides", listed}});
+  const Value told =
+      json::object({{"guild_id", guild == "@me" ? Value() : Value(guild)}, {"channel_overrides", listed}});
   call.world.tell(call.me->id, "USER_GUILD_SETTINGS_UPDATE", merged(kept, told));
 }
 
