@@ -1,5 +1,6 @@
 #include "platform/file_dialog.h"
 
+#include <cctype>
 #include <memory>
 #include <string_view>
 
@@ -20,6 +21,25 @@ std::vector<std::filesystem::path> files_of(const Options& results) {
   for (const std::string& address : addresses->second.get<std::vector<std::string>>())
     if (auto path = platform::path_of(address)) files.push_back(std::move(*path));
   return files;
+}
+
+// The portal's patterns mind the case: "*.[pP][nN][gG]".
+std::string pattern_of(std::string_view extension) {
+  std::string pattern = "*.";
+  for (const unsigned char letter : extension)
+    pattern += std::isalpha(letter) ? std::string{'[', char(std::tolower(letter)), char(std::toupper(letter)), ']'}
+                                    : std::string(1, char(letter));
+  return pattern;
+}
+
+sdbus::Variant filters_of(const Wanted& wanted) {
+  constexpr uint32_t GLOB = 0;
+  using Patterns = std::vector<sdbus::Struct<uint32_t, std::string>>;
+  Patterns patterns;
+  for (const std::string& extension : wanted.extensions) patterns.emplace_back(GLOB, pattern_of(extension));
+  std::vector<sdbus::Struct<std::string, Patterns>> filters;
+  filters.emplace_back(wanted.kind, patterns);
+  return sdbus::Variant(filters);
 }
 
 void ask(const char* dialog, const std::string& title, Options options, Answered answered) {
@@ -50,8 +70,10 @@ void ask(const char* dialog, const std::string& title, Options options, Answered
 
 }
 
-void open(const std::string& title, Answered answered) {
-  ask("OpenFile", title, {{"multiple", sdbus::Variant(true)}}, std::move(answered));
+void open(const std::string& title, Answered answered, const Wanted& wanted) {
+  Options options{{"multiple", sdbus::Variant(wanted.several)}};
+  if (!wanted.extensions.empty()) options["filters"] = filters_of(wanted);
+  ask("OpenFile", title, std::move(options), std::move(answered));
 }
 
 void save(const std::string& title, const std::string& file_name, Answered answered) {

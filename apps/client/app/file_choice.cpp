@@ -3,7 +3,6 @@
 #include <mutex>
 
 #include "app/toasts.h"
-#include "platform/file_dialog.h"
 #include "toolkit/context.h"
 
 namespace app {
@@ -20,7 +19,8 @@ struct Answers {
 
 }
 
-void choose_files(App& app, const i18n::Caption& title, std::function<void(App&, const Paths&)> chosen) {
+void choose_files(App& app, const i18n::Caption& title, std::function<void(App&, const Paths&)> chosen,
+                  const file_dialog::Wanted& wanted) {
   const auto answered = [box = app.state<Answers>().box, ctx = app.ctx(), chosen](Result<Paths> files) {
     const std::scoped_lock held(box->lock);
     box->waiting.push_back([chosen, files = std::move(files)](App& app) {
@@ -32,7 +32,7 @@ void choose_files(App& app, const i18n::Caption& title, std::function<void(App&,
     ctx.request_redraw();
   };
   if (const Paths& preset = app.state<PresetFileChoice>().files; !preset.empty()) return answered(preset);
-  file_dialog::open(std::string(title.shown()), answered);
+  file_dialog::open(std::string(title.shown()), answered, wanted);
 }
 
 void take_chosen_files(App& app, toolkit::Context&) {

@@ -86,6 +86,7 @@ constexpr CommandHandler COMMAND_HANDLERS[] = {
     on<subscriptions_task>,
     on<announce_to_registry>,
     on<ask_registry>,
+    unbuilt<commands::FetchSpotifyPlaylists>,
     unbuilt<commands::ListenAlong>,
     unbuilt<commands::SetRpcUser>,
 };

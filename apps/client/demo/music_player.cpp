@@ -56,9 +56,9 @@ void control_player(const WorldRef& world, commands::SpotifyControl&& command) {
   world->events.send(events::SpotifyState{events::Player{world->player, {}}});
 }
 
-void fetch_playlists(const WorldRef& world, commands::FetchSpotifyPlaylists&&) {
+void fetch_playlists(const WorldRef& world, commands::FetchSpotifyPlaylists&& fetch) {
   using json::list;
-  world->events.send(events::RequestDone{"spotify:playlists",
+  world->events.send(events::RequestDone{std::move(fetch.key),
                                          list({list({PLAYLISTS[0], "https://open.spotify.com/playlist/demo1"}),
                                                list({PLAYLISTS[1], "https://open.spotify.com/playlist/demo2"})})});
 }

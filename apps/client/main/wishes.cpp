@@ -5,6 +5,7 @@
 #include "ui/accounts/custom_status.h"
 #include "ui/chat/actions/share_dialog.h"
 #include "ui/chat/new_thread_panel.h"
+#include "ui/composer/composer.h"
 #include "ui/composer/uploads.h"
 #include "ui/friends/friend_menu.h"
 #include "ui/profile/popout_host.h"
@@ -18,6 +19,7 @@ void ToggleUserPopout::operator()(App& app) const { ui::profile::toggle_user_pop
 void ShareProfile::operator()(App& app) const { ui::share_dialog::share_profile(app, user); }
 void AskToRemoveFriend::operator()(App& app) const { ui::friend_menu::ask_to_remove(app, user, where); }
 void CreateThread::operator()(App& app) const { ui::new_thread::open(app, channel); }
+void StartCommand::operator()(App& app) const { ui::composer::start_command(app, channel, name); }
 void DropUploads::operator()(App& app) const { ui::composer::take_uploads(app, channel); }
 void EditCustomStatus::operator()(App& app) const { ui::accounts::edit_custom_status(app); }
 void OpenUserSettings::operator()(App& app) const { ui::settings::open(app, page); }

@@ -9,6 +9,7 @@
 #include "text/format/time_texts.h"
 #include "ui/compose_tools/schedule_dialog.h"
 #include "ui/compose_tools/scheduled_send.h"
+#include "ui/composer/composer.h"
 #include "ui/composer/uploads.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/menu.h"
@@ -66,6 +67,9 @@ void draw_add_menu(App& app, Context& ctx) {
         {.label = "Upload a File", .action = [=](App& app) { upload_files(app, channel); }, .icon = icons::UPLOAD});
   if (can_create_thread(app.store(), channel))
     items.push_back({.label = "Create Thread", .action = wishes::CreateThread{channel}, .icon = icons::THREAD});
+  if (store::allows(app.store(), channel, USE_APPLICATION_COMMANDS))
+    items.push_back(
+        {.label = "Use Apps", .action = [=](App& app) { start_command(app, channel); }, .icon = icons::USE_APPS});
   items.push_back({.label = "Schedule Message", .icon = icons::CLOCK, .children = schedule_items(channel)});
   const auto outcome = menu::show(ctx, {.id = "add_menu", .side = popout::Side::Above, .opener = menu.button}, items);
   if (outcome.chosen) app.later(*outcome.chosen);

@@ -9,6 +9,8 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "toolkit/text_editor.h"
+#include "ui/compose_tools/command_panel.h"
+#include "ui/compose_tools/command_suggestions.h"
 #include "ui/compose_tools/scheduled_send.h"
 #include "ui/composer/add_menu.h"
 #include "ui/composer/completion.h"
@@ -58,7 +60,7 @@ Keys take_keys(App& app, Snowflake channel, DraftField field) {
   InputState& input = field.ctx.input();
   Keys keys;
   if (!field.ctx.has_focus(field.id)) return keys;
-  take_completion_keys(app, field.ctx);
+  if (!compose_tools::take_command_keys(app, field.ctx, field.text)) take_completion_keys(app, field.ctx);
   keys.edit_last = field.text.empty() && input.key_pressed(Key::ArrowUp);
   keys.send = consume_plain_enter(input);
   if (input.key_pressed(Key::Escape) && !text_menu_open(app)) press_escape(app, channel);
@@ -87,14 +89,19 @@ void paint_length(App& app, Ui& ui, std::string_view text, const Rect& frame) {
                     left < 0 ? colours.danger : colours.text_muted);
 }
 
-// Uploads, text and buttons in one frame. A reply's bar stands directly on it.
-Rect draw_box(App& app, Ui& ui, const InputRow& row, bool has_reply, InputAnswer& answer) {
+// A reply's bar stands directly on it.
+Frame box_frame(bool has_reply, Margin inner) {
   const palette::Palette& colours = palette::current();
   const float top = has_reply ? 0 : 8;
-  const Frame frame{.inner = Margin::same(1),
-                    .corners = {top, top, 8, 8},
-                    .fill = panel_fill(colours, colours.input_bg),
-                    .line = {1, colours.border}};
+  return {.inner = inner,
+          .corners = {top, top, 8, 8},
+          .fill = panel_fill(colours, colours.input_bg),
+          .line = {1, colours.border}};
+}
+
+// Uploads, text and buttons in one frame.
+Rect draw_box(App& app, Ui& ui, const InputRow& row, bool has_reply, InputAnswer& answer) {
+  const Frame frame = box_frame(has_reply, Margin::same(1));
   // Where it was in the last pass: a box that grows is drawn twice.
   Rect& last = app.state<LastBox>().rect;
   paint_theme_gradient(ui.ctx(), ui.painter(), last, 8, Pane::Tinted);
@@ -110,6 +117,25 @@ Rect draw_box(App& app, Ui& ui, const InputRow& row, bool has_reply, InputAnswer
   return box;
 }
 
+void draw_command_box(App& app, Ui& ui, const Channel& channel, bool has_reply) {
+  const Response box = box_frame(has_reply, Margin::xy(14, 10)).show(ui, [&](Ui& ui) {
+    compose_tools::draw_command_panel(app, ui, channel.id);
+  });
+  draw_typing_line(app, ui, channel, box.rect);
+}
+
+// The picker lies above everything, so it makes way when the user turns to something else.
+void offer_commands(App& app, Snowflake channel, DraftField field, const Rect& box) {
+  const bool is_in_use = !app.state<Blurred>().by_press && !popout::any_open(field.ctx);
+  const auto chosen =
+      compose_tools::suggest_commands(app, field.ctx, channel, is_in_use ? std::string_view(field.text) : "", box);
+  if (!chosen) return;
+  field.replace(0, text::length(field.text), *chosen);
+  compose_tools::reset_command_picker(app);
+  field.ctx.request_focus(field.id);
+  field.ctx.request_redraw();
+}
+
 void open_menu_on_right_click(App& app, const TextEdit::Output& output, const DraftField& field) {
   if (!output.response.secondary_clicked()) return;
   const Vec2 at = output.response.pointer_pos().value_or(output.response.rect.center());
@@ -121,7 +147,8 @@ void open_menu_on_right_click(App& app, const TextEdit::Output& output, const Dr
 void keep_focus(App& app, const DraftField& field, const Rect& whole) {
   Context& ctx = field.ctx;
   auto& blurred = app.state<Blurred>();
-  if (pressed_outside(ctx.input(), {whole, completion_rect(app)}) && !popout::any_open(ctx)) {
+  if (pressed_outside(ctx.input(), {whole, completion_rect(app), compose_tools::command_picker_rect(app)}) &&
+      !popout::any_open(ctx)) {
     blurred.by_press = true;
     ctx.surrender_focus(field.id);
   } else if (ctx.has_focus(field.id)) {
@@ -137,6 +164,14 @@ Id field_id(Snowflake channel) {
   return Id::of("composer", channel);
 }
 
+void start_command(App& app, Snowflake channel, std::string_view name) {
+  DraftField field{app.ctx(), field_id(channel), draft(app, channel)};
+  field.replace(0, text::length(field.text), "/" + std::string(name));
+  compose_tools::reset_command_picker(app);
+  compose_tools::close_command_panel(app);
+  app.state<app::ComposerOrders>().focus = true;
+}
+
 void draw(App& app, Ui& ui, const Channel& channel) {
   DraftField field{ui.ctx(), field_id(channel.id), draft(app, channel.id)};
   const Vec2 top = ui.cursor();
@@ -146,6 +181,10 @@ void draw(App& app, Ui& ui, const Channel& channel) {
 
   const bool has_reply = draw_reply_bar(app, ui, channel.id);
   compose_tools::draw_scheduled_bar(app, ui, channel.id);
+  if (compose_tools::is_command_panel_open(app)) {
+    draw_command_box(app, ui, channel, has_reply);
+    return set_text_grayscale(ui, false);
+  }
   const Keys keys = take_keys(app, channel.id, field);
   const std::string hint = placeholder(app.store(), channel);
   InputAnswer answer;
@@ -159,13 +198,16 @@ void draw(App& app, Ui& ui, const Channel& channel) {
   }
   const Rect whole{top, box.max};
   draw_completion(app, channel.id, field, whole);
+  offer_commands(app, channel.id, field, whole);
   app.state<expression::PickerAnchor>() = {box, answer.picker_buttons};
   if (answer.picker) expression::toggle_picker(app, channel.id, *answer.picker);
+  if (answer.apps) start_command(app, channel.id);
   if (answer.attach) toggle_add_menu(app, channel.id, *answer.attach);
   if (keys.send || answer.send) send(app, channel.id, field.text);
   if (keys.edit_last) edit_last_message(app, channel.id);
   keep_focus(app, field, whole);
-  if (!completion_rect(app)) draw_typing_line(app, ui, channel, whole);  // it would peep out below the list
+  if (!completion_rect(app) && !compose_tools::command_picker_rect(app))
+    draw_typing_line(app, ui, channel, whole);  // it would peep out below the list
   set_text_grayscale(ui, false);
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 
 #include "app/app.h"
 #include "app/messages/drafts.h"
@@ -15,6 +16,9 @@ namespace ui::composer {
 
 // The message box of the open channel, as high as it needs to be, with the bars that belong to it.
 void draw(App&, toolkit::Ui&, const discord::model::Channel&);
+
+// Replaces what is written by "/name", which brings up the command picker.
+void start_command(App&, discord::model::Snowflake channel, std::string_view name = {});
 
 // What is written there and not sent yet. Its cursor is the TextEditState of field_id.
 using app::draft;

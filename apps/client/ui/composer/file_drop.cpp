@@ -7,6 +7,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/composer/uploads.h"
+#include "ui/interactions/form_dialog.h"
 #include "ui/widgets/emoji_text.h"
 
 namespace ui::composer {
@@ -38,7 +39,7 @@ void paint_hint(App& app, Context& ctx, Snowflake channel) {
 
 void draw_file_drop(App& app, Context& ctx) {
   const app::Place& place = app::place(app);
-  if (!place.channel || place.home) return;
+  if (!place.channel || place.home || interactions::is_form_open(app)) return;
   if (!ctx.input().hovered_files.empty()) paint_hint(app, ctx, *place.channel);
   for (const FileInput& file : ctx.input().dropped_files) {
     if (!file.path.empty())

@@ -63,6 +63,16 @@ Response draw_picker_button(App& app, Ui& ui, const PickerButton& picker) {
   return button.hand().describe(WidgetNode::Button, i18n::translate(picker.tooltip));
 }
 
+Response draw_apps_button(Ui& ui) {
+  const palette::Palette& colours = palette::current();
+  return icon_button(ui, icons::APPS,
+                     {.size = BUTTON,
+                      .glyph = 20,
+                      .tooltip = "Apps",
+                      .fill = NO_FILL,
+                      .ink = Shades{colours.interactive_normal, colours.interactive_hover}});
+}
+
 Response draw_send_button(Ui& ui, bool filled) {
   const Response button = ui.allocate(BUTTON, Sense::clicks());
   const Vec2 c = button.rect.center();
@@ -166,8 +176,10 @@ InputAnswer draw_input_row(App& app, Ui& ui, const InputRow& row) {
     if (attach.clicked()) answer.attach = Rect::around(attach.rect.center(), {32, 32});
     ui.space(BEFORE_TEXT);
 
-    const float buttons = float(std::size(PICKER_BUTTONS) + has_send_button);
-    const float beside = RIGHT + buttons * (BESIDE_BUTTON + BUTTON.x);
+    constexpr float STEP = BESIDE_BUTTON + BUTTON.x;
+    const float always_beside = RIGHT + float(std::size(PICKER_BUTTONS) + has_send_button) * STEP;
+    const bool has_apps_button = ui.available_width() - always_beside - STEP >= LEAST_WIDTH;  // the + menu has it too
+    const float beside = always_beside + (has_apps_button ? STEP : 0);
     const float width = std::max(LEAST_WIDTH, ui.available_width() - beside);
     const float height = std::max(BUTTON.y, ui.ctx().screen_rect().height() * MOST_OF_WINDOW);
     // The message box grows with the text, whatever height its panel had in the last frame.
@@ -183,6 +195,10 @@ InputAnswer draw_input_row(App& app, Ui& ui, const InputRow& row) {
       const Response button = draw_picker_button(app, ui, picker);
       answer.picker_buttons = answer.picker_buttons.united(button.rect);
       if (button.clicked()) answer.picker = picker.tab;
+    }
+    if (has_apps_button) {
+      ui.space(BESIDE_BUTTON);
+      answer.apps = draw_apps_button(ui).clicked();
     }
     if (has_send_button) {
       ui.space(BESIDE_BUTTON);

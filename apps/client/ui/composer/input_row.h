@@ -23,6 +23,7 @@ struct InputRow {
 struct InputAnswer {
   toolkit::TextEdit::Output field;
   bool send = false;                      // the button was clicked, with something to send
+  bool apps = false;                      // its button was clicked
   std::optional<toolkit::Rect> attach;    // the button's glyph, when it was clicked
   std::optional<expression::Tab> picker;  // its button was clicked
   toolkit::Rect picker_buttons;

@@ -10,18 +10,16 @@
 #include "app/toasts.h"
 #include "base/json/reader.h"
 #include "base/log.h"
-#include "discord/routes/applications.h"
 #include "local/prefs/applied.h"
 #include "store/channels.h"
 #include "store/messages.h"
 #include "store/store.h"
+#include "ui/interactions/form_dialog.h"
 
 namespace ui::interactions {
 namespace {
 
 using std::chrono::steady_clock;
-
-constexpr std::chrono::seconds PATIENCE{15};
 
 struct Pending {
   Snowflake message;
@@ -34,19 +32,6 @@ struct Interactions {
   std::optional<Snowflake> failed;  // the message whose latest one failed
 };
 
-routes::Route<> route_of(App& app, const Use& use, const Message& message, const std::string& nonce) {
-  return routes::use_component({.guild = store::guild_of(app.store(), use.channel),
-                                .channel = use.channel,
-                                .message = use.message,
-                                .application = message.application_id.value_or(message.author.id),
-                                .message_flags = message.flags,
-                                .component_type = use.component,
-                                .custom_id = use.custom_id,
-                                .values = use.values,
-                                .session_id = app.store()->gateway_session_id,
-                                .nonce = nonce});
-}
-
 // Not every answer carries one.
 std::string nonce_in(json::Reader& dispatch) {
   return std::string(dispatch.get<json::Value>("nonce").text());
@@ -54,21 +39,32 @@ std::string nonce_in(json::Reader& dispatch) {
 
 }
 
-void use_component(App& app, Use use) {
-  auto& state = app.state<Interactions>();
-  const Message* message = store::message(app.store(), use.channel, use.message);
-  if (state.pending || !message) return;
-  if (app.store()->gateway_session_id.empty())
-    return app::toast_error(app, "Not connected yet, try again in a moment.");
+Result<routes::Interaction> interaction_base(App& app, Snowflake channel, Snowflake application) {
+  const std::string& session = app.store()->gateway_session_id;
+  if (session.empty())
+    return std::unexpected(base::Error{std::string(i18n::translate("Not connected yet, try again in a moment."))});
+  return routes::Interaction{store::guild_of(app.store(), channel), channel, application, session,
+                             to_string(app::make_nonce())};
+}
 
-  const std::string nonce = to_string(app::make_nonce());
-  const auto route = route_of(app, use, *message, nonce);
-  state = {.pending = Pending{use.message, std::move(use.custom_id), nonce, steady_clock::now()}};
+void send(App& app, const routes::Route<>& route, std::string nonce) {
   app::request(app, route, [nonce](App& app, const ApiResult<void>& answer) {
     if (answer) return;  // the gateway tells how it ended
     log::warn("talverno::ui", "interaction: {}", answer.error().text);
     finish(app, nonce, false);
   });
+}
+
+void use_component(App& app, Use use) {
+  auto& state = app.state<Interactions>();
+  const Message* message = store::message(app.store(), use.channel, use.message);
+  if (state.pending || !message) return;
+  const auto interaction = interaction_base(app, use.channel, message->application_id.value_or(message->author.id));
+  if (!interaction) return app::toast_error(app, interaction.error().text);
+  state = {.pending = Pending{use.message, use.custom_id, interaction->nonce, steady_clock::now()}};
+  send(app,
+       routes::use_component(*interaction, {use.message, message->flags, use.component, use.custom_id, use.values}),
+       interaction->nonce);
 }
 
 Waiting waiting(App& app, Snowflake message, std::string_view custom_id) {
@@ -83,10 +79,22 @@ bool has_failed(App& app, Snowflake message) {
 
 bool finish(App& app, std::string_view nonce, bool succeeded) {
   auto& state = app.state<Interactions>();
-  if (!state.pending || state.pending->nonce != nonce) return false;
+  if (!state.pending || state.pending->nonce != nonce) return finish_submission(app, nonce, succeeded);
   if (!succeeded) state.failed = state.pending->message;
   state.pending.reset();
   return true;
+}
+
+void interaction_accepted(App&, json::Reader&) {
+  log::debug("talverno::app", "interaction accepted");
+}
+
+void form_arrived(App& app, json::Reader& dispatch) {
+  const json::Value record = dispatch.value();
+  auto form = modal_form_from(record);
+  if (!form) return;
+  finish(app, record["nonce"].text(), true);
+  open_form(app, std::move(*form));
 }
 
 void interaction_succeeded(App& app, json::Reader& dispatch) {

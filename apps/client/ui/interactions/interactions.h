@@ -1,16 +1,25 @@
 #pragma once
 
+#include <chrono>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "app/app.h"
 #include "discord/model/message.h"
+#include "discord/routes/interactions.h"
 #include "ui/widgets/names.h"
 
-// Clicks on what applications put into their messages. One at a time waits for its application.
+// What the user asks of applications, and how that ends.
 namespace ui::interactions {
 
+inline constexpr std::chrono::seconds PATIENCE{15};  // with an application's answer
+
+// With a fresh nonce. The error says, for the user, that there is no session yet.
+Result<discord::routes::Interaction> interaction_base(App&, Snowflake channel, Snowflake application);
+void send(App&, const discord::routes::Route<>&, std::string nonce);  // a refusal finishes it as failed
+
+// A click on what an application put into its message. One at a time waits for its answer.
 struct Use {
   Snowflake channel, message;
   uint8_t component = 0;  // its type
@@ -23,12 +32,14 @@ enum class Waiting : uint8_t { No, ForThis, ForAnother };  // of the same messag
 Waiting waiting(App&, Snowflake message, std::string_view custom_id);
 bool has_failed(App&, Snowflake message);
 
-// True: that one was waiting.
+// True: a click or a form was waiting for that one.
 bool finish(App&, std::string_view nonce, bool succeeded);
 
+void interaction_accepted(App&, json::Reader&);
+void form_arrived(App&, json::Reader&);
 void interaction_succeeded(App&, json::Reader&);
 void interaction_failed(App&, json::Reader&);
-void give_up_waiting(App&, Context&);  // every frame: after 15 seconds
+void give_up_waiting(App&, Context&);  // for a click; every frame
 
 void paint_waiting_dots(Ui&, Vec2 center, Colour);
 

@@ -31,6 +31,7 @@
 #include "ui/guild_menu/server_menu.h"
 #include "ui/guild_menu/dialogs.h"
 #include "ui/inbox/inbox.h"
+#include "ui/interactions/form_dialog.h"
 #include "ui/main_frame/toast_stack.h"
 #include "ui/media_viewer/media_viewer.h"
 #include "ui/moderation/dialogs.h"
@@ -106,6 +107,7 @@ constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
     own_popout::draw,
     accounts::draw_custom_status,
     manage_accounts::draw,
+    interactions::draw_form,
     quick_switcher::draw,
     shortcuts::draw_overlay,
     request_log::draw,

@@ -7,6 +7,7 @@
 #include "ui/profile/header/mutuals_row.h"
 #include "ui/profile/header/name_header.h"
 #include "ui/profile/sections/body_sections.h"
+#include "ui/profile/sections/command_chips.h"
 #include "ui/profile/sections/dates_and_roles.h"
 #include "ui/profile/sections/games_card.h"
 #include "ui/profile/sections/note.h"
@@ -97,6 +98,7 @@ void draw_body(App& app, Ui& ui, const ShownPerson& shown) {
   draw_mutuals(app, ui, shown);
   draw_add_app(ui, shown);
   draw_bio(app, ui, shown);
+  draw_command_chips(app, ui, shown);
   draw_account_age(ui, shown);
   draw_game_collection(app, ui, shown);
   draw_current_activity(app, ui, shown);

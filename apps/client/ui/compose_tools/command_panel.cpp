@@ -1,0 +1,217 @@
+#include "ui/compose_tools/command_panel.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "app/messages/chat_orders.h"
+#include "app/messages/drafts.h"
+#include "app/messages/send_message.h"
+#include "app/navigation.h"
+#include "app/requests.h"
+#include "app/toasts.h"
+#include "base/text/characters.h"
+#include "store/channels.h"
+#include "store/guilds.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "ui/compose_tools/commands.h"
+#include "ui/compose_tools/option_values.h"
+#include "ui/interactions/interactions.h"
+#include "ui/widgets/buttons.h"
+#include "ui/widgets/check_boxes.h"
+#include "ui/widgets/choices.h"
+#include "ui/widgets/emoji_text.h"
+#include "ui/widgets/label.h"
+#include "ui/widgets/popout.h"
+#include "ui/widgets/text_fields.h"
+
+namespace ui::compose_tools {
+namespace {
+
+struct PendingCommand {
+  std::shared_ptr<const SlashCommand> command;  // null: none
+  std::vector<std::string> values;              // one for each option
+  bool wants_focus = true;
+  static constexpr auto lives = app::Lives::Channel;
+};
+
+// A refused command comes back with what was typed, unless the user has gone on to something else.
+void send_command_use(App& app, const routes::Route<>& route, Snowflake channel, PendingCommand pending) {
+  pending.wants_focus = true;
+  app::request(app, route, [channel, pending](App& app, const ApiResult<void>& answer) {
+    if (answer) return;
+    app::toast_error(app,
+                     i18n::translate_format("Couldn't run the command: {error}", {{"error", answer.error().text}}));
+    if (app::place(app).channel == channel && !is_command_panel_open(app) && app::draft(app, channel).empty())
+      app.state<PendingCommand>() = pending;
+  });
+}
+
+Result<void> run_command(App& app, Snowflake channel, const PendingCommand& pending) {
+  const SlashCommand& command = *pending.command;
+  if (!command.record) {
+    const auto text = builtin_text(command.name, text::trim(pending.values[0]));
+    if (!text) return std::unexpected(base::Error{std::string(i18n::translate("Fill in message first."))});
+    app.later([channel, text](App& app) { app::send_message(app, channel, *text); });
+    return {};
+  }
+  const auto interaction = interactions::interaction_base(app, channel, command.application.id);
+  if (!interaction) return std::unexpected(interaction.error());
+  std::vector<std::optional<json::Value>> values;
+  for (size_t i = 0; i < command.options.size(); ++i) {
+    const auto value = option_value(app.store(), command.options[i], pending.values[i]);
+    if (!value) return std::unexpected(value.error());
+    values.push_back(*value);
+  }
+  send_command_use(app, routes::run_command(*interaction, command, values), channel, pending);
+  return {};
+}
+
+using TextChoices = std::vector<Choice<std::string>>;
+
+TextChoices channel_choices(const store::Store& store, Snowflake guild) {
+  TextChoices choices;
+  const auto ids = store->guild_channels.find(guild);
+  if (ids == store->guild_channels.end()) return choices;
+  for (const Snowflake id : ids->second) {
+    const Channel* channel = store::channel(store, id);
+    if (channel && channel->type != ChannelType::Category) choices.push_back({to_string(id), "#" + channel->name});
+  }
+  std::ranges::stable_sort(choices, {}, [](const auto& choice) { return choice.text.shown(); });
+  return choices;
+}
+
+// None: the option isn't chosen from a list.
+std::optional<TextChoices> choices_of(const store::Store& store, Snowflake channel, const CommandOption& option) {
+  const Guild* guild = store::guild(store, store::guild_of(store, channel).value_or(Snowflake{}));
+  TextChoices choices;
+  for (const CommandChoice& choice : option.choices) choices.push_back({choice_text(choice), choice.name});
+  if (!choices.empty()) return choices;
+  if (option.type != option_type::CHANNEL && option.type != option_type::ROLE) return {};
+  if (!guild) return choices;
+  if (option.type == option_type::CHANNEL) return channel_choices(store, guild->id);
+  for (const Role& role : guild->roles) choices.push_back({to_string(role.id), role.name});
+  return choices;
+}
+
+struct Wishes {
+  bool run = false, cancel = false;
+};
+
+Id send_button_id() {
+  return Id::of("command_send");
+}
+
+Id option_id(size_t place) {
+  return Id::of("command_option", place);
+}
+
+// The first option when it takes the keyboard by that id, else the button: Enter then sends.
+Id first_stop(const SlashCommand& command) {
+  if (command.options.empty()) return send_button_id();
+  const uint64_t type = command.options[0].type;
+  return type == option_type::BOOLEAN || type == option_type::ATTACHMENT ? send_button_id() : option_id(0);
+}
+
+void draw_header(Ui& ui, const SlashCommand& command, Wishes& wishes) {
+  const palette::Palette& colours = palette::current();
+  const Rect row = ui.allocate({ui.available_width(), 30}).rect;
+  const Rect send{{row.max.x - 64, row.min.y}, row.max};
+  const Rect cancel = Rect::from_size({send.min.x - 36, row.min.y}, {30, 30});
+  const Rect title = paint_line(ui, {row.min.x, row.center().y}, command_display_name(command), fonts::bold(15),
+                                colours.header_primary, cancel.min.x - row.min.x);
+  if (const float left = title.max.x + 8; !command.description.empty() && left + 32 < cancel.min.x)
+    paint_line(ui, {left, row.center().y}, "— " + command.description, fonts::plain(13), colours.text_muted,
+               cancel.min.x - left);
+  wishes.cancel |= close_button_at(ui, cancel, Id::of("command_cancel"), {.glyph = 12, .tooltip = "Cancel"}).clicked();
+  wishes.run |= button_at(ui, send, send_button_id(), "Send").clicked();
+}
+
+// True: Enter was pressed in it.
+bool draw_text_option(Ui& ui, const CommandOption& option, Id id, std::string& value) {
+  const bool is_user = option.type == option_type::USER || option.type == option_type::MENTIONABLE;
+  const std::string hint = is_user
+                               ? i18n::translate_format("{hint} (user ID or username)", {{"hint", option.description}})
+                               : option.description;
+  const FieldAnswer answer = text_field(ui, {.text = value, .id = id, .hint = hint});
+  answer.response.describe(WidgetNode::TextEdit, option.name, value);
+  if (answer.submitted) answer.response.request_focus();  // the command may be refused
+  return answer.submitted;
+}
+
+void draw_option(App& app, Ui& ui, Snowflake channel, size_t place, Wishes& wishes) {
+  constexpr Vec2 NAME{130, 26};
+  const palette::Palette& colours = palette::current();
+  auto& pending = app.state<PendingCommand>();
+  const CommandOption& option = pending.command->options[place];
+  std::string& value = pending.values[place];
+  ui.spacing().x = 8;
+  const Rect name = ui.allocate(NAME).rect;
+  if (const auto choices = choices_of(app.store(), channel, option)) {
+    select_box<std::string>(
+        ui, option_id(place), value, *choices,
+        {.width = ui.available_width(), .list_height = 240, .text_size = 15, .placeholder = option.description});
+  } else if (option.type == option_type::BOOLEAN) {
+    // One that was never touched isn't sent.
+    bool on = value == "true";
+    const Response box = check_box(ui, on);
+    if (box.changed()) value = on ? "true" : "false";
+    box.describe(WidgetNode::Checkbox, option.name, on ? "on" : "off");
+  } else if (option.type == option_type::ATTACHMENT) {
+    label(ui, "File options aren't supported yet", fonts::plain(13), colours.text_muted);
+  } else {
+    wishes.run |= draw_text_option(ui, option, option_id(place), value);
+  }
+  paint_line(ui, {name.min.x, ui.min_rect().center().y}, option.name + (option.required ? "*" : ""), fonts::bold(13),
+             colours.header_primary, NAME.x);
+}
+
+// A command may have 25 options, so they scroll.
+void draw_options(App& app, Ui& ui, Snowflake channel, Wishes& wishes) {
+  const size_t count = app.state<PendingCommand>().values.size();
+  if (count == 0) return;
+  const float height = ui.ctx().screen_rect().height() * 0.45f;
+  const ScrollArea room{
+      .id = Id::of("command_options"), .max_size = {1e9f, height}, .min_scrolled = {0, height}, .shrink_x = false};
+  room.show(ui, [&](Ui& ui) {
+    for (size_t i = 0; i < count; ++i) {
+      ui.space(6);
+      ui.row([&](Ui& ui) { draw_option(app, ui, channel, i, wishes); });
+    }
+  });
+}
+
+}
+
+void open_command_panel(App& app, std::shared_ptr<const SlashCommand> command) {
+  std::vector<std::string> values(command->options.size());
+  app.state<PendingCommand>() = {std::move(command), std::move(values)};
+}
+
+void close_command_panel(App& app) {
+  app.state<PendingCommand>() = {};
+  app.state<app::ComposerOrders>().focus = true;
+  app.ctx().request_redraw();
+}
+
+bool is_command_panel_open(App& app) {
+  return app.state<PendingCommand>().command != nullptr;
+}
+
+void draw_command_panel(App& app, Ui& ui, Snowflake channel) {
+  auto& pending = app.state<PendingCommand>();
+  Context& ctx = ui.ctx();
+  const bool hears_escape = !popout::any_open(ctx) && !ctx.any_popup_open();
+  Wishes wishes{.cancel = hears_escape && ui.input().consume(Key::Escape)};
+  draw_header(ui, *pending.command, wishes);
+  draw_options(app, ui, channel, wishes);
+  if (std::exchange(pending.wants_focus, false)) ctx.request_focus(first_stop(*pending.command));
+  if (wishes.cancel) return close_command_panel(app);
+  if (!wishes.run) return;
+  if (const auto ran = run_command(app, channel, pending))
+    close_command_panel(app);
+  else
+    app::toast_error(app, ran.error().text);
+}
+
+}

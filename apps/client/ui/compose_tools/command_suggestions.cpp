@@ -1,0 +1,142 @@
+#include "ui/compose_tools/command_suggestions.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "app/requests.h"
+#include "backend/commands/music.h"
+#include "backend/link.h"
+#include "base/text/characters.h"
+#include "base/text/strings.h"
+#include "discord/routes/account.h"
+#include "discord/routes/interactions.h"
+#include "store/channels.h"
+#include "ui/compose_tools/command_panel.h"
+#include "ui/compose_tools/command_picker.h"
+#include "ui/widgets/input_queries.h"
+
+namespace ui::compose_tools {
+namespace {
+
+struct Suggestions {
+  std::string draft;  // that the selection and the dismissal are about
+  bool is_dismissed = false;
+  size_t selected = 0;
+  ListKeys keys;
+  std::optional<std::string> application;
+  std::optional<Rect> rect;
+  static constexpr auto lives = app::Lives::Channel;
+};
+
+struct SpotifyPlaylists {
+  bool is_asked = false;
+  Playlists answer;
+};
+
+// Spotify is asked only once its name is being typed.
+void ask_for_playlists(App& app, const json::Value& connections, std::string_view typed) {
+  constexpr std::string_view COMMAND = "/spotify";
+  const auto is_spotify = [](const json::Value& account) { return account["type"].text() == "spotify"; };
+  if (typed.size() < 3 || !COMMAND.starts_with(typed.substr(0, COMMAND.size()))) return;
+  if (!std::ranges::any_of(connections.items(), is_spotify)) return;
+  if (std::exchange(app.state<SpotifyPlaylists>().is_asked, true)) return;
+  const auto keep = [](App& app, ApiResult<json::Value>&& answer) {
+    app.state<SpotifyPlaylists>().answer = std::move(answer);
+  };
+  send_command(app.link(), commands::FetchSpotifyPlaylists{app::answer_key(app, keep)});
+}
+
+CommandEntries load_connection_commands(App& app, std::string_view typed) {
+  const auto connections = app::load(app, routes::connections());
+  if (!connections) return {};
+  ask_for_playlists(app, *connections, typed);
+  return connection_commands(*connections, app.state<SpotifyPlaylists>().answer);
+}
+
+// One word, or the beginning of a connected account's command. All else is a message that starts with a slash.
+bool is_command_in_progress(std::string_view typed, const CommandEntries& of_connections) {
+  return text::words(typed).front() == typed || std::ranges::any_of(of_connections, [&](const CommandEntry& entry) {
+           return text::lower(command_display_name(*entry.command)).starts_with(typed);
+         });
+}
+
+// Answers what to say when nothing matches.
+Caption load_application_commands(App& app, Snowflake channel, CommandEntries& entries) {
+  const auto guild = store::guild_of(app.store(), channel);
+  Caption notice = "No commands match that";
+  bool is_loading = false;
+  for (const auto& route :
+       {guild ? routes::guild_commands(*guild) : routes::conversation_commands(channel), routes::own_commands()}) {
+    const auto index = app::load(app, route);
+    if (index)
+      add_commands(entries, *index);
+    else if (index.error)
+      notice = i18n::translate_format("Couldn't load commands: {error}", {{"error", index.error->text}});
+    else
+      is_loading = true;
+  }
+  return is_loading ? Caption("Loading commands…") : notice;
+}
+
+CommandEntries filter_commands(CommandEntries entries, std::string_view typed,
+                               const std::optional<std::string>& application) {
+  const std::string_view query = typed.substr(std::min(typed.find_first_not_of('/'), typed.size()));
+  std::erase_if(entries, [&](const CommandEntry& entry) {
+    return (application && entry.command->application.name != application) || !command_matches_query(entry, query);
+  });
+  return entries;
+}
+
+std::optional<std::string> choose(App& app, const CommandEntry& entry) {
+  if (!entry.connection.empty()) return entry.insert;
+  open_command_panel(app, entry.command);
+  return "";
+}
+
+}
+
+bool take_command_keys(App& app, Context& ctx, std::string_view draft) {
+  auto& state = app.state<Suggestions>();
+  if (!state.rect || state.draft != draft) return false;
+  state.keys = take_completion_keys(ctx.input(), true);
+  if (state.keys.escape) state.is_dismissed = true;
+  return true;
+}
+
+std::optional<std::string> suggest_commands(App& app, Context& ctx, Snowflake channel, std::string_view draft,
+                                            const Rect& box) {
+  auto& state = app.state<Suggestions>();
+  if (!draft.starts_with('/')) {
+    state = {};
+    return {};
+  }
+  const ListKeys keys = std::exchange(state.keys, {});
+  const bool is_edited = state.draft != draft;
+  if (is_edited) state = {.draft = std::string(draft), .application = state.application};
+  state.rect.reset();
+  const std::string typed = text::lower(draft);
+  CommandEntries all = load_connection_commands(app, typed);
+  if (state.is_dismissed || !is_command_in_progress(typed, all)) return {};
+  const Caption notice = load_application_commands(app, channel, all);
+  add_builtin_commands(all);
+
+  const CommandEntries matches = filter_commands(all, typed, state.application);
+  const auto count = std::max<ptrdiff_t>(std::ssize(matches), 1);
+  state.selected = size_t(((ptrdiff_t(state.selected) + keys.steps) % count + count) % count);
+  const PickerAnswer answer =
+      draw_command_picker(ctx, {box, all, matches, notice, state.application, state.selected, keys.moved || is_edited});
+  state.rect = answer.rect;
+  if (answer.clicked) return choose(app, matches[*answer.clicked]);
+  if (keys.accepted() && !matches.empty()) return choose(app, matches[state.selected]);
+  return {};
+}
+
+std::optional<Rect> command_picker_rect(App& app) {
+  return app.state<Suggestions>().rect;
+}
+
+void reset_command_picker(App& app) {
+  app.state<Suggestions>() = {};
+}
+
+}

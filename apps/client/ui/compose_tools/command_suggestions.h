@@ -1,0 +1,22 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "app/app.h"
+#include "ui/widgets/names.h"
+
+// While the text in the message box begins a slash command, the commands that it may name are offered.
+namespace ui::compose_tools {
+
+// Before the text field sees them. True: the picker is open, and arrows, Tab, Enter and Escape were its own.
+bool take_command_keys(App&, Context&, std::string_view draft);
+
+// Answers the text that replaces the draft, once something is chosen. An empty draft closes the picker.
+std::optional<std::string> suggest_commands(App&, Context&, Snowflake channel, std::string_view draft, const Rect& box);
+
+std::optional<Rect> command_picker_rect(App&);  // none: closed
+void reset_command_picker(App&);                // also forgets that Escape has closed it
+
+}

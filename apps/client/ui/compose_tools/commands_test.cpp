@@ -1,0 +1,140 @@
+#include <doctest/doctest.h>
+
+#include "app/messages/drafts.h"
+#include "testing/signed_in.h"
+#include "ui/compose_tools/command_panel.h"
+#include "ui/compose_tools/command_suggestions.h"
+#include "ui/compose_tools/commands.h"
+#include "ui/compose_tools/option_values.h"
+
+namespace ui::compose_tools {
+namespace {
+
+using discord::testing::GENERAL;
+
+struct Kitchen {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+
+  Kitchen() { server.settle(); }
+  std::string& draft() { return app::draft(ana.app, GENERAL); }
+  std::string last_message() { return std::string(server.channel(GENERAL).messages.back()["content"].text()); }
+  void enter(std::string_view text) {
+    ana.type(text);
+    ana.key(Key::Enter);
+  }
+};
+
+TEST_CASE("what is typed into an option is checked and converted by its type") {
+  struct Row {
+    uint8_t type;
+    std::string_view typed, sent;
+  };
+  using namespace option_type;
+  constexpr Row ROWS[] = {
+      {INTEGER, " +12 ", "12"},
+      {INTEGER, "+-1", "n needs a whole number."},
+      {INTEGER, "9223372036854775808", "n needs a whole number."},
+      {NUMBER, "2.5e-1", "0.25"},
+      {NUMBER, "inf", "n needs a number."},
+      {BOOLEAN, "false", "false"},
+      {USER, "<@!42>", R"("42")"},
+      {MENTIONABLE, "@PLINDOR BOT", R"("1004")"},
+      {USER, "nobody", "Couldn't find a user called nobody."},
+      {TEXT, "5", "5"},
+      {TEXT, "6", R"("6")"},
+      {TEXT, "  ", "Fill in n first."},
+  };
+  testing::Client client;
+  client.open_channel(Snowflake{12});
+  for (const auto& [type, typed, sent] : ROWS) {
+    CAPTURE(typed);
+    const CommandOption option{.type = type, .name = "n", .required = true, .choices = {{"five", 5}}};
+    const auto value = option_value(client.app.store(), option, typed);
+    CHECK((value ? to_text(**value) : value.error().text) == sent);
+  }
+}
+
+TEST_CASE("a connected account has commands; a platform's other names show only when typed") {
+  const json::Value accounts =
+      *json::parse(R"([{"type": "twitter", "id": "1", "name": "ana"}, {"type": "spotify", "id": "2", "name": "a"},
+                       {"type": "two words", "name": "ana"}, {"type": "steam", "name": " "}])");
+  const auto found = [&](std::string_view query, const Playlists& playlists = {}) {
+    std::string names;
+    for (const CommandEntry& entry : connection_commands(accounts, playlists))
+      if (command_matches_query(entry, query)) names += command_display_name(*entry.command);
+    return names;
+  };
+  CHECK(found("username") == "/twitter username/spotify username");
+  CHECK(found("x u") == "/x username");
+  CHECK(found("playlist") == "/spotify playlist");
+  CHECK(found("playlist", Playlists(*json::parse(R"([["Mix", "https://a.example"], ["odd"]])"))) ==
+        "/spotify playlist Mix");
+}
+
+TEST_CASE_FIXTURE(Kitchen, "a built-in command runs by keyboard alone, and typing goes on afterwards") {
+  enter("/spoi");
+  ana.key(Key::Enter);
+  CHECK(ana.shows("Fill in message first."));
+  enter(" the butler ");
+  CHECK(last_message() == "||the butler||");
+  enter("/shrug");
+  ana.key(Key::Enter);
+  CHECK(last_message() == "¯\\_(ツ)_/¯");
+  enter("/usr/bin is a folder");
+  CHECK(last_message() == "/usr/bin is a folder");
+}
+
+TEST_CASE_FIXTURE(Kitchen, "the picker filters by application, wraps around, and stays away after Escape") {
+  ana.click("Apps");
+  CHECK(draft() == "/");
+  CHECK(ana.shows("/pantry shelf add"));
+  ana.click("Built-in");
+  CHECK_FALSE(ana.shows("/pantry shelf add"));
+  ana.key(Key::ArrowUp);
+  ana.key(Key::Tab);
+  CHECK(ana.shows("— Marks your message as a spoiler."));
+  ana.key(Key::Escape);
+  CHECK_FALSE(is_command_panel_open(ana.app));
+
+  ana.type("/ste");
+  ana.key(Key::Escape);
+  CHECK_FALSE(command_picker_rect(ana.app));
+  ana.type("am u");
+  ana.click("/steam username");
+  CHECK(draft() == "ana_bakes");
+}
+
+TEST_CASE_FIXTURE(Kitchen, "a bot's command sends its options, and keeps them through a refusal") {
+  enter("/timer");
+  ana.type("12");
+  ana.click("What it sounds like");
+  ana.click("Whistle");
+  ana.click("repeat");
+  server.fault("/interactions", {.status = 400, .message = "No"});
+  ana.click("Send");
+  REQUIRE(is_command_panel_open(ana.app));
+  ana.key(Key::Enter);
+  CHECK(last_message() == R"(Noted: timer minutes=12 sound="whistle" repeat=true)");
+  CHECK_FALSE(is_command_panel_open(ana.app));
+}
+
+TEST_CASE_FIXTURE(Kitchen, "an index that fails is told when nothing else matches") {
+  server.fault("/guilds/100/application-command-index", {.status = 403, .message = "No"});
+  ana.type("/timer");
+  const auto texts = ana.screen.texts();
+  CHECK(std::ranges::any_of(texts, [](const auto& text) { return text.text.starts_with("Couldn't load commands: "); }));
+}
+
+TEST_CASE_FIXTURE(Kitchen, "a chip in a bot's profile begins its command") {
+  enter("/pantry");
+  ana.key(Key::Enter);
+  CHECK(last_message() == "Noted: pantry list");
+  ana.click("Sous Chef");
+  ana.click("/timer");
+  ana.key(Key::Enter);
+  CHECK(ana.shows("minutes*"));
+}
+
+}
+}

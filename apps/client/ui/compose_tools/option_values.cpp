@@ -1,0 +1,88 @@
+#include "ui/compose_tools/option_values.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+
+#include "base/text/characters.h"
+#include "text/i18n.h"
+
+namespace ui::compose_tools {
+namespace {
+
+using namespace discord::model;
+using json::Value;
+
+std::unexpected<base::Error> refusal(const char* english, i18n::Gap gap) {
+  return std::unexpected(base::Error{i18n::translate_format(english, {gap})});
+}
+
+template <class Number> std::optional<Number> number_from(std::string_view text) {
+  if (text.starts_with('+') && !text.starts_with("+-")) text.remove_prefix(1);
+  Number number{};
+  const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+  if (error != std::errc() || end != text.data() + text.size()) return {};
+  return number;
+}
+
+// "<@!12>", "@12" and "@ana" without their marks.
+std::string_view bare_user(std::string_view text) {
+  while (text.starts_with("<@")) text.remove_prefix(2);
+  while (text.starts_with('!')) text.remove_prefix(1);
+  while (text.ends_with('>')) text.remove_suffix(1);
+  while (text.starts_with('@')) text.remove_prefix(1);
+  return text;
+}
+
+// A user name is unique and a display name isn't, so nobody can take another's place by wearing their name.
+std::optional<Snowflake> user_called(const store::Store& store, std::string_view typed) {
+  const std::string name = text::lower(typed);
+  if (store->me && text::lower(store->me->username) == name) return store->me->id;
+  std::optional<Snowflake> by_display_name;
+  for (const auto& [id, user] : store->users) {
+    if (text::lower(user.username) == name) return id;
+    if (text::lower(display_name(user)) == name) by_display_name = id;
+  }
+  return by_display_name;
+}
+
+Result<Value> user_value(const store::Store& store, std::string_view text) {
+  const std::string_view who = bare_user(text);
+  if (!who.empty() && who.find_first_not_of("0123456789") == who.npos) return who;
+  if (const auto user = user_called(store, who); user && !who.empty()) return *user;
+  return refusal("Couldn't find a user called {id}.", {"id", who.empty() ? text : who});
+}
+
+Result<Value> converted(const store::Store& store, const CommandOption& option, std::string_view text) {
+  switch (option.type) {
+  case option_type::INTEGER:
+    if (const auto number = number_from<int64_t>(text)) return *number;
+    return refusal("{name} needs a whole number.", {"name", option.name});
+  case option_type::NUMBER:
+    if (const auto number = number_from<double>(text); number && std::isfinite(*number)) return *number;
+    return refusal("{name} needs a number.", {"name", option.name});
+  case option_type::BOOLEAN:
+    return text == "true";
+  case option_type::USER:
+  case option_type::MENTIONABLE:
+    return user_value(store, text);
+  default: {
+    const auto choice = std::ranges::find(option.choices, text, choice_text);
+    return choice == option.choices.end() ? Value(text) : choice->value;
+  }
+  }
+}
+
+}
+
+Result<std::optional<Value>> option_value(const store::Store& store, const CommandOption& option,
+                                          std::string_view typed) {
+  const std::string_view text = text::trim(typed);
+  if (text.empty() && option.required) return refusal("Fill in {name} first.", {"name", option.name});
+  if (text.empty()) return std::optional<Value>();
+  const Result<Value> value = converted(store, option, text);
+  if (!value) return std::unexpected(value.error());
+  return std::optional<Value>(std::in_place, *value);
+}
+
+}

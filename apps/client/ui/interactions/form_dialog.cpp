@@ -1,0 +1,282 @@
+#include "ui/interactions/form_dialog.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "app/file_choice.h"
+#include "app/requests.h"
+#include "backend/commands/requests.h"
+#include "backend/link.h"
+#include "store/channels.h"
+#include "store/guilds.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "ui/interactions/interactions.h"
+#include "ui/interactions/select_field.h"
+#include "ui/interactions/upload_field.h"
+#include "ui/widgets/emoji_text.h"
+#include "ui/widgets/label.h"
+#include "ui/widgets/modal.h"
+#include "ui/widgets/text_fields.h"
+
+namespace ui::interactions {
+namespace {
+
+struct FieldState {
+  bool is_open = false;  // a select's list
+  std::string error;     // why files were refused
+};
+
+struct Submission {
+  routes::Interaction interaction;
+  std::optional<double> sent_at{};  // none: its files are still being uploaded
+};
+
+struct FormDialog {
+  std::optional<ModalForm> form;  // none: closed
+  uint64_t number = 0;            // tells it from the forms before it
+  std::vector<FieldState> fields;
+  std::optional<Submission> submission;
+  std::string error;
+  bool is_error_new = false;
+};
+
+void close(FormDialog& dialog) {
+  dialog = {.number = dialog.number};
+}
+
+void fail(FormDialog& dialog, std::string_view why) {
+  dialog.submission.reset();
+  dialog.error = why;
+  dialog.is_error_new = true;
+}
+
+bool waits_for(const FormDialog& dialog, std::string_view nonce) {
+  return dialog.submission && dialog.submission->interaction.nonce == nonce;
+}
+
+void post(App& app, FormDialog& dialog, const json::Value& attachments) {
+  dialog.submission->sent_at = app.ctx().input().time;
+  const routes::Interaction& interaction = dialog.submission->interaction;
+  send(app, routes::submit_form(interaction, *dialog.form, attachments), interaction.nonce);
+}
+
+void submit(App& app, FormDialog& dialog) {
+  const ModalForm& form = *dialog.form;
+  const auto interaction = interaction_base(app, form.channel, form.application.id);
+  if (!interaction) return fail(dialog, interaction.error().text);
+  dialog.error.clear();
+  dialog.submission = {*interaction};
+  std::vector<FileUpload> files = files_of(form);
+  if (files.empty()) return post(app, dialog, {});
+  const auto uploaded = [nonce = interaction->nonce](App& app, ApiResult<json::Value>&& attachments) {
+    auto& dialog = app.state<FormDialog>();
+    if (!waits_for(dialog, nonce)) return;
+    attachments ? post(app, dialog, *attachments) : fail(dialog, attachments.error().text);
+  };
+  send_command(app.link(), commands::UploadAttachments{app::answer_key(app, uploaded), form.channel, std::move(files)});
+}
+
+// A busy form can't be closed, so it must not wait for ever.
+void give_up_on_silence(App& app, Context& ctx, const FormDialog& dialog) {
+  if (!dialog.submission || !dialog.submission->sent_at) return;
+  const double left = *dialog.submission->sent_at + double(PATIENCE.count()) - ctx.input().time;
+  if (left > 0)
+    ctx.request_redraw_after(left);
+  else
+    finish_submission(app, std::string(dialog.submission->interaction.nonce), false);
+}
+
+uint64_t upload_limit_mib(const store::Store& store, Snowflake channel) {
+  const int nitro = store->me ? store->me->premium_type.value_or(0) : 0;
+  const uint64_t mine = nitro == 2 ? 500 : nitro == 1 || nitro == 3 ? 50 : 20;
+  const Guild* guild = store::guild(store, store::guild_of(store, channel).value_or(Snowflake{}));
+  if (guild && has_feature(*guild, "MAX_FILE_SIZE_100_MB")) return std::max<uint64_t>(mine, 100);
+  if (guild && has_feature(*guild, "MAX_FILE_SIZE_50_MB")) return std::max<uint64_t>(mine, 50);
+  return mine;
+}
+
+void add_files(FormDialog& dialog, size_t place, const std::vector<FileUpload>& files) {
+  if (files.empty()) return;
+  dialog.fields[place].error = add_upload_files(std::get<UploadInput>(dialog.form->fields[place].input), files);
+}
+
+void browse(App& app, size_t place, const UploadInput& input) {
+  const auto chosen = [place, number = app.state<FormDialog>().number](App& app, const app::Paths& paths) {
+    auto& dialog = app.state<FormDialog>();
+    if (!dialog.form || dialog.number != number || dialog.submission) return;
+    std::vector<FileUpload> files;
+    for (const std::filesystem::path& path : paths) files.push_back({path.filename().string(), path});
+    add_files(dialog, place, files);
+  };
+  const bool several = input.max_files > 1;
+  app::choose_files(app, several ? Caption("Upload Files") : Caption("Upload File"), chosen,
+                    {several, types_text(input), input.allowed_exts});
+}
+
+// The first upload field with room.
+std::optional<size_t> drop_target(const FormDialog& dialog) {
+  if (dialog.submission) return {};
+  for (size_t i = 0; i < dialog.fields.size(); ++i) {
+    const auto* upload = std::get_if<UploadInput>(&dialog.form->fields[i].input);
+    if (upload && upload->files.size() < upload->max_files) return i;
+  }
+  return {};
+}
+
+void take_dropped_files(FormDialog& dialog, const InputState& input) {
+  const auto target = drop_target(dialog);
+  if (!target) return;
+  std::vector<FileUpload> files;
+  for (const FileInput& file : input.dropped_files) {
+    if (!file.path.empty())
+      files.push_back({file.path.filename().string(), file.path});
+    else if (file.bytes)
+      files.push_back({file.name, file.bytes});
+  }
+  add_files(dialog, *target, files);
+}
+
+void draw_head(Ui& ui, const ModalForm& form) {
+  const Rect head = ui.allocate({ui.available_width(), 32}).rect;
+  float left = head.min.x;
+  if (const std::string icon = application_icon_url(form.application); !icon.empty()) {
+    Image{.uri = icon, .corners = CornerRadii::same(12), .spinner = false}.paint(
+        ui, Rect::around({left + 12, head.center().y}, {24, 24}));
+    left += 36;
+  }
+  paint_line(ui, {left, head.center().y}, form.title.empty() ? i18n::translate("Form") : form.title, fonts::bold(24),
+             palette::current().header_primary, head.max.x - 44 - left);
+}
+
+// The application's name is bold, wherever a language puts it.
+TextJob warning_text(std::string_view application) {
+  constexpr std::string_view GAP = "{name}";
+  const std::string_view sentence =
+      i18n::translate("This form will be submitted to {name}. Do not share passwords or other sensitive information.");
+  const size_t at = sentence.find(GAP);
+  const auto look = [](FontSpec font) {
+    return drawcore::text::SectionFormat{.font = font, .line_height = 18, .colour = palette::current().header_primary};
+  };
+  TextJob job;
+  job.append(sentence.substr(0, at), 0, look(fonts::plain(14)));
+  job.append(application.empty() ? i18n::translate("this app") : application, 0, look(fonts::bold(14)));
+  job.append(sentence.substr(at + GAP.size()), 0, look(fonts::plain(14)));
+  return job;
+}
+
+void draw_warning(Ui& ui, std::string_view application) {
+  const Frame frame{.inner = {36, 12, 12, 12},
+                    .corners = CornerRadii::same(8),
+                    .fill = {19, 14, 4, 20},
+                    .line = {1, {77, 57, 16, 82}}};
+  const Response panel = frame.show(ui, [&](Ui& ui) {
+    ui.set_min_width(ui.available_width());
+    ui.label(warning_text(application));
+  });
+  const Vec2 c = panel.rect.min + Vec2{21, 22};
+  ui.painter().polygon({c + Vec2{0, -7}, c + Vec2{8, 6.5f}, c + Vec2{-8, 6.5f}}, {240, 178, 50, 255});
+  ui.painter().text(c + Vec2{0, 1.5f}, CENTER, "!", fonts::bold(10), {40, 30, 0, 255});
+}
+
+void draw_field_header(Ui& ui, const ModalField& field) {
+  const palette::Palette& colours = palette::current();
+  TextJob title = TextJob::single(field.label, fonts::medium(16), colours.header_primary);
+  if (field.required) title.append("*", 4, {.font = fonts::medium(16), .colour = colours.danger});
+  ui.label(std::move(title));
+  if (!field.description.empty()) {
+    ui.space(4);
+    label(ui, field.description, fonts::plain(14), colours.text_muted);
+  }
+  ui.space(8);
+}
+
+void draw_text_input(Ui& ui, const FormDialog& dialog, ModalField& field, Id id) {
+  auto& input = std::get<TextInput>(field.input);
+  const auto is_text = [](const ModalField& other) { return std::holds_alternative<TextInput>(other.input); };
+  const FieldAnswer answer =
+      text_field(ui, {.text = input.value,
+                      .id = id,
+                      .hint = field.placeholder,
+                      .rows = input.multiline ? 4 : 1,
+                      .limit = input.max_length,
+                      .enabled = !dialog.submission,
+                      .takes_focus = &field == &*std::ranges::find_if(dialog.form->fields, is_text)});
+  answer.response.describe(WidgetNode::TextEdit, field.label, input.value);
+  if (!answer.submitted) return;
+  answer.response.request_focus();  // the form may not be complete yet
+  modal::confirm(ui);
+}
+
+void draw_field(App& app, Ui& ui, FormDialog& dialog, size_t place) {
+  ModalField& field = dialog.form->fields[place];
+  if (const auto* display = std::get_if<TextDisplay>(&field.input))
+    return void(label(ui, display->content, fonts::plain(16), palette::current().text_normal));
+  FieldState& state = dialog.fields[place];
+  const Id id = Id::of("bot_modal_field", dialog.number, place);
+  const bool enabled = !dialog.submission;
+  draw_field_header(ui, field);
+  if (auto* select = std::get_if<SelectInput>(&field.input)) {
+    draw_select_field(ui, {*select, state.is_open, id, field.label, field.placeholder, enabled});
+  } else if (auto* upload = std::get_if<UploadInput>(&field.input)) {
+    const bool is_dragged_over = !ui.input().hovered_files.empty() && drop_target(dialog) == place;
+    const uint64_t limit = upload_limit_mib(app.store(), dialog.form->channel);
+    if (draw_upload_field(ui, {*upload, state.error, id, limit, enabled, is_dragged_over})) browse(app, place, *upload);
+  } else {
+    draw_text_input(ui, dialog, field, id);
+  }
+}
+
+void draw_body(App& app, Ui& ui, FormDialog& dialog) {
+  ui.spacing() = {};
+  draw_head(ui, *dialog.form);
+  ui.space(24);
+  draw_warning(ui, dialog.form->application.name);
+  for (size_t i = 0; i < dialog.fields.size(); ++i) {
+    ui.space(i == 0 ? 16 : 24);
+    ui.scope(Id::of(i), [&](Ui& ui) { draw_field(app, ui, dialog, i); });
+  }
+  if (dialog.error.empty()) return;
+  ui.space(12);
+  const Response line = label(ui, dialog.error, fonts::plain(14), palette::current().danger);
+  if (std::exchange(dialog.is_error_new, false)) line.scroll_to_me();
+}
+
+}
+
+void open_form(App& app, ModalForm form) {
+  auto& dialog = app.state<FormDialog>();
+  std::vector<FieldState> fields(form.fields.size());
+  dialog = {.form = std::move(form), .number = dialog.number + 1, .fields = std::move(fields)};
+}
+
+bool is_form_open(App& app) {
+  return app.state<FormDialog>().form.has_value();
+}
+
+void draw_form(App& app, Context& ctx) {
+  auto& dialog = app.state<FormDialog>();
+  if (!dialog.form) return;
+  give_up_on_silence(app, ctx, dialog);
+  take_dropped_files(dialog, ctx.input());
+  const auto is_complete = [&] { return std::ranges::all_of(dialog.form->fields, is_valid); };
+  const modal::Dialog look{.id = "application_form",
+                           .confirm = "Submit",
+                           .width = 480,
+                           .foot = modal::Foot::Halves,
+                           .enabled = is_complete(),
+                           .busy = dialog.submission.has_value()};
+  const modal::Answer answer = modal::show(ctx, look, [&](Ui& ui) { draw_body(app, ui, dialog); });
+  if (look.busy) return;
+  if (answer == modal::Dismissed) return close(dialog);
+  if (answer == modal::Confirmed && is_complete()) submit(app, dialog);
+}
+
+bool finish_submission(App& app, std::string_view nonce, bool succeeded) {
+  auto& dialog = app.state<FormDialog>();
+  if (!waits_for(dialog, nonce)) return false;
+  succeeded ? close(dialog) : fail(dialog, i18n::translate("Something went wrong. Try again."));
+  return true;
+}
+
+}

@@ -1,0 +1,83 @@
+#include <fstream>
+
+#include <doctest/doctest.h>
+#include <unistd.h>
+
+#include "app/file_choice.h"
+#include "testing/signed_in.h"
+#include "ui/interactions/form_dialog.h"
+#include "ui/interactions/upload_field.h"
+
+namespace ui::interactions {
+namespace {
+
+using discord::testing::GENERAL;
+
+struct Order {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+
+  Order() {
+    server.settle();
+    ana.type("/order");
+    ana.key(Key::Enter);
+    ana.key(Key::Enter);
+    REQUIRE(ana.shows("Your Order"));
+  }
+  std::string last_message() { return std::string(server.channel(GENERAL).messages.back()["content"].text()); }
+};
+
+TEST_CASE("an upload field takes all files or none, and says what it takes") {
+  const json::Value dispatch = *json::parse(R"({"channel_id": "1", "application": {"id": "2"}, "components": [
+    {"type": 18, "component": {"type": 19, "min_values": 5, "max_values": 2, "file_types": [".PDF", "video", "image"]}}]})");
+  UploadInput input = std::get<UploadInput>(modal_form_from(dispatch).value().fields.at(0).input);
+  CHECK(upload_hint(input, 20) == "Upload 2 image, video, or .PDF files under 20 MB.");
+  CHECK(add_upload_files(input, {{.name = "a.pdf"}, {.name = "b.jpg.zip"}}) ==
+        "Invalid file type. File must be image, video, or .PDF.");
+  CHECK(add_upload_files(input, {{.name = "Photo.JPG"}}) == "");
+  CHECK(add_upload_files(input, {{.name = "a.pdf"}, {.name = "b.pdf"}}) ==
+        "Too many uploads! You can upload up to 2 files.");
+  CHECK(input.files.size() == 1);
+}
+
+TEST_CASE_FIXTURE(Order, "a form is submitted once it is complete, after its files") {
+  ana.type("éé");
+  ana.key(Key::Enter);
+  CHECK(is_form_open(ana.app));
+  ana.type("s");
+  ana.click("Make a selection");
+  for (const char* side : {"Rice", "Bread", "Salad"}) ana.click(side);
+  ana.key(Key::Escape);
+  REQUIRE(ana.shows("Bread, Rice"));
+
+  const auto file = std::filesystem::temp_directory_path() / ("plate" + std::to_string(getpid()) + ".png");
+  std::ofstream(file) << "a picture";
+  ana.app.state<app::PresetFileChoice>().files = {file};
+  ana.click("browse");
+  ana.click("Submit");
+  std::filesystem::remove(file);
+  CHECK(last_message() == R"(Noted: order dish="éés" sides=["rice","bread"] looks=[0] )" + file.filename().string());
+  CHECK_FALSE(is_form_open(ana.app));
+}
+
+TEST_CASE_FIXTURE(Order, "a form that is refused or never answered keeps what was typed") {
+  ana.type("Stew");
+  SUBCASE("refused") {
+    server.fault("/interactions", {.status = 400});
+    ana.key(Key::Enter);
+  }
+  SUBCASE("never answered") {
+    server.world.tell = [](Snowflake, std::string_view, const json::Value&) {};
+    ana.key(Key::Enter);
+    ana.key(Key::Escape);
+    CHECK(is_form_open(ana.app));
+    ana.screen.advance(16);
+  }
+  CHECK(ana.shows("Something went wrong. Try again."));
+  CHECK(ana.shows("Stew"));
+  ana.key(Key::Escape);
+  CHECK_FALSE(is_form_open(ana.app));
+}
+
+}
+}

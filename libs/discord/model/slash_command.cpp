@@ -1,0 +1,79 @@
+#include "discord/model/slash_command.h"
+
+#include "base/json/reader.h"
+
+namespace discord::model {
+namespace {
+
+using json::Value;
+
+constexpr uint64_t CHAT_INPUT = 1;
+
+AppInfo application_of(const Value& command, const Value& applications) {
+  AppInfo found{.id = id_from(command["application_id"]).value_or(Snowflake{}), .name = "App"};
+  for (const Value& application : applications.items()) {
+    if (id_from(application["id"]) != found.id) continue;
+    if (application["name"].kind() == json::Kind::Text) found.name = application["name"].text();
+    found.icon = application["icon"].text();
+    break;
+  }
+  return found;
+}
+
+CommandOption option_from(const Value& record) {
+  CommandOption option{.type = record["type"].whole().value_or(option_type::TEXT),
+                       .name = std::string(record["name"].text()),
+                       .description = std::string(record["description"].text()),
+                       .required = record["required"].truth()};
+  for (const Value& choice : record["choices"].items())
+    option.choices.push_back({std::string(choice["name"].text()), choice["value"]});
+  return option;
+}
+
+// `level` is the command, a group or a sub-command. Only what has nothing below it can be run.
+void add_runnable(CommandIndex& index, SlashCommand command, const Value& level) {
+  bool is_runnable = level["type"].whole() != option_type::GROUP;
+  std::vector<CommandOption> options;
+  for (const Value& record : level["options"].items()) {
+    CommandOption option = option_from(record);
+    if (option.type != option_type::SUB_COMMAND && option.type != option_type::GROUP) {
+      options.push_back(std::move(option));
+    } else if (command.path.empty() || (level["type"].whole() == option_type::GROUP && command.path.size() == 1)) {
+      is_runnable = false;
+      SlashCommand below = command;
+      below.path.push_back(std::move(option.name));
+      add_runnable(index, std::move(below), record);
+    }
+  }
+  if (!is_runnable) return;
+  command.description = level["description"].text();
+  command.options = std::move(options);
+  index.commands.push_back(std::make_shared<SlashCommand>(std::move(command)));
+}
+
+}
+
+std::string command_display_name(const SlashCommand& command) {
+  std::string name = "/" + command.name;
+  for (const std::string& step : command.path) name += " " + step;
+  return name;
+}
+
+std::string choice_text(const CommandChoice& choice) {
+  return choice.value.kind() == json::Kind::Text ? std::string(choice.value.text()) : to_text(choice.value);
+}
+
+bool read(json::Reader& reader, CommandIndex& index) {
+  const Value root = reader.value();
+  for (const Value& command : root["application_commands"].items()) {
+    if (command["name"].text().empty() || command["type"].whole().value_or(CHAT_INPUT) != CHAT_INPUT) continue;
+    add_runnable(index,
+                 {.application = application_of(command, root["applications"]),
+                  .name = std::string(command["name"].text()),
+                  .record = std::make_shared<Value>(command)},
+                 command);
+  }
+  return !reader.failed();
+}
+
+}

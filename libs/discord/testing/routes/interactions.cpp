@@ -1,0 +1,129 @@
+// The kitchen's application, Sous Chef. It answers "/order" with a form, and all else by saying what it was given.
+#include <fmt/format.h>
+
+#include "discord/testing/edits.h"
+#include "discord/testing/furniture.h"
+#include "discord/testing/records.h"
+#include "discord/testing/routes.h"
+
+namespace discord::testing {
+namespace {
+
+using json::object, json::Value;
+
+constexpr char BOT[] = "souschef";
+constexpr int APPLICATION_COMMAND = 2, MODAL_SUBMIT = 5, COMMAND_ANSWER = 20;
+
+constexpr char COMMANDS[] = R"([
+  {"id": "901", "name": "order", "description": "Order something from the kitchen"},
+  {"id": "902", "name": "timer", "description": "Set a kitchen timer", "options": [
+    {"type": 4, "name": "minutes", "description": "How long it runs", "required": true},
+    {"type": 3, "name": "sound", "description": "What it sounds like",
+     "choices": [{"name": "Bell", "value": "bell"}, {"name": "Whistle", "value": "whistle"}]},
+    {"type": 5, "name": "repeat", "description": "Start again at the end"},
+    {"type": 6, "name": "cook", "description": "Who is called"},
+    {"type": 7, "name": "channel", "description": "Where it rings"},
+    {"type": 8, "name": "role", "description": "Who else is called"}]},
+  {"id": "903", "name": "pantry", "description": "The pantry", "options": [
+    {"type": 1, "name": "list", "description": "See what is left"},
+    {"type": 2, "name": "shelf", "description": "The shelves", "options": [
+      {"type": 1, "name": "add", "description": "Put something on a shelf", "options": [
+        {"type": 3, "name": "item", "description": "What it is", "required": true},
+        {"type": 10, "name": "kilos", "description": "What it weighs"},
+        {"type": 11, "name": "photo", "description": "What it looks like"}]}]}]}
+])";
+
+constexpr char ORDER_FORM[] = R"({"custom_id": "order", "title": "Your Order", "components": [
+  {"type": 10, "id": 1, "content": "The kitchen closes at ten."},
+  {"type": 18, "id": 2, "label": "Dish", "component":
+    {"type": 4, "id": 3, "custom_id": "dish", "style": 1, "required": true, "min_length": 3, "placeholder": "Soup"}},
+  {"type": 18, "id": 4, "label": "Sides", "description": "Two at most.", "component":
+    {"type": 3, "id": 5, "custom_id": "sides", "max_values": 2, "options": [
+      {"label": "Bread", "value": "bread", "description": "Baked this morning"},
+      {"label": "Salad", "value": "salad"}, {"label": "Rice", "value": "rice"}]}},
+  {"type": 18, "id": 6, "label": "How it should look", "component":
+    {"type": 19, "id": 7, "custom_id": "looks", "min_values": 0, "max_values": 2, "file_types": ["image"]}}
+]})";
+
+Value application(const Person& bot) {
+  return object({{"id", bot.id}, {"bot_id", bot.id}, {"name", bot.user["global_name"]}, {"icon", nullptr}});
+}
+
+Answer no_commands(Call&) {
+  return ok(object({{"applications", json::list()}, {"application_commands", json::list()}, {"version", "1"}}));
+}
+
+Answer guild_commands(Call& call) {
+  const Person* bot = call.world.person_by_name(BOT);
+  if (call.guild().id != KITCHEN || !bot) return no_commands(call);
+  const Value table = *json::parse(COMMANDS);
+  Value commands = json::list();
+  for (const Value& command : table.items())
+    commands.push(merged(command, object({{"type", 1}, {"application_id", bot->id}, {"version", "1"}})));
+  return ok(object(
+      {{"applications", json::list({application(*bot)})}, {"application_commands", commands}, {"version", "1"}}));
+}
+
+// "pantry shelf add item=\"salt\""
+std::string command_line(const Value& level) {
+  std::string line(level["name"].text());
+  if (level.has("value")) line += "=" + to_text(level["value"]);
+  for (const Value& option : level["options"].items()) line += " " + command_line(option);
+  return line;
+}
+
+std::string order_line(const Value& form) {
+  std::string line = "order";
+  for (const Value& label : form["components"].items()) {
+    const Value& field = label["component"];
+    line += fmt::format(" {}={}", field["custom_id"].text(), to_text(field[field.has("value") ? "value" : "values"]));
+  }
+  for (const Value& file : form["attachments"].items()) line += fmt::format(" {}", file["filename"].text());
+  return line;
+}
+
+Answer interact(Call& call) {
+  Person* bot = call.world.person_by_name(BOT);
+  if (!bot || id_of(call.body["application_id"]) != bot->id) refuse(404, "Unknown Application", 10002);
+  const auto channel = call.world.channels.find(id_of(call.body["channel_id"]));
+  if (channel == call.world.channels.end()) refuse(404, "Unknown Channel", 10003);
+  require_text(call.body, "session_id", 1, 100);
+
+  const Value& data = call.body["data"];
+  const auto type = call.body["type"].whole();
+  const Value which = object({{"id", new_id()}, {"nonce", call.body["nonce"]}});
+  call.world.tell(call.me->id, "INTERACTION_CREATE", which);
+  call.world.tell(call.me->id, "INTERACTION_SUCCESS", which);
+  if (type == APPLICATION_COMMAND && data["name"].text() == "order") {
+    const Value where = object({{"channel_id", channel->first}, {"application", application(*bot)}});
+    call.world.tell(call.me->id, "INTERACTION_MODAL_CREATE", merged(merged(*json::parse(ORDER_FORM), which), where));
+    return done();
+  }
+  const Value asked =
+      object({{"id", which["id"]}, {"type", type}, {"name", data["name"]}, {"user", user_record(*call.me)}});
+  post_message(call.world, channel->second, *bot,
+               object({{"type", COMMAND_ANSWER},
+                       {"content", "Noted: " + (type == MODAL_SUBMIT ? order_line(data) : command_line(data))},
+                       {"application_id", bot->id},
+                       {"interaction_metadata", asked}}));
+  return done();
+}
+
+void furnish_bot(World& world) {
+  world.add_person(BOT, BOT).user = object({{"global_name", "Sous Chef"}, {"bot", true}});
+}
+
+// clang-format off
+constexpr Route ROUTES[] = {
+    {"GET", "/guilds/:/application-command-index", guild_commands},
+    {"GET", "/channels/:/application-command-index", no_commands},
+    {"GET", "/users/@me/application-command-index", no_commands},
+    {"POST", "/interactions", interact},
+};
+// clang-format on
+
+}
+
+extern const Subject INTERACTIONS{.routes = ROUTES, .furnish = furnish_bot};
+
+}
