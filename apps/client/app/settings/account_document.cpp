@@ -45,7 +45,7 @@ bool read_bool_setting(App& app, std::string_view key, bool by_default) {
   return value.kind() == json::Kind::Bool ? value.truth() : by_default;
 }
 
-void write_setting(App& app, const std::string& key, const json::Value& value) {
+void write_setting(App& app, const std::string& key, const json::Value& value, const char* failure) {
   const auto set_to = [&](const json::Value& shown) {
     return [key, shown](App& app) {
       app.state<AccountDocument>().settings.set(key, shown);
@@ -54,8 +54,7 @@ void write_setting(App& app, const std::string& key, const json::Value& value) {
   };
   auto& document = app.state<AccountDocument>();
   ++document.writes;
-  change(app, routes::change_account_setting(key, value), set_to(value), set_to(document.settings[key]),
-         "Couldn't save that setting: {e}");
+  change(app, routes::change_account_setting(key, value), set_to(value), set_to(document.settings[key]), failure);
 }
 
 bool has_account_document(App& app) {
@@ -72,7 +71,7 @@ void set_in_list_setting(App& app, const std::string& key, discord::model::Snowf
   for (const json::Value& entry : app.state<AccountDocument>().settings[key].items())
     if (discord::model::id_from(entry) != id) entries.push_back(entry);
   if (listed) entries.emplace_back(id);
-  write_setting(app, key, std::move(entries));
+  write_setting(app, key, std::move(entries), "Couldn't save the privacy setting: {e}");
 }
 
 }

@@ -13,8 +13,10 @@ namespace app {
 
 void load_account_document(App&);
 
-bool read_bool_setting(App&, std::string_view key, bool by_default);   // the default also until it is loaded
-void write_setting(App&, const std::string& key, const json::Value&);  // shows at once; a refusal takes it back
+bool read_bool_setting(App&, std::string_view key, bool by_default);  // the default also until it is loaded
+// Shows at once; a refusal takes it back.
+void write_setting(App&, const std::string& key, const json::Value&,
+                   const char* failure = "Couldn't save that setting: {e}");
 
 // For the settings that list servers: "restricted_guilds".
 bool has_account_document(App&);

@@ -1,0 +1,40 @@
+#include <doctest/doctest.h>
+
+#include "app/navigation.h"
+#include "discord/routes/channels.h"
+#include "discord/testing/furniture.h"
+#include "store/channels.h"
+#include "testing/signed_in.h"
+#include "ui/server/server_dialogs.h"
+
+using discord::model::ChannelType, discord::testing::KITCHEN;
+
+TEST_CASE("a refused channel keeps its name for another try, and a private one stays hidden from others") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"}, ben{server, "ben"};
+  ui::server::open_create_channel(ana.app, KITCHEN, ChannelType::Text);
+  ana.click("Private Channel");
+  ana.click("Channel Name");
+  ana.type("Secret Sauce");
+  server.fault(discord::routes::create_channel(KITCHEN, {}).path, {.status = 403, .code = 50013});
+  ana.key(toolkit::Key::Enter);
+  CHECK(ana.shows("Couldn't create it"));
+  ana.click("Channel Name");
+  ana.key(toolkit::Key::Enter);
+  CHECK(ana.shows("Created."));
+  ana.screen.advance(1);
+  CHECK(ana.shows("secret-sauce"));
+  CHECK_FALSE(ben.shows("secret-sauce"));
+}
+
+TEST_CASE("a channel is deleted once the question is answered") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"}, ben{server, "ben"};
+  const auto general = *app::place(ana.app).channel;
+  ui::server::ask_to_delete_channel(ana.app, general);
+  CHECK(ana.shows("Are you sure you want to delete #general?"));
+  CHECK(store::channel(ben.app.store(), general));
+  ana.key(toolkit::Key::Tab);
+  ana.key(toolkit::Key::Enter);
+  CHECK_FALSE(store::channel(ben.app.store(), general));
+}
