@@ -8,6 +8,7 @@
 #include "backend/channel.h"
 #include "backend/command_loop.h"
 #include "discord/api/guard.h"
+#include "local/prefs/applied.h"
 #include "main/event_handlers.h"
 #include "main/frame_steps.h"
 #include "style/fonts.h"
@@ -70,11 +71,24 @@ SignedIn::SignedIn(Server& server, std::string_view name)
 
 SignedIn::~SignedIn() {
   std::erase(server_.clients_, this);
+  if (server_.clients_.empty()) prefs::set_applied({});  // they are the process's, and the next test expects defaults
 }
 
 void SignedIn::click(std::string_view label) {
   server_.settle();
   screen.click(label, [&](toolkit::Context& ctx) { draw(ctx); });
+  server_.settle();
+}
+
+void SignedIn::right_click(std::string_view label) {
+  server_.settle();
+  const auto* widget = screen.find(label);
+  if (!widget) throw std::runtime_error("no widget is called \"" + std::string(label) + '"');
+  screen.move(widget->rect.center());
+  frame();
+  screen.press(toolkit::PointerButton::Secondary);
+  frame();
+  screen.release(toolkit::PointerButton::Secondary);
   server_.settle();
 }
 

@@ -43,6 +43,7 @@ class SignedIn {
 
   // Each settles afterwards: the request is answered, and every client has drawn what followed from it.
   void click(std::string_view label);
+  void right_click(std::string_view label);
   void type(std::string_view text);
   void key(toolkit::Key, toolkit::Modifiers = {});
 

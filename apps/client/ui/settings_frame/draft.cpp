@@ -1,6 +1,5 @@
 #include "ui/settings_frame/draft.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "local/prefs/applied.h"
@@ -14,14 +13,10 @@ namespace {
 
 constexpr double ALARM_SECONDS = 0.9;
 
-bool is_saving(const OpenWindow& open) {
-  return std::ranges::any_of(open.sending, &Sending::saves_draft);
-}
-
 void save(App& app) {
   auto& open = app.state<OpenWindow>();
-  if (!open.draft || is_saving(open)) return;
-  open.save_failed = false;
+  if (!open.draft || open.draft->unanswered > 0) return;
+  open.draft->is_refused = false;
   open.is_starting_save = true;
   open.draft->save(app);
   open.is_starting_save = false;
@@ -33,7 +28,7 @@ float shake(double seconds) {
 }
 
 void draw_buttons(App& app, Ui& ui, bool alarmed) {
-  const bool saving = is_saving(app.state<OpenWindow>());
+  const bool saving = draft_slot(app)->unanswered > 0;
   ui.spacing().x = 4;
   if (button(ui, saving ? "Saving…" : "Save Changes", {.kind = ButtonKind::Confirm, .enabled = !saving}).clicked())
     app.later(save);
@@ -47,14 +42,13 @@ void discard_draft(App& app) {
   app.later([](App& app) { draft_slot(app).reset(); });
 }
 
-std::unique_ptr<AnyDraft>& draft_slot(App& app) {
+std::shared_ptr<AnyDraft>& draft_slot(App& app) {
   return app.state<OpenWindow>().draft;
 }
 
-void note_save_answered(App& app, bool failed) {
-  auto& open = app.state<OpenWindow>();
-  open.save_failed |= failed;
-  if (!is_saving(open) && !open.save_failed) open.draft.reset();
+void note_save_answered(AnyDraft& draft, bool failed) {
+  draft.is_refused |= failed;
+  if (--draft.unanswered == 0 && !draft.is_refused) draft.save_succeeded();
 }
 
 void draw_unsaved_bar(App& app, Ui& ui, const Rect& place) {

@@ -7,7 +7,7 @@
 namespace ui::settings_frame {
 
 // Called by "Save Changes". It checks the edits and sends them with settings_frame::send; the draft ends when all that
-// it sent has succeeded. If it sends nothing, the edits stay.
+// it sent has succeeded, unless it was edited further meanwhile. If it sends nothing, the edits stay.
 template <class Record> using Save = void (*)(App&, const Record& before, const Record& edited);
 
 // The copy of `saved` that the page's controls edit; called in every frame. While the copy differs the unsaved-changes
@@ -20,22 +20,32 @@ struct AnyDraft {
   virtual ~AnyDraft() = default;
   virtual const char* type() const = 0;
   virtual bool is_changed() const = 0;
-  virtual void save(App&) const = 0;
+  virtual void save(App&) = 0;
+  virtual void save_succeeded() = 0;
+
+  int unanswered = 0;  // requests of the running save
+  bool is_refused = false;
 };
-std::unique_ptr<AnyDraft>& draft_slot(App&);
+std::shared_ptr<AnyDraft>& draft_slot(App&);
 
 template <class Record> struct Draft : AnyDraft {
-  Record before, edited;
+  Record before, edited, sent;
   Save<Record> send = nullptr;
 
   const char* type() const override { return &base::type_key<Record>; }
   bool is_changed() const override { return edited != before; }
-  void save(App& app) const override { send(app, before, edited); }
+  void save(App& app) override {
+    sent = edited;
+    send(app, before, sent);
+  }
+  void save_succeeded() override {
+    if (is_changed()) before = sent;
+  }
 };
 
 template <class Record> Record& draft(App& app, const Record& saved, std::type_identity_t<Save<Record>> save) {
-  std::unique_ptr<AnyDraft>& slot = draft_slot(app);
-  if (!slot || slot->type() != &base::type_key<Record>) slot = std::make_unique<Draft<Record>>();
+  std::shared_ptr<AnyDraft>& slot = draft_slot(app);
+  if (!slot || slot->type() != &base::type_key<Record>) slot = std::make_shared<Draft<Record>>();
   auto& draft = static_cast<Draft<Record>&>(*slot);
   if (!draft.is_changed() && draft.before != saved) draft.before = draft.edited = saved;
   draft.send = save;

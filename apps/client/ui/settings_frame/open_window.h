@@ -16,7 +16,6 @@ namespace ui::settings_frame {
 struct Sending {
   discord::http::Method method;
   std::string path;
-  bool saves_draft = false;
   bool operator==(const Sending&) const = default;
 };
 
@@ -35,18 +34,17 @@ struct OpenWindow {
   std::optional<size_t> wanted_section{};
   bool mark_rests = false;  // on a section that was asked for, since the last ones can't reach the top
 
-  std::unique_ptr<AnyDraft> draft{};
+  std::shared_ptr<AnyDraft> draft{};   // shared, since the answer to its save may come after its page was left
   std::optional<double> refused_at{};  // when leaving was last refused
   std::vector<Sending> sending{};
   bool is_starting_save = false;  // what is sent now saves the draft
-  bool save_failed = false;
 };
 
 Id window_id(Shape);
 bool is_allowed(App&, const Page&, Snowflake target);
 void select_page(App&, const Page&, std::optional<size_t> section = {});  // not while drawing
 
-void note_save_answered(App&, bool failed);
+void note_save_answered(AnyDraft&, bool failed);
 
 void draw_sidebar(App&, Ui&);
 void draw_unsaved_bar(App&, Ui&, const Rect&);

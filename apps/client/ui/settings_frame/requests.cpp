@@ -27,13 +27,15 @@ uint64_t visit(App& app) {
 
 void send_any(App& app, const routes::Call& call, const char* failure, std::function<void(App&, void*)> succeeded) {
   auto& open = app.state<OpenWindow>();
-  const Sending sent = open.sending.emplace_back(call.method, call.path, open.is_starting_save);
+  const Sending sent = open.sending.emplace_back(call.method, call.path);
+  const std::shared_ptr<AnyDraft> saved_draft = open.is_starting_save ? open.draft : nullptr;
+  if (saved_draft) ++saved_draft->unanswered;
   app::request_any(app, call, [=, visit = open.visit](App& app, app::AnyAnswer& answer) {
     if (!answer) tell_refusal(app, failure, answer.error());
     auto& open = app.state<OpenWindow>();
     if (!open.window || open.visit != visit) return;
     open.sending.erase(std::ranges::find(open.sending, sent));
-    if (sent.saves_draft) note_save_answered(app, !answer);
+    if (saved_draft) note_save_answered(*saved_draft, !answer);
     if (answer) succeeded(app, answer->get());
   });
 }

@@ -53,8 +53,9 @@ void draw_list(App& app, Ui& ui) {
 }
 
 constexpr Page NAMES{.key = "NAMES", .title = "Names", .draw = draw_names};
+constexpr Page MORE_NAMES{.key = "MORE_NAMES", .title = "More names", .draw = draw_names};
 constexpr Page LIST{.key = "LIST", .title = "List", .draw = draw_list};
-constexpr Entry ENTRIES[] = {NAMES, LIST};
+constexpr Entry ENTRIES[] = {NAMES, MORE_NAMES, LIST};
 constexpr Window WINDOW{
     .shape = Shape::Sheet,
     .entries = [] { return std::span<const Entry>(ENTRIES); },
@@ -72,6 +73,11 @@ struct Settings {
     ana.click("Your name here");
     ana.type("Chef");
   }
+  void save_without_answer() {
+    server.fault(routes::set_nickname(KITCHEN, {}, "").path, {.kind = Fault::Stall});
+    ana.click("Save Changes");
+    REQUIRE(ana.shows("Saving…"));
+  }
 
   ::testing::Server server;
   ::testing::SignedIn ana{server, "ana"};
@@ -81,6 +87,7 @@ TEST_CASE_FIXTURE(Settings, "settings: unsaved changes hold the page and the win
   edit();
   ana.click("List");
   ana.key(Key::Escape);
+  ana.key(Key::R, {.ctrl = true});
   REQUIRE(ana.shows(UNSAVED));
 
   for (int i = 0; i < 60; ++i) ana.frame();  // until the bar stands still
@@ -98,12 +105,42 @@ TEST_CASE_FIXTURE(Settings, "settings: a refused save keeps what was typed, a sa
   CHECK(ana.shows("Couldn't save the name: "));
   CHECK(ana.shows("Chef"));
 
-  server.fault(path, {.kind = Fault::Stall});
-  ana.click("Save Changes");
-  CHECK(ana.shows("Saving…"));
+  save_without_answer();
   server.release();
   CHECK_FALSE(ana.shows(UNSAVED));
   CHECK(ana.shows("Chef"));
+}
+
+TEST_CASE_FIXTURE(Settings, "settings: what is typed during a save stays, as an unsaved change") {
+  edit();
+  save_without_answer();
+  ana.click("Your name here");
+  ana.key(Key::End);
+  ana.type(" Ana");
+
+  server.release();
+
+  CHECK(ana.shows("Chef Ana"));
+  ana.click("Reset");
+  CHECK_FALSE(ana.shows("Chef Ana"));
+  CHECK(ana.shows("Chef"));
+}
+
+TEST_CASE_FIXTURE(Settings, "settings: the late answer to one page's save leaves the next page's draft alone") {
+  edit();
+  save_without_answer();
+  ana.click("Your name here");
+  ana.key(Key::End);
+  for (int i = 0; i < 4; ++i) ana.key(Key::Backspace);
+  ana.click("More names");
+  ana.click("Your name here");
+  ana.type("Baker");
+  CHECK(ana.shows("Save Changes"));
+
+  server.release();
+
+  CHECK(ana.shows("Baker"));
+  CHECK(ana.shows(UNSAVED));
 }
 
 TEST_CASE_FIXTURE(Settings, "settings: an answer from an earlier opening doesn't reach the page") {

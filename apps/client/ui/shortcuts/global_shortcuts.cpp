@@ -51,6 +51,10 @@ void toggle_full_screen(App& app) {
   app.ctx().send({.kind = WindowCommand::Fullscreen, .flag = !full});
 }
 
+void reload(App& app) {
+  if (settings_frame::may_leave(app)) app::reload_account(app);
+}
+
 void focus_search(App& app) {
   if (popout::any_open(app.ctx())) return settings_frame::focus_search(app);
   const app::Place& place = app::place(app);
@@ -82,7 +86,7 @@ constexpr Shortcut SHORTCUTS[] = {
     {Key::K, true, false, Shift::Up, in_place_of_overlay<quick_switcher::toggle>},
     {Key::Comma, true, false, Shift::Up, in_place_of_overlay<settings::toggle>},
     {Key::F, true, false, Shift::Up, focus_search},
-    {Key::R, true, false, Shift::Any, app::reload_account},
+    {Key::R, true, false, Shift::Any, reload},
     {Key::Slash, true, false, Shift::Any, toggle_overlay},
     {Key::Questionmark, true, false, Shift::Any, toggle_overlay},
     {Key::M, true, false, Shift::Down, sidebar::toggle_mute},

@@ -78,7 +78,7 @@ void draw_details(App& app, Context& ctx) {
     ui.space(16);
     if (text_link(ui, "Revoke Ban", palette::current().danger).clicked()) modal::confirm(ui);
   });
-  if (answer == modal::Confirmed) revoke(app, ban->user->id);
+  if (answer == modal::Confirmed) app.later([user = ban->user->id](App& app) { revoke(app, user); });
   if (answer != modal::Open) ban.reset();
 }
 

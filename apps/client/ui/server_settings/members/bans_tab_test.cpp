@@ -57,12 +57,7 @@ TEST_CASE("bans: the server's menu leads there only for who may ban") {
   testing::SignedIn cleo{server, "cleo"}, ben{server, "ben"};
   CHECK(app::wishes::server_settings_tabs(ben.app, KITCHEN).empty());
 
-  cleo.screen.move(cleo.screen.find("Kitchen Table")->rect.center());
-  cleo.frame();
-  cleo.screen.press(toolkit::PointerButton::Secondary);
-  cleo.frame();
-  cleo.screen.release(toolkit::PointerButton::Secondary);
-  server.settle();
+  cleo.right_click("Kitchen Table");
   cleo.click("Server Settings");
   cleo.click("Bans");
 

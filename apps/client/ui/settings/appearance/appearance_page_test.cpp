@@ -16,7 +16,6 @@ struct AppearancePage {
     ana.app.later(app::wishes::OpenUserSettings{"APPEARANCE"});
     server.settle();
   }
-  ~AppearancePage() { prefs::set_applied({}); }
 
   void scroll_to(std::string_view section) {
     ana.click(section);
