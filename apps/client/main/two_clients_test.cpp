@@ -163,7 +163,7 @@ TEST_CASE_FIXTURE(Conversation, "a forwarded message brings a copy of what it sa
   check_both_show({"Tea?"});
   const Snowflake channel = *app::place(ana.app).channel;
   const auto draw = [&](Context& ctx) { client::run_frame(ana.app, ctx); };
-  ui::share_dialog::forward(ana.app, channel, ana.messages().front().id);
+  ui::chat::share_dialog::forward(ana.app, channel, ana.messages().front().id);
   ana.screen.frames(3, draw);
   ana.screen.click("#" + std::string(store::channel_name(ana.app.store(), channel)), draw);
   ana.screen.click("Send", draw);

@@ -16,9 +16,9 @@ namespace app::wishes {
 
 // What a lower room wishes -> the higher room that does it.
 void ToggleUserPopout::operator()(App& app) const { ui::profile::toggle_user_popout(app, user, guild, at); }
-void ShareProfile::operator()(App& app) const { ui::share_dialog::share_profile(app, user); }
-void AskToRemoveFriend::operator()(App& app) const { ui::friend_menu::ask_to_remove(app, user, where); }
-void CreateThread::operator()(App& app) const { ui::new_thread::open(app, channel); }
+void ShareProfile::operator()(App& app) const { ui::chat::share_dialog::share_profile(app, user); }
+void AskToRemoveFriend::operator()(App& app) const { ui::friends::friend_menu::ask_to_remove(app, user, where); }
+void CreateThread::operator()(App& app) const { ui::chat::new_thread::open(app, channel); }
 void StartCommand::operator()(App& app) const { ui::composer::start_command(app, channel, name); }
 void DropUploads::operator()(App& app) const { ui::composer::take_uploads(app, channel); }
 void EditCustomStatus::operator()(App& app) const { ui::accounts::edit_custom_status(app); }

@@ -16,7 +16,7 @@
 #include "ui/widgets/list_rows.h"
 #include "ui/widgets/open_layers.h"
 
-namespace ui::manage_accounts {
+namespace ui::accounts::manage_accounts {
 namespace {
 
 constexpr float WIDTH = 432;

@@ -4,7 +4,7 @@
 #include "toolkit/fwd.h"
 
 // The dialog with all accounts of this machine.
-namespace ui::manage_accounts {
+namespace ui::accounts::manage_accounts {
 
 void open(App&);
 void draw(App&, toolkit::Context&);

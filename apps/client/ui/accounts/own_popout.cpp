@@ -14,7 +14,7 @@
 #include "ui/widgets/label.h"
 #include "ui/widgets/popout.h"
 
-namespace ui::own_popout {
+namespace ui::accounts::own_popout {
 namespace {
 
 constexpr float WIDTH = 300;

@@ -4,7 +4,7 @@
 #include "toolkit/types.h"
 
 // One's own profile above the account panel, with what one sets about oneself.
-namespace ui::own_popout {
+namespace ui::accounts::own_popout {
 
 void toggle(App&, const toolkit::Rect& panel);
 void close(App&);

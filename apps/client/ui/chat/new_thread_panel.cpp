@@ -21,7 +21,7 @@
 #include "ui/widgets/setting_rows.h"
 #include "ui/widgets/text_fields.h"
 
-namespace ui::new_thread {
+namespace ui::chat::new_thread {
 namespace {
 
 struct NewThread {

@@ -8,7 +8,7 @@ class Ui;
 }
 
 // The form that starts a thread with its first message, at the window's right edge.
-namespace ui::new_thread {
+namespace ui::chat::new_thread {
 
 void open(App&, discord::model::Snowflake channel);
 bool is_open(App&);  // for the channel one looks at

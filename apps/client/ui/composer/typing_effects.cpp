@@ -11,7 +11,7 @@
 #include "drawcore/text/galley.h"
 #include "style/colour_math.h"
 
-namespace ui::typing_effects {
+namespace ui::composer::typing_effects {
 namespace {
 
 using namespace toolkit;

@@ -9,7 +9,7 @@
 #include "toolkit/painter.h"
 
 // Letters that jump and change colour while one types, if the user likes that. The settings show them, too.
-namespace ui::typing_effects {
+namespace ui::composer::typing_effects {
 
 // Since when each character of a text is there.
 struct History {

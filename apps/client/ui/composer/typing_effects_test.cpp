@@ -2,7 +2,7 @@
 
 #include "ui/composer/typing_effects.h"
 
-namespace ui::typing_effects {
+namespace ui::composer::typing_effects {
 
 TEST_CASE("only what was typed just now moves") {
   const prefs::Typing pop{.typing_animation = prefs::TypingAnimation::Pop};

@@ -19,7 +19,7 @@
 #include "ui/widgets/modal.h"
 #include "ui/widgets/named_sentence.h"
 
-namespace ui::friend_menu {
+namespace ui::friends::friend_menu {
 namespace {
 
 struct Menu {

@@ -5,7 +5,7 @@
 #include "toolkit/types.h"
 
 // What one can do with somebody on the friends page, and the question before a friendship ends.
-namespace ui::friend_menu {
+namespace ui::friends::friend_menu {
 
 void open(App&, discord::model::Snowflake user, toolkit::Vec2 at);
 void draw(App&, toolkit::Context&);

@@ -65,7 +65,7 @@ Rect draw_sidebar(App& app, Context& ctx) {
 void draw_right_panel(App& app, Context& ctx) {
   constexpr float WIDTH = 420;
   const search::Search* search = search::shown_search(app);
-  if (!search && !new_thread::is_open(app)) return;
+  if (!search && !chat::new_thread::is_open(app)) return;
   const Panel panel{.side = Panel::Right,
                     .id = Id::of(search ? "search_panel" : "new_thread"),
                     .size = WIDTH,
@@ -74,7 +74,7 @@ void draw_right_panel(App& app, Context& ctx) {
                     .frame = filled(palette::current().bg_primary)};
   panel.show(ctx, [&](Ui& ui) {
     paint_theme_gradient(ui.ctx(), ui.painter(), ui.max_rect(), 0, Pane::Base);
-    search ? chat::draw_search_results(app, ui, *search) : new_thread::draw(app, ui);
+    search ? chat::draw_search_results(app, ui, *search) : chat::new_thread::draw(app, ui);
   });
 }
 

@@ -8,7 +8,7 @@
 #include "toolkit/ui.h"
 #include "ui/widgets/label.h"
 
-namespace ui::toast_stack {
+namespace ui::main_frame::toast_stack {
 namespace {
 
 constexpr Vec2 FROM_CORNER{-16, -96};

@@ -3,7 +3,7 @@
 #include "app/app.h"
 #include "toolkit/fwd.h"
 
-namespace ui::toast_stack {
+namespace ui::main_frame::toast_stack {
 
 // The notices in the window's lower right corner, above everything else and never in the pointer's way.
 void draw(app::App&, toolkit::Context&);

@@ -10,7 +10,7 @@ namespace {
 void draw(testing::Client& client) {
   client.screen.frames(2, [&](toolkit::Context& ctx) {
     app::drop_old_toasts(client.app, ctx);
-    ui::toast_stack::draw(client.app, ctx);
+    ui::main_frame::toast_stack::draw(client.app, ctx);
   });
 }
 

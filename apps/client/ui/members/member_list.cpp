@@ -88,7 +88,7 @@ void draw(List& list, Ui& ui, const store::ListedMember& member) {
   }
   if (row.secondary_clicked())
     list.app.later([user, guild = list.guild, at = row.pointer_pos().value_or(row.rect.center())](App& app) {
-      member_menu::open(app, {guild, user}, at);
+      moderation::member_menu::open(app, {guild, user}, at);
     });
 }
 

@@ -31,7 +31,7 @@
 #include "ui/widgets/icons.h"
 #include "ui/widgets/menu.h"
 
-namespace ui::member_menu {
+namespace ui::moderation::member_menu {
 namespace {
 
 using moderation::Member;

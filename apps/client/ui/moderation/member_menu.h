@@ -5,7 +5,7 @@
 #include "ui/moderation/requests.h"
 
 // What one can do with a member of a server, by right-click on a name or picture.
-namespace ui::member_menu {
+namespace ui::moderation::member_menu {
 
 void open(App&, const moderation::Member&, toolkit::Vec2 at);
 bool is_open(App&);

@@ -8,7 +8,7 @@
 #include "toolkit/types.h"
 
 // The small popouts around a call share one slot, so that at most one of them is open.
-namespace ui::popout_slot {
+namespace ui::moderation::popout_slot {
 
 struct PopoutTarget {
   enum Kind : uint8_t { CallControls, User, Stream } kind = User;

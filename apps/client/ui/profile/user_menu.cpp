@@ -24,7 +24,7 @@
 #include "ui/profile/header/profile_banner.h"
 #include "ui/profile/popout_host.h"
 
-namespace ui::user_menu {
+namespace ui::profile::user_menu {
 namespace {
 
 using guild_menu::MenuItem;

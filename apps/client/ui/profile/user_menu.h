@@ -7,7 +7,7 @@
 #include "toolkit/types.h"
 
 // "More" on a profile.
-namespace ui::user_menu {
+namespace ui::profile::user_menu {
 
 void toggle(App&, const discord::model::User&, std::optional<discord::model::Snowflake> guild,
             const toolkit::Rect& button);

@@ -24,7 +24,7 @@
 #include "ui/widgets/popout.h"
 #include "ui/widgets/remote_image.h"
 
-namespace ui::server_preview {
+namespace ui::server::server_preview {
 namespace {
 
 using discord::addresses::MEDIA;

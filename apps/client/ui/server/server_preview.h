@@ -5,7 +5,7 @@
 #include "toolkit/types.h"
 
 // A server's card, also of one that one hasn't joined.
-namespace ui::server_preview {
+namespace ui::server::server_preview {
 
 void toggle(App&, discord::model::Snowflake guild, toolkit::Vec2 at);
 void draw(App&, toolkit::Context&);

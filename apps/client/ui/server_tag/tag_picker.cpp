@@ -24,7 +24,7 @@
 #include "ui/widgets/popout.h"
 #include "ui/widgets/remote_image.h"
 
-namespace ui::tag_picker {
+namespace ui::server_tag::tag_picker {
 namespace {
 
 struct Picker {

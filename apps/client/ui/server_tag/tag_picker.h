@@ -4,7 +4,7 @@
 #include "toolkit/types.h"
 
 // Whose tag one wears beside one's name.
-namespace ui::tag_picker {
+namespace ui::server_tag::tag_picker {
 
 void toggle(App&, const toolkit::Rect& button);
 bool is_open(App&);

@@ -113,7 +113,7 @@ void draw_account(App& app, Ui& ui, const Rect& panel, float right, const Plate&
   const Response account = ui.interact(area, Id::of("panel_account"), Sense::clicks());
   const bool hovered = is_lit(account);
   account.hand().describe(WidgetNode::Button, store->me ? display_name(*store->me) : i18n::translate("Account"));
-  if (account.clicked()) app.later([panel](App& app) { own_popout::toggle(app, panel); });
+  if (account.clicked()) app.later([panel](App& app) { accounts::own_popout::toggle(app, panel); });
   if (const std::string& trouble = app.state<app::Session>().trouble; !trouble.empty())
     tooltip(account, std::string_view(trouble));
   if (store->me) paint_nameplate(ui, panel, 8, *store->me, {.row = NameplateLook::Account, .hovered = hovered});

@@ -19,7 +19,7 @@
 #include "ui/sidebar/dm_list.h"
 #include "ui/widgets/icons.h"
 
-namespace ui::dm_menu {
+namespace ui::sidebar::dm_menu {
 namespace {
 
 using guild_menu::MenuItem;

@@ -5,7 +5,7 @@
 #include "toolkit/types.h"
 
 // What a right click on a conversation opens.
-namespace ui::dm_menu {
+namespace ui::sidebar::dm_menu {
 
 void open(App&, discord::model::Snowflake channel, toolkit::Vec2 at);
 void draw(App&, toolkit::Context&);

@@ -12,7 +12,7 @@
 #include "ui/guild_menu/server_actions.h"
 #include "ui/widgets/icons.h"
 
-namespace ui::server_header_menu {
+namespace ui::sidebar::server_header_menu {
 namespace {
 
 using guild_menu::MenuItem, guild_menu::MenuItems;

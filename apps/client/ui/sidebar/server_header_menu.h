@@ -5,7 +5,7 @@
 #include "toolkit/types.h"
 
 // The menu under the server's name at the top of its channels.
-namespace ui::server_header_menu {
+namespace ui::sidebar::server_header_menu {
 
 bool is_open(App&);
 void toggle(App&, discord::model::Snowflake guild, const toolkit::Rect& header, float width);

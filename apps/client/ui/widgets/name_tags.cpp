@@ -52,7 +52,7 @@ float paint_bot_tag(Ui& ui, Vec2 at, const User& user) {
   return right;
 }
 
-Response server_tag(Ui& ui, const WornTag& tag, Id id) {
+Response server_tag_chip(Ui& ui, const WornTag& tag, Id id) {
   const Rect rect = ui.allocate({server_tag_width(ui.painter(), tag), 18}).rect;
   const Response response = ui.interact(rect, id, Sense::clicks());
   paint_server_tag(ui, {rect.min.x, rect.center().y}, tag);

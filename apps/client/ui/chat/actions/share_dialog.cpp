@@ -32,7 +32,7 @@
 #include "ui/widgets/modal.h"
 #include "ui/widgets/text_fields.h"
 
-namespace ui::share_dialog {
+namespace ui::chat::share_dialog {
 namespace {
 
 struct ShareDialog {

@@ -5,7 +5,7 @@
 #include "toolkit/fwd.h"
 
 // Where to? For a message that is forwarded, or somebody's profile.
-namespace ui::share_dialog {
+namespace ui::chat::share_dialog {
 
 using discord::model::Snowflake;
 

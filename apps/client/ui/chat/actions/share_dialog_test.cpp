@@ -4,7 +4,7 @@
 #include "testing/client.h"
 #include "ui/chat/actions/share_dialog.h"
 
-namespace ui::share_dialog {
+namespace ui::chat::share_dialog {
 
 using backend::commands::SendMessage;
 

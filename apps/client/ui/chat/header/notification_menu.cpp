@@ -5,7 +5,7 @@
 
 #include "ui/guild_menu/notification_items.h"
 
-namespace ui::notification_menu {
+namespace ui::chat::notification_menu {
 namespace {
 
 struct NotificationMenu {

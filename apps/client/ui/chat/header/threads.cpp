@@ -36,7 +36,7 @@ void draw_title(App& app, Ui& ui, Snowflake channel) {
       label(ui, "Threads", fonts::bold(16), colours.header_primary);
       ui.with_layout(Layout::row_from_right(), [&](Ui& ui) {
         if (!button(ui, "Create", {.min_size = {64, 28}}).clicked()) return;
-        app.later([=](App& app) { new_thread::open(app, channel); });
+        app.later([=](App& app) { chat::new_thread::open(app, channel); });
         popout::close(ui);
       });
     });

@@ -149,7 +149,7 @@ void open_menu_on_click(App& app, const Ui& ui, const Message& message, const Re
   if (!ui.input().pointer.clicked(PointerButton::Secondary)) return;
   const Vec2 at = ui.input().pointer.interact_pos.value_or(place.center());
   app.later([=, channel = message.channel_id, id = message.id](App& app) {
-    if (!member_menu::is_open(app)) open_message_menu(app, channel, id, at);  // the author was clicked
+    if (!moderation::member_menu::is_open(app)) open_message_menu(app, channel, id, at);  // the author was clicked
   });
 }
 

@@ -36,11 +36,11 @@ void draw_author_link(App& app, Ui& ui, const Message& message, std::optional<fl
 void draw_author_tag(App& app, Ui& ui, const User& author, Id id) {
   const auto tag = guild_tag(author);
   if (!tag) return;
-  const Response chip = server_tag(ui, *tag, id);
+  const Response chip = server_tag_chip(ui, *tag, id);
   const auto guild = server_tag_guild(author);
   if (!guild || !chip.clicked()) return;
   const Vec2 at = chip.pointer_pos().value_or(Vec2{chip.rect.max.x, chip.rect.min.y});
-  app.later([=, guild = *guild](App& app) { server_preview::toggle(app, guild, at); });
+  app.later([=, guild = *guild](App& app) { server::server_preview::toggle(app, guild, at); });
 }
 
 void react_to_author(App& app, const Message& message, const Response& response) {
@@ -53,7 +53,7 @@ void react_to_author(App& app, const Message& message, const Response& response)
     app.later(
         [=, user = message.author](App& app) { profile::toggle_user_popout(app, user, guild, at + Vec2{12, -40}); });
   if (response.secondary_clicked() && guild && !message.webhook_id)
-    app.later([=, user = message.author](App& app) { member_menu::open(app, {*guild, user}, at); });
+    app.later([=, user = message.author](App& app) { moderation::member_menu::open(app, {*guild, user}, at); });
 }
 
 }

@@ -74,7 +74,7 @@ void draw_server_tag(App& app, Ui& ui, const ShownPerson& shown, const WornTag& 
   if (const Guild* worn = guild ? store::guild(app.store(), *guild) : nullptr) tooltip(chip, Caption(worn->name));
   if (!chip.hand().describe(WidgetNode::Button, tag.text).clicked() || !guild) return;
   const Vec2 at = chip.pointer_pos().value_or(rect.max);
-  app.later([at, guild = *guild](App& app) { server_preview::toggle(app, guild, at); });
+  app.later([at, guild = *guild](App& app) { server::server_preview::toggle(app, guild, at); });
 }
 
 // What follows in the wrapping row begins a new line.
@@ -88,13 +88,13 @@ void draw_tag_button(App& app, Ui& ui, const ShownPerson& shown) {
   const Colour ink = shown.colours.interactive_normal;
   const IconLook look{.glyph = 10,
                       .tooltip = "Server tag",
-                      .active = tag_picker::is_open(app),
+                      .active = server_tag::tag_picker::is_open(app),
                       .fill = Shades{.lit = palette::faint(41)},
                       .ink = Shades{ink, ink},
                       .radius = 4};
   const char* icon = guild_tag(shown.user) ? icons::CHEVRON_DOWN : icons::ADD;
   if (icon_button_at(ui, box, ui.id().with("server_tag"), icon, look).clicked())
-    app.later([box](App& app) { tag_picker::toggle(app, box); });
+    app.later([box](App& app) { server_tag::tag_picker::toggle(app, box); });
 }
 
 }

@@ -29,7 +29,7 @@ constexpr Choice<ColourMotion> COLOUR_MOTIONS[] = {
 
 // The sample types itself once, and again for each motion that is picked.
 struct Preview {
-  typing_effects::History history;
+  composer::typing_effects::History history;
   std::optional<Motion> motion;
   double began = 0;
 };
@@ -76,10 +76,11 @@ void draw_preview(App& app, Ui& ui, const prefs::Typing& typing) {
   const GalleyRef galley =
       Text(typed).font(fonts::plain(16)).colour(colours.text_normal).layout(ui, box.width() - 32, true);
   ui.painter().rect(box, CornerRadii::same(8), colours.input_bg, {1, colours.border});
-  typing_effects::paint(ui.painter(), {box.min.x + 16, box.center().y - ui.ctx().row_height(fonts::plain(16)) / 2},
-                        galley, typing, preview.history, colours.text_normal, now, animated);
+  composer::typing_effects::paint(ui.painter(),
+                                  {box.min.x + 16, box.center().y - ui.ctx().row_height(fonts::plain(16)) / 2}, galley,
+                                  typing, preview.history, colours.text_normal, now, animated);
   if (!animated) return;
-  if (typed != sample || typing_effects::moving(typing, preview.history, now))
+  if (typed != sample || composer::typing_effects::moving(typing, preview.history, now))
     ui.ctx().request_redraw();
   else if (typing.typing_color_mode == ColourMode::Animated && window_is_active(ui.input()))
     ui.ctx().request_redraw_after(1. / 30);
