@@ -97,6 +97,7 @@ struct Page {
 };
 
 struct Pages {
+  uint64_t errors_forgotten = 0;
   std::map<PageKey, Page> by_key;
 };
 
@@ -202,6 +203,11 @@ void forget(App& app, const Call& call) {
 void forget_load_errors(App& app) {
   for (auto& [key, page] : app.state<Pages>().by_key)
     if (page.has_error()) page.again = true;
+  ++app.state<Pages>().errors_forgotten;
+}
+
+uint64_t load_errors_forgotten(App& app) {
+  return app.state<Pages>().errors_forgotten;
 }
 
 std::string answer_key(App& app, Answered answered) {

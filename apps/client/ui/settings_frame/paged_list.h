@@ -51,6 +51,8 @@ template <class Item> class PagedList {
   explicit PagedList(const ListKind<Item>& kind) : kind_(kind) {}
 
   void draw(App& app, Ui& ui) {
+    if (const uint64_t count = app::load_errors_forgotten(app); std::exchange(errors_forgotten_, count) != count)
+      loaded_->paging.error.reset();
     const std::vector<Item>& items = loaded_->items;
     const auto matches = [&](std::string_view query, size_t i) {
       return kind_.id(items[i]) && kind_.matches(query, items[i]);
@@ -87,6 +89,7 @@ template <class Item> class PagedList {
   }
 
   const ListKind<Item>& kind_;
+  uint64_t errors_forgotten_ = 0;
   std::shared_ptr<Loaded> loaded_ = std::make_shared<Loaded>();  // shared, since an answer may outlive the window
 };
 

@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "app/requests.h"
 #include "app/wishes/settings.h"
 #include "testing/signed_in.h"
 
@@ -50,6 +51,15 @@ TEST_CASE_FIXTURE(BansTab, "bans: a refusal is told and keeps the ban") {
 
   CHECK(cleo.shows("Couldn't revoke the ban"));
   CHECK(cleo.shows("oscar"));
+}
+
+TEST_CASE_FIXTURE(BansTab, "bans: a list that failed to load is asked for again after a reconnect") {
+  server.fault("/guilds/100/bans", {.status = 403, .code = 50013});
+  REQUIRE(cleo.shows("Try Again"));
+
+  app::forget_load_errors(cleo.app);
+
+  CHECK(cleo.shows("Mallory"));
 }
 
 TEST_CASE("bans: the server's menu leads there only for who may ban") {
