@@ -1,5 +1,6 @@
 #include "plindor/config_file.h"
 
+#include "base/json/salvage.h"
 #include "base/json/value.h"
 #include "base/json/writer.h"
 
@@ -49,7 +50,7 @@ void write_plugin(json::Writer& writer, const PluginConfig& plugin) {
 }
 
 ConfigFile read_config(std::string_view text) {
-  const json::Value file = json::parse(text).value_or(nullptr);
+  const json::Value file = json::salvage(text);
   ConfigFile config{.theme = read_theme(field(file, "theme", 1))};
   for (const auto& [id, record] : field(file, "plugins", 0).members()) config.plugins.emplace(id, read_plugin(record));
   return config;

@@ -1,13 +1,14 @@
 #include "local/prefs/store.h"
 
 #include "base/files.h"
+#include "base/json/salvage.h"
 
 namespace prefs {
 
 json::Value File::read() const {
   const auto text = files::read(path_);
-  auto file = json::parse(text.value_or(""));
-  return file && file->kind() == json::Kind::Object ? std::move(*file) : json::object({});
+  auto file = json::salvage(text.value_or(""));
+  return file.kind() == json::Kind::Object ? std::move(file) : json::object({});
 }
 
 bool File::save(json::Value now) {
@@ -22,8 +23,7 @@ bool File::save(json::Value now) {
 }
 
 bool wants_system_title_bar(const std::filesystem::path& file) {
-  const auto text = files::read(file).value_or("");
-  return json::Reader(text).get<bool>("windows_title_bar");
+  return File(file).read()["windows_title_bar"].truth();
 }
 
 }
