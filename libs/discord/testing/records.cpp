@@ -36,7 +36,7 @@ json::Value presence_record(const Person& person) {
   return json::object({{"user", json::object({{"id", person.id}})},
                        {"status", is_online ? person.presence["status"] : json::Value("offline")},
                        {"activities", is_online ? person.presence["activities"] : json::list()},
-                       {"client_status", json::object({})}});
+                       {"client_status", is_online ? json::object({{"desktop", person.presence["status"]}}) : json::object({})}});
 }
 
 json::Value member_record(const World& world, const Guild& guild, Snowflake person) {
