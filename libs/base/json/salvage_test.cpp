@@ -1,7 +1,6 @@
-#include "base/json/salvage.h"
-
 #include <doctest/doctest.h>
 
+#include "base/json/salvage.h"
 #include "base/json/writer.h"
 
 TEST_CASE("json: a damaged object loses only the members that are damaged") {

@@ -33,10 +33,11 @@ json::Value user_record(const Person& person) {
 
 json::Value presence_record(const Person& person) {
   const bool is_online = !person.presence.is_null() && person.presence["status"].text() != "invisible";
-  return json::object({{"user", json::object({{"id", person.id}})},
-                       {"status", is_online ? person.presence["status"] : json::Value("offline")},
-                       {"activities", is_online ? person.presence["activities"] : json::list()},
-                       {"client_status", is_online ? json::object({{"desktop", person.presence["status"]}}) : json::object({})}});
+  return json::object(
+      {{"user", json::object({{"id", person.id}})},
+       {"status", is_online ? person.presence["status"] : json::Value("offline")},
+       {"activities", is_online ? person.presence["activities"] : json::list()},
+       {"client_status", is_online ? json::object({{"desktop", person.presence["status"]}}) : json::object({})}});
 }
 
 json::Value member_record(const World& world, const Guild& guild, Snowflake person) {

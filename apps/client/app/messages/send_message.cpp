@@ -80,8 +80,8 @@ Snowflake make_nonce() {
   return {discord::model::snowflake_at(format::now_ms()).value | (counter++ & 0xFFF)};
 }
 
-void send_message(App& app, Snowflake channel, std::string text, std::vector<FileUpload> files) {
-  if (!app.store()->me) return;
+bool send_message(App& app, Snowflake channel, std::string text, std::vector<FileUpload> files) {
+  if (!app.store()->me) return true;
   ReplyTarget reply;
   if (place(app).channel == channel) {
     reply = std::exchange(app.state<ReplyTarget>(), {});
@@ -97,12 +97,16 @@ void send_message(App& app, Snowflake channel, std::string text, std::vector<Fil
                           .nonce = to_string(nonce),
                           .attachments = std::move(files)};
   if (reply.message) add_reply(app, message, reply);
-  if (text::trim(message.content).empty() && message.attachments.empty()) return;
-  if (!run_before_send_hooks(plugin_host(app), message)) return toast(app, "A Plindor plugin blocked this message.");
+  if (text::trim(message.content).empty() && message.attachments.empty()) return true;
+  if (!run_before_send_hooks(plugin_host(app), message)) {
+    toast(app, "A Plindor plugin blocked this message.");
+    return false;
+  }
 
   note_emoji_uses(app, emoji::emoji_use_keys(message.content), EmojiUse::Message);
   store::apply_message_create(app.store(), shown_copy(app.store(), message, nonce));
   send_command(app.link(), commands::SendMessage{std::move(message)});
+  return true;
 }
 
 void message_user(App& app, Snowflake user, std::string text) {
@@ -117,8 +121,9 @@ void message_user(App& app, Snowflake user, std::string text) {
 
 void message_user_in_passing(App& app, Snowflake user, std::string text) {
   if (const store::Channel* conversation = store::direct_message_with(app.store(), user))
-    return send_message(app, conversation->id, std::move(text));
-  open_conversation(app, {user, std::move(text), true});
+    send_message(app, conversation->id, std::move(text));
+  else
+    open_conversation(app, {user, std::move(text), true});
 }
 
 void conversation_opened(App& app, Snowflake channel) {

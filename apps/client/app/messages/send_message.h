@@ -12,8 +12,8 @@ namespace app {
 using discord::model::FileUpload, discord::model::Snowflake;
 
 // Shows the message at once, as a copy that gives way to the service's own. Takes the reply that is being written.
-// White space without files sends nothing.
-void send_message(App&, Snowflake channel, std::string text, std::vector<FileUpload> files = {});
+// White space without files sends nothing. False: a plug-in blocked it, and the user has been told.
+bool send_message(App&, Snowflake channel, std::string text, std::vector<FileUpload> files = {});
 
 // Opens the direct messages with them, made first when there are none; sends the text there, if any.
 void message_user(App&, Snowflake user, std::string text = {});

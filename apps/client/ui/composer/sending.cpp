@@ -6,6 +6,7 @@
 #include <ranges>
 
 #include "app/messages/chat_orders.h"
+#include "app/messages/drafts.h"
 #include "app/messages/read_marks.h"
 #include "app/messages/send_message.h"
 #include "app/settings/plugins.h"
@@ -69,8 +70,10 @@ void send(App& app, Snowflake channel, std::string& draft) {
   std::vector<FileUpload> files = take_uploads(app, channel);
   if (text.empty() && files.empty()) return;
   // The store stays as it is while its messages are being drawn.
-  app.later([channel, text = std::string(text), files = std::move(files)](App& app) mutable {
-    app::send_message(app, channel, std::move(text), std::move(files));
+  app.later([channel, text = std::string(text), files = std::move(files)](App& app) {
+    if (app::send_message(app, channel, text, files)) return;
+    app::give_back_draft(app, channel, text);
+    give_back_uploads(app, channel, files);
   });
   draft.clear();
   app.state<LastTyping>() = {};

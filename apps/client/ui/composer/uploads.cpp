@@ -130,6 +130,15 @@ std::vector<FileUpload> take_uploads(App& app, Snowflake channel) {
   return files;
 }
 
+void give_back_uploads(App& app, Snowflake channel, std::span<const FileUpload> files) {
+  for (const FileUpload& file : files) {
+    if (const auto* path = std::get_if<std::filesystem::path>(&file.source))
+      attach_file(app, channel, *path);
+    else
+      attach_bytes(app, channel, file.name, std::get<std::shared_ptr<const std::string>>(file.source));
+  }
+}
+
 bool has_uploads(App& app, Snowflake channel) {
   const auto& by_channel = app.state<PendingUploads>().by_channel;
   const auto uploads = by_channel.find(channel);

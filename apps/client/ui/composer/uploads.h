@@ -24,6 +24,7 @@ void attach_files(App&, Snowflake channel, std::span<const std::filesystem::path
 void attach_bytes(App&, Snowflake channel, std::string name, std::shared_ptr<const std::string>);
 
 std::vector<FileUpload> take_uploads(App&, Snowflake channel);  // none wait any more
+void give_back_uploads(App&, Snowflake channel, std::span<const FileUpload>);
 bool has_uploads(App&, Snowflake channel);
 void draw_uploads(App&, toolkit::Ui&, Snowflake channel);  // a row of cards; nothing when none wait
 

@@ -1,6 +1,7 @@
 // The page, and each plug-in that a room draws, in whole clients.
 #include <doctest/doctest.h>
 
+#include "app/messages/drafts.h"
 #include "app/messages/message_actions.h"
 #include "app/messages/send_message.h"
 #include "app/navigation.h"
@@ -11,6 +12,7 @@
 #include "store/relationships.h"
 #include "testing/signed_in.h"
 #include "ui/chat/actions/message_menu.h"
+#include "ui/composer/uploads.h"
 
 namespace {
 
@@ -49,6 +51,19 @@ TEST_CASE_FIXTURE(Plugins, "plug-ins: a switch and a setting on the page change 
 
   send(ana, "https://example.org/?utm_source=x");
   CHECK(newest().content == "https://example.org/?utm_source=x");
+}
+
+TEST_CASE_FIXTURE(Plugins, "plug-ins: a blocked message keeps its text and its files in the message box") {
+  static constexpr plindor::Plugin BLOCKS{
+      .before_send = [](plindor::Plugin::Context, plindor::OutgoingMessage&) { return false; }};
+  host.entries.push_back({.plugin = &BLOCKS, .enabled = true});
+  ui::composer::attach_bytes(ana.app, channel(), "menu.txt", std::make_shared<const std::string>("soup"));
+  ana.click("Message #general");
+  ana.type("tonight");
+  ana.key(toolkit::Key::Enter);
+  CHECK(ana.shows("A Plindor plugin blocked this message."));
+  CHECK(app::draft(ana.app, channel()) == "tonight");
+  CHECK(ana.shows("menu.txt"));
 }
 
 TEST_CASE_FIXTURE(Plugins, "plug-ins: a deleted message stays until its menu removes it") {
