@@ -1,0 +1,57 @@
+#pragma once
+
+#include <map>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "calls/frame_textures.h"
+
+namespace backend::events {
+struct CallMedia;
+struct Camera;
+}
+
+// The user's camera in the call and on trial, and the cameras of the others.
+namespace camera {
+
+using app::App;
+using discord::model::Snowflake;
+
+struct Camera {
+  std::shared_ptr<voice::CameraFeed> feed;  // sent to the call
+  bool starting = false;
+  bool preview_open = false;  // the dialog that shows the test picture before anything is sent
+  golive::FrameTexture texture;
+};
+
+struct RemoteCameras {
+  std::shared_ptr<voice::RemoteVideoFrames> frames;
+  std::map<Snowflake, golive::FrameTexture> textures;
+};
+
+bool is_on(App&);  // or starting
+void toggle_camera(App&);
+void confirm_preview(App&);
+void cancel_preview(App&);
+
+std::optional<toolkit::Texture> update_self_preview(App&);
+std::optional<toolkit::Texture> user_video_texture(App&, Snowflake user);  // the own user's too
+bool has_video(App&, Snowflake user);                                      // uploads nothing
+
+// The test picture goes nowhere. The camera is released in the first frame that doesn't ask for the picture.
+void start_camera(App&);  // not while the call has the camera
+void stop_camera_test(App&);
+bool is_testing(App&);  // or starting to
+std::optional<toolkit::Texture> update_test_preview(App&);
+const std::optional<std::string>& test_error(App&);  // translated
+
+void refresh_camera_list(App&);
+const std::optional<std::vector<voice::ShareSource>>& camera_list(App&);  // none: not listed yet
+
+void update_camera(App&, toolkit::Context&);  // each frame
+void camera_changed(App&, backend::events::Camera&&);
+void call_media_changed(App&, backend::events::CallMedia&&);
+
+}

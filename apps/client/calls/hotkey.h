@@ -1,0 +1,14 @@
+#pragma once
+
+#include <cstdint>
+
+// The push-to-talk key, which is heard wherever the focus is.
+namespace hotkey {
+
+// A number of platform/global_keys.h; 0: the microphone opens by voice activity. The key is polled only while
+// `is_needed`, so that a client outside a call sleeps.
+void set_push_to_talk(uint32_t key, bool is_needed);
+
+bool takes_middle_button();  // then that button starts no autoscroll
+
+}

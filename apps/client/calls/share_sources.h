@@ -1,0 +1,40 @@
+#pragma once
+
+#include <map>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "base/result.h"
+#include "calls/golive.h"
+
+// The state of the Go Live dialog. Sources and thumbnails fill in by themselves.
+namespace golive {
+
+enum class SourceTab : uint8_t { Screens, Applications };
+
+struct GoLiveDialog {
+  // None: loading. Where voice::desktop_picks_source(), the desktop's picker opens and the list is the one source
+  // chosen.
+  std::optional<Result<std::vector<voice::ShareSource>>> sources;
+  std::map<std::string, FrameTexture> thumbnails;  // by source id
+  std::optional<std::string> selected;
+  SourceTab tab = SourceTab::Screens;
+  uint32_t height = 720;  // 0: the source's
+  uint32_t frames_per_second = 30;
+  bool share_audio = true;
+};
+
+struct SharePicker {
+  std::optional<GoLiveDialog> dialog;
+};
+
+void open_go_live_dialog(App&);  // in a connected call, while not streaming
+void close_go_live_dialog(App&);
+GoLiveDialog* go_live_dialog(App&);  // null: closed
+
+std::optional<toolkit::Texture> thumbnail(const GoLiveDialog&, const std::string& source_id);
+std::optional<ShareChoice> share_choice(const GoLiveDialog&);  // for start_streaming; none: nothing is selected
+
+}

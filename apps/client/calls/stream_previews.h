@@ -1,0 +1,25 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+
+#include "app/app.h"
+#include "discord/model/snowflake.h"
+
+// What is shown of a stream beside its video.
+namespace golive {
+
+// Ask in every frame that shows it: the service renders a new picture, which is fetched once a minute.
+std::optional<std::string> stream_preview_url(app::App&, const std::string& stream_key);
+
+struct ActivityLine {
+  std::string name;
+  std::string verb;  // translated: "Playing", "Listening to"
+  std::optional<std::string> picture;
+  std::optional<int64_t> start;  // Unix milliseconds
+};
+
+std::optional<ActivityLine> activity_line(app::App&, discord::model::Snowflake user);
+
+}

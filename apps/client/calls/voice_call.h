@@ -1,0 +1,86 @@
+#pragma once
+
+#include <chrono>
+#include <cstdint>
+#include <deque>
+#include <optional>
+#include <set>
+#include <string>
+#include <string_view>
+
+#include "app/app.h"
+#include "discord/model/snowflake.h"
+#include "media/audio/cues.h"
+
+// The call that the account is in or is joining from here. What changes it runs as an action, never while drawing.
+namespace voice_call {
+
+using app::App;
+using discord::model::Snowflake;
+using Time = std::chrono::steady_clock::time_point;
+
+constexpr size_t PINGS_KEPT = 60;
+
+struct PingSample {
+  Time at;
+  uint32_t milliseconds = 0;
+};
+
+struct VoiceServer {
+  std::string token, endpoint;
+};
+
+// To join again, the account first leaves the channel: only then does the service name a server anew.
+struct Rejoin {
+  std::string reason;
+  Time at;  // when to leave
+  std::optional<Time> left_at;
+  bool left_confirmed = false;
+};
+
+struct VoiceCall {
+  std::optional<Snowflake> guild;  // none: in a conversation
+  Snowflake channel{};
+
+  bool connected = false;
+  bool encrypted = false;  // from end to end; known once connected
+  std::string status;      // the engine's last word before that: "connecting", "discovering", "securing" …
+  std::optional<Time> connected_at, first_connected_at;
+  std::set<Snowflake> speaking;
+  std::optional<uint32_t> last_ping;    // milliseconds
+  std::deque<PingSample> ping_history;  // newest last
+  bool popout_open = false;             // of the voice panel
+
+  Time joined_at;        // or when the engine was last told to connect
+  uint64_t attempt = 0;  // reports of the engine with another number are of an earlier connection
+  std::optional<std::string> joined_session, session_id;  // the gateway's at the join; that of our voice state
+  std::optional<VoiceServer> server;
+  bool connect_pending = false;  // the engine was told of this server
+  std::optional<uint32_t> sent_bitrate;
+
+  std::optional<Rejoin> rejoin;
+  uint64_t rejoin_count = 0;
+  bool expect_channel_less = false;  // the echo of a rejoin's leaving is still to come
+};
+
+struct Current {
+  std::optional<VoiceCall> call;
+};
+
+VoiceCall* current(App&);  // null: no call
+bool is_connected(App&);
+bool is_in(App&, Snowflake channel);     // connected or on the way
+bool is_speaking(App&, Snowflake user);  // in this call
+
+void join_voice(App&, Snowflake channel);  // the call's own channel: shows it
+void leave_voice(App&);
+void show_call(App&);  // opens the call's channel, if there is a call
+
+// The flags are app.state<prefs::SelfVoice>(); who is deafened is muted too.
+void toggle_mute(App&);
+void toggle_deafen(App&);
+
+void play_call_cue(App&, audio::SoundCue);                  // if the user wants it, at the output volume
+std::string voice_server_label(std::string_view endpoint);  // "rotterdam1234"
+
+}

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+
+// Keys and mouse buttons as they are held at this moment, whichever window has the focus. Under Wayland that is known
+// only while an X11 window has it. A key's number is the one that preference files keep: 'A' is 65, Space 32.
+namespace global_keys {
+
+constexpr uint32_t MIDDLE_BUTTON = 4, BACK_BUTTON = 5, FORWARD_BUTTON = 6;
+
+std::string key_name(uint32_t key);  // "Left Ctrl", "F9", "Mouse 4"
+
+// A connection of its own to the display; for one thread at a time.
+class Keyboard {
+ public:
+  Keyboard();  // without a display no key is ever down
+  ~Keyboard();
+
+  bool is_down(uint32_t key);
+  std::optional<uint32_t> held_key();  // for choosing a shortcut; never the left or the right mouse button
+
+ private:
+  std::unique_ptr<struct Connection> connection_;
+};
+
+}
