@@ -1,0 +1,52 @@
+#include "ui/server_settings/guild_record.h"
+
+#include "app/toasts.h"
+#include "base/json/reader.h"
+#include "base/text/characters.h"
+#include "discord/routes/guild_settings.h"
+#include "store/guilds.h"
+#include "ui/settings_frame/requests.h"
+
+namespace ui::server_settings {
+namespace {
+
+using settings_frame::target;
+
+void send_change(App& app, const GuildSettings& before, const GuildSettings& after, const char* failure,
+                 app::Action then) {
+  const auto route = routes::change_guild(target(app), before, after);
+  settings_frame::send(app, route, failure, [then = std::move(then)](App& app, const json::Value& guild) {
+    json::Reader reader = json::lenient(guild);
+    store::apply_guild_update(app.store(), reader);
+    GuildSettings* loaded = app::find_loaded(app, routes::guild_settings(target(app)));
+    if (auto answered = guild.as<GuildSettings>(); loaded && answered) *loaded = std::move(*answered);
+    if (then) then(app);
+  });
+}
+
+}
+
+app::Loaded<GuildSettings> load_guild_settings(App& app) {
+  return settings_frame::load(app, routes::guild_settings(target(app)));
+}
+
+void change_guild_settings(App& app, FunctionRef<void(GuildSettings&)> edit, const char* failure, app::Action then) {
+  const GuildSettings* loaded = app::find_loaded(app, routes::guild_settings(target(app)));
+  if (!loaded) return;
+  GuildSettings edited = *loaded;
+  edit(edited);
+  send_change(app, *loaded, edited, failure, std::move(then));
+}
+
+void save_guild_settings(App& app, const GuildSettings& before, const GuildSettings& edited) {
+  const size_t length = text::length(text::trim(edited.name));
+  if (length < 2 || length > 100)
+    return app::toast_error(app, "Server names must be between 2 and 100 characters long.");
+  send_change(app, before, edited, SAVING_GUILD_FAILED, {});
+}
+
+bool is_changing_guild(App& app) {
+  return settings_frame::is_sending(app, routes::change_guild(target(app), {}, {}));
+}
+
+}

@@ -1,0 +1,23 @@
+#pragma once
+
+#include <functional>
+
+#include "app/requests.h"
+#include "discord/model/guild_settings.h"
+#include "ui/widgets/names.h"
+
+// The settings of the window's guild, which several tabs share. An accepted change reaches them and the store at once.
+namespace ui::server_settings {
+
+inline constexpr char SAVING_GUILD_FAILED[] = "Couldn't save the server settings: {e}";
+
+app::Loaded<GuildSettings> load_guild_settings(App&);
+
+// Sends what `edit` changes in a copy of the loaded settings, without the unsaved-changes bar.
+void change_guild_settings(App&, FunctionRef<void(GuildSettings&)> edit, const char* failure = SAVING_GUILD_FAILED,
+                           app::Action then = {});
+
+void save_guild_settings(App&, const GuildSettings& before, const GuildSettings& edited);  // for a draft
+bool is_changing_guild(App&);
+
+}
