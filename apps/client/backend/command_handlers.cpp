@@ -55,6 +55,7 @@ constexpr CommandHandler COMMAND_HANDLERS[] = {
     on<guild_subscription>,
     on<member_request>,
     on<member_search>,
+    on<sounds_request>,
     on<guild_profile_task>,
     on<change_role_task>,
     on<modify_channel>,

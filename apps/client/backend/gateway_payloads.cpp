@@ -12,6 +12,7 @@ enum : int {
   STREAM_DELETE = 19,
   STREAM_WATCH = 20,
   STREAM_SET_PAUSED = 22,
+  REQUEST_SOUNDBOARD_SOUNDS = 31,
   SUBSCRIBE = 37
 };
 
@@ -54,6 +55,10 @@ Value member_search(const commands::SearchGuildMembers& search) {
   return payload(
       REQUEST_MEMBERS,
       object({{"guild_id", search.guild}, {"query", search.query}, {"limit", MOST_FOUND}, {"presences", true}}));
+}
+
+Value sounds_request(const commands::RequestSoundboardSounds& request) {
+  return payload(REQUEST_SOUNDBOARD_SOUNDS, object({{"guild_ids", request.guilds}}));
 }
 
 Value voice_state_payload(const commands::UpdateVoiceState& state) {

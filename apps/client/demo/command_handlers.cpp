@@ -2,6 +2,7 @@
 #include "demo/command_handlers.h"
 
 #include "backend/commands/session.h"
+#include "backend/commands/soundboard.h"
 #include "backend/commands/streams.h"
 #include "demo/client_users.h"
 #include "demo/command_lines.h"
@@ -77,6 +78,7 @@ constexpr CommandHandler COMMAND_HANDLERS[] = {
     ignored<commands::FetchMessageRequestData>,
     ignored<commands::FetchGameCovers>,
     ignored<commands::RequestGuildMembers>,
+    ignored<commands::RequestSoundboardSounds>,
     ignored<commands::StartVoiceCall>,
     ignored<commands::StopVoiceCall>,
     ignored<commands::SetMuteDeaf>,

@@ -26,6 +26,7 @@
 #include "app/settings/css_theme.h"
 #include "app/sounds.h"
 #include "ui/search/search.h"
+#include "ui/soundboard/sounds.h"
 
 namespace client {
 namespace {
@@ -67,6 +68,7 @@ constexpr EventHandler EVENT_HANDLERS[] = {
     on<app::invite_sent>,
     on<app::bytes_served>,
     on<app::cue_fetched>,
+    on<ui::soundboard::sound_fetched>,
     on<app::profile_loaded>,
     on<app::guild_profile_loaded>,
     on<app::invite_created>,

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "media_files/sound_reader.h"
+
+namespace audio {
+
+// All of the file at once. A soundboard sound lasts five seconds; what goes on beyond ten is cut off.
+struct DecodedSound {
+  media_files::SoundForm form;
+  std::vector<float> samples;
+};
+Result<DecodedSound> decode_soundboard_sound(std::string_view file);
+
+// On a thread of its own, to its end. The volume is 0 to 2. What fails is logged.
+void play_soundboard_sound(std::shared_ptr<const std::string> file, float volume);
+
+}
