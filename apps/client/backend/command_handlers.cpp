@@ -13,7 +13,7 @@
 #include "backend/tasks/plain_actions.h"
 #include "backend/tasks/servers.h"
 #include "backend/tasks/shop.h"
-#include "backend/voice_commands.h"
+#include "backend/tasks/voice_calls.h"
 #include "backend/tasks/theme_stylesheet.h"
 
 namespace backend {
@@ -66,7 +66,15 @@ constexpr CommandHandler COMMAND_HANDLERS[] = {
     on<set_status>,
     on<update_presence>,
     on<update_voice_state>,
+    on<follow_voice_move>,
+    on<start_voice_call>,
+    on<stop_voice_call>,
     on<set_mute_deaf>,
+    on<set_user_volume>,
+    on<set_voice_bitrate>,
+    on<set_camera>,
+    on<connect_own_stream>,
+    on<connect_watched_stream>,
     on<create_stream>,
     on<watch_stream>,
     on<delete_stream>,

@@ -61,12 +61,12 @@ Value sounds_request(const commands::RequestSoundboardSounds& request) {
   return payload(REQUEST_SOUNDBOARD_SOUNDS, object({{"guild_ids", request.guilds}}));
 }
 
-Value voice_state_payload(const commands::UpdateVoiceState& state) {
+Value voice_state_payload(const commands::UpdateVoiceState& state, bool self_video) {
   return payload(VOICE_STATE, object({{"guild_id", state.guild},
                                       {"channel_id", state.channel},
                                       {"self_mute", state.self_mute},
                                       {"self_deaf", state.self_deaf},
-                                      {"self_video", false}}));
+                                      {"self_video", self_video}}));
 }
 
 Value create_stream(const commands::CreateStream& create) {

@@ -15,7 +15,7 @@ json::Value guild_subscription(const commands::SubscribeToGuild&);
 json::Value member_request(const commands::RequestGuildMembers&);
 json::Value member_search(const commands::SearchGuildMembers&);
 json::Value sounds_request(const commands::RequestSoundboardSounds&);
-json::Value voice_state_payload(const commands::UpdateVoiceState&);
+json::Value voice_state_payload(const commands::UpdateVoiceState&, bool self_video);
 json::Value create_stream(const commands::CreateStream&);
 json::Value watch_stream(const commands::WatchStream&);
 json::Value delete_stream(const commands::DeleteStream&);

@@ -1,12 +1,10 @@
 #pragma once
 
-#include <optional>
-
-#include "backend/commands/voice.h"
 #include "backend/link.h"
 #include "backend/task_context.h"
 #include "backend/tasks/friend_changes.h"
 #include "backend/tasks/send_queue.h"
+#include "backend/tasks/voice_calls.h"
 #include "services/presence/presence.h"
 
 namespace backend {
@@ -20,8 +18,8 @@ struct NetworkSide {
   presence::Presence presence;
   SendQueue sends;
   FriendQueue friend_changes;
-  net::Job announcement;                            // to the registry
-  std::optional<commands::UpdateVoiceState> voice;  // while the account is in a call from here
+  net::Job announcement;  // to the registry
+  VoiceSide voice;
 };
 
 }

@@ -24,7 +24,7 @@ void end_session(NetworkSide& side) {
   side.session->gateway.end();
   side.presence.detach();
   side.announcement = {};
-  side.voice.reset();
+  side.voice = {.settings = side.voice.settings};
 }
 
 // What the account looked like when it was last here, while the service isn't heard yet.

@@ -20,5 +20,13 @@ struct FrameTexture {
 // Without a picture, or with an empty one, the one before stays. None: there never was one.
 std::optional<toolkit::Texture> upload_frame_texture(toolkit::Context&, FrameTexture&, const char* name,
                                                      const std::optional<voice::Picture>&);
+std::optional<toolkit::Texture> texture_in(const FrameTexture&);
+
+// For the engine to call at each new picture. It asks for a frame only if one has awaited a picture since, so that
+// video which nobody sees doesn't keep the window busy.
+voice::Redraw picture_redraw(app::App&);
+void await_picture(app::App&);
+
+std::optional<toolkit::Texture> feed_texture(app::App&, voice::VideoFeed*, FrameTexture&, const char* name);  // awaits
 
 }

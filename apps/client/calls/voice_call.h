@@ -38,6 +38,12 @@ struct Rejoin {
   bool left_confirmed = false;
 };
 
+// The voice server has sent us away. It does so also when we are moved, so the gateway gets a moment to name another.
+struct Dismissal {
+  std::string reason;
+  Time at;
+};
+
 struct VoiceCall {
   std::optional<Snowflake> guild;  // none: in a conversation
   Snowflake channel{};
@@ -60,7 +66,8 @@ struct VoiceCall {
 
   std::optional<Rejoin> rejoin;
   uint64_t rejoin_count = 0;
-  bool expect_channel_less = false;  // the echo of a rejoin's leaving is still to come
+  std::optional<Dismissal> dismissal;
+  bool told_of_microphone = false;  // that there is none
 };
 
 struct Current {

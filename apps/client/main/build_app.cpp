@@ -11,6 +11,9 @@
 #include "app/settings/css_theme.h"
 #include "app/settings/plugins.h"
 #include "app/settings/preferences.h"
+#include "calls/connection.h"
+#include "calls/last_call.h"
+#include "calls/preferences.h"
 #include "local/data_folders.h"
 #include "local/window_place.h"
 #include "main/demo_files.h"
@@ -63,6 +66,7 @@ class Client : public appshell::Application {
   }
 
   void on_exit() override {
+    voice_call::hang_up_at_exit(app);
     // What was written last must not be lost because the window closed behind it.
     constexpr std::chrono::seconds LONGEST{2};
     if (!app.state<app::Session>().demo)
@@ -143,11 +147,13 @@ std::unique_ptr<appshell::Application> build_app(const appshell::CreationInfo& i
   spellcheck::start(ctx);
   app::plugin_host(client->app) = plindor::load_plugins(data_folders::config() / "plindor.json", plindor::registry());
   prefs::load(client->app, data_folders::config() / "prefs.json");
+  prefs::load_voice(client->app, data_folders::config() / "voice.json");
   app::load_saved_css_theme(client->app);
   if (demo) {
     offer_demo_files(ctx);
     app::adopt_demo(client->app);
   } else {
+    voice_call::load_last_call(client->app, data_folders::config() / "last-call.json");
     app::adopt_saved_login(client->app, std::move(saved), std::move(server));
     std::thread(data_folders::remove_leftovers).detach();
   }

@@ -5,6 +5,8 @@
 #include "app/dispatches/ready.h"
 #include "app/dispatches/store_dispatches.h"
 #include "app/settings/user_settings.h"
+#include "calls/dispatches.h"
+#include "calls/stream_sessions.h"
 #include "store/apply_ready.h"
 #include "store/channels.h"
 #include "store/guild_settings.h"
@@ -25,6 +27,9 @@ namespace {
 
 // What the gateway calls a thing that happened -> what it changes here. One line each, by name.
 constexpr DispatchHandler DISPATCH_HANDLERS[] = {
+    {"CALL_CREATE", voice_call::call_changed},
+    {"CALL_DELETE", voice_call::call_ended},
+    {"CALL_UPDATE", voice_call::call_changed},
     {"CHANNEL_CREATE", app::channel_changed},
     {"CHANNEL_DELETE", app::channel_deleted},
     {"CHANNEL_PINS_UPDATE", ui::pins::pins_changed},
@@ -70,6 +75,10 @@ constexpr DispatchHandler DISPATCH_HANDLERS[] = {
     {"RELATIONSHIP_REMOVE", store::remove_relationship},
     {"RELATIONSHIP_UPDATE", store::apply_relationship},
     {"SESSIONS_REPLACE", store::apply_sessions_replace},
+    {"STREAM_CREATE", golive::stream_created},
+    {"STREAM_DELETE", golive::stream_deleted},
+    {"STREAM_SERVER_UPDATE", golive::stream_server_changed},
+    {"STREAM_UPDATE", golive::stream_changed},
     {"THREAD_CREATE", app::channel_changed},
     {"THREAD_DELETE", app::channel_deleted},
     {"THREAD_LIST_SYNC", app::threads_listed},
@@ -81,8 +90,9 @@ constexpr DispatchHandler DISPATCH_HANDLERS[] = {
     {"USER_CONNECTIONS_UPDATE", app::connections_changed},
     {"USER_GUILD_SETTINGS_UPDATE", store::apply_guild_settings_update},
     {"USER_SETTINGS_PROTO_UPDATE", app::user_settings_changed},
-    {"VOICE_STATE_UPDATE", app::voice_state_changed},
-    {"VOICE_STATE_UPDATE_BATCH", app::voice_states_changed},
+    {"VOICE_SERVER_UPDATE", voice_call::voice_server_changed},
+    {"VOICE_STATE_UPDATE", voice_call::voice_state_changed},
+    {"VOICE_STATE_UPDATE_BATCH", voice_call::voice_states_changed},
 };
 
 }

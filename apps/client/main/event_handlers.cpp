@@ -14,6 +14,10 @@
 #include "app/people/registry.h"
 #include "app/requests.h"
 #include "app/settings/user_settings.h"
+#include "backend/events/voice.h"
+#include "calls/camera.h"
+#include "calls/connection.h"
+#include "calls/stream_sessions.h"
 #include "main/dispatch_handlers.h"
 #include "main/event_lines.h"
 #include "ui/add_server/add_server.h"
@@ -69,6 +73,11 @@ constexpr EventHandler EVENT_HANDLERS[] = {
     on<app::bytes_served>,
     on<app::cue_fetched>,
     on<ui::soundboard::sound_fetched>,
+    on<voice_call::handle_voice_event>,
+    on<camera::call_media_changed>,
+    on<camera::camera_changed>,
+    on<golive::session_started>,
+    on<golive::session_reported>,
     on<app::profile_loaded>,
     on<app::guild_profile_loaded>,
     on<app::invite_created>,

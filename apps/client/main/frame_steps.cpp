@@ -4,12 +4,18 @@
 #include "app/account/session.h"
 #include "app/file_choice.h"
 #include "app/frame.h"
+#include "app/mailbox.h"
 #include "app/messages/picture_copy.h"
 #include "app/people/registry.h"
 #include "app/remembered_place.h"
 #include "app/settings/expression_settings.h"
 #include "app/settings/preferences.h"
 #include "app/settings/theme.h"
+#include "calls/camera.h"
+#include "calls/connection.h"
+#include "calls/golive.h"
+#include "calls/last_call.h"
+#include "calls/ringing.h"
 #include "main/event_handlers.h"
 #include "main/frame_upkeep.h"
 #include "ui/interactions/interactions.h"
@@ -40,6 +46,12 @@ constexpr FrameStep FRAME_STEPS[] = {
     ui::message_requests::load_open_request,
     app::finish_picture_copies,
     app::take_chosen_files,
+    app::open_mail,
+    voice_call::update_call,
+    voice_call::keep_last_call,
+    voice_call::update_ringing,
+    camera::update_camera,
+    golive::update_streams,
     app::drop_old_toasts,
     app::send_emoji_uses,
     app::tell_registry,

@@ -39,10 +39,8 @@ TEST_CASE("no line stands twice in the tables") {
 TEST_CASE("the real backend and the demo know the same commands") {
   // Whoever builds the real handler of one takes it off this list.
   const std::set<std::string_view> not_built_yet{
-      "ConnectOwnStream",      "ConnectWatchedStream", "SetCamera",      "SetUserVolume",  // calls
-      "SetVoiceBitrate",       "StartVoiceCall",       "StopVoiceCall",                    //
-      "FetchSpotifyPlaylists", "ListenAlong",          "SpotifyControl", "WatchSpotify",   // Spotify
-      "SetActivities",         "SetRpcUser",                                               // programs on this machine
+      "FetchSpotifyPlaylists", "ListenAlong", "SpotifyControl", "WatchSpotify",  // Spotify
+      "SetActivities",         "SetRpcUser",                                     // programs on this machine
   };
   const auto short_name = [](std::string_view name) { return name.substr(name.rfind(':') + 1); };
   std::set<std::string_view> real, in_demo{"StartSession"};  // which the demo's loop takes itself

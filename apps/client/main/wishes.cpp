@@ -1,7 +1,9 @@
 // clang-format off: one line each, or branches that add some side by side won't merge
+#include "app/wishes/calls.h"
 #include "app/wishes/composer.h"
 #include "app/wishes/people.h"
 #include "app/wishes/settings.h"
+#include "calls/connection.h"
 #include "ui/accounts/custom_status.h"
 #include "ui/chat/actions/share_dialog.h"
 #include "ui/chat/new_thread_panel.h"
@@ -16,6 +18,8 @@ namespace app::wishes {
 
 // What a lower room wishes -> the higher room that does it.
 void ToggleUserPopout::operator()(App& app) const { ui::profile::toggle_user_popout(app, user, guild, at); }
+void LeaveCall::operator()(App& app) const { if (!only_in || voice_call::is_in(app, *only_in)) voice_call::leave_voice(app); }
+void CarryCallOverReady::operator()(App& app) const { voice_call::check_session_renewed(app); }
 void ShareProfile::operator()(App& app) const { ui::chat::share_dialog::share_profile(app, user); }
 void AskToRemoveFriend::operator()(App& app) const { ui::friends::friend_menu::ask_to_remove(app, user, where); }
 void CreateThread::operator()(App& app) const { ui::chat::new_thread::open(app, channel); }

@@ -185,6 +185,7 @@ void Worker::watch_microphone(Time now) {
 Result<void> Worker::try_microphone(Time now) {
   microphone_retry_at_ = now + MICROPHONE_RETRY;
   auto microphone = open_microphone(devices_, microphone_wish_, shared);
+  if (use_ == Use::Call) controls.lacks_microphone = !microphone;
   if (!microphone) return std::unexpected(microphone.error());
   microphone_ = std::move(*microphone);
   microphone_heard_at_ = now;

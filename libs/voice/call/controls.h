@@ -41,6 +41,7 @@ class Controls {
   std::atomic<TransmitMode> transmit = TransmitMode::VoiceActivity;
   std::atomic<bool> hardware_video = true;
   std::atomic<float> input_level_db = SILENT_DB;  // written by the engine
+  std::atomic<bool> lacks_microphone = false;     // likewise: the call couldn't open one, and only listens
 
  private:
   mutable std::mutex mutex_;

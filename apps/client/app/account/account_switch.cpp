@@ -9,6 +9,7 @@
 #include "app/remembered_place.h"
 #include "app/settings/theme.h"
 #include "app/toasts.h"
+#include "app/wishes/calls.h"
 #include "backend/commands/session.h"
 #include "backend/link.h"
 #include "base/log.h"
@@ -39,6 +40,7 @@ void find_login(App& app, std::vector<Snowflake> accounts, commands::FindLogin::
 
 // Nothing of one account may show under another.
 void reset_for_account(App& app) {
+  wishes::LeaveCall{}(app);
   save_place(app);
   auto& session = app.state<Session>();
   session.account.reset();
@@ -160,6 +162,7 @@ void reload_account(App& app) {
 }
 
 void log_out(App& app) {
+  wishes::LeaveCall{}(app);  // while the gateway still hears it
   send_command(app.link(), commands::LogOut{});
   if (!app.state<Session>().demo) return forget_active_account(app);
   reset_for_account(app);

@@ -11,6 +11,7 @@
 #include "app/settings/expression_settings.h"
 #include "app/settings/plugins.h"
 #include "app/sounds.h"
+#include "app/wishes/calls.h"
 #include "backend/commands/session.h"
 #include "backend/link.h"
 #include "base/json/reader.h"
@@ -53,6 +54,7 @@ void ready(App& app, json::Reader& data) {
   refresh_expression_settings(app);
   if (store->me && !app.state<Session>().demo) load_profile(app, store->me->id);
   prefetch_cues(app);
+  wishes::CarryCallOverReady{}(app);
 
   const Place& open = place(app);
   if (open.channel && store::channel(store, *open.channel))

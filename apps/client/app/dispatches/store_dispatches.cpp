@@ -7,7 +7,6 @@
 #include "store/guilds.h"
 #include "store/members.h"
 #include "store/messages.h"
-#include "store/voice_states.h"
 
 namespace app {
 namespace {
@@ -88,18 +87,6 @@ void poll_vote_added(App& app, json::Reader& data) {
 
 void poll_vote_removed(App& app, json::Reader& data) {
   store::apply_poll_vote(app.store(), false, data);
-}
-
-void voice_state_changed(App& app, json::Reader& data) {
-  store::apply_voice_state(app.store(), {}, data);
-}
-
-void voice_states_changed(App& app, json::Reader& data) {
-  if (!data.enter("voice_states") || data.next() != json::Kind::List) return;
-  for (json::Items item(data); item.next();) {
-    json::Reader state = data;
-    voice_state_changed(app, state);
-  }
 }
 
 }

@@ -20,7 +20,5 @@ void thread_joined(App&, json::Reader&);
 void threads_listed(App&, json::Reader&);
 void poll_vote_added(App&, json::Reader&);
 void poll_vote_removed(App&, json::Reader&);
-void voice_state_changed(App&, json::Reader&);
-void voice_states_changed(App&, json::Reader&);  // many at once
 
 }

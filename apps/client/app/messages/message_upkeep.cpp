@@ -5,6 +5,7 @@
 #include "app/navigation.h"
 #include "app/people/member_list_subscription.h"
 #include "app/settings/plugins.h"
+#include "app/wishes/calls.h"
 #include "app/wishes/composer.h"
 #include "store/channel_tree.h"
 #include "store/channels.h"
@@ -44,6 +45,7 @@ void remove_channel(App& app, Snowflake channel, std::optional<Snowflake> parent
   forget_channel(app, channel);
   forget_draft(app, channel);
   forget_member_list(app, channel);
+  app.later(wishes::LeaveCall{channel});
   app.later(wishes::DropUploads{channel});
   if (place(app).channel == channel) leave_removed_channel(app, was_thread ? parent : std::nullopt);
 }

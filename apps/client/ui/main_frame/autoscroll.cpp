@@ -6,6 +6,7 @@
 #include <utility>
 #include <vector>
 
+#include "calls/hotkey.h"
 #include "toolkit/context.h"
 
 namespace ui::autoscroll {
@@ -76,7 +77,7 @@ struct Filter {
   }
 
   bool take(const event::PointerPress& press) {
-    const bool middle = press.button == PointerButton::Middle;
+    const bool middle = press.button == PointerButton::Middle && !hotkey::takes_middle_button();
     if (press.pressed) {
       if (scroll.on) {
         if (!middle) scroll.hidden_button = press.button;

@@ -7,6 +7,7 @@
 #include "app/account/session.h"
 #include "app/navigation.h"
 #include "app/settings/preferences.h"
+#include "calls/voice_call.h"
 #include "local/prefs/appearance.h"
 #include "toolkit/context.h"
 #include "ui/friends/friends_home.h"
@@ -15,7 +16,6 @@
 #include "ui/settings/window.h"
 #include "ui/settings_frame/window.h"
 #include "ui/shortcuts/overlay.h"
-#include "ui/sidebar/account_panel.h"
 #include "ui/widgets/popout.h"
 
 namespace ui::shortcuts {
@@ -89,8 +89,8 @@ constexpr Shortcut SHORTCUTS[] = {
     {Key::R, true, false, Shift::Any, reload},
     {Key::Slash, true, false, Shift::Any, toggle_overlay},
     {Key::Questionmark, true, false, Shift::Any, toggle_overlay},
-    {Key::M, true, false, Shift::Down, sidebar::toggle_mute},
-    {Key::D, true, false, Shift::Down, sidebar::toggle_deafen},
+    {Key::M, true, false, Shift::Down, voice_call::toggle_mute},
+    {Key::D, true, false, Shift::Down, voice_call::toggle_deafen},
     {Key::Plus, true, false, Shift::Any, zoom_in, Shortcut::Always, true},
     {Key::Equals, true, false, Shift::Any, zoom_in, Shortcut::Always, true},
     {Key::Minus, true, false, Shift::Any, zoom_out, Shortcut::Always, true},

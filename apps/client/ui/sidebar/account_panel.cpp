@@ -6,10 +6,9 @@
 #include "app/settings/account_document.h"
 #include "app/settings/plugins.h"
 #include "app/settings/preferences.h"
-#include "app/sounds.h"
 #include "app/wishes/settings.h"
-#include "backend/commands/voice.h"
 #include "backend/link.h"
+#include "calls/voice_call.h"
 #include "local/prefs/notifications.h"
 #include "store/custom_status.h"
 #include "store/store.h"
@@ -137,19 +136,13 @@ void draw_account(App& app, Ui& ui, const Rect& panel, float right, const Plate&
   paint_second_line(app, ui, second, width, hovered);
 }
 
-void save_voice(App& app) {
-  const auto& voice = app.state<prefs::SelfVoice>();
-  send_command(app.link(), commands::SetMuteDeaf{voice.self_mute, voice.self_deaf});
-  prefs::save(app);
-}
-
 struct VoiceButton {
   const char *icon, *icon_off;
   const char *turn_off, *turn_on;
   void (*toggle)(App&);
 };
-constexpr VoiceButton MICROPHONE{icons::MICROPHONE, icons::MICROPHONE_OFF, "Mute", "Unmute", toggle_mute};
-constexpr VoiceButton HEADPHONES{icons::HEADPHONES, icons::DEAFENED, "Deafen", "Undeafen", toggle_deafen};
+constexpr VoiceButton MICROPHONE{icons::MICROPHONE, icons::MICROPHONE_OFF, "Mute", "Unmute", voice_call::toggle_mute};
+constexpr VoiceButton HEADPHONES{icons::HEADPHONES, icons::DEAFENED, "Deafen", "Undeafen", voice_call::toggle_deafen};
 
 void draw_voice_button(App& app, Ui& ui, Vec2 center, const VoiceButton& button, bool off, const Plate& plate) {
   const Rect rect = Rect::around(center, {BUTTON, BUTTON});
@@ -204,22 +197,6 @@ void draw_account_panel(App& app, Ui& ui, const Rect& panel) {
   draw_voice_button(app, ui, headphones, HEADPHONES, voice.self_deaf, plate);
   if (has_activity_button) draw_activity_button(app, ui, activity, plate);
   draw_settings_button(app, ui, settings, plate);
-}
-
-// Unmuting also undeafens.
-void toggle_mute(App& app) {
-  auto& voice = app.state<prefs::SelfVoice>();
-  voice.self_mute = !voice.self_mute && !voice.self_deaf;
-  voice.self_deaf = false;
-  save_voice(app);
-  app::play_cue(app, voice.self_mute ? app::SoundCue::Mute : app::SoundCue::Unmute);
-}
-
-void toggle_deafen(App& app) {
-  auto& voice = app.state<prefs::SelfVoice>();
-  voice.self_deaf = !voice.self_deaf;
-  save_voice(app);
-  app::play_cue(app, voice.self_deaf ? app::SoundCue::Deafen : app::SoundCue::Undeafen);
 }
 
 }

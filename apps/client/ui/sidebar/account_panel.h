@@ -10,7 +10,4 @@ inline constexpr float ACCOUNT_PANEL_HEIGHT = 58;
 // The user: picture, name, what the connection does, microphone and headphones.
 void draw_account_panel(App&, Ui&, const Rect&);
 
-void toggle_mute(App&);
-void toggle_deafen(App&);
-
 }

@@ -7,6 +7,7 @@
 
 #include "app/navigation.h"
 #include "app/settings/server_notifications.h"
+#include "calls/voice_call.h"
 #include "local/prefs/applied.h"
 #include "store/channel_tree.h"
 #include "store/channels.h"
@@ -186,6 +187,14 @@ void open_on_click(App& app, const Response& row, Snowflake id, bool selected) {
   if (row.clicked()) app.later([=](App& app) { app::open_channel(app, id); });
 }
 
+// Who looks at their call follows it to the next channel.
+void join(App& app, Snowflake channel) {
+  const auto open = app::place(app).channel;
+  const bool was_shown = open && voice_call::is_in(app, *open);
+  voice_call::join_voice(app, channel);
+  if (was_shown) voice_call::show_call(app);
+}
+
 void draw_channel(App& app, Ui& ui, const Rect& rect, const Channel& channel, ChannelMarks* movable) {
   const store::Store& store = app.store();
   const std::string name(store::channel_display_name(store, channel));
@@ -201,6 +210,7 @@ void draw_channel(App& app, Ui& ui, const Rect& rect, const Channel& channel, Ch
   const PluginMarks marks = plugin_marks(app, channel, state);
   const Response row = channel_row(ui, rect, Id::of("channel", channel.id), state, icon, limit, &marks);
   if (holds_messages(channel.type) || is_forum(channel.type)) open_on_click(app, row, channel.id, state.selected);
+  if (is_voice(channel.type) && row.clicked()) app.later([id = channel.id](App& app) { join(app, id); });
   if (row.secondary_clicked()) channel_menu::open(app, channel.id, menu_position(row));
   if (movable) movable->add(row, channel);
   if (state.has_button &&

@@ -1,0 +1,18 @@
+#pragma once
+
+#include <functional>
+
+#include "app/app.h"
+
+// How another thread hands its result to the interface.
+namespace app {
+
+// Any thread may call it; the action runs in the next frame, or never if the account has changed by then.
+using Mailbox = std::function<void(Action)>;
+Mailbox mailbox(App&);
+
+void run_in_thread(App&, const char* name, std::function<void(const Mailbox&)> work);  // nobody waits for it
+
+void open_mail(App&, toolkit::Context&);  // each frame
+
+}

@@ -1,0 +1,212 @@
+#include "calls/camera.h"
+
+#include "app/mailbox.h"
+#include "app/toasts.h"
+#include "backend/commands/voice.h"
+#include "backend/events/voice.h"
+#include "backend/link.h"
+#include "base/log.h"
+#include "calls/voice_call.h"
+#include "local/prefs/voice.h"
+#include "store/store.h"
+#include "toolkit/context.h"
+
+namespace camera {
+namespace {
+
+constexpr const char* LOG = "talverno::camera";
+
+using Opened = Result<std::shared_ptr<voice::CameraFeed>>;
+
+struct CameraTest {
+  std::shared_ptr<void> start;  // held while the camera is being opened; a result without it is too late
+  std::shared_ptr<voice::CameraFeed> feed;
+  golive::FrameTexture texture;
+  std::optional<std::string> error;
+  bool was_shown = false;  // since the last frame
+};
+
+struct CameraList {
+  std::optional<std::vector<voice::ShareSource>> cameras;
+};
+
+std::string chosen_camera(App& app) {
+  return app.state<prefs::VoicePrefs>().camera_device.value_or("");
+}
+
+std::vector<voice::ShareSource> list_cameras() {
+  const auto engine = voice::engine();
+  if (!engine) return {};
+  return (*engine)->cameras().value_or(std::vector<voice::ShareSource>());
+}
+
+Opened open_for_test(std::string id, const voice::Redraw& redraw) {
+  const auto engine = voice::engine();
+  if (!engine) return std::unexpected(engine.error());
+  if (id.empty()) {
+    const auto cameras = list_cameras();
+    if (cameras.empty()) return std::unexpected(base::Error{std::string(i18n::translate("No camera is connected"))});
+    id = cameras.front().id;
+  }
+  return (*engine)->open_camera(id, redraw);
+}
+
+void test_opened(CameraTest& test, const Opened& opened) {
+  test.start.reset();
+  if (opened)
+    test.feed = *opened;
+  else
+    test.error = opened.error().text;
+}
+
+void send_camera(App& app) {
+  stop_camera_test(app);  // a camera serves one capture at a time
+  if (!voice_call::is_connected(app)) return;
+  app.state<Camera>().starting = true;
+  send_command(app.link(), app::commands::SetCamera{chosen_camera(app)});
+}
+
+bool is_me(App& app, Snowflake user) {
+  return app.store()->me && app.store()->me->id == user;
+}
+
+std::optional<voice::Picture> remote_picture(App& app, Snowflake user) {
+  const auto& frames = app.state<RemoteCameras>().frames;
+  return frames ? frames->latest(user.value) : std::nullopt;
+}
+
+}
+
+bool is_on(App& app) {
+  const auto& camera = app.state<Camera>();
+  return camera.feed || camera.starting;
+}
+
+void toggle_camera(App& app) {
+  if (is_on(app)) {
+    app.state<Camera>() = {};
+    send_command(app.link(), app::commands::SetCamera{});
+  } else if (!voice_call::is_connected(app)) {
+    return;
+  } else if (app.state<prefs::VoicePrefs>().always_preview_video) {
+    app.state<Camera>().preview_open = true;
+    start_camera(app);
+  } else {
+    send_camera(app);
+  }
+}
+
+void confirm_preview(App& app) {
+  app.state<Camera>().preview_open = false;
+  send_camera(app);
+}
+
+void cancel_preview(App& app) {
+  app.state<Camera>().preview_open = false;
+  stop_camera_test(app);
+}
+
+void leave_call(App& app) {
+  if (app.state<Camera>().preview_open) stop_camera_test(app);
+  app.state<Camera>() = {};
+  app.state<RemoteCameras>() = {};
+}
+
+std::optional<toolkit::Texture> update_self_preview(App& app) {
+  auto& camera = app.state<Camera>();
+  if (!camera.feed) return {};
+  return feed_texture(app, camera.feed.get(), camera.texture, "camera-self");
+}
+
+std::optional<toolkit::Texture> user_video_texture(App& app, Snowflake user) {
+  if (is_me(app, user)) return update_self_preview(app);
+  golive::await_picture(app);
+  const auto picture = remote_picture(app, user);
+  if (!picture) return {};
+  return upload_frame_texture(app.ctx(), app.state<RemoteCameras>().textures[user], "camera-remote", picture);
+}
+
+bool has_video(App& app, Snowflake user) {
+  if (is_me(app, user)) return app.state<Camera>().feed != nullptr;
+  if (remote_picture(app, user)) return true;
+  golive::await_picture(app);
+  return false;
+}
+
+void start_camera(App& app) {
+  if (is_testing(app) || is_on(app)) return;
+  auto& test = app.state<CameraTest>();
+  test = {.start = std::make_shared<bool>(), .was_shown = true};
+  app::run_in_thread(app, "talverno-camera",
+                     [start = std::weak_ptr(test.start), id = chosen_camera(app),
+                      redraw = golive::picture_redraw(app)](const app::Mailbox& post) {
+                       post([start, opened = open_for_test(id, redraw)](App& app) {
+                         if (!start.expired()) test_opened(app.state<CameraTest>(), opened);
+                       });
+                     });
+}
+
+void stop_camera_test(App& app) {
+  auto& test = app.state<CameraTest>();
+  test = {.error = test.error};
+}
+
+bool is_testing(App& app) {
+  const auto& test = app.state<CameraTest>();
+  return test.start || test.feed;
+}
+
+std::optional<toolkit::Texture> update_test_preview(App& app) {
+  auto& test = app.state<CameraTest>();
+  test.was_shown = true;
+  if (!test.feed) return {};
+  return feed_texture(app, test.feed.get(), test.texture, "camera-test");
+}
+
+const std::optional<std::string>& test_error(App& app) {
+  return app.state<CameraTest>().error;
+}
+
+void refresh_camera_list(App& app) {
+  app::run_in_thread(app, "talverno-camera", [](const app::Mailbox& post) {
+    post([cameras = list_cameras()](App& app) { app.state<CameraList>().cameras = cameras; });
+  });
+}
+
+const std::optional<std::vector<voice::ShareSource>>& camera_list(App& app) {
+  return app.state<CameraList>().cameras;
+}
+
+void update_camera(App& app, toolkit::Context& ctx) {
+  constexpr double SOON = 0.25;
+  auto& camera = app.state<Camera>();
+  if (!voice_call::is_connected(app)) camera.preview_open = false;
+  if (!std::exchange(app.state<CameraTest>().was_shown, false) && !camera.preview_open) stop_camera_test(app);
+  if (is_testing(app)) ctx.request_redraw_after(SOON);  // the frame that finds it unseen
+  std::erase_if(app.state<RemoteCameras>().textures,
+                [&](const auto& shown) { return !remote_picture(app, shown.first); });
+}
+
+void camera_changed(App& app, backend::events::Camera&& change) {
+  const bool is_wanted = is_on(app);
+  auto& camera = app.state<Camera>();
+  camera = {.preview_open = camera.preview_open};
+  if (!change.feed) {
+    const std::string& why = change.feed.error().text;
+    log::warn(LOG, "camera: {}", why);
+    app::toast_error(app, i18n::translate_format("Couldn't turn on your camera: {e}", {{"e", why}}));
+  } else if (!*change.feed) {
+    log::info(LOG, "camera: off");
+  } else if (is_wanted) {
+    log::info(LOG, "camera: on");
+    camera.feed = std::move(*change.feed);
+  } else {
+    send_command(app.link(), app::commands::SetCamera{});
+  }
+}
+
+void call_media_changed(App& app, backend::events::CallMedia&& started) {
+  if (voice_call::current(app)) app.state<RemoteCameras>() = {.frames = std::move(started.media)};
+}
+
+}

@@ -1,0 +1,337 @@
+#include "calls/connection.h"
+
+#include <algorithm>
+
+#include "app/toasts.h"
+#include "backend/commands/servers.h"
+#include "backend/commands/voice.h"
+#include "backend/events/voice.h"
+#include "backend/link.h"
+#include "base/log.h"
+#include "calls/camera.h"
+#include "calls/golive.h"
+#include "calls/preferences.h"
+#include "calls/ringing.h"
+#include "local/prefs/notifications.h"
+#include "services/presence/activity_clock.h"
+#include "store/channels.h"
+#include "store/guilds.h"
+#include "store/voice_states.h"
+#include "toolkit/context.h"
+#include "voice/call/controls.h"
+
+namespace voice_call {
+namespace {
+
+using namespace std::chrono_literals;
+namespace commands = app::commands;
+using audio::SoundCue, i18n::translate, i18n::translate_format;
+
+constexpr std::chrono::seconds REJOIN_DELAYS[] = {1s, 2s, 4s, 8s, 15s};
+constexpr auto JOIN_PATIENCE = 20s, LEAVE_PATIENCE = 3s, DISMISSAL_PATIENCE = 1s, STABLE_AFTER = 30s;
+constexpr size_t MOST_PEOPLE_FOR_CUES = 25;
+
+// Pieces of the engine's reasons.
+constexpr std::string_view DISMISSED[] = {"disconnected this device"};
+constexpr std::string_view NOT_ENCRYPTED[] = {"encryption was not negotiated", "encryption downgrade"};
+constexpr std::string_view FINAL[] = {
+    "Unsupported DAVE protocol version",
+    "(4001)",
+    "(4002)",
+    "(4004)",
+    "(4012)",
+    "(4016)",
+    "(4017)",
+    "(4020)",
+    "Invalid Discord voice endpoint",
+    "outside Discord media",
+    "transport encryption is unavailable",
+    // The engine has tried the speaker for seconds already.
+    "Could not open speaker device",
+    "No default audio output device",
+    "The voice engine could not be loaded",
+};
+
+bool says(std::string_view reason, std::span<const std::string_view> pieces) {
+  return std::ranges::any_of(pieces, [&](std::string_view piece) { return reason.contains(piece); });
+}
+
+int64_t ms_since_join(const VoiceCall& call) {
+  return (Time::clock::now() - call.joined_at) / 1ms;
+}
+
+// Asks for a frame at that time, unless it has come.
+bool has_come(toolkit::Context& ctx, Time time) {
+  const std::chrono::duration<double> left = time - Time::clock::now();
+  if (left > 0s) ctx.request_redraw_after(left.count());
+  return left <= 0s;
+}
+
+// From now on the reports of the engine's connection are those of an earlier one.
+void forget_connection(VoiceCall& call) {
+  call.attempt = 0;
+  call.connected = false;
+  call.speaking.clear();
+  call.dismissal.reset();
+}
+
+void try_to_connect(App& app, VoiceCall& call) {
+  static uint64_t attempts = 0;
+  const auto& me = app.store()->me;
+  if (!me || call.connect_pending || call.rejoin || !call.session_id || !call.server) return;
+  forget_connection(call);
+  call.connect_pending = true;
+  call.attempt = ++attempts;
+  log::info(LOG, "voice: connecting to {} (call {}, {} ms after the join)", voice_server_label(call.server->endpoint),
+            call.attempt, ms_since_join(call));
+  call.joined_at = Time::clock::now();
+  send_command(app.link(), commands::StartVoiceCall{.session_id = *call.session_id,
+                                                    .token = call.server->token,
+                                                    .endpoint = call.server->endpoint,
+                                                    .attempt = call.attempt,
+                                                    .user = me->id,
+                                                    .server = call.guild.value_or(call.channel),
+                                                    .channel = call.channel,
+                                                    .redraw = golive::picture_redraw(app)});
+}
+
+void reconnect_voice(App& app, VoiceCall& call, const std::string& reason) {
+  if (call.rejoin_count == std::size(REJOIN_DELAYS)) {
+    log::warn(LOG, "voice: giving up after {} rejoins: {}", call.rejoin_count, reason);
+    app::toast_error(app, translate_format("Couldn't reconnect to voice: {why}", {{"why", reason}}));
+    return leave_voice(app);
+  }
+  const std::chrono::seconds delay = REJOIN_DELAYS[call.rejoin_count++];
+  log::info(LOG, "voice: rejoin {} in {}s: {}", call.rejoin_count, delay.count(), reason);
+  forget_connection(call);
+  call.connect_pending = false;
+  call.session_id.reset();
+  call.server.reset();
+  call.rejoin = Rejoin{.reason = reason, .at = Time::clock::now() + delay};
+  send_command(app.link(), commands::StopVoiceCall{});
+
+  const auto& streams = app.state<golive::Streams>();
+  if (streams.own || !streams.watched.empty()) app::toast(app, "Voice reconnecting: the stream stopped.");
+  golive::stop_all_streams(app);
+}
+
+void end_dismissed(App& app, const VoiceCall& call) {
+  app::toast_error(app, translate_format("Voice disconnected: {r}", {{"r", call.dismissal->reason}}));
+  leave_voice(app);
+}
+
+void left_channel(App& app, VoiceCall& call) {
+  if (call.rejoin && call.rejoin->left_at)
+    call.rejoin->left_confirmed = true;
+  else if (call.dismissal)
+    end_dismissed(app, call);
+  else if (call.session_id || call.rejoin)  // else it is the echo of leaving the call before this one
+    drop_call(app);
+}
+
+void entered_channel(App& app, VoiceCall& call, Snowflake channel, const std::optional<std::string>& session_id) {
+  if (std::exchange(call.channel, channel) != channel) {
+    if (call.connected || call.dismissal) play_call_cue(app, SoundCue::UserMoved);
+    golive::stop_all_streams(app);
+    send_command(app.link(), commands::FollowVoiceMove{channel});
+  }
+  if (session_id && !std::exchange(call.session_id, session_id))
+    log::info(LOG, "voice: own voice state after {} ms", ms_since_join(call));
+  try_to_connect(app, call);
+}
+
+// What the engine reports of the current connection.
+struct Heard {
+  App& app;
+  VoiceCall& call;
+
+  void operator()(const voice::Connected& connected) const {
+    log::info(LOG, "voice: connected (call {}) {} ms after the join", call.attempt, ms_since_join(call));
+    call.connected = true;
+    call.encrypted = connected.encrypted;
+    call.connected_at = Time::clock::now();
+    if (call.first_connected_at) return;
+    call.first_connected_at = call.connected_at;
+    play_call_cue(app, SoundCue::OwnJoin);
+  }
+
+  void operator()(const voice::Speaking& change) const {
+    const Snowflake user{change.user};
+    if (!change.speaking) return void(call.speaking.erase(user));
+    if (const auto& me = app.store()->me; me && me->id == user) presence::note_activity();
+    call.speaking.insert(user);
+  }
+
+  void operator()(const voice::UserJoined&) const { announce(SoundCue::UserJoin); }
+
+  void operator()(const voice::UserLeft& left) const {
+    call.speaking.erase(Snowflake{left.user});
+    announce(SoundCue::UserLeave);
+  }
+
+  void operator()(const voice::Ping& ping) const {
+    call.last_ping = ping.milliseconds;
+    if (call.ping_history.size() == PINGS_KEPT) call.ping_history.pop_front();
+    call.ping_history.push_back({Time::clock::now(), ping.milliseconds});
+  }
+
+  void operator()(const voice::Status& status) const {
+    log::info(LOG, "voice: {} (call {}, {} ms after the join)", status.text, call.attempt, ms_since_join(call));
+    call.status = status.text;
+  }
+
+  void operator()(const voice::Ended& ended) const {
+    log::info(LOG, "voice: disconnected ({}, call {})", ended.reason.value_or("stopped"), call.attempt);
+    if (!ended.reason) return;
+    const std::string& reason = *ended.reason;
+    if (says(reason, DISMISSED)) {
+      forget_connection(call);
+      call.dismissal = Dismissal{reason, Time::clock::now()};
+    } else if (says(reason, NOT_ENCRYPTED)) {
+      give_up(reason, translate("this channel isn't running end-to-end encryption (someone in it, often a bot, doesn't "
+                                "support it). TalVerno only joins encrypted calls."));
+    } else if (says(reason, FINAL)) {
+      give_up(reason, reason);
+    } else {
+      reconnect_voice(app, call, reason);
+    }
+  }
+
+  void announce(SoundCue cue) const {
+    if (call.connected && store::voice_members(app.store(), call.channel).size() <= MOST_PEOPLE_FOR_CUES)
+      play_call_cue(app, cue);
+  }
+
+  void give_up(const std::string& reason, std::string_view shown) const {
+    log::warn(LOG, "voice: not retrying: {}", reason);
+    app::toast_error(app, translate_format("Couldn't join voice: {why}", {{"why", shown}}));
+    leave_voice(app);
+  }
+};
+
+uint32_t bitrate_of(const store::Store& store, const VoiceCall& call) {
+  constexpr uint32_t USUAL = 64'000, LEAST = 8000, MOST_BY_TIER[] = {96'000, 128'000, 256'000, 384'000};
+  constexpr uint8_t TOP_TIER = 3;
+  const store::Channel* channel = store::channel(store, call.channel);
+  uint32_t bitrate = channel ? channel->bitrate.value_or(USUAL) : USUAL;
+  if (const store::Guild* guild = call.guild ? store::guild(store, *call.guild) : nullptr) {
+    const uint8_t tier = has_feature(*guild, "VIP_REGIONS") ? TOP_TIER : guild->premium_tier.value_or(0);
+    bitrate = std::min(bitrate, MOST_BY_TIER[std::min(tier, TOP_TIER)]);
+  }
+  return std::max(bitrate, LEAST);
+}
+
+void go_on_rejoining(App& app, toolkit::Context& ctx, VoiceCall& call) {
+  Rejoin& rejoin = *call.rejoin;
+  if (!rejoin.left_at) {
+    if (!has_come(ctx, rejoin.at)) return;
+    rejoin.left_at = Time::clock::now();
+    send_voice_state(app, call.guild, {});
+  } else if (rejoin.left_confirmed || has_come(ctx, *rejoin.left_at + LEAVE_PATIENCE)) {
+    log::info(LOG, "voice: rejoining ({})", rejoin.reason);
+    call.rejoin.reset();
+    call.session_id.reset();  // what the service said before we left is void
+    call.server.reset();
+    call.joined_at = Time::clock::now();
+    send_voice_state(app, call.guild, call.channel);
+  }
+}
+
+std::string_view why_not_connected(const VoiceCall& call) {
+  if (!call.session_id) return translate("Discord didn't answer the join (no permission, or the channel is full?)");
+  return call.server ? translate("the voice server didn't answer") : translate("Discord didn't assign a voice server");
+}
+
+void look_after_connected(App& app, VoiceCall& call) {
+  if (call.connected_at && Time::clock::now() - *call.connected_at >= STABLE_AFTER) call.rejoin_count = 0;
+  if (voice::controls().lacks_microphone && !std::exchange(call.told_of_microphone, true))
+    app::toast_error(app, "No microphone could be opened. You can listen, but the others can't hear you.");
+}
+
+}
+
+void send_voice_state(App& app, std::optional<Snowflake> guild, std::optional<Snowflake> channel) {
+  const auto [mute, deaf] = app.state<prefs::SelfVoice>();
+  send_command(app.link(), commands::UpdateVoiceState{guild, channel, mute || deaf, deaf});
+}
+
+void drop_call(App& app) {
+  golive::stop_all_streams(app);
+  camera::leave_call(app);
+  send_command(app.link(), commands::StopVoiceCall{});
+  app.state<Current>().call.reset();
+  voice::controls().lacks_microphone = false;
+  prefs::apply_voice(app);  // the push-to-talk key needs no more polling
+}
+
+void own_state_changed(App& app, const OwnVoiceState& state) {
+  VoiceCall* call = current(app);
+  if (!call) return;
+  const std::string& our_session = app.store()->gateway_session_id;
+  if (state.session_id && !our_session.empty() && state.session_id != our_session) {
+    if (!state.channel || !(call->connected || call->dismissal)) return;
+    log::info(LOG, "voice: joined on another device; leaving here");
+    drop_call(app);
+    return app::toast(app, "You joined voice on another device.");
+  }
+  if (state.guild != call->guild) return;
+  state.channel ? entered_channel(app, *call, *state.channel, state.session_id) : left_channel(app, *call);
+}
+
+void server_assigned(App& app, std::optional<Snowflake> guild, std::optional<VoiceServer> server) {
+  VoiceCall* call = current(app);
+  if (!call || call->guild != guild) return;
+  if (!server) return log::info(LOG, "voice: voice server update without an endpoint (waiting for the next one)");
+  log::info(LOG, "voice: voice server {} after {} ms", voice_server_label(server->endpoint), ms_since_join(*call));
+  call->server = std::move(server);
+  call->connect_pending = false;
+  try_to_connect(app, *call);
+}
+
+void check_session_renewed(App& app) {
+  const store::Store& store = app.store();
+  app.state<Ringing>().calls.clear();  // the service tells them anew
+  if (const auto states = store->me ? store->voice_states.find(store->me->id) : store->voice_states.end();
+      states != store->voice_states.end())
+    log::info(LOG, "voice: this account is in voice elsewhere (channel {})", states->second.front().channel.value);
+
+  VoiceCall* call = current(app);
+  if (!call) return;
+  if (call->guild) send_command(app.link(), commands::SubscribeToGuild{*call->guild});
+  if (std::exchange(call->joined_session, store->gateway_session_id) == store->gateway_session_id || call->rejoin)
+    return;
+  if (call->rejoin_count > 0) --call->rejoin_count;  // this one isn't the call's fault
+  reconnect_voice(app, *call, std::string(translate("the connection to Discord was renewed")));
+}
+
+void handle_voice_event(App& app, backend::events::Voice&& report) {
+  if (VoiceCall* call = current(app); call && call->attempt == report.attempt)
+    std::visit(Heard{app, *call}, report.event);
+}
+
+void update_call(App& app, toolkit::Context& ctx) {
+  VoiceCall* call = current(app);
+  if (!call) return;
+  ctx.request_redraw_after(1);  // for the call's clock
+  if (const uint32_t bitrate = bitrate_of(app.store(), *call); std::exchange(call->sent_bitrate, bitrate) != bitrate)
+    send_command(app.link(), commands::SetVoiceBitrate{bitrate});
+
+  if (call->rejoin) return go_on_rejoining(app, ctx, *call);
+  if (call->connected) return look_after_connected(app, *call);
+  if (call->dismissal) {
+    if (has_come(ctx, call->dismissal->at + DISMISSAL_PATIENCE)) end_dismissed(app, *call);
+  } else if (has_come(ctx, call->joined_at + JOIN_PATIENCE)) {
+    reconnect_voice(app, *call, std::string(why_not_connected(*call)));
+  }
+}
+
+void hang_up_at_exit(App& app) {
+  camera::stop_camera_test(app);
+  if (const VoiceCall* call = current(app)) {
+    send_voice_state(app, call->guild, {});
+    drop_call(app);
+  }
+  if (voice::Engine* engine = voice::loaded_engine()) engine->finish(500ms);
+}
+
+}

@@ -1,0 +1,74 @@
+#include "calls/dispatches.h"
+
+#include <algorithm>
+
+#include "base/json/reader.h"
+#include "base/log.h"
+#include "calls/connection.h"
+#include "calls/ringing.h"
+#include "store/voice_states.h"
+
+namespace voice_call {
+namespace {
+
+using MaybeId = std::optional<Snowflake>;
+using MaybeText = std::optional<std::string>;
+
+bool is_in_our_call(App& app, Snowflake user) {
+  return is_connected(app) && std::ranges::count(store::voice_members(app.store(), current(app)->channel), user);
+}
+
+bool is_me(App& app, Snowflake user) {
+  return app.store()->me && app.store()->me->id == user;
+}
+
+void for_each_voice_state(json::Reader data, const auto& take) {
+  if (!data.enter("voice_states") || data.next() != json::Kind::List) return;
+  for (json::Items item(data); item.next();) {
+    json::Reader state = data;  // one that can't be read doesn't end the others
+    take(state);
+  }
+}
+
+}
+
+void voice_state_changed(App& app, json::Reader& data) {
+  const auto user = data.get<Snowflake>("user_id");
+  const bool was_streaming = store::is_streaming(app.store(), user), was_here = is_in_our_call(app, user);
+  json::Reader state = data;
+  store::apply_voice_state(app.store(), {}, state);
+  if (store::is_streaming(app.store(), user) != was_streaming && (was_here || is_in_our_call(app, user)))
+    play_call_cue(app, was_streaming ? audio::SoundCue::StreamEnded : audio::SoundCue::StreamStarted);
+  if (is_me(app, user))
+    own_state_changed(
+        app, {data.get<MaybeId>("guild_id"), data.get<MaybeId>("channel_id"), data.get<MaybeText>("session_id")});
+}
+
+void voice_states_changed(App& app, json::Reader& data) {
+  for_each_voice_state(data, [&](json::Reader& state) { voice_state_changed(app, state); });
+}
+
+void voice_server_changed(App& app, json::Reader& data) {
+  const auto token = data.get<MaybeText>("token"), endpoint = data.get<MaybeText>("endpoint");
+  server_assigned(app, data.get<MaybeId>("guild_id"),
+                  token && endpoint ? std::optional(VoiceServer{*token, *endpoint}) : std::nullopt);
+}
+
+void call_changed(App& app, json::Reader& data) {
+  const auto channel = data.get<MaybeId>("channel_id");
+  if (!channel) return;
+  for_each_voice_state(data, [&](json::Reader& state) { store::apply_voice_state(app.store(), {}, state); });
+  const auto& rung = app.state<Ringing>().calls[*channel] = data.get<std::vector<Snowflake>>("ringing");
+  const bool rings_me = std::ranges::any_of(rung, [&](Snowflake user) { return is_me(app, user); });
+  log::info(LOG, "call: in {}, ringing {} ({})", channel->value, rung.size(), rings_me ? "including you" : "not you");
+}
+
+void call_ended(App& app, json::Reader& data) {
+  const auto channel = data.get<MaybeId>("channel_id");
+  if (!channel) return;
+  log::info(LOG, "call: the call in {} ended", channel->value);
+  app.state<Ringing>().calls.erase(*channel);
+  app.state<Ringing>().declined.erase(*channel);
+}
+
+}

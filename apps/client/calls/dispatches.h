@@ -1,0 +1,17 @@
+#pragma once
+
+#include "app/app.h"
+
+namespace json {
+class Reader;
+}
+
+namespace voice_call {
+
+void voice_state_changed(app::App&, json::Reader&);
+void voice_states_changed(app::App&, json::Reader&);  // many at once
+void voice_server_changed(app::App&, json::Reader&);
+void call_changed(app::App&, json::Reader&);  // in a conversation; also a new one
+void call_ended(app::App&, json::Reader&);
+
+}

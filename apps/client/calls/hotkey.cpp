@@ -1,0 +1,55 @@
+#include "calls/hotkey.h"
+
+#include <chrono>
+#include <thread>
+
+#include <pthread.h>
+
+#include "platform/global_keys.h"
+#include "voice/call/controls.h"
+
+namespace hotkey {
+namespace {
+
+using namespace std::chrono_literals;
+using voice::TransmitMode;
+
+struct Poll {
+  uint32_t key = 0;
+  bool is_needed = false;
+  std::jthread thread;
+};
+
+Poll& poll() {
+  static Poll one;
+  return one;
+}
+
+void run_ptt_poll(std::stop_token stop, uint32_t key) {
+  constexpr auto INTERVAL = 8ms, RELEASE_DELAY = 20ms;
+  pthread_setname_np(pthread_self(), "talverno-ptt");
+  global_keys::Keyboard keyboard;
+  std::chrono::steady_clock::time_point held_until;
+  for (; !stop.stop_requested(); std::this_thread::sleep_for(INTERVAL)) {
+    const bool is_down = keyboard.is_down(key);
+    const auto now = std::chrono::steady_clock::now();
+    if (is_down) held_until = now + INTERVAL + RELEASE_DELAY;
+    voice::controls().transmit = now < held_until ? TransmitMode::KeyHeld : TransmitMode::KeyUp;
+  }
+}
+
+}
+
+void set_push_to_talk(uint32_t key, bool is_needed) {
+  Poll& running = poll();
+  if (running.key == key && running.is_needed == is_needed) return;
+  running = {.key = key, .is_needed = is_needed};  // joins the thread, so that its last word can't follow ours
+  voice::controls().transmit = key ? TransmitMode::KeyUp : TransmitMode::VoiceActivity;
+  if (key && is_needed) running.thread = std::jthread(run_ptt_poll, key);
+}
+
+bool takes_middle_button() {
+  return poll().key == global_keys::MIDDLE_BUTTON;
+}
+
+}

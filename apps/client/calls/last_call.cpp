@@ -1,0 +1,79 @@
+#include "calls/last_call.h"
+
+#include "app/account/session.h"
+#include "base/files.h"
+#include "base/json/record.h"
+#include "base/log.h"
+#include "calls/connection.h"
+#include "store/channels.h"
+
+namespace voice_call {
+namespace {
+
+struct LastCall {
+  uint64_t user = 0, channel = 0;
+  bool operator==(const LastCall&) const = default;
+};
+
+constexpr json::Fields last_call_fields{json::field<&LastCall::user>("user"),
+                                        json::field<&LastCall::channel>("channel")};
+
+struct Kept {
+  std::filesystem::path file;
+  std::optional<LastCall> offer, written;
+  static constexpr auto lives = base::Lives::Program;
+};
+
+std::optional<LastCall> read_last_call(const std::filesystem::path& file) {
+  const std::string text = files::read(file).value_or("");
+  json::Reader reader(text);
+  LastCall last;
+  const bool is_whole = last_call_fields.read(reader, last, "LastCall") && reader.finish() && last.user && last.channel;
+  return is_whole ? std::optional(last) : std::nullopt;
+}
+
+// A failure costs only the offer at the next start.
+void store_last_call(const std::filesystem::path& file, const std::optional<LastCall>& last) {
+  if (!last) return void(files::remove_tree(file));
+  json::Writer writer;
+  last_call_fields.write(writer, *last);
+  files::replace(file, writer.take());
+}
+
+}
+
+void load_last_call(App& app, const std::filesystem::path& file) {
+  const auto last = read_last_call(file);
+  app.state<Kept>() = {file, last, last};
+}
+
+void keep_last_call(App& app, toolkit::Context&) {
+  auto& kept = app.state<Kept>();
+  const VoiceCall* call = current(app);
+  const auto& me = app.store()->me;
+  const auto now = call && me ? std::optional(LastCall{me->id.value, call->channel.value}) : std::nullopt;
+  if (now) kept.offer.reset();
+  if (std::exchange(kept.written, now) != now && !kept.file.empty()) store_last_call(kept.file, now);
+}
+
+std::optional<Snowflake> last_call_offer(App& app) {
+  const auto& offer = app.state<Kept>().offer;
+  const auto& me = app.store()->me;
+  if (!offer || !me || me->id.value != offer->user || !app.state<app::Session>().wanted || current(app)) return {};
+  const Snowflake channel{offer->channel};
+  return store::channel(app.store(), channel) ? std::optional(channel) : std::nullopt;
+}
+
+void reconnect_last_call(App& app) {
+  const auto channel = last_call_offer(app);
+  if (!channel) return;
+  log::info(LOG, "voice: reconnecting to last session's channel {}", channel->value);
+  dismiss_last_call(app);
+  join_voice(app, *channel);
+}
+
+void dismiss_last_call(App& app) {
+  app.state<Kept>().offer.reset();
+}
+
+}

@@ -1,0 +1,118 @@
+#include "calls/ringing.h"
+
+#include <algorithm>
+
+#include "app/account/session.h"
+#include "app/requests.h"
+#include "app/sounds.h"
+#include "base/log.h"
+#include "calls/camera.h"
+#include "calls/connection.h"
+#include "discord/routes/calls.h"
+#include "local/prefs/voice.h"
+#include "store/voice_states.h"
+
+namespace voice_call {
+namespace {
+
+namespace routes = discord::routes;
+using audio::SoundCue, discord::http::ApiResult;
+
+void call_checked(App& app, Snowflake channel, const ApiResult<json::Value>& answer) {
+  auto& ringing = app.state<Ringing>();
+  if (ringing.checking != channel) return;
+  ringing.checking.reset();
+  if (app::failed(app, answer, "You can't call this person: {e}"))
+    return log::warn(LOG, "call: Discord refused the call in {}: {}", channel.value, answer.error().text);
+  const bool is_ringable = (*answer)["ringable"].truth();
+  log::info(LOG, "call: {} ringable: {}", channel.value, is_ringable);
+  join_voice(app, channel);
+  if (is_ringable) ringing.ring_after_connect = channel;
+}
+
+// Empties the slot once the call in its channel is connected, which it tells, or once there will be no such call.
+bool take_when_connected(App& app, std::optional<Snowflake>& slot) {
+  if (!slot || slot == app.state<Ringing>().checking) return false;
+  const bool is_there = is_in(app, *slot);
+  if (is_there && !is_connected(app)) return false;
+  slot.reset();
+  return is_there;
+}
+
+void ring_others(App& app, Snowflake channel) {
+  log::info(LOG, "call: ringing the others in {}", channel.value);
+  app::request(app, routes::ring_everybody(channel), [](App& app, const ApiResult<void>& answer) {
+    if (app::failed(app, answer, "Couldn't ring: {e}")) log::warn(LOG, "call: ringing failed: {}", answer.error().text);
+  });
+}
+
+std::optional<SoundCue> ring_cue(App& app) {
+  if (incoming_ring(app)) return SoundCue::CallRinging;
+  const VoiceCall* call = current(app);
+  const bool waits_alone = call && !users_being_rung(app, call->channel).empty() &&
+                           store::voice_members(app.store(), call->channel).size() < 2;
+  return waits_alone ? std::optional(SoundCue::CallCalling) : std::nullopt;
+}
+
+}
+
+void start_call(App& app, Snowflake channel) {
+  auto& ringing = app.state<Ringing>();
+  ringing.declined.erase(channel);
+  const bool is_running = ringing.calls.contains(channel) || !store::voice_members(app.store(), channel).empty();
+  if (is_running || is_in(app, channel) || app.state<app::Session>().demo) return join_voice(app, channel);
+
+  log::info(LOG, "call: asking Discord whether {} can be rung", channel.value);
+  ringing.checking = channel;
+  app::request(app, routes::call_check(channel),
+               [channel](App& app, const ApiResult<json::Value>& answer) { call_checked(app, channel, answer); });
+}
+
+void start_video_call(App& app, Snowflake channel) {
+  start_call(app, channel);
+  app.state<Ringing>().camera_after_connect = channel;
+}
+
+void join_with_camera(App& app, Snowflake channel) {
+  join_voice(app, channel);
+  app.state<Ringing>().camera_after_connect = channel;
+}
+
+std::optional<Snowflake> incoming_ring(App& app) {
+  const auto& me = app.store()->me;
+  const auto& ringing = app.state<Ringing>();
+  for (const auto& [channel, rung] : ringing.calls)
+    if (me && std::ranges::count(rung, me->id) && !is_in(app, channel) && !ringing.declined.contains(channel))
+      return channel;
+  return {};
+}
+
+std::span<const Snowflake> users_being_rung(App& app, Snowflake channel) {
+  const auto& calls = app.state<Ringing>().calls;
+  const auto found = calls.find(channel);
+  return found == calls.end() ? std::span<const Snowflake>() : found->second;
+}
+
+void accept_call(App& app, Snowflake channel) {
+  app.state<Ringing>().declined.erase(channel);
+  join_voice(app, channel);
+  show_call(app);
+}
+
+void decline_call(App& app, Snowflake channel) {
+  log::info(LOG, "call: declining the call in {}", channel.value);
+  app.state<Ringing>().declined.insert(channel);
+  app::request(app, routes::stop_ringing_me(channel), [](App&, const ApiResult<void>& answer) {
+    if (!answer) log::warn(LOG, "call: declining failed: {}", answer.error().text);
+  });
+}
+
+void update_ringing(App& app, toolkit::Context&) {
+  auto& ringing = app.state<Ringing>();
+  if (take_when_connected(app, ringing.ring_after_connect)) ring_others(app, current(app)->channel);
+  if (take_when_connected(app, ringing.camera_after_connect) && !camera::is_on(app)) camera::toggle_camera(app);
+  const auto& wanted = app.state<prefs::VoicePrefs>();
+  app::set_looping_cue(app, wanted.sounds ? ring_cue(app) : std::nullopt, wanted.output_volume / 100);
+}
+
+}

@@ -1,0 +1,88 @@
+#include "calls/share_sources.h"
+
+#include <algorithm>
+
+#include "app/mailbox.h"
+#include "calls/voice_call.h"
+#include "store/store.h"
+
+namespace golive {
+namespace {
+
+using Sources = Result<std::vector<voice::ShareSource>>;
+
+// Held while the dialog is open; the thread that lists for it ends when this goes.
+struct Listing {
+  std::shared_ptr<void> wanted;
+};
+
+Sources list_sources() {
+  const auto engine = voice::engine();
+  if (!engine) return std::unexpected(engine.error());
+  if (!voice::desktop_picks_source()) return (*engine)->share_sources();
+  const auto picked = (*engine)->pick_source();
+  return picked ? Sources(std::vector{*picked}) : std::unexpected(picked.error());
+}
+
+void sources_listed(App& app, const Sources& sources) {
+  if (!sources && sources.error().text == "Screen sharing was cancelled") return close_go_live_dialog(app);
+  GoLiveDialog& dialog = *go_live_dialog(app);
+  dialog.sources = sources;
+  if (!sources || sources->empty()) return;
+  const auto display = std::ranges::find(*sources, false, &voice::ShareSource::is_window);
+  const voice::ShareSource& first = display == sources->end() ? sources->front() : *display;
+  dialog.selected = first.id;
+  if (first.is_window) dialog.tab = SourceTab::Applications;
+}
+
+void share_sources_thread(const std::weak_ptr<void>& wanted, const app::Mailbox& post) {
+  constexpr uint32_t THUMBNAIL_WIDTH = 320;
+  const Sources sources = list_sources();
+  post([=](App& app) {
+    if (!wanted.expired() && go_live_dialog(app)) sources_listed(app, sources);
+  });
+  if (!sources) return;
+  for (const voice::ShareSource& source : *sources) {
+    if (wanted.expired()) return;
+    post([wanted, id = source.id, picture = voice::loaded_engine()->thumbnail(source.id, THUMBNAIL_WIDTH)](App& app) {
+      if (!wanted.expired() && go_live_dialog(app))
+        upload_frame_texture(app.ctx(), go_live_dialog(app)->thumbnails[id], "share-thumb", picture);
+    });
+  }
+}
+
+}
+
+void open_go_live_dialog(App& app) {
+  if (!voice_call::is_connected(app) || app.state<Streams>().own) return;
+  const auto& me = app.store()->me;
+  const bool has_nitro = me && (me->premium_type == 1 || me->premium_type == 2);
+  app.state<SharePicker>().dialog = has_nitro ? GoLiveDialog{.height = 1080, .frames_per_second = 60} : GoLiveDialog{};
+  const std::weak_ptr wanted = app.state<Listing>().wanted = std::make_shared<bool>();
+  app::run_in_thread(app, "talverno-share", [wanted](const app::Mailbox& post) { share_sources_thread(wanted, post); });
+}
+
+void close_go_live_dialog(App& app) {
+  app.state<SharePicker>() = {};
+  app.state<Listing>() = {};
+}
+
+GoLiveDialog* go_live_dialog(App& app) {
+  auto& dialog = app.state<SharePicker>().dialog;
+  return dialog ? &*dialog : nullptr;
+}
+
+std::optional<toolkit::Texture> thumbnail(const GoLiveDialog& dialog, const std::string& source_id) {
+  const auto found = dialog.thumbnails.find(source_id);
+  return found == dialog.thumbnails.end() ? std::nullopt : texture_in(found->second);
+}
+
+std::optional<ShareChoice> share_choice(const GoLiveDialog& dialog) {
+  if (!dialog.sources || !*dialog.sources) return {};
+  for (const voice::ShareSource& source : **dialog.sources)
+    if (source.id == dialog.selected)
+      return ShareChoice{source, dialog.height, dialog.frames_per_second, dialog.share_audio};
+  return {};
+}
+
+}

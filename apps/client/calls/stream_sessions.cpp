@@ -1,0 +1,167 @@
+#include "calls/stream_sessions.h"
+
+#include <algorithm>
+
+#include "app/toasts.h"
+#include "backend/commands/streams.h"
+#include "backend/events/voice.h"
+#include "backend/link.h"
+#include "base/json/reader.h"
+#include "base/log.h"
+#include "calls/preferences.h"
+#include "calls/voice_call.h"
+#include "store/store.h"
+#include "toolkit/context.h"
+
+namespace golive {
+namespace {
+
+namespace commands = app::commands;
+using MaybeText = std::optional<std::string>;
+
+// The stream that a dispatch or a report is about: the user's own, a watched one, or none of ours.
+struct Found {
+  OwnStream* own = nullptr;
+  WatchedStream* watched = nullptr;
+
+  Stream* stream() const { return own ? static_cast<Stream*>(own) : watched; }
+};
+
+template <class Key> Found find(App& app, Key Stream::* member, const Key& wanted) {
+  auto& streams = app.state<Streams>();
+  if (streams.own && *streams.own.*member == wanted) return {.own = &*streams.own};
+  const auto watched = std::ranges::find(streams.watched, wanted, member);
+  return {.watched = watched == streams.watched.end() ? nullptr : &*watched};
+}
+
+Found find(App& app, const json::Reader& dispatch) {
+  return find(app, &Stream::key, dispatch.get<std::string>("stream_key"));
+}
+
+void end_session(auto& stream) {
+  if (const auto handle = std::exchange(stream.handle, {})) handle->stop();
+}
+
+void start_session_if_ready(App& app, const Found& found) {
+  static uint64_t sessions = 0;
+  Stream& stream = *found.stream();
+  const voice_call::VoiceCall* call = voice_call::current(app);
+  const auto& me = app.store()->me;
+  if (stream.session || !stream.room || !stream.server || !me || !call || !call->session_id) return;
+  stream.session = ++sessions;
+  const commands::StreamServer server{.token = stream.server->token,
+                                      .endpoint = stream.server->endpoint,
+                                      .voice_session_id = *call->session_id,
+                                      .user = me->id,
+                                      .rtc_server_id = stream.room->rtc_server_id,
+                                      .rtc_channel_id = stream.room->rtc_channel_id,
+                                      .stream = stream.session};
+  log::info(LOG, "{}: connecting (stream {})", found.own ? "go live" : "watch", stream.session);
+  if (found.watched) {
+    end_session(*found.watched);
+    return send_command(app.link(), commands::ConnectWatchedStream{server});
+  }
+  end_session(*found.own);
+  const auto& [source, height, frames_per_second, with_audio] = found.own->choice;
+  send_command(app.link(), commands::ConnectOwnStream{server, source.id, source.name, source.is_window, height,
+                                                      frames_per_second, with_audio});
+}
+
+// Null: somebody ended it on purpose.
+const char* stream_end_text(std::string_view reason) {
+  if (reason.empty() || reason == "user_moved" || reason == "user_requested" || reason == "user_disconnected")
+    return nullptr;
+  if (reason == "stream_full") return "The stream is full.";
+  return reason == "unauthorized" ? "You don't have permission to stream here." : "The stream ended.";
+}
+
+void session_failed(App& app, const Found& found, const std::string& reason) {
+  if (found.own) {
+    stop_streaming(app);
+    return app::toast_error(app, i18n::translate_format("Your stream stopped: {reason}", {{"reason", reason}}));
+  }
+  stop_watching(app, found.watched->streamer);
+  // When the streamer stops, the stream's server may be quicker than the gateway to say so.
+  if (reason.contains("disconnected this device")) return app::toast(app, "The stream ended.");
+  app::toast_error(app, i18n::translate_format("Stopped watching: {reason}", {{"reason", reason}}));
+}
+
+}
+
+void remove_own(App& app) {
+  auto& own = app.state<Streams>().own;
+  end_session(*own);
+  own.reset();
+}
+
+void remove_watched(App& app, const WatchedStream& stream) {
+  auto& streams = app.state<Streams>();
+  if (stream.handle) stream.handle->stop();
+  if (stream.full_screen) app.ctx().send({toolkit::WindowCommand::Fullscreen, false});
+  if (streams.focused_stream == stream.streamer) streams.focused_stream.reset();
+  streams.watched.erase(streams.watched.begin() + (&stream - streams.watched.data()));
+}
+
+void stream_created(App& app, json::Reader& data) {
+  const Found found = find(app, data);
+  const auto server = data.get<Snowflake>("rtc_server_id");
+  if (!found.stream() || !server.value) return;
+  const auto channel = data.get<std::optional<Snowflake>>("rtc_channel_id").value_or(server);
+  found.stream()->room = StreamRoom{server.value, channel.value};
+  found.stream()->viewers = data.get<std::vector<Snowflake>>("viewer_ids");
+  if (found.own) send_command(app.link(), commands::SetStreamPaused{found.own->key, false});
+  start_session_if_ready(app, found);
+}
+
+void stream_server_changed(App& app, json::Reader& data) {
+  const Found found = find(app, data);
+  const auto token = data.get<MaybeText>("token"), endpoint = data.get<MaybeText>("endpoint");
+  if (!found.stream() || !token || !endpoint) return;
+  found.stream()->server = StreamServer{*token, *endpoint};
+  found.stream()->session = 0;
+  start_session_if_ready(app, found);
+}
+
+void stream_changed(App& app, json::Reader& data) {
+  constexpr size_t MOST_VIEWERS_FOR_CUES = 25;
+  Stream* stream = find(app, data).stream();
+  if (!stream) return;
+  const size_t before = std::exchange(stream->viewers, data.get<std::vector<Snowflake>>("viewer_ids")).size();
+  const size_t now = stream->viewers.size();
+  if (stream->live && now != before && std::max(now, before) <= MOST_VIEWERS_FOR_CUES)
+    voice_call::play_call_cue(app, now > before ? audio::SoundCue::StreamUserJoined : audio::SoundCue::StreamUserLeft);
+}
+
+void stream_deleted(App& app, json::Reader& data) {
+  const Found found = find(app, data);
+  const char* const text = stream_end_text(data.get<std::string>("reason"));
+  if (found.watched) {
+    remove_watched(app, *found.watched);
+    app::toast(app, text ? text : "The stream ended.");
+  } else if (found.own) {
+    remove_own(app);
+    if (text)
+      app::toast_error(app, i18n::translate_format("Your stream ended: {reason}", {{"reason", i18n::translate(text)}}));
+  }
+}
+
+// A handle that nobody takes is dropped with the event, which ends its session.
+void session_started(App& app, backend::events::StreamSession&& started) {
+  const Found found = find(app, &Stream::session, started.stream);
+  if (found.own) found.own->handle = std::move(started.own);
+  if (!found.watched) return;
+  found.watched->handle = std::move(started.watched);
+  prefs::apply_voice(app);  // its volume
+}
+
+void session_reported(App& app, backend::events::Stream&& report) {
+  const Found found = find(app, &Stream::session, report.stream);
+  if (report.ended) log::info(LOG, "stream {} ended: {}", report.stream, report.reason.value_or("stopped"));
+  if (!found.stream()) return;
+  if (report.reason) return session_failed(app, found, *report.reason);
+  if (report.ended) return;
+  log::info(LOG, "{} (stream {})", found.own ? "go live: live" : "watch: connected", report.stream);
+  found.stream()->live = true;
+}
+
+}

@@ -1,0 +1,121 @@
+#include "calls/voice_call.h"
+
+#include "app/account/session.h"
+#include "app/navigation.h"
+#include "app/settings/preferences.h"
+#include "app/sounds.h"
+#include "app/toasts.h"
+#include "backend/commands/servers.h"
+#include "backend/commands/voice.h"
+#include "backend/link.h"
+#include "base/log.h"
+#include "calls/connection.h"
+#include "calls/golive.h"
+#include "calls/preferences.h"
+#include "calls/ringing.h"
+#include "discord/addresses.h"
+#include "local/prefs/notifications.h"
+#include "services/presence/activity_clock.h"
+#include "store/channels.h"
+
+namespace voice_call {
+namespace {
+
+namespace commands = app::commands;
+using audio::SoundCue;
+
+void apply_self_voice_state(App& app, SoundCue cue) {
+  play_call_cue(app, cue);
+  prefs::save(app);
+  if (!current(app)) return;
+  const auto [mute, deaf] = app.state<prefs::SelfVoice>();
+  log::info(LOG, "voice: self mute {} deaf {}", mute || deaf, deaf);
+  send_command(app.link(), commands::SetMuteDeaf{mute || deaf, deaf});
+}
+
+}
+
+VoiceCall* current(App& app) {
+  auto& call = app.state<Current>().call;
+  return call ? &*call : nullptr;
+}
+
+bool is_connected(App& app) {
+  const VoiceCall* call = current(app);
+  return call && call->connected;
+}
+
+bool is_in(App& app, Snowflake channel) {
+  const VoiceCall* call = current(app);
+  return call && call->channel == channel;
+}
+
+bool is_speaking(App& app, Snowflake user) {
+  const VoiceCall* call = current(app);
+  return call && call->speaking.contains(user);
+}
+
+void join_voice(App& app, Snowflake channel) {
+  if (app.state<app::Session>().demo) return app::toast_error(app, "Voice needs a real account (this is the demo).");
+  presence::note_activity();
+  if (is_in(app, channel)) return show_call(app);
+  if (current(app)) drop_call(app);  // the new voice state replaces the old one, so none without a channel is sent
+
+  const store::Channel* record = store::channel(app.store(), channel);
+  const VoiceCall& call =
+      app.state<Current>().call.emplace(VoiceCall{.guild = record ? record->guild_id : std::nullopt,
+                                                  .channel = channel,
+                                                  .joined_at = Time::clock::now(),
+                                                  .joined_session = app.store()->gateway_session_id});
+  if (call.guild) send_command(app.link(), commands::SubscribeToGuild{*call.guild});
+  prefs::apply_voice(app);
+  const auto [mute, deaf] = app.state<prefs::SelfVoice>();
+  log::info(LOG, "voice: joining channel {} (mute {} deaf {})", channel.value, mute, deaf);
+  send_voice_state(app, call.guild, channel);
+}
+
+void leave_voice(App& app) {
+  auto& ringing = app.state<Ringing>();
+  ringing.checking = ringing.ring_after_connect = ringing.camera_after_connect = std::nullopt;
+  const VoiceCall* call = current(app);
+  if (!call) return golive::stop_all_streams(app);
+  const std::optional<Snowflake> guild = call->guild;
+  presence::note_activity();
+  log::info(LOG, "voice: leaving channel {}", call->channel.value);
+  play_call_cue(app, SoundCue::Disconnect);
+  drop_call(app);
+  send_voice_state(app, guild, {});
+}
+
+void show_call(App& app) {
+  if (const VoiceCall* call = current(app)) app::open_view(app, call->guild, call->channel);
+}
+
+// Unmuting also undeafens.
+void toggle_mute(App& app) {
+  auto& self = app.state<prefs::SelfVoice>();
+  const bool was_deaf = std::exchange(self.self_deaf, false);
+  self.self_mute = !self.self_mute && !was_deaf;
+  apply_self_voice_state(app, was_deaf ? SoundCue::Undeafen : self.self_mute ? SoundCue::Mute : SoundCue::Unmute);
+}
+
+void toggle_deafen(App& app) {
+  auto& self = app.state<prefs::SelfVoice>();
+  self.self_deaf = !self.self_deaf;
+  apply_self_voice_state(app, self.self_deaf ? SoundCue::Deafen : SoundCue::Undeafen);
+}
+
+void play_call_cue(App& app, SoundCue cue) {
+  const auto& wanted = app.state<prefs::VoicePrefs>();
+  if (wanted.sounds) app::play_cue(app, cue, wanted.output_volume / 100);
+}
+
+std::string voice_server_label(std::string_view endpoint) {
+  for (const std::string_view scheme : {"wss://", "ws://"})
+    if (endpoint.starts_with(scheme)) endpoint.remove_prefix(scheme.size());
+  std::string_view host = endpoint.substr(0, endpoint.find_first_of(":/"));
+  if (host.ends_with(discord::addresses::VOICE_DOMAIN)) host.remove_suffix(discord::addresses::VOICE_DOMAIN.size());
+  return std::string(host);
+}
+
+}

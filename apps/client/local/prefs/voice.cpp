@@ -1,0 +1,77 @@
+#include "local/prefs/voice.h"
+
+#include <algorithm>
+
+#include "base/files.h"
+#include "base/json/record.h"
+
+namespace prefs {
+namespace {
+
+using discord::model::Snowflake, json::field;
+
+constexpr json::Fields voice_fields{
+    field<&VoicePrefs::input_device>("input_device"),
+    field<&VoicePrefs::input_name>("input_name"),
+    field<&VoicePrefs::output_device>("output_device"),
+    field<&VoicePrefs::output_name>("output_name"),
+    field<&VoicePrefs::input_volume>("input_volume"),
+    field<&VoicePrefs::output_volume>("output_volume"),
+    field<&VoicePrefs::voice_isolation>("voice_isolation"),
+    field<&VoicePrefs::automatic_gain_control>("automatic_gain_control"),
+    field<&VoicePrefs::echo_cancellation>("echo_cancellation"),
+    field<&VoicePrefs::listen_to_mic>("listen_to_mic"),
+    field<&VoicePrefs::input_sensitivity>("input_sensitivity"),
+    field<&VoicePrefs::sounds>("sounds"),
+    field<&VoicePrefs::user_volumes>("user_volumes"),
+    field<&VoicePrefs::stream_volumes>("stream_volumes"),
+    field<&VoicePrefs::local_mutes>("local_mutes"),
+    field<&VoicePrefs::show_non_video>("show_non_video"),
+    field<&VoicePrefs::soundboard_volume>("soundboard_volume"),
+    field<&VoicePrefs::sound_uses>("sound_uses"),
+    field<&VoicePrefs::push_to_talk>("push_to_talk"),
+    field<&VoicePrefs::ptt_key>("ptt_key"),
+    field<&VoicePrefs::custom_profile>("custom_profile"),
+    field<&VoicePrefs::camera_device>("camera_device"),
+    field<&VoicePrefs::camera_device_name>("camera_device_name"),
+    field<&VoicePrefs::always_preview_video>("always_preview_video"),
+    field<&VoicePrefs::video_hardware_acceleration>("video_hardware_acceleration"),
+};
+
+// A file edited by hand may say anything.
+float percent_in(const std::map<std::string, float>& volumes, Snowflake user) {
+  const auto found = volumes.find(to_string(user));
+  return found == volumes.end() ? 100 : std::clamp(found->second, 0.f, 200.f);
+}
+
+}
+
+bool is_locally_muted(const VoicePrefs& prefs, Snowflake user) {
+  return std::ranges::find(prefs.local_mutes, user.value) != prefs.local_mutes.end();
+}
+
+float user_percent(const VoicePrefs& prefs, Snowflake user) {
+  return percent_in(prefs.user_volumes, user);
+}
+
+float stream_percent(const VoicePrefs& prefs, Snowflake streamer) {
+  return percent_in(prefs.stream_volumes, streamer);
+}
+
+VoicePrefs read_voice_prefs(const std::filesystem::path& file) {
+  const std::string text = files::read(file).value_or("");
+  json::Reader reader(text);
+  VoicePrefs prefs;
+  if (!voice_fields.read(reader, prefs, "VoicePrefs") || !reader.finish()) return {};
+  std::ranges::sort(prefs.local_mutes);
+  prefs.local_mutes.erase(std::ranges::unique(prefs.local_mutes).begin(), prefs.local_mutes.end());
+  return prefs;
+}
+
+bool write_voice_prefs(const std::filesystem::path& file, const VoicePrefs& prefs) {
+  json::Writer writer(json::Layout::Pretty);
+  voice_fields.write(writer, prefs);
+  return files::replace(file, writer.take());
+}
+
+}
