@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/account/session.h"
 #include "app/toasts.h"
 #include "backend/commands/servers.h"
 #include "backend/commands/voice.h"
@@ -118,6 +119,12 @@ void reconnect_voice(App& app, VoiceCall& call, const std::string& reason) {
 void end_dismissed(App& app, const VoiceCall& call) {
   app::toast_error(app, translate_format("Voice disconnected: {r}", {{"r", call.dismissal->reason}}));
   leave_voice(app);
+}
+
+// A seat is also lost with the gateway's session, which nobody meant.
+void judge_dismissal(App& app, VoiceCall& call) {
+  if (app.state<app::Session>().connection == app::Connection::Connected) return end_dismissed(app, call);
+  reconnect_voice(app, call, std::string(call.dismissal->reason));
 }
 
 void left_channel(App& app, VoiceCall& call) {
@@ -319,7 +326,7 @@ void update_call(App& app, toolkit::Context& ctx) {
   if (call->rejoin) return go_on_rejoining(app, ctx, *call);
   if (call->connected) return look_after_connected(app, *call);
   if (call->dismissal) {
-    if (has_come(ctx, call->dismissal->at + DISMISSAL_PATIENCE)) end_dismissed(app, *call);
+    if (has_come(ctx, call->dismissal->at + DISMISSAL_PATIENCE)) judge_dismissal(app, *call);
   } else if (has_come(ctx, call->joined_at + JOIN_PATIENCE)) {
     reconnect_voice(app, *call, std::string(why_not_connected(*call)));
   }

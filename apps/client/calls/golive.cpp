@@ -142,6 +142,16 @@ void stop_watching(App& app, Snowflake streamer) {
   remove_watched(app, *stream);
 }
 
+void toggle_full_screen(App& app, Snowflake streamer) {
+  const WatchedStream* meant = find_watched(app, streamer);
+  if (!meant) return;
+  const bool enters = !meant->full_screen;
+  auto& streams = app.state<Streams>();
+  for (WatchedStream& stream : streams.watched) stream.full_screen = enters && &stream == meant;
+  if (enters) streams.focused_stream = streamer;
+  app.ctx().send({toolkit::WindowCommand::Fullscreen, enters});
+}
+
 void start_streaming(App& app, ShareChoice choice) {
   close_go_live_dialog(app);
   const auto& me = app.store()->me;
