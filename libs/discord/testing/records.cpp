@@ -12,8 +12,10 @@ namespace {
 
 json::Value channels_of(const World& world, const Guild& guild, bool threads) {
   json::Value records = json::list();
-  for (const auto& [id, channel] : world.channels)
+  for (const auto& [id, channel] : world.channels) {
+    if (channel.record["thread_metadata"]["archived"].truth()) continue;
     if (channel.guild == guild.id && channel.record.has("thread_metadata") == threads) records.push(channel.record);
+  }
   return records;
 }
 

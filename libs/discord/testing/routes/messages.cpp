@@ -3,6 +3,7 @@
 #include "base/text/encodings.h"
 #include "discord/testing/edits.h"
 #include "discord/testing/furniture.h"
+#include "discord/testing/message_parts.h"
 #include "discord/testing/routes.h"
 
 namespace discord::testing {
@@ -40,17 +41,6 @@ Answer history(Call& call) {
   return ok(page);
 }
 
-json::Value attachment_record(Call& call, const json::Value& sent) {
-  const std::string path(sent["uploaded_filename"].text());
-  const auto file = call.world.files.find(path);
-  const std::string url = call.world.address + "/cdn/" + path;
-  return json::object({{"id", new_id()},
-                       {"filename", sent["filename"]},
-                       {"size", file == call.world.files.end() ? 0 : file->second.size()},
-                       {"url", url},
-                       {"proxy_url", url}});
-}
-
 // None: the message is no forward.
 std::optional<json::Value> forwarded_copies(Call& call) {
   constexpr int FORWARD = 1;
@@ -71,15 +61,17 @@ Answer send_message(Call& call) {
   for (const json::Value& earlier : channel.messages)
     if (!nonce.is_null() && earlier["nonce"] == nonce && earlier["author"]["id"] == json::Value(call.me->id))
       return ok(earlier);
-  const auto attached = call.body["attachments"].items();
+  const json::Value& attached = call.body["attachments"];
   const auto forwarded = forwarded_copies(call);
-  if (call.body["content"].text().empty() && attached.empty() && !forwarded)
+  if (call.body["content"].text().empty() && attached.items().empty() && !forwarded && !call.body.has("poll"))
     return error(400, "Cannot send an empty message", 50006);
 
-  json::Value attachments = json::list();
-  for (const json::Value& file : attached) attachments.push(attachment_record(call, file));
   json::Value fields = only(call.body, {"content", "tts", "flags", "nonce", "message_reference"});
-  fields.set("attachments", std::move(attachments));
+  fields.set("attachments", attachment_records(call.world, attached));
+  if (call.body.has("poll")) {
+    call.channel(model::SEND_POLLS);
+    fields.set("poll", poll_record(call.body["poll"]));
+  }
   if (forwarded) fields.set("message_snapshots", *forwarded);
   if (call.body.has("message_reference") && !forwarded) fields.set("type", REPLY);
   const json::Value message = keep_message(call.world, channel, *call.me, fields);
