@@ -118,6 +118,13 @@ void attach_files(App& app, Snowflake channel, std::span<const std::filesystem::
   for (const auto& path : paths) attach_file(app, channel, path);
 }
 
+std::vector<FileUpload> waiting_uploads(App& app, Snowflake channel) {
+  std::vector<FileUpload> files;
+  if (!has_uploads(app, channel)) return files;
+  for (const PendingUpload& upload : app.state<PendingUploads>().by_channel.at(channel)) files.push_back(upload.file);
+  return files;
+}
+
 std::vector<FileUpload> take_uploads(App& app, Snowflake channel) {
   std::vector<FileUpload> files;
   auto& by_channel = app.state<PendingUploads>().by_channel;

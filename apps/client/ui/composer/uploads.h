@@ -23,6 +23,7 @@ using discord::model::FileUpload, discord::model::Snowflake;
 void attach_files(App&, Snowflake channel, std::span<const std::filesystem::path>);
 void attach_bytes(App&, Snowflake channel, std::string name, std::shared_ptr<const std::string>);
 
+std::vector<FileUpload> waiting_uploads(App&, Snowflake channel);
 std::vector<FileUpload> take_uploads(App&, Snowflake channel);  // none wait any more
 void give_back_uploads(App&, Snowflake channel, std::span<const FileUpload>);
 bool has_uploads(App&, Snowflake channel);

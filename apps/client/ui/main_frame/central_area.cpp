@@ -2,6 +2,7 @@
 
 #include "app/navigation.h"
 #include "ui/chat/channel_view.h"
+#include "ui/forum/forum_view.h"
 #include "ui/guild_pages/guild_pages.h"
 #include "ui/main_frame/home_pages.h"
 #include "ui/widgets/theme_gradient.h"
@@ -13,6 +14,7 @@ void draw_central_area(App& app, Ui& ui) {
   const app::Place& place = app::place(app);
   if (!place.guild && (place.home || !place.channel)) return draw_home_page(app, ui);
   if (guild_pages::is_shown(app)) return guild_pages::draw_page(app, ui);
+  if (forum::is_shown(app)) return forum::draw_forum_channel(app, ui);
   chat::draw_channel_view(app, ui);
 }
 

@@ -1,0 +1,165 @@
+#include "ui/forum/feed.h"
+
+#include <algorithm>
+#include <unordered_set>
+
+#include "app/requests.h"
+#include "base/json/reader.h"
+#include "base/log.h"
+#include "base/text/characters.h"
+#include "discord/model/flags.h"
+#include "store/channels.h"
+#include "toolkit/context.h"
+#include "ui/forum/view_choice.h"
+
+namespace ui::forum {
+namespace {
+
+using discord::model::ForumTag;
+
+constexpr size_t ENOUGH_ACTIVE = 200;  // the gateway tells of all active threads anyway
+
+void add_page(store::Store& store, Feed& feed, Pages& pages, const json::Value& page) {
+  const size_t known = pages.posts.size();
+  for (const json::Value& thread : page["threads"].items()) {
+    json::Reader reader = json::lenient(thread);
+    const auto post = store::apply_channel_update(store, reader);
+    if (!post) continue;
+    feed.first_messages[*post].reset();
+    if (!std::ranges::count(pages.posts, *post)) pages.posts.push_back(*post);
+  }
+  for (const json::Value& record : page["first_messages"].items()) {
+    json::Reader reader = json::lenient(record);
+    if (Message message; read_leniently(reader, message)) feed.first_messages[message.channel_id] = std::move(message);
+  }
+  pages.next_offset += page["threads"].items().size();
+  pages.has_more = page["has_more"].truth() && pages.posts.size() > known;
+}
+
+void take_answer(App& app, Pages& pages, const ApiResult<json::Value>& answer) {
+  auto& feed = app.state<Feed>();
+  ++feed.revision;
+  pages.is_loaded = true;
+  pages.is_loading = pages.has_more = false;
+  // While the service is still indexing, it answers with a message in place of the threads.
+  pages.error = answer ? (*answer)["message"].text() : answer.error().text;
+  if (pages.error.empty() && answer)
+    add_page(app.store(), feed, pages, *answer);
+  else
+    log::warn("talverno::ui::forum", "forum: posts of {}: {}", feed.forum.value, pages.error);
+}
+
+void fetch_page(App& app, Pages Feed::* which) {
+  auto& feed = app.state<Feed>();
+  const bool is_archived = which == &Feed::archived;
+  (feed.*which).is_loading = true;
+  const auto answered = [=, round = feed.round](App& app, const ApiResult<json::Value>& answer) {
+    auto& feed = app.state<Feed>();
+    if (feed.round != round) return;
+    take_answer(app, feed.*which, answer);
+    if (!is_archived && feed.active.has_more && feed.active.posts.size() < ENOUGH_ACTIVE) fetch_page(app, which);
+  };
+  app::request(app, routes::forum_posts(feed.forum, feed.filter, is_archived, (feed.*which).next_offset), answered);
+}
+
+void send_search(App& app, Feed& feed) {
+  feed.search->due.reset();
+  const auto answered = [round = feed.round, query = feed.search->query](App& app,
+                                                                         const ApiResult<json::Value>& answer) {
+    auto& feed = app.state<Feed>();
+    if (feed.round == round && feed.search && feed.search->query == query) take_answer(app, feed.search->found, answer);
+  };
+  app::request(app, routes::search_forum_posts(feed.forum, feed.filter, feed.search->query), answered);
+}
+
+void search_when_typing_pauses(App& app, Feed& feed, std::string_view query) {
+  constexpr double PAUSE = 0.3;
+  const double now = app.ctx().input().time;
+  if (query != (feed.search ? feed.search->query : "")) {
+    ++feed.revision;
+    feed.search.reset();
+    if (!query.empty()) feed.search = {.query = std::string(query), .due = now + PAUSE};
+  }
+  if (!feed.search || !feed.search->due) return;
+  if (*feed.search->due > now)
+    app.ctx().request_redraw_after(*feed.search->due - now);
+  else
+    send_search(app, feed);
+}
+
+bool has_tags(const Channel& post, const routes::PostFilter& filter) {
+  const auto is_applied = [&](Snowflake tag) { return std::ranges::count(post.applied_tags, tag) > 0; };
+  if (filter.match_all) return std::ranges::all_of(filter.tags, is_applied);
+  return filter.tags.empty() || std::ranges::any_of(filter.tags, is_applied);
+}
+
+// Once the service has answered, those that the gateway tells of count too.
+std::vector<const Channel*> active_posts(const store::Store& store, const Feed& feed) {
+  std::vector<const Channel*> posts;
+  if (!feed.active.is_loaded) return posts;
+  for (const Snowflake id : store::threads_of(store, feed.forum)) {
+    const Channel* post = store::channel(store, id);
+    if (!post || (post->thread_metadata && post->thread_metadata->archived)) continue;
+    if (has_tags(*post, feed.filter) || std::ranges::count(feed.active.posts, id)) posts.push_back(post);
+  }
+  std::ranges::sort(posts, std::greater(),
+                    [&](const Channel* post) { return feed.filter.by_creation ? post->id : last_activity(*post); });
+  return posts;
+}
+
+}
+
+void follow_forum(App& app, const Channel& forum, std::string_view search_text) {
+  auto& feed = app.state<Feed>();
+  const bool is_new = feed.forum != forum.id;
+  if (is_new) feed = {.forum = forum.id, .round = feed.round, .revision = feed.revision};
+  std::erase_if(feed.chosen_tags,
+                [&](Snowflake tag) { return !std::ranges::count(forum.available_tags, tag, &ForumTag::id); });
+
+  const View view = view_of(app, forum);
+  const routes::PostFilter filter{view.by_creation, view.match_all, feed.chosen_tags};
+  const bool may_retry = !feed.archived.error.empty() && feed.errors_forgotten != app::load_errors_forgotten(app);
+  if (is_new || may_retry || filter != feed.filter || feed.session != app.store()->gateway_session_id) {
+    feed.filter = filter;
+    reload_posts(app);
+  }
+  search_when_typing_pauses(app, feed, text::trim(search_text));
+}
+
+void reload_posts(App& app) {
+  auto& feed = app.state<Feed>();
+  ++feed.round;
+  ++feed.revision;
+  feed.active = feed.archived = {};
+  feed.search.reset();
+  feed.session = app.store()->gateway_session_id;
+  feed.errors_forgotten = app::load_errors_forgotten(app);
+  fetch_page(app, &Feed::archived);
+  fetch_page(app, &Feed::active);
+}
+
+void load_more_posts(App& app) {
+  const Pages& archived = app.state<Feed>().archived;
+  if (archived.has_more && !archived.is_loading) fetch_page(app, &Feed::archived);
+}
+
+std::vector<const Channel*> listed_posts(const store::Store& store, const Feed& feed) {
+  std::vector<const Channel*> posts;
+  if (!feed.search) posts = active_posts(store, feed);
+  // A reply makes an archived post active again.
+  const std::unordered_set active(posts.begin(), posts.end());
+  for (const Snowflake id : feed.search ? feed.search->found.posts : feed.archived.posts)
+    if (const Channel* post = store::channel(store, id); post && !active.contains(post)) posts.push_back(post);
+  std::ranges::stable_partition(posts, [](const Channel* post) { return is_pinned(*post); });
+  return posts;
+}
+
+Snowflake last_activity(const Channel& post) {
+  return std::max(post.id, post.last_message_id.value_or(post.id));
+}
+
+bool is_pinned(const Channel& post) {
+  return post.flags & discord::model::channel_flag::PINNED_POST;
+}
+
+}

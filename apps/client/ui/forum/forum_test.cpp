@@ -1,0 +1,288 @@
+#include <algorithm>
+#include <cstdlib>
+
+#include <doctest/doctest.h>
+#include <fmt/format.h>
+
+#include "app/navigation.h"
+#include "discord/model/flags.h"
+#include "discord/testing/edits.h"
+#include "discord/testing/posts.h"
+#include "store/channels.h"
+#include "testing/signed_in.h"
+#include "ui/composer/uploads.h"
+#include "ui/forum/feed.h"
+#include "ui/forum/post_card.h"
+#include "ui/widgets/names.h"
+
+namespace {
+
+using namespace ui;
+using discord::testing::Fault, discord::testing::KITCHEN, discord::testing::QUESTIONS;
+using json::object;
+using Names = std::vector<std::string>;
+
+const std::string SEARCH = "/channels/113/threads/search";
+const std::string RULES = "Before you ask", KNIFE = "Which knife to buy first?", LOAF = "My sourdough stays flat",
+                  CAKE = "Butter or oil in a carrot cake? 🥕";
+
+struct Forum {
+  ::testing::Server server;
+
+  static void open(::testing::SignedIn& client, Snowflake forum = QUESTIONS) {
+    app::open_channel(client.app, forum);
+    client.shows("");
+  }
+
+  static Names listed(::testing::SignedIn& client) {
+    client.shows("");
+    Names names;
+    for (const Channel* post : forum::listed_posts(client.app.store(), client.app.state<forum::Feed>()))
+      names.push_back(post->name);
+    return names;
+  }
+
+  static void picture(::testing::SignedIn& client, const char* name) {
+    if (const char* folder = std::getenv("PICTURES")) client.save_picture(fmt::format("{}/forum-{}.png", folder, name));
+  }
+
+  discord::testing::Channel& add_post(const std::string& name, bool is_archived = false) {
+    return discord::testing::add_post(
+        server.world, server.channel(QUESTIONS), server.person("dan"),
+        object({{"name", name}, {"thread_metadata", object({{"archived", is_archived}, {"locked", false}})}}),
+        object({{"content", "About  " + name + "\nand more"}}));
+  }
+
+  Snowflake add_forum(const json::Value& fields) {
+    const json::Value usual = object({{"type", int(ChannelType::Forum)}, {"name", "ideas"}});
+    const Snowflake id = add_channel(server.world, server.guild(KITCHEN), discord::testing::merged(usual, fields)).id;
+    server.settle();
+    return id;
+  }
+};
+
+}
+
+TEST_CASE_FIXTURE(Forum, "a forum lists its posts, follows the gateway, and a click opens one") {
+  ::testing::SignedIn ben{server, "ben"};
+  open(ben);
+  picture(ben, "list");
+  CHECK(listed(ben) == Names{RULES, LOAF, CAKE, KNIFE});
+  CHECK(ben.shows("I have room for exactly one."));
+  CHECK(ben.shows(">30d ago"));
+
+  add_post("Salt");
+  CHECK(listed(ben) == Names{RULES, "Salt", LOAF, CAKE, KNIFE});
+
+  // A reply wakes an archived post, which then stands among the active ones only.
+  const Snowflake knife = ben.app.state<forum::Feed>().archived.posts.at(0);
+  change_channel(server.world, server.channel(knife), object({{"thread_metadata", object({{"archived", false}})}}));
+  post_message(server.world, server.channel(knife), server.person("ana"), object({{"content", "A long one."}}));
+  CHECK(listed(ben) == Names{RULES, KNIFE, "Salt", LOAF, CAKE});
+
+  ben.click(KNIFE);
+  CHECK(app::place(ben.app).channel == knife);
+  CHECK(ben.shows("A long one."));
+  const size_t searches = server.seen(SEARCH).size();
+  open(ben);
+  CHECK(server.seen(SEARCH).size() == searches);
+}
+
+TEST_CASE_FIXTURE(Forum, "tags and the order are asked of the service, the gallery is not") {
+  ::testing::SignedIn ben{server, "ben"};
+  open(ben);
+  const auto choose = [&](const char* option) {
+    ben.click("Sort & View");
+    picture(ben, "sort");
+    ben.click(option);
+  };
+  choose("Gallery");
+  picture(ben, "gallery");
+  CHECK(server.seen(SEARCH).size() == 2);
+  choose("Date Posted");
+  CHECK(listed(ben) == Names{RULES, CAKE, LOAF, KNIFE});
+
+  ben.click("Baking");
+  ben.click("Solved");
+  CHECK(listed(ben) == Names{CAKE, LOAF});
+  choose("Match All");
+  CHECK(listed(ben) == Names{LOAF});
+
+  ben.click("See all tags");
+  picture(ben, "tags");
+  ben.click("Clear all");
+  ben.key(Key::Escape);
+  CHECK(!ben.screen.find("Clear all"));
+  choose("Reset to default");
+  CHECK(listed(ben) == Names{RULES, LOAF, CAKE, KNIFE});
+}
+
+TEST_CASE_FIXTURE(Forum, "an answer to an earlier filter is dropped") {
+  ::testing::SignedIn ben{server, "ben"};
+  server.fault(SEARCH + "?archived=true", {.kind = Fault::Stall});
+  open(ben);
+  CHECK(ben.shows("Loading posts…"));
+  ben.click("Solved");
+  server.release();
+  CHECK(listed(ben) == Names{LOAF});
+}
+
+TEST_CASE_FIXTURE(Forum, "posts are searched by name once typing pauses") {
+  ::testing::SignedIn ben{server, "ben"};
+  open(ben);
+  ben.click("Search or create a post…");
+  ben.type("which");
+  ben.type(" kni");
+  CHECK(ben.shows("Searching…"));
+  ben.screen.advance(0.3);
+  CHECK(listed(ben) == Names{KNIFE});
+  REQUIRE(server.seen(SEARCH + "?name=").size() == 1);
+  CHECK(server.seen(SEARCH + "?name=")[0].path == SEARCH + "?name=which+kni&tag_setting=match_some");
+  ben.type("x");
+  ben.screen.advance(0.3);
+  CHECK(ben.shows("No posts match."));
+}
+
+TEST_CASE_FIXTURE(Forum, "posts that can't be loaded are told, and can be tried again") {
+  ::testing::SignedIn ben{server, "ben"};
+  server.fault(SEARCH + "?archived=true", {.status = 400});
+  open(ben);
+  picture(ben, "failed");
+  CHECK(listed(ben).size() == 3);
+  ben.click("Try again");
+  CHECK(listed(ben).size() == 4);
+}
+
+TEST_CASE_FIXTURE(Forum, "a long forum makes only the cards in sight, and loads archived posts when its end shows") {
+  for (int i = 0; i < 260; ++i) add_post(fmt::format("Post {}", i), i < 30);
+  ::testing::SignedIn ben{server, "ben"};
+  open(ben);
+  CHECK(server.seen(SEARCH + "?archived=false").size() == 8);
+  CHECK(listed(ben).size() == 233 + 25);
+  CHECK(ben.shows("About Post 259 and more"));
+  CHECK(!ben.screen.find("Post 245"));
+
+  SUBCASE("by the wheel") {
+    ben.screen.move({700, 500});
+    for (int turn = 0; turn < 3; ++turn) {
+      ben.screen.wheel({0, -100'000});
+      ben.screen.advance(1);
+      for (int i = 0; i < 10; ++i) server.settle();
+    }
+    CHECK(listed(ben).size() == 233 + 31);
+    CHECK(ben.shows(KNIFE));
+  }
+  SUBCASE("by Tab") {
+    ben.app.ctx().request_focus(ben.screen.find("Post 259")->id);
+    for (int i = 0; i < 19; ++i) {
+      ben.screen.advance(1);
+      server.settle();
+      ben.key(Key::Tab);
+    }
+    ben.key(Key::Enter);
+    CHECK(store::channel(ben.app.store(), *app::place(ben.app).channel)->name == "Post 240");
+  }
+}
+
+TEST_CASE_FIXTURE(Forum, "a new post needs its tag, survives a refusal with its file, and opens") {
+  change_channel(server.world, server.channel(QUESTIONS), object({{"flags", channel_flag::POST_NEEDS_TAG}}));
+  ::testing::SignedIn ben{server, "ben"};
+  open(ben);
+  ben.click("Search or create a post…");
+  ben.type(" Rye ");
+  ben.key(Key::Enter);
+  ben.type("How much water? ");
+  composer::attach_bytes(ben.app, QUESTIONS, "dough.txt", std::make_shared<const std::string>("wet"));
+  CHECK(ben.shows("Posts here need at least one tag."));
+  picture(ben, "composer");
+  ben.click("Post");
+  CHECK(server.seen("/channels/113/attachments").empty());
+
+  const auto pills = [&](const char* tag) { return std::ranges::count(ben.screen.widgets(), tag, &WidgetNode::label); };
+  CHECK(pills("Solved") == pills("Baking") - 1);  // moderated
+  const auto widgets = ben.screen.widgets();
+  ben.app.ctx().request_focus(std::ranges::find(widgets, "Baking", &WidgetNode::label)->id);
+  server.settle();
+  ben.key(Key::Space);
+
+  server.fault("/channels/113/threads", {.status = 403, .code = 50013, .method = "POST"});
+  ben.click("Post");
+  CHECK(app::place(ben.app).channel == QUESTIONS);
+  CHECK(ben.shows("dough.txt"));
+  ben.click("Post");
+  const discord::testing::Channel& post = server.channel(*app::place(ben.app).channel);
+  CHECK(post.record["name"].text() == "Rye");
+  CHECK(post.record["applied_tags"].items().size() == 1);
+  REQUIRE(post.messages.size() == 1);
+  CHECK(post.messages[0]["content"].text() == "How much water?");
+  CHECK(post.messages[0]["attachments"].items()[0]["size"].whole() == 3);
+  open(ben);
+  CHECK(ben.shows("Search or create a post…"));
+}
+
+TEST_CASE_FIXTURE(Forum, "the answer to a cancelled post leaves the next one alone") {
+  ::testing::SignedIn ben{server, "ben"};
+  open(ben);
+  ben.click("New Post");
+  ben.type("First");
+  ben.key(Key::Enter);
+  ben.type("Hello");
+  server.fault("/channels/113/threads", {.kind = Fault::Stall, .method = "POST"});
+  ben.click("Post");
+  CHECK(ben.shows("Posting…"));
+  ben.key(Key::Escape);
+  ben.click("New Post");
+  ben.type("Second");
+  server.release();
+  CHECK(ben.shows("Second"));
+  CHECK(app::place(ben.app).channel == QUESTIONS);
+}
+
+TEST_CASE_FIXTURE(Forum, "a new forum shows its managers a checklist, which goes a minute after all is done") {
+  ::testing::SignedIn ana{server, "ana"}, ben{server, "ben"};
+  const json::Value send = discord::testing::permission_bits({SEND_MESSAGES});
+  const Snowflake ideas = add_forum(
+      object({{"topic", "Be kind"},
+              {"permission_overwrites", json::list({object({{"id", KITCHEN}, {"deny", send}}),
+                                                    object({{"id", discord::testing::COOKS}, {"allow", send}})})}}));
+  open(ben, ideas);
+  CHECK(ben.shows("There are no posts here yet."));
+  CHECK(ben.shows("Search posts…"));
+  CHECK(!ben.shows("Get Started"));
+  open(ana, ideas);
+  picture(ana, "checklist");
+  CHECK(ana.shows("(1 of 5 Completed)"));
+  CHECK(ana.shows("Cooks"));
+  CHECK(!ana.shows("Guests"));
+
+  change_channel(server.world, server.channel(ideas),
+                 object({{"permission_overwrites", json::list()},
+                         {"available_tags", json::list({object({{"name", "New"}, {"emoji_name", "🌱"}})})},
+                         {"default_reaction_emoji", object({{"emoji_name", "👍"}})}}));
+  discord::testing::add_post(server.world, server.channel(ideas), server.person("ana"), object({{"name", "Hello"}}),
+                             {});
+  CHECK(ana.shows("(5 of 5 Completed)"));
+  ana.click("Collapse");
+  CHECK(!ana.shows("Create tags"));
+  ana.screen.advance(60);
+  CHECK(!ana.shows("Get Started"));
+}
+
+TEST_CASE("a card features the forum's reaction, else the first of the most used") {
+  const Message message{
+      .reactions = {{1, true, {.name = "🔥"}}, {3, false, {.name = "👍"}}, {3, false, {.name = "❤"}}}};
+  CHECK(forum::featured_reaction({}, message)->emoji.name == "👍");
+  CHECK(!forum::featured_reaction({}, {}));
+  CHECK(forum::featured_reaction({.default_reaction_emoji = DefaultReaction{.emoji_name = "🔥"}}, message)->me);
+  CHECK(forum::featured_reaction({.default_reaction_emoji = DefaultReaction{Snowflake{7}, "🔥"}}, message)->count == 0);
+}
+
+TEST_CASE("a card's thumbnail is the first attached picture, else an embed's") {
+  Message message{
+      .attachments = {{.filename = "a.txt", .proxy_url = "a"}, {.filename = "b.png", .proxy_url = "b?ex=1"}}};
+  message.embeds.resize(2);
+  message.embeds[1].thumbnail = {.proxy_url = "c"};
+  CHECK(forum::post_thumbnail_url(message, 144) == "b?ex=1&width=144&height=144");
+  message.attachments.pop_back();
+  CHECK(forum::post_thumbnail_url(message, 600) == "c?width=600&height=600");
+}

@@ -1,0 +1,49 @@
+#include "ui/forum/forum_view.h"
+
+#include "app/navigation.h"
+#include "store/channels.h"
+#include "style/palette.h"
+#include "ui/chat/header/channel_header.h"
+#include "ui/forum/feed.h"
+#include "ui/forum/filter_bar.h"
+#include "ui/forum/post_bar.h"
+#include "ui/forum/post_list.h"
+#include "ui/forum/setup_checklist.h"
+#include "ui/widgets/theme_gradient.h"
+
+namespace ui::forum {
+namespace {
+
+const Channel* open_forum(App& app) {
+  const Channel* channel = store::channel(app.store(), app::place(app).channel.value_or(Snowflake{}));
+  return channel && is_forum(channel->type) ? channel : nullptr;
+}
+
+void draw_body(App& app, Ui& ui, const Channel& forum) {
+  ui.spacing() = {};
+  draw_post_bar(app, ui, forum);
+  follow_forum(app, forum, post_bar_text(app));
+  ui.space(16);
+  draw_filter_bar(app, ui, forum);
+  ui.space(16);
+  draw_setup_checklist(app, ui, forum);
+  draw_post_list(app, ui, forum);
+}
+
+}
+
+bool is_shown(App& app) {
+  return open_forum(app);
+}
+
+void draw_forum_channel(App& app, Ui& ui) {
+  const Channel& forum = *open_forum(app);
+  chat::draw_channel_header(app, ui, forum);
+  const CentralPanel panel{.frame = Frame{.fill = panel_fill(palette::current(), palette::current().bg_primary)}};
+  const ScrollArea page{.id = Id::of("forum", forum.id), .shrink_x = false, .shrink_y = false};
+  const Frame margin{.inner = {.left = 16, .right = 24, .top = 20, .bottom = 24}};
+  panel.show(
+      ui, [&](Ui& ui) { page.show(ui, [&](Ui& ui) { margin.show(ui, [&](Ui& ui) { draw_body(app, ui, forum); }); }); });
+}
+
+}

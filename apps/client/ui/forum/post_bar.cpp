@@ -1,0 +1,244 @@
+#include "ui/forum/post_bar.h"
+
+#include <algorithm>
+
+#include "app/file_choice.h"
+#include "app/navigation.h"
+#include "app/requests.h"
+#include "backend/commands/requests.h"
+#include "backend/link.h"
+#include "base/json/reader.h"
+#include "base/text/characters.h"
+#include "discord/model/flags.h"
+#include "discord/routes/forums.h"
+#include "store/channels.h"
+#include "store/permissions.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "ui/composer/uploads.h"
+#include "ui/forum/tags.h"
+#include "ui/widgets/buttons.h"
+#include "ui/widgets/emoji_text.h"
+#include "ui/widgets/icons.h"
+#include "ui/widgets/input_queries.h"
+#include "ui/widgets/label.h"
+#include "ui/widgets/popout.h"
+
+namespace ui::forum {
+namespace {
+
+constexpr size_t LONGEST_TITLE = 100, LONGEST_MESSAGE = 2000, MOST_TAGS = 5;
+constexpr float ROW = 32;
+constexpr Id TITLE_FIELD = Id::of("forum_title"), MESSAGE_FIELD = Id::of("forum_message");
+
+// Its title is the bar's text, and its files wait with the composer's uploads, under the forum's id.
+struct Draft {
+  std::string message;
+  std::vector<Snowflake> tags;
+  bool is_posting = false;
+};
+
+struct PostBar {
+  Snowflake forum;
+  std::string text;
+  std::optional<Draft> draft;
+  uint32_t posts_sent = 0;
+};
+
+bool lacks_tag(const Channel& forum, const Draft& draft) {
+  return forum.flags & channel_flag::POST_NEEDS_TAG && draft.tags.empty();
+}
+
+bool can_post(App& app, const Channel& forum, const PostBar& bar) {
+  if (!bar.draft || bar.draft->is_posting || lacks_tag(forum, *bar.draft)) return false;
+  const bool has_message = !text::trim(bar.draft->message).empty() || composer::has_uploads(app, forum.id);
+  return has_message && !text::trim(bar.text).empty();
+}
+
+void start_post(App& app) {
+  auto& bar = app.state<PostBar>();
+  bar.draft.emplace();
+  app.ctx().request_focus(text::trim(bar.text).empty() ? TITLE_FIELD : MESSAGE_FIELD);
+}
+
+void drop_post(App& app) {
+  auto& bar = app.state<PostBar>();
+  composer::take_uploads(app, bar.forum);
+  bar.text.clear();
+  bar.draft.reset();
+}
+
+// The user may have cancelled meanwhile, or begun another post.
+bool is_awaited(const PostBar& bar, uint32_t number) {
+  return bar.posts_sent == number && bar.draft && bar.draft->is_posting;
+}
+
+void post_answered(App& app, uint32_t number, const ApiResult<json::Value>& answer) {
+  auto& bar = app.state<PostBar>();
+  const bool was_awaited = is_awaited(bar, number);
+  if (was_awaited) bar.draft->is_posting = false;
+  if (app::failed(app, answer, "Couldn't create the post: {e}")) return;
+  json::Reader reader = json::lenient(*answer);
+  const auto post = store::apply_channel_update(app.store(), reader);
+  if (!was_awaited) return;
+  drop_post(app);
+  if (post && app::place(app).channel == bar.forum) app::open_channel(app, *post);
+}
+
+void send_post(App& app) {
+  auto& bar = app.state<PostBar>();
+  const Channel* forum = store::channel(app.store(), bar.forum);
+  if (!forum || !can_post(app, *forum, bar)) return;
+  bar.draft->is_posting = true;
+  const routes::NewPost post{.name = std::string(text::trim(bar.text)),
+                             .content = std::string(text::trim(bar.draft->message)),
+                             .tags = bar.draft->tags,
+                             .archive_after_minutes = forum->default_auto_archive_duration};
+  const auto create = [post, forum = bar.forum, number = ++bar.posts_sent](App& app,
+                                                                           ApiResult<json::Value>&& attachments) {
+    if (!attachments) return post_answered(app, number, attachments);
+    if (app.state<PostBar>().forum == forum && !is_awaited(app.state<PostBar>(), number)) return;
+    app::request(app, routes::create_post(forum, post, *attachments),
+                 [=](App& app, const ApiResult<json::Value>& answer) { post_answered(app, number, answer); });
+  };
+  std::vector<FileUpload> files = composer::waiting_uploads(app, bar.forum);
+  if (files.empty()) return create(app, json::Value());
+  send_command(app.link(), commands::UploadAttachments{app::answer_key(app, create), bar.forum, std::move(files)});
+}
+
+void choose_files(App& app) {
+  app::choose_files(app, "Upload a file", [forum = app.state<PostBar>().forum](App& app, const app::Paths& files) {
+    composer::attach_files(app, forum, files);
+  });
+}
+
+// True: Enter was pressed in it.
+bool draw_title_field(Ui& ui, PostBar& bar, bool may_create) {
+  const palette::Palette& colours = palette::current();
+  const char* hint = bar.draft ? "Title" : may_create ? "Search or create a post…" : "Search posts…";
+  const bool is_entered = ui.ctx().has_focus(TITLE_FIELD) && consume_plain_enter(ui.input());
+  const TextEdit field{.text = bar.text,
+                       .id = TITLE_FIELD,
+                       .width = std::max(ui.available_width(), 60.f),
+                       .font = fonts::bold(20),
+                       .colour = colours.header_primary,
+                       .hint = Text(i18n::translate(hint)).font(fonts::bold(20)).colour(colours.text_muted),
+                       .char_limit = LONGEST_TITLE,
+                       .frame = false,
+                       .margin = {}};
+  field.show(ui);
+  return is_entered;
+}
+
+void draw_search_row(App& app, Ui& ui, PostBar& bar, bool may_create) {
+  const bool has_button = may_create && !bar.draft;
+  const std::string_view caption = i18n::translate("New Post");
+  const float button_width = has_button ? caption_size(ui.painter(), caption, fonts::medium(14)).x + 48 : 0;
+  const Rect row = ui.allocate({ui.available_width(), ROW}).rect;
+  paint_icon(ui.painter(), {row.min.x + 22, row.center().y}, bar.draft ? icons::FORUM : icons::SEARCH, 20,
+             palette::current().interactive_normal);
+
+  const Rect field{row.min + Vec2{46, 0}, row.max - Vec2{button_width + 12, 0}};
+  ui.child({.rect = field, .layout = Layout::row()}, [&](Ui& ui) {
+    if (!draw_title_field(ui, bar, may_create) || text::trim(bar.text).empty()) return;
+    if (bar.draft) ui.ctx().request_focus(MESSAGE_FIELD);
+    if (has_button) app.later(start_post);
+  });
+  const Rect corner{{row.max.x - button_width, row.min.y}, row.max};
+  if (has_button &&
+      button_at(ui, corner, Id::of("forum_new_post"), "New Post", {.icon = icons::FORUM, .bold = false}).clicked())
+    app.later(start_post);
+}
+
+void draw_message_field(Ui& ui, Draft& draft) {
+  const palette::Palette& colours = palette::current();
+  const TextEdit field{.text = draft.message,
+                       .id = MESSAGE_FIELD,
+                       .multiline = true,
+                       .rows = 3,
+                       .width = ui.available_width(),
+                       .font = fonts::plain(16),
+                       .colour = colours.text_normal,
+                       .hint =
+                           Text(i18n::translate("Enter a message…")).font(fonts::plain(16)).colour(colours.text_muted),
+                       .char_limit = LONGEST_MESSAGE,
+                       .frame = false,
+                       .margin = {}};
+  field.show(ui);
+}
+
+void draw_tag_picker(Ui& ui, const Channel& forum, Draft& draft, bool may_use_moderated) {
+  const auto is_offered = [&](const ForumTag& tag) { return may_use_moderated || !tag.moderated; };
+  if (std::ranges::none_of(forum.available_tags, is_offered)) return;
+  ui.space(12);
+  ui.wrapping_row([&](Ui& ui) {
+    ui.spacing() = {8, 8};
+    for (const ForumTag& tag : forum.available_tags) {
+      if (!is_offered(tag)) continue;
+      const bool is_chosen = std::ranges::count(draft.tags, tag.id);
+      if (tag_pill(ui, tag, {.selected = is_chosen, .enabled = is_chosen || draft.tags.size() < MOST_TAGS}).clicked())
+        toggle_tag(draft.tags, tag.id);
+    }
+  });
+}
+
+void draw_composer_footer(App& app, Ui& ui, const Channel& forum, const PostBar& bar) {
+  const palette::Palette& colours = palette::current();
+  ui.sized({ui.available_width(), ROW}, Layout::row(), [&](Ui& ui) {
+    ui.spacing().x = 8;
+    const IconLook attach{.size = {ROW, ROW}, .glyph = 16, .tooltip = "Upload a File"};
+    if (store::allows(app.store(), forum.id, ATTACH_FILES) && icon_button(ui, icons::UPLOAD, attach).clicked())
+      app.later(choose_files);
+    if (lacks_tag(forum, *bar.draft))
+      label(ui, "Posts here need at least one tag.", fonts::plain(14), colours.text_muted);
+    ui.with_layout(Layout::row_from_right(), [&](Ui& ui) {
+      const ButtonLook post{.enabled = can_post(app, forum, bar), .min_size = {64, ROW}, .bold = false};
+      if (button(ui, bar.draft->is_posting ? "Posting…" : "Post", post).clicked()) app.later(send_post);
+      const ButtonLook cancel{
+          .kind = ButtonKind::Neutral, .min_size = {72, ROW}, .bold = false, .fill = Shades{.lit = colours.bg_hover}};
+      if (button(ui, "Cancel", cancel).clicked()) app.later(drop_post);
+    });
+  });
+}
+
+void draw_composer(App& app, Ui& ui, const Channel& forum, PostBar& bar) {
+  ui.space(8);
+  ui.painter().rect(ui.allocate({ui.available_width(), 1}).rect, {}, palette::current().border);
+  Frame{.inner = {12, 12, 12, 4}}.show(ui, [&](Ui& ui) {
+    draw_message_field(ui, *bar.draft);
+    ui.scope(Id::of("forum_uploads"), [&](Ui& ui) { composer::draw_uploads(app, ui, forum.id); });
+    draw_tag_picker(ui, forum, *bar.draft, store::allows(app.store(), forum.id, MANAGE_THREADS));
+    ui.space(12);
+    draw_composer_footer(app, ui, forum, bar);
+  });
+}
+
+}
+
+void draw_post_bar(App& app, Ui& ui, const Channel& forum) {
+  auto& bar = app.state<PostBar>();
+  if (bar.forum != forum.id) bar = {.forum = forum.id, .posts_sent = bar.posts_sent};
+  const bool may_create = store::allows(app.store(), forum.id, SEND_MESSAGES);
+  if (may_create && !bar.draft && composer::has_uploads(app, forum.id)) start_post(app);  // files were dropped
+
+  const palette::Palette& colours = palette::current();
+  const Frame box{.inner = Margin::same(8),
+                  .corners = CornerRadii::same(12),
+                  .fill = colours.gradient ? Colour{} : colours.bg_secondary_alt,
+                  .line = {1, colours.border}};
+  box.show(ui, [&](Ui& ui) {
+    draw_search_row(app, ui, bar, may_create);
+    if (bar.draft) draw_composer(app, ui, forum, bar);
+  });
+  if (bar.draft && !popout::any_open(ui.ctx()) && ui.input().consume(Key::Escape)) app.later(drop_post);
+}
+
+std::string_view post_bar_text(App& app) {
+  return app.state<PostBar>().text;
+}
+
+void focus_post_bar(App& app) {
+  app.ctx().request_focus(TITLE_FIELD);
+}
+
+}

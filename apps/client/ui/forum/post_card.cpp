@@ -1,0 +1,117 @@
+#include "ui/forum/post_card.h"
+
+#include <algorithm>
+
+#include <fmt/format.h>
+
+#include "base/text/characters.h"
+#include "base/text/utf8.h"
+#include "store/messages.h"
+#include "store/names.h"
+#include "text/format/durations.h"
+#include "text/i18n.h"
+#include "ui/rich_text/mention_names.h"
+
+namespace ui::forum {
+namespace {
+
+using namespace discord::model;
+
+std::string age_text(Snowflake id) {
+  constexpr int64_t MONTH_MS = int64_t{30} * 24 * 3'600'000;
+  const int64_t made = created_ms(id), now = format::now_ms();
+  return now - made >= MONTH_MS ? std::string(i18n::translate(">30d ago")) : format::time_ago(made, now);
+}
+
+std::string on_one_line(std::string_view text) {
+  constexpr size_t MORE_THAN_FITS = 1000;  // bytes
+  std::string line;
+  text = text::trim(text);
+  while (!text.empty() && line.size() < MORE_THAN_FITS) {
+    const char32_t character = text::take_character(text);
+    if (!text::is_white_space(character))
+      text::append_utf8(line, character);
+    else if (!line.ends_with(' '))
+      line += ' ';
+  }
+  return line;
+}
+
+std::string_view first_picture(const Message& message) {
+  const auto image = std::ranges::find_if(message.attachments, [](const Attachment& file) { return is_image(file); });
+  if (image != message.attachments.end() && !image->proxy_url.empty()) return image->proxy_url;
+  for (const Embed& embed : message.embeds)
+    if (const auto& media = embed.image ? embed.image : embed.thumbnail) return media->proxy_url;
+  return {};
+}
+
+void add_starter(PostCard& card, const store::Store& store, const Channel& forum, const Message& starter,
+                 int thumbnail_px) {
+  const bool has_nick = starter.member && !starter.member->nick.empty();
+  card.author = &starter.author;
+  card.author_name = has_nick ? starter.member->nick : store::name_in(store, forum.guild_id, forum.id, starter.author);
+  card.preview = on_one_line(rich_text::mentions_to_plain_text(store, starter, starter.content));
+  card.thumbnail_url = post_thumbnail_url(starter, thumbnail_px);
+  card.reaction = featured_reaction(forum, starter);
+}
+
+bool is_unread(const store::Store& store, const Channel& post) {
+  const auto read = store->read_states.find(post.id);
+  return read != store->read_states.end() && read->second.last_message_id &&
+         read->second.last_message_id < post.last_message_id;
+}
+
+}
+
+PostCard post_card(const store::Store& store, const Feed& feed, const Channel& forum, const Channel& post,
+                   int thumbnail_px) {
+  PostCard card{.title = store::channel_display_name(store, post),
+                .tags = tags_of(forum, post),
+                .created_text = age_text(post.id),
+                .activity_text = age_text(feed.filter.by_creation ? post.id : last_activity(post)),
+                .reply_count = post.message_count.value_or(0),
+                .unread = is_unread(store, post),
+                .pinned = is_pinned(post),
+                .locked = post.thread_metadata && post.thread_metadata->locked};
+
+  // The first message has the post's id. A post that was opened has it in the store, where edits and reactions arrive.
+  const Message* starter = store::message(store, post.id, post.id);
+  const store::HistoryState* history = store::history(store, post.id);
+  const auto found = feed.first_messages.find(post.id);
+  if (!starter && history && history->loaded && !history->has_more) {
+    card.is_starter_deleted = true;
+  } else if (!starter && found != feed.first_messages.end()) {
+    card.is_starter_deleted = !found->second;
+    if (found->second) starter = &*found->second;
+  }
+  if (starter) add_starter(card, store, forum, *starter, thumbnail_px);
+  return card;
+}
+
+std::vector<const ForumTag*> tags_of(const Channel& forum, const Channel& post) {
+  std::vector<const ForumTag*> tags;
+  for (const Snowflake id : post.applied_tags)
+    if (const auto tag = std::ranges::find(forum.available_tags, id, &ForumTag::id); tag != forum.available_tags.end())
+      tags.push_back(&*tag);
+  return tags;
+}
+
+std::optional<Reaction> featured_reaction(const Channel& forum, const Message& starter) {
+  const std::vector<Reaction>& reactions = starter.reactions;
+  if (const auto& usual = forum.default_reaction_emoji; usual && (usual->emoji_id || !usual->emoji_name.empty())) {
+    const ReactionEmoji emoji{usual->emoji_id, usual->emoji_name};
+    const auto used =
+        std::ranges::find_if(reactions, [&](const Reaction& one) { return same_emoji(one.emoji, emoji); });
+    return used == reactions.end() ? Reaction{.emoji = emoji} : Reaction{used->count, used->me, emoji};
+  }
+  if (reactions.empty()) return {};
+  return *std::ranges::max_element(reactions, {}, &Reaction::count);
+}
+
+std::string post_thumbnail_url(const Message& starter, int size_px) {
+  const std::string_view picture = first_picture(starter);
+  if (picture.empty()) return {};
+  return fmt::format("{0}{1}width={2}&height={2}", picture, picture.contains('?') ? '&' : '?', size_px);
+}
+
+}

@@ -1,0 +1,129 @@
+#include "ui/forum/post_list.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "app/navigation.h"
+#include "store/channels.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "ui/forum/card_layouts.h"
+#include "ui/forum/view_choice.h"
+#include "ui/widgets/buttons.h"
+#include "ui/widgets/label.h"
+
+namespace ui::forum {
+namespace {
+
+constexpr float GAP = 16;
+
+// The posts in rows; a list has one in each. Made anew only when something that it was made from has changed.
+struct Grid {
+  struct Source {
+    uint32_t feed = 0, channels = 0, last_messages = 0;
+    bool is_gallery = false;
+    float width = 0;
+    bool operator==(const Source&) const = default;
+  } source;
+  std::vector<Snowflake> posts;
+  size_t columns = 1;
+  float card_width = 0;
+  std::vector<float> tops{0};  // of each row, and last of where another one would begin
+};
+
+size_t gallery_columns(float width) {
+  constexpr float NARROWEST = 320, WIDEST = 450;
+  return size_t(std::max(1.f, std::floor((width / NARROWEST + width / WIDEST) / 2)));
+}
+
+const Grid& laid_out(App& app, const Channel& forum, float width) {
+  auto& grid = app.state<Grid>();
+  const Feed& feed = app.state<Feed>();
+  const store::Revisions& revisions = app.store()->revisions;
+  const Grid::Source source{feed.revision, revisions.channels, revisions.read_states, view_of(app, forum).gallery,
+                            width};
+  if (grid.source == source) return grid;
+
+  grid = {.source = source, .columns = source.is_gallery ? gallery_columns(width) : 1};
+  grid.card_width = (width + GAP) / float(grid.columns) - GAP;
+  for (const Channel* post : listed_posts(app.store(), feed)) {
+    const float height =
+        source.is_gallery ? gallery_card_height(grid.card_width) : list_card_height(!tags_of(forum, *post).empty());
+    if (grid.posts.size() % grid.columns == 0) grid.tops.push_back(grid.tops.back() + height + GAP);
+    grid.posts.push_back(post->id);
+  }
+  return grid;
+}
+
+void draw_card(App& app, Ui& ui, const Rect& rect, const Channel& forum, const Channel& post, bool is_gallery) {
+  const Response response = ui.interact(rect, Id::of("forum_post", post.id), Sense::clicks());
+  response.hand().describe(WidgetNode::Button, post.name);
+  if (response.clicked()) app.later([id = post.id](App& app) { app::open_channel(app, id); });
+  if (!ui.is_visible(rect)) return;
+  const PostCard card = post_card(app.store(), app.state<Feed>(), forum, post, is_gallery ? 600 : 144);
+  (is_gallery ? paint_gallery_card : paint_list_card)(ui, rect, card, is_lit(response));
+}
+
+// The rows in sight, and one more at either end, which Tab can reach.
+void draw_cards(App& app, Ui& ui, const Channel& forum, const Grid& grid) {
+  if (grid.posts.empty()) return;
+  const Vec2 corner = ui.allocate({grid.source.width, grid.tops.back() - GAP}).rect.min;
+  const auto rows_above = [&](float y) {
+    return size_t(std::ranges::upper_bound(grid.tops, y - corner.y) - grid.tops.begin());
+  };
+  const size_t first_row = std::max<size_t>(rows_above(ui.clip_rect().min.y), 2) - 2;
+  const size_t end = std::min(grid.posts.size(), (rows_above(ui.clip_rect().max.y) + 1) * grid.columns);
+  for (size_t i = first_row * grid.columns; i < end; ++i) {
+    const size_t row = i / grid.columns;
+    const Vec2 at = corner + Vec2{float(i % grid.columns) * (grid.card_width + GAP), grid.tops[row]};
+    const Rect rect = Rect::from_size(at, {grid.card_width, grid.tops[row + 1] - grid.tops[row] - GAP});
+    if (const Channel* post = store::channel(app.store(), grid.posts[i]))
+      draw_card(app, ui, rect, forum, *post, grid.source.is_gallery);
+  }
+}
+
+void draw_notice(Ui& ui, const Caption& text) {
+  ui.space(24);
+  ui.centered_column([&](Ui& ui) { label(ui, text, fonts::plain(16), palette::current().text_muted); });
+  ui.space(24);
+}
+
+void draw_failure(App& app, Ui& ui, const std::string& error) {
+  draw_notice(ui, i18n::translate_format("Couldn't load the posts: {e}", {{"e", error}}));
+  ui.centered_column([&](Ui& ui) {
+    if (button(ui, "Try again", {.kind = ButtonKind::Neutral}).clicked()) app.later(reload_posts);
+  });
+}
+
+void draw_load_more_row(App& app, Ui& ui) {
+  const Rect row = ui.allocate({ui.available_width(), 40}).rect;
+  ui.painter().text(row.center(), CENTER, i18n::translate("Loading more posts…"), fonts::plain(14),
+                    palette::current().text_muted);
+  if (ui.is_visible(row) && !ui.sizing_pass()) load_more_posts(app);
+}
+
+void draw_status(App& app, Ui& ui, bool has_posts) {
+  const Feed& feed = app.state<Feed>();
+  const Pages& pages = feed.search ? feed.search->found : feed.archived;
+  const bool is_filtered = feed.search || !feed.filter.tags.empty();
+  if (!pages.error.empty())
+    draw_failure(app, ui, pages.error);
+  else if (!pages.is_loaded)
+    draw_notice(ui, feed.search ? "Searching…" : "Loading posts…");
+  else if (!feed.search && pages.has_more)
+    draw_load_more_row(app, ui);
+  else if (!has_posts && !feed.search && !feed.active.is_loaded)
+    draw_notice(ui, "Loading posts…");
+  else if (!has_posts)
+    draw_notice(ui, is_filtered ? "No posts match." : "There are no posts here yet.");
+}
+
+}
+
+void draw_post_list(App& app, Ui& ui, const Channel& forum) {
+  const Grid& grid = laid_out(app, forum, ui.available_width());
+  draw_cards(app, ui, forum, grid);
+  draw_status(app, ui, !grid.posts.empty());
+}
+
+}

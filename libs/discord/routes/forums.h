@@ -1,0 +1,29 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "discord/routes/route.h"
+
+namespace discord::routes {
+
+struct PostFilter {
+  bool by_creation = false;  // else by the last message
+  bool match_all = false;    // else one of the tags is enough
+  std::vector<Snowflake> tags{};
+
+  bool operator==(const PostFilter&) const = default;
+};
+
+// Both answer with "threads", which go to the store, their "first_messages" and "has_more".
+Route<json::Value> forum_posts(Snowflake forum, const PostFilter&, bool archived, size_t offset);  // 25, newest first
+Route<json::Value> search_forum_posts(Snowflake forum, const PostFilter&, std::string_view name);
+
+struct NewPost {
+  std::string name, content;
+  std::vector<Snowflake> tags;
+  std::optional<uint32_t> archive_after_minutes;  // none: three days
+};
+Route<json::Value> create_post(Snowflake forum, const NewPost&, const json::Value& attachments);  // null: no files
+
+}
