@@ -7,6 +7,7 @@
 #include "store/channels.h"
 #include "store/permissions.h"
 #include "text/format/time_texts.h"
+#include "ui/compose_tools/poll_dialog.h"
 #include "ui/compose_tools/schedule_dialog.h"
 #include "ui/compose_tools/scheduled_send.h"
 #include "ui/composer/composer.h"
@@ -67,6 +68,10 @@ void draw_add_menu(App& app, Context& ctx) {
         {.label = "Upload a File", .action = [=](App& app) { upload_files(app, channel); }, .icon = icons::UPLOAD});
   if (can_create_thread(app.store(), channel))
     items.push_back({.label = "Create Thread", .action = wishes::CreateThread{channel}, .icon = icons::THREAD});
+  if (store::allows(app.store(), channel, SEND_POLLS))
+    items.push_back({.label = "Create Poll",
+                     .action = [=](App& app) { compose_tools::open_poll_dialog(app, channel); },
+                     .icon = icons::POLL});
   if (store::allows(app.store(), channel, USE_APPLICATION_COMMANDS))
     items.push_back(
         {.label = "Use Apps", .action = [=](App& app) { start_command(app, channel); }, .icon = icons::USE_APPS});

@@ -14,6 +14,8 @@
 #include "ui/chat/header/notification_menu.h"
 #include "ui/chat/header/pins.h"
 #include "ui/chat/header/threads.h"
+#include "ui/app_directory/app_directory.h"
+#include "ui/compose_tools/poll_dialog.h"
 #include "ui/compose_tools/schedule_dialog.h"
 #include "ui/composer/add_menu.h"
 #include "ui/composer/file_drop.h"
@@ -65,6 +67,7 @@ constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
     settings_frame::draw,
     composer::draw_add_menu,
     compose_tools::draw_schedule_dialog,
+    compose_tools::draw_poll_dialog,
     expression::draw_picker,
     expression::draw_emoji_popout,
     expression::draw_sticker_popout,
@@ -99,6 +102,7 @@ constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
     guild_menu::draw_security_actions,
     guild_menu::draw_raid_report,
     guild_menu::draw_active_threads,
+    app_directory::draw,
     invite::draw_dialog,
     server::draw_create_channel_dialog,
     server::draw_server_profile_dialog,

@@ -7,6 +7,7 @@
 #include "app/wishes/settings.h"
 #include "store/guilds.h"
 #include "store/permissions.h"
+#include "ui/app_directory/app_directory.h"
 #include "ui/guild_menu/dialogs.h"
 #include "ui/guild_menu/notification_items.h"
 #include "ui/guild_menu/server_actions.h"
@@ -39,6 +40,7 @@ MenuItems running_items(App& app, Snowflake guild) {
   append(items, guild_menu::create_items(app, guild));
   if (guild_menu::has_active_threads(app, guild))
     items.push_back(opening("Active Threads", icons::THREADS, guild_menu::open_active_threads, guild));
+  items.push_back(opening("App Directory", icons::APPS, app_directory::open, guild));
   return items;
 }
 

@@ -1,0 +1,188 @@
+#include "ui/compose_tools/poll_dialog.h"
+
+#include <algorithm>
+
+#include <fmt/format.h>
+
+#include "app/messages/send_message.h"
+#include "app/requests.h"
+#include "base/text/characters.h"
+#include "discord/routes/polls.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "ui/expression/emoji_popout.h"
+#include "ui/widgets/check_boxes.h"
+#include "ui/widgets/choices.h"
+#include "ui/widgets/icons.h"
+#include "ui/widgets/label.h"
+#include "ui/widgets/modal.h"
+#include "ui/widgets/remote_image.h"
+#include "ui/widgets/text_fields.h"
+
+namespace ui::compose_tools {
+namespace {
+
+constexpr size_t LONGEST_QUESTION = 300, LONGEST_ANSWER = 55, FEWEST_ANSWERS = 2, MOST_ANSWERS = 10;
+
+constexpr Choice<uint32_t> DURATIONS[] = {{1, "1 hour"},  {4, "4 hours"},  {8, "8 hours"},  {24, "24 hours"},
+                                          {72, "3 days"}, {168, "1 week"}, {336, "2 weeks"}};
+
+struct PollDialog {
+  std::optional<Snowflake> channel;  // none: closed
+  routes::NewPoll poll;
+  std::optional<Snowflake> posting;  // the nonce of the request that is on its way
+};
+
+bool is_untouched(const routes::NewPoll& poll) {
+  const auto is_empty = [](const PollMedia& answer) { return answer.text.empty() && !answer.emoji; };
+  return poll.question.empty() && std::ranges::all_of(poll.answers, is_empty);
+}
+
+bool can_post(const PollDialog& dialog) {
+  const auto has_text = [](const PollMedia& answer) { return !text::trim(answer.text).empty(); };
+  return !dialog.posting && !text::trim(dialog.poll.question).empty() &&
+         std::ranges::any_of(dialog.poll.answers, has_text);
+}
+
+void post(App& app) {
+  auto& dialog = app.state<PollDialog>();
+  if (!dialog.channel || !can_post(dialog)) return;
+  const Snowflake nonce = app::make_nonce();
+  dialog.posting = nonce;
+  app::request(app, routes::create_poll(*dialog.channel, dialog.poll, nonce),
+               [=](App& app, const ApiResult<void>& answer) {
+                 const bool is_refused = app::failed(app, answer, "Couldn't post the poll: {error}");
+                 auto& dialog = app.state<PollDialog>();
+                 if (dialog.posting != nonce) return;
+                 dialog.posting.reset();
+                 if (!is_refused) dialog = {};
+               });
+}
+
+void pick_emoji(App& app, size_t place, Vec2 button_corner) {
+  const auto picked = [=](App& app, const ReactionEmoji& emoji) {
+    auto& answers = app.state<PollDialog>().poll.answers;
+    if (place < answers.size()) answers[place].emoji = emoji;
+  };
+  expression::ask_for_emoji(
+      app, {.at = button_corner + Vec2{8, -200}, .channel = app.state<PollDialog>().channel, .picked = picked});
+}
+
+Id answer_id(size_t place) {
+  return Id::of("poll_answer", place);
+}
+
+void draw_question(Ui& ui, std::string& question) {
+  field_label(ui, "Question");
+  const TextField field{.text = question,
+                        .id = Id::of("poll_question"),
+                        .hint = "What question do you want to ask?",
+                        .limit = LONGEST_QUESTION,
+                        .takes_focus = true};
+  if (text_field(ui, field).submitted) ui.ctx().request_focus(answer_id(0));
+  ui.space(4);
+  label(ui, fmt::format("{} / {}", text::length(question), LONGEST_QUESTION), fonts::plain(12),
+        palette::current().text_muted);
+}
+
+// True: it is to be removed.
+bool draw_answer(App& app, Ui& ui, size_t place, PollMedia& answer) {
+  constexpr float HEIGHT = 40, BUTTON = 24, GAP = 8;
+  const palette::Palette& colours = palette::current();
+  const Id id = answer_id(place);
+  const Rect card = ui.allocate({ui.available_width(), HEIGHT}).rect;
+  ui.painter().rect(card.grown(-1), CornerRadii::same(7), palette::black(colours.light ? 10 : 31),
+                    {1, ui.ctx().has_focus(id) ? colours.text_link : palette::faint(51)});
+
+  const Rect face = Rect::around({card.min.x + GAP + BUTTON / 2, card.center().y}, {BUTTON, BUTTON});
+  const auto& emoji = answer.emoji;
+  const auto picture = emoji ? emoji_image_url(emoji->id, emoji->name, emoji->animated) : std::nullopt;
+  const IconLook add{.glyph = 17, .tooltip = "Add an emoji", .fill = NO_FILL};
+  if (icon_button_at(ui, face, id.with("emoji"), picture ? "" : icons::EMOJI, add).clicked())
+    app.later([=](App& app) { pick_emoji(app, place, face.max); });
+  if (picture) Image{.uri = *picture, .spinner = false}.paint(ui, face.grown(-2));
+
+  ui.child({.rect = card.grown(-BUTTON - 2 * GAP, 0), .layout = Layout::row(), .id = id.with("row")}, [&](Ui& ui) {
+    const TextEdit field{.text = answer.text,
+                         .id = id,
+                         .width = ui.available_width(),
+                         .font = fonts::plain(15),
+                         .colour = colours.text_normal,
+                         .hint = Text(i18n::translate("Type your answer")).colour(colours.text_muted),
+                         .char_limit = LONGEST_ANSWER,
+                         .frame = false,
+                         .margin = Margin::xy(0, 8)};
+    field.show(ui);
+  });
+
+  const Rect bin = Rect::around({card.max.x - GAP - BUTTON / 2, card.center().y}, {BUTTON, BUTTON});
+  const IconLook remove{.glyph = 15,
+                        .tooltip = "Remove answer",
+                        .fill = NO_FILL,
+                        .ink = Shades{colours.interactive_normal, colours.danger}};
+  return icon_button_at(ui, bin, id.with("remove"), icons::DELETE, remove).clicked();
+}
+
+void draw_answers(App& app, Ui& ui, std::vector<PollMedia>& answers) {
+  field_label(ui, "Answers");
+  std::optional<size_t> removed;
+  for (size_t place = 0; place < answers.size(); ++place) {
+    if (place > 0) ui.space(8);
+    if (draw_answer(app, ui, place, answers[place])) removed = place;
+  }
+  if (removed && answers.size() > FEWEST_ANSWERS)
+    answers.erase(answers.begin() + ptrdiff_t(*removed));
+  else if (removed)
+    answers[*removed] = {};
+
+  if (answers.size() == MOST_ANSWERS) return;
+  ui.space(10);
+  if (!button(ui, "Add another answer", {.kind = ButtonKind::Neutral, .icon = icons::ADD}).clicked()) return;
+  app.later([id = answer_id(answers.size())](App& app) { app.ctx().request_focus(id); });
+  answers.emplace_back();
+}
+
+void draw_footer(Ui& ui, PollDialog& dialog) {
+  constexpr float HEIGHT = 38;
+  ui.sized({ui.available_width(), HEIGHT}, Layout::row(), [&](Ui& ui) {
+    check_box(ui, dialog.poll.allow_multiselect, "Allow Multiple Answers");
+    ui.with_layout(Layout::row_from_right(), [&](Ui& ui) {
+      const ButtonLook look{.enabled = can_post(dialog), .min_size = {80, HEIGHT}};
+      if (button(ui, dialog.posting ? "Posting…" : "Post", look).clicked()) modal::confirm(ui);
+    });
+  });
+}
+
+void draw_body(App& app, Ui& ui, PollDialog& dialog) {
+  ui.spacing().y = 0;
+  draw_question(ui, dialog.poll.question);
+  ui.space(14);
+  draw_answers(app, ui, dialog.poll.answers);
+  ui.space(16);
+  field_label(ui, "Duration");
+  select_box(ui, Id::of("poll_duration"), dialog.poll.duration_hours, DURATIONS,
+             {.width = ui.available_width(), .text_size = 15});
+  ui.space(20);
+  draw_footer(ui, dialog);
+}
+
+}
+
+void open_poll_dialog(App& app, Snowflake channel) {
+  app.state<PollDialog>() = {.channel = channel, .poll = {.answers = std::vector<PollMedia>(FEWEST_ANSWERS)}};
+}
+
+void draw_poll_dialog(App& app, Context& ctx) {
+  auto& dialog = app.state<PollDialog>();
+  if (!dialog.channel) return;
+  const modal::Dialog look{.id = "poll_dialog",
+                           .title = "Create a Poll",
+                           .width = 496,
+                           .foot = modal::Foot::None,
+                           .closes_outside = is_untouched(dialog.poll) && !dialog.posting};
+  const auto answer = modal::show(ctx, look, [&](Ui& ui) { draw_body(app, ui, dialog); });
+  if (answer == modal::Confirmed) app.later(post);
+  if (answer == modal::Dismissed) dialog = {};
+}
+
+}

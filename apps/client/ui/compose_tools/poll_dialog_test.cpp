@@ -1,0 +1,95 @@
+#include <algorithm>
+#include <cstdlib>
+
+#include <doctest/doctest.h>
+
+#include "testing/signed_in.h"
+#include "ui/compose_tools/poll_dialog.h"
+#include "ui/widgets/names.h"
+
+namespace {
+
+using namespace ui;
+using discord::testing::GENERAL;
+
+struct Poller {
+  ::testing::Server server;
+  ::testing::SignedIn ana{server, "ana"}, ben{server, "ben"};
+
+  Poller() {
+    compose_tools::open_poll_dialog(ana.app, GENERAL);
+    server.settle();
+  }
+
+  bool is_open() { return ana.screen.find("Allow Multiple Answers"); }
+
+  auto answers() {
+    return std::ranges::count_if(ana.screen.widgets(), [](const WidgetNode& widget) {
+      return widget.kind == WidgetNode::Button && widget.label == "Remove answer";
+    });
+  }
+};
+
+}
+
+TEST_CASE_FIXTURE(Poller, "a poll is written by keyboard, survives a refusal, and can be voted on") {
+  ana.type("  Soup?");
+  CHECK(ana.shows("7 / 300"));
+  ana.click("Post");
+  ana.click("Add an emoji");
+  ana.type("octopus");
+  ana.key(Key::Enter);
+  ana.click("Type your answer");
+  ana.type("Yes please ");
+  ana.click("Add another answer");
+  ana.type(" Not today");
+  ana.click("Allow Multiple Answers");
+  if (const char* folder = std::getenv("PICTURES")) ana.save_picture(std::string(folder) + "/poll.png");
+
+  const std::string path = "/channels/111/messages";
+  server.fault(path, {.status = 403, .code = 50013, .method = "POST"});
+  ana.click("Post");
+  CHECK(is_open());
+  ana.click("Post");
+  CHECK(!is_open());
+
+  std::vector<json::Value> posted;
+  for (const auto& request : server.seen(path))
+    if (request.method == "POST" && request.path == path) posted.push_back(*json::parse(request.body));
+  REQUIRE(posted.size() == 2);
+  CHECK(json::to_text(posted[1]["poll"]) ==
+        R"({"allow_multiselect":true,"answers":[{"poll_media":{"emoji":{"name":"🐙"},"text":"Yes please"}},)"
+        R"({"poll_media":{"text":"Not today"}}],"duration":24,"layout_type":1,"question":{"text":"Soup?"}})");
+
+  ben.click("Not today");
+  ben.click("Vote");
+  const json::Value& counts = server.channel(GENERAL).messages.back()["poll"]["results"]["answer_counts"];
+  REQUIRE(counts.items().size() == 2);
+  CHECK(counts.items()[1]["count"].whole() == 1);
+}
+
+TEST_CASE_FIXTURE(Poller, "a poll keeps between two and ten answers") {
+  ana.click("Type your answer");
+  ana.type("Maybe");
+  ana.click("Remove answer");
+  CHECK(answers() == 2);
+  CHECK(!ana.shows("Maybe"));
+  for (int i = 0; i < 8; ++i) {
+    ana.app.ctx().request_focus(ana.screen.find("Add another answer")->id);
+    server.settle();
+    ana.key(Key::Enter);
+  }
+  CHECK(answers() == 10);
+  CHECK(!ana.screen.find("Add another answer"));
+}
+
+TEST_CASE_FIXTURE(Poller, "a click beside a poll closes it only while nothing is written") {
+  bool is_written = false;
+  SUBCASE("empty") {}
+  SUBCASE("written") {
+    is_written = true;
+    ana.type("Soup?");
+  }
+  ana.click("general");
+  CHECK(is_open() == is_written);
+}
