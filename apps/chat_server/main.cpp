@@ -20,6 +20,8 @@ using voice::testing::VoiceServer;
 constexpr const char* USAGE = "chat_server [--sloppy] [--loss 0.05] [--reorder 0.02] [--jitter MS] [--seed 1] [PORT]\n"
                               "Port 0 is any free one. The weather befalls the media that the clients receive.\n";
 
+constexpr uint16_t SESSION_LOST = 4006;  // a close code after which a call must be joined anew
+
 struct Options {
   uint16_t port = 8787;  // where the client looks first
   bool is_sloppy = false;
@@ -85,6 +87,7 @@ int main(int, char** arguments) {
   sigaddset(&ends, SIGINT);
   sigaddset(&ends, SIGTERM);
   sigaddset(&ends, SIGHUP);
+  sigaddset(&ends, SIGUSR1);
   sigprocmask(SIG_BLOCK, &ends, nullptr);  // before the servers' threads start
 
   VoiceServer voices;
@@ -99,9 +102,10 @@ int main(int, char** arguments) {
   if (options->is_sloppy) server.set_sloppy();
   std::printf(
       "%s\nSign in as ana (owner), cleo (moderator), ben (member) or finn (in no server); the password is the name.\n"
-      "The invite \"kitchen\" lets others in. kill -HUP %d restarts the server, Ctrl+C ends it.\n",
+      "The invite \"kitchen\" lets others in. kill -HUP %d restarts the server, -USR1 cuts all calls, Ctrl+C ends it.\n",
       server.address().c_str(), int(getpid()));
   std::fflush(stdout);
-  for (int signal = 0; sigwait(&ends, &signal) == 0 && signal == SIGHUP;) server.restart(std::chrono::seconds(3));
+  for (int signal = 0; sigwait(&ends, &signal) == 0 && signal != SIGINT && signal != SIGTERM;)
+    signal == SIGHUP ? server.restart(std::chrono::seconds(3)) : voices.cut(VoiceServer::EVERYBODY, SESSION_LOST);
   for (const std::string& complaint : voices.complaints()) std::fprintf(stderr, "%s\n", complaint.c_str());
 }

@@ -1,0 +1,62 @@
+#include "calls/caller_test.h"
+
+using namespace calls_test;
+
+namespace {
+
+using CameraFeed = Feed<voice::CameraFeed>;
+
+voice::Picture picture(uint32_t width, uint64_t number) {
+  return {std::make_shared<uint8_t[]>(width * 2 * 4), width, 2, number};
+}
+
+}
+
+TEST_CASE("camera: one that starts after it was turned off again is never shown") {
+  Caller me;
+  me.connect();
+  camera::toggle_camera(me.app);
+  camera::toggle_camera(me.app);
+  me.forget_sent();
+  const auto feed = std::make_shared<CameraFeed>();
+  me.receive(events::Camera{feed});
+  CHECK_FALSE(me.sent<commands::SetCamera>().camera);
+  CHECK(feed.use_count() == 1);
+}
+
+TEST_CASE("camera: a failure is told, and leaving lets go of the camera") {
+  Caller me;
+  me.connect();
+  camera::toggle_camera(me.app);
+  me.receive(events::Camera{std::unexpected(base::Error{"it is busy"})});
+  CHECK(me.toasts() == "Couldn't turn on your camera: it is busy");
+  CHECK_FALSE(camera::is_on(me.app));
+
+  camera::toggle_camera(me.app);
+  const auto feed = std::make_shared<CameraFeed>();
+  me.receive(events::Camera{feed});
+  CHECK(camera::has_video(me.app, ME));
+  leave_voice(me.app);
+  CHECK(feed.use_count() == 1);
+}
+
+TEST_CASE("camera: a picture is uploaded once, and only when it is asked for") {
+  Caller me;
+  const auto feed = std::make_shared<CameraFeed>();
+  me.app.state<camera::Camera>().feed = feed;
+  const auto uploads = [&](bool is_shown) {
+    const auto& output = me.screen.frame([&](toolkit::Context&) {
+      if (is_shown) CHECK(camera::update_self_preview(me.app).value().size.x == 4);
+    });
+    return std::ranges::count(output.textures.uploads, me.app.state<camera::Camera>().texture.texture.key(),
+                              [](const auto& upload) { return upload.first; });
+  };
+  feed->picture = picture(4, 1);
+  CHECK(uploads(true) == 1);
+  CHECK(uploads(true) == 0);
+  feed->picture = picture(0, 2);
+  CHECK(uploads(true) == 0);
+  feed->picture = picture(4, 3);
+  CHECK(uploads(false) == 0);
+  CHECK(uploads(true) == 1);
+}

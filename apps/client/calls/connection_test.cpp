@@ -1,0 +1,254 @@
+#include "app/account/account_switch.h"
+#include "app/navigation.h"
+#include "backend/commands/servers.h"
+#include "base/files.h"
+#include "calls/caller_test.h"
+#include "calls/last_call.h"
+#include "demo/data/ready.h"
+#include "local/prefs/notifications.h"
+#include "voice/call/controls.h"
+
+using namespace calls_test;
+
+namespace {
+
+constexpr const char* DISMISSED = "Discord disconnected this device from the call";
+
+// Lets the delay pass, and confirms the leaving.
+void rejoin(Caller& me) {
+  REQUIRE(me.call().rejoin);
+  me.call().rejoin->at -= 1min;
+  me.frame();
+  CHECK_FALSE(me.sent<commands::UpdateVoiceState>().channel);
+  me.hear_state(ME, {});
+  me.frame();
+  CHECK(me.sent<commands::UpdateVoiceState>().channel == HANGOUT);
+}
+
+}
+
+TEST_CASE("call: the engine starts once the service has named both the session and the server") {
+  Caller me;
+  me.app.state<prefs::SelfVoice>().self_deaf = true;
+  join_voice(me.app, HANGOUT);
+  CHECK(me.sent<commands::SubscribeToGuild>().guild == LOUNGE);
+  CHECK(me.sent<commands::UpdateVoiceState>().self_mute);
+
+  me.hear("VOICE_SERVER_UPDATE", object({{"guild_id", LOUNGE}, {"token", "t"}, {"endpoint", nullptr}}));
+  me.hear_state(ME, HANGOUT);
+  me.hear_state(QUILL, {});
+  CHECK_FALSE(me.has_sent<commands::StartVoiceCall>());
+  me.hear_server();
+  CHECK(me.sent<commands::StartVoiceCall>().server == LOUNGE);
+  CHECK(voice_server_label(me.sent<commands::StartVoiceCall>().endpoint) == "a");
+
+  me.report(voice::Connected{.encrypted = false});
+  CHECK(is_connected(me.app));
+  CHECK_FALSE(me.call().encrypted);
+
+  me.forget_sent();
+  me.hear_state(ME, HANGOUT);
+  join_voice(me.app, HANGOUT);
+  CHECK_FALSE(me.has_sent<commands::StartVoiceCall>());
+  CHECK(app::place(me.app).channel == HANGOUT);
+}
+
+TEST_CASE("call: the demo joins nothing") {
+  Caller me;
+  me.app.state<app::Session>().demo = true;
+  start_call(me.app, WITH_PEBBLE);
+  CHECK(me.toasts() == "Voice needs a real account (this is the demo).");
+  CHECK_FALSE(current(me.app));
+}
+
+TEST_CASE("call: unmuting undeafens, and who is deafened is muted") {
+  Caller me;
+  me.connect();
+  toggle_deafen(me.app);
+  CHECK(me.sent<commands::SetMuteDeaf>().self_mute);
+  toggle_mute(me.app);
+  CHECK_FALSE(me.sent<commands::SetMuteDeaf>().self_mute);
+  CHECK_FALSE(me.sent<commands::SetMuteDeaf>().self_deaf);
+}
+
+TEST_CASE("call: the echo of leaving one call doesn't end the next") {
+  Caller me;
+  me.connect();
+  leave_voice(me.app);
+  join_voice(me.app, HANGOUT);
+  me.hear_state(ME, {});
+  me.get_through();
+  CHECK(is_connected(me.app));
+
+  me.hear_state(ME, {});
+  CHECK_FALSE(current(me.app));
+  CHECK(me.toasts() == "");
+}
+
+TEST_CASE("call: what can't get better isn't tried again") {
+  const std::pair<const char*, const char*> CASES[] = {
+      {"Voice authentication failed (4004)", "Couldn't join voice: Voice authentication failed (4004)"},
+      {"Refused an encryption downgrade", "Couldn't join voice: this channel isn't running end-to-end encryption"},
+      {"No default audio output device is available", "Couldn't join voice: No default audio output device"},
+  };
+  for (const auto& [reason, told] : CASES) {
+    Caller me;
+    me.connect();
+    me.report(voice::Ended{reason});
+    CHECK(me.toasts().starts_with(told));
+    CHECK_FALSE(current(me.app));
+    CHECK_FALSE(me.sent<commands::UpdateVoiceState>().channel);
+  }
+}
+
+TEST_CASE("call: it rejoins five times in an unstable stretch, and hears nothing of earlier tries") {
+  Caller me;
+  me.connect();
+  const auto fail_and_rejoin = [&] {
+    const uint64_t attempt = me.call().attempt;
+    me.report(voice::Ended{"Session is no longer valid (4006)"});
+    me.receive(events::Voice{attempt, voice::Connected{}});
+    CHECK_FALSE(is_connected(me.app));
+    rejoin(me);
+    me.get_through();
+    me.frame();
+  };
+  fail_and_rejoin();
+  *me.call().connected_at -= 30s;
+  me.frame();
+  for (int n = 0; n < 5; ++n) fail_and_rejoin();
+  CHECK(me.toasts() == "");
+
+  me.report(voice::Ended{"gone"});
+  CHECK(me.toasts() == "Couldn't reconnect to voice: gone");
+  CHECK_FALSE(current(me.app));
+}
+
+TEST_CASE("call: a join that runs out of time says where it stuck") {
+  Caller me;
+  join_voice(me.app, HANGOUT);
+  const auto reason = [&] {
+    me.call().joined_at -= 20s;
+    me.frame();
+    const std::string why = me.call().rejoin.value().reason;
+    rejoin(me);
+    return why;
+  };
+  CHECK(reason().starts_with("Discord didn't answer the join"));
+  me.hear_state(ME, HANGOUT);
+  CHECK(reason() == "Discord didn't assign a voice server");
+  me.hear_state(ME, HANGOUT);
+  me.hear_server();
+  CHECK(reason() == "the voice server didn't answer");
+}
+
+TEST_CASE("call: when the voice server sends us away, the gateway tells what that means") {
+  Caller me;
+  me.connect();
+  me.report(voice::Ended{DISMISSED});
+  me.call().dismissal->at -= 1min;
+
+  SUBCASE("moved") {
+    me.hear_state(ME, Snowflake{99});
+    me.hear_server();
+    me.frame();
+    CHECK(me.sent<commands::FollowVoiceMove>().channel == Snowflake{99});
+    CHECK(me.sent<commands::StartVoiceCall>().channel == Snowflake{99});
+    CHECK(me.toasts() == "");
+  }
+  SUBCASE("joined elsewhere") {
+    me.hear_state(ME, HANGOUT, object({{"session_id", "phone"}}));
+    CHECK(me.toasts() == "You joined voice on another device.");
+    CHECK_FALSE(me.has_sent<commands::UpdateVoiceState>());
+  }
+  SUBCASE("nothing") {
+    me.frame();
+    CHECK(me.toasts() == std::string("Voice disconnected: ") + DISMISSED);
+    CHECK_FALSE(current(me.app));
+  }
+  SUBCASE("it is gone too") {
+    me.app.state<app::Session>().connection = app::Connection::Disconnected;
+    me.frame();
+    CHECK(me.call().rejoin);
+  }
+}
+
+TEST_CASE("call: a new gateway session joins again, at no cost") {
+  Caller me;
+  me.connect();
+  me.call().rejoin_count = 1;
+  Value ready = demo::build_ready_payload();
+  me.hear("READY", ready);
+  CHECK(is_connected(me.app));
+
+  ready.set("session_id", "another");
+  me.hear("READY", ready);
+  CHECK(me.call().rejoin);
+  CHECK(me.call().rejoin_count == 1);
+}
+
+TEST_CASE("call: the bit rate is the channel's, as far as the server's boosts allow") {
+  struct Case {
+    uint32_t channel;
+    int tier;
+    uint32_t sent;
+  };
+  Caller me;
+  me.connect();
+  for (const auto [channel, tier, sent] : {Case{384'000, 1, 128'000}, {384'000, 7, 384'000}, {6000, 0, 8000}}) {
+    me.hear("GUILD_UPDATE", object({{"id", LOUNGE}, {"name", "Lounge"}, {"premium_tier", tier}}));
+    me.hear("CHANNEL_UPDATE", object({{"id", HANGOUT}, {"guild_id", LOUNGE}, {"type", 2}, {"bitrate", channel}}));
+    me.frame();
+    CHECK(me.sent<commands::SetVoiceBitrate>().bits_per_second == sent);
+  }
+}
+
+TEST_CASE("call: a missing microphone is told once") {
+  Caller me;
+  me.connect();
+  voice::controls().lacks_microphone = true;
+  me.frame();
+  CHECK(me.toasts().starts_with("No microphone"));
+  me.frame();
+  CHECK(me.toasts() == "");
+  leave_voice(me.app);
+}
+
+TEST_CASE("call: it ends with the account and with its channel") {
+  Caller me;
+  me.connect();
+  SUBCASE("log out") { app::log_out(me.app); }
+  SUBCASE("reload") { app::reload_account(me.app); }
+  SUBCASE("deleted") {
+    me.hear("CHANNEL_DELETE", object({{"id", HANGOUT}}));
+    me.frame();
+  }
+  CHECK(me.has_sent<commands::StopVoiceCall>());
+  CHECK_FALSE(me.sent<commands::UpdateVoiceState>().channel);
+}
+
+TEST_CASE("call: the one that the program ended in is offered at the next start, once") {
+  const auto file = std::filesystem::temp_directory_path() / ("talverno-last-call-" + std::to_string(getpid()));
+  Caller before, after;
+  load_last_call(before.app, file);
+  before.connect();
+  keep_last_call(before.app, before.app.ctx());
+  hang_up_at_exit(before.app);
+  CHECK(files::read(file) == R"({"user":1000,"channel":16})");
+
+  load_last_call(after.app, file);
+  keep_last_call(after.app, after.app.ctx());
+  CHECK_FALSE(files::read(file));
+  CHECK(last_call_offer(after.app) == HANGOUT);
+  reconnect_last_call(after.app);
+  CHECK(is_in(after.app, HANGOUT));
+  leave_voice(after.app);
+  CHECK_FALSE(last_call_offer(after.app));
+
+  for (const char* text : {R"({"user":5,"channel":16})", R"({"user":1000,"channel":77})", R"({"user":"1000","channel":16})"}) {
+    files::replace(file, text);
+    load_last_call(after.app, file);
+    CHECK_MESSAGE(!last_call_offer(after.app), text);
+  }
+  files::remove_tree(file);
+}

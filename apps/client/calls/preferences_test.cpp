@@ -1,0 +1,79 @@
+#include "calls/preferences.h"
+
+#include "base/files.h"
+#include "calls/caller_test.h"
+#include "calls/hotkey.h"
+#include "platform/capture/testing/x11_desktop.h"
+#include "platform/global_keys.h"
+#include "platform/sound_server_test.h"
+#include "voice/call/controls.h"
+
+using namespace calls_test;
+
+TEST_CASE("voice preferences: what is saved comes back, and a malformed file costs all of it") {
+  const auto file = std::filesystem::temp_directory_path() / ("talverno-voice-" + std::to_string(getpid()));
+  Caller me;
+  files::replace(file, R"({"input_volume": 80, "local_mutes": [3, 9, 3], "unknown": {}})");
+  prefs::load_voice(me.app, file);
+  CHECK(voice::controls().audio().input_gain == doctest::Approx(0.8));
+  prefs::set_device(me.app, prefs::Direction::Output, voice::AudioDevice{"pulse:a", "A"});
+  const auto saved = prefs::read_voice_prefs(file);
+  CHECK(saved.output_name == "A");
+  CHECK(saved.local_mutes == std::vector<uint64_t>{3, 9});
+
+  for (const char* text : {R"({"sounds": false, "input_volume": "80"})", R"({"sounds": false, "ptt_key": -1})",
+                           R"({"sounds": false, "sounds": false})", R"({"sounds": false} {})"}) {
+    files::replace(file, text);
+    CHECK_MESSAGE(prefs::read_voice_prefs(file).sounds, text);
+  }
+  files::remove_tree(file);
+  voice::controls().apply({});
+}
+
+TEST_CASE("voice preferences: a local mute wins over the volume, which returns after it") {
+  Caller me;
+  const auto gain = [&] { return me.sent<commands::SetUserVolume>().volume; };
+  prefs::set_user_percent(me.app, QUILL, 50);
+  prefs::set_locally_muted(me.app, QUILL, true);
+  CHECK(gain() == 0);
+  prefs::set_locally_muted(me.app, QUILL, false);
+  CHECK(gain() == 0.5f);
+  prefs::set_user_percent(me.app, QUILL, 100);
+  CHECK(gain() == 1);
+}
+
+TEST_CASE("push to talk: the microphone is open while the key is held, wherever the focus is") {
+  struct Case {
+    uint32_t key;
+    const char *down, *up;
+  };
+  using voice::TransmitMode;
+  const auto becomes = [](TransmitMode mode) {
+    return sound_test::comes_true([=] { return voice::controls().transmit == mode; });
+  };
+  capture::testing::X11Desktop desktop({64, 64});
+  Caller me;
+  me.connect();
+  auto& wanted = me.app.state<prefs::VoicePrefs>();
+  wanted.push_to_talk = true;
+
+  for (const auto [key, down, up] : {Case{'V', "xdotool keydown v", "xdotool keyup v"},
+                                     {163, "xdotool keydown 105", "xdotool keyup 105"},
+                                     {global_keys::BACK_BUTTON, "xdotool mousedown 8", "xdotool mouseup 8"}}) {
+    CAPTURE(global_keys::key_name(key));
+    wanted.ptt_key = key;
+    prefs::apply_voice(me.app);
+    CHECK(voice::controls().transmit == TransmitMode::KeyUp);
+    REQUIRE(std::system(down) == 0);
+    CHECK(becomes(TransmitMode::KeyHeld));
+    CHECK(global_keys::Keyboard().held_key() == key);
+    REQUIRE(std::system(up) == 0);
+    CHECK(becomes(TransmitMode::KeyUp));
+  }
+
+  REQUIRE(std::system("xdotool mousedown 8") == 0);
+  CHECK(becomes(TransmitMode::KeyHeld));
+  wanted.push_to_talk = false;
+  prefs::apply_voice(me.app);
+  CHECK(voice::controls().transmit == TransmitMode::VoiceActivity);
+}

@@ -1,0 +1,61 @@
+#include "backend/commands/requests.h"
+#include "backend/events/requests.h"
+#include "calls/caller_test.h"
+
+using namespace calls_test;
+
+namespace {
+
+void ring(Caller& me, Snowflake channel) {
+  me.hear("CALL_CREATE", object({{"channel_id", channel}, {"ringing", json::list({ME})}}));
+}
+
+}
+
+TEST_CASE("ringing: a video call asks, joins, and once connected rings the others and turns the camera on") {
+  Caller me;
+  start_video_call(me.app, WITH_PEBBLE);
+  me.frame();
+  CHECK_FALSE(current(me.app));
+  me.receive(events::RequestDone{me.sent<commands::HttpRequest>().key, object({{"ringable", true}})});
+  me.forget_sent();
+  me.frame();
+  CHECK_FALSE(me.has_sent<commands::HttpRequest>());
+
+  me.get_through();
+  me.frame();
+  CHECK(me.sent<commands::StartVoiceCall>().server == WITH_PEBBLE);
+  CHECK(me.sent<commands::HttpRequest>().path == "/channels/30/call/ring");
+  CHECK(me.sent<commands::SetCamera>().camera);
+}
+
+TEST_CASE("ringing: a refused call joins nothing, and leaves no camera waiting for the next") {
+  Caller me;
+  start_video_call(me.app, WITH_PEBBLE);
+  discord::http::ApiError refusal;
+  refusal.text = "blocked";
+  me.receive(events::RequestDone{me.sent<commands::HttpRequest>().key, std::unexpected(refusal)});
+  me.frame();
+  CHECK(me.toasts() == "You can't call this person: blocked");
+  CHECK_FALSE(current(me.app));
+
+  me.connect(WITH_PEBBLE);
+  me.frame();
+  CHECK_FALSE(camera::is_on(me.app));
+}
+
+TEST_CASE("ringing: a declined call is silent until it has ended") {
+  Caller me;
+  ring(me, PARTY);
+  ring(me, WITH_PEBBLE);
+  CHECK(incoming_ring(me.app) == WITH_PEBBLE);
+  decline_call(me.app, WITH_PEBBLE);
+  CHECK(me.sent<commands::HttpRequest>().path == "/channels/30/call/stop-ringing");
+  CHECK(incoming_ring(me.app) == PARTY);
+  accept_call(me.app, PARTY);
+  CHECK_FALSE(incoming_ring(me.app));
+
+  me.hear("CALL_DELETE", object({{"channel_id", WITH_PEBBLE}}));
+  ring(me, WITH_PEBBLE);
+  CHECK(incoming_ring(me.app) == WITH_PEBBLE);
+}
