@@ -102,7 +102,8 @@ int main(int, char** arguments) {
   if (options->is_sloppy) server.set_sloppy();
   std::printf(
       "%s\nSign in as ana (owner), cleo (moderator), ben (member) or finn (in no server); the password is the name.\n"
-      "The invite \"kitchen\" lets others in. kill -HUP %d restarts the server, -USR1 cuts all calls, Ctrl+C ends it.\n",
+      "The invite \"kitchen\" lets others in. kill -HUP %d restarts the server, -USR1 cuts all calls, Ctrl+C ends "
+      "it.\n",
       server.address().c_str(), int(getpid()));
   std::fflush(stdout);
   for (int signal = 0; sigwait(&ends, &signal) == 0 && signal != SIGINT && signal != SIGTERM;)

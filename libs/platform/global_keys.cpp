@@ -67,11 +67,22 @@ const std::vector<Key>& keys() {
 
 using Keymap = std::array<char, 32>;
 
+// 0: the display has no XInput 2.
+int master_pointer(Display* display) {
+  int major = 2, minor = 0, count = 0, pointer = 0;
+  if (XIQueryVersion(display, &major, &minor) != Success) return 0;
+  XIDeviceInfo* const devices = XIQueryDevice(display, XIAllMasterDevices, &count);
+  for (int n = 0; n < count && !pointer; ++n)
+    if (devices[n].use == XIMasterPointer) pointer = devices[n].deviceid;
+  XIFreeDeviceInfo(devices);
+  return pointer;
+}
+
 }
 
 struct Connection {
   std::unique_ptr<Display, int (*)(Display*)> display{XOpenDisplay(nullptr), XCloseDisplay};
-  int pointer = 0;  // 0: the display has no XInput 2
+  int pointer = 0;
 
   Keymap keymap() {
     Keymap held{};
@@ -109,11 +120,10 @@ std::string key_name(uint32_t key) {
 
 Keyboard::Keyboard() : connection_(std::make_unique<Connection>()) {
   Display* const display = connection_->display.get();
-  int major = 2, minor = 0;
   if (!display)
     connection_.reset();
-  else if (XIQueryVersion(display, &major, &minor) == Success)
-    XIGetClientPointer(display, None, &connection_->pointer);
+  else
+    connection_->pointer = master_pointer(display);
 }
 
 Keyboard::~Keyboard() = default;

@@ -49,7 +49,8 @@ struct Caller : testing::Client {
   }
 
   void hear_server() {
-    hear("VOICE_SERVER_UPDATE", object({{"guild_id", call().guild}, {"token", "t"}, {"endpoint", "a.discord.media:443"}}));
+    hear("VOICE_SERVER_UPDATE",
+         object({{"guild_id", call().guild}, {"token", "t"}, {"endpoint", "a.discord.media:443"}}));
   }
 
   void report(voice::VoiceEvent event) { receive(events::Voice{call().attempt, std::move(event)}); }
@@ -68,7 +69,8 @@ struct Caller : testing::Client {
 
   void frame() {
     screen.frame([&](toolkit::Context& ctx) {
-      for (const auto step : {update_call, update_ringing, camera::update_camera, golive::update_streams}) step(app, ctx);
+      for (const auto step : {update_call, update_ringing, camera::update_camera, golive::update_streams})
+        step(app, ctx);
     });
   }
 

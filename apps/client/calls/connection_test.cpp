@@ -217,8 +217,12 @@ TEST_CASE("call: a missing microphone is told once") {
 TEST_CASE("call: it ends with the account and with its channel") {
   Caller me;
   me.connect();
-  SUBCASE("log out") { app::log_out(me.app); }
-  SUBCASE("reload") { app::reload_account(me.app); }
+  SUBCASE("log out") {
+    app::log_out(me.app);
+  }
+  SUBCASE("reload") {
+    app::reload_account(me.app);
+  }
   SUBCASE("deleted") {
     me.hear("CHANNEL_DELETE", object({{"id", HANGOUT}}));
     me.frame();
@@ -245,7 +249,8 @@ TEST_CASE("call: the one that the program ended in is offered at the next start,
   leave_voice(after.app);
   CHECK_FALSE(last_call_offer(after.app));
 
-  for (const char* text : {R"({"user":5,"channel":16})", R"({"user":1000,"channel":77})", R"({"user":"1000","channel":16})"}) {
+  for (const char* text :
+       {R"({"user":5,"channel":16})", R"({"user":1000,"channel":77})", R"({"user":"1000","channel":16})"}) {
     files::replace(file, text);
     load_last_call(after.app, file);
     CHECK_MESSAGE(!last_call_offer(after.app), text);

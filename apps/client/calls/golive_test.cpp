@@ -85,7 +85,8 @@ TEST_CASE("go live: watching from outside joins first, and the stream gets its k
   name_room(me, QUILL);
   name_server(me, QUILL);
   const auto handle = std::make_shared<Feed<voice::WatchedStream>>();
-  me.receive(events::StreamSession{.stream = me.sent<commands::ConnectWatchedStream>().server.stream, .watched = handle});
+  me.receive(
+      events::StreamSession{.stream = me.sent<commands::ConnectWatchedStream>().server.stream, .watched = handle});
   CHECK(handle->volume == 200);
 }
 
@@ -112,11 +113,21 @@ TEST_CASE("go live: the screen is let go however the call is left") {
   const auto handle = std::make_shared<Feed<voice::OwnStream>>();
   me.app.state<Streams>().own->handle = handle;
 
-  SUBCASE("another channel") { join_voice(me.app, PARTY); }
-  SUBCASE("moved") { me.hear_state(ME, Snowflake{99}); }
-  SUBCASE("thrown out") { me.hear_state(ME, {}); }
-  SUBCASE("connection lost") { me.report(voice::Ended{"timed out"}); }
-  SUBCASE("quit") { hang_up_at_exit(me.app); }
+  SUBCASE("another channel") {
+    join_voice(me.app, PARTY);
+  }
+  SUBCASE("moved") {
+    me.hear_state(ME, Snowflake{99});
+  }
+  SUBCASE("thrown out") {
+    me.hear_state(ME, {});
+  }
+  SUBCASE("connection lost") {
+    me.report(voice::Ended{"timed out"});
+  }
+  SUBCASE("quit") {
+    hang_up_at_exit(me.app);
+  }
   CHECK(handle->is_stopped);
   CHECK(me.has_sent<commands::DeleteStream>());
 }

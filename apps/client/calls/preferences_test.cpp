@@ -1,8 +1,7 @@
-#include "calls/preferences.h"
-
 #include "base/files.h"
 #include "calls/caller_test.h"
 #include "calls/hotkey.h"
+#include "calls/preferences.h"
 #include "platform/capture/testing/x11_desktop.h"
 #include "platform/global_keys.h"
 #include "platform/sound_server_test.h"
