@@ -18,12 +18,16 @@ struct Sounds {
   static constexpr auto lives = Lives::Program;
 };
 
+bool are_sounds_off(App& app) {
+  const auto& streamer = app.state<prefs::StreamerMode>();
+  return app.state<prefs::Notifications>().sounds_off || (streamer.streamer_mode && streamer.streamer_no_sounds);
+}
+
 }
 
 bool is_audible(App& app, SoundCue cue) {
   const auto& wanted = app.state<prefs::Notifications>();
-  const auto& streamer = app.state<prefs::StreamerMode>();
-  if (wanted.sounds_off || (streamer.streamer_mode && streamer.streamer_no_sounds)) return false;
+  if (are_sounds_off(app)) return false;
   if (cue == SoundCue::CallRinging && !wanted.sound_ring) return false;
   if (cue == SoundCue::Message && !wanted.sound_message) return false;
   return std::ranges::find(wanted.muted_cues, audio::cue_name(cue)) == wanted.muted_cues.end();
@@ -31,6 +35,10 @@ bool is_audible(App& app, SoundCue cue) {
 
 void play_cue(App& app, SoundCue cue, float volume) {
   if (is_audible(app, cue)) app.state<Sounds>().player.play_cue(cue, volume);
+}
+
+void preview_cue(App& app, SoundCue cue, float volume) {
+  if (!are_sounds_off(app)) app.state<Sounds>().player.play_cue(cue, volume);
 }
 
 void set_looping_cue(App& app, std::optional<SoundCue> cue, float volume) {

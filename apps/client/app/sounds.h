@@ -13,6 +13,7 @@ using audio::SoundCue;
 
 bool is_audible(App&, SoundCue);  // by the switches for sounds and the streamer mode
 void play_cue(App&, SoundCue, float volume = 1);
+void preview_cue(App&, SoundCue, float volume);  // also one that is switched off, unless all sounds are
 void set_looping_cue(App&, std::optional<SoundCue>, float volume = 1);  // in every frame; none: no ring
 
 void prefetch_cues(App&);

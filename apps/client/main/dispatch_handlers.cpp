@@ -21,6 +21,7 @@
 #include "ui/interactions/interactions.h"
 #include "ui/server_events/event_wizard.h"
 #include "ui/settings/connections/authorise.h"
+#include "ui/soundboard/sound_lists.h"
 
 namespace client {
 namespace {
@@ -48,6 +49,10 @@ constexpr DispatchHandler DISPATCH_HANDLERS[] = {
     {"GUILD_SCHEDULED_EVENT_CREATE", ui::server_events::event_changed},
     {"GUILD_SCHEDULED_EVENT_DELETE", ui::server_events::event_deleted},
     {"GUILD_SCHEDULED_EVENT_UPDATE", ui::server_events::event_changed},
+    {"GUILD_SOUNDBOARD_SOUNDS_UPDATE", ui::soundboard::sounds_listed},
+    {"GUILD_SOUNDBOARD_SOUND_CREATE", ui::soundboard::sound_changed},
+    {"GUILD_SOUNDBOARD_SOUND_DELETE", ui::soundboard::sound_deleted},
+    {"GUILD_SOUNDBOARD_SOUND_UPDATE", ui::soundboard::sound_changed},
     {"GUILD_STICKERS_UPDATE", store::apply_stickers_update},
     {"GUILD_UPDATE", store::apply_guild_update},
     {"INTERACTION_CREATE", ui::interactions::interaction_accepted},
@@ -79,6 +84,7 @@ constexpr DispatchHandler DISPATCH_HANDLERS[] = {
     {"STREAM_DELETE", golive::stream_deleted},
     {"STREAM_SERVER_UPDATE", golive::stream_server_changed},
     {"STREAM_UPDATE", golive::stream_changed},
+    {"SOUNDBOARD_SOUNDS", ui::soundboard::sounds_listed},
     {"THREAD_CREATE", app::channel_changed},
     {"THREAD_DELETE", app::channel_deleted},
     {"THREAD_LIST_SYNC", app::threads_listed},
@@ -93,6 +99,7 @@ constexpr DispatchHandler DISPATCH_HANDLERS[] = {
     {"VOICE_SERVER_UPDATE", voice_call::voice_server_changed},
     {"VOICE_STATE_UPDATE", voice_call::voice_state_changed},
     {"VOICE_STATE_UPDATE_BATCH", voice_call::voice_states_changed},
+    {"VOICE_CHANNEL_EFFECT_SEND", ui::soundboard::effect_sent},
 };
 
 }

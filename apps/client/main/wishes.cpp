@@ -1,6 +1,7 @@
 // clang-format off: one line each, or branches that add some side by side won't merge
 #include "app/wishes/calls.h"
 #include "app/wishes/composer.h"
+#include "app/wishes/members.h"
 #include "app/wishes/people.h"
 #include "app/wishes/settings.h"
 #include "calls/connection.h"
@@ -10,6 +11,7 @@
 #include "ui/composer/composer.h"
 #include "ui/composer/uploads.h"
 #include "ui/friends/friend_menu.h"
+#include "ui/moderation/member_menu.h"
 #include "ui/profile/popout_host.h"
 #include "ui/server_settings/window.h"
 #include "ui/settings/window.h"
@@ -20,6 +22,7 @@ namespace app::wishes {
 void ToggleUserPopout::operator()(App& app) const { ui::profile::toggle_user_popout(app, user, guild, at); }
 void LeaveCall::operator()(App& app) const { if (!only_in || voice_call::is_in(app, *only_in)) voice_call::leave_voice(app); }
 void CarryCallOverReady::operator()(App& app) const { voice_call::check_session_renewed(app); }
+void OpenMemberMenu::operator()(App& app) const { ui::moderation::member_menu::open(app, {guild, user}, at); }
 void ShareProfile::operator()(App& app) const { ui::chat::share_dialog::share_profile(app, user); }
 void AskToRemoveFriend::operator()(App& app) const { ui::friends::friend_menu::ask_to_remove(app, user, where); }
 void CreateThread::operator()(App& app) const { ui::chat::new_thread::open(app, channel); }

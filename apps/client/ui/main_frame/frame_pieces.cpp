@@ -55,6 +55,8 @@
 #include "ui/sidebar/server_header_menu.h"
 #include "ui/settings_frame/question.h"
 #include "ui/settings_frame/window.h"
+#include "ui/soundboard/picker.h"
+#include "ui/voice_menu/voice_menu.h"
 #include "ui/warnings/link_gate.h"
 #include "ui/warnings/spam_warnings.h"
 #include "ui/shortcuts/overlay.h"
@@ -65,6 +67,8 @@ namespace {
 // The popouts, menus and dialogs above the panels, in the order in which they are drawn.
 constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
     settings_frame::draw,
+    voice_menu::draw,
+    soundboard::draw_picker,
     composer::draw_add_menu,
     compose_tools::draw_schedule_dialog,
     compose_tools::draw_poll_dialog,

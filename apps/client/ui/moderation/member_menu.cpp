@@ -7,10 +7,7 @@
 #include <utility>
 #include <vector>
 
-#include "app/messages/chat_orders.h"
-#include "app/messages/drafts.h"
 #include "app/messages/send_message.h"
-#include "app/navigation.h"
 #include "app/people/friend_changes.h"
 #include "app/toasts.h"
 #include "base/json/value.h"
@@ -28,6 +25,7 @@
 #include "ui/moderation/dialogs.h"
 #include "ui/profile/full_profile_host.h"
 #include "ui/profile/popout_host.h"
+#include "ui/voice_menu/person_items.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/menu.h"
 
@@ -73,21 +71,13 @@ void look_up(App& app, const Member& member) {
                });
 }
 
-void mention(App& app, Snowflake user) {
-  const auto channel = app::place(app).channel;
-  if (!channel) return;
-  const std::string& written = app::draft(app, *channel);
-  const std::string space = written.empty() || written.ends_with(' ') ? "" : " ";
-  app.state<app::ComposerOrders>() = {.focus = true, .insert = space + "<@" + to_string(user) + "> ", .at_end = true};
-}
-
 std::vector<MenuItem> meeting(const Facts& facts, Vec2 at) {
   const Member& member = facts.member;
   const Snowflake id = member.user.id;
   std::vector<MenuItem> items{
       {.label = "Profile",
        .action = [=](App& app) { profile::toggle_user_popout(app, member.user, member.guild, at); }},
-      {.label = "Mention", .action = [=](App& app) { mention(app, id); }}};
+      voice_menu::mention_item(id)};
   if (facts.is_me) return items;
   items.push_back({.label = "Message", .action = [=](App& app) { app::message_user(app, id); }});
   items.push_back(
@@ -111,19 +101,6 @@ std::vector<MenuItem> naming(const Facts& facts) {
   else
     items.push_back({.label = "Block", .action = [=](App& app) { app::block_user(app, id); }});
   return items;
-}
-
-// Stays open, so that several can be changed in a row.
-MenuItem toggle(const std::string& label, bool on, bool enabled, const app::Action& change, App& app,
-                std::optional<Colour> dot = {}) {
-  const char* room_for_dot = dot ? " " : "";
-  const menu::RowLook look{.icon = room_for_dot, .mark = menu::Mark::Check, .on = on, .enabled = enabled};
-  const auto draw = [=, &app](Ui& ui) {
-    const Response row = menu::row(ui, label, look);
-    if (dot) ui.painter().circle({row.rect.min.x + 18, row.rect.center().y}, 5, *dot);
-    if (enabled && row.clicked()) app.later(change);
-  };
-  return {.label = label, .icon = room_for_dot, .mark = menu::Mark::Check, .draw = draw};
 }
 
 void give_role(App& app, const Member& member, Snowflake role, bool give) {
@@ -151,38 +128,29 @@ std::vector<MenuItem> roles(const Facts& facts) {
     const bool has = facts.has_role(role->id);
     const Colour dot =
         role->color ? colour_math::opaque(colour_math::channels_of(role->color)) : palette::current().text_muted;
-    list.children.push_back(toggle(
-        role->name, has, !role->managed && role->position < top,
-        [member = facts.member, id = role->id, has](App& app) { give_role(app, member, id, !has); }, facts.app, dot));
+    const auto flip = [member = facts.member, id = role->id, has](App& app) { give_role(app, member, id, !has); };
+    list.children.push_back(voice_menu::check_item(
+        facts.app,
+        {.label = role->name, .on = has, .flip = flip, .enabled = !role->managed && role->position < top, .dot = dot}));
   }
   if (list.children.empty()) return {};
   return {std::move(list)};
 }
 
+std::optional<Snowflake> voice_channel(const Facts& facts) {
+  return store::voice_channel_of(facts.app.store(), facts.member.guild, facts.member.user.id);
+}
+
+std::vector<MenuItem> listening(const Facts& facts) {
+  if (!voice_channel(facts)) return {};
+  return voice_menu::listening_items(facts.app, facts.member.user.id);
+}
+
 std::vector<MenuItem> voice(const Facts& facts) {
-  const Member& member = facts.member;
-  const auto channel = store::voice_channel_of(facts.app.store(), member.guild, member.user.id);
+  const auto channel = voice_channel(facts);
   if (!channel) return {};
-  const store::VoiceFlags flags = store::voice_state_flags(facts.app.store(), *channel, member.user.id);
-  const Snowflake guild = member.guild, user = member.user.id;
-  const auto change = [](const routes::Route<>& route, const char* what) {
-    return [=](App& app) { moderation::run(app, route, what); };
-  };
-  std::vector<MenuItem> items;
-  if (facts.mine.has(MUTE_MEMBERS))
-    items.push_back(toggle(
-        std::string(i18n::translate("Server Mute")), flags.server_muted, true,
-        change(routes::set_server_mute(guild, user, !flags.server_muted), "change their server mute"), facts.app));
-  if (facts.mine.has(DEAFEN_MEMBERS))
-    items.push_back(
-        toggle(std::string(i18n::translate("Server Deafen")), flags.server_deafened, true,
-               change(routes::set_server_deafen(guild, user, !flags.server_deafened), "change their server deafen"),
-               facts.app));
-  if (facts.is_me || facts.mine.has(MOVE_MEMBERS))
-    items.push_back({.label = "Disconnect",
-                     .action = change(routes::disconnect_from_voice(guild, user), "disconnect them"),
-                     .danger = true});
-  return items;
+  const auto send = [](App& app, const routes::Route<>& route, const char* what) { moderation::run(app, route, what); };
+  return voice_menu::moderating_items(facts.app, facts.member.user.id, *channel, send);
 }
 
 bool is_administrator(const Facts& facts) {
@@ -227,6 +195,7 @@ std::vector<MenuItem> items_of(App& app, const MemberMenu& open) {
   const Facts facts{app, *open.member};
   const auto copy_id = [id = open.member->user.id](App& app) { app.ctx().copy_text(to_string(id)); };
   return menu::grouped<app::Action>({meeting(facts, open.at),
+                                     listening(facts),
                                      naming(facts),
                                      roles(facts),
                                      voice(facts),

@@ -17,6 +17,7 @@
 #include "ui/settings/plugins_page.h"
 #include "ui/settings/system_page.h"
 #include "ui/settings/themes_page.h"
+#include "ui/settings/voice/voice_page.h"
 #include "ui/settings/window.h"
 
 namespace ui::settings {
@@ -35,6 +36,7 @@ constexpr settings_frame::Entry PAGES[] = {
     GIFTS_PAGE,
     BILLING_PAGE,
     "App",
+    VOICE_PAGE,
     APPEARANCE_PAGE,
     ACCESSIBILITY_PAGE,
     SYSTEM_PAGE,

@@ -12,11 +12,14 @@
 #include "local/prefs/notifications.h"
 #include "store/custom_status.h"
 #include "store/store.h"
+#include "store/voice_states.h"
 #include "style/colour_math.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/format/service_labels.h"
 #include "ui/accounts/own_popout.h"
+#include "ui/sidebar/voice_members.h"
+#include "ui/voice_menu/voice_menu.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
@@ -31,7 +34,7 @@
 namespace ui::sidebar {
 namespace {
 
-constexpr float AVATAR = 32, BUTTON = 32, GAP = 8, TO_EDGE = 13;
+constexpr float AVATAR = 32, BUTTON = 32, GROUP = 49, GAP = 8, TO_EDGE = 13;
 constexpr Colour ALERT{218, 62, 68, 255}, RED_WASH{27, 8, 8, 31}, RED_WASH_HOVERED{48, 14, 15, 56};
 
 // What stands under the name while the connection isn't there yet, or no more.
@@ -125,6 +128,7 @@ void draw_account(App& app, Ui& ui, const Rect& panel, float right, const Plate&
     const std::string_view status = store->own_status.empty() ? "online" : std::string_view(store->own_status);
     paint_avatar(ui, avatar, *store->me, {.moving = hovered});
     paint_avatar_decoration(ui, avatar, *store->me, hovered);
+    if (voice_call::is_speaking(app, store->me->id)) paint_speaking_ring(ui.painter(), avatar);
     const Vec2 dot = avatar.max - Vec2{5, 5};
     paint_presence_dot(ui.painter(), dot, 5, status, plate.behind(ui, panel, dot));
     paint_person_name(ui, name, display_name(*store->me), fonts::medium(16), *store->me, colours.header_primary, width);
@@ -138,22 +142,52 @@ void draw_account(App& app, Ui& ui, const Rect& panel, float right, const Plate&
 
 struct VoiceButton {
   const char *icon, *icon_off;
-  const char *turn_off, *turn_on;
+  const char *turn_off, *turn_on, *imposed;
   void (*toggle)(App&);
+  const char* options;
+  voice_menu::Kind menu;
 };
-constexpr VoiceButton MICROPHONE{icons::MICROPHONE, icons::MICROPHONE_OFF, "Mute", "Unmute", voice_call::toggle_mute};
-constexpr VoiceButton HEADPHONES{icons::HEADPHONES, icons::DEAFENED, "Deafen", "Undeafen", voice_call::toggle_deafen};
+constexpr VoiceButton MICROPHONE{icons::MICROPHONE, icons::MICROPHONE_OFF,   "Mute",          "Unmute",
+                                 "Server Muted",    voice_call::toggle_mute, "Input Options", voice_menu::Kind::Input};
+constexpr VoiceButton HEADPHONES{icons::HEADPHONES, icons::DEAFENED,         "Deafen",
+                                 "Undeafen",        "Server Deafened",       voice_call::toggle_deafen,
+                                 "Output Options",  voice_menu::Kind::Output};
 
-void draw_voice_button(App& app, Ui& ui, Vec2 center, const VoiceButton& button, bool off, const Plate& plate) {
-  const Rect rect = Rect::around(center, {BUTTON, BUTTON});
-  const Response response = ui.interact(rect, Id::of("panel_toggle", button.icon), Sense::clicks());
-  const bool lit = is_lit(response);
-  const char* what = off ? button.turn_on : button.turn_off;
+struct Silenced {
+  bool by_self = false, by_server = false;
+};
 
-  ui.painter().rect(rect, CornerRadii::same(8), off ? plate.wash(lit) : lit ? plate.hovered() : Colour{});
-  paint_icon(ui.painter(), center, off ? button.icon_off : button.icon, 20, off ? ALERT : plate.ink(lit));
-  tooltip(response.hand().describe(WidgetNode::Button, i18n::translate(what)), what);
-  if (response.clicked()) app.later(button.toggle);
+// The toggle, and the chevron of its menu.
+void draw_voice_group(App& app, Ui& ui, const Rect& group, const VoiceButton& button, Silenced silenced,
+                      const Plate& plate) {
+  const bool off = silenced.by_self || silenced.by_server;
+  const auto fill = [&](bool lit) { return off ? plate.wash(lit) : lit ? plate.hovered() : Colour{}; };
+
+  const Rect left = Rect::from_size(group.min, {BUTTON, BUTTON});
+  const Response toggle = ui.interact(left, Id::of("panel_toggle", button.menu), Sense::clicks());
+  const char* what = silenced.by_server ? button.imposed : off ? button.turn_on : button.turn_off;
+  ui.painter().rect(left, {.nw = 8, .sw = 8}, fill(is_lit(toggle)));
+  paint_icon(ui.painter(), left.center(), off ? button.icon_off : button.icon, 20,
+             off ? ALERT : plate.ink(is_lit(toggle)));
+  tooltip(toggle.hand().describe(WidgetNode::Button, i18n::translate(what)), what);
+  if (toggle.clicked()) app.later(button.toggle);
+
+  const Rect right{{left.max.x + 1, group.min.y}, group.max};
+  const Response chevron = ui.interact(right, Id::of("panel_more", button.menu), Sense::clicks());
+  const bool is_open = voice_menu::is_open(app, button.menu), lit = is_open || is_lit(chevron);
+  ui.painter().rect(right, {.ne = 8, .se = 8}, fill(lit));
+  paint_icon(ui.painter(), right.center(), is_open ? icons::CHEVRON_UP : icons::CHEVRON_DOWN, 12,
+             off ? ALERT : plate.ink(lit));
+  chevron.hand().describe(WidgetNode::Button, i18n::translate(button.options));
+  if (!is_open) tooltip(chevron, button.options);
+  voice_menu::keep_beside(app, button.menu, group);
+  if (chevron.clicked()) app.later([&button, group](App& app) { voice_menu::toggle(app, button.menu, group); });
+}
+
+store::VoiceFlags own_voice_flags(App& app) {
+  const voice_call::VoiceCall* call = voice_call::current(app);
+  if (!call || !app.store()->me) return {};
+  return store::voice_state_flags(app.store(), call->channel, app.store()->me->id);
 }
 
 // GameActivityToggle.
@@ -190,11 +224,13 @@ void draw_account_panel(App& app, Ui& ui, const Rect& panel) {
   const float middle = panel.center().y, right = panel.max.x - TO_EDGE;
   const bool has_activity_button = app::plugin_settings(app, app::plugins::GAME_ACTIVITY_TOGGLE);
   const Vec2 settings{right - BUTTON / 2, middle}, activity{settings.x - BUTTON - GAP, middle};
-  const Vec2 headphones{(has_activity_button ? activity : settings).x - BUTTON - GAP, middle};
-  const Vec2 microphone{headphones.x - BUTTON - GAP, middle};
-  draw_account(app, ui, panel, microphone.x - BUTTON / 2 - GAP, plate);
-  draw_voice_button(app, ui, microphone, MICROPHONE, voice.self_mute || voice.self_deaf, plate);
-  draw_voice_button(app, ui, headphones, HEADPHONES, voice.self_deaf, plate);
+  const Vec2 corner = (has_activity_button ? activity : settings) - Vec2{BUTTON / 2, BUTTON / 2};
+  const Rect headphones = Rect::from_size(corner - Vec2{GROUP + GAP, 0}, {GROUP, BUTTON});
+  const Rect microphone = Rect::from_size(headphones.min - Vec2{GROUP + GAP, 0}, {GROUP, BUTTON});
+  const store::VoiceFlags flags = own_voice_flags(app);
+  draw_account(app, ui, panel, microphone.min.x - GAP, plate);
+  draw_voice_group(app, ui, microphone, MICROPHONE, {voice.self_mute || voice.self_deaf, flags.server_imposed}, plate);
+  draw_voice_group(app, ui, headphones, HEADPHONES, {voice.self_deaf, flags.server_deafened}, plate);
   if (has_activity_button) draw_activity_button(app, ui, activity, plate);
   draw_settings_button(app, ui, settings, plate);
 }

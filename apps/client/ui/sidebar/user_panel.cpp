@@ -2,6 +2,7 @@
 
 #include "style/palette.h"
 #include "toolkit/containers.h"
+#include "ui/call/panel/voice_panel.h"
 #include "ui/sidebar/account_panel.h"
 #include "ui/widgets/grayscale_text.h"
 #include "ui/widgets/motion.h"
@@ -9,8 +10,8 @@
 
 namespace ui::sidebar {
 
-float user_panel_height(App&) {
-  return ACCOUNT_PANEL_HEIGHT;
+float user_panel_height(App& app) {
+  return call::voice_panel_height(app) + ACCOUNT_PANEL_HEIGHT;
 }
 
 void draw_user_panel(App& app, Context& ctx, const Rect& card) {
@@ -23,7 +24,12 @@ void draw_user_panel(App& app, Context& ctx, const Rect& card) {
     ui.painter().rect(card, CornerRadii::same(8), panel_fill(colours, colours.bg_secondary_alt));
     paint_theme_gradient(ctx, ui.painter(), card, 8, Pane::Tinted);
     ui.painter().rect(card.grown(-1), CornerRadii::same(7), {}, {1, colours.border});
-    draw_account_panel(app, ui, card);
+    const Rect account{{card.min.x, card.max.y - ACCOUNT_PANEL_HEIGHT}, card.max};
+    if (account.min.y > card.min.y) {
+      call::draw_voice_panel(app, ui, {card.min, {card.max.x, account.min.y}});
+      ui.painter().rect(Rect::from_size(account.min, {card.width(), 1}), {}, colours.border);
+    }
+    draw_account_panel(app, ui, account);
     set_text_grayscale(ui, false);
   });
 }

@@ -4,6 +4,8 @@
 
 #include "backend/commands/servers.h"
 #include "backend/link.h"
+#include "calls/golive.h"
+#include "calls/voice_call.h"
 #include "local/prefs/applied.h"
 #include "store/channels.h"
 #include "store/members.h"
@@ -13,6 +15,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/profile/popout_host.h"
+#include "ui/voice_menu/voice_menu.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
@@ -59,6 +62,10 @@ float paint_status(Painter& painter, const Rect& row, const store::VoiceFlags& f
 
 }
 
+void paint_speaking_ring(Painter& painter, const Rect& avatar) {
+  painter.circle(avatar.center(), avatar.width() / 2 + 1, {}, {2, palette::GREEN});
+}
+
 float voice_member_height() {
   constexpr float HEIGHTS[] = {26, 32, 38};
   return HEIGHTS[size_t(prefs::applied().appearance.ui_density)];
@@ -92,14 +99,21 @@ void draw_voice_member(App& app, Ui& ui, const Rect& row, Snowflake channel, Sno
     paint_avatar(ui, avatar, *user);
   else
     paint_avatar(ui, avatar, "", name);
-  const float end = paint_status(ui.painter(), row, store::voice_state_flags(store, channel, id));
+  if (voice_call::is_speaking(app, id)) paint_speaking_ring(ui.painter(), avatar);
+  const store::VoiceFlags flags = store::voice_state_flags(store, channel, id);
+  const float end = paint_status(ui.painter(), row, flags);
   const float left = row.min.x + 72;
   paint_line(ui, {left, middle}, name, fonts::plain(14), lit ? colours.interactive_hover : colours.text_faint,
              end - left);
 
-  if (!response.clicked() || !user) return;
-  const Vec2 at = response.pointer_pos().value_or(row.center()) + Vec2{16, -40};
-  app.later([user = *user, guild, at](App& app) { profile::toggle_user_popout(app, user, guild, at); });
+  const Vec2 at = response.pointer_pos().value_or(row.center());
+  if (response.secondary_clicked()) app.later([=](App& app) { voice_menu::open_participant(app, id, channel, at); });
+  if (!response.clicked()) return;
+  if (flags.streaming && !store::is_me(store, id))
+    app.later([=](App& app) { golive::watch_stream(app, id, channel); });
+  else if (user)
+    app.later(
+        [user = *user, guild, at](App& app) { profile::toggle_user_popout(app, user, guild, at + Vec2{16, -40}); });
 }
 
 void fetch_voice_members(App& app, Snowflake guild) {

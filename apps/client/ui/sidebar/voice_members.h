@@ -9,6 +9,8 @@
 // The people in a voice channel, in the channel list under it.
 namespace ui::sidebar {
 
+void paint_speaking_ring(Painter&, const Rect& avatar);
+
 float voice_member_height();
 std::vector<Snowflake> voice_members_in_order(const store::Store&, Snowflake channel);  // who streams comes first
 void draw_voice_member(App&, Ui&, const Rect& row, Snowflake channel, Snowflake user);

@@ -9,6 +9,7 @@
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/input_queries.h"
 #include "ui/widgets/open_layers.h"
+#include "ui/widgets/tooltips.h"
 
 namespace ui::menu {
 
@@ -71,7 +72,9 @@ void Menu::use_row(const Response& row, const std::vector<size_t>& path, bool op
   const size_t depth = path.size() - 1;
   const bool is_open = open.rows.size() > depth && open.rows[depth] == path.back();
   const bool enters = opens && row.has_focus() && (row.clicked() || ctx.input().consume(Key::ArrowRight));
-  const bool is_pointed_at = row.hovered() && follows_pointer();
+  // Hovering is told by the last frame's places, and a menu that opens upwards was measured below its button.
+  const auto pointer = ctx.input().pointer.interact_pos;
+  const bool is_pointed_at = row.hovered() && pointer && row.rect.contains(*pointer) && follows_pointer();
   if (enters || (!is_open && (is_pointed_at || row.clicked() || row.gained_focus()))) {
     open.rows.resize(std::min(open.rows.size(), depth));
     if (opens && (enters || is_pointed_at || row.clicked())) open.rows.push_back(path.back());
@@ -126,7 +129,7 @@ void Menu::draw_level(Ui& ui, std::vector<size_t> path, size_t count) {
                                     .enabled = view.enabled,
                                     .danger = view.danger,
                                     .opens = opens});
-    use_row(row, path, opens && view.enabled);
+    use_row(tooltip(row, view.tooltip), path, opens && view.enabled);
     if (open.rows.size() > depth && open.rows[depth] == i) opener = row;
   }
   walk_level(ui, depth);

@@ -1,11 +1,9 @@
-#include <algorithm>
 #include <cmath>
 
 #include "local/prefs/applied.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/widgets/icons.h"
-#include "ui/widgets/input_queries.h"
 #include "ui/widgets/menu.h"
 #include "ui/widgets/shades.h"
 
@@ -106,40 +104,6 @@ void separator(Ui& ui) {
   const float y = std::round(ui.cursor().y);
   ui.painter().rect(Rect::from_size({ui.cursor().x, y}, {ui.available_width(), 1}), {}, palette::current().border);
   ui.space(1 + 9);
-}
-
-bool slider(Ui& ui, Id id, const Caption& caption, float& value, float to) {
-  constexpr float HEIGHT = 58, STRIP_INSET = 5, KEY_STEP = 5;
-  const palette::Palette& colours = palette::current();
-  const Rect row = ui.allocate({ui.available_width(), HEIGHT}).rect;
-  const Rect track{{row.min.x + 8, row.min.y + 30}, {row.max.x - 8, row.min.y + 54}};
-  const Response strip = ui.interact(track, id, Sense::click_and_drag());
-  const bool is_held = strip.down() || strip.dragged();
-  const float left = track.min.x + STRIP_INSET, width = track.width() - 2 * STRIP_INSET;
-  const float before = value;
-  if (strip.has_focus()) value = std::clamp(value + KEY_STEP * float(take_sideways_steps(ui.input())), 0.f, to);
-  if ((is_held || strip.clicked()) && strip.pointer_pos())
-    value = std::round(std::clamp((strip.pointer_pos()->x - left) / width, 0.f, 1.f) * to);
-
-  Painter& painter = ui.painter();
-  painter.text({row.min.x + 8, row.min.y + 17}, LEFT_CENTER, caption.shown(), fonts::medium(14),
-               colours.header_primary);
-  const float y = track.center().y, x = left + width * std::clamp(value / to, 0.f, 1.f);
-  painter.rect({{track.min.x, y - 2}, {track.max.x, y + 2}}, CornerRadii::same(2), palette::faint(102));
-  painter.rect({{track.min.x, y - 2}, {x, y + 2}}, CornerRadii::same(2), colours.accent);
-  painter.circle({x, y + 1}, 8.5f, palette::black(70));
-  painter.circle({x, y}, 8, palette::WHITE);
-  strip.hand().describe(WidgetNode::Slider, caption.shown(), std::to_string(std::lround(value)));
-  if (!is_lit(strip) && !is_held) return value != before;
-
-  const std::string percent = std::to_string(std::lround(value)) + "%";
-  const Vec2 text = painter.layout(percent, fonts::medium(14), drawcore::PLACEHOLDER_COLOUR)->rect.size();
-  const Rect bubble = Rect::around({x, track.min.y - 14}, text + Vec2{16, 10});
-  // Above its own menu's edge, if need be.
-  Painter above = painter.with_clip(Rect::everything());
-  above.rect(bubble, CornerRadii::same(6), {17, 18, 20, 255});
-  above.text(bubble.center(), CENTER, percent, fonts::medium(14), palette::WHITE);
-  return value != before;
 }
 
 }

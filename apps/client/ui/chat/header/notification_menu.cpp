@@ -28,9 +28,10 @@ bool is_open(App& app) {
 void draw(App& app, Context& ctx) {
   auto& menu = app.state<NotificationMenu>();
   if (!menu.channel) return;
-  const std::vector<guild_menu::MenuItem> items{
-      guild_menu::channel_mute_item(app, *menu.channel, "Mute Channel", "Unmute Channel"),
-      guild_menu::channel_notifications_item(app, *menu.channel, "Use Category Default")};
+  guild_menu::MenuItem mute = guild_menu::channel_mute_item(app, *menu.channel, "Mute Channel", "Unmute Channel");
+  if (!mute.children.empty()) mute.hint = "Stop notifications and unreads";
+  const auto items = menu::grouped<app::Action>(
+      {{std::move(mute)}, guild_menu::channel_notifications_item(app, *menu.channel, "Use Category Default").children});
   const auto outcome =
       menu::show(ctx, {.id = "header_notifications", .side = popout::Side::Below, .opener = menu.bell}, items);
   if (outcome.chosen) app.later(*outcome.chosen);

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "calls/voice_call.h"
+#include "ui/widgets/names.h"
+
+namespace ui::call {
+
+// How the call's connection fares and whether it is encrypted, above the voice panel's state. False: it was closed.
+bool show_connection_popout(Context&, const voice_call::VoiceCall&, const Rect& state);
+
+}

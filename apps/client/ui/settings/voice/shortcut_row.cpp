@@ -1,0 +1,65 @@
+#include "ui/settings/voice/shortcut_row.h"
+
+#include "calls/preferences.h"
+#include "platform/global_keys.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "ui/settings_frame/page.h"
+#include "ui/widgets/buttons.h"
+#include "ui/widgets/key_cap.h"
+#include "ui/widgets/label.h"
+#include "ui/widgets/setting_rows.h"
+
+namespace ui::settings {
+namespace {
+
+constexpr double POLL_SECONDS = 0.015;
+constexpr uint32_t ESCAPE = 27;  // cancels, by its event: the window must not hear that
+
+struct Recording {
+  std::unique_ptr<global_keys::Keyboard> keyboard;  // null: not recording
+  bool keys_were_up = false;                        // the key that pressed the button isn't the answer
+};
+
+// The keyboard is read whichever window has the focus, so the recording ends when this one loses it.
+void record(App& app, Ui& ui, Recording& recording) {
+  InputState& input = ui.input();
+  const auto key = recording.keyboard->held_key();
+  const bool is_cancelled = input.key_pressed(Key::Escape) || !input.focused;
+  input.remove_events<event::KeyPress>();
+  ui.ctx().request_redraw_after(POLL_SECONDS);
+  if (!key) recording.keys_were_up = true;
+  if (is_cancelled) return app.later(stop_recording_shortcut);
+  if (!key || key == ESCAPE || !recording.keys_were_up) return;
+  recording = {};
+  app.state<prefs::VoicePrefs>().ptt_key = *key;
+  app.later(prefs::save_voice);
+}
+
+}
+
+void shortcut_row(App& app, Ui& ui) {
+  auto& recording = settings_frame::state<Recording>(app);
+  if (recording.keyboard) record(app, ui, recording);
+  const uint32_t key = app.state<prefs::VoicePrefs>().ptt_key;
+  setting_row(ui, "Shortcut", {}, [&](Ui& ui) {
+    const char* const caption = recording.keyboard ? "Press a key…" : key ? "Edit Keybind" : "Record Keybind";
+    const Response edit = button(ui, caption, {.kind = recording.keyboard ? ButtonKind::Primary : ButtonKind::Neutral});
+    if (edit.clicked()) {
+      recording = {recording.keyboard ? nullptr : std::make_unique<global_keys::Keyboard>()};
+      edit.surrender_focus();  // or Space and Enter would press the button again
+      ui.ctx().request_redraw();
+    }
+    ui.space(8);
+    if (key)
+      key_cap(ui, global_keys::key_name(key));
+    else
+      label(ui, "No keybind set", fonts::plain(14), palette::current().text_muted);
+  });
+}
+
+void stop_recording_shortcut(App& app) {
+  settings_frame::state<Recording>(app) = {};
+}
+
+}

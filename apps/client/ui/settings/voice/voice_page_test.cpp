@@ -1,0 +1,77 @@
+#include <cstdlib>
+
+#include <doctest/doctest.h>
+
+#include "app/sounds.h"
+#include "local/prefs/voice.h"
+#include "testing/signed_in.h"
+#include "ui/settings/voice/microphone_row.h"
+#include "ui/settings/window.h"
+#include "voice/call/controls.h"
+
+namespace {
+
+struct VoicePage {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  prefs::VoicePrefs& voice = ana.app.state<prefs::VoicePrefs>();
+
+  VoicePage() {
+    ui::settings::open(ana.app, "VOICE");
+    server.settle();
+  }
+  void go_to(const char* section) {
+    ana.click(section);
+    ana.screen.advance(1);
+    server.settle();
+    if (const char* folder = std::getenv("PICTURES")) ana.save_picture(std::string(folder) + "/" + section + ".png");
+  }
+};
+
+}
+
+TEST_CASE_FIXTURE(VoicePage, "a device that is gone stays chosen, and says so") {
+  voice.input_device = "pulse:gone";
+  voice.input_name = "Headset";
+  CHECK(server.until([&] { return ana.screen.painted("Headset (disconnected)"); }));
+  go_to("Voice");
+}
+
+TEST_CASE_FIXTURE(VoicePage, "the custom profile has switches of its own") {
+  go_to("Input Profile");
+  CHECK_FALSE(ana.shows("Echo cancellation"));
+  ana.click("Custom");
+  ana.click("Echo cancellation");
+  CHECK((voice::controls().audio().voice_isolation && !voice::controls().audio().echo_cancellation));
+}
+
+TEST_CASE_FIXTURE(VoicePage, "Escape ends the recording of a shortcut and leaves the window open") {
+  go_to("Input Mode");
+  ana.click("Record Keybind");
+  CHECK(ana.shows("Press a key…"));
+  ana.key(toolkit::Key::Escape);
+  CHECK((ana.shows("Record Keybind") && voice.ptt_key == 0));
+}
+
+TEST_CASE_FIXTURE(VoicePage, "a single chime can be switched off") {
+  go_to("Sounds");
+  ana.click("User Join");
+  CHECK_FALSE(app::is_audible(ana.app, app::SoundCue::OwnJoin));
+  CHECK(app::is_audible(ana.app, app::SoundCue::UserLeave));
+}
+
+TEST_CASE_FIXTURE(VoicePage, "resetting takes a second click") {
+  voice.output_volume = 150;
+  go_to("Troubleshooting");
+  ana.click("Reset");
+  CHECK(voice.output_volume == 150);
+  ana.click("Click again to reset");
+  CHECK(voice.output_volume == 100);
+}
+
+TEST_CASE("the level meter rises at once and falls by 40 dB a second") {
+  using ui::settings::shown_level_db;
+  CHECK(shown_level_db(-80, -10, 0.05f) == -10);
+  CHECK(shown_level_db(-10, -80, 0.05f) == -12);
+  CHECK(shown_level_db(-10, -80, 0.5f) == -14);
+}

@@ -1,0 +1,157 @@
+#include <cstdlib>
+
+#include <doctest/doctest.h>
+
+#include "calls/preferences.h"
+#include "discord/testing/edits.h"
+#include "local/prefs/notifications.h"
+#include "testing/seated.h"
+#include "ui/soundboard/picker.h"
+#include "ui/soundboard/sections.h"
+#include "ui/soundboard/sounds.h"
+
+namespace {
+
+using namespace discord::testing;
+using namespace ui::soundboard;
+using Names = std::vector<std::string>;
+using Volumes = std::vector<float>;
+
+json::Value sound(uint64_t id, const char* name, Snowflake guild) {
+  return json::object({{"sound_id", Snowflake{id}}, {"name", name}, {"volume", 0.5}, {"guild_id", guild}});
+}
+
+struct Listener : testing::SignedIn {
+  Volumes heard;
+  SoundFile last_file;
+
+  Listener(testing::Server& server, std::string_view name) : SignedIn(server, name) {
+    testing::seat(server, *this, LOUNGE);
+    app.state<Loudspeaker>().play = [this](SoundFile file, float volume) {
+      heard.push_back(volume);
+      last_file = file;
+    };
+  }
+};
+
+struct Lounge {
+  testing::Server server;
+  Listener ana{server, "ana"}, ben{server, "ben"};
+
+  Lounge() {
+    server.guild(KITCHEN).collections["soundboard_sounds"] = {sound(11, "Whisk", KITCHEN)};
+    server.guild(WORKSHOP).collections["soundboard_sounds"] = {sound(21, "Drill", WORKSHOP)};
+    open_picker(ana);
+  }
+  void open_picker(Listener& client) {
+    toggle_picker(client.app, toolkit::Rect::from_size({600, 720}, {40, 40}));
+    server.settle();
+  }
+  size_t sent() { return server.seen("/channels/121/send-soundboard-sound").size(); }
+  Names titles(Listener& client, std::string_view search = "") {
+    const SoundboardSound defaults[] = {{.id = {1}, .name = "doorbell"}};
+    Names titles;
+    for (const Section& section : sections(client.app, defaults, search)) titles.emplace_back(section.title.shown());
+    return titles;
+  }
+};
+
+}
+
+TEST_CASE_FIXTURE(Lounge, "a sound is heard once by everybody in the call, each at their own volume") {
+  ben.app.state<prefs::VoicePrefs>().soundboard_volume = 50;
+
+  ana.click("Whisk");
+
+  CHECK(ana.heard == Volumes{0.5f});
+  CHECK(ben.heard == Volumes{0.25f});
+  CHECK(ana.shows("Frequently Used"));
+  ana.click("Soundboard Volume");
+  if (const char* folder = std::getenv("PICTURES")) ana.save_picture(std::string(folder) + "/soundboard.png");
+
+  ana.click("gong");
+  const auto gong = audio::decode_soundboard_sound(*ben.last_file);
+  REQUIRE(gong);
+  CHECK(gong->samples.size() == doctest::Approx(48'000).epsilon(0.01));  // half a second in stereo
+}
+
+TEST_CASE_FIXTURE(Lounge, "a sound isn't heard by who is deafened or has muted its sender") {
+  SUBCASE("deafened") {
+    ben.app.state<prefs::SelfVoice>().self_deaf = true;
+  }
+  SUBCASE("muted") {
+    prefs::set_locally_muted(ben.app, server.person("ana").id, true);
+  }
+  ana.click("gong");
+  CHECK(sent() == 1);
+  CHECK(ben.heard.empty());
+}
+
+TEST_CASE_FIXTURE(Lounge, "a sound that can't be sent says why") {
+  const char* reason = "";
+  SUBCASE("deafened") {
+    ana.app.state<prefs::SelfVoice>().self_deaf = true;
+    reason = "You can't use the soundboard while deafened.";
+  }
+  SUBCASE("refused") {
+    server.fault("/channels/121/send-soundboard-sound", {.status = 403, .code = 50013, .message = "Hush"});
+    reason = "Couldn't play the sound: ";
+  }
+  ana.click("gong");
+  CHECK(std::ranges::any_of(ana.screen.texts(), [&](auto& shown) { return shown.text.starts_with(reason); }));
+  CHECK(ben.heard.empty());
+}
+
+TEST_CASE_FIXTURE(Lounge, "a preview stays on this machine, and is downloaded once") {
+  ana.screen.move(ana.screen.find("gong")->rect.center());
+  server.settle();
+  ana.click("Preview");
+  ana.click("Preview");
+
+  CHECK(ana.heard.size() == 2);
+  CHECK(sent() == 0);
+  CHECK(server.seen("/cdn/soundboard-sounds/3").size() == 1);
+}
+
+TEST_CASE_FIXTURE(Lounge, "other servers' sounds need Nitro, which also moves them up") {
+  CHECK(titles(ana) == Names{"Kitchen Table", "Discord", "Workshop"});
+  CHECK(titles(ana, "RIL") == Names{"Workshop"});
+  ana.click("Drill");
+  CHECK(sent() == 0);
+
+  server.person("cleo").user.set("premium_type", 2);
+  Listener cleo{server, "cleo"};
+  add_member(server.world, server.guild(WORKSHOP), server.person("cleo").id);
+  server.settle();
+  open_picker(cleo);
+  CHECK(titles(cleo) == Names{"Kitchen Table", "Workshop", "Discord"});
+  cleo.click("Drill");
+  CHECK(ben.heard.size() == 1);
+}
+
+TEST_CASE_FIXTURE(Lounge, "the six most used sounds come first, equals by name") {
+  std::vector<SoundboardSound> defaults;
+  for (const auto& [name, uses] : {std::pair("g", 1), {"f", 1}, {"e", 3}, {"d", 1}, {"c", 2}, {"b", 1}, {"a", 3}}) {
+    defaults.push_back({.id = {100 + defaults.size()}, .name = name});
+    ana.app.state<prefs::VoicePrefs>().sound_uses[to_string(defaults.back().id)] = uint32_t(uses);
+  }
+  std::string order;
+  const std::vector<Section> listed = sections(ana.app, defaults, "");
+  for (const SoundboardSound* sound : listed.front().sounds) order += sound->name;
+  CHECK(order == "aecbdf");
+}
+
+TEST_CASE_FIXTURE(Lounge, "the picker follows a server's changes, and closes with the call") {
+  const auto tell = [&](const char* name, const json::Value& sound) {
+    server.world.tell_guild(server.guild(KITCHEN), name, sound);
+  };
+  tell("GUILD_SOUNDBOARD_SOUND_CREATE", sound(12, "Ladle", KITCHEN));
+  tell("GUILD_SOUNDBOARD_SOUND_UPDATE", sound(11, "Mixer", KITCHEN));
+  CHECK((ana.shows("Ladle") && ana.shows("Mixer") && !ana.shows("Whisk")));
+  tell("GUILD_SOUNDBOARD_SOUND_DELETE", json::object({{"sound_id", "12"}, {"guild_id", KITCHEN}}));
+  CHECK_FALSE(ana.shows("Ladle"));
+
+  voice_call::leave_voice(ana.app);
+  server.settle();
+  CHECK_FALSE(is_picker_open(ana.app));
+}

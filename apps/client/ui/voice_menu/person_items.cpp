@@ -1,0 +1,89 @@
+#include "ui/voice_menu/person_items.h"
+
+#include <algorithm>
+
+#include "app/messages/chat_orders.h"
+#include "app/messages/drafts.h"
+#include "app/navigation.h"
+#include "calls/golive.h"
+#include "calls/preferences.h"
+#include "calls/voice_call.h"
+#include "discord/routes/members.h"
+#include "store/channels.h"
+#include "store/permissions.h"
+#include "store/users.h"
+#include "store/voice_states.h"
+
+namespace ui::voice_menu {
+namespace {
+
+constexpr SliderRange VOLUME{.to = 200};
+
+void mention(App& app, Snowflake user) {
+  const auto channel = app::place(app).channel;
+  if (!channel) return;
+  const std::string& written = app::draft(app, *channel);
+  const std::string space = written.empty() || written.ends_with(' ') ? "" : " ";
+  app.state<app::ComposerOrders>() = {.focus = true, .insert = space + "<@" + to_string(user) + "> ", .at_end = true};
+}
+
+MenuItem local_mute_item(App& app, Snowflake user) {
+  const bool is_muted = is_locally_muted(app.state<prefs::VoicePrefs>(), user);
+  return check_item(app, {"Mute", is_muted, [=](App& app) {
+                            prefs::set_locally_muted(app, user, !is_muted);
+                            prefs::save_voice(app);
+                          }});
+}
+
+}
+
+MenuItem mention_item(Snowflake user) {
+  return {.label = "Mention", .action = [=](App& app) { mention(app, user); }};
+}
+
+std::vector<MenuItem> listening_items(App& app, Snowflake user) {
+  const voice_call::VoiceCall* call = voice_call::current(app);
+  if (!call || std::ranges::count(store::voice_members(app.store(), call->channel), user) == 0) return {};
+  if (store::is_me(app.store(), user)) return {deafen_item(app)};
+  std::vector<MenuItem> items{
+      slider_item(app, "User Volume", user_percent(app.state<prefs::VoicePrefs>(), user), VOLUME,
+                  [=](App& app, float percent) { prefs::set_user_percent(app, user, percent); })};
+  if (golive::find_watched(app, user)) items.push_back(stream_volume_item(app, user));
+  items.push_back(local_mute_item(app, user));
+  return items;
+}
+
+MenuItem stream_volume_item(App& app, Snowflake streamer) {
+  return slider_item(app, "Stream Volume", stream_percent(app.state<prefs::VoicePrefs>(), streamer), VOLUME,
+                     [=](App& app, float percent) { prefs::set_stream_percent(app, streamer, percent); });
+}
+
+std::vector<MenuItem> moderating_items(App& app, Snowflake user, Snowflake channel, Send send) {
+  const auto guild = store::guild_of(app.store(), channel);
+  const Permissions mine = guild ? store::guild_permissions(app.store(), *guild) : Permissions{};
+  const store::VoiceFlags flags = store::voice_state_flags(app.store(), channel, user);
+  const auto sending = [send](const routes::Route<>& route, const char* what) {
+    return [=](App& app) { send(app, route, what); };
+  };
+  std::vector<MenuItem> items;
+  if (mine.has(MUTE_MEMBERS))
+    items.push_back(check_item(
+        app, {"Server Mute", flags.server_muted,
+              sending(routes::set_server_mute(*guild, user, !flags.server_muted), "change their server mute")}));
+  if (mine.has(DEAFEN_MEMBERS))
+    items.push_back(check_item(
+        app, {"Server Deafen", flags.server_deafened,
+              sending(routes::set_server_deafen(*guild, user, !flags.server_deafened), "change their server deafen")}));
+
+  // The user's own entry may be that of another device, which only the service can take out.
+  const bool is_me = store::is_me(app.store(), user);
+  if (is_me && voice_call::is_in(app, channel))
+    items.push_back({.label = "Disconnect", .action = voice_call::leave_voice, .danger = true});
+  else if (guild && (is_me || mine.has(MOVE_MEMBERS)))
+    items.push_back({.label = "Disconnect",
+                     .action = sending(routes::disconnect_from_voice(*guild, user), "disconnect them"),
+                     .danger = true});
+  return items;
+}
+
+}
