@@ -9,6 +9,9 @@
 #include "ui/guild_pages/members_state.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
+#include "app/requests.h"
+#include "discord/routes/server_shop.h"
+#include "ui/guild_pages/shop_page.h"
 
 namespace ui::guild_pages {
 namespace {
@@ -16,14 +19,21 @@ namespace {
 struct GuildPage {
   std::optional<Snowflake> guild, channel_at_open;
   uint32_t channels_opened = 0;
+  GuildPageKind kind{};
 };
 
-void draw_page_header(Ui& ui, const char* icon, const Caption& title) {
+// Answers the room that is left beside the title.
+Rect draw_page_header(Ui& ui, const char* icon, const Caption& title) {
   const auto& colours = palette::current();
   const Rect bar = ui.allocate({ui.available_width(), 48}).rect;
   paint_icon(ui.painter(), {bar.min.x + 27, bar.center().y}, icon, 19, colours.text_muted);
-  paint_line(ui, {bar.min.x + 46, bar.center().y}, title.shown(), fonts::bold(16), colours.header_primary);
+  const Rect text = paint_line(ui, {bar.min.x + 46, bar.center().y}, title.shown(), fonts::bold(16), colours.header_primary);
   ui.painter().segment({bar.min.x, bar.max.y - 0.5f}, {bar.max.x, bar.max.y - 0.5f}, {1, colours.border});
+  return {{text.max.x + 16, bar.min.y}, {bar.max.x - 16, bar.max.y}};
+}
+
+void draw_scrolled(Ui& ui, const char* id, Body body) {
+  ScrollArea{.id = Id::of(id), .shrink_x = false, .shrink_y = false}.show(ui, body);
 }
 
 }
@@ -34,10 +44,20 @@ bool may_see_members(const store::Store& store, Snowflake id) {
          store::guild_permissions(store, id).has_any({KICK_MEMBERS, BAN_MEMBERS, MANAGE_GUILD, MODERATE_MEMBERS});
 }
 
-void open_members_page(App& app, Snowflake guild) {
+bool has_shop(const store::Store& store, Snowflake id) {
+  const Guild* guild = store::guild(store, id);
+  return guild && has_feature(*guild, "GUILD_PRODUCTS");
+}
+
+void open_guild_page(App& app, Snowflake guild, GuildPageKind kind) {
   if (app::place(app).guild != guild) app::open_guild(app, guild);
-  app.state<GuildPage>() = {guild, app::place(app).channel, app::place(app).opened};
-  start_member_search(app, guild);
+  app.state<GuildPage>() = {guild, app::place(app).channel, app::place(app).opened, kind};
+  switch (kind) {
+  case GuildPageKind::Members:
+    return start_member_search(app, guild);
+  case GuildPageKind::Shop:
+    return app::reload(app, routes::server_shop(guild));
+  }
 }
 
 bool is_shown(App& app) {
@@ -47,12 +67,22 @@ bool is_shown(App& app) {
          place.opened == page.channels_opened;
 }
 
+bool is_shown(App& app, GuildPageKind kind) {
+  return is_shown(app) && app.state<GuildPage>().kind == kind;
+}
+
 void draw_page(App& app, Ui& ui) {
+  const GuildPage& page = app.state<GuildPage>();
   ui.spacing() = {};
-  draw_page_header(ui, icons::PEOPLE, "Members");
-  const ScrollArea area{.id = Id::of("gp_members"), .shrink_x = false, .shrink_y = false};
-  area.show(ui, [&](Ui& ui) { draw_members_page(app, ui, app.state<MemberSearch>()); });
-  follow_member_search(app);
+  switch (page.kind) {
+  case GuildPageKind::Members:
+    draw_page_header(ui, icons::PEOPLE, "Members");
+    draw_scrolled(ui, "gp_members", [&](Ui& ui) { draw_members_page(app, ui, app.state<MemberSearch>()); });
+    return follow_member_search(app);
+  case GuildPageKind::Shop:
+    draw_unpublished_notice(app, ui, draw_page_header(ui, icons::SHOP, "Server Shop"), *page.guild);
+    return draw_scrolled(ui, "gp_shop", [&](Ui& ui) { draw_shop_page(app, ui, *page.guild); });
+  }
 }
 
 }

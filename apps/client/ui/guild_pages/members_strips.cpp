@@ -8,6 +8,7 @@
 #include "ui/widgets/choices.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/text_fields.h"
+#include "ui/widgets/icons.h"
 
 namespace ui::guild_pages {
 namespace {
@@ -45,30 +46,43 @@ std::vector<std::optional<size_t>> offered_pages(size_t current, size_t pages) {
   return offered;
 }
 
-void draw_members_pager(Ui& ui, const Rect& strip, MemberSearch& search) {
+// "Previous" or "Next", ending at `right`, which moves on.
+bool draw_pager_button(Ui& ui, Vec2& right, const Caption& text, bool is_backwards, bool enabled) {
   const auto& colours = palette::current();
+  const Rect rect = Rect::anchored(right, {caption_size(ui.painter(), text.shown(), fonts::bold(14)).x + 30, 30}, RIGHT_CENTER);
+  right.x = rect.min.x - 4;
+  const IconLook look{.name = text, .enabled = enabled};
+  const Response button = icon_button_at(ui, rect, Id::of("gp_members_turn", is_backwards), "", look);
+  const Colour ink = !enabled ? colours.interactive_muted : is_lit(button) ? colours.header_primary : colours.text_normal;
+  paint_icon(ui.painter(), {is_backwards ? rect.min.x + 9 : rect.max.x - 9, right.y},
+             is_backwards ? icons::CHEVRON_LEFT : icons::CHEVRON_RIGHT, 9, ink);
+  ui.painter().text({rect.min.x + (is_backwards ? 20 : 8), right.y}, LEFT_CENTER, text.shown(), fonts::bold(14), ink);
+  return button.clicked();
+}
+
+bool draw_page_number(Ui& ui, Vec2 center, size_t page, bool is_current) {
+  const auto& colours = palette::current();
+  const std::string number = std::to_string(page + 1);
+  const Shades fill = is_current ? Shades{colours.accent, colours.accent} : Shades{{}, colours.bg_hover};
+  const Response button = icon_button_at(ui, Rect::around(center, {26, 26}), Id::of("gp_members_page", page), "",
+                                         {.name = number, .fill = fill, .radius = 13});
+  ui.painter().text(center, CENTER, number, fonts::bold(13.5f), is_current ? palette::WHITE : colours.text_normal);
+  return button.clicked();
+}
+
+void draw_members_pager(Ui& ui, const Rect& strip, MemberSearch& search) {
   const size_t current = search.page, pages = search.page_count();
-  float right = strip.max.x;
-  const auto offer = [&](const Caption& text, float width, std::optional<size_t> page) {
-    const Rect rect = Rect::anchored({right, strip.center().y}, {width, 30}, RIGHT_CENTER);
-    right -= width + 4;
-    ButtonLook look{.enabled = page.has_value()};
-    if (page != current) {
-      look.fill = Shades{{}, colours.bg_hover};
-      look.ink = page ? colours.text_normal : colours.interactive_muted;
-    }
-    if (button_at(ui, rect, Id::of("gp_members_page", uint64_t(strip.max.x - right)), text, look).clicked())
-      search.page = *page;
-  };
-  const auto turn = [&](const Caption& text, bool possible, size_t page) {
-    offer(text, caption_size(ui.painter(), text.shown(), fonts::bold(14)).x + 24,
-          possible ? std::optional(page) : std::nullopt);
-  };
-  turn("Next", current + 1 < pages, current + 1);
+  Vec2 right{strip.max.x, strip.center().y};
+  if (draw_pager_button(ui, right, "Next", false, current + 1 < pages)) search.page = current + 1;
   const auto offered = offered_pages(current, pages);
-  for (auto page = offered.rbegin(); page != offered.rend(); ++page)
-    offer(*page ? std::to_string(**page + 1) : "…", 30, *page);
-  turn("Previous", current > 0, current - 1);
+  for (auto page = offered.rbegin(); page != offered.rend(); ++page, right.x -= 34) {
+    const Vec2 center = right - Vec2{15, 0};
+    if (!*page)
+      ui.painter().text(center, CENTER, "…", fonts::plain(14), palette::current().text_muted);
+    else if (draw_page_number(ui, center, **page, *page == current))
+      search.page = **page;
+  }
+  if (draw_pager_button(ui, right, "Previous", true, current > 0)) search.page = current - 1;
 }
 
 }
@@ -87,7 +101,7 @@ bool draw_members_header(Ui& ui, const Rect& strip, MemberSearch& search) {
   place(ui, strip, strip.max.x - 224 - width, {width, 34}, [&](Ui& ui) {
     const FieldAnswer field = text_field(
         ui,
-        {.text = search.query, .id = Id::of("gp_members_search"), .hint = "Search by username or ID", .width = width});
+        {.text = search.query, .id = Id::of("gp_members_search"), .hint = "Search by username or ID", .icon = icons::SEARCH, .width = width});
     if (field.changed) search.edited_at = ui.input().time;
     anew = field.submitted;
   });
@@ -109,7 +123,9 @@ void draw_members_footer(Ui& ui, const Rect& strip, MemberSearch& search) {
   const std::string of_all = search.total
                                  ? i18n::translate_format("members of {n}", {{"n", format::thousands(*search.total)}})
                                  : std::string(i18n::translate("members"));
-  paint_line(ui, {left + 82, middle}, of_all, fonts::plain(14), colour);
+  const float end = paint_line(ui, {left + 82, middle}, of_all, fonts::plain(14), colour).max.x;
+  if (search.loading && search.page * search.page_size < search.members.size())
+    toolkit::paint_spinner(ui, Rect::around({end + 17, middle}, {18, 18}));
   draw_members_pager(ui, strip, search);
 }
 

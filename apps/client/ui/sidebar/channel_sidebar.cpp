@@ -104,14 +104,21 @@ void remember_scrolling(App& app, Ui& ui, std::optional<Snowflake> view, float o
   if (std::abs(offset - saved) > 0.5f) saved = offset;
 }
 
-void draw_members_row(App& app, Ui& ui, Snowflake guild) {
-  constexpr float BELOW_BANNER = 78;
-  if (!guild_pages::may_see_members(app.store(), guild)) return;
-  if (!banner_address(store::guild(app.store(), guild)).empty()) ui.space(BELOW_BANNER);
+void draw_page_row(App& app, Ui& ui, Snowflake guild, guild_pages::GuildPageKind kind, const char* name, const char* icon) {
   const Rect rect = ui.allocate({ui.available_width(), channel_row_height()}).rect;
-  const RowState state{.name = i18n::translate("Members"), .selected = guild_pages::is_shown(app)};
-  if (channel_row(ui, rect, Id::of("members_page"), state, icons::PEOPLE).hand().clicked())
-    app.later([guild](App& app) { guild_pages::open_members_page(app, guild); });
+  const RowState state{.name = i18n::translate(name), .selected = guild_pages::is_shown(app, kind)};
+  if (channel_row(ui, rect, Id::of("guild_page", name), state, icon).hand().clicked())
+    app.later([=](App& app) { guild_pages::open_guild_page(app, guild, kind); });
+}
+
+void draw_page_rows(App& app, Ui& ui, Snowflake guild) {
+  using enum guild_pages::GuildPageKind;
+  constexpr float BELOW_BANNER = 78;
+  const bool has_members = guild_pages::may_see_members(app.store(), guild), has_shop = guild_pages::has_shop(app.store(), guild);
+  if (!has_members && !has_shop) return;
+  if (!banner_address(store::guild(app.store(), guild)).empty()) ui.space(BELOW_BANNER);
+  if (has_members) draw_page_row(app, ui, guild, Members, "Members", icons::PEOPLE);
+  if (has_shop) draw_page_row(app, ui, guild, Shop, "Server Shop", icons::SHOP);
   const Rect gap = ui.allocate({ui.available_width(), 12}).rect;
   ui.painter().segment({gap.min.x + 16, gap.max.y - 0.5f}, {gap.max.x - 16, gap.max.y - 0.5f}, {1, palette::faint(31)});
 }
@@ -120,7 +127,7 @@ void draw_list(App& app, Ui& ui, std::optional<Snowflake> view) {
   constexpr float HOME_TOP = 8, SERVER_TOP = 12, BOTTOM = 16;
   ui.spacing() = {};
   ui.space(view && view != app::FAVOURITES ? SERVER_TOP : HOME_TOP);
-  if (view) draw_members_row(app, ui, *view);
+  if (view) draw_page_rows(app, ui, *view);
   if (view) draw_events_row(app, ui, *view);
   if (!view)
     draw_dm_list(app, ui);

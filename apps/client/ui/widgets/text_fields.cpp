@@ -13,7 +13,7 @@ namespace ui {
 
 namespace {
 
-constexpr Margin FIELD_MARGIN = Margin::xy(10, 8);
+constexpr Margin FIELD_MARGIN = Margin::xy(10, 8), MARGIN_WITH_ICON{34, 10, 8, 8};
 
 // Whether the field is drawn for the first or second time since it appeared.
 struct Appearance {
@@ -60,7 +60,7 @@ FieldAnswer text_field(Ui& ui, const TextField& field) {
                       .char_limit = field.limit,
                       .password = field.password,
                       .frame = false,
-                      .margin = FIELD_MARGIN,
+                      .margin = *field.icon ? MARGIN_WITH_ICON : FIELD_MARGIN,
                       .interactive = field.enabled};
   const Response response = edit.show(ui);
   if (takes_focus || (is_label_clicked && field.enabled)) response.request_focus();
@@ -69,6 +69,7 @@ FieldAnswer text_field(Ui& ui, const TextField& field) {
                       : response.has_focus() ? colours.text_link
                                              : palette::faint(51);
   ui.painter().set(behind, frame_around(response.rect, line));
+  if (*field.icon) paint_icon(ui.painter(), {response.rect.min.x + 19, response.rect.center().y}, field.icon, 16, colours.text_muted);
   if (!field.error.empty()) {
     ui.space(8);
     label(ui, field.error, fonts::plain(14), colours.danger);

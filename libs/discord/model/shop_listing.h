@@ -1,0 +1,27 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "base/json/reader.h"
+
+namespace discord::model {
+
+// A role or a download that a server sells.
+struct ShopListing {
+  std::optional<std::string> name;
+  std::string description;
+  std::optional<uint64_t> price;  // in hundredths
+  std::string currency = "usd";
+  bool grants_role = false;
+};
+
+struct ServerShop {
+  std::vector<ShopListing> listings;  // the published ones
+};
+
+bool read(json::Reader&, ServerShop&);
+
+}
