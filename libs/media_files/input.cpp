@@ -5,10 +5,15 @@
 #include <cerrno>
 #include <cstdio>
 #include <cstring>
+#include <vector>
 
 #include <unistd.h>
 
 #include "media_files/module.h"
+
+extern "C" {
+#include <libavutil/opt.h>
+}
 
 namespace media_files {
 namespace {
@@ -26,6 +31,26 @@ AVIOInterruptCB interrupted_by(const std::atomic<bool>& given_up) {
 void add_network_rules(AVDictionary*& options) {
   av_dict_set(&options, "tls_verify", "1", 0);  // off unless asked for
   av_dict_set(&options, "rw_timeout", LONGEST_SILENCE, 0);
+}
+
+// FFmpeg follows any redirect. Nothing is played in the clear from another host than the one that was asked.
+Result<void> check_redirect(AVIOContext* opened, std::string_view asked) {
+  uint8_t* location = nullptr;
+  if (av_opt_get(opened, "location", AV_OPT_SEARCH_CHILDREN, &location) < 0 || !location) return {};
+  const std::string reached = reinterpret_cast<char*>(location);
+  av_free(location);
+  const auto origin = [](std::string_view address) { return address.substr(0, address.find('/', sizeof "https:/")); };
+  if (reached.starts_with("https://") || origin(reached) == origin(asked)) return {};
+  return std::unexpected(base::Error{"redirected to an address that isn't https"});
+}
+
+// Finding the streams' details decodes their first pictures.
+int probe_streams(AVFormatContext* opened, int64_t most_pixels) {
+  std::vector<AVDictionary*> options(opened->nb_streams);
+  for (AVDictionary*& each : options) av_dict_set_int(&each, "max_pixels", most_pixels, 0);
+  const int code = avformat_find_stream_info(opened, options.data());
+  for (AVDictionary*& each : options) av_dict_free(&each);
+  return code;
 }
 
 }
@@ -96,7 +121,9 @@ Result<void> Input::open(const char* address, const char* protocols, AVMediaType
   av_dict_free(&options);
   if (code < 0) return std::unexpected(error_of(code));
   format.reset(opened);
-  if (code = avformat_find_stream_info(opened, nullptr); code < 0) return std::unexpected(error_of(code));
+  if (auto allowed = address ? check_redirect(opened->pb, address) : Result<void>(); !allowed) return allowed;
+  const int64_t most_pixels = own_io_ ? 4096 * 2304 : 64 << 20;  // files in memory are decoded without a click
+  if (code = probe_streams(opened, most_pixels); code < 0) return std::unexpected(error_of(code));
 
   const AVCodec* codec = nullptr;
   stream_number = av_find_best_stream(opened, kind, -1, -1, &codec, 0);
@@ -109,7 +136,7 @@ Result<void> Input::open(const char* address, const char* protocols, AVMediaType
   avcodec_parameters_to_context(decoder.get(), stream().codecpar);
   constexpr int SMALL = 1280 * 720, MOST_THREADS = 4;
   decoder->thread_count = decoder->width * decoder->height <= SMALL ? 1 : MOST_THREADS;
-  decoder->max_pixels = own_io_ ? 4096 * 2304 : 64 << 20;  // files in memory are decoded without a click
+  decoder->max_pixels = most_pixels;
   if (code = avcodec_open2(decoder.get(), codec, nullptr); code < 0) return std::unexpected(error_of(code));
   return {};
 }
@@ -168,6 +195,7 @@ Result<void> download(const std::string& address, const std::atomic<bool>& given
   av_dict_free(&options);
   if (code < 0) return std::unexpected(error_of(code));
   const std::unique_ptr<AVIOContext, decltype([](AVIOContext* open) { avio_closep(&open); })> closes(from);
+  if (auto allowed = check_redirect(from, address); !allowed) return allowed;
 
   std::array<unsigned char, 64 << 10> part;
   for (int64_t total = 0; (code = avio_read(from, part.data(), part.size())) > 0;) {

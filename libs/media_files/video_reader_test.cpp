@@ -1,8 +1,12 @@
 #include <algorithm>
 #include <initializer_list>
 #include <string>
+#include <thread>
 
+#include <arpa/inet.h>
 #include <doctest/doctest.h>
+#include <sys/socket.h>
+#include <unistd.h>
 
 #include "base/carried.h"
 #include "media_files/video_reader.h"
@@ -34,6 +38,31 @@ std::string grey_video(uint32_t width, uint32_t height) {
   return chunk("RIFF", "AVI " + chunk("LIST", "hdrl" + head + chunk("LIST", "strl" + stream)) +
                            chunk("LIST", "movi" + chunk("00dc", planes)));
 }
+
+struct OneAnswerServer {
+  OneAnswerServer(const std::string& head, const std::string& body) {
+    sockaddr_in place{.sin_family = AF_INET, .sin_addr = {htonl(INADDR_LOOPBACK)}};
+    socklen_t size = sizeof place;
+    bind(listener, reinterpret_cast<sockaddr*>(&place), size);
+    getsockname(listener, reinterpret_cast<sockaddr*>(&place), &size);
+    listen(listener, 4);
+    address = "http://127.0.0.1:" + std::to_string(ntohs(place.sin_port)) + "/film.avi";
+    thread = std::thread([this, answer = "HTTP/1.1 " + head + "\r\nConnection: close\r\n\r\n" + body] {
+      for (int client; (client = accept(listener, nullptr, nullptr)) >= 0; close(client))
+        if (char request[2000]; recv(client, request, sizeof request, 0) > 0)
+          send(client, answer.data(), answer.size(), MSG_NOSIGNAL);
+    });
+  }
+  ~OneAnswerServer() {
+    shutdown(listener, SHUT_RDWR);
+    thread.join();
+    close(listener);
+  }
+
+  int listener = socket(AF_INET, SOCK_STREAM, 0);
+  std::string address;
+  std::thread thread;
+};
 
 }
 
@@ -70,4 +99,14 @@ TEST_CASE("a video gives its pictures in order, from any place on") {
 TEST_CASE("what is no video, or names other files, is refused") {
   CHECK_FALSE(open_video("hello", {100, 100}));
   CHECK_FALSE(open_video("#EXTM3U\n#EXTINF:1,\n/etc/passwd\n", {100, 100}));
+}
+
+TEST_CASE("a video is not played from another host that a redirect names in the clear") {
+  const OneAnswerServer host("200 OK", grey_video(8, 8));
+  const OneAnswerServer detour("302 Found\r\nLocation: " + host.address, "");
+  const std::atomic<bool> given_up = false;
+  CHECK(open_video_at(host.address, given_up, {100, 100}));
+  const auto video = open_video_at(detour.address, given_up, {100, 100});
+  REQUIRE_FALSE(video);
+  CHECK(video.error().text == "redirected to an address that isn't https");
 }

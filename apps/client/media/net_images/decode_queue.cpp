@@ -122,6 +122,7 @@ toolkit::ImageLoad FastImages::load(toolkit::Context& ctx, std::string_view addr
   if (!file) return toolkit::NotSupported{};
 
   const bool at_once = own && is_quickly_decoded(*file->data);
+  if (!at_once && !workers_.has_room_for(file->data->size())) return toolkit::Pending{};
   toolkit::ImageLoad image = at_once ? decode(address, *file, most_pixels) : toolkit::Pending{};
   if (std::holds_alternative<DecodedImages::Picture>(image)) return image;
   decoded_->expect(key);

@@ -17,7 +17,20 @@ namespace {
 
 using Work = std::function<void()>;
 
-constexpr size_t AT_ONCE = 12;
+// Nearly all files are small. One that turns out not to be begins again where it is alone, which bounds the memory of
+// all downloads together.
+struct Lane {
+  size_t at_once, most_bytes;
+  std::deque<Work> waiting{};
+  size_t running = 0;
+
+  void start_waiting() {
+    for (; !waiting.empty() && running < at_once; waiting.pop_front()) {
+      ++running;
+      waiting.front()();
+    }
+  }
+};
 
 Download to_download(Result<net::HttpAnswer, net::HttpError> answer) {
   if (!answer && answer.error().too_long) return {.status = 200, .error = answer.error().text, .too_big = true};
@@ -39,27 +52,27 @@ struct Downloads::State {
   std::thread thread;
 
   // The thread's own:
-  std::deque<Work> waiting;
-  size_t running = 0;
+  Lane small_files{12, 6 << 20}, large_files{1, 64 << 20};
 
-  void start_waiting() {
-    for (; !waiting.empty() && running < AT_ONCE; waiting.pop_front()) {
-      ++running;
-      waiting.front()();
-    }
+  void enter(Lane& lane, std::string address, std::function<void(Download)> done) {
+    lane.waiting.push_back([=, this, &lane] { net::spawn(load(this, &lane, address, done)); });
+    lane.start_waiting();
   }
 
   static net::Task<> run(State* state) {
     while (const Work work = co_await state->posted.pop()) work();
   }
 
-  static net::Task<> load(State* state, std::string address, std::function<void(Download)> done) {
+  static net::Task<> load(State* state, Lane* lane, std::string address, std::function<void(Download)> done) {
     using namespace std::chrono_literals;
-    net::HttpRequest request{.url = std::move(address), .time_limit = 30s};
-    auto answer = co_await state->client.send(std::move(request));
-    done(to_download(std::move(answer)));
-    --state->running;
-    state->start_waiting();
+    net::HttpRequest request{.url = address, .time_limit = 30s, .most_bytes = lane->most_bytes};
+    Download download = to_download(co_await state->client.send(std::move(request)));
+    if (download.too_big && lane == &state->small_files)
+      state->enter(state->large_files, std::move(address), std::move(done));
+    else
+      done(std::move(download));
+    --lane->running;
+    lane->start_waiting();
   }
 };
 
@@ -79,8 +92,7 @@ void Downloads::post(Work work) {
 
 void Downloads::get(std::string address, std::function<void(Download)> done) {
   post([state = state_.get(), address = std::move(address), done = std::move(done)] {
-    state->waiting.push_back([=] { net::spawn(State::load(state, address, done)); });
-    state->start_waiting();
+    state->enter(state->small_files, address, done);
   });
 }
 

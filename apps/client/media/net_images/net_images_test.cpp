@@ -20,6 +20,7 @@
 #include "media/net_images/install.h"
 #include "media/net_images/net_images.h"
 #include "toolkit/testing.h"
+#include "media/net_images/workers.h"
 
 using namespace net_images;
 using namespace std::chrono_literals;
@@ -29,6 +30,7 @@ namespace {
 constexpr std::string_view DRAWING = R"(<svg xmlns="http://www.w3.org/2000/svg" width="8" height="8"/>)";
 
 // Answers every GET with the same picture, but "/missing" with 404 and "/huge" with an announced gigabyte.
+// "/padded" has eight megabytes behind its end.
 class PictureServer {
  public:
   PictureServer() : socket_(socket(AF_INET, SOCK_STREAM, 0)) {
@@ -51,11 +53,12 @@ class PictureServer {
 
  private:
   void serve() {
-    const std::string picture = imaging::encode_png(imaging::Picture{6, 4}).value();
+    const std::string png = imaging::encode_png(imaging::Picture{6, 4}).value();
     for (int client; (client = accept(socket_, nullptr, nullptr)) >= 0; close(client)) {
       char request[2000];
       const std::string_view asked(request, size_t(std::max<ssize_t>(0, recv(client, request, sizeof request, 0))));
       ++requests;
+      const std::string picture = png + std::string(asked.contains("/padded") ? 8 << 20 : 0, '\0');
       const std::string answer =
           asked.contains("/drawing")
               ? fmt::format("HTTP/1.1 200 OK\r\nContent-Type: image/svg+xml\r\nContent-Length: {}\r\n\r\n{}",
@@ -184,6 +187,29 @@ TEST_CASE("a picture is kept in the size shown, and gets finer when it is shown 
 TEST_CASE("an animation that would take a gigabyte to read is refused by its header") {
   using namespace std::string_view_literals;
   CHECK_FALSE(wait_for_turn("GIF89a\0\x20\0\x20\0\0\0;"sv));
+}
+
+TEST_CASE("large files all arrive, though few of them are in memory at once") {
+  PictureServer server;
+  toolkit::testing::Harness harness;
+  const Loaders loaders(harness.ctx(), {});
+  const auto address = [](int i) { return fmt::format("{}/padded/{}.png", discord::server::base_url(), i); };
+  harness.frame([&](toolkit::Context& ctx) {
+    for (int i = 0; i < 8; ++i) ctx.load_texture(address(i));
+  });
+  for (int i = 0; i < 8; ++i) {
+    const toolkit::TextureLoad load = shown(harness, address(i));
+    CHECK(failure(load) == "");
+    CHECK_FALSE(std::holds_alternative<toolkit::Pending>(load));
+  }
+}
+
+TEST_CASE("while decoders are busy, only so many bytes wait for them") {
+  Workers busy("busy", 0);
+  CHECK(busy.has_room_for(60 << 20));  // or it would never be shown
+  busy.add([] {}, 60 << 20);
+  CHECK_FALSE(busy.has_room_for(1 << 20));
+  CHECK(busy.has_room_for(20 << 10));  // an avatar
 }
 
 TEST_CASE("the cache of files keeps what was used last, within its budget") {

@@ -83,6 +83,14 @@ void Workers::add(std::function<void()> job, size_t weight) {
   state_->changed.notify_one();
 }
 
+bool Workers::has_room_for(size_t weight) const {
+  constexpr size_t LIGHT = 128 << 10, MOST_WAITING = 32 << 20;
+  const std::lock_guard lock(state_->mutex);
+  if (weight <= LIGHT || state_->jobs.empty()) return true;
+  for (const State::Job& job : state_->jobs) weight += job.weight;
+  return weight <= MOST_WAITING;
+}
+
 void Workers::stop() {
   std::vector<State::Job> dropped;
   std::unique_lock lock(state_->mutex);

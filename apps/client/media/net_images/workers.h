@@ -14,7 +14,12 @@ class Workers {
   Workers(std::string name, size_t most_threads, std::function<void()> when_idle = {});
   ~Workers();
 
-  void add(std::function<void()> job, size_t weight = 0);  // the lightest first; as light: in order
+  // A job's weight is the bytes that it holds. The lightest runs first; as light: in order.
+  void add(std::function<void()> job, size_t weight = 0);
+
+  // False: enough bytes wait already. Ask again in the frame that follows the end of a job.
+  bool has_room_for(size_t weight) const;
+
   void stop();  // drops what waits and returns when nothing runs; from then on nothing is taken
 
  private:

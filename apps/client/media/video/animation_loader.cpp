@@ -24,7 +24,8 @@ constexpr std::string_view TARGET = "talverno::video";
 
 constexpr auto SEEN_BEFORE_LOADING = 100ms;  // what is scrolled past costs nothing
 constexpr std::chrono::milliseconds IDLE = 10s, ON_SCREEN = 250ms;
-constexpr uint64_t MOST_BYTES = 12 << 20;
+constexpr uint64_t MOST_BYTES = 12 << 20;  // but for what is on the screen
+constexpr uint64_t MOST_BYTES_ON_SCREEN = 96 << 20;  // further animations stand still
 
 struct Entry {
   enum { Registered, Loading, Ready, Demoted, Failed } state = Registered;
@@ -124,6 +125,13 @@ struct VideoLoader::State {
     });
   }
 
+  uint64_t moving_bytes() const {
+    uint64_t total = 0;
+    for (const auto& [key, entry] : entries)
+      if (entry.moves()) total += entry.animation->byte_size();
+    return total;
+  }
+
   void finish(const std::string& key, Result<std::shared_ptr<Animation>> animation) {
     Entry result{.since = Clock::now()};
     if (animation) {
@@ -140,6 +148,8 @@ struct VideoLoader::State {
     const std::lock_guard lock(mutex);
     const auto found = entries.find(key);
     if (found == entries.end()) return;
+    if (result.moves() && moving_bytes() + result.animation->byte_size() > MOST_BYTES_ON_SCREEN)
+      result.animation = result.animation->first_frame_only();
     Entry& entry = found->second;
     if (entry.state == Entry::Loading || (entry.state == Entry::Demoted && entry.reloading)) entry = std::move(result);
   }
@@ -232,7 +242,7 @@ toolkit::ImageLoad VideoLoader::load(toolkit::Context& ctx, std::string_view add
   const toolkit::BytesLoad load = ctx.load_bytes(bytes_uri(key));
   if (std::holds_alternative<toolkit::NotSupported>(load)) return toolkit::NotSupported{};
   if (const auto* failed = std::get_if<toolkit::LoadFailed>(&load)) return *failed;
-  if (const auto* file = std::get_if<toolkit::Bytes>(&load)) {
+  if (const auto* file = std::get_if<toolkit::Bytes>(&load); file && workers_.has_room_for(file->data->size())) {
     {
       const std::lock_guard lock(state_->mutex);
       state_->entries[key] = {.state = Entry::Loading};
@@ -246,7 +256,7 @@ toolkit::ImageLoad VideoLoader::load(toolkit::Context& ctx, std::string_view add
 void VideoLoader::reload(toolkit::Context& ctx, const std::string& key) {
   const toolkit::BytesLoad load = ctx.load_bytes(bytes_uri(key));
   const auto* file = std::get_if<toolkit::Bytes>(&load);
-  if (!file) return;
+  if (!file || !workers_.has_room_for(file->data->size())) return;
   {
     const std::lock_guard lock(state_->mutex);
     const auto found = state_->entries.find(key);
@@ -257,13 +267,14 @@ void VideoLoader::reload(toolkit::Context& ctx, const std::string& key) {
 }
 
 void VideoLoader::decode(toolkit::Context& ctx, const std::string& key, toolkit::Bytes file) {
+  const size_t weight = file.data->size();
   workers_.add([ctx, key, file = std::move(file), state = state_] {
     if (state->give_up_if_unwanted(key)) return ctx.request_redraw();
     state->finish(key, decode_animation(key, *file.data, state->memory));
     state->sweep();
     state->drop_bytes(bytes_uri(key));
     ctx.request_redraw();
-  });
+  }, weight);
 }
 
 bool VideoLoader::is_started(std::string_view address) const {
