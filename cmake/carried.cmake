@@ -8,6 +8,7 @@ function(carry name file package)
   if(NOT EXISTS ${file})
     message(FATAL_ERROR "${file} is missing. It comes with ${package}: run tools/setup.")
   endif()
+  set_property(GLOBAL APPEND PROPERTY carried_from ${package})
   set(source ${CMAKE_BINARY_DIR}/carried/${name}.S)
   file(CONFIGURE OUTPUT ${source} @ONLY CONTENT [[
 .section .rodata

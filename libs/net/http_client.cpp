@@ -27,7 +27,9 @@ struct MimeFree {
 struct Exchange {
   const HttpRequest& request;
   HttpAnswer answer;
-  bool too_long = false;
+  bool too_long = false, is_success = false;
+  size_t received = 0;
+  std::optional<uint64_t> length;
   std::string_view unsent;
   std::unique_ptr<curl_slist, ListFree> headers;
   std::unique_ptr<curl_mime, MimeFree> form;
@@ -36,8 +38,10 @@ struct Exchange {
 
 size_t take_body(char* bytes, size_t, size_t count, void* to) {
   auto& exchange = *static_cast<Exchange*>(to);
-  exchange.too_long = exchange.answer.body.size() + count > exchange.request.most_bytes;
+  exchange.too_long = (exchange.received += count) > exchange.request.most_bytes;
   if (exchange.too_long) return 0;
+  if (const auto& take = exchange.request.take_piece; take && exchange.is_success)
+    return take({bytes, count}, exchange.length) ? count : 0;
   exchange.answer.body.append(bytes, count);
   return count;
 }
@@ -46,13 +50,17 @@ size_t take_header(char* bytes, size_t, size_t count, void* to) {
   auto& exchange = *static_cast<Exchange*>(to);
   Headers& headers = exchange.answer.headers;
   const std::string_view line(bytes, count);
-  if (line.starts_with("HTTP/")) headers.clear();  // an earlier answer only told to go on
+  if (line.starts_with("HTTP/")) {
+    headers.clear();  // an earlier answer only told to go on
+    exchange.is_success = line.substr(line.find(' ') + 1).starts_with('2');
+  }
   if (const size_t colon = line.find(':'); colon != line.npos)
     headers.push_back({std::string(line.substr(0, colon)), std::string(text::trim(line.substr(colon + 1)))});
   if (line != "\r\n" || exchange.request.method == "HEAD") return count;
   // What announces itself as too long isn't read at all.
   const auto length = find_header(headers, "content-length");
-  exchange.too_long = length && std::strtoull(length->data(), nullptr, 10) > exchange.request.most_bytes;
+  exchange.length = length ? std::optional(std::strtoull(length->data(), nullptr, 10)) : std::nullopt;
+  exchange.too_long = exchange.length > exchange.request.most_bytes;
   return exchange.too_long ? 0 : count;
 }
 

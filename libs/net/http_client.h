@@ -3,8 +3,11 @@
 #include <chrono>
 #include <cstddef>
 #include <filesystem>
+#include <functional>
 #include <memory>
+#include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "base/result.h"
@@ -31,6 +34,10 @@ struct HttpRequest {
   std::chrono::seconds longest_silence{0};       // without a byte in either direction; 0: any
   size_t most_bytes = size_t(64) << 20;          // of the answer
   bool stay_on_host = false;                     // else a redirect may lead elsewhere, without the login
+
+  // Gets the body of a 2xx answer as it arrives, in place of HttpAnswer::body, and its length if that was announced.
+  // False breaks the transfer off.
+  std::function<bool(std::string_view piece, std::optional<uint64_t> length)> take_piece{};
 };
 
 struct HttpAnswer {

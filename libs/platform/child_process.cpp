@@ -1,8 +1,10 @@
 #include "platform/child_process.h"
 
+#include <cerrno>
 #include <cstring>
 #include <thread>
 
+#include <signal.h>
 #include <spawn.h>
 #include <sys/wait.h>
 
@@ -11,20 +13,42 @@
 extern char** environ;
 
 namespace platform {
+namespace {
 
-Result<void> start_program(std::vector<std::string> arguments) {
+Result<pid_t> spawn(std::vector<std::string>& arguments) {
   std::vector<char*> list;
   for (std::string& argument : arguments) list.push_back(argument.data());
   list.push_back(nullptr);
   pid_t child = 0;
   if (const int problem = posix_spawnp(&child, list[0], nullptr, nullptr, list.data(), environ))
     return std::unexpected(base::Error{std::strerror(problem)});
-  std::thread([child, program = arguments[0]] {
+  return child;
+}
+
+}
+
+Result<void> start_program(std::vector<std::string> arguments) {
+  const auto child = spawn(arguments);
+  if (!child) return std::unexpected(child.error());
+  std::thread([child = *child, program = arguments[0]] {
     int status = 0;
     if (waitpid(child, &status, 0) == child && status != 0)
       log::warn("talverno::platform", "{} failed: {}", program, status);
   }).detach();
   return {};
+}
+
+Result<int> run_program(std::vector<std::string> arguments, std::optional<std::chrono::milliseconds> limit) {
+  constexpr std::chrono::milliseconds STEP{20};
+  const auto child = spawn(arguments);
+  if (!child) return std::unexpected(child.error());
+  int status = 0;
+  for (pid_t ended; (ended = waitpid(*child, &status, limit ? WNOHANG : 0)) != *child;) {
+    if (ended < 0 && errno != EINTR) return std::unexpected(base::Error{std::strerror(errno)});
+    std::this_thread::sleep_for(STEP);
+    if (limit && (*limit -= STEP).count() <= 0) kill(*child, SIGKILL);
+  }
+  return WIFEXITED(status) ? WEXITSTATUS(status) : 128 + WTERMSIG(status);
 }
 
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <chrono>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -9,5 +11,8 @@ namespace platform {
 
 // Without a shell: each argument arrives as it is. The program runs on by itself; the log tells when it fails.
 Result<void> start_program(std::vector<std::string> arguments);
+
+// Waits for its exit code, or 128 plus the signal that ended it. It is killed when the limit has passed.
+Result<int> run_program(std::vector<std::string> arguments, std::optional<std::chrono::milliseconds> limit = {});
 
 }

@@ -21,9 +21,13 @@ std::filesystem::path home() {
 }
 
 // A relative path in the variable doesn't count.
+std::filesystem::path base_folder(const char* variable, const char* below_home) {
+  const std::filesystem::path named = absolute(std::getenv(variable));
+  return named.empty() && !home().empty() ? home() / below_home : named;
+}
+
 std::filesystem::path own_folder(const char* variable, const char* below_home) {
-  std::filesystem::path base = absolute(std::getenv(variable));
-  if (base.empty() && !home().empty()) base = home() / below_home;
+  const std::filesystem::path base = base_folder(variable, below_home);
   return base.empty() ? base : base / product::FOLDER;
 }
 
@@ -37,13 +41,13 @@ std::filesystem::path cache() {
   return own_folder("XDG_CACHE_HOME", ".cache");
 }
 
-std::filesystem::path data() {
-  return own_folder("XDG_DATA_HOME", ".local/share");
-}
-
 std::filesystem::path runtime() {
   const auto base = absolute(std::getenv("XDG_RUNTIME_DIR"));
   return base.empty() ? cache() : base / product::FOLDER;
+}
+
+std::filesystem::path shared_data() {
+  return base_folder("XDG_DATA_HOME", ".local/share");
 }
 
 }

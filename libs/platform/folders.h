@@ -7,7 +7,8 @@ namespace folders {
 
 std::filesystem::path config();   // settings and accounts
 std::filesystem::path cache();    // what can be fetched again
-std::filesystem::path data();     // installed files
 std::filesystem::path runtime();  // sockets; gone after the session
+
+std::filesystem::path shared_data();  // not ours alone: the desktop finds menu entries and icons below it
 
 }

@@ -7,19 +7,10 @@
 #include <unistd.h>
 
 #include "base/files.h"
+#include "platform/installation.h"
+#include "platform/product.h"
 
 namespace platform {
-namespace {
-
-// After an update the link still names the old file, which has made room for the new one.
-std::string own_program(std::error_code& missing) {
-  constexpr std::string_view REPLACED = " (deleted)";
-  std::string program = std::filesystem::read_symlink("/proc/self/exe", missing);
-  if (program.ends_with(REPLACED)) program.resize(program.size() - REPLACED.size());
-  return program;
-}
-
-}
 
 Result<void> start_again() {
   // Each ends with a zero.
@@ -27,11 +18,11 @@ Result<void> start_again() {
   std::vector<char*> list;
   for (size_t at = 0; at < arguments.size(); at += std::strlen(&arguments[at]) + 1) list.push_back(&arguments[at]);
   list.push_back(nullptr);
-  std::error_code missing;
-  const std::string program = own_program(missing);
+  // After an update, the installation's link leads to the new version.
+  const auto installed_in = installation::own_folder();
+  const std::string program = installed_in ? *installed_in / product::PROGRAM : installation::own_program();
   pid_t child = 0;
-  const int problem =
-      missing ? missing.value() : posix_spawn(&child, program.c_str(), nullptr, nullptr, list.data(), environ);
+  const int problem = posix_spawn(&child, program.c_str(), nullptr, nullptr, list.data(), environ);
   if (problem) return std::unexpected(base::Error{std::strerror(problem)});
   return {};
 }

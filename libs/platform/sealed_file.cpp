@@ -25,8 +25,10 @@ std::string to_hex(const Key& key) {
   return text;
 }
 
+constexpr char KEY_NAME[] = "cache-key";
+
 std::optional<Key> find_key() {
-  const secret_store::Entry entry{"cache-key"};
+  const secret_store::Entry entry{KEY_NAME};
   Key key;
   if (sodium_init() < 0) return {};
   if (const auto known = secret_store::find(entry)) {
@@ -82,6 +84,10 @@ std::optional<std::string> read(const std::filesystem::path& path) {
   const int done = crypto_aead_xchacha20poly1305_ietf_decrypt(
       bytes_of(bytes), nullptr, nullptr, bytes_of(sealed), sealed.size(), nullptr, 0, bytes_of(nonce), key()->data());
   return done == 0 ? std::optional(std::move(bytes)) : std::nullopt;
+}
+
+void forget_key() {
+  secret_store::forget(KEY_NAME);
 }
 
 }

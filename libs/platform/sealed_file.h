@@ -12,5 +12,6 @@ namespace sealed_file {
 bool write(const std::filesystem::path&, std::string_view bytes);
 std::optional<std::string> read(const std::filesystem::path&);  // none too when somebody has changed it
 bool is_unlocked();                                             // the key is here: nothing waits any more
+void forget_key();                                              // for the uninstaller
 
 }

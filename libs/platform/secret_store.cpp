@@ -109,4 +109,10 @@ std::optional<std::string> find(const Entry& entry) {
   return found.get_future().get();
 }
 
+void wait_until_done() {
+  std::promise<void> done;
+  desk().ask([&] { done.set_value(); });
+  done.get_future().wait();
+}
+
 }

@@ -22,5 +22,6 @@ void forget(const std::string& name);  // for every server
 
 // Never on the interface thread: the desktop may first ask the user for a password.
 std::optional<std::string> find(const Entry&);
+void wait_until_done();  // with all that was kept and forgotten, before the process ends
 
 }

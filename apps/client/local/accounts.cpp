@@ -88,7 +88,7 @@ void refresh(Saved& saved, const discord::model::User& user) {
 }
 
 void forget(Saved& saved, Snowflake id) {
-  secret_store::forget(entry_name(id));
+  forget_login(id);
   if (!saved.file.empty()) {
     files::remove_tree(data_folders::of_account(id));
     files::remove_tree(data_folders::cache_of_account(id));
@@ -109,6 +109,10 @@ void keep_login(Snowflake id, const std::string& token, const std::string& serve
 
 std::optional<std::string> login(Snowflake id, const std::string& server) {
   return secret_store::find({entry_name(id), server});
+}
+
+void forget_login(Snowflake id) {
+  secret_store::forget(entry_name(id));
 }
 
 std::optional<Snowflake> owner(std::string_view token) {

@@ -46,6 +46,7 @@ void forget(Saved&, Snowflake);  // with its login and its files
 // Returns at once. `refused` is called on another thread when the login lasts for this run only.
 void keep_login(Snowflake, const std::string& token, const std::string& server, std::function<void()> refused);
 std::optional<std::string> login(Snowflake, const std::string& server);  // waits while the desktop asks for a password
+void forget_login(Snowflake);                                            // at every server
 
 std::optional<Snowflake> owner(std::string_view token);  // none: it doesn't say
 std::string fingerprint(std::string_view token);         // tells logins apart in the log; empty without one

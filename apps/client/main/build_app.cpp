@@ -31,6 +31,7 @@
 #include "text/i18n.h"
 #include "text/spelling/spellcheck.h"
 #include "ui/main_frame/autoscroll.h"
+#include "ui/settings/updates.h"
 
 namespace client {
 namespace {
@@ -157,6 +158,7 @@ std::unique_ptr<appshell::Application> build_app(const appshell::CreationInfo& i
     app::adopt_saved_login(client->app, std::move(saved), std::move(server));
     std::thread(data_folders::remove_leftovers).detach();
   }
+  client->app.state<ui::settings::Updates>().updater = updater::Updater::start([ctx] { ctx.request_redraw(); });
   // The first picture shows what the user left, if that can be had at once.
   constexpr std::chrono::milliseconds LONGEST{300};
   await(client->app, LONGEST, [](app::App& app) { return !app.state<app::Session>().awaits_snapshot; });

@@ -10,8 +10,10 @@
 #include "local/window_place.h"
 #include "main/build_app.h"
 #include "main/crash_report.h"
+#include "main/logout_all.h"
 #include "main/run_log.h"
 #include "main/single_instance.h"
+#include "media/program_icon.h"
 #include "platform/product.h"
 
 namespace {
@@ -34,7 +36,7 @@ appshell::WindowOptions window_options(bool demo) {
           .app_id = product::PROGRAM,
           .size = {1280, 800},
           .min_size = {940, 560},
-          .icon = {},
+          .icon = media::program_icon(),
           .decorations = prefs::wants_system_title_bar(prefs),
           .program_folder = data_folders::programs(),
           .place = [file = window_place::file(demo)](auto free) { return last_place(file, free); }};
@@ -44,7 +46,12 @@ appshell::WindowOptions window_options(bool demo) {
 
 int main(int count, char** texts) {
   const std::span arguments(texts, size_t(count));
-  const bool demo = std::ranges::find(arguments, std::string_view("--demo")) != arguments.end();
+  const auto has = [&](std::string_view option) { return std::ranges::find(arguments, option) != arguments.end(); };
+  if (has("--logout-all")) {
+    accounts::logout_all();
+    return 0;
+  }
+  const bool demo = has("--demo");
   run_log::start();
   crash_report::install();
   single_instance::take_over();

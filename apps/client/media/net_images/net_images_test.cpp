@@ -19,8 +19,8 @@
 #include "media/net_images/disk_cache.h"
 #include "media/net_images/install.h"
 #include "media/net_images/net_images.h"
-#include "toolkit/testing.h"
 #include "media/net_images/workers.h"
+#include "toolkit/testing.h"
 
 using namespace net_images;
 using namespace std::chrono_literals;

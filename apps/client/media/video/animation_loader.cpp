@@ -24,7 +24,7 @@ constexpr std::string_view TARGET = "talverno::video";
 
 constexpr auto SEEN_BEFORE_LOADING = 100ms;  // what is scrolled past costs nothing
 constexpr std::chrono::milliseconds IDLE = 10s, ON_SCREEN = 250ms;
-constexpr uint64_t MOST_BYTES = 12 << 20;  // but for what is on the screen
+constexpr uint64_t MOST_BYTES = 12 << 20;            // but for what is on the screen
 constexpr uint64_t MOST_BYTES_ON_SCREEN = 96 << 20;  // further animations stand still
 
 struct Entry {
@@ -268,13 +268,15 @@ void VideoLoader::reload(toolkit::Context& ctx, const std::string& key) {
 
 void VideoLoader::decode(toolkit::Context& ctx, const std::string& key, toolkit::Bytes file) {
   const size_t weight = file.data->size();
-  workers_.add([ctx, key, file = std::move(file), state = state_] {
-    if (state->give_up_if_unwanted(key)) return ctx.request_redraw();
-    state->finish(key, decode_animation(key, *file.data, state->memory));
-    state->sweep();
-    state->drop_bytes(bytes_uri(key));
-    ctx.request_redraw();
-  }, weight);
+  workers_.add(
+      [ctx, key, file = std::move(file), state = state_] {
+        if (state->give_up_if_unwanted(key)) return ctx.request_redraw();
+        state->finish(key, decode_animation(key, *file.data, state->memory));
+        state->sweep();
+        state->drop_bytes(bytes_uri(key));
+        ctx.request_redraw();
+      },
+      weight);
 }
 
 bool VideoLoader::is_started(std::string_view address) const {

@@ -1,17 +1,17 @@
 #include "ui/guild_pages/guild_pages.h"
 
 #include "app/navigation.h"
+#include "app/requests.h"
+#include "discord/routes/server_shop.h"
 #include "store/guilds.h"
 #include "store/permissions.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/guild_pages/members_page.h"
 #include "ui/guild_pages/members_state.h"
+#include "ui/guild_pages/shop_page.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
-#include "app/requests.h"
-#include "discord/routes/server_shop.h"
-#include "ui/guild_pages/shop_page.h"
 
 namespace ui::guild_pages {
 namespace {
@@ -27,7 +27,8 @@ Rect draw_page_header(Ui& ui, const char* icon, const Caption& title) {
   const auto& colours = palette::current();
   const Rect bar = ui.allocate({ui.available_width(), 48}).rect;
   paint_icon(ui.painter(), {bar.min.x + 27, bar.center().y}, icon, 19, colours.text_muted);
-  const Rect text = paint_line(ui, {bar.min.x + 46, bar.center().y}, title.shown(), fonts::bold(16), colours.header_primary);
+  const Rect text =
+      paint_line(ui, {bar.min.x + 46, bar.center().y}, title.shown(), fonts::bold(16), colours.header_primary);
   ui.painter().segment({bar.min.x, bar.max.y - 0.5f}, {bar.max.x, bar.max.y - 0.5f}, {1, colours.border});
   return {{text.max.x + 16, bar.min.y}, {bar.max.x - 16, bar.max.y}};
 }

@@ -7,8 +7,8 @@
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/choices.h"
 #include "ui/widgets/emoji_text.h"
-#include "ui/widgets/text_fields.h"
 #include "ui/widgets/icons.h"
+#include "ui/widgets/text_fields.h"
 
 namespace ui::guild_pages {
 namespace {
@@ -49,11 +49,14 @@ std::vector<std::optional<size_t>> offered_pages(size_t current, size_t pages) {
 // "Previous" or "Next", ending at `right`, which moves on.
 bool draw_pager_button(Ui& ui, Vec2& right, const Caption& text, bool is_backwards, bool enabled) {
   const auto& colours = palette::current();
-  const Rect rect = Rect::anchored(right, {caption_size(ui.painter(), text.shown(), fonts::bold(14)).x + 30, 30}, RIGHT_CENTER);
+  const Rect rect =
+      Rect::anchored(right, {caption_size(ui.painter(), text.shown(), fonts::bold(14)).x + 30, 30}, RIGHT_CENTER);
   right.x = rect.min.x - 4;
   const IconLook look{.name = text, .enabled = enabled};
   const Response button = icon_button_at(ui, rect, Id::of("gp_members_turn", is_backwards), "", look);
-  const Colour ink = !enabled ? colours.interactive_muted : is_lit(button) ? colours.header_primary : colours.text_normal;
+  const Colour ink = !enabled         ? colours.interactive_muted
+                     : is_lit(button) ? colours.header_primary
+                                      : colours.text_normal;
   paint_icon(ui.painter(), {is_backwards ? rect.min.x + 9 : rect.max.x - 9, right.y},
              is_backwards ? icons::CHEVRON_LEFT : icons::CHEVRON_RIGHT, 9, ink);
   ui.painter().text({rect.min.x + (is_backwards ? 20 : 8), right.y}, LEFT_CENTER, text.shown(), fonts::bold(14), ink);
@@ -99,9 +102,11 @@ bool draw_members_header(Ui& ui, const Rect& strip, MemberSearch& search) {
   bool anew = false;
   const float width = std::clamp(strip.max.x - 224 - end - 60, 100.f, 260.f);
   place(ui, strip, strip.max.x - 224 - width, {width, 34}, [&](Ui& ui) {
-    const FieldAnswer field = text_field(
-        ui,
-        {.text = search.query, .id = Id::of("gp_members_search"), .hint = "Search by username or ID", .icon = icons::SEARCH, .width = width});
+    const FieldAnswer field = text_field(ui, {.text = search.query,
+                                              .id = Id::of("gp_members_search"),
+                                              .hint = "Search by username or ID",
+                                              .icon = icons::SEARCH,
+                                              .width = width});
     if (field.changed) search.edited_at = ui.input().time;
     anew = field.submitted;
   });

@@ -66,7 +66,8 @@ void draw_grid(Ui& ui, size_t count, size_t columns, float height, FunctionRef<v
     const Rect row = next_strip(ui, height, GAP);
     const float width = (row.width() + GAP) / float(columns) - GAP;
     for (size_t k = 0; k < columns && first + k < count; ++k)
-      draw_card(first + k, Rect::anchored({row.min.x + float(k) * (width + GAP), row.min.y}, {width, height}, LEFT_TOP));
+      draw_card(first + k,
+                Rect::anchored({row.min.x + float(k) * (width + GAP), row.min.y}, {width, height}, LEFT_TOP));
   }
 }
 
@@ -191,7 +192,9 @@ void draw_shop_page(App& app, Ui& ui, Snowflake id) {
     opens_site = can_manage(app, id) && draw_first_products(ui, banner.width());
   else
     draw_grid(ui, listings->size(), size_t(std::max((banner.width() + GAP) / 274, 1.f)), 250,
-              [&](size_t i, const Rect& card) { opens_site |= draw_product(ui, card, Id::of("gp_product", i), (*listings)[i]); });
+              [&](size_t i, const Rect& card) {
+                opens_site |= draw_product(ui, card, Id::of("gp_product", i), (*listings)[i]);
+              });
   ui.space(40);
   if (opens_site) ui.ctx().open_url(fmt::format("{}/channels/{}/shop", discord::addresses::WEB, to_string(id)));
 }

@@ -60,6 +60,7 @@
 #include "ui/warnings/link_gate.h"
 #include "ui/warnings/spam_warnings.h"
 #include "ui/shortcuts/overlay.h"
+#include "ui/settings/updates.h"
 
 namespace ui::main_frame {
 namespace {
@@ -122,6 +123,7 @@ constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
     friends::draw_stranger_dialog,
     app::save_collapsed,
     composer::draw_too_long_notice,
+    settings::draw_update_question,
     settings_frame::draw_question,
     media_viewer::draw,
     embeds::draw_full_screen_video,

@@ -12,6 +12,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/inbox/inbox.h"
+#include "ui/settings/updates.h"
 #include "ui/widgets/app_logo.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/buttons.h"
@@ -162,6 +163,24 @@ float draw_tools(App& app, Ui& ui, float right) {
   return right - STEP;
 }
 
+// Answers its left edge.
+float draw_update_indicator(App& app, Ui& ui, float right) {
+  using enum updater::UpdateState::Phase;
+  const auto& updates = app.state<settings::Updates>();
+  const auto phase = updates.updater ? updates.updater->snapshot().phase : Idle;
+  if (phase != Downloading && phase != Installing && phase != Ready) return right;
+  const Colour green = Colour{61, 158, 96, 255}.scaled(phase == Ready ? 1 : 0.5f);
+  const IconLook look{.glyph = 15,
+                      .tooltip = phase == Ready ? "Update Ready!" : "Downloading Update",
+                      .fill = phase == Ready ? std::nullopt : std::optional(NO_FILL),
+                      .ink = Shades{green, green},
+                      .radius = 4};
+  const Rect rect = Rect::anchored({right, ui.max_rect().center().y}, TOOL, RIGHT_CENTER);
+  if (icon_button_at(ui, rect, Id::of("title_update"), icons::DOWNLOAD, look).clicked() && phase == Ready)
+    app.later(settings::restart_into_update);
+  return right - 32;
+}
+
 void draw_back_and_forward(App& app, Ui& ui) {
   const float left = ui.max_rect().min.x + 8;
   const TitleTool back{.icon = icons::BACK, .name = "Back", .glyph = 12, .enabled = app::can_go_back(app)};
@@ -191,6 +210,7 @@ void draw_strip(App& app, Ui& ui) {
     draw_back_and_forward(app, ui);
     left += 60;
   }
+  right = draw_update_indicator(app, ui, right);
   if (own_frame) draw_handle(ui, left, right);
   paint_place(ui, place_shown(app));
 }

@@ -81,7 +81,7 @@ void draw_name(Ui& ui, routes::NewChannel& channel) {
                                             .hint = is_category   ? "New Category"
                                                     : is_for_talk ? "New Voice Channel"
                                                                   : "new-channel",
- .icon = is_category ? "" : channel_icon(channel.type),
+                                            .icon = is_category ? "" : channel_icon(channel.type),
                                             .takes_focus = true});
   if (channel.name.empty() && !ui.ctx().focused()) ui.ctx().request_focus(Id::of("create_channel_name"));
   if (field.changed && !is_category && !is_for_talk) {

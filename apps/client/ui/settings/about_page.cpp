@@ -3,6 +3,7 @@
 #include "platform/product.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "ui/settings/updates.h"
 #include "ui/widgets/app_logo.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
@@ -26,10 +27,10 @@ void about_header(Ui& ui) {
   });
 }
 
-void draw_about(App&, Ui& ui) {
+void draw_about(App& app, Ui& ui) {
   about_header(ui);
   separator(ui);
-  description(ui, "This copy of TalVerno doesn't update itself.");
+  draw_update_rows(app, ui);
 }
 
 }

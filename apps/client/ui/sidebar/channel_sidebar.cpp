@@ -104,7 +104,8 @@ void remember_scrolling(App& app, Ui& ui, std::optional<Snowflake> view, float o
   if (std::abs(offset - saved) > 0.5f) saved = offset;
 }
 
-void draw_page_row(App& app, Ui& ui, Snowflake guild, guild_pages::GuildPageKind kind, const char* name, const char* icon) {
+void draw_page_row(App& app, Ui& ui, Snowflake guild, guild_pages::GuildPageKind kind, const char* name,
+                   const char* icon) {
   const Rect rect = ui.allocate({ui.available_width(), channel_row_height()}).rect;
   const RowState state{.name = i18n::translate(name), .selected = guild_pages::is_shown(app, kind)};
   if (channel_row(ui, rect, Id::of("guild_page", name), state, icon).hand().clicked())
@@ -114,7 +115,8 @@ void draw_page_row(App& app, Ui& ui, Snowflake guild, guild_pages::GuildPageKind
 void draw_page_rows(App& app, Ui& ui, Snowflake guild) {
   using enum guild_pages::GuildPageKind;
   constexpr float BELOW_BANNER = 78;
-  const bool has_members = guild_pages::may_see_members(app.store(), guild), has_shop = guild_pages::has_shop(app.store(), guild);
+  const bool has_members = guild_pages::may_see_members(app.store(), guild),
+             has_shop = guild_pages::has_shop(app.store(), guild);
   if (!has_members && !has_shop) return;
   if (!banner_address(store::guild(app.store(), guild)).empty()) ui.space(BELOW_BANNER);
   if (has_members) draw_page_row(app, ui, guild, Members, "Members", icons::PEOPLE);

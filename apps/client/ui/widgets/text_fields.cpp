@@ -69,7 +69,8 @@ FieldAnswer text_field(Ui& ui, const TextField& field) {
                       : response.has_focus() ? colours.text_link
                                              : palette::faint(51);
   ui.painter().set(behind, frame_around(response.rect, line));
-  if (*field.icon) paint_icon(ui.painter(), {response.rect.min.x + 19, response.rect.center().y}, field.icon, 16, colours.text_muted);
+  if (*field.icon)
+    paint_icon(ui.painter(), {response.rect.min.x + 19, response.rect.center().y}, field.icon, 16, colours.text_muted);
   if (!field.error.empty()) {
     ui.space(8);
     label(ui, field.error, fonts::plain(14), colours.danger);

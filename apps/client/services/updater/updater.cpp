@@ -1,0 +1,131 @@
+#include "services/updater/updater.h"
+
+#include <condition_variable>
+#include <mutex>
+#include <thread>
+#include <utility>
+
+#include <pthread.h>
+
+#include "base/files.h"
+#include "base/log.h"
+#include "local/data_folders.h"
+#include "net/runtime.h"
+#include "platform/installation.h"
+#include "platform/product.h"
+#include "services/updater/update_run.h"
+#include "text/format/local_time.h"
+
+namespace updater {
+
+struct Updater::Shared {
+  std::function<void()> changed;
+
+  std::mutex mutex;
+  std::condition_variable asked;
+  UpdateState state;
+  bool check_wanted = false, dropped = false;
+
+  UpdateState exchange(UpdateState next) {
+    std::unique_lock lock(mutex);
+    std::swap(state, next);
+    lock.unlock();
+    changed();
+    return next;
+  }
+};
+
+namespace {
+
+using Clock = std::chrono::steady_clock;
+using Shared = Updater::Shared;
+
+constexpr std::string_view LOG = "talverno::updater";
+
+std::filesystem::path switch_file() {
+  return data_folders::config() / "auto-update";
+}
+
+bool auto_update_enabled() {
+  return !files::read(switch_file()).value_or("").starts_with('0');
+}
+
+// Once a version is ready it stays so, whatever later checks find.
+net::Task<> check(Shared& shared, UpdateRun& run) {
+  const UpdateState before = shared.exchange({UpdateState::Checking});
+  const auto installed = co_await run_updater(run);
+  if (!installed) log::warn(LOG, "updater: {}", installed.error().text);
+  if (installed && *installed) {
+    run.current_version = **installed;
+    log::info(LOG, "updater: TalVerno {} is installed and starts next time", run.current_version);
+    shared.exchange({UpdateState::Ready, run.current_version});
+  } else if (before.phase == UpdateState::Ready) {
+    shared.exchange(before);
+  } else if (installed) {
+    shared.exchange({.phase = UpdateState::UpToDate, .checked_at = format::now_ms()});
+  } else {
+    shared.exchange({.phase = UpdateState::Failed, .message = installed.error().text});
+  }
+}
+
+// False: the updater is gone.
+bool wait_for_next_check(Shared& shared, Clock::time_point& deadline) {
+  std::unique_lock lock(shared.mutex);
+  while (!shared.asked.wait_until(lock, deadline, [&] { return shared.check_wanted || shared.dropped; })) {
+    deadline = Clock::now() + std::chrono::hours(6);
+    if (auto_update_enabled()) break;
+  }
+  shared.check_wanted = false;
+  return !shared.dropped;
+}
+
+void run_check_loop(std::shared_ptr<Shared> shared, UpdateRun run) {
+  pthread_setname_np(pthread_self(), "updater");
+  files::remove_tree(run.install_dir / installation::SET_ASIDE);
+  run.tell = [&](UpdateState state) { shared->exchange(std::move(state)); };
+  auto deadline = Clock::now() + run.site.first_check_after;
+  while (wait_for_next_check(*shared, deadline)) net::run_loop(check(*shared, run));
+}
+
+}
+
+std::unique_ptr<Updater> Updater::start(std::function<void()> changed) {
+  const auto folder = installation::own_folder();
+  if (!folder || installation::own_program().filename() != product::PROGRAM) return {};
+  auto site = read_release_site(files::read(*folder / installation::FILES / "release-site.json").value_or(""));
+  if (!site) return {};
+  const auto shared = std::make_shared<Shared>();
+  shared->changed = std::move(changed);
+  std::thread(run_check_loop, shared, UpdateRun{std::move(*site), *folder, product::VERSION}).detach();
+  return std::make_unique<Updater>(shared);
+}
+
+Updater::Updater(std::shared_ptr<Shared> shared) : shared_(std::move(shared)), auto_update_(auto_update_enabled()) {}
+
+Updater::~Updater() {
+  const std::lock_guard lock(shared_->mutex);
+  shared_->dropped = true;
+  shared_->asked.notify_one();
+}
+
+UpdateState Updater::snapshot() const {
+  const std::lock_guard lock(shared_->mutex);
+  return shared_->state;
+}
+
+void Updater::check_now() {
+  const std::lock_guard lock(shared_->mutex);
+  if (shared_->state.is_busy()) return;
+  shared_->check_wanted = true;
+  shared_->asked.notify_one();
+}
+
+void Updater::set_auto_update(bool on) {
+  auto_update_ = on;
+  if (!files::replace(switch_file(), on ? "1" : "0"))
+    log::warn(LOG, "updater: couldn't save the setting (error {})", errno);
+  log::info(LOG, "updater: automatic updates turned {}", on ? "on" : "off");
+  if (on) check_now();
+}
+
+}

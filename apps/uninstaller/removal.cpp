@@ -1,0 +1,99 @@
+#include "removal.h"
+
+#include <algorithm>
+#include <charconv>
+#include <set>
+#include <thread>
+
+#include <signal.h>
+
+#include "base/files.h"
+#include "local/accounts.h"
+#include "platform/child_process.h"
+#include "platform/folders.h"
+#include "platform/installation.h"
+#include "platform/instance.h"
+#include "platform/product.h"
+#include "platform/sealed_file.h"
+#include "platform/secret_store.h"
+
+namespace uninstall {
+namespace {
+
+using namespace std::chrono_literals;
+using installation::find_running_client;
+namespace fs = std::filesystem;
+
+bool has_ended_soon(const path& folder) {
+  for (int checks = 0; checks < 20; ++checks, std::this_thread::sleep_for(150ms))
+    if (find_running_client(folder).empty()) return true;
+  return false;
+}
+
+void add_id(std::set<uint64_t>& ids, std::string_view digits) {
+  uint64_t id = 0;
+  const auto [end, problem] = std::from_chars(digits.data(), digits.data() + digits.size(), id);
+  if (problem == std::errc() && end == digits.data() + digits.size()) ids.insert(id);
+}
+
+// Every number in it, so that a damaged file gives its ids too. One that is no id has no login to forget.
+void collect_ids_from_text(std::set<uint64_t>& ids, std::string_view text) {
+  constexpr char DIGITS[] = "0123456789";
+  for (size_t at; (at = text.find_first_of(DIGITS)) != text.npos;) {
+    text.remove_prefix(at);
+    const std::string_view digits = text.substr(0, text.find_first_not_of(DIGITS));
+    add_id(ids, digits);
+    text.remove_prefix(digits.size());
+  }
+}
+
+void collect_ids_from_folder(std::set<uint64_t>& ids, const path& folder) {
+  std::error_code failure;
+  for (fs::directory_iterator entry(folder, failure), end; !failure && entry != end; entry.increment(failure))
+    add_id(ids, entry->path().filename().native());
+}
+
+}
+
+void sign_out_saved_accounts(const path& folder) {
+  // Whatever comes of it, the logins are deleted here afterwards.
+  (void)platform::run_program({folder / product::PROGRAM, "--logout-all"}, 20s);
+}
+
+bool close_client(const path& folder) {
+  const auto running = instance::running_process();
+  if (running && std::ranges::count(find_running_client(folder), *running) > 0) instance::close_running();
+  for (const int force : {SIGTERM, SIGKILL}) {
+    for (const int process : find_running_client(folder)) kill(process, force);
+    if (has_ended_soon(folder)) return true;
+  }
+  return false;
+}
+
+void delete_user_data() {
+  std::set<uint64_t> ids;
+  if (!folders::config().empty())
+    collect_ids_from_text(ids, files::read(folders::config() / "accounts.json").value_or(""));
+  for (const path& folder : {folders::config(), folders::cache(), folders::runtime()}) {
+    if (folder.empty()) continue;
+    collect_ids_from_folder(ids, folder / "accounts");
+    files::remove_tree(folder);
+  }
+  for (const uint64_t id : ids) accounts::forget_login({id});
+  sealed_file::forget_key();
+  secret_store::wait_until_done();
+}
+
+bool remove_installation(const path& folder) {
+  std::error_code failure;
+  const auto registered = installation::read_install_location();
+  const bool is_registered_one = !registered || fs::equivalent(*registered, folder, failure);
+  for (const char* name :
+       {installation::ARRIVING, installation::SET_ASIDE, installation::FILES, product::PROGRAM, product::UNINSTALLER})
+    if (!files::remove_tree(folder / name)) return false;
+  fs::remove(folder, failure);
+  if (is_registered_one) installation::remove_shortcuts_and_registration();
+  return true;
+}
+
+}

@@ -1,0 +1,17 @@
+#pragma once
+
+#include <filesystem>
+
+// The steps of an uninstallation. None of them shows anything.
+namespace uninstall {
+
+using std::filesystem::path;
+
+void sign_out_saved_accounts(const path& folder);
+bool close_client(const path& folder);  // asks it first, then ends it; false: it still runs
+void delete_user_data();
+
+// The folder itself goes only when nothing else lies in it. False: some of the installation's files stayed.
+bool remove_installation(const path& folder);
+
+}

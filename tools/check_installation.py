@@ -1,0 +1,130 @@
+#!/usr/bin/env python3
+"""An installation's whole life in an empty home folder: installed, started, kept from bad releases, updated, and
+removed. The release site is an https server on this machine. Runs in the build folder."""
+import hashlib
+import http.server
+import json
+import os
+import ssl
+import subprocess
+import tempfile
+import threading
+import time
+from contextlib import contextmanager
+from pathlib import Path
+
+SETUP = max(Path().glob("TalVernoSetup-*.run"), key=os.path.getmtime).resolve()
+NEXT = "TalVernoSetup-99.0.run"
+DOWNLOADS = "/us/it/releases/download/v99.0/"
+
+
+class Site(http.server.BaseHTTPRequestHandler):
+    files = {}
+    missing_bytes = 0  # of the installer, which is announced whole
+
+    def do_GET(self):
+        if self.path.startswith(DOWNLOADS):  # as the real one, it keeps its files elsewhere
+            self.send_response(302)
+            self.send_header("Location", self.path.replace(DOWNLOADS, "/storage/"))
+            body = b"moved"
+        else:
+            self.send_response(200)
+            body = self.files[self.path]
+        self.send_header("Content-Length", len(body))
+        self.end_headers()
+        self.wfile.write(body[:len(body) - self.missing_bytes] if self.path == "/storage/" + NEXT else body)
+
+    def log_message(self, *_):
+        pass
+
+
+def start_site(folder):
+    subprocess.run(["openssl", "req", "-x509", "-newkey", "ed25519", "-nodes", "-subj", "/CN=site", "-addext",
+                    "subjectAltName=IP:127.0.0.1", "-keyout", "key.pem", "-out", "site.pem"],
+                   cwd=folder, check=True, capture_output=True)
+    tls = ssl.SSLContext(ssl.PROTOCOL_TLS_SERVER)
+    tls.load_cert_chain(folder / "site.pem", folder / "key.pem")
+    server = http.server.ThreadingHTTPServer(("127.0.0.1", 0), Site)
+    server.socket = tls.wrap_socket(server.socket, server_side=True)
+    threading.Thread(target=server.serve_forever, daemon=True).start()
+    return f"https://127.0.0.1:{server.server_port}"
+
+
+def publish(site, installer, checksum_of=None, missing_bytes=0):
+    assets = [{"name": name, "browser_download_url": site + DOWNLOADS + name} for name in (NEXT, NEXT + ".sha256")]
+    digest = hashlib.sha256(checksum_of or installer).hexdigest().upper()
+    Site.missing_bytes = missing_bytes
+    Site.files = {"/repos/us/it/releases/latest": json.dumps({"tag_name": "v99.0", "assets": assets}).encode(),
+                  f"/storage/{NEXT}": installer, f"/storage/{NEXT}.sha256": f"{digest}  {NEXT}\n".encode()}
+
+
+@contextmanager
+def running(*command, **options):
+    with subprocess.Popen(command, **options) as process:
+        try:
+            yield process
+        finally:
+            process.kill()
+
+
+def await_log(home, client, text):
+    end, log = time.monotonic() + 60, ""
+    while text not in log:
+        assert client.poll() is None and time.monotonic() < end, f"no '{text}' in:\n{log}"
+        time.sleep(0.05)
+        log = "".join(file.read_text() for file in home.rglob("talverno.log"))
+
+
+def traces(home):
+    return [str(path) for path in home.rglob("*") if "talverno" in path.name.lower()]
+
+
+def live(top, display):
+    home, site = top / "home", start_site(top)
+    (top / "run").mkdir()
+    home.mkdir()
+    env = {"HOME": home, "PATH": os.environ["PATH"], "DISPLAY": display, "XDG_RUNTIME_DIR": top / "run",
+           "SSL_CERT_FILE": top / "site.pem", "DBUS_SESSION_BUS_ADDRESS": "disabled:"}
+    folder = home / "my $programs" / "chat"
+    subprocess.run([SETUP, "/S", "--dir", folder], env=env, check=True)
+    for made in ("applications/talverno.desktop", "icons/hicolor/48x48/apps/talverno.png", "talverno.installation"):
+        assert (home / ".local/share" / made).is_file(), made
+    assert (folder / "talverno.files/licences/fonts-inter.txt").is_file()
+
+    # Only the version that was installed first has this file, so it tells the two apart.
+    site_file = folder / "talverno.files/release-site.json"
+    site_file.write_text(json.dumps({"api": site, "web": site, "repository": "us/it", "first_check_after": 0}))
+    genuine, forged = SETUP.read_bytes(), f"#!/bin/sh\ntouch {top}/forged\n".encode()
+    for release, refusal in [(dict(installer=forged, checksum_of=genuine), "its checksum doesn't match"),
+                             (dict(installer=genuine, missing_bytes=1000), "Couldn't download TalVerno 99.0"),
+                             (dict(installer=genuine[:-100000]), "installer failed (exit code 1)")]:
+        publish(site, **release)
+        with running(folder / "talverno", "--demo", env=env) as client:
+            await_log(home, client, refusal)
+        assert site in site_file.read_text() and not (top / "forged").exists(), refusal
+        assert not [*home.rglob("*.run"), *folder.glob("talverno.new")], refusal
+
+    publish(site, genuine)
+    with running(folder / "talverno", "--demo", env=env) as old:
+        await_log(home, old, "TalVerno 99.0 is installed and starts next time")
+        assert site not in site_file.read_text()
+        assert Path(f"/proc/{old.pid}/exe").resolve().with_name("libtalverno-voice.so").is_file(), "its own modules"
+        with running(folder / "talverno", "--demo", env=env) as new:
+            assert old.wait(30) == 0, "the new version takes over"
+            (folder / "notes.txt").write_text("mine")
+            subprocess.run([folder / "talverno-uninstall", "/s"], env=env, check=True)
+            new.wait(10)
+    assert [file.name for file in folder.iterdir()] == ["notes.txt"]
+    assert (home / ".config/talverno").is_dir() and not traces(home / ".local/share")
+
+    subprocess.run([SETUP, "/S"], env=env, check=True)
+    subprocess.run([home / ".local/share/talverno/talverno-uninstall", "/S", "--delete-data"], env=env, check=True)
+    assert not traces(top), traces(top)
+
+
+with tempfile.TemporaryDirectory() as top, running("Xvfb", "-displayfd", "1", "-nolisten", "tcp", "-noreset", text=True,
+                                                   stdout=subprocess.PIPE, stderr=subprocess.DEVNULL) as screen:
+    live(Path(top), ":" + screen.stdout.readline().strip())
+    screen.terminate()  # so that it removes its socket
+    screen.wait()
+print("installed, updated and removed")
