@@ -8,6 +8,7 @@
 #include "app/navigation.h"
 #include "backend/commands/messages.h"
 #include "backend/link.h"
+#include "store/channels.h"
 #include "store/messages.h"
 #include "store/read_states.h"
 #include "toolkit/context.h"
@@ -34,6 +35,13 @@ void acknowledge(App& app, Snowflake channel) {
   if (!message) return;
   app.state<LastAcknowledged>().at = steady_clock::now();
   send_command(app.link(), commands::AckMessage{channel, *message});
+}
+
+// A forum has no messages to load: what is new in it are its posts.
+bool is_newest_in_sight(const store::Store& store, Snowflake id) {
+  if (const store::Channel* channel = store::channel(store, id); channel && is_forum(channel->type)) return true;
+  const store::HistoryState* history = store::history(store, id);
+  return history && history->loaded && !history->read_back;
 }
 
 // The newest loaded message before that one; it may not be loaded, then any id below does.
@@ -82,8 +90,7 @@ void show_unread_in_background(App& app, toolkit::Context& ctx) {
 void acknowledge_open_channel(App& app, toolkit::Context& ctx) {
   const auto channel = place(app).home ? std::nullopt : place(app).channel;  // a home page hides it
   if (!app.state<Session>().wanted || !channel || !ctx.input().focused || app.state<KeptUnread>().by_hand) return;
-  const store::HistoryState* history = store::history(app.store(), *channel);
-  if (!history || !history->loaded || history->read_back) return;
+  if (!is_newest_in_sight(app.store(), *channel)) return;
 
   if (const auto last = app.state<LastAcknowledged>().at) {
     const auto since = steady_clock::now() - *last;

@@ -39,4 +39,6 @@ TEST_CASE("bench: forum of 2,000 posts") {
     std::printf("scrolled by %3.0f points a frame: median %.3f ms, 95%% %.3f ms\n", double(step),
                 times[times.size() / 2], times[times.size() * 95 / 100]);
   }
+  CHECK(std::ranges::any_of(ben.screen.texts(),
+                            [](const auto& painted) { return painted.text.starts_with("Question 7"); }));
 }

@@ -88,6 +88,14 @@ TEST_CASE_FIXTURE(Forum, "a forum lists its posts, follows the gateway, and a cl
   CHECK(server.seen(SEARCH).size() == searches);
 }
 
+TEST_CASE_FIXTURE(Forum, "opening a forum marks it as read") {
+  const Snowflake newest = add_post("Salt").id;
+  server.channel(QUESTIONS).record.set("last_message_id", newest);
+  ::testing::SignedIn ben{server, "ben"};
+  open(ben);
+  CHECK(server.until([&] { return server.person("ben").last_read[QUESTIONS] == newest; }));
+}
+
 TEST_CASE_FIXTURE(Forum, "tags and the order are asked of the service, the gallery is not") {
   ::testing::SignedIn ben{server, "ben"};
   open(ben);
