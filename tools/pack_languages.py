@@ -2,11 +2,16 @@
 """The translations of the interface.
 
   pack_languages.py pack OUT.cpp    packs apps/client/resources/languages for the program; the build does this
-  pack_languages.py check           names translations that lost a gap or stand twice
-  pack_languages.py missing de      adds what German lacks to its files, with empty lines to fill in
-  pack_languages.py unused          lists translated keys that the code no longer holds
+  pack_languages.py coverage        a line for each language: LOCALE translated of all
+  pack_languages.py lacking de      prints the keys that German lacks, numbered
+  pack_languages.py take de < FILE  takes lines "NUMBER translation" for those numbers
+  pack_languages.py tidy            drops what the code no longer holds, and sorts every language as the code is
+  pack_languages.py check           names translations that lost a gap, lack a form or stand twice
 
-A language is a folder, with a file for each room of the client. The English text is the key; below it, indented by two
+`lacking` marks a text that depends on a count with "#" behind its number. Its translation is the language's forms in
+their order, with " | " between them, or one text that suits every count. "=" keeps a word that is the same as in English.
+
+A language is one file. The English text is the key; below it, indented by two
 spaces, stands the translation, or a line for each form where the text depends on a count:
 
   Leave Group
@@ -17,6 +22,7 @@ spaces, stands the translation, or a line for each form where the text depends o
 
 The forms are one, few, many, other and exact counts such as =0. A line break is written \\n.
 """
+import json
 import re
 import sys
 import zlib
@@ -33,6 +39,15 @@ LOCALES = ("bg cs da de el en-GB en-US es-419 es-ES fi fr hi hr hu id it ja ko l
 # Nearer than English where a language has no text of its own.
 LIKE = {"en-GB": "en-US", "es-419": "es-ES"}
 
+# English needs only what differs from the keys.
+ENGLISH = {"en-GB", "en-US"}
+
+# The forms that i18n's plural rules choose from. Russian, Ukrainian and Polish use "other" for what they call "many".
+FORMS = {"ja ko zh-CN zh-TW th vi id": ["other"], "ru uk pl hr cs lt ro": ["one", "few", "other"]}
+COUNT = re.compile(r"\{(n|count|total|max|min|limit|days|hours|minutes|mins|seconds|slots|cost)\}\+? (?:[\w-]+ ){0,2}?"
+                   r"(?:[A-Za-z]+[^s\W]s|\w+\(s\)|people)\b")
+
+NUMBERS = ROOT / "build/language_keys.json"  # as `lacking` printed them last
 FORM = re.compile(r"\[(\S+) (one|few|many|other|=\d+)\] (.*)")
 GAP = re.compile(r"\{\w*\}")
 
@@ -40,10 +55,9 @@ GAP = re.compile(r"\{\w*\}")
 class Entry:
     """A translation as it stands in a file: one text, or the forms of a count."""
 
-    def __init__(self, file, line, key):
-        self.place = f"{file.relative_to(LANGUAGES)}:{line}"
+    def __init__(self, key, lines):
         self.key = key
-        self.lines = []
+        self.lines = lines
 
     def forms(self):
         return [match.groups() for line in self.lines if (match := FORM.fullmatch(line))]
@@ -54,13 +68,13 @@ class Entry:
             return "\n".join(self.lines)
         return "\x01" + forms[0][0] + "".join(f"\x1f{category}\x1e{text}" for _, category, text in forms)
 
-    def faults(self):
+    def faults(self, locale):
         forms = self.forms()
         wanted = sorted(GAP.findall(self.key))
         if forms and len(forms) != len(self.lines):
             yield "a line is no form"
-        if forms and "other" not in [category for _, category, _ in forms]:
-            yield 'the form "other" is missing'
+        for lacking in set(forms_of(locale) if forms else []) - {category for _, category, _ in forms}:
+            yield f'the form "{lacking}" is missing'
         if forms and "{" + forms[0][0] + "}" not in wanted:
             yield f"the key has no gap {forms[0][0]}"
         for selector, category, text in forms or [(None, "other", self.packed())]:
@@ -71,19 +85,30 @@ class Entry:
                 yield f"the gaps differ: {text}"
 
 
+def forms_of(locale):
+    return next((forms for locales, forms in FORMS.items() if locale in locales.split()), ["one", "other"])
+
+
 def entries(locale):
-    for file in sorted((LANGUAGES / locale).glob("*.txt")):
-        entry = None
-        for number, line in enumerate(file.read_text().splitlines(), 1):
-            text = line.replace("\\n", "\n")
-            if line.startswith("  "):
-                entry.lines.append(text[2:])
-            elif line:
-                if entry and entry.lines:
-                    yield entry
-                entry = Entry(file, number, text)
-        if entry and entry.lines:
-            yield entry
+    file, found = LANGUAGES / f"{locale}.txt", []
+    for line in file.read_text().split("\n") if file.exists() else []:
+        text = line.replace("\\n", "\n")
+        if line.startswith("  "):
+            found[-1].lines.append(text[2:])
+        elif line:
+            found.append(Entry(text, []))
+    return [entry for entry in found if entry.lines]
+
+
+def one_line(text):
+    return text.replace("\n", "\\n")
+
+
+def save(locale, translations, keys):
+    order = {key: number for number, key in enumerate(keys)}
+    lines = [line for entry in sorted(translations, key=lambda entry: order.get(entry.key, len(order)))
+             for line in [entry.key, *("  " + text for text in entry.lines)]]
+    (LANGUAGES / f"{locale}.txt").write_text("".join(one_line(line) + "\n" for line in lines))
 
 
 def key_hash(key):
@@ -122,15 +147,13 @@ def pack(out):
 
 
 def check():
-    faults = []
+    faults = [f"{file.name}: no such locale" for file in LANGUAGES.iterdir() if file.stem not in LOCALES]
     for locale in LOCALES:
-        seen = {}
+        seen = set()
         for entry in entries(locale):
-            faults += [f"{entry.place}: {fault}" for fault in entry.faults()]
-            if entry.key in seen:
-                faults.append(f"{entry.place}: stands in {seen[entry.key]}, too")
-            seen[entry.key] = entry.place
-    faults += [f"{folder.name}: no such locale" for folder in LANGUAGES.iterdir() if folder.name not in LOCALES]
+            found = [*entry.faults(locale), *(["it stands twice"] if entry.key in seen else [])]
+            faults += [f"{locale}: {entry.key}: {fault}" for fault in found]
+            seen.add(entry.key)
     return faults
 
 
@@ -139,8 +162,7 @@ def check():
 TOKEN = re.compile(r'//[^\n]*|/\*.*?\*/|R"(\w*)\(.*?\)\1"|"(?:\\.|[^"\\\n])*"|\'(?:\\.|[^\'\\\n])+\'|[A-Za-z_]\w*|\S', re.S)
 TRANSLATING = {"translate", "translate_format", "pieces_of", "Caption"}
 NOT_SHOWN = {"Id", "of", "with", "info", "warn", "error", "debug", "assert", "include", "state", "static_assert", "describe"}
-SHOWING_ROOMS = ["app", "backend", "calls", "demo", "media", "services", "text/format", "ui", "web"]
-SPEAKING_FOR_OTHERS = {"demo"}  # the people of its world: only what goes through translate() is ours
+SHOWING_ROOMS = ["app", "backend", "calls", "media", "services", "text/format", "ui", "web", "libs/plindor/plugins"]
 PHRASE = re.compile(r"(\{\w+\}.*[A-Za-z]|[A-Z0-9“\"'(+>@#…].*[a-z]|[a-z]+[,.]? [a-z{]|[A-Z]{2,}).*", re.S)
 NO_PHRASE = re.compile(r"([#@]\w+=?$|X-[A-Z]|https?:|/|[\w.-]+/[\w.-]+$|[A-Z0-9_]+_[A-Z0-9_]+$|\S*[a-z][A-Z]\S*$|[\w-]+:[\w{]).*", re.S)
 ESCAPES = {"n": "\n", "t": "\t", "0": "\0"}
@@ -151,8 +173,9 @@ def unescape(text):
     return re.sub(r"\\(.)", lambda m: ESCAPES.get(m[1], m[1]), text)
 
 
-def keys_in(code, guess=True):
-    """The texts between quotes that somebody will read: those translated on the spot, and what looks like a phrase."""
+def keys_in(code, guess, known):
+    """The texts between quotes that somebody will read: those that are translated on the spot or in some language, and
+    what looks like a phrase."""
     calls, word, text = [], "", None
     for match in TOKEN.finditer(code + ";"):
         token = match[0]
@@ -163,8 +186,9 @@ def keys_in(code, guess=True):
             continue
         if text:
             near = calls[-1] if calls else ""
-            if near in TRANSLATING or (guess and not TRANSLATING & {*calls} and not NOT_SHOWN & {*calls[-3:]}
-                                       and PHRASE.fullmatch(text) and not NO_PHRASE.fullmatch(text)):
+            looks_shown = (guess and not NOT_SHOWN & {*calls[-3:]} and PHRASE.fullmatch(text)
+                           and not NO_PHRASE.fullmatch(text))
+            if near in TRANSLATING or text in known or looks_shown:
                 yield text
         text = None
         if token in "({[":
@@ -176,47 +200,92 @@ def keys_in(code, guess=True):
 
 
 def keys_by_room():
-    keys, seen = {}, set()
-    for room in SHOWING_ROOMS:
-        for file in sorted((CLIENT / room).rglob("*.cpp")):
-            if re.search(r"_(test|bench|fuzz)\.cpp$", file.name):
-                continue
-            parts = file.relative_to(CLIENT).parts[:-1]
-            name = "_".join(parts[:2] if parts[0] == "ui" else parts[:1])
-            found = keys_in(file.read_text(), guess=room not in SPEAKING_FOR_OTHERS)
-            new = [key for key in dict.fromkeys(found) if key not in seen]
-            seen.update(new)
-            keys.setdefault(name, []).extend(new)
-    keys.setdefault("text", []).extend(key for key in emoji_tables.CATEGORIES if key not in seen)
-    return keys
-
-
-def add_missing(locale):
-    known = {entry.key for entry in entries(locale)}
-    for room, keys in keys_by_room().items():
-        lacking = [key for key in keys if key not in known]
-        if not lacking:
+    """Every key of the code, with the first room that shows it."""
+    known = {entry.key for entry in entries("de")}
+    never = set((LANGUAGES.parent / "untranslated.txt").read_text().split("\n")[1:])
+    keys = {}
+    for file in sorted([*CLIENT.rglob("*.[ch]*"), *(ROOT / "libs").rglob("*.[ch]*")], key=lambda file: ("ui" not in file.parts, file)):
+        room = str(file.parent.relative_to(CLIENT if file.is_relative_to(CLIENT) else ROOT))
+        if file.suffix not in (".h", ".cpp") or re.search(r"_(test|bench|fuzz)\.|testing|^demo/data", f"{room}/{file.name}"):
             continue
-        file = LANGUAGES / locale / f"{room}.txt"
-        file.parent.mkdir(parents=True, exist_ok=True)
-        with file.open("a") as out:
-            out.writelines(key.replace("\n", "\\n") + "\n" for key in lacking)
-        print(f"{file.relative_to(ROOT)}: {len(lacking)}")
+        guess = any(f"{room}/".startswith(f"{showing}/") for showing in SHOWING_ROOMS)
+        for key in keys_in(file.read_text(), guess, known):
+            keys.setdefault(key, room)
+    for key in emoji_tables.CATEGORIES:
+        keys.setdefault(key, "text/emoji")
+    return {key: room for key, room in keys.items() if one_line(key) not in never}
 
 
-def unused():
-    used = {key for keys in keys_by_room().values() for key in keys}
-    return sorted({entry.key for locale in LOCALES for entry in entries(locale)} - used)
+def translated(locale, keys):
+    own = {entry.key for entry in entries(locale) + entries(LIKE.get(locale))}
+    return {*keys} if locale in ENGLISH else own & {*keys}
+
+
+def print_lacking(locale):
+    keys = keys_by_room()
+    NUMBERS.parent.mkdir(exist_ok=True)
+    NUMBERS.write_text(json.dumps([*keys]))
+    done, last_room = translated(locale, keys), None
+    print(f"[forms: {' | '.join(forms_of(locale))}]")
+    for number, (key, room) in enumerate(keys.items()):
+        if key in done:
+            continue
+        if room != last_room:
+            print(f"[{room}]")
+        print(f"{number}{'#' if COUNT.search(key) else ''} {one_line(key)}")
+        last_room = room
+
+
+def entry_of(locale, key, typed):
+    texts = [key] if typed == "=" else typed.replace("\\n", "\n").split(" | ")
+    if len(texts) == 1 or " | " in key:
+        before, after = re.match(r" *", key)[0], re.search(r" *$", key)[0]
+        return Entry(key, [before + " | ".join(texts).strip(" ") + after])
+    count = COUNT.search(key) or re.search(r"\{(n|count)\}", key) or re.search(r"\{(\w*)\}|$", key)
+    forms = forms_of(locale) if len(texts) == len(forms_of(locale)) else ["other"] * len(texts)
+    return Entry(key, [f"[{count[1]} {form}] {text}" for form, text in zip(forms, texts)])
+
+
+def take(locale, lines):
+    keys = json.loads(NUMBERS.read_text())
+    translations = {entry.key: entry for entry in entries(locale)}
+    refused = 0
+    for number, typed in (match.groups() for line in lines if (match := re.fullmatch(r"(\d+)#? (.+)", line.strip()))):
+        entry = entry_of(locale, keys[int(number)], typed)
+        if faults := [*entry.faults(locale)]:
+            print(f"{number} {one_line(entry.key)}: {faults[0]}")
+            refused += 1
+        else:
+            translations[entry.key] = entry
+    save(locale, translations.values(), keys)
+    print(f"{locale}: {refused} refused, {len(keys) - len(translated(locale, keys))} lacking")
+
+
+def tidy():
+    keys = keys_by_room()
+    for locale in LOCALES:
+        if kept := [entry for entry in entries(locale) if entry.key in keys]:
+            save(locale, kept, keys)
+
+
+def print_coverage():
+    keys = keys_by_room()
+    for locale in LOCALES:
+        print(locale, len(translated(locale, keys)), "of", len(keys))
 
 
 if __name__ == "__main__":
     match sys.argv[1:]:
         case ["pack", out]:
             pack(out)
-        case ["missing", locale]:
-            add_missing(locale)
-        case ["unused"]:
-            print("\n".join(unused()))
+        case ["coverage"]:
+            print_coverage()
+        case ["lacking", locale] if locale in LOCALES:
+            print_lacking(locale)
+        case ["take", locale] if locale in LOCALES:
+            take(locale, sys.stdin)
+        case ["tidy"]:
+            tidy()
         case ["check"]:
             faults = check()
             print("\n".join(faults) or "every translation keeps its gaps")
