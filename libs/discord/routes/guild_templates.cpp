@@ -91,4 +91,25 @@ Route<json::Value> create_guild(const NewGuild& guild) {
   return {Post, path("/guilds"), std::move(body)};
 }
 
+Route<std::vector<ServerTemplate>> server_templates(Snowflake guild) {
+  return {Get, path("/guilds/{}/templates", guild)};
+}
+
+Route<ServerTemplate> create_template(Snowflake guild, std::string_view name, std::string_view description) {
+  return {Post, path("/guilds/{}/templates", guild), object({{"name", name}, {"description", description}})};
+}
+
+Route<ServerTemplate> change_template(Snowflake guild, std::string_view code, std::string_view name,
+                                      std::string_view description) {
+  return {Patch, path("/guilds/{}/templates/{}", guild, code), object({{"name", name}, {"description", description}})};
+}
+
+Route<ServerTemplate> sync_template(Snowflake guild, std::string_view code) {
+  return {Put, path("/guilds/{}/templates/{}", guild, code)};
+}
+
+Route<> delete_template(Snowflake guild, std::string_view code) {
+  return {Delete, path("/guilds/{}/templates/{}", guild, code)};
+}
+
 }

@@ -2,7 +2,9 @@
 
 #include <cstdint>
 #include <string>
+#include <vector>
 
+#include "discord/model/server_template.h"
 #include "discord/routes/route.h"
 
 namespace discord::routes {
@@ -17,5 +19,13 @@ struct NewGuild {
 };
 
 Route<json::Value> create_guild(const NewGuild&);
+
+// A guild has at most one template of its own.
+Route<std::vector<ServerTemplate>> server_templates(Snowflake guild);
+Route<ServerTemplate> create_template(Snowflake guild, std::string_view name, std::string_view description);
+Route<ServerTemplate> change_template(Snowflake guild, std::string_view code, std::string_view name,
+                                      std::string_view description);
+Route<ServerTemplate> sync_template(Snowflake guild, std::string_view code);
+Route<> delete_template(Snowflake guild, std::string_view code);
 
 }

@@ -22,4 +22,16 @@ Route<json::Value> affinities() {
   return {Get, path("/users/@me/affinities/v2/users")};
 }
 
+Route<std::vector<ActiveInvite>> guild_invites(Snowflake guild) {
+  return {Get, path("/guilds/{}/invites", guild)};
+}
+
+Route<std::vector<ActiveInvite>> channel_invites(Snowflake channel) {
+  return {Get, path("/channels/{}/invites", channel)};
+}
+
+Route<> revoke_invite(std::string_view code) {
+  return {Delete, path("/invites/{}", code)};
+}
+
 }

@@ -1,7 +1,9 @@
 #pragma once
 
 #include <cstdint>
+#include <vector>
 
+#include "discord/model/active_invite.h"
 #include "discord/routes/route.h"
 
 namespace discord::routes {
@@ -13,5 +15,9 @@ Route<> accept_invite(std::string_view code, const std::optional<std::string>& s
 Route<json::Value> create_invite(Snowflake channel, uint32_t max_age, uint32_t max_uses, bool temporary);
 
 Route<json::Value> affinities();  // how likely I am to write to whom
+
+Route<std::vector<ActiveInvite>> guild_invites(Snowflake guild);
+Route<std::vector<ActiveInvite>> channel_invites(Snowflake channel);
+Route<> revoke_invite(std::string_view code);
 
 }

@@ -69,6 +69,16 @@ Found record_in_path(const Call& call, const Collection& row, std::optional<Perm
   refuse(404, row.unknown, row.unknown_code);
 }
 
+bool has_own_right(const Call& call, const Collection& row) {
+  return row.own_needs && permissions_in(owner_in_path(call, {}).guild, call.me->id).has(*row.own_needs);
+}
+
+Found record_to_change(const Call& call, const Collection& row) {
+  const bool is_own =
+      has_own_right(call, row) && id_of(record_in_path(call, row, {}).record["user"]["id"]) == call.me->id;
+  return record_in_path(call, row, is_own ? *row.own_needs : row.needs);
+}
+
 Answer list(Call& call, const Collection& row) {
   const auto [guild, channel] = owner_in_path(call, reading_needs(row));
   std::vector<Value> records = guild.collections[row.name];
@@ -77,7 +87,8 @@ Answer list(Call& call, const Collection& row) {
 }
 
 Answer create(Call& call, const Collection& row) {
-  const auto [guild, channel] = owner_in_path(call, row.creating_needs.value_or(row.needs));
+  const auto [guild, channel] =
+      owner_in_path(call, has_own_right(call, row) ? row.own_needs : row.creating_needs.value_or(row.needs));
   Value record = with_body(json::parse(row.defaults).value(), row, call.body);
   if (row.key == "id") record.set("id", new_id());
   if (channel) record = merged(record, json::object({{"guild_id", guild.id}, {"channel_id", *channel}}));
@@ -91,7 +102,7 @@ Answer get(Call& call, const Collection& row) {
 }
 
 Answer change(Call& call, const Collection& row) {
-  const auto [guild, kept] = record_in_path(call, row, row.needs);
+  const auto [guild, kept] = record_to_change(call, row);
   Value record = with_body(kept, row, call.body);
   if (row.complete) row.complete(call, guild, record, false);
   audit(call, guild, {row.audit.changed, target_of(row, record), kept, record});
@@ -101,7 +112,7 @@ Answer change(Call& call, const Collection& row) {
 }
 
 Answer remove(Call& call, const Collection& row) {
-  const auto [guild, record] = record_in_path(call, row, row.needs);
+  const auto [guild, record] = record_to_change(call, row);
   remove_record(call, guild, row, key_of(record, row.key));
   return done();
 }

@@ -24,6 +24,7 @@ struct Collection {
 
   Permission needs{};
   std::optional<Permission> creating_needs{};  // if that is another one
+  std::optional<Permission> own_needs{};       // enough to create, and to change a record whose "user" one is
   bool every_member_reads = false;
   bool is_in_guild_record = false;  // under its name
 

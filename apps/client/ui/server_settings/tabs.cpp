@@ -1,5 +1,11 @@
 // clang-format off: one line each, or branches that add some side by side won't merge
+#include "ui/server_settings/apps/integrations_tab.h"
+#include "ui/server_settings/apps/template_tab.h"
+#include "ui/server_settings/expression/emoji_tab.h"
+#include "ui/server_settings/expression/soundboard_tab.h"
+#include "ui/server_settings/expression/stickers_tab.h"
 #include "ui/server_settings/members/bans_tab.h"
+#include "ui/server_settings/members/invites_tab.h"
 #include "ui/server_settings/window.h"
 
 namespace ui::server_settings {
@@ -7,11 +13,17 @@ namespace ui::server_settings {
 // The sidebar of a server's settings, from the top. A group without a tab that the user may open doesn't show.
 constexpr settings_frame::Entry TABS[] = {
     "EXPRESSION",
+    EMOJI_TAB,
+    STICKERS_TAB,
+    SOUNDBOARD_TAB,
     "PEOPLE",
+    INVITES_TAB,
     "APPS",
+    INTEGRATIONS_TAB,
     "MODERATION",
     BANS_TAB,
     "COMMUNITY",
+    TEMPLATE_TAB,
 };
 
 std::span<const settings_frame::Entry> tabs() { return TABS; }

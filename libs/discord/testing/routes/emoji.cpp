@@ -32,6 +32,7 @@ constexpr Collection EMOJI_LIST{
     .path = "/guilds/:/emojis",
     .record_path = "/guilds/:/emojis/:",
     .needs = model::MANAGE_GUILD_EXPRESSIONS,
+    .own_needs = model::CREATE_GUILD_EXPRESSIONS,
     .every_member_reads = true,
     .is_in_guild_record = true,
     .defaults = NEW_EMOJI,

@@ -87,17 +87,43 @@ Answer join(Call& call) {
   return ok(merged(with_places(call.world, guild, invite), object({{"new_member", is_new}})));
 }
 
+// Who manages a channel sees and revokes its invites.
+Answer list_of_channel(Call& call) {
+  const Channel& channel = call.channel(model::MANAGE_CHANNELS);
+  if (!channel.guild) return ok(json::list());
+  std::vector<Value> invites = call.world.guilds.at(*channel.guild).collections[INVITE_LIST.name];
+  std::erase_if(invites, [&](const Value& invite) { return id_of(invite["channel_id"]) != channel.id; });
+  return ok(invites);
+}
+
+Answer revoke(Call& call) {
+  for (auto& [id, guild] : call.world.guilds) {
+    const Value* const kept = find_record(guild, INVITE_LIST, call.parts[0]);
+    if (!kept) continue;
+    require(permissions_in(guild, call.me->id).has_any({model::MANAGE_GUILD, model::MANAGE_CHANNELS}));
+    const Value invite = *kept;
+    remove_record(call, guild, INVITE_LIST, call.parts[0]);
+    return ok(invite);
+  }
+  refuse(404, INVITE_LIST.unknown, INVITE_LIST.unknown_code);
+}
+
 void furnish_invite(World& world) {
   Guild& kitchen = world.guilds.at(KITCHEN);
   const Value wishes = merged(*json::parse(NEW_INVITE), object({{"max_age", 0}, {"channel_id", GENERAL}}));
   kitchen.collections[INVITE_LIST.name].push_back(
       issued(world, kitchen, *world.person_by_name("ana"), "kitchen", wishes));
+  const Value limited = merged(wishes, object({{"max_age", 7 * 86400}, {"max_uses", 10}, {"channel_id", RECIPES}}));
+  kitchen.collections[INVITE_LIST.name].push_back(
+      issued(world, kitchen, *world.person_by_name("dan"), "potluck", limited));
 }
 
 // clang-format off
 constexpr Route ROUTES[] = {
     {"GET", "/invites/:", look_up, true},
     {"POST", "/invites/:", join},
+    {"DELETE", "/invites/:", revoke},
+    {"GET", "/channels/:/invites", list_of_channel},
 };
 // clang-format on
 

@@ -40,11 +40,24 @@ constexpr Collection WEBHOOK_LIST{
     .unknown_code = 10015,
 };
 
+Value follower(const World& world, const Person& user) {
+  constexpr int FOLLOWER = 2;
+  return json::object({{"id", new_id()},
+                       {"type", FOLLOWER},
+                       {"name", "Workshop #news"},
+                       {"avatar", nullptr},
+                       {"guild_id", KITCHEN},
+                       {"channel_id", RECIPES},
+                       {"user", user_record(user)},
+                       {"source_guild", only(world.guilds.at(WORKSHOP).record, {"id", "name", "icon"})},
+                       {"source_channel", json::object({{"id", new_id()}, {"name", "news"}})}});
+}
+
 void furnish_webhook(World& world) {
   const Value webhook = json::object(
       {{"id", new_id()}, {"name", "Oven Timer"}, {"avatar", nullptr}, {"guild_id", KITCHEN}, {"channel_id", RECIPES}});
-  world.guilds.at(KITCHEN).collections[WEBHOOK_LIST.name].push_back(
-      issued(world, *world.person_by_name("ana"), webhook));
+  const Person& ana = *world.person_by_name("ana");
+  world.guilds.at(KITCHEN).collections[WEBHOOK_LIST.name] = {issued(world, ana, webhook), follower(world, ana)};
 }
 
 }

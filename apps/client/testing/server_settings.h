@@ -1,0 +1,54 @@
+#pragma once
+
+#include <initializer_list>
+#include <string_view>
+
+#include "app/file_choice.h"
+#include "app/wishes/settings.h"
+#include "base/files.h"
+#include "discord/testing/audit.h"
+#include "discord/testing/furniture.h"
+#include "local/data_folders.h"
+#include "testing/signed_in.h"
+
+namespace testing {
+
+// The kitchen's owner in a tab of its settings.
+struct ServerSettingsTab {
+  explicit ServerSettingsTab(const char* key) {
+    ana.app.later(app::wishes::OpenServerSettings{discord::testing::KITCHEN, key});
+    server.settle();
+  }
+
+  // What the next file dialog answers.
+  void offer_files(std::initializer_list<std::pair<const char*, std::string_view>> names_and_contents) {
+    app::Paths& paths = ana.app.state<app::PresetFileChoice>().files = {};
+    for (const auto& [name, contents] : names_and_contents)
+      files::replace(paths.emplace_back(data_folders::cache() / name), contents);
+  }
+
+  // In place of what the focused field holds.
+  void retype(std::string_view text) {
+    ana.key(toolkit::Key::A, {.ctrl = true});
+    ana.type(text);
+  }
+
+  // A dialog that has closed is still painted while it fades.
+  bool still_shows(std::string_view text) {
+    server.settle();
+    ana.screen.advance(1);
+    return ana.shows(text);
+  }
+
+  std::vector<json::Value>& kept(std::string_view collection) {
+    return server.guild(discord::testing::KITCHEN).collections[collection];
+  }
+  std::optional<uint64_t> last_audit_action() {
+    return kept(discord::testing::AUDIT_LOG).back()["action_type"].whole();
+  }
+
+  Server server;
+  SignedIn ana{server, "ana"};
+};
+
+}

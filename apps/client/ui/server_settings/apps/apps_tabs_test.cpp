@@ -1,0 +1,91 @@
+#include <doctest/doctest.h>
+
+#include "discord/testing/edits.h"
+#include "testing/server_settings.h"
+#include "ui/settings_frame/window.h"
+
+namespace {
+
+using namespace discord::testing;
+using toolkit::Key;
+
+struct IntegrationsTab : testing::ServerSettingsTab {
+  IntegrationsTab() : ServerSettingsTab("INTEGRATIONS") {}
+};
+struct TemplateTab : testing::ServerSettingsTab {
+  TemplateTab() : ServerSettingsTab("GUILD_TEMPLATES") {}
+};
+
+TEST_CASE_FIXTURE(IntegrationsTab, "integrations: a new webhook opens its editor, whose edits survive a refusal") {
+  ana.click("View Webhooks");
+  ana.click("New Webhook");
+  CHECK(last_audit_action() == 50);
+  CHECK_FALSE(ana.shows("Save Changes"));
+
+  ana.click("NAME");
+  retype(" Doorbell ");
+  offer_files({{"bell.png", "\x89PNG\r\n\x1A\n and so on"}});
+  ana.click("Choose an avatar");
+  server.fault("/webhooks/" + std::string(kept("webhooks").back()["id"].text()), {.status = 400});
+  ana.click("Save Changes");
+  CHECK(ana.shows("Couldn't save the webhook"));
+  ana.click("Save Changes");
+
+  CHECK_FALSE(ana.shows("Save Changes"));
+  CHECK(kept("webhooks").back()["name"].text() == "Doorbell");
+  CHECK_FALSE(kept("webhooks").back()["avatar"].is_null());
+  CHECK(last_audit_action() == 51);
+}
+
+TEST_CASE_FIXTURE(IntegrationsTab, "integrations: a followed channel is moved and unfollowed") {
+  ana.click("View Followed Channels");
+  ana.click("Workshop #news");
+  // Without the channel list behind the window, whose rows have the same names.
+  ana.draw_only = [&](toolkit::Context& ctx) { ui::settings_frame::draw(ana.app, ctx); };
+  ana.click("recipes");
+  ana.click("general");
+  ana.draw_only = {};
+  ana.click("Save Changes");
+  CHECK(ana.shows("Posts to #general"));
+
+  ana.click("Unfollow");
+  CHECK(ana.shows("Stop posting updates from Workshop #news in Kitchen Table?"));
+  ana.key(Key::Enter);
+  CHECK(ana.shows("NO FOLLOWED CHANNELS"));
+  CHECK(last_audit_action() == 52);
+}
+
+TEST_CASE_FIXTURE(IntegrationsTab, "integrations: an app is removed") {
+  ana.click("Remove");
+  REQUIRE(ana.shows("Remove Sous Chef"));
+  ana.key(Key::Enter);
+
+  CHECK(ana.shows("No apps have been added to this server yet."));
+  CHECK(last_audit_action() == 82);
+}
+
+TEST_CASE_FIXTURE(TemplateTab, "template: it is generated, synced without losing what was typed, saved and deleted") {
+  ana.click("Template Title*");
+  ana.type(" Kitchen ");
+  ana.click("Generate Template");
+  CHECK(ana.shows("Used 0 times."));
+  CHECK_FALSE(ana.shows("Save Changes"));
+  CHECK_FALSE(ana.shows("Sync Template"));
+
+  add_channel(server.world, server.guild(KITCHEN), json::object({{"name", "cellar"}}));
+  ana.click("Bans");
+  ana.click("Server Template");
+  ana.click("Template Title*");
+  retype("Canteen");
+  ana.click("Sync Template");
+  CHECK_FALSE(ana.shows("Sync Template"));
+  ana.click("Save Changes");
+  CHECK(kept("templates").front()["name"].text() == "Canteen");
+
+  ana.click("Delete Template");
+  ana.key(Key::Enter);
+  CHECK(ana.shows("Generate Template"));
+  CHECK_FALSE(ana.shows("Canteen"));
+}
+
+}

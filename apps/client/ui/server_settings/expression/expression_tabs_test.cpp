@@ -1,0 +1,147 @@
+#include <doctest/doctest.h>
+
+#include "discord/testing/edits.h"
+#include "store/guilds.h"
+#include "testing/server_settings.h"
+
+namespace {
+
+using namespace discord::testing;
+using toolkit::Key;
+
+constexpr std::string_view PNG = "\x89PNG\r\n\x1A\n and so on";
+
+struct EmojiTab : testing::ServerSettingsTab {
+  EmojiTab() : ServerSettingsTab("EMOJI") {}
+};
+struct StickersTab : testing::ServerSettingsTab {
+  StickersTab() : ServerSettingsTab("STICKERS") {}
+};
+struct SoundboardTab : testing::ServerSettingsTab {
+  SoundboardTab() : ServerSettingsTab("SOUNDBOARD") {}
+};
+
+TEST_CASE_FIXTURE(EmojiTab, "emoji: of several files those that are pictures are uploaded, under the file's name") {
+  offer_files({{"notes.png", "no picture"}, {"hot pot!.png", PNG}});
+
+  ana.click("Upload Emoji");
+
+  CHECK(ana.shows("notes.png: That file isn't an image"));
+  CHECK(ana.shows(":hot_pot_:"));
+  CHECK(ana.shows("Emoji — 47 slots available"));
+  CHECK(store::guild(ana.app.store(), KITCHEN)->emojis.size() == 3);
+  CHECK(last_audit_action() == 60);
+}
+
+TEST_CASE_FIXTURE(EmojiTab, "emoji: Enter and a click elsewhere rename, Escape only ends the editing") {
+  ana.click(":teapot:");
+  retype("tea-cup!");
+  ana.key(Key::Enter);
+  CHECK(ana.shows(":teacup:"));
+  CHECK(last_audit_action() == 61);
+
+  ana.click(":teacup:");
+  retype("mug");
+  ana.click(":crumbs:");
+  retype("dust");
+  ana.key(Key::Escape);
+
+  CHECK(ana.shows(":mug:"));
+  CHECK(still_shows(":crumbs:"));
+}
+
+TEST_CASE_FIXTURE(EmojiTab, "emoji: deleting asks first") {
+  ana.click("Delete teapot");
+  REQUIRE(ana.shows("Delete :teapot:"));
+  ana.key(Key::Enter);
+
+  CHECK_FALSE(still_shows(":teapot:"));
+  CHECK(last_audit_action() == 62);
+}
+
+TEST_CASE_FIXTURE(EmojiTab, "emoji: who may only create manages only their own") {
+  const std::string bits = std::to_string(uint64_t{1} << 43);
+  change_role(server.world, server.guild(KITCHEN), COOKS, json::object({{"permissions", bits}}));
+  server.ask("dan", "POST", "/guilds/100/emojis",
+             json::object({{"name", "pan"}, {"image", "data:image/png;base64,cGFu"}}));
+  testing::SignedIn dan{server, "dan"};
+  dan.app.later(app::wishes::OpenServerSettings{KITCHEN, "EMOJI"});
+
+  REQUIRE(dan.shows(":teapot:"));
+  CHECK_FALSE(dan.screen.find("Delete teapot"));
+  dan.click("Delete pan");
+  dan.key(Key::Enter);
+  CHECK(kept("emojis").size() == 2);
+}
+
+TEST_CASE_FIXTURE(StickersTab, "stickers: a refused upload keeps the dialog, and the second try adds the sticker") {
+  offer_files({{"Big Smile.png", PNG}});
+  ana.click("Upload Sticker");
+  ana.click("Browse");
+  ana.click("An emoji, like 🔥 or :fire:");
+  ana.type("🔥");
+  server.fault("/guilds/100/stickers", {.status = 400, .method = "POST"});
+
+  ana.click("Upload");
+  CHECK(ana.shows("Couldn't upload the sticker"));
+  ana.click("Upload");
+
+  CHECK_FALSE(still_shows("Sticker Name*"));
+  CHECK(ana.shows("2 of 5 slots available"));
+  CHECK(kept("stickers").back()["name"].text() == "Big Smile");
+  CHECK(kept("stickers").back()["tags"].text() == "fire");
+  CHECK(last_audit_action() == 90);
+}
+
+TEST_CASE_FIXTURE(StickersTab, "stickers: an edit keeps the tags that the dialog doesn't show") {
+  ana.click("Fresh Loaf");
+  ana.click("Description");
+  ana.type(" Still warm ");
+  ana.key(Key::Enter);
+
+  CHECK(kept("stickers").front()["description"].text() == "Still warm");
+  CHECK(kept("stickers").front()["tags"].text() == "bread,yum");
+  CHECK_FALSE(still_shows("Edit Sticker"));
+}
+
+TEST_CASE_FIXTURE(StickersTab, "stickers: the cross deletes, and opens no editor") {
+  ana.click("Delete Too Hot");
+  ana.key(Key::Enter);
+
+  CHECK_FALSE(still_shows("Too Hot"));
+  CHECK_FALSE(still_shows("Edit Sticker"));
+  CHECK(last_audit_action() == 92);
+}
+
+TEST_CASE_FIXTURE(SoundboardTab, "soundboard: a sound is uploaded, edited and deleted") {
+  offer_files({{"Timer.ogg", "OggS"}});
+  ana.click("Upload Sound");
+  ana.click("Browse");
+  ana.click("Upload");
+  CHECK(last_audit_action() == 130);
+
+  ana.click("Edit Timer");
+  ana.click("Related Emoji");
+  ana.type(":teapot:");
+  ana.click("Save");
+  CHECK(kept("soundboard_sounds").back()["emoji_id"] == kept("emojis").front()["id"]);
+  CHECK(last_audit_action() == 131);
+
+  ana.click("Delete Timer");
+  ana.key(Key::Enter);
+  CHECK(ana.shows("6 of 8 slots available"));
+  CHECK(last_audit_action() == 132);
+}
+
+TEST_CASE_FIXTURE(SoundboardTab, "soundboard: coming back loads anew, and without a free slot nothing is uploaded") {
+  ana.click("Stickers");
+  kept("soundboard_sounds").resize(9, kept("soundboard_sounds").front());
+  for (json::Value& sound : kept("soundboard_sounds")) sound.set("sound_id", new_id());
+  ana.click("Soundboard");
+
+  CHECK(ana.shows("0 of 8 slots available"));
+  ana.click("Upload Sound");
+  CHECK_FALSE(still_shows("Sound Name*"));
+}
+
+}

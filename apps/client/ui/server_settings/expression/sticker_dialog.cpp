@@ -1,0 +1,133 @@
+#include "ui/server_settings/expression/sticker_dialog.h"
+
+#include "app/file_choice.h"
+#include "app/toasts.h"
+#include "base/text/characters.h"
+#include "media/picture_preview.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "ui/server_settings/expression/form_widgets.h"
+#include "ui/server_settings/loaded_lists.h"
+#include "ui/settings_frame/requests.h"
+#include "ui/widgets/label.h"
+#include "ui/widgets/modal.h"
+#include "ui/widgets/remote_image.h"
+#include "ui/widgets/sticker_picture.h"
+#include "ui/widgets/text_fields.h"
+
+namespace ui::server_settings::sticker_dialog {
+namespace {
+
+using settings_frame::target;
+
+struct Editor {
+  std::optional<UploadedSticker> saved;  // none: a new one
+  StickerForm form;
+  std::optional<media::ExpressionUpload> file{};
+  std::optional<media::PicturePreview> preview{};
+};
+
+// Null while it is closed. Answers that come later hold it weakly, and so leave the next dialog alone.
+std::shared_ptr<Editor>& open_editor(App& app) {
+  return settings_frame::state<std::shared_ptr<Editor>>(app);
+}
+
+void pick_file(App& app) {
+  const auto take = [asking = std::weak_ptr(open_editor(app))](App& app, const app::Paths& paths) {
+    const auto editor = asking.lock();
+    if (!editor) return;
+    auto file = media::read_sticker_upload(paths.front());
+    if (!file) return app::toast_error(app, file.error().text);
+    if (text::trim(editor->form.name).empty())
+      editor->form.name = suggested_name(paths.front().stem().string(), LONGEST_STICKER_NAME);
+    editor->preview.emplace(app.ctx(), *file->bytes);
+    editor->file = std::move(*file);
+  };
+  app::choose_files(
+      app, "Upload Sticker", take,
+      {.several = false, .kind = std::string(i18n::translate("Stickers")), .extensions = {"png", "apng", "gif"}});
+}
+
+void submit(App& app, const Editor& editor) {
+  const auto taken = [sending = std::weak_ptr(open_editor(app))](App& app, const UploadedSticker& sticker) {
+    put_loaded(app, routes::guild_stickers(target(app)), sticker);
+    if (!sending.expired()) close(app);
+  };
+  const routes::StickerFields fields = fields_of(editor.form);
+  if (!editor.saved) {
+    const routes::StickerFile file{editor.file->file_name, editor.file->media_type, editor.file->bytes};
+    return settings_frame::send(app, routes::upload_sticker(target(app), fields, file), "Couldn't upload the sticker",
+                                taken);
+  }
+  const routes::StickerFields before = fields_of(form_of(*editor.saved));
+  if (fields == before) return close(app);
+  settings_frame::send(app, routes::change_sticker(target(app), editor.saved->id, before, fields),
+                       "Couldn't save the sticker", taken);
+}
+
+void draw_preview(Ui& ui, const Editor& editor) {
+  const Rect box = Rect::around(ui.allocate({ui.available_width(), 176}).rect.center(), {160, 160});
+  ui.painter().rect(box, CornerRadii::same(8), palette::faint(15));
+  if (editor.saved)
+    paint_sticker(ui, box.grown(-8), {editor.saved->id, editor.saved->format_type, true});
+  else if (editor.preview)
+    paint_image_fit(ui, box.grown(-8), editor.preview->address());
+  else
+    ui.painter().text(box.center(), CENTER, i18n::translate("Preview"), fonts::plain(14),
+                      palette::current().text_muted);
+  ui.space(16);
+}
+
+// True: Enter was pressed in one of them.
+bool draw_fields(Ui& ui, StickerForm& form) {
+  const TextField name{
+      .text = form.name, .id = Id::of("sticker_name"), .label = "Sticker Name*", .limit = LONGEST_STICKER_NAME};
+  const TextField about{.text = form.description,
+                        .id = Id::of("sticker_description"),
+                        .label = "Description",
+                        .limit = LONGEST_STICKER_DESCRIPTION};
+  bool is_submitted = text_field(ui, name).submitted;
+  is_submitted |= emoji_field(ui, "Related Emoji*", form.emoji);
+  is_submitted |= text_field(ui, about).submitted;
+  return is_submitted;
+}
+
+}
+
+void open(App& app, std::optional<UploadedSticker> edited) {
+  open_editor(app) = std::make_shared<Editor>(edited, edited ? form_of(*edited) : StickerForm{});
+}
+
+void close(App& app) {
+  open_editor(app).reset();
+}
+
+bool is_uploading(App& app) {
+  return settings_frame::is_sending(app, routes::upload_sticker(target(app), {}, {}));
+}
+
+void draw(App& app, Context& ctx) {
+  if (!open_editor(app)) return;
+  Editor& editor = *open_editor(app);
+  const auto& saved = editor.saved;
+  const bool is_busy = saved ? settings_frame::is_sending(app, routes::change_sticker(target(app), saved->id, {}, {}))
+                             : is_uploading(app);
+  const modal::Dialog dialog{.id = "sticker",
+                             .title = saved ? "Edit Sticker" : "Upload Sticker",
+                             .confirm = saved ? (is_busy ? "Saving…" : "Save") : (is_busy ? "Uploading…" : "Upload"),
+                             .enabled = !is_busy && (saved || editor.file) && is_valid(editor.form)};
+  const auto answer = modal::show(ctx, dialog, [&](Ui& ui) {
+    ui.spacing().y = 0;
+    draw_preview(ui, editor);
+    if (saved && saved->user) {
+      description(ui, i18n::translate_format("Uploaded by {by}", {{"by", display_name(*saved->user)}}));
+      ui.space(16);
+    }
+    if (!saved && file_field(ui, editor.file, "PNG, APNG or GIF, 320x320 px, up to 512 KB.")) pick_file(app);
+    if (draw_fields(ui, editor.form) && dialog.enabled) modal::confirm(ui);
+  });
+  if (answer == modal::Confirmed) submit(app, editor);
+  if (answer == modal::Dismissed) close(app);
+}
+
+}

@@ -1,0 +1,23 @@
+#include <doctest/doctest.h>
+
+#include "testing/server_settings.h"
+
+namespace {
+
+using namespace discord::testing;
+
+TEST_CASE("invites: a revoked invite goes once the server agrees") {
+  testing::ServerSettingsTab tab("INVITES");
+  CHECK(tab.ana.shows("0/10"));
+  tab.server.fault("/invites/potluck", {.status = 403, .code = 50013});
+
+  tab.ana.click("Revoke invite potluck");
+  CHECK(tab.ana.shows("Couldn't revoke the invite"));
+  tab.ana.click("Revoke invite potluck");
+
+  CHECK_FALSE(tab.ana.shows("potluck"));
+  CHECK(tab.ana.shows("∞"));
+  CHECK(tab.last_audit_action() == 42);
+}
+
+}

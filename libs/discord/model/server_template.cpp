@@ -1,0 +1,29 @@
+#include "discord/model/server_template.h"
+
+#include "discord/addresses.h"
+#include "discord/model/lenient.h"
+
+namespace discord::model {
+namespace {
+
+constexpr json::Fields template_fields{
+    json::field<&ServerTemplate::code>("code"),
+    json::field<&ServerTemplate::name>("name"),
+    json::nullable<&ServerTemplate::description>("description"),
+    json::field<&ServerTemplate::usage_count>("usage_count"),
+    json::field<&ServerTemplate::updated_at>("updated_at"),
+    json::field<&ServerTemplate::is_dirty>("is_dirty"),
+};
+
+}
+
+std::string template_link(const ServerTemplate& copy) {
+  return std::string(addresses::TEMPLATES) + "/" + copy.code;
+}
+
+bool read(json::Reader& reader, ServerTemplate& copy) {
+  take_fields(template_fields, reader, copy);
+  return !reader.failed();
+}
+
+}
