@@ -8,23 +8,8 @@
 #include "ui/settings_frame/requests.h"
 
 namespace ui::server_settings {
-namespace {
 
 using settings_frame::target;
-
-void send_change(App& app, const GuildSettings& before, const GuildSettings& after, const char* failure,
-                 app::Action then) {
-  const auto route = routes::change_guild(target(app), before, after);
-  settings_frame::send(app, route, failure, [then = std::move(then)](App& app, const json::Value& guild) {
-    json::Reader reader = json::lenient(guild);
-    store::apply_guild_update(app.store(), reader);
-    GuildSettings* loaded = app::find_loaded(app, routes::guild_settings(target(app)));
-    if (auto answered = guild.as<GuildSettings>(); loaded && answered) *loaded = std::move(*answered);
-    if (then) then(app);
-  });
-}
-
-}
 
 app::Loaded<GuildSettings> load_guild_settings(App& app) {
   return settings_frame::load(app, routes::guild_settings(target(app)));
@@ -35,14 +20,24 @@ void change_guild_settings(App& app, FunctionRef<void(GuildSettings&)> edit, con
   if (!loaded) return;
   GuildSettings edited = *loaded;
   edit(edited);
-  send_change(app, *loaded, edited, failure, std::move(then));
+  send_guild_change(app, routes::change_guild(target(app), *loaded, edited), failure, std::move(then));
+}
+
+void send_guild_change(App& app, const routes::Route<json::Value>& route, const char* failure, app::Action then) {
+  settings_frame::send(app, route, failure, [then = std::move(then)](App& app, const json::Value& guild) {
+    json::Reader reader = json::lenient(guild);
+    store::apply_guild_update(app.store(), reader);
+    GuildSettings* loaded = app::find_loaded(app, routes::guild_settings(target(app)));
+    if (auto answered = guild.as<GuildSettings>(); loaded && answered) *loaded = std::move(*answered);
+    if (then) then(app);
+  });
 }
 
 void save_guild_settings(App& app, const GuildSettings& before, const GuildSettings& edited) {
   const size_t length = text::length(text::trim(edited.name));
   if (length < 2 || length > 100)
     return app::toast_error(app, "Server names must be between 2 and 100 characters long.");
-  send_change(app, before, edited, SAVING_GUILD_FAILED, {});
+  send_guild_change(app, routes::change_guild(target(app), before, edited));
 }
 
 bool is_changing_guild(App& app) {

@@ -17,6 +17,9 @@ app::Loaded<GuildSettings> load_guild_settings(App&);
 void change_guild_settings(App&, FunctionRef<void(GuildSettings&)> edit, const char* failure = SAVING_GUILD_FAILED,
                            app::Action then = {});
 
+void send_guild_change(App&, const routes::Route<json::Value>&, const char* failure = SAVING_GUILD_FAILED,
+                       app::Action then = {});  // any route that answers with the guild
+
 void save_guild_settings(App&, const GuildSettings& before, const GuildSettings& edited);  // for a draft
 bool is_changing_guild(App&);
 

@@ -6,6 +6,12 @@
 #include "ui/server_settings/expression/stickers_tab.h"
 #include "ui/server_settings/members/bans_tab.h"
 #include "ui/server_settings/members/invites_tab.h"
+#include "ui/server_settings/community/access_tab.h"
+#include "ui/server_settings/community/community_tab.h"
+#include "ui/server_settings/members/bans_tab.h"
+#include "ui/server_settings/safety/audit_log_tab.h"
+#include "ui/server_settings/safety/automod_tab.h"
+#include "ui/server_settings/safety/safety_tab.h"
 #include "ui/server_settings/window.h"
 
 namespace ui::server_settings {
@@ -18,12 +24,17 @@ constexpr settings_frame::Entry TABS[] = {
     SOUNDBOARD_TAB,
     "PEOPLE",
     INVITES_TAB,
+    ACCESS_TAB,
     "APPS",
     INTEGRATIONS_TAB,
     "MODERATION",
+    SAFETY_TAB,
+    AUDIT_LOG_TAB,
     BANS_TAB,
+    AUTOMOD_TAB,
     "COMMUNITY",
     TEMPLATE_TAB,
+    COMMUNITY_TAB,
 };
 
 std::span<const settings_frame::Entry> tabs() { return TABS; }

@@ -7,7 +7,8 @@
 namespace ui::settings_frame {
 
 // Called by "Save Changes". It checks the edits and sends them with settings_frame::send; the draft ends when all that
-// it sent has succeeded, unless it was edited further meanwhile. If it sends nothing, the edits stay.
+// it sent has succeeded, unless it was edited further meanwhile. If it sends nothing, the edits stay. What the
+// answer to one of its requests sends next belongs to the save, too.
 template <class Record> using Save = void (*)(App&, const Record& before, const Record& edited);
 
 // The copy of `saved` that the page's controls edit; called in every frame. While the copy differs the unsaved-changes

@@ -35,8 +35,10 @@ void send_any(App& app, const routes::Call& call, const char* failure, std::func
     auto& open = app.state<OpenWindow>();
     if (!open.window || open.visit != visit) return;
     open.sending.erase(std::ranges::find(open.sending, sent));
-    if (saved_draft) note_save_answered(*saved_draft, !answer);
+    open.is_starting_save = saved_draft && saved_draft == open.draft;
     if (answer) succeeded(app, answer->get());
+    open.is_starting_save = false;
+    if (saved_draft) note_save_answered(*saved_draft, !answer);
   });
 }
 

@@ -1,6 +1,7 @@
 #include <set>
 
 #include "discord/testing/audit.h"
+#include "discord/testing/furniture.h"
 #include "discord/testing/records.h"
 #include "discord/testing/routes.h"
 
@@ -40,6 +41,26 @@ Answer list(Call& call) {
   return ok(page);
 }
 
+void furnish_log(World& world) {
+  using json::object;
+  Guild& kitchen = world.guilds.at(KITCHEN);
+  const Snowflake cleo = world.person_by_name("cleo")->id, dan = world.person_by_name("dan")->id;
+  const AuditEntry entries[] = {
+      {.action = 30, .target = GUESTS, .after = object({{"name", "Guests"}, {"hoist", false}})},
+      {.action = 25,
+       .target = dan,
+       .after = object({{"$add", json::list({object({{"id", COOKS}, {"name", "Cooks"}})})}})},
+      {.action = 11,
+       .target = GENERAL,
+       .before = object({{"topic", "Chat"}}),
+       .after = object({{"topic", "Whatever is on the table"}})},
+      {.action = 72, .target = dan, .options = object({{"count", "3"}, {"channel_id", RECIPES}})},
+  };
+  for (const AuditEntry& entry : entries) audit(kitchen, cleo, "", entry);
+  audit(kitchen, dan, "",
+        {.action = 143, .target = dan, .options = object({{"auto_moderation_rule_name", "Table manners"}})});
+}
+
 // clang-format off
 constexpr Route ROUTES[] = {
     {"GET", "/guilds/:/audit-logs", list},
@@ -48,6 +69,6 @@ constexpr Route ROUTES[] = {
 
 }
 
-extern const Subject AUDIT_LOGS{.routes = ROUTES};
+extern const Subject AUDIT_LOGS{.routes = ROUTES, .furnish = furnish_log};
 
 }

@@ -74,9 +74,18 @@ bool is_mine(const Call& call, const Guild& guild) {
   return id_of(guild.record["owner_id"]) == call.me->id;
 }
 
+// The id 1 asks for a new channel.
+void create_community_channels(Call& call, Guild& guild) {
+  for (const auto& [field, name] :
+       {std::pair{"rules_channel_id", "rules"}, {"public_updates_channel_id", "moderator-only"}})
+    if (call.body[field].text() == "1")
+      call.body.set(field, add_channel(call.world, guild, object({{"name", name}})).id);
+}
+
 Answer change(Call& call) {
   Guild& guild = call.guild(model::MANAGE_GUILD);
   require(!call.body.has("owner_id") || is_mine(call, guild));
+  create_community_channels(call, guild);
   const Value before = std::exchange(guild.record, checked(call.world, guild.id, merged(guild.record, call.body)));
   audit(call, guild, {AUDIT_GUILD_UPDATE, guild.id, before, guild.record});
   tell_guild_changed(call.world, guild);

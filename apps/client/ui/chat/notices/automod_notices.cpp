@@ -7,6 +7,7 @@
 
 #include "app/requests.h"
 #include "app/toasts.h"
+#include "app/wishes/settings.h"
 #include "discord/model/message_type.h"
 #include "discord/routes/automod.h"
 #include "store/channels.h"
@@ -123,6 +124,17 @@ std::string age_text(const Embed& embed, const Message& message) {
   return time ? format::relative_time((*time - format::now_ms()) / 1000) : std::string();
 }
 
+void draw_alert_buttons(App& app, Ui& ui, Snowflake guild, bool has_restrictions) {
+  const ButtonLook look{.kind = ButtonKind::Neutral, .min_size = {64, 32}, .text_size = 13};
+  ui.space(6);
+  ui.wrapping_row([&](Ui& ui) {
+    ui.spacing().x = 8;
+    if (has_restrictions && button(ui, "Remove Restrictions", look).clicked())
+      app.later([guild](App& app) { lift_restrictions(app, guild); });
+    if (button(ui, "Configure Settings", look).clicked()) app.later(wishes::OpenServerSettings{guild});
+  });
+}
+
 void draw_alert(App& app, Ui& ui, const Message& message, const Embed& embed) {
   const auto& colours = palette::current();
   const std::string_view kind = fact(embed, "notification_type");
@@ -137,11 +149,8 @@ void draw_alert(App& app, Ui& ui, const Message& message, const Embed& embed) {
     if (const std::string age = age_text(embed, message); !age.empty())
       label(ui, age, fonts::plain(12), colours.text_muted);
     if (!text.empty()) label(ui, text, fonts::plain(14), colours.text_normal);
-    if (kind != MENTION_RAID || !guild || !store::guild_permissions(app.store(), *guild).has(MANAGE_GUILD)) return;
-    ui.space(6);
-    if (button(ui, "Remove Restrictions", {.kind = ButtonKind::Neutral, .min_size = {64, 32}, .text_size = 13})
-            .clicked())
-      app.later([guild = *guild](App& app) { lift_restrictions(app, guild); });
+    if (guild && store::guild_permissions(app.store(), *guild).has(MANAGE_GUILD))
+      draw_alert_buttons(app, ui, *guild, kind == MENTION_RAID);
   });
 }
 

@@ -6,6 +6,7 @@
 #include "store/messages.h"
 #include "testing/client.h"
 #include "ui/chat/message/message_body.h"
+#include "ui/settings_frame/window.h"
 
 namespace ui::chat {
 namespace {
@@ -73,6 +74,14 @@ TEST_CASE("after a mention raid the server's managers lift the restrictions") {
   notice.client.screen.click("Remove Restrictions", notice.draw);
   CHECK(notice.client.sent<commands::HttpRequest>().path == "/guilds/10/auto-moderation/clear-mention-raid");
   CHECK(Notice(24, "auto_moderation_notification", "notification_type:foo_bar").shows("foo bar"));
+}
+
+TEST_CASE("an AutoMod alert leads the server's managers to its settings") {
+  Notice notice(24, "auto_moderation_notification", "notification_type:raid");
+  CHECK_FALSE(notice.shows("Remove Restrictions"));
+  notice.client.screen.click("Configure Settings", notice.draw);
+  notice.client.screen.frames(3, [&](toolkit::Context& ctx) { ui::settings_frame::draw(notice.client.app, ctx); });
+  CHECK(notice.client.screen.painted("Safety Setup"));
 }
 
 }

@@ -1,0 +1,60 @@
+#include "ui/server_settings/community/access_state.h"
+
+#include "base/text/characters.h"
+#include "discord/model/guild_features.h"
+
+namespace ui::server_settings {
+namespace {
+
+std::vector<std::string> without_blanks(const std::vector<std::string>& lines) {
+  std::vector<std::string> kept;
+  for (const std::string& line : lines)
+    if (const std::string_view words = text::trim(line); !words.empty()) kept.emplace_back(words);
+  return kept;
+}
+
+Result<std::vector<FormQuestion>, Caption> checked_questions(const std::vector<FormQuestion>& typed) {
+  std::vector<FormQuestion> asked;
+  for (FormQuestion question : typed) {
+    question.label = std::string(text::trim(question.label));
+    question.choices = without_blanks(question.choices);
+    if (question.label.empty()) continue;
+    if (question.field_type == form_field_type::MULTIPLE_CHOICE && question.choices.empty())
+      return std::unexpected(Caption("Give each multiple choice question at least one choice."));
+    asked.push_back(std::move(question));
+  }
+  if (asked.empty()) return std::unexpected(Caption("Add a non-server rules question to enable Apply to Join."));
+  return asked;
+}
+
+}
+
+AccessState read_access_state(const GuildSettings& guild, const ScreeningForm& form) {
+  const JoinMode mode = has_feature(guild, feature::MANUAL_APPROVAL) ? JoinMode::ApplyToJoin
+                        : has_feature(guild, feature::DISCOVERABLE)  ? JoinMode::Discoverable
+                                                                     : JoinMode::InviteOnly;
+  return {mode, has_feature(guild, feature::RULES_GATE), form};
+}
+
+Result<AccessSavePlan, Caption> plan_access_save(const GuildSettings& guild, const AccessState& before,
+                                                 const AccessState& edited) {
+  AccessSavePlan plan;
+  const bool discoverable = edited.join_mode == JoinMode::Discoverable;
+  if (discoverable != has_feature(guild, feature::DISCOVERABLE)) plan.discoverable = discoverable;
+
+  const std::vector<std::string> rules = without_blanks(edited.form.rules);
+  if (edited.join_mode == JoinMode::ApplyToJoin) {
+    auto questions = checked_questions(edited.form.questions);
+    if (!questions) return std::unexpected(questions.error());
+    return AccessSavePlan{plan.discoverable, ScreeningForm{rules, std::move(*questions)}, true};
+  }
+  if (edited.rules_required && rules.empty()) return std::unexpected(Caption("You need to add one or more rules."));
+  // Applications end by saving the form without its questions.
+  if (rules != without_blanks(before.form.rules) || edited.rules_required != before.rules_required ||
+      before.join_mode == JoinMode::ApplyToJoin)
+    plan.form = ScreeningForm{.rules = rules};
+  plan.form_enabled = edited.rules_required;
+  return plan;
+}
+
+}

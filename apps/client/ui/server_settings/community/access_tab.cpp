@@ -1,0 +1,125 @@
+#include "ui/server_settings/community/access_tab.h"
+
+#include "app/toasts.h"
+#include "discord/model/guild_features.h"
+#include "discord/routes/guild_settings.h"
+#include "discord/routes/screening.h"
+#include "ui/server_settings/community/join_application.h"
+#include "ui/server_settings/community/server_rules.h"
+#include "ui/server_settings/guild_record.h"
+#include "ui/server_settings/headings.h"
+#include "ui/server_settings/option_cards.h"
+#include "ui/server_settings/rights.h"
+#include "ui/settings_frame/draft.h"
+#include "ui/settings_frame/requests.h"
+#include "ui/widgets/label.h"
+#include "ui/widgets/load_placeholder.h"
+#include "ui/widgets/tooltips.h"
+
+namespace ui::server_settings {
+namespace {
+
+using settings_frame::state, settings_frame::target;
+
+struct Tab {
+  std::optional<ScreeningForm> form;  // none: not loaded yet
+  std::string new_rule;
+};
+
+// The service changes the guild's features with the form. We expect the same until it has told us.
+void form_saved(App& app, ScreeningForm form, bool is_enabled) {
+  const auto route = routes::guild_settings(target(app));
+  if (GuildSettings* guild = app::find_loaded(app, route)) {
+    set_feature(*guild, feature::RULES_GATE, is_enabled);
+    set_feature(*guild, feature::MANUAL_APPROVAL, is_enabled && !form.questions.empty());
+  }
+  app::reload(app, route);
+  state<Tab>(app).form = std::move(form);
+}
+
+void send_form(App& app, const AccessSavePlan& plan) {
+  if (!plan.form) return;
+  settings_frame::send(
+      app, routes::save_screening_form(target(app), *plan.form, plan.form_enabled),
+      "Couldn't save the join settings: {e}",
+      [is_enabled = plan.form_enabled](App& app, ScreeningForm form) { form_saved(app, std::move(form), is_enabled); });
+}
+
+void save_access(App& app, const AccessState& before, const AccessState& edited) {
+  const GuildSettings* guild = app::find_loaded(app, routes::guild_settings(target(app)));
+  if (!guild) return;
+  const auto plan = plan_access_save(*guild, before, edited);
+  if (!plan) return app::toast_error(app, plan.error());
+  if (!plan->discoverable && !plan->form) return settings_frame::discard_draft(app);
+  if (!plan->discoverable) return send_form(app, *plan);
+  change_guild_settings(
+      app, [&](GuildSettings& changed) { set_feature(changed, feature::DISCOVERABLE, *plan->discoverable); },
+      "Couldn't change how people join: {e}", [plan = *plan](App& app) { send_form(app, plan); });
+}
+
+void draw_join_mode(Ui& ui, AccessState& access, bool is_community) {
+  const auto draw_card = [&](JoinMode mode, const Option& option) {
+    const Response card = radio_card(ui, option, access.join_mode == mode);
+    if (card.clicked()) access.join_mode = mode;
+    return card;
+  };
+  subsection_title(ui, "How can people join your server?");
+  description(ui, "Keep your server private or open it up for more people to join.");
+  ui.space(12);
+  draw_card(JoinMode::InviteOnly, {"Invite Only", "People can join your server directly with an invite"});
+  const Response apply =
+      draw_card(JoinMode::ApplyToJoin, {"Apply to Join", "People must submit an application and be approved to join"});
+  if (apply.clicked() && access.form.questions.empty())
+    access.form.questions.push_back({.label = std::string(i18n::translate("Why do you want to join our server?"))});
+  const Response discover =
+      draw_card(JoinMode::Discoverable,
+                {"Discoverable", "Anyone can join your server directly through Server Discovery", is_community});
+  if (!is_community) tooltip(discover, "Only Community servers can be discoverable. Enable Community first.");
+}
+
+// False: the form is on its way or failed, and the notice was drawn.
+bool load_form(App& app, Ui& ui, std::optional<ScreeningForm>& form) {
+  constexpr int NEVER_HAD_ONE = 404;
+  if (form) return true;
+  const auto loaded = settings_frame::load(app, routes::screening_form(target(app)));
+  if (loaded.error && loaded.error->status == NEVER_HAD_ONE)
+    form.emplace();
+  else if (!not_loaded(ui, loaded))
+    form = *loaded;
+  return form.has_value();
+}
+
+void draw_access_tab(App& app, Ui& ui) {
+  Tab& tab = state<Tab>(app);
+  page_title(ui, "Access");
+  const auto guild = load_guild_settings(app);
+  if (not_loaded(ui, guild) || !load_form(app, ui, tab.form)) return;
+
+  AccessState& access = settings_frame::draft(app, read_access_state(*guild, *tab.form), save_access);
+  const bool is_saving =
+      is_changing_guild(app) || settings_frame::is_sending(app, routes::save_screening_form(target(app), {}, false));
+  ui.enabled_if(!is_saving, [&](Ui& ui) {
+    draw_join_mode(ui, access, has_feature(*guild, feature::COMMUNITY));
+    if (access.join_mode == JoinMode::ApplyToJoin) {
+      separator(ui);
+      draw_join_application(ui, access.form.questions);
+    }
+    separator(ui);
+    draw_server_rules(ui, access, tab.new_rule);
+  });
+}
+
+void leave_access_tab(App& app) {
+  state<Tab>(app) = {};
+  app::forget(app, routes::screening_form(target(app)));
+}
+
+}
+
+constexpr settings_frame::Page ACCESS_TAB{.key = "ACCESS",
+                                          .title = "Access",
+                                          .is_allowed = has_any<MANAGE_GUILD>,
+                                          .draw = draw_access_tab,
+                                          .left = leave_access_tab};
+
+}

@@ -1,0 +1,85 @@
+#include <doctest/doctest.h>
+
+#include "ui/server_settings/community/access_state.h"
+#include "ui/server_settings/owner_test.h"
+
+namespace {
+
+using namespace discord::testing;
+using namespace ui::server_settings;
+using json::list, json::object;
+
+constexpr char FORM[] = "/guilds/100/member-verification";
+constexpr std::string_view UNSAVED = "you have unsaved changes";
+
+TEST_CASE("access: a save that lacks something says what") {
+  using enum JoinMode;
+  const std::pair<AccessState, std::string_view> CASES[] = {
+      {{ApplyToJoin, false, {.rules = {"Be kind"}, .questions = {{.label = "  "}}}}, "Add a non-server rules question"},
+      {{ApplyToJoin, false, {.questions = {{"MULTIPLE_CHOICE", "Tea?", {" "}}}}}, "Give each multiple choice question"},
+      {{InviteOnly, true, {.rules = {" "}}}, "You need to add one or more rules."},
+  };
+  for (const auto& [edited, missing] : CASES)
+    CHECK(plan_access_save({}, {}, edited).error().shown().starts_with(missing));
+}
+
+TEST_CASE_FIXTURE(Owner,
+                  "access: a server without a form gets rules and an application, and loses the application again") {
+  open("ACCESS");
+  click("Apply to Join");
+  click("Enter a rule");
+  ana.type("  Wash up ");
+  ana.key(toolkit::Key::Enter);
+  ana.type("Dry up");
+  ana.key(toolkit::Key::Enter);
+  ana.click("Save Changes");
+
+  const json::Value terms = last_body("PATCH", FORM)["form_fields"].items()[0];
+  CHECK(terms["values"] == list({"Wash up", "Dry up"}));
+  CHECK(last_body("PATCH", FORM)["form_fields"].items()[1] ==
+        object({{"field_type", "TEXT_INPUT"}, {"label", "Why do you want to join our server?"}, {"required", true}}));
+  CHECK_FALSE(ana.shows(UNSAVED));
+  CHECK(ana.screen.find("Apply to Join")->value == "on");
+
+  click("Invite Only");
+  ana.click("Save Changes");
+  CHECK(last_body("PATCH", FORM) == object({{"form_fields", list({terms})}, {"enabled", true}}));
+  CHECK_FALSE(ana.shows(UNSAVED));
+}
+
+TEST_CASE_FIXTURE(Owner, "access: a question keeps what the editor doesn't show") {
+  const json::Value question =
+      object({{"field_type", "SKETCH"}, {"label", "Draw a pie"}, {"required", false}, {"description", "Any pie"}});
+  server.ask("ana", "PATCH", FORM, object({{"form_fields", list({question})}, {"enabled", true}}));
+  open("ACCESS");
+  click("Be civil and respectful");
+  click("Add a question");
+  ana.type("Tea? ");
+  ana.click("Save Changes");
+  CHECK(last_body("PATCH", FORM)["form_fields"].items().back()["label"] == "Tea?");
+  CHECK(last_body("PATCH", FORM)["form_fields"].items()[1] == question);
+}
+
+TEST_CASE_FIXTURE(Owner, "access: the form waits for the features, and a half-failed save keeps the edits") {
+  kitchen().set("features", list({"COMMUNITY"}));
+  open("ACCESS");
+  click("Discoverable");
+  click("Help keep things safe");
+
+  server.fault("/guilds/100", {.status = 403, .code = 50013});
+  ana.click("Save Changes");
+  CHECK(ana.shows("Couldn't change how people join"));
+  CHECK(last_body("PATCH", FORM).is_null());
+
+  server.fault(FORM, {.status = 403, .code = 50013});
+  ana.click("Save Changes");
+  CHECK(kitchen()["features"] == list({"COMMUNITY", "DISCOVERABLE"}));
+  CHECK(ana.shows("Couldn't save the join settings"));
+  CHECK(ana.shows(UNSAVED));
+
+  ana.click("Save Changes");
+  CHECK(server.ask("ana", "GET", FORM).body["form_fields"].items()[0]["values"] == list({"Help keep things safe"}));
+  CHECK_FALSE(ana.shows(UNSAVED));
+}
+
+}

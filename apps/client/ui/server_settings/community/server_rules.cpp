@@ -1,0 +1,100 @@
+#include "ui/server_settings/community/server_rules.h"
+
+#include <algorithm>
+
+#include "base/text/characters.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "ui/server_settings/headings.h"
+#include "ui/widgets/buttons.h"
+#include "ui/widgets/emoji_text.h"
+#include "ui/widgets/icons.h"
+#include "ui/widgets/label.h"
+#include "ui/widgets/setting_rows.h"
+#include "ui/widgets/text_fields.h"
+#include "ui/widgets/tooltips.h"
+
+namespace ui::server_settings {
+namespace {
+
+constexpr size_t MOST_RULES = 16, LONGEST_RULE = 300;
+constexpr Vec2 NUMBER_CELL{24, 36};
+
+constexpr const char* EXAMPLE_RULES[] = {"Be civil and respectful", "No spam or self-promotion",
+                                         "No age-restricted or obscene content", "Help keep things safe"};
+
+void draw_heading(Ui& ui, AccessState& access) {
+  constexpr const char* EXPLANATION = "Members must agree to rules before they can chat or interact in the server.";
+  // An application always holds the rules.
+  if (access.join_mode != JoinMode::ApplyToJoin)
+    return void(toggle_row(ui, "Server Rules", access.rules_required, EXPLANATION));
+  subsection_title(ui, "Server Rules");
+  description(ui, EXPLANATION);
+  ui.space(12);
+}
+
+// True: the rule is to be removed.
+bool draw_rule_row(Ui& ui, size_t place, std::string& rule) {
+  bool is_removed = false;
+  ui.row([&](Ui& ui) {
+    ui.painter().text(ui.allocate(NUMBER_CELL).rect.center(), CENTER, std::to_string(place + 1), fonts::bold(15),
+                      palette::current().header_primary);
+    text_field(ui, {.text = rule,
+                    .id = Id::of("server_rule", place),
+                    .hint = "Enter a rule",
+                    .limit = LONGEST_RULE,
+                    .width = ui.available_width() - 38});
+    is_removed = icon_button(ui, icons::CLOSE, {.tooltip = "Remove"}).clicked();
+  });
+  return is_removed;
+}
+
+void draw_new_rule_row(Ui& ui, std::string& typed, std::vector<std::string>& rules) {
+  const Caption add = "Add a rule";
+  const float button_room = std::max(128.f, caption_size(ui.painter(), add.shown(), fonts::bold(14)).x + 48);
+  ui.row([&](Ui& ui) {
+    ui.allocate(NUMBER_CELL);
+    const FieldAnswer field = text_field(ui, {.text = typed,
+                                              .id = Id::of("new_server_rule"),
+                                              .hint = "Enter a rule",
+                                              .limit = LONGEST_RULE,
+                                              .width = ui.available_width() - button_room});
+    const bool is_clicked = button(ui, add,
+                                   {.kind = ButtonKind::Neutral,
+                                    .enabled = !text::trim(typed).empty(),
+                                    .min_size = {ui.available_width(), 36}})
+                                .clicked();
+    if ((!is_clicked && !field.submitted) || text::trim(typed).empty()) return;
+    rules.emplace_back(text::trim(typed));
+    typed.clear();
+    field.response.request_focus();
+  });
+}
+
+void draw_example_rules(Ui& ui, std::vector<std::string>& rules) {
+  ui.space(16);
+  field_label(ui, "EXAMPLE RULES");
+  ui.wrapping_row([&](Ui& ui) {
+    ui.spacing() = {8, 8};
+    for (const char* example : EXAMPLE_RULES)
+      if (tooltip(button(ui, example, {.kind = ButtonKind::Neutral}), "Add this rule").clicked())
+        rules.emplace_back(i18n::translate(example));
+  });
+}
+
+}
+
+void draw_server_rules(Ui& ui, AccessState& access, std::string& new_rule) {
+  std::vector<std::string>& rules = access.form.rules;
+  draw_heading(ui, access);
+  std::optional<size_t> removed;
+  for (size_t i = 0; i < rules.size(); ++i) {
+    if (draw_rule_row(ui, i, rules[i])) removed = i;
+    ui.space(6);
+  }
+  if (removed) rules.erase(rules.begin() + ptrdiff_t(*removed));
+  if (rules.size() < MOST_RULES) draw_new_rule_row(ui, new_rule, rules);
+  if (rules.empty()) draw_example_rules(ui, rules);
+}
+
+}

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "discord/model/audit_log.h"
+#include "store/store.h"
+#include "ui/widgets/names.h"
+
+// What the audit log's entries say, in words.
+namespace ui::server_settings {
+
+struct AuditSegment {
+  std::string text;
+  bool bold = false;
+};
+
+// An entry, with all that knows the names in it.
+struct AuditScene {
+  const store::Store& store;
+  Snowflake guild;
+  const AuditLog& log;
+  const AuditLogEntry& entry;
+};
+
+std::string audit_actor_name(const AuditScene&);
+std::vector<AuditSegment> format_audit_entry(const AuditScene&);  // "ana", " banned ", "mallory"
+
+std::string audit_value_text(const json::Value&);
+std::string audit_change_text(const AuditChange&);  // "Name: old → new"
+
+}

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "store/store.h"
+#include "ui/server_settings/safety/automod_form.h"
+
+namespace ui::server_settings {
+
+// The editor of an AutoMod rule, without its buttons.
+void draw_rule_fields(Ui&, const store::Store&, Snowflake guild, AutoModRuleForm&);
+
+}

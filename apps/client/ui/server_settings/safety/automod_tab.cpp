@@ -1,0 +1,218 @@
+#include "ui/server_settings/safety/automod_tab.h"
+
+#include <algorithm>
+
+#include <fmt/ranges.h>
+
+#include "app/toasts.h"
+#include "discord/routes/automod.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "ui/server_settings/guild_record.h"
+#include "ui/server_settings/rights.h"
+#include "ui/server_settings/safety/automod_fields.h"
+#include "ui/server_settings/safety/safety_sections.h"
+#include "ui/settings_frame/requests.h"
+#include "ui/widgets/buttons.h"
+#include "ui/widgets/label.h"
+#include "ui/widgets/load_placeholder.h"
+
+namespace ui::server_settings {
+namespace {
+
+using namespace automod_trigger;
+using settings_frame::state, settings_frame::target;
+using Rules = std::vector<const AutoModRule*>;
+
+constexpr size_t MOST_CUSTOM_RULES = 6;
+
+struct Card {
+  uint8_t trigger;
+  const char *title, *text;
+};
+constexpr Card AUTOMOD_CARDS[] = {
+    {MENTION_SPAM, "Block Mention Spam", "Block messages with an excessive # of role and user mentions"},
+    {SPAM, "Block Suspected Spam Content",
+     "Monitor messages, Forum posts and threads for potentially spammy content or activity. (Support for English "
+     "only)"},
+    {FLAGGED_WORDS, "Block Commonly Flagged Words",
+     "Flag messages that contain profanity and more. (Support for English only)"},
+    {CUSTOM_WORDS, "Block Custom Words", "Create your own filter to block specific language from your server."},
+};
+
+struct Editor {
+  std::optional<AutoModRuleForm> form;  // none: closed
+  bool asks_to_delete = false;
+};
+
+bool is_editing(App& app, std::optional<Snowflake> rule, uint8_t trigger) {
+  const auto& form = state<Editor>(app).form;
+  return form && form->rule.id == rule && form->rule.trigger == trigger;
+}
+
+// By the time of an answer the editor may hold another rule.
+void close_editor_of(App& app, std::optional<Snowflake> rule, uint8_t trigger) {
+  if (is_editing(app, rule, trigger)) state<Editor>(app) = {};
+}
+
+void save_rule(App& app, const AutoModRuleForm& form) {
+  const auto rule = checked_rule(form);
+  if (!rule) return app::toast(app, rule.error());
+  settings_frame::send(app, routes::save_automod_rule(target(app), *rule), "Couldn't save the rule: {e}",
+                       [id = rule->id, trigger = rule->trigger](App& app, AutoModRule saved) {
+                         close_editor_of(app, id, trigger);
+                         auto* rules = app::find_loaded(app, routes::automod_rules(target(app)));
+                         if (!rules) return;
+                         const auto old = std::ranges::find(*rules, saved.id, &AutoModRule::id);
+                         (old == rules->end() ? rules->emplace_back() : *old) = std::move(saved);
+                       });
+}
+
+void delete_rule(App& app, Snowflake id, uint8_t trigger) {
+  settings_frame::send(app, routes::delete_automod_rule(target(app), id), "Couldn't delete the rule: {e}",
+                       [=](App& app) {
+                         close_editor_of(app, id, trigger);
+                         if (auto* rules = app::find_loaded(app, routes::automod_rules(target(app))))
+                           std::erase_if(*rules, [id](const AutoModRule& rule) { return rule.id == id; });
+                       });
+}
+
+bool is_busy(App& app, std::optional<Snowflake> rule) {
+  return settings_frame::is_sending(app, routes::save_automod_rule(target(app), {.id = rule})) ||
+         (rule && settings_frame::is_sending(app, routes::delete_automod_rule(target(app), *rule)));
+}
+
+void draw_delete_controls(App& app, Ui& ui, Editor& editor, bool busy) {
+  const Colour ink = palette::current().text_normal;
+  const ButtonLook look{.kind = ButtonKind::Danger, .enabled = !busy};
+  if (!editor.asks_to_delete) return void(editor.asks_to_delete = button(ui, "Delete Rule", look).clicked());
+  label(ui, "Delete this rule?", fonts::plain(14), ink);
+  if (button(ui, "Delete", look).clicked()) delete_rule(app, *editor.form->rule.id, editor.form->rule.trigger);
+  if (text_link(ui, "Keep", ink).clicked()) editor.asks_to_delete = false;
+}
+
+void draw_editor(App& app, Ui& ui) {
+  Editor& editor = state<Editor>(app);
+  const std::optional<Snowflake> id = editor.form->rule.id;
+  const bool busy = is_busy(app, id);
+  ui.scope(Id::of("automod_editor", id.value_or(Snowflake{}).value), [&](Ui& ui) {
+    draw_rule_fields(ui, app.store(), target(app), *editor.form);
+    ui.row([&](Ui& ui) {
+      ui.spacing().x = 8;
+      if (id) ui.scope([&](Ui& ui) { draw_delete_controls(app, ui, editor, busy); });
+      ui.with_layout(Layout::row_from_right(), [&](Ui& ui) {
+        if (button(ui, busy ? "Saving…" : "Save", {.enabled = !busy}).clicked()) save_rule(app, *editor.form);
+        if (text_link(ui, "Cancel", palette::current().text_normal).clicked() && !busy)
+          app.later([](App& app) { state<Editor>(app) = {}; });
+      });
+    });
+  });
+}
+
+// The words take what room the control at their right leaves.
+void draw_split_row(Ui& ui, Body words, Body control) {
+  constexpr float CONTROL_ROOM = 110;
+  ui.row([&](Ui& ui) {
+    ui.column([&](Ui& ui) {
+      ui.set_width(std::max(ui.available_width() - CONTROL_ROOM, 120.f));
+      words(ui);
+    });
+    ui.with_layout(Layout::row_from_right(), control);
+  });
+}
+
+void draw_card_button(Ui& ui, Editor& editor, const Card& card, const Rules& rules) {
+  if (card.trigger == CUSTOM_WORDS) {
+    if (!button(ui, "Create", {.enabled = !editor.form && rules.size() < MOST_CUSTOM_RULES}).clicked()) return;
+    editor.form =
+        new_rule_form(rules.empty() ? card.title : fmt::format("{} {}", card.title, rules.size() + 1), card.trigger);
+  } else if (rules.empty()) {
+    if (button(ui, "Set Up", {.enabled = !editor.form}).clicked())
+      editor.form = new_rule_form(card.title, card.trigger);
+  } else if (button(ui, "Edit", {.kind = ButtonKind::Neutral, .enabled = !editor.form}).clicked()) {
+    editor.form = rule_form(*rules.front());
+  }
+}
+
+std::string rule_summary(const AutoModRule& rule) {
+  std::vector<std::string_view> parts;
+  if (!rule.enabled) parts.push_back(i18n::translate("Disabled"));
+  for (const AutoModAction& action : rule.actions) {
+    if (action.type == automod_action::BLOCK_MESSAGE) parts.push_back(i18n::translate("Block message"));
+    if (action.type == automod_action::SEND_ALERT) parts.push_back(i18n::translate("Send alert"));
+    if (action.type == automod_action::TIME_OUT) parts.push_back(i18n::translate("Time out member"));
+  }
+  return fmt::to_string(fmt::join(parts, " · "));
+}
+
+// Only rules of custom words have names of their own; of any other kind there is one, which the card's button opens.
+void draw_rule_row(Ui& ui, Editor& editor, const AutoModRule& rule, bool is_open) {
+  const palette::Palette& colours = palette::current();
+  const bool is_custom = rule.trigger == CUSTOM_WORDS;
+  const auto words = [&](Ui& ui) {
+    if (is_custom) label(ui, rule.name, fonts::bold(14), colours.header_primary);
+    label(ui, rule_summary(rule), fonts::plain(13), colours.text_muted);
+  };
+  draw_split_row(ui, words, [&](Ui& ui) {
+    if (!is_custom || is_open) return;
+    ui.enabled_if(!editor.form, [&](Ui& ui) {
+      if (text_link(ui, "Edit", colours.text_link).clicked()) editor.form = rule_form(rule);
+    });
+  });
+}
+
+void draw_card(App& app, Ui& ui, const Card& card, const Rules& rules) {
+  Editor& editor = state<Editor>(app);
+  const auto words = [&](Ui& ui) {
+    label(ui, card.title, fonts::bold(16), palette::current().header_primary);
+    ui.space(4);
+    description(ui, card.text);
+  };
+  draw_split_row(ui, words, [&](Ui& ui) { draw_card_button(ui, editor, card, rules); });
+  bool has_editor = editor.form && editor.form->rule.trigger == card.trigger;
+  for (const AutoModRule* rule : rules) {
+    const bool is_open = rule->id && is_editing(app, rule->id, card.trigger);
+    ui.space(12);
+    draw_rule_row(ui, editor, *rule, is_open);
+    if (is_open && std::exchange(has_editor, false)) draw_editor(app, ui);
+  }
+  if (has_editor) draw_editor(app, ui);  // of a new rule, or of one that somebody else has deleted
+}
+
+void draw_cards(App& app, Ui& ui, const std::vector<AutoModRule>& all) {
+  const Frame frame{
+      .inner = Margin::same(16), .corners = CornerRadii::same(8), .fill = palette::current().bg_secondary};
+  for (const Card& card : AUTOMOD_CARDS) {
+    Rules rules;
+    for (const AutoModRule& rule : all)
+      if (rule.trigger == card.trigger) rules.push_back(&rule);
+    frame.show(ui, [&](Ui& ui) { draw_card(app, ui, card, rules); });
+    ui.space(12);
+  }
+}
+
+void draw_automod_tab(App& app, Ui& ui) {
+  page_title(ui, "AutoMod");
+  description(ui, "Give your mods a break while keeping your server safe! Set up filters to moderate content and "
+                  "automate a custom response when they're found and AutoMod will make it happen.");
+  ui.space(20);
+  if (const auto rules = settings_frame::load(app, routes::automod_rules(target(app))); !not_loaded(ui, rules))
+    draw_cards(app, ui, *rules);
+  separator(ui);
+  if (const auto guild = load_guild_settings(app); !not_loaded(ui, guild)) draw_content_filter_section(app, ui, *guild);
+}
+
+void leave_automod_tab(App& app) {
+  state<Editor>(app) = {};
+  app::forget(app, routes::automod_rules(target(app)));
+}
+
+}
+
+constexpr settings_frame::Page AUTOMOD_TAB{.key = "GUILD_AUTOMOD",
+                                           .title = "AutoMod",
+                                           .is_allowed = has_any<MANAGE_GUILD>,
+                                           .draw = draw_automod_tab,
+                                           .left = leave_automod_tab};
+
+}

@@ -1,0 +1,100 @@
+#include <doctest/doctest.h>
+
+#include "base/json/reader.h"
+#include "discord/routes/automod.h"
+#include "ui/server_settings/owner_test.h"
+#include "ui/server_settings/safety/automod_form.h"
+
+namespace {
+
+using namespace discord::testing;
+using namespace ui::server_settings;
+using namespace discord::model::automod_trigger;
+using json::list, json::object;
+
+constexpr std::string_view RULES = "/guilds/100/auto-moderation/rules";
+
+TEST_CASE("automod: a form that lacks something says what") {
+  struct Case {
+    uint8_t trigger;
+    void (*edit)(AutoModRuleForm&);
+    std::string_view missing;
+  };
+  constexpr Case CASES[] = {
+      {CUSTOM_WORDS, [](AutoModRuleForm& form) { form.keywords = " , ,", form.patterns = "\r\n"; },
+       "Add at least one word"},
+      {CUSTOM_WORDS, [](AutoModRuleForm& form) { form.patterns = "x"; }, ""},
+      {FLAGGED_WORDS, [](AutoModRuleForm& form) { form.sends_alert = true; }, "Pick at least one list"},
+      {MENTION_SPAM, [](AutoModRuleForm& form) { form.mention_limit = "0"; }, "The mention limit"},
+      {MENTION_SPAM, [](AutoModRuleForm& form) { form.mention_limit = "51"; }, "The mention limit"},
+      {MENTION_SPAM, [](AutoModRuleForm& form) { form.mention_limit = "50"; }, ""},
+      {SPAM, [](AutoModRuleForm& form) { form.sends_alert = true; }, "Pick a channel"},
+      {SPAM, [](AutoModRuleForm& form) { form.blocks_message = false, form.times_out = true; },
+       "Pick at least one response"},
+  };
+  for (const auto& [trigger, edit, missing] : CASES) {
+    AutoModRuleForm form = new_rule_form("Rule", trigger);
+    edit(form);
+    const auto rule = checked_rule(form);
+    CAPTURE(missing);
+    CHECK(rule.has_value() == missing.empty());
+    if (!rule) CHECK(rule.error().shown().starts_with(missing));
+  }
+}
+
+TEST_CASE("automod: saving an untouched rule keeps what the form can't show") {
+  json::Value record =
+      *json::parse(R"({"id": "7", "name": "Bot's", "event_type": 1, "trigger_type": 1, "enabled": false,
+    "trigger_metadata": {"keyword_filter": ["well, well"], "regex_patterns": [" a+ "], "allow_list": []},
+    "actions": [{"type": 3, "metadata": {"duration_seconds": 77}}, {"type": 4, "metadata": {"new": true}}],
+    "exempt_roles": ["8"], "exempt_channels": ["9"]})");
+  const auto route =
+      discord::routes::save_automod_rule(KITCHEN, *checked_rule(rule_form(*record.as<ui::AutoModRule>())));
+
+  CHECK(route.path == std::string(RULES) + "/7");
+  for (const char* key : {"id", "trigger_type"}) record.remove(key);
+  CHECK(to_text(*route.body) == to_text(record));
+}
+
+TEST_CASE_FIXTURE(Owner, "automod: a new rule outlives a refusal, is listed and stands in the audit log") {
+  open("GUILD_AUTOMOD");
+  click("Create");
+  click("BLOCK WORDS");
+  ana.type("ketchup, , *brine* ");
+  click("Add a role");
+  pick("Cooks");
+  server.fault(std::string(RULES), {.status = 403, .code = 50013});
+  click("Save");
+  CHECK(ana.shows("Couldn't save the rule"));
+
+  click("Save");
+  const json::Value body = last_body("POST", RULES);
+  CHECK(body["trigger_metadata"]["keyword_filter"] == list({"ketchup", "*brine*"}));
+  CHECK(body["actions"] == list({object({{"type", 1}, {"metadata", object({})}})}));
+  CHECK(body["exempt_roles"] == list({COOKS}));
+  CHECK_FALSE(ana.screen.find("Save"));
+  CHECK(ana.shows("Block Custom Words 2"));
+
+  ana.click("Audit Log");
+  CHECK(ana.shows("ana created the AutoMod rule Block Custom Words 2"));
+}
+
+TEST_CASE_FIXTURE(Owner, "automod: a rule is changed in place, and deleted after a question") {
+  open("GUILD_AUTOMOD");
+  click("Edit");
+  click("Enabled");
+  click("Remove Moderators");
+  click("Save");
+  reach("Edit");
+  CHECK(ana.shows("Disabled · Block message · Send alert"));
+  CHECK(server.ask("ana", "GET", std::string(RULES)).body.items()[0]["exempt_roles"] == list());
+
+  click("Edit");
+  click("Delete Rule");
+  click("Delete");
+  reach("Create");
+  CHECK_FALSE(ana.shows("Table manners"));
+  CHECK(server.ask("ana", "GET", std::string(RULES)).body == list());
+}
+
+}

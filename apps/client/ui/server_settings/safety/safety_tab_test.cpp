@@ -1,0 +1,60 @@
+#include <doctest/doctest.h>
+
+#include "ui/server_settings/owner_test.h"
+
+namespace {
+
+using namespace discord::testing;
+using json::list, json::object;
+using ui::server_settings::Owner;
+
+TEST_CASE_FIXTURE(Owner, "safety: each choice is sent at once, and alone") {
+  open("MODERATION");
+  click("High");
+  CHECK(last_body("PATCH", "/guilds/100") == object({{"verification_level", 3}}));
+  CHECK(ana.screen.find("High")->value == "on");
+
+  click("Filter messages from all members");
+  CHECK(last_body("PATCH", "/guilds/100") == object({{"explicit_content_filter", 2}}));
+}
+
+TEST_CASE_FIXTURE(Owner, "safety: a community keeps a verification level, and a refusal keeps the choice") {
+  kitchen() = merged(kitchen(), object({{"features", list({"COMMUNITY"})}, {"verification_level", 1}}));
+  open("MODERATION");
+  click("None");
+  CHECK(last_body("PATCH", "/guilds/100").is_null());
+
+  server.fault("/guilds/100", {.status = 403, .code = 50013});
+  click("Medium");
+  CHECK(ana.shows("Couldn't save the server settings"));
+  CHECK(ana.screen.find("Low")->value == "on");
+}
+
+TEST_CASE_FIXTURE(Owner, "safety: alerts need a channel, and choosing one turns them on") {
+  open("MODERATION");
+  click("Activity Alerts");
+  CHECK(last_body("PATCH", "/guilds/100").is_null());
+
+  click("Select a channel");
+  pick("pantry");
+  CHECK(last_body("PATCH", "/guilds/100") ==
+        object({{"safety_alerts_channel_id", PANTRY}, {"features", list({"NON_COMMUNITY_RAID_ALERTS"})}}));
+
+  click("Activity Alerts");
+  CHECK(kitchen()["features"] == list());
+}
+
+TEST_CASE_FIXTURE(Owner, "safety: the two-factor switch tells when the service wants a code") {
+  constexpr const char* SWITCH = "Require 2FA for moderator actions";
+  open("MODERATION");
+  server.fault("/guilds/100/mfa", {.status = 403, .code = 60003});
+  click(SWITCH);
+  CHECK(ana.shows("Discord wants your two-factor code"));
+  CHECK(ana.screen.find(SWITCH)->value == "off");
+
+  click(SWITCH);
+  CHECK(kitchen()["mfa_level"] == 1);
+  CHECK(ana.screen.find(SWITCH)->value == "on");
+}
+
+}

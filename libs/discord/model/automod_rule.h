@@ -1,0 +1,49 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "base/json/value.h"
+#include "discord/model/snowflake.h"
+
+namespace discord::model {
+
+namespace automod_trigger {
+inline constexpr uint8_t CUSTOM_WORDS = 1, SPAM = 3, FLAGGED_WORDS = 4, MENTION_SPAM = 5;
+}
+
+namespace automod_action {
+inline constexpr uint8_t BLOCK_MESSAGE = 1, SEND_ALERT = 2, TIME_OUT = 3;
+}
+
+// What AutoMod does about a message. Which member counts depends on the type.
+struct AutoModAction {
+  uint8_t type = 0;
+  std::string custom_message{};
+  std::optional<Snowflake> alert_channel{};
+  uint32_t timeout_seconds = 60;
+  json::Value other_metadata{};  // of a type that we don't know; it goes back as it came
+};
+
+struct AutoModRule {
+  std::optional<Snowflake> id{};  // none: not created yet
+  std::string name{};
+  uint8_t trigger = 0;
+  bool enabled = true;
+
+  // Which of these count depends on the trigger.
+  std::vector<std::string> keywords{}, patterns{}, allow_list{};
+  std::vector<uint8_t> presets{};  // the service's lists of words
+  uint32_t mention_limit = 20;
+  bool protects_from_mention_raids = false;
+
+  std::vector<AutoModAction> actions{};
+  std::vector<Snowflake> exempt_roles{}, exempt_channels{};
+};
+
+bool read(json::Reader&, AutoModAction&);
+bool read(json::Reader&, AutoModRule&);
+
+}

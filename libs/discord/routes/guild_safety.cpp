@@ -1,0 +1,32 @@
+#include "discord/routes/guild_safety.h"
+
+#include <algorithm>
+
+#include "discord/model/guild_features.h"
+#include "discord/model/type_numbers.h"
+#include "discord/routes/building.h"
+
+namespace discord::routes {
+
+Route<Value> set_mfa_level(Snowflake guild, uint8_t level) {
+  return {Post, path("/guilds/{}/mfa", guild), object({{"level", level}})};
+}
+
+Route<Value> enable_community(Snowflake guild, const GuildSettings& now, const CommunityBasics& basics) {
+  GuildSettings community = now;
+  set_feature(community, feature::COMMUNITY, true);
+  Value body = object({{"features", community.features},
+                       {"rules_channel_id", basics.rules_channel},
+                       {"public_updates_channel_id", basics.updates_channel},
+                       {"verification_level", std::max(now.verification_level, VERIFIED_EMAIL_LEVEL)},
+                       {"explicit_content_filter", FILTER_ALL_MEMBERS}});
+  if (basics.notifies_only_of_mentions) body.set("default_message_notifications", notification_level::ONLY_MENTIONS);
+  return {Patch, path("/guilds/{}", guild), std::move(body)};
+}
+
+Route<> set_everyone_permissions(Snowflake guild, Permissions permissions) {
+  return {Patch, path("/guilds/{}/roles/{}", guild, guild),
+          object({{"permissions", std::to_string(permissions.bits)}})};
+}
+
+}
