@@ -17,8 +17,6 @@ using Paths = std::vector<std::filesystem::path>;
 void choose_files(App&, const i18n::Caption& title, std::function<void(App&, const Paths&)> chosen,
                   const file_dialog::Wanted& = {});
 
-void take_chosen_files(App&, toolkit::Context&);  // a frame step
-
 // For tests: while it holds files, they are the answer and no dialog opens.
 struct PresetFileChoice {
   Paths files;

@@ -140,8 +140,9 @@ void entered_channel(App& app, VoiceCall& call, Snowflake channel, const std::op
   if (std::exchange(call.channel, channel) != channel) {
     if (call.connected || call.dismissal) play_call_cue(app, SoundCue::UserMoved);
     golive::stop_all_streams(app);
-    send_command(app.link(), commands::FollowVoiceMove{channel});
   }
+  const store::VoiceFlags flags = store::voice_state_flags(app.store(), channel, app.store()->me->id);
+  send_command(app.link(), commands::FollowVoiceState{channel, flags.server_muted, flags.server_deafened});
   if (session_id && !std::exchange(call.session_id, session_id))
     log::info(LOG, "voice: own voice state after {} ms", ms_since_join(call));
   try_to_connect(app, call);

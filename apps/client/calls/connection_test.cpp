@@ -71,6 +71,14 @@ TEST_CASE("call: unmuting undeafens, and who is deafened is muted") {
   CHECK_FALSE(me.sent<commands::SetMuteDeaf>().self_deaf);
 }
 
+TEST_CASE("call: a moderator's mute reaches the engine, and leaves the user's own choice alone") {
+  Caller me;
+  me.connect();
+  me.hear_state(ME, HANGOUT, object({{"mute", true}}));
+  CHECK(me.sent<commands::FollowVoiceState>().server_muted);
+  CHECK_FALSE(me.app.state<prefs::SelfVoice>().self_mute);
+}
+
 TEST_CASE("call: the echo of leaving one call doesn't end the next") {
   Caller me;
   me.connect();
@@ -152,7 +160,7 @@ TEST_CASE("call: when the voice server sends us away, the gateway tells what tha
     me.hear_state(ME, Snowflake{99});
     me.hear_server();
     me.frame();
-    CHECK(me.sent<commands::FollowVoiceMove>().channel == Snowflake{99});
+    CHECK(me.sent<commands::FollowVoiceState>().channel == Snowflake{99});
     CHECK(me.sent<commands::StartVoiceCall>().channel == Snowflake{99});
     CHECK(me.toasts() == "");
   }

@@ -79,7 +79,7 @@ constexpr CommandHandler COMMAND_HANDLERS[] = {
     ignored<commands::FetchGameCovers>,
     ignored<commands::RequestGuildMembers>,
     ignored<commands::RequestSoundboardSounds>,
-    ignored<commands::FollowVoiceMove>,
+    ignored<commands::FollowVoiceState>,
     ignored<commands::StartVoiceCall>,
     ignored<commands::StopVoiceCall>,
     ignored<commands::SetMuteDeaf>,

@@ -2,7 +2,6 @@
 #include "main/frame_steps.h"
 
 #include "app/account/session.h"
-#include "app/file_choice.h"
 #include "app/frame.h"
 #include "app/mailbox.h"
 #include "app/messages/picture_copy.h"
@@ -45,7 +44,6 @@ constexpr FrameStep FRAME_STEPS[] = {
     app::load_open_channel,
     ui::message_requests::load_open_request,
     app::finish_picture_copies,
-    app::take_chosen_files,
     app::open_mail,
     voice_call::update_call,
     voice_call::keep_last_call,

@@ -27,8 +27,16 @@ void tell_voice_state(NetworkSide& side) {
   if (side.voice.state) side.session->gateway.send(voice_state_payload(*side.voice.state, side.voice.has_camera));
 }
 
+// Who is shown as muted sends nothing, whether or not the server would pass it on.
+voice::CallSettings call_settings(const VoiceSide& voice) {
+  voice::CallSettings settings = voice.settings;
+  settings.self_mute |= voice.server_muted;
+  settings.self_deaf |= voice.server_deafened;
+  return settings;
+}
+
 void apply_settings(VoiceSide& voice) {
-  if (voice.call) voice.call->apply(voice.settings);
+  if (voice.call) voice.call->apply(call_settings(voice));
 }
 
 void silence(VoiceSide& voice, bool self_mute, bool self_deaf) {
@@ -96,8 +104,11 @@ void update_voice_state(NetworkSide& side, commands::UpdateVoiceState&& state) {
   side.voice.state = state.channel ? std::optional(state) : std::nullopt;
 }
 
-void follow_voice_move(NetworkSide& side, commands::FollowVoiceMove&& moved) {
-  if (side.voice.state) side.voice.state->channel = moved.channel;
+void follow_voice_state(NetworkSide& side, commands::FollowVoiceState&& told) {
+  if (side.voice.state) side.voice.state->channel = told.channel;
+  side.voice.server_muted = told.server_muted;
+  side.voice.server_deafened = told.server_deafened;
+  apply_settings(side.voice);
 }
 
 void start_voice_call(NetworkSide& side, commands::StartVoiceCall&& start) {
@@ -110,7 +121,7 @@ void start_voice_call(NetworkSide& side, commands::StartVoiceCall&& start) {
   auto& call = side.voice.call;
   if (!call) {
     side.voice.redraw = std::move(start.redraw);
-    call = (*engine)->make_call(side.voice.settings, side.voice.redraw);
+    call = (*engine)->make_call(call_settings(side.voice), side.voice.redraw);
     side.session->events.send(events::CallMedia{call->remote_video()});
   }
   call->connect(

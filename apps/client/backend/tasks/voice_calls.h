@@ -15,6 +15,7 @@ struct NetworkSide;
 struct VoiceSide {
   std::optional<commands::UpdateVoiceState> state;  // while the account is in a call from here
   voice::CallSettings settings;                     // kept from call to call
+  bool server_muted = false, server_deafened = false;
   std::unique_ptr<voice::VoiceCall> call;
   voice::Redraw redraw;
   bool has_camera = false;
@@ -22,7 +23,7 @@ struct VoiceSide {
 };
 
 void update_voice_state(NetworkSide&, commands::UpdateVoiceState&&);
-void follow_voice_move(NetworkSide&, commands::FollowVoiceMove&&);
+void follow_voice_state(NetworkSide&, commands::FollowVoiceState&&);
 void start_voice_call(NetworkSide&, commands::StartVoiceCall&&);
 void stop_voice_call(NetworkSide&, commands::StopVoiceCall&&);
 

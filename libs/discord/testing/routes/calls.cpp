@@ -41,6 +41,10 @@ Answer stop_ringing(Call& call) {
   return done();
 }
 
+Answer stream_preview(Call& call) {
+  return ok(json::object({{"url", fmt::format("{}/cdn/streams/{}.png", call.world.address, call.parts[0])}}));
+}
+
 bool may_join(World& world, const Channel& channel, Snowflake person) {
   const Permissions mine = permissions_in(world, channel, person);
   if (channel.guild && !is_voice(model::ChannelType(channel.record["type"].whole().value_or(0)))) return false;
@@ -82,6 +86,7 @@ constexpr Route ROUTES[] = {
     {"GET", "/channels/:/call", is_ringable},
     {"POST", "/channels/:/call/ring", ring},
     {"POST", "/channels/:/call/stop-ringing", stop_ringing},
+    {"GET", "/streams/:/preview", stream_preview},
 };
 // clang-format on
 
