@@ -4,13 +4,34 @@
 
 #include <doctest/doctest.h>
 
+namespace {
+
+std::filesystem::path settings;
+
+// What one test case saved, such as frequent emoji, doesn't reach the next.
+struct FreshSettings : doctest::ConsoleReporter {
+  explicit FreshSettings(const doctest::ContextOptions& options) : ConsoleReporter(options) {}
+
+  void test_case_start(const doctest::TestCaseData& test) override {
+    std::error_code ignored;
+    std::filesystem::remove_all(settings, ignored);
+    ConsoleReporter::test_case_start(test);
+  }
+};
+REGISTER_REPORTER("fresh_settings", 1, FreshSettings);
+
+}
+
 // With a home of its own: what a test saves never reaches the files of the user who runs it.
 int main(int argc, char** argv) {
   char home[] = "/tmp/talverno-tests-XXXXXX";
   if (!mkdtemp(home)) return 1;
   setenv("HOME", home, 1);
   for (const char* folder : {"XDG_CONFIG_HOME", "XDG_CACHE_HOME", "XDG_DATA_HOME"}) unsetenv(folder);
-  const int code = doctest::Context(argc, argv).run();
+  settings = std::filesystem::path(home) / ".config";
+  doctest::Context tests(argc, argv);
+  tests.setOption("reporters", "fresh_settings");
+  const int code = tests.run();
   std::error_code ignored;
   std::filesystem::remove_all(home, ignored);
   return code;
