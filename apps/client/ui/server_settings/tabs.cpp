@@ -33,8 +33,8 @@ constexpr settings_frame::Entry TABS[] = {
     BANS_TAB,
     AUTOMOD_TAB,
     "COMMUNITY",
-    TEMPLATE_TAB,
     COMMUNITY_TAB,
+    TEMPLATE_TAB,
 };
 
 std::span<const settings_frame::Entry> tabs() { return TABS; }

@@ -1,13 +1,14 @@
 #include <doctest/doctest.h>
 
+#include "testing/server_settings.h"
 #include "ui/server_settings/community/access_state.h"
-#include "ui/server_settings/owner_test.h"
 
 namespace {
 
 using namespace discord::testing;
 using namespace ui::server_settings;
 using json::list, json::object;
+using Owner = ::testing::ServerSettingsTab;
 
 constexpr char FORM[] = "/guilds/100/member-verification";
 constexpr std::string_view UNSAVED = "you have unsaved changes";

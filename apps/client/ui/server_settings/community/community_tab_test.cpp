@@ -1,15 +1,16 @@
 #include <doctest/doctest.h>
 
 #include "discord/testing/edits.h"
-#include "ui/server_settings/owner_test.h"
+#include "testing/server_settings.h"
 
 namespace {
 
 using namespace discord::testing;
 using json::list, json::object;
-using ui::server_settings::Owner;
+using Owner = ::testing::ServerSettingsTab;
 
 TEST_CASE_FIXTURE(Owner, "community: three steps enable it, and a refusal keeps the answers") {
+  kitchen().set("features", list());
   kitchen().set("verification_level", 3);
   change_role(server.world, server.guild(KITCHEN), KITCHEN,
               object({{"permissions", std::to_string(1024 | 4 | 1ull << 60)}}));

@@ -2,7 +2,7 @@
 
 #include "base/json/reader.h"
 #include "discord/testing/audit.h"
-#include "ui/server_settings/owner_test.h"
+#include "testing/server_settings.h"
 #include "ui/server_settings/safety/audit_sentences.h"
 
 namespace {
@@ -10,6 +10,7 @@ namespace {
 using namespace discord::testing;
 using namespace ui::server_settings;
 using json::list, json::object;
+using Owner = ::testing::ServerSettingsTab;
 
 constexpr char LOG[] = "/guilds/100/audit-logs";
 

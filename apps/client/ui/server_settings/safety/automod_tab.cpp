@@ -9,6 +9,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/server_settings/guild_record.h"
+#include "ui/server_settings/loaded_lists.h"
 #include "ui/server_settings/rights.h"
 #include "ui/server_settings/safety/automod_fields.h"
 #include "ui/server_settings/safety/safety_sections.h"
@@ -59,12 +60,9 @@ void save_rule(App& app, const AutoModRuleForm& form) {
   const auto rule = checked_rule(form);
   if (!rule) return app::toast(app, rule.error());
   settings_frame::send(app, routes::save_automod_rule(target(app), *rule), "Couldn't save the rule: {e}",
-                       [id = rule->id, trigger = rule->trigger](App& app, AutoModRule saved) {
+                       [id = rule->id, trigger = rule->trigger](App& app, const AutoModRule& saved) {
                          close_editor_of(app, id, trigger);
-                         auto* rules = app::find_loaded(app, routes::automod_rules(target(app)));
-                         if (!rules) return;
-                         const auto old = std::ranges::find(*rules, saved.id, &AutoModRule::id);
-                         (old == rules->end() ? rules->emplace_back() : *old) = std::move(saved);
+                         put_loaded(app, routes::automod_rules(target(app)), saved);
                        });
 }
 
@@ -72,8 +70,7 @@ void delete_rule(App& app, Snowflake id, uint8_t trigger) {
   settings_frame::send(app, routes::delete_automod_rule(target(app), id), "Couldn't delete the rule: {e}",
                        [=](App& app) {
                          close_editor_of(app, id, trigger);
-                         if (auto* rules = app::find_loaded(app, routes::automod_rules(target(app))))
-                           std::erase_if(*rules, [id](const AutoModRule& rule) { return rule.id == id; });
+                         remove_loaded(app, routes::automod_rules(target(app)), id);
                        });
 }
 

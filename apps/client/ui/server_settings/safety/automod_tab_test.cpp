@@ -2,7 +2,7 @@
 
 #include "base/json/reader.h"
 #include "discord/routes/automod.h"
-#include "ui/server_settings/owner_test.h"
+#include "testing/server_settings.h"
 #include "ui/server_settings/safety/automod_form.h"
 
 namespace {
@@ -11,6 +11,7 @@ using namespace discord::testing;
 using namespace ui::server_settings;
 using namespace discord::model::automod_trigger;
 using json::list, json::object;
+using Owner = ::testing::ServerSettingsTab;
 
 constexpr std::string_view RULES = "/guilds/100/auto-moderation/rules";
 

@@ -1,12 +1,12 @@
 #include <doctest/doctest.h>
 
-#include "ui/server_settings/owner_test.h"
+#include "testing/server_settings.h"
 
 namespace {
 
 using namespace discord::testing;
 using json::list, json::object;
-using ui::server_settings::Owner;
+using Owner = ::testing::ServerSettingsTab;
 
 TEST_CASE_FIXTURE(Owner, "safety: each choice is sent at once, and alone") {
   open("MODERATION");
@@ -31,6 +31,7 @@ TEST_CASE_FIXTURE(Owner, "safety: a community keeps a verification level, and a 
 }
 
 TEST_CASE_FIXTURE(Owner, "safety: alerts need a channel, and choosing one turns them on") {
+  kitchen().set("features", list());
   open("MODERATION");
   click("Activity Alerts");
   CHECK(last_body("PATCH", "/guilds/100").is_null());
