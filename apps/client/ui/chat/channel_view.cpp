@@ -18,10 +18,11 @@ void fill_rest(Ui& ui, Body body) {
   CentralPanel{.frame = Frame{.fill = panel_fill(palette::current(), palette::current().bg_primary)}}.show(ui, body);
 }
 
-void draw_channel(App& app, Ui& ui, const Channel& channel) {
+void draw_channel(App& app, Ui& ui, const Channel& channel, AboveMessages draw_above) {
   copy_selected_messages(app, ui.ctx(), channel.id);
   draw_channel_header(app, ui, channel);
   draw_side_panel(app, ui, channel);
+  if (draw_above) draw_above(app, ui, channel);
   if (!holds_messages(channel.type)) {
     fill_rest(ui, [&](Ui& ui) { draw_unsupported_channel_notice(ui, channel.type); });
     return;
@@ -32,11 +33,11 @@ void draw_channel(App& app, Ui& ui, const Channel& channel) {
 
 }
 
-void draw_channel_view(App& app, Ui& ui) {
+void draw_channel_view(App& app, Ui& ui, AboveMessages draw_above) {
   const app::Place& place = app::place(app);
   if (!place.channel) return fill_rest(ui, draw_no_channel_notice);
   // Unknown: not loaded yet, or just deleted.
-  if (const Channel* channel = store::channel(app.store(), *place.channel)) draw_channel(app, ui, *channel);
+  if (const Channel* channel = store::channel(app.store(), *place.channel)) draw_channel(app, ui, *channel, draw_above);
 }
 
 }

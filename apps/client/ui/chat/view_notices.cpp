@@ -53,11 +53,13 @@ std::string first_sentence(const Channel& channel, std::string_view name) {
 void draw_channel_start_notice(App& app, Ui& ui, const Channel& channel) {
   const std::string name(store::channel_display_name(app.store(), channel));
   ui.space(16);
-  ui.centered_column([&](Ui& ui) {
-    ui.spacing() = {0, 6};
-    draw_picture(ui, channel, name);
-    label(ui, title(channel, name), fonts::plain(32), palette::current().header_primary);
-    label(ui, first_sentence(channel, name), fonts::plain(fonts::chat_size()), palette::current().header_secondary);
+  Frame{.inner = Margin::xy(16, 0)}.show(ui, [&](Ui& ui) {
+    ui.centered_column([&](Ui& ui) {
+      ui.spacing() = {0, 6};
+      draw_picture(ui, channel, name);
+      label(ui, title(channel, name), fonts::plain(32), palette::current().header_primary);
+      label(ui, first_sentence(channel, name), fonts::plain(fonts::chat_size()), palette::current().header_secondary);
+    });
   });
 }
 

@@ -1,6 +1,8 @@
 #include "ui/main_frame/central_area.h"
 
 #include "app/navigation.h"
+#include "ui/call/call_view.h"
+#include "ui/call/dm_call_panel.h"
 #include "ui/chat/channel_view.h"
 #include "ui/forum/forum_view.h"
 #include "ui/guild_pages/guild_pages.h"
@@ -15,7 +17,8 @@ void draw_central_area(App& app, Ui& ui) {
   if (!place.guild && (place.home || !place.channel)) return draw_home_page(app, ui);
   if (guild_pages::is_shown(app)) return guild_pages::draw_page(app, ui);
   if (forum::is_shown(app)) return forum::draw_forum_channel(app, ui);
-  chat::draw_channel_view(app, ui);
+  if (call::is_shown(app)) return call::draw_call_view(app, ui);
+  chat::draw_channel_view(app, ui, call::draw_dm_call_panel);
 }
 
 }

@@ -7,6 +7,11 @@
 #include "ui/accounts/custom_status.h"
 #include "ui/accounts/manage_accounts.h"
 #include "ui/accounts/own_popout.h"
+#include "ui/call/camera_preview.h"
+#include "ui/call/incoming_call.h"
+#include "ui/call/share_picker.h"
+#include "ui/call/tiles/full_screen.h"
+#include "ui/call/tiles/preview_card.h"
 #include "ui/chat/actions/confirm_dialog.h"
 #include "ui/chat/actions/message_menu.h"
 #include "ui/chat/actions/reactions_list.h"
@@ -98,6 +103,10 @@ constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
     profile::draw_user_popout,
     profile::draw_friend_menu,
     profile::user_menu::draw,
+    call::draw_preview_card,
+    call::draw_share_picker,
+    call::draw_camera_preview,
+    call::draw_full_screen,
     server_tag::tag_picker::draw,
     server::server_preview::draw,
     server_events::draw,
@@ -129,6 +138,7 @@ constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
     embeds::draw_full_screen_video,
     warnings::draw_link_warning,
     warnings::draw_spam_warnings,
+    call::draw_incoming_call,
     toast_stack::draw,
     composer::draw_file_drop,
 };

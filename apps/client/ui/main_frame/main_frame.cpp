@@ -7,6 +7,7 @@
 #include "app/settings/preferences.h"
 #include "local/prefs/appearance.h"
 #include "style/palette.h"
+#include "ui/call/voice_notice.h"
 #include "ui/chat/new_thread_panel.h"
 #include "ui/chat/search_results.h"
 #include "ui/login/login_screen.h"
@@ -94,6 +95,7 @@ void draw_main_frame(App& app, Context& ctx) {
   const CentralPanel central{.frame = filled(palette::current().bg_primary)};
   constexpr float TO_EDGE = 8, MIN_CARD = 200;
   draw_rail(app, ctx);
+  call::draw_voice_notice(app, ctx);
   const Rect sidebar = draw_sidebar(app, ctx);
   draw_right_panel(app, ctx);
   central.show(ctx, [&](Ui& ui) { draw_central_area(app, ui); });

@@ -13,6 +13,7 @@
 #include "store/channels.h"
 #include "store/permissions.h"
 #include "store/read_states.h"
+#include "ui/call/call_view.h"
 #include "ui/guild_menu/notification_items.h"
 #include "ui/invite/invite_dialog.h"
 #include "ui/server/server_dialogs.h"
@@ -70,13 +71,17 @@ std::vector<MenuItem> managing_items(App& app, const Channel& channel) {
 std::vector<MenuItem> channel_items(App& app, const Channel& channel) {
   const Snowflake id = channel.id;
   std::vector<MenuItem> notifications{guild_menu::channel_mute_item(app, id, "Mute Channel", "Unmute Channel")};
-  if (!is_voice(channel.type))
+  std::vector<MenuItem> chat;
+  if (is_voice(channel.type))
+    chat.push_back({.label = "Open Chat", .action = [=](App& app) { call::open_chat(app, id); }});
+  else
     notifications.push_back(guild_menu::channel_notifications_item(app, id, "Use Category Default"));
   return menu::grouped<app::Action>({
       {{.label = "Mark As Read",
         .action = [=](App& app) { app::mark_channel_read(app, id); },
         .enabled = has_news(app.store(), id)}},
       sharing_items(app, channel),
+      std::move(chat),
       std::move(notifications),
       managing_items(app, channel),
       {guild_menu::copy_id_item("Copy Channel ID", "Channel ID copied.", id)},

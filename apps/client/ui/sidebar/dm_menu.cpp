@@ -7,6 +7,7 @@
 #include "app/messages/read_marks.h"
 #include "app/requests.h"
 #include "app/wishes/people.h"
+#include "calls/ringing.h"
 #include "discord/model/flags.h"
 #include "discord/routes/notification_settings.h"
 #include "store/channels.h"
@@ -59,18 +60,20 @@ MenuItem read_item(const store::Store& store, const Channel& channel) {
 
 std::vector<std::vector<MenuItem>> people_items(App& app, const Channel& channel) {
   const Snowflake id = channel.id;
+  const MenuItem call{.label = "Call", .action = [=](App& app) { voice_call::start_call(app, id); }};
   if (channel.type != ChannelType::GroupDm) {
     std::vector<MenuItem> naming;
     if (!channel.recipients.empty())
       naming.push_back({.label = "Profile",
                         .action = wishes::ToggleUserPopout{
                             channel.recipients.front(), {}, app.state<OpenMenu>().at + Vec2{WIDTH, 0}}});
+    naming.push_back(call);
     const Snowflake user = channel.recipients.empty() ? Snowflake{} : channel.recipients.front().id;
     if (const char* nickname = friends::nickname_label(app, user))
       naming.push_back({.label = nickname, .action = [=](App& app) { friends::edit_nickname(app, user); }});
     return {std::move(naming), {{.label = "Close DM", .action = [=](App& app) { sidebar::close_dm(app, id); }}}};
   }
-  std::vector<MenuItem> invite;
+  std::vector<MenuItem> invite{call};
   if (channel.recipients.size() < group_dm::MOST_OTHERS)
     invite.push_back({.label = "Invite to Group DM", .action = [=](App& app) { group_dm::open_add_people(app, id); }});
   return {std::move(invite),

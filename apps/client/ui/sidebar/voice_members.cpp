@@ -14,6 +14,7 @@
 #include "store/voice_states.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "ui/call/tiles/preview_card.h"
 #include "ui/profile/popout_host.h"
 #include "ui/voice_menu/voice_menu.h"
 #include "ui/widgets/avatar.h"
@@ -106,6 +107,8 @@ void draw_voice_member(App& app, Ui& ui, const Rect& row, Snowflake channel, Sno
   paint_line(ui, {left, middle}, name, fonts::plain(14), lit ? colours.interactive_hover : colours.text_faint,
              end - left);
 
+  if (flags.streaming && response.hovered())
+    call::point_at_stream(app, id, channel, row, {row.max.x + 8, row.min.y - 39});
   const Vec2 at = response.pointer_pos().value_or(row.center());
   if (response.secondary_clicked()) app.later([=](App& app) { voice_menu::open_participant(app, id, channel, at); });
   if (!response.clicked()) return;

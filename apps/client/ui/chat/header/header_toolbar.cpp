@@ -1,5 +1,7 @@
 #include "ui/chat/header/header_toolbar.h"
 
+#include "calls/camera.h"
+#include "calls/ringing.h"
 #include "store/guild_settings.h"
 #include "style/palette.h"
 #include "ui/chat/header/notification_menu.h"
@@ -70,6 +72,15 @@ void draw_pins_button(App& app, Ui& ui, const Channel& channel) {
   if (button.clicked()) app.later([id = channel.id](App& app) { pins::toggle(app, id); });
 }
 
+void draw_call_buttons(App& app, Ui& ui, const Channel& channel) {
+  if (channel.guild_id || (!channel.recipients.empty() && channel.recipients[0].system)) return;
+  const bool is_in_call = voice_call::is_in(app, channel.id);
+  if (tool(ui, icons::CAMERA, "Start Video Call", is_in_call && camera::is_on(app)).clicked())
+    app.later([id = channel.id](App& app) { voice_call::start_video_call(app, id); });
+  if (tool(ui, icons::CALL, is_in_call ? "Show Call" : "Start Voice Call", is_in_call).clicked())
+    app.later([id = channel.id](App& app) { voice_call::start_call(app, id); });
+}
+
 void draw_bell(App& app, Ui& ui, const Channel& channel) {
   if (!channel.guild_id) return;
   const char* bell = store::channel_settings(app.store(), channel.id).muted ? icons::MUTED : icons::NOTIFICATIONS;
@@ -91,6 +102,7 @@ constexpr void (*TOOLS[])(App&, Ui&, const Channel&) = {
     draw_profile_toggle,
     draw_add_people,
     draw_pins_button,
+    draw_call_buttons,
     draw_bell,
     draw_threads_button,
 };

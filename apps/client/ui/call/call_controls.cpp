@@ -1,0 +1,224 @@
+#include "ui/call/call_controls.h"
+
+#include <algorithm>
+
+#include "calls/camera.h"
+#include "calls/share_sources.h"
+#include "calls/voice_call.h"
+#include "local/prefs/voice.h"
+#include "store/store.h"
+#include "ui/call/call_pieces.h"
+#include "ui/call/tiles/full_screen.h"
+#include "ui/call/tiles/video_focus.h"
+#include "ui/invite/invite_dialog.h"
+#include "ui/soundboard/picker.h"
+#include "ui/voice_menu/voice_menu.h"
+#include "ui/voice_menu/volume_popout.h"
+#include "ui/widgets/buttons.h"
+#include "ui/widgets/icons.h"
+
+namespace ui::call {
+namespace {
+
+using voice_menu::Kind;
+
+constexpr Vec2 BUTTON{40, 40};
+constexpr float REACH = 175.5f;  // of the middle buttons, to either side
+constexpr float VIEW_STEP = 46;  // between the buttons at the right edge
+constexpr Shades PLAIN{.lit = palette::faint(41)};
+constexpr Shades HELD{palette::faint(51), palette::faint(51)};
+
+struct VolumePopout {
+  bool is_open = false;
+  static constexpr auto lives = app::Lives::Channel;
+};
+
+// The buttons keep their ids, and so the focus, while their names change.
+Response bar_button(Ui& ui, Vec2 center, const char* id, const char* icon, IconLook look) {
+  look.glyph = 20;
+  look.radius = 8;
+  return icon_button_at(ui, Rect::around(center, BUTTON), Id::of("call_bar", id), icon, look);
+}
+
+// On the dark panels, in every theme.
+Shades ink_when(bool is_usable) {
+  return is_usable ? WHITE_INK : Shades{palette::GREY, palette::GREY};
+}
+
+void paint_panel(Painter& painter, Vec2 left, float width) {
+  painter.rect(Rect::anchored(left, {width, 50}, LEFT_CENTER), CornerRadii::same(12), palette::black(150),
+               {1, palette::faint(41)});
+}
+
+// Two halves of one rounded shape.
+void draw_microphone(App& app, Ui& ui, Vec2 left, Snowflake channel) {
+  constexpr Colour RED{218, 62, 68, 255};
+  const Silence silence = app.store()->me ? silence_of(app, channel, app.store()->me->id) : Silence{};
+  const Shades fill = silence.muted ? Shades{{26, 5, 7, 31}, {46, 10, 13, 56}} : PLAIN;
+  const Shades ink = silence.muted ? Shades{RED, RED} : WHITE_INK;
+  const auto half = [&](const Rect& rect, CornerRadii corners, const char* id, const char* icon, IconLook look) {
+    const size_t behind = ui.painter().reserve();
+    look.fill = NO_FILL;
+    look.ink = ink;
+    const Response button = icon_button_at(ui, rect, Id::of("call_bar", id), icon, look);
+    ui.painter().set(behind, {drawcore::shape::RectangleSpec{
+                                 .rect = rect, .corners = corners, .fill = fill.when(look.active || is_lit(button))}});
+    return button.clicked();
+  };
+
+  const Rect mute = Rect::anchored(left, BUTTON, LEFT_CENTER);
+  const char* name = silence.by_server ? "Server Muted" : silence.muted ? "Unmute" : "Mute";
+  if (half(mute, {.nw = 8, .sw = 8}, "mute", silence.muted ? icons::MICROPHONE_OFF : icons::MICROPHONE,
+           {.glyph = 20, .tooltip = name}))
+    app.later(voice_call::toggle_mute);
+
+  const Rect arrow = Rect::from_size({mute.max.x + 1, mute.min.y}, {20, BUTTON.y}), both = mute.united(arrow);
+  const bool is_open = voice_menu::is_open(app, Kind::Audio);
+  voice_menu::keep_beside(app, Kind::Audio, both);
+  if (half(arrow, {.ne = 8, .se = 8}, "microphone_options", is_open ? icons::CHEVRON_UP : icons::CHEVRON_DOWN,
+           {.glyph = 10, .tooltip = "More Microphone Options", .active = is_open}))
+    app.later([=](App& app) { voice_menu::toggle(app, Kind::Audio, both); });
+}
+
+void draw_camera_button(App& app, Ui& ui, Vec2 center, bool is_connected) {
+  const auto& own = app.state<camera::Camera>();
+  IconLook look{.tooltip = is_connected ? "Turn On Camera" : "Turn On Camera (once you're connected)",
+                .fill = PLAIN,
+                .ink = ink_when(is_connected)};
+  if (own.feed) {
+    look.tooltip = "Turn Off Camera";
+    look.fill = Shades{palette::GREEN, {65, 154, 132, 255}};
+  } else if (own.starting) {
+    look.tooltip = "Starting your camera…";
+    look.fill = HELD;
+  }
+  // A running camera can be turned off while the call reconnects too.
+  if (bar_button(ui, center, "camera", icons::CAMERA, look).clicked() && (is_connected || camera::is_on(app)))
+    app.later(camera::toggle_camera);
+}
+
+void draw_share_button(App& app, Ui& ui, Vec2 center, bool is_connected) {
+  const bool is_streaming = app.state<golive::Streams>().own.has_value();
+  const IconLook share{.tooltip = is_connected ? "Share Your Screen" : "Share Your Screen (once you're connected)",
+                       .fill = PLAIN,
+                       .ink = ink_when(is_connected)};
+  const IconLook stop{.tooltip = "Stop Streaming", .fill = Shades{LIVE_RED, {201, 56, 59, 255}}, .ink = WHITE_INK};
+  if (bar_button(ui, center, "share", icons::SCREEN_SHARE, is_streaming ? stop : share).clicked())
+    app.later(is_streaming ? golive::stop_streaming : golive::open_go_live_dialog);
+}
+
+void draw_soundboard_button(App& app, Ui& ui, Vec2 center) {
+  const Shades fill = soundboard::is_picker_open(app) ? HELD : PLAIN;
+  const Response button =
+      bar_button(ui, center, "soundboard", icons::AUDIO, {.tooltip = "Soundboard", .fill = fill, .ink = WHITE_INK});
+  if (button.clicked()) app.later([rect = button.rect](App& app) { soundboard::toggle_picker(app, rect); });
+}
+
+void draw_options_button(App& app, Ui& ui, Vec2 center) {
+  const Shades fill = voice_menu::is_open(app, Kind::CallOptions) ? HELD : PLAIN;
+  const Response button =
+      bar_button(ui, center, "options", icons::MORE, {.tooltip = "More Options", .fill = fill, .ink = WHITE_INK});
+  voice_menu::keep_beside(app, Kind::CallOptions, button.rect);
+  if (button.clicked()) app.later([rect = button.rect](App& app) { voice_menu::toggle(app, Kind::CallOptions, rect); });
+}
+
+void stop_watching_all(App& app) {
+  const auto& watched = app.state<golive::Streams>().watched;
+  while (!watched.empty()) golive::stop_watching(app, watched.front().streamer);
+}
+
+void draw_leave_button(App& app, Ui& ui, Vec2 right) {
+  const bool is_watching = focused_stream(app);
+  const IconLook look{.glyph = is_watching ? 18.f : 22.f,
+                      .tooltip = is_watching ? "Stop Watching" : "Disconnect",
+                      .fill = LEAVE_FILL,
+                      .ink = WHITE_INK,
+                      .radius = 12};
+  const Rect rect = Rect::anchored(right, {66, 50}, RIGHT_CENTER);
+  if (icon_button_at(ui, rect, Id::of("call_bar", "leave"), is_watching ? icons::CLOSE : icons::HANG_UP, look)
+          .clicked())
+    app.later(is_watching ? stop_watching_all : voice_call::leave_voice);
+}
+
+void draw_middle(App& app, Ui& ui, Vec2 center, const voice_call::VoiceCall& call) {
+  const auto at = [&](float x) { return center + Vec2{x, 0}; };
+  paint_panel(ui.painter(), at(-REACH), 69);
+  paint_panel(ui.painter(), at(-94.5f), 192);
+  draw_microphone(app, ui, at(4 - REACH), call.channel);
+  draw_camera_button(app, ui, at(-70.5f), call.connected);
+  draw_share_button(app, ui, at(-22.5f), call.connected);
+  draw_soundboard_button(app, ui, at(25.5f));
+  draw_options_button(app, ui, at(73.5f));
+  draw_leave_button(app, ui, at(REACH));
+}
+
+void draw_invite_button(App& app, Ui& ui, Vec2 center, Snowflake channel) {
+  const IconLook look{.glyph = 19, .tooltip = "Invite", .fill = PLAIN, .radius = 8};
+  if (icon_button_at(ui, Rect::around(center, {32, 32}), Id::of("call_bar", "invite"), icons::INVITE, look).clicked())
+    app.later([=](App& app) { invite::open_dialog(app, channel); });
+}
+
+Response view_button(Ui& ui, Vec2 center, const char* name, const char* icon, Colour ink) {
+  const IconLook look{.glyph = 17, .tooltip = name, .fill = PLAIN, .ink = Shades{ink, ink}, .radius = 12};
+  return icon_button_at(ui, Rect::around(center, BUTTON), Id::of("call_bar", name), icon, look);
+}
+
+Response full_screen_button(App& app, Ui& ui, Vec2 center, Colour ink) {
+  return is_full_screen(app) ? view_button(ui, center, "Exit Full Screen", icons::LEAVE_FULL_SCREEN, ink)
+                             : view_button(ui, center, "Full Screen", icons::FULL_SCREEN, ink);
+}
+
+Response grid_button(Ui& ui, Vec2 center, Colour ink) {
+  const Response button = view_button(ui, center, "Grid View", "", ink);
+  for (const Vec2 quarter : {Vec2{-1, -1}, {1, -1}, {-1, 1}, {1, 1}})
+    ui.painter().rect(Rect::around(center + quarter * 4.5f, {7, 7}), CornerRadii::same(2), ink);
+  return button;
+}
+
+void draw_spotlight_buttons(App& app, Ui& ui, Vec2 last, Colour ink) {
+  if (grid_button(ui, last - Vec2{VIEW_STEP, 0}, ink).clicked())
+    app.later([](App& app) { app.state<golive::Streams>().focused_video.reset(); });
+  if (full_screen_button(app, ui, last, ink).clicked()) app.later(toggle_spotlight_full_screen);
+}
+
+void draw_stream_buttons(App& app, Ui& ui, Vec2 last, Colour ink, Snowflake streamer) {
+  if (!app.state<golive::Streams>().grid_while_watching &&
+      grid_button(ui, last - Vec2{2 * VIEW_STEP, 0}, ink).clicked())
+    app.later([](App& app) { app.state<golive::Streams>().grid_while_watching = true; });
+  const bool is_silent = prefs::stream_percent(app.state<prefs::VoicePrefs>(), streamer) <= 0.1f;
+  const Response volume =
+      view_button(ui, last - Vec2{VIEW_STEP, 0}, "Stream Volume", is_silent ? icons::SOUND_OFF : icons::SOUND_ON, ink);
+  bool& is_open = app.state<VolumePopout>().is_open;
+  if (volume.clicked()) is_open = !is_open;
+  if (is_open) is_open = voice_menu::show_stream_volume(app, ui.ctx(), streamer, volume.rect);
+  if (full_screen_button(app, ui, last, ink).clicked())
+    app.later([=](App& app) { golive::toggle_full_screen(app, streamer); });
+}
+
+}
+
+void draw_call_controls(App& app, Ui& ui, const palette::Palette& colours, const Rect& bar, bool offers_invite) {
+  const voice_call::VoiceCall* call = voice_call::current(app);
+  if (!call) return;
+  const bool has_spotlight = spotlighted_user(app).has_value();
+  const golive::WatchedStream* stream = focused_stream(app);
+  if (has_spotlight || !stream) app.state<VolumePopout>() = {};
+
+  // In a narrow bar the middle gives way to the view buttons; what has no room even then is left out.
+  const float view_buttons = has_spotlight ? 2 : stream ? 3 : 0;
+  const float rightmost = bar.max.x - 14 - view_buttons * VIEW_STEP - REACH;
+  const bool has_room = rightmost >= bar.min.x + REACH;
+  const Vec2 center{has_room ? std::min(bar.center().x, rightmost) : bar.center().x, bar.center().y};
+
+  if (offers_invite && center.x - REACH >= bar.min.x + 52)
+    draw_invite_button(app, ui, {bar.min.x + 28, center.y}, call->channel);
+  draw_middle(app, ui, center, *call);
+  if (!has_room) return;
+  const Vec2 last{bar.max.x - 34, center.y};
+  if (has_spotlight)
+    draw_spotlight_buttons(app, ui, last, colours.header_primary);
+  else if (stream)
+    draw_stream_buttons(app, ui, last, colours.header_primary, stream->streamer);
+}
+
+}

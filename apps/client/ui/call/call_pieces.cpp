@@ -1,0 +1,72 @@
+#include "ui/call/call_pieces.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include <fmt/format.h>
+
+#include "calls/voice_call.h"
+#include "local/prefs/applied.h"
+#include "local/prefs/notifications.h"
+#include "store/users.h"
+#include "store/voice_states.h"
+#include "style/palette.h"
+#include "ui/widgets/avatar.h"
+#include "ui/widgets/emoji_text.h"
+#include "ui/widgets/icons.h"
+
+namespace ui::call {
+
+std::string duration_text(std::chrono::seconds duration) {
+  const auto seconds = duration.count();
+  if (seconds < 3600) return fmt::format("{}:{:02}", seconds / 60, seconds % 60);
+  return fmt::format("{}:{:02}:{:02}", seconds / 3600, seconds / 60 % 60, seconds % 60);
+}
+
+std::string running_time(Context& ctx, std::chrono::steady_clock::time_point since) {
+  const auto elapsed = std::chrono::steady_clock::now() - since;
+  const auto whole = std::chrono::floor<std::chrono::seconds>(elapsed);
+  ctx.request_redraw_after(1 - std::chrono::duration<double>(elapsed - whole).count());
+  return duration_text(whole);
+}
+
+void paint_centred_line(Ui& ui, Vec2 center, std::string_view text, const FontSpec& font, Colour colour,
+                        float max_width) {
+  const float width = std::min(text_width(ui, text, font), max_width);
+  paint_line(ui, center - Vec2{width / 2, 0}, text, font, colour, max_width);
+}
+
+void paint_user_avatar(App& app, Ui& ui, const Rect& rect, Snowflake id) {
+  const User* user = store::user(app.store(), id);
+  user ? paint_avatar(ui, rect, *user) : paint_avatar(ui, rect, "", "?");
+}
+
+void paint_ringing_rings(Ui& ui, Vec2 center, float radius) {
+  constexpr double PERIOD = 1.6;
+  constexpr float GROWTH = 22;
+  if (prefs::applied().reduces_motion()) return ui.painter().circle(center, radius + 6, {}, {2, {60, 60, 60, 60}});
+  for (const double lead : {0., 0.5}) {
+    const auto phase = float(std::fmod(ui.input().time / PERIOD + lead, 1));
+    ui.painter().circle(center, radius + 2 + GROWTH * phase, {}, {2, palette::WHITE.scaled(0.45f * (1 - phase))});
+  }
+  ui.ctx().request_redraw_after(0.033);
+}
+
+float speaking_strength(Context& ctx, Id id, bool is_speaking, double fade_seconds) {
+  return prefs::applied().reduces_motion() ? is_speaking : ctx.animate_bool(id, is_speaking, fade_seconds);
+}
+
+const char* Silence::icon() const {
+  return deafened ? icons::DEAFENED : muted ? icons::MICROPHONE_OFF : nullptr;
+}
+
+Silence silence_of(App& app, Snowflake channel, Snowflake user) {
+  const store::VoiceFlags flags = store::voice_state_flags(app.store(), channel, user);
+  if (!store::is_me(app.store(), user) || !voice_call::is_in(app, channel))
+    return {flags.muted, flags.deafened, flags.server_imposed};
+  const auto& own = app.state<prefs::SelfVoice>();
+  return {own.self_mute || own.self_deaf || flags.server_imposed, own.self_deaf || flags.server_deafened,
+          flags.server_imposed};
+}
+
+}

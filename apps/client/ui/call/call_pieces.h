@@ -1,0 +1,39 @@
+#pragma once
+
+#include <chrono>
+#include <string>
+#include <string_view>
+
+#include "app/app.h"
+#include "discord/model/snowflake.h"
+#include "ui/widgets/shades.h"
+
+// What several screens of a call paint alike.
+namespace ui::call {
+
+inline constexpr Colour LIVE_RED{237, 66, 69, 255};
+inline constexpr Shades JOIN_FILL{{76, 181, 155, 255}, {67, 159, 136, 255}};
+inline constexpr Shades LEAVE_FILL{{210, 45, 57, 255}, {179, 38, 48, 255}};
+inline constexpr Shades WHITE_INK{{255, 255, 255, 255}, {255, 255, 255, 255}};
+
+std::string duration_text(std::chrono::seconds);                                  // "9:05", "1:00:00"
+std::string running_time(Context&, std::chrono::steady_clock::time_point since);  // asks for the next second's frame
+
+void paint_centred_line(Ui&, Vec2 center, std::string_view, const FontSpec&, Colour, float max_width);  // with emoji
+void paint_user_avatar(App&, Ui&, const Rect&, Snowflake user);  // "?" for somebody unknown
+void paint_ringing_rings(Ui&, Vec2 center, float radius);
+
+// From 0 to 1, as the user begins to speak.
+float speaking_strength(Context&, Id, bool is_speaking, double fade_seconds);
+
+struct Silence {
+  bool muted = false, deafened = false;
+  bool by_server = false;
+
+  const char* icon() const;  // null: they can be heard
+};
+
+// The own switches hold at once, before the service has echoed them.
+Silence silence_of(App&, Snowflake channel, Snowflake user);
+
+}

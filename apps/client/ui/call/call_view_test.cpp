@@ -1,0 +1,197 @@
+#include <doctest/doctest.h>
+
+#include "local/prefs/notifications.h"
+#include "local/prefs/voice.h"
+#include "main/frame_steps.h"
+#include "ui/call/call_pieces.h"
+#include "ui/call/call_view.h"
+#include "ui/call/staged_call_test.h"
+#include "ui/call/tiles/full_screen.h"
+#include "ui/call/tiles/stream_bar.h"
+#include "ui/call/tiles/video_grid.h"
+
+namespace ui::call {
+
+using discord::testing::LOUNGE;
+
+TEST_CASE("call view: the grid takes the columns that give the widest tiles") {
+  const struct {
+    Vec2 area;
+    size_t tiles, columns;
+    float width;
+    bool scrolls = false;
+  } CASES[] = {{{2000, 1200}, 1, 1, 880},   {{1224, 600}, 5, 3, 400},       {{412, 1000}, 3, 1, 412},
+               {{1000, 118}, 4, 4, 209.8f}, {{430, 300}, 12, 2, 200, true}, {{1000, 90}, 3, 5, 160, true}};
+  for (const auto& expected : CASES) {
+    CAPTURE(expected.area.x);
+    const GridLayout grid = lay_out_grid(expected.area, expected.tiles);
+    CHECK(grid.columns == expected.columns);
+    CHECK(grid.tile.x == doctest::Approx(expected.width).epsilon(0.001));
+    CHECK(grid.scrolls == expected.scrolls);
+  }
+}
+
+TEST_CASE("call view: a stream's quality is named by the usual value next to what was measured") {
+  const struct {
+    uint32_t height;
+    float rate;
+    const char* text;
+    bool needs_nitro;
+  } CASES[] = {{718, 59.4f, "720p 60FPS", true},
+               {740, 32, "720p 30FPS", false},
+               {900, 20, "900p 20FPS", true},
+               {480, 0, "480p", false}};
+  for (const auto& expected : CASES) {
+    CHECK(stream_quality(expected.height, expected.rate).text == expected.text);
+    CHECK(stream_quality(expected.height, expected.rate).needs_nitro == expected.needs_nitro);
+  }
+  CHECK(duration_text(std::chrono::seconds(545)) == "9:05");
+  CHECK(duration_text(std::chrono::seconds(3600)) == "1:00:00");
+}
+
+TEST_CASE_FIXTURE(StagedCall, "call view: from outside, a voice channel tells who is there and lets one join") {
+  show();
+  CHECK(ana.shows("No one is in voice right now."));
+  seat("ben");
+  CHECK(ana.shows("1 person is in voice"));
+  seat("cleo");
+  CHECK(ana.shows("2 people are in voice"));
+  picture("join");
+
+  ana.screen.click("Join Voice", [&](Context& ctx) { client::run_frame(ana.app, ctx); });
+  ana.frame();
+  CHECK(voice_call::is_in(ana.app, LOUNGE));
+  CHECK(ana.screen.find("Turn On Camera (once you're connected)"));
+}
+
+TEST_CASE_FIXTURE(StagedCall, "call view: the channel's menu opens its chat without joining") {
+  ana.right_click(store::channel(ana.app.store(), LOUNGE)->name);
+  ana.click("Open Chat");
+  ana.type("anyone around?");
+  ana.key(Key::Enter);
+  CHECK(server.channel(LOUNGE).messages.size() == 1);
+  CHECK(ana.shows("anyone around?"));
+  CHECK(!voice_call::current(ana.app));
+  picture("chat");
+  ana.click("Close Chat");
+  CHECK(!ana.shows("anyone around?"));
+  CHECK(ana.screen.find("Show Chat"));
+}
+
+TEST_CASE_FIXTURE(StagedCall, "call view: the bar mutes and disconnects") {
+  enter();
+  picture("alone");
+  CHECK(ana.shows("Invite to Voice"));
+  const auto bar = [&](const char* button) { return *ana.screen.find(Id::of("call_bar", button)); };
+  click_at(bar("mute").rect.center());
+  CHECK(ana.app.state<prefs::SelfVoice>().self_mute);
+  CHECK(bar("mute").label == "Unmute");
+  click_at(bar("leave").rect.center());
+  CHECK(!voice_call::current(ana.app));
+  CHECK(ana.shows("Join Voice"));
+}
+
+TEST_CASE_FIXTURE(StagedCall, "call view: people without video can be hidden, and shown again") {
+  seat("ben");
+  enter();
+  ana.app.state<prefs::VoicePrefs>().show_non_video = false;
+  CHECK(ana.shows("2 non-video participants hidden"));
+  cameras->pictures[id("ben").value] = ramp_picture(64, 36, 90);
+  CHECK(tile("ben").positive());
+  CHECK(!tile("ana").positive());
+  cameras->pictures.clear();
+  ana.click("Show Everyone");
+  CHECK(tile("ana").positive());
+}
+
+TEST_CASE_FIXTURE(StagedCall, "call view: a camera goes into the spotlight and to full screen, until it ends") {
+  seat("ben", json::object({{"self_video", true}}));
+  seat("cleo", json::object({{"self_mute", true}}));
+  seat("dan", json::object({{"self_stream", true}}));
+  seat("eve", json::object({{"self_deaf", true}}));
+  cameras->pictures[id("ben").value] = ramp_picture(640, 360, 140);
+  enter();
+  voice_call::current(ana.app)->speaking = {id("ana"), id("ben")};
+  picture("grid");
+
+  click_at(tile("ben").center());
+  REQUIRE(ana.screen.find("Video in the spotlight"));
+  picture("spotlight");
+  click_at(ana.screen.find("Video in the spotlight")->rect.center(), 2);
+  CHECK(ana.shows("Esc to exit full screen"));
+  ana.key(Key::Escape);
+  CHECK(!is_full_screen(ana.app));
+
+  ana.click("Full Screen");
+  CHECK(is_full_screen(ana.app));
+  cameras->pictures.clear();
+  server.settle();
+  CHECK(!is_full_screen(ana.app));
+  CHECK(!ana.screen.find("Video in the spotlight"));
+}
+
+TEST_CASE_FIXTURE(StagedCall, "call view: a tile that is scrolled away uploads nothing") {
+  for (const char* name : {"ben", "cleo", "dan", "eve"}) seat(name);
+  enter();
+  ana.draw_only = [&](Context& ctx) {
+    CentralPanel{}.show(ctx,
+                        [&](Ui& ui) { draw_video_grid(ana.app, ui, palette::current(), {{}, {220, 200}}, LOUNGE); });
+  };
+  for (const char* name : {"ben", "eve"}) cameras->pictures[id(name).value] = ramp_picture(64, 36, 0);
+  server.settle();
+  const auto& textures = ana.app.state<camera::RemoteCameras>().textures;
+  CHECK(textures.contains(id("ben")));
+  CHECK(!textures.contains(id("eve")));
+}
+
+TEST_CASE_FIXTURE(StagedCall, "call view: watched streams are shown one at a time, and stopped together") {
+  for (const char* name : {"ben", "cleo"}) seat(name, json::object({{"self_stream", true}}));
+  enter();
+  StillStream& first = watch("ben");
+  CHECK(ana.shows("Waiting for the first frame…"));
+  first.picture = watch("cleo").picture = ramp_picture(640, 360, 60);
+  streams().watched[0].viewers = {id("ana"), id("cleo"), id("dan"), id("eve"), id("finn")};
+  server.settle();
+  ana.screen.move(ana.screen.find("Watched stream")->rect.center());
+  for (const char* text : {"720p 30FPS", "+1", "1278 x 718", "2.5 Mbps"}) CHECK(ana.shows(text));
+  picture("stream");
+
+  click_at(tile("cleo").center());
+  CHECK(streams().focused_stream == id("cleo"));
+  ana.click("Stream Volume");
+  CHECK(ana.shows("100%"));
+  ana.key(Key::Escape);
+  ana.click("Full Screen");
+  CHECK(streams().watched[1].full_screen);
+  ana.key(Key::Escape);
+  CHECK(!is_full_screen(ana.app));
+  ana.click("Grid View");
+  CHECK(!ana.screen.find("Watched stream"));
+  ana.click("Stop Watching");
+  CHECK(streams().watched.empty());
+  CHECK(voice_call::current(ana.app));
+}
+
+TEST_CASE_FIXTURE(StagedCall, "call view: pointing at a streamer in the sidebar offers to watch") {
+  seat("ben", json::object({{"self_stream", true}}));
+  enter();
+  const auto point_at = [&](Vec2 at, double seconds) {
+    ana.screen.move(at);
+    server.settle();
+    ana.screen.advance(seconds);
+    server.settle();
+  };
+  const Vec2 row = ana.screen.find(Id::of("voice_member", LOUNGE, id("ben")))->rect.center();
+  point_at(row, 5);
+  CHECK(ana.shows("Streaming Now"));
+  picture("preview-card");
+  point_at({1200, 700}, 1);
+  CHECK(!ana.screen.find("Watch Stream"));
+
+  point_at(row, 5);
+  const Vec2 button = ana.screen.find("Watch Stream")->rect.center();
+  point_at(button, 5);
+  CHECK(ana.shows("Streaming Now"));
+}
+
+}

@@ -1,0 +1,71 @@
+#include <doctest/doctest.h>
+
+#include "calls/ringing.h"
+#include "ui/call/dm_call_panel.h"
+#include "ui/call/staged_call_test.h"
+
+namespace ui::call {
+namespace {
+
+struct Conversation : StagedCall {
+  Conversation() {
+    const auto made =
+        server.ask("ana", "POST", "/users/@me/channels", json::object({{"recipients", json::list({id("ben")})}}));
+    channel = discord::testing::id_of(made.body["id"]);
+    server.settle();
+  }
+
+  void ring(std::string_view name) {
+    discord::testing::set_ringing(server.world, server.channel(channel), {id(name)}, true);
+    server.settle();
+  }
+};
+
+}
+
+TEST_CASE_FIXTURE(Conversation, "call in a conversation: the card rings elsewhere, the panel there") {
+  seat("ben");
+  ring("ana");
+  CHECK(ana.screen.find(Id::of("incoming_call", "Join Call")));
+  picture("incoming");
+  show();
+  CHECK(!ana.screen.find(Id::of("incoming_call", "Join Call")));
+  CHECK(ana.shows("Incoming Call…"));
+  picture("dm-rung");
+
+  ana.click("Decline");
+  CHECK(!ana.shows("Decline"));
+  CHECK(ana.shows("Join Call"));
+  discord::testing::leave_voice(server.world, id("ben"));
+  CHECK(!ana.shows("Join Call"));
+}
+
+TEST_CASE_FIXTURE(Conversation, "call in a conversation: the panel follows from ringing to talking to video") {
+  seat("ana");
+  enter();
+  ring("ben");
+  CHECK(ana.shows("Calling…"));
+  CHECK(ana.screen.find("Show Call"));
+  picture("dm-calling");
+  seat("ben");
+  CHECK(!ana.shows("Calling…"));
+  CHECK(!tile("ben").positive());
+
+  seat("ben", json::object({{"self_stream", true}}));
+  CHECK(tile("ben").positive());
+  picture("dm-video");
+  watch("ben").picture = ramp_picture(640, 360, 60);
+  CHECK(ana.shows("720p 30FPS"));
+  picture("dm-stream");
+}
+
+TEST_CASE_FIXTURE(Conversation, "call in a conversation: the header's button asks whether the other can be rung") {
+  show();
+  const std::string path = fmt::format("/channels/{}/call", channel.value);
+  server.fault(path, {.status = 403, .code = 50013});
+  ana.click("Start Voice Call");
+  CHECK(!server.seen(path).empty());
+  CHECK(!voice_call::current(ana.app));
+}
+
+}

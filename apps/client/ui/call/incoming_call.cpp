@@ -1,0 +1,68 @@
+#include "ui/call/incoming_call.h"
+
+#include <algorithm>
+
+#include "app/navigation.h"
+#include "calls/ringing.h"
+#include "store/channels.h"
+#include "store/names.h"
+#include "store/voice_states.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "ui/call/call_pieces.h"
+#include "ui/widgets/avatar.h"
+#include "ui/widgets/buttons.h"
+#include "ui/widgets/icons.h"
+#include "ui/widgets/popout.h"
+
+namespace ui::call {
+namespace {
+
+const User* caller_of(const store::Store& store, const Channel& channel) {
+  const auto members = store::voice_members(store, channel.id);
+  for (const User& user : channel.recipients)
+    if (std::ranges::count(members, user.id)) return &user;
+  return channel.recipients.empty() ? nullptr : &channel.recipients.front();
+}
+
+Response round_button(Ui& ui, Vec2 center, const char* name, const char* icon, float glyph, Shades fill) {
+  constexpr float RADIUS = 28;
+  return icon_button_at(ui, Rect::around(center, {2 * RADIUS, 2 * RADIUS}), Id::of("incoming_call", name), icon,
+                        {.glyph = glyph, .tooltip = name, .fill = fill, .ink = WHITE_INK, .radius = RADIUS});
+}
+
+void draw_card(App& app, Ui& ui, Snowflake id) {
+  constexpr float AVATAR = 80;
+  const auto& colours = palette::current();
+  const Channel* channel = store::channel(app.store(), id);
+  const User* caller = channel ? caller_of(app.store(), *channel) : nullptr;
+  const std::string_view name =
+      channel ? store::channel_display_name(app.store(), *channel) : i18n::translate("Unknown");
+  const Rect card = ui.allocate({232, 286}).rect;
+  const float middle = card.center().x;
+
+  const Rect avatar = Rect::around({middle, card.min.y + 80}, {AVATAR, AVATAR});
+  paint_ringing_rings(ui, avatar.center(), AVATAR / 2);
+  caller ? paint_avatar(ui, avatar, *caller) : paint_avatar(ui, avatar, "", name);
+  paint_centred_line(ui, {middle, avatar.max.y + 34}, name, fonts::bold(20), colours.header_primary, card.width() - 24);
+  ui.painter().text({middle, avatar.max.y + 60}, CENTER, i18n::translate("Incoming Call…"), fonts::plain(14),
+                    colours.text_muted);
+
+  if (round_button(ui, {middle - 40, card.max.y - 48}, "Decline", icons::CLOSE, 20, LEAVE_FILL).clicked())
+    app.later([=](App& app) { voice_call::decline_call(app, id); });
+  if (round_button(ui, {middle + 40, card.max.y - 48}, "Join Call", icons::CALL, 24, JOIN_FILL).clicked())
+    app.later([=](App& app) { voice_call::accept_call(app, id); });
+}
+
+}
+
+void draw_incoming_call(App& app, Context& ctx) {
+  const auto channel = voice_call::incoming_ring(app);
+  const app::Place& place = app::place(app);
+  if (!channel || (!place.guild && !place.home && place.channel == channel)) return;
+  // It takes neither the keyboard nor Escape: the user may be in the middle of a sentence.
+  const Area area{.id = Id::of("incoming_call"), .order = Order::Foreground, .anchor = std::pair{CENTER, Vec2{}}};
+  area.show(ctx, [&](Ui& ui) { frames::popout().show(ui, [&](Ui& ui) { draw_card(app, ui, *channel); }); });
+}
+
+}

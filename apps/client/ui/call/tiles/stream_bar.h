@@ -1,0 +1,23 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "calls/golive.h"
+#include "style/palette.h"
+#include "ui/widgets/names.h"
+
+namespace ui::call {
+
+struct StreamQuality {
+  std::string text;  // "720p 30FPS"
+  bool needs_nitro = false;
+};
+
+// What was measured, by the name of the usual value next to it.
+StreamQuality stream_quality(uint32_t height, float frames_per_second);
+
+// Who streams what; at the right end who watches, the quality and "LIVE".
+void draw_stream_info_bar(App&, Ui&, const palette::Palette&, const Rect&, const golive::WatchedStream&);
+
+}

@@ -1,0 +1,16 @@
+#pragma once
+
+#include <string_view>
+
+#include "ui/widgets/names.h"
+
+// A moving picture and the marks on it.
+namespace ui::call {
+
+// Whole and in the middle, as large as the box allows.
+void paint_video(Painter&, const Rect& box, const Texture&, float radius);
+
+void paint_name_pill(Ui&, const Rect& video, std::string_view name);  // in the lower left corner
+void paint_live_badge(Painter&, Vec2 at, Align2 = LEFT_CENTER);
+
+}

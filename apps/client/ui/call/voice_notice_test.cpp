@@ -1,0 +1,22 @@
+#include <doctest/doctest.h>
+#include <unistd.h>
+
+#include "base/files.h"
+#include "calls/last_call.h"
+#include "ui/call/staged_call_test.h"
+#include "ui/call/voice_notice.h"
+
+namespace ui::call {
+
+TEST_CASE_FIXTURE(StagedCall, "voice notice: the call of the last run is offered until it is dismissed") {
+  const auto file = std::filesystem::temp_directory_path() / fmt::format("talverno-voice-notice-{}", getpid());
+  REQUIRE(files::replace(file, fmt::format(R"({{"user":{},"channel":{}}})", id("ana").value, channel.value)));
+  voice_call::load_last_call(ana.app, file);
+  std::filesystem::remove(file);
+  CHECK(ana.shows("Reconnect"));
+  picture("notice");
+  ana.click("Dismiss");
+  CHECK(!ana.shows("Reconnect"));
+}
+
+}
