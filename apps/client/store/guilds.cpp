@@ -7,6 +7,7 @@
 #include "store/members.h"
 #include "store/payload.h"
 #include "store/presences.h"
+#include "store/roles.h"
 #include "store/voice_states.h"
 #include "store/writer.h"
 #include "text/format/local_time.h"
@@ -196,28 +197,14 @@ void apply_guild_delete(Store& store, Snowflake id) {
 }
 
 void apply_role_update(Store& store, json::Reader& reader) {
-  const Writer writer(store);
-  Guild* known = updated_guild(writer, reader);
+  const Guild* known = updated_guild(Writer(store), reader);
   auto payload = part(reader, "role");
-  Role fresh;
-  if (!known || !payload || !take(*payload, fresh)) return;
-  const auto place = std::ranges::find(known->roles, fresh.id, &Role::id);
-  if (place == known->roles.end())
-    known->roles.push_back(std::move(fresh));
-  else
-    *place = std::move(fresh);
-  writer.guild_changed(known->id);
+  if (Role fresh; known && payload && take(*payload, fresh)) set_role(store, known->id, std::move(fresh));
 }
 
 void apply_role_delete(Store& store, json::Reader& reader) {
-  const Writer writer(store);
-  Guild* known = updated_guild(writer, reader);
-  if (!known) return;
-  const auto id = reader.get<Snowflake>("role_id");
-  std::erase_if(known->roles, [&](const Role& role) { return role.id == id; });
-  for (auto& [user, member] : writer->members[known->id]) std::erase(member.roles, id);
-  writer.guild_changed(known->id);
-  ++writer->revisions.people;
+  const Guild* known = updated_guild(Writer(store), reader);
+  if (known) remove_role(store, known->id, reader.get<Snowflake>("role_id"));
 }
 
 void apply_emojis_update(Store& store, json::Reader& reader) {

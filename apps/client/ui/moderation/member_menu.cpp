@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <optional>
-#include <set>
 #include <string>
 #include <utility>
 #include <vector>
@@ -40,10 +39,6 @@ struct MemberMenu {
   Vec2 at;
 };
 
-struct LookedUp {
-  std::set<std::pair<Snowflake, Snowflake>> members;  // guild, user
-};
-
 struct Facts {
   App& app;
   const Member& member;
@@ -63,7 +58,7 @@ void look_up(App& app, const Member& member) {
   const bool moderates = store::guild_permissions(app.store(), member.guild)
                              .has_any({KICK_MEMBERS, BAN_MEMBERS, MANAGE_NICKNAMES, MANAGE_ROLES, MODERATE_MEMBERS});
   if (!moderates || store::is_me(app.store(), member.user.id)) return;
-  if (!app.state<LookedUp>().members.emplace(member.guild, member.user.id).second) return;
+  if (!moderation::note_looked_up(app, member.guild, member.user.id)) return;
   app::request(app, routes::member(member.guild, member.user.id),
                [guild = member.guild](App& app, const ApiResult<json::Value>& answer) {
                  if (answer) return moderation::apply_member(app, guild, *answer);

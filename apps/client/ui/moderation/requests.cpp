@@ -1,10 +1,22 @@
 #include "ui/moderation/requests.h"
 
+#include <set>
+#include <utility>
+
 #include "app/toasts.h"
 #include "base/json/reader.h"
 #include "store/members.h"
 
 namespace ui::moderation {
+namespace {
+
+using discord::model::Snowflake;
+
+struct LookedUp {
+  std::set<std::pair<Snowflake, Snowflake>> members;  // guild, user
+};
+
+}
 
 void tell_failure(App& app, const char* what, const base::Error& error) {
   app::toast_error(
@@ -18,7 +30,7 @@ void run(App& app, const routes::Route<>& route, const char* what, std::string s
   });
 }
 
-void edit_member(App& app, discord::model::Snowflake guild, const routes::Route<json::Value>& route, const char* what,
+void edit_member(App& app, Snowflake guild, const routes::Route<json::Value>& route, const char* what,
                  std::string success) {
   app::request(app, route, [=](App& app, const ApiResult<json::Value>& answer) {
     if (!answer) return tell_failure(app, what, answer.error());
@@ -27,10 +39,27 @@ void edit_member(App& app, discord::model::Snowflake guild, const routes::Route<
   });
 }
 
-void apply_member(App& app, discord::model::Snowflake guild, const json::Value& member) {
+void remove_member(App& app, const Member& member, const routes::Route<>& route, const char* what, std::string success) {
+  app::request(app, route, [=](App& app, const ApiResult<void>& answer) {
+    if (!answer) return tell_failure(app, what, answer.error());
+    app.state<Removed>().members.push_back(member);
+    app::toast(app, success);
+  });
+}
+
+void apply_member(App& app, Snowflake guild, const json::Value& member) {
   if (!member.has("user")) return;
   json::Reader reader = json::lenient(member);
   store::apply_member_update(app.store(), guild, reader);
+}
+
+void take_found_member(App& app, Snowflake guild, const json::Value& member) {
+  apply_member(app, guild, member);
+  if (const auto user = discord::model::id_from(member["user"]["id"])) note_looked_up(app, guild, *user);
+}
+
+bool note_looked_up(App& app, Snowflake guild, Snowflake user) {
+  return app.state<LookedUp>().members.emplace(guild, user).second;
 }
 
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "app/app.h"
 #include "app/requests.h"
@@ -24,7 +25,17 @@ void run(App&, const routes::Route<>&, const char* what, std::string success = {
 void edit_member(App&, discord::model::Snowflake guild, const routes::Route<json::Value>&, const char* what,
                  std::string success);
 
+// The same for a kick or a ban. Lists of members take out who was removed.
+void remove_member(App&, const Member&, const routes::Route<>&, const char* what, std::string success);
+struct Removed {
+  std::vector<Member> members;
+};
+
 // What the service tells of a member now.
 void apply_member(App&, discord::model::Snowflake guild, const json::Value&);
+
+// The same from a member search; the member menu then needn't look them up.
+void take_found_member(App&, discord::model::Snowflake guild, const json::Value&);
+bool note_looked_up(App&, discord::model::Snowflake guild, discord::model::Snowflake user);  // false: was already
 
 }

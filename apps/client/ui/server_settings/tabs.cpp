@@ -12,6 +12,8 @@
 #include "ui/server_settings/safety/audit_log_tab.h"
 #include "ui/server_settings/safety/automod_tab.h"
 #include "ui/server_settings/safety/safety_tab.h"
+#include "ui/server_settings/members/members_tab.h"
+#include "ui/server_settings/roles/roles_tab.h"
 #include "ui/server_settings/window.h"
 
 namespace ui::server_settings {
@@ -25,6 +27,8 @@ constexpr settings_frame::Entry TABS[] = {
     "PEOPLE",
     INVITES_TAB,
     ACCESS_TAB,
+    MEMBERS_TAB,
+    ROLES_TAB,
     "APPS",
     INTEGRATIONS_TAB,
     "MODERATION",

@@ -66,6 +66,8 @@ template <class Item> class PagedList {
     loaded_->paging.found.reset();
   }
 
+  void forget() { loaded_ = std::make_shared<Loaded>(); }  // not while drawing; it is loaded anew
+
  private:
   struct Loaded {
     std::vector<Item> items;

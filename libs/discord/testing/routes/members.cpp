@@ -1,5 +1,6 @@
 #include "discord/testing/audit.h"
 #include "discord/testing/edits.h"
+#include "discord/testing/furniture.h"
 #include "discord/testing/records.h"
 #include "discord/testing/routes.h"
 #include "discord/testing/voice_states.h"
@@ -11,6 +12,7 @@ using json::Value;
 using enum model::Permission;
 
 enum { AUDIT_KICK = 20, AUDIT_UPDATE = 24 };
+constexpr int BY_INVITE = 5;
 
 // What it takes to set a field of somebody else.
 struct Field {
@@ -43,7 +45,7 @@ Answer list(Call& call) {
 // By name or id, in the order of the users' ids whatever the sort: odd sorts from the newest, even from the oldest.
 Answer search(Call& call) {
   const Guild& guild = call.guild();
-  require(permissions_in(guild, call.me->id).has_any({KICK_MEMBERS, BAN_MEMBERS, MANAGE_GUILD, MODERATE_MEMBERS}));
+  require(permissions_in(guild, call.me->id).has_any({KICK_MEMBERS, BAN_MEMBERS, MANAGE_GUILD, MANAGE_ROLES, MODERATE_MEMBERS}));
   const auto wanted = [&](const char* by) { return call.body["and_query"][by]["or_query"].items(); };
   std::vector<Value> found;
   for (const auto& [person, kept] : guild.members) {
@@ -52,6 +54,9 @@ Answer search(Call& call) {
       continue;
     if (!wanted("user_id").empty() && id_of(wanted("user_id").front()) != person) continue;
     found.push_back(json::object({{"member", std::move(member)}}));
+    if (person == id_of(guild.record["owner_id"])) continue;
+    found.back().set("join_source_type", BY_INVITE);
+    if (guild.id == KITCHEN) found.back().set("source_invite_code", "kitchen");
   }
   const auto user_of = [](const Value& row) { return id_of(row["member"]["user"]["id"]); };
   std::ranges::sort(found, {}, user_of);

@@ -1,0 +1,32 @@
+#include "store/roles.h"
+
+#include <algorithm>
+
+#include "store/writer.h"
+
+namespace store {
+
+void set_role(Store& store, Snowflake guild, Role role) {
+  const Writer writer(store);
+  const auto known = writer->guilds.find(guild);
+  if (known == writer->guilds.end()) return;
+  std::vector<Role>& roles = known->second.roles;
+  const auto place = std::ranges::find(roles, role.id, &Role::id);
+  if (place == roles.end())
+    roles.push_back(std::move(role));
+  else
+    *place = std::move(role);
+  writer.guild_changed(guild);
+}
+
+void remove_role(Store& store, Snowflake guild, Snowflake role) {
+  const Writer writer(store);
+  const auto known = writer->guilds.find(guild);
+  if (known == writer->guilds.end()) return;
+  std::erase_if(known->second.roles, [&](const Role& each) { return each.id == role; });
+  for (auto& [user, member] : writer->members[guild]) std::erase(member.roles, role);
+  writer.guild_changed(guild);
+  ++writer->revisions.people;
+}
+
+}

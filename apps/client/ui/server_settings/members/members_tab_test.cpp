@@ -1,0 +1,82 @@
+#include <doctest/doctest.h>
+
+#include "app/wishes/settings.h"
+#include "discord/testing/audit.h"
+#include "testing/clicks.h"
+
+namespace {
+
+using namespace discord::testing;
+
+constexpr char SEARCH[] = "/guilds/100/members-search";
+
+struct MembersTab {
+  MembersTab() { ana.app.later(app::wishes::OpenServerSettings{KITCHEN, "MEMBERS"}); }
+  void pause_typing() { ana.screen.advance(0.4); }
+
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+};
+
+TEST_CASE_FIXTURE(MembersTab, "members tab: the search goes out when the typing pauses") {
+  REQUIRE(ana.shows("Showing 5 members"));
+  ana.click("Search by username");
+  ana.screen.type(" dan ");
+  ana.frame();
+  CHECK(server.seen(SEARCH).size() == 1);
+
+  pause_typing();
+
+  CHECK(ana.shows("Showing 1 member"));
+  CHECK(server.seen(SEARCH).back().body ==
+        R"({"and_query":{"usernames":{"or_query":["dan"]}},"limit":250,"or_query":{},"sort":1})");
+}
+
+TEST_CASE_FIXTURE(MembersTab, "members tab: a failed search can be tried again") {
+  server.fault(SEARCH, {.status = 403, .code = 50013});
+  REQUIRE(ana.shows("Couldn't load the members"));
+  ana.click("Try Again");
+  CHECK(ana.shows("Showing 5 members"));
+}
+
+TEST_CASE_FIXTURE(MembersTab, "members tab: a banned member leaves the table for the list of bans") {
+  ana.click("Bans");
+  REQUIRE(ana.shows("BANS — 3"));
+  ana.click("Members");
+  ana.click("More Options");
+  ana.click("Ban Eve");
+  ana.click("Breaking server rules");
+  ana.click("Ban");
+
+  CHECK(ana.shows("Showing 4 members"));
+  CHECK(server.seen("/guilds/100/members/").empty());
+  ana.click("Bans");
+  CHECK(ana.shows("BANS — 4"));
+}
+
+TEST_CASE_FIXTURE(MembersTab, "members tab: pruning counts first, and needs somebody to kick") {
+  ana.click("Prune");
+  CHECK(ana.shows("1 member not seen for 7 days"));
+  ana.click("30 days");
+  CHECK(ana.shows("0 members not seen for 30 days"));
+  click_last(ana, "Prune");
+  CHECK(server.seen("/guilds/100/prune").back().method == "GET");
+
+  ana.click("1 day");
+  CHECK(ana.shows("1 member not seen for 1 day "));
+  click_last(ana, "Prune");
+
+  CHECK(ana.shows("Pruned 1 member"));
+  CHECK(ana.shows("Showing 4 members"));
+  CHECK(server.guild(KITCHEN).collections[AUDIT_LOG].back()["action_type"].whole() == 21);
+}
+
+TEST_CASE("members tab: who may kick but not manage the server can't prune") {
+  testing::Server server;
+  testing::SignedIn cleo{server, "cleo"};
+  cleo.app.later(app::wishes::OpenServerSettings{KITCHEN, "MEMBERS"});
+  REQUIRE(cleo.shows("Recent Members"));
+  CHECK_FALSE(cleo.shows("Prune"));
+}
+
+}

@@ -1,0 +1,76 @@
+#include "ui/server_settings/members/prune_dialog.h"
+
+#include "app/toasts.h"
+#include "base/json/value.h"
+#include "discord/routes/prune.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "ui/settings_frame/requests.h"
+#include "ui/widgets/choices.h"
+#include "ui/widgets/label.h"
+#include "ui/widgets/modal.h"
+
+namespace ui::server_settings {
+namespace {
+
+using settings_frame::state, settings_frame::target;
+
+constexpr Choice<uint32_t> LAST_SEEN[] = {{1, "1 day"}, {7, "7 days"}, {30, "30 days"}};
+
+// By whether it is one member, then whether it is one day.
+constexpr const char* WARNINGS[2][2] = {
+    {"{n} members not seen for {days} days and without a role will be kicked. They can join again with a new invite.",
+     "{n} members not seen for {days} day and without a role will be kicked. They can join again with a new invite."},
+    {"{n} member not seen for {days} days and without a role will be kicked. They can join again with a new invite.",
+     "{n} member not seen for {days} day and without a role will be kicked. They can join again with a new invite."}};
+
+struct PruneDialog {
+  bool is_open = false;
+  uint32_t days = 7;
+};
+
+void prune(App& app, uint32_t days, uint64_t counted, void (*pruned)(App&)) {
+  settings_frame::send(app, routes::prune(target(app), days), "Couldn't prune members",
+                       [=](App& app, const json::Value& answer) {
+                         const uint64_t count = answer["pruned"].whole().value_or(counted);
+                         const char* told = count == 1 ? "Pruned {count} member" : "Pruned {count} members";
+                         app::toast(app, i18n::translate_format(told, {{"count", count}}));
+                         state<PruneDialog>(app) = {};
+                         pruned(app);
+                       });
+}
+
+}
+
+void ask_to_prune(App& app) {
+  app::forget(app, routes::prune_count(target(app), 0));
+  app.later([](App& app) { state<PruneDialog>(app) = {.is_open = true}; });
+}
+
+void draw_prune_dialog(App& app, Context& ctx, void (*pruned)(App&)) {
+  auto& dialog = state<PruneDialog>(app);
+  if (!dialog.is_open) return;
+  const uint32_t days = dialog.days;
+  const auto counted = app::load(app, routes::prune_count(target(app), days));
+  const uint64_t count = counted ? (*counted)["pruned"].whole().value_or(0) : 0;
+  const Caption status = counted ? i18n::translate_format(WARNINGS[count == 1][days == 1], {{"n", count}, {"days", days}})
+                         : counted.error ? i18n::translate_format("Couldn't count them: {e}", {{"e", counted.error->text}})
+                                         : std::string(i18n::translate("Counting members…"));
+  const modal::Dialog frame{.id = "prune",
+                            .title = "Prune Members",
+                            .confirm = "Prune",
+                            .kind = ButtonKind::Danger,
+                            .foot = modal::Foot::Row,
+                            .enabled = count > 0,
+                            .busy = settings_frame::is_sending(app, routes::prune(target(app), days))};
+  const auto answer = modal::show(ctx, frame, [&](Ui& ui) {
+    field_label(ui, "Last seen");
+    chips<uint32_t>(ui, dialog.days, LAST_SEEN);
+    ui.space(20);
+    label(ui, status, fonts::plain(15), palette::current().text_normal);
+  });
+  if (answer == modal::Confirmed) prune(app, days, count, pruned);
+  if (answer == modal::Dismissed) dialog = {};
+}
+
+}

@@ -1,0 +1,45 @@
+#include "discord/routes/roles.h"
+
+#include "base/text/characters.h"
+#include "discord/routes/building.h"
+
+namespace discord::routes {
+namespace {
+
+Value fields_of(const RoleEdit& role) {
+  return object({{"name", role.name},
+                 {"color", role.color},
+                 {"hoist", role.hoist},
+                 {"mentionable", role.mentionable},
+                 {"permissions", std::to_string(role.permissions.bits)}});
+}
+
+}
+
+Route<std::vector<Role>> roles(Snowflake guild) {
+  return {Get, path("/guilds/{}/roles", guild)};
+}
+
+Route<json::Value> role_member_counts(Snowflake guild) {
+  return {Get, path("/guilds/{}/roles/member-counts", guild)};
+}
+
+RoleEdit edit_of(const Role& role) {
+  return {role.id, role.name, role.color, role.permissions, role.hoist, role.mentionable};
+}
+
+Route<Role> create_role(Snowflake guild) {
+  return {Post, path("/guilds/{}/roles", guild), object({{"name", "new role"}, {"color", 0}})};
+}
+
+Route<Role> modify_role(Snowflake guild, const RoleEdit& saved, const RoleEdit& edited) {
+  Value changes = changed_fields(fields_of(saved), fields_of(edited));
+  if (changes.has("name")) changes.set("name", text::trim(edited.name));
+  return {Patch, path("/guilds/{}/roles/{}", guild, edited.id), std::move(changes)};
+}
+
+Route<> delete_role(Snowflake guild, Snowflake role) {
+  return {Delete, path("/guilds/{}/roles/{}", guild, role)};
+}
+
+}
