@@ -58,7 +58,6 @@ constexpr CommandHandler COMMAND_HANDLERS[] = {
     on<sounds_request>,
     on<guild_profile_task>,
     on<change_role_task>,
-    on<modify_channel>,
     on<delete_channel>,
     on<add_server_task>,
     on<create_invite_task>,

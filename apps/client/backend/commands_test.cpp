@@ -71,9 +71,6 @@ TEST_CASE_FIXTURE(Network, "commands: each asks its route, and a refusal is told
   CHECK(next<events::ErrorToast>().text.starts_with("Couldn't edit message: Discord returned 404"));
   CHECK(last("/channels/111/messages/5") == R"(PATCH /channels/111/messages/5 {"content":"new"})");
 
-  send(commands::ModifyChannel{{999}, json::object({{"name", "x"}})});
-  CHECK(next<events::ErrorToast>().text.starts_with("Couldn't save the channel: Discord returned 404"));
-
   send(commands::SetMessagePinned{CHANNEL, {404}, true});
   CHECK(next<events::PinFailed>().pinned);
 

@@ -60,7 +60,6 @@ constexpr CommandHandler COMMAND_HANDLERS[] = {
     on<refuse_voice>,
     on<refuse_listening_along>,
     on<change_no_role>,
-    on<change_nothing<commands::ModifyChannel>>,
     on<change_nothing<commands::DeleteChannel>>,
     on<change_nothing<commands::LeaveServer>>,
     on<log_out<commands::LogOut>>,

@@ -1,11 +1,13 @@
 // clang-format off: one line each, or branches that add some side by side won't merge
 #include "app/wishes/calls.h"
+#include "app/wishes/channel_settings.h"
 #include "app/wishes/composer.h"
 #include "app/wishes/members.h"
 #include "app/wishes/people.h"
 #include "app/wishes/settings.h"
 #include "calls/connection.h"
 #include "ui/accounts/custom_status.h"
+#include "ui/channel_settings/window.h"
 #include "ui/chat/actions/share_dialog.h"
 #include "ui/chat/new_thread_panel.h"
 #include "ui/composer/composer.h"
@@ -29,6 +31,7 @@ void CreateThread::operator()(App& app) const { ui::chat::new_thread::open(app, 
 void StartCommand::operator()(App& app) const { ui::composer::start_command(app, channel, name); }
 void DropUploads::operator()(App& app) const { ui::composer::take_uploads(app, channel); }
 void EditCustomStatus::operator()(App& app) const { ui::accounts::edit_custom_status(app); }
+void OpenChannelSettings::operator()(App& app) const { ui::channel_settings::open(app, *this); }
 void OpenUserSettings::operator()(App& app) const { ui::settings::open(app, page); }
 void OpenServerSettings::operator()(App& app) const { ui::server_settings::open_server_settings(app, guild, tab); }
 std::vector<SettingsTab> server_settings_tabs(App& app, Snowflake guild) { return ui::server_settings::available_tabs(app, guild); }

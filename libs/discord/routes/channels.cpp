@@ -34,10 +34,6 @@ Route<> reorder_channels(Snowflake guild, const std::vector<Snowflake>& siblings
   return {Patch, path("/guilds/{}/channels", guild), Value(std::move(places))};
 }
 
-Route<> modify_channel(Snowflake channel, const json::Value& changes) {
-  return {Patch, path("/channels/{}", channel), changes};
-}
-
 Route<> delete_channel(Snowflake channel) {
   return {Delete, path("/channels/{}", channel)};
 }

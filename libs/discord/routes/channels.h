@@ -21,7 +21,6 @@ Route<> create_channel(Snowflake guild, const NewChannel&);
 // Numbers the siblings from 0. `adopted`, one of them, goes under `parent` and keeps its permissions.
 Route<> reorder_channels(Snowflake guild, const std::vector<Snowflake>& siblings, std::optional<Snowflake> adopted,
                          std::optional<Snowflake> parent);
-Route<> modify_channel(Snowflake channel, const json::Value& changes);
 Route<> delete_channel(Snowflake channel);
 Route<json::Value> create_thread(Snowflake channel, std::string_view name, bool is_private);
 

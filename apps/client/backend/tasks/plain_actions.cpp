@@ -35,10 +35,6 @@ PlainAction answer_message_request(const commands::AnswerMessageRequest& answer)
   return {routes::answer_message_request(answer.channel, answer.accept), "Couldn't answer the message request: {e}"};
 }
 
-PlainAction modify_channel(const commands::ModifyChannel& modify) {
-  return {routes::modify_channel(modify.channel, modify.changes), "Couldn't save the channel: {e}", "Channel saved."};
-}
-
 PlainAction delete_channel(const commands::DeleteChannel& gone) {
   return {routes::delete_channel(gone.channel), "Couldn't delete the channel: {e}", "Channel deleted."};
 }

@@ -20,7 +20,6 @@ PlainAction send_typing(const commands::SendTyping&);
 PlainAction update_reaction(const commands::UpdateReaction&);
 PlainAction mark_unread(const commands::MarkUnread&);
 PlainAction answer_message_request(const commands::AnswerMessageRequest&);
-PlainAction modify_channel(const commands::ModifyChannel&);
 PlainAction delete_channel(const commands::DeleteChannel&);
 PlainAction leave_server(const commands::LeaveServer&);
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/settings/preferences.h"
+#include "app/wishes/channel_settings.h"
 #include "local/prefs/chat.h"
 #include "store/channels.h"
 #include "store/guilds.h"
@@ -92,14 +93,16 @@ std::vector<const Role*> roles_that_may_post(const store::Store& store, const Ch
 std::vector<SetupItem> setup_items(const store::Store& store, const Channel& forum, bool has_posts) {
   const std::vector<const Role*> roles = roles_that_may_post(store, forum);
   const bool everyone_may_post = std::ranges::count(roles, forum.guild_id, &Role::id);
-  const app::Action open_overview = [](App&) {};
+  using Open = wishes::OpenChannelSettings;
+  const auto overview_at = [&](Open::Part part) { return Open{forum.id, "OVERVIEW", part}; };
   return {{"Set recommended permissions", "Forums that let everyone post typically see more engagement.",
-           everyone_may_post, [](App&) {}, !roles.empty() && !everyone_may_post, roles},
-          {"Create post guidelines", "Make rules for posters to follow.", !forum.topic.empty(), open_overview},
+           everyone_may_post, Open{forum.id, "PERMISSIONS"}, !roles.empty() && !everyone_may_post, roles},
+          {"Create post guidelines", "Make rules for posters to follow.", !forum.topic.empty(),
+           overview_at(Open::Guidelines)},
           {"Create tags", "Help people organize their posts into subcategories and filter searches.",
-           !forum.available_tags.empty(), open_overview},
+           !forum.available_tags.empty(), overview_at(Open::Tags)},
           {"Set a default reaction for posts", "Choose the default emoji people will use to react to a post.",
-           forum.default_reaction_emoji.has_value(), open_overview},
+           forum.default_reaction_emoji.has_value(), overview_at(Open::DefaultReaction)},
           {"Make the first post!", "Start the conversation and get things going.", has_posts, focus_post_bar}};
 }
 

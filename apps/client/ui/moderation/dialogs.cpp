@@ -175,12 +175,13 @@ void carry_out(App& app, Member member, const Timeout& timeout) {
 }
 
 void carry_out(App& app, Member member, const Kick& kick) {
-  remove_member(app, member, routes::kick(member.guild, member.user.id, kick.reason), "kick them", with_name("Kicked {name}", member));
+  remove_member(app, member, routes::kick(member.guild, member.user.id, kick.reason), "kick them",
+                with_name("Kicked {name}", member));
 }
 
 void carry_out(App& app, Member member, const BanForm& ban) {
   remove_member(app, member, routes::ban(member.guild, member.user.id, ban.deleted_seconds, reason_of(ban)), "ban them",
-      with_name("Banned {name}", member));
+                with_name("Banned {name}", member));
 }
 
 }

@@ -39,7 +39,8 @@ void edit_member(App& app, Snowflake guild, const routes::Route<json::Value>& ro
   });
 }
 
-void remove_member(App& app, const Member& member, const routes::Route<>& route, const char* what, std::string success) {
+void remove_member(App& app, const Member& member, const routes::Route<>& route, const char* what,
+                   std::string success) {
   app::request(app, route, [=](App& app, const ApiResult<void>& answer) {
     if (!answer) return tell_failure(app, what, answer.error());
     app.state<Removed>().members.push_back(member);

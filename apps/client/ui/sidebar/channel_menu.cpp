@@ -9,6 +9,7 @@
 #include "app/messages/read_marks.h"
 #include "app/settings/server_notifications.h"
 #include "app/toasts.h"
+#include "app/wishes/channel_settings.h"
 #include "discord/addresses.h"
 #include "store/channels.h"
 #include "store/permissions.h"
@@ -60,7 +61,8 @@ std::vector<MenuItem> sharing_items(App& app, const Channel& channel) {
 std::vector<MenuItem> managing_items(App& app, const Channel& channel) {
   if (!may(app, channel.id, MANAGE_CHANNELS)) return {};
   const bool is_for_talk = is_voice(channel.type);
-  return {{.label = is_for_talk ? "Create Voice Channel" : "Create Text Channel",
+  return {{.label = "Edit Channel", .action = wishes::OpenChannelSettings{channel.id}},
+          {.label = is_for_talk ? "Create Voice Channel" : "Create Text Channel",
            .action =
                [is_for_talk, guild = *channel.guild_id, parent = channel.parent_id](App& app) {
                  server::open_create_channel(app, guild, is_for_talk ? ChannelType::Voice : ChannelType::Text, parent);
@@ -115,6 +117,13 @@ std::vector<MenuItem> move_items(App& app, Snowflake guild, Snowflake category, 
            .children = {beside("First in List", all.front(), false), beside("Last in List", all.back(), true)}}};
 }
 
+std::vector<MenuItem> category_managing_items(App& app, Snowflake category) {
+  const MenuItem edit{.label = "Edit Category", .action = wishes::OpenChannelSettings{category}};
+  if (may(app, category, MANAGE_CHANNELS)) return {edit, delete_item("Delete Category", category)};
+  if (may(app, category, MANAGE_ROLES)) return {edit};
+  return {};
+}
+
 std::vector<MenuItem> category_items(App& app, const Channel& category) {
   const Snowflake id = category.id, guild = *category.guild_id;
   const auto channels = inside(app.store(), category);
@@ -140,7 +149,7 @@ std::vector<MenuItem> category_items(App& app, const Channel& category) {
       {guild_menu::channel_mute_item(app, id, "Mute Category", "Unmute Category"),
        guild_menu::channel_notifications_item(app, id, "Use Server Default")},
       move_items(app, guild, id, all),
-      may(app, id, MANAGE_CHANNELS) ? std::vector{delete_item("Delete Category", id)} : std::vector<MenuItem>{},
+      category_managing_items(app, id),
       {guild_menu::copy_id_item("Copy Category ID", "Category ID copied.", id)},
   });
 }

@@ -44,7 +44,7 @@ void paint_marks(Painter& painter, const Rect& row, const RowState& state) {
   const float middle = row.center().y;
   if (state.unread && !state.selected && !state.muted)
     painter.rect(Rect::around({row.min.x, middle}, {8, 8}), CornerRadii::same(4), palette::current().header_primary);
-  if (!state.has_button) paint_mention_pill(painter, {row.max.x - FROM_END, middle}, state.mentions);
+  if (state.buttons == 0) paint_mention_pill(painter, {row.max.x - FROM_END, middle}, state.mentions);
 }
 
 struct LimitPill {
@@ -107,8 +107,9 @@ Response channel_row(Ui& ui, const Rect& rect, Id id, const RowState& state, con
   paint_background(painter, row, state, SIDE);
   paint_icon(painter, {rect.min.x + ICON_CENTRE, rect.center().y}, icon, 20, name_colour(row, state));
 
-  float end_room = state.mentions > 0 || state.has_button ? PILL_ROOM : END_ROOM;
-  if (limit.most > 0 && !state.has_button && !state.selected && state.mentions == 0) {
+  float end_room = state.mentions > 0 || state.buttons > 0 ? PILL_ROOM : END_ROOM;
+  if (state.buttons > 1) end_room += ROW_BUTTON_STEP;
+  if (limit.most > 0 && state.buttons == 0 && !state.selected && state.mentions == 0) {
     const LimitPill pill(painter, limit);
     pill.paint(painter, rect.max.x - SIDE, rect.center().y);
     end_room = pill.width() + 12;

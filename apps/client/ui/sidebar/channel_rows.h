@@ -9,6 +9,8 @@
 // One row of the channel list.
 namespace ui::sidebar {
 
+inline constexpr float ROW_BUTTON_STEP = 20;
+
 float channel_row_height();
 
 struct RowState {
@@ -18,7 +20,7 @@ struct RowState {
   bool unread = false;
   bool muted = false;
   bool draggable = false;
-  bool has_button = false;  // the caller draws one at the end, in place of the pills
+  int buttons = 0;  // the caller draws them at the end, in place of the pills
 };
 
 // A voice channel that takes only so many people.

@@ -7,6 +7,7 @@
 
 #include "app/navigation.h"
 #include "app/settings/server_notifications.h"
+#include "app/wishes/channel_settings.h"
 #include "calls/voice_call.h"
 #include "local/prefs/applied.h"
 #include "store/channel_tree.h"
@@ -200,8 +201,10 @@ void draw_channel(App& app, Ui& ui, const Rect& rect, const Channel& channel, Ch
   const std::string name(store::channel_display_name(store, channel));
   RowState state = row_state(app, channel.id, name);
   state.draggable = movable;
-  state.has_button =
-      (state.selected || ui.pointer_over(rect)) && store::allows(store, channel.id, CREATE_INSTANT_INVITE);
+  const bool has_buttons = state.selected || ui.pointer_over(rect);
+  const bool can_edit = has_buttons && store::guild_permissions(store, *channel.guild_id).has(MANAGE_CHANNELS);
+  const bool can_invite = has_buttons && store::allows(store, channel.id, CREATE_INSTANT_INVITE);
+  state.buttons = can_edit + can_invite;
   UserLimit limit;
   if (is_voice(channel.type) && channel.user_limit < 10'000 && store::allows(store, channel.id, CONNECT))
     limit = {store::voice_members(store, channel.id).size(), channel.user_limit};
@@ -213,9 +216,12 @@ void draw_channel(App& app, Ui& ui, const Rect& rect, const Channel& channel, Ch
   if (is_voice(channel.type) && row.clicked()) app.later([id = channel.id](App& app) { join(app, id); });
   if (row.secondary_clicked()) channel_menu::open(app, channel.id, menu_position(row));
   if (movable) movable->add(row, channel);
-  if (state.has_button &&
-      row_button(ui, rect, Id::of("channel_invite", channel.id), icons::INVITE, "Create Invite", state.selected))
+  if (can_invite && row_button(ui, rect.moved({can_edit ? -ROW_BUTTON_STEP : 0, 0}),
+                               Id::of("channel_invite", channel.id), icons::INVITE, "Create Invite", state.selected))
     app.later([id = channel.id](App& app) { invite::open_dialog(app, id); });
+  if (can_edit &&
+      row_button(ui, rect, Id::of("channel_edit", channel.id), icons::SETTINGS, "Edit Channel", state.selected))
+    app.later(wishes::OpenChannelSettings{channel.id});
 }
 
 void draw_thread(App& app, Ui& ui, const Rect& rect, const PlacedRow& placed) {

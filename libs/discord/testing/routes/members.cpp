@@ -45,7 +45,8 @@ Answer list(Call& call) {
 // By name or id, in the order of the users' ids whatever the sort: odd sorts from the newest, even from the oldest.
 Answer search(Call& call) {
   const Guild& guild = call.guild();
-  require(permissions_in(guild, call.me->id).has_any({KICK_MEMBERS, BAN_MEMBERS, MANAGE_GUILD, MANAGE_ROLES, MODERATE_MEMBERS}));
+  require(permissions_in(guild, call.me->id)
+              .has_any({KICK_MEMBERS, BAN_MEMBERS, MANAGE_GUILD, MANAGE_ROLES, MODERATE_MEMBERS}));
   const auto wanted = [&](const char* by) { return call.body["and_query"][by]["or_query"].items(); };
   std::vector<Value> found;
   for (const auto& [person, kept] : guild.members) {

@@ -37,8 +37,8 @@ Answer prune(Call& call) {
   for (const Snowflake person : inactive) remove_member(call.world, guild, person);
   audit(call, guild,
         {.action = AUDIT_PRUNE,
-         .options = object({{"delete_member_days", std::to_string(days)},
-                            {"members_removed", std::to_string(inactive.size())}})});
+         .options = object(
+             {{"delete_member_days", std::to_string(days)}, {"members_removed", std::to_string(inactive.size())}})});
   return ok(object({{"pruned", inactive.size()}}));
 }
 

@@ -32,14 +32,10 @@ constexpr float COLUMN_STARTS[] = {0, 0.25f, 0.44f, 0.63f, 0.78f};
 // By the service's "join_source_type".
 constexpr uint64_t BY_INVITE = 5;
 constexpr std::pair<const char*, const char*> JOIN_METHODS[] = {
-    {"Unknown", "Join method not available"},
-    {"Bot", "Added by an app"},
-    {"Integration", "Joined through an integration"},
-    {"Server Discovery", "Found in Server Discovery"},
-    {"Student Hub", "Joined from a Student Hub"},
-    {"Invite", "Joined with an invite"},
-    {"Vanity URL", "The server's custom invite"},
-    {"Application", "Approved to join"},
+    {"Unknown", "Join method not available"},         {"Bot", "Added by an app"},
+    {"Integration", "Joined through an integration"}, {"Server Discovery", "Found in Server Discovery"},
+    {"Student Hub", "Joined from a Student Hub"},     {"Invite", "Joined with an invite"},
+    {"Vanity URL", "The server's custom invite"},     {"Application", "Approved to join"},
 };
 
 Rect cell(const Rect& row, size_t column) {

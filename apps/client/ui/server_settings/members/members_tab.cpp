@@ -137,7 +137,8 @@ void draw_members_tab(App& app, Ui& ui) {
   page_title(ui, "Server Members");
   draw_heading(app, ui);
   ui.space(12);
-  const TextField field{.text = search.typed, .id = Id::of("member_search"), .hint = "Search by username", .limit = 100};
+  const TextField field{
+      .text = search.typed, .id = Id::of("member_search"), .hint = "Search by username", .limit = 100};
   if (text_field(ui, field).changed) {
     search.edited_at = ui.input().time;
     search.limit = AT_ONCE;

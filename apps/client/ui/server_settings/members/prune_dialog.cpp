@@ -53,9 +53,10 @@ void draw_prune_dialog(App& app, Context& ctx, void (*pruned)(App&)) {
   const uint32_t days = dialog.days;
   const auto counted = app::load(app, routes::prune_count(target(app), days));
   const uint64_t count = counted ? (*counted)["pruned"].whole().value_or(0) : 0;
-  const Caption status = counted ? i18n::translate_format(WARNINGS[count == 1][days == 1], {{"n", count}, {"days", days}})
-                         : counted.error ? i18n::translate_format("Couldn't count them: {e}", {{"e", counted.error->text}})
-                                         : std::string(i18n::translate("Counting members…"));
+  const Caption status =
+      counted         ? i18n::translate_format(WARNINGS[count == 1][days == 1], {{"n", count}, {"days", days}})
+      : counted.error ? i18n::translate_format("Couldn't count them: {e}", {{"e", counted.error->text}})
+                      : std::string(i18n::translate("Counting members…"));
   const modal::Dialog frame{.id = "prune",
                             .title = "Prune Members",
                             .confirm = "Prune",

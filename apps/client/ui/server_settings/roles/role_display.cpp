@@ -86,7 +86,8 @@ void draw_hex_row(Ui& ui, HexField& hex, uint32_t& rgb, bool enabled) {
 }
 
 void draw_role_display(App& app, Ui& ui, discord::routes::RoleEdit& role, bool enabled) {
-  text_field(ui, {.text = role.name, .id = Id::of("role_name"), .label = "ROLE NAME", .limit = 100, .enabled = enabled});
+  text_field(ui,
+             {.text = role.name, .id = Id::of("role_name"), .label = "ROLE NAME", .limit = 100, .enabled = enabled});
   ui.space(12);
   separator(ui, 0);
   ui.space(28);

@@ -42,8 +42,8 @@ void create_role(App& app) {
 void draw_default_permissions(App& app, Ui& ui) {
   const palette::Palette& colours = palette::current();
   const std::string_view title = i18n::translate("Default Permissions");
-  const Response card = list_row(
-      ui, {.name = title, .height = 68, .radius = 8, .fill = Shades{palette::faint(15), palette::faint(31)}});
+  const Response card =
+      list_row(ui, {.name = title, .height = 68, .radius = 8, .fill = Shades{palette::faint(15), palette::faint(31)}});
   const Vec2 left{card.rect.min.x, card.rect.center().y};
   const float room = card.rect.width() - 100;
   ui.painter().circle(left + Vec2{34, 0}, 20, palette::faint(41));

@@ -11,7 +11,7 @@
 namespace ui::server_settings::roles {
 
 struct RolesState {
-  std::vector<Role> sorted;  // the highest first, @everyone last
+  std::vector<Role> sorted;           // the highest first, @everyone last
   std::optional<Snowflake> selected;  // none: the list shows
   bool shows_permissions = false;
   std::string role_search, permission_search;

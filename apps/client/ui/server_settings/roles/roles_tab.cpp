@@ -27,8 +27,8 @@ void follow_roles(App& app, const Guild& guild, const std::vector<Role>& loaded)
   const auto before = std::exchange(state<Followed>(app).revision, revision);
   if (before == revision) return;
   std::vector<Role>& sorted = state<RolesState>(app).sorted = before ? guild.roles : loaded;
-  std::ranges::sort(sorted, {},
-                    [&](const Role& role) { return std::tuple(role.id == guild.id, -int64_t(role.position), role.id); });
+  std::ranges::sort(
+      sorted, {}, [&](const Role& role) { return std::tuple(role.id == guild.id, -int64_t(role.position), role.id); });
 }
 
 void draw_roles_tab(App& app, Ui& ui) {

@@ -1,0 +1,237 @@
+#include "ui/channel_settings/permissions_tab.h"
+
+#include <algorithm>
+#include <tuple>
+
+#include "base/json/value.h"
+#include "discord/routes/channel_settings.h"
+#include "store/channels.h"
+#include "store/guilds.h"
+#include "store/names.h"
+#include "store/permissions.h"
+#include "store/users.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "ui/channel_settings/overwrite_editor.h"
+#include "ui/channel_settings/overwrite_picker.h"
+#include "ui/channel_settings/window.h"
+#include "ui/server_settings/permission_catalogue.h"
+#include "ui/server_settings/role_column.h"
+#include "ui/settings_frame/merged_draft.h"
+#include "ui/settings_frame/requests.h"
+#include "ui/widgets/buttons.h"
+#include "ui/widgets/emoji_text.h"
+#include "ui/widgets/icons.h"
+#include "ui/widgets/label.h"
+#include "ui/widgets/setting_rows.h"
+
+namespace ui::channel_settings {
+namespace {
+
+using server_settings::ColumnEntry, settings_frame::state, settings_frame::target;
+
+// A role or member in the column.
+struct Holder {
+  Snowflake id;
+  bool is_member = false;
+  std::string name;
+  uint32_t colour = 0;
+  int64_t position = 0;
+};
+
+struct Selection {
+  std::optional<Snowflake> holder;  // none: @everyone
+  std::optional<Snowflake> added;   // the last one, whose answer may still be on its way
+};
+
+OverwriteEdit overwrite_for(const Channel& channel, Snowflake id) {
+  const auto found = std::ranges::find(channel.permission_overwrites, id, &PermissionOverwrite::id);
+  if (found == channel.permission_overwrites.end()) return {.id = id};
+  return {id, found->for_member, found->allow, found->deny};
+}
+
+bool is_synced(const Channel& channel, const Channel& category) {
+  const auto fields = [](const PermissionOverwrite& each) {
+    return std::tuple(each.id, each.for_member, each.allow, each.deny);
+  };
+  return std::ranges::is_permutation(channel.permission_overwrites, category.permission_overwrites, {}, fields, fields);
+}
+
+Holder holder_of(const store::Store& store, Snowflake guild, const PermissionOverwrite& overwrite) {
+  const Snowflake id = overwrite.id;
+  if (overwrite.for_member) {
+    const User* user = store::user(store, id);
+    return {.id = id,
+            .is_member = true,
+            .name = user ? std::string(store::name_in(store, guild, {}, *user))
+                         : i18n::translate_format("Member {id}", {{"id", id.value}})};
+  }
+  const Role* role = store::role(store, guild, id);
+  if (!role) return {.id = id, .name = std::string(i18n::translate("Deleted Role"))};
+  return {.id = id, .name = role->name, .colour = role->color, .position = role->position};
+}
+
+// The roles from the highest down, @everyone, then the members.
+std::vector<Holder> holders_of(const store::Store& store, const Channel& channel) {
+  const Snowflake guild = *channel.guild_id;
+  std::vector<Holder> holders{{.id = guild, .name = "@everyone", .position = -1}};
+  for (const PermissionOverwrite& overwrite : channel.permission_overwrites)
+    if (overwrite.id != guild) holders.push_back(holder_of(store, guild, overwrite));
+  std::ranges::sort(holders, {},
+                    [](const Holder& each) { return std::tuple(each.is_member, -each.position, each.id); });
+  return holders;
+}
+
+void put_overwrite(App& app, const OverwriteEdit& edit, const char* failure, app::Action then = {}) {
+  const PermissionOverwrite overwrite{edit.id, edit.for_member, edit.allow, edit.deny};
+  settings_frame::send(app, routes::set_overwrite(target(app), overwrite), failure, [=](App& app) {
+    store::set_overwrite(app.store(), target(app), overwrite);
+    if (then) then(app);
+  });
+}
+
+bool is_putting(App& app, Snowflake holder) {
+  return settings_frame::is_sending(app, routes::set_overwrite(target(app), {.id = holder}));
+}
+
+void save_overwrite(App& app, const OverwriteEdit&, const OverwriteEdit& edited) {
+  put_overwrite(app, edited, "Couldn't save the permissions");
+}
+
+OverwriteEdit merge_overwrite(const OverwriteEdit& before, const OverwriteEdit& edited, const OverwriteEdit& now) {
+  if (now.id != before.id) return now;
+  const uint64_t changed = (before.allow.bits ^ edited.allow.bits) | (before.deny.bits ^ edited.deny.bits);
+  const auto merge = [changed](Permissions mine, Permissions theirs) {
+    return Permissions{(mine.bits & changed) | (theirs.bits & ~changed)};
+  };
+  return {now.id, now.for_member, merge(edited.allow, now.allow), merge(edited.deny, now.deny)};
+}
+
+void select_holder(App& app, Snowflake holder) {
+  if (settings_frame::may_leave(app)) state<Selection>(app).holder = holder;
+  app.ctx().request_redraw();
+}
+
+void add_holder(App& app, const PermissionOverwrite& empty) {
+  state<Selection>(app).added = empty.id;
+  put_overwrite(app, {.id = empty.id, .for_member = empty.for_member}, "Couldn't add the role or member",
+                [id = empty.id](App& app) { select_holder(app, id); });
+}
+
+void remove_holder(App& app, Snowflake holder) {
+  const auto route = routes::remove_overwrite(target(app), holder);
+  if (settings_frame::is_sending(app, route)) return;
+  settings_frame::send(app, route, "Couldn't remove the permission overwrite",
+                       [holder](App& app) { store::remove_overwrite(app.store(), target(app), holder); });
+}
+
+void draw_sync_card(App& app, Ui& ui, const Channel& channel, const Channel& category) {
+  const palette::Palette& colours = palette::current();
+  const bool synced = is_synced(channel, category);
+  const Rect card = ui.allocate({ui.available_width(), synced ? 44.f : 60.f}).rect;
+  const float middle = card.center().y, limit = card.max.x - (synced ? 16 : 128);
+  const auto write = [&](float left, std::string_view words, const FontSpec& font, Colour colour) {
+    return paint_line(ui, {left, middle}, words, font, colour, std::max(limit - left, 0.f)).max.x;
+  };
+  ui.painter().rect(card, CornerRadii::same(8), palette::faint(15));
+  paint_icon(ui.painter(), {card.min.x + 23, middle}, icons::LINK, 14, synced ? colours.text_link : colours.text_muted);
+  const char* status = synced ? "Permissions synced with category: " : "Permissions not synced with category: ";
+  const float end = write(card.min.x + 40, i18n::translate(status), fonts::plain(14), colours.text_normal);
+  write(end, store::channel_display_name(app.store(), category), fonts::bold(14), colours.header_primary);
+  ui.space(20);
+  if (synced) return;
+
+  const bool busy = settings_frame::is_sending(app, routes::replace_overwrites(channel.id, {}));
+  const Rect place = Rect::anchored({card.max.x - 16, middle}, {104, 36}, RIGHT_CENTER);
+  if (button_at(ui, place, Id::of("sync_permissions"), busy ? "Syncing…" : "Sync Now", {.enabled = !busy}).clicked())
+    settings_frame::send(app, routes::replace_overwrites(channel.id, category.permission_overwrites),
+                         "Couldn't sync the permissions", take_channel);
+}
+
+void draw_private_switch(App& app, Ui& ui, const Channel& channel, Permissions mine) {
+  const bool is_category = channel.type == ChannelType::Category;
+  const char* hint =
+      is_category ? "By making a category private, only select members and roles will be able to view this "
+                    "category. Linked channels in this category will automatically match to this setting."
+                  : "By making a channel private, only select members and roles will be able to view this channel.";
+  bool is_private = store::is_hidden_from_everyone(app.store(), channel);
+  const bool enabled = mine.has(VIEW_CHANNEL) && !is_putting(app, *channel.guild_id);
+  if (!toggle_row(ui, is_category ? "Private Category" : "Private Channel", is_private, hint, enabled)) return;
+  OverwriteEdit everyone = overwrite_for(channel, *channel.guild_id);
+  everyone.for_member = false;
+  server_settings::set_permission(everyone.allow, VIEW_CHANNEL, false);
+  server_settings::set_permission(everyone.deny, VIEW_CHANNEL, is_private);
+  put_overwrite(app, everyone, "Couldn't change who can see the channel");
+}
+
+void draw_column_head(App& app, Ui& ui, const Channel& channel) {
+  const Rect head = ui.allocate({ui.available_width(), 28}).rect;
+  paint_line(ui, {head.min.x, head.center().y}, i18n::translate("ROLES/MEMBERS"), fonts::bold(12),
+             palette::current().header_secondary, head.width() - 28);
+  const auto& added = state<Selection>(app).added;
+  const Rect button{{head.max.x - 28, head.min.y}, head.max};
+  if (const auto picked = draw_overwrite_picker(app, ui, button, channel, !added || !is_putting(app, *added)))
+    add_holder(app, *picked);
+  ui.space(8);
+}
+
+void draw_holder(App& app, Ui& ui, const Channel& channel, const Holder& holder, Permissions mine) {
+  const palette::Palette& colours = palette::current();
+  ui.sized({ui.available_width(), 28}, Layout::row_from_right(), [&](Ui& ui) {
+    if (holder.id != channel.guild_id && text_link(ui, "Remove", colours.danger).clicked())
+      remove_holder(app, holder.id);
+    const Rect row = ui.max_rect();
+    paint_line(ui, {row.min.x, row.min.y + 14}, holder.name, fonts::bold(16), colours.header_primary,
+               ui.available_width());
+  });
+  ui.space(4);
+  description(ui, "✗ denies a permission, / leaves it to the server's role settings, ✓ allows it.");
+  OverwriteEdit& edit =
+      settings_frame::merged_draft(app, overwrite_for(channel, holder.id), save_overwrite, merge_overwrite);
+  draw_overwrite_rows(ui, edit, channel.type, mine);
+}
+
+void draw_overwrites(App& app, Ui& ui, const Channel& channel, Permissions mine) {
+  const std::vector<Holder> holders = holders_of(app.store(), channel);
+  auto& selection = state<Selection>(app).holder;
+  if (std::ranges::count(holders, selection, &Holder::id) == 0) selection = channel.guild_id;
+  const Holder& selected = *std::ranges::find(holders, selection, &Holder::id);
+
+  std::vector<ColumnEntry> entries;
+  for (const Holder& holder : holders) entries.push_back({holder.id, holder.name, holder.colour});
+  const auto clicked = server_settings::draw_beside_column(
+      ui, {.width = 190, .gap = 20, .entries = entries, .selected = selected.id},
+      [&](Ui& ui) { draw_column_head(app, ui, channel); },
+      [&](Ui& ui) { draw_holder(app, ui, channel, selected, mine); });
+  if (clicked) select_holder(app, *clicked);
+}
+
+void draw_permissions_tab(App& app, Ui& ui) {
+  const Channel* channel = shown_channel(app);
+  if (!channel) return;
+  const bool is_category = channel->type == ChannelType::Category;
+  const Permissions mine = store::guild_permissions(app.store(), *channel->guild_id);
+  page_title(ui, is_category ? "Category Settings" : "Channel Permissions");
+  description(ui, is_category ? "Use permissions to customize who can do what in this category."
+                              : "Use permissions to customize who can do what in this channel.");
+  ui.space(20);
+  if (const Channel* category = channel->parent_id ? store::channel(app.store(), *channel->parent_id) : nullptr)
+    draw_sync_card(app, ui, *channel, *category);
+  draw_private_switch(app, ui, *channel, mine);
+  separator(ui, 16);
+  ui.space(12);
+  field_label(ui, "ADVANCED PERMISSIONS");
+  ui.space(8);
+  draw_overwrites(app, ui, *channel, mine);
+}
+
+bool has_own_permissions(const store::Store& store, Snowflake id) {
+  return may_manage(store, id, MANAGE_ROLES) && !is_thread(store::channel(store, id)->type);
+}
+
+}
+
+constexpr settings_frame::Page PERMISSIONS_TAB{
+    .key = "PERMISSIONS", .title = "Permissions", .is_allowed = has_own_permissions, .draw = draw_permissions_tab};
+
+}

@@ -1,0 +1,194 @@
+#include <doctest/doctest.h>
+
+#include "app/wishes/channel_settings.h"
+#include "discord/testing/audit.h"
+#include "discord/testing/edits.h"
+#include "store/permissions.h"
+#include "testing/clicks.h"
+#include "ui/channel_settings/guidelines.h"
+
+namespace {
+
+using namespace discord::testing;
+using app::wishes::OpenChannelSettings, json::object, toolkit::Key;
+
+struct Settings {
+  void open(Snowflake channel, const char* tab = "", OpenChannelSettings::Part part = {}) {
+    ana.app.later(OpenChannelSettings{channel, tab, part});
+    server.settle();
+  }
+  void retype(const char* field, std::string_view text) {
+    ana.app.ctx().request_focus(toolkit::Id::of(std::string_view(field)));
+    ana.key(Key::A, {.ctrl = true});
+    ana.type(text);
+  }
+  std::string last_body() {
+    server.settle();
+    return server.seen("/channels/").back().body;
+  }
+  const json::Value& record(Snowflake channel) { return server.channel(channel).record; }
+
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+};
+
+TEST_CASE_FIXTURE(Settings, "channel settings: the gear and the menus lead there, and deleting closes them") {
+  ana.click("Edit Channel");
+  CHECK(ana.shows("CHANNEL TOPIC"));
+  ana.key(Key::Escape);
+
+  ana.right_click("Voice Channels");
+  ana.click("Edit Category");
+  CHECK(ana.shows("CATEGORY NAME"));
+  CHECK_FALSE(ana.shows("SLOWMODE"));
+
+  ana.click("Delete Category");
+  CHECK(ana.shows("Are you sure you want to delete Voice Channels?"));
+  click_last(ana, "Delete Category");
+  CHECK(ana.shows("Channel deleted."));
+  CHECK_FALSE(ana.screen.find("Overview"));
+  CHECK_FALSE(server.world.channels.contains(VOICE_CHANNELS));
+}
+
+TEST_CASE_FIXTURE(Settings, "channel settings: only what was changed is saved, with the flags of others") {
+  open(RECIPES);
+  retype("channel_name", "Sweet  Things");
+  ana.click("Spoiler Channel");
+  change_channel(server.world, server.channel(RECIPES), object({{"flags", 1}, {"topic", "Ben's"}}));
+
+  ana.click("Save Changes");
+
+  CHECK(last_body() == R"({"flags":2097153,"name":"sweet--things"})");
+  CHECK_FALSE(ana.shows("Save Changes"));
+}
+
+TEST_CASE_FIXTURE(Settings, "channel settings: a blank name and a refusal keep the edits") {
+  open(LOUNGE);
+  retype("channel_name", "  ");
+  ana.click("Save Changes");
+  CHECK(ana.shows("Channel names must be between 1 and 100 characters long."));
+
+  retype("channel_name", "Back Room");
+  server.fault("/channels/121", {.status = 403, .code = 50013});
+  ana.click("Save Changes");
+  CHECK(ana.shows("Couldn't save the channel"));
+
+  ana.click("Save Changes");
+  CHECK(record(LOUNGE)["name"].text() == "Back Room");
+}
+
+TEST_CASE_FIXTURE(Settings, "channel settings: a voice channel's region is chosen among those that are offered") {
+  change_channel(server.world, server.channel(LOUNGE), object({{"bitrate", 384'000}, {"rtc_region", "japan"}}));
+  open(LOUNGE);
+  CHECK(ana.shows("96kbps"));
+  scroll_and_click(ana, "Japan");
+  CHECK_FALSE(ana.shows("London"));
+  ana.click("Automatic");
+
+  ana.click("Save Changes");
+
+  CHECK(last_body() == R"({"rtc_region":null})");
+  CHECK(ana.shows("Automatic"));
+}
+
+TEST_CASE_FIXTURE(Settings, "channel settings: a forum's tags are made, changed and removed") {
+  const auto tags = [&] { return record(QUESTIONS)["available_tags"].items(); };
+  open(QUESTIONS, "", OpenChannelSettings::Tags);
+  ana.key(Key::Enter);
+  CHECK(tags().size() == 2);
+  retype("forum_tag_name", " Soup ");
+  ana.key(Key::Enter);
+  CHECK(last_body() == R"({"emoji_id":null,"emoji_name":null,"moderated":false,"name":"Soup"})");
+
+  ana.click("Soup");
+  ana.click("Tag emoji");
+  ana.type("tomato");
+  ana.key(Key::Enter);
+  server.fault("/channels/113/tags", {.status = 403, .code = 50013});
+  ana.click("Save");
+  CHECK(ana.shows("Couldn't save the tag"));
+  ana.click("Save");
+  CHECK(tags().back()["emoji_name"].text() == "🍅");
+
+  ana.click("Baking");
+  ana.click("Remove Tag");
+  CHECK_FALSE(ana.screen.find("Baking"));
+  CHECK(tags().size() == 2);
+}
+
+TEST_CASE("channel settings: the toolbar marks the selection of the guidelines") {
+  struct Case {
+    std::string text;
+    toolkit::CursorRange selected;
+    std::string_view marker;
+    std::string marked;
+    toolkit::CursorRange then_selected;
+  };
+  const Case cases[] = {
+      {"süßlich", {3, 3}, "**", "süß****lich", {5, 5}},
+      {"a b c", {3, 2}, "`", "a `b` c", {3, 4}},
+      {"a\nb\nc", {0, 5}, "> ", "> a\n> b\n> c", {2, 11}},
+      {"a\nbc\nd", {3, 4}, "> ", "a\n> bc\nd", {5, 6}},
+      {std::string(4093, 'x'), {0, 1}, "||", std::string(4093, 'x'), {0, 1}},
+  };
+  toolkit::testing::Harness screen;
+  for (Case each : cases) {
+    ui::composer::DraftField field{screen.ctx(), toolkit::Id::of("field"), each.text};
+    field.select(each.selected);
+    ui::channel_settings::apply_format_marker(field, each.marker);
+    CHECK(each.text == each.marked);
+    CHECK(field.selection() == each.then_selected);
+  }
+}
+
+TEST_CASE_FIXTURE(Settings, "channel settings: a channel is locked to a role, and the audit log tells") {
+  testing::SignedIn ben{server, "ben"}, dan{server, "dan"};
+  const auto& log = server.guild(KITCHEN).collections[AUDIT_LOG];
+  const size_t logged = log.size();
+  open(RECIPES, "PERMISSIONS");
+  CHECK(ana.shows("Permissions synced with category"));
+
+  ana.click("Private Channel");
+  ana.click("Add a role or member");
+  ana.type(" COOK");
+  CHECK_FALSE(ana.shows("Guests"));
+  ana.click("Cooks");
+  ana.click("Allow View Channel");
+  ana.click("Save Changes");
+
+  CHECK_FALSE(store::can_view_channel(ben.app.store(), RECIPES));
+  CHECK(store::can_view_channel(dan.app.store(), RECIPES));
+  CHECK(log.size() == logged + 3);
+
+  ana.click("Sync Now");
+  CHECK(record(RECIPES)["permission_overwrites"].items().empty());
+  CHECK_FALSE(ana.shows("Remove"));
+}
+
+TEST_CASE_FIXTURE(Settings, "channel settings: saving @everyone's overwrite doesn't undo the private switch") {
+  open(RECIPES, "PERMISSIONS");
+  ana.click("Deny Manage Channel");
+  ana.click("Private Channel");
+
+  ana.click("Save Changes");
+
+  CHECK(last_body() == R"({"allow":"0","deny":"1040","type":0})");
+}
+
+TEST_CASE_FIXTURE(Settings, "channel settings: a member is added and removed without touching the others") {
+  const json::Value before = record(PANTRY)["permission_overwrites"];
+  open(PANTRY, "PERMISSIONS");
+  ana.click("Add a role or member");
+  ana.type("dan");
+  click_last(ana, "Dan Okafor");
+  CHECK(last_body() == R"({"allow":"0","deny":"0","type":1})");
+
+  ana.click("Deny View Channel");
+  click_last(ana, "Moderators");
+  ana.click("Remove");
+
+  CHECK(record(PANTRY)["permission_overwrites"] == before);
+  CHECK_FALSE(ana.shows("Save Changes"));
+}
+
+}

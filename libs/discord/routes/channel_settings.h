@@ -1,0 +1,60 @@
+#pragma once
+
+#include <vector>
+
+#include "discord/model/channel.h"
+#include "discord/routes/route.h"
+
+// The answers that are a json::Value hold the channel as it is now, for the store.
+namespace discord::routes {
+
+// A custom emoji has an id, a standard one its sign as the name; neither: none is chosen.
+struct EmojiChoice {
+  std::optional<Snowflake> id;
+  std::string name;
+  bool empty() const { return !id && name.empty(); }
+  bool operator==(const EmojiChoice&) const = default;
+};
+
+// What can be changed of a channel, a category or a thread.
+struct ChannelEdit {
+  static constexpr uint32_t SPOILER = 1 << 21;  // of the flags
+
+  std::string name, topic;
+  uint32_t rate_limit_per_user = 0;
+  bool nsfw = false;
+  uint32_t flags = 0;
+  uint32_t bitrate = 0, user_limit = 0;
+  std::string rtc_region;  // empty: automatic
+  uint32_t default_thread_rate_limit_per_user = 0;
+  uint32_t default_auto_archive_duration = 0;  // minutes
+  uint8_t default_forum_layout = 0, default_sort_order = 0;
+  bool matches_all_tags = false;
+  EmojiChoice default_reaction_emoji;
+  bool operator==(const ChannelEdit&) const = default;
+};
+ChannelEdit edit_of(const Channel&);  // without the region, which a Channel doesn't keep
+
+Route<json::Value> modify_channel(Snowflake channel, const ChannelEdit& saved, const ChannelEdit& edited);
+
+struct VoiceRegion {
+  std::string id, name;
+  bool deprecated = false;
+};
+bool read(json::Reader&, VoiceRegion&);
+Route<std::vector<VoiceRegion>> voice_regions();
+
+Route<> set_overwrite(Snowflake channel, const PermissionOverwrite&);
+Route<> remove_overwrite(Snowflake channel, Snowflake target);
+Route<json::Value> replace_overwrites(Snowflake channel, const std::vector<PermissionOverwrite>&);
+
+struct ForumTagEdit {
+  std::optional<Snowflake> id;  // none: a new one
+  std::string name;
+  EmojiChoice emoji;
+  bool moderated = false;
+};
+Route<json::Value> save_forum_tag(Snowflake channel, const ForumTagEdit&);
+Route<> delete_forum_tag(Snowflake channel, Snowflake tag);
+
+}
