@@ -28,8 +28,7 @@ Slid upright_slider(Ui& ui, const Rect& track, float& percent) {
   const float top = track.max.y - track.height() * percent / LOUDEST;
   ui.painter().rect(track, CornerRadii::same(3), palette::faint(51));
   ui.painter().rect({{track.min.x, top}, track.max}, CornerRadii::same(3), palette::current().accent);
-  ui.painter().circle({track.center().x, top + 1}, 8.5f, palette::black(70));
-  ui.painter().circle({track.center().x, top}, 8, palette::WHITE);
+  paint_knob(ui.painter(), {track.center().x, top});
   return {percent != before, strip.drag_stopped() || strip.clicked() || steps != 0};
 }
 

@@ -15,7 +15,7 @@ namespace ui::menu {
 
 namespace {
 
-constexpr float NARROWEST = 126, WIDEST = 302;
+constexpr float NARROWEST = 126, WIDEST = 302, WIDEST_SUBMENU = 420;  // the names of sound devices are long
 constexpr float TO_WINDOW_EDGE = 8;
 
 // Which rows' submenus are open, from the first level on.
@@ -46,6 +46,7 @@ struct Menu {
 // By the widest row.
 float Menu::width(std::vector<size_t> path, size_t count) const {
   constexpr float ICON_ROOM = 28;
+  const float limit = path.empty() ? WIDEST : WIDEST_SUBMENU;
   float widest = 0;
   path.push_back(0);
   for (path.back() = 0; path.back() < count; ++path.back()) {
@@ -60,7 +61,7 @@ float Menu::width(std::vector<size_t> path, size_t count) const {
     if (row.children > 0 || row.mark != Mark::None) width += ICON_ROOM;
     widest = std::max(widest, width);
   }
-  return std::clamp(widest + 16 + 16, NARROWEST, WIDEST);
+  return std::clamp(widest + 16 + 16, NARROWEST, limit);
 }
 
 // A pointer that rests on a row must not close the submenu that the keyboard opened.

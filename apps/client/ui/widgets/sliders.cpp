@@ -16,8 +16,7 @@ void paint_track(Painter& painter, const Rect& rect, float knob) {
   const float y = rect.center().y;
   painter.rect({{rect.min.x, y - 2}, {rect.max.x, y + 2}}, CornerRadii::same(2), palette::faint(102));
   painter.rect({{rect.min.x, y - 2}, {knob, y + 2}}, CornerRadii::same(2), palette::current().accent);
-  painter.circle({knob, y + 1}, 8.5f, palette::black(70));
-  painter.circle({knob, y}, 8, palette::WHITE);
+  paint_knob(painter, {knob, y});
 }
 
 // Beyond the edge of its menu, if need be.
@@ -28,6 +27,12 @@ void paint_bubble(const Painter& clipped, Vec2 center, std::string_view text) {
   painter.text(center, CENTER, text, fonts::medium(14), palette::WHITE);
 }
 
+}
+
+void paint_knob(Painter& painter, Vec2 center) {
+  painter.circle(center + Vec2{0, 1}, 8.5f, palette::black(70));
+  if (palette::current().light) painter.circle(center, 9, palette::black(50));  // or it is lost on a white menu
+  painter.circle(center, 8, palette::WHITE);
 }
 
 Slid slider_at(Ui& ui, const Rect& rect, Id id, const Caption& name, float& value, const SliderRange& range) {

@@ -18,6 +18,8 @@ struct Slid {
   explicit operator bool() const { return changed || released; }
 };
 
+void paint_knob(Painter&, Vec2 center);
+
 Slid slider_at(Ui&, const Rect&, Id, const Caption& name, float& value, const SliderRange& = {});
 Slid slider_row(Ui&, Id, const Caption&, float& value, const SliderRange& = {});  // below its caption, as in a menu
 
