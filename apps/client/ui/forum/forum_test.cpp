@@ -262,6 +262,9 @@ TEST_CASE_FIXTURE(Forum, "a new forum shows its managers a checklist, which goes
   CHECK(ana.shows("(1 of 5 Completed)"));
   CHECK(ana.shows("Cooks"));
   CHECK(!ana.shows("Guests"));
+  ana.click("Set recommended permissions");
+  CHECK(ana.shows("Overview"));
+  ana.key(Key::Escape);
 
   change_channel(server.world, server.channel(ideas),
                  object({{"permission_overwrites", json::list()},
