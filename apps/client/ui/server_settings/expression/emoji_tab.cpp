@@ -12,7 +12,7 @@
 #include "store/guilds.h"
 #include "style/fonts.h"
 #include "style/palette.h"
-#include "ui/server_settings/expression/forms.h"
+#include "ui/server_settings/expression/form_widgets.h"
 #include "ui/server_settings/expression/slots.h"
 #include "ui/server_settings/loaded_lists.h"
 #include "ui/server_settings/row_table.h"
@@ -23,7 +23,6 @@
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/load_placeholder.h"
-#include "ui/widgets/remote_image.h"
 #include "ui/widgets/text_fields.h"
 
 namespace ui::server_settings {
@@ -165,7 +164,7 @@ void draw_row(App& app, Ui& ui, const UploadedEmoji& emoji) {
   const TableRow row = table_row(ui, ROW);
   const bool is_manageable = may_manage(app, emoji.user);
   const float half = row.rect.width() / 2;
-  paint_image_fit(ui, Rect::around(row.at(24), {32, 32}), media::custom_emoji_url(*emoji.id, emoji.animated, 64));
+  paint_inside(ui, Rect::around(row.at(24), {32, 32}), media::custom_emoji_url(*emoji.id, emoji.animated, 64));
   draw_name(app, ui, row, emoji, is_manageable);
   paint_uploader(ui, row.at(half), emoji.user, half - 38);
   if (!is_manageable) return;

@@ -17,6 +17,10 @@ CustomEmoji custom_emoji(App& app) {
   return guild ? CustomEmoji(guild->emojis) : CustomEmoji();
 }
 
+void paint_inside(Ui& ui, const Rect& rect, std::string_view address) {
+  Image{.uri = std::string(address), .size = rect.size(), .fit = Image::Inside, .spinner = false}.paint(ui, rect);
+}
+
 bool emoji_field(Ui& ui, const Caption& caption, std::string& typed, CustomEmoji custom) {
   constexpr float SQUARE = 36, GAP = 12;
   const FieldAnswer field = text_field(ui, {.text = typed,
@@ -32,7 +36,7 @@ bool emoji_field(Ui& ui, const Caption& caption, std::string& typed, CustomEmoji
     return emoji_image_url(emoji.id, emoji.name, emoji.animated);
   });
   if (picture)
-    paint_image_fit(ui, square.grown(-6), *picture);
+    paint_inside(ui, square.grown(-6), *picture);
   else
     paint_icon(ui.painter(), square.center(), icons::EMOJI, 16, palette::current().interactive_muted);
   return field.submitted;

@@ -11,6 +11,8 @@ namespace ui::server_settings {
 
 CustomEmoji custom_emoji(App&);  // of the guild whose settings show
 
+void paint_inside(Ui&, const Rect&, std::string_view address);  // the whole picture, whatever its shape
+
 // With a picture of the emoji that the text names. True: Enter was pressed in it.
 bool emoji_field(Ui&, const Caption&, std::string& typed, CustomEmoji = {});
 

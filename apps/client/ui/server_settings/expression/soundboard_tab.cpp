@@ -7,6 +7,7 @@
 #include "discord/routes/guild_expressions.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "ui/server_settings/expression/form_widgets.h"
 #include "ui/server_settings/expression/slots.h"
 #include "ui/server_settings/expression/sound_dialog.h"
 #include "ui/server_settings/loaded_lists.h"
@@ -52,7 +53,7 @@ bool round_button(Ui& ui, const SoundboardSound& sound, Vec2 center, float radiu
 
 void paint_name(Ui& ui, const TableRow& row, const SoundboardSound& sound, float right) {
   const auto emoji = emoji_image_url(sound.emoji_id, sound.emoji_name, false);
-  if (emoji) paint_image_fit(ui, Rect::around(row.at(57), {22, 22}), *emoji);
+  if (emoji) paint_inside(ui, Rect::around(row.at(57), {22, 22}), *emoji);
   const float left = emoji ? 76 : 46;
   paint_line(ui, row.at(left), sound.name, fonts::bold(15), palette::current().header_primary, right - left);
 }

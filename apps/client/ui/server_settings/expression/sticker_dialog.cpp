@@ -11,7 +11,6 @@
 #include "ui/settings_frame/requests.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/modal.h"
-#include "ui/widgets/remote_image.h"
 #include "ui/widgets/sticker_picture.h"
 #include "ui/widgets/text_fields.h"
 
@@ -71,7 +70,7 @@ void draw_preview(Ui& ui, const Editor& editor) {
   if (editor.saved)
     paint_sticker(ui, box.grown(-8), {editor.saved->id, editor.saved->format_type, true});
   else if (editor.preview)
-    paint_image_fit(ui, box.grown(-8), editor.preview->address());
+    paint_inside(ui, box.grown(-8), editor.preview->address());
   else
     ui.painter().text(box.center(), CENTER, i18n::translate("Preview"), fonts::plain(14),
                       palette::current().text_muted);

@@ -5,7 +5,7 @@
 
 #include "style/fonts.h"
 #include "style/palette.h"
-#include "ui/server_settings/expression/forms.h"
+#include "ui/server_settings/expression/form_widgets.h"
 #include "ui/server_settings/expression/slots.h"
 #include "ui/server_settings/expression/sticker_dialog.h"
 #include "ui/server_settings/loaded_lists.h"
@@ -52,7 +52,7 @@ void draw_get_boosted_banner(Ui& ui) {
 void paint_name(Ui& ui, const Rect& card, const Sticker& sticker) {
   Vec2 left{card.min.x + 10, card.max.y - 22};
   if (const auto emoji = emoji_image_url({}, form_of(sticker).emoji, false)) {
-    paint_image_fit(ui, Rect::from_size(left - Vec2{0, 8}, {16, 16}), *emoji);
+    paint_inside(ui, Rect::from_size(left - Vec2{0, 8}, {16, 16}), *emoji);
     left.x += 20;
   }
   paint_line(ui, left, sticker.name, fonts::bold(14), palette::current().header_primary, card.max.x - 8 - left.x);
