@@ -2,6 +2,7 @@
 #include "ui/channel_settings/overview_tab.h"
 #include "ui/channel_settings/permissions_tab.h"
 #include "ui/channel_settings/window.h"
+#include "ui/server_settings/members/invites_tab.h"
 
 namespace ui::channel_settings {
 
@@ -9,6 +10,7 @@ namespace ui::channel_settings {
 constexpr settings_frame::Entry TABS[] = {
     OVERVIEW_TAB,
     PERMISSIONS_TAB,
+    server_settings::CHANNEL_INVITES_TAB,
     DELETE_ENTRY,
 };
 

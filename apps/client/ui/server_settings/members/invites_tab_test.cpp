@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "app/wishes/channel_settings.h"
 #include "testing/server_settings.h"
 
 namespace {
@@ -18,6 +19,18 @@ TEST_CASE("invites: a revoked invite goes once the server agrees") {
   CHECK_FALSE(tab.ana.shows("potluck"));
   CHECK(tab.ana.shows("∞"));
   CHECK(tab.last_audit_action() == 42);
+}
+
+TEST_CASE("invites: a channel lists only its own, and a category has none") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+
+  ana.app.later(app::wishes::OpenChannelSettings{TEXT_CHANNELS, "INVITES"});
+  CHECK_FALSE(ana.shows("Invites"));
+
+  ana.app.later(app::wishes::OpenChannelSettings{RECIPES, "INVITES"});
+  CHECK(ana.shows("potluck"));
+  CHECK_FALSE(ana.shows("∞"));
 }
 
 }
