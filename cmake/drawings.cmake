@@ -15,3 +15,10 @@ foreach(size 16 24 32 48 64 128 256)
   endif()
 endforeach()
 carry(icon_png ${CMAKE_BINARY_DIR}/icons/64.png librsvg2-bin)
+
+set(avatars ${CMAKE_SOURCE_DIR}/apps/client/resources/drawings/sample_avatars.svg)
+set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${avatars})
+execute_process(COMMAND rsvg-convert --output ${CMAKE_BINARY_DIR}/sample_avatars.png ${avatars} COMMAND_ERROR_IS_FATAL ANY)
+carry(sample_avatars_png ${CMAKE_BINARY_DIR}/sample_avatars.png librsvg2-bin)
+
+carry(tag_badges ${CMAKE_SOURCE_DIR}/apps/client/resources/tag_badges.txt "the repository")

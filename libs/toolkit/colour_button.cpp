@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "toolkit/pickers.h"
 #include "toolkit/region.h"
@@ -7,8 +8,6 @@
 namespace toolkit {
 
 namespace {
-
-constexpr float SQUARE = 200, BAR_HEIGHT = 16, GAP = 10;
 
 // Each from 0 to 1. Kept while the picker is open: grey has no hue of its own.
 struct Hsv {
@@ -62,23 +61,36 @@ void paint_mark(Painter& painter, Vec2 at, float radius, Colour colour) {
   painter.circle(at, radius + 2, {}, {1, {0, 0, 0, 120}});
 }
 
-void draw_picker(Ui& ui, Hsv& hsv) {
-  ui.spacing() = {0, GAP};
-  const Response square = ui.allocate({SQUARE, SQUARE}, Sense::click_and_drag());
+void draw_picker(Ui& ui, Hsv& hsv, Vec2 size, float bar_height) {
+  ui.spacing() = {0, 10};
+  const Response square = ui.allocate(size, Sense::click_and_drag());
   if (const auto at = held_at(square)) hsv.saturation = at->x, hsv.value = 1 - at->y;
   paint_field(ui.painter(), square.rect, 16, 16, [&](Vec2 at) { return colour_of(hsv.hue, at.x, 1 - at.y); });
 
-  const Response bar = ui.allocate({SQUARE, BAR_HEIGHT}, Sense::click_and_drag());
+  const Response bar = ui.allocate({size.x, bar_height}, Sense::click_and_drag());
   if (const auto at = held_at(bar)) hsv.hue = std::min(at->x, 0.9999f);
   paint_field(ui.painter(), bar.rect, 36, 1, [](Vec2 at) { return colour_of(std::min(at.x, 0.9999f), 1, 1); });
 
-  const Vec2 place{square.rect.min.x + hsv.saturation * SQUARE, square.rect.max.y - hsv.value * SQUARE};
+  const Vec2 place{square.rect.min.x + hsv.saturation * size.x, square.rect.max.y - hsv.value * size.y};
   paint_mark(ui.painter(), place, 6, colour_of(hsv.hue, hsv.saturation, hsv.value));
-  paint_mark(ui.painter(), {bar.rect.min.x + hsv.hue * SQUARE, bar.rect.center().y}, 6, colour_of(hsv.hue, 1, 1));
+  paint_mark(ui.painter(), {bar.rect.min.x + hsv.hue * size.x, bar.rect.center().y}, 6, colour_of(hsv.hue, 1, 1));
   square.cursor(CursorShape::Crosshair).describe(WidgetNode::Slider, "Saturation and brightness");
   bar.hand().describe(WidgetNode::Slider, "Hue");
 }
 
+}
+
+bool ColourPicker::show(Ui& ui) const {
+  Hsv hsv = ui.data().get_or(id, Hsv{});
+  if (hsv.of != colour) {
+    const float last_hue = hsv.hue;
+    hsv = hsv_of(colour);
+    if (hsv.saturation == 0) hsv.hue = last_hue;
+  }
+  ui.column([&](Ui& ui) { draw_picker(ui, hsv, square, bar_height); });
+  hsv.of = colour_of(hsv.hue, hsv.saturation, hsv.value);
+  ui.data().set(id, hsv);
+  return std::exchange(colour, hsv.of) != hsv.of;
 }
 
 Response ColourButton::show(Ui& ui) const {
@@ -92,15 +104,9 @@ Response ColourButton::show(Ui& ui) const {
   const Id popup = button.id.with("picker");
   if (button.clicked()) ctx.toggle_popup(popup);
   if (!ctx.popup_open(popup)) return button;
-  Hsv hsv = ui.data().get_or(popup, Hsv{});
-  if (hsv.of != colour) hsv = hsv_of(colour);
-  const Response shown = show_below(ui, popup, rect, [&](Ui& ui) { draw_picker(ui, hsv); });
-  hsv.of = colour_of(hsv.hue, hsv.saturation, hsv.value);
-  if (hsv.of != colour) {
-    colour = hsv.of;
-    button.mark_changed();
-  }
-  ui.data().set(popup, hsv);
+  const Response shown = show_below(ui, popup, rect, [&](Ui& ui) {
+    if (ColourPicker{.colour = colour, .id = popup}.show(ui)) button.mark_changed();
+  });
   if (is_dismissed(ui, rect, shown.rect)) ctx.close_popup();
   return button;
 }

@@ -4,6 +4,7 @@
 
 #include "base/json/record.h"
 #include "discord/addresses.h"
+#include "discord/model/tag_settings.h"
 
 namespace discord::model {
 
@@ -93,9 +94,7 @@ std::optional<WornTag> guild_tag(const User& user) {
   const PrimaryGuild* guild = worn_guild(user);
   if (!guild) return {};
   WornTag tag{.text = guild->tag};
-  if (guild->identity_guild_id && !guild->badge.empty())
-    tag.badge_url = fmt::format("{}/guild-tag-badges/{}/{}.png?size=32", addresses::MEDIA,
-                                guild->identity_guild_id->value, guild->badge);
+  if (guild->identity_guild_id) tag.badge_url = tag_badge_url(*guild->identity_guild_id, guild->badge);
   return tag;
 }
 

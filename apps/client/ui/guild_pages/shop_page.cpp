@@ -27,7 +27,6 @@ using Listings = std::span<const ShopListing>;
 
 constexpr float GAP = 14;
 constexpr Shades RUST{{196, 81, 31, 255}, {172, 71, 27, 255}};
-constexpr std::string_view SITE = discord::addresses::WEB.substr(std::string_view("https://").size());
 
 struct FirstProduct {
   const char *icon, *title, *text;
@@ -51,7 +50,7 @@ bool can_manage(App& app, Snowflake guild) {
 }
 
 std::string naming_site(const char* text) {
-  return i18n::translate_format(text, {{"site", SITE}});
+  return i18n::translate_format(text, {{"site", discord::addresses::WEB_HOST}});
 }
 
 // The next strip of the page's centred column.

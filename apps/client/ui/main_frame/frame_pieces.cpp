@@ -54,6 +54,8 @@
 #include "ui/server/server_dialogs.h"
 #include "ui/add_server/add_server.h"
 #include "ui/invite/invite_dialog.h"
+#include "ui/server_settings/delete_server.h"
+#include "ui/server_tag/adopt_dialog.h"
 #include "ui/server_tag/tag_picker.h"
 #include "ui/sidebar/channel_menu.h"
 #include "ui/sidebar/dm_menu.h"
@@ -108,6 +110,7 @@ constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
     call::draw_camera_preview,
     call::draw_full_screen,
     server_tag::tag_picker::draw,
+    server_tag::draw_adopt_dialog,
     server::server_preview::draw,
     server_events::draw,
     add_server::show_dialog,
@@ -122,6 +125,7 @@ constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
     server::draw_server_profile_dialog,
     server::draw_leave_server_dialog,
     server::draw_delete_channel_dialog,
+    server_settings::draw_delete_server_dialog,
     accounts::own_popout::draw,
     accounts::draw_custom_status,
     accounts::manage_accounts::draw,

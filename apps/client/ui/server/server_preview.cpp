@@ -1,7 +1,6 @@
 #include "ui/server/server_preview.h"
 
 #include <algorithm>
-#include <charconv>
 #include <chrono>
 #include <optional>
 #include <string>
@@ -11,8 +10,10 @@
 #include "app/navigation.h"
 #include "app/people/profiles.h"
 #include "discord/addresses.h"
+#include "discord/model/tag_settings.h"
 #include "media/image_addresses.h"
 #include "store/guilds.h"
+#include "style/colour_math.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/format/number_texts.h"
@@ -37,12 +38,8 @@ struct Preview {
 };
 
 Colour brand_colour(const GuildProfile& profile) {
-  std::string_view digits = profile.brand_color_primary;
-  if (digits.starts_with('#')) digits.remove_prefix(1);
-  uint32_t rgb = 0;
-  const auto read = std::from_chars(digits.data(), digits.data() + digits.size(), rgb, 16);
-  if (digits.size() != 6 || read.ptr != digits.data() + digits.size()) return palette::current().accent;
-  return {uint8_t(rgb >> 16), uint8_t(rgb >> 8), uint8_t(rgb), 255};
+  const auto rgb = parse_hex_colour(profile.brand_color_primary);
+  return rgb ? colour_math::from_rgb(*rgb) : palette::current().accent;
 }
 
 // Darker towards its lower edge, where the icon stands.
@@ -87,9 +84,7 @@ void draw_name(Ui& ui, const GuildProfile& profile) {
     ui.spacing().x = 6;
     label(ui, profile.name, fonts::bold(16), palette::current().header_primary);
     if (profile.tag.empty()) return;
-    WornTag tag{.text = profile.tag};
-    if (!profile.badge_hash.empty())
-      tag.badge_url = fmt::format("{}/guild-tag-badges/{}/{}.png?size=32", MEDIA, profile.id.value, profile.badge_hash);
+    const WornTag tag{profile.tag, tag_badge_url(profile.id, profile.badge_hash)};
     const Rect place = ui.allocate({server_tag_width(ui.painter(), tag), 18}).rect;
     paint_server_tag(ui, {place.min.x, place.center().y}, tag);
   });

@@ -1,34 +1,43 @@
 // clang-format off: one line each, or branches that add some side by side won't merge
 #include "ui/server_settings/apps/integrations_tab.h"
 #include "ui/server_settings/apps/template_tab.h"
+#include "ui/server_settings/community/access_tab.h"
+#include "ui/server_settings/community/community_tab.h"
+#include "ui/server_settings/delete_server.h"
 #include "ui/server_settings/expression/emoji_tab.h"
 #include "ui/server_settings/expression/soundboard_tab.h"
 #include "ui/server_settings/expression/stickers_tab.h"
 #include "ui/server_settings/members/bans_tab.h"
 #include "ui/server_settings/members/invites_tab.h"
-#include "ui/server_settings/community/access_tab.h"
-#include "ui/server_settings/community/community_tab.h"
-#include "ui/server_settings/members/bans_tab.h"
+#include "ui/server_settings/members/members_tab.h"
+#include "ui/server_settings/profile/boost_perks_tab.h"
+#include "ui/server_settings/profile/engagement_tab.h"
+#include "ui/server_settings/profile/insights_tab.h"
+#include "ui/server_settings/profile/profile_tab.h"
+#include "ui/server_settings/roles/roles_tab.h"
 #include "ui/server_settings/safety/audit_log_tab.h"
 #include "ui/server_settings/safety/automod_tab.h"
 #include "ui/server_settings/safety/safety_tab.h"
-#include "ui/server_settings/members/members_tab.h"
-#include "ui/server_settings/roles/roles_tab.h"
+#include "ui/server_settings/tag/tag_tab.h"
 #include "ui/server_settings/window.h"
 
 namespace ui::server_settings {
 
 // The sidebar of a server's settings, from the top. A group without a tab that the user may open doesn't show.
 constexpr settings_frame::Entry TABS[] = {
+    PROFILE_TAB,
+    TAG_TAB,
+    ENGAGEMENT_TAB,
+    BOOST_PERKS_TAB,
     "EXPRESSION",
     EMOJI_TAB,
     STICKERS_TAB,
     SOUNDBOARD_TAB,
     "PEOPLE",
-    INVITES_TAB,
-    ACCESS_TAB,
     MEMBERS_TAB,
     ROLES_TAB,
+    INVITES_TAB,
+    ACCESS_TAB,
     "APPS",
     INTEGRATIONS_TAB,
     "MODERATION",
@@ -38,7 +47,9 @@ constexpr settings_frame::Entry TABS[] = {
     AUTOMOD_TAB,
     "COMMUNITY",
     COMMUNITY_TAB,
+    INSIGHTS_TAB,
     TEMPLATE_TAB,
+    DELETE_SERVER,
 };
 
 std::span<const settings_frame::Entry> tabs() { return TABS; }

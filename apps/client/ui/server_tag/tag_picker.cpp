@@ -4,12 +4,10 @@
 #include <utility>
 #include <vector>
 
-#include <fmt/format.h>
-
 #include "app/people/profiles.h"
 #include "app/requests.h"
 #include "base/text/strings.h"
-#include "discord/addresses.h"
+#include "discord/model/tag_settings.h"
 #include "discord/routes/account.h"
 #include "media/image_addresses.h"
 #include "store/guilds.h"
@@ -77,10 +75,7 @@ void draw_guild(App& app, Ui& ui, const Guild& guild, bool selected) {
     ui.painter().text({row.rect.max.x - 34, left.y}, RIGHT_CENTER, "…", fonts::plain(13), colours.text_muted);
     return;
   }
-  WornTag tag{.text = profile->tag};
-  if (!profile->badge_hash.empty())
-    tag.badge_url = fmt::format("{}/guild-tag-badges/{}/{}.png?size=32", discord::addresses::MEDIA, guild.id.value,
-                                profile->badge_hash);
+  const WornTag tag{profile->tag, tag_badge_url(guild.id, profile->badge_hash)};
   paint_server_tag(ui, {row.rect.max.x - 100, left.y}, tag);
   if (!row.clicked()) return;
   app.later([chosen = *profile](App& app) { wear(app, &chosen); });

@@ -26,12 +26,17 @@ uint64_t visit(App& app) {
 }
 
 void send_any(App& app, const routes::Call& call, const char* failure, std::function<void(App&, void*)> succeeded) {
+  const auto refused = [failure](App& app, const app::ApiError& error) { tell_refusal(app, failure, error); };
+  send_any(app, call, refused, std::move(succeeded));
+}
+
+void send_any(App& app, const routes::Call& call, app::Refused refused, std::function<void(App&, void*)> succeeded) {
   auto& open = app.state<OpenWindow>();
   const Sending sent = open.sending.emplace_back(call.method, call.path);
   const std::shared_ptr<AnyDraft> saved_draft = open.is_starting_save ? open.draft : nullptr;
   if (saved_draft) ++saved_draft->unanswered;
   app::request_any(app, call, [=, visit = open.visit](App& app, app::AnyAnswer& answer) {
-    if (!answer) tell_refusal(app, failure, answer.error());
+    if (!answer) refused(app, answer.error());
     auto& open = app.state<OpenWindow>();
     if (!open.window || open.visit != visit) return;
     open.sending.erase(std::ranges::find(open.sending, sent));

@@ -9,21 +9,24 @@ namespace ui::settings_frame {
 // Like app::load, and asks anew in every opening of the window.
 template <class T> app::Loaded<T> load(App&, const routes::Route<T>&);
 
-// A refusal becomes a toast: `failure` with the error in its "{e}", or behind it. `succeeded` is called as (App&, T) or
-// as (App&); not at all if the window has closed meanwhile, so it may trust target() and state().
-template <class T, class Succeeded> void send(App&, const routes::Route<T>&, const char* failure, Succeeded succeeded);
+// A refusal becomes a toast: `failure` with the error in its "{e}", or behind it; an app::Refused in its place finds
+// its own words. `succeeded` is called as (App&, T) or as (App&); not at all if the window has closed meanwhile, so it
+// may trust target() and state().
+template <class T, class Failure, class Succeeded> void send(App&, const routes::Route<T>&, Failure failure,
+                                                             Succeeded succeeded);
 
 bool is_sending(App&, const routes::Call&);  // one of that method and path
 
 uint64_t visit(App&);  // differs for every opening of a window
 void send_any(App&, const routes::Call&, const char* failure, std::function<void(App&, void* answer)> succeeded);
+void send_any(App&, const routes::Call&, app::Refused, std::function<void(App&, void* answer)> succeeded);
 
 template <class T> app::Loaded<T> load(App& app, const routes::Route<T>& route) {
   return app::load(app, route, visit(app));
 }
 
-template <class T, class Succeeded>
-void send(App& app, const routes::Route<T>& route, const char* failure, Succeeded succeeded) {
+template <class T, class Failure, class Succeeded>
+void send(App& app, const routes::Route<T>& route, Failure failure, Succeeded succeeded) {
   send_any(app, route, failure, [succeeded = std::move(succeeded)](App& app, [[maybe_unused]] void* answer) {
     if constexpr (std::invocable<const Succeeded&, App&>)
       succeeded(app);

@@ -1,5 +1,6 @@
 #include "ui/sidebar/server_header_menu.h"
 
+#include <algorithm>
 #include <optional>
 #include <vector>
 
@@ -7,11 +8,16 @@
 #include "app/wishes/settings.h"
 #include "store/guilds.h"
 #include "store/permissions.h"
+#include "style/fonts.h"
+#include "style/palette.h"
 #include "ui/app_directory/app_directory.h"
 #include "ui/guild_menu/dialogs.h"
 #include "ui/guild_menu/notification_items.h"
 #include "ui/guild_menu/server_actions.h"
+#include "ui/server_tag/adopt_dialog.h"
 #include "ui/widgets/icons.h"
+#include "ui/widgets/list_rows.h"
+#include "ui/widgets/name_tags.h"
 
 namespace ui::sidebar::server_header_menu {
 namespace {
@@ -33,10 +39,35 @@ void append(MenuItems& items, const MenuItems& more) {
   items.insert(items.end(), more.begin(), more.end());
 }
 
+void draw_tag_row(App& app, Ui& ui, Snowflake guild, const WornTag& tag) {
+  const std::string_view title = i18n::translate("Server Tag");
+  const Response row = list_row(ui, {.name = title});
+  const float middle = row.rect.center().y;
+  const float chip_end = paint_server_tag(ui, {row.rect.min.x + 8, middle}, tag);
+  ui.painter_at(row.rect).text({chip_end + 8, middle}, LEFT_CENTER, title, fonts::medium(14),
+                               palette::current().header_primary);
+  if (!row.clicked()) return;
+  app.later([guild](App& app) {
+    app.state<OpenMenu>().guild.reset();
+    server_tag::open_adopt_dialog(app, guild);
+  });
+}
+
+MenuItems perk_items(App& app, Snowflake guild) {
+  MenuItems items;
+  if (const auto tag = server_tag::offered_tag(*store::guild(app.store(), guild)))
+    items.push_back({.draw = [&app, guild, tag](Ui& ui) { draw_tag_row(app, ui, guild, *tag); }});
+  return items;
+}
+
 MenuItems running_items(App& app, Snowflake guild) {
   MenuItems items = guild_menu::invite_items(app, guild);
-  if (!wishes::server_settings_tabs(app, guild).empty())
+  const auto tabs = wishes::server_settings_tabs(app, guild);
+  if (!tabs.empty())
     items.push_back({.label = "Server Settings", .action = wishes::OpenServerSettings{guild}, .icon = icons::SETTINGS});
+  if (std::ranges::count(tabs, std::string_view("ANALYTICS"), &wishes::SettingsTab::key) > 0)
+    items.push_back(
+        {.label = "Server Insights", .action = wishes::OpenServerSettings{guild, "ANALYTICS"}, .icon = icons::BADGES});
   append(items, guild_menu::create_items(app, guild));
   if (guild_menu::has_active_threads(app, guild))
     items.push_back(opening("Active Threads", icons::THREADS, guild_menu::open_active_threads, guild));
@@ -68,7 +99,8 @@ MenuItems grave_items(App& app, Snowflake guild) {
 MenuItems items(App& app, Snowflake guild) {
   MenuItem hide_muted = guild_menu::hide_muted_item(app, guild);
   hide_muted.icon = icons::SPOILER;
-  return menu::grouped<app::Action>({running_items(app, guild),
+  return menu::grouped<app::Action>({perk_items(app, guild),
+                                     running_items(app, guild),
                                      preference_items(app, guild),
                                      {guild_menu::server_profile_item(guild), std::move(hide_muted)},
                                      grave_items(app, guild),

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "style/fonts.h"
 #include "style/palette.h"
@@ -41,7 +42,8 @@ Response setting_row(Ui& ui, const Caption& title, const Caption& hint, Body rig
         ui.space(4);
         label(ui, hint, fonts::plain(13), colours.text_muted);
       }
-      words.points = ui.cursor().y - top;
+      const float height = std::round(ui.cursor().y - top);
+      if (std::exchange(words.points, height) != height) ui.ctx().request_redraw();
     });
   });
   ui.space(BELOW);

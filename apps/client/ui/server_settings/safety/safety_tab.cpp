@@ -65,10 +65,9 @@ std::string mfa_failure_text(const app::ApiError& error) {
   const bool wants_code = error.code == error_code::MFA_REQUIRED || words.contains("two factor") ||
                           words.contains("two-factor") || words.contains("mfa");
   if (!wants_code) return i18n::translate_format("Couldn't change the 2FA requirement: {e}", {{"e", error.text}});
-  constexpr std::string_view SITE = discord::addresses::WEB.substr(discord::addresses::WEB.rfind('/') + 1);
   return i18n::translate_format(
       "Discord wants your two-factor code to change this, which TalVerno can't ask for yet. Change it on {site}. ({e})",
-      {{"site", SITE}, {"e", error.text}});
+      {{"site", discord::addresses::WEB_HOST}, {"e", error.text}});
 }
 
 void send_mfa_level(App& app, uint8_t level) {

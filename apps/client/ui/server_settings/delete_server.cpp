@@ -1,0 +1,102 @@
+#include "ui/server_settings/delete_server.h"
+
+#include <optional>
+
+#include "app/requests.h"
+#include "app/toasts.h"
+#include "base/text/characters.h"
+#include "discord/addresses.h"
+#include "discord/model/error_code.h"
+#include "discord/routes/guild_settings.h"
+#include "store/guilds.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "ui/settings_frame/window.h"
+#include "ui/widgets/label.h"
+#include "ui/widgets/modal.h"
+#include "ui/widgets/text_fields.h"
+
+namespace ui::server_settings {
+namespace {
+
+struct Deletion {
+  std::optional<Snowflake> guild;  // none: the dialog is closed
+  std::string typed_name{};
+  bool is_sent = false;
+};
+
+bool is_mine(const store::Store& store, Snowflake id) {
+  const Guild* guild = store::guild(store, id);
+  return guild && store->me && guild->owner_id == store->me->id;
+}
+
+void tell_refusal(App& app, const app::ApiError& error) {
+  const bool needs_code = error.code == error_code::MFA_REQUIRED || text::lower(error.text).contains("two factor");
+  std::string text = std::string(i18n::translate("Couldn't delete the server")) + ": " + error.text;
+  if (needs_code)
+    text += " " + i18n::translate_format("(Discord wants your two-factor code: delete it on {host})",
+                                         {{"host", discord::addresses::WEB_HOST}});
+  app::toast_error(app, text);
+}
+
+// Not a request of the window: GUILD_DELETE may close that before the answer is here.
+void delete_server(App& app, Snowflake guild) {
+  app::request(app, routes::delete_guild(guild), [guild](App& app, const ApiResult<void>& answer) {
+    if (auto& deletion = app.state<Deletion>(); deletion.guild == guild) {
+      deletion.is_sent = false;
+      if (answer) deletion = {};
+    }
+    if (!answer) return tell_refusal(app, answer.error());
+    app::toast(app, "Server deleted.");
+    if (settings_frame::target(app) == guild) settings_frame::close(app);
+  });
+}
+
+void draw_warning(Ui& ui, std::string_view name) {
+  const Frame box{.inner = Margin::same(10), .corners = CornerRadii::same(6), .fill = {240, 178, 50, 255}};
+  box.show(ui, [&](Ui& ui) {
+    ui.set_min_width(ui.available_width());
+    label(ui,
+          i18n::translate_format("Are you sure you want to delete {name}? This action cannot be undone.",
+                                 {{"name", name}}),
+          fonts::plain(14), palette::black(255));
+  });
+}
+
+}
+
+constexpr settings_frame::Page DELETE_SERVER{.title = "Delete Server", .is_allowed = is_mine, .run = [](App& app) {
+                                               app.state<Deletion>() = {settings_frame::target(app)};
+                                             }};
+
+void draw_delete_server_dialog(App& app, Context& ctx) {
+  auto& deletion = app.state<Deletion>();
+  if (!deletion.guild) return;
+  const Guild* guild = store::guild(app.store(), *deletion.guild);
+  if (!guild) return void(deletion = {});
+
+  const auto is_name_typed = [&] { return text::trim(deletion.typed_name) == text::trim(guild->name); };
+  const modal::Dialog dialog{.id = "delete_server",
+                             .title = i18n::translate_format("Delete '{name}'", {{"name", guild->name}}),
+                             .confirm = "Delete Server",
+                             .kind = ButtonKind::Danger,
+                             .enabled = is_name_typed(),
+                             .busy = deletion.is_sent};
+  const auto answer = modal::show(ctx, dialog, [&](Ui& ui) {
+    ui.spacing().y = 0;
+    draw_warning(ui, guild->name);
+    ui.space(16);
+    const TextField field{.text = deletion.typed_name,
+                          .id = Id::of("delete_server_name"),
+                          .label = "ENTER SERVER NAME",
+                          .limit = 100,
+                          .takes_focus = true};
+    const FieldAnswer typed = text_field(ui, field);
+    if (typed.submitted) is_name_typed() ? modal::confirm(ui) : typed.response.request_focus();
+  });
+  if (answer == modal::Dismissed) deletion = {};
+  if (answer == modal::Confirmed && !std::exchange(deletion.is_sent, true))
+    app.later([id = guild->id](App& app) { delete_server(app, id); });
+}
+
+}

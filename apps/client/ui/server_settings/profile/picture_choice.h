@@ -1,0 +1,20 @@
+#pragma once
+
+#include <functional>
+
+#include "app/app.h"
+#include "media/image_upload.h"
+#include "text/i18n.h"
+
+namespace ui::server_settings {
+
+struct PictureLimits {
+  uint32_t longest_side;
+  size_t most_bytes;
+};
+
+// Asks for one file. One that can't be used is told by a toast; `chosen` doesn't run if the window has closed since.
+void choose_picture(App&, const i18n::Caption& title, PictureLimits,
+                    std::function<void(App&, media::ImageUpload)> chosen);
+
+}

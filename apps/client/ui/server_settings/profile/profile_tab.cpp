@@ -1,0 +1,114 @@
+#include "ui/server_settings/profile/profile_tab.h"
+
+#include "discord/model/guild.h"
+#include "media/image_addresses.h"
+#include "media/picture_preview.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "ui/server_settings/guild_record.h"
+#include "ui/server_settings/profile/picture_choice.h"
+#include "ui/server_settings/rights.h"
+#include "ui/settings_frame/draft.h"
+#include "ui/widgets/avatar.h"
+#include "ui/widgets/buttons.h"
+#include "ui/widgets/label.h"
+#include "ui/widgets/load_placeholder.h"
+#include "ui/widgets/text_fields.h"
+
+namespace ui::server_settings {
+namespace {
+
+using settings_frame::state, settings_frame::target;
+
+struct ChosenIcon {
+  std::string data_address;  // the file dialog answers between frames; the next one moves this into the draft
+  std::optional<media::PicturePreview> preview;
+};
+
+void choose_icon(App& app) {
+  constexpr PictureLimits LIMITS{.longest_side = 1024, .most_bytes = 8 << 20};
+  choose_picture(app, "Choose a server icon", LIMITS, [](App& app, media::ImageUpload icon) {
+    state<ChosenIcon>(app).data_address = icon.data_address();
+    state<ChosenIcon>(app).preview.emplace(app.ctx(), std::move(icon.bytes));
+  });
+}
+
+std::string icon_address(App& app, const std::string& icon) {
+  if (icon.starts_with("data:")) return state<ChosenIcon>(app).preview->address();
+  return media::guild_icon_url({.id = target(app), .icon = icon}, 256);
+}
+
+void draw_icon(App& app, Ui& ui, const GuildSettings& edited) {
+  constexpr float SIDE = 100;
+  const Response icon = ui.allocate({SIDE, SIDE}, Sense::clicks());
+  if (!edited.icon.empty() || !is_lit(icon))  // initials would shine through the words
+    paint_server_icon(ui, icon.rect, icon_address(app, edited.icon), edited.name, IconShape::Round);
+  const std::string_view invitation = i18n::translate("CHANGE\nICON");
+  if (is_lit(icon)) {
+    TextJob words = TextJob::single(std::string(invitation), fonts::bold(11), palette::WHITE);
+    words.align = Align::Center;
+    const GalleyRef lines = ui.painter().layout(std::move(words));
+    ui.painter().circle(icon.rect.center(), SIDE / 2, palette::black(150));
+    ui.painter().galley(icon.rect.center() - lines->rect.center(), lines, palette::WHITE);
+  }
+  if (icon.hand().describe(WidgetNode::Button, invitation).clicked()) app.later(choose_icon);
+}
+
+void draw_icon_actions(App& app, Ui& ui, std::string& icon) {
+  const Colour muted = palette::current().text_muted;
+  ui.set_width(std::min(180.f, ui.available_width()));
+  label(ui, "We recommend an image of at least 512x512 for the server.", fonts::plain(13), muted);
+  ui.space(10);
+  if (button(ui, "Upload Image", {.kind = ButtonKind::Neutral}).clicked()) app.later(choose_icon);
+  if (icon.empty()) return;
+  ui.space(2);
+  if (text_link(ui, "Remove", muted).clicked()) icon.clear();
+}
+
+void draw_name(Ui& ui, std::string& name) {
+  text_field(ui, {.text = name, .id = Id::of("server_name"), .label = "SERVER NAME", .limit = 100});
+}
+
+void draw_header(App& app, Ui& ui, GuildSettings& edited) {
+  const bool has_room_for_name = ui.available_width() >= 480;
+  ui.with_layout({Direction::LeftToRight}, [&](Ui& ui) {
+    ui.spacing() = {};
+    draw_icon(app, ui, edited);
+    ui.space(12);
+    ui.column([&](Ui& ui) { draw_icon_actions(app, ui, edited.icon); });
+    if (!has_room_for_name) return;
+    ui.space(20);
+    ui.column([&](Ui& ui) { draw_name(ui, edited.name); });
+  });
+  if (has_room_for_name) return;
+  ui.space(20);
+  draw_name(ui, edited.name);
+}
+
+void draw_profile_tab(App& app, Ui& ui) {
+  page_title(ui, "Server Profile");
+  const auto saved = load_guild_settings(app);
+  if (not_loaded(ui, saved)) return;
+  GuildSettings& edited = settings_frame::draft(app, *saved, save_guild_settings);
+  if (std::string& chosen = state<ChosenIcon>(app).data_address; !chosen.empty())
+    edited.icon = std::exchange(chosen, {});
+
+  draw_header(app, ui, edited);
+  separator(ui);
+  field_label(ui, "SERVER DESCRIPTION");
+  description(ui, "How did your server get started? Why should people join? Shown in server invites and, for Community "
+                  "servers, in Server Discovery.");
+  ui.space(8);
+  text_field(ui, {.text = edited.description,
+                  .id = Id::of("server_description"),
+                  .hint = "Tell people what your server is about",
+                  .rows = 3,
+                  .limit = 120});
+}
+
+}
+
+constexpr settings_frame::Page PROFILE_TAB{
+    .key = "PROFILE", .title = "Server Profile", .is_allowed = has_any<MANAGE_GUILD>, .draw = draw_profile_tab};
+
+}

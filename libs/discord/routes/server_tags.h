@@ -1,0 +1,11 @@
+#pragma once
+
+#include "discord/model/tag_settings.h"
+#include "discord/routes/route.h"
+
+namespace discord::routes {
+
+Route<ManagedProfile> managed_profile(Snowflake guild);
+Route<ManagedProfile> set_tag_settings(Snowflake guild, const TagSettings&);
+
+}
