@@ -18,6 +18,7 @@
 #include "platform/folders.h"
 #include "shellglue/input.h"
 #include "shellglue/window_commands.h"
+#include "shellglue/x11_pixels.h"
 #include "shellglue/x11_window.h"
 
 namespace appshell {
@@ -72,6 +73,7 @@ class Shell {
         clock_(std::move(clock)),
         window_(std::move(screen.window)),
         painter_(std::move(screen.painter)),
+        pixels_(painter_->is_software() ? shellglue::x11::WindowPixels::of(window_->handle()) : nullptr),
         input_(ctx_, window_->handle(), painter_->max_texture_side()),
         app_(std::move(app)) {
     input_.set_scale(scale);
@@ -168,10 +170,18 @@ class Shell {
                                          output.textures);
     if (!shown_) SDL_ShowWindow(window_->handle());  // with its first picture ready
     if (!changed && !exposed_ && shown_) return;
+    present(exposed_ || !shown_);
     shown_ = true;
     exposed_ = false;
-    painter_->show();
-    window_->swap();
+  }
+
+  void present(bool everything) {
+    if (!pixels_) {
+      painter_->show();
+      return window_->swap();
+    }
+    painter_->read_changes(everything, [&](auto... rows) { pixels_->put(rows...); });
+    pixels_->flush();
   }
 
   std::chrono::nanoseconds save_interval() const {
@@ -192,6 +202,7 @@ class Shell {
   std::shared_ptr<RedrawClock> clock_;
   std::unique_ptr<Window> window_;
   std::unique_ptr<glpainter::Painter> painter_;
+  std::unique_ptr<shellglue::x11::WindowPixels> pixels_;  // null: OpenGL shows its pictures itself
   shellglue::WindowInputState input_;
   std::unique_ptr<Application> app_;
 

@@ -144,6 +144,7 @@ struct PainterState {
   bool keeps_picture;  // else every frame goes whole into the window's buffer
   Canvas canvas;
   FrameRecord last;
+  std::vector<PixelRect> last_changes;
   std::array<float, 4> last_clear_colour{};
   uint64_t frame = 0;
 };
@@ -305,6 +306,8 @@ bool Painter::paint(const PaintedFrame& wanted, const drawcore::TextureDelta& de
     state.draw(frame, now.pieces, change.places);
   }
   state.last = std::move(now);
+  state.last_changes = change.places;
+  if (change.move) state.last_changes.push_back(change.move->to);
   state.last_clear_colour = frame.clear_colour;
 
   for (const TextureKey key : delta.frees) state.textures.remove(key);
@@ -318,6 +321,31 @@ void Painter::update_textures(const drawcore::TextureDelta& delta) {
 
 void Painter::show() {
   if (state_->keeps_picture) state_->canvas.show();
+}
+
+bool Painter::is_software() const {
+  const std::string renderer = gl_text(GL_RENDERER);
+  return state_->keeps_picture && epoxy_is_desktop_gl() &&
+         (renderer.contains("llvmpipe") || renderer.contains("softpipe"));
+}
+
+void Painter::read_changes(bool everything, const TakeRows& take) {
+  constexpr int STRIP_PIXELS = 60'000;  // one request of X11, and within the processor's cache
+  const PixelRect& screen = state_->last.screen;
+  std::vector<uint32_t> strip;
+  state_->canvas.bind();
+  for (const PixelRect& changed :
+       everything ? std::span(&screen, 1) : std::span<const PixelRect>(state_->last_changes)) {
+    const PixelRect place = changed.intersect(screen);
+    if (place.empty()) continue;
+    const int rows = std::max(STRIP_PIXELS / place.width(), 1);
+    for (int top = place.top; top < place.bottom; top += rows) {
+      const int height = std::min(rows, place.bottom - top);
+      strip.resize(size_t(place.width() * height));
+      glReadPixels(place.left, top, place.width(), height, GL_BGRA, GL_UNSIGNED_INT_8_8_8_8_REV, strip.data());
+      take(place.left, top, place.width(), strip);
+    }
+  }
 }
 
 void Painter::forget_picture() {
