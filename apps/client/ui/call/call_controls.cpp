@@ -23,8 +23,8 @@ namespace {
 using voice_menu::Kind;
 
 constexpr Vec2 BUTTON{40, 40};
-constexpr float REACH = 175.5f;  // of the middle buttons, to either side
-constexpr float VIEW_STEP = 46;  // between the buttons at the right edge
+constexpr float FULL = 351, COMPACT = 255;  // the middle buttons together, with and without the last two
+constexpr float VIEW_STEP = 46;             // between the buttons at the right edge
 constexpr Shades PLAIN{.lit = palette::faint(41)};
 constexpr Shades HELD{palette::faint(51), palette::faint(51)};
 
@@ -46,8 +46,8 @@ Shades ink_when(bool is_usable) {
 }
 
 void paint_panel(Painter& painter, Vec2 left, float width) {
-  painter.rect(Rect::anchored(left, {width, 50}, LEFT_CENTER), CornerRadii::same(12), palette::black(150),
-               {1, palette::faint(41)});
+  painter.rect(Rect::anchored(left, {width, 50}, LEFT_CENTER), CornerRadii::same(12),
+               palette::black(palette::current().light ? 220 : 150), {1, palette::faint(41)});
 }
 
 // Two halves of one rounded shape.
@@ -140,16 +140,18 @@ void draw_leave_button(App& app, Ui& ui, Vec2 right) {
     app.later(is_watching ? stop_watching_all : voice_call::leave_voice);
 }
 
-void draw_middle(App& app, Ui& ui, Vec2 center, const voice_call::VoiceCall& call) {
-  const auto at = [&](float x) { return center + Vec2{x, 0}; };
-  paint_panel(ui.painter(), at(-REACH), 69);
-  paint_panel(ui.painter(), at(-94.5f), 192);
-  draw_microphone(app, ui, at(4 - REACH), call.channel);
-  draw_camera_button(app, ui, at(-70.5f), call.connected);
-  draw_share_button(app, ui, at(-22.5f), call.connected);
-  draw_soundboard_button(app, ui, at(25.5f));
-  draw_options_button(app, ui, at(73.5f));
-  draw_leave_button(app, ui, at(REACH));
+void draw_middle(App& app, Ui& ui, Vec2 left, float width, const voice_call::VoiceCall& call) {
+  const auto at = [&](float x) { return left + Vec2{x, 0}; };
+  paint_panel(ui.painter(), left, 69);
+  paint_panel(ui.painter(), at(81), width - 159);
+  draw_microphone(app, ui, at(4), call.channel);
+  draw_camera_button(app, ui, at(105), call.connected);
+  draw_share_button(app, ui, at(153), call.connected);
+  if (width == FULL) {
+    draw_soundboard_button(app, ui, at(201));
+    draw_options_button(app, ui, at(249));
+  }
+  draw_leave_button(app, ui, at(width));
 }
 
 void draw_invite_button(App& app, Ui& ui, Vec2 center, Snowflake channel) {
@@ -204,17 +206,17 @@ void draw_call_controls(App& app, Ui& ui, const palette::Palette& colours, const
   const golive::WatchedStream* stream = focused_stream(app);
   if (has_spotlight || !stream) app.state<VolumePopout>() = {};
 
-  // In a narrow bar the middle gives way to the view buttons; what has no room even then is left out.
-  const float view_buttons = has_spotlight ? 2 : stream ? 3 : 0;
-  const float rightmost = bar.max.x - 14 - view_buttons * VIEW_STEP - REACH;
-  const bool has_room = rightmost >= bar.min.x + REACH;
-  const Vec2 center{has_room ? std::min(bar.center().x, rightmost) : bar.center().x, bar.center().y};
+  // In a narrow bar the middle moves aside for the view buttons, then grows compact; last, those are left out.
+  const float at_right = has_spotlight ? 20 + 2 * VIEW_STEP : stream ? 20 + 3 * VIEW_STEP : 4;
+  const float room = bar.width() - 4 - at_right, width = room >= FULL ? FULL : COMPACT;
+  const bool has_room = room >= width;
+  const float centred = bar.center().x - width / 2, middle = bar.center().y;
+  const float left = has_room ? std::min(centred, bar.max.x - at_right - width) : centred;
 
-  if (offers_invite && center.x - REACH >= bar.min.x + 52)
-    draw_invite_button(app, ui, {bar.min.x + 28, center.y}, call->channel);
-  draw_middle(app, ui, center, *call);
+  if (offers_invite && left >= bar.min.x + 52) draw_invite_button(app, ui, {bar.min.x + 28, middle}, call->channel);
+  draw_middle(app, ui, {left, middle}, width, *call);
   if (!has_room) return;
-  const Vec2 last{bar.max.x - 34, center.y};
+  const Vec2 last{bar.max.x - 34, middle};
   if (has_spotlight)
     draw_spotlight_buttons(app, ui, last, colours.header_primary);
   else if (stream)

@@ -10,6 +10,7 @@
 #include "local/prefs/notifications.h"
 #include "store/users.h"
 #include "store/voice_states.h"
+#include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/emoji_text.h"
@@ -28,6 +29,10 @@ std::string running_time(Context& ctx, std::chrono::steady_clock::time_point sin
   const auto whole = std::chrono::floor<std::chrono::seconds>(elapsed);
   ctx.request_redraw_after(1 - std::chrono::duration<double>(elapsed - whole).count());
   return duration_text(whole);
+}
+
+Vec2 button_size(Ui& ui, const Caption& caption, Vec2 least, float padding) {
+  return {std::max(least.x, caption_size(ui.painter(), caption.shown(), fonts::bold(14)).x + 2 * padding), least.y};
 }
 
 void paint_centred_line(Ui& ui, Vec2 center, std::string_view text, const FontSpec& font, Colour colour,

@@ -19,6 +19,9 @@ inline constexpr Shades WHITE_INK{{255, 255, 255, 255}, {255, 255, 255, 255}};
 std::string duration_text(std::chrono::seconds);                                  // "9:05", "1:00:00"
 std::string running_time(Context&, std::chrono::steady_clock::time_point since);  // asks for the next second's frame
 
+// The size that a button is drawn for, and wider where its translation needs it.
+Vec2 button_size(Ui&, const Caption&, Vec2 least, float padding = 16);
+
 void paint_centred_line(Ui&, Vec2 center, std::string_view, const FontSpec&, Colour, float max_width);  // with emoji
 void paint_user_avatar(App&, Ui&, const Rect&, Snowflake user);  // "?" for somebody unknown
 void paint_ringing_rings(Ui&, Vec2 center, float radius);

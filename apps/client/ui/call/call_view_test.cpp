@@ -3,6 +3,7 @@
 #include "local/prefs/notifications.h"
 #include "local/prefs/voice.h"
 #include "main/frame_steps.h"
+#include "ui/call/call_controls.h"
 #include "ui/call/call_pieces.h"
 #include "ui/call/call_view.h"
 #include "ui/call/staged_call_test.h"
@@ -89,6 +90,22 @@ TEST_CASE_FIXTURE(StagedCall, "call view: the bar mutes and disconnects") {
   click_at(bar("leave").rect.center());
   CHECK(!voice_call::current(ana.app));
   CHECK(ana.shows("Join Voice"));
+}
+
+TEST_CASE_FIXTURE(StagedCall, "call view: mute and disconnect stay within a bar of any width") {
+  enter();
+  watch("ben");
+  for (const float width : {265.f, 437.f, 520.f, 900.f}) {
+    CAPTURE(width);
+    const Rect bar = Rect::from_size({100, 100}, {width, 88});
+    ana.draw_only = [&](Context& ctx) {
+      CentralPanel{}.show(ctx, [&](Ui& ui) { draw_call_controls(ana.app, ui, palette::current(), bar, true); });
+    };
+    server.settle();
+    const Rect leave = ana.screen.find("Stop Watching")->rect;
+    CHECK(bar.contains(leave.united(ana.screen.find("Mute")->rect)));
+    if (width > 265) CHECK(ana.screen.find("Grid View")->rect.min.x >= leave.max.x);
+  }
 }
 
 TEST_CASE_FIXTURE(StagedCall, "call view: people without video can be hidden, and shown again") {

@@ -155,14 +155,14 @@ void draw_videos(App& app, Ui& ui, const Rect& area, Snowflake channel) {
 }
 
 void draw_join_buttons(App& app, Ui& ui, Vec2 center, Snowflake channel) {
-  constexpr Vec2 SIZE{112, 38};
+  const Vec2 size = button_size(ui, "Decline", button_size(ui, "Join Call", {112, 38}));
   const bool is_rung = rings_me(app, channel) && !app.state<voice_call::Ringing>().declined.contains(channel);
-  const Vec2 aside{is_rung ? SIZE.x / 2 + 6 : 0, 0};
-  if (button_at(ui, Rect::around(center - aside, SIZE), Id::of("dm_call_join"), "Join Call", {.fill = JOIN_FILL})
+  const Vec2 aside{is_rung ? size.x / 2 + 6 : 0, 0};
+  if (button_at(ui, Rect::around(center - aside, size), Id::of("dm_call_join"), "Join Call", {.fill = JOIN_FILL})
           .clicked())
     app.later([=](App& app) { voice_call::accept_call(app, channel); });
   if (!is_rung) return;
-  if (button_at(ui, Rect::around(center + aside, SIZE), Id::of("dm_call_decline"), "Decline", {.fill = LEAVE_FILL})
+  if (button_at(ui, Rect::around(center + aside, size), Id::of("dm_call_decline"), "Decline", {.fill = LEAVE_FILL})
           .clicked())
     app.later([=](App& app) { voice_call::decline_call(app, channel); });
 }

@@ -50,7 +50,7 @@ void draw_join_screen(App& app, Ui& ui, const Rect& area, const Channel& channel
   ui.painter().text(at(2), CENTER, head_count(people.size()), fonts::plain(15), colours.text_muted);
   if (!people.empty()) paint_avatar_row(app, ui, at(48), people);
 
-  const Rect join = Rect::around(at(people.empty() ? 54 : 110), {156, 42});
+  const Rect join = Rect::around(at(people.empty() ? 54 : 110), button_size(ui, "Join Voice", {156, 42}, 24));
   const ButtonLook look{.text_size = 15, .fill = Shades{palette::GREEN, {94, 188, 165, 255}}};
   if (button_at(ui, join, Id::of("call_join"), "Join Voice", look).clicked())
     app.later([id = channel.id](App& app) { voice_call::join_voice(app, id); });

@@ -138,12 +138,23 @@ void begin_to_close(Context& ctx, Motions& motions) {
   });
 }
 
+// A dialog's own textures, such as a camera's picture, end with it.
+void drop_freed_pictures(Context& ctx, std::vector<ClipShape>& shapes) {
+  const drawcore::SharedTextures textures = ctx.textures();
+  const std::shared_lock held(textures->mutex);
+  std::erase_if(shapes, [&](const ClipShape& clipped) {
+    const drawcore::TextureKey key = clipped.shape.texture();
+    return key.kind == drawcore::TextureKey::Managed && key.id != 0 && !textures->registry.record(key);
+  });
+}
+
 // False when it is gone.
 bool close_layer(Context& ctx, const Closing& closed) {
   const Course course = closing(closed.kind, closed.layer.order, fills(closed.rect, ctx.screen_rect()));
   const auto eased = progress(course, closed.since, ctx.input().time);
   if (!eased) return false;
   std::vector<ClipShape> shapes = closed.picture;
+  drop_freed_pictures(ctx, shapes);
   const float scale = std::lerp(1.f, course.scale, *eased);
   transform(shapes, scale, closed.rect.center() * (1 - scale), 1 - *eased);
   auto& list = ctx.paint_list(closed.layer);

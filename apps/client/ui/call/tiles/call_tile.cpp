@@ -113,15 +113,15 @@ void paint_tile_avatar(App& app, Ui& ui, const Rect& rect, Snowflake user, float
 }
 
 // Only painted: the whole tile takes the click.
-void paint_watch_button(Painter& painter, const Rect& rect, bool lit) {
+void paint_watch_button(Ui& ui, const Rect& rect, bool lit) {
   constexpr Shades FILL{{196, 81, 31, 255}, {212, 94, 40, 255}};
   const bool is_tall = rect.height() >= TALL;
   if (!is_tall && !lit) return;
-  const Rect button = is_tall ? Rect::around(rect.center() + Vec2{0, 0.24f * rect.height()}, {142, 34})
-                              : Rect::around(rect.center(), {84, 26});
-  painter.rect(button, CornerRadii::same(8), FILL.when(lit));
-  painter.text(button.center(), CENTER, i18n::translate(is_tall ? "Watch Stream" : "Watch"),
-               fonts::bold(is_tall ? 13 : 12), palette::WHITE);
+  const Caption caption = is_tall ? "Watch Stream" : "Watch";
+  const Vec2 center = rect.center() + Vec2{0, is_tall ? 0.24f * rect.height() : 0};
+  const Vec2 size = button_size(ui, caption, is_tall ? Vec2{142, 34} : Vec2{84, 26}, 8);
+  ui.painter().rect(Rect::around(center, size), CornerRadii::same(8), FILL.when(lit));
+  ui.painter().text(center, CENTER, caption.shown(), fonts::bold(is_tall ? 13 : 12), palette::WHITE);
 }
 
 void paint_name_plate(Ui& ui, const Rect& rect, const CallTile& tile) {
@@ -152,7 +152,7 @@ void paint_tile(App& app, Ui& ui, const Rect& rect, const CallTile& tile, bool l
   if (speaking > 0)
     painter.rect(rect.grown(-3), CornerRadii::same(RADIUS - 3), {}, {3, palette::GREEN.scaled(speaking)});
   if (tile.live) paint_live_badge(painter, rect.min + Vec2{12, 20});
-  if (tile.live && !tile.is_self) paint_watch_button(painter, rect, lit);
+  if (tile.live && !tile.is_self) paint_watch_button(ui, rect, lit);
   paint_name_plate(ui, rect, tile);
 }
 

@@ -100,7 +100,7 @@ float draw_tiles(App& app, Ui& ui, const Rect& area, std::span<const CallTile> t
 
 void draw_invite_button(App& app, Ui& ui, Vec2 center_top, Snowflake channel) {
   const ButtonLook look{.kind = ButtonKind::Neutral, .icon = icons::INVITE, .bold = false};
-  const Rect rect = Rect::anchored(center_top, {168, 40}, CENTER_TOP);
+  const Rect rect = Rect::anchored(center_top, button_size(ui, "Invite to Voice", {168, 40}, 26), CENTER_TOP);
   if (button_at(ui, rect, Id::of("call_grid_invite"), "Invite to Voice", look).clicked())
     app.later([=](App& app) { invite::open_dialog(app, channel); });
 }
@@ -111,7 +111,7 @@ void draw_no_video_notice(App& app, Ui& ui, const palette::Palette& colours, Vec
   ui.painter().text(center - Vec2{0, 22}, CENTER, i18n::translate("No one is sharing video"), fonts::bold(18),
                     colours.header_primary);
   ui.painter().text(center + Vec2{0, 4}, CENTER, count, fonts::plain(14), colours.text_muted);
-  const Rect rect = Rect::around(center + Vec2{0, 44}, {150, 36});
+  const Rect rect = Rect::around(center + Vec2{0, 44}, button_size(ui, "Show Everyone", {150, 36}));
   const ButtonLook look{.kind = ButtonKind::Neutral, .ink = colours.header_primary};
   if (!button_at(ui, rect, Id::of("call_show_everyone"), "Show Everyone", look).clicked()) return;
   app.state<prefs::VoicePrefs>().show_non_video = true;
