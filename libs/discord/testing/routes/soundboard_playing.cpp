@@ -14,10 +14,9 @@ enum { REQUEST_SOUNDBOARD_SOUNDS = 31 };
 struct DefaultSound {
   Snowflake id;
   const char *name, *emoji;
-  double hertz;
 };
 constexpr DefaultSound DEFAULT_SOUNDS[] = {
-    {{1}, "doorbell", "🔔", 660}, {{2}, "kettle", "🫖", 1320}, {{3}, "gong", "🥁", 110}, {{4}, "egg timer", "⏲️", 880}};
+    {{1}, "doorbell", "🔔"}, {{2}, "whistle", "🚂"}, {{3}, "gong", "🥁"}, {{4}, "egg timer", "⏲️"}};
 
 // Half a second of a fading tone, as a WAV file.
 std::string tone_file(double hertz) {
@@ -90,20 +89,23 @@ void hear(World& world, Person& person, std::string_view, int op, const Value& d
         json::object({{"guild_id", guild}, {"soundboard_sounds", guild_sounds(world, id_of(guild), person.id)}}));
 }
 
-void furnish_tones(World& world) {
-  for (const DefaultSound& sound : DEFAULT_SOUNDS)
-    world.files["soundboard-sounds/" + to_string(sound.id)] = tone_file(sound.hertz);
+// A sound that nobody has uploaded is a tone, whose pitch goes by its id.
+Answer download_sound(Call& call) {
+  const auto file = call.world.files.find("soundboard-sounds/" + std::string(call.parts[0]));
+  return {200, file != call.world.files.end() ? file->second : tone_file(double(330 + 110 * (call.id(0).value % 7))),
+          "application/octet-stream"};
 }
 
 // clang-format off
 constexpr Route ROUTES[] = {
     {"GET", "/soundboard-default-sounds", list_default_sounds},
     {"POST", "/channels/:/send-soundboard-sound", send_sound},
+    {"GET", "/cdn/soundboard-sounds/:", download_sound, true},
 };
 // clang-format on
 
 }
 
-extern const Subject SOUNDBOARD_PLAYING{.routes = ROUTES, .furnish = furnish_tones, .hear = hear};
+extern const Subject SOUNDBOARD_PLAYING{.routes = ROUTES, .hear = hear};
 
 }
