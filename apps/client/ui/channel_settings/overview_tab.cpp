@@ -9,6 +9,7 @@
 #include "ui/channel_settings/forum_fields.h"
 #include "ui/channel_settings/voice_fields.h"
 #include "ui/channel_settings/window.h"
+#include "ui/server_settings/text_limits.h"
 #include "ui/settings_frame/merged_draft.h"
 #include "ui/settings_frame/requests.h"
 #include "ui/widgets/label.h"
@@ -26,7 +27,7 @@ bool is_text(ChannelType type) {
 }
 
 void save_channel(App& app, const ChannelEdit& saved, const ChannelEdit& edited) {
-  if (const size_t length = text::length(text::trim(edited.name)); length == 0 || length > LONGEST_NAME)
+  if (!server_settings::trimmed_length_within(edited.name, 1, LONGEST_NAME))
     return app::toast_error(app, "Channel names must be between 1 and 100 characters long.");
   settings_frame::send(app, routes::modify_channel(target(app), saved, edited), "Couldn't save the channel",
                        [](App& app, json::Value channel) {

@@ -116,6 +116,19 @@ TEST_CASE_FIXTURE(Settings, "channel settings: a forum's tags are made, changed 
   CHECK(tags().size() == 2);
 }
 
+TEST_CASE_FIXTURE(Settings, "channel settings: picked emoji go into the default reaction and the guidelines") {
+  open(QUESTIONS, "", OpenChannelSettings::DefaultReaction);
+  ana.type("tomato");
+  ana.key(Key::Enter);
+  scroll_and_click(ana, "Add Emoji");
+  ana.type("carrot");
+  ana.key(Key::Enter);
+
+  ana.click("Save Changes");
+
+  CHECK(last_body() == R"({"default_reaction_emoji":{"emoji_id":null,"emoji_name":"🍅"},"topic":"🥕"})");
+}
+
 TEST_CASE("channel settings: the toolbar marks the selection of the guidelines") {
   struct Case {
     std::string text;
@@ -173,6 +186,18 @@ TEST_CASE_FIXTURE(Settings, "channel settings: saving @everyone's overwrite does
   ana.click("Save Changes");
 
   CHECK(last_body() == R"({"allow":"0","deny":"1040","type":0})");
+}
+
+TEST_CASE_FIXTURE(Settings, "channel settings: the picker works by keys, and Escape closes only the picker") {
+  open(RECIPES, "PERMISSIONS");
+  ana.click("Add a role or member");
+  ana.key(Key::Escape);
+  ana.click("Add a role or member");
+
+  ana.key(Key::ArrowDown);
+  ana.key(Key::Enter);
+
+  CHECK(server.seen("/channels/112/permissions/101").size() == 1);
 }
 
 TEST_CASE_FIXTURE(Settings, "channel settings: a member is added and removed without touching the others") {

@@ -12,6 +12,7 @@
 #include "text/format/durations.h"
 #include "text/format/time_texts.h"
 #include "ui/moderation/member_menu.h"
+#include "ui/server_settings/row_table.h"
 #include "ui/settings_frame/paged_list.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/buttons.h"
@@ -42,10 +43,6 @@ Rect cell(const Rect& row, size_t column) {
   const auto start = [&](size_t of) { return row.min.x + COLUMN_STARTS[of] * row.width(); };
   return {{column == Name ? row.min.x + 8 : start(column), row.min.y},
           {column == Roles ? row.max.x - MENU_ROOM : start(column + 1) - 8, row.max.y}};
-}
-
-void underline(Ui& ui, const Rect& row) {
-  ui.painter().rect({{row.min.x, row.max.y - 1}, row.max}, {}, palette::current().border);
 }
 
 void paint_two_lines(Ui& ui, const Rect& cell, std::string_view first, std::string_view second) {
@@ -115,7 +112,7 @@ void draw_row(App& app, Ui& ui, const Guild& guild, const FoundMember& found) {
   const Rect& rect = row.rect;
   row.describe(WidgetNode::Label, name);
   if (row.contains_pointer()) ui.painter().rect(rect, CornerRadii::same(6), palette::faint(10));
-  underline(ui, rect);
+  paint_rule_below(ui, rect);
 
   paint_name(ui, cell(rect, Name), user, name, store::is_timed_out(store, guild.id, user.id));
   if (found.joined_ms) paint_time(ui, cell(rect, MemberSince), *found.joined_ms);
@@ -142,7 +139,7 @@ void draw_member_table(App& app, Ui& ui, const Guild& guild, std::span<const Fou
     paint_line(ui, {place.min.x, place.center().y}, i18n::translate(TITLES[column]), fonts::bold(12),
                palette::current().text_muted, place.width());
   }
-  underline(ui, titles);
+  paint_rule_below(ui, titles);
   settings_frame::visible_rows(ui, members.size(), ROW,
                                [&](Ui& ui, size_t row) { draw_row(app, ui, guild, members[row]); });
 }

@@ -8,6 +8,7 @@
 #include "style/palette.h"
 #include "ui/server_settings/role_column.h"
 #include "ui/server_settings/roles/roles_state.h"
+#include "ui/server_settings/row_table.h"
 #include "ui/settings_frame/paged_list.h"
 #include "ui/settings_frame/requests.h"
 #include "ui/widgets/buttons.h"
@@ -70,10 +71,6 @@ void draw_search_row(App& app, Ui& ui) {
     app.later(create_role);
 }
 
-void underline(Ui& ui, const Rect& row) {
-  ui.painter().rect({{row.min.x, row.max.y - 1}, row.max}, {}, palette::current().border);
-}
-
 void draw_titles(Ui& ui, size_t count, bool is_counting) {
   const Rect row = ui.allocate({ui.available_width(), 26}).rect;
   const auto write = [&](float x, std::string_view title) {
@@ -82,7 +79,7 @@ void draw_titles(Ui& ui, size_t count, bool is_counting) {
   write(row.min.x, i18n::translate_format("ROLES — {n}", {{"n", count}}));
   write(row.max.x - MEMBERS_COLUMN, i18n::translate("MEMBERS"));
   if (is_counting) paint_spinner(ui, Rect::around({row.max.x - 92, row.center().y}, {12, 12}));
-  underline(ui, row);
+  paint_rule_below(ui, row);
 }
 
 void draw_row(App& app, Ui& ui, const Role& role, std::optional<uint64_t> members) {
@@ -103,7 +100,7 @@ void draw_row(App& app, Ui& ui, const Role& role, std::optional<uint64_t> member
   }
   painter.circle({right - 22, middle}, 16, palette::faint(is_lit(row) ? 51 : 31));
   paint_icon(painter, {right - 22, middle}, icons::EDIT, 13, colours.interactive_normal);
-  underline(ui, row.rect);
+  paint_rule_below(ui, row.rect);
   if (row.clicked()) open_display(app, role.id);
 }
 

@@ -21,12 +21,11 @@ struct Followed {
   std::optional<uint32_t> revision;  // of the store's guilds, when the roles were last taken
 };
 
-// The roles are the service's answer at first, and the store's once anybody has changed something.
-void follow_roles(App& app, const Guild& guild, const std::vector<Role>& loaded) {
+// The newer source counts: the service's answer, which is emptied as it is taken, or the store when that changes.
+void follow_roles(App& app, const Guild& guild, std::vector<Role>& loaded) {
   const uint32_t revision = app.store()->revisions.guilds;
-  const auto before = std::exchange(state<Followed>(app).revision, revision);
-  if (before == revision) return;
-  std::vector<Role>& sorted = state<RolesState>(app).sorted = before ? guild.roles : loaded;
+  if (std::exchange(state<Followed>(app).revision, revision) == revision && loaded.empty()) return;
+  std::vector<Role>& sorted = state<RolesState>(app).sorted = loaded.empty() ? guild.roles : std::exchange(loaded, {});
   std::ranges::sort(
       sorted, {}, [&](const Role& role) { return std::tuple(role.id == guild.id, -int64_t(role.position), role.id); });
 }

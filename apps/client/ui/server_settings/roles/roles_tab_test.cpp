@@ -108,6 +108,16 @@ TEST_CASE_FIXTURE(RolesTab, "roles: the editor of a role that is deleted elsewhe
   CHECK_FALSE(me.shows("Save Changes"));
 }
 
+TEST_CASE_FIXTURE(RolesTab, "roles: what changed while the window was closed shows when it is opened again") {
+  me.key(toolkit::Key::Escape);
+  server.ask("ana", "DELETE", "/guilds/100/roles/102");
+  server.settle();
+
+  me.app.later(app::wishes::OpenServerSettings{KITCHEN, "ROLES"});
+
+  CHECK(me.shows("ROLES — 2"));
+}
+
 TEST_CASE("roles: a moderator changes only lower roles, and only permissions of their own") {
   RolesTab tab{"cleo"};
   tab.set_permissions(COOKS, bit(KICK_MEMBERS) | bit(MANAGE_GUILD));
