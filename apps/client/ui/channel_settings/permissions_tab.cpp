@@ -128,16 +128,21 @@ void remove_holder(App& app, Snowflake holder) {
 void draw_sync_card(App& app, Ui& ui, const Channel& channel, const Channel& category) {
   const palette::Palette& colours = palette::current();
   const bool synced = is_synced(channel, category);
-  const Rect card = ui.allocate({ui.available_width(), synced ? 44.f : 60.f}).rect;
-  const float middle = card.center().y, limit = card.max.x - (synced ? 16 : 128);
-  const auto write = [&](float left, std::string_view words, const FontSpec& font, Colour colour) {
-    return paint_line(ui, {left, middle}, words, font, colour, std::max(limit - left, 0.f)).max.x;
-  };
+  const std::string_view status =
+      i18n::translate(synced ? "Permissions synced with category: " : "Permissions not synced with category: ");
+  const std::string_view name = store::channel_display_name(app.store(), category);
+  const float room = ui.available_width() - 40 - (synced ? 16 : 128);
+  const float status_width = text_width(ui, status, fonts::plain(14));
+  const bool wraps = status_width + text_width(ui, name, fonts::bold(14)) > room;
+
+  const Rect card = ui.allocate({ui.available_width(), synced && !wraps ? 44.f : 60.f}).rect;
+  const float middle = card.center().y;
+  const Vec2 left{card.min.x + 40, wraps ? middle - 9 : middle};
   ui.painter().rect(card, CornerRadii::same(8), palette::faint(15));
   paint_icon(ui.painter(), {card.min.x + 23, middle}, icons::LINK, 14, synced ? colours.text_link : colours.text_muted);
-  const char* status = synced ? "Permissions synced with category: " : "Permissions not synced with category: ";
-  const float end = write(card.min.x + 40, i18n::translate(status), fonts::plain(14), colours.text_normal);
-  write(end, store::channel_display_name(app.store(), category), fonts::bold(14), colours.header_primary);
+  paint_line(ui, left, status, fonts::plain(14), colours.text_normal, room);
+  paint_line(ui, left + (wraps ? Vec2{0, 18} : Vec2{status_width, 0}), name, fonts::bold(14), colours.header_primary,
+             room);
   ui.space(20);
   if (synced) return;
 

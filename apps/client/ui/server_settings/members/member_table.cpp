@@ -29,6 +29,7 @@ constexpr float ROW = 60, MENU_ROOM = 48;
 enum Column : uint8_t { Name, MemberSince, JoinedDiscord, JoinMethod, Roles };
 constexpr const char* TITLES[] = {"NAME", "MEMBER SINCE", "JOINED DISCORD", "JOIN METHOD", "ROLES"};
 constexpr float COLUMN_STARTS[] = {0, 0.25f, 0.44f, 0.63f, 0.78f};
+constexpr float NARROW = 600, NARROW_COLUMN_STARTS[] = {0, 0.36f, 0.66f, 0.66f, 0.66f};  // two are left out
 
 // By the service's "join_source_type".
 constexpr uint64_t BY_INVITE = 5;
@@ -40,12 +41,14 @@ constexpr std::pair<const char*, const char*> JOIN_METHODS[] = {
 };
 
 Rect cell(const Rect& row, size_t column) {
-  const auto start = [&](size_t of) { return row.min.x + COLUMN_STARTS[of] * row.width(); };
+  const float* starts = row.width() < NARROW ? NARROW_COLUMN_STARTS : COLUMN_STARTS;
+  const auto start = [&](size_t of) { return row.min.x + starts[of] * row.width(); };
   return {{column == Name ? row.min.x + 8 : start(column), row.min.y},
           {column == Roles ? row.max.x - MENU_ROOM : start(column + 1) - 8, row.max.y}};
 }
 
 void paint_two_lines(Ui& ui, const Rect& cell, std::string_view first, std::string_view second) {
+  if (cell.width() <= 0) return;
   const Vec2 left{cell.min.x, cell.center().y};
   paint_line(ui, left - Vec2{0, 9}, first, fonts::plain(14), palette::current().text_normal, cell.width());
   paint_line(ui, left + Vec2{0, 9}, second, fonts::plain(12), palette::current().text_muted, cell.width());
@@ -136,6 +139,7 @@ void draw_member_table(App& app, Ui& ui, const Guild& guild, std::span<const Fou
   const Rect titles = ui.allocate({ui.available_width(), 28}).rect;
   for (size_t column = 0; column < std::size(TITLES); ++column) {
     const Rect place = cell(titles, column);
+    if (place.width() <= 0) continue;
     paint_line(ui, {place.min.x, place.center().y}, i18n::translate(TITLES[column]), fonts::bold(12),
                palette::current().text_muted, place.width());
   }

@@ -1,12 +1,11 @@
 #include "ui/server_settings/roles/role_display.h"
 
 #include <algorithm>
-#include <charconv>
 
 #include <fmt/format.h>
 
 #include "base/text/characters.h"
-#include "style/fonts.h"
+#include "discord/model/tag_settings.h"
 #include "style/palette.h"
 #include "ui/server_settings/role_column.h"
 #include "ui/widgets/icons.h"
@@ -111,10 +110,7 @@ std::optional<uint32_t> colour_from_hex(std::string_view typed) {
   typed.remove_prefix(std::min(typed.find_first_not_of('#'), typed.size()));
   std::string digits;
   for (const char digit : typed) digits.append(typed.size() == 3 ? 2 : 1, digit);
-  uint32_t rgb = 0;
-  const char* end = digits.data() + digits.size();
-  if (digits.size() != 6 || std::from_chars(digits.data(), end, rgb, 16).ptr != end) return {};
-  return rgb;
+  return parse_hex_colour(digits);
 }
 
 }
