@@ -14,6 +14,7 @@
 #include "ui/widgets/channel_icon.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
+#include "ui/channel_settings/quick_dialog.h"
 
 namespace ui::channel_settings {
 namespace {
@@ -51,7 +52,7 @@ constexpr settings_frame::Window WINDOW{
 }
 
 void open(App& app, const wishes::OpenChannelSettings& wish) {
-  if (!has_channel(app.store(), wish.channel)) return;
+  if (!has_channel(app.store(), wish.channel)) return open_quick_dialog(app, wish.channel);
   settings_frame::open(app, WINDOW, wish.channel, wish.tab);
   lead_to(app, wish.part);
 }

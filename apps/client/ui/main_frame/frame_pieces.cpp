@@ -68,6 +68,7 @@
 #include "ui/warnings/spam_warnings.h"
 #include "ui/shortcuts/overlay.h"
 #include "ui/settings/updates.h"
+#include "ui/channel_settings/quick_dialog.h"
 
 namespace ui::main_frame {
 namespace {
@@ -121,6 +122,7 @@ constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
     guild_menu::draw_active_threads,
     app_directory::draw,
     invite::draw_dialog,
+    channel_settings::draw_quick_dialog,
     server::draw_create_channel_dialog,
     server::draw_server_profile_dialog,
     server::draw_leave_server_dialog,

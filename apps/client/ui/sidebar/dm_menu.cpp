@@ -19,6 +19,7 @@
 #include "ui/guild_menu/menu_items.h"
 #include "ui/sidebar/dm_list.h"
 #include "ui/widgets/icons.h"
+#include "app/wishes/channel_settings.h"
 
 namespace ui::sidebar::dm_menu {
 namespace {
@@ -76,6 +77,7 @@ std::vector<std::vector<MenuItem>> people_items(App& app, const Channel& channel
   std::vector<MenuItem> invite{call};
   if (channel.recipients.size() < group_dm::MOST_OTHERS)
     invite.push_back({.label = "Invite to Group DM", .action = [=](App& app) { group_dm::open_add_people(app, id); }});
+  invite.push_back({.label = "Channel Settings", .action = wishes::OpenChannelSettings{id}});
   return {std::move(invite),
           {{.label = "Leave Group", .action = [=](App& app) { group_dm::ask_to_leave(app, id); }, .danger = true}}};
 }

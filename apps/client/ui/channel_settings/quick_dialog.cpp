@@ -1,0 +1,100 @@
+#include "ui/channel_settings/quick_dialog.h"
+
+#include "app/requests.h"
+#include "app/toasts.h"
+#include "backend/commands/servers.h"
+#include "backend/link.h"
+#include "store/channels.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "ui/channel_settings/fields.h"
+#include "ui/widgets/check_boxes.h"
+#include "ui/widgets/choices.h"
+#include "ui/widgets/label.h"
+#include "ui/widgets/modal.h"
+#include "ui/widgets/text_fields.h"
+
+namespace ui::channel_settings {
+namespace {
+
+constexpr Choice<uint32_t> SHORT_SLOWMODES[] = {{0, "Off"},   {5, "5s"},     {10, "10s"},  {15, "15s"},  {30, "30s"},
+                                                {60, "1m"},   {120, "2m"},   {300, "5m"},  {600, "10m"}, {900, "15m"},
+                                                {1800, "30m"}, {3600, "1h"}, {7200, "2h"}, {21600, "6h"}};
+
+struct QuickDialog {
+  std::optional<Snowflake> channel;
+  ChannelEdit saved, edited;
+  bool confirming_delete = false, saving = false;
+};
+
+void save(App& app) {
+  auto& dialog = app.state<QuickDialog>();
+  if (!dialog.channel) return;
+  dialog.saving = true;
+  app::request(app, routes::modify_channel(*dialog.channel, dialog.saved, dialog.edited),
+               [channel = dialog.channel](App& app, const ApiResult<json::Value>& answer) {
+                 const bool failed = app::failed(app, answer, "Couldn't save the channel: {e}");
+                 if (!failed) app::toast(app, "Channel saved.");
+                 auto& dialog = app.state<QuickDialog>();
+                 if (dialog.channel != channel) return;
+                 dialog.saving = false;
+                 if (!failed) dialog = {};
+               });
+}
+
+void draw_fields(Ui& ui, ChannelEdit& edit, bool carries_messages) {
+  if (text_field(ui, {.text = edit.name, .id = Id::of("quick_name"), .label = "CHANNEL NAME", .takes_focus = true}).submitted)
+    modal::confirm(ui);
+  if (!carries_messages) return;
+  text_field(ui, {.text = edit.topic, .id = Id::of("quick_topic"), .label = "CHANNEL TOPIC", .hint = TOPIC_HINT, .rows = 3, .limit = 1024});
+  field_label(ui, "SLOWMODE");
+  chips<uint32_t>(ui, edit.rate_limit_per_user, SHORT_SLOWMODES);
+  ui.space(10);
+  check_box(ui, edit.nsfw, "Age-Restricted Channel");
+  ui.space(16);
+}
+
+// True: it is to be deleted.
+bool draw_deletion(Ui& ui, bool& confirming) {
+  const Colour danger = palette::current().danger;
+  if (!confirming) {
+    confirming = text_link(ui, "Delete Channel", danger).clicked();
+    return false;
+  }
+  bool deletes = false;
+  ui.row([&](Ui& ui) {
+    label(ui, "Delete this channel for good?", fonts::plain(14), danger);
+    deletes = button(ui, "Delete", {.kind = ButtonKind::Danger}).clicked();
+    confirming = !button(ui, "Keep it", {.kind = ButtonKind::Neutral}).clicked();
+  });
+  return deletes;
+}
+
+}
+
+void open_quick_dialog(App& app, Snowflake id) {
+  if (const Channel* channel = store::channel(app.store(), id))
+    app.state<QuickDialog>() = {id, routes::edit_of(*channel), routes::edit_of(*channel)};
+}
+
+void draw_quick_dialog(App& app, Context& ctx) {
+  auto& dialog = app.state<QuickDialog>();
+  const Channel* channel = dialog.channel ? store::channel(app.store(), *dialog.channel) : nullptr;
+  if (!channel) return dialog.channel.reset();
+  const modal::Dialog frame{.id = "channel_settings",
+                            .title = "Channel Settings",
+                            .confirm = "Save Changes",
+                            .foot = modal::Foot::Row,
+                            .busy = dialog.saving,
+                            .closes_outside = dialog.edited == dialog.saved && !dialog.confirming_delete};
+  bool deletes = false;
+  const modal::Answer answer = modal::show(ctx, frame, [&](Ui& ui) {
+    draw_fields(ui, dialog.edited, holds_messages(channel->type));
+    deletes = draw_deletion(ui, dialog.confirming_delete);
+  });
+  if (deletes) send_command(app.link(), commands::DeleteChannel{channel->id});
+  if (answer == modal::Confirmed) app.later(save);
+  if (deletes || answer == modal::Dismissed) dialog = {};
+}
+
+}

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "app/app.h"
+#include "ui/widgets/names.h"
+
+// What a conversation has in place of the settings window.
+namespace ui::channel_settings {
+
+void open_quick_dialog(App&, Snowflake channel);
+void draw_quick_dialog(App&, Context&);
+
+}
