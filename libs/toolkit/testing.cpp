@@ -97,6 +97,10 @@ void Harness::advance(double seconds) {
   state_->time += seconds;
 }
 
+void Harness::resize(Vec2 size) {
+  state_->size = size;
+}
+
 void Harness::move(Vec2 to) {
   state_->pointer = to;
   event(event::PointerMoved{to});

@@ -17,8 +17,8 @@
 namespace ui::channel_settings {
 namespace {
 
-constexpr Choice<uint32_t> SHORT_SLOWMODES[] = {{0, "Off"},   {5, "5s"},     {10, "10s"},  {15, "15s"},  {30, "30s"},
-                                                {60, "1m"},   {120, "2m"},   {300, "5m"},  {600, "10m"}, {900, "15m"},
+constexpr Choice<uint32_t> SHORT_SLOWMODES[] = {{0, "Off"},    {5, "5s"},    {10, "10s"},  {15, "15s"},  {30, "30s"},
+                                                {60, "1m"},    {120, "2m"},  {300, "5m"},  {600, "10m"}, {900, "15m"},
                                                 {1800, "30m"}, {3600, "1h"}, {7200, "2h"}, {21600, "6h"}};
 
 struct QuickDialog {
@@ -43,10 +43,16 @@ void save(App& app) {
 }
 
 void draw_fields(Ui& ui, ChannelEdit& edit, bool carries_messages) {
-  if (text_field(ui, {.text = edit.name, .id = Id::of("quick_name"), .label = "CHANNEL NAME", .takes_focus = true}).submitted)
+  if (text_field(ui, {.text = edit.name, .id = Id::of("quick_name"), .label = "CHANNEL NAME", .takes_focus = true})
+          .submitted)
     modal::confirm(ui);
   if (!carries_messages) return;
-  text_field(ui, {.text = edit.topic, .id = Id::of("quick_topic"), .label = "CHANNEL TOPIC", .hint = TOPIC_HINT, .rows = 3, .limit = 1024});
+  text_field(ui, {.text = edit.topic,
+                  .id = Id::of("quick_topic"),
+                  .label = "CHANNEL TOPIC",
+                  .hint = TOPIC_HINT,
+                  .rows = 3,
+                  .limit = 1024});
   field_label(ui, "SLOWMODE");
   chips<uint32_t>(ui, edit.rate_limit_per_user, SHORT_SLOWMODES);
   ui.space(10);

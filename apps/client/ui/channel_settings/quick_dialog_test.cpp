@@ -1,12 +1,12 @@
 #include <doctest/doctest.h>
 
+#include "app/requests.h"
 #include "app/wishes/channel_settings.h"
 #include "backend/commands/requests.h"
 #include "backend/events/requests.h"
 #include "store/channels.h"
 #include "testing/client.h"
 #include "ui/channel_settings/quick_dialog.h"
-#include "app/requests.h"
 
 TEST_CASE("a group's new name survives a refusal, and only it is sent") {
   testing::Client client;

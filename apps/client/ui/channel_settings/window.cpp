@@ -9,12 +9,12 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/channel_settings/forum_fields.h"
+#include "ui/channel_settings/quick_dialog.h"
 #include "ui/server/server_dialogs.h"
 #include "ui/settings_frame/window.h"
 #include "ui/widgets/channel_icon.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
-#include "ui/channel_settings/quick_dialog.h"
 
 namespace ui::channel_settings {
 namespace {

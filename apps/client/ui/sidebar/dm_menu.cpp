@@ -6,6 +6,7 @@
 #include "app/account/session.h"
 #include "app/messages/read_marks.h"
 #include "app/requests.h"
+#include "app/wishes/channel_settings.h"
 #include "app/wishes/people.h"
 #include "calls/ringing.h"
 #include "discord/model/flags.h"
@@ -19,7 +20,6 @@
 #include "ui/guild_menu/menu_items.h"
 #include "ui/sidebar/dm_list.h"
 #include "ui/widgets/icons.h"
-#include "app/wishes/channel_settings.h"
 
 namespace ui::sidebar::dm_menu {
 namespace {

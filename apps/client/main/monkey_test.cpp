@@ -1,0 +1,209 @@
+// A seeded monkey clicks, types and resizes while the server takes things away under it. Nothing may crash, assert or
+// keep asking the server. For a long run, under the address sanitizer too:
+//   TALVERNO_MONKEY="FIRST_SEED ROUNDS" client_tests -tc='*monkey*'
+// With TALVERNO_MONKEY_TELLS set, it names every step.
+#include <cstdio>
+#include <cstdlib>
+#include <map>
+#include <random>
+
+#include <doctest/doctest.h>
+#include <fmt/format.h>
+
+#include "app/account/session.h"
+#include "app/navigation.h"
+#include "app/wishes/channel_settings.h"
+#include "app/wishes/settings.h"
+#include "discord/routes/roles.h"
+#include "discord/testing/edits.h"
+#include "testing/signed_in.h"
+#include "text/i18n.h"
+
+namespace {
+
+using namespace discord::testing;
+using toolkit::Key, toolkit::Modifiers, toolkit::PointerButton, toolkit::Vec2, toolkit::WidgetNode;
+
+struct Stroke {
+  Key key;
+  Modifiers modifiers{};
+};
+constexpr Stroke STROKES[] = {{Key::Escape},
+                              {Key::Enter},
+                              {Key::Enter},
+                              {Key::Tab},
+                              {Key::Tab, {.shift = true}},
+                              {Key::Space},
+                              {Key::ArrowUp},
+                              {Key::ArrowDown},
+                              {Key::ArrowLeft},
+                              {Key::ArrowRight},
+                              {Key::Backspace},
+                              {Key::PageUp},
+                              {Key::A, {.ctrl = true}},
+                              {Key::K, {.ctrl = true}},
+                              {Key::F, {.ctrl = true}},
+                              {Key::R, {.ctrl = true}},
+                              {Key::Comma, {.ctrl = true}},
+                              {Key::ArrowLeft, {.alt = true}}};
+constexpr const char* WORDS[] = {"soup",
+                                 "ben",
+                                 "@",
+                                 "#",
+                                 ":te",
+                                 "/",
+                                 " ",
+                                 "-1",
+                                 "99999999999999999999",
+                                 "from:",
+                                 "||**`",
+                                 "שלום 👩‍👩‍👧",
+                                 "https://example.org/a",
+                                 "<@1> <#111> <t:1:R>"};
+constexpr Vec2 SIZES[] = {{1280, 800}, {940, 560}, {1920, 1080}, {470, 280}};  // the last: the smallest, zoomed in
+
+// No other program, sound server or screen of the user is within the monkey's reach.
+class Cage {
+ public:
+  Cage() {
+    for (const char* name : {"PATH", "PULSE_SERVER", "DISPLAY", "WAYLAND_DISPLAY", "PIPEWIRE_REMOTE"}) {
+      if (const char* value = std::getenv(name))
+        before_[name] = value;
+      else
+        before_[name] = {};
+      setenv(name, "/nowhere", 1);
+    }
+  }
+  ~Cage() {
+    for (const auto& [name, value] : before_) value ? setenv(name.c_str(), value->c_str(), 1) : unsetenv(name.c_str());
+  }
+
+ private:
+  std::map<std::string, std::optional<std::string>> before_;
+};
+
+class Monkey {
+ public:
+  Monkey(unsigned seed, std::map<std::string, int>& uses)
+      : random_(seed), uses_(uses), me_(server_, seed % 4 ? "ana" : "ben") {}
+
+  bool is_signed_in() { return me_.app.state<app::Session>().wanted; }
+
+  void step() {
+    const size_t lot = below(100);
+    if (lot < 62)
+      use_a_widget(lot < 9 ? PointerButton::Secondary : PointerButton::Primary);
+    else if (lot < 74)
+      press(one_of(STROKES));
+    else if (lot < 85)
+      me_.screen.type(note(one_of(WORDS)));
+    else if (lot < 93)
+      me_.screen.wheel({0, float(below(1600)) - 1000});
+    else if (lot < 96)
+      me_.screen.resize(one_of(SIZES));
+    else if (lot < 98)
+      meddle();
+    else
+      open_settings();
+    me_.screen.advance(0.3);
+    // Often the next thing happens while answers are still on their way.
+    below(3) ? server_.settle() : me_.frame();
+  }
+
+ private:
+  size_t below(size_t end) { return random_() % end; }
+  template <class T, size_t N> T one_of(const T (&all)[N]) { return all[below(N)]; }
+
+  std::string note(std::string what) {
+    if (std::getenv("TALVERNO_MONKEY_TELLS")) std::fprintf(stderr, "monkey: %s\n", what.c_str());
+    return what;
+  }
+
+  void press(const Stroke& stroke) {
+    note(fmt::format("key {}", int(stroke.key)));
+    me_.screen.key(stroke.key, stroke.modifiers);
+  }
+
+  // Answers when the newest of them appeared.
+  int note_layers(const std::vector<WidgetNode>& widgets) {
+    std::map<uint64_t, int> now;
+    int newest = 0;
+    for (const WidgetNode& each : widgets)
+      newest = std::max(newest, now[each.layer.value] = appeared_.try_emplace(each.layer.value, clicks_).first->second);
+    appeared_ = std::move(now);
+    ++clicks_;
+    return newest;
+  }
+
+  // Of a few in the dialog or menu that opened last, the one that was used least: so it gets into every corner.
+  void use_a_widget(PointerButton button) {
+    auto widgets = me_.screen.widgets();
+    std::erase_if(widgets, [](const WidgetNode& each) { return each.kind == WidgetNode::Label || !each.enabled; });
+    if (widgets.empty()) return;
+    if (const int newest = note_layers(widgets); below(12))
+      std::erase_if(widgets, [&](const WidgetNode& each) { return appeared_[each.layer.value] != newest; });
+    const WidgetNode* chosen = &widgets[below(widgets.size())];
+    for (int tries = 0; tries < 4; ++tries)
+      if (const WidgetNode& other = widgets[below(widgets.size())]; uses_[other.label] < uses_[chosen->label])
+        chosen = &other;
+    ++uses_[note(chosen->label)];
+    me_.screen.move(chosen->rect.center());
+    me_.frame();
+    me_.screen.press(button);
+    me_.frame();
+    me_.screen.release(button);
+    me_.frame();
+  }
+
+  // By clicks alone it would seldom get that far.
+  void open_settings() {
+    const app::Place place = app::place(me_.app);
+    note("settings");
+    if (place.channel && below(3) == 0) return me_.app.later(app::wishes::OpenChannelSettings{*place.channel});
+    if (place.guild) me_.app.later(app::wishes::OpenServerSettings{*place.guild});
+  }
+
+  void meddle() {
+    World& world = server_.world;
+    const app::Place place = app::place(me_.app);
+    const auto guild = world.guilds.find(place.guild.value_or(Snowflake{}));
+    const auto channel = world.channels.find(place.channel.value_or(Snowflake{}));
+    const size_t lot = below(12);
+    note(fmt::format("the server meddles, {}", lot));
+    if (lot < 3) return server_.fault("/", {.status = lot == 0 ? 500 : 403, .code = 50013});
+    if (lot == 3) return server_.gateway.drop({});
+    if (guild == world.guilds.end()) return;
+    if (lot < 7 && channel != world.channels.end()) return remove_channel(world, channel->second);
+    if (lot < 9) {
+      const auto route = discord::routes::delete_role(guild->first, below(2) ? MODERATORS : COOKS);
+      return void(server_.ask("ana", "DELETE", route.path));
+    }
+    if (lot == 9) return remove_guild(world, guild->second);
+    guild->second.record.set("owner_id", server_.person(lot == 10 ? "cleo" : "ana").id);
+    tell_guild_changed(world, guild->second);
+  }
+
+  std::mt19937 random_;
+  std::map<std::string, int>& uses_;  // by label, over all rounds
+  std::map<uint64_t, int> appeared_;  // by layer, in clicks
+  int clicks_ = 0;
+  testing::Server server_;
+  testing::SignedIn me_;
+};
+
+}
+
+TEST_CASE("a monkey breaks nothing") {
+  constexpr int STEPS = 250;
+  unsigned first_seed = 1, rounds = 20;
+  if (const char* wanted = std::getenv("TALVERNO_MONKEY")) std::sscanf(wanted, "%u %u", &first_seed, &rounds);
+  const Cage cage;
+  std::map<std::string, int> uses;
+  for (unsigned seed = first_seed; seed < first_seed + rounds; ++seed) {
+    CAPTURE(seed);
+    Monkey monkey(seed, uses);
+    for (int step = 0; step < STEPS && monkey.is_signed_in(); ++step) REQUIRE_NOTHROW(monkey.step());
+  }
+  i18n::set_language("en-US");
+  MESSAGE("it met ", uses.size(), " different controls");
+}
