@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cmath>
 
 #include <SDL.h>
@@ -12,58 +13,55 @@ namespace {
 
 using namespace toolkit;
 
-// SDL has a dozen cursors: each shape takes the nearest.
-SDL_SystemCursor cursor_for(CursorShape shape) {
-  using enum CursorShape;
-  switch (shape) {
-  case Text:
-  case VerticalText:
-    return SDL_SYSTEM_CURSOR_IBEAM;
-  case PointingHand:
-  case Grab:
-  case Grabbing:
-    return SDL_SYSTEM_CURSOR_HAND;
-  case Wait:
-    return SDL_SYSTEM_CURSOR_WAIT;
-  case Progress:
-    return SDL_SYSTEM_CURSOR_WAITARROW;
-  case Cell:
-  case Crosshair:
-    return SDL_SYSTEM_CURSOR_CROSSHAIR;
-  case NoDrop:
-  case NotAllowed:
-    return SDL_SYSTEM_CURSOR_NO;
-  case Move:
-  case AllScroll:
-    return SDL_SYSTEM_CURSOR_SIZEALL;
-  case ResizeHorizontal:
-  case ResizeEast:
-  case ResizeWest:
-  case ResizeColumn:
-    return SDL_SYSTEM_CURSOR_SIZEWE;
-  case ResizeVertical:
-  case ResizeNorth:
-  case ResizeSouth:
-  case ResizeRow:
-    return SDL_SYSTEM_CURSOR_SIZENS;
-  case ResizeNeSw:
-  case ResizeNorthEast:
-  case ResizeSouthWest:
-    return SDL_SYSTEM_CURSOR_SIZENESW;
-  case ResizeNwSe:
-  case ResizeNorthWest:
-  case ResizeSouthEast:
-    return SDL_SYSTEM_CURSOR_SIZENWSE;
-  default:
-    return SDL_SYSTEM_CURSOR_ARROW;
-  }
-}
+struct CursorLook {
+  CursorShape shape;
+  const char* name;          // in the desktop's cursor theme
+  SDL_SystemCursor nearest;  // for a theme without it
+};
+constexpr CursorLook CURSORS[] = {
+    {CursorShape::Default, "default", SDL_SYSTEM_CURSOR_ARROW},
+    {CursorShape::ContextMenu, "context-menu", SDL_SYSTEM_CURSOR_ARROW},
+    {CursorShape::Help, "help", SDL_SYSTEM_CURSOR_ARROW},
+    {CursorShape::PointingHand, "pointer", SDL_SYSTEM_CURSOR_HAND},
+    {CursorShape::Progress, "progress", SDL_SYSTEM_CURSOR_WAITARROW},
+    {CursorShape::Wait, "wait", SDL_SYSTEM_CURSOR_WAIT},
+    {CursorShape::Cell, "cell", SDL_SYSTEM_CURSOR_CROSSHAIR},
+    {CursorShape::Crosshair, "crosshair", SDL_SYSTEM_CURSOR_CROSSHAIR},
+    {CursorShape::Text, "text", SDL_SYSTEM_CURSOR_IBEAM},
+    {CursorShape::VerticalText, "vertical-text", SDL_SYSTEM_CURSOR_IBEAM},
+    {CursorShape::Alias, "alias", SDL_SYSTEM_CURSOR_ARROW},
+    {CursorShape::Copy, "copy", SDL_SYSTEM_CURSOR_ARROW},
+    {CursorShape::Move, "move", SDL_SYSTEM_CURSOR_SIZEALL},
+    {CursorShape::NoDrop, "no-drop", SDL_SYSTEM_CURSOR_NO},
+    {CursorShape::NotAllowed, "not-allowed", SDL_SYSTEM_CURSOR_NO},
+    {CursorShape::Grab, "grab", SDL_SYSTEM_CURSOR_HAND},
+    {CursorShape::Grabbing, "grabbing", SDL_SYSTEM_CURSOR_HAND},
+    {CursorShape::AllScroll, "all-scroll", SDL_SYSTEM_CURSOR_SIZEALL},
+    {CursorShape::ResizeHorizontal, "ew-resize", SDL_SYSTEM_CURSOR_SIZEWE},
+    {CursorShape::ResizeNeSw, "nesw-resize", SDL_SYSTEM_CURSOR_SIZENESW},
+    {CursorShape::ResizeNwSe, "nwse-resize", SDL_SYSTEM_CURSOR_SIZENWSE},
+    {CursorShape::ResizeVertical, "ns-resize", SDL_SYSTEM_CURSOR_SIZENS},
+    {CursorShape::ResizeEast, "e-resize", SDL_SYSTEM_CURSOR_SIZEWE},
+    {CursorShape::ResizeSouthEast, "se-resize", SDL_SYSTEM_CURSOR_SIZENWSE},
+    {CursorShape::ResizeSouth, "s-resize", SDL_SYSTEM_CURSOR_SIZENS},
+    {CursorShape::ResizeSouthWest, "sw-resize", SDL_SYSTEM_CURSOR_SIZENESW},
+    {CursorShape::ResizeWest, "w-resize", SDL_SYSTEM_CURSOR_SIZEWE},
+    {CursorShape::ResizeNorthWest, "nw-resize", SDL_SYSTEM_CURSOR_SIZENWSE},
+    {CursorShape::ResizeNorth, "n-resize", SDL_SYSTEM_CURSOR_SIZENS},
+    {CursorShape::ResizeNorthEast, "ne-resize", SDL_SYSTEM_CURSOR_SIZENESW},
+    {CursorShape::ResizeColumn, "col-resize", SDL_SYSTEM_CURSOR_SIZEWE},
+    {CursorShape::ResizeRow, "row-resize", SDL_SYSTEM_CURSOR_SIZENS},
+    {CursorShape::ZoomIn, "zoom-in", SDL_SYSTEM_CURSOR_ARROW},
+    {CursorShape::ZoomOut, "zoom-out", SDL_SYSTEM_CURSOR_ARROW},
+};
 
-void set_cursor(CursorShape shape) {
-  static SDL_Cursor* made[SDL_NUM_SYSTEM_CURSORS]{};  // for as long as the program runs
-  const SDL_SystemCursor which = cursor_for(shape);
-  if (!made[which]) made[which] = SDL_CreateSystemCursor(which);
-  SDL_SetCursor(made[which]);
+void set_cursor(SDL_Window* window, CursorShape shape) {
+  static SDL_Cursor* made[std::size(CURSORS)]{};  // for as long as the program runs
+  const CursorLook* look = std::ranges::find(CURSORS, shape, &CursorLook::shape);
+  SDL_Cursor*& cursor = made[look - CURSORS];
+  if (!cursor) cursor = x11::themed_cursor(window, look->name);
+  if (!cursor) cursor = SDL_CreateSystemCursor(look->nearest);
+  SDL_SetCursor(cursor);
 }
 
 }
@@ -80,7 +78,7 @@ void WindowInputState::apply_cursor(CursorShape shape) {
   if (shape == cursor_) return;
   if (!pointer_) return cursor_.reset();  // set again once the pointer is back
   cursor_ = shape;
-  if (shape != CursorShape::None) set_cursor(shape);
+  if (shape != CursorShape::None) set_cursor(window_, shape);
   SDL_ShowCursor(shape != CursorShape::None);
 }
 

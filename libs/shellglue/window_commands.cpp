@@ -87,6 +87,29 @@ void apply_viewport_command(WindowInputState& input, SDL_Window* window, const W
     return;
   case WindowCommand::RequestPaste:
     return input.paste();
+  case WindowCommand::AlwaysOnTop:
+    return x11::keep_at(window, x11::Level::Top, command.flag);
+  case WindowCommand::AlwaysAtBottom:
+    return x11::keep_at(window, x11::Level::Bottom, command.flag);
+  case WindowCommand::EnableButtons:
+    return x11::enable_buttons(window, command.buttons);
+  case WindowCommand::Icon:
+    return set_window_icon(window, command.icon);
+  case WindowCommand::ResizeIncrements:
+    return x11::set_resize_increments(window, width, height);
+  case WindowCommand::Theme:
+    return x11::set_frame_theme(window, command.text);
+  case WindowCommand::CursorPosition:
+    return SDL_WarpMouseInWindow(window, width, height);
+  case WindowCommand::ConfineCursor:
+    return SDL_SetWindowMouseGrab(window, SDL_bool(command.flag));
+  case WindowCommand::LockCursor:
+    if (SDL_SetRelativeMouseMode(SDL_bool(command.flag)) != 0) log::warn("shellglue", "LockCursor: {}", SDL_GetError());
+    return;
+  case WindowCommand::CursorVisible:
+    return void(SDL_ShowCursor(command.flag));
+  case WindowCommand::MousePassthrough:
+    return x11::let_mouse_through(window, command.flag);
   case WindowCommand::Close:
   case WindowCommand::CancelClose:
   case WindowCommand::Screenshot:
@@ -119,7 +142,7 @@ void refresh_viewport_info(WindowInfo& info, SDL_Window* window, float pixels_pe
 }
 
 void set_window_icon(SDL_Window* window, const drawcore::RgbaImage& icon) {
-  if (icon.pixels.empty()) return;
+  if (icon.pixels.empty()) return x11::remove_icon(window);
   auto* pixels = const_cast<drawcore::Colour*>(icon.pixels.data());  // SDL copies them
   SDL_Surface* surface = SDL_CreateRGBSurfaceWithFormatFrom(pixels, int(icon.width), int(icon.height), 32,
                                                             int(icon.width) * 4, SDL_PIXELFORMAT_RGBA32);

@@ -5,8 +5,10 @@
 #include <SDL.h>
 #include <SDL_syswm.h>
 #include <X11/Xatom.h>
+#include <X11/Xcursor/Xcursor.h>
 #include <X11/Xlib.h>
 #include <X11/Xutil.h>
+#include <X11/extensions/shape.h>
 #include <X11/keysym.h>
 
 #include "base/log.h"
@@ -19,6 +21,7 @@ struct Native {
   Display* display = nullptr;
   Window window = 0;
   explicit operator bool() const { return display; }
+  Atom atom(const char* name) const { return XInternAtom(display, name, 0); }
 };
 
 Native native(SDL_Window* window) {
@@ -39,11 +42,20 @@ void release_button(const Native& on) {
   XSendEvent(on.display, on.window, 0, ButtonReleaseMask, &event);
 }
 
+void tell_window_manager(const Native& on, const char* what, const std::array<long, 5>& words) {
+  XEvent event{};
+  event.xclient.type = ClientMessage;
+  event.xclient.window = on.window;
+  event.xclient.message_type = on.atom(what);
+  event.xclient.format = 32;
+  std::ranges::copy(words, event.xclient.data.l);
+  XSendEvent(on.display, DefaultRootWindow(on.display), 0, SubstructureRedirectMask | SubstructureNotifyMask, &event);
+}
+
 // _NET_WM_MOVERESIZE, from where the pointer is now.
 void hand_over_pointer(SDL_Window* window, long direction) {
   const Native on = native(window);
   if (!on) return log::warn("shellglue", "the window can't be dragged here");
-  const Window root = DefaultRootWindow(on.display);
   Window parent, child;
   int root_x = 0, root_y = 0, x = 0, y = 0;
   unsigned held = 0;
@@ -51,14 +63,7 @@ void hand_over_pointer(SDL_Window* window, long direction) {
   if (!(held & Button1Mask)) return;  // it came up in the meantime: the window would stick to the pointer
 
   XUngrabPointer(on.display, CurrentTime);
-  XEvent event{};
-  event.xclient.type = ClientMessage;
-  event.xclient.window = on.window;
-  event.xclient.message_type = XInternAtom(on.display, "_NET_WM_MOVERESIZE", 0);
-  event.xclient.format = 32;
-  const std::array<long, 5> words{root_x, root_y, direction, Button1, 1};
-  std::ranges::copy(words, event.xclient.data.l);
-  XSendEvent(on.display, root, 0, SubstructureRedirectMask | SubstructureNotifyMask, &event);
+  tell_window_manager(on, "_NET_WM_MOVERESIZE", {root_x, root_y, direction, Button1, 1});
   release_button(on);
   XFlush(on.display);
 }
@@ -108,6 +113,74 @@ void keep_contents_on_resize(SDL_Window* window) {
   wanted.background_pixmap = None;
   wanted.bit_gravity = NorthWestGravity;
   XChangeWindowAttributes(on.display, on.window, CWBackPixmap | CWBitGravity, &wanted);
+}
+
+void keep_at(SDL_Window* window, Level level, bool is_on) {
+  const Native on = native(window);
+  if (!on) return;
+  const Atom state = on.atom(level == Level::Top ? "_NET_WM_STATE_ABOVE" : "_NET_WM_STATE_BELOW");
+  tell_window_manager(on, "_NET_WM_STATE", {is_on, long(state), 0, 1, 0});
+}
+
+void enable_buttons(SDL_Window* window, toolkit::WindowButtons buttons) {
+  constexpr long FUNCTIONS_AND_FRAME = 3, RESIZE = 2, MOVE = 4, MINIMIZE = 8, MAXIMIZE = 16, CLOSE = 32;
+  const Native on = native(window);
+  if (!on) return;
+  const long functions =
+      RESIZE | MOVE | buttons.minimize * MINIMIZE | buttons.maximize * MAXIMIZE | buttons.close * CLOSE;
+  const std::array<long, 5> hints{FUNCTIONS_AND_FRAME, functions,
+                                  !(SDL_GetWindowFlags(window) & SDL_WINDOW_BORDERLESS)};
+  const Atom name = on.atom("_MOTIF_WM_HINTS");
+  XChangeProperty(on.display, on.window, name, name, 32, PropModeReplace,
+                  reinterpret_cast<const unsigned char*>(hints.data()), hints.size());
+}
+
+void set_resize_increments(SDL_Window* window, int width, int height) {
+  const Native on = native(window);
+  if (!on) return;
+  XSizeHints hints{};
+  long supplied = 0;
+  XGetWMNormalHints(on.display, on.window, &hints, &supplied);
+  hints.flags = width > 0 && height > 0 ? hints.flags | PResizeInc : hints.flags & ~PResizeInc;
+  hints.width_inc = width;
+  hints.height_inc = height;
+  XSetWMNormalHints(on.display, on.window, &hints);
+}
+
+void set_frame_theme(SDL_Window* window, std::string_view variant) {
+  const Native on = native(window);
+  if (!on) return;
+  const Atom name = on.atom("_GTK_THEME_VARIANT");
+  if (variant.empty()) return void(XDeleteProperty(on.display, on.window, name));
+  XChangeProperty(on.display, on.window, name, on.atom("UTF8_STRING"), 8, PropModeReplace,
+                  reinterpret_cast<const unsigned char*>(variant.data()), int(variant.size()));
+}
+
+void remove_icon(SDL_Window* window) {
+  if (const Native on = native(window)) XDeleteProperty(on.display, on.window, on.atom("_NET_WM_ICON"));
+}
+
+void let_mouse_through(SDL_Window* window, bool through) {
+  const Native on = native(window);
+  if (!on) return;
+  if (through)
+    XShapeCombineRectangles(on.display, on.window, ShapeInput, 0, 0, nullptr, 0, ShapeSet, Unsorted);
+  else
+    XShapeCombineMask(on.display, on.window, ShapeInput, 0, 0, None, ShapeSet);
+}
+
+SDL_Cursor* themed_cursor(SDL_Window* window, const char* name) {
+  const Native on = native(window);
+  if (!on) return nullptr;
+  XcursorImage* const image =
+      XcursorLibraryLoadImage(name, XcursorGetTheme(on.display), XcursorGetDefaultSize(on.display));
+  if (!image) return nullptr;
+  SDL_Surface* const picture = SDL_CreateRGBSurfaceWithFormatFrom(image->pixels, int(image->width), int(image->height),
+                                                                  32, int(image->width) * 4, SDL_PIXELFORMAT_ARGB8888);
+  SDL_Cursor* const cursor = picture ? SDL_CreateColorCursor(picture, int(image->xhot), int(image->yhot)) : nullptr;
+  SDL_FreeSurface(picture);
+  XcursorImageDestroy(image);
+  return cursor;
 }
 
 void* native_handle(SDL_Window* window) {

@@ -2,10 +2,12 @@
 
 #include <cstdint>
 #include <optional>
+#include <string_view>
 
 #include "toolkit/output.h"
 
 union SDL_Event;
+struct SDL_Cursor;
 struct SDL_Window;
 
 // What SDL leaves to X11. On another window system these do nothing.
@@ -22,6 +24,18 @@ void start_resize(SDL_Window*, toolkit::ResizeEdge);
 
 // What is there stays until the next frame is painted: no flash of the background while resizing.
 void keep_contents_on_resize(SDL_Window*);
+
+// Wishes that a window manager may ignore.
+enum class Level : uint8_t { Top, Bottom };
+void keep_at(SDL_Window*, Level, bool on);  // of a window that is shown
+void enable_buttons(SDL_Window*, toolkit::WindowButtons);
+void set_resize_increments(SDL_Window*, int width, int height);  // 0: none
+void set_frame_theme(SDL_Window*, std::string_view variant);     // empty: the desktop's own
+
+void remove_icon(SDL_Window*);
+void let_mouse_through(SDL_Window*, bool);
+
+SDL_Cursor* themed_cursor(SDL_Window*, const char* name);  // by its name in CSS; null: the cursor theme lacks it
 
 void* native_handle(SDL_Window*);  // the X11 window's id; null: none
 
