@@ -23,8 +23,7 @@ RgbaImage RgbaImage::from_premultiplied(PixelSize size, std::span<const uint8_t>
   const size_t count = size_t(size[0]) * size[1];
   assert(bytes.size() == count * 4);
   RgbaImage image{size[0], size[1], std::vector<Colour>(count)};
-  for (size_t i = 0; i < count; ++i)
-    image.pixels[i] = {bytes[i * 4], bytes[i * 4 + 1], bytes[i * 4 + 2], bytes[i * 4 + 3]};
+  std::ranges::copy(std::as_bytes(bytes), std::as_writable_bytes(std::span(image.pixels)).begin());
   return image;
 }
 
@@ -55,6 +54,9 @@ PixelSize size_of(const TextureImage& image) {
 }
 
 void TextureDelta::append(TextureDelta other) {
+  // A whole image replaces what still waits for its texture, or an unpainted video would fill the memory.
+  for (const auto& [key, upload] : other.uploads)
+    if (!upload.at) std::erase_if(uploads, [&](const auto& earlier) { return earlier.first == key; });
   std::ranges::move(other.uploads, std::back_inserter(uploads));
   std::ranges::move(other.frees, std::back_inserter(frees));
 }
