@@ -101,6 +101,7 @@ list(REMOVE_DUPLICATES test_rooms)
 foreach(room ${test_rooms})
   add_test(NAME client/${room} COMMAND client_tests "-sf=*apps/client/${room}/*")
 endforeach()
+add_test(NAME client/real_call COMMAND client_tests --no-skip "-tc=real call:*")
 
 # Programs. What measures must have the allocator of what is measured. Its delay before it gives freed memory back stays:
 # without one, the start takes 120 ms longer and a frame of scrolling twice as long.

@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "app/mailbox.h"
+#include "base/log.h"
+#include "calls/stream_sessions.h"
 #include "calls/voice_call.h"
 #include "store/store.h"
 
@@ -28,7 +30,9 @@ void sources_listed(App& app, const Sources& sources) {
   if (!sources && sources.error().text == "Screen sharing was cancelled") return close_go_live_dialog(app);
   GoLiveDialog& dialog = *go_live_dialog(app);
   dialog.sources = sources;
-  if (!sources || sources->empty()) return;
+  if (!sources) return log::warn(LOG, "go live: no sources: {}", sources.error().text);
+  log::info(LOG, "go live: sources listed ({})", sources->size());
+  if (sources->empty()) return;
   const auto display = std::ranges::find(*sources, false, &voice::ShareSource::is_window);
   const voice::ShareSource& first = display == sources->end() ? sources->front() : *display;
   dialog.selected = first.id;

@@ -18,4 +18,8 @@ std::string Daemon::read_line() {
   return line;
 }
 
+void Daemon::signal(int number) const {
+  kill(process_, number);
+}
+
 }

@@ -13,6 +13,7 @@ class Daemon {
   ~Daemon();
 
   std::string read_line();  // of its output
+  void signal(int number) const;
 
  private:
   FILE* const output_;
