@@ -5,8 +5,8 @@
 #include "discord/testing/streams.h"
 #include "platform/capture/testing/wayland_desktop.h"
 #include "platform/capture/testing/x11_desktop.h"
+#include "platform/sound_server_test.h"
 #include "ui/call/staged_call_test.h"
-#include "voice/share/viewer_test.h"
 #include "voice/testing/fake_devices.h"
 
 // The programs as they are built, driven from outside. They take a while and must be built first, so ctest runs this
@@ -15,8 +15,9 @@ namespace {
 
 using namespace std::chrono_literals;
 using capture::testing::Daemon;
-using share_test::BLUE, share_test::GREEN, share_test::RED;
 using toolkit::Vec2;
+
+constexpr uint32_t RED = 0xE02020, GREEN = 0x20C040, BLUE = 0x2040E0;
 
 const std::string PROGRAMS = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path();
 
@@ -135,7 +136,9 @@ class Machine {
         output_of(fmt::format("import -display {} -window root -resize 10% -depth 8 rgb:-", display_));
     int alike = 0;
     for (size_t at = 0; at + 3 <= pixels.size(); at += 3)
-      alike += share_test::is_near(share_test::rgb_of(reinterpret_cast<const uint8_t*>(&pixels[at])), rgb);
+      alike += std::ranges::all_of(std::array{0, 1, 2}, [&](int part) {
+        return std::abs(uint8_t(pixels[at + part]) - uint8_t(rgb >> (16 - 8 * part))) <= 12;
+      });
     return alike > 200;
   }
   bool sees(uint32_t rgb) const {
