@@ -47,6 +47,15 @@ void save_recent_stickers(const std::vector<Snowflake>& stickers) {
   save("recent-stickers.json", stickers);
 }
 
+std::set<uint32_t> seen_badges() {
+  const auto badges = load<uint32_t>("badges-seen.json");
+  return {badges.begin(), badges.end()};
+}
+
+void save_seen_badges(const std::set<uint32_t>& badges) {
+  save("badges-seen.json", std::vector(badges.begin(), badges.end()));
+}
+
 std::set<uint64_t> open_folders() {
   const auto folders = load<uint64_t>("open-folders.json");
   return {folders.begin(), folders.end()};

@@ -18,6 +18,9 @@ void save_frequent_emoji(const std::vector<std::string>&);
 std::vector<Snowflake> recent_stickers();  // the last sent first
 void save_recent_stickers(const std::vector<Snowflake>&);
 
+std::set<uint32_t> seen_badges();  // of those that are marked as new
+void save_seen_badges(const std::set<uint32_t>&);
+
 std::set<uint64_t> open_folders();  // of the server rail
 void save_open_folders(const std::set<uint64_t>&);
 

@@ -1,4 +1,5 @@
 // clang-format off: one line each, or branches that add some side by side won't merge
+#include "app/wishes/badges.h"
 #include "app/wishes/calls.h"
 #include "app/wishes/channel_settings.h"
 #include "app/wishes/composer.h"
@@ -7,6 +8,8 @@
 #include "app/wishes/settings.h"
 #include "calls/connection.h"
 #include "ui/accounts/custom_status.h"
+#include "ui/accounts/own_popout.h"
+#include "ui/badges/badge_page.h"
 #include "ui/channel_settings/window.h"
 #include "ui/chat/actions/share_dialog.h"
 #include "ui/chat/new_thread_panel.h"
@@ -32,6 +35,7 @@ void StartCommand::operator()(App& app) const { ui::composer::start_command(app,
 void DropUploads::operator()(App& app) const { ui::composer::take_uploads(app, channel); }
 void EditCustomStatus::operator()(App& app) const { ui::accounts::edit_custom_status(app); }
 void OpenChannelSettings::operator()(App& app) const { ui::channel_settings::open(app, *this); }
+void OpenBadgePage::operator()(App& app) const { ui::accounts::own_popout::close(app); ui::profile::close_profiles(app); ui::badges::open_badge_page(app, badge); }
 void OpenUserSettings::operator()(App& app) const { ui::settings::open(app, page); }
 void OpenServerSettings::operator()(App& app) const { ui::server_settings::open_server_settings(app, guild, tab); }
 std::vector<SettingsTab> server_settings_tabs(App& app, Snowflake guild) { return ui::server_settings::available_tabs(app, guild); }

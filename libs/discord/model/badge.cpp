@@ -18,18 +18,42 @@ std::string icon_of(const Value& record) {
   return first_text(record, {"simple_icon_raster_url", "simple_icon_url"});
 }
 
+BadgeTier read_badge_tier(const Value& record, const Value& obtained) {
+  BadgeTier tier{.key = first_text(record, {"key"}),
+                 .name = first_text(record, {"name"}),
+                 .icon = icon_of(record),
+                 .milestone_text = first_text(record, {"milestone_text"}),
+                 .rarity = uint8_t(record["rarity"].whole().value_or(0)),
+                 .owned = record["owned"].truth()};
+  if (obtained.has(tier.key)) tier.obtained_at = obtained[tier.key].text();
+  return tier;
+}
+
+BadgeProgress read_progress(const Value& record) {
+  return {record["current"].number().value_or(0), record["floor"].number().value_or(0),
+          record["threshold"].number().value_or(1), first_text(record, {"progress_helper_text"})};
+}
+
 std::optional<Badge> read_badge(const Value& record) {
   const auto id = record["badge_id"].whole();
   if (!id) return {};
   Badge badge{.id = uint32_t(*id),
-              .name = std::string(record["name"].text()),
-              .info_label = std::string(record["info_label"].text()),
+              .name = first_text(record, {"name"}),
+              .description = first_text(record, {"description"}),
+              .info_label = first_text(record, {"info_label"}),
               .icon = icon_of(record),
-              .current_tier = std::string(record["current_tier"].text()),
+              .icon_static = first_text(record, {"complex_icon_static_url", "simple_icon_url"}),
+              .icon_animated = first_text(record, {"complex_icon_animated_url"}),
+              .current_tier = first_text(record, {"current_tier"}),
+              .next_tier = first_text(record, {"next_tier"}),
+              .obtained_at = first_text(record, {"obtained_at"}),
+              .rarity = uint8_t(record["rarity"].whole().value_or(0)),
+              .is_earnable = record["is_earnable"].truth(),
               .owned = record["owned"].truth(),
               .hidden = record["hidden"].truth()};
   for (const Value& tier : record["tiers"].items())
-    badge.tiers.push_back({std::string(tier["key"].text()), std::string(tier["name"].text()), icon_of(tier)});
+    badge.tiers.push_back(read_badge_tier(tier, record["tier_obtained_at"]));
+  if (const auto progress = record["progress"].items(); !progress.empty()) badge.progress = read_progress(progress[0]);
   return badge;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -10,19 +11,35 @@ class Reader;
 
 namespace discord::model {
 
+namespace badge_id {
+inline constexpr uint32_t NITRO = 1, BOOSTER = 12, QUESTS = 14, ORBS = 16, GIFTER = 17, STAFF = 22;
+}
+
 struct BadgeTier {
   std::string key, name;
   std::string icon;  // an address; empty: the badge's own
+  std::string milestone_text;
+  std::optional<std::string> obtained_at;
+  uint8_t rarity = 0;
+  bool owned = false;
+};
+
+struct BadgeProgress {
+  double current = 0, floor = 0, threshold = 1;
+  std::string helper_text;
 };
 
 // One that people collect; each has tiers.
 struct Badge {
   uint32_t id = 0;
-  std::string name, info_label;
-  std::string icon;
-  std::string current_tier;  // its key
+  std::string name, description, info_label;
+  std::string icon, icon_static, icon_animated;  // addresses: the small one, and the large ones
+  std::string current_tier, next_tier;           // keys
   std::vector<BadgeTier> tiers;
-  bool owned = false, hidden = false;
+  std::optional<BadgeProgress> progress;
+  std::string obtained_at;
+  uint8_t rarity = 0;
+  bool is_earnable = false, owned = false, hidden = false;
 };
 
 struct BadgeList {

@@ -14,6 +14,10 @@ Route<BadgeList> badges(std::optional<Snowflake> user) {
   return {Get, path("/users/{}/badges", user_or_me(user))};
 }
 
+Route<> arrange_badges(const std::vector<uint32_t>& shown, const std::vector<uint32_t>& hidden) {
+  return {Patch, path("/users/@me/badges/settings"), object({{"display_order", shown}, {"hidden_badges", hidden}})};
+}
+
 Route<RecentActivities> recent_activities(Snowflake user) {
   return {Get, path("/content-inventory/users/{}/outbox", user)};
 }

@@ -10,6 +10,7 @@ namespace discord::routes {
 
 Route<UserProfile> user_profile(Snowflake user, std::optional<Snowflake> guild);
 Route<BadgeList> badges(std::optional<Snowflake> user);  // none: my own
+Route<> arrange_badges(const std::vector<uint32_t>& shown, const std::vector<uint32_t>& hidden);
 Route<RecentActivities> recent_activities(Snowflake user);
 Route<ProfileEffect> profile_effect(Snowflake sku, std::string_view locale);
 Route<json::Value> note(Snowflake user);  // {"note"}; 404 while there is none

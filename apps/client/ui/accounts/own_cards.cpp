@@ -1,7 +1,9 @@
 #include "ui/accounts/own_cards.h"
 
 #include "app/account/own_status.h"
+#include "app/people/profiles.h"
 #include "app/toasts.h"
+#include "app/wishes/badges.h"
 #include "app/wishes/settings.h"
 #include "store/store.h"
 #include "style/fonts.h"
@@ -68,6 +70,12 @@ void card(Ui& ui, Body body) {
   });
 }
 
+bool has_badges(App& app) {
+  const auto& me = app.store()->me;
+  const UserProfile* profile = me ? app::find_profile(app, me->id) : nullptr;
+  return profile && !profile->badges.empty();
+}
+
 void edit_profile(App& app) {
   own_popout::close(app);
   wishes::OpenUserSettings{"PROFILES"}(app);
@@ -90,6 +98,10 @@ void draw_own_cards(App& app, Ui& ui, OpenMenu& menu) {
                {.status = status == "invisible" ? "offline" : std::string_view(status),
                 .caption = Caption(format::status_label(status)),
                 .opens = OpenMenu::Status});
+    if (has_badges(app)) {
+      draw_line(ui);
+      if (draw_entry(ui, menu, {.icon = icons::BADGES, .caption = "Badges"})) app.later(wishes::OpenBadgePage{});
+    }
   });
   card(ui, [&](Ui& ui) {
     draw_entry(ui, menu, {.icon = icons::SWITCH_ACCOUNTS, .caption = "Switch Accounts", .opens = OpenMenu::Accounts});

@@ -18,31 +18,19 @@ constexpr Vec2 PICTURE{64, 64};
 
 struct Card {
   std::string_view name, tier, info;
+  const char* face = "ginto-700";
 };
-
-FontSpec display(float size) {
-  return {size, FontFamily::named("display")};
-}
-
-void title(Ui& ui, std::string_view text, const FontSpec& font, Colour colour, float line_height = 18) {
-  TextJob job;
-  job.append(text, 0, {.font = font, .line_height = line_height, .colour = colour});
-  job.max_width = WIDTH;
-  job.align = Align::Center;
-  const GalleyRef words = ui.painter().layout(std::move(job));
-  const Rect rect = ui.allocate({WIDTH, words->rect.height()}).rect;
-  ui.painter().galley({rect.center().x, rect.min.y}, words, colour);
-}
 
 void draw_words(Ui& ui, const Card& card) {
   const auto& colours = palette::current();
-  const Colour quiet = colours.light ? colours.text_muted : Colour{181, 186, 193, 255};
+  const Colour quiet = quiet_colour();
   ui.space(12);
-  if (!card.tier.empty()) title(ui, card.name, fonts::medium(14), quiet);
+  if (!card.tier.empty()) draw_badge_title(ui, card.name, fonts::medium(14), quiet);
   ui.space(4);
-  title(ui, card.tier.empty() ? card.name : card.tier, display(16), colours.header_primary);
+  draw_badge_title(ui, card.tier.empty() ? card.name : card.tier, {16, FontFamily::named(card.face)},
+                   colours.header_primary);
   ui.space(card.info.empty() ? 8 : 4);
-  if (!card.info.empty()) title(ui, card.info, fonts::medium(14), quiet);
+  if (!card.info.empty()) draw_badge_title(ui, card.info, fonts::medium(14), quiet);
 }
 
 void paint_caret(Painter painter, const Rect& card, float x) {
@@ -105,8 +93,10 @@ constexpr ClientAge AGES[] = {{365, "Legend"}, {182, "Veteran"}, {30, "Regular"}
 void show_badge_card(Ui& ui, const Rect& icon, const Badge& badge) {
   show(ui, icon, Id::of("badge_tooltip", badge.id), [&](Ui& ui) {
     const Rect box = ui.allocate({WIDTH, PICTURE.y}).rect;
-    if (const std::string picture = icon_url(badge); !picture.empty())
-      Image{.uri = picture, .spinner = false}.paint(ui, Rect::around(box.center(), PICTURE));
+    const std::string picture = large_icon_url(badge);
+    const bool moves = !badge.icon_animated.empty() && picture.starts_with(badge.icon_animated);
+    paint_fitted(ui, Rect::around(box.center(), box.size() * (moves ? 1.4f : 1)), picture);
+    if (badge.id == badge_id::NITRO) return draw_words(ui, {badge_title(badge), "", badge.info_label, "ginto-900i"});
     const BadgeTier* tier = current_tier(badge);
     draw_words(ui, {badge.name, tier ? std::string_view(tier->name) : "", badge.info_label});
   });
@@ -122,7 +112,7 @@ void show_client_card(Ui& ui, const Rect& icon, const app::ClientUser& user) {
     draw_words(ui, {"TalVerno", i18n::translate(client_tier(user.since, now)), since});
     if (!user.is_active) return;
     ui.space(4);
-    title(ui, i18n::translate("Using TalVerno right now"), fonts::medium(14), ACTIVE);
+    draw_badge_title(ui, i18n::translate("Using TalVerno right now"), fonts::medium(14), ACTIVE);
   });
 }
 
@@ -133,6 +123,31 @@ const char* client_tier(int64_t since, int64_t now) {
   for (const ClientAge& age : AGES)
     if (now - since >= age.days * DAY) return age.name;
   return "Newcomer";
+}
+
+Colour quiet_colour() {
+  return palette::current().light ? palette::current().text_muted : Colour{181, 186, 193, 255};
+}
+
+void draw_badge_title(Ui& ui, std::string_view text, const FontSpec& font, Colour colour, float line_height) {
+  TextJob job;
+  job.append(text, 0, {.font = font, .line_height = line_height, .colour = colour});
+  job.max_width = ui.available_width();
+  job.align = Align::Center;
+  const GalleyRef words = ui.painter().layout(std::move(job));
+  const Rect rect = ui.allocate({ui.available_width(), words->rect.height()}).rect;
+  const float lower =
+      font.family.name && font.family.name->starts_with("ginto") ? font.size / 10 : 0;  // those faces stand too high
+  ui.painter().galley({rect.center().x, rect.min.y + lower}, words, colour);
+}
+
+void paint_fitted(Ui& ui, const Rect& box, const std::string& address, Colour tint) {
+  if (address.empty()) return;
+  const TextureLoad load = ui.ctx().load_texture(address, {.pixels = box.size() * ui.ctx().pixels_per_point()});
+  const auto* texture = std::get_if<Texture>(&load);
+  if (!texture) return;
+  const float scale = std::min(box.width() / texture->size.x, box.height() / texture->size.y);
+  ui.painter().image(texture->key, Rect::around(box.center(), texture->size * scale), {{0, 0}, {1, 1}}, tint);
 }
 
 }

@@ -6,6 +6,7 @@
 
 #include <fmt/format.h>
 
+#include "app/wishes/badges.h"
 #include "discord/addresses.h"
 #include "style/fonts.h"
 #include "style/palette.h"
@@ -21,7 +22,7 @@ constexpr float ICON = 20, GAP = 2, PADDING = 4, ROW = 24;
 constexpr size_t MOST = 6;  // the others are counted
 
 struct Shown {
-  std::string name;
+  std::string name, icon;
   std::function<void(Ui&, const Rect&, Id)> draw;
 };
 
@@ -34,12 +35,14 @@ bool icons_are_ready(Ui& ui, const std::vector<const Badge*>& badges) {
   return ready;
 }
 
-Shown collected(const Badge& badge) {
-  return {badge.name, [&badge](Ui& ui, const Rect& box, Id id) {
+Shown collected(App& app, const Badge& badge, bool is_mine) {
+  return {badge_title(badge), icon_url(badge), [&app, &badge, is_mine](Ui& ui, const Rect& box, Id id) {
             if (const std::string icon = icon_url(badge); !icon.empty())
               Image{.uri = icon, .spinner = false}.paint(ui, box);
-            const Response response = ui.interact(box, id, Sense::hover());
-            if (response.describe(WidgetNode::Image, badge.name).hovered()) show_badge_card(ui, box, badge);
+            const Response response = ui.interact(box, id, is_mine ? Sense::clicks() : Sense::hover()).hand();
+            response.describe(is_mine ? WidgetNode::Button : WidgetNode::Image, badge.name);
+            if (response.hovered()) show_badge_card(ui, box, badge);
+            if (response.clicked()) app.later(wishes::OpenBadgePage{badge.id});
           }};
 }
 
@@ -59,15 +62,16 @@ void draw_description(Ui& ui, const ProfileBadge& badge, const std::string& icon
 }
 
 // Those of others lead to where one gets them.
-Shown given(const ProfileBadge& badge, bool is_mine) {
-  return {badge.description, [&badge, is_link = !is_mine && !badge.link.empty()](Ui& ui, const Rect& box, Id id) {
-            const std::string icon = fmt::format("{}/badge-icons/{}.png", discord::addresses::MEDIA, badge.icon);
+Shown given(App& app, const ProfileBadge& badge, bool is_mine) {
+  const std::string icon = fmt::format("{}/badge-icons/{}.png", discord::addresses::MEDIA, badge.icon);
+  return {badge.description, icon,
+          [&app, &badge, icon, is_mine, is_link = is_mine || !badge.link.empty()](Ui& ui, const Rect& box, Id id) {
             Image{.uri = icon, .spinner = false}.paint(ui, box);
             const Response response = ui.interact(box, id, is_link ? Sense::clicks() : Sense::hover());
             response.describe(is_link ? WidgetNode::Link : WidgetNode::Image, badge.description);
             if (is_link) response.hand();
             side_tooltip(ui, response, popout::Side::Above, {}, [&](Ui& ui) { draw_description(ui, badge, icon); });
-            if (response.clicked()) ui.ctx().open_url(badge.link);
+            if (response.clicked()) is_mine ? app.later(wishes::OpenBadgePage{}) : ui.ctx().open_url(badge.link);
           }};
 }
 
@@ -76,11 +80,11 @@ std::vector<Shown> badges_of(App& app, Ui& ui, const Wearer& wearer) {
   if (!wearer.profile || (wearer.profile->badges.empty() && wearer.profile->guild_badges.empty())) return badges;
   const auto own = shown_badges(app, wearer.id);
   if (!own.empty() && icons_are_ready(ui, own)) {
-    for (const Badge* badge : own) badges.push_back(collected(*badge));
+    for (const Badge* badge : own) badges.push_back(collected(app, *badge, wearer.is_me));
     return badges;
   }
   for (const auto* list : {&wearer.profile->badges, &wearer.profile->guild_badges})
-    for (const ProfileBadge& badge : *list) badges.push_back(given(badge, wearer.is_me));
+    for (const ProfileBadge& badge : *list) badges.push_back(given(app, badge, wearer.is_me));
   return badges;
 }
 
@@ -92,10 +96,15 @@ void draw_client_badge(Ui& ui, const Rect& box, Id id, const app::ClientUser& us
 
 // "+2", with their names.
 void draw_count(Ui& ui, const Rect& box, Id id, std::span<const Shown> others, Colour colour) {
-  std::string names;
-  for (const Shown& badge : others) names += (names.empty() ? "" : "\n") + badge.name;
   ui.painter().text(box.center(), CENTER, fmt::format("+{}", others.size()), fonts::plain(14), colour);
-  side_tooltip(ui, ui.interact(box, id, Sense::hover()), popout::Side::Above, Caption(names));
+  side_tooltip(ui, ui.interact(box, id, Sense::hover()), popout::Side::Above, {}, [&](Ui& ui) {
+    ui.spacing() = {8, 6};
+    for (const Shown& badge : others)
+      ui.row([&](Ui& ui) {
+        paint_fitted(ui, ui.allocate({ICON, ICON}).rect, badge.icon);
+        label(ui, badge.name, fonts::medium(14), palette::WHITE);
+      });
+  });
 }
 
 }

@@ -6,19 +6,43 @@
 
 #include "app/requests.h"
 #include "discord/routes/profiles.h"
+#include "media/image_addresses.h"
 #include "store/users.h"
 
 namespace ui::badges {
 
+const Badge* find_badge(std::span<const Badge> badges, uint32_t id) {
+  const auto badge = std::ranges::find(badges, id, &Badge::id);
+  return badge == badges.end() ? nullptr : &*badge;
+}
+
+const BadgeTier* find_tier(const Badge& badge, std::string_view key) {
+  const auto tier = std::ranges::find(badge.tiers, key, &BadgeTier::key);
+  return key.empty() || tier == badge.tiers.end() ? nullptr : &*tier;
+}
+
 const BadgeTier* current_tier(const Badge& badge) {
-  if (badge.current_tier.empty()) return nullptr;
-  const auto tier = std::ranges::find(badge.tiers, badge.current_tier, &BadgeTier::key);
-  return tier == badge.tiers.end() ? nullptr : &*tier;
+  return find_tier(badge, badge.current_tier);
+}
+
+const BadgeTier* tier_in_view(const Badge& badge) {
+  const BadgeTier* tier = find_tier(badge, badge.owned ? badge.current_tier : badge.next_tier);
+  return tier || badge.tiers.empty() ? tier : &badge.tiers.front();
+}
+
+std::string badge_title(const Badge& badge) {
+  const BadgeTier* tier = current_tier(badge);
+  return tier && !tier->name.empty() ? badge.name + ' ' + tier->name : badge.name;
 }
 
 std::string icon_url(const Badge& badge) {
   const BadgeTier* tier = current_tier(badge);
   return tier && !tier->icon.empty() ? tier->icon : badge.icon;
+}
+
+std::string large_icon_url(const Badge& badge) {
+  if (auto frame = badge.icon_animated.empty() ? std::nullopt : media::moving_frame(badge.icon_animated)) return *frame;
+  return badge.icon_static.empty() ? icon_url(badge) : badge.icon_static;
 }
 
 const char* nitro_title(std::string_view id) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -13,8 +14,17 @@ namespace ui::badges {
 
 using discord::model::Badge, discord::model::BadgeList, discord::model::BadgeTier;
 
+using discord::model::BadgeProgress;
+namespace badge_id = discord::model::badge_id;
+
+const Badge* find_badge(std::span<const Badge>, uint32_t id);
+const BadgeTier* find_tier(const Badge&, std::string_view key);
 const BadgeTier* current_tier(const Badge&);
-std::string icon_url(const Badge&);  // of its tier; empty: none
+const BadgeTier* tier_in_view(const Badge&);  // the current one, or the next of a badge to come; else the first
+
+std::string badge_title(const Badge&);     // "Nitro Gold"
+std::string icon_url(const Badge&);        // of its tier; empty: none
+std::string large_icon_url(const Badge&);  // moving, if things may
 
 const char* nitro_title(std::string_view badge_id);  // "Nitro Gold"; null: no badge of a subscription
 

@@ -69,6 +69,7 @@
 #include "ui/shortcuts/overlay.h"
 #include "ui/settings/updates.h"
 #include "ui/channel_settings/quick_dialog.h"
+#include "ui/badges/badge_page.h"
 
 namespace ui::main_frame {
 namespace {
@@ -114,6 +115,7 @@ constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
     server_tag::draw_adopt_dialog,
     server::server_preview::draw,
     server_events::draw,
+    badges::draw_badge_page,
     add_server::show_dialog,
     guild_menu::draw_notification_settings,
     guild_menu::draw_privacy_settings,

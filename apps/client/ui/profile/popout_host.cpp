@@ -4,6 +4,7 @@
 
 #include "app/messages/send_message.h"
 #include "base/text/characters.h"
+#include "ui/profile/full_profile_host.h"
 #include "ui/profile/header/profile_effect.h"
 #include "ui/profile/header/status_answer.h"
 #include "ui/profile/message_field.h"
@@ -40,6 +41,11 @@ void toggle_user_popout(App& app, const User& user, std::optional<Snowflake> gui
   auto& popout = app.state<UserPopout>();
   const bool was_open = (popout.user && popout.user->id == user.id) || popout.pressed_away == user.id;
   popout = was_open ? UserPopout{} : UserPopout{.user = user, .guild = guild, .at = at};
+}
+
+void close_profiles(App& app) {
+  app.state<UserPopout>().user.reset();
+  close_full_profile(app);
 }
 
 void draw_user_popout(App& app, Context& ctx) {

@@ -112,27 +112,34 @@ std::string founded(Snowflake guild) {
   return fmt::format("{:%b %Y}", std::chrono::floor<std::chrono::seconds>(created));
 }
 
-void draw_chip(Ui& ui, const std::string& picture, std::string_view text) {
+Response draw_chip(Ui& ui, const std::string& picture, std::string_view text) {
   constexpr float HEIGHT = 26, SIDE = 10, EMOJI = 16, GAP = 5;
   const FontSpec font = fonts::plain(13);
   const float room = picture.empty() ? 0 : EMOJI + GAP;
-  const Rect chip = ui.allocate({caption_size(ui.painter(), text, font).x + room + 2 * SIDE, HEIGHT}).rect;
+  const Response area = ui.allocate({caption_size(ui.painter(), text, font).x + room + 2 * SIDE, HEIGHT});
+  const Rect& chip = area.rect;
   ui.painter().rect(chip.grown(-0.5f), CornerRadii::same(13), {}, {1, palette::current().border});
   const Vec2 left{chip.min.x + SIDE, chip.center().y};
   if (room > 0)
     Image{.uri = picture, .spinner = false}.paint(ui, Rect::from_size(left - Vec2{0, EMOJI / 2}, {EMOJI, EMOJI}));
   ui.painter().text(left + Vec2{room, 0}, LEFT_CENTER, text, font, palette::current().text_normal);
+  return area;
+}
+
+void draw_trait(Ui& ui, const GuildTrait& trait) {
+  draw_chip(ui, emoji_image_url(trait.emoji_id, trait.emoji_name, trait.emoji_animated).value_or(""), trait.label);
 }
 
 void draw_traits(Ui& ui, const std::vector<GuildTrait>& traits) {
   constexpr size_t SHOWN = 3;
   ui.wrapping_row([&](Ui& ui) {
     ui.spacing() = {6, 6};
-    for (size_t i = 0; i < std::min(SHOWN, traits.size()); ++i) {
-      const GuildTrait& trait = traits[i];
-      draw_chip(ui, emoji_image_url(trait.emoji_id, trait.emoji_name, trait.emoji_animated).value_or(""), trait.label);
-    }
-    if (traits.size() > SHOWN) draw_chip(ui, "", i18n::translate_format("+ {n} more", {{"n", traits.size() - SHOWN}}));
+    for (size_t i = 0; i < std::min(SHOWN, traits.size()); ++i) draw_trait(ui, traits[i]);
+    if (traits.size() <= SHOWN) return;
+    draw_chip(ui, "", i18n::translate_format("+ {n} more", {{"n", traits.size() - SHOWN}})).tooltip([&](Ui& ui) {
+      ui.spacing() = {6, 6};
+      for (const GuildTrait& trait : traits) draw_trait(ui, trait);
+    });
   });
 }
 

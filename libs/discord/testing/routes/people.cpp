@@ -15,7 +15,7 @@ Answer profile(Call& call) {
   return ok(json::object({{"user", user_record(person)},
                           {"user_profile", merged(json::object({{"bio", ""}}), person.documents["profile"])},
                           {"guild_member_profile", person.documents["profile " + std::string(call.query("guild_id"))]},
-                          {"badges", json::list()},
+                          {"badges", person.collections["profile_badges"]},
                           {"mutual_guilds", std::move(shared)},
                           {"connected_accounts", person.collections["connections"]}}));
 }

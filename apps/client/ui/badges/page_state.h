@@ -1,0 +1,31 @@
+#pragma once
+
+#include <optional>
+#include <set>
+
+#include "ui/badges/badge_order.h"
+#include "ui/badges/user_badges.h"
+#include "ui/widgets/buttons.h"
+
+// What the files of the badge page share.
+namespace ui::badges {
+
+struct BadgePage {
+  enum Mode : uint8_t { Closed, Browsing, Customising } mode = Closed;
+  std::optional<uint32_t> selected{};
+  std::set<uint32_t> seen{};  // of the new ones
+
+  std::optional<BadgeOrder> edited{};  // none: as the service has it
+  bool saving = false;
+  std::optional<std::pair<uint32_t, Vec2>> menu{};  // of which badge, and where
+  Vec2 grabbed_at{};                                // within the tile that is dragged
+};
+
+void draw_badge_detail(App&, Ui&, const Badge&);
+void draw_customiser(App&, Context&, std::span<const Badge>);
+
+inline constexpr float TILE = 48, TILE_STEP = 56;
+Rect tile_at(Vec2 corner, size_t number, size_t columns);
+ButtonLook framed_button();
+
+}
