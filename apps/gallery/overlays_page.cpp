@@ -6,6 +6,7 @@
 #include "ui/widgets/label.h"
 #include "ui/widgets/menu.h"
 #include "ui/widgets/modal.h"
+#include "ui/widgets/sliders.h"
 #include "ui/widgets/text_fields.h"
 #include "ui/widgets/tooltips.h"
 
@@ -31,7 +32,7 @@ void draw_menu_rows(Ui& ui) {
     menu::row(ui, "Studio", {.mark = menu::Mark::Radio, .on = true});
     menu::row(ui, "Custom", {.mark = menu::Mark::Radio});
     menu::separator(ui);
-    menu::slider(ui, Id::of("volume"), "User Volume", volume, 200);
+    slider_row(ui, Id::of("volume"), "User Volume", volume, {.to = 200});
     menu::row(ui, "Not now", {.enabled = false});
     menu::row(ui, "Block", {.danger = true});
     menu::row(ui, "Copy User ID", {.icon = icons::COPY_ID});
