@@ -6,6 +6,7 @@
 
 #include <unistd.h>
 
+#include "discord/testing/captcha.h"
 #include "discord/testing/chat_server.h"
 #include "discord/testing/furniture.h"
 #include "voice/testing/voice_server.h"
@@ -17,14 +18,16 @@ namespace {
 using discord::testing::VoiceRooms;
 using voice::testing::VoiceServer;
 
-constexpr const char* USAGE = "chat_server [--sloppy] [--loss 0.05] [--reorder 0.02] [--jitter MS] [--seed 1] [PORT]\n"
-                              "Port 0 is any free one. The weather befalls the media that the clients receive.\n";
+constexpr const char* USAGE =
+    "chat_server [--sloppy] [--captcha] [--loss 0.05] [--reorder 0.02] [--jitter MS] [--seed 1] [PORT]\n"
+    "Port 0 is any free one. The weather befalls the media that the clients receive.\n"
+    "A client takes its captchas and login page from here when TALVERNO_WEB_STAND_IN is this server's address.\n";
 
 constexpr uint16_t SESSION_LOST = 4006;  // a close code after which a call must be joined anew
 
 struct Options {
   uint16_t port = 8787;  // where the client looks first
-  bool is_sloppy = false;
+  bool is_sloppy = false, demands_captchas = false;
   voice::testing::Weather weather;
 };
 
@@ -44,8 +47,8 @@ std::optional<Options> read_options(char** arguments) {
   };
   for (; is_understood && *arguments; ++arguments) {
     const std::string_view word = *arguments;
-    if (word == "--sloppy") {
-      options.is_sloppy = true;
+    if (word == "--sloppy" || word == "--captcha") {
+      (word == "--sloppy" ? options.is_sloppy : options.demands_captchas) = true;
       continue;
     }
     if (word.starts_with("--")) ++arguments;
@@ -99,6 +102,9 @@ int main(int, char** arguments) {
   }
   server.with_world(discord::testing::furnish);
   server.serve_calls(rooms_of(voices));
+  server.with_world([&](discord::testing::World& world) {
+    world.state<discord::testing::Captchas>().are_demanded = options->demands_captchas;
+  });
   if (options->is_sloppy) server.set_sloppy();
   std::printf(
       "%s\nSign in as ana (owner), cleo (moderator), ben (member) or finn (in no server); the password is the name.\n"

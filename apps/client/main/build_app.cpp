@@ -32,6 +32,7 @@
 #include "text/spelling/spellcheck.h"
 #include "ui/main_frame/autoscroll.h"
 #include "ui/settings/updates.h"
+#include "web/view.h"
 
 namespace client {
 namespace {
@@ -60,6 +61,7 @@ class Client : public appshell::Application {
   }
 
   void update(Context& ctx, const appshell::FrameInfo& frame) override {
+    app.state<web::Host>().window = reinterpret_cast<uintptr_t>(frame.native_window);
     run_frame(app, ctx);
     if (*close_wanted_) ctx.send({toolkit::WindowCommand::Close});
     note_place(ctx);

@@ -2,7 +2,6 @@
 #include "main/event_handlers.h"
 
 #include "app/account/account_switch.h"
-#include "app/events/captcha_events.h"
 #include "app/events/media_events.h"
 #include "app/events/message_events.h"
 #include "app/events/session_events.h"
@@ -29,6 +28,7 @@
 #include "ui/message_requests/message_requests.h"
 #include "app/settings/css_theme.h"
 #include "app/sounds.h"
+#include "ui/login/captcha_prompt.h"
 #include "ui/search/search.h"
 #include "ui/soundboard/sounds.h"
 
@@ -66,9 +66,9 @@ constexpr EventHandler EVENT_HANDLERS[] = {
     on<ui::friends::request_by_name_sent>,
     on<ui::message_requests::previews_loaded>,
     on<ui::friends::ask_about_stranger>,
-    on<app::message_wants_captcha>,
-    on<app::friend_wants_captcha>,
-    on<app::named_friend_wants_captcha>,
+    on<ui::login::message_wants_captcha>,
+    on<ui::login::friend_wants_captcha>,
+    on<ui::login::named_friend_wants_captcha>,
     on<app::invite_sent>,
     on<app::bytes_served>,
     on<app::cue_fetched>,

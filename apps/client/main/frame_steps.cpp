@@ -27,6 +27,8 @@
 #include "ui/profile/sections/note.h"
 #include "ui/shortcuts/global_shortcuts.h"
 #include "ui/warnings/link_gate.h"
+#include "web/embed_view.h"
+#include "web/login_view.h"
 
 namespace client {
 namespace {
@@ -62,6 +64,8 @@ constexpr FrameStep FRAME_STEPS[] = {
     ui::main_frame::draw_main_frame,
     ui::main_frame::watch_window_edges,
     ui::main_frame::draw_frame_pieces,
+    web::run_login_page,
+    web::run_player,
     ui::profile::save_abandoned_note,
     ui::autoscroll::finish_frame,
     move_layers,

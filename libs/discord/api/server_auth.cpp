@@ -23,8 +23,8 @@ Form form_of(const server::Registration& registration) {
 
 }
 
-net::Task<Result<std::string>> custom_server_auth(std::variant<server::Login, server::Registration> who,
-                                                  std::string address) {
+net::Task<ApiResult<std::string>> custom_server_auth(std::variant<server::Login, server::Registration> who,
+                                                     std::string address, std::optional<model::CaptchaAnswer> captcha) {
   const auto base = server::normalised(address);
   if (!base) co_return std::unexpected(base::Error{"Use an https address"});
   const Form form = std::visit([](const auto& login) { return form_of(login); }, who);
@@ -34,14 +34,18 @@ net::Task<Result<std::string>> custom_server_auth(std::variant<server::Login, se
                            .body = std::make_shared<std::string>(to_text(form.body)),
                            .time_limit = std::chrono::seconds(30),
                            .stay_on_host = true};
+  std::ranges::move(http::captcha_headers(captcha), std::back_inserter(request.headers));
   const auto answer = co_await net::HttpClient("TalVerno").send(std::move(request));
   if (!answer) co_return std::unexpected(answer.error());
   const auto body = json::parse(answer->body);
   if (!body || body->kind() != json::Kind::Object)
     co_return std::unexpected(base::Error{"This address isn't a Talvern server's"});
-  if (answer->status < 200 || answer->status > 299)
-    co_return std::unexpected(
-        base::Error{body->has("message") ? http::api_error_text(*body) : "The server refused the request"});
+  if (answer->status < 200 || answer->status > 299) {
+    http::ApiError refusal({body->has("message") ? http::api_error_text(*body) : "The server refused the request"},
+                           answer->status);
+    refusal.captcha = model::parse_captcha_request(answer->body);
+    co_return std::unexpected(refusal);
+  }
   const std::string_view token = (*body)["token"].text();
   if (token.empty()) co_return std::unexpected(base::Error{"Unexpected answer from the server"});
   co_return std::string(token);

@@ -3,7 +3,7 @@
 #include <string>
 #include <variant>
 
-#include "base/result.h"
+#include "discord/api/error.h"
 #include "net/task.h"
 
 namespace discord::server {
@@ -24,7 +24,7 @@ struct Registration {
 namespace discord {
 
 // Signs in or registers at that address, which stays what it was; gives the token.
-net::Task<Result<std::string>> custom_server_auth(std::variant<server::Login, server::Registration>,
-                                                  std::string address);
+net::Task<ApiResult<std::string>> custom_server_auth(std::variant<server::Login, server::Registration>,
+                                                     std::string address, std::optional<model::CaptchaAnswer> = {});
 
 }

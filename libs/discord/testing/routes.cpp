@@ -1,6 +1,7 @@
 #include "discord/testing/routes.h"
 
 #include "base/text/strings.h"
+#include "discord/testing/captcha.h"
 #include "discord/testing/collection.h"
 
 namespace discord::testing {
@@ -90,6 +91,7 @@ Answer answer(World& world, const Seen& request) {
   const Entry* const entry = find_route(call);
   if (!call.me && !(entry && entry->is_open)) return error(401, "401: Unauthorized");
   if (!entry) return error(404, "404: Not Found");
+  if (const auto demand = captcha_demand(call, entry->route.pattern)) return *demand;
   read_body(call);
   try {
     return entry->route.answer(call);

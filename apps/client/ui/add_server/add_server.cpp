@@ -12,6 +12,7 @@
 #include "media/image_upload.h"
 #include "store/guilds.h"
 #include "ui/add_server/pages.h"
+#include "ui/login/captcha_prompt.h"
 #include "ui/widgets/modal.h"
 
 namespace ui::add_server {
@@ -68,6 +69,17 @@ void apply_result(App& app, AddServerState& state, AddServerResult result) {
   }
 }
 
+void hold_for_captcha(App& app, const events::ServerAdded& refused) {
+  log::info(LOG, "captcha: Discord wants one to add a server");
+  const auto send_again = [request = refused.request](App& app, const CaptchaAnswer& answer) {
+    send_command(app.link(), commands::AddServer{request, answer});
+  };
+  const auto stop_waiting = [](App& app) {
+    if (auto& state = app.state<Dialog>().state) state->busy = false;
+  };
+  login::ask_for_captcha(app, *refused.captcha, {send_again, stop_waiting});
+}
+
 void open_added_server(App& app) {
   auto& guild = app.state<Dialog>().open_when_ready;
   if (!guild || !store::guild(app.store(), *guild)) return;
@@ -85,7 +97,7 @@ void open(App& app) {
 void show_dialog(App& app, Context& ctx) {
   open_added_server(app);
   auto& state = app.state<Dialog>().state;
-  if (!state) return;
+  if (!state || (state->busy && login::is_captcha_pending(app))) return;
   auto result = AddServerResult::None;
   const auto answer =
       modal::show(ctx, {.id = "add_server", .width = 444, .foot = modal::Foot::None, .closes_outside = !state->busy},
@@ -102,6 +114,7 @@ void handle_outcome(App& app, const events::ServerAdded& added) {
     dialog = {.open_when_ready = *added.guild};
     return;
   }
+  if (added.captcha) return hold_for_captcha(app, added);
   log::warn(LOG, "add server: {}", added.guild.error().text);
   if (!dialog.state) return app::toast_error(app, added.guild.error().text);
   dialog.state->error = added.guild.error().text;

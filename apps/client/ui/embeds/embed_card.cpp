@@ -114,7 +114,8 @@ class CardBody {
   void draw_media(Ui& ui, float room) {
     if (!plan_.video && !plan_.large) return;
     ui.space(16);
-    if (plan_.video) return draw_embed_video(app_, ui, embed_, plan_, largest_, 4);
+    if (plan_.video)
+      return draw_embed_video(app_, ui, {card_.message.id, card_.group.index}, embed_, plan_, largest_, 4);
     if (!is_gallery_) return draw_embed_picture(app_, ui, *plan_.large, largest_, 4);
     std::vector<const EmbedMedia*> pictures{plan_.large};
     std::ranges::copy(card_.group.further_images, std::back_inserter(pictures));

@@ -1,10 +1,8 @@
 #include "ui/embeds/embed_groups.h"
 
 #include <algorithm>
-#include <cstdint>
 
 #include "discord/model/embed.h"
-#include "toolkit/context.h"
 
 namespace ui::embeds {
 
@@ -20,19 +18,6 @@ std::vector<EmbedGroup> group_embeds(std::span<const discord::model::Embed> embe
       same->further_images.push_back(&*embed.image);
   }
   return groups;
-}
-
-void keep_hover_animating(toolkit::Context& ctx) {
-  struct Hover {
-    uint64_t frame = 0;
-    double since = 0;
-  };
-  constexpr double MOVING = 0.2, STEP = 0.12;
-  const double now = ctx.input().time;
-  Hover& hover = ctx.data().get_or_insert<Hover>(toolkit::Id::of("embed hover"), {0, now});
-  if (hover.frame + 1 < ctx.frame_nr()) hover.since = now;
-  hover.frame = ctx.frame_nr();
-  if (now - hover.since < MOVING) ctx.request_redraw_after(STEP);
 }
 
 }

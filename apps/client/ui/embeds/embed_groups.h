@@ -8,9 +8,6 @@ namespace discord::model {
 struct Embed;
 struct EmbedMedia;
 }
-namespace toolkit {
-class Context;
-}
 
 namespace ui::embeds {
 
@@ -21,8 +18,5 @@ struct EmbedGroup {
   std::vector<const discord::model::EmbedMedia*> further_images;
 };
 std::vector<EmbedGroup> group_embeds(std::span<const discord::model::Embed>);
-
-// While the pointer rests on a player or a picture; draws on for the moment in which its controls appear.
-void keep_hover_animating(toolkit::Context&);
 
 }

@@ -12,6 +12,7 @@
 #include "ui/embeds/embed_media.h"
 #include "ui/embeds/media_overlays.h"
 #include "ui/embeds/media_plan.h"
+#include "ui/embeds/music_player.h"
 #include "ui/embeds/pictures.h"
 #include "ui/rich_text/spoilers.h"
 #include "ui/widgets/buttons.h"
@@ -66,9 +67,12 @@ class EmbedList {
     for (const EmbedGroup& group : group_embeds(message_.embeds)) {
       const MediaPlan plan = plan_media(*group.first);
       const Form form = form_of(*group.first, plan, cards_wanted);
+      const auto music = cards_wanted && !is_hidden(group) ? music_player_of(*group.first) : std::nullopt;
       if (form == Form::None) continue;
       add_gap();
-      if (form == Form::Card)
+      if (music)
+        draw_music_player(app_, ui_, {message_.id, group.index}, *group.first, plan, *music);
+      else if (form == Form::Card)
         card(group, plan);
       else
         media(group, plan);
@@ -132,7 +136,7 @@ class EmbedList {
     } else if (plan.kind == "gifv") {
       draw_embed_gif(app_, ui_, embed, largest);
     } else if (plan.video) {
-      draw_embed_video(app_, ui_, embed, plan, largest, 8);
+      draw_embed_video(app_, ui_, {message_.id, group.index}, embed, plan, largest, 8);
     } else {
       draw_embed_picture(app_, ui_, *plan.large, largest, 8);
     }

@@ -29,7 +29,8 @@ void draw_embed_picture(App& app, Ui& ui, const EmbedMedia& picture, Vec2 larges
   draw_picture(app, ui, picture, fitted(natural_size(picture), room), radius);
 }
 
-void draw_embed_video(App& app, Ui& ui, const Embed& embed, const MediaPlan& plan, Vec2 largest, float radius) {
+void draw_embed_video(App& app, Ui& ui, web::EmbedKey key, const Embed& embed, const MediaPlan& plan, Vec2 largest,
+                      float radius) {
   constexpr Vec2 SMALLEST{150, 144};
   const float room = ui.available_width();
   const Vec2 shown = fitted(natural_size(*plan.video, {1280, 720}), {std::min(largest.x, room), largest.y});
@@ -38,8 +39,8 @@ void draw_embed_video(App& app, Ui& ui, const Embed& embed, const MediaPlan& pla
               .size = {std::min(std::max(shown.x, SMALLEST.x), room), std::max(shown.y, SMALLEST.y)},
               .radius = radius};
   if (!video.address.empty()) return draw_video_box(app, ui, video);
-  video.address = embed.url.empty() ? plan.video->url : embed.url;
-  draw_linked_video(ui, video);
+  video.address = plan.video->url;
+  draw_linked_video(app, ui, video, key, embed);
 }
 
 void draw_embed_gif(App& app, Ui& ui, const Embed& embed, Vec2 largest) {

@@ -16,6 +16,7 @@ InlineVideo* playing_video(App& app, std::string_view address) {
 }
 
 void play_video(App& app, const std::string& address) {
+  web::park_player(app);
   if (InlineVideo* video = playing_video(app, address))
     video->player->toggle_play();
   else
@@ -26,6 +27,11 @@ void toggle_video_mute(App& app) {
   auto& video = app.state<InlineVideo>();
   video.muted = !video.muted;
   if (video.player) video.player->set_muted(video.muted);
+}
+
+void play_in_web_view(App& app, web::EmbedKey embed, std::string address, uint32_t background) {
+  app.state<InlineVideo>() = {};
+  web::play_embed(app, embed, std::move(address), background);
 }
 
 bool paint_video(Ui& ui, InlineVideo& video, const Rect& box, float radius) {

@@ -7,6 +7,7 @@
 #include "app/app.h"
 #include "media/player/player.h"
 #include "ui/widgets/names.h"
+#include "web/embed_view.h"
 
 // The one video that plays within the messages. It ends with the open channel.
 namespace ui::embeds {
@@ -22,6 +23,8 @@ InlineVideo* playing_video(App&, std::string_view address);
 
 void play_video(App&, const std::string& address);  // or pauses it, if it is that one
 void toggle_video_mute(App&);
+void play_in_web_view(App&, web::EmbedKey, std::string address,
+                      uint32_t background);  // in its place: one plays at most
 
 // Whole, in the middle of the box. False: there is no picture yet.
 bool paint_video(Ui&, InlineVideo&, const Rect& box, float radius);

@@ -5,6 +5,7 @@
 #include "media/media_addresses.h"
 #include "style/colour_math.h"
 #include "style/fonts.h"
+#include "ui/embeds/player_icons.h"
 #include "ui/rich_text/spoilers.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
@@ -32,14 +33,24 @@ bool draw_spoiler_cover(Ui& ui, Vec2 size, std::string_view address) {
   return cover.clicked();
 }
 
-bool draw_browser_button(Ui& ui, Vec2 center, Id id) {
-  constexpr float BUTTON = 24, PILL = 48;
-  ui.painter().circle(center, PILL / 2, palette::black(153));
-  const IconLook look{.glyph = 18,
-                      .tooltip = "Open in Browser",
-                      .fill = NO_FILL,
-                      .ink = Shades{palette::WHITE.scaled(0.6f), palette::WHITE}};
-  return icon_button_at(ui, Rect::around(center, {BUTTON, BUTTON}), id, icons::OPEN_OUTSIDE, look).clicked();
+OverlayButtons draw_media_overlay_buttons(Ui& ui, Vec2 center, Id id, OverlayButtons wanted) {
+  constexpr float BUTTON = 24, MARGIN = 12, STEP = 26;
+  if (!wanted.play && !wanted.open) return {};
+  const Rect pill =
+      Rect::around(center, {wanted.play && wanted.open ? OVERLAY_PILL.x : OVERLAY_PILL.y, OVERLAY_PILL.y});
+  ui.painter().rect(pill, CornerRadii::same(pill.height() / 2), palette::black(153));
+  const Shades ink{palette::WHITE.scaled(0.6f), palette::WHITE};
+  Rect place = Rect::from_size(pill.min + Vec2{MARGIN, MARGIN}, {BUTTON, BUTTON});
+  OverlayButtons clicked;
+  if (wanted.play) {
+    const Response play = icon_button_at(ui, place, id.with("play"), "", {.tooltip = "Play", .fill = NO_FILL});
+    paint_play_icon(ui.painter(), place.center(), BUTTON, is_lit(play) ? ink.lit : ink.rest);
+    clicked.play = play.clicked();
+    place = place.moved({STEP, 0});
+  }
+  const IconLook look{.glyph = 18, .tooltip = "Open in Browser", .fill = NO_FILL, .ink = ink};
+  clicked.open = wanted.open && icon_button_at(ui, place, id.with("open"), icons::OPEN_OUTSIDE, look).clicked();
+  return clicked;
 }
 
 }

@@ -12,7 +12,11 @@ void paint_spoiler_label(Painter&, const Rect& hidden, bool hovered);
 // Hidden media: a blurred preview of the address when the service has one. True: clicked.
 bool draw_spoiler_cover(Ui&, Vec2 size, std::string_view address);
 
-// A dark pill with one button, for players that only a browser has. True: clicked.
-bool draw_browser_button(Ui&, Vec2 center, Id);
+// A dark pill with the buttons that are asked for. Answers which was clicked.
+struct OverlayButtons {
+  bool play = false, open = false;  // open: in the browser
+};
+inline constexpr Vec2 OVERLAY_PILL{78, 48};  // with both
+OverlayButtons draw_media_overlay_buttons(Ui&, Vec2 center, Id, OverlayButtons);
 
 }

@@ -6,6 +6,7 @@
 #include "ui/embeds/media_overlays.h"
 #include "ui/embeds/video_controls.h"
 #include "ui/widgets/remote_image.h"
+#include "web/player_addresses.h"
 
 namespace ui::embeds {
 namespace {
@@ -27,13 +28,18 @@ void draw_video_box(App& app, Ui& ui, const Video& video) {
   draw_video_controls(app, ui, {box, video.address, video.radius, !has_picture});
 }
 
-void draw_linked_video(Ui& ui, const Video& video) {
+void draw_linked_video(App& app, Ui& ui, const Video& video, web::EmbedKey key, const Embed& embed) {
   const Response box = ui.allocate(video.size);
   ui.painter().rect(box.rect, CornerRadii::same(video.radius), palette::black(255));
+  if (web::has_player(app, key)) return web::place_player(app, web::slot_at(ui, box.rect));
   if (!ui.is_visible(box.rect)) return;
   paint_poster(ui, box.rect, video);
-  if (video.address.starts_with("http") && draw_browser_button(ui, box.rect.center(), box.id.with("open")))
-    ui.ctx().open_url(std::string(video.address));
+  const auto player = web::autoplay_url(embed.provider ? embed.provider->name : "", video.address);
+  const auto clicked = draw_media_overlay_buttons(ui, box.rect.center(), box.id,
+                                                  {.play = player.has_value(), .open = !embed.url.empty()});
+  if (player && ui.pointer_over(Rect::around(box.rect.center(), OVERLAY_PILL))) web::point_at_play_button(app);
+  if (clicked.play) app.later([=](App& app) { play_in_web_view(app, key, *player, 0); });
+  if (clicked.open) ui.ctx().open_url(embed.url);
 }
 
 }

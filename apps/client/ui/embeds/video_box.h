@@ -3,7 +3,9 @@
 #include <string_view>
 
 #include "app/app.h"
+#include "discord/model/embed.h"
 #include "ui/widgets/names.h"
+#include "web/embed_view.h"
 
 namespace ui::embeds {
 
@@ -17,7 +19,7 @@ struct Video {
 // Plays in place.
 void draw_video_box(App&, Ui&, const Video&);
 
-// One that only a browser plays: its poster, and the way to that page.
-void draw_linked_video(Ui&, const Video&);
+// One that only the provider's player plays: its poster, and the ways to play it here and in the browser.
+void draw_linked_video(App&, Ui&, const Video&, web::EmbedKey, const Embed&);
 
 }

@@ -5,11 +5,13 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "toolkit/containers.h"
+#include "ui/login/page_question.h"
 #include "ui/login/server_form.h"
 #include "ui/widgets/app_logo.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/names.h"
 #include "ui/widgets/text_fields.h"
+#include "web/login_view.h"
 
 namespace ui::login {
 namespace {
@@ -17,7 +19,9 @@ namespace {
 using app::LoginScreen, app::Session;
 
 void leave_notice(App& app) {
-  if (app.state<LoginScreen>().adds_account)
+  if (web::is_login_page_open(app))
+    web::close_login_page(app);
+  else if (app.state<LoginScreen>().adds_account)
     app::return_to_account(app);
   else
     app.state<LoginScreen>().error.clear();
@@ -28,14 +32,24 @@ bool draw_close_cross(Ui& ui, Vec2 center) {
   return close_button_at(ui, Rect::around(center, {24, 24}), Id::of("close_login_notice"), look).clicked();
 }
 
-// The notice that says why the login screen is shown. Returns its lower edge.
+// Why the login screen is shown, or what its web page has to say. Empty: nothing.
+std::string_view notice_text(App& app) {
+  const auto& screen = app.state<LoginScreen>();
+  if (web::is_login_page_open(app)) {
+    const std::string& note = web::login_page_note(app);
+    return note.empty() ? i18n::translate("Log in on Discord's own page") : note;
+  }
+  if (!screen.error.empty()) return screen.error;
+  return screen.adds_account ? i18n::translate("Sign in to add an account") : "";
+}
+
+// Returns its lower edge.
 float draw_notice(App& app, Ui& ui) {
   constexpr float TO_TEXT = 72, PADDING = 18, LOWEST = 36;
-  const auto& screen = app.state<LoginScreen>();
   const Rect all = ui.max_rect();
-  const bool is_error = !screen.error.empty();
-  if (!is_error && !screen.adds_account) return all.min.y;
-  const std::string_view text = is_error ? screen.error : i18n::translate("Sign in to add an account");
+  const bool is_error = !app.state<LoginScreen>().error.empty();
+  const std::string_view text = notice_text(app);
+  if (text.empty()) return all.min.y;
   const auto words =
       Text(text).font(fonts::medium(14)).colour(palette::WHITE).layout(ui, std::max(all.width() - TO_TEXT, 100.f));
   const float height = std::max(words->rect.size().y + PADDING, LOWEST);
@@ -80,7 +94,20 @@ void draw_headline(Ui& ui, const ServerForm& form) {
   ui.space(20);
 }
 
-void draw_form(Ui& ui, ServerForm& form) {
+void draw_other_ways(App& app, Ui& ui, ServerForm& form) {
+  ui.row([&](Ui& ui) {
+    if (text_link(ui, form.registers ? "Already have an account?" : "New here?").clicked() && !form.attempt) {
+      form.registers = !form.registers;
+      form.error.clear();
+    }
+    if (form.registers) return;
+    ui.with_layout(Layout::row_from_right(), [&](Ui& ui) {
+      if (text_link(ui, "Log In with Discord").clicked() && !form.attempt) app.later(log_in_by_page);
+    });
+  });
+}
+
+void draw_form(App& app, Ui& ui, ServerForm& form) {
   const auto& colours = palette::current();
   ui.spacing() = {};
   ui.centered_column([&](Ui& ui) { draw_headline(ui, form); });
@@ -94,13 +121,7 @@ void draw_form(Ui& ui, ServerForm& form) {
                       {.enabled = !form.attempt, .min_size = {ui.available_width(), 44}, .text_size = 16})
                    .clicked();
   ui.space(12);
-  const char* other = form.registers ? "Already have an account?" : "New here?";
-  ui.centered_column([&](Ui& ui) {
-    if (text_link(ui, other).clicked() && !form.attempt) {
-      form.registers = !form.registers;
-      form.error.clear();
-    }
-  });
+  draw_other_ways(app, ui, form);
   if (submitted) submit(form, ui.ctx());
 }
 
@@ -121,22 +142,28 @@ void draw_card(App& app, Ui& ui, float top) {
                       .corners = CornerRadii::same(12),
                       .fill = palette::current().bg_window,
                       .line = {1, palette::current().border}};
-    used = frame.show(ui, [&](Ui& ui) { draw_form(ui, form); }).rect.height();
+    used = frame.show(ui, [&](Ui& ui) { draw_form(app, ui, form); }).rect.height();
   });
   if (std::abs(used - height) <= 0.5f) return;
   ui.data().set(card, used);
   ui.ctx().request_redraw();
 }
 
+void place_page(App& app, Ui& ui, float top) {
+  constexpr float TO_EDGE = 6;  // where the window is grabbed to resize it
+  const Rect room = ui.max_rect().grown(-TO_EDGE);
+  web::place_login_page(app, web::slot_at(ui, {{room.min.x, top + TO_EDGE}, room.max}));
+}
+
 }
 
 void draw_login_screen(App& app, toolkit::Context& ctx) {
-  if (auto signed_in = finished(app.state<ServerForm>()))
+  if (auto signed_in = finished(app))
     app.later([=](App& app) { app::login_with_token(app, signed_in->token, signed_in->server); });
   const CentralPanel panel{.frame = Frame{.fill = palette::current().bg_tertiary}};
   panel.show(ctx, [&](Ui& ui) {
     const float top = draw_notice(app, ui);
-    draw_card(app, ui, top);
+    web::is_login_page_open(app) ? place_page(app, ui, top) : draw_card(app, ui, top);
   });
 }
 

@@ -9,12 +9,14 @@
 #include "discord/api/server_auth.h"
 #include "net/runtime.h"
 #include "text/i18n.h"
+#include "ui/login/captcha_prompt.h"
 
 namespace ui::login {
 
 struct Attempt {
   std::string server;
-  Result<std::string> token;
+  std::optional<discord::model::CaptchaAnswer> captcha;
+  ApiResult<std::string> token;
   std::atomic<bool> is_done = false;
 };
 
@@ -39,13 +41,17 @@ std::string shown(const std::string& error) {
   return known == std::end(OURS) ? error : std::string(i18n::translate(*known));
 }
 
+void submit_again(App& app, const discord::model::CaptchaAnswer& answer) {
+  submit(app.state<ServerForm>(), app.ctx(), answer);
+}
+
 net::Task<> sign_in(std::shared_ptr<Attempt> attempt, Who who) {
-  attempt->token = co_await discord::custom_server_auth(std::move(who), attempt->server);
+  attempt->token = co_await discord::custom_server_auth(std::move(who), attempt->server, attempt->captcha);
 }
 
 }
 
-void submit(ServerForm& form, const toolkit::Context& ctx) {
+void submit(ServerForm& form, const toolkit::Context& ctx, std::optional<discord::model::CaptchaAnswer> captcha) {
   if (form.attempt) return;
   form.server = text::trim(form.server);
   form.login = text::trim(form.login);
@@ -59,6 +65,7 @@ void submit(ServerForm& form, const toolkit::Context& ctx) {
   if (form.registers) who = discord::server::Registration{form.login, form.username, form.password};
   form.attempt = std::make_shared<Attempt>();
   form.attempt->server = *discord::server::normalised(form.server);
+  form.attempt->captcha = std::move(captcha);
   // A loop of its own: the network thread may be busy with the account that runs.
   std::thread([attempt = form.attempt, who = std::move(who), ctx] {
     net::run_loop(sign_in(attempt, who));
@@ -67,14 +74,20 @@ void submit(ServerForm& form, const toolkit::Context& ctx) {
   }).detach();
 }
 
-std::optional<SignedIn> finished(ServerForm& form) {
+std::optional<SignedIn> finished(App& app) {
+  auto& form = app.state<ServerForm>();
   if (!form.attempt || !form.attempt->is_done) return {};
   const std::shared_ptr<Attempt> attempt = std::exchange(form.attempt, {});
   if (attempt->token) {
     form = {.server = attempt->server};
     return SignedIn{*attempt->token, attempt->server};
   }
-  form.error = shown(attempt->token.error().text);
+  const auto& refusal = attempt->token.error();
+  if (refusal.captcha && !attempt->captcha)
+    ask_for_captcha(app, *refusal.captcha, {submit_again});
+  else
+    form.error =
+        refusal.captcha ? i18n::translate("Discord didn't accept the captcha. Try again.") : shown(refusal.text);
   return {};
 }
 

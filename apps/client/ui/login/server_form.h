@@ -4,7 +4,8 @@
 #include <optional>
 #include <string>
 
-#include "base/lives.h"
+#include "app/app.h"
+#include "discord/model/captcha.h"
 #include "toolkit/context.h"
 
 // Signing in to a server of one's own choice, or registering there.
@@ -22,7 +23,10 @@ struct ServerForm {
   static constexpr auto lives = base::Lives::Program;
 };
 
-void submit(ServerForm&, const toolkit::Context&);  // nothing while an attempt is under way
-std::optional<SignedIn> finished(ServerForm&);      // asked each frame; a failure becomes the form's error
+// Nothing while an attempt is under way.
+void submit(ServerForm&, const toolkit::Context&, std::optional<discord::model::CaptchaAnswer> = {});
+
+// Asked each frame. A failure becomes the form's error, a demand for a captcha its prompt.
+std::optional<SignedIn> finished(App&);
 
 }

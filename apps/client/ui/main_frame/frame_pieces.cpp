@@ -54,6 +54,8 @@
 #include "ui/server/server_dialogs.h"
 #include "ui/add_server/add_server.h"
 #include "ui/invite/invite_dialog.h"
+#include "ui/login/captcha_prompt.h"
+#include "ui/login/page_question.h"
 #include "ui/server_settings/delete_server.h"
 #include "ui/server_tag/adopt_dialog.h"
 #include "ui/server_tag/tag_picker.h"
@@ -146,6 +148,8 @@ constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
     embeds::draw_full_screen_video,
     warnings::draw_link_warning,
     warnings::draw_spam_warnings,
+    login::draw_page_question,
+    login::draw_captcha_prompt,
     call::draw_incoming_call,
     toast_stack::draw,
     composer::draw_file_drop,

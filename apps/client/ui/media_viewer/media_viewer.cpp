@@ -13,6 +13,7 @@
 #include "ui/widgets/motion.h"
 #include "ui/widgets/open_layers.h"
 #include "ui/widgets/popout.h"
+#include "web/embed_view.h"
 
 namespace ui::media_viewer {
 namespace {
@@ -108,6 +109,7 @@ void draw_zoomed(Context& ctx, Viewer& viewer) {
 }
 
 void open(App& app, Shown shown) {
+  web::park_player(app);
   app.state<Viewer>() = {std::move(shown)};
 }
 

@@ -11,6 +11,7 @@
 #include "local/prefs/appearance.h"
 #include "toolkit/context.h"
 #include "ui/friends/friends_home.h"
+#include "ui/login/captcha_prompt.h"
 #include "ui/quick_switcher/quick_switcher.h"
 #include "ui/search/search_bar.h"
 #include "ui/settings/window.h"
@@ -108,14 +109,14 @@ bool matches(const Shortcut& shortcut, const event::KeyPress& key) {
 }
 
 void run_global_shortcuts(App& app, Context& ctx) {
-  const bool signed_in = app.state<app::Session>().wanted;
+  const bool all_work = app.state<app::Session>().wanted && !login::is_captcha_pending(app);
   take_overlay_keys(app, ctx.input());
   std::vector<const Shortcut*> pressed;
   std::erase_if(ctx.input().events, [&](const Event& event) {
     const auto* key = std::get_if<event::KeyPress>(&event);
     if (!key) return false;
     const auto shortcut = std::ranges::find_if(SHORTCUTS, [&](const Shortcut& s) { return matches(s, *key); });
-    if (shortcut == std::end(SHORTCUTS) || (!signed_in && shortcut->when != Shortcut::Always)) return false;
+    if (shortcut == std::end(SHORTCUTS) || (!all_work && shortcut->when != Shortcut::Always)) return false;
     if (key->pressed && (!key->repeat || shortcut->repeats)) pressed.push_back(shortcut);
     return true;
   });

@@ -15,6 +15,7 @@
 #include "ui/widgets/check_boxes.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/modal.h"
+#include "web/addresses.h"
 
 namespace ui::warnings {
 namespace {
@@ -28,14 +29,6 @@ struct Links {
   std::optional<PendingLink> pending;
   std::string confirmed;  // the last one: it isn't asked about again
 };
-
-void log_refusal(std::string_view address, const std::optional<text::Url>& url) {
-  constexpr size_t LONGEST = 120, LONGEST_UNPARSED = 60;
-  const std::string shortened =
-      url ? fmt::format("{}://{}{}", url->scheme, url->host.value_or(""), url->path).substr(0, LONGEST)
-          : std::string(address.substr(0, std::min(address.find_first_of("?#"), LONGEST_UNPARSED)));
-  log::warn("talverno::app", "refused to open a link that isn't a web address ({})", shortened);
-}
 
 bool is_trusted(App& app, std::string_view host) {
   const auto covers = [&](std::string_view domain) {
@@ -83,11 +76,13 @@ std::optional<std::string> link_host(std::string_view address) {
 void check_link(App& app, Context& ctx) {
   auto link = std::exchange(ctx.output().open_url, {});
   if (!link) return;
-  auto url = text::parse_url(link->url);
-  if (!url || (url->scheme != "http" && url->scheme != "https")) return log_refusal(link->url, url);
+  if (!web::is_web_address(link->url))
+    return log::warn("talverno::app", "refused to open a link that isn't a web address ({})",
+                     web::address_for_log(link->url));
 
   // The desktop gets the address as it was understood here, so that no other reading leads elsewhere. A user name goes:
   // in "https://discord.com@example.org" it hides the host.
+  auto url = text::parse_url(link->url);
   url->username = url->password = "";
   link->url = text::to_string(*url);
   const std::string host = link_host(link->url).value_or("");

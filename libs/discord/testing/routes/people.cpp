@@ -51,7 +51,9 @@ void relate(World& world, Person& person, const Person& other, int type) {
 
 Answer befriend(Call& call) {
   constexpr int FRIEND = 1, INCOMING = 3, OUTGOING = 4;
-  Person& other = call.person(0);
+  Person* const found = call.parts.empty() ? call.world.person_by_name(call.body["username"].text()) : &call.person(0);
+  if (!found) return error(400, "No users with DiscordTag exist", 80004);
+  Person& other = *found;
   if (other.name == "captcha" && !net::find_header(call.request.headers, "x-captcha-key"))
     return {400, R"({"captcha_key": ["captcha-required"], "captcha_sitekey": "test-key", "captcha_service": "hcaptcha",
                      "captcha_rqdata": "data", "captcha_rqtoken": "token"})"};
@@ -72,6 +74,7 @@ Answer unfriend(Call& call) {
 // clang-format off
 constexpr Route ROUTES[] = {
     {"POST", "/users/@me/channels", open_conversation},
+    {"POST", "/users/@me/relationships", befriend},
     {"PUT", "/users/@me/relationships/:", befriend},
     {"DELETE", "/users/@me/relationships/:", unfriend},
     {"GET", "/users/:/profile", profile},

@@ -1,0 +1,164 @@
+// Runs in the service's login page before the page's own scripts, and hands the client the token with which the user
+// signs in there. web/login_view.cpp calls it. No failure in here may disturb the page.
+({capability, origin, gatewayDomain, qrGateway, texts}) => {
+  if (window !== top || location.origin !== origin) return;
+  const quietly = work => { try { return work(); } catch {} };
+  const {postMessage} = window.ipc;
+  const started = performance.now();
+  const elapsed = () => `${Math.round(performance.now() - started)} ms`;
+
+  // What the client is told. No line holds a token: its tag stands for it.
+  const LONGEST_LINE = 300;
+  const log = line => postMessage('diag:' + capability + line.slice(0, LONGEST_LINE));
+  const note = line => postMessage('note:' + capability + line.slice(0, LONGEST_LINE));
+  const reportEnvironment = more => postMessage('env:' + capability + JSON.stringify(
+    {languages: navigator.languages, zone: Intl.DateTimeFormat().resolvedOptions().timeZone ?? null, ...more}));
+
+  const SHORTEST_TOKEN = 16, LONGEST_TOKEN = 2048, tags = new Set();
+  const noteTag = async (token, where) => {
+    if (typeof token !== 'string' || token.length < SHORTEST_TOKEN) return;
+    const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(token));
+    const tag = [...new Uint8Array(digest, 0, 4)].map(byte => byte.toString(16).padStart(2, '0')).join('');
+    if (!tags.has(tag)) log(`page used login ${tag} (${where}, ${elapsed()})`);
+    tags.add(tag);
+  };
+
+  let isDelivered = false, isSuspended = false;
+  const offer = (token, way, where = way) => {
+    noteTag(token, where).catch(() => {});
+    if (isDelivered || isSuspended || typeof token !== 'string') return;
+    if (token.length < SHORTEST_TOKEN || token.length > LONGEST_TOKEN || /\s/.test(token)) return;
+    isDelivered = true;
+    log(`signed in (${way}, ${elapsed()})`);
+    postMessage(capability + token);
+  };
+
+  // The page's requests, by their path on the service's origin.
+  const pathOf = address => quietly(() => {
+    const url = new URL(address, location.href);
+    return url.origin === origin ? url.pathname : '';
+  }) ?? '';
+  const isApi = path => /^\/api\/v\d+\//.test(path);
+  const isLogin = path => /^\/api\/v\d+\/(auth\/|users\/@me\/remote-auth\/login)/.test(path);
+  const isTracking = path => /^\/(api\/v\d+\/(science|metrics)|error-reporting-proxy)(\/|$)/.test(path);
+  const withoutIds = path => path.replace(/\/\d{7,}/g, '/:id');
+
+  const MOST_TRACED = 25;
+  let traced = 0;
+  const trace = (method, path) => {
+    if (!isDelivered || !isApi(path) || traced++ >= MOST_TRACED) return false;
+    log(`page request after sign-in: ${String(method || 'GET').toUpperCase()} ${withoutIds(path)} (${elapsed()})`);
+    return true;
+  };
+
+  const inspectLoginAnswer = (status, answer) => {
+    if (typeof answer.token === 'string') {
+      const actions = [answer.required_actions ?? []].flat().filter(name => /^[A-Z_]{1,48}$/.test(name));
+      if (actions.length) log(`Discord's login answer lists required actions: ${actions.join(', ')}`);
+      const locale = answer.user_settings?.locale;
+      if (!isDelivered && typeof locale === 'string') reportEnvironment({locale});
+      offer(answer.token, 'login answer');
+    } else if (typeof answer.suspended_user_token === 'string') {
+      isSuspended = true;  // that token only opens the pages for an appeal
+      note(texts.suspended);
+    } else if (answer.mfa === true) {
+      log('Discord asked for a 2FA code');
+    } else if (answer.captcha_key) {
+      log('Discord asked for a captcha');
+    } else if (status >= 400) {
+      log(`Discord answered ${status} ${answer.message ?? ''}`);
+    }
+  };
+
+  // `replacement` gets a function that makes the page's call, and the call's arguments.
+  const wrap = (owner, name, replacement) => {
+    const original = owner[name];
+    owner[name] = function (...given) { return replacement.call(this, () => original.apply(this, given), ...given); };
+  };
+
+  const watchRequestObjects = () => {
+    const requests = new WeakMap(), {prototype} = XMLHttpRequest;
+    wrap(prototype, 'open', function (go, method, address) {
+      requests.set(this, {method, path: pathOf(address)});
+      return go();
+    });
+    wrap(prototype, 'setRequestHeader', function (go, name, value) {
+      quietly(() => /^authorization$/i.test(name) && isApi(requests.get(this).path) && offer(value, 'page request'));
+      return go();
+    });
+    wrap(prototype, 'send', function (go) {
+      const {method, path = ''} = requests.get(this) ?? {};
+      if (isTracking(path)) return void setTimeout(() => {
+        Object.defineProperty(this, 'readyState', {value: XMLHttpRequest.DONE, configurable: true});
+        for (const name of ['readystatechange', 'error', 'loadend']) this.dispatchEvent(new ProgressEvent(name));
+      });
+      if (trace(method, path)) this.addEventListener('loadend', () => {
+        if (this.status >= 400) log(`Discord answered ${this.status} to the page's ${withoutIds(path)}`);
+      });
+      if (isLogin(path)) this.addEventListener('load', () => quietly(() =>
+        inspectLoginAnswer(this.status, this.responseType === 'json' ? this.response : JSON.parse(this.responseText))));
+      return go();
+    });
+  };
+
+  const watchFetches = () => wrap(window, 'fetch', (go, resource, options) => {
+    const path = pathOf(resource?.url ?? resource);
+    if (isTracking(path)) return Promise.reject(new TypeError('Failed to fetch'));
+    if (isApi(path)) quietly(() => {
+      offer(new Headers(options?.headers ?? resource.headers).get('authorization'), 'page request');
+      trace(options?.method ?? resource.method, path);
+    });
+    const answered = go();
+    if (isLogin(path))
+      answered.then(async answer => inspectLoginAnswer(answer.status, await answer.clone().json())).catch(() => {});
+    return answered;
+  });
+
+  const refuseBeacons = () => wrap(navigator, 'sendBeacon', (go, address) => !isTracking(pathOf(address)) && go());
+
+  // A session of the page's own could make the service replace the token that the client holds. After a login by QR code
+  // the page's IDENTIFY is where the token first shows.
+  const holdBackGateway = () => {
+    const IDENTIFY = 2, RESUME = 6, MOST_LOGGED = 6;
+    let held = 0;
+    wrap(WebSocket.prototype, 'send', function (go, data) {
+      const host = quietly(() => new URL(this.url).hostname) ?? '';
+      if (!host.endsWith('.' + gatewayDomain) || host === qrGateway) return go();
+      const {op = '?', d} = quietly(() => JSON.parse(data)) ?? {};
+      if (op === IDENTIFY || op === RESUME) offer(d?.token, 'gateway', `gateway op ${op}`);
+      if (held++ < MOST_LOGGED) log(`kept the page from connecting to Discord: held back op ${op} (${elapsed()})`);
+    });
+  };
+
+  // Passkey autofill answers at once in an embedded engine, and then fails.
+  const hidePasskeyAutofill = () => {
+    if (!window.PublicKeyCredential) return document.addEventListener('DOMContentLoaded', () => note(texts.noPasskeys));
+    PublicKeyCredential.isConditionalMediationAvailable = async () => false;
+    if (PublicKeyCredential.getClientCapabilities)
+      wrap(PublicKeyCredential, 'getClientCapabilities', async go => ({...await go(), conditionalGet: false}));
+    wrap(navigator.credentials, 'get', async (go, options) => {
+      if (!options?.publicKey) return go();
+      if (options.mediation === 'conditional') throw new DOMException("Passkey autofill isn't available.", 'NotAllowedError');
+      log('passkey: waiting for the system');
+      try {
+        const credential = await go();
+        log(credential ? 'passkey accepted' : 'passkey: the system returned no passkey');
+        return credential;
+      } catch (error) {
+        const wasDismissed = error.name === 'NotAllowedError' || error.name === 'AbortError';
+        (wasDismissed ? log : note)(`Passkey sign-in failed: ${error.name} ${error.message}`);
+        throw error;
+      }
+    });
+  };
+
+  const introducePage = () => {
+    reportEnvironment();
+    log(`page loaded: ${location.pathname}`);
+    const browsers = navigator.userAgent.match(/(Chrome|Edg|Firefox|Version)\/\d+/g) ?? [];
+    const hints = navigator.userAgentData?.brands.map(({brand, version}) => `${brand} ${version}`).join(', ');
+    log(`page identity: ${browsers.join(' ')}; client hints: ${hints || 'none'}`);
+  };
+
+  [introducePage, watchRequestObjects, watchFetches, refuseBeacons, holdBackGateway, hidePasskeyAutofill].forEach(quietly);
+}

@@ -1,0 +1,135 @@
+#include "ui/login/captcha_prompt.h"
+
+#include <algorithm>
+
+#include "backend/commands/messages.h"
+#include "backend/commands/relationships.h"
+#include "backend/link.h"
+#include "base/log.h"
+#include "store/messages.h"
+#include "style/colour_math.h"
+#include "style/fonts.h"
+#include "style/palette.h"
+#include "ui/widgets/label.h"
+#include "ui/widgets/modal.h"
+#include "web/captcha_view.h"
+
+namespace ui::login {
+namespace {
+
+constexpr char LOG[] = "talverno::app";
+constexpr float TO_ROUND_CORNERS = 3;  // the page is square, the panel behind it isn't
+
+struct Prompt {
+  CaptchaChallenge challenge;
+  HeldRequest request;
+  std::optional<web::CaptchaView> view{};
+  std::string error{};  // shown in place of the view
+};
+
+struct Pending {
+  std::optional<Prompt> prompt;
+};
+
+void fail(Prompt& prompt, const base::Error& error) {
+  log::warn(LOG, "captcha: {}", error.text);
+  prompt.error = error.text;
+  prompt.view.reset();
+}
+
+// Answers where the page goes.
+Rect draw_body(Ui& ui, const std::string& error) {
+  constexpr float TALLEST = 476, LOWEST = 120, AROUND_PANEL = 230, ERROR_MARGIN = 24;
+  const auto& colours = palette::current();
+  ui.spacing().y = 0;
+  ui.centered_column([&](Ui& ui) {
+    label(ui, "Wait! Are you human?", fonts::bold(22), colours.header_primary);
+    ui.space(4);
+    label(ui, "Please confirm you're not a robot.", fonts::plain(14), colours.text_muted);
+  });
+  ui.space(14);
+  const float height = std::clamp(ui.ctx().screen_rect().height() - AROUND_PANEL, LOWEST, TALLEST);
+  const Rect panel = ui.allocate({ui.available_width(), height}).rect;
+  const Colour fill = error.empty() ? colour_math::from_rgb(web::CAPTCHA_BACKGROUND) : colours.bg_secondary;
+  ui.painter().rect(panel, CornerRadii::same(8), fill);
+  if (error.empty()) return panel;
+  const auto words = Text(error).size(14).colour(colours.danger_text).layout(ui, panel.width() - 2 * ERROR_MARGIN);
+  ui.painter().galley(panel.center() - words->rect.size() / 2, words, colours.danger_text);
+  return panel;
+}
+
+void send_again(App& app, std::string key) {
+  log::info(LOG, "captcha: solved ({} characters); sending the message again", key.size());
+  const Prompt prompt = *std::exchange(app.state<Pending>().prompt, {});
+  const CaptchaAnswer answer{std::move(key), prompt.challenge.rqtoken, prompt.challenge.session_id};
+  app.later([answer, send = prompt.request.send_again](App& app) { send(app, answer); });
+}
+
+void give_up(App& app) {
+  const auto prompt = std::exchange(app.state<Pending>().prompt, {});
+  if (prompt && prompt->request.give_up) app.later(prompt->request.give_up);
+}
+
+}
+
+void ask_for_captcha(App& app, CaptchaChallenge challenge, HeldRequest request) {
+  give_up(app);
+  Prompt prompt{std::move(challenge), std::move(request)};
+  if (auto view = web::CaptchaView::open(app, prompt.challenge))
+    prompt.view = std::move(*view);
+  else
+    fail(prompt, view.error());
+  app.state<Pending>().prompt = std::move(prompt);
+}
+
+bool is_captcha_pending(App& app) {
+  return app.state<Pending>().prompt.has_value();
+}
+
+void draw_captcha_prompt(App& app, Context& ctx) {
+  auto& prompt = app.state<Pending>().prompt;
+  if (!prompt) return;
+  const auto outcome = prompt->view ? prompt->view->poll() : std::nullopt;
+  if (outcome && *outcome) return send_again(app, **outcome);
+  if (outcome) fail(*prompt, outcome->error());
+
+  const modal::Dialog look{.id = "captcha", .kind = ButtonKind::Neutral, .closes_outside = false};
+  const auto answer = modal::show(ctx, look, [&](Ui& ui) {
+    const Rect panel = draw_body(ui, prompt->error).grown(-TO_ROUND_CORNERS);
+    if (prompt->view && ui.painter().visible()) prompt->view->place(ctx, {panel, ui.clip_rect()});
+  });
+  if (answer == modal::Open) return;
+  log::info(LOG, "captcha: cancelled");
+  give_up(app);
+}
+
+void message_wants_captcha(App& app, const events::MessageCaptcha& event) {
+  log::info(LOG, "captcha: Discord wants one for a message to {}", event.message.channel_id.value);
+  const auto send = [message = event.message](App& app, const CaptchaAnswer& answer) {
+    commands::SendMessage again{message};
+    again.message.captcha_answer = answer;
+    send_command(app.link(), std::move(again));
+  };
+  const auto mark_failed = [channel = event.message.channel_id, nonce = event.message.nonce](App& app) {
+    store::mark_send_failed(app.store(), channel, nonce);
+  };
+  ask_for_captcha(app, event.challenge, {send, mark_failed});
+}
+
+void friend_wants_captcha(App& app, const events::FriendRequestCaptcha& event) {
+  log::info(LOG, "captcha: Discord wants one for a friend request to {}", event.user.value);
+  const auto send = [event](App& app, const CaptchaAnswer& answer) {
+    send_command(app.link(), commands::FriendCaptchaAnswer{event.user, event.accept, answer});
+  };
+  ask_for_captcha(app, event.challenge, {send});
+}
+
+void named_friend_wants_captcha(App& app, const events::FriendRequestByNameCaptcha& event) {
+  log::info(LOG, "captcha: Discord wants one for a friend request by username");
+  const auto send = [name = event.name](App& app, const CaptchaAnswer& answer) {
+    send_command(app.link(), commands::SendFriendRequestByName{name, answer});
+  };
+  ask_for_captcha(app, event.challenge, {send});
+}
+
+}

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <functional>
+
+#include "app/app.h"
+#include "backend/events/messages.h"
+#include "backend/events/relationships.h"
+#include "discord/model/captcha.h"
+
+// A request that the service refuses until a captcha is solved waits here.
+namespace ui::login {
+
+struct HeldRequest {
+  std::function<void(App&, const discord::model::CaptchaAnswer&)> send_again;
+  app::Action give_up{};  // the user cancelled, or a newer demand took its place
+};
+void ask_for_captcha(App&, discord::model::CaptchaChallenge, HeldRequest);
+bool is_captcha_pending(App&);
+void draw_captcha_prompt(App&, toolkit::Context&);
+
+void message_wants_captcha(App&, const events::MessageCaptcha&);
+void friend_wants_captcha(App&, const events::FriendRequestCaptcha&);
+void named_friend_wants_captcha(App&, const events::FriendRequestByNameCaptcha&);
+
+}

@@ -1,0 +1,73 @@
+#include <doctest/doctest.h>
+
+#include "app/account/account_switch.h"
+#include "app/account/session.h"
+#include "testing/signed_in.h"
+#include "testing/web_views.h"
+#include "ui/login/server_form.h"
+
+namespace {
+
+using platform::WebEvent;
+
+struct AtLogin {
+  AtLogin() { app::begin_add_account(client.app); }
+
+  void ask_for_page(std::string address) {
+    client.app.state<ui::login::ServerForm>().server = std::move(address);
+    client.click("Log In with Discord");
+  }
+
+  testing::Server server;
+  testing::SignedIn client{server, "ana"};
+  testing::WebViews pages{client.app};
+  app::Session& session = client.app.state<app::Session>();
+};
+
+TEST_CASE_FIXTURE(AtLogin, "login page: a server on another machine is named before the page opens") {
+  ask_for_page("https://chat.example");
+  CHECK(client.shows("Give your Discord login to chat.example?"));
+  client.key(toolkit::Key::Enter);
+  client.key(toolkit::Key::Escape);
+  CHECK(pages.opened() == 0);
+
+  client.click("Log In with Discord");
+  client.click("Continue");
+  CHECK(pages.last().settings.page.address == "https://discord.com/login");
+  CHECK(pages.last().settings.data_folder.empty());
+  CHECK(pages.last().place);
+}
+
+TEST_CASE_FIXTURE(AtLogin, "login page: a token counts only with this opening's capability, from the service") {
+  const std::string token = server.person("ben").token;
+  ask_for_page("127.0.0.1:8787");
+  const std::string earlier = pages.last().capability();
+  pages.last().events.push_back({.kind = WebEvent::NotLoaded, .text = "offline"});
+  CHECK(client.shows("Couldn't open Discord's login page: offline"));
+
+  client.click("Log In with Discord");
+  auto& page = pages.last();
+  page.post(earlier + token);
+  page.post(page.capability() + token + "\r\nX-Forged: 1");
+  page.events.push_back({WebEvent::Message, "https://hcaptcha.com/", page.capability() + token});
+  page.post("note:" + page.capability() + "No passkeys today");
+  CHECK(client.shows("No passkeys today"));
+  CHECK_FALSE(session.wanted);
+
+  page.post(page.capability() + token);
+  client.frame();
+  CHECK(session.token == token);
+  CHECK(session.server == "http://127.0.0.1:8787");
+  CHECK_FALSE(page.is_open);
+}
+
+TEST_CASE_FIXTURE(AtLogin, "login page: it makes way for the question about a link that leaves it") {
+  ask_for_page("localhost");
+  pages.last().events.push_back({WebEvent::Refused, "https://example.org/"});
+  CHECK(client.shows("Leaving TalVerno"));
+  CHECK_FALSE(pages.last().place);
+  client.click("Go Back");
+  CHECK(pages.last().place);
+}
+
+}

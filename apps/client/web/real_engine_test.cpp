@@ -1,0 +1,151 @@
+#include <cstdlib>
+#include <thread>
+
+#include <doctest/doctest.h>
+
+#include "app/account/account_switch.h"
+#include "app/account/session.h"
+#include "discord/testing/captcha.h"
+#include "discord/testing/chat_server.h"
+#include "main/frame_steps.h"
+#include "platform/capture/testing/x11_desktop.h"
+#include "testing/client.h"
+#include "ui/login/server_form.h"
+#include "web/addresses.h"
+#include "web/login_view.h"
+#include "web/player_page.h"
+
+// The helper process with WebKit itself, on a screen that nobody sees, with pages from this machine.
+namespace {
+
+using namespace discord::testing;
+using platform::WebEvent;
+
+struct Desktop {
+  Desktop() {
+    setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1);
+    setenv("NO_AT_BRIDGE", "1", 1);
+    client.app.state<web::Host>().window = screen.open_window("client", {0, 0, {1280, 800}}, 0);
+    client.app.state<web::Sites>() = web::Sites(server.address());
+    app::begin_add_account(client.app);
+  }
+
+  // Draws until it holds. `input` is for xdotool, again and again: nothing tells when a page is ready for it.
+  bool until(const std::function<bool()>& holds, const std::string& input = "") {
+    using namespace std::chrono;
+    const auto end = steady_clock::now() + 60s;
+    for (int round = 1; !holds() && steady_clock::now() < end; ++round) {
+      client.screen.frame([&](toolkit::Context& ctx) { client::run_frame(client.app, ctx); });
+      if (!input.empty() && round % 20 == 0) REQUIRE(std::system(("xdotool " + input).c_str()) == 0);
+      std::this_thread::sleep_for(20ms);
+    }
+    return holds();
+  }
+  bool is_signed_in() { return client.app.state<app::Session>().token == token; }
+
+  // The login page, with this in place of what the service sends.
+  void open_login_page(const std::string& script) {
+    client.app.state<web::Host>().open = [script](platform::WebSettings settings, auto wake) {
+      settings.page.html = "<script>" + script + "</script>";
+      return platform::open_web_view(settings, wake);
+    };
+    web::open_login_page(client.app, server.address());
+  }
+
+  // A view that no screen owns.
+  void open(platform::WebSettings settings) {
+    settings.parent = client.app.state<web::Host>().window;
+    view = platform::open_web_view(settings, [] {}).value();
+    view->place(platform::WebPlace{{0, 0, 400, 300}, {0, 0, 400, 300}});
+  }
+  WebEvent next_event(const std::string& input = "") {
+    const auto has_event = [&] {
+      std::ranges::move(view->take_events(), std::back_inserter(events));
+      return events.size() > events_taken;
+    };
+    REQUIRE(until(has_event, input));
+    return events[events_taken++];
+  }
+
+  capture::testing::X11Desktop screen{{1280, 800}};
+  ChatServer server;
+  const std::string token = server.add_user("ana", "ana");
+  testing::Client client;
+  std::unique_ptr<platform::WebView> view;
+  std::vector<WebEvent> events;
+  size_t events_taken = 0;
+};
+
+TEST_CASE_FIXTURE(Desktop, "WebKit: a login that needs a captcha goes through once it is solved") {
+  Captchas demand{.are_demanded = true};
+  std::string input = "mousemove 640 400 click 1";
+  SUBCASE("hCaptcha, by mouse") {}
+  SUBCASE("Turnstile, by keyboard") {
+    demand.service = "turnstile";
+    input = "key space";
+  }
+  server.with_world([&](World& world) { world.state<Captchas>() = demand; });
+  auto& form = client.app.state<ui::login::ServerForm>();
+  form = {.server = server.address(), .login = "ana", .password = "ana"};
+  submit(form, client.app.ctx());
+  CHECK(until([&] { return is_signed_in(); }, input));
+}
+
+TEST_CASE_FIXTURE(Desktop, "WebKit: the login page's token is taken over, and its tracking never leaves") {
+  const std::string tracking = R"(
+    navigator.sendBeacon('/api/v9/science', '');
+    fetch('/api/v9/science').catch(() => {});
+    const spy = new XMLHttpRequest(); spy.open('POST', '/api/v9/science'); spy.send();
+    const body = '{"login": "ana", "password": "ana"}', request = new XMLHttpRequest();)";
+  std::string way;
+  SUBCASE("from a fetch") {
+    way = "fetch('/api/v9/auth/login', {method: 'POST', body});";
+  }
+  SUBCASE("from a request object") {
+    way = "request.open('POST', '/api/v9/auth/login'); request.send(body);";
+  }
+  SUBCASE("from a frame for the gateway") {
+    way = R"(WebSocket.prototype.send.call({url: 'wss://gateway.discord.gg/'}, '{"op": 2, "d": {"token": ")" + token +
+          "\"}}');";
+  }
+  open_login_page(tracking + "spy.onerror = () => {" + way + "};");
+  CHECK(until([&] { return is_signed_in(); }));
+  CHECK(server.seen("/science").empty());
+}
+
+TEST_CASE_FIXTURE(Desktop, "WebKit: only the top frame speaks, and it stays within its origins") {
+  const std::string outside = server.address() + "/login";
+  open({.page = {"https://talverno.localhost/", R"html(
+          <iframe sandbox="allow-scripts" srcdoc="<script>
+            webkit.messageHandlers.ipc.postMessage('https://talverno.localhost/\nforged'); parent.postMessage('', '*');
+          </script>"></iframe>
+          <script>
+            onmessage = () => { ipc.postMessage('from ' + origin); location = ')html" +
+                                                    outside + R"html('; };
+            onclick = () => open('https://example.org/');
+          </script>)html"},
+        .origins = {"https://talverno.localhost"}});
+  const WebEvent message = next_event();
+  CHECK(message.text == "from https://talverno.localhost");
+  CHECK(message.address == "https://talverno.localhost/");
+  const WebEvent refusal = next_event();
+  CHECK(refusal.kind == WebEvent::Refused);
+  CHECK(refusal.address == outside);
+  CHECK(next_event("mousemove 380 280 click 1").kind == WebEvent::NewWindow);  // so the first page is still there
+}
+
+TEST_CASE_FIXTURE(Desktop, "WebKit: the player's page tells of full screen") {
+  const char* player = "data:text/html,<body style='height:100vh' onclick='document.body.requestFullscreen()'>";
+  open({.page = {"https://talverno.localhost/", web::player_page_html(player, 0)},
+        .origins = {"https://talverno.localhost"}});
+  CHECK(next_event("mousemove 200 150 click 1").text == "fs1");
+  CHECK(next_event("key Escape").text == "fs0");
+}
+
+TEST_CASE_FIXTURE(Desktop, "WebKit: the end of the helper is told") {
+  setenv("DISPLAY", ":9999", 1);
+  open({.page = {"about:blank"}});
+  CHECK(next_event().kind == WebEvent::Ended);
+}
+
+}

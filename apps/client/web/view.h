@@ -1,0 +1,51 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "app/app.h"
+#include "platform/web_view.h"
+#include "toolkit/fwd.h"
+#include "toolkit/types.h"
+
+// A web page over the interface: what the captcha, the login page and the embedded player share.
+namespace web {
+
+using app::App;
+using platform::WebEvent;
+
+struct Host {
+  uint64_t window = 0;  // none until it has opened
+  std::function<decltype(platform::open_web_view)> open = platform::open_web_view;
+  static constexpr auto lives = app::Lives::Program;
+};
+
+// Where the interface leaves room for a page. A page lies above all that we draw, so it hides while it is covered.
+struct Slot {
+  toolkit::Rect rect, clip = toolkit::Rect::everything();
+  bool is_covered = false;
+};
+Slot slot_at(toolkit::Ui&, const toolkit::Rect&);
+
+std::optional<platform::WebPlace> compute_placement(const Slot&, float pixels_per_point);  // none: too little shows
+
+class View {
+ public:
+  static Result<View> open(App&, platform::WebSettings);
+
+  void place(toolkit::Context&, const std::optional<Slot>&);  // each frame; none: hidden
+  void load(const platform::WebPage& page) { view_->load(page); }
+  std::vector<WebEvent> take_events() { return view_->take_events(); }  // a frame follows each by itself
+
+ private:
+  std::unique_ptr<platform::WebView> view_;
+  std::optional<platform::WebPlace> place_;
+};
+
+// Only our own script knows it, and begins each message with it. New for every view.
+std::string new_capability();
+
+}

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <cstdint>
+
+#include <gtk/gtk.h>
+
+#include "platform/web_view.h"
+
+namespace web_view {
+
+// A GTK plug inside the client's X11 window. The client speaks no XEmbed, so this plays the socket's side too.
+class ChildWindow {
+ public:
+  ChildWindow(uint64_t parent, GtkWidget* content, bool takes_keyboard);
+  ChildWindow(const ChildWindow&) = delete;
+
+  void show(const platform::WebPlace&);
+  void hide();
+  void release_keyboard();
+
+ private:
+  bool has_keyboard() const;
+  void take_keyboard();
+  static gboolean on_press(ChildWindow*);
+  static gboolean on_key(ChildWindow*, GdkEventKey*);
+  static gboolean on_unused_scroll(ChildWindow*, GdkEventScroll*);
+
+  const unsigned long parent_;
+  const bool takes_keyboard_;
+  unsigned long window_ = 0;
+  platform::PixelBox box_;
+  bool is_shown_ = false;
+};
+
+}

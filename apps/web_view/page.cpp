@@ -1,0 +1,150 @@
+#include "web_view/page.h"
+
+#include <fmt/format.h>
+
+#include "base/text/strings.h"
+
+namespace web_view {
+namespace {
+
+using platform::WebEvent;
+
+constexpr size_t LONGEST_TEXT = 1 << 16;
+
+// It runs first, so what it holds is the engine's own; a page can't forge `location`.
+constexpr char BRIDGE[] = R"((() => {{
+  const handler = window.webkit.messageHandlers.ipc, post = handler.postMessage.bind(handler);
+  Object.defineProperty(window, 'ipc', {{value: Object.freeze({{postMessage: s => post('{}' + location.href + '\n' + s)}})}});
+}})();)";
+
+std::string shortened(std::string_view address) {
+  return std::string(address.substr(0, LONGEST_TEXT));
+}
+
+// The engine aborts when its sandbox can't be set up, as inside most containers.
+bool can_sandbox() {
+  const g_autofree char* proxy = g_find_program_in_path("xdg-dbus-proxy");
+  const char* trial[] = {"bwrap", "--unshare-all", "--ro-bind", "/", "/", "--proc", "/proc", "true", nullptr};
+  int status = -1;
+  return proxy &&
+         g_spawn_sync(nullptr, const_cast<char**>(trial), nullptr,
+                      GSpawnFlags(G_SPAWN_SEARCH_PATH | G_SPAWN_STDERR_TO_DEV_NULL), nullptr, nullptr, nullptr, nullptr,
+                      &status, nullptr) &&
+         status == 0;
+}
+
+WebKitWebContext* context_that_keeps(const std::string& folder) {
+  auto* data = webkit_website_data_manager_new("base-data-directory", folder.c_str(), "base-cache-directory",
+                                               (folder + "/cache").c_str(), nullptr);
+  webkit_cookie_manager_set_persistent_storage(webkit_website_data_manager_get_cookie_manager(data),
+                                               (folder + "/cookies").c_str(), WEBKIT_COOKIE_PERSISTENT_STORAGE_SQLITE);
+  return webkit_web_context_new_with_website_data_manager(data);
+}
+
+void refuse_download(WebKitWebContext*, WebKitDownload* download) {
+  webkit_download_cancel(download);
+}
+
+WebKitWebContext* new_context(const std::string& folder) {
+  WebKitWebContext* context = folder.empty() ? webkit_web_context_new_ephemeral() : context_that_keeps(folder);
+  webkit_web_context_set_sandbox_enabled(context, can_sandbox());
+  g_signal_connect(context, "download-started", G_CALLBACK(refuse_download), nullptr);
+  return context;
+}
+
+void add_script(WebKitUserContentManager* content, const std::string& source) {
+  webkit_user_content_manager_add_script(
+      content, webkit_user_script_new(source.c_str(), WEBKIT_USER_CONTENT_INJECT_TOP_FRAME,
+                                      WEBKIT_USER_SCRIPT_INJECT_AT_DOCUMENT_START, nullptr, nullptr));
+}
+
+}
+
+Page::Page(const platform::WebSettings& settings, Tell tell)
+    : tell_(tell), origins_(settings.origins), key_(text::random_hex(16)) {
+  WebKitUserContentManager* content = webkit_user_content_manager_new();
+  g_signal_connect_swapped(content, "script-message-received::ipc", G_CALLBACK(on_message), this);
+  webkit_user_content_manager_register_script_message_handler(content, "ipc");
+  add_script(content, fmt::format(BRIDGE, key_));
+  if (!settings.script.empty()) add_script(content, settings.script);
+
+  auto* policies = webkit_website_policies_new_with_policies("autoplay", WEBKIT_AUTOPLAY_ALLOW, nullptr);
+  view_ = WEBKIT_WEB_VIEW(g_object_new(WEBKIT_TYPE_WEB_VIEW, "web-context", new_context(settings.data_folder),
+                                       "user-content-manager", content, "website-policies", policies, nullptr));
+  WebKitSettings* engine = webkit_web_view_get_settings(view_);
+  webkit_settings_set_hardware_acceleration_policy(engine, WEBKIT_HARDWARE_ACCELERATION_POLICY_NEVER);
+  if (!settings.user_agent.empty()) webkit_settings_set_user_agent(engine, settings.user_agent.c_str());
+
+  g_signal_connect_swapped(view_, "load-changed", G_CALLBACK(on_load_changed), this);
+  g_signal_connect_swapped(view_, "load-failed", G_CALLBACK(on_load_failed), this);
+  g_signal_connect_swapped(view_, "decide-policy", G_CALLBACK(on_policy), this);
+  g_signal_connect_swapped(view_, "create", G_CALLBACK(on_new_window), this);
+  g_signal_connect_swapped(view_, "web-process-terminated", G_CALLBACK(on_crash), this);
+}
+
+void Page::load(const platform::WebPage& page) {
+  const auto share = [&](int shift) { return (page.background >> shift & 0xFF) / 255.; };
+  const GdkRGBA background{share(16), share(8), share(0), 1};
+  webkit_web_view_set_background_color(view_, &background);
+  if (page.html.empty())
+    webkit_web_view_load_uri(view_, page.address.c_str());
+  else
+    webkit_web_view_load_html(view_, page.html.c_str(), page.address.c_str());
+}
+
+void Page::set_scale(float scale) {
+  webkit_web_view_set_zoom_level(view_, scale);
+}
+
+bool Page::may_visit(const char* address) const {
+  return address == std::string_view("about:blank") || platform::has_origin(address, origins_);
+}
+
+void Page::on_message(Page* page, WebKitJavascriptResult* result) {
+  const g_autofree char* posted = jsc_value_to_string(webkit_javascript_result_get_js_value(result));
+  std::string_view rest = posted ? posted : "";
+  if (!rest.starts_with(page->key_) || rest.size() > LONGEST_TEXT) return;
+  rest.remove_prefix(page->key_.size());
+  const size_t end = rest.find('\n');
+  page->tell_({WebEvent::Message, std::string(rest.substr(0, end)), std::string(rest.substr(end + 1))});
+}
+
+// The engine's question before a navigation doesn't tell the top frame from the others, which may go anywhere. So the
+// top frame's is refused when its answer is there, or its failure; the page that wanted it stays.
+gboolean Page::on_policy(Page* page, WebKitPolicyDecision* decision, WebKitPolicyDecisionType type) {
+  if (type != WEBKIT_POLICY_DECISION_TYPE_RESPONSE) return false;
+  auto* answer = WEBKIT_RESPONSE_POLICY_DECISION(decision);
+  const char* address = webkit_uri_response_get_uri(webkit_response_policy_decision_get_response(answer));
+  if (!webkit_response_policy_decision_is_main_frame_main_resource(answer) || page->may_visit(address)) return false;
+  page->tell_({WebEvent::Refused, shortened(address)});
+  webkit_policy_decision_ignore(decision);
+  return true;
+}
+
+gboolean Page::on_load_failed(Page* page, WebKitLoadEvent, const char* address, GError* error) {
+  const bool was_stopped =
+      g_error_matches(error, WEBKIT_POLICY_ERROR, WEBKIT_POLICY_ERROR_FRAME_LOAD_INTERRUPTED_BY_POLICY_CHANGE) ||
+      g_error_matches(error, WEBKIT_NETWORK_ERROR, WEBKIT_NETWORK_ERROR_CANCELLED);
+  if (!was_stopped)
+    page->tell_(
+        {page->may_visit(address) ? WebEvent::NotLoaded : WebEvent::Refused, shortened(address), error->message});
+  return true;  // no error page
+}
+
+// For a document that came without an answer.
+void Page::on_load_changed(Page* page, WebKitLoadEvent step) {
+  if (step == WEBKIT_LOAD_COMMITTED && !page->may_visit(webkit_web_view_get_uri(page->view_)))
+    webkit_web_view_load_uri(page->view_, "about:blank");
+}
+
+GtkWidget* Page::on_new_window(Page* page, WebKitNavigationAction* action) {
+  page->tell_(
+      {WebEvent::NewWindow, shortened(webkit_uri_request_get_uri(webkit_navigation_action_get_request(action)))});
+  return nullptr;
+}
+
+void Page::on_crash(Page* page) {
+  page->tell_({.kind = WebEvent::Ended, .text = "the page has crashed"});
+}
+
+}
