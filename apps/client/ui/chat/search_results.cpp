@@ -1,5 +1,7 @@
 #include "ui/chat/search_results.h"
 
+#include <algorithm>
+
 #include <fmt/format.h>
 
 #include "app/messages/message_actions.h"
@@ -9,12 +11,22 @@
 #include "style/palette.h"
 #include "ui/chat/message/preview_rows.h"
 #include "ui/widgets/buttons.h"
+#include "ui/widgets/input_queries.h"
 #include "ui/widgets/label.h"
 
 namespace ui::chat {
 namespace {
 
 using search::Search;
+
+// The last search whose first hit got the focus, or is not to get it.
+struct FocusOffered {
+  uint32_t search = 0;
+};
+
+Id jump_id(const Message& hit) {
+  return Id::of("search_hit", hit.id);
+}
 
 std::string title(const Search& search) {
   if (!search.found) return std::string(i18n::translate("Searching…"));
@@ -45,14 +57,14 @@ Response jump_button(Ui& ui, const Rect& card, Id id) {
   const Rect place = Rect::anchored({card.max.x - 8, card.min.y + 6}, {text->rect.width() + 12, 22}, RIGHT_TOP);
   const Response button = ui.interact(place, id, Sense::clicks());
   if (ui.pointer_over(card) || button.has_focus()) {
-    ui.painter().rect(place, CornerRadii::same(4), is_lit(button) ? colours.bg_selected : colours.bg_tertiary,
-                      {1, colours.border});
+    ui.painter().rect(place, CornerRadii::same(4), colours.bg_tertiary, {1, colours.border});
+    if (is_lit(button)) ui.painter().rect(place, CornerRadii::same(4), colours.bg_selected);
     ui.painter().galley(place.center() - text->rect.size() / 2, text, colours.text_normal);
   }
   return button.hand().describe(WidgetNode::Button, i18n::translate("Jump"));
 }
 
-void draw_hit(App& app, Ui& ui, const Message& hit) {
+void draw_hit(App& app, Ui& ui, const Message& hit, bool is_walked_to) {
   const auto& colours = palette::current();
   if (const Channel* channel = store::channel(app.store(), hit.channel_id)) {
     const std::string name = fmt::format("# {}", store::channel_display_name(app.store(), *channel));
@@ -63,9 +75,34 @@ void draw_hit(App& app, Ui& ui, const Message& hit) {
                     .fill = colours.bg_primary,
                     .line = {1, colours.border}};
   const Rect card = frame.show(ui, [&](Ui& ui) { draw_search_hit(app, ui, hit); }).rect;
-  if (jump_button(ui, card, Id::of("search_hit", hit.id)).clicked())
+  if (is_walked_to) ui.scroll_to({card.min - Vec2{0, 24}, card.max + Vec2{0, 12}});
+  if (jump_button(ui, card, jump_id(hit)).clicked())
     app.later([channel = hit.channel_id, id = hit.id](App& app) { app::go_to_channel(app, channel, id); });
   ui.space(10);
+}
+
+// Up and Down go from hit to hit, and Escape on one closes the panel.
+void draw_found(App& app, Ui& ui, std::span<const Message> hits) {
+  std::vector<Id> jumps;
+  for (const Message& hit : hits) jumps.push_back(jump_id(hit));
+  if (std::ranges::count(jumps, ui.ctx().focused()) && ui.input().consume(Key::Escape)) app.later(search::close_search);
+  const auto walked_to = walk_with_arrows(ui.ctx(), jumps);
+  for (size_t i = 0; i < hits.size(); ++i) draw_hit(app, ui, hits[i], walked_to == i);
+}
+
+// The keyboard goes on at the first hit, unless the user has turned to something else while waiting.
+void offer_focus(App& app, Context& ctx, const Search& search) {
+  uint32_t& offered = app.state<FocusOffered>().search;
+  if (offered == search.number) return;
+  const auto is_press = [](const Event& event) {
+    const auto* key = std::get_if<event::KeyPress>(&event);
+    return key && key->pressed && !key->repeat;
+  };
+  const bool is_busy = ctx.input().pointer.any_pressed() || std::ranges::any_of(ctx.input().events, is_press);
+  if (!is_busy && !search.found) return;
+  offered = search.number;
+  if (!is_busy && *search.found && !(*search.found)->messages.empty())
+    ctx.request_focus(jump_id((*search.found)->messages.front()));
 }
 
 void draw_hits(App& app, Ui& ui, const Search& search) {
@@ -79,7 +116,7 @@ void draw_hits(App& app, Ui& ui, const Search& search) {
   } else if (found->messages.empty()) {
     label(ui, "No results. Try a different search.", fonts::plain(14), colours.text_muted);
   } else {
-    for (const Message& hit : found->messages) draw_hit(app, ui, hit);
+    draw_found(app, ui, found->messages);
   }
 }
 
@@ -87,8 +124,9 @@ void draw_hits(App& app, Ui& ui, const Search& search) {
 
 void draw_search_results(App& app, Ui& ui, const Search& search) {
   ui.spacing().y = 0;
+  offer_focus(app, ui.ctx(), search);
   draw_header(app, ui, search);
-  ScrollArea{.id = Id::of("search_hits"), .shrink_x = false, .shrink_y = false}.show(
+  ScrollArea{.id = Id::of("search_hits", search.number), .shrink_x = false, .shrink_y = false}.show(
       ui, [&](Ui& ui) { Frame{.inner = Margin::same(12)}.show(ui, [&](Ui& ui) { draw_hits(app, ui, search); }); });
 }
 

@@ -23,6 +23,7 @@ namespace ui::compose_tools {
 namespace {
 
 constexpr size_t LONGEST_QUESTION = 300, LONGEST_ANSWER = 55, FEWEST_ANSWERS = 2, MOST_ANSWERS = 10;
+constexpr Id QUESTION_FIELD = Id::of("poll_question");
 
 constexpr Choice<uint32_t> DURATIONS[] = {{1, "1 hour"},  {4, "4 hours"},  {8, "8 hours"},  {24, "24 hours"},
                                           {72, "3 days"}, {168, "1 week"}, {336, "2 weeks"}};
@@ -72,14 +73,21 @@ Id answer_id(size_t place) {
   return Id::of("poll_answer", place);
 }
 
+// Enter goes on to the next answer. It is taken before the fields are drawn, each of which it would leave.
+void step_on_enter(Context& ctx, size_t answers) {
+  for (size_t next = 0; next <= answers; ++next)
+    if (ctx.has_focus(next == 0 ? QUESTION_FIELD : answer_id(next - 1)) && ctx.input().consume(Key::Enter))
+      ctx.request_focus(answer_id(std::min(next, answers - 1)));
+}
+
 void draw_question(Ui& ui, std::string& question) {
   field_label(ui, "Question");
   const TextField field{.text = question,
-                        .id = Id::of("poll_question"),
+                        .id = QUESTION_FIELD,
                         .hint = "What question do you want to ask?",
                         .limit = LONGEST_QUESTION,
                         .takes_focus = true};
-  if (text_field(ui, field).submitted) ui.ctx().request_focus(answer_id(0));
+  text_field(ui, field);
   ui.space(4);
   label(ui, fmt::format("{} / {}", text::length(question), LONGEST_QUESTION), fonts::plain(12),
         palette::current().text_muted);
@@ -155,6 +163,7 @@ void draw_footer(Ui& ui, PollDialog& dialog) {
 
 void draw_body(App& app, Ui& ui, PollDialog& dialog) {
   ui.spacing().y = 0;
+  step_on_enter(ui.ctx(), dialog.poll.answers.size());
   draw_question(ui, dialog.poll.question);
   ui.space(14);
   draw_answers(app, ui, dialog.poll.answers);

@@ -68,6 +68,16 @@ TEST_CASE_FIXTURE(Poller, "a poll is written by keyboard, survives a refusal, an
   CHECK(counts.items()[1]["count"].whole() == 1);
 }
 
+TEST_CASE_FIXTURE(Poller, "Enter leads from a poll's question through its answers") {
+  for (const char* text : {"Soup?", "Yes", "No"}) {
+    ana.type(text);
+    ana.key(Key::Enter);
+  }
+  ana.click("Post");
+  CHECK(ben.shows("Yes"));
+  CHECK(ben.shows("No"));
+}
+
 TEST_CASE_FIXTURE(Poller, "a poll keeps between two and ten answers") {
   ana.click("Type your answer");
   ana.type("Maybe");

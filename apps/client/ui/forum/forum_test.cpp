@@ -88,6 +88,51 @@ TEST_CASE_FIXTURE(Forum, "a forum lists its posts, follows the gateway, and a cl
   CHECK(server.seen(SEARCH).size() == searches);
 }
 
+TEST_CASE_FIXTURE(Forum, "a post counts the replies that arrive") {
+  ::testing::SignedIn ben{server, "ben"};
+  open(ben);
+  discord::testing::Channel& post = add_post("Salt");
+  for (int i = 0; i < 7; ++i) post_message(server.world, post, server.person("ana"), object({{"content", "More"}}));
+  CHECK(ben.shows("7"));
+}
+
+TEST_CASE_FIXTURE(Forum, "a post is found and opened by keyboard, and the list is where it was afterwards") {
+  for (int i = 0; i < 20; ++i) add_post(fmt::format("Post {}", i));
+  ::testing::SignedIn ben{server, "ben"};
+  open(ben);
+  const auto has_focus = [&](const char* name) {
+    const WidgetNode* card = ben.screen.find(name);
+    return card && ben.app.ctx().has_focus(card->id);
+  };
+  for (int i = 0; i < 18 && !has_focus("Post 9"); ++i) {
+    ben.key(Key::Tab);
+    ben.screen.advance(1);
+    server.settle();
+  }
+  ben.key(Key::Enter);
+  CHECK(store::channel(ben.app.store(), *app::place(ben.app).channel)->name == "Post 9");
+  open(ben);
+  ben.screen.advance(1);
+  CHECK(ben.shows("About Post 9 and more"));
+  CHECK(has_focus("Post 9"));
+
+  ben.click("Post 9");
+  open(ben);
+  ben.screen.advance(1);
+  CHECK(ben.shows("About Post 9 and more"));
+}
+
+TEST_CASE_FIXTURE(Forum, "Escape in the message search leaves a new post alone") {
+  ::testing::SignedIn ben{server, "ben"};
+  open(ben);
+  ben.type("Rye");
+  ben.key(Key::Enter);
+  ben.type("How much water?");
+  ben.click("Search Kitchen Table");
+  ben.key(Key::Escape);
+  CHECK(ben.shows("How much water?"));
+}
+
 TEST_CASE_FIXTURE(Forum, "opening a forum marks it as read") {
   const Snowflake newest = add_post("Salt").id;
   server.channel(QUESTIONS).record.set("last_message_id", newest);
@@ -123,6 +168,21 @@ TEST_CASE_FIXTURE(Forum, "tags and the order are asked of the service, the galle
   CHECK(!ben.screen.find("Clear all"));
   choose("Reset to default");
   CHECK(listed(ben) == Names{RULES, LOAF, CAKE, KNIFE});
+}
+
+TEST_CASE_FIXTURE(Forum, "a media channel is always a gallery, and tells while it is being indexed") {
+  ::testing::SignedIn ben{server, "ben"};
+  const Snowflake media = add_forum(object({{"type", int(ChannelType::Media)}}));
+  discord::testing::add_post(server.world, server.channel(media), server.person("dan"), object({{"name", "Crumb"}}),
+                             {});
+  server.fault(fmt::format("/channels/{}/threads/search?archived=true", media.value),
+               {.status = 202, .message = "Not indexed yet"});
+  open(ben, media);
+  picture(ben, "media");
+  CHECK(ben.shows("Couldn't load the posts: Not indexed yet"));
+  CHECK(ben.screen.find("Crumb")->rect.height() > 200);
+  ben.click("Sort & View");
+  CHECK(!ben.shows("View as"));
 }
 
 TEST_CASE_FIXTURE(Forum, "an answer to an earlier filter is dropped") {

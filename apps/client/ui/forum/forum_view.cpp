@@ -1,5 +1,7 @@
 #include "ui/forum/forum_view.h"
 
+#include <utility>
+
 #include "app/navigation.h"
 #include "store/channels.h"
 #include "style/palette.h"
@@ -14,13 +16,25 @@
 namespace ui::forum {
 namespace {
 
+struct Visit {
+  bool has_begun = false;
+  static constexpr auto lives = app::Lives::Channel;
+};
+
 const Channel* open_forum(App& app) {
   const Channel* channel = store::channel(app.store(), app::place(app).channel.value_or(Snowflake{}));
   return channel && is_forum(channel->type) ? channel : nullptr;
 }
 
+// The keyboard begins at the post bar, unless that would scroll the list away from where it was left.
+void give_first_focus(App& app, Ui& ui, const Channel& forum) {
+  if (std::exchange(app.state<Visit>().has_begun, true) || focus_post_left_by(app, forum)) return;
+  if (ui.cursor().y >= ui.clip_rect().min.y) focus_post_bar(app);
+}
+
 void draw_body(App& app, Ui& ui, const Channel& forum) {
   ui.spacing() = {};
+  give_first_focus(app, ui, forum);
   draw_post_bar(app, ui, forum);
   follow_forum(app, forum, post_bar_text(app));
   ui.space(16);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "app/navigation.h"
 #include "store/channels.h"
@@ -31,6 +32,14 @@ struct Grid {
   std::vector<float> tops{0};  // of each row, and last of where another one would begin
 };
 
+struct OpenedByKeyboard {
+  Snowflake forum, post;
+};
+
+Id card_id(Snowflake post) {
+  return Id::of("forum_post", post);
+}
+
 size_t gallery_columns(float width) {
   constexpr float NARROWEST = 320, WIDEST = 450;
   return size_t(std::max(1.f, std::floor((width / NARROWEST + width / WIDEST) / 2)));
@@ -56,8 +65,9 @@ const Grid& laid_out(App& app, const Channel& forum, float width) {
 }
 
 void draw_card(App& app, Ui& ui, const Rect& rect, const Channel& forum, const Channel& post, bool is_gallery) {
-  const Response response = ui.interact(rect, Id::of("forum_post", post.id), Sense::clicks());
+  const Response response = ui.interact(rect, card_id(post.id), Sense::clicks());
   response.hand().describe(WidgetNode::Button, post.name);
+  if (response.clicked() && !ui.input().pointer.any_click()) app.state<OpenedByKeyboard>() = {forum.id, post.id};
   if (response.clicked()) app.later([id = post.id](App& app) { app::open_channel(app, id); });
   if (!ui.is_visible(rect)) return;
   const PostCard card = post_card(app.store(), app.state<Feed>(), forum, post, is_gallery ? 600 : 144);
@@ -124,6 +134,12 @@ void draw_post_list(App& app, Ui& ui, const Channel& forum) {
   const Grid& grid = laid_out(app, forum, ui.available_width());
   draw_cards(app, ui, forum, grid);
   draw_status(app, ui, !grid.posts.empty());
+}
+
+bool focus_post_left_by(App& app, const Channel& forum) {
+  const auto opened = std::exchange(app.state<OpenedByKeyboard>(), {});
+  if (opened.forum == forum.id) app.ctx().request_focus(card_id(opened.post));
+  return opened.forum == forum.id;
 }
 
 }

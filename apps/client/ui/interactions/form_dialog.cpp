@@ -11,6 +11,7 @@
 #include "store/guilds.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "text/sentence.h"
 #include "ui/interactions/interactions.h"
 #include "ui/interactions/select_field.h"
 #include "ui/interactions/upload_field.h"
@@ -151,17 +152,13 @@ void draw_head(Ui& ui, const ModalForm& form) {
 
 // The application's name is bold, wherever a language puts it.
 TextJob warning_text(std::string_view application) {
-  constexpr std::string_view GAP = "{name}";
-  const std::string_view sentence =
-      i18n::translate("This form will be submitted to {name}. Do not share passwords or other sensitive information.");
-  const size_t at = sentence.find(GAP);
-  const auto look = [](FontSpec font) {
-    return drawcore::text::SectionFormat{.font = font, .line_height = 18, .colour = palette::current().header_primary};
-  };
+  const std::string_view name = application.empty() ? i18n::translate("this app") : application;
+  const Colour ink = palette::current().header_primary;
   TextJob job;
-  job.append(sentence.substr(0, at), 0, look(fonts::plain(14)));
-  job.append(application.empty() ? i18n::translate("this app") : application, 0, look(fonts::bold(14)));
-  job.append(sentence.substr(at + GAP.size()), 0, look(fonts::plain(14)));
+  for (const auto& [text, is_gap] :
+       i18n::pieces_of("This form will be submitted to {name}. Do not share passwords or other sensitive information."))
+    job.append(is_gap ? name : text, 0,
+               {.font = is_gap ? fonts::bold(14) : fonts::plain(14), .line_height = 18, .colour = ink});
   return job;
 }
 
@@ -227,10 +224,8 @@ void draw_field(App& app, Ui& ui, FormDialog& dialog, size_t place) {
   }
 }
 
-void draw_body(App& app, Ui& ui, FormDialog& dialog) {
+void draw_fields(App& app, Ui& ui, FormDialog& dialog) {
   ui.spacing() = {};
-  draw_head(ui, *dialog.form);
-  ui.space(24);
   draw_warning(ui, dialog.form->application.name);
   for (size_t i = 0; i < dialog.fields.size(); ++i) {
     ui.space(i == 0 ? 16 : 24);
@@ -240,6 +235,19 @@ void draw_body(App& app, Ui& ui, FormDialog& dialog) {
   ui.space(12);
   const Response line = label(ui, dialog.error, fonts::plain(14), palette::current().danger);
   if (std::exchange(dialog.is_error_new, false)) line.scroll_to_me();
+}
+
+// The title stays while the fields scroll.
+void draw_body(App& app, Ui& ui, FormDialog& dialog) {
+  ui.spacing() = {};
+  draw_head(ui, *dialog.form);
+  ui.space(24);
+  const float height = std::max(ui.ctx().screen_rect().height() - 240, 160.f);
+  const ScrollArea room{.id = Id::of("bot_modal_fields", dialog.number),
+                        .max_size = {1e9f, height},
+                        .min_scrolled = {0, height},
+                        .shrink_x = false};
+  room.show(ui, [&](Ui& ui) { draw_fields(app, ui, dialog); });
 }
 
 }

@@ -60,6 +60,30 @@ TEST_CASE_FIXTURE(Order, "a form is submitted once it is complete, after its fil
   CHECK_FALSE(is_form_open(ana.app));
 }
 
+TEST_CASE_FIXTURE(Order, "a form's select is filled in by keyboard") {
+  ana.type("Stew");
+  for (const Key key : {Key::Tab, Key::Enter, Key::ArrowDown, Key::ArrowDown, Key::Space, Key::ArrowDown,
+                        Key::ArrowDown, Key::Enter, Key::Escape})
+    ana.key(key);
+  CHECK(ana.shows("Salad, Rice"));
+}
+
+TEST_CASE_FIXTURE(Order, "a file dropped on a form stays when its upload fails") {
+  ana.type("Stew");
+  std::vector<FileInput> dropped{{.name = "stew.png", .bytes = std::make_shared<const std::string>("a picture")}};
+  ana.draw_only = [&](Context& ctx) {
+    ctx.input().dropped_files = std::exchange(dropped, {});
+    draw_form(ana.app, ctx);
+  };
+  ana.frame();
+  ana.draw_only = {};
+  server.fault("/channels/111/attachments", {.status = 400});
+  ana.click("Submit");
+  REQUIRE(is_form_open(ana.app));
+  ana.click("Submit");
+  CHECK(last_message() == R"(Noted: order dish="Stew" sides=null looks=[0] stew.png)");
+}
+
 TEST_CASE_FIXTURE(Order, "a form that is refused or never answered keeps what was typed") {
   ana.type("Stew");
   SUBCASE("refused") {

@@ -6,6 +6,7 @@
 #include "style/palette.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
+#include "ui/widgets/input_queries.h"
 #include "ui/widgets/list_rows.h"
 
 namespace ui::interactions {
@@ -53,10 +54,11 @@ Response draw_box(Ui& ui, const SelectField& field) {
   return box.hand().describe(WidgetNode::Select, field.label, chosen);
 }
 
-Response draw_option(Ui& ui, const SelectInput& input, const SelectOption& option) {
+Response draw_option(Ui& ui, Id id, const SelectInput& input, const SelectOption& option) {
   const palette::Palette& colours = palette::current();
   const bool selected = is_selected(input, option), is_described = !option.description.empty();
   const Response row = list_row(ui, {.name = option.label,
+                                     .id = id,
                                      .height = is_described ? 56.f : 40.f,
                                      .selected = selected,
                                      .kind = input.max_values > 1 ? WidgetNode::Checkbox : WidgetNode::Radio,
@@ -73,12 +75,26 @@ Response draw_option(Ui& ui, const SelectInput& input, const SelectOption& optio
   return row;
 }
 
+// The arrows walk from the box down through its options.
+void draw_options(Ui& ui, const SelectField& field) {
+  const auto& options = field.input.options;
+  std::vector<Id> stops{field.id};
+  for (size_t i = 0; i < options.size(); ++i) stops.push_back(field.id.with(i));
+  const auto walked_to = walk_with_arrows(ui.ctx(), stops);
+  for (size_t i = 0; i < options.size(); ++i) {
+    const Response row = draw_option(ui, stops[i + 1], field.input, options[i]);
+    if (walked_to == i + 1) row.scroll_to_me();
+    if (row.clicked()) choose(ui, field, options[i]);
+  }
+}
+
 }
 
 void draw_select_field(Ui& ui, const SelectField& field) {
   constexpr float HIGHEST_LIST = 200;
   const palette::Palette& colours = palette::current();
-  if (draw_box(ui, field).clicked()) field.is_open = !field.is_open;
+  const bool is_toggled = draw_box(ui, field).clicked();
+  if (is_toggled) field.is_open = !field.is_open;
   if (!field.enabled) field.is_open = false;
   if (field.is_open && ui.input().consume(Key::Escape)) close_list(ui, field);  // not the form, with all that is typed
   if (!field.is_open) return;
@@ -88,12 +104,8 @@ void draw_select_field(Ui& ui, const SelectField& field) {
                         .max_size = {1e9f, HIGHEST_LIST},
                         .min_scrolled = {0, HIGHEST_LIST},
                         .shrink_x = false};
-  frame.show(ui, [&](Ui& ui) {
-    list.show(ui, [&](Ui& ui) {
-      for (const SelectOption& option : field.input.options)
-        if (draw_option(ui, field.input, option).clicked()) choose(ui, field, option);
-    });
-  });
+  const Response shown = frame.show(ui, [&](Ui& ui) { list.show(ui, [&](Ui& ui) { draw_options(ui, field); }); });
+  if (is_toggled) shown.scroll_to_me();
 }
 
 }

@@ -7,6 +7,7 @@
 
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "text/sentence.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
@@ -31,15 +32,23 @@ void centered_label(Ui& ui, const Caption& text, float size, Colour colour) {
 bool draw_browse_line(Ui& ui, const UploadField& field) {
   const palette::Palette& colours = palette::current();
   const FontSpec font = fonts::plain(16);
-  const Caption drop = field.input.max_files == 1 ? Caption("Drop file here or ") : Caption("Drop files here or ");
+  const auto sentence = field.input.max_files == 1 ? i18n::pieces_of("Drop file here or {browse}")
+                                                   : i18n::pieces_of("Drop files here or {browse}");
   const Caption browse = "browse";
-  const float width =
-      caption_size(ui.painter(), drop.shown(), font).x + caption_size(ui.painter(), browse.shown(), font).x;
+  float width = 0;
+  for (const auto& [text, is_gap] : sentence)
+    width += caption_size(ui.painter(), is_gap ? browse.shown() : text, font).x;
   bool clicked = false;
-  ui.row([&](Ui& ui) {
+  ui.wrapping_row([&](Ui& ui) {
+    ui.spacing() = {};
     ui.space(std::max(0.f, (ui.available_width() - width) / 2));
-    label(ui, drop, font, colours.text_muted);
-    ui.enabled_if(field.enabled, [&](Ui& ui) { clicked = inline_link(ui, browse, font, colours.text_link).clicked(); });
+    for (const auto& [text, is_gap] : sentence) {
+      if (is_gap)
+        ui.enabled_if(field.enabled,
+                      [&](Ui& ui) { clicked = inline_link(ui, browse, font, colours.text_link).clicked(); });
+      else
+        label(ui, text, font, colours.text_muted);
+    }
   });
   return clicked;
 }
@@ -111,7 +120,9 @@ bool draw_drop_zone(Ui& ui, const UploadField& field) {
 }
 
 std::string types_text(const UploadInput& input) {
-  const std::vector<std::string>& names = input.type_names;
+  constexpr const char* CATEGORIES[] = {"image", "video", "audio"};  // the other names are file endings
+  std::vector<std::string> names = input.type_names;
+  for (const char* category : CATEGORIES) std::ranges::replace(names, category, i18n::translate(category));
   if (names.size() < 2) return names.empty() ? "" : names[0];
   const std::string first = fmt::to_string(fmt::join(names.begin(), names.end() - 1, ", "));
   return names.size() == 2 ? i18n::translate_format("{first} or {last}", {{"first", first}, {"last", names.back()}})

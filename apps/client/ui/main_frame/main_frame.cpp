@@ -63,15 +63,16 @@ Rect draw_sidebar(App& app, Context& ctx) {
   return rect;
 }
 
-void draw_right_panel(App& app, Context& ctx) {
-  constexpr float WIDTH = 420;
+// In a narrow window it shares the room beside the sidebar with the chat.
+void draw_right_panel(App& app, Context& ctx, const Rect& sidebar) {
+  const float width = std::clamp(std::floor((ctx.screen_rect().max.x - sidebar.max.x) / 2), 240.f, 420.f);
   const search::Search* search = search::shown_search(app);
   if (!search && !chat::new_thread::is_open(app)) return;
   const Panel panel{.side = Panel::Right,
                     .id = Id::of(search ? "search_panel" : "new_thread"),
-                    .size = WIDTH,
-                    .min = WIDTH,
-                    .max = WIDTH,
+                    .size = width,
+                    .min = width,
+                    .max = width,
                     .frame = filled(palette::current().bg_primary)};
   panel.show(ctx, [&](Ui& ui) {
     paint_theme_gradient(ui.ctx(), ui.painter(), ui.max_rect(), 0, Pane::Base);
@@ -97,7 +98,7 @@ void draw_main_frame(App& app, Context& ctx) {
   draw_rail(app, ctx);
   call::draw_voice_notice(app, ctx);
   const Rect sidebar = draw_sidebar(app, ctx);
-  draw_right_panel(app, ctx);
+  draw_right_panel(app, ctx, sidebar);
   central.show(ctx, [&](Ui& ui) { draw_central_area(app, ui); });
 
   const Rect screen = ctx.screen_rect();

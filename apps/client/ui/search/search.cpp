@@ -11,6 +11,7 @@ namespace {
 
 struct LastSearch {
   std::optional<Search> search;
+  uint32_t count = 0;
 };
 
 }
@@ -27,20 +28,22 @@ const Search* shown_search(App& app) {
 void start_search(App& app, discord::model::Snowflake channel_id, std::string query) {
   const auto* channel = store::channel(app.store(), channel_id);
   if (!channel) return;
-  Search& search = app.state<LastSearch>().search.emplace(Search{query, channel->guild_id, channel_id});
+  auto& last = app.state<LastSearch>();
+  Search& search = last.search.emplace(Search{query, channel->guild_id, channel_id, {}, ++last.count});
   if (auto filter = resolve_query(app.store(), *channel, query))
-    send_command(app.link(), commands::SearchMessages{search.guild, channel_id, std::move(*filter), std::move(query)});
+    send_command(app.link(),
+                 commands::SearchMessages{search.guild, channel_id, std::move(*filter), std::to_string(search.number)});
   else
     search.found = std::unexpected(filter.error());
 }
 
 void close_search(App& app) {
-  app.state<LastSearch>() = {};
+  app.state<LastSearch>().search.reset();
 }
 
 void results_arrived(App& app, events::SearchResults&& results) {
   auto& search = app.state<LastSearch>().search;
-  if (search && search->query == results.key) search->found.emplace(std::move(results.found));
+  if (search && std::to_string(search->number) == results.key) search->found.emplace(std::move(results.found));
 }
 
 }

@@ -14,6 +14,7 @@ struct Search {
   std::optional<discord::model::Snowflake> guild;
   discord::model::Snowflake channel;
   std::optional<Result<events::FoundMessages>> found{};  // none: still searching
+  uint32_t number = 0;                                   // tells it from earlier ones, also of the same query
 };
 
 const Search* shown_search(App&);  // null: no panel of results

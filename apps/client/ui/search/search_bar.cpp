@@ -33,6 +33,7 @@ struct OpenList {
 struct Bar {
   std::string query;
   std::optional<OpenList> list;
+  bool is_reached_by_tab = false;  // the list stays shut until it is wanted, or it would take the next Tab
   std::pair<Snowflake, std::string> last_member_query;  // guild and name
 };
 
@@ -151,12 +152,15 @@ std::optional<size_t> take_list_keys(InputState& input, OpenList& list) {
 }
 
 // A press on a row takes the focus from the field, and the list must still be there for the click.
-void open_or_close_list(Context& ctx, Bar& bar) {
+void open_or_close_list(Context& ctx, Bar& bar, bool is_edited) {
+  const InputState& input = ctx.input();
   if (ctx.has_focus(field_id())) {
-    if (!bar.list) bar.list.emplace();
-  } else if (bar.list && (!pointer_busy(ctx.input()) || pressed_outside(ctx.input(), {bar.list->rect}))) {
-    bar.list.reset();
+    if (is_edited || pointer_busy(input) || input.key_pressed(Key::ArrowDown)) bar.is_reached_by_tab = false;
+    if (!bar.list && !bar.is_reached_by_tab) bar.list.emplace();
+    return;
   }
+  bar.is_reached_by_tab = input.key_pressed(Key::Tab);
+  if (bar.list && (!pointer_busy(input) || pressed_outside(input, {bar.list->rect}))) bar.list.reset();
 }
 
 // A large server has told us of only some of its members.
@@ -193,25 +197,28 @@ void suggest(App& app, Bar& bar, const Channel& channel, const Rect& field, std:
 
 void draw_search_bar(App& app, Ui& ui, const Channel& channel) {
   Bar& bar = app.state<Bar>();
+  // This Escape is not also the one that cancels a command or a forum post.
+  if (ui.ctx().has_focus(field_id()) && ui.input().consume(Key::Escape)) ui.ctx().surrender_focus(field_id());
   const bool has_focus = ui.ctx().has_focus(field_id());
   const auto accepted = has_focus && bar.list ? take_list_keys(ui.input(), *bar.list) : std::nullopt;
   const bool is_entered = has_focus && ui.input().key_pressed(Key::Enter);
-  const Filter kind_before = token_at_end(bar.query).kind;
+  const std::string before = bar.query;
   const Rect field = draw_field(ui, bar.query, place_name(app.store(), channel));
 
   if (const std::string query(text::trim(bar.query)); is_entered && !query.empty())
     app.later([query, id = channel.id](App& app) { start_search(app, id, query); });
-  open_or_close_list(ui.ctx(), bar);
+  open_or_close_list(ui.ctx(), bar, bar.query != before);
   if (!bar.list) return;
   // A highlight left over from a filter's values would make Enter insert a filter, and not search.
-  if (token_at_end(bar.query).kind != kind_before) bar.list->highlight.reset();
+  if (token_at_end(bar.query).kind != token_at_end(before).kind) bar.list->highlight.reset();
   suggest(app, bar, channel, field, accepted);
 }
 
 void focus_search_bar(App& app) {
   const Channel* channel = store::channel(app.store(), app::place(app).channel.value_or(Snowflake{}));
-  if (channel && channel->type != ChannelType::Voice && channel->type != ChannelType::Stage)
-    app.ctx().request_focus(field_id());
+  if (!channel || channel->type == ChannelType::Voice || channel->type == ChannelType::Stage) return;
+  app.state<Bar>().is_reached_by_tab = false;
+  app.ctx().request_focus(field_id());
 }
 
 }

@@ -80,6 +80,52 @@ TEST_CASE("search: a message is found by author and date, and Jump opens its cha
   CHECK_FALSE(ui::search::shown_search(ana.app));
 }
 
+TEST_CASE("search: the keyboard goes from the field to the hits, and Escape closes them") {
+  testing::Server server;
+  for (const auto channel : {RECIPES, GENERAL})
+    post_message(server.world, server.channel(channel), server.person("ben"), json::object({{"content", "Nettles"}}));
+  testing::SignedIn ana{server, "ana"};
+  ana.key(Key::F, CTRL);
+  ana.type("nettles");
+
+  SUBCASE("at once") {
+    ana.key(Key::Enter);
+    ana.key(Key::ArrowDown);
+    ana.key(Key::Enter);
+    CHECK(app::place(ana.app).channel == RECIPES);
+    ana.key(Key::Escape);
+    CHECK_FALSE(ui::search::shown_search(ana.app));
+  }
+  SUBCASE("not when a message was begun meanwhile") {
+    server.fault("/guilds/100/messages/search", {.kind = Fault::Stall});
+    ana.key(Key::Enter);
+    ana.key(Key::H);
+    ana.type("H");
+    server.release();
+    REQUIRE(ana.shows("2 Results"));
+    ana.type("ello");
+    CHECK(ana.shows("Hello"));
+  }
+}
+
+TEST_CASE("search: Tab passes through the field in both directions") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  ana.key(Key::F, CTRL);
+  const auto field = ana.app.ctx().focused();
+  ana.key(Key::Tab, {.shift = true});
+  CHECK(ana.app.ctx().focused() != field);
+  ana.key(Key::Tab);
+  CHECK(ana.app.ctx().focused() == field);
+  ana.key(Key::Tab);
+  CHECK(ana.app.ctx().focused() != field);
+
+  ana.key(Key::F, CTRL);
+  ana.key(Key::Tab);
+  CHECK(ana.shows("Dan Okafor"));
+  CHECK(ana.shows("from:"));
+}
+
 TEST_CASE("search: a refusal is told, and the query stays for another try") {
   testing::Server server;
   testing::SignedIn ana{server, "ana"};
@@ -88,6 +134,11 @@ TEST_CASE("search: a refusal is told, and the query stays for another try") {
   ana.type("unobtainium");
   ana.key(Key::Enter);
   CHECK(ana.shows("Search failed"));
+
+  server.fault("/guilds/100/messages/search", {.status = 202});
+  ana.key(Key::F, CTRL);
+  ana.key(Key::Enter);
+  CHECK(ana.shows("Discord is still indexing this server's messages. Try again in a few seconds."));
 
   ana.key(Key::F, CTRL);
   ana.key(Key::Enter);

@@ -69,7 +69,7 @@ ListKeys take_search_keys(InputState& input, bool has_highlight) {
   ListKeys keys;
   take_arrows(input, keys);
   keys.enter = has_highlight && input.consume(Key::Enter);
-  keys.tab = input.consume(Key::Tab);
+  keys.tab = !input.modifiers.shift && input.consume(Key::Tab);
   return keys;
 }
 
@@ -86,6 +86,16 @@ bool walk_with_arrows(Context& ctx, LayerId layer) {
   const int down = ctx.input().count_and_consume(Key::ArrowDown), up = ctx.input().count_and_consume(Key::ArrowUp);
   for (int step = 0; step < std::abs(down - up); ++step) step_focus(ctx, layer, up > down);
   return down != up;
+}
+
+std::optional<size_t> walk_with_arrows(Context& ctx, std::span<const Id> stops) {
+  const auto from = std::ranges::find_if(stops, [&](Id stop) { return ctx.has_focus(stop); });
+  if (from == stops.end()) return {};
+  const int down = ctx.input().count_and_consume(Key::ArrowDown), up = ctx.input().count_and_consume(Key::ArrowUp);
+  if (down == up) return {};
+  const auto to = size_t(std::clamp<ptrdiff_t>(from - stops.begin() + down - up, 0, std::ssize(stops) - 1));
+  ctx.request_focus(stops[to]);
+  return to;
 }
 
 int take_page_steps(InputState& input) {

@@ -15,6 +15,7 @@ namespace {
 
 constexpr uint8_t DIM = 170;
 constexpr float FOOT_ROOM = 120;  // what a dialog needs besides its body, at least
+constexpr float EDGE_ROOM = 64;   // and one without a foot
 
 ButtonLook confirm_look(const Dialog& dialog) {
   return {.kind = dialog.kind, .enabled = dialog.enabled, .busy = dialog.busy, .min_size = {96, 38}};
@@ -78,7 +79,8 @@ void draw_contents(Ui& ui, const Dialog& dialog, Body body) {
   const Vec2 spacing = ui.spacing();
   ui.spacing() = {};
   ui.set_width(dialog.width);
-  const ScrollArea room{.max_size = {1e9f, ui.ctx().screen_rect().height() - FOOT_ROOM}, .shrink_x = false};
+  const float around = dialog.foot == Foot::None ? EDGE_ROOM : FOOT_ROOM;
+  const ScrollArea room{.max_size = {1e9f, ui.ctx().screen_rect().height() - around}, .shrink_x = false};
   room.show(ui, [&](Ui& ui) {
     const Frame padding{.inner = has_strip ? Margin::xy(16, 20) : Margin{24, 24, 24, 20}};
     padding.show(ui, [&](Ui& ui) {
