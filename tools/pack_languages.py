@@ -162,9 +162,10 @@ def check():
 TOKEN = re.compile(r'//[^\n]*|/\*.*?\*/|R"(\w*)\(.*?\)\1"|"(?:\\.|[^"\\\n])*"|\'(?:\\.|[^\'\\\n])+\'|[A-Za-z_]\w*|\S', re.S)
 TRANSLATING = {"translate", "translate_format", "pieces_of", "Caption"}
 NOT_SHOWN = {"Id", "of", "with", "info", "warn", "error", "debug", "assert", "include", "state", "static_assert", "describe"}
+NO_TEXTS = {"key", "id"}  # fields of records
 SHOWING_ROOMS = ["app", "backend", "calls", "media", "services", "text/format", "ui", "web", "libs/plindor/plugins"]
-PHRASE = re.compile(r"(\{\w+\}.*[A-Za-z]|[A-Z0-9“\"'(+>@#…].*[a-z]|[a-z]+[,.]? [a-z{]|[A-Z]{2,}).*", re.S)
-NO_PHRASE = re.compile(r"([#@]\w+=?$|X-[A-Z]|https?:|/|[\w.-]+/[\w.-]+$|[A-Z0-9_]+_[A-Z0-9_]+$|\S*[a-z][A-Z]\S*$|[\w-]+:[\w{]).*", re.S)
+PHRASE = re.compile(r"(\{\w+\}.*[A-Za-z]|[A-Z0-9“\"'(+>@#…].*[a-z]|.*[A-Za-z,.:] [A-Za-z0-9{]|[A-Z]{2,}).*", re.S)
+NO_PHRASE = re.compile(r"([#@]\w+=?$|X-[A-Z]|https?:|/|[a-z.-]+/[\w.-]+$|[0-9a-f]{16}$|(CTRL|ALT|SHIFT)\b|<svg|[A-Z0-9_]+_[A-Z0-9_]+$|\S*[a-z][A-Z]\S*$|[\w-]+:[\w{]).*", re.S)
 ESCAPES = {"n": "\n", "t": "\t", "0": "\0"}
 
 
@@ -176,7 +177,7 @@ def unescape(text):
 def keys_in(code, guess, known):
     """The texts between quotes that somebody will read: those that are translated on the spot or in some language, and
     what looks like a phrase."""
-    calls, word, text = [], "", None
+    calls, word, field, text = [], "", "", None
     for match in TOKEN.finditer(code + ";"):
         token = match[0]
         if token.startswith(("//", "/*")):
@@ -188,13 +189,14 @@ def keys_in(code, guess, known):
             near = calls[-1] if calls else ""
             looks_shown = (guess and not NOT_SHOWN & {*calls[-3:]} and PHRASE.fullmatch(text)
                            and not NO_PHRASE.fullmatch(text))
-            if near in TRANSLATING or text in known or looks_shown:
+            if field not in NO_TEXTS and (near in TRANSLATING or text in known or looks_shown):
                 yield text
         text = None
         if token in "({[":
             calls.append(word)
         elif token in ")}]" and calls:
             calls.pop()
+        field = word if token == "=" else ""
         if token != "::":
             word = token if re.match(r"\w", token) else ""
 
@@ -206,7 +208,7 @@ def keys_by_room():
     keys = {}
     for file in sorted([*CLIENT.rglob("*.[ch]*"), *(ROOT / "libs").rglob("*.[ch]*")], key=lambda file: ("ui" not in file.parts, file)):
         room = str(file.parent.relative_to(CLIENT if file.is_relative_to(CLIENT) else ROOT))
-        if file.suffix not in (".h", ".cpp") or re.search(r"_(test|bench|fuzz)\.|testing|^demo/data", f"{room}/{file.name}"):
+        if file.suffix not in (".h", ".cpp") or re.search(r"_(test|bench|fuzz)\.|testing|^demo/data|tracking_rules", f"{room}/{file.name}"):
             continue
         guess = any(f"{room}/".startswith(f"{showing}/") for showing in SHOWING_ROOMS)
         for key in keys_in(file.read_text(), guess, known):
