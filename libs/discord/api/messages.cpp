@@ -103,8 +103,7 @@ net::Task<ApiResult<SearchPage>> search_messages(ApiClient api, std::optional<Sn
   if (!answer) co_return std::unexpected(answer.error());
   json::Reader reader = json::lenient(*answer);
   SearchPage page{.total = reader.get<uint64_t>("total_results")};
-  if (!reader.enter("messages"))
-    co_return failed("Discord is still indexing this server's messages. Try again in a few seconds.");
+  if (!reader.enter("messages")) co_return failed(STILL_INDEXING);
   read_hits(reader, page.hits);
   if (reader.failed()) co_return failed(reader.error().text);
   co_return page;

@@ -11,6 +11,7 @@
 #include "discord/routes/messages.h"
 #include "discord/routes/read_states.h"
 #include "net/http_client.h"
+#include "text/i18n.h"
 
 namespace backend {
 namespace {
@@ -69,6 +70,8 @@ net::Task<> pinned_messages_task(TaskContext session, commands::FetchPins fetch)
 
 net::Task<> search_task(TaskContext session, commands::SearchMessages search) {
   auto page = co_await discord::http::search_messages(session->api, search.guild, search.channel, search.filter);
+  if (!page && page.error().text == discord::http::STILL_INDEXING)
+    page.error().text = i18n::translate(discord::http::STILL_INDEXING);
   auto found = for_event(std::move(page), [](discord::http::SearchPage page) {
     return events::FoundMessages{page.total, std::move(page.hits)};
   });
