@@ -27,7 +27,7 @@ int main(int argc, char** argv) {
   char home[] = "/tmp/talverno-tests-XXXXXX";
   if (!mkdtemp(home)) return 1;
   setenv("HOME", home, 1);
-  for (const char* folder : {"XDG_CONFIG_HOME", "XDG_CACHE_HOME", "XDG_DATA_HOME"}) unsetenv(folder);
+  for (const char* folder : {"XDG_CONFIG_HOME", "XDG_CACHE_HOME", "XDG_DATA_HOME", "XDG_RUNTIME_DIR"}) unsetenv(folder);
   settings = std::filesystem::path(home) / ".config";
   doctest::Context tests(argc, argv);
   tests.setOption("reporters", "fresh_settings");

@@ -9,6 +9,7 @@
 #include "discord/testing/captcha.h"
 #include "discord/testing/chat_server.h"
 #include "discord/testing/furniture.h"
+#include "discord/testing/spotify.h"
 #include "voice/testing/voice_server.h"
 #include "voice/testing/weather.h"
 
@@ -101,6 +102,7 @@ int main(int, char** arguments) {
     return 1;
   }
   server.with_world(discord::testing::furnish);
+  server.with_world(discord::testing::furnish_listener);
   server.serve_calls(rooms_of(voices));
   server.with_world([&](discord::testing::World& world) {
     world.state<discord::testing::Captchas>().are_demanded = options->demands_captchas;

@@ -160,14 +160,17 @@ Task<Result<Connection>> connect(std::string url) {
   co_return connection;
 }
 
+Connection adopt_socket(int descriptor) {
+  Connection connection;
+  connection.stream_ = std::make_shared<SocketStream>(descriptor);
+  return connection;
+}
+
 std::pair<Connection, Connection> connection_pair() {
   int ends[2] = {-1, -1};
   if (::socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends) != 0)
     throw std::system_error(errno, std::generic_category(), "socketpair");
-  std::pair<Connection, Connection> pair;
-  pair.first.stream_ = std::make_shared<SocketStream>(ends[0]);
-  pair.second.stream_ = std::make_shared<SocketStream>(ends[1]);
-  return pair;
+  return {adopt_socket(ends[0]), adopt_socket(ends[1])};
 }
 
 struct ListenerState {
@@ -191,9 +194,7 @@ Task<Connection> Listener::accept() const {
   constexpr auto accept = [](std::shared_ptr<ListenerState> state) -> Task<Connection> {
     tcp::socket socket = co_await state->acceptor.async_accept(asio::use_awaitable);
     socket.set_option(tcp::no_delay(true));
-    Connection connection;
-    connection.stream_ = std::make_shared<SocketStream>(socket.release());
-    co_return connection;
+    co_return adopt_socket(socket.release());
   };
   return accept(state_);
 }

@@ -19,8 +19,7 @@ class Connection {
   void close() const;  // also for whoever reads or writes now
 
  private:
-  friend class Listener;
-  friend std::pair<Connection, Connection> connection_pair();
+  friend Connection adopt_socket(int);
   friend Task<Result<Connection>> connect(std::string url);
   std::shared_ptr<class ByteStream> stream_;
 };
@@ -28,6 +27,7 @@ class Connection {
 // "https://…" encrypted, "http://…" plain; through the proxy that the environment names.
 Task<Result<Connection>> connect(std::string url);
 
+Connection adopt_socket(int descriptor);              // a connected one, which the connection closes
 std::pair<Connection, Connection> connection_pair();  // two ends within this program
 
 // Takes connections from this machine.

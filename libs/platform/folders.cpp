@@ -42,12 +42,16 @@ std::filesystem::path cache() {
 }
 
 std::filesystem::path runtime() {
-  const auto base = absolute(std::getenv("XDG_RUNTIME_DIR"));
+  const auto base = shared_runtime();
   return base.empty() ? cache() : base / product::FOLDER;
 }
 
 std::filesystem::path shared_data() {
   return base_folder("XDG_DATA_HOME", ".local/share");
+}
+
+std::filesystem::path shared_runtime() {
+  return absolute(std::getenv("XDG_RUNTIME_DIR"));
 }
 
 }

@@ -9,6 +9,7 @@ std::filesystem::path config();   // settings and accounts
 std::filesystem::path cache();    // what can be fetched again
 std::filesystem::path runtime();  // sockets; gone after the session
 
-std::filesystem::path shared_data();  // not ours alone: the desktop finds menu entries and icons below it
+std::filesystem::path shared_data();     // not ours alone: the desktop finds menu entries and icons below it
+std::filesystem::path shared_runtime();  // where other programs look for sockets; empty: the session has none
 
 }

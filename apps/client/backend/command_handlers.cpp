@@ -2,7 +2,6 @@
 #include "backend/command_handlers.h"
 
 #include "backend/command_lines.h"
-#include "backend/commands/music.h"
 #include "backend/gateway_payloads.h"
 #include "backend/presence_commands.h"
 #include "backend/queued_commands.h"
@@ -13,6 +12,7 @@
 #include "backend/tasks/plain_actions.h"
 #include "backend/tasks/servers.h"
 #include "backend/tasks/shop.h"
+#include "backend/tasks/spotify_player.h"
 #include "backend/tasks/voice_calls.h"
 #include "backend/tasks/theme_stylesheet.h"
 
@@ -94,9 +94,12 @@ constexpr CommandHandler COMMAND_HANDLERS[] = {
     on<subscriptions_task>,
     on<announce_to_registry>,
     on<ask_registry>,
-    unbuilt<commands::FetchSpotifyPlaylists>,
-    unbuilt<commands::ListenAlong>,
-    unbuilt<commands::SetRpcUser>,
+    on<set_rpc_user>,
+    on<set_activities>,
+    on<watch_spotify>,
+    on<spotify_listen_along_task>,
+    on<spotify_playlists_task>,
+    on<spotify_player_task>,
 };
 
 }

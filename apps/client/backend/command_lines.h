@@ -42,7 +42,4 @@ constexpr CommandHandler on =
       Line<handler>::run(side, std::move(command.look<typename Line<handler>::Handled>()));
     });
 
-// For a command that the interface sends already while nothing carries it out yet: it is only logged.
-template <class Command> constexpr CommandHandler unbuilt = line_for<Command>(nullptr);
-
 }

@@ -30,7 +30,6 @@ void carry_out(NetworkSide& side, const base::Parcel& command) {
     assert(!"a command has no handler");
     return;
   }
-  if (!handler->run) return log::info(LOG, "commands: nothing carries out {} yet", handler->name);
   handler->run(side, command);
 }
 
@@ -40,9 +39,9 @@ net::Task<> run_command_loop(CommandQueue commands, EventSender events) {
   browser_locale::init();
   discord::fingerprint::set_build_number(known_build());
   NetworkSide side(std::move(events));
-  const net::Job work[] = {net::start(run_send_queue(side.sends)),
-                           net::start(friend_change_worker(side.friend_changes)),
-                           net::start(presence::run_timers(side.presence))};
+  const net::Job work[] = {
+      net::start(run_send_queue(side.sends)), net::start(friend_change_worker(side.friend_changes)),
+      net::start(presence::run_timers(side.presence)), net::start(rpc::run_server(side.rpc_user, side.events))};
   while (const std::optional<base::Parcel> command = co_await commands.pop()) carry_out(side, *command);
 }
 

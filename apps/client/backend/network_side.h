@@ -3,9 +3,11 @@
 #include "backend/link.h"
 #include "backend/task_context.h"
 #include "backend/tasks/friend_changes.h"
+#include "backend/tasks/game_activities.h"
 #include "backend/tasks/send_queue.h"
 #include "backend/tasks/voice_calls.h"
 #include "services/presence/presence.h"
+#include "services/rpc/server.h"
 
 namespace backend {
 
@@ -20,6 +22,9 @@ struct NetworkSide {
   FriendQueue friend_changes;
   net::Job announcement;  // to the registry
   VoiceSide voice;
+  net::Job spotify_watch;
+  GameActivities games;
+  rpc::SharedUser rpc_user = std::make_shared<json::Value>();
 };
 
 }

@@ -24,6 +24,8 @@ void end_session(NetworkSide& side) {
   side.session->gateway.end();
   side.presence.detach();
   side.announcement = {};
+  side.spotify_watch = {};
+  *side.rpc_user = {};
   side.voice = {.settings = side.voice.settings};
 }
 

@@ -11,6 +11,7 @@
 #include "app/people/invites.h"
 #include "app/people/profiles.h"
 #include "app/people/registry.h"
+#include "app/people/shared_activities.h"
 #include "app/requests.h"
 #include "app/settings/user_settings.h"
 #include "backend/events/voice.h"
@@ -31,6 +32,8 @@
 #include "ui/login/captcha_prompt.h"
 #include "ui/search/search.h"
 #include "ui/soundboard/sounds.h"
+#include "ui/spotify_player/player.h"
+#include "ui/spotify_player/popouts.h"
 
 namespace client {
 namespace {
@@ -84,6 +87,10 @@ constexpr EventHandler EVENT_HANDLERS[] = {
     on<ui::add_server::handle_outcome>,
     on<app::games_loaded>,
     on<app::registry_answered>,
+    on<app::local_activity_changed>,
+    on<ui::spotify_player::state_arrived>,
+    on<ui::spotify_player::action_failed>,
+    on<ui::spotify_player::playlists_arrived>,
 };
 
 }

@@ -6,6 +6,7 @@
 #include "app/mailbox.h"
 #include "app/messages/picture_copy.h"
 #include "app/people/registry.h"
+#include "app/people/shared_activities.h"
 #include "app/remembered_place.h"
 #include "app/settings/expression_settings.h"
 #include "app/settings/preferences.h"
@@ -24,8 +25,10 @@
 #include "ui/main_frame/title_bar.h"
 #include "ui/main_frame/window_edges.h"
 #include "ui/message_requests/message_requests.h"
+#include "ui/profile/sections/listen_along.h"
 #include "ui/profile/sections/note.h"
 #include "ui/shortcuts/global_shortcuts.h"
+#include "ui/spotify_player/player.h"
 #include "ui/warnings/link_gate.h"
 #include "web/embed_view.h"
 #include "web/login_view.h"
@@ -54,6 +57,9 @@ constexpr FrameStep FRAME_STEPS[] = {
     golive::update_streams,
     app::drop_old_toasts,
     app::send_emoji_uses,
+    ui::profile::follow_listening,
+    app::share_activities,
+    ui::spotify_player::poll,
     app::tell_registry,
     ui::interactions::give_up_waiting,
     follow_language,

@@ -16,6 +16,10 @@ Route<> refresh_connection(std::string_view type, std::string_view id) {
   return {Post, path("/users/@me/connections/{}/{}/refresh", type, id)};
 }
 
+Route<Value> renew_access_token(std::string_view type, std::string_view id) {
+  return {Get, path("/users/@me/connections/{}/{}/access-token", type, id)};
+}
+
 Route<Value> connection_applications(const std::vector<Snowflake>& ids) {
   return {Get, path("/applications/public?application_ids={}", ids)};
 }

@@ -5,6 +5,7 @@
 #include "app/navigation.h"
 #include "app/people/member_list_subscription.h"
 #include "app/people/profiles.h"
+#include "app/people/shared_activities.h"
 #include "app/process_clock.h"
 #include "app/remembered_place.h"
 #include "app/settings/account_document.h"
@@ -48,6 +49,7 @@ void ready(App& app, json::Reader& data) {
             store->channels.size(), store->relationships.size());
   plugin_host(app).user_id = store->me ? std::optional(store->me->id) : std::nullopt;
   if (store->me) send_command(app.link(), commands::SetRpcUser{shared_user(*store->me)});
+  share_activities_anew(app);
 
   save_account(app);
   load_account_document(app);

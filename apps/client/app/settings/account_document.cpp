@@ -15,6 +15,7 @@ namespace {
 struct AccountDocument {
   json::Value settings;
   uint64_t writes = 0;
+  bool has_failed = false;
 };
 
 // Stickers are drawn without the application, so their setting goes into the preferences.
@@ -33,11 +34,16 @@ void load_account_document(App& app) {
   request(app, routes::account_settings(), [writes](App& app, ApiResult<json::Value> answer) {
     // Without an answer what is known stays. One that was asked for before a change would take the change back.
     auto& document = app.state<AccountDocument>();
-    if (!answer || answer->kind() != json::Kind::Object) return;
+    document.has_failed = !answer || answer->kind() != json::Kind::Object;
+    if (document.has_failed) return;
     if (document.writes != writes) return load_account_document(app);
     document.settings = std::move(*answer);
     apply_sticker_animation(app);
   });
+}
+
+bool awaits_account_document(App& app) {
+  return !has_account_document(app) && !app.state<AccountDocument>().has_failed;
 }
 
 bool read_bool_setting(App& app, std::string_view key, bool by_default) {

@@ -12,6 +12,7 @@
 namespace app {
 
 void load_account_document(App&);
+bool awaits_account_document(App&);  // the first answer, be it a refusal
 
 bool read_bool_setting(App&, std::string_view key, bool by_default);  // the default also until it is loaded
 // Shows at once; a refusal takes it back.

@@ -2,6 +2,7 @@
 
 #include "app/account/own_status.h"
 #include "app/account/session.h"
+#include "app/people/shared_activities.h"
 #include "app/requests.h"
 #include "app/settings/account_document.h"
 #include "app/settings/preferences.h"
@@ -122,6 +123,7 @@ void user_settings(App& app, events::UserSettings&& event) {
 
 void connections_changed(App& app, json::Reader&) {
   reload(app, routes::connections());
+  watch_spotify_anew(app);
 }
 
 void user_settings_changed(App& app, json::Reader& data) {

@@ -65,6 +65,7 @@
 #include "ui/settings_frame/question.h"
 #include "ui/settings_frame/window.h"
 #include "ui/soundboard/picker.h"
+#include "ui/spotify_player/popouts.h"
 #include "ui/voice_menu/voice_menu.h"
 #include "ui/warnings/link_gate.h"
 #include "ui/warnings/spam_warnings.h"
@@ -81,6 +82,7 @@ constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
     settings_frame::draw,
     voice_menu::draw,
     soundboard::draw_picker,
+    spotify_player::draw_popouts,
     composer::draw_add_menu,
     compose_tools::draw_schedule_dialog,
     compose_tools::draw_poll_dialog,

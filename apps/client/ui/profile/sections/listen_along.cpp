@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <optional>
 
+#include "app/toasts.h"
 #include "backend/commands/music.h"
 #include "backend/link.h"
 #include "store/presences.h"
@@ -16,18 +17,27 @@ namespace {
 
 struct ListeningAlong {
   std::optional<Snowflake> user;
+  std::string track;  // the last one that was sent
 };
 
+const Activity* spotify_activity(App& app, Snowflake user) {
+  for (const Activity& activity : store::activities(app.store(), user))
+    if (is_shared_music(activity) && !activity.sync_id.empty()) return &activity;
+  return nullptr;
+}
+
+void join(App& app, Snowflake user, const Activity& music) {
+  const auto start = music.timestamps ? music.timestamps->start : std::nullopt;
+  const uint64_t now = uint64_t(format::now_ms());
+  send_command(app.link(), commands::ListenAlong{music.sync_id, now - std::min(now, start.value_or(now))});
+  app.state<ListeningAlong>() = {user, music.sync_id};
+}
+
 void toggle(App& app, Snowflake user) {
-  auto& along = app.state<ListeningAlong>().user;
-  if (along == user) return along.reset();
-  const auto activities = store::activities(app.store(), user);
-  const auto music = std::ranges::find_if(activities, is_shared_music);
-  if (music == activities.end() || music->sync_id.empty()) return;
-  const auto start = music->timestamps ? music->timestamps->start : std::nullopt;
-  const int64_t position = start ? std::max<int64_t>(format::now_ms() - int64_t(*start), 0) : 0;
-  send_command(app.link(), backend::commands::ListenAlong{music->sync_id, uint64_t(position)});
-  along = user;
+  if (auto& along = app.state<ListeningAlong>(); along.user == user)
+    along = {};
+  else if (const Activity* music = spotify_activity(app, user))
+    join(app, user, *music);
 }
 
 }
@@ -49,6 +59,17 @@ void draw_listen_along(App& app, Ui& ui, const Activity& activity, const Activit
                                .ink = look.colours.header_primary};
   if (button(ui, listens ? "Stop Listening Along" : "Listen Along", button_look).clicked())
     app.later([user = look.user](App& app) { toggle(app, user); });
+}
+
+void follow_listening(App& app, Context&) {
+  auto& along = app.state<ListeningAlong>();
+  if (!along.user) return;
+  if (const Activity* music = spotify_activity(app, *along.user)) {
+    if (music->sync_id != along.track) join(app, *along.user, *music);
+    return;
+  }
+  along = {};
+  app::toast(app, "They stopped listening to Spotify.");
 }
 
 }

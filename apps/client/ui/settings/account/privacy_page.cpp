@@ -2,6 +2,9 @@
 
 #include <array>
 
+#include <fmt/ranges.h>
+
+#include "app/people/shared_activities.h"
 #include "app/toasts.h"
 #include "discord/routes/own_account.h"
 #include "local/prefs/privacy.h"
@@ -34,6 +37,11 @@ struct DataRequest {
 void draw_activity(App& app, Ui& ui) {
   account_row(app, ui, "Share my activity", "show_current_game", true,
               "Others see the music and the programs that you use.");
+  if (const auto labels = app::rich_presence_labels(app); !labels.empty()) {
+    description(
+        ui, i18n::translate_format("Rich Presence now: {names}", {{"names", fmt::to_string(fmt::join(labels, ", "))}}));
+    ui.space(16);
+  }
   const char* hint = registry::base_url()
                          ? "Other people who use TalVerno see a badge on your profile."
                          : "Other people who use TalVerno see a badge on your profile. Badges are off in this build.";
