@@ -1,0 +1,76 @@
+#pragma once
+
+#include <atomic>
+#include <map>
+
+#include <sdbus-c++/sdbus-c++.h>
+
+#include "platform/tray/tray.h"
+
+// What the tray's thread keeps on the session bus. None of it waits for an answer. Private to this folder.
+namespace tray {
+
+using Report = std::function<void(Event)>;
+using Properties = std::map<std::string, sdbus::Variant>;
+
+inline constexpr char WATCHER[] = "org.kde.StatusNotifierWatcher", WATCHER_PATH[] = "/StatusNotifierWatcher";
+inline constexpr char ITEM[] = "org.kde.StatusNotifierItem", ITEM_PATH[] = "/StatusNotifierItem";
+inline constexpr char MENU[] = "com.canonical.dbusmenu", MENU_PATH[] = "/MenuBar";
+inline constexpr char LAUNCHER[] = "com.canonical.Unity.LauncherEntry";
+inline constexpr char NOTIFIER[] = "org.freedesktop.Notifications", NOTIFIER_PATH[] = "/org/freedesktop/Notifications";
+
+using Pixmaps = std::vector<sdbus::Struct<int32_t, int32_t, std::vector<uint8_t>>>;
+using MenuLayout = sdbus::Struct<int32_t, Properties, std::vector<sdbus::Variant>>;
+
+// The icon, as a StatusNotifierItem. It announces itself anew to each panel that starts.
+class StatusItem {
+ public:
+  StatusItem(sdbus::IConnection&, Look, Report, std::atomic<bool>& is_shown);
+  void set(Look);
+
+ private:
+  void publish();
+  void announce();
+  void ask_for_host();
+
+  Look look_;
+  Report report_;
+  std::atomic<bool>& is_shown_;
+  std::unique_ptr<sdbus::IObject> object_;
+  std::unique_ptr<sdbus::IProxy> watcher_;
+  sdbus::Slot owner_changes_;
+};
+
+// The icon's menu, which the panel draws. An item's id is its place from 1; 0 is the root.
+class MenuObject {
+ public:
+  MenuObject(sdbus::IConnection&, Menu, Report);
+  void set(Menu);
+
+ private:
+  void publish_layout();
+  void publish_events();
+  Properties properties(int32_t id) const;
+  MenuLayout layout(int32_t id) const;
+  void take_event(int32_t id, const std::string& what) const;
+
+  Menu items_;
+  Report report_;
+  uint32_t revision_ = 1;
+  std::unique_ptr<sdbus::IObject> object_;
+};
+
+class Notifier {
+ public:
+  Notifier(sdbus::IConnection&, Report);
+  void show(Notification);
+
+ private:
+  void send(const Notification&, bool reads_markup);
+
+  Report report_;
+  std::map<uint32_t, uint64_t> tags_;  // of those that can still be clicked, by the desktop's ids
+  std::unique_ptr<sdbus::IProxy> service_;
+};
+
+}

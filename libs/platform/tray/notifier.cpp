@@ -1,0 +1,83 @@
+#include <algorithm>
+
+#include "base/log.h"
+#include "base/text/utf8.h"
+#include "platform/product.h"
+#include "platform/tray/bus_objects.h"
+
+namespace tray {
+namespace {
+
+using Texts = std::vector<std::string>;
+
+constexpr char CLICK[] = "default";  // the action of a click on the notification itself
+
+// The bus refuses a whole message for one zero or noncharacter in it.
+std::string first_characters(std::string_view whole, size_t count) {
+  std::string start;
+  while (count-- > 0 && !whole.empty()) {
+    const char32_t character = text::take_character(whole);
+    const bool is_refused = !character || (character & 0xFFFE) == 0xFFFE || (character >= 0xFDD0 && character <= 0xFDEF);
+    text::append_utf8(start, is_refused ? U'\uFFFD' : character);
+  }
+  return start;
+}
+
+// What somebody wrote must not become a link or a picture.
+std::string as_markup(std::string_view plain) {
+  std::string markup;
+  for (const char& letter : plain)
+    markup += letter == '&' ? "&amp;" : letter == '<' ? "&lt;" : letter == '>' ? "&gt;" : std::string_view(&letter, 1);
+  return markup;
+}
+
+Properties hints_for(const Icon& icon) {
+  constexpr int32_t BITS = 8, CHANNELS = 4;
+  const auto side = int32_t(icon.side);
+  return {{"category", std::string("im.received")},
+          {"desktop-entry", std::string(product::PROGRAM)},
+          {"suppress-sound", true},  // the client plays its own
+          {"image-data", sdbus::make_struct(side, side, side * CHANNELS, true, BITS, CHANNELS, icon.rgba)}};
+}
+
+}
+
+Notifier::Notifier(sdbus::IConnection& bus, Report report)
+    : report_(std::move(report)), service_(sdbus::createProxy(bus, NOTIFIER, NOTIFIER_PATH)) {
+  service_->uponSignal("ActionInvoked").onInterface(NOTIFIER).call([this](uint32_t id, const std::string& action) {
+    if (action == CLICK && tags_.contains(id)) report_({Event::NotificationClicked, tags_[id]});
+  });
+  service_->uponSignal("NotificationClosed").onInterface(NOTIFIER).call([this](uint32_t id, uint32_t) {
+    tags_.erase(id);
+  });
+  service_->finishRegistration();
+}
+
+// The service is asked each time: it may have been replaced by another.
+void Notifier::show(Notification notification) {
+  service_->callMethodAsync("GetCapabilities")
+      .onInterface(NOTIFIER)
+      .uponReplyInvoke([this, notification = std::move(notification)](const sdbus::Error* error, const Texts& able_to) {
+        if (error) return log::debug("talverno::tray", "tray: nothing shows notifications: {}", error->getMessage());
+        send(notification, std::ranges::count(able_to, "body-markup") > 0);
+      });
+}
+
+void Notifier::send(const Notification& notification, bool reads_markup) {
+  constexpr size_t LONGEST_TITLE = 63, LONGEST_TEXT = 255, MOST_REMEMBERED = 1000;
+  constexpr uint32_t REPLACES_NONE = 0;
+  constexpr int32_t USUAL_TIME = -1;
+  const std::string text = first_characters(notification.text, LONGEST_TEXT);
+  service_->callMethodAsync("Notify")
+      .onInterface(NOTIFIER)
+      .withArguments(std::string(product::NAME), REPLACES_NONE, std::string(),
+                     first_characters(notification.title, LONGEST_TITLE), reads_markup ? as_markup(text) : text,
+                     Texts{CLICK, product::NAME}, hints_for(notification.icon), USUAL_TIME)
+      .uponReplyInvoke([this, tag = notification.tag](const sdbus::Error* error, uint32_t id) {
+        if (error) return log::debug("talverno::tray", "tray: a notification was refused: {}", error->getMessage());
+        if (tags_.size() == MOST_REMEMBERED) tags_.erase(tags_.begin());
+        tags_[id] = tag;
+      });
+}
+
+}

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "platform/tray/tray.h"
+
+namespace tray::testing {
+
+// A session bus of its own, which this process uses from now on, with stand-ins for a panel and for the service that
+// shows notifications.
+class Desktop {
+ public:
+  Desktop();
+  ~Desktop();
+
+  void start_panel(bool shows_icons = true);
+  void stop_panel();
+
+  // Of the icon that has announced itself to the panel.
+  bool has_icon();
+  Look look();  // its count is the last that a dock has heard
+  Menu menu();
+  void click_icon();
+  void choose(const std::string& label);
+
+  std::vector<Notification> notifications();  // titles and texts, as they came
+  void click_notification(size_t place);
+
+ private:
+  std::unique_ptr<struct Services> services_;
+};
+
+}

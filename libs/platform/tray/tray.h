@@ -1,0 +1,53 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+// The program's icon in the desktop's panel, and its notifications. A thread of its own talks to the session bus, so no
+// call here waits for the desktop.
+namespace tray {
+
+struct Icon {
+  uint32_t side = 0;
+  std::vector<uint8_t> rgba;  // colours not multiplied by alpha
+};
+
+struct Look {
+  Icon icon;
+  std::string description;  // under the name in the tooltip
+  uint32_t count = 0;       // on the program's button in a dock or taskbar; 0: none
+};
+
+using Menu = std::vector<std::string>;  // an empty label is a separator
+
+struct Notification {
+  std::string title, text;  // plain text
+  Icon icon;
+  uint64_t tag = 0;  // comes back with a click
+};
+
+struct Event {
+  enum Kind : uint8_t { IconClicked, MenuItemChosen, NotificationClicked } kind;
+  uint64_t which = 0;  // the place in the menu, or the notification's tag
+};
+
+class Tray {
+ public:
+  Tray(Look, Menu, std::function<void()> wake);  // `wake`: an event waits; called on another thread
+  ~Tray();
+  Tray(const Tray&) = delete;
+
+  bool is_shown() const;  // by a panel, just now: some desktops have none
+  void set_look(Look);
+  void set_menu(Menu);
+  void notify(Notification);  // works without a panel, too
+  std::vector<Event> take_events();
+
+ private:
+  std::shared_ptr<struct Exchange> exchange_;
+};
+
+}
