@@ -13,6 +13,7 @@
 #include "appshell/window.h"
 #include "base/files.h"
 #include "base/log.h"
+#include "drawcore/stats.h"
 #include "glpainter/painter.h"
 #include "platform/desktop_look.h"
 #include "platform/folders.h"
@@ -37,10 +38,20 @@ std::filesystem::path memory_file() {
   return folder.empty() ? folder : folder / "interface";
 }
 
+void log_paint_stats(const FrameOutput& output, std::span<const drawcore::ClipPrimitive> primitives) {
+  constexpr char LOG[] = "appshell::paint";
+  if (!log::enabled(log::Level::Trace, LOG)) return;
+  const auto stats = drawcore::stats::paint_stats(output.shapes, primitives);
+  log::trace(LOG, "{} shapes; bytes: texts {}, paths {}, meshes {}; {} primitives of {} vertices and {} indices",
+             output.shapes.size(), stats.text_shapes.bytes, stats.path_shapes.bytes, stats.mesh_shapes.bytes,
+             stats.clipped_primitives.elements, stats.vertices.elements, stats.indices.elements);
+}
+
 // A window and what paints in it.
 struct Screen {
   std::unique_ptr<Window> window;
   std::unique_ptr<glpainter::Painter> painter;
+  std::string graphics;
 };
 
 // On a thread of its own: the context is left current on none.
@@ -50,9 +61,10 @@ base::Result<Screen> open_screen(const WindowOptions& options, float scale) {
   if (!window) return std::unexpected(window.error());
   auto painter = glpainter::Painter::create(options.program_folder);
   if (!painter) return std::unexpected(base::Error{"OpenGL: " + painter.error().text});
-  log::info("appshell", "graphics: {}, OpenGL {}", gl_text(GL_RENDERER), gl_text(GL_VERSION));
+  std::string graphics = gl_text(GL_RENDERER) + ", OpenGL " + gl_text(GL_VERSION);
+  log::info("appshell", "graphics: {}", graphics);
   (*window)->leave_thread();
-  return Screen{std::move(*window), std::move(*painter)};
+  return Screen{std::move(*window), std::move(*painter), std::move(graphics)};
 }
 
 // A frame that nobody sees, at the size that the window will probably have. It opens the fonts, lays the texts out and
@@ -73,6 +85,7 @@ class Shell {
         clock_(std::move(clock)),
         window_(std::move(screen.window)),
         painter_(std::move(screen.painter)),
+        graphics_(std::move(screen.graphics)),
         pixels_(painter_->is_software() ? shellglue::x11::WindowPixels::of(window_->handle()) : nullptr),
         input_(ctx_, window_->handle(), painter_->max_texture_side()),
         app_(std::move(app)) {
@@ -136,7 +149,7 @@ class Shell {
     input_.window_info().close_requested = false;
     app_->filter_raw_input(ctx_, raw);
 
-    const FrameInfo info{shellglue::x11::native_handle(window_->handle()), last_cpu_seconds_};
+    const FrameInfo info{shellglue::x11::native_handle(window_->handle()), last_cpu_seconds_, graphics_};
     const FrameOutput output = ctx_.run_frame(std::move(raw), [&](Context& ctx) { app_->update(ctx, info); });
     finished_ = closing;
     answer(output);
@@ -163,10 +176,12 @@ class Shell {
   void paint(const FrameOutput& output) {
     const bool hidden = !wanted_visible_ || *input_.window_info().minimized;
     if (hidden) return painter_->update_textures(output.textures);
+    const auto primitives = ctx_.tessellate(output);
+    log_paint_stats(output, primitives);
     const bool changed = painter_->paint({.screen = window_->pixels(),
                                           .pixels_per_point = output.pixels_per_point,
                                           .clear_colour = app_->clear_colour(),
-                                          .items = ctx_.tessellate(output)},
+                                          .items = primitives},
                                          output.textures);
     if (!shown_) SDL_ShowWindow(window_->handle());  // with its first picture ready
     if (!changed && !exposed_ && shown_) return;
@@ -202,6 +217,7 @@ class Shell {
   std::shared_ptr<RedrawClock> clock_;
   std::unique_ptr<Window> window_;
   std::unique_ptr<glpainter::Painter> painter_;
+  std::string graphics_;
   std::unique_ptr<shellglue::x11::WindowPixels> pixels_;  // null: OpenGL shows its pictures itself
   shellglue::WindowInputState input_;
   std::unique_ptr<Application> app_;

@@ -1,21 +1,29 @@
 #include "platform/process_memory.h"
 
 #include <algorithm>
+#include <atomic>
+#include <chrono>
 #include <cstdint>
 #include <fstream>
+#include <optional>
 #include <span>
 #include <vector>
 
 #include <fcntl.h>
 #include <link.h>
 #include <sys/mman.h>
+#include <sys/resource.h>
 #include <unistd.h>
 
 // The allocator's, which tests and builds with sanitizers are without.
 extern "C" [[gnu::weak]] void mi_collect(bool force);
+extern "C" [[gnu::weak]] void mi_process_info(size_t*, size_t*, size_t*, size_t*, size_t*, size_t* committed,
+                                              size_t* most_committed, size_t*);
 
 namespace process_memory {
 namespace {
+
+std::atomic<uint64_t> trim_generation = 0;
 
 struct Pages {
   uintptr_t first = 0, count = 0;
@@ -53,14 +61,46 @@ void release_file_pages() {
 }
 
 size_t resident_bytes() {
-  size_t all_pages = 0, resident_pages = 0;
-  std::ifstream("/proc/self/statm") >> all_pages >> resident_pages;
-  return resident_pages * size_t(sysconf(_SC_PAGESIZE));
+  return usage().resident;
+}
+
+Usage usage() {
+  size_t all_pages = 0, resident_pages = 0, file_pages = 0;
+  std::ifstream("/proc/self/statm") >> all_pages >> resident_pages >> file_pages;
+  rusage counters{};
+  getrusage(RUSAGE_SELF, &counters);
+  const auto page = size_t(sysconf(_SC_PAGESIZE));
+  Usage now{.resident = resident_pages * page,
+            .most_resident = size_t(counters.ru_maxrss) * 1024,
+            .without_files = (resident_pages - file_pages) * page};
+  if (mi_process_info) mi_process_info({}, {}, {}, {}, {}, &now.committed, &now.most_committed, {});
+  return now;
 }
 
 void give_back() {
   if (mi_collect) mi_collect(true);
   release_file_pages();
+}
+
+void collect_thread_heap() {
+  using namespace std::chrono_literals;
+  using Clock = std::chrono::steady_clock;
+  thread_local std::optional<Clock::time_point> last_full;
+  thread_local Clock::time_point last_call;
+  thread_local uint64_t generation_seen = 0;
+
+  const auto now = Clock::now();
+  const uint64_t generation = trim_generation;
+  const bool is_full = !last_full || generation != generation_seen || now - *last_full >= 15s;
+  if (!is_full && now - last_call < 1s) return;
+  last_call = now;
+  generation_seen = generation;
+  if (is_full) last_full = now;
+  if (mi_collect) mi_collect(is_full);
+}
+
+void request_trim() {
+  ++trim_generation;
 }
 
 }

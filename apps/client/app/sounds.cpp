@@ -29,7 +29,6 @@ bool is_audible(App& app, SoundCue cue) {
   const auto& wanted = app.state<prefs::Notifications>();
   if (are_sounds_off(app)) return false;
   if (cue == SoundCue::CallRinging && !wanted.sound_ring) return false;
-  if (cue == SoundCue::Message && !wanted.sound_message) return false;
   return std::ranges::find(wanted.muted_cues, audio::cue_name(cue)) == wanted.muted_cues.end();
 }
 

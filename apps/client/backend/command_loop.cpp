@@ -9,6 +9,7 @@
 #include "discord/api/fingerprint.h"
 #include "local/browser_locale.h"
 #include "local/data_folders.h"
+#include "platform/process_memory.h"
 
 namespace backend {
 namespace {
@@ -23,6 +24,7 @@ std::optional<uint64_t> known_build() {
 }
 
 void carry_out(NetworkSide& side, const base::Parcel& command) {
+  process_memory::collect_thread_heap();
   const auto handlers = command_handlers();
   const auto handler = std::ranges::find(handlers, command.key(), &CommandHandler::command);
   if (handler == handlers.end()) {

@@ -12,6 +12,7 @@
 #include "base/json/writer.h"
 #include "base/log.h"
 #include "local/data_folders.h"
+#include "platform/process_memory.h"
 #include "platform/sealed_file.h"
 
 namespace account_snapshot {
@@ -83,6 +84,7 @@ void write(std::string ready) {
   const std::string bytes = packed(ready);
   if (sealed_file::write(file_of(account), bytes))
     log::info(LOG, "cache: account snapshot saved ({} KB)", bytes.size() / 1024);
+  process_memory::request_trim();
 }
 
 }
@@ -96,6 +98,7 @@ std::optional<std::string> load(Snowflake account) {
   const auto bytes = sealed_file::read(file_of(account));
   auto ready = bytes ? unpacked(*bytes) : std::nullopt;
   if (!ready || owner(*ready) != account) return {};
+  process_memory::collect_thread_heap();
   log::info(LOG, "cache: account snapshot read in {} ms",
             std::chrono::floor<std::chrono::milliseconds>(std::chrono::steady_clock::now() - start).count());
   return ready;

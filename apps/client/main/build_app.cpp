@@ -7,22 +7,30 @@
 
 #include "app/account/session.h"
 #include "app/app.h"
+#include "app/desktop/window.h"
+#include "app/memory_trims.h"
+#include "app/process_clock.h"
 #include "app/remembered_place.h"
 #include "app/settings/css_theme.h"
 #include "app/settings/plugins.h"
 #include "app/settings/preferences.h"
+#include "base/log.h"
 #include "calls/connection.h"
 #include "calls/last_call.h"
 #include "calls/preferences.h"
 #include "local/data_folders.h"
 #include "local/window_place.h"
 #include "main/demo_files.h"
+#include "main/diagnostics/frame_check.h"
+#include "main/diagnostics/idle_memory.h"
+#include "main/diagnostics/performance.h"
 #include "main/event_handlers.h"
 #include "main/frame_steps.h"
 #include "main/single_instance.h"
-#include "main/start_up_memory.h"
+#include "main/tray_menu.h"
 #include "media/emoji_images.h"
 #include "media/net_images/install.h"
+#include "platform/window_picture.h"
 #include "store/messages.h"
 #include "style/fonts.h"
 #include "style/gradients.h"
@@ -63,9 +71,13 @@ class Client : public appshell::Application {
   void update(Context& ctx, const appshell::FrameInfo& frame) override {
     app.state<web::Host>().window = reinterpret_cast<uintptr_t>(frame.native_window);
     run_frame(app, ctx);
-    if (*close_wanted_) ctx.send({toolkit::WindowCommand::Close});
+    if (*close_wanted_) app::quit(app);
     note_place(ctx);
-    if (frame.last_cpu_seconds) start_up_memory_.hand_back_when_due(ctx);
+    diagnostics::note_frame_end(app, frame.last_cpu_seconds, pictures);
+    if (!frame.last_cpu_seconds) return;
+    if (!frame_check_) note_window_up(frame);
+    frame_check_->step(app, ctx);
+    idle_memory_.look(app, ctx);
   }
 
   void on_exit() override {
@@ -78,6 +90,7 @@ class Client : public appshell::Application {
     app::save_place(app);
     const bool demo = app.state<app::Session>().demo;
     if (place_) window_place::save(window_place::file(demo), *place_);
+    if (app.state<ResetWanted>().is_wanted) on_reset_wanted();
   }
 
   std::array<float, 4> clear_colour() const override {
@@ -88,7 +101,8 @@ class Client : public appshell::Application {
   // A minimised window has no size; the interface keeps the one it had.
   void filter_raw_input(Context&, toolkit::RawInput& input) override {
     ui::autoscroll::filter_input(app, input);
-    if (input.window.minimized.value_or(false)) {
+    if (app::is_window_hidden(app)) input.focused = false;
+    if (input.window.minimized.value_or(false) || app::is_window_hidden(app)) {
       if (last_screen_) input.screen_rect = last_screen_;
     } else if (input.screen_rect && input.screen_rect->width() >= 1 && input.screen_rect->height() >= 1) {
       last_screen_ = input.screen_rect;
@@ -97,11 +111,23 @@ class Client : public appshell::Application {
 
   net_images::Loaders pictures;
   app::App app;
+  std::function<void()> on_reset_wanted;
 
  private:
+  void note_window_up(const appshell::FrameInfo& frame) {
+    log::info("talverno::app", "startup: window up {} ms after start", app::millis_since_start());
+    // Else that comes when the account has loaded.
+    if (!app.state<app::Session>().wanted) app::trim_memory_after(app, std::chrono::milliseconds(300));
+    frame_check_.emplace(app, std::string(frame.graphics), [window = frame.native_window] {
+      const auto corner = platform::read_window_corner(window, diagnostics::CORNER_WIDTH, diagnostics::CORNER_HEIGHT);
+      return corner ? diagnostics::find_markers(*corner) : std::nullopt;
+    });
+  }
+
   // Of a maximised window, the size to which it will return.
   void note_place(Context& ctx) {
     const toolkit::WindowInfo& window = ctx.input().window;
+    if (app::is_window_hidden(app)) return;
     if (!window.inner_rect || window.minimized.value_or(false) || window.fullscreen.value_or(false)) return;
     const bool maximized = window.maximized.value_or(false);
     if (place_ && maximized) {
@@ -113,7 +139,8 @@ class Client : public appshell::Application {
     place_ = {pixels(rect.min.x), pixels(rect.min.y), pixels(rect.width()), pixels(rect.height()), maximized};
   }
 
-  StartUpMemory start_up_memory_;
+  diagnostics::IdleMemory idle_memory_;
+  std::optional<diagnostics::FrameCheck> frame_check_;  // from the first picture on
   std::optional<Rect> last_screen_;
   std::optional<window_place::Placement> place_;
   std::shared_ptr<std::atomic<bool>> close_wanted_ = std::make_shared<std::atomic<bool>>(false);  // by the next client
@@ -134,7 +161,8 @@ StartUp start_up(bool demo) {
   return start;
 }
 
-std::unique_ptr<appshell::Application> build_app(const appshell::CreationInfo& info, StartUp start) {
+std::unique_ptr<appshell::Application> build_app(const appshell::CreationInfo& info, StartUp start,
+                                                 std::function<void()> on_reset_wanted) {
   auto& [link, saved, server, demo] = start;
   Context ctx = info.ctx;
   link->on_redraw([ctx](std::chrono::milliseconds delay) {
@@ -146,12 +174,14 @@ std::unique_ptr<appshell::Application> build_app(const appshell::CreationInfo& i
   palette::apply(palette::for_theme("dark"), ctx);
 
   auto client = std::make_unique<Client>(ctx, std::move(link), demo);
+  client->on_reset_wanted = std::move(on_reset_wanted);
   emoji::install_images(ctx);
   spellcheck::start(ctx);
   app::plugin_host(client->app) = plindor::load_plugins(data_folders::config() / "plindor.json", plindor::registry());
   prefs::load(client->app, data_folders::config() / "prefs.json");
   prefs::load_voice(client->app, data_folders::config() / "voice.json");
   app::load_saved_css_theme(client->app);
+  app::start_tray(client->app, tray_menu());
   if (demo) {
     offer_demo_files(ctx);
     app::adopt_demo(client->app);

@@ -18,7 +18,8 @@ struct StartUp {
 };
 StartUp start_up(bool demo);  // the account that was last signed in, or the demo, connects already
 
-// While the window opens: the application behind it.
-std::unique_ptr<appshell::Application> build_app(const appshell::CreationInfo&, StartUp);
+// While the window opens: the application behind it. It tells on its way out when the user has asked for a reset.
+std::unique_ptr<appshell::Application>
+build_app(const appshell::CreationInfo&, StartUp, std::function<void()> on_reset_wanted = [] {});
 
 }

@@ -2,6 +2,8 @@
 #include "main/frame_steps.h"
 
 #include "app/account/session.h"
+#include "app/desktop/tray.h"
+#include "app/desktop/window.h"
 #include "app/frame.h"
 #include "app/mailbox.h"
 #include "app/messages/picture_copy.h"
@@ -16,6 +18,7 @@
 #include "calls/golive.h"
 #include "calls/last_call.h"
 #include "calls/ringing.h"
+#include "main/diagnostics/performance.h"
 #include "main/event_handlers.h"
 #include "main/frame_upkeep.h"
 #include "ui/interactions/interactions.h"
@@ -38,9 +41,12 @@ namespace {
 
 // What one frame does, in this order: take in what happened, look after what runs, draw, act on what was clicked.
 constexpr FrameStep FRAME_STEPS[] = {
+    diagnostics::note_frame_start,
+    app::hide_instead_of_closing,
     ui::shortcuts::run_global_shortcuts,
     note_activity,
     handle_events,
+    diagnostics::note_events_taken,
     app::show_unread_in_background,
     app::acknowledge_open_channel,
     app::record_step,
@@ -62,6 +68,7 @@ constexpr FrameStep FRAME_STEPS[] = {
     ui::spotify_player::poll,
     app::tell_registry,
     ui::interactions::give_up_waiting,
+    app::update_tray,
     follow_language,
     app::follow_system_theme,
     move_pictures_while_focused,

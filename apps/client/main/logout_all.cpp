@@ -10,10 +10,14 @@
 namespace accounts {
 namespace {
 
-net::Task<> end_login(std::string token) {
+net::Task<> tell_server(std::string token) {
   co_await net::within(std::chrono::seconds(10), discord::http::logout(discord::http::ApiClient(std::move(token))));
 }
 
+}
+
+void end_login(std::string token) {
+  net::run_loop(tell_server(std::move(token)));
 }
 
 void logout_all() {
@@ -23,7 +27,7 @@ void logout_all() {
   for (const Account& account : std::vector(saved.list)) {
     const auto token = login(account.id, server);
     if (!token) continue;
-    net::run_loop(end_login(*token));
+    end_login(*token);
     forget(saved, account.id);
   }
   secret_store::wait_until_done();

@@ -11,6 +11,7 @@
 #include "main/build_app.h"
 #include "main/crash_report.h"
 #include "main/logout_all.h"
+#include "main/reset.h"
 #include "main/run_log.h"
 #include "main/single_instance.h"
 #include "media/program_icon.h"
@@ -57,8 +58,11 @@ int main(int count, char** texts) {
   single_instance::take_over();
 
   client::StartUp start = client::start_up(demo);
-  const auto error = appshell::run_application(
-      window_options(demo), [&](appshell::CreationInfo info) { return client::build_app(info, std::move(start)); });
+  bool resets = false;
+  const auto error = appshell::run_application(window_options(demo), [&](appshell::CreationInfo info) {
+    return client::build_app(info, std::move(start), [&resets] { resets = true; });
+  });
+  if (resets) client::reset_and_restart();
   if (!error) {
     log::info("talverno", "TalVerno exited normally (window closed)");
     return 0;

@@ -17,7 +17,8 @@ std::string first_characters(std::string_view whole, size_t count) {
   std::string start;
   while (count-- > 0 && !whole.empty()) {
     const char32_t character = text::take_character(whole);
-    const bool is_refused = !character || (character & 0xFFFE) == 0xFFFE || (character >= 0xFDD0 && character <= 0xFDEF);
+    const bool is_refused =
+        !character || (character & 0xFFFE) == 0xFFFE || (character >= 0xFDD0 && character <= 0xFDEF);
     text::append_utf8(start, is_refused ? U'\uFFFD' : character);
   }
   return start;

@@ -69,7 +69,8 @@ void serve(Exchange& exchange, Look look, Menu items) {
     if (orders.look) item.set(std::move(*orders.look));
     if (orders.menu) menu.set(std::move(*orders.menu));
     for (Notification& notification : orders.notifications) notifier.show(std::move(notification));
-    while (bus->processPendingRequest()) {}
+    while (bus->processPendingRequest()) {
+    }
     const auto wanted = bus->getEventLoopPollData();
     pollfd watched[]{{wanted.fd, wanted.events, 0}, {exchange.bell, POLLIN, 0}};
     if (!exchange.is_over) poll(watched, std::size(watched), wanted.getPollTimeout());

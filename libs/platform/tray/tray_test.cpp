@@ -1,5 +1,3 @@
-#include "platform/tray/tray.h"
-
 #include <chrono>
 #include <ostream>
 #include <thread>
@@ -7,6 +5,7 @@
 #include <doctest/doctest.h>
 
 #include "platform/tray/testing/desktop.h"
+#include "platform/tray/tray.h"
 
 namespace {
 

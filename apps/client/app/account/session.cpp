@@ -1,11 +1,11 @@
 #include "app/account/session.h"
 
+#include "app/desktop/window.h"
 #include "backend/commands/session.h"
 #include "backend/link.h"
 #include "base/log.h"
 #include "local/accounts.h"
 #include "platform/new_process.h"
-#include "toolkit/context.h"
 
 namespace app {
 namespace {
@@ -61,7 +61,7 @@ void restart(App& app) {
     log::info("talverno::app", "tray: restarting");
   else
     log::warn("talverno::app", "tray: couldn't restart: {}", started.error().text);
-  app.ctx().send({toolkit::WindowCommand::Close});
+  quit(app);
 }
 
 }

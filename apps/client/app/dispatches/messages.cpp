@@ -1,5 +1,6 @@
 #include "app/dispatches/messages.h"
 
+#include "app/desktop/notifications.h"
 #include "app/messages/message_upkeep.h"
 #include "app/settings/plugins.h"
 #include "base/json/reader.h"
@@ -22,6 +23,7 @@ void message_created(App& app, json::Reader& data) {
   const Snowflake id = message.id, channel = message.channel_id, author = message.author.id;
 
   if (message.guild_id && message.member) store::update_member(store, *message.guild_id, author, *message.member);
+  notify_message(app, message);
   const bool mentions_me = store::mentions_me(store, message);
   if (!(message.flags & discord::model::message_flag::ONLY_FOR_ME)) store::set_last_message(store, channel, id);
   store::clear_typing(store, channel, author);

@@ -2,6 +2,7 @@
 
 #include "app/account/account_switch.h"
 #include "app/account/session.h"
+#include "app/memory_trims.h"
 #include "app/navigation.h"
 #include "app/people/member_list_subscription.h"
 #include "app/people/profiles.h"
@@ -57,6 +58,8 @@ void ready(App& app, json::Reader& data) {
   if (store->me && !app.state<Session>().demo) load_profile(app, store->me->id);
   prefetch_cues(app);
   wishes::CarryCallOverReady{}(app);
+  trim_memory_after(app, std::chrono::milliseconds(300));
+  trim_memory_after(app, std::chrono::milliseconds(1500));  // for what comes late
 
   const Place& open = place(app);
   if (open.channel && store::channel(store, *open.channel))

@@ -3,6 +3,7 @@
 #include "app/account/account_switch.h"
 #include "app/account/own_status.h"
 #include "app/account/session.h"
+#include "app/memory_trims.h"
 #include "app/navigation.h"
 #include "app/people/profiles.h"
 #include "app/process_clock.h"
@@ -108,6 +109,7 @@ void snapshot_read(App& app, const events::Snapshot& snapshot) {
       "cache: showing {} servers and {} channels from the last session ({} ms; {} ms after start) while connecting",
       app.store()->guilds.size(), app.store()->channels.size(),
       floor<milliseconds>(steady_clock::now() - start).count(), millis_since_start());
+  trim_memory_after(app, milliseconds(500));
   if (!place(app).channel) open_first_place(app);
   if (!snapshot.messages.empty())
     store::show_cached_messages(app.store(), snapshot.messages.front().channel_id, snapshot.messages);

@@ -12,6 +12,11 @@ struct OpenUserSettings {
   void operator()(App&) const;
 };
 
+// Whichever window is open, unless it has unsaved changes.
+struct CloseSettings {
+  void operator()(App&) const;
+};
+
 struct OpenServerSettings {
   Snowflake guild;
   const char* tab = "";  // none, or one that the user may not open: the first

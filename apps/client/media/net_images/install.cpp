@@ -17,6 +17,7 @@ struct Loaders::Parts {
   std::shared_ptr<FastImages> pictures;
   std::shared_ptr<GifPosters> posters;
   std::shared_ptr<video::VideoLoader> animations;
+  std::shared_ptr<LruTextures> textures;
 };
 
 Loaders::Loaders(toolkit::Context ctx, NetImages::Settings settings) : parts_(std::make_unique<Parts>()) {
@@ -44,7 +45,7 @@ Loaders::Loaders(toolkit::Context ctx, NetImages::Settings settings) : parts_(st
   ctx.add_loader(std::shared_ptr<toolkit::ImageLoader>(animations));
   video::answer_with(animations);
   media::play_animations([ctx](std::string_view address) mutable { return video::current_frame(ctx, address, true); });
-  *parts_ = {files, pictures, posters, animations};
+  *parts_ = {files, pictures, posters, animations, textures};
 }
 
 Loaders::~Loaders() {
@@ -54,6 +55,11 @@ Loaders::~Loaders() {
   parts_->posters->stop();
   parts_->pictures->stop();
   parts_->files->stop();
+}
+
+Loaders::Sizes Loaders::sizes() const {
+  return {parts_->files->byte_size(), parts_->pictures->byte_size(), parts_->animations->byte_size(),
+          parts_->textures->byte_size()};
 }
 
 }

@@ -13,6 +13,11 @@ class Loaders {
   ~Loaders();
   Loaders(const Loaders&) = delete;
 
+  struct Sizes {
+    size_t files = 0, pictures = 0, animations = 0, textures = 0;
+  };
+  Sizes sizes() const;  // of their caches, in bytes
+
  private:
   struct Parts;
   std::unique_ptr<Parts> parts_;

@@ -11,6 +11,8 @@
 #include <fmt/format.h>
 #include <pthread.h>
 
+#include "platform/process_memory.h"
+
 namespace net_images {
 
 struct Workers::State {
@@ -50,6 +52,7 @@ struct Workers::State {
       lock.unlock();
       work();
       work = {};  // what it holds goes before the lock is taken
+      process_memory::collect_thread_heap();
       lock.lock();
       if (last && jobs.empty()) break;
     }

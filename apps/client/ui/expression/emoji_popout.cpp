@@ -55,6 +55,10 @@ void ask_for_reaction(App& app, Snowflake channel, Snowflake message, Vec2 at) {
             }});
 }
 
+bool is_emoji_popout_open(App& app) {
+  return app.state<EmojiPopout>().request.has_value();
+}
+
 void draw_emoji_popout(App& app, Context& ctx) {
   auto& popout = app.state<EmojiPopout>();
   if (!popout.request) return;

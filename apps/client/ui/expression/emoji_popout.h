@@ -25,6 +25,7 @@ struct EmojiRequest {
 };
 void ask_for_emoji(App&, EmojiRequest);
 void ask_for_reaction(App&, Snowflake channel, Snowflake message, toolkit::Vec2 at);
+bool is_emoji_popout_open(App&);
 
 void draw_emoji_popout(App&, toolkit::Context&);  // a frame piece
 

@@ -66,10 +66,12 @@ void Desktop::start_panel(bool shows_icons) {
   Services& all = *services_;
   all.panel = sdbus::createSessionBusConnection();
   all.watcher = sdbus::createObject(*all.panel, WATCHER_PATH);
-  all.watcher->registerMethod("RegisterStatusNotifierItem").onInterface(WATCHER).implementedAs([&all](std::string name) {
-    const std::scoped_lock held(all.lock);
-    all.item = std::move(name);
-  });
+  all.watcher->registerMethod("RegisterStatusNotifierItem")
+      .onInterface(WATCHER)
+      .implementedAs([&all](std::string name) {
+        const std::scoped_lock held(all.lock);
+        all.item = std::move(name);
+      });
   all.watcher->registerProperty("IsStatusNotifierHostRegistered").onInterface(WATCHER).withGetter([shows_icons] {
     return shows_icons;
   });

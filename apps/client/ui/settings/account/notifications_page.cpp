@@ -25,8 +25,7 @@ void draw_sounds(App& app, Ui& ui) {
   auto& wanted = app.state<prefs::Notifications>();
   const bool has_sounds = !wanted.sounds_off;
   preference_row(app, ui, "New message", wanted.sound_message, {}, has_sounds);
-  preference_row(app, ui, "New message in the channel I'm reading", wanted.sound_current_channel, {},
-                 has_sounds && wanted.sound_message);
+  preference_row(app, ui, "New message in the channel I'm reading", wanted.sound_current_channel, {}, has_sounds);
   preference_row(app, ui, "Incoming ring", wanted.sound_ring, {}, has_sounds);
   preference_row(app, ui, "Disable all notification sounds", wanted.sounds_off);
 }

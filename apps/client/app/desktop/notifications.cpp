@@ -1,0 +1,108 @@
+#include "app/desktop/notifications.h"
+
+#include <charconv>
+
+#include <fmt/format.h>
+
+#include "app/account/own_status.h"
+#include "app/account/session.h"
+#include "app/desktop/tray.h"
+#include "app/navigation.h"
+#include "app/sounds.h"
+#include "base/text/characters.h"
+#include "discord/model/flags.h"
+#include "discord/model/message_type.h"
+#include "local/prefs/notifications.h"
+#include "local/prefs/privacy.h"
+#include "local/prefs/voice.h"
+#include "store/channels.h"
+#include "store/guilds.h"
+#include "store/messages.h"
+#include "store/names.h"
+#include "store/relationships.h"
+#include "store/users.h"
+#include "text/i18n.h"
+#include "toolkit/context.h"
+
+namespace app {
+namespace {
+
+using namespace discord::model;
+using store::Store;
+
+struct Mention {
+  Snowflake id;
+  bool is_role = false;
+  size_t length = 0;
+};
+
+std::optional<Mention> mention_at_start(std::string_view text) {
+  if (!text.starts_with("<@")) return {};
+  const char* const digits = text.begin() + std::min(text.find_first_not_of("!&", 2), text.size());
+  uint64_t id = 0;
+  const auto [end, error] = std::from_chars(digits, text.end(), id);
+  if (error != std::errc{} || end == text.end() || *end != '>') return {};
+  return Mention{Snowflake{id}, text[2] == '&', size_t(end + 1 - text.begin())};
+}
+
+std::string_view name_of(const Store& store, const Message& message, const Mention& mention) {
+  const User* user = store::user(store, mention.id);
+  if (user) return store::name_in(store, store::guild_of(store, message), message.channel_id, *user);
+  return mention.is_role ? i18n::translate("role") : i18n::translate("user");
+}
+
+std::string text_of(const Store& store, const Message& message) {
+  if (message.type == message_type::FRIEND_ACCEPTED)
+    return std::string(i18n::translate("Accepted your friend request."));
+  if (text::trim(message.content).empty()) return std::string(i18n::translate("Sent an attachment"));
+  std::string readable;
+  for (std::string_view rest = message.content; !rest.empty();) {
+    const auto mention = mention_at_start(rest);
+    if (mention)
+      readable.append("@").append(name_of(store, message, *mention));
+    else
+      readable += rest.front();
+    rest.remove_prefix(mention ? mention->length : 1);
+  }
+  return readable;
+}
+
+std::string title_of(const Store& store, const Message& message) {
+  const auto guild_id = store::guild_of(store, message);
+  std::string_view author = store::nickname_for(store, guild_id, message.channel_id, message.author.id);
+  if (author.empty() && message.member) author = message.member->nick;
+  if (author.empty()) author = display_name(message.author);
+  const auto* guild = guild_id ? store::guild(store, *guild_id) : nullptr;
+  if (!guild) return std::string(author);
+  return fmt::format("{} (#{}, {})", author, store::channel_name(store, message.channel_id), guild->name);
+}
+
+bool is_worth_telling(App& app, const Message& message) {
+  if (message.flags & message_flag::ONLY_FOR_ME || !store::should_notify(app.store(), message)) return false;
+  const Relationship* to_author = store::relationship(app.store(), message.author.id);
+  if (to_author && (to_author->type == RelationshipType::Blocked || to_author->user_ignored)) return false;
+  return own_status(app) != "dnd";
+}
+
+}
+
+Announcement announcement_of(App& app, const Message& message) {
+  if (!is_worth_telling(app, message)) return {};
+  const auto& wanted = app.state<prefs::Notifications>();
+  const auto& streamer = app.state<prefs::StreamerMode>();
+  const bool is_in_view = app.state<Session>().wanted && !place(app).home && place(app).channel == message.channel_id &&
+                          app.ctx().input().focused;
+  const bool sounds =
+      (is_in_view ? wanted.sound_current_channel : wanted.sound_message) && is_audible(app, SoundCue::Message);
+  if (is_in_view || !wanted.desktop_notifications || (streamer.streamer_mode && streamer.streamer_no_notifications))
+    return {.sounds = sounds};
+  return {sounds, true, title_of(app.store(), message), text_of(app.store(), message)};
+}
+
+void notify_message(App& app, const Message& message) {
+  auto [sounds, shows, title, text] = announcement_of(app, message);
+  if (sounds) play_cue(app, SoundCue::Message, app.state<prefs::VoicePrefs>().output_volume / 100);
+  if (shows) show_notification(app, std::move(title), std::move(text), message.channel_id);
+}
+
+}

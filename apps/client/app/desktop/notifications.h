@@ -1,0 +1,19 @@
+#pragma once
+
+#include <string>
+
+#include "app/app.h"
+#include "discord/model/message.h"
+
+// Telling the user of a new message.
+namespace app {
+
+struct Announcement {
+  bool sounds = false, shows = false;  // the cue; a notification on the desktop
+  std::string title, text;             // of that
+};
+
+Announcement announcement_of(App&, const discord::model::Message&);
+void notify_message(App&, const discord::model::Message&);
+
+}

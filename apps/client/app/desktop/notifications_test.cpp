@@ -1,0 +1,107 @@
+#include <ostream>
+
+#include <doctest/doctest.h>
+#include <fmt/format.h>
+
+#include "app/account/own_status.h"
+#include "app/desktop/notifications.h"
+#include "base/json/reader.h"
+#include "discord/model/flags.h"
+#include "discord/model/message_type.h"
+#include "local/prefs/notifications.h"
+#include "local/prefs/privacy.h"
+#include "store/relationships.h"
+#include "store/store.h"
+#include "testing/signed_in.h"
+
+namespace {
+
+using namespace discord::testing;
+using app::App, discord::model::Message;
+
+constexpr Snowflake STRANGER{4242};
+
+struct Mentioned {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  Message message{.id = Snowflake{1},
+                  .channel_id = RECIPES,
+                  .guild_id = KITCHEN,
+                  .author = {.id = STRANGER, .username = "zoe"},
+                  .content = "soup",
+                  .mention_everyone = true};
+
+  app::Announcement announced() { return app::announcement_of(ana.app, message); }
+};
+
+void relate(App& app, int type, bool ignored) {
+  const json::Value record = json::object({{"id", STRANGER}, {"type", type}, {"user_ignored", ignored}});
+  json::Reader reader(record);
+  store::apply_relationship(app.store(), reader);
+}
+
+}
+
+TEST_CASE("notifications: who wrote, where, the status and the preferences decide on the sound and the notification") {
+  using prefs::Notifications, prefs::StreamerMode;
+  const struct {
+    const char* when;
+    void (*arrange)(App&, Message&);
+    bool sounds, shows;
+  } cases[]{
+      {"as it comes", [](App&, Message&) {}, true, true},
+      {"in view", [](App&, Message& message) { message.channel_id = GENERAL; }, false, false},
+      {"in view, with that sound alone",
+       [](App& app, Message& message) {
+         message.channel_id = GENERAL;
+         app.state<Notifications>() = {.sound_message = false, .sound_current_channel = true};
+       },
+       true, false},
+      {"open behind another window",
+       [](App& app, Message& message) {
+         message.channel_id = GENERAL;
+         app.ctx().input().focused = false;
+       },
+       true, true},
+      {"my own", [](App& app, Message& message) { message.author = *app.store()->me; }, false, false},
+      {"only for me", [](App&, Message& message) { message.flags = discord::model::message_flag::ONLY_FOR_ME; }, false,
+       false},
+      {"blocked", [](App& app, Message&) { relate(app, 2, false); }, false, false},
+      {"ignored", [](App& app, Message&) { relate(app, 1, true); }, false, false},
+      {"do not disturb", [](App& app, Message&) { app::set_status(app, "dnd"); }, false, false},
+      {"no notifications", [](App& app, Message&) { app.state<Notifications>().desktop_notifications = false; }, true,
+       false},
+      {"no message sound", [](App& app, Message&) { app.state<Notifications>().sound_message = false; }, false, true},
+      {"no sounds", [](App& app, Message&) { app.state<Notifications>().sounds_off = true; }, false, true},
+      {"streaming with sounds",
+       [](App& app, Message&) { app.state<StreamerMode>() = {.streamer_mode = true, .streamer_no_sounds = false}; },
+       true, false},
+  };
+  for (const auto& [when, arrange, sounds, shows] : cases) {
+    INFO(std::string_view(when));
+    Mentioned scene;
+    arrange(scene.ana.app, scene.message);
+    CHECK(scene.announced().sounds == sounds);
+    CHECK(scene.announced().shows == shows);
+  }
+}
+
+TEST_CASE_FIXTURE(Mentioned, "notifications: the title says who and where, the text has readable mentions") {
+  CHECK(announced().title == "zoe (#recipes, Kitchen Table)");
+  message.member = discord::model::PartialMember{.nick = "Chef"};
+  CHECK(announced().title == "Chef (#recipes, Kitchen Table)");
+
+  const std::pair<std::string, std::string> texts[]{
+      {fmt::format("hi <@!{}>!", ana.app.store()->me->id.value), "hi @ana!"},
+      {"<@&102> <@77>", "@role @user"},
+      {"<@abc> <@<@7> <@99999999999999999999> <@-1> <@7", "<@abc> <@@user <@99999999999999999999> <@-1> <@7"},
+      {"<@", "<@"},
+      {" \n", "Sent an attachment"},
+  };
+  for (const auto& [content, shown] : texts) {
+    message.content = content;
+    CHECK(announced().text == shown);
+  }
+  message.type = discord::model::message_type::FRIEND_ACCEPTED;
+  CHECK(announced().text == "Accepted your friend request.");
+}

@@ -1,0 +1,9 @@
+#pragma once
+
+namespace client {
+
+// Once the window has closed and nothing is saved any more: logs every account out, removes the settings and the
+// caches, and starts the program anew.
+void reset_and_restart();
+
+}

@@ -1,0 +1,108 @@
+#include <algorithm>
+#include <ostream>
+
+#include <doctest/doctest.h>
+
+#include "app/desktop/window.h"
+#include "app/navigation.h"
+#include "app/wishes/settings.h"
+#include "discord/testing/edits.h"
+#include "local/prefs/notifications.h"
+#include "main/frame_steps.h"
+#include "main/tray_menu.h"
+#include "media/program_icon.h"
+#include "platform/tray/testing/desktop.h"
+#include "testing/signed_in.h"
+
+namespace {
+
+using namespace discord::testing;
+using toolkit::WindowCommand;
+
+struct InTray {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  tray::testing::Desktop desktop;
+
+  InTray() {
+    desktop.start_panel();
+    app::start_tray(ana.app, client::tray_menu());
+    REQUIRE(until([&] { return app::is_tray_shown(ana.app); }));
+  }
+
+  bool until(const std::function<bool()>& condition) {
+    return server.until([&] {
+      ana.screen.advance(1);
+      return condition();
+    });
+  }
+
+  // True: the program goes on.
+  bool close_window() {
+    const auto& output = ana.screen.frame([&](toolkit::Context& ctx) {
+      ctx.input().window.close_requested = true;
+      client::run_frame(ana.app, ctx);
+    });
+    return std::ranges::count(output.commands, WindowCommand::CancelClose, &WindowCommand::kind) > 0;
+  }
+};
+
+}
+
+TEST_CASE_FIXTURE(InTray,
+                  "tray: closing hides the window only where the user can get it back, and never stops a quit") {
+  SUBCASE("with a panel") {
+    CHECK(close_window());
+    CHECK(app::is_window_hidden(ana.app));
+    desktop.click_icon();
+    CHECK(until([&] { return !app::is_window_hidden(ana.app); }));
+  }
+  SUBCASE("the panel has gone") {
+    desktop.stop_panel();
+    REQUIRE(until([&] { return !app::is_tray_shown(ana.app); }));
+    CHECK_FALSE(close_window());
+  }
+  SUBCASE("not wanted") {
+    ana.app.state<prefs::Notifications>().minimize_to_tray = false;
+    CHECK_FALSE(close_window());
+  }
+  SUBCASE("quitting") {
+    desktop.choose("Quit");
+    CHECK(until([&] { return !close_window(); }));
+  }
+}
+
+TEST_CASE_FIXTURE(InTray, "tray: a mention is announced and counted on the icon, and a click on it opens its channel") {
+  app::wishes::OpenUserSettings{"SYSTEM"}(ana.app);
+  REQUIRE(ana.shows("Close to the tray"));
+  REQUIRE(close_window());
+  const uint32_t before = desktop.look().count;
+  post_message(server.world, server.channel(RECIPES), server.person("ben"),
+               json::object({{"content", "<@" + to_string(server.person("ana").id) + "> soup"}}));
+
+  REQUIRE(until([&] { return !desktop.notifications().empty() && desktop.look().count > before; }));
+  CHECK(desktop.notifications()[0].title == "ben (#recipes, Kitchen Table)");
+  CHECK(desktop.notifications()[0].text == "@ana soup");
+  CHECK(desktop.look().icon.rgba == media::badged_program_icon({true, desktop.look().count}).rgba);
+
+  ana.app.state<prefs::Notifications>().unread_badge = false;
+  CHECK(until([&] { return desktop.look().count == 0 && desktop.look().description.empty(); }));
+
+  desktop.click_notification(0);
+  REQUIRE(until([&] { return app::place(ana.app).channel == RECIPES; }));
+  CHECK_FALSE(app::is_window_hidden(ana.app));
+  CHECK(until([&] { return !ana.shows("Close to the tray"); }));
+}
+
+TEST_CASE_FIXTURE(InTray, "tray: a reset is asked about first") {
+  CHECK(desktop.menu() == tray::Menu{"Open", "About", "Reset TalVerno", "", "Restart", "Quit"});
+  for (const bool agrees : {false, true}) {
+    desktop.choose("Reset TalVerno");
+    REQUIRE(until([&] { return ana.shows("Yes"); }));
+    ana.click(agrees ? "Yes" : "Cancel");
+    CHECK(ana.app.state<client::ResetWanted>().is_wanted == agrees);
+    ana.screen.advance(1);
+    server.settle();
+  }
+  CHECK_FALSE(close_window());
+}
