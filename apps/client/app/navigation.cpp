@@ -7,6 +7,7 @@
 
 #include "app/account/session.h"
 #include "app/frame.h"
+#include "app/home_page_answers.h"
 #include "app/messages/chat_orders.h"
 #include "app/messages/read_marks.h"
 #include "app/people/member_list_subscription.h"
@@ -129,6 +130,7 @@ void open_home_page(App& app, HomePage page) {
   }
   place.home = true;
   place.page = page;
+  load_home_page(app, page);
 }
 
 void open_view(App& app, std::optional<Snowflake> guild, std::optional<Snowflake> channel) {

@@ -89,7 +89,6 @@ constexpr CommandHandler COMMAND_HANDLERS[] = {
     on<load_theme_source>,
     on<load_game_info_task>,
     on<load_quests_task>,
-    on<enroll_quest_task>,
     on<load_shop_task>,
     on<subscriptions_task>,
     on<announce_to_registry>,

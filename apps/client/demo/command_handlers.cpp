@@ -54,7 +54,6 @@ constexpr CommandHandler COMMAND_HANDLERS[] = {
     on<refuse_attachments>,
     on<refuse_gifs>,
     on<refuse_quests>,
-    on<refuse_quest>,
     on<refuse_shop>,
     on<show_no_subscriptions>,
     on<refuse_voice>,

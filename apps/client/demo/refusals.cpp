@@ -65,10 +65,6 @@ void refuse_quests(const WorldRef& world, commands::FetchQuests&&) {
       refusal(translate("Quests come from Discord, so they need a real account (this is the demo)."))});
 }
 
-void refuse_quest(const WorldRef& world, commands::AcceptQuest&&) {
-  refuse_quests(world, {});
-}
-
 void refuse_shop(const WorldRef& world, commands::FetchShop&&) {
   world->events.send(events::ShopLoaded{
       refusal(translate("The Shop comes from Discord, so it needs a real account (this is the demo)."))});

@@ -38,7 +38,6 @@ void refuse_attachments(const WorldRef&, commands::UploadAttachments&&);
 
 void refuse_gifs(const WorldRef&, commands::FetchGifs&&);
 void refuse_quests(const WorldRef&, commands::FetchQuests&&);
-void refuse_quest(const WorldRef&, commands::AcceptQuest&&);
 void refuse_shop(const WorldRef&, commands::FetchShop&&);
 void show_no_subscriptions(const WorldRef&, commands::FetchSubscriptions&&);
 void refuse_voice(const WorldRef&, commands::UpdateVoiceState&&);

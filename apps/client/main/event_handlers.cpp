@@ -6,6 +6,7 @@
 #include "app/events/message_events.h"
 #include "app/events/session_events.h"
 #include "app/events/social_events.h"
+#include "app/home_page_answers.h"
 #include "app/people/applications.h"
 #include "app/people/friend_changes.h"
 #include "app/people/invites.h"
@@ -86,6 +87,9 @@ constexpr EventHandler EVENT_HANDLERS[] = {
     on<app::invite_created>,
     on<ui::add_server::handle_outcome>,
     on<app::games_loaded>,
+    on<app::subscriptions_loaded>,
+    on<app::shop_loaded>,
+    on<app::quests_loaded>,
     on<app::registry_answered>,
     on<app::local_activity_changed>,
     on<ui::spotify_player::state_arrived>,

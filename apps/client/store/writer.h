@@ -51,6 +51,7 @@ struct Index {
   ById<std::vector<Snowflake>> channels_with_settings;  // by guild
   ById<std::vector<Snowflake>> upcoming_events;         // by guild
   ById<Snowflake> newest_when_requested;                // by channel: what came later is newer than the page
+  bool has_nitro_subscription = false;
 
   std::string unnamed = "Unnamed", someone = "Someone";
 };

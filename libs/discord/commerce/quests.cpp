@@ -119,6 +119,24 @@ std::string picture_url(std::string_view value) {
   return value.empty() || value == "PLACEHOLDER" ? "" : media_url(value);
 }
 
+const QuestProgress* progress_on(const Quest& quest, const std::string& task) {
+  if (!quest.user_status) return nullptr;
+  const auto progress = quest.user_status->progress.find(task);
+  return progress == quest.user_status->progress.end() ? nullptr : &progress->second;
+}
+
+}
+
+bool is_enrolled(const Quest& quest) {
+  return quest.user_status && !quest.user_status->enrolled_at.empty();
+}
+
+bool is_completed(const Quest& quest) {
+  return quest.user_status && !quest.user_status->completed_at.empty();
+}
+
+bool is_claimed(const Quest& quest) {
+  return quest.user_status && !quest.user_status->claimed_at.empty();
 }
 
 const std::pair<const std::string, QuestTask>* primary_task(const Quest& quest) {
@@ -131,9 +149,7 @@ const std::pair<const std::string, QuestTask>* primary_task(const Quest& quest) 
 
 const QuestProgress* primary_progress(const Quest& quest) {
   const auto* task = primary_task(quest);
-  if (!task || !quest.user_status) return nullptr;
-  const auto progress = quest.user_status->progress.find(task->first);
-  return progress == quest.user_status->progress.end() ? nullptr : &progress->second;
+  return task ? progress_on(quest, task->first) : nullptr;
 }
 
 float progress_fraction(const Quest& quest) {
@@ -141,6 +157,10 @@ float progress_fraction(const Quest& quest) {
   const QuestProgress* progress = primary_progress(quest);
   if (!task || !progress || task->second.target == 0) return 0;
   return float(std::clamp(progress->value / double(task->second.target), 0.0, 1.0));
+}
+
+std::string page_url(const Quest& quest) {
+  return fmt::format("{}/quests/{}", addresses::WEB, quest.id.value);
 }
 
 std::string hero_url(const Quest& quest) {
@@ -151,6 +171,11 @@ std::string logotype_url(const Quest& quest) {
   return picture_url(quest.config.assets.logotype_dark);
 }
 
+std::string reward_picture_url(const Quest& quest, const QuestReward& reward) {
+  const std::string own = picture_url(reward.asset);
+  return own.empty() ? picture_url(quest.config.assets.game_tile_dark) : own;
+}
+
 std::optional<QuestVideo> quest_video_url(const Quest& quest) {
   if (!quest.config.task_config_v2) return {};
   const auto& tasks = quest.config.task_config_v2->tasks;
@@ -159,7 +184,9 @@ std::optional<QuestVideo> quest_video_url(const Quest& quest) {
   const auto& assets = *task->second.assets;
   const auto& video = assets.video_low_res ? assets.video_low_res : assets.video;
   if (!video || !video->url.ends_with(".mp4")) return {};
-  return QuestVideo{media_url(video->url), video->width, video->height, task->second.target};
+  const QuestProgress* progress = progress_on(quest, task->first);
+  return QuestVideo{media_url(video->url), video->width, video->height, task->second.target,
+                    progress ? progress->value : 0};
 }
 
 bool read(json::Reader& reader, QuestApp& app) {

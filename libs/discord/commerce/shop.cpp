@@ -82,12 +82,12 @@ std::string format(const Money& money) {
 }
 
 std::string image_url(const ShopItem& item) {
-  enum : uint8_t { Decoration, Effect, Nameplate };
-  if (item.type == Effect) return item.thumbnail_preview_src;
+  using namespace collectible_type;
+  if (item.type == EFFECT) return item.thumbnail_preview_src;
   if (item.asset.empty()) return {};
-  if (item.type == Decoration)
+  if (item.type == DECORATION)
     return fmt::format("{}/avatar-decoration-presets/{}.png?size=160&passthrough=false", addresses::MEDIA, item.asset);
-  if (item.type != Nameplate) return {};
+  if (item.type != NAMEPLATE) return {};
   const std::string_view slash = item.asset.ends_with('/') ? "" : "/";
   return fmt::format("{}/assets/collectibles/{}{}static.png", addresses::MEDIA, item.asset, slash);
 }

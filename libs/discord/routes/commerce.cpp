@@ -28,6 +28,10 @@ Route<> accept_quest(Snowflake quest, const std::optional<std::string>& traffic_
                   {"traffic_metadata_sealed", traffic_metadata_sealed}})};
 }
 
+Route<> report_video_progress(Snowflake quest, double seconds) {
+  return {Post, path("/quests/{}/video-progress", quest), object({{"timestamp", seconds}})};
+}
+
 Route<json::Value> orb_balance() {
   return {Get, path("/users/@me/virtual-currency/balance")};
 }

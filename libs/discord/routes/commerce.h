@@ -13,6 +13,7 @@ Route<commerce::Shop> shop();
 Route<std::vector<commerce::Subscription>> subscriptions();
 Route<commerce::QuestList> quests();
 Route<> accept_quest(Snowflake quest, const std::optional<std::string>& traffic_metadata_sealed);
+Route<> report_video_progress(Snowflake quest, double seconds);
 Route<json::Value> orb_balance();
 
 }

@@ -4,6 +4,7 @@
 
 #include "store/channels.h"
 #include "store/guilds.h"
+#include "store/nitro.h"
 #include "store/permissions.h"
 #include "text/emoji/emoji.h"
 
@@ -52,7 +53,7 @@ std::string emoji_called(std::string_view name, const GuildEmoji* own, uint8_t s
 
 EmojiRights emoji_rights(const store::Store& store, Snowflake channel) {
   return {.guild = store::guild_of(store, channel),
-          .anywhere = store->me && store->me->premium_type.value_or(0) != 0,
+          .anywhere = store::has_nitro(store),
           .external = store::allows(store, channel, discord::model::USE_EXTERNAL_EMOJIS)};
 }
 

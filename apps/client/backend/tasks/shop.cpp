@@ -74,13 +74,6 @@ net::Task<> load_quests_task(TaskContext session, commands::FetchQuests) {
   session->events.send(events::QuestsLoaded{events::Quests{std::move(quests->quests), co_await balance.pop()}});
 }
 
-net::Task<> enroll_quest_task(TaskContext session, commands::AcceptQuest accept) {
-  const auto answer = co_await send(session->api, routes::accept_quest(accept.quest, accept.traffic_metadata_sealed));
-  if (!answer) co_return tell_failure(*session, "Couldn't accept the quest: {e}", answer.error());
-  session->events.send(events::InfoToast{std::string(i18n::translate("Quest accepted."))});
-  co_await load_quests_task(session, {});
-}
-
 net::Task<> load_shop_task(TaskContext session, commands::FetchShop) {
   auto shop = co_await send(session->api, routes::shop());
   session->events.send(events::ShopLoaded{

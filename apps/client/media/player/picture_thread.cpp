@@ -34,6 +34,7 @@ class PictureThread {
                                : media_files::open_video_at(address, playback_.released, LARGEST);
     if (!opened) return std::unexpected(opened.error());
     reader_ = std::move(*opened);
+    seeks_ = 0;  // a new reader stands at the beginning
     {
       const std::lock_guard lock(playback_.mutex);
       playback_.duration = reader_->duration;

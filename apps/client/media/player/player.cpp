@@ -67,16 +67,18 @@ void Playback::fail(const char* what, const std::string& why) {
   redraw();
 }
 
-Player::Player(toolkit::Context& ctx, std::string address, Kind kind)
+Player::Player(toolkit::Context& ctx, std::string address, Kind kind, Seconds start)
     : address_(std::move(address)), playback_(std::make_shared<Playback>(ctx)), textures_(ctx.textures()) {
   const auto source = find_source(ctx, address_);
   if (!source) {
-    playback_->fail(kind == Kind::Video ? "Couldn't load the video: {e}" : "Can't play this file: {e}",
+    playback_->fail(kind == Kind::Sound ? "Can't play this file: {e}" : "Couldn't load the video: {e}",
                     "unknown address");
     return;
   }
-  if (kind == Kind::Video)
+  if (start > Seconds()) playback_->seek(start);
+  if (kind != Kind::Sound)
     start_thread("talverno-video", [playback = playback_, source = *source] { show_pictures(*playback, source); });
+  if (kind == Kind::SilentVideo) return;
   start_thread("talverno-sound", [playback = playback_, source = *source, leads = kind == Kind::Sound] {
     play_sound(*playback, source, leads);
   });

@@ -14,7 +14,7 @@ namespace player {
 
 using Seconds = std::chrono::duration<double>;
 
-enum class Kind : uint8_t { Video, Sound };
+enum class Kind : uint8_t { Video, SilentVideo, Sound };
 
 struct Status {
   std::optional<Seconds> duration;
@@ -26,8 +26,8 @@ struct Status {
 
 class Player {
  public:
-  Player(toolkit::Context&, std::string address, Kind);  // starts at once
-  ~Player();                                             // waits for nobody
+  Player(toolkit::Context&, std::string address, Kind, Seconds start = {});  // starts at once
+  ~Player();                                                                 // waits for nobody
   Player(const Player&) = delete;
 
   const std::string& address() const { return address_; }

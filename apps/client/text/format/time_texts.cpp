@@ -197,6 +197,11 @@ std::string long_date(int64_t unix_ms) {
   return m ? fmt::format("{} {} {}", m->day_of_month(), m->month_name(), m->year()) : "";
 }
 
+std::string month_and_year(int64_t unix_ms) {
+  const auto m = moment_at(unix_ms);
+  return m ? fmt::format("{} {}", m->month_name(), m->year()) : "";
+}
+
 std::string short_date(int64_t unix_ms) {
   const auto m = moment_at(unix_ms);
   if (!m) return {};

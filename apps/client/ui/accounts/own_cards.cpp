@@ -8,8 +8,10 @@
 #include "store/store.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "text/format/number_texts.h"
 #include "text/format/service_labels.h"
 #include "ui/accounts/account_switcher.h"
+#include "ui/accounts/orbs_menu.h"
 #include "ui/accounts/own_popout.h"
 #include "ui/accounts/status_picker.h"
 #include "ui/widgets/avatar.h"
@@ -102,6 +104,11 @@ void draw_own_cards(App& app, Ui& ui, OpenMenu& menu) {
       draw_line(ui);
       if (draw_entry(ui, menu, {.icon = icons::BADGES, .caption = "Badges"})) app.later(wishes::OpenBadgePage{});
     }
+    if (const auto orbs = load_orb_balance(app)) {
+      draw_line(ui);
+      const std::string balance = i18n::translate_format("{n} Orbs", {{"n", format::thousands(*orbs)}});
+      draw_entry(ui, menu, {.icon = icons::ORBS, .caption = balance, .opens = OpenMenu::Orbs});
+    }
   });
   card(ui, [&](Ui& ui) {
     draw_entry(ui, menu, {.icon = icons::SWITCH_ACCOUNTS, .caption = "Switch Accounts", .opens = OpenMenu::Accounts});
@@ -112,16 +119,17 @@ void draw_own_cards(App& app, Ui& ui, OpenMenu& menu) {
 
 void draw_open_menu(App& app, Ui& popout, const OpenMenu& menu) {
   if (menu.which == OpenMenu::None) return;
-  const bool is_status = menu.which == OpenMenu::Status;
+  const bool is_status = menu.which == OpenMenu::Status, is_orbs = menu.which == OpenMenu::Orbs;
   const Area area{.id = Id::of("own_popout_menu", menu.which),
                   .order = Order::Foreground,
-                  .pos = menu.beside + Vec2{12, -8},
+                  .pos = menu.beside + (is_orbs ? Vec2{16, -16} : Vec2{12, -8}),
                   .constrain = true};
-  Frame frame = frames::popout(8);
+  Frame frame = frames::popout(is_orbs ? 16 : 8);
   if (is_status) frame.corners = CornerRadii::same(6);
   const Response shown = area.show(popout.ctx(), [&](Ui& ui) {
     frame.show(ui, [&](Ui& ui) {
       ui.spacing().y = 0;
+      if (is_orbs) return draw_orbs_menu(app, ui);
       is_status ? draw_status_picker(app, ui) : draw_account_switcher(app, ui);
     });
   });

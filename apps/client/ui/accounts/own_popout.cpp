@@ -5,6 +5,8 @@
 
 #include "app/account/account_switch.h"
 #include "app/account/session.h"
+#include "app/requests.h"
+#include "discord/routes/commerce.h"
 #include "store/store.h"
 #include "style/fonts.h"
 #include "style/palette.h"
@@ -63,6 +65,7 @@ void draw_way_out(App& app, Ui& ui) {
 void toggle(App& app, const Rect& panel) {
   auto& popout = app.state<OwnPopout>();
   popout = popout.panel ? OwnPopout{} : OwnPopout{.panel = panel};
+  if (popout.panel) app::reload(app, routes::orb_balance());  // orbs are earned and spent on the site
 }
 
 void close(App& app) {

@@ -12,6 +12,7 @@
 #include "local/prefs/applied.h"
 #include "media/image_addresses.h"
 #include "store/guilds.h"
+#include "store/nitro.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/format/number_texts.h"
@@ -143,7 +144,7 @@ void draw_pack(App& app, Ui& ui, const StickerItem& sticker, const json::Value* 
 }
 
 Caption server_text(App& app, const Origin& origin) {
-  const bool has_nitro = app.store()->me && app.store()->me->premium_type.value_or(0) != 0;
+  const bool has_nitro = store::has_nitro(app.store());
   return Caption(format::sticker_info(has_nitro, {.is_member = bool(origin.guild),
                                                   .is_here = app::place(app).guild == origin.guild_id,
                                                   .can_join = bool(origin.details)}));
@@ -195,9 +196,19 @@ void draw_more_stickers(Ui& ui, const json::Value& server, Snowflake shown, bool
   });
 }
 
+void draw_nitro_offer(App& app, Ui& ui) {
+  const ButtonLook look{
+      .min_size = {WIDTH, 32}, .bold = false, .fill = Shades{{0xA3, 0x5B, 0xDB, 255}, {0x8F, 0x4A, 0xC9, 255}}};
+  ui.space(16);
+  if (!button(ui, "Get Nitro", look).clicked()) return;
+  popout::close(ui);
+  app.later([](App& app) { app::open_home_page(app, app::HomePage::Nitro); });
+}
+
 void draw_server(App& app, Ui& ui, const StickerItem& sticker, const Origin& origin, bool& shows_more) {
   draw_info(ui, sticker, server_text(app, origin));
   if (!origin.guild && !origin.details) return;
+  if (!store::has_nitro(app.store())) draw_nitro_offer(app, ui);
   ui.space(16);
   draw_text(ui, origin.guild ? "This sticker is from" : "Get this sticker from", fonts::plain(14),
             palette::current().text_normal);

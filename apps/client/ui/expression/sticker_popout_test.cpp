@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "app/navigation.h"
 #include "backend/commands/requests.h"
 #include "backend/events/requests.h"
 #include "main/frame_steps.h"
@@ -28,6 +29,20 @@ TEST_CASE("a pack's sticker leads to more of them") {
   for (const char* left_out : {"itself", "no id", "fourth"}) CHECK_FALSE(client.screen.find(left_out));
   client.screen.click("View More Stickers", draw);
   CHECK(is_picker_open(client.app, Tab::Stickers));
+}
+
+TEST_CASE("a server's sticker offers Nitro, and leads to its page") {
+  testing::Client client;
+  const auto draw = [&](toolkit::Context& ctx) { client::run_frame(client.app, ctx); };
+  client.screen.frames(2, draw);
+  toggle_sticker_popout(client.app, {.id = {71}, .name = "Scream", .format_type = 1}, {{400, 300}, {560, 460}});
+  client.screen.frames(2, draw);
+  client.receive(events::RequestDone{client.sent<commands::HttpRequest>().key,
+                                     json::object({{"id", "71"}, {"guild_id", *app::place(client.app).guild}})});
+  client.screen.frames(3, draw);
+  client.screen.click("Get Nitro", draw);
+  CHECK(app::place(client.app).page == app::HomePage::Nitro);
+  CHECK_FALSE(app::place(client.app).guild);
 }
 
 }

@@ -35,7 +35,7 @@ Response draw_tab(Ui& ui, const Tab& shown) {
   return tab(ui, shown.label, shown.selected, look_of(shown), shown.count);
 }
 
-void draw_page_header(Ui& ui, const char* icon, const Caption& title, Body tabs) {
+void draw_page_strip(Ui& ui, const char* icon, const Caption& title, Body rest) {
   constexpr float HEIGHT = 48;
   const auto& colours = palette::current();
   const Panel strip{.side = Panel::Top,
@@ -49,10 +49,20 @@ void draw_page_header(Ui& ui, const char* icon, const Caption& title, Body tabs)
       ui.spacing().x = 8;
       paint_icon(ui.painter(), ui.allocate({20, 20}).rect.center(), icon, 20, colours.text_muted);
       label(ui, title, fonts::bold(16), colours.header_primary);
-      ui.painter().circle(ui.allocate({12, 32}).rect.center(), 2, colours.interactive_muted);
-      ui.spacing().x = 16;
-      tabs(ui);
+      rest(ui);
     });
+  });
+}
+
+void draw_title_dot(Ui& ui) {
+  ui.painter().circle(ui.allocate({12, 32}).rect.center(), 2, palette::current().interactive_muted);
+  ui.spacing().x = 16;
+}
+
+void draw_page_header(Ui& ui, const char* icon, const Caption& title, Body tabs) {
+  draw_page_strip(ui, icon, title, [&](Ui& ui) {
+    draw_title_dot(ui);
+    tabs(ui);
   });
 }
 

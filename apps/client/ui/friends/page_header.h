@@ -5,7 +5,7 @@
 #include "app/app.h"
 #include "ui/widgets/names.h"
 
-// The strip at the top of the pages about friends: what page it is, then its tabs.
+// The strip at the top of the home pages: what page it is, then its tabs.
 namespace ui::friends {
 
 struct Tab {
@@ -16,7 +16,9 @@ struct Tab {
 };
 
 Response draw_tab(Ui&, const Tab&);
-void draw_page_header(Ui&, const char* icon, const Caption& title, Body tabs);
+void draw_page_strip(Ui&, const char* icon, const Caption& title, Body rest);
+void draw_title_dot(Ui&);                                                       // between the title and tabs
+void draw_page_header(Ui&, const char* icon, const Caption& title, Body tabs);  // the strip with the dot
 
 // What the pages say when there is nothing to list.
 void draw_empty_page(Ui&, const char* text);

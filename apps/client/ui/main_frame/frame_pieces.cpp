@@ -41,6 +41,7 @@
 #include "ui/interactions/form_dialog.h"
 #include "ui/main_frame/toast_stack.h"
 #include "ui/media_viewer/media_viewer.h"
+#include "ui/media_viewer/video_window.h"
 #include "ui/moderation/dialogs.h"
 #include "ui/moderation/member_menu.h"
 #include "ui/profile/full_profile_host.h"
@@ -134,6 +135,7 @@ constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
     server::draw_leave_server_dialog,
     server::draw_delete_channel_dialog,
     server_settings::draw_delete_server_dialog,
+    media_viewer::draw_video_window,
     accounts::own_popout::draw,
     accounts::draw_custom_status,
     accounts::manage_accounts::draw,

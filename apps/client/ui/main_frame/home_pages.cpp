@@ -7,6 +7,9 @@
 #include "ui/chat/view_notices.h"
 #include "ui/friends/friends_home.h"
 #include "ui/message_requests/message_requests.h"
+#include "ui/shop/nitro_page.h"
+#include "ui/shop/quests_page.h"
+#include "ui/shop/shop_page.h"
 #include "ui/widgets/names.h"
 
 namespace ui::main_frame {
@@ -20,6 +23,9 @@ struct Page {
 constexpr Page PAGES[] = {
     {app::HomePage::Friends, friends::draw_friends_home},
     {app::HomePage::MessageRequests, message_requests::draw_message_requests},
+    {app::HomePage::Nitro, shop::draw_nitro_page},
+    {app::HomePage::Shop, shop::draw_shop_page},
+    {app::HomePage::Quests, shop::draw_quests_page},
 };
 // clang-format on
 

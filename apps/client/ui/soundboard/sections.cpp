@@ -8,6 +8,7 @@
 #include "local/prefs/voice.h"
 #include "media/image_addresses.h"
 #include "store/guilds.h"
+#include "store/nitro.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/soundboard/sounds.h"
@@ -22,10 +23,6 @@ namespace {
 
 constexpr size_t MOST_FREQUENT = 6, COLUMNS = 3;
 constexpr float HEADER = 30, ROW = 40, TILE = 32, GAP = 8, PICTURE = 18;
-
-bool has_nitro(App& app) {
-  return app.store()->me && app.store()->me->premium_type.value_or(0) != 0;
-}
 
 std::optional<Snowflake> call_guild(App& app) {
   const voice_call::VoiceCall* call = voice_call::current(app);
@@ -82,7 +79,7 @@ void paint_header(Ui& ui, const Rect& row, const Section& section) {
 // Null: it can be used.
 const char* why_unusable(App& app, const SoundboardSound& sound) {
   if (!sound.available) return "This sound is unavailable because its server has lost boosts";
-  if (!sound.guild || sound.guild == call_guild(app) || has_nitro(app)) return nullptr;
+  if (!sound.guild || sound.guild == call_guild(app) || store::has_nitro(app.store())) return nullptr;
   return "Get Nitro to use sounds from other servers";
 }
 
@@ -123,7 +120,8 @@ std::vector<Section> sections(App& app, std::span<const SoundboardSound> default
                               app.state<GuildSounds>().lists[guild->id]));
 
   // The service's own sounds stand behind the last guild whose sounds the user may play.
-  const size_t playable = has_nitro(app) ? guilds.size() : !guilds.empty() && guilds[0]->id == call_guild(app);
+  const size_t playable =
+      store::has_nitro(app.store()) ? guilds.size() : !guilds.empty() && guilds[0]->id == call_guild(app);
   all.insert(all.begin() + ptrdiff_t(playable),
              with_sounds({std::string_view("Discord"), Id::of("defaults"), icons::DEFAULT_SOUNDS}, defaults));
   all.insert(all.begin(), frequently_used(app.state<prefs::VoicePrefs>(), all));

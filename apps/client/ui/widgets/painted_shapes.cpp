@@ -69,6 +69,17 @@ void paint_sparkle(Painter& painter, Vec2 center, float size, Colour colour) {
   painter.polygon(std::move(points), colour);
 }
 
+void paint_circular_arrow_icon(Painter& painter, const Rect& rect, Colour colour) {
+  std::vector<Vec2> arc;
+  for (int degrees = -40; degrees <= 240; degrees += 20) {
+    const float angle = float(degrees) * PI / 180;
+    arc.push_back(rect.center() + Vec2{std::cos(angle), std::sin(angle)} * (0.36f * rect.width()));
+  }
+  const Vec2 head = arc.front();
+  painter.polyline(std::move(arc), {1.3f, colour});
+  painter.polygon({head + Vec2{2.6f, 0.6f}, head + Vec2{-2.2f, 0.8f}, head + Vec2{0.4f, -3}}, colour);
+}
+
 void paint_gradient_rect(Ui& ui, const Rect& rect, float radius, Colour left, Colour right) {
   const std::vector<Vec2> outline = rounded_outline(rect, CornerRadii::same(radius));
   ui.painter().mesh(smooth_shape(ui, rect.center(), outline, [&](Vec2 pos) {

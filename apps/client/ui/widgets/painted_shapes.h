@@ -11,6 +11,7 @@ namespace ui {
 void paint_switch_mark(Painter&, Vec2 center, bool on, Colour);  // check or cross, when the user wants them
 void paint_check_mark(Painter&, Vec2 center, float box, Colour);
 void paint_sparkle(Painter&, Vec2 center, float size, Colour);
+void paint_circular_arrow_icon(Painter&, const Rect&, Colour);
 void paint_gradient_rect(Ui&, const Rect&, float radius, Colour left, Colour right);
 void paint_hexagon_badge(Painter&, Vec2 center, float size, Colour);
 

@@ -14,6 +14,7 @@
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/menu.h"
+#include "ui/widgets/painted_shapes.h"
 #include "ui/widgets/shades.h"
 #include "ui/widgets/tooltips.h"
 
@@ -28,7 +29,7 @@ struct TrackMenu {
 };
 
 struct Chip {
-  const char* icon = "";
+  const char* icon = "";  // none: the circular arrow
   std::string text, hint{};
 };
 
@@ -55,7 +56,7 @@ std::vector<Chip> chips_of(const RecentActivity& entry, int64_t now) {
     if (std::string text =
             format::returning_after((*trait)["resurrected_last_played"].text(), format::timestamp_of(now));
         !text.empty())
-      chips.push_back({icons::CLOCK, std::move(text)});
+      chips.push_back({nullptr, std::move(text)});
   if (const Value* trait = find_trait(entry, ActivityTrait::Marathon); trait && (*trait)["marathon"].truth()) {
     const Value* length = find_trait(entry, ActivityTrait::Duration);
     const double seconds = length ? (*length)["duration_seconds"].number().value_or(0) : 0;
@@ -69,7 +70,11 @@ std::vector<Chip> chips_of(const RecentActivity& entry, int64_t now) {
 void draw_chips(Ui& ui, const ShownPerson& shown, Vec2 at, const RecentActivity& entry) {
   const Colour ink = quiet_text(shown.colours);
   for (const Chip& chip : chips_of(entry, format::now_ms())) {
-    paint_icon(ui.painter(), at + Vec2{6, 0}, chip.icon, 12, ink);
+    const Rect icon = Rect::around(at + Vec2{6, 0}, {12, 12});
+    if (chip.icon)
+      paint_icon(ui.painter(), icon.center(), chip.icon, 12, ink);
+    else
+      paint_circular_arrow_icon(ui.painter(), icon, ink);
     const Rect text = ui.painter().text(at + Vec2{16, 0}, LEFT_CENTER, chip.text, fonts::plain(12), ink);
     const Rect area{{at.x, at.y - 8}, {text.max.x, at.y + 8}};
     if (!chip.hint.empty())

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <set>
+#include <vector>
+
+#include "app/navigation.h"
+#include "backend/events/shop.h"
+
+// What the Nitro, Shop and Quests pages show, and how it gets here.
+namespace app {
+
+inline constexpr uint8_t NITRO_SUBSCRIPTION = 1;  // a subscription's type
+
+// None: on its way, or never asked for.
+struct HomePageAnswers {
+  std::optional<ApiResult<std::vector<events::Subscription>>> subscriptions;
+  std::optional<ApiResult<std::vector<events::ShopCategory>>> shop;
+  std::optional<ApiResult<std::vector<events::Quest>>> quests;
+  std::optional<uint64_t> orbs;
+  std::set<Snowflake> quests_being_accepted;
+};
+
+void load_home_page(App&, HomePage);  // what is missing or has failed; quests always, since they move on elsewhere
+void reload_quests(App&);             // the old list stays meanwhile
+void accept_quest(App&, Snowflake quest);
+
+void subscriptions_loaded(App&, events::SubscriptionsLoaded&&);
+void shop_loaded(App&, events::ShopLoaded&&);
+void quests_loaded(App&, events::QuestsLoaded&&);
+
+}

@@ -1,0 +1,15 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+
+#include "app/app.h"
+#include "ui/widgets/names.h"
+
+// The orb balance in one's own popout, with the ways to the Quests and the Shop.
+namespace ui::accounts {
+
+std::optional<uint64_t> load_orb_balance(App&);  // in every frame that shows it; none: the service hasn't told it
+void draw_orbs_menu(App&, Ui&);
+
+}

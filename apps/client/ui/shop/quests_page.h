@@ -1,0 +1,10 @@
+#pragma once
+
+#include "app/app.h"
+#include "ui/widgets/names.h"
+
+namespace ui::shop {
+
+void draw_quests_page(App&, Ui&);
+
+}

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "ui/widgets/names.h"
+
+// What quests and their orbs look like, wherever they are shown.
+namespace ui {
+
+void paint_orb(Painter&, Vec2 center, float radius);
+void paint_quest_progress(Painter&, const Rect& track, float fraction);
+Colour quest_title_colour();
+
+}

@@ -1,0 +1,12 @@
+# The pictures of the test server's shop and quests. The client links none of them.
+file(GLOB drawings CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/libs/discord/testing/drawings/*.svg)
+file(MAKE_DIRECTORY ${CMAKE_BINARY_DIR}/served)
+foreach(drawing ${drawings})
+  get_filename_component(name ${drawing} NAME_WE)
+  set(picture ${CMAKE_BINARY_DIR}/served/${name}.png)
+  set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${drawing})
+  if(${drawing} IS_NEWER_THAN ${picture})
+    execute_process(COMMAND rsvg-convert --output ${picture} ${drawing} COMMAND_ERROR_IS_FATAL ANY)
+  endif()
+  carry(served_${name} ${picture} librsvg2-bin)
+endforeach()
