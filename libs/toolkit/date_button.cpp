@@ -1,5 +1,7 @@
 #include <ctime>
 
+#include "base/text/dates.h"
+#include "toolkit/date_language.h"
 #include "toolkit/pickers.h"
 #include "toolkit/region.h"
 
@@ -18,7 +20,17 @@ struct Calendar {
   year_month shown;
 };
 
-std::string formatted(const year_month_day& date, const char* format) {
+struct DateLanguage {
+  std::string locale;  // empty: English
+};
+
+const std::string& language(Ui& ui) {
+  return ui.data().get_or_insert<DateLanguage>(Id::of("date_language")).locale;
+}
+
+// By strftime's format in English, else by ICU's fields.
+std::string formatted(Ui& ui, const year_month_day& date, const char* format, const char* fields) {
+  if (!language(ui).empty()) return text::localised_date(language(ui), fields, std::chrono::local_days(date));
   std::tm time{};
   time.tm_year = int(date.year()) - 1900;
   time.tm_mon = int(unsigned(date.month())) - 1;
@@ -50,7 +62,7 @@ void draw_header(Ui& ui, year_month& shown) {
     if (draw_arrow(ui, "«", "Previous year")) shown -= years(1);
     if (draw_arrow(ui, "‹", "Previous month")) shown -= months(1);
     const Rect title = ui.allocate({3 * CELL, CELL}).rect;
-    ui.painter().text(title.center(), CENTER, formatted(shown / 1, "%B %Y"), {14},
+    ui.painter().text(title.center(), CENTER, formatted(ui, shown / 1, "%B %Y", "yMMMM"), {14},
                       ui.region().style->visuals.noninteractive.foreground.colour);
     if (draw_arrow(ui, "›", "Next month")) shown += months(1);
     if (draw_arrow(ui, "»", "Next year")) shown += years(1);
@@ -72,20 +84,21 @@ bool draw_day(Ui& ui, const year_month_day& day, const year_month& shown, const 
   const Colour plain = is_weekend && day != chosen ? visuals.hyperlink : visuals.noninteractive.foreground.colour;
   const std::string number = std::to_string(unsigned(day.day()));
   ui.painter().text(cell.rect.center(), CENTER, number, {13}, is_outside ? plain.scaled(0.4f) : plain);
-  return cell.hand().describe(WidgetNode::Button, formatted(day, "%-d %B %Y")).clicked();
+  return cell.hand().describe(WidgetNode::Button, formatted(ui, day, "%-d %B %Y", "yMMMMd")).clicked();
 }
 
 // Six weeks from Monday on, so that the calendar keeps its height.
 bool draw_calendar(Ui& ui, year_month& shown, year_month_day& date) {
   ui.spacing() = {};
   draw_header(ui, shown);
-  ui.row([](Ui& ui) {
-    for (const char* name : WEEKDAYS)
-      ui.painter().text(ui.allocate({CELL, 24}).rect.center(), CENTER, name, {12},
-                        ui.region().style->visuals.noninteractive.foreground.colour.scaled(0.7f));
-  });
   const sys_days first = shown / 1;
   sys_days day = first - days(weekday(first).iso_encoding() - 1);
+  ui.row([&](Ui& ui) {
+    for (int i = 0; i < 7; ++i)
+      ui.painter().text(ui.allocate({CELL, 24}).rect.center(), CENTER,
+                        formatted(ui, day + days(i), WEEKDAYS[i], "EEEEEE"), {12},
+                        ui.region().style->visuals.noninteractive.foreground.colour.scaled(0.7f));
+  });
   bool chosen = false;
   for (int week = 0; week < 6; ++week)
     ui.row([&](Ui& ui) {
@@ -100,8 +113,12 @@ bool draw_calendar(Ui& ui, year_month& shown, year_month_day& date) {
 
 }
 
+void set_date_language(Context& ctx, std::string_view locale) {
+  ctx.data().set(Id::of("date_language"), DateLanguage{std::string(locale.starts_with("en") ? "" : locale)});
+}
+
 Response DateButton::show(Ui& ui) const {
-  Response button = Button{.text = formatted(date, format.c_str()), .min_size = min_size}.show(ui);
+  Response button = Button{.text = formatted(ui, date, format.c_str(), "yMMMd"), .min_size = min_size}.show(ui);
   button.hand();
   Store& store = ui.data();
   const Id popup = (id.value ? id : button.id).with("calendar");

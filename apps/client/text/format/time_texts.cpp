@@ -4,6 +4,7 @@
 
 #include <fmt/format.h>
 
+#include "base/text/dates.h"
 #include "local/prefs/applied.h"
 #include "text/format/durations.h"
 #include "text/i18n.h"
@@ -33,6 +34,12 @@ struct Moment {
   year_month_day date;
   hh_mm_ss<seconds> clock;
 };
+
+// Every other language has its own names and order, which ICU knows by these fields.
+std::string in_words(const Moment& m, std::string_view fields, std::string english) {
+  const std::string_view locale = i18n::current_locale();
+  return locale.starts_with("en") ? english : text::localised_date(locale, fields, m.day);
+}
 
 std::optional<Moment> moment_at(int64_t unix_ms) {
   const auto local = to_local(unix_ms);
@@ -128,7 +135,8 @@ std::string log_time(int64_t unix_ms, int64_t now) {
   case 4:
   case 5:
   case 6:
-    return translate_format("Last {day} at {time}", {{"day", m->weekday_name()}, {"time", time}});
+    return translate_format("Last {day} at {time}",
+                            {{"day", in_words(*m, "EEEE", std::string(m->weekday_name()))}, {"time", time}});
   default:
     return numeric(*m);
   }
@@ -144,7 +152,9 @@ std::string event_time(int64_t unix_ms, int64_t now) {
     case -1:
       return std::string(translate("Tomorrow"));
     default:
-      return fmt::format("{} {} {}", m->weekday_name().substr(0, 3), m->day_of_month(), m->month_name().substr(0, 3));
+      return in_words(
+          *m, "MMMEd",
+          fmt::format("{} {} {}", m->weekday_name().substr(0, 3), m->day_of_month(), m->month_name().substr(0, 3)));
     }
   };
   return translate_format("{day} at {time}", {{"day", day()}, {"time", clock_text(*m)}});
@@ -160,15 +170,17 @@ std::string muted_until(std::string_view timestamp, int64_t now) {
 std::string full_time(int64_t seconds) {
   const auto m = moment_at_seconds(seconds);
   if (!m) return {};
-  return fmt::format("{}, {} {} {} {}", m->weekday_name(), m->day_of_month(), m->month_name(), m->year(),
-                     with_24_hours(*m));
+  const std::string day = fmt::format("{}, {} {} {}", m->weekday_name(), m->day_of_month(), m->month_name(), m->year());
+  return in_words(*m, "yMMMMEEEEd", day) + " " + with_24_hours(*m);
 }
 
 std::string timestamp_tag(int64_t seconds, char32_t style, int64_t now) {
   const auto m = moment_at_seconds(seconds);
   if (!m) return std::to_string(seconds);
 
-  const auto long_date = [&] { return fmt::format("{} {}, {}", m->month_name(), m->day_of_month(), m->year()); };
+  const auto long_date = [&] {
+    return in_words(*m, "yMMMMd", fmt::format("{} {}, {}", m->month_name(), m->day_of_month(), m->year()));
+  };
   switch (style) {
   case U'R':
     return relative_time(seconds - now / 1000);
@@ -177,11 +189,11 @@ std::string timestamp_tag(int64_t seconds, char32_t style, int64_t now) {
   case U'T':
     return clock_text_with_seconds(*m);
   case U'd':
-    return fmt::format("{:02}/{:02}/{:04}", m->month(), m->day_of_month(), m->year());
+    return in_words(*m, "yMMdd", fmt::format("{:02}/{:02}/{:04}", m->month(), m->day_of_month(), m->year()));
   case U'D':
     return long_date();
   case U'F':
-    return fmt::format("{}, {} {}", m->weekday_name(), long_date(), clock_text(*m));
+    return in_words(*m, "yMMMMEEEEd", fmt::format("{}, {}", m->weekday_name(), long_date())) + " " + clock_text(*m);
   default:
     return long_date() + " " + clock_text(*m);
   }
@@ -189,12 +201,13 @@ std::string timestamp_tag(int64_t seconds, char32_t style, int64_t now) {
 
 std::string date(int64_t unix_ms) {
   const auto m = moment_at(unix_ms);
-  return m ? fmt::format("{} {} {}", m->day_of_month(), m->month_name().substr(0, 3), m->year()) : "";
+  return m ? in_words(*m, "yMMMd", fmt::format("{} {} {}", m->day_of_month(), m->month_name().substr(0, 3), m->year()))
+           : "";
 }
 
 std::string long_date(int64_t unix_ms) {
   const auto m = moment_at(unix_ms);
-  return m ? fmt::format("{} {} {}", m->day_of_month(), m->month_name(), m->year()) : "";
+  return m ? in_words(*m, "yMMMMd", fmt::format("{} {} {}", m->day_of_month(), m->month_name(), m->year())) : "";
 }
 
 std::string month_and_year(int64_t unix_ms) {
@@ -208,7 +221,12 @@ std::string short_date(int64_t unix_ms) {
   const std::string_view month = m->month_name().substr(0, 3);
   if (i18n::current_locale() == "en-GB")
     return fmt::format("{} {} {}", m->day_of_month(), month == "Sep" ? "Sept" : month, m->year());
-  return fmt::format("{} {}, {}", month, m->day_of_month(), m->year());
+  return in_words(*m, "yMMMd", fmt::format("{} {}, {}", month, m->day_of_month(), m->year()));
+}
+
+std::string month_and_year(int64_t unix_ms) {
+  const auto m = moment_at(unix_ms);
+  return m ? in_words(*m, "yMMM", fmt::format("{} {}", m->month_name().substr(0, 3), m->year())) : "";
 }
 
 std::string numeric_date(std::string_view timestamp) {
@@ -268,7 +286,7 @@ std::vector<SchedulePreset> schedule_presets(int64_t now) {
 std::string schedule_time(int64_t unix_ms) {
   const auto m = moment_at(unix_ms);
   if (!m) return {};
-  const std::string date = fmt::format("{} {}", m->day_of_month(), m->month_name());
+  const std::string date = in_words(*m, "MMMMd", fmt::format("{} {}", m->day_of_month(), m->month_name()));
   return translate_format("{date} at {time}", {{"date", date}, {"time", clock_text(*m, "am", "pm")}});
 }
 

@@ -7,6 +7,7 @@
 #include "text/format/durations.h"
 #include "text/format/number_texts.h"
 #include "text/format/time_texts.h"
+#include "text/i18n.h"
 
 using namespace format;
 using namespace std::chrono_literals;
@@ -114,6 +115,16 @@ TEST_CASE("time texts: dates") {
   CHECK(event_time(at("2024-03-12T09:00:00Z"), now) == "Tue 12 Mar at 11:00 AM");
   CHECK(muted_until("2024-03-07T18:00:00Z", now) == "Muted until 20:00");
   CHECK(muted_until("2024-03-07T23:00:00Z", now) == "Muted until 08/03/2024, 01:00");
+}
+
+TEST_CASE("time texts: other languages name and order a date their own way") {
+  const int64_t noon = *format::unix_ms_of("2024-03-07T12:00:00Z");
+  for (const auto [locale, written] :
+       {std::pair{"de", "7. März 2024"}, {"ru", "7 марта 2024"}, {"ja", "2024年3月7日"}}) {
+    i18n::set_language(locale);
+    CHECK(format::long_date(noon).starts_with(written));
+  }
+  i18n::set_language("en-US");
 }
 
 TEST_CASE("time texts: the first id of a day") {

@@ -5,8 +5,6 @@
 #include <optional>
 #include <string>
 
-#include <fmt/chrono.h>
-
 #include "app/navigation.h"
 #include "app/people/profiles.h"
 #include "discord/addresses.h"
@@ -17,6 +15,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/format/number_texts.h"
+#include "text/format/time_texts.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
@@ -106,12 +105,6 @@ void draw_counts(Ui& ui, const GuildProfile& profile) {
   });
 }
 
-std::string founded(Snowflake guild) {
-  const std::chrono::sys_time<std::chrono::milliseconds> created{
-      std::chrono::milliseconds(discord::model::created_ms(guild))};
-  return fmt::format("{:%b %Y}", std::chrono::floor<std::chrono::seconds>(created));
-}
-
 Response draw_chip(Ui& ui, const std::string& picture, std::string_view text) {
   constexpr float HEIGHT = 26, SIDE = 10, EMOJI = 16, GAP = 5;
   const FontSpec font = fonts::plain(13);
@@ -148,8 +141,10 @@ void draw_details(App& app, Ui& ui, const GuildProfile& profile) {
   ui.spacing().y = 6;
   draw_name(ui, profile);
   draw_counts(ui, profile);
-  label(ui, i18n::translate_format("Est. {date}", {{"date", founded(profile.id)}}), fonts::plain(13),
-        colours.text_muted);
+  label(
+      ui,
+      i18n::translate_format("Est. {date}", {{"date", format::month_and_year(discord::model::created_ms(profile.id))}}),
+      fonts::plain(13), colours.text_muted);
   if (!profile.description.empty()) label(ui, profile.description, fonts::plain(14), colours.text_normal);
   if (!profile.traits.empty()) draw_traits(ui, profile.traits);
   if (!store::guild(app.store(), profile.id)) return;

@@ -4,6 +4,7 @@
 
 #include "style/palette.h"
 #include "text/format/time_texts.h"
+#include "toolkit/date_language.h"
 #include "ui/widgets/choices.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
@@ -36,6 +37,7 @@ void draw_date(Ui& ui, Id id, std::chrono::year_month_day& date, const DateTimeL
   restyle(visuals.hovered, colours.interactive_muted);
   restyle(visuals.active, colours.interactive_muted);
   restyle(visuals.open, colours.accent);
+  toolkit::set_date_language(ui.ctx(), i18n::current_locale());
   const Rect button = DateButton{.date = date, .id = id, .min_size = {ui.available_width(), look.height}}.show(ui).rect;
   if (look.has_calendar_icon)
     paint_icon(ui.painter(), {button.max.x - 16, button.center().y}, icons::CALENDAR, 15, colours.interactive_normal);

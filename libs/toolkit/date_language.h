@@ -1,0 +1,11 @@
+#pragma once
+
+#include <string_view>
+
+namespace toolkit {
+
+class Context;
+
+void set_date_language(Context&, std::string_view locale);  // of DateButton and its calendar; at first English
+
+}
