@@ -123,11 +123,9 @@ void open_channel(App& app, std::optional<Snowflake> channel) {
 void open_home_page(App& app, HomePage page) {
   auto& place = app.state<Place>();
   place.guild.reset();
-  if (page == HomePage::Friends) {
-    // From now on the home button leads here again, not to the last conversation.
-    app.state<LastChannels>().by_view.erase(std::nullopt);
-    open_channel(app, {});
-  }
+  // From now on the home button leads to the friends again, not to the last conversation.
+  if (page == HomePage::Friends) app.state<LastChannels>().by_view.erase(std::nullopt);
+  if (page != HomePage::MessageRequests) open_channel(app, {});
   place.home = true;
   place.page = page;
   load_home_page(app, page);

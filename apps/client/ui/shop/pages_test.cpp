@@ -43,6 +43,7 @@ TEST_CASE_FIXTURE(Shopping, "the orbs in one's own popout lead out of the server
   client.click("1,450 Orbs");
   client.click("Shop");
   CHECK_FALSE(app::place(client.app).guild);
+  CHECK_FALSE(app::place(client.app).channel);
   CHECK(client.shows("Stargazer Bundle"));
   CHECK(client.shows("1450"));
   CHECK_FALSE(client.shows("Switch Accounts"));
@@ -81,6 +82,13 @@ TEST_CASE_FIXTURE(Shopping, "a running subscription is Nitro: its price comes fi
   open(HomePage::Shop);
   CHECK(client.shows("€11.99"));
   CHECK_FALSE(client.shows("€11.99 with Nitro"));
+}
+
+TEST_CASE_FIXTURE(Shopping, "Tab reaches the products that are out of sight") {
+  open_alone(HomePage::Shop);
+  for (int stop = 0; stop < 3 * 5; ++stop) client.key(Key::Tab);  // three collections: a banner and four products
+  client.key(Key::Enter);
+  CHECK(opened.ends_with("/shop#itemSkuId=8304"));
 }
 
 TEST_CASE("without a subscription the Nitro page offers one") {
