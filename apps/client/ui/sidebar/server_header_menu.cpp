@@ -8,16 +8,13 @@
 #include "app/wishes/settings.h"
 #include "store/guilds.h"
 #include "store/permissions.h"
-#include "style/fonts.h"
-#include "style/palette.h"
 #include "ui/app_directory/app_directory.h"
 #include "ui/guild_menu/dialogs.h"
 #include "ui/guild_menu/notification_items.h"
 #include "ui/guild_menu/server_actions.h"
 #include "ui/server_tag/adopt_dialog.h"
+#include "ui/sidebar/server_menu_rows.h"
 #include "ui/widgets/icons.h"
-#include "ui/widgets/list_rows.h"
-#include "ui/widgets/name_tags.h"
 
 namespace ui::sidebar::server_header_menu {
 namespace {
@@ -26,8 +23,7 @@ using guild_menu::MenuItem, guild_menu::MenuItems;
 
 struct OpenMenu {
   std::optional<Snowflake> guild;
-  Rect header;
-  float width = 0;
+  Rect button, header;
 };
 
 MenuItem opening(const char* label, const char* icon, void (*open)(App&, Snowflake), Snowflake guild,
@@ -39,24 +35,18 @@ void append(MenuItems& items, const MenuItems& more) {
   items.insert(items.end(), more.begin(), more.end());
 }
 
-void draw_tag_row(App& app, Ui& ui, Snowflake guild, const WornTag& tag) {
-  const std::string_view title = i18n::translate("Server Tag");
-  const Response row = list_row(ui, {.name = title});
-  const float middle = row.rect.center().y;
-  const float chip_end = paint_server_tag(ui, {row.rect.min.x + 8, middle}, tag);
-  ui.painter_at(row.rect).text({chip_end + 8, middle}, LEFT_CENTER, title, fonts::medium(14),
-                               palette::current().header_primary);
-  if (!row.clicked()) return;
-  app.later([guild](App& app) {
-    app.state<OpenMenu>().guild.reset();
-    server_tag::open_adopt_dialog(app, guild);
-  });
+// The menu has closed by the time the action runs.
+void choose(App& app, app::Action action) {
+  app.later([](App& app) { app.state<OpenMenu>().guild.reset(); });
+  app.later(std::move(action));
 }
 
 MenuItems perk_items(App& app, Snowflake guild) {
   MenuItems items;
   if (const auto tag = server_tag::offered_tag(*store::guild(app.store(), guild)))
-    items.push_back({.draw = [&app, guild, tag](Ui& ui) { draw_tag_row(app, ui, guild, *tag); }});
+    items.push_back({.draw = [&app, guild, tag](Ui& ui) {
+      if (server_tag_row(ui, *tag)) choose(app, [guild](App& app) { server_tag::open_adopt_dialog(app, guild); });
+    }});
   return items;
 }
 
@@ -107,29 +97,47 @@ MenuItems items(App& app, Snowflake guild) {
                                      {guild_menu::copy_id_item("Copy Server ID", "Server ID copied.", guild)}});
 }
 
+// This menu has rows of its own, lower and quieter than those of a context menu.
+MenuItems in_own_rows(App& app, MenuItems items) {
+  for (MenuItem& item : items) {
+    if (item.draw) continue;
+    if (item.label.empty())
+      item.draw = server_menu_separator;
+    else
+      item = {.draw = [&app, item](Ui& ui) {
+        if (server_menu_row(ui, item)) choose(app, item.action);
+      }};
+  }
+  return items;
+}
+
 }
 
 bool is_open(App& app) {
   return app.state<OpenMenu>().guild.has_value();
 }
 
-void toggle(App& app, Snowflake guild, const Rect& header, float width) {
+void toggle(App& app, Snowflake guild, const Rect& button, const Rect& header) {
   auto& menu = app.state<OpenMenu>();
   if (menu.guild)
     menu.guild.reset();
   else
-    menu = {guild, header, width};
+    menu = {guild, button, header};
 }
 
 void draw(App& app, Context& ctx) {
   auto& menu = app.state<OpenMenu>();
   if (!menu.guild) return;
   if (app::place(app).guild != menu.guild || !store::guild(app.store(), *menu.guild)) return menu.guild.reset();
-  const popout::Popout place{
-      .id = "server_header_menu", .side = popout::Side::Below, .opener = menu.header, .width = menu.width, .gap = 4};
-  const auto outcome = menu::show(ctx, place, items(app, *menu.guild));
-  if (outcome.chosen) app.later(*outcome.chosen);
-  if (!outcome.open) menu.guild.reset();
+  Frame frame = frames::menu();
+  frame.inner = Margin::same(6);
+  const popout::Popout place{.id = "server_header_menu",
+                             .side = popout::Side::Below,
+                             .opener = menu.button,
+                             .width = menu.header.width() - 16,
+                             .frame = frame,
+                             .gap = menu.header.max.y + 4 - menu.button.max.y};
+  if (!menu::show(ctx, place, in_own_rows(app, items(app, *menu.guild))).open) menu.guild.reset();
 }
 
 }

@@ -75,7 +75,7 @@ void draw_server_header(App& app, Ui& ui, const Rect& bar, const Guild& guild, f
   const char* icon = open ? icons::CLOSE : icons::CHEVRON_DOWN;
   if (banner > 0) paint_icon(ui.painter(), chevron + Vec2{0, 1}, icon, 12, ink.shadow);
   paint_icon(ui.painter(), chevron, icon, 12, ink.text);
-  if (header.clicked()) server_header_menu::toggle(app, guild.id, rect, bar.width() - 2 * SIDE);
+  if (header.clicked()) server_header_menu::toggle(app, guild.id, rect, bar);
 
   if (!may_invite) return;
   const Rect corner = Rect::around({bar.max.x - SIDE - INVITE_BUTTON / 2, middle}, {INVITE_BUTTON, INVITE_BUTTON});
