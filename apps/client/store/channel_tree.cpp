@@ -44,6 +44,16 @@ std::vector<const Channel*> listed_channels(const Store& store, Snowflake guild)
   return channels;
 }
 
+// Who manages channels needs to see a category that has none yet, to put some into it.
+bool waits_to_be_filled(const Store& store, const Channel& category) {
+  const auto mine = my_channel_permissions(store, category.id);
+  if (!mine || !mine->has(VIEW_CHANNEL) || !mine->has(MANAGE_CHANNELS)) return false;
+  return std::ranges::none_of(store->guild_channels.at(*category.guild_id), [&](Snowflake id) {
+    const Channel* other = channel(store, id);
+    return other && other->parent_id == category.id;
+  });
+}
+
 class TreeMaker {
  public:
   explicit TreeMaker(const Store& store) : store_(store) {}
@@ -62,10 +72,10 @@ class TreeMaker {
 
     add_siblings(top);
     for (const Channel* category : categories) {
-      const auto inside = children.find(category->id);
-      if (inside == children.end()) continue;
+      auto& inside = children[category->id];
+      if (inside.empty() && !waits_to_be_filled(store_, *category)) continue;
       add(ChannelTreeEntry::Category, *category, {});
-      add_siblings(inside->second);
+      add_siblings(inside);
     }
     return std::move(entries_);
   }
