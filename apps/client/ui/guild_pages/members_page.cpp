@@ -26,15 +26,21 @@ namespace {
 enum Column : uint8_t { Name, MemberSince, JoinedDiscord, JoinMethod, Roles };
 constexpr const char* TITLES[] = {"Name", "Member Since", "Joined Discord", "Join Method", "Roles"};
 constexpr float COLUMN_STARTS[] = {0, 0.30f, 0.44f, 0.58f, 0.74f, 1};
+constexpr float NARROW_STARTS[] = {0, 0.55f, 0.55f, 0.55f, 0.55f, 1};  // names and roles alone
 constexpr float SIDE = 32;
 
 Rect next_strip(Ui& ui, float height) {
   return ui.allocate({ui.available_width(), height}).rect.grown(-SIDE, 0);
 }
 
+bool is_narrow(const Rect& row) {
+  return row.width() < 480;
+}
+
 Rect cell(const Rect& row, size_t column) {
-  return {{row.min.x + COLUMN_STARTS[column] * row.width(), row.min.y},
-          {row.min.x + COLUMN_STARTS[column + 1] * row.width() - 8, row.max.y}};
+  const auto& starts = is_narrow(row) ? NARROW_STARTS : COLUMN_STARTS;
+  return {{row.min.x + starts[column] * row.width(), row.min.y},
+          {row.min.x + starts[column + 1] * row.width() - 8, row.max.y}};
 }
 
 void write(Ui& ui, const Rect& cell, std::string_view text, const FontSpec& font, Colour colour, float indent = 0) {
@@ -124,9 +130,11 @@ void draw_member(App& app, Ui& ui, const Guild& guild, const FoundMember& member
                                 rgb ? colour_math::from_rgb(*rgb) : colours.header_primary, room);
   paint_bot_tag(ui, {named.max.x + 4, left.y - 8}, user);
   paint_line(ui, left + Vec2{50, 10}, user.username, fonts::plain(12), colours.text_muted, room);
-  draw_time(ui, cell(rect, MemberSince), id.with("since"), member.joined_ms);
-  draw_time(ui, cell(rect, JoinedDiscord), id.with("joined"), created_ms(user.id));
-  is_local ? write_dash(ui, cell(rect, JoinMethod)) : draw_join_method(ui, cell(rect, JoinMethod), member);
+  if (!is_narrow(rect)) {
+    draw_time(ui, cell(rect, MemberSince), id.with("since"), member.joined_ms);
+    draw_time(ui, cell(rect, JoinedDiscord), id.with("joined"), created_ms(user.id));
+    is_local ? write_dash(ui, cell(rect, JoinMethod)) : draw_join_method(ui, cell(rect, JoinMethod), member);
+  }
   draw_roles(ui, cell(rect, Roles), id.with("roles"), roles_of(guild, member));
   if (row.clicked()) profile::toggle_user_popout(app, user, guild.id, cell(rect, MemberSince).min);
 }
@@ -163,26 +171,29 @@ void draw_members_page(App& app, Ui& ui, MemberSearch& search) {
   const Guild* guild = store::guild(app.store(), search.guild_id);
   if (!guild) return;
   ui.space(16);
+  const float strip_height = members_strip_height(ui.available_width() - 2 * SIDE);
   const size_t card = ui.painter().reserve();
-  const Rect header = next_strip(ui, 60);
+  const Rect header = next_strip(ui, strip_height);
   if (draw_members_header(ui, header, search)) send_member_search(app, false);
   if (!search.error.empty()) draw_error(ui, search);
 
   const Rect titles = next_strip(ui, 36);
   for (size_t column = 0; column < std::size(TITLES); ++column)
-    write(ui, cell(titles, column), i18n::translate(TITLES[column]), fonts::bold(12.5f),
-          palette::current().header_secondary, column == Name ? 8 : 0);
+    if (cell(titles, column).width() > 0)
+      write(ui, cell(titles, column), i18n::translate(TITLES[column]), fonts::bold(12.5f),
+            palette::current().header_secondary, column == Name ? 8 : 0);
   paint_underline(ui, titles);
 
   const size_t first = search.page * search.page_size, end = std::min(first + search.page_size, search.members.size());
   for (size_t i = first; i < end; ++i) draw_member(app, ui, *guild, search.members[i], search.local_fallback);
   if (first >= end) draw_empty(ui, search);
 
-  const Rect footer = next_strip(ui, 60);
+  const Rect footer = next_strip(ui, strip_height);
   draw_members_footer(ui, footer, search);
   ui.painter().set(card, {drawcore::shape::RectangleSpec{.rect = Rect{header.min, footer.max}.grown(16, 0),
                                                          .corners = CornerRadii::same(10),
-                                                         .fill = palette::current().bg_secondary}});
+                                                         .fill = palette::current().bg_secondary,
+                                                         .line = {1, palette::faint(31)}}});
   ui.space(40);
 }
 

@@ -37,10 +37,25 @@ TEST_CASE("the members page loads more as it is paged, searches, and gives way t
   ana.click("Search by username or ID");
   ana.type("guest299");
   ana.screen.advance(0.4);
-  CHECK(ana.shows("members of 1"));
+  CHECK(ana.shows("guest299"));
+  CHECK(search.total == 1);
 
   ana.click("general");
   CHECK_FALSE(ui::guild_pages::is_shown(ana.app));
+}
+
+TEST_CASE("the members page waits until the service has indexed the server, and sorts") {
+  testing::Server server;
+  make_community(server, 20);
+  testing::SignedIn ana{server, "ana"};
+  server.fault(discord::routes::search_members(KITCHEN, {}).path, {.status = 202, .code = 110000});
+  ana.click("Members");
+  CHECK(ana.shows("still indexing"));
+  ana.screen.advance(6);
+  CHECK(ana.shows("guest19"));
+  ana.click("Sort: Newest members");
+  ana.click("Oldest accounts");
+  CHECK(ana.app.state<MemberSearch>().members.front().user.username == "ana");
 }
 
 TEST_CASE("without an answer the members page shows those who are known") {

@@ -3,6 +3,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/format/number_texts.h"
+#include "text/sentence.h"
 #include "ui/guild_pages/members_page.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/choices.h"
@@ -15,6 +16,16 @@ namespace {
 
 constexpr const char* SORTS[] = {"Newest members", "Oldest members", "Newest accounts", "Oldest accounts"};
 const Choice<size_t> PAGE_SIZES[] = {{12, "12"}, {25, "25"}, {50, "50"}, {100, "100"}};
+
+constexpr float ONE_LINE = 60, SECOND_LINE = 40;
+
+// The right half of a strip goes below the left one when they don't fit side by side.
+std::pair<Rect, Rect> halves_of(const Rect& strip) {
+  if (strip.height() <= ONE_LINE) return {strip, strip};
+  const float between = strip.center().y;
+  return {{{strip.min.x, between - SECOND_LINE}, {strip.max.x, between}},
+          {{strip.min.x, between}, {strip.max.x, between + SECOND_LINE}}};
+}
 
 void place(Ui& ui, const Rect& strip, float left, Vec2 size, Body body) {
   ui.child({.rect = Rect::anchored({left, strip.center().y}, size, LEFT_CENTER), .layout = Layout::column()}, body);
@@ -31,6 +42,18 @@ bool draw_members_sort(Ui& ui, uint32_t& sort) {
   uint32_t chosen = 0;
   return select_box<uint32_t>(ui, Id::of("gp_members_sort"), chosen, sorts, look) &&
          std::exchange(sort, chosen) != chosen;
+}
+
+// Answers its right edge.
+float draw_members_per_page(Ui& ui, const Rect& strip, float left, MemberSearch& search) {
+  constexpr float WIDTH = 76, BESIDE = 2;
+  place(ui, strip, left + BESIDE, {WIDTH, 32}, [&](Ui& ui) {
+    const size_t before = search.page_size;
+    select_box<size_t>(ui, Id::of("gp_members_per_page"), search.page_size, PAGE_SIZES,
+                       {.width = WIDTH, .button_height = 32, .text_size = 14});
+    if (search.page_size != before) search.page = 0;
+  });
+  return left + WIDTH + 2 * BESIDE;
 }
 
 // The first page, the last, and five around the current one. None: pages are left out there.
@@ -77,7 +100,9 @@ void draw_members_pager(Ui& ui, const Rect& strip, MemberSearch& search) {
   const size_t current = search.page, pages = search.page_count();
   Vec2 right{strip.max.x, strip.center().y};
   if (draw_pager_button(ui, right, "Next", false, current + 1 < pages)) search.page = current + 1;
-  const auto offered = offered_pages(current, pages);
+  constexpr float ALL_NUMBERS = 490;
+  const auto offered =
+      strip.width() < ALL_NUMBERS ? std::vector{std::optional(current)} : offered_pages(current, pages);
   for (auto page = offered.rbegin(); page != offered.rend(); ++page, right.x -= 34) {
     const Vec2 center = right - Vec2{15, 0};
     if (!*page)
@@ -90,18 +115,24 @@ void draw_members_pager(Ui& ui, const Rect& strip, MemberSearch& search) {
 
 }
 
-bool draw_members_header(Ui& ui, const Rect& strip, MemberSearch& search) {
+float members_strip_height(float width) {
+  constexpr float SIDE_BY_SIDE = 760;
+  return width < SIDE_BY_SIDE ? ONE_LINE + SECOND_LINE : ONE_LINE;
+}
+
+bool draw_members_header(Ui& ui, const Rect& both, MemberSearch& search) {
+  const auto [heading, tools] = halves_of(both);
   const auto& colours = palette::current();
   const char* title = search.query.empty() && search.sort == 1 ? "Recent Members" : "Members";
-  const float end =
-      paint_line(ui, {strip.min.x, strip.center().y}, i18n::translate(title), fonts::bold(16), colours.header_primary)
-          .max.x;
+  const float end = paint_line(ui, {heading.min.x, heading.center().y}, i18n::translate(title), fonts::bold(16),
+                               colours.header_primary)
+                        .max.x;
   if (search.total)
-    paint_line(ui, {end + 6, strip.center().y}, std::to_string(*search.total), fonts::plain(13), colours.text_muted);
+    paint_line(ui, {end + 6, heading.center().y}, std::to_string(*search.total), fonts::plain(13), colours.text_muted);
 
   bool anew = false;
-  const float width = std::clamp(strip.max.x - 224 - end - 60, 100.f, 260.f);
-  place(ui, strip, strip.max.x - 224 - width, {width, 34}, [&](Ui& ui) {
+  const float width = std::clamp(tools.width() - 224, 60.f, 260.f);
+  place(ui, tools, tools.max.x - 224 - width, {width, 34}, [&](Ui& ui) {
     const FieldAnswer field = text_field(ui, {.text = search.query,
                                               .id = Id::of("gp_members_search"),
                                               .hint = "Search by username or ID",
@@ -110,28 +141,24 @@ bool draw_members_header(Ui& ui, const Rect& strip, MemberSearch& search) {
     if (field.changed) search.edited_at = ui.input().time;
     anew = field.submitted;
   });
-  place(ui, strip, strip.max.x - 216, {216, 32}, [&](Ui& ui) { anew |= draw_members_sort(ui, search.sort); });
+  place(ui, tools, tools.max.x - 216, {216, 32}, [&](Ui& ui) { anew |= draw_members_sort(ui, search.sort); });
   return anew;
 }
 
-void draw_members_footer(Ui& ui, const Rect& strip, MemberSearch& search) {
-  const Colour colour = palette::current().text_muted;
+void draw_members_footer(Ui& ui, const Rect& both, MemberSearch& search) {
+  const auto [strip, pager] = halves_of(both);
   const float middle = strip.center().y;
-  const float left =
-      paint_line(ui, {strip.min.x, middle}, i18n::translate("Showing"), fonts::plain(14), colour).max.x + 6;
-  place(ui, strip, left, {76, 32}, [&](Ui& ui) {
-    const size_t before = search.page_size;
-    select_box<size_t>(ui, Id::of("gp_members_per_page"), search.page_size, PAGE_SIZES,
-                       {.width = 76, .button_height = 32, .text_size = 14});
-    if (search.page_size != before) search.page = 0;
-  });
-  const std::string of_all = search.total
-                                 ? i18n::translate_format("members of {n}", {{"n", format::thousands(*search.total)}})
-                                 : std::string(i18n::translate("members"));
-  const float end = paint_line(ui, {left + 82, middle}, of_all, fonts::plain(14), colour).max.x;
+  const std::string total = format::thousands(search.total.value_or(0));
+  float end = strip.min.x;
+  for (const auto& [text, gap] :
+       i18n::pieces_of(search.total ? "Showing {size} members of {n}" : "Showing {size} members"))
+    end =
+        gap && text == "size"
+            ? draw_members_per_page(ui, strip, end, search)
+            : paint_line(ui, {end, middle}, gap ? total : text, fonts::plain(14), palette::current().text_muted).max.x;
   if (search.loading && search.page * search.page_size < search.members.size())
     toolkit::paint_spinner(ui, Rect::around({end + 17, middle}, {18, 18}));
-  draw_members_pager(ui, strip, search);
+  draw_members_pager(ui, pager, search);
 }
 
 }
