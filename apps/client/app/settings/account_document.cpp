@@ -15,7 +15,7 @@ namespace {
 struct AccountDocument {
   json::Value settings;
   uint64_t writes = 0;
-  bool has_failed = false;
+  std::optional<base::Error> error;
 };
 
 // Stickers are drawn without the application, so their setting goes into the preferences.
@@ -30,12 +30,15 @@ void apply_sticker_animation(App& app) {
 }
 
 void load_account_document(App& app) {
+  app.state<AccountDocument>().error.reset();
   const uint64_t writes = app.state<AccountDocument>().writes;
   request(app, routes::account_settings(), [writes](App& app, ApiResult<json::Value> answer) {
     // Without an answer what is known stays. One that was asked for before a change would take the change back.
     auto& document = app.state<AccountDocument>();
-    document.has_failed = !answer || answer->kind() != json::Kind::Object;
-    if (document.has_failed) return;
+    if (!answer || answer->kind() != json::Kind::Object) {
+      document.error = base::Error{answer ? "the answer can't be read" : answer.error().text};
+      return;
+    }
     if (document.writes != writes) return load_account_document(app);
     document.settings = std::move(*answer);
     apply_sticker_animation(app);
@@ -43,7 +46,7 @@ void load_account_document(App& app) {
 }
 
 bool awaits_account_document(App& app) {
-  return !has_account_document(app) && !app.state<AccountDocument>().has_failed;
+  return !has_account_document(app) && !app.state<AccountDocument>().error;
 }
 
 bool read_bool_setting(App& app, std::string_view key, bool by_default) {
@@ -65,6 +68,11 @@ void write_setting(App& app, const std::string& key, const json::Value& value, c
 
 bool has_account_document(App& app) {
   return app.state<AccountDocument>().settings.kind() == json::Kind::Object;
+}
+
+const base::Error* account_document_error(App& app) {
+  const auto& error = app.state<AccountDocument>().error;
+  return error ? &*error : nullptr;
 }
 
 bool is_in_list_setting(App& app, std::string_view key, discord::model::Snowflake id) {

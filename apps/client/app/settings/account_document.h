@@ -5,6 +5,7 @@
 
 #include "app/app.h"
 #include "base/json/value.h"
+#include "base/result.h"
 #include "discord/model/snowflake.h"
 
 // The account's settings that the service keeps as one JSON document: "render_embeds", "gif_auto_play". Those in its
@@ -21,6 +22,7 @@ void write_setting(App&, const std::string& key, const json::Value&,
 
 // For the settings that list servers: "restricted_guilds".
 bool has_account_document(App&);
+const base::Error* account_document_error(App&);  // null unless the last try to load it failed
 bool is_in_list_setting(App&, std::string_view key, discord::model::Snowflake);
 void set_in_list_setting(App&, const std::string& key, discord::model::Snowflake, bool listed);
 

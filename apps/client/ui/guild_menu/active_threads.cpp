@@ -42,15 +42,18 @@ std::vector<const Channel*> active_threads(const store::Store& store, Snowflake 
 
 bool draw_thread(Ui& ui, const Channel& thread) {
   const auto& colours = palette::current();
-  const Response row =
-      list_row(ui, {.name = thread.name, .id = Id::of("active_thread", thread.id), .height = 44, .radius = 6});
+  const Response row = list_row(ui, {.name = thread.name,
+                                     .id = Id::of("active_thread", thread.id),
+                                     .height = 44,
+                                     .radius = 8,
+                                     .fill = Shades{palette::faint(20), palette::faint(41)}});
   const Vec2 left{row.rect.min.x, row.rect.center().y};
   const uint32_t messages = thread.message_count.value_or(0);
   const std::string count =
       i18n::translate_format(messages == 1 ? "1 Message" : "{count} Messages", {{"count", std::to_string(messages)}});
   const Rect counted =
       ui.painter().text({row.rect.max.x - 12, left.y}, RIGHT_CENTER, count, fonts::plain(13), colours.text_muted);
-  paint_icon(ui.painter(), left + Vec2{20, 0}, icons::THREAD, 16, colours.interactive_normal);
+  paint_icon(ui.painter(), left + Vec2{20, 0}, icons::THREAD, 18, colours.interactive_normal);
   paint_line(ui, left + Vec2{40, 0}, thread.name, fonts::medium(15), colours.header_primary,
              counted.min.x - left.x - 48);
   return row.clicked();
@@ -59,11 +62,14 @@ bool draw_thread(Ui& ui, const Channel& thread) {
 void active_thread_list(App& app, Ui& ui, Snowflake guild) {
   const auto threads = active_threads(app.store(), guild);
   if (threads.empty()) description(ui, "There are no active threads.");
+  ui.spacing().y = 6;
   std::optional<Snowflake> parent;
   for (const Channel* thread : threads) {
-    if (std::exchange(parent, thread->parent_id) != thread->parent_id)
-      label(ui, "#" + text::upper(store::channel_name(app.store(), *parent)), fonts::bold(12),
+    if (std::exchange(parent, thread->parent_id) != thread->parent_id) {
+      ui.space(8);
+      label(ui, "# " + text::upper(store::channel_name(app.store(), *parent)), fonts::bold(12),
             palette::current().text_muted);
+    }
     if (!draw_thread(ui, *thread)) continue;
     app.later([id = thread->id](App& app) { app::open_channel(app, id); });
     modal::dismiss(ui);

@@ -3,6 +3,8 @@
 #include "app/navigation.h"
 #include "app/settings/account_document.h"
 #include "discord/model/type_numbers.h"
+#include "discord/routes/guilds.h"
+#include "store/channels.h"
 #include "store/guild_settings.h"
 #include "store/members.h"
 #include "testing/signed_in.h"
@@ -60,6 +62,41 @@ TEST_CASE_FIXTURE(Kitchen, "a privacy switch changes this server's entry and kee
   CHECK(settings["restricted_guilds"] == json::list({"7", guild}));
 }
 
+TEST_CASE("privacy settings that can't be loaded say so and are asked for again") {
+  testing::Server server;
+  server.fault("/users/@me/settings", {.status = 403, .times = 100});
+  testing::SignedIn ana{server, "ana"};
+  open_privacy_settings(ana.app, discord::testing::KITCHEN);
+  REQUIRE(ana.shows("Couldn't load this"));
+  const size_t asked = server.seen("/users/@me/settings").size();
+  ana.click("Try Again");
+  CHECK(server.seen("/users/@me/settings").size() > asked);
+}
+
+TEST_CASE_FIXTURE(Kitchen, "an active thread is opened from the server's menu by the keyboard") {
+  ana.screen.move(ana.screen.find(toolkit::Id::of("server_header"))->rect.center());
+  ana.screen.press();
+  ana.frame();
+  ana.screen.release();
+  REQUIRE(ana.shows("Active Threads"));
+  const toolkit::Id row = ana.screen.find("Active Threads")->id;
+  for (int i = 0; i < 12 && ana.app.ctx().focused() != row; ++i) ana.key(toolkit::Key::ArrowDown);
+  ana.key(toolkit::Key::Enter);
+  REQUIRE(ana.shows("# QUESTIONS"));
+  ana.key(toolkit::Key::Tab);
+  ana.key(toolkit::Key::Enter);
+  CHECK(store::channel(ana.app.store(), *app::place(ana.app).channel)->parent_id == discord::testing::QUESTIONS);
+}
+
+TEST_CASE_FIXTURE(Kitchen, "a raid is reported to a server that has a channel for alerts") {
+  server.guild(guild).record.set("safety_alerts_channel_id", general);
+  open(open_raid_report);
+  ana.click("Spamming DMs");
+  ana.click("Submit");
+  CHECK(ana.shows("Raid report submitted"));
+  CHECK(server.seen(discord::routes::report_raid(guild).path).size() == 1);
+}
+
 TEST_CASE_FIXTURE(Kitchen, "paused invites show as paused when the dialog is opened again") {
   open(open_security_actions);
   ana.click("Pause Invites");
@@ -77,7 +114,7 @@ TEST_CASE_FIXTURE(Kitchen, "my nickname and pronouns in a server are saved and s
   ana.type("Chef");
   ana.click("PRONOUNS");
   ana.type("she/her");
-  ana.click("Save");
+  ana.key(toolkit::Key::Enter);
   CHECK(store::member(elsewhere.app.store(), guild, ana.app.store()->me->id)->nick == "Chef");
   open(ui::server::open_server_profile);
   CHECK(ana.shows("she/her"));

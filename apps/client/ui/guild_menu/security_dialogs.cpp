@@ -57,7 +57,9 @@ void draw_actions(Ui& ui, const Guild& guild, routes::IncidentActions& actions) 
              "DM each other, moderators can still DM members and your Apps can still DM members.");
 }
 
-void save(App& app, SecurityActions& dialog) {
+void save(App& app) {
+  auto& dialog = app.state<SecurityActions>();
+  if (!dialog.guild || !dialog.actions || dialog.busy) return;
   const std::string until = format::timestamp_of(format::now_ms() + int64_t(dialog.actions->hours) * 3'600'000);
   dialog.busy = true;
   app::request(app, routes::take_incident_actions(*dialog.guild, *dialog.actions, until),
@@ -103,7 +105,7 @@ void draw_security_actions(App& app, Context& ctx) {
   const auto answer = modal::show(ctx, look, [&](Ui& ui) {
     if (!not_loaded(ui, record)) draw_actions(ui, *guild, *dialog.actions);
   });
-  if (answer == modal::Confirmed && dialog.actions) save(app, dialog);
+  if (answer == modal::Confirmed) app.later(save);
   if (answer == modal::Dismissed) dialog = {};
 }
 
