@@ -19,4 +19,10 @@ void choose_files(App& app, const i18n::Caption& title, std::function<void(App&,
   file_dialog::open(std::string(title.shown()), answered, wanted);
 }
 
+file_dialog::Wanted one_picture() {
+  return {.several = false,
+          .kind = std::string(i18n::translate("Images")),
+          .extensions = {"png", "jpg", "jpeg", "gif", "webp"}};
+}
+
 }

@@ -17,6 +17,8 @@ using Paths = std::vector<std::filesystem::path>;
 void choose_files(App&, const i18n::Caption& title, std::function<void(App&, const Paths&)> chosen,
                   const file_dialog::Wanted& = {});
 
+file_dialog::Wanted one_picture();
+
 // For tests: while it holds files, they are the answer and no dialog opens.
 struct PresetFileChoice {
   Paths files;

@@ -1,7 +1,5 @@
 #include "ui/add_server/add_server.h"
 
-#include <fmt/format.h>
-
 #include "app/file_choice.h"
 #include "app/navigation.h"
 #include "app/toasts.h"
@@ -28,13 +26,12 @@ struct Dialog {
 void take_icon(App& app, const app::Paths& paths) {
   constexpr uint32_t LARGEST_SIDE = 1024;
   constexpr size_t MOST_BYTES = 8 << 20;
-  static uint32_t chosen = 0;  // a new address for each, or the last preview would show
   auto& state = app.state<Dialog>().state;
   if (!state) return;
   auto upload = media::read_image_upload(paths.front(), LARGEST_SIDE, MOST_BYTES);
   if (!upload) return app::toast_error(app, upload.error().text);
-  state->icon = {upload->data_address(), fmt::format("bytes://add-server-icon-{}", ++chosen)};
-  app.ctx().put_bytes(state->icon.preview, std::move(upload->bytes));
+  state->icon.data_uri = upload->data_address();
+  state->icon.preview = std::make_unique<media::PicturePreview>(app.ctx(), std::move(upload->bytes));
 }
 
 void send(App& app, AddServerState& state, commands::AddServerRequest request) {
@@ -60,7 +57,7 @@ void apply_result(App& app, AddServerState& state, AddServerResult result) {
   case AddServerResult::None:
     return;
   case AddServerResult::PickIcon:
-    return app::choose_files(app, "Upload a Server Icon", take_icon);
+    return app::choose_files(app, "Upload a Server Icon", take_icon, app::one_picture());
   case AddServerResult::Create:
     return send(app, state,
                 commands::CreateServer{state.from, std::string(text::trim(state.name)), state.icon.data_uri});
@@ -91,7 +88,8 @@ void open_added_server(App& app) {
 
 void open(App& app) {
   AddServerState& state = app.state<Dialog>().state.emplace();
-  if (const auto& me = app.store()->me) state.name = fmt::format("{}'s server", display_name(*me));
+  if (const auto& me = app.store()->me)
+    state.name = i18n::translate_format("{name}'s server", {{"name", display_name(*me)}});
 }
 
 void show_dialog(App& app, Context& ctx) {

@@ -2,12 +2,18 @@
 
 #include <doctest/doctest.h>
 
+#include "app/file_choice.h"
 #include "app/navigation.h"
 #include "app/people/invites.h"
+#include "base/carried.h"
+#include "base/files.h"
+#include "local/data_folders.h"
 #include "store/channel_tree.h"
 #include "store/guilds.h"
 #include "testing/signed_in.h"
 #include "ui/sidebar/channel_order.h"
+
+extern "C" const base::CarriedFile carried_logo_png;
 
 namespace {
 
@@ -27,6 +33,8 @@ Snowflake channel_named(SignedIn& client, Snowflake guild, std::string_view name
 }
 
 void drag_below(SignedIn& client, std::string_view row, std::string_view other) {
+  client.screen.advance(1);  // a dialog fades
+  REQUIRE(client.shows(other));
   const toolkit::Rect from = client.screen.find(row)->rect, to = client.screen.find(other)->rect;
   client.screen.move(from.center());
   client.screen.press();
@@ -35,7 +43,7 @@ void drag_below(SignedIn& client, std::string_view row, std::string_view other) 
     client.frame();
   }
   client.screen.release();
-  client.frame();
+  REQUIRE(client.shows(row));
 }
 
 void open_server_menu(SignedIn& client) {
@@ -55,45 +63,56 @@ void join(SignedIn& client, std::string_view invite) {
 
 }
 
-TEST_CASE("two people make a server, fill it, arrange it and part") {
+TEST_CASE("two newcomers make a server, fill it, arrange it and part") {
   testing::Server server;
-  SignedIn ana{server, "ana"}, finn{server, "finn"};
-  const auto before = app::place(ana.app).guild;
-  ana.click("Add a Server");
-  ana.click("Gaming");
-  ana.click("skip this question");
-  ana.key(toolkit::Key::A, {.ctrl = true, .command = true});
-  ana.type("Arcade");
-  ana.click("Create");
-  REQUIRE(app::place(ana.app).guild != before);
-  const Snowflake guild = *app::place(ana.app).guild;
-  CHECK(store::guild(ana.app.store(), guild)->name == "Arcade");
+  server.world.add_person("gus", "gus");
+  SignedIn gus{server, "gus"}, finn{server, "finn"};
+  gus.click("Add a Server");
+  gus.click("Gaming");
+  gus.click("skip this question");
+  gus.key(toolkit::Key::A, {.ctrl = true, .command = true});
+  gus.type("Arcade");
+  gus.click("Create");
+  REQUIRE(app::place(gus.app).guild);
+  const Snowflake guild = *app::place(gus.app).guild;
+  CHECK(store::guild(gus.app.store(), guild)->name == "Arcade");
 
-  ana.click("Invite People");
-  const std::string link = app::offered_invite(ana.app)->link;
-  ana.key(toolkit::Key::Escape);
+  gus.click("Invite People");
+  const std::string link = app::offered_invite(gus.app)->link;
+  gus.key(toolkit::Key::Escape);
   join(finn, link);
   REQUIRE(app::place(finn.app).guild == guild);
 
-  open_server_menu(ana);
-  ana.key(toolkit::Key::Escape);
-  ana.click("Create Channel");  // the plus of the first category
-  ana.type("High Scores");
-  ana.key(toolkit::Key::Enter);
+  gus.click("Create Channel");  // the plus of the first category
+  gus.type("High Scores");
+  gus.key(toolkit::Key::Enter);
   CHECK(channel_names(finn, guild) ==
         Names{"Text Channels", "general", "clips-and-highlights", "high-scores", "Voice Channels", "Lobby", "Gaming"});
 
-  drag_below(ana, "high-scores", "general");
-  server.settle();
+  drag_below(gus, "high-scores", "general");
   CHECK(channel_names(finn, guild) ==
         Names{"Text Channels", "general", "high-scores", "clips-and-highlights", "Voice Channels", "Lobby", "Gaming"});
 
-  open_server_menu(ana);
-  ana.click("Create Event");
-  ana.click("Next");
-  ana.type("Finals");
-  ana.key(toolkit::Key::Enter);
-  ana.click("Create Event");
+  open_server_menu(gus);
+  gus.click("Create Category");
+  gus.type("Archive");
+  gus.key(toolkit::Key::Enter);
+  CHECK(channel_names(finn, guild).back() == "Gaming");  // while it is empty, only who can fill it sees it
+  drag_below(gus, "clips-and-highlights", "Archive");
+  drag_below(gus, "Text Channels", "clips-and-highlights");
+  CHECK(channel_names(finn, guild) == Names{"Voice Channels", "Lobby", "Gaming", "Archive", "clips-and-highlights",
+                                            "Text Channels", "general", "high-scores"});
+  gus.right_click("Text Channels");
+  gus.click("Move to...");
+  gus.click("First in List");
+  CHECK(channel_names(finn, guild).front() == "Text Channels");
+
+  open_server_menu(gus);
+  gus.click("Create Event");
+  gus.click("Next");
+  gus.type("Finals");
+  gus.key(toolkit::Key::Enter);
+  gus.click("Create Event");
   finn.click("Events");
   CHECK(finn.shows("Finals"));
   finn.key(toolkit::Key::Escape);
@@ -104,6 +123,27 @@ TEST_CASE("two people make a server, fill it, arrange it and part") {
   CHECK(store::guild(finn.app.store(), guild));  // not before the question is answered
   finn.click("Leave Server");
   CHECK_FALSE(store::guild(finn.app.store(), guild));
+  CHECK_FALSE(app::place(finn.app).guild);
+}
+
+TEST_CASE("a server is made with its icon, which an unreadable file does not replace") {
+  testing::Server server;
+  SignedIn finn{server, "finn"};
+  const auto choose_icon = [&](std::string_view bytes) {
+    const auto file = data_folders::cache() / "icon.png";
+    REQUIRE(files::replace(file, bytes));
+    finn.app.state<app::PresetFileChoice>().files = {file};
+    finn.click("Upload a Server Icon");
+  };
+  finn.click("Add a Server");
+  finn.click("Create My Own");
+  finn.click("For me and my friends");
+  choose_icon(carried_logo_png.text());
+  choose_icon("no picture");
+  finn.click("Create");
+  const auto* guild = store::guild(finn.app.store(), app::place(finn.app).guild.value());
+  CHECK(guild->name == "finn's server");
+  CHECK_FALSE(guild->icon.empty());
 }
 
 TEST_CASE("a refused invite is told and can be corrected") {

@@ -11,6 +11,7 @@
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
+#include "ui/widgets/link_sentence.h"
 #include "ui/widgets/list_rows.h"
 #include "ui/widgets/remote_image.h"
 #include "ui/widgets/text_fields.h"
@@ -48,7 +49,10 @@ void draw_centred(Ui& ui, const Caption& text, const FontSpec& font, Colour colo
 }
 
 void draw_heading(Ui& ui, const Caption& title, const Caption& text, float text_size = 16) {
-  draw_centred(ui, title, {24, FontFamily::named("strong")}, palette::current().header_primary);
+  const Frame beside_close_button{.inner = Margin::xy(24, 0)};
+  beside_close_button.show(ui, [&](Ui& ui) {
+    draw_centred(ui, title, {24, FontFamily::named("strong")}, palette::current().header_primary);
+  });
   ui.space(10);
   draw_centred(ui, text, fonts::plain(text_size), palette::current().text_normal);
   ui.space(22);
@@ -117,23 +121,6 @@ void draw_start_page(Ui& ui, AddServerState& state) {
   if (button(ui, "Join a Server", look).clicked()) go_to(state, AddServerPage::Join);
 }
 
-// True: its link was clicked.
-bool draw_skip_line(Ui& ui) {
-  const auto& colours = palette::current();
-  const FontSpec font = fonts::plain(14);
-  const Caption before = "Not sure? You can ", link = "skip this question", after = " for now.";
-  float width = 0;
-  for (const Caption* run : {&before, &link, &after}) width += caption_size(ui.painter(), run->shown(), font).x;
-  bool clicked = false;
-  ui.row([&](Ui& ui) {
-    ui.space((ui.available_width() - width) / 2);
-    label(ui, before, font, colours.text_normal);
-    clicked = inline_link(ui, link, font, colours.text_link).clicked();
-    label(ui, after, font, colours.text_normal);
-  });
-  return clicked;
-}
-
 // The answer changes nothing in the server that is made.
 void draw_intent_page(Ui& ui, AddServerState& state) {
   draw_heading(
@@ -142,7 +129,8 @@ void draw_intent_page(Ui& ui, AddServerState& state) {
   for (const Offer& intent : INTENTS)
     if (draw_choice(ui, intent)) go_to(state, AddServerPage::Customize);
   ui.space(8);
-  if (draw_skip_line(ui)) go_to(state, AddServerPage::Customize);
+  if (link_sentence(ui, "Not sure? You can {link} for now.", "skip this question"))
+    go_to(state, AddServerPage::Customize);
   draw_foot(ui, state, AddServerPage::Start);
 }
 
@@ -160,10 +148,10 @@ bool draw_icon(Ui& ui, const ChosenIcon& icon) {
   const Rect rect = Rect::around(ui.allocate({ui.available_width(), 80}).rect.center(), {80, 80});
   const Response area = ui.interact(rect, Id::of("add_server_icon"), Sense::clicks());
   area.hand().describe(WidgetNode::Button, i18n::translate("Upload a Server Icon"));
-  if (icon.preview.empty())
+  if (!icon.preview)
     paint_empty_icon(ui.painter(), rect.center());
   else
-    paint_image_fit(ui, rect, icon.preview, CornerRadii::same(40));
+    paint_image_fit(ui, rect, icon.preview->address(), CornerRadii::same(40));
   return area.clicked();
 }
 

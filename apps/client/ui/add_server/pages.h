@@ -1,9 +1,11 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <string>
 
 #include "discord/routes/guild_templates.h"
+#include "media/picture_preview.h"
 #include "ui/widgets/names.h"
 
 namespace ui::add_server {
@@ -11,7 +13,8 @@ namespace ui::add_server {
 enum class AddServerPage : uint8_t { Start, Intent, Customize, Join };
 
 struct ChosenIcon {
-  std::string data_uri, preview;  // empty: none was chosen
+  std::string data_uri;  // empty: none was chosen
+  std::unique_ptr<media::PicturePreview> preview;
 };
 
 struct AddServerState {

@@ -29,7 +29,7 @@ struct QuickDialog {
 
 void save(App& app) {
   auto& dialog = app.state<QuickDialog>();
-  if (!dialog.channel) return;
+  if (!dialog.channel || dialog.saving) return;
   dialog.saving = true;
   app::request(app, routes::modify_channel(*dialog.channel, dialog.saved, dialog.edited),
                [channel = dialog.channel](App& app, const ApiResult<json::Value>& answer) {

@@ -10,6 +10,7 @@
 #include "store/names.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "text/sentence.h"
 #include "ui/invite/friend_list.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/channel_icon.h"
@@ -63,12 +64,15 @@ std::string expiry_sentence(const app::LinkSettings& link) {
 void draw_destination(Ui& ui, const store::Store& store, const Channel& channel) {
   const Colour colour = palette::current().interactive_normal;
   const Rect line = ui.allocate({ui.available_width(), 20}).rect;
-  const float middle = line.center().y;
-  const float end =
-      paint_line(ui, {line.min.x, middle}, i18n::translate("Recipients will land in"), fonts::plain(16), colour).max.x;
-  paint_icon(ui.painter(), {end + 14, middle}, channel_icon(channel.type), 16, colour);
-  paint_line(ui, {end + 24, middle}, store::channel_display_name(store, channel), fonts::plain(16), colour,
-             line.max.x - end - 24);
+  Vec2 at{line.min.x, line.center().y};
+  for (const auto& [text, gap] : i18n::pieces_of("Recipients will land in {channel}")) {
+    if (gap) {
+      paint_icon(ui.painter(), at + Vec2{10, 0}, channel_icon(channel.type), 16, colour);
+      at.x += 20;
+    }
+    const std::string_view shown = gap ? store::channel_display_name(store, channel) : text;
+    at.x = paint_line(ui, at, shown, fonts::plain(16), colour, line.max.x - at.x).max.x;
+  }
 }
 
 void draw_link_box(Ui& ui, const app::OfferedInvite& offer, std::optional<double>& copied_at) {
@@ -108,6 +112,7 @@ void draw_main_view(App& app, Ui& ui, InviteDialogState& dialog, const app::Offe
   text_field(ui, {.text = dialog.friends.search,
                   .id = Id::of("invite_search"),
                   .hint = "Search for friends",
+                  .icon = icons::SEARCH,
                   .takes_focus = true});
   draw_friend_list(app, ui, dialog.friends, offer, channel.guild_id);
   separator(ui, 0);
@@ -117,7 +122,7 @@ void draw_main_view(App& app, Ui& ui, InviteDialogState& dialog, const app::Offe
   ui.space(8);
   draw_link_box(ui, offer, dialog.copied_at);
   ui.space(14);
-  ui.row([&](Ui& ui) {
+  ui.wrapping_row([&](Ui& ui) {
     ui.spacing().x = 4;
     label(ui, expiry_sentence(offer.settings), fonts::plain(12), colours.text_muted);
     if (inline_link(ui, "Edit invite link.", fonts::plain(12), colours.text_link).clicked())
@@ -153,6 +158,14 @@ void show_link_settings(App& app, Context& ctx, InviteDialogState& dialog, Snowf
   if (answer != modal::Open) dialog.editor.reset();
 }
 
+// A server may have nothing but voice channels and forums.
+std::optional<Snowflake> entrance_of(const store::Store& store, Snowflake guild) {
+  if (const auto text = store::first_text_channel(store, guild)) return text;
+  for (const store::ChannelTreeEntry& entry : store::guild_channel_tree(store, guild))
+    if (entry.kind == store::ChannelTreeEntry::Channel) return entry.id;
+  return {};
+}
+
 }
 
 void open_dialog(App& app, Snowflake channel) {
@@ -162,8 +175,7 @@ void open_dialog(App& app, Snowflake channel) {
 
 void open_for_server(App& app, Snowflake guild) {
   auto channel = app::place(app).channel;
-  if (!channel || store::guild_of(app.store(), *channel) != guild)
-    channel = store::first_text_channel(app.store(), guild);
+  if (!channel || store::guild_of(app.store(), *channel) != guild) channel = entrance_of(app.store(), guild);
   if (channel) open_dialog(app, *channel);
 }
 

@@ -39,7 +39,9 @@ constexpr ChannelTypeChoice TYPES[] = {
     {ChannelType::Voice, "Voice", "Hang out together with voice, video and screen share"},
     {ChannelType::Forum, "Forum", "Create a space for organised discussions"}};
 
-void create(App& app, CreateChannelDialog& dialog) {
+void create(App& app) {
+  auto& dialog = app.state<CreateChannelDialog>();
+  if (!dialog.guild || dialog.busy) return;
   routes::NewChannel channel = dialog.channel;
   channel.name = text::trim(channel.name);
   if (app.store()->me && !store::guild_permissions(app.store(), *dialog.guild).has(ADMINISTRATOR))
@@ -91,6 +93,16 @@ void draw_name(Ui& ui, routes::NewChannel& channel) {
   if (field.submitted && !text::trim(channel.name).empty()) modal::confirm(ui);
 }
 
+void draw_private_row(Ui& ui, bool is_category, bool& is_private) {
+  paint_icon(ui.painter(), ui.cursor() + Vec2{7, 9}, icons::LOCK, 14, palette::current().header_primary);
+  Frame{.inner = {22, 0, 0, 0}}.show(ui, [&](Ui& ui) {
+    toggle_row(ui, is_category ? "Private Category" : "Private Channel", is_private,
+               is_category ? "By making a category private, only selected members and roles will be able to view this "
+                             "category. Synced channels in this category will automatically match to this setting."
+                           : "Only selected members and roles will be able to view this channel.");
+  });
+}
+
 void draw_body(Ui& ui, routes::NewChannel& channel) {
   ui.spacing() = {};
   const bool is_category = channel.type == ChannelType::Category;
@@ -103,10 +115,7 @@ void draw_body(Ui& ui, routes::NewChannel& channel) {
   }
   draw_name(ui, channel);
   ui.space(20);
-  toggle_row(ui, is_category ? "Private Category" : "Private Channel", channel.is_private,
-             is_category ? "By making a category private, only selected members and roles will be able to view this "
-                           "category. Synced channels in this category will automatically match to this setting."
-                         : "Only selected members and roles will be able to view this channel.");
+  draw_private_row(ui, is_category, channel.is_private);
 }
 
 }
@@ -131,7 +140,7 @@ void draw_create_channel_dialog(App& app, Context& ctx) {
   if (channel.parent)
     look.subtitle = i18n::translate_format("in {p}", {{"p", store::channel_name(app.store(), *channel.parent)}});
   const auto answer = modal::show(ctx, look, [&](Ui& ui) { draw_body(ui, channel); });
-  if (answer == modal::Confirmed && !dialog.busy) create(app, dialog);
+  if (answer == modal::Confirmed) app.later(create);
   if (answer == modal::Dismissed) dialog = {};
 }
 

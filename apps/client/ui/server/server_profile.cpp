@@ -34,7 +34,9 @@ void fill(ServerProfileDialog& dialog, const UserProfile& profile) {
   dialog.before.bio = dialog.edited.bio = profile.guild_member_profile->bio;
 }
 
-void save(App& app, ServerProfileDialog& dialog) {
+void save(App& app) {
+  auto& dialog = app.state<ServerProfileDialog>();
+  if (!dialog.guild || dialog.busy) return;
   const Snowflake guild = *dialog.guild, me = app.store()->me->id;
   const auto if_changed = [&](std::string Texts::* field) {
     const std::string& text = dialog.edited.*field;
@@ -45,7 +47,7 @@ void save(App& app, ServerProfileDialog& dialog) {
   dialog.busy = true;
   app::request(app, routes::change_server_profile(guild, changes), [=](App& app, const ApiResult<void>& answer) {
     auto& dialog = app.state<ServerProfileDialog>();
-    const bool still_waits = std::exchange(dialog.busy, false);
+    const bool still_waits = dialog.guild == guild && std::exchange(dialog.busy, false);
     if (app::failed(app, answer, "Couldn't save your server profile: {e}")) return;
     app::forget_profile(app, me, guild);
     app::toast(app, "Server profile saved.");
@@ -53,23 +55,27 @@ void save(App& app, ServerProfileDialog& dialog) {
   });
 }
 
+void draw_line(Ui& ui, const TextField& field) {
+  if (text_field(ui, field).submitted) modal::confirm(ui);
+}
+
 void draw_body(Ui& ui, ServerProfileDialog& dialog, bool may_rename, const base::Loaded<UserProfile>& profile) {
   ui.spacing().y = 8;
   Texts& texts = dialog.edited;
-  text_field(ui, {.text = texts.nick,
-                  .id = Id::of("server_nickname"),
-                  .label = "SERVER NICKNAME",
-                  .hint = "Your name in this server",
-                  .limit = 32,
-                  .enabled = may_rename,
-                  .takes_focus = may_rename});
+  draw_line(ui, {.text = texts.nick,
+                 .id = Id::of("server_nickname"),
+                 .label = "SERVER NICKNAME",
+                 .hint = "Your name in this server",
+                 .limit = 32,
+                 .enabled = may_rename,
+                 .takes_focus = may_rename});
   if (!may_rename) description(ui, "You don't have permission to change your nickname in this server.");
   if (!dialog.is_loaded) return void(not_loaded(ui, profile));
-  text_field(ui, {.text = texts.pronouns,
-                  .id = Id::of("server_pronouns"),
-                  .label = "PRONOUNS",
-                  .hint = "Add your pronouns",
-                  .limit = 40});
+  draw_line(ui, {.text = texts.pronouns,
+                 .id = Id::of("server_pronouns"),
+                 .label = "PRONOUNS",
+                 .hint = "Add your pronouns",
+                 .limit = 40});
   text_field(ui, {.text = texts.bio,
                   .id = Id::of("server_bio"),
                   .label = "ABOUT ME",
@@ -100,7 +106,7 @@ void draw_server_profile_dialog(App& app, Context& ctx) {
                                    .busy = dialog.busy,
                                    .closes_outside = dialog.edited == dialog.before},
                                   [&](Ui& ui) { draw_body(ui, dialog, may_rename, profile); });
-  if (answer == modal::Confirmed && dialog.edited != dialog.before) return save(app, dialog);
+  if (answer == modal::Confirmed && dialog.edited != dialog.before) return app.later(save);
   if (answer != modal::Open) dialog = {};
 }
 

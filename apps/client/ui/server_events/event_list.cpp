@@ -14,6 +14,7 @@
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
+#include "ui/widgets/link_sentence.h"
 
 namespace ui::server_events {
 namespace {
@@ -63,26 +64,6 @@ void draw_failure(Ui& ui, const base::Error& error, bool& again) {
   });
 }
 
-// True: its link was clicked.
-bool draw_roles_hint(Ui& ui) {
-  constexpr const char *LEAD = "You can give other people permission to create events in ",
-                       *LINK = "Server Settings > Roles";
-  const palette::Palette& colours = palette::current();
-  const FontSpec font = fonts::plain(14);
-  const Vec2 lead = caption_size(ui.painter(), i18n::translate(LEAD), font);
-  const float width = lead.x + caption_size(ui.painter(), i18n::translate(LINK), font).x + 2;
-  bool is_clicked = false;
-  const auto draw = [&](Ui& ui) {
-    label(ui, LEAD, font, colours.text_normal);
-    is_clicked = inline_link(ui, LINK, font, colours.text_link).clicked();
-  };
-  if (width <= ui.available_width())
-    ui.sized({width, lead.y}, Layout::row(), draw);
-  else
-    draw(ui);
-  return is_clicked;
-}
-
 bool draw_empty(Ui& ui, bool can_manage_roles) {
   const palette::Palette& colours = palette::current();
   bool wants_roles = false;
@@ -91,7 +72,9 @@ bool draw_empty(Ui& ui, bool can_manage_roles) {
     ui.space(10);
     label(ui, "Schedule an event for any planned activity in your server.", fonts::plain(14), colours.text_normal);
     ui.space(4);
-    wants_roles = can_manage_roles && draw_roles_hint(ui);
+    wants_roles =
+        can_manage_roles &&
+        link_sentence(ui, "You can give other people permission to create events in {link}", "Server Settings > Roles");
   });
   return wants_roles;
 }

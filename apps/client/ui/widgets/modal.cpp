@@ -21,10 +21,15 @@ ButtonLook confirm_look(const Dialog& dialog) {
   return {.kind = dialog.kind, .enabled = dialog.enabled, .busy = dialog.busy, .min_size = {96, 38}};
 }
 
+bool has_close_button(const Dialog& dialog) {
+  return dialog.foot == Foot::Halves || dialog.foot == Foot::None;
+}
+
 void draw_head(Ui& ui, const Dialog& dialog) {
   const palette::Palette& colours = palette::current();
   if (dialog.title.empty()) return;
-  label(ui, dialog.title, fonts::bold(20), colours.header_primary);
+  const Frame beside_close_button{.inner = has_close_button(dialog) ? Margin{0, 24, 0, 0} : Margin{}};
+  beside_close_button.show(ui, [&](Ui& ui) { label(ui, dialog.title, fonts::bold(20), colours.header_primary); });
   if (!dialog.subtitle.empty()) {
     ui.space(8);
     label(ui, dialog.subtitle, fonts::plain(16), colours.text_muted);
@@ -120,7 +125,7 @@ Answer show(Context& ctx, const Dialog& dialog, Body body) {
   const Response shown = area.show(ctx, [&](Ui& ui) {
     trap_focus(ctx, ui.layer());
     const Response window = frames::dialog().show(ui, [&](Ui& ui) { draw_contents(ui, dialog, body); });
-    if (dialog.foot != Foot::Halves && dialog.foot != Foot::None) return;
+    if (!has_close_button(dialog)) return;
     const Rect corner = Rect::from_size({window.rect.max.x - 48, window.rect.min.y + 8}, {40, 40});
     if (close_button_at(ui, corner, id.with("close"), {.radius = 8}).clicked()) dismiss(ui);
   });

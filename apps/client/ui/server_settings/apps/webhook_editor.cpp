@@ -62,10 +62,7 @@ void pick_avatar(App& app, Snowflake webhook) {
     if (!picture) return app::toast_error(app, picture.error().text);
     state<WebhookEdit>(app).avatar.reset(new PickedAvatar{picture->data_address(), {app.ctx(), picture->bytes}});
   };
-  app::choose_files(app, "Choose an avatar", take,
-                    {.several = false,
-                     .kind = std::string(i18n::translate("Images")),
-                     .extensions = {"png", "jpg", "jpeg", "gif", "webp"}});
+  app::choose_files(app, "Choose an avatar", take, app::one_picture());
 }
 
 void save(App& app, const WebhookEdit& edit, const Webhook& saved) {

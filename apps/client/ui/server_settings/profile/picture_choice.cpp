@@ -14,10 +14,7 @@ void choose_picture(App& app, const Caption& title, PictureLimits limits,
     if (!picture) return app::toast_error(app, picture.error().text);
     chosen(app, std::move(*picture));
   };
-  app::choose_files(app, title, read,
-                    {.several = false,
-                     .kind = std::string(i18n::translate("Images")),
-                     .extensions = {"png", "jpg", "jpeg", "gif", "webp"}});
+  app::choose_files(app, title, read, app::one_picture());
 }
 
 }
