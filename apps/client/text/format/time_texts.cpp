@@ -224,7 +224,7 @@ std::string short_date(int64_t unix_ms) {
   return in_words(*m, "yMMMd", fmt::format("{} {}, {}", month, m->day_of_month(), m->year()));
 }
 
-std::string month_and_year(int64_t unix_ms) {
+std::string short_month_and_year(int64_t unix_ms) {
   const auto m = moment_at(unix_ms);
   return m ? in_words(*m, "yMMM", fmt::format("{} {}", m->month_name().substr(0, 3), m->year())) : "";
 }

@@ -32,7 +32,7 @@ std::string date(int64_t unix_ms);                               // "7 Mar 2024"
 std::string long_date(int64_t unix_ms);                          // "7 March 2024"
 std::string month_and_year(int64_t unix_ms);                     // "March 2024"
 std::string short_date(int64_t unix_ms);                         // "Mar 7, 2024", with the day first in Britain
-std::string month_and_year(int64_t unix_ms);                     // "Mar 2024"
+std::string short_month_and_year(int64_t unix_ms);               // "Mar 2024"
 std::string numeric_date(std::string_view timestamp);            // "07/03/24"
 std::string day_and_month(int64_t unix_ms);                      // "07/03"
 std::string day_label(int64_t unix_ms, int64_t now = now_ms());  // "Today", "Yesterday", "07/03/2024"
