@@ -212,7 +212,7 @@ std::string long_date(int64_t unix_ms) {
 
 std::string month_and_year(int64_t unix_ms) {
   const auto m = moment_at(unix_ms);
-  return m ? fmt::format("{} {}", m->month_name(), m->year()) : "";
+  return m ? in_words(*m, "yMMMM", fmt::format("{} {}", m->month_name(), m->year())) : "";
 }
 
 std::string short_date(int64_t unix_ms) {
