@@ -131,15 +131,14 @@ toolkit::ImageLoad FastImages::load(toolkit::Context& ctx, std::string_view addr
     return image;
   }
   workers_.add(
-      [ctx, key, most_pixels, address = std::string(address), file = *file, decoded = decoded_] {
+      [key, most_pixels, address = std::string(address), file = *file, decoded = decoded_] {
         // What was scrolled past doesn't keep the rest waiting. If it is still in sight, the next frame asks again.
         if (decoded->is_wanted(key))
           decoded->answer(key, decode(address, file, most_pixels));
         else
           decoded->forget(key);
-        ctx.request_redraw();
       },
-      file->data->size());
+      file->data->size(), [ctx] { ctx.request_redraw(); });
   return toolkit::Pending{};
 }
 

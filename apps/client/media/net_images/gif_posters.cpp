@@ -55,12 +55,9 @@ toolkit::ImageLoad GifPosters::load(toolkit::Context& ctx, std::string_view addr
   if (const auto* failed = std::get_if<toolkit::LoadFailed>(&load)) return *failed;
   if (const auto* file = std::get_if<toolkit::Bytes>(&load); file && workers_.has_room_for(file->data->size())) {
     decoded_->expect(address);
-    workers_.add(
-        [ctx, address = std::string(address), file = *file, decoded = decoded_] {
-          decoded->answer(address, answer_for(address, *file.data));
-          ctx.request_redraw();
-        },
-        file->data->size());
+    workers_.add([address = std::string(address), file = *file,
+                  decoded = decoded_] { decoded->answer(address, answer_for(address, *file.data)); },
+                 file->data->size(), [ctx] { ctx.request_redraw(); });
   }
   return toolkit::Pending{};
 }

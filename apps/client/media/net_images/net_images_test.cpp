@@ -4,6 +4,7 @@
 #include <chrono>
 #include <cstdlib>
 #include <filesystem>
+#include <future>
 #include <thread>
 
 #include <arpa/inet.h>
@@ -204,12 +205,22 @@ TEST_CASE("large files all arrive, though few of them are in memory at once") {
   }
 }
 
-TEST_CASE("while decoders are busy, only so many bytes wait for them") {
-  Workers busy("busy", 0);
+TEST_CASE("decoders hold only so many bytes, and tell when there is room again") {
+  std::promise<void> started, may_end;
+  std::promise<bool> has_room;
+  Workers busy("busy", 2);
   CHECK(busy.has_room_for(60 << 20));  // or it would never be shown
-  busy.add([] {}, 60 << 20);
+  busy.add(
+      [&] {
+        started.set_value();
+        may_end.get_future().wait();
+      },
+      60 << 20, [&] { has_room.set_value(busy.has_room_for(60 << 20)); });
+  started.get_future().wait();
   CHECK_FALSE(busy.has_room_for(1 << 20));
   CHECK(busy.has_room_for(20 << 10));  // an avatar
+  may_end.set_value();
+  CHECK(has_room.get_future().get());
 }
 
 TEST_CASE("the cache of files keeps what was used last, within its budget") {

@@ -1,6 +1,7 @@
 #include "media/net_images/workers.h"
 
 #include <algorithm>
+#include <atomic>
 #include <chrono>
 #include <condition_variable>
 #include <mutex>
@@ -18,7 +19,8 @@ namespace net_images {
 struct Workers::State {
   struct Job {
     std::function<void()> run;
-    size_t weight;
+    size_t weight = 0;
+    std::function<void()> ended{};
   };
 
   std::string name;
@@ -29,11 +31,12 @@ struct Workers::State {
   std::condition_variable changed;
   std::vector<Job> jobs;
   size_t threads = 0, waiting = 0;
+  std::atomic<size_t> held = 0;  // the weight of the jobs that wait or run
   bool stopped = false;
 
-  std::function<void()> take_job() {
+  Job take_job() {
     const auto lightest = std::ranges::min_element(jobs, {}, &Job::weight);
-    std::function<void()> job = std::move(lightest->run);
+    Job job = std::move(*lightest);
     jobs.erase(lightest);
     return job;
   }
@@ -48,11 +51,12 @@ struct Workers::State {
       if (stopped) break;
       const bool last = !woken && threads == 1;
       if (!woken && (!last || !when_idle)) break;
-      auto work = woken ? take_job() : when_idle;
+      Job job = woken ? take_job() : Job{when_idle};
       lock.unlock();
-      work();
-      work = {};  // what it holds goes before the lock is taken
+      std::exchange(job.run, {})();  // what it holds goes before the lock is taken
       process_memory::collect_thread_heap();
+      held -= job.weight;
+      if (job.ended) std::exchange(job.ended, {})();
       lock.lock();
       if (last && jobs.empty()) break;
     }
@@ -72,10 +76,11 @@ Workers::~Workers() {
   stop();
 }
 
-void Workers::add(std::function<void()> job, size_t weight) {
+void Workers::add(std::function<void()> job, size_t weight, std::function<void()> ended) {
   const std::lock_guard lock(state_->mutex);
   if (state_->stopped) return;
-  state_->jobs.push_back({std::move(job), weight});
+  state_->held += weight;
+  state_->jobs.push_back({std::move(job), weight, std::move(ended)});
   if (state_->jobs.size() > state_->waiting && state_->threads < state_->most_threads) {
     std::thread thread([state = state_] { state->run_thread(); });
     constexpr size_t LONGEST_NAME = 15;
@@ -87,11 +92,9 @@ void Workers::add(std::function<void()> job, size_t weight) {
 }
 
 bool Workers::has_room_for(size_t weight) const {
-  constexpr size_t LIGHT = 128 << 10, MOST_WAITING = 32 << 20;
-  const std::lock_guard lock(state_->mutex);
-  if (weight <= LIGHT || state_->jobs.empty()) return true;
-  for (const State::Job& job : state_->jobs) weight += job.weight;
-  return weight <= MOST_WAITING;
+  constexpr size_t LIGHT = 128 << 10, MOST_HELD = 32 << 20;
+  const size_t held = state_->held;
+  return weight <= LIGHT || held == 0 || held + weight <= MOST_HELD;
 }
 
 void Workers::stop() {

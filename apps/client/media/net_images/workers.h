@@ -14,10 +14,11 @@ class Workers {
   Workers(std::string name, size_t most_threads, std::function<void()> when_idle = {});
   ~Workers();
 
-  // A job's weight is the bytes that it holds. The lightest runs first; as light: in order.
-  void add(std::function<void()> job, size_t weight = 0);
+  // A job's weight is the bytes that it holds. The lightest runs first; as light: in order. `ended` is called once they
+  // are free.
+  void add(std::function<void()> job, size_t weight = 0, std::function<void()> ended = {});
 
-  // False: enough bytes wait already. Ask again in the frame that follows the end of a job.
+  // False: jobs hold enough bytes already. Ask again when one has ended.
   bool has_room_for(size_t weight) const;
 
   void stop();  // drops what waits and returns when nothing runs; from then on nothing is taken

@@ -269,14 +269,13 @@ void VideoLoader::reload(toolkit::Context& ctx, const std::string& key) {
 void VideoLoader::decode(toolkit::Context& ctx, const std::string& key, toolkit::Bytes file) {
   const size_t weight = file.data->size();
   workers_.add(
-      [ctx, key, file = std::move(file), state = state_] {
-        if (state->give_up_if_unwanted(key)) return ctx.request_redraw();
+      [key, file = std::move(file), state = state_] {
+        if (state->give_up_if_unwanted(key)) return;
         state->finish(key, decode_animation(key, *file.data, state->memory));
         state->sweep();
         state->drop_bytes(bytes_uri(key));
-        ctx.request_redraw();
       },
-      weight);
+      weight, [ctx] { ctx.request_redraw(); });
 }
 
 bool VideoLoader::is_started(std::string_view address) const {
