@@ -1,5 +1,7 @@
 #include "ui/voice_menu/voice_menu.h"
 
+#include <utility>
+
 #include "app/messages/send_message.h"
 #include "app/wishes/members.h"
 #include "app/wishes/people.h"
@@ -29,6 +31,17 @@ struct VoiceMenu {
   uint64_t button_seen = 0;  // in that frame
   Snowflake user{}, channel{};
 };
+
+// The menu that the last press closed: when that press becomes a click on the same person, it stays closed.
+struct PressedAway {
+  VoiceMenu menu;
+};
+
+void open_at_point(App& app, const VoiceMenu& wanted) {
+  const VoiceMenu closed = std::exchange(app.state<PressedAway>(), {}).menu;
+  const bool is_same = closed.kind == wanted.kind && closed.user == wanted.user && closed.channel == wanted.channel;
+  app.state<VoiceMenu>() = is_same ? VoiceMenu{} : wanted;
+}
 
 bool has_button(Kind kind) {
   return kind != Kind::Participant && kind != Kind::Stream;
@@ -142,11 +155,11 @@ void open_participant(App& app, Snowflake id, Snowflake channel, Vec2 at) {
   const User* user = store::user(app.store(), id);
   app.state<VoiceMenu>() = {};
   if (guild && user) return wishes::OpenMemberMenu{*guild, *user, at}(app);
-  app.state<VoiceMenu>() = {.kind = Kind::Participant, .anchor = {at, at}, .user = id, .channel = channel};
+  open_at_point(app, {.kind = Kind::Participant, .anchor = {at, at}, .user = id, .channel = channel});
 }
 
 void open_stream(App& app, Snowflake streamer, Vec2 at) {
-  app.state<VoiceMenu>() = {.kind = Kind::Stream, .anchor = {at, at}, .user = streamer};
+  open_at_point(app, {.kind = Kind::Stream, .anchor = {at, at}, .user = streamer});
 }
 
 bool is_open(App& app, Kind kind) {
@@ -155,6 +168,8 @@ bool is_open(App& app, Kind kind) {
 
 void draw(App& app, Context& ctx) {
   auto& open = app.state<VoiceMenu>();
+  const bool is_pressed = ctx.input().pointer.any_pressed();
+  if (is_pressed) app.state<PressedAway>() = {};
   if (open.kind && !may_stay(app, open)) open = {};
   if (!open.kind) return;
   std::vector<MenuItem> items = items_of(app, open);
@@ -162,7 +177,9 @@ void draw(App& app, Context& ctx) {
   items.push_back({.draw = [&](Ui& ui) { open_layers::count_as_inside(ui, open.anchor); }});
   const auto outcome = menu::show(ctx, place_of(ctx, open), items);
   if (outcome.chosen) app.later(*outcome.chosen);
-  if (!outcome.open) open = {};
+  if (outcome.open) return;
+  if (is_pressed && !outcome.chosen) app.state<PressedAway>() = {open};
+  open = {};
 }
 
 }

@@ -124,6 +124,18 @@ TEST_CASE_FIXTURE(Lounge, "in a conversation's call there is nothing to moderate
 
   open_participant(ana.app, server.person("ana").id, dm, {500, 100});
   CHECK((ana.shows("Deafen") && ana.shows("Disconnect") && !ana.shows("User Volume")));
+
+  // A second click on the same person closes the menu; one on somebody else moves it.
+  for (const bool opens : {true, false, true}) {
+    ana.screen.move({100, 50});
+    ana.screen.press(toolkit::PointerButton::Secondary);
+    ana.frame();
+    ana.screen.release(toolkit::PointerButton::Secondary);
+    ana.frame();
+    open_participant(ana.app, ben, dm, {500, 100});
+    server.settle();
+    CHECK(is_open(ana.app, Kind::Participant) == opens);
+  }
 }
 
 TEST_CASE_FIXTURE(Lounge, "a watched stream's menu and volume card set its volume, and end with it") {
