@@ -1,33 +1,50 @@
 #include "testing/clicks.h"
 
-#include <algorithm>
 #include <stdexcept>
+#include <string>
 
 namespace testing {
 
-void scroll_and_click(SignedIn& client, std::string_view label) {
-  constexpr int FRAMES_TO_REST = 40;
-  if (const toolkit::WidgetNode* control = client.screen.find(label)) {
-    const toolkit::Vec2 place = control->rect.center();
-    const float middle = client.screen.ctx().screen_rect().center().y;
-    client.screen.move({place.x, middle});
+std::optional<toolkit::Rect> place_of(SignedIn& client, std::string_view label) {
+  client.settle();
+  std::optional<toolkit::Rect> place;
+  for (const auto& control : client.screen.widgets())
+    if (control.label == label && control.kind != toolkit::WidgetNode::Label) place = control.rect;
+  return place;
+}
+
+void scroll_to(SignedIn& client, std::string_view label) {
+  constexpr int MOST_TURNS = 40;
+  constexpr float SEARCH_STEP = 300;  // a long list makes only the rows in sight
+  const toolkit::Rect window = client.screen.ctx().screen_rect();
+  const toolkit::Vec2 middle = window.center();
+  for (int turn = 0; turn < MOST_TURNS; ++turn) {
+    const auto place = place_of(client, label);
+    if (place && place->min.y > window.min.y + 60 && place->max.y < window.max.y - 100) return;
+    const toolkit::Vec2 at = place ? place->center() : middle + toolkit::Vec2{0, SEARCH_STEP};
+    client.screen.move({at.x, middle.y});
     client.frame();
-    client.screen.wheel({0, middle - place.y});
-    for (int i = 0; i < FRAMES_TO_REST; ++i) client.frame();
+    client.screen.wheel({0, middle.y - at.y});
+    client.frame();
+    client.screen.advance(1);
+    if (place && place_of(client, label) == place) return;  // the page ends there
   }
-  client.click(label);
 }
 
 void click_last(SignedIn& client, std::string_view label) {
-  const auto controls = client.screen.widgets();
-  const auto last = std::ranges::find(controls.rbegin(), controls.rend(), label, &toolkit::WidgetNode::label);
-  if (last == controls.rend()) throw std::runtime_error("no widget is called \"" + std::string(label) + '"');
-  client.screen.move(last->rect.center());
+  const auto place = place_of(client, label);
+  if (!place) throw std::runtime_error("no control is called \"" + std::string(label) + '"');
+  client.screen.move(place->center());
   client.frame();
   client.screen.press();
   client.frame();
   client.screen.release();
-  client.frame();
+  client.settle();
+}
+
+void scroll_and_click(SignedIn& client, std::string_view label) {
+  scroll_to(client, label);
+  click_last(client, label);
 }
 
 }

@@ -2,7 +2,6 @@
 
 #include <initializer_list>
 #include <optional>
-#include <stdexcept>
 #include <string>
 #include <string_view>
 
@@ -12,6 +11,7 @@
 #include "discord/testing/audit.h"
 #include "discord/testing/furniture.h"
 #include "local/data_folders.h"
+#include "testing/clicks.h"
 #include "testing/signed_in.h"
 
 namespace testing {
@@ -46,43 +46,10 @@ struct ServerSettingsTab {
     return ana.shows(text);
   }
 
-  // The one drawn last: the sidebar or the channel list behind the window may have the same name.
-  std::optional<toolkit::Rect> place_of(std::string_view label) {
-    server.settle();
-    std::optional<toolkit::Rect> place;
-    for (const auto& control : ana.screen.widgets())
-      if (control.label == label && control.kind != toolkit::WidgetNode::Label) place = control.rect;
-    return place;
-  }
-
-  // Scrolls the page until that control is clear of the window's edges and of the unsaved-changes bar.
-  void reach(std::string_view label) {
-    for (int turn = 0; turn < 40; ++turn) {
-      const auto place = place_of(label);
-      if (place && place->min.y > 60 && place->max.y < 700) break;
-      ana.screen.move({440, 400});
-      ana.screen.wheel({0, place && place->min.y <= 60 ? 300.f : -300.f});
-      ana.frame();
-      ana.screen.advance(1);
-    }
-  }
-
-  // In a dialog or an open list, where nothing has to be scrolled.
-  void pick(std::string_view label) {
-    const auto place = place_of(label);
-    if (!place) throw std::runtime_error("no control is called " + std::string(label));
-    ana.screen.move(place->center());
-    ana.frame();
-    ana.screen.press();
-    ana.frame();
-    ana.screen.release();
-    server.settle();
-  }
-
-  void click(std::string_view label) {
-    reach(label);
-    pick(label);
-  }
+  std::optional<toolkit::Rect> place_of(std::string_view label) { return testing::place_of(ana, label); }
+  void reach(std::string_view label) { scroll_to(ana, label); }
+  void pick(std::string_view label) { click_last(ana, label); }  // in a dialog or an open list
+  void click(std::string_view label) { scroll_and_click(ana, label); }
 
   json::Value last_body(std::string_view method, std::string_view path) {
     json::Value body;

@@ -51,6 +51,7 @@ class SignedIn {
   void save_picture(const std::filesystem::path&);  // once animations have ended
 
   void frame();  // one, while the network stands still
+  void settle() { server_.settle(); }
 
   toolkit::testing::Harness screen;
   app::App app;
