@@ -47,6 +47,11 @@ TEST_CASE("group DM: friends are picked in the search field, and refused additio
   const auto texts = ana.screen.texts();
   CHECK(std::ranges::count_if(texts, [](const auto& shown) { return shown.text.starts_with("Couldn't add"); }) == 1);
   CHECK(std::ranges::any_of(texts, [](const auto& shown) { return shown.text.starts_with("Couldn't add 2 people"); }));
+
+  ana.click("Invite to Group DM");
+  ana.click("eve");
+  ana.click("Add");
+  CHECK(ana.shows("Members—4"));
 }
 
 }

@@ -40,6 +40,30 @@ Answer open_conversation(Call& call) {
   return ok(conversation_record(call.world, channel, call.me->id));
 }
 
+Answer add_recipient(Call& call) {
+  constexpr size_t MOST_PEOPLE = 10;
+  Channel& group = call.channel();
+  const Person& added = call.person(1);
+  require(!group.guild && group.people.size() < MOST_PEOPLE);
+  if (std::ranges::count(group.people, added.id)) return done();
+  for (const Snowflake person : group.people)
+    call.world.tell(person, "CHANNEL_RECIPIENT_ADD",
+                    json::object({{"channel_id", group.id}, {"user", user_record(added)}}));
+  group.people.push_back(added.id);
+  call.world.tell(added.id, "CHANNEL_CREATE", conversation_record(call.world, group, added.id));
+  return done();
+}
+
+Answer note(Call& call) {
+  const json::Value& text = call.me->documents["notes"][call.parts[0]];
+  return text.text().empty() ? error(404, "Unknown User", 10013) : ok(json::object({{"note", text}}));
+}
+
+Answer set_note(Call& call) {
+  call.me->documents["notes"].set(to_string(call.person(0).id), call.body["note"]);
+  return done();
+}
+
 void relate(World& world, Person& person, const Person& other, int type) {
   if (type)
     person.relationships[other.id] = type;
@@ -75,6 +99,9 @@ Answer unfriend(Call& call) {
 constexpr Route ROUTES[] = {
     {"POST", "/users/@me/channels", open_conversation},
     {"POST", "/users/@me/relationships", befriend},
+    {"PUT", "/channels/:/recipients/:", add_recipient},
+    {"GET", "/users/@me/notes/:", note},
+    {"PUT", "/users/@me/notes/:", set_note},
     {"PUT", "/users/@me/relationships/:", befriend},
     {"DELETE", "/users/@me/relationships/:", unfriend},
     {"GET", "/users/:/profile", profile},

@@ -20,7 +20,7 @@ TEST_CASE("note: Escape saves it, and one that isn't known can't be overwritten"
   ana.click("Click to add a note");
   ana.type("Bakes.");
   ana.key(toolkit::Key::Escape);
-  CHECK(server.seen("/users/@me/notes").back().body.contains("Bakes."));
+  CHECK(server.person("ana").documents["notes"][to_string(ben)].text() == "Bakes.");
 }
 
 TEST_CASE("profiles: one that failed is asked for again when it is shown again") {
