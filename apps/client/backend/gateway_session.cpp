@@ -19,7 +19,7 @@ using discord::model::GuildEmoji;
 // The custom emoji of the account's servers, as READY names them.
 std::vector<GuildEmoji> emoji_of(std::string_view ready) {
   std::vector<GuildEmoji> known;
-  json::Reader guilds(ready);
+  json::Reader guilds = json::lenient(ready);
   if (!guilds.enter("guilds") || guilds.next() != json::Kind::List) return known;
   for (json::Items guild(guilds); guild.next();) {
     json::Reader list = guilds;

@@ -445,7 +445,10 @@ bool Members::next() {
 }
 
 Items::Items(Reader& reader, std::string_view expected) : reader_(reader), tree_(reader.tree_) {
-  done_ = !(reader.come_to_value() == Kind::List ? reader.begin() : reader.wrong_type(expected));
+  if (reader.come_to_value() == Kind::List)
+    done_ = !reader.begin();
+  else  // some servers send null for an empty list
+    done_ = (reader.lenient_ && reader.null()) || !reader.wrong_type(expected);
 }
 
 bool Items::next() {

@@ -13,6 +13,7 @@
 #include "discord/api/ratelimit.h"
 #include "discord/api/reqlog.h"
 #include "discord/api/server.h"
+#include "discord/model/lenient.h"
 #include "net/http_client.h"
 
 namespace discord::http {
@@ -43,7 +44,7 @@ ApiError refusal(int status, std::string_view message, std::optional<uint64_t> c
 ApiError read_refusal(int status, const std::string& body) {
   const json::Value answer = json::parse(body).value_or(json::Value());
   ApiError error = refusal(status, answer["message"].kind() == json::Kind::Text ? api_error_text(answer) : body,
-                           answer["code"].whole());
+                           model::taken<uint64_t>(answer["code"]));
   error.captcha = model::parse_captcha_request(body);
   return error;
 }
@@ -112,7 +113,7 @@ struct Pause {
 // What a 429 asks for.
 Pause wait_after_429(const net::HttpAnswer& answer) {
   const json::Value body = json::parse(answer.body).value_or(json::Value());
-  double seconds = body["retry_after"].number().value_or(1);
+  double seconds = model::taken<double>(body["retry_after"]).value_or(1);
   if (const auto header = net::find_header(answer.headers, "retry-after"))
     std::from_chars(header->data(), header->data() + header->size(), seconds);
   if (!std::isfinite(seconds)) seconds = 1;

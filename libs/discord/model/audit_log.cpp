@@ -4,6 +4,7 @@
 #include <iterator>
 
 #include "base/json/reader.h"
+#include "discord/model/lenient.h"
 
 namespace discord::model {
 namespace {
@@ -19,7 +20,7 @@ AuditChange change_from(const Value& change) {
 
 AuditLogEntry entry_from(const Value& record) {
   AuditLogEntry entry{.id = id_from(record["id"]).value_or(Snowflake{}),
-                      .action = record["action_type"].whole().value_or(0),
+                      .action = taken<uint64_t>(record["action_type"]).value_or(0),
                       .user = id_from(record["user_id"]),
                       .target = id_from(record["target_id"]),
                       .options = record["options"],
@@ -54,7 +55,7 @@ bool read(json::Reader& reader, AuditLog& log) {
   if (!read(reader, page)) return false;
   for (const Value& entry : page["audit_log_entries"].items()) log.entries.push_back(entry_from(entry));
   for (const Value& record : page["users"].items())
-    if (const auto user = record.as<User>()) log.users.emplace(user->id, *user);
+    if (const auto user = taken<User>(record)) log.users.emplace(user->id, *user);
   for (const std::string_view list : NAMED_LISTS)
     for (const Value& record : page[list].items())
       if (const auto id = id_from(record["id"]); id && !record["name"].text().empty())

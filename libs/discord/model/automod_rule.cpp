@@ -37,13 +37,13 @@ constexpr json::Fields rule_fields{
 bool read(json::Reader& reader, AutoModAction& action) {
   json::Value record;
   if (!read(reader, record)) return false;
-  const auto type = record["type"].as<uint8_t>();
+  const auto type = taken<uint8_t>(record["type"]);
   if (!type) return reader.fail("an AutoMod action without a type");
   const json::Value& metadata = record["metadata"];
   action = {.type = *type,
             .custom_message = std::string(metadata["custom_message"].text()),
             .alert_channel = id_from(metadata["channel_id"]),
-            .timeout_seconds = metadata["duration_seconds"].as<uint32_t>().value_or(action.timeout_seconds),
+            .timeout_seconds = taken<uint32_t>(metadata["duration_seconds"]).value_or(action.timeout_seconds),
             .other_metadata = metadata};
   return true;
 }

@@ -1,6 +1,7 @@
 #include "discord/model/badge.h"
 
 #include "base/json/reader.h"
+#include "discord/model/lenient.h"
 
 namespace discord::model {
 namespace {
@@ -35,7 +36,7 @@ BadgeProgress read_progress(const Value& record) {
 }
 
 std::optional<Badge> read_badge(const Value& record) {
-  const auto id = record["badge_id"].whole();
+  const auto id = taken<uint64_t>(record["badge_id"]);
   if (!id) return {};
   Badge badge{.id = uint32_t(*id),
               .name = first_text(record, {"name"}),

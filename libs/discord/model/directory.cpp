@@ -8,6 +8,7 @@
 #include "base/json/value.h"
 #include "base/text/encodings.h"
 #include "discord/addresses.h"
+#include "discord/model/lenient.h"
 
 namespace discord::model {
 namespace {
@@ -52,7 +53,7 @@ bool read(json::Reader& reader, DirectoryCollections& collections) {
   std::vector<const json::Value*> entries;
   for (const json::Value& entry : answer.items()) entries.push_back(&entry);
   std::ranges::stable_sort(entries, {},
-                           [](const json::Value* entry) { return (*entry)["position"].number().value_or(0); });
+                           [](const json::Value* entry) { return taken<double>((*entry)["position"]).value_or(0); });
   for (const json::Value* entry : entries) {
     DirectoryCollection collection{.title = std::string((*entry)["title"].text())};
     for (const json::Value& item : (*entry)["application_directory_collection_items"].items())
@@ -66,7 +67,7 @@ bool read(json::Reader& reader, DirectorySearch& search) {
   constexpr uint64_t APPLICATION = 1;
   const json::Value answer = reader.value();
   for (const json::Value& result : answer["results"].items())
-    if (result["type"].whole() == APPLICATION) add_app(search.apps, result["data"]);
+    if (taken<uint64_t>(result["type"]) == APPLICATION) add_app(search.apps, result["data"]);
   return !reader.failed();
 }
 

@@ -66,7 +66,7 @@ bool read(json::Reader& reader, Webhook& webhook) {
 
 bool read(json::Reader& reader, Integration::Application& application) {
   const json::Value record = reader.value();
-  application = {record.as<AppInfo>().value_or(AppInfo{}), record["bot"].as<User>()};
+  application = {taken<AppInfo>(record).value_or(AppInfo{}), taken<User>(record["bot"])};
   return !reader.failed();
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <optional>
 #include <utility>
 
 #include "base/json/record.h"
@@ -16,6 +17,15 @@ template <class T> bool take(json::Reader& reader, T& value) {
   reader = std::move(ahead);
   value = std::move(fresh);
   return true;
+}
+
+// A part of a record that was kept as a tree: `taken<uint64_t>(record["type"])`. None: it is missing or can't be read.
+// Unlike Value::as and Value::whole, this reads a number in quotes and a record with an odd field.
+template <class T> std::optional<T> taken(const json::Value& part) {
+  if (part.is_null()) return {};
+  json::Reader reader = json::lenient(part);
+  T value{};
+  return read(reader, value) ? std::optional(std::move(value)) : std::nullopt;
 }
 
 // A record field by field.

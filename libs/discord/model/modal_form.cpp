@@ -5,6 +5,7 @@
 #include "base/json/reader.h"
 #include "base/text/characters.h"
 #include "base/text/strings.h"
+#include "discord/model/lenient.h"
 #include "discord/model/type_numbers.h"
 
 namespace discord::model {
@@ -69,7 +70,7 @@ UploadInput upload_input(const Component& component, std::span<const Value> file
 void add_input(ModalForm& form, const Component& parent, const Value& record) {
   const Component component = component_from(record);
   const bool in_label = parent.type == component_type::LABEL;
-  ModalField field{.id = record["id"].whole(),
+  ModalField field{.id = taken<uint64_t>(record["id"]),
                    .custom_id = component.custom_id,
                    .label = in_label ? parent.label : component.label,
                    .description = parent.description,

@@ -1,6 +1,7 @@
 #include "discord/model/permissions.h"
 
 #include "base/json/record.h"
+#include "discord/model/lenient.h"
 
 namespace discord::model {
 namespace {
@@ -8,7 +9,7 @@ namespace {
 // 1 or "member"; the service has sent both.
 bool read_type(json::Reader& reader, PermissionOverwrite& overwrite) {
   const json::Value type = reader.value();
-  overwrite.for_member = type.whole() == 1 || type.text() == "member";
+  overwrite.for_member = taken<uint64_t>(type) == 1 || type.text() == "member";
   return !reader.failed();
 }
 

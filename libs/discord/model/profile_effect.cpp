@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "base/json/reader.h"
+#include "discord/model/lenient.h"
 
 namespace discord::model {
 namespace {
@@ -11,7 +12,7 @@ namespace {
 using json::Value;
 
 double number(const Value& value) {
-  return value.number().value_or(0);
+  return taken<double>(value).value_or(0);
 }
 
 EffectLayer read_layer(const Value& record) {
@@ -33,7 +34,7 @@ bool read(json::Reader& reader, ProfileEffect& effect) {
   for (const Value& item : product["items"].items()) {
     if (item["effects"].kind() != json::Kind::List) continue;
     effect.still = item["reducedMotionSrc"].text();
-    effect.is_still_in_background = item["animationType"].whole() == 1;
+    effect.is_still_in_background = taken<uint64_t>(item["animationType"]) == 1;
     for (const Value& record : item["effects"].items())
       if (EffectLayer layer = read_layer(record); !layer.picture.empty()) effect.layers.push_back(std::move(layer));
     std::ranges::stable_sort(effect.layers, {}, &EffectLayer::height);

@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include "base/json/reader.h"
+#include "discord/model/lenient.h"
 
 namespace discord::model {
 namespace {
@@ -43,7 +44,7 @@ std::optional<RecentActivity> read_entry(const Value& record) {
 
 const Value* find_trait(const RecentActivity& entry, ActivityTrait wanted) {
   for (const Value& trait : entry.traits.items())
-    if (trait["type"].whole() == uint64_t(wanted)) return &trait;
+    if (taken<uint64_t>(trait["type"]) == uint64_t(wanted)) return &trait;
   return nullptr;
 }
 

@@ -1,5 +1,6 @@
 #include "discord/model/shop_listing.h"
 
+#include "discord/model/lenient.h"
 #include "discord/model/snowflake.h"
 
 namespace discord::model {
@@ -9,10 +10,10 @@ using json::Kind, json::Value;
 
 ShopListing listing_of(const Value& product) {
   ShopListing listing{.description = std::string(product["description"].text()),
-                      .price = product["price_tier"].whole(),
+                      .price = taken<uint64_t>(product["price_tier"]),
                       .grants_role = id_in(product["role_id"]).has_value()};
   if (product["name"].kind() == Kind::Text) listing.name = product["name"].text();
-  if (!listing.price) listing.price = product["price"]["amount"].whole();
+  if (!listing.price) listing.price = taken<uint64_t>(product["price"]["amount"]);
   if (const Value& currency = product["price"]["currency"]; currency.kind() == Kind::Text)
     listing.currency = currency.text();
   return listing;

@@ -1,6 +1,7 @@
 #include "discord/model/slash_command.h"
 
 #include "base/json/reader.h"
+#include "discord/model/lenient.h"
 
 namespace discord::model {
 namespace {
@@ -21,7 +22,7 @@ AppInfo application_of(const Value& command, const Value& applications) {
 }
 
 CommandOption option_from(const Value& record) {
-  CommandOption option{.type = record["type"].whole().value_or(option_type::TEXT),
+  CommandOption option{.type = taken<uint64_t>(record["type"]).value_or(option_type::TEXT),
                        .name = std::string(record["name"].text()),
                        .description = std::string(record["description"].text()),
                        .required = record["required"].truth()};
@@ -32,13 +33,14 @@ CommandOption option_from(const Value& record) {
 
 // `level` is the command, a group or a sub-command. Only what has nothing below it can be run.
 void add_runnable(CommandIndex& index, SlashCommand command, const Value& level) {
-  bool is_runnable = level["type"].whole() != option_type::GROUP;
+  bool is_runnable = taken<uint64_t>(level["type"]) != option_type::GROUP;
   std::vector<CommandOption> options;
   for (const Value& record : level["options"].items()) {
     CommandOption option = option_from(record);
     if (option.type != option_type::SUB_COMMAND && option.type != option_type::GROUP) {
       options.push_back(std::move(option));
-    } else if (command.path.empty() || (level["type"].whole() == option_type::GROUP && command.path.size() == 1)) {
+    } else if (command.path.empty() ||
+               (taken<uint64_t>(level["type"]) == option_type::GROUP && command.path.size() == 1)) {
       is_runnable = false;
       SlashCommand below = command;
       below.path.push_back(std::move(option.name));
@@ -66,7 +68,7 @@ std::string choice_text(const CommandChoice& choice) {
 bool read(json::Reader& reader, CommandIndex& index) {
   const Value root = reader.value();
   for (const Value& command : root["application_commands"].items()) {
-    if (command["name"].text().empty() || command["type"].whole().value_or(CHAT_INPUT) != CHAT_INPUT) continue;
+    if (command["name"].text().empty() || taken<uint64_t>(command["type"]).value_or(CHAT_INPUT) != CHAT_INPUT) continue;
     add_runnable(index,
                  {.application = application_of(command, root["applications"]),
                   .name = std::string(command["name"].text()),

@@ -32,10 +32,8 @@ bool read(json::Reader& reader, SoundboardSound& sound) {
 
 std::vector<SoundboardSound> read_sound_list(const json::Value& list) {
   std::vector<SoundboardSound> sounds;
-  for (const json::Value& item : list.items()) {
-    json::Reader reader(item);
-    if (SoundboardSound sound; read(reader, sound)) sounds.push_back(std::move(sound));
-  }
+  for (const json::Value& item : list.items())
+    if (auto sound = taken<SoundboardSound>(item)) sounds.push_back(std::move(*sound));
   return sounds;
 }
 

@@ -7,6 +7,7 @@
 #include "base/json/reader.h"
 #include "base/text/characters.h"
 #include "discord/addresses.h"
+#include "discord/model/lenient.h"
 
 namespace discord::model {
 
@@ -36,10 +37,10 @@ bool read(json::Reader& reader, ManagedProfile& managed) {
   read(again, managed.profile);  // the tag can be edited with whatever of the rest is readable
 
   if (record["tag"].kind() == json::Kind::Text) managed.settings.tag = record["tag"].text();
-  if (const auto badge = record["badge"].whole()) managed.settings.badge = uint8_t(*badge);
+  if (const auto badge = taken<uint64_t>(record["badge"])) managed.settings.badge = uint8_t(*badge);
   managed.settings.colours = {parse_hex_colour(record["badge_color_primary"].text()),
                               parse_hex_colour(record["badge_color_secondary"].text())};
-  const auto visibility = record["visibility"].whole();
+  const auto visibility = taken<uint64_t>(record["visibility"]);
   managed.is_public = visibility == PUBLIC || visibility == PUBLIC_WITH_RECRUITMENT;
   return true;
 }

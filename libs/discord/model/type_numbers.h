@@ -18,8 +18,10 @@ inline constexpr uint8_t ACTION_ROW = 1, BUTTON = 2, STRING_SELECT = 3, TEXT_INP
 }
 
 namespace interaction_type {
-inline constexpr uint8_t MESSAGE_COMPONENT = 3;
+inline constexpr uint8_t APPLICATION_COMMAND = 2, MESSAGE_COMPONENT = 3, MODAL_SUBMIT = 5;
 }
+
+inline constexpr uint32_t USUAL_ARCHIVE_MINUTES = 4320;  // a quiet thread is archived after three days
 
 namespace notification_level {
 inline constexpr uint8_t ALL_MESSAGES = 0, ONLY_MENTIONS = 1, NOTHING = 2;

@@ -1,6 +1,7 @@
 #include "discord/model/uploaded.h"
 
 #include "base/json/reader.h"
+#include "discord/model/lenient.h"
 
 namespace discord::model {
 namespace {
@@ -9,7 +10,7 @@ bool read_with_uploader(json::Reader& reader, auto& expression, std::optional<Us
   const json::Value record = reader.value();
   json::Reader fields = json::lenient(record);
   if (!id_from(record["id"]) || !read(fields, expression)) return reader.fail("expected a record with an id");
-  uploader = record["user"].as<User>();
+  uploader = taken<User>(record["user"]);
   return true;
 }
 

@@ -2,6 +2,7 @@
 
 #include "base/json/record.h"
 #include "base/text/characters.h"
+#include "discord/model/type_numbers.h"
 #include "discord/routes/building.h"
 
 namespace discord::routes {
@@ -44,7 +45,6 @@ Value fields_of(const PermissionOverwrite& overwrite) {
 }
 
 ChannelEdit edit_of(const Channel& channel) {
-  constexpr uint32_t THREE_DAYS = 4320;
   const DefaultReaction reaction = channel.default_reaction_emoji.value_or(DefaultReaction{});
   return {.name = channel.name,
           .topic = channel.topic,
@@ -54,7 +54,7 @@ ChannelEdit edit_of(const Channel& channel) {
           .bitrate = channel.bitrate.value_or(0),
           .user_limit = channel.user_limit,
           .default_thread_rate_limit_per_user = channel.default_thread_rate_limit_per_user.value_or(0),
-          .default_auto_archive_duration = channel.default_auto_archive_duration.value_or(THREE_DAYS),
+          .default_auto_archive_duration = channel.default_auto_archive_duration.value_or(USUAL_ARCHIVE_MINUTES),
           .default_forum_layout = channel.default_forum_layout.value_or(0),
           .default_sort_order = channel.default_sort_order.value_or(0),
           .matches_all_tags = channel.default_tag_setting == "match_all",

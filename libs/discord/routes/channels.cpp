@@ -1,6 +1,7 @@
 #include "discord/routes/channels.h"
 
 #include "discord/model/channel.h"
+#include "discord/model/type_numbers.h"
 #include "discord/routes/building.h"
 
 namespace discord::routes {
@@ -39,12 +40,12 @@ Route<> delete_channel(Snowflake channel) {
 }
 
 Route<json::Value> create_thread(Snowflake channel, std::string_view name, bool is_private) {
-  constexpr int THREE_DAYS = 4320;  // minutes
   const ChannelType type = is_private ? ChannelType::PrivateThread : ChannelType::PublicThread;
-  return {
-      Post, path("/channels/{}/threads", channel),
-      object(
-          {{"name", name}, {"type", int(type)}, {"auto_archive_duration", THREE_DAYS}, {"location", "Plus Button"}})};
+  return {Post, path("/channels/{}/threads", channel),
+          object({{"name", name},
+                  {"type", int(type)},
+                  {"auto_archive_duration", USUAL_ARCHIVE_MINUTES},
+                  {"location", "Plus Button"}})};
 }
 
 Route<json::Value> open_conversation(const std::vector<Snowflake>& recipients) {

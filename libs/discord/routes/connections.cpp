@@ -20,10 +20,6 @@ Route<Value> renew_access_token(std::string_view type, std::string_view id) {
   return {Get, path("/users/@me/connections/{}/{}/access-token", type, id)};
 }
 
-Route<Value> connection_applications(const std::vector<Snowflake>& ids) {
-  return {Get, path("/applications/public?application_ids={}", ids)};
-}
-
 Route<Value> authorise_connection(std::string_view type, std::optional<std::string> handle) {
   return {Get, path("/connections/{}/authorize?handle={}", type, handle)};
 }

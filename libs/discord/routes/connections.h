@@ -12,7 +12,6 @@ Route<> remove_connection(std::string_view type, std::string_view id);
 Route<> refresh_connection(std::string_view type, std::string_view id);
 Route<json::Value> renew_access_token(std::string_view type, std::string_view id);  // {"access_token"}
 
-Route<json::Value> connection_applications(const std::vector<Snowflake>& ids);  // [{"connection_entrypoint_url"}]
 Route<json::Value> authorise_connection(std::string_view type, std::optional<std::string> handle);  // {"url"}
 Route<> finish_connection(const json::Value& callback);  // with what USER_CONNECTIONS_CALLBACK has told
 

@@ -1,6 +1,7 @@
 #include "discord/routes/forums.h"
 
 #include "base/text/encodings.h"
+#include "discord/model/type_numbers.h"
 #include "discord/routes/building.h"
 
 namespace discord::routes {
@@ -32,10 +33,9 @@ Route<json::Value> search_forum_posts(Snowflake forum, const PostFilter& filter,
 }
 
 Route<json::Value> create_post(Snowflake forum, const NewPost& post, const json::Value& attachments) {
-  constexpr uint32_t THREE_DAYS = 4320;  // minutes
   return {Post, path("/channels/{}/threads", forum),
           object({{"name", post.name},
-                  {"auto_archive_duration", post.archive_after_minutes.value_or(THREE_DAYS)},
+                  {"auto_archive_duration", post.archive_after_minutes.value_or(USUAL_ARCHIVE_MINUTES)},
                   {"applied_tags", post.tags},
                   {"message", without_nulls(object({{"content", post.content}, {"attachments", attachments}}))}})};
 }

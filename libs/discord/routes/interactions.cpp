@@ -1,12 +1,11 @@
 #include "discord/routes/interactions.h"
 
+#include "discord/model/lenient.h"
 #include "discord/model/type_numbers.h"
 #include "discord/routes/building.h"
 
 namespace discord::routes {
 namespace {
-
-constexpr uint8_t APPLICATION_COMMAND = 2, MODAL_SUBMIT = 5;
 
 Route<> interact(const Interaction& interaction, Value body) {
   body.set("nonce", interaction.nonce);
@@ -81,11 +80,12 @@ Route<> run_command(const Interaction& interaction, const SlashCommand& command,
                        {"id", record["id"]},
                        {"name", command.name},
                        {"options", nested_options(command, values)},
-                       {"type", record["type"].whole().value_or(1)},
+                       {"type", model::taken<uint64_t>(record["type"]).value_or(1)},
                        {"version", record["version"]}});
   if (record["guild_id"].kind() == json::Kind::Text) data.set("guild_id", record["guild_id"]);
-  return interact(interaction,
-                  object({{"type", APPLICATION_COMMAND}, {"analytics_location", "slash_ui"}, {"data", data}}));
+  return interact(
+      interaction,
+      object({{"type", interaction_type::APPLICATION_COMMAND}, {"analytics_location", "slash_ui"}, {"data", data}}));
 }
 
 Route<> submit_form(const Interaction& interaction, const ModalForm& form, const Value& attachments) {
@@ -95,7 +95,7 @@ Route<> submit_form(const Interaction& interaction, const ModalForm& form, const
     if (!std::holds_alternative<TextDisplay>(field.input)) components.push(filled_in(field, files));
   const Value data = object(
       {{"id", form.id}, {"custom_id", form.custom_id}, {"components", components}, {"attachments", attachments}});
-  return interact(interaction, object({{"type", MODAL_SUBMIT}, {"data", without_nulls(data)}}));
+  return interact(interaction, object({{"type", interaction_type::MODAL_SUBMIT}, {"data", without_nulls(data)}}));
 }
 
 }

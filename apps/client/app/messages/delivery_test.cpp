@@ -3,7 +3,9 @@
 #include "app/messages/drafts.h"
 #include "app/messages/send_message.h"
 #include "app/navigation.h"
+#include "app/requests.h"
 #include "base/json/reader.h"
+#include "discord/routes/channels.h"
 #include "discord/testing/edits.h"
 #include "store/channels.h"
 #include "store/members.h"
@@ -56,6 +58,22 @@ TEST_CASE("delivery: a sloppy server loses nothing") {
   CHECK(ben.shows("Only crumbs."));
   CHECK(server.channel(GENERAL).messages.size() == before + 1);
   CHECK_FALSE(store::is_sending(ana.app.store()));
+}
+
+TEST_CASE("delivery: a sloppy server's null is a list without hits, and its quoted code is a code") {
+  testing::Server server;
+  server.set_sloppy();
+  testing::SignedIn ana{server, "ana"};
+  ana.click("Search Kitchen Table");
+  ana.type("unobtainium");
+  ana.key(Key::Enter);
+  CHECK(ana.shows("No results. Try a different search."));
+
+  std::optional<uint64_t> code;
+  app::request(ana.app, discord::routes::channel({404}),
+               [&](app::App&, const discord::http::ApiResult<json::Value>& answer) { code = answer.error().code; });
+  server.settle();
+  CHECK(code == 10003);
 }
 
 TEST_CASE_FIXTURE(Kitchen, "delivery: a 200 means sent, whatever its body") {

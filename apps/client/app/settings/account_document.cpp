@@ -6,6 +6,7 @@
 #include "app/requests.h"
 #include "app/settings/preferences.h"
 #include "base/log.h"
+#include "discord/model/lenient.h"
 #include "discord/routes/account.h"
 #include "local/prefs/chat.h"
 
@@ -21,7 +22,8 @@ struct AccountDocument {
 // Stickers are drawn without the application, so their setting goes into the preferences.
 void apply_sticker_animation(App& app) {
   const json::Value& value = app.state<AccountDocument>().settings["animate_stickers"];
-  const auto mode = prefs::AnimateStickers(uint8_t(std::clamp(value.number().value_or(0), 0., 2.)));
+  const auto mode =
+      prefs::AnimateStickers(uint8_t(std::clamp(discord::model::taken<double>(value).value_or(0), 0., 2.)));
   if (std::exchange(app.state<prefs::Chat>().animate_stickers, mode) == mode) return;
   log::info("talverno::app", "settings: sticker animations {} (0 always, 1 on interaction, 2 never)", int(mode));
   prefs::save(app);

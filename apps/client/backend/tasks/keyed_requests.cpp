@@ -4,6 +4,7 @@
 #include "base/json/reader.h"
 #include "discord/api/uploads.h"
 #include "discord/model/error_code.h"
+#include "discord/model/lenient.h"
 #include "discord/routes/account.h"
 
 namespace backend {
@@ -18,13 +19,13 @@ void answer(const SessionState& session, std::string& key, ApiResult<Value> resu
 
 std::unexpected<discord::http::ApiError> error_of(const RawAnswer& refusal) {
   return std::unexpected(discord::http::ApiError({discord::http::api_error_text(refusal.body)}, refusal.status,
-                                                 refusal.body["code"].whole()));
+                                                 discord::model::taken<uint64_t>(refusal.body["code"])));
 }
 
 // The MFA demand in a refusal: the service wants a code or the password before it goes on.
 std::optional<Value> wanted_confirmation(const RawAnswer& refusal) {
   const Value& demand = refusal.body["mfa"];
-  if (refusal.body["code"].whole() != discord::model::error_code::MFA_REQUIRED ||
+  if (discord::model::taken<uint64_t>(refusal.body["code"]) != discord::model::error_code::MFA_REQUIRED ||
       demand["ticket"].kind() != json::Kind::Text)
     return {};
   return demand;

@@ -8,6 +8,7 @@
 #include "backend/tasks/id_batches.h"
 #include "base/json/reader.h"
 #include "base/log.h"
+#include "discord/model/lenient.h"
 #include "discord/routes/applications.h"
 #include "discord/routes/commerce.h"
 #include "discord/routes/expressions.h"
@@ -66,7 +67,7 @@ net::Task<> load_quests_task(TaskContext session, commands::FetchQuests) {
   net::Queue<std::optional<uint64_t>> balance;
   constexpr auto ask = [](TaskContext session, net::Queue<std::optional<uint64_t>> balance) -> net::Task<> {
     const auto orbs = co_await send(session->api, routes::orb_balance());
-    balance.push(orbs ? std::optional((*orbs)["balance"].whole().value_or(0)) : std::nullopt);
+    balance.push(orbs ? std::optional(discord::model::taken<uint64_t>((*orbs)["balance"]).value_or(0)) : std::nullopt);
   };
   const net::Job asking = net::start(ask(session, balance));
   auto quests = co_await send(session->api, routes::quests());

@@ -86,7 +86,7 @@ TEST_CASE_FIXTURE(Browsing, "an app that can't be added here is added on the web
 }
 
 TEST_CASE("the directory leaves out what is no app") {
-  const auto search = json::parse(R"({"results": [{"type": 2, "data": {"id": "1"}}, {"type": "1", "data": {"id": "2"}},
+  const auto search = json::parse(R"({"results": [{"type": 2, "data": {"id": "1"}}, {"type": "x", "data": {"id": "2"}},
     {"type": 1}, 7, {"type": 1, "data": {"id": "3", "name": 5, "install_params": {"scopes": []}}}]})")
                           ->as<DirectorySearch>();
   REQUIRE(search->apps.size() == 1);

@@ -11,6 +11,7 @@
 #include "app/settings/expression_settings.h"
 #include "base/json/value.h"
 #include "base/text/characters.h"
+#include "discord/model/lenient.h"
 #include "discord/routes/expressions.h"
 #include "discord/settings_proto/frecency.h"
 #include "local/prefs/chat.h"
@@ -48,7 +49,7 @@ std::vector<Snowflake> top_emoji(App& app, std::optional<Snowflake> guild) {
   std::multimap<uint64_t, Snowflake> ranked;  // equals stay as they came
   for (const json::Value& item : (*answer)["items"].items())
     if (const auto emoji = id_from(item["emoji_id"]))
-      ranked.emplace(item["emoji_rank"].whole().value_or(std::numeric_limits<uint64_t>::max()), *emoji);
+      ranked.emplace(taken<uint64_t>(item["emoji_rank"]).value_or(std::numeric_limits<uint64_t>::max()), *emoji);
   std::vector<Snowflake> emoji;
   for (const auto& [rank, id] : ranked) emoji.push_back(id);
   return emoji;

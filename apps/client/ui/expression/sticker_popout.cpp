@@ -7,6 +7,7 @@
 #include "app/navigation.h"
 #include "app/requests.h"
 #include "base/json/value.h"
+#include "discord/model/lenient.h"
 #include "discord/model/type_numbers.h"
 #include "discord/routes/expressions.h"
 #include "local/prefs/applied.h"
@@ -104,8 +105,8 @@ std::vector<StickerItem> other_stickers(const json::Value& details, Snowflake sh
   std::vector<StickerItem> stickers;
   for (const json::Value& each : details["stickers"].items())
     if (const auto id = id_from(each["id"]); id && *id != shown && stickers.size() < most)
-      stickers.push_back(
-          {*id, std::string(each["name"].text()), uint8_t(each["format_type"].whole().value_or(sticker_format::PNG))});
+      stickers.push_back({*id, std::string(each["name"].text()),
+                          uint8_t(taken<uint64_t>(each["format_type"]).value_or(sticker_format::PNG))});
   return stickers;
 }
 
@@ -157,7 +158,7 @@ void draw_server_card(App& app, Ui& ui, const Origin& origin) {
   const std::string name(origin.guild ? std::string_view(origin.guild->name) : (*origin.details)["name"].text());
   Guild shown{.id = origin.guild_id, .name = name};
   shown.icon = origin.guild ? origin.guild->icon : std::string((*origin.details)["icon"].text());
-  const auto online = origin.details ? (*origin.details)["approximate_presence_count"].whole() : std::nullopt;
+  const auto online = origin.details ? taken<uint64_t>((*origin.details)["approximate_presence_count"]) : std::nullopt;
 
   const Response card = ui.allocate({WIDTH, 38}, origin.guild ? Sense::clicks() : Sense::hover());
   const Rect icon = Rect::from_size({card.rect.min.x, card.rect.center().y - ICON / 2}, {ICON, ICON});
@@ -180,7 +181,7 @@ void draw_more_stickers(Ui& ui, const json::Value& server, Snowflake shown, bool
   const auto& colours = palette::current();
   ui.space(8);
   const Response row = ui.allocate({WIDTH, 18}, Sense::clicks());
-  const Colour colour = row.hovered() ? colours.interactive_hover : colours.text_muted;
+  const Colour colour = is_lit(row) ? colours.interactive_hover : colours.text_muted;
   const Rect text = ui.painter().text({row.rect.min.x, row.rect.center().y}, LEFT_CENTER,
                                       i18n::translate("Show More Stickers"), fonts::plain(12), colour);
   paint_icon(ui.painter(), {text.max.x + 10, row.rect.center().y},

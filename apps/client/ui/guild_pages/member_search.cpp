@@ -1,6 +1,7 @@
 #include "ui/guild_pages/member_search.h"
 
 #include "base/json/reader.h"
+#include "discord/model/lenient.h"
 #include "text/format/local_time.h"
 
 namespace ui::guild_pages {
@@ -10,13 +11,13 @@ using json::Value;
 
 std::optional<FoundMember> read_member(const Value& found) {
   const Value& member = found["member"];
-  auto user = member["user"].as<discord::model::User>();
+  auto user = discord::model::taken<discord::model::User>(member["user"]);
   if (!user) return {};
   FoundMember row{.user = std::move(*user),
                   .nick = std::string(member["nick"].text()),
                   .joined_ms = format::unix_ms_of(member["joined_at"].text()),
                   .invite_code = std::string(found["source_invite_code"].text()),
-                  .join_source = found["join_source_type"].whole()};
+                  .join_source = discord::model::taken<uint64_t>(found["join_source_type"])};
   for (const Value& role : member["roles"].items())
     if (const auto id = discord::model::id_from(role)) row.roles.push_back(*id);
   return row;

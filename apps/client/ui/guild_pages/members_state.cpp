@@ -5,6 +5,7 @@
 #include "app/requests.h"
 #include "base/json/reader.h"
 #include "base/text/characters.h"
+#include "discord/model/lenient.h"
 #include "discord/routes/members.h"
 #include "store/members.h"
 #include "store/users.h"
@@ -25,8 +26,8 @@ void teach_store(store::Store& store, Snowflake guild, const json::Value& answer
 
 void take_answer(App& app, MemberSearch& search, const json::Value& answer, bool more, bool appends) {
   constexpr uint64_t STILL_INDEXING = 110000;
-  if (!answer.has("members") && answer["code"].whole() == STILL_INDEXING) {
-    search.retry_at = app.ctx().input().time + std::clamp(answer["retry_after"].number().value_or(5), 1., 30.);
+  if (!answer.has("members") && taken<uint64_t>(answer["code"]) == STILL_INDEXING) {
+    search.retry_at = app.ctx().input().time + std::clamp(taken<double>(answer["retry_after"]).value_or(5), 1., 30.);
     return;
   }
   const size_t before = more ? search.members.size() : 0;
@@ -38,7 +39,7 @@ void take_answer(App& app, MemberSearch& search, const json::Value& answer, bool
     const auto is_same = [&](const FoundMember& known) { return known.user.id == found.user.id; };
     if (std::ranges::none_of(search.members, is_same)) search.members.push_back(std::move(found));
   }
-  search.total = answer["total_result_count"].whole();
+  search.total = taken<uint64_t>(answer["total_result_count"]);
   search.exhausted = search.members.size() <= before || (search.total && search.members.size() >= *search.total);
   search.loading = search.local_fallback = false;
 }

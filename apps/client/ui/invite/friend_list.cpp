@@ -7,6 +7,7 @@
 
 #include "app/requests.h"
 #include "base/text/characters.h"
+#include "discord/model/lenient.h"
 #include "discord/routes/invites.h"
 #include "store/channels.h"
 #include "store/members.h"
@@ -49,7 +50,7 @@ void put_closest_first(People& people, const json::Value& affinities) {
   std::unordered_map<Snowflake, double> scores;
   for (const json::Value& affinity : affinities["user_affinities"].items())
     if (const auto user = id_from(affinity["other_user_id"]))
-      scores[*user] = affinity["communication_probability"].number().value_or(0);
+      scores[*user] = taken<double>(affinity["communication_probability"]).value_or(0);
   std::ranges::stable_sort(people, std::greater(), [&](const User* user) {
     const auto found = scores.find(user->id);
     return found == scores.end() ? -1 : found->second;

@@ -3,6 +3,7 @@
 #include "app/toasts.h"
 #include "base/json/reader.h"
 #include "base/text/characters.h"
+#include "discord/model/lenient.h"
 #include "discord/routes/guild_settings.h"
 #include "store/guilds.h"
 #include "ui/settings_frame/requests.h"
@@ -28,7 +29,7 @@ void send_guild_change(App& app, const routes::Route<json::Value>& route, const 
     json::Reader reader = json::lenient(guild);
     store::apply_guild_update(app.store(), reader);
     GuildSettings* loaded = app::find_loaded(app, routes::guild_settings(target(app)));
-    if (auto answered = guild.as<GuildSettings>(); loaded && answered) *loaded = std::move(*answered);
+    if (auto answered = taken<GuildSettings>(guild); loaded && answered) *loaded = std::move(*answered);
     if (then) then(app);
   });
 }

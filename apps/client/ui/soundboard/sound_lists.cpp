@@ -10,6 +10,7 @@
 #include "base/json/reader.h"
 #include "calls/preferences.h"
 #include "calls/voice_call.h"
+#include "discord/model/lenient.h"
 #include "discord/routes/soundboard.h"
 #include "local/prefs/notifications.h"
 #include "store/store.h"
@@ -96,7 +97,7 @@ void effect_sent(App& app, json::Reader& reader) {
   if (!sound || !channel || !voice_call::is_in(app, *channel) || is_deafened(app)) return;
   const auto user = id_from(effect["user_id"]);
   if (user && (is_locally_muted(app.state<prefs::VoicePrefs>(), *user) || is_own_echo(app, *user, *sound))) return;
-  play_sound(app, *sound, float(effect["sound_volume"].number().value_or(1)));
+  play_sound(app, *sound, float(discord::model::taken<double>(effect["sound_volume"]).value_or(1)));
 }
 
 }

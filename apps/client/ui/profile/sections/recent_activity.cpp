@@ -7,6 +7,7 @@
 
 #include "app/people/applications.h"
 #include "app/requests.h"
+#include "discord/model/lenient.h"
 #include "discord/routes/profiles.h"
 #include "style/fonts.h"
 #include "text/format/durations.h"
@@ -44,13 +45,13 @@ std::vector<Chip> chips_of(const RecentActivity& entry, int64_t now) {
   if (const Value* trait = find_trait(entry, ActivityTrait::FirstTime); trait && (*trait)["first_time"].truth())
     chips.push_back({icons::NEW_PLAYER, std::string(i18n::translate("New Player"))});
   if (const Value* trait = find_trait(entry, ActivityTrait::Streak)) {
-    const uint64_t days = (*trait)["streak_count_days"].whole().value_or(0);
+    const uint64_t days = taken<uint64_t>((*trait)["streak_count_days"]).value_or(0);
     if (days >= 3 && age && *age <= STREAK_LASTS)
       chips.push_back({icons::STREAK, i18n::translate_format("{n}x Streak", {{"n", days}}),
                        i18n::translate_format("{n}-day streak\nPlayed {n} days in a row", {{"n", days}})});
   }
   if (const Value* trait = find_trait(entry, ActivityTrait::Trending);
-      trait && (*trait)["trending"].whole().value_or(0) > 0)
+      trait && taken<uint64_t>((*trait)["trending"]).value_or(0) > 0)
     chips.push_back({icons::TRENDING, std::string(i18n::translate("Trending"))});
   if (const Value* trait = find_trait(entry, ActivityTrait::Returned))
     if (std::string text =
@@ -59,7 +60,7 @@ std::vector<Chip> chips_of(const RecentActivity& entry, int64_t now) {
       chips.push_back({nullptr, std::move(text)});
   if (const Value* trait = find_trait(entry, ActivityTrait::Marathon); trait && (*trait)["marathon"].truth()) {
     const Value* length = find_trait(entry, ActivityTrait::Duration);
-    const double seconds = length ? (*length)["duration_seconds"].number().value_or(0) : 0;
+    const double seconds = length ? taken<double>((*length)["duration_seconds"]).value_or(0) : 0;
     if (const auto hours = int64_t(std::round(seconds / 3600)); hours > 0)
       chips.push_back({icons::STREAK, i18n::translate_format("{hours}h Marathon", {{"hours", hours}}),
                        i18n::translate_format("Played for {hours}h", {{"hours", hours}})});

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/text/characters.h"
+#include "discord/model/lenient.h"
 #include "discord/routes/members.h"
 #include "store/guilds.h"
 #include "style/fonts.h"
@@ -51,7 +52,7 @@ Found take_answer(App& app, const json::Value& answer) {
   for (const json::Value& each : answer["members"].items())
     moderation::take_found_member(app, target(app), each["member"]);
   return {.members = guild_pages::found_members(answer),
-          .total = answer["total_result_count"].whole().value_or(0),
+          .total = taken<uint64_t>(answer["total_result_count"]).value_or(0),
           .is_indexed = answer["members"].kind() == json::Kind::List};
 }
 

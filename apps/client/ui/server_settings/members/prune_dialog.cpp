@@ -2,6 +2,7 @@
 
 #include "app/toasts.h"
 #include "base/json/value.h"
+#include "discord/model/lenient.h"
 #include "discord/routes/prune.h"
 #include "style/fonts.h"
 #include "style/palette.h"
@@ -32,7 +33,7 @@ struct PruneDialog {
 void prune(App& app, uint32_t days, uint64_t counted, void (*pruned)(App&)) {
   settings_frame::send(app, routes::prune(target(app), days), "Couldn't prune members",
                        [=](App& app, const json::Value& answer) {
-                         const uint64_t count = answer["pruned"].whole().value_or(counted);
+                         const uint64_t count = taken<uint64_t>(answer["pruned"]).value_or(counted);
                          const char* told = count == 1 ? "Pruned {count} member" : "Pruned {count} members";
                          app::toast(app, i18n::translate_format(told, {{"count", count}}));
                          state<PruneDialog>(app) = {};
@@ -52,7 +53,7 @@ void draw_prune_dialog(App& app, Context& ctx, void (*pruned)(App&)) {
   if (!dialog.is_open) return;
   const uint32_t days = dialog.days;
   const auto counted = app::load(app, routes::prune_count(target(app), days));
-  const uint64_t count = counted ? (*counted)["pruned"].whole().value_or(0) : 0;
+  const uint64_t count = counted ? taken<uint64_t>((*counted)["pruned"]).value_or(0) : 0;
   const Caption status =
       counted         ? i18n::translate_format(WARNINGS[count == 1][days == 1], {{"n", count}, {"days", days}})
       : counted.error ? i18n::translate_format("Couldn't count them: {e}", {{"e", counted.error->text}})

@@ -2,6 +2,7 @@
 
 #include "base/json/value.h"
 #include "base/text/characters.h"
+#include "discord/model/lenient.h"
 #include "discord/routes/roles.h"
 #include "store/roles.h"
 #include "style/fonts.h"
@@ -118,7 +119,7 @@ void draw_table(App& app, Ui& ui) {
   const auto members = settings_frame::load(app, routes::role_member_counts(target(app)));
   draw_titles(ui, count, !members && !members.error);
   settings_frame::visible_rows(ui, found.size(), ROW, [&](Ui& ui, size_t row) {
-    draw_row(app, ui, *found[row], members ? (*members)[to_string(found[row]->id)].whole() : std::nullopt);
+    draw_row(app, ui, *found[row], members ? taken<uint64_t>((*members)[to_string(found[row]->id)]) : std::nullopt);
   });
   if (!found.empty()) return;
   ui.space(16);

@@ -5,6 +5,7 @@
 #include "discord/addresses.h"
 #include "discord/model/error_code.h"
 #include "discord/model/guild_features.h"
+#include "discord/model/lenient.h"
 #include "discord/routes/guild_safety.h"
 #include "discord/routes/guild_settings.h"
 #include "store/guilds.h"
@@ -78,7 +79,7 @@ void send_mfa_level(App& app, uint8_t level) {
     if (settings_frame::visit(app) == visit) state<MfaChange>(app) = {.error = error};
     if (!answer) return app::toast_error(app, error);
     if (GuildSettings* loaded = app::find_loaded(app, routes::guild_settings(guild)))
-      loaded->mfa_level = uint8_t((*answer)["level"].whole().value_or(level));
+      loaded->mfa_level = uint8_t(taken<uint64_t>((*answer)["level"]).value_or(level));
   };
   app::request(app, routes::set_mfa_level(target(app), level), answered);
 }

@@ -6,6 +6,7 @@
 #include "app/toasts.h"
 #include "base/json/reader.h"
 #include "base/text/characters.h"
+#include "discord/model/lenient.h"
 #include "discord/routes/own_account.h"
 #include "store/users.h"
 #include "style/fonts.h"
@@ -89,7 +90,7 @@ void send(App& app, const routes::Call& call, Succeeded succeeded) {
 }
 
 void finish(App& app, const Value& user, AccountEdit* edit, const char* notice) {
-  if (auto me = user.as<User>(); me && store::is_me(app.store(), me->id))
+  if (auto me = taken<User>(user); me && store::is_me(app.store(), me->id))
     store::update_user(app.store(), std::move(*me));
   app::reload(app, routes::account_details());
   app::reload(app, routes::device_sessions());

@@ -4,6 +4,7 @@
 
 #include "app/account/session.h"
 #include "discord/routes/account.h"
+#include "discord/routes/applications.h"
 #include "discord/routes/connections.h"
 #include "style/fonts.h"
 #include "style/palette.h"
@@ -57,7 +58,7 @@ routes::Route<json::Value> applications() {
   std::vector<Snowflake> ids;
   for (const Platform& platform : PLATFORMS)
     if (platform.kind == PlatformKind::Application) ids.push_back(platform.application);
-  return routes::connection_applications(ids);
+  return routes::public_applications(ids);
 }
 
 std::string_view entry_address(App& app, Snowflake application) {
