@@ -5,6 +5,7 @@
 #include "ui/widgets/check_boxes.h"
 #include "ui/widgets/choices.h"
 #include "ui/widgets/label.h"
+#include "ui/widgets/list_rows.h"
 
 namespace ui::channel_settings {
 namespace {
@@ -40,11 +41,16 @@ Response draw_visibility(Ui& ui, const Visibility& choice, bool is_current) {
   const std::string_view title = i18n::translate(choice.title);
   const GalleyRef text =
       painter.layout(i18n::translate(choice.text), fonts::plain(14), colours.text_muted, ui.available_width() - INDENT);
-  const Response row = ui.allocate({ui.available_width(), TITLE + text->rect.height()}, Sense::clicks());
+  const Response row = list_row(ui, {.name = title,
+                                     .height = TITLE + text->rect.height(),
+                                     .selected = is_current,
+                                     .kind = WidgetNode::Radio,
+                                     .fill = Shades{},
+                                     .selected_fill = Colour{}});
   paint_radio(painter, row.rect.min + Vec2{10, 11}, is_current);
   painter.text(row.rect.min + Vec2{INDENT, 11}, LEFT_CENTER, title, fonts::plain(16), colours.header_primary);
   painter.galley(row.rect.min + Vec2{INDENT, TITLE}, text, colours.text_muted);
-  return row.hand().describe(WidgetNode::Radio, title, is_current ? "on" : "off");
+  return row;
 }
 
 }

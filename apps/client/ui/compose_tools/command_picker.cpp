@@ -8,6 +8,7 @@
 #include "ui/connections/platforms.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/label.h"
+#include "ui/widgets/shades.h"
 #include "ui/widgets/tooltips.h"
 
 namespace ui::compose_tools {
@@ -51,7 +52,7 @@ void draw_rail(Ui& ui, const Rect& rail, const CommandPicker& picker) {
     const Rect square = Rect::from_size({rail.center().x - SIDE / 2, top}, {SIDE, SIDE});
     const Response button = ui.interact(square, Id::of("apps_rail", name), {.click = true});
     const bool is_filter = picker.application == name;
-    if (is_filter || button.hovered())
+    if (is_filter || is_lit(button))
       ui.painter().rect(square.grown(3), CornerRadii::same(8), palette::faint(is_filter ? 41 : 20));
     paint_application_icon(ui, square.center(), entry);
     tooltip(button.hand(), name).describe(WidgetNode::Button, name);

@@ -52,15 +52,19 @@ void paint_gif_letters(Ui& ui, Vec2 center, Colour colour) {
 
 Response draw_picker_button(App& app, Ui& ui, const PickerButton& picker) {
   const palette::Palette& colours = palette::current();
-  const Response button = ui.allocate(BUTTON, Sense::clicks());
   const bool is_open = expression::is_picker_open(app, picker.tab);
-  const Colour colour = is_open || is_lit(button) ? colours.interactive_hover : colours.interactive_normal;
-  if (*picker.icon)
-    paint_icon(ui.painter(), button.rect.center(), picker.icon, 20, colour);
-  else
-    paint_gif_letters(ui, button.rect.center(), colour);
-  if (!is_open) tooltip(button, picker.tooltip);  // it would lie on the picker
-  return button.hand().describe(WidgetNode::Button, i18n::translate(picker.tooltip));
+  const Shades ink{colours.interactive_normal, colours.interactive_hover};
+  const Response button =
+      icon_button(ui, picker.icon,
+                  {.size = BUTTON,
+                   .glyph = 20,
+                   .tooltip = is_open ? Caption() : Caption(picker.tooltip),  // it would lie on the picker
+                   .name = picker.tooltip,
+                   .active = is_open,
+                   .fill = NO_FILL,
+                   .ink = ink});
+  if (!*picker.icon) paint_gif_letters(ui, button.rect.center(), ink.when(is_open || is_lit(button)));
+  return button;
 }
 
 Response draw_apps_button(Ui& ui) {
@@ -76,9 +80,9 @@ Response draw_apps_button(Ui& ui) {
 Response draw_send_button(Ui& ui, bool filled) {
   const Response button = ui.allocate(BUTTON, Sense::clicks());
   const Vec2 c = button.rect.center();
-  const Colour fill = !filled            ? Colour{78, 32, 12, 102}
-                      : button.hovered() ? Colour{169, 69, 25, 255}
-                                         : Colour{196, 81, 31, 255};
+  const Colour fill = !filled          ? Colour{78, 32, 12, 102}
+                      : is_lit(button) ? Colour{169, 69, 25, 255}
+                                       : Colour{196, 81, 31, 255};
   const Colour arrow = filled ? palette::WHITE : Colour{120, 120, 120, 120};
   ui.painter().rect(Rect::around(c, {32, 32}), CornerRadii::same(8), fill);
   ui.painter().polygon({c + Vec2{8, 0}, c + Vec2{-7, -7}, c + Vec2{-4, 0}}, arrow);

@@ -10,6 +10,7 @@
 #include "style/palette.h"
 #include "ui/rich_text/markdown_blocks.h"
 #include "ui/widgets/emoji_text.h"
+#include "ui/widgets/shades.h"
 
 namespace ui::embeds {
 namespace {
@@ -56,9 +57,9 @@ class CardText {
     const auto name =
         Label{.text = Text(provider.name).font(font), .sense = Sense::clicks(), .paint = false}.place(ui_);
     const Response& link = name.response;
-    const Colour colour = link.down()      ? colours.interactive_active
-                          : link.hovered() ? colours.interactive_hover
-                                           : colours.interactive_normal;
+    const Colour colour = link.down()    ? colours.interactive_active
+                          : is_lit(link) ? colours.interactive_hover
+                                         : colours.interactive_normal;
     ui_.painter().galley(name.pos, name.galley, colour, colour);
     if (link.hand().describe(WidgetNode::Link, provider.name).clicked()) ui_.ctx().open_url(provider.url);
   }
@@ -95,7 +96,7 @@ class CardText {
     const Response title = ui_.scope([&](Ui& ui) { bold(ui, embed_.title, 16, 21, colour); });
     if (embed_.url.empty()) return;
     const Response link = ui_.interact(title.rect, title.id.with("link"), Sense::clicks());
-    if (link.hovered()) ui_.painter().rect({{title.rect.min.x, title.rect.max.y - 1}, title.rect.max}, {}, colour);
+    if (is_lit(link)) ui_.painter().rect({{title.rect.min.x, title.rect.max.y - 1}, title.rect.max}, {}, colour);
     if (link.hand().describe(WidgetNode::Link, embed_.title).clicked()) ui_.ctx().open_url(embed_.url);
   }
 

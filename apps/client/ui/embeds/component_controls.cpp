@@ -10,6 +10,7 @@
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/remote_image.h"
+#include "ui/widgets/shades.h"
 
 namespace ui::embeds {
 namespace {
@@ -84,7 +85,7 @@ void draw_component_button(App& app, Ui& ui, const Message& message, const Compo
                     button.label.empty() ? button.custom_id : button.label);
 
   const Look look = look_of(button.style.value_or(button_style::SECONDARY));
-  const Colour fill = enabled && response.hovered() ? look.hovered : look.fill;
+  const Colour fill = enabled && is_lit(response) ? look.hovered : look.fill;
   ui.painter().rect(response.rect, CornerRadii::same(8), fill.scaled(strength), {1, look.line.scaled(strength)});
   if (waiting == Waiting::ForThis)
     interactions::paint_waiting_dots(ui, response.rect.center(), look.text);

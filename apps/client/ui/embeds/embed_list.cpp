@@ -104,8 +104,8 @@ class EmbedList {
     const Rect card = draw_card(app_, ui_, {message_, group, plan, hidden}).rect;
     if (hidden) {
       const Response cover = ui_.interact(card, ui_.id().with("embed_spoiler", group.index), Sense::clicks());
-      ui_.painter().rect(card, CornerRadii::same(4), rich_text::cover_colour(cover.hovered()));
-      paint_spoiler_label(ui_.painter(), card, cover.hovered());
+      ui_.painter().rect(card, CornerRadii::same(4), rich_text::cover_colour(is_lit(cover)));
+      paint_spoiler_label(ui_.painter(), card, is_lit(cover));
       if (cover.hand().describe(WidgetNode::Button, i18n::translate("SPOILER")).clicked()) reveal(group);
     }
     if (may_remove_) remove_button(group, card);

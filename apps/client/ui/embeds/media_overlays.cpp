@@ -29,7 +29,7 @@ bool draw_spoiler_cover(Ui& ui, Vec2 size, std::string_view address) {
   ui.painter().rect(cover.rect, corners, rich_text::cover_colour(false));
   if (address.contains(SERVICE) && ui.is_visible(cover.rect))
     Image{.uri = media::spoiler_preview_url(address), .corners = corners, .spinner = false}.paint(ui, cover.rect);
-  paint_spoiler_label(ui.painter(), cover.rect, cover.hovered());
+  paint_spoiler_label(ui.painter(), cover.rect, is_lit(cover));
   return cover.clicked();
 }
 

@@ -6,6 +6,7 @@
 #include "style/palette.h"
 #include "ui/expression/gif_tiles.h"
 #include "ui/widgets/emoji_text.h"
+#include "ui/widgets/shades.h"
 
 namespace ui::expression {
 namespace {
@@ -33,7 +34,7 @@ bool draw_topic(Ui& ui, const GifTopic& topic, const Rect& rect, Id id, bool mov
   const Colour accent = palette::current().accent;
   const auto corners = CornerRadii::same(6);
   const Response tile = ui.interact(rect, id, Sense::clicks());
-  const bool hovered = tile.hovered(), favourites = topic.kind == GifTopic::Favourites;
+  const bool hovered = is_lit(tile), favourites = topic.kind == GifTopic::Favourites;
   ui.painter().rect(rect, corners, palette::faint(20));
   if (!topic.source.empty()) paint_gif(ui, rect, topic.source, topic.still, moving);
   ui.painter().rect(rect, corners,

@@ -12,6 +12,7 @@
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
+#include "ui/widgets/shades.h"
 #include "ui/widgets/tooltips.h"
 
 namespace ui::expression {
@@ -51,7 +52,7 @@ bool draw_rail_row(Ui& ui, const Section& section, const Rect& row, Id id, bool 
   constexpr float LIT = 36, PICTURE = 28, GLYPH = 22;
   const auto& colours = palette::current();
   const Response response = ui.interact(row, id, Sense::clicks());
-  const bool lit = is_active || response.hovered();
+  const bool lit = is_active || is_lit(response);
   if (lit)
     ui.painter().rect(Rect::around(row.center(), {LIT, LIT}), CornerRadii::same(8),
                       is_active ? colours.bg_selected : colours.bg_hover);
@@ -92,7 +93,7 @@ void draw_rail(Ui& ui, const Rect& rect, const SectionGrid& grid, GridMemory& me
 void draw_header(Ui& ui, const Section& section, const Rect& rect, Id id, std::set<uint64_t>& folded) {
   const auto& colours = palette::current();
   const Response header = ui.interact(rect, id, Sense::clicks());
-  const Colour colour = header.hovered() ? colours.interactive_hover : colours.header_secondary;
+  const Colour colour = is_lit(header) ? colours.interactive_hover : colours.header_secondary;
   paint_section_icon(ui, Rect::from_size(rect.min + Vec2{8, 8}, {16, 16}), section.icon, colours.header_primary,
                      colour);
   const Vec2 name_at = rect.min + Vec2{28, 16};

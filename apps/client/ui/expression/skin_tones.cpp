@@ -7,6 +7,7 @@
 #include "text/emoji/emoji.h"
 #include "ui/expression/sections.h"
 #include "ui/widgets/input_queries.h"
+#include "ui/widgets/shades.h"
 #include "ui/widgets/tooltips.h"
 
 namespace ui::expression {
@@ -24,7 +25,7 @@ bool draw_sample(Ui& ui, const Rect& rect, Id id, uint8_t tone, const Caption& n
   constexpr std::string_view HANDS = "👏";
   constexpr float SAMPLE = 24;
   const Response button = ui.interact(rect, id, Sense::clicks());
-  if (button.hovered()) ui.painter().rect(rect, CornerRadii::same(4), palette::current().bg_hover);
+  if (is_lit(button)) ui.painter().rect(rect, CornerRadii::same(4), palette::current().bg_hover);
   const std::string_view sample = tone ? emoji::with_skin_tone(HANDS, tone).value_or(HANDS) : HANDS;
   Image{.uri = emoji::image_url(sample), .spinner = false}.paint(ui, Rect::around(rect.center(), {SAMPLE, SAMPLE}));
   tooltip(button.hand().describe(WidgetNode::Button, name.shown()), name);

@@ -11,6 +11,7 @@
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
+#include "ui/widgets/list_rows.h"
 #include "ui/widgets/shades.h"
 #include "ui/widgets/tooltips.h"
 
@@ -53,12 +54,16 @@ void draw_name_row(App& app, Ui& ui, std::string& name) {
 // The service's own list of public servers.
 void draw_discovery_card(Ui& ui) {
   const auto& colours = palette::current();
-  const Rect rect = ui.allocate({310, 56}).rect;
-  const Response card = ui.interact(rect, Id::of("discover_servers"), Sense::clicks());
-  const bool lit = is_lit(card);
+  ui.set_max_width(310);
+  const Response card = list_row(ui, {.name = i18n::translate("Explore Discoverable Servers"),
+                                      .height = 56,
+                                      .kind = WidgetNode::Link,
+                                      .radius = 8,
+                                      .inset = {1, 1},
+                                      .fill = Shades{colours.bg_secondary, colours.bg_hover},
+                                      .line = {1, colours.border}});
+  const Rect& rect = card.rect;
   const float middle = rect.center().y;
-  ui.painter().rect(rect.grown(-1), CornerRadii::same(8), lit ? colours.bg_hover : colours.bg_secondary,
-                    {1, colours.border});
   const Rect picture = Rect::around({rect.min.x + 28, middle}, {32, 32});
   ui.painter().rect(picture, CornerRadii::same(8), palette::GREEN);
   paint_icon(ui.painter(), picture.center(), icons::SEARCH, 16, palette::WHITE);
@@ -67,8 +72,7 @@ void draw_discovery_card(Ui& ui) {
   paint_icon(ui.painter(), {rect.max.x - 16, middle}, icons::CHEVRON_RIGHT, 12, colours.interactive_normal);
 
   const std::string_view host = discord::addresses::WEB.substr(discord::addresses::WEB.find("//") + 2);
-  tooltip(card.hand().describe(WidgetNode::Link, i18n::translate("Explore Discoverable Servers")),
-          i18n::translate_format("Opens on {host}", {{"host", host}}));
+  tooltip(card, i18n::translate_format("Opens on {host}", {{"host", host}}));
   if (card.clicked()) ui.ctx().open_url(std::string(discord::addresses::WEB) + "/discovery/servers");
 }
 

@@ -10,6 +10,7 @@
 #include "ui/friends/friend_menu.h"
 #include "ui/profile/popout_host.h"
 #include "ui/widgets/avatar.h"
+#include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/name_tags.h"
@@ -30,16 +31,16 @@ struct Button {
 
 Response draw_round_button(Ui& ui, Vec2 center, Id id, const Button& button) {
   const auto& colours = palette::current();
-  const Response response =
-      ui.interact(Rect::around(center, {2 * BUTTON_RADIUS, 2 * BUTTON_RADIUS}), id, Sense::clicks());
-  const bool lit = is_lit(response);
-  const Colour colour = lit ? button.hovered.value_or(colours.interactive_hover) : colours.interactive_normal;
-  ui.painter().circle(center, BUTTON_RADIUS, colours.bg_secondary);
-  if (button.icon)
-    paint_icon(ui.painter(), center, button.icon, 17, colour);
-  else
-    for (const float y : {-5.f, 0.f, 5.f}) ui.painter().circle(center + Vec2{0, y}, 1.8f, colour);
-  tooltip(response.hand().describe(WidgetNode::Button, i18n::translate(button.tooltip)), button.tooltip);
+  const Shades ink{colours.interactive_normal, button.hovered.value_or(colours.interactive_hover)};
+  const IconLook look{.glyph = 17,
+                      .tooltip = button.tooltip,
+                      .fill = Shades{colours.bg_secondary, colours.bg_secondary},
+                      .ink = ink,
+                      .radius = BUTTON_RADIUS};
+  const Rect rect = Rect::around(center, {2 * BUTTON_RADIUS, 2 * BUTTON_RADIUS});
+  const Response response = icon_button_at(ui, rect, id, button.icon ? button.icon : "", look);
+  if (!button.icon)
+    for (const float y : {-5.f, 0.f, 5.f}) ui.painter().circle(center + Vec2{0, y}, 1.8f, ink.when(is_lit(response)));
   return response;
 }
 

@@ -27,6 +27,7 @@
 #include "ui/widgets/check_boxes.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/label.h"
+#include "ui/widgets/list_rows.h"
 #include "ui/widgets/modal.h"
 #include "ui/widgets/shades.h"
 #include "ui/widgets/text_fields.h"
@@ -92,16 +93,18 @@ void draw_friend(Ui& ui, const store::Store& store, InviteDialog& dialog, const 
   constexpr float HEIGHT = 48, AVATAR = 32;
   const auto& colours = palette::current();
   const bool picked = dialog.has_picked(user.id), selectable = picked || dialog.picked.size() < room;
-  const Rect rect = ui.allocate({ui.available_width(), HEIGHT}).rect;
-  if (!ui.is_visible(rect)) return;
   const std::string name = friends::display_name(store, user.id);
-  const Response row =
-      ui.interact(rect, Id::of("group_invite_row", user.id), selectable ? Sense::clicks() : Sense::hover());
-  row.cursor(selectable ? CursorShape::PointingHand : CursorShape::NotAllowed)
-      .describe(WidgetNode::Checkbox, name, picked ? "on" : "off");
-
-  const bool lit = selectable && is_lit(row);
-  if (lit) ui.painter().rect(rect, CornerRadii::same(8), colours.bg_hover);
+  const Response row = list_row(ui, {.name = name,
+                                     .id = Id::of("group_invite_row", user.id),
+                                     .height = HEIGHT,
+                                     .selected = picked,
+                                     .enabled = selectable,
+                                     .kind = WidgetNode::Checkbox,
+                                     .radius = 8,
+                                     .selected_fill = Colour{}});
+  const Rect& rect = row.rect;
+  if (!ui.is_visible(rect)) return;
+  if (!selectable) row.cursor(CursorShape::NotAllowed);
   const float middle = rect.center().y, left = rect.min.x + 48;
   const Rect avatar = Rect::from_size({rect.min.x + 8, middle - AVATAR / 2}, {AVATAR, AVATAR});
   paint_avatar(ui, avatar, user, {.status = store::status_with_mobile(store, user.id), .ring = colours.bg_window});

@@ -109,8 +109,8 @@ bool window_button(Ui& ui, float right, WindowGlyph glyph, const char* name) {
   const Response button = ui.interact(rect, Id::of("window_btn", glyph), Sense::clicks());
   button.describe(WidgetNode::Button, i18n::translate(name));
   const bool closes = glyph == WindowGlyph::Close;
-  if (button.hovered()) ui.painter().rect(rect, {}, closes ? RED : colours.bg_hover);
-  const bool lit = closes && button.hovered();
+  if (is_lit(button)) ui.painter().rect(rect, {}, closes ? RED : colours.bg_hover);
+  const bool lit = closes && is_lit(button);
   paint_window_glyph(ui.painter(), rect.center(), glyph, lit ? palette::WHITE : colours.interactive_normal);
   return tooltip(button.hand(), name).clicked();
 }

@@ -61,10 +61,11 @@ void draw(List& list, Ui& ui, const store::ListedMember& member) {
   // Far from view a row is its height alone.
   if (!ui.is_visible({ui.cursor(), ui.cursor() + Vec2{1, list.row}})) return draw(list, ui, std::monostate{});
 
-  User user = member.user;
-  if (const store::Member* here = store::member(list.app.store(), list.guild, user.id);
+  std::optional<User> styled;  // their name has a style of its own in this server
+  if (const store::Member* here = store::member(list.app.store(), list.guild, member.user.id);
       here && here->display_name_styles)
-    user.display_name_styles = here->display_name_styles;
+    styled.emplace(member.user).display_name_styles = here->display_name_styles;
+  const User& user = styled ? *styled : member.user;
   const Role* role = store::coloured_role(list.app.store(), list.guild, member.roles);
   const Person person{.user = user,
                       .name = member.nick.empty() ? display_name(user) : std::string_view(member.nick),

@@ -10,6 +10,7 @@
 #include "text/format/local_time.h"
 #include "text/format/number_texts.h"
 #include "ui/widgets/emoji_text.h"
+#include "ui/widgets/list_rows.h"
 
 namespace ui::request_log {
 namespace {
@@ -48,9 +49,8 @@ std::string tips(const LogEntry& entry) {
 
 bool draw_row(Ui& ui, const LogEntry& entry) {
   const auto& colours = palette::current();
-  const Response row = ui.allocate({ui.available_width(), ROW}, Sense::clicks());
+  const Response row = list_row(ui, {.name = entry.address, .height = ROW});
   const Rect& rect = row.rect;
-  if (row.hovered()) ui.painter().rect(rect, CornerRadii::same(4), colours.bg_hover);
   const float y = rect.center().y, left = rect.min.x + PADDING, right = rect.max.x - PADDING;
   const auto text = [&](float x, std::string_view words, Colour colour) {
     ui.painter().text({left + x, y}, LEFT_CENTER, words, fonts::plain(13), colour);

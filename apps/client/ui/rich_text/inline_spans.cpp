@@ -24,6 +24,7 @@
 #include "ui/rich_text/spoilers.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
+#include "ui/widgets/shades.h"
 
 namespace ui::rich_text {
 namespace {
@@ -143,7 +144,7 @@ class SpanRow {
       return;
     }
     const Response box = ui_.allocate({look_.emoji_size, look_.emoji_size}, Sense::clicks());
-    ui_.painter().rect(box.rect, CornerRadii::same(4), cover_colour(box.hovered()));
+    ui_.painter().rect(box.rect, CornerRadii::same(4), cover_colour(is_lit(box)));
     reveal_on_click(box, *span.style.spoiler);
   }
 
@@ -201,7 +202,7 @@ class SpanRow {
       paint_rows(ui_, label, palette::faint(31));
       ui_.painter().galley(label.pos, label.galley, colour);
     } else {
-      paint_rows(ui_, label, cover_colour(label.response.hovered()));
+      paint_rows(ui_, label, cover_colour(is_lit(label.response)));
       reveal_on_click(label.response, number);
     }
   }
@@ -264,7 +265,7 @@ class SpanRow {
     const Response chip = place(room, pill.clickable ? Sense::clicks() : Sense::hover());
     const Rect box = Rect::around(chip.rect.center(), room);
 
-    const bool lit = pill.clickable && chip.hovered();
+    const bool lit = pill.clickable && is_lit(chip);
     const Colour fill = pill.colour ? translucent(*pill.colour, lit ? 77 : 26)
                         : lit       ? colours.accent
                                     : translucent(colours.accent, 61);

@@ -66,7 +66,7 @@ bool draw_type(Ui& ui, const ChannelTypeChoice& choice, bool selected) {
                                      .radius = 8,
                                      .selected_fill = Colour{}});
   const Vec2 at = row.rect.min + Vec2{4, 18};
-  const Colour ink = selected || row.hovered() ? colours.header_primary : colours.header_secondary;
+  const Colour ink = selected || is_lit(row) ? colours.header_primary : colours.header_secondary;
   paint_radio(ui.painter(), at + Vec2{12, 0}, selected);
   paint_icon(ui.painter(), at + Vec2{42, 0}, channel_icon(choice.type), 18, ink);
   paint_line(ui, at + Vec2{56, 0}, title, fonts::bold(16), ink);

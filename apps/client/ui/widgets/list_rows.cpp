@@ -15,11 +15,12 @@ Response list_row(Ui& ui, const ListRow& look) {
   if (look.enabled) row.hand();
 
   const palette::Palette& colours = palette::current();
-  const Colour fill = look.selected
-                          ? look.selected_fill.value_or(colours.bg_selected)
+  const Colour selected = look.selected ? look.selected_fill.value_or(colours.bg_selected) : Colour{};
+  const Colour fill = selected != Colour{}
+                          ? selected
                           : look.fill.value_or(Shades{.lit = colours.bg_hover}).when(look.enabled && is_lit(row));
-  if (fill != Colour{} && ui.is_visible(row.rect))
-    ui.painter().rect(row.rect.grown(-look.inset.x, -look.inset.y), CornerRadii::same(look.radius), fill);
+  if ((fill != Colour{} || look.line.width > 0) && ui.is_visible(row.rect))
+    ui.painter().rect(row.rect.grown(-look.inset.x, -look.inset.y), CornerRadii::same(look.radius), fill, look.line);
   return row;
 }
 

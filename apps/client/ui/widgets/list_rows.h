@@ -18,7 +18,8 @@ struct ListRow {
   float radius = 4;
   Vec2 inset{};                           // of the fill
   std::optional<Shades> fill{};           // else bg_hover when lit
-  std::optional<Colour> selected_fill{};  // else bg_selected
+  std::optional<Colour> selected_fill{};  // else bg_selected; transparent: as if not selected
+  LineStyle line{};
 };
 
 // As wide as the region. Paints the fill; the caller then paints into the response's rectangle.

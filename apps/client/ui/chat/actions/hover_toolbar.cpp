@@ -14,6 +14,7 @@
 #include "ui/expression/emoji_popout.h"
 #include "ui/expression/frequent_emoji.h"
 #include "ui/widgets/icons.h"
+#include "ui/widgets/shades.h"
 #include "ui/widgets/tooltips.h"
 
 namespace ui::chat {
@@ -61,7 +62,7 @@ class ToolbarButtons {
 
   void draw(const std::string& emoji) {
     const Response button = next("React", emoji);
-    const float side = button.hovered() ? 22 : 20;
+    const float side = is_lit(button) ? 22 : 20;
     Image{.uri = emoji::image_url(emoji), .spinner = false}.paint(ui_,
                                                                   Rect::around(button.rect.center(), {side, side}));
     if (pressed(button))
@@ -74,7 +75,7 @@ class ToolbarButtons {
     const Response button = next(tool.tooltip, tool.tooltip);
     const auto& colours = palette::current();
     paint_icon(ui_.painter(), button.rect.center(), tool.icon, 18,
-               button.hovered() ? colours.interactive_hover : colours.interactive_normal);
+               is_lit(button) ? colours.interactive_hover : colours.interactive_normal);
     if (pressed(button))
       app_.later([channel = message_.channel_id, id = message_.id, run = tool.run, rect = button.rect](App& app) {
         run(app, channel, id, rect);
@@ -86,7 +87,7 @@ class ToolbarButtons {
     const Rect rect = Rect::from_size(at_, {BUTTON, BUTTON});
     const Response button = ui_.interact(rect, Id::of("message_tool", message_.id, label), Sense::clicks());
     at_.x += BUTTON;
-    if (button.hovered()) ui_.painter().rect(rect.grown(-2), CornerRadii::same(4), palette::current().bg_hover);
+    if (is_lit(button)) ui_.painter().rect(rect.grown(-2), CornerRadii::same(4), palette::current().bg_hover);
     tooltip(button.hand().describe(WidgetNode::Button, label), caption);
     return button;
   }

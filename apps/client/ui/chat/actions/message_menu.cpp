@@ -25,6 +25,7 @@
 #include "ui/widgets/label.h"
 #include "ui/widgets/menu.h"
 #include "ui/widgets/remote_image.h"
+#include "ui/widgets/shades.h"
 
 namespace ui::chat {
 namespace {
@@ -47,8 +48,8 @@ void draw_quick_reactions(App& app, Ui& ui, Snowflake channel, Snowflake message
     for (const std::string& emoji : expression::frequent_emoji(app, QUICK_REACTIONS)) {
       const Response cell = ui.allocate(CELL, Sense::clicks());
       const auto& colours = palette::current();
-      ui.painter().rect(cell.rect, CornerRadii::same(8), cell.hovered() ? colours.bg_hover : colours.bg_secondary);
-      const float side = cell.hovered() ? 26 : 24;
+      ui.painter().rect(cell.rect, CornerRadii::same(8), is_lit(cell) ? colours.bg_hover : colours.bg_secondary);
+      const float side = is_lit(cell) ? 26 : 24;
       Image{.uri = emoji::image_url(emoji), .spinner = false}.paint(ui, Rect::around(cell.rect.center(), {side, side}));
       cell.hand().describe(WidgetNode::Button, emoji);
       if (!cell.clicked()) continue;

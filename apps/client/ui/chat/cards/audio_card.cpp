@@ -9,6 +9,7 @@
 #include "style/palette.h"
 #include "ui/chat/cards/file_card.h"
 #include "ui/embeds/seek_bar.h"
+#include "ui/widgets/buttons.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/tooltips.h"
 
@@ -70,34 +71,23 @@ class AudioBar {
   }
 
  private:
-  Response button(const char* name, float center, const char* what) {
+  Response button(const char* name, float center, const char* icon, const char* what) {
     constexpr float SIDE = 28;
     const Rect place = Rect::around({center, bar_.center().y}, {SIDE, SIDE});
-    const Response button = ui_.interact(place, Id::of(name, address_), Sense::clicks());
-    tooltip(button.hand().describe(WidgetNode::Button, i18n::translate(what)), what);
-    return button;
-  }
-
-  void icon(const Response& button, const char* icon) {
-    const palette::Palette& colours = palette::current();
-    paint_icon(ui_.painter(), button.rect.center(), icon, 16,
-               button.hovered() ? colours.header_primary : colours.interactive_normal);
+    return icon_button_at(ui_, place, Id::of(name, address_), icon, {.glyph = 16, .tooltip = what, .fill = NO_FILL});
   }
 
   void play_button() {
-    const Response button = this->button("audio_play", bar_.min.x + 20, now_.playing ? "Pause" : "Play");
-    if (now_.loading)
-      paint_spinner(ui_, Rect::around(button.rect.center(), {16, 16}));
-    else
-      icon(button, now_.playing ? icons::PAUSE : icons::PLAY);
+    const char* icon = now_.loading ? "" : now_.playing ? icons::PAUSE : icons::PLAY;
+    const Response button = this->button("audio_play", bar_.min.x + 20, icon, now_.playing ? "Pause" : "Play");
+    if (now_.loading) paint_spinner(ui_, Rect::around(button.rect.center(), {16, 16}));
     if (button.clicked()) app_.later([address = address_](App& app) { play_file(app, address); });
   }
 
   void mute_button() {
     const bool muted = app_.state<SoundFile>().muted;
-    const Response button = this->button("audio_vol", bar_.max.x - 20, muted ? "Unmute" : "Mute");
-    icon(button, muted ? icons::SOUND_OFF : icons::SOUND_ON);
-    if (button.clicked()) app_.later(toggle_file_mute);
+    const char* icon = muted ? icons::SOUND_OFF : icons::SOUND_ON;
+    if (button("audio_vol", bar_.max.x - 20, icon, muted ? "Unmute" : "Mute").clicked()) app_.later(toggle_file_mute);
   }
 
   // Answers where it ends.

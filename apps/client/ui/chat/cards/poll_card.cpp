@@ -92,7 +92,7 @@ class PollCard {
 
   void option(Ui& ui, const Response& row, const PollAnswer& answer) {
     const bool ticked = std::ranges::count(choice_.ticked, answer.answer_id) > 0;
-    ui.painter().rect(row.rect, CornerRadii::same(RADIUS), row.hovered() ? ROW_HOVERED : ROW);
+    ui.painter().rect(row.rect, CornerRadii::same(RADIUS), is_lit(row) ? ROW_HOVERED : ROW);
     if (ticked) outline(ui, row.rect);
     answer_text(ui, row.rect, answer, row.rect.max.x - 36);
     tick(ui.painter(), {row.rect.max.x - 22, row.rect.center().y}, ticked);

@@ -7,6 +7,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/format/durations.h"
+#include "ui/widgets/shades.h"
 
 namespace ui::chat {
 namespace {
@@ -41,7 +42,7 @@ Rect draw_thread_summary(App& app, Ui& ui, std::optional<Snowflake> thread, std:
   const auto width_of = [](const GalleyRef& a, const GalleyRef& b) { return a->rect.width() + b->rect.width() + GAP; };
   const float width = std::max(width_of(title, count), width_of(note, age)) + 2 * MARGIN;
   const Response card = ui.allocate({std::min(width, ui.available_width()), HEIGHT}, Sense::clicks());
-  ui.painter().rect(card.rect, CornerRadii::same(4), palette::faint(card.hovered() ? 41 : 31));
+  ui.painter().rect(card.rect, CornerRadii::same(4), palette::faint(is_lit(card) ? 41 : 31));
 
   Painter inside = ui.painter_at(card.rect);
   const auto paint_row = [&](float middle, const GalleyRef& first, const GalleyRef& second) {

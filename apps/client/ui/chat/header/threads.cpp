@@ -15,6 +15,7 @@
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
+#include "ui/widgets/list_rows.h"
 #include "ui/widgets/popout.h"
 
 namespace ui::threads {
@@ -60,16 +61,18 @@ void draw_nothing(Ui& ui) {
 void draw_thread(App& app, Ui& ui, Snowflake thread) {
   const auto& colours = palette::current();
   const float height = 38 + 6 * float(prefs::applied().appearance.ui_density);
-  const Rect place = ui.allocate({ui.available_width(), height}).rect;
-  const Response row = ui.interact(place, Id::of("thread_entry", thread), Sense::clicks());
   const std::string_view name = store::channel_name(app.store(), thread);
-  row.describe(WidgetNode::Button, name);
+  const Response row = list_row(ui, {.name = name,
+                                     .id = Id::of("thread_entry", thread),
+                                     .height = height,
+                                     .radius = 7,
+                                     .inset = {1, 1},
+                                     .fill = Shades{colours.bg_primary, colours.bg_hover},
+                                     .line = {1, colours.border}});
   const float y = row.rect.center().y;
-  ui.painter().rect(row.rect.grown(-1), CornerRadii::same(7), row.hovered() ? colours.bg_hover : colours.bg_primary,
-                    {1, colours.border});
   paint_icon(ui.painter(), {row.rect.min.x + 22, y}, icons::THREAD, 20, colours.text_faint);
   paint_line(ui, {row.rect.min.x + 42, y}, name, fonts::medium(16), colours.header_primary, row.rect.width() - 54);
-  if (row.hand().clicked()) app.later([=](App& app) { app::open_channel(app, thread); });
+  if (row.clicked()) app.later([=](App& app) { app::open_channel(app, thread); });
   ui.space(8);
 }
 

@@ -12,6 +12,7 @@
 #include "text/format/time_texts.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
+#include "ui/widgets/shades.h"
 
 namespace ui::chat {
 namespace {
@@ -67,7 +68,7 @@ void draw_bar(App& app, Ui& ui, Snowflake channel, const Rect& bar, std::string_
   }
   ui.painter().rect(bar, corners, FILL);
   ui.painter().rect(bar.grown(-1), CornerRadii::same(7), {}, {1, palette::faint(31)});
-  if (read.hovered()) ui.painter().rect(button.moved(shift), corners, BUTTON_HOVERED);
+  if (is_lit(read)) ui.painter().rect(button.moved(shift), corners, BUTTON_HOVERED);
   ui.painter().galley(Vec2{button.min.x + 8, middle - caption->rect.height() / 2} + shift, caption, palette::WHITE);
   paint_icon(ui.painter(), Vec2{button.max.x - 16, middle} + shift, icons::CHECK, 16, palette::WHITE);
   paint_line(ui, Vec2{bar.min.x + 21, middle} + shift, text, fonts::medium(TEXT_SIZE), palette::WHITE,

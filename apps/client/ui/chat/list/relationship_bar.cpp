@@ -72,7 +72,7 @@ void draw_common_servers(App& app, Ui& ui, const User& user) {
   if (count > 0) {
     item.hand().describe(WidgetNode::Link, summary_text(count));
     const float line = at.y + text->rect.height();
-    if (item.hovered()) ui.painter().segment({at.x, line}, {item.rect.max.x, line}, {1, colour});
+    if (is_lit(item)) ui.painter().segment({at.x, line}, {item.rect.max.x, line}, {1, colour});
     if (item.clicked())
       app.later([user, at = item.rect.min](App& app) { profile::toggle_user_popout(app, user, {}, at); });
   }

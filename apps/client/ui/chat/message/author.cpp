@@ -13,6 +13,7 @@
 #include "ui/profile/popout_host.h"
 #include "ui/server/server_preview.h"
 #include "ui/widgets/name_tags.h"
+#include "ui/widgets/shades.h"
 
 namespace ui::chat {
 
@@ -28,7 +29,7 @@ void draw_author_link(App& app, Ui& ui, const Message& message, std::optional<fl
   const FontSpec font = author_font(app.store(), message, fonts::medium(size.value_or(fonts::chat_size())));
   Text text = Text(name).font(font).colour(colour);
   const Response link = Label{.text = std::move(text), .sense = Sense::clicks()}.show(ui);
-  if (link.hovered())
+  if (is_lit(link))
     ui.painter().segment({link.rect.min.x, link.rect.max.y - 2}, {link.rect.max.x, link.rect.max.y - 2}, {1, colour});
   react_to_author(app, message, link.describe(WidgetNode::Link, name));
 }

@@ -127,7 +127,7 @@ Rect draw_chip(App& app, Ui& ui, const Message& message, const Reaction& reactio
   constexpr float HEIGHT = 30, EMOJI = 20;
   const GalleyRef count = ui.painter().layout(std::to_string(reaction.count), fonts::bold(14), {});
   const Response chip = ui.allocate({count->rect.width() + 40, HEIGHT}, Sense::clicks());
-  const ChipLook& look = reaction.me ? MINE : chip.hovered() ? HOVERED : PLAIN;
+  const ChipLook& look = reaction.me ? MINE : is_lit(chip) ? HOVERED : PLAIN;
   ui.painter().rect(chip.rect.grown(-1), CornerRadii::same(7), look.fill, {1, look.border});
 
   const float middle = chip.rect.center().y;

@@ -8,6 +8,7 @@
 #include "ui/profile/header/friend_button.h"
 #include "ui/profile/header/profile_banner.h"
 #include "ui/profile/user_menu.h"
+#include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/shades.h"
@@ -18,21 +19,17 @@ namespace {
 constexpr Vec2 SQUARE{32, 32};
 
 Response primary_button(Ui& ui, const ShownPerson& shown, const char* icon, const Caption& caption) {
-  constexpr float LEFT = 34, RIGHT = 12;
-  const FontSpec font = fonts::medium(14);
-  const Response button =
-      ui.allocate({caption_size(ui.painter(), caption.shown(), font).x + LEFT + RIGHT, SQUARE.y}, Sense::clicks());
   const Colour fill =
       shown.theme ? colour_math::contrast_for_white_text(shown.theme->primary) : palette::current().accent;
-  const bool lit = is_lit(button);
   Colour darker = fill.scaled(0.81f);
   darker.a = fill.a;
-  ui.painter().rect(button.rect, CornerRadii::same(8), lit ? darker : fill, {1, {20, 20, 20, 20}});
-  const Vec2 left{button.rect.min.x, button.rect.center().y};
-  paint_icon(ui.painter(), left + Vec2{19, 0}, icon, 16, palette::WHITE);
-  ui.painter().text(left + Vec2{LEFT, 0}, LEFT_CENTER, caption.shown(), font, palette::WHITE);
-  button.hand().describe(WidgetNode::Button, caption.shown());
-  return button;
+  return button(ui, caption,
+                {.min_size = SQUARE,
+                 .icon = icon,
+                 .icon_room = 22,
+                 .bold = false,
+                 .fill = Shades{fill, darker},
+                 .line = {1, {20, 20, 20, 20}}});
 }
 
 void message(App& app, Snowflake user) {

@@ -16,6 +16,7 @@
 #include "ui/profile/sections/dates_and_roles.h"
 #include "ui/profile/sections/mutual_lists.h"
 #include "ui/widgets/avatar.h"
+#include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/name_tags.h"
@@ -53,29 +54,20 @@ void draw_picture(App& app, Ui& ui, const ShownPerson& shown, Vec2 center) {
   });
 }
 
-bool card_button(Ui& ui, const ShownPerson& shown, const Rect& rect, const char* icon, std::string_view caption) {
-  const Response button = ui.interact(rect, Id::of("app_card", icon, shown.id()), Sense::clicks());
-  const bool lit = is_lit(button);
-  ui.painter().rect(rect, CornerRadii::same(8), palette::faint(lit ? 61 : 41));
-  const bool is_square = rect.width() == rect.height();
-  const Colour ink = shown.colours.header_primary;
-  paint_icon(ui.painter(), is_square ? rect.center() : Vec2{rect.min.x + 22, rect.center().y}, icon, 15, ink);
-  if (is_square)
-    tooltip(button, Caption(caption));
-  else
-    ui.painter().text({rect.min.x + 36, rect.center().y}, LEFT_CENTER, caption, fonts::medium(14), ink);
-  return button.hand().describe(WidgetNode::Button, caption).clicked();
-}
-
 void draw_buttons(App& app, Ui& ui, const ShownPerson& shown, Vec2 right_top) {
   constexpr float HEIGHT = 34;
   const std::string_view add = i18n::translate("Add App");
   const float width = caption_size(ui.painter(), add, fonts::medium(14)).x + 50;
+  const Shades fill{palette::faint(41), palette::faint(61)};
+  const Colour ink = shown.colours.header_primary;
   const Rect adding = Rect::from_size(right_top - Vec2{width, 0}, {width, HEIGHT});
-  if (card_button(ui, shown, adding, icons::ADD, add))
+  if (button_at(ui, adding, Id::of("add_app", shown.id()), "Add App",
+                {.icon = icons::ADD, .icon_room = 22, .bold = false, .fill = fill, .ink = ink})
+          .clicked())
     ui.ctx().open_url(fmt::format("{}/oauth2/authorize?client_id={}", discord::addresses::WEB, to_string(shown.id())));
   const Rect writing = Rect::from_size(adding.min - Vec2{HEIGHT + 8, 0}, {HEIGHT, HEIGHT});
-  if (card_button(ui, shown, writing, icons::BUBBLE, i18n::translate("Message")))
+  const IconLook look{.glyph = 15, .tooltip = "Message", .fill = fill, .ink = Shades{ink, ink}, .radius = 8};
+  if (icon_button_at(ui, writing, Id::of("message_app", shown.id()), icons::BUBBLE, look).clicked())
     app.later([user = shown.id()](App& app) {
       close_full_profile(app);
       app::message_user(app, user);

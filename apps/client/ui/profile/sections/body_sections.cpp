@@ -35,16 +35,8 @@ void draw_words(App& app, Ui& ui, const ShownPerson& shown, std::string_view bio
 }
 
 void draw_bio_link(App& app, Ui& ui, const ShownPerson& shown) {
-  const std::string_view caption = i18n::translate("View Full Bio");
-  const FontSpec font = fonts::plain(12);
   ui.space(8);
-  const Response link = ui.allocate({caption_size(ui.painter(), caption, font).x, 17}, Sense::clicks());
-  const Vec2 left{link.rect.min.x, link.rect.center().y};
-  const Rect text = ui.painter().text(left, LEFT_CENTER, caption, font, shown.colours.header_primary);
-  const float line = text.max.y - 1.5f;
-  if (is_lit(link)) ui.painter().segment({text.min.x, line}, {text.max.x, line}, {1, shown.colours.header_primary});
-  link.hand().describe(WidgetNode::Link, caption);
-  if (link.clicked())
+  if (inline_link(ui, "View Full Bio", fonts::plain(12), shown.colours.header_primary).clicked())
     app.later([user = shown.user, guild = shown.guild](App& app) { open_full_profile(app, user, guild); });
 }
 
