@@ -6,11 +6,14 @@
 #include "backend/commands/requests.h"
 #include "backend/commands/servers.h"
 #include "backend/events/requests.h"
+#include "backend/events/shop.h"
 #include "demo/data/people.h"
 #include "demo/data/profiles.h"
 #include "store/members.h"
+#include "store/presences.h"
 #include "store/users.h"
 #include "testing/client.h"
+#include "ui/accounts/own_popout.h"
 #include "ui/main_frame/frame_pieces.h"
 #include "ui/profile/full_profile_host.h"
 #include "ui/profile/header/status_answer.h"
@@ -48,6 +51,19 @@ struct Profiles {
     receive(profile_of(user));
   }
   static UserProfile profile_of(Snowflake user) { return *demo::build_profile(user, demo::LOUNGE).as<UserProfile>(); }
+  void rest_on(Vec2 point) {
+    client.screen.move(point);
+    for (int i = 0; i < 3; ++i) {
+      frames(2);
+      client.screen.advance(1);
+    }
+  }
+  void answer(std::string_view path_end, std::string_view body) {
+    const auto asked = client.sent<commands::HttpRequest>();
+    REQUIRE(asked.path.ends_with(path_end));
+    client.receive(events::RequestDone{asked.key, *json::parse(body)});
+    frames(3);
+  }
   bool painted(std::string_view text) { return client.screen.painted(text); }
   const std::optional<User>& shown() { return app.state<UserPopout>().user; }
 };
@@ -170,6 +186,56 @@ TEST_CASE("full profile: applications have a card of their own") {
   CHECK(profiles.painted("Bio"));
   CHECK(profiles.painted("Member Since"));
   CHECK(profiles.painted("Add App"));
+}
+
+TEST_CASE("full profile: a recent song has a menu that plays it, and the small picture a tooltip of its own") {
+  Profiles profiles;
+  json::Reader presence = json::lenient(std::string_view(R"({"user": {"id": "1002"}, "status": "online", "activities": [
+    {"type": 0, "name": "Chess", "application_id": "7",
+     "assets": {"large_image": "1", "large_text": "The board", "small_image": "2", "small_text": "A pawn"}}]})"));
+  store::apply_presence(profiles.app.store(), presence);
+  open_full_profile(profiles.app, Profiles::profile_of(demo::QUILL).user, demo::LOUNGE, Section::Activity);
+  profiles.receive(Profiles::profile_of(demo::QUILL));
+  profiles.answer("/outbox", R"({"entries": [{"id": "5", "extra": {"type": "listened_session_extra",
+    "entries": [{"media": {"title": "Blue", "external_id": "abc"}}]}}]})");
+
+  const auto texts = profiles.client.screen.texts();
+  const Vec2 title = std::ranges::find(texts, "Chess", &testing::Screen::PaintedText::text)->rect.min;
+  profiles.rest_on(title + Vec2{-60, 10});
+  CHECK(profiles.painted("The board"));
+  profiles.rest_on(title + Vec2{-20, 70});
+  CHECK((profiles.painted("A pawn") && !profiles.painted("The board")));
+
+  const auto controls = profiles.client.screen.widgets();
+  profiles.app.ctx().request_focus(
+      std::ranges::find(controls.rbegin(), controls.rend(), "More", &WidgetNode::label)->id);
+  profiles.frames(1);
+  profiles.client.screen.key(Key::Enter);
+  profiles.frames(3);
+  CHECK(profiles.painted("Play on Spotify"));
+  profiles.client.screen.key(Key::Escape);
+  profiles.frames(2);
+  CHECK((!profiles.painted("Play on Spotify") && profiles.painted("Blue")));
+}
+
+TEST_CASE("own popout: the games that have no tile are counted and named") {
+  Profiles profiles;
+  UserProfile mine = Profiles::profile_of(demo::ME);
+  mine.widgets = {{{"favorite_games", {}}}};
+  events::GameInfoLoaded games;
+  for (uint64_t id = 1; id <= 6; ++id) {
+    mine.widgets[0].data.games.push_back({.game_id = {id}});
+    games.games.push_back({.id = {id}, .name = fmt::format("Game {}", id)});
+  }
+  accounts::own_popout::toggle(profiles.app, {{8, 740}, {360, 790}});
+  profiles.client.receive(events::ProfileLoaded{demo::ME, {}, std::move(mine)});
+  profiles.client.receive(std::move(games));
+  profiles.frames(3);
+  const auto texts = profiles.client.screen.texts();
+  const auto count = std::ranges::find(texts, "+2", &testing::Screen::PaintedText::text);
+  REQUIRE(count != texts.end());
+  profiles.rest_on(count->rect.center());
+  CHECK(profiles.painted("Game 5\nGame 6"));
 }
 
 TEST_CASE("profile colours: both go the way that the first one needs") {
