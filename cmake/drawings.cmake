@@ -22,3 +22,7 @@ execute_process(COMMAND rsvg-convert --output ${CMAKE_BINARY_DIR}/sample_avatars
 carry(sample_avatars_png ${CMAKE_BINARY_DIR}/sample_avatars.png librsvg2-bin)
 
 carry(tag_badges ${CMAKE_SOURCE_DIR}/apps/client/resources/tag_badges.txt "the repository")
+
+foreach(name level1 level2 level3 video tag roles packs link)
+  carry(boosts_${name} ${CMAKE_SOURCE_DIR}/apps/client/resources/drawings/boosts/${name}.svg "the repository")
+endforeach()

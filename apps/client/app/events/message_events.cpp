@@ -4,10 +4,9 @@
 #include <span>
 
 #include "app/account/session.h"
+#include "app/member_requests.h"
 #include "app/messages/history.h"
 #include "app/toasts.h"
-#include "backend/commands/servers.h"
-#include "backend/link.h"
 #include "base/log.h"
 #include "local/message_cache.h"
 #include "store/channels.h"
@@ -19,17 +18,10 @@ namespace {
 
 using discord::model::Message, discord::model::Snowflake;
 
-// Names and colours of who wrote them; the service takes 100 at a time.
+// Names and colours of who wrote them.
 void request_authors(App& app, Snowflake channel, std::span<const Message> messages) {
-  constexpr size_t AT_ONCE = 100;
-  const auto guild = store::guild_of(app.store(), channel);
-  if (!guild) return;
-  const std::vector<Snowflake> missing = store::missing_member_authors(app.store(), *guild, messages);
-  for (std::span<const Snowflake> rest = missing; !rest.empty(); rest = rest.subspan(std::min(AT_ONCE, rest.size()))) {
-    const auto asked = rest.first(std::min(AT_ONCE, rest.size()));
-    store::note_members_requested(app.store(), *guild, asked);
-    send_command(app.link(), commands::RequestGuildMembers{*guild, {asked.begin(), asked.end()}});
-  }
+  if (const auto guild = store::guild_of(app.store(), channel))
+    request_members(app, *guild, store::missing_member_authors(app.store(), *guild, messages));
 }
 
 void keep_for_next_time(App& app, Snowflake channel) {

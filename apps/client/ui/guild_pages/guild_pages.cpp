@@ -7,6 +7,7 @@
 #include "store/permissions.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "ui/boosts/boosts_page.h"
 #include "ui/guild_pages/members_page.h"
 #include "ui/guild_pages/members_state.h"
 #include "ui/guild_pages/shop_page.h"
@@ -56,6 +57,8 @@ void open_guild_page(App& app, Snowflake guild, GuildPageKind kind) {
   switch (kind) {
   case GuildPageKind::Members:
     return start_member_search(app, guild);
+  case GuildPageKind::Boosts:
+    return boosts::start_afresh(app, guild);
   case GuildPageKind::Shop:
     return app::reload(app, routes::server_shop(guild));
   }
@@ -80,6 +83,9 @@ void draw_page(App& app, Ui& ui) {
     draw_page_header(ui, icons::PEOPLE, "Members");
     draw_scrolled(ui, "gp_members", [&](Ui& ui) { draw_members_page(app, ui, app.state<MemberSearch>()); });
     return follow_member_search(app);
+  case GuildPageKind::Boosts:
+    draw_page_header(ui, icons::BOOST, "Server Boosts");
+    return boosts::draw_boosts_page(app, ui, *page.guild);
   case GuildPageKind::Shop:
     draw_unpublished_notice(app, ui, draw_page_header(ui, icons::SHOP, "Server Shop"), *page.guild);
     return draw_scrolled(ui, "gp_shop", [&](Ui& ui) { draw_shop_page(app, ui, *page.guild); });

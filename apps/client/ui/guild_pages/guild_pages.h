@@ -9,7 +9,7 @@
 // The pages of a server that show in place of a channel. A page stays until a channel or another server is opened.
 namespace ui::guild_pages {
 
-enum class GuildPageKind : uint8_t { Members, Shop };
+enum class GuildPageKind : uint8_t { Members, Boosts, Shop };
 
 bool may_see_members(const store::Store&, discord::model::Snowflake guild);
 bool has_shop(const store::Store&, discord::model::Snowflake guild);

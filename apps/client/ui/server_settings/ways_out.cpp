@@ -4,14 +4,30 @@
 
 #include "app/toasts.h"
 #include "discord/addresses.h"
+#include "ui/boosts/actions.h"
+#include "ui/guild_pages/guild_pages.h"
 #include "ui/settings_frame/window.h"
 
 namespace ui::server_settings {
+namespace {
+
+void leave_for_boosts_page(App& app, boosts::Dialog dialog) {
+  if (!settings_frame::may_leave(app)) return;
+  app.later([guild = settings_frame::target(app), dialog](App& app) {
+    settings_frame::close(app);
+    guild_pages::open_guild_page(app, guild, guild_pages::GuildPageKind::Boosts);
+    boosts::show_dialog(app, dialog);
+  });
+}
+
+}
 
 void leave_for_boosts(App& app) {
-  if (!settings_frame::may_leave(app)) return;
-  open_guild_on_web(app);
-  app.later(settings_frame::close);
+  leave_for_boosts_page(app, boosts::Dialog::None);
+}
+
+void leave_for_badge_packs(App& app) {
+  leave_for_boosts_page(app, boosts::Dialog::BadgePacks);
 }
 
 void open_guild_on_web(App& app) {

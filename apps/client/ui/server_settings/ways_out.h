@@ -5,7 +5,10 @@
 // Where the tabs of a server's settings send the user on.
 namespace ui::server_settings {
 
-void leave_for_boosts(App&);  // refused while there are unsaved changes
+// Both are refused while there are unsaved changes.
+void leave_for_boosts(App&);
+void leave_for_badge_packs(App&);
+
 void open_guild_on_web(App&);
 
 }

@@ -12,6 +12,7 @@
 #include "ui/guild_menu/dialogs.h"
 #include "ui/guild_menu/notification_items.h"
 #include "ui/guild_menu/server_actions.h"
+#include "ui/guild_pages/guild_pages.h"
 #include "ui/server_tag/adopt_dialog.h"
 #include "ui/sidebar/server_menu_rows.h"
 #include "ui/widgets/icons.h"
@@ -42,7 +43,10 @@ void choose(App& app, app::Action action) {
 }
 
 MenuItems perk_items(App& app, Snowflake guild) {
-  MenuItems items;
+  const auto open_boosts = [guild](App& app) {
+    guild_pages::open_guild_page(app, guild, guild_pages::GuildPageKind::Boosts);
+  };
+  MenuItems items{{.label = "Server Boost", .action = open_boosts, .icon = icons::BOOST}};
   if (const auto tag = server_tag::offered_tag(*store::guild(app.store(), guild)))
     items.push_back({.draw = [&app, guild, tag](Ui& ui) {
       if (server_tag_row(ui, *tag)) choose(app, [guild](App& app) { server_tag::open_adopt_dialog(app, guild); });

@@ -2,8 +2,7 @@
 
 #include <algorithm>
 
-#include "backend/commands/servers.h"
-#include "backend/link.h"
+#include "app/member_requests.h"
 #include "calls/golive.h"
 #include "calls/voice_call.h"
 #include "local/prefs/applied.h"
@@ -120,14 +119,7 @@ void draw_voice_member(App& app, Ui& ui, const Rect& row, Snowflake channel, Sno
 }
 
 void fetch_voice_members(App& app, Snowflake guild) {
-  constexpr size_t MOST_PER_COMMAND = 100;
-  const std::vector<Snowflake> missing = store::voice_users_to_fetch(app.store(), guild);
-  for (auto from = missing.begin(); from != missing.end();) {
-    const auto to = from + std::min<ptrdiff_t>(MOST_PER_COMMAND, missing.end() - from);
-    store::note_members_requested(app.store(), guild, {from, to});
-    send_command(app.link(), commands::RequestGuildMembers{guild, {from, to}});
-    from = to;
-  }
+  app::request_members(app, guild, store::voice_users_to_fetch(app.store(), guild));
 }
 
 }

@@ -123,6 +123,10 @@ TEST_CASE_FIXTURE(Owner, "boost perks: a picture is saved at once and leaves the
 
   ana.click("Remove");
   CHECK(last_patch("/guilds/100") == R"({"splash":null})");
+
+  ana.click("Unlock with Boosting");
+  CHECK(ana.shows("Additional Perks"));
+  CHECK_FALSE(ana.shows("Show Boost progress bar"));
 }
 
 TEST_CASE_FIXTURE(Owner, "boost perks: an invite link that is taken is told, and stays in the field") {

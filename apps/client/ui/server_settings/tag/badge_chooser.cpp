@@ -121,7 +121,7 @@ void draw_locked_pack(App& app, Ui& ui, const BadgePack& pack) {
   for (uint8_t i = 0; i < PER_ROW; ++i) {
     const Response tile = choice_tile(ui, grid[i], server_tag::badge_name(pack.first + i), false);
     paint_tag_badge(ui, art_in(tile.rect), pack.first + i, {}, is_lit(tile) ? 0.08f : 0.2f);
-    if (tile.clicked()) leave_for_boosts(app);
+    if (tile.clicked()) leave_for_badge_packs(app);
     if (!is_lit(tile)) continue;
     paint_icon(ui.painter(), tile.rect.center(), icons::LOCK, 20, palette::current().header_secondary);
     tooltip(tile, i18n::translate_format("Unlock with the ‘{pack}’", {{"pack", i18n::translate(pack.name)}}));
@@ -145,7 +145,7 @@ void draw_boost_banner(App& app, Ui& ui) {
     ui.set_min_width(ui.available_width());
     ui.with_layout(is_wide ? Layout::row_from_right() : Layout::column(), [&](Ui& ui) {
       ui.spacing() = {8, 8};
-      if (button(ui, "Unlock with Boosting", look).clicked()) leave_for_boosts(app);
+      if (button(ui, "Unlock with Boosting", look).clicked()) leave_for_badge_packs(app);
       ui.column(draw_words);
     });
   });

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+#include "app/app.h"
+#include "ui/boosts/catalogue.h"
+
+// What the boosts page does, and which of its dialogs is open.
+namespace ui::boosts {
+
+enum class Dialog : uint8_t { None, Level, Perk, BadgePacks, Disable, Enabled, NotEnough, Apply };
+
+struct BoostDialog {
+  Snowflake guild;  // of the page
+  Dialog kind = Dialog::None;
+  Snowflake sku{};
+  size_t level = 0;  // the index
+};
+
+// These outlast the page, so that opening it anew can't spend twice.
+struct PendingRequests {
+  bool is_toggling = false, is_applying = false;
+};
+
+void show_dialog(App&, Dialog, Snowflake sku = {});
+void show_level_dialog(App&, size_t index);
+
+// For buttons: each of these acts at the end of the frame.
+void enable_perk(App&, const BoostCatalogue&, const PowerUp&);  // or tells that the boosts aren't enough
+void disable_perk(App&, const BoostCatalogue&, const PowerUp&);
+void open_perk_settings(App&, Snowflake guild, Snowflake sku);
+void open_apply_dialog(App&);
+void apply_boost(App&, Snowflake guild, Snowflake slot);
+
+}

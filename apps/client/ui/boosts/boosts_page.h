@@ -1,0 +1,12 @@
+#pragma once
+
+#include "app/app.h"
+#include "ui/widgets/names.h"
+
+// A server's levels, perks and boosters.
+namespace ui::boosts {
+
+void start_afresh(App&, Snowflake guild);  // when the page is opened
+void draw_boosts_page(App&, Ui&, Snowflake guild);
+
+}

@@ -1,0 +1,33 @@
+#include "discord/routes/boosts.h"
+
+#include "discord/routes/building.h"
+
+namespace discord::routes {
+
+Route<commerce::PowerUpListings> powerup_listings(Snowflake guild) {
+  constexpr Snowflake BOOSTS_STORE{1340102344645283891};
+  return {Get, path("/store/published-listings/skus?application_id={}&guild_id={}", BOOSTS_STORE, guild)};
+}
+
+Route<commerce::UnlockedPowerUps> unlocked_powerups(Snowflake guild) {
+  return {Get, path("/guilds/{}/powerups?include_ends_at=true", guild)};
+}
+
+Route<> enable_powerup(Snowflake guild, Snowflake sku) {
+  return {Post, path("/guilds/{}/skus/{}", guild, sku)};
+}
+
+Route<> disable_powerup(Snowflake guild, Snowflake sku) {
+  return {Delete, path("/guilds/{}/skus/{}", guild, sku)};
+}
+
+Route<commerce::GuildBoosts> guild_boosts(Snowflake guild) {
+  return {Get, path("/guilds/{}/premium/subscriptions?include_ended=true", guild)};
+}
+
+Route<> apply_boost(Snowflake guild, Snowflake slot) {
+  return {Put, path("/guilds/{}/premium/subscriptions", guild),
+          object({{"user_premium_guild_subscription_slot_ids", list({slot})}})};
+}
+
+}
