@@ -58,8 +58,12 @@ std::string with_dashes(std::string_view name) {
 }
 
 void draw_name(Ui& ui, ChannelType type, std::string& name) {
-  field_label(ui, is_thread(type) ? "THREAD NAME" : type == ChannelType::Category ? "CATEGORY NAME" : "CHANNEL NAME");
+  const Caption title = is_thread(type)                 ? "THREAD NAME"
+                        : type == ChannelType::Category ? "CATEGORY NAME"
+                                                        : "CHANNEL NAME";
+  field_label(ui, title);
   const FieldAnswer field = text_field(ui, {.text = name, .id = Id::of("channel_name"), .limit = LONGEST_NAME});
+  field.response.describe(WidgetNode::TextEdit, title.shown(), name);
   if (field.changed && (is_text(type) || is_forum(type))) name = text::lower(with_dashes(name));
 }
 

@@ -188,6 +188,28 @@ TEST_CASE_FIXTURE(Settings, "channel settings: saving @everyone's overwrite does
   CHECK(last_body() == R"({"allow":"0","deny":"1040","type":0})");
 }
 
+TEST_CASE_FIXTURE(Settings, "channel settings: Tab keeps the focused control above the unsaved-changes bar") {
+  open(RECIPES, "PERMISSIONS");
+  ana.click("Deny Manage Channel");
+  for (int step = 0; step < 40; ++step) {
+    ana.key(Key::Tab);
+    ana.screen.advance(1);
+    server.settle();
+    const auto* focused = ana.screen.find(*ana.app.ctx().focused());
+    REQUIRE(focused->rect.max.y < ana.screen.find("Save Changes")->rect.min.y);
+  }
+}
+
+TEST_CASE_FIXTURE(Settings, "channel settings: a stage has no user limit, and at most 64 kbps") {
+  const json::Value stage = object({{"name", "Podium"}, {"type", 13}, {"bitrate", 96'000}});
+  const Snowflake id = add_channel(server.world, server.guild(KITCHEN), stage).id;
+  server.settle();
+  open(id);
+  CHECK(ana.shows("64kbps"));
+  CHECK_FALSE(ana.screen.find("∞"));
+  CHECK_FALSE(ana.shows("Save Changes"));
+}
+
 TEST_CASE_FIXTURE(Settings, "channel settings: the picker works by keys, and Escape closes only the picker") {
   open(RECIPES, "PERMISSIONS");
   ana.click("Add a role or member");

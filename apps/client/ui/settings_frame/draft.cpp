@@ -1,12 +1,15 @@
 #include "ui/settings_frame/draft.h"
 
+#include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "local/prefs/applied.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/settings_frame/open_window.h"
 #include "ui/widgets/buttons.h"
+#include "ui/widgets/emoji_text.h"
 
 namespace ui::settings_frame {
 namespace {
@@ -30,10 +33,22 @@ float shake(double seconds) {
 void draw_buttons(App& app, Ui& ui, bool alarmed) {
   const bool saving = draft_slot(app)->unanswered > 0;
   ui.spacing().x = 4;
-  if (button(ui, saving ? "Saving…" : "Save Changes", {.kind = ButtonKind::Confirm, .enabled = !saving}).clicked())
-    app.later(save);
-  if (text_link(ui, "Reset", alarmed ? palette::WHITE : palette::current().text_normal).clicked() && !saving)
-    discard_draft(app);
+  const Response saves =
+      button(ui, saving ? "Saving…" : "Save Changes", {.kind = ButtonKind::Confirm, .enabled = !saving});
+  const Response resets = text_link(ui, "Reset", alarmed ? palette::WHITE : palette::current().text_normal);
+  app.state<OpenWindow>().bar_buttons = {saves.id, resets.id};
+  if (saves.clicked()) app.later(save);
+  if (resets.clicked() && !saving) discard_draft(app);
+}
+
+// In a narrow window or a wordy language it takes two smaller lines.
+void paint_warning(Ui& ui, const Rect& room, Colour ink) {
+  const std::string_view warning = i18n::translate("Careful — you have unsaved changes!");
+  const bool fits = caption_size(ui.painter(), warning, fonts::bold(15)).x < room.width();
+  TextJob job{.max_width = std::max(room.width(), 1.f), .max_rows = 2};
+  job.append(warning, 0, {.font = fonts::bold(fits ? 15 : 13), .colour = ink});
+  const GalleyRef lines = ui.painter().layout(job);
+  ui.painter().galley({room.min.x, std::round(room.center().y - lines->rect.height() / 2)}, lines, ink);
 }
 
 }
@@ -70,12 +85,23 @@ void draw_unsaved_bar(App& app, Ui& ui, const Rect& place) {
     frame.show(ui, [&](Ui& ui) {
       ui.sized(ui.available(), Layout::row_from_right(), [&](Ui& ui) {
         draw_buttons(app, ui, alarmed);
-        ui.painter_at({bar.min, {ui.cursor().x, bar.max.y}})
-            .text({bar.min.x + 16, bar.center().y}, LEFT_CENTER, i18n::translate("Careful — you have unsaved changes!"),
-                  fonts::bold(15), alarmed ? palette::WHITE : colours.header_primary);
+        paint_warning(ui, {{bar.min.x + 16, bar.min.y}, {ui.cursor().x - 4, bar.max.y}},
+                      alarmed ? palette::WHITE : colours.header_primary);
       });
     });
   });
+}
+
+// The toolkit scrolls a focused control only as far as the window's edge, which is behind the bar.
+void keep_focus_above_bar(App& app, Ui& page, const Rect& bar) {
+  constexpr float GAP = 12;
+  auto& open = app.state<OpenWindow>();
+  const std::optional<Id> focused = open.draft && open.draft->is_changed() ? page.ctx().focused() : std::nullopt;
+  if (std::exchange(open.focus_above_bar, focused) == focused || !focused) return;
+  const auto control = page.ctx().last_response(*focused);
+  if (!control || control->layer != page.layer() || std::ranges::count(open.bar_buttons, *focused) > 0) return;
+  if (control->rect.max.y <= bar.min.y || control->rect.min.x < bar.min.x) return;
+  page.scroll_to({control->rect.min, control->rect.max + Vec2{0, page.clip_rect().max.y - bar.min.y + GAP}});
 }
 
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <map>
 #include <memory>
 #include <optional>
@@ -36,6 +37,8 @@ struct OpenWindow {
 
   std::shared_ptr<AnyDraft> draft{};   // shared, since the answer to its save may come after its page was left
   std::optional<double> refused_at{};  // when leaving was last refused
+  std::array<Id, 2> bar_buttons{};
+  std::optional<Id> focus_above_bar{};  // the last control that was kept clear of the unsaved-changes bar
   std::vector<Sending> sending{};
   bool is_starting_save = false;  // what is sent now saves the draft
 };
@@ -48,5 +51,6 @@ void note_save_answered(AnyDraft&, bool failed);
 
 void draw_sidebar(App&, Ui&);
 void draw_unsaved_bar(App&, Ui&, const Rect&);
+void keep_focus_above_bar(App&, Ui& page, const Rect& bar);  // after the page's controls
 
 }

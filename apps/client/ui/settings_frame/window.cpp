@@ -159,11 +159,15 @@ void draw_contents(App& app, Ui& ui, const Geometry& at) {
     open.mark_rests = false;
   ScrollArea page{.id = Id::of("settings_page"), .shrink_x = false, .shrink_y = false};
   if (!ui.sizing_pass() && std::exchange(open.scrolls_to_top, false)) page.offset = Vec2{};
+  const Rect bar = Rect::from_size({at.column_left - 10, at.window.max.y - 72}, {at.column_width + 20, 52});
   draw_column(ui, page, {at.content, at.column_left - at.content.min.x, at.column_width, at.above_page, BELOW_PAGE},
-              [&](Ui& ui) { draw_page(app, ui, at.content); });
+              [&](Ui& ui) {
+                draw_page(app, ui, at.content);
+                keep_focus_above_bar(app, ui, bar);
+              });
 
   if (!is_card) draw_escape_button(app, ui, at);
-  draw_unsaved_bar(app, ui, Rect::from_size({at.column_left - 10, at.window.max.y - 72}, {at.column_width + 20, 52}));
+  draw_unsaved_bar(app, ui, bar);
 }
 
 void leave_page(App& app) {
