@@ -24,9 +24,4 @@ Route<Value> enable_community(Snowflake guild, const GuildSettings& now, const C
   return {Patch, path("/guilds/{}", guild), std::move(body)};
 }
 
-Route<> set_everyone_permissions(Snowflake guild, Permissions permissions) {
-  return {Patch, path("/guilds/{}/roles/{}", guild, guild),
-          object({{"permissions", std::to_string(permissions.bits)}})};
-}
-
 }

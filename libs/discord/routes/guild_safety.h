@@ -1,7 +1,6 @@
 #pragma once
 
 #include "discord/model/guild_settings.h"
-#include "discord/model/permissions.h"
 #include "discord/routes/route.h"
 
 namespace discord::routes {
@@ -17,7 +16,5 @@ struct CommunityBasics {
 
 // The service wants all that a community needs in this one request, also what the guild already has.
 Route<json::Value> enable_community(Snowflake guild, const GuildSettings& now, const CommunityBasics&);
-
-Route<> set_everyone_permissions(Snowflake guild, Permissions);
 
 }

@@ -3,13 +3,16 @@
 #include "discord/addresses.h"
 #include "discord/model/guild_features.h"
 #include "discord/routes/guild_safety.h"
+#include "discord/routes/roles.h"
 #include "store/guilds.h"
+#include "store/roles.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/server_settings/community/channel_setting.h"
 #include "ui/server_settings/guild_record.h"
 #include "ui/server_settings/option_cards.h"
-#include "ui/settings_frame/page.h"
+#include "ui/server_settings/permission_catalogue.h"
+#include "ui/settings_frame/requests.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/modal.h"
 
@@ -99,10 +102,12 @@ constexpr Step STEPS[] = {
 void take_moderation_from_everyone(App& app, Snowflake guild) {
   const Role* everyone = store::role(app.store(), guild, guild);
   if (!everyone) return;
-  Permissions left = everyone->permissions;
-  for (const Permission taken : MODERATION) left.bits &= ~(uint64_t{1} << taken);
-  if (left == everyone->permissions) return;
-  app::request(app, routes::set_everyone_permissions(guild, left), "Couldn't change @everyone's permissions: {e}");
+  const routes::RoleEdit saved = routes::edit_of(*everyone);
+  routes::RoleEdit edited = saved;
+  for (const Permission taken : MODERATION) set_permission(edited.permissions, taken, false);
+  if (edited == saved) return;
+  settings_frame::send(app, routes::modify_role(guild, saved, edited), "Couldn't change @everyone's permissions: {e}",
+                       [guild](App& app, Role role) { store::set_role(app.store(), guild, std::move(role)); });
 }
 
 // The dialog stays until the guild is a community, so that a refusal loses nothing.

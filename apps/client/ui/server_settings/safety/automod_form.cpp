@@ -27,7 +27,7 @@ void take_list(std::vector<std::string>& entries, std::string_view typed, std::s
     if (const std::string_view entry = text::trim(piece); !entry.empty()) entries.emplace_back(entry);
 }
 
-// Both answer what is missing; null: nothing.
+// This and take_actions answer what is missing; null: nothing.
 const char* take_trigger(AutoModRule& rule, const AutoModRuleForm& form) {
   take_list(rule.keywords, form.keywords, ", ");
   take_list(rule.patterns, form.patterns, "\n");
@@ -43,12 +43,23 @@ const char* take_trigger(AutoModRule& rule, const AutoModRuleForm& form) {
   return nullptr;
 }
 
+// Another program may have given the rule several alerts; the form shows the last.
+void add_alerts(std::vector<AutoModAction>& actions, const AutoModRuleForm& form) {
+  const AutoModAction* earlier = nullptr;
+  for (const AutoModAction& action : form.rule.actions) {
+    if (action.type != SEND_ALERT) continue;
+    if (earlier && earlier->alert_channel != form.alert_channel) actions.push_back(*earlier);
+    earlier = &action;
+  }
+  actions.push_back({.type = SEND_ALERT, .alert_channel = form.alert_channel});
+}
+
 const char* take_actions(AutoModRule& rule, const AutoModRuleForm& form) {
   if (form.sends_alert && !form.alert_channel) return "Pick a channel to send alerts to.";
   std::vector<AutoModAction> actions;
   if (form.blocks_message)
     actions.push_back({.type = BLOCK_MESSAGE, .custom_message = std::string(text::trim(form.custom_message))});
-  if (form.sends_alert) actions.push_back({.type = SEND_ALERT, .alert_channel = form.alert_channel});
+  if (form.sends_alert) add_alerts(actions, form);
   if (form.times_out && can_time_out(rule))
     actions.push_back({.type = TIME_OUT, .timeout_seconds = form.timeout_seconds});
   // The form has no switch for newer kinds of action, and keeps them.

@@ -47,7 +47,8 @@ TEST_CASE("automod: saving an untouched rule keeps what the form can't show") {
   json::Value record =
       *json::parse(R"({"id": "7", "name": "Bot's", "event_type": 1, "trigger_type": 1, "enabled": false,
     "trigger_metadata": {"keyword_filter": ["well, well"], "regex_patterns": [" a+ "], "allow_list": []},
-    "actions": [{"type": 3, "metadata": {"duration_seconds": 77}}, {"type": 4, "metadata": {"new": true}}],
+    "actions": [{"type": 2, "metadata": {"channel_id": "5"}}, {"type": 2, "metadata": {"channel_id": "6"}},
+                {"type": 3, "metadata": {"duration_seconds": 77}}, {"type": 4, "metadata": {"new": true}}],
     "exempt_roles": ["8"], "exempt_channels": ["9"]})");
   const auto route =
       discord::routes::save_automod_rule(KITCHEN, *checked_rule(rule_form(*record.as<ui::AutoModRule>())));

@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "discord/testing/edits.h"
 #include "testing/server_settings.h"
 
 namespace {
@@ -43,6 +44,17 @@ TEST_CASE_FIXTURE(Owner, "safety: alerts need a channel, and choosing one turns 
 
   click("Activity Alerts");
   CHECK(kitchen()["features"] == list());
+}
+
+TEST_CASE_FIXTURE(Owner, "safety: a switch keeps the features that somebody else has added meanwhile") {
+  kitchen().set("features", list({"NON_COMMUNITY_RAID_ALERTS"}));
+  open("MODERATION");
+  kitchen().set("features", list({"NON_COMMUNITY_RAID_ALERTS", "INVITES_DISABLED"}));
+  tell_guild_changed(server.world, server.guild(KITCHEN));
+
+  click("Activity Alerts");
+
+  CHECK(last_body("PATCH", "/guilds/100") == object({{"features", list({"INVITES_DISABLED"})}}));
 }
 
 TEST_CASE_FIXTURE(Owner, "safety: the two-factor switch tells when the service wants a code") {
