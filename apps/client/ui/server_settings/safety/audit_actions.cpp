@@ -9,7 +9,7 @@ using enum AuditTone;
 
 constexpr AuditAction ACTIONS[] = {
     {1, Changed, "Update Server", "{actor} updated the server"},
-    {10, Added, "Create Channel", "{actor} created a {kind} {channel}"},
+    {10, Added, "Create Channel", "{actor} created a text channel {channel}"},
     {11, Changed, "Update Channel", "{actor} updated the channel {channel}"},
     {12, Removed, "Delete Channel", "{actor} removed {channel}"},
     {13, Added, "Create Channel Permissions", "{actor} added permission overrides for {subject} in {channel}"},
@@ -21,8 +21,8 @@ constexpr AuditAction ACTIONS[] = {
     {23, Added, "Unban Member", "{actor} revoked the ban for {user}"},
     {24, Changed, "Update Member", "{actor} updated {user}"},
     {25, Changed, "Update Member Roles", "{actor} updated roles for {user}"},
-    {26, Changed, "Move Member", "{actor} moved {who} to {place}"},
-    {27, Removed, "Disconnect Member", "{actor} disconnected {who} from voice"},
+    {26, Changed, "Move Member", "{actor} moved {count} members to {place}"},
+    {27, Removed, "Disconnect Member", "{actor} disconnected {count} members from voice"},
     {28, Added, "Add Bot", "{actor} added {user} to the server"},
     {30, Added, "Create Role", "{actor} created the role {role}"},
     {31, Changed, "Update Role", "{actor} updated the role {role}"},
@@ -37,7 +37,7 @@ constexpr AuditAction ACTIONS[] = {
     {61, Changed, "Update Emoji", "{actor} updated the emoji {name}", "an emoji"},
     {62, Removed, "Delete Emoji", "{actor} deleted the emoji {name}", "an emoji"},
     {72, Removed, "Delete Message", "{actor} deleted a message by {user} in {place}"},
-    {73, Removed, "Bulk Delete Messages", "{actor} deleted {what} in {channel}"},
+    {73, Removed, "Bulk Delete Messages", "{actor} deleted {count} messages in {channel}"},
     {74, Added, "Pin Message", "{actor} pinned a message by {user} in {place}"},
     {75, Changed, "Unpin Message", "{actor} unpinned a message by {user} in {place}"},
     {80, Added, "Add Integration", "{actor} added an integration for {name}", "an app"},

@@ -17,7 +17,8 @@ struct AuditAction {
 };
 
 namespace audit_action {
-inline constexpr uint64_t MEMBER_UPDATE = 24, MESSAGE_DELETE = 72, VOICE_STATUS_SET = 192;
+inline constexpr uint64_t CHANNEL_CREATE = 10, MEMBER_UPDATE = 24, MEMBER_MOVE = 26, MEMBER_DISCONNECT = 27;
+inline constexpr uint64_t MESSAGE_DELETE = 72, MESSAGE_BULK_DELETE = 73, VOICE_STATUS_SET = 192;
 constexpr bool is_by_automod(uint64_t type) {
   return type >= 143 && type <= 145;
 }

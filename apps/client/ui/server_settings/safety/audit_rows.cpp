@@ -83,10 +83,11 @@ bool draw_audit_row(Ui& ui, const AuditScene& scene, Id id, bool is_expanded) {
   ui.painter().galley({left, middle - 19}, ui.painter().layout(sentence), colours.text_normal);
   ui.painter().text({left, middle + 11}, LEFT_CENTER, format::log_time(created_ms(scene.entry.id)), fonts::plain(12),
                     colours.text_muted);
+  row.describe(can_expand ? WidgetNode::Button : WidgetNode::Label, sentence.text);
   if (!can_expand) return false;
   paint_icon(ui.painter(), {rect.max.x - 22, middle}, is_expanded ? icons::CHEVRON_DOWN : icons::CHEVRON_RIGHT, 12,
              colours.interactive_normal);
-  return row.hand().describe(WidgetNode::Button, sentence.text).clicked();
+  return row.hand().clicked();
 }
 
 Response draw_audit_details(Ui& ui, const AuditLogEntry& entry) {

@@ -54,25 +54,6 @@ std::string channel_text(const AuditScene& scene, std::optional<Snowflake> id) {
   return has_hash ? "#" + name : name;
 }
 
-std::string channel_kind(const AuditScene& scene) {
-  switch (changed_channel_type(scene.entry)) {
-  case ChannelType::Voice:
-    return std::string(translate("voice channel"));
-  case ChannelType::Category:
-    return std::string(translate("category"));
-  case ChannelType::Announcement:
-    return std::string(translate("announcement channel"));
-  case ChannelType::Stage:
-    return std::string(translate("stage channel"));
-  case ChannelType::Forum:
-    return std::string(translate("forum channel"));
-  case ChannelType::Media:
-    return std::string(translate("media channel"));
-  default:
-    return std::string(translate("text channel"));
-  }
-}
-
 std::string role_text(const AuditScene& scene) {
   return first_of({store::role_name(scene.store, scene.guild, scene.entry.target.value_or(Snowflake{})),
                    changed_text(scene.entry, "name"), translate("a deleted role")});
@@ -93,11 +74,6 @@ std::string overwrite_subject(const AuditScene& scene) {
   const json::Value& options = scene.entry.options;
   const bool is_role = options["type"].text() == "0";
   return is_role ? std::string(options["role_name"].text()) : user_name(scene, id_from(options["id"]));
-}
-
-std::string counted(const AuditScene& scene, const char* one, const char* many) {
-  const uint64_t count = option_number(scene, "count");
-  return count == 1 ? std::string(translate(one)) : translate_format(many, {{"n", count}});
 }
 
 std::optional<int64_t> timeout_seconds(const AuditLogEntry& entry) {
@@ -122,9 +98,6 @@ constexpr Gap GAPS[] = {
     {"subject", true, overwrite_subject},
     {"code", true, [](Scene scene) { return std::string(changed_text(scene.entry, "code")); }},
     {"topic", true, [](Scene scene) { return first_of({changed_text(scene.entry, "topic"), translate("a stage")}); }},
-    {"kind", false, channel_kind},
-    {"who", false, [](Scene scene) { return counted(scene, "1 member", "{n} members"); }},
-    {"what", false, [](Scene scene) { return counted(scene, "1 message", "{n} messages"); }},
     {"count", false, [](Scene scene) { return std::to_string(option_number(scene, "count")); }},
     {"members", false, [](Scene scene) { return std::to_string(option_number(scene, "members_removed")); }},
     {"days", false, [](Scene scene) { return std::to_string(option_number(scene, "delete_member_days")); }},
@@ -147,13 +120,49 @@ const char* member_update_sentence(const AuditLogEntry& entry) {
   return nullptr;
 }
 
+const char* new_channel_sentence(ChannelType type) {
+  switch (type) {
+  case ChannelType::Voice:
+    return "{actor} created a voice channel {channel}";
+  case ChannelType::Category:
+    return "{actor} created a category {channel}";
+  case ChannelType::Announcement:
+    return "{actor} created an announcement channel {channel}";
+  case ChannelType::Stage:
+    return "{actor} created a stage channel {channel}";
+  case ChannelType::Forum:
+    return "{actor} created a forum channel {channel}";
+  case ChannelType::Media:
+    return "{actor} created a media channel {channel}";
+  default:
+    return nullptr;
+  }
+}
+
+// Null: the sentence of the table of actions fits.
+const char* exact_sentence(const AuditScene& scene) {
+  const uint64_t count = option_number(scene, "count");
+  switch (scene.entry.action) {
+  case audit_action::CHANNEL_CREATE:
+    return new_channel_sentence(changed_channel_type(scene.entry));
+  case audit_action::MEMBER_UPDATE:
+    return member_update_sentence(scene.entry);
+  case audit_action::MEMBER_MOVE:
+    return count == 1 ? "{actor} moved 1 member to {place}" : nullptr;
+  case audit_action::MEMBER_DISCONNECT:
+    return count == 1 ? "{actor} disconnected 1 member from voice" : nullptr;
+  case audit_action::MESSAGE_DELETE:
+    return count > 1 ? "{actor} deleted {count} messages by {user} in {place}" : nullptr;
+  case audit_action::MESSAGE_BULK_DELETE:
+    return count == 1 ? "{actor} deleted 1 message in {channel}" : nullptr;
+  default:
+    return nullptr;
+  }
+}
+
 const char* sentence_of(const AuditScene& scene) {
-  const AuditLogEntry& entry = scene.entry;
-  if (entry.action == audit_action::MEMBER_UPDATE)
-    if (const char* exact = member_update_sentence(entry)) return exact;
-  if (entry.action == audit_action::MESSAGE_DELETE && option_number(scene, "count") > 1)
-    return "{actor} deleted {count} messages by {user} in {place}";
-  return audit_action_of(entry.action).sentence;
+  const char* exact = exact_sentence(scene);
+  return exact ? exact : audit_action_of(scene.entry.action).sentence;
 }
 
 std::string whole_value_text(const json::Value& value) {
