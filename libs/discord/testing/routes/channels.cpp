@@ -115,7 +115,10 @@ Answer set_overwrite(Call& call) {
   const int action = before.is_null()  ? AUDIT_OVERWRITE_CREATE
                      : after.is_null() ? AUDIT_OVERWRITE_DELETE
                                        : AUDIT_OVERWRITE_UPDATE;
-  const Value whose = object({{"id", call.id(1)}, {"type", to_text(merged(before, after)["type"])}});
+  Value whose = object({{"id", call.id(1)}, {"type", to_text(merged(before, after)["type"])}});
+  if (channel.guild)
+    if (const auto& roles = call.world.guilds.at(*channel.guild).roles; roles.contains(call.id(1)))
+      whose.set("role_name", roles.at(call.id(1))["name"]);
   audit_in(call, channel, {action, channel.id, before, after, whose});
   return done();
 }

@@ -2,7 +2,9 @@
 
 #include "app/wishes/settings.h"
 #include "discord/testing/audit.h"
+#include "discord/testing/edits.h"
 #include "testing/clicks.h"
+#include "testing/server_settings.h"
 
 namespace {
 
@@ -37,6 +39,35 @@ TEST_CASE_FIXTURE(MembersTab, "members tab: a failed search can be tried again")
   REQUIRE(ana.shows("Couldn't load the members"));
   ana.click("Try Again");
   CHECK(ana.shows("Showing 5 members"));
+}
+
+TEST_CASE("members tab: more than fit into one answer are loaded on request") {
+  testing::ServerSettingsTab tab;
+  for (int i = 0; i < 250; ++i)
+    add_member(tab.server.world, tab.server.guild(KITCHEN),
+               tab.server.world.add_person("guest" + std::to_string(i), "").id);
+  tab.open("MEMBERS");
+  tab.ana.screen.move({800, 400});
+  tab.ana.screen.wheel({0, -20'000});
+  CHECK(tab.still_shows("Showing 250 members"));
+
+  tab.click("Load more");
+
+  tab.ana.screen.wheel({0, -20'000});
+  CHECK(tab.still_shows("Showing 255 members"));
+  CHECK_FALSE(tab.ana.shows("Load more"));
+}
+
+TEST_CASE_FIXTURE(MembersTab, "members tab: nobody is pruned who couldn't be counted") {
+  server.fault("/guilds/100/prune", {.status = 403, .code = 50013});
+  ana.click("Prune");
+  CHECK(ana.shows("Couldn't count them"));
+  ana.key(toolkit::Key::Enter);
+  CHECK(server.seen("/guilds/100/prune").back().method == "GET");
+
+  ana.click("1 day");
+  ana.click("7 days");
+  CHECK(ana.shows("1 member not seen for 7 days"));
 }
 
 TEST_CASE_FIXTURE(MembersTab, "members tab: a banned member leaves the table for the list of bans") {
