@@ -106,11 +106,12 @@ bool window_button(Ui& ui, float right, WindowGlyph glyph, const char* name) {
   const auto& colours = palette::current();
   const Rect strip = ui.max_rect();
   const Rect rect{{right - WINDOW_BUTTON, strip.min.y}, {right, strip.max.y}};
-  const Response button = ui.interact(rect, Id::of("window_btn", glyph), Sense::clicks());
+  // No stop for Tab: "Close" would be the first, and a stray Space would end the program.
+  const Response button = ui.interact(rect, Id::of("window_btn", glyph), {.click = true});
   button.describe(WidgetNode::Button, i18n::translate(name));
   const bool closes = glyph == WindowGlyph::Close;
-  if (is_lit(button)) ui.painter().rect(rect, {}, closes ? RED : colours.bg_hover);
-  const bool lit = closes && is_lit(button);
+  if (button.hovered()) ui.painter().rect(rect, {}, closes ? RED : colours.bg_hover);
+  const bool lit = closes && button.hovered();
   paint_window_glyph(ui.painter(), rect.center(), glyph, lit ? palette::WHITE : colours.interactive_normal);
   return tooltip(button.hand(), name).clicked();
 }
