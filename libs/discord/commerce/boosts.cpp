@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
-#include "base/json/reader.h"
+#include "discord/model/lenient.h"
 
 namespace discord::commerce {
 namespace {
 
-using json::Value, model::id_from;
+using json::Value, model::id_from, model::taken;
 
 std::optional<PowerUp> read_powerup(const Value& listing) {
   const Value &of_listing = listing["powerup_metadata"], &of_sku = listing["sku"]["powerup_metadata"];
@@ -19,7 +19,7 @@ std::optional<PowerUp> read_powerup(const Value& listing) {
   return PowerUp{.sku_id = *id,
                  .summary = std::string(listing["summary"].text()),
                  .description = std::string(listing["description"].text()),
-                 .boost_price = uint32_t(of_sku["boost_price"].whole().value_or(0)),
+                 .boost_price = taken<uint32_t>(of_sku["boost_price"]).value_or(0),
                  .dependent_sku_id = id_from(listing["sku"]["dependent_sku_id"]),
                  .static_image_url = std::string(image.starts_with("https://") ? image : ""),
                  .is_level = category == "level"};
@@ -29,7 +29,7 @@ std::optional<GuildBoost> read_boost(const Value& subscription) {
   auto giver = id_from(subscription["user_id"]);
   if (!giver) giver = id_from(subscription["user"]["id"]);
   if (!giver) return {};
-  auto user = subscription["user"].as<model::User>();
+  auto user = taken<model::User>(subscription["user"]);
   if (user && !user->id.value) user.reset();
   return GuildBoost{.id = id_from(subscription["id"]).value_or(Snowflake{}),
                     .user_id = *giver,

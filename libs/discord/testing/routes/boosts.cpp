@@ -142,11 +142,6 @@ Answer apply(Call& call) {
   return ok(guild.collections[GIVEN]);
 }
 
-// The client has drawings of its own, which look better than the plain picture that any other address gets.
-Answer no_artwork(Call&) {
-  return error(404, "Not Found");
-}
-
 Snowflake id_of_days_ago(int64_t days) {
   return model::snowflake_at(model::created_ms(new_id()) - days * DAY * 1000);
 }
@@ -182,7 +177,6 @@ constexpr Route ROUTES[] = {
     {"DELETE", "/guilds/:/skus/:", disable},
     {"GET", "/guilds/:/premium/subscriptions", kept<GIVEN>},
     {"PUT", "/guilds/:/premium/subscriptions", apply},
-    {"GET", "/cdn/assets/content/:", no_artwork, true},
 };
 // clang-format on
 

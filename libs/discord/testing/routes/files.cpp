@@ -55,13 +55,14 @@ Answer upload(Call& call) {
   return {};
 }
 
-// An uploaded picture is served under any ending. Every other path is a plain picture, but for those in "missing/".
+// An uploaded picture is served under any ending. Every other path is a plain picture, but for those in "missing/",
+// and for the service's artwork, in whose place the client has drawings of its own.
 Answer download(Call& call) {
   const std::string path(call.parts[0]);
   for (const std::string& name : {path, path.substr(0, path.rfind('.'))})
     if (const auto file = call.world.files.find(name); file != call.world.files.end())
       return {200, file->second, "application/octet-stream"};
-  if (path.starts_with("missing/")) return error(404, "404: Not Found");
+  if (path.starts_with("missing/") || path.starts_with("assets/content/")) return error(404, "404: Not Found");
   return {200, make_png(path), "image/png"};
 }
 
