@@ -9,7 +9,7 @@
 #include "backend/events/voice.h"
 #include "calls/camera.h"
 #include "calls/connection.h"
-#include "calls/golive.h"
+#include "calls/golive/golive.h"
 #include "calls/ringing.h"
 #include "demo/data/people.h"
 #include "store/store.h"

@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "calls/frame_textures.h"
+#include "calls/golive/frame_textures.h"
 
 namespace backend::events {
 struct CallMedia;

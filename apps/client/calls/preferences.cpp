@@ -7,7 +7,7 @@
 #include "backend/commands/voice.h"
 #include "backend/link.h"
 #include "base/log.h"
-#include "calls/golive.h"
+#include "calls/golive/golive.h"
 #include "calls/hotkey.h"
 #include "calls/voice_call.h"
 #include "voice/call/controls.h"

@@ -10,7 +10,7 @@
 #include "backend/link.h"
 #include "base/log.h"
 #include "calls/connection.h"
-#include "calls/golive.h"
+#include "calls/golive/golive.h"
 #include "calls/preferences.h"
 #include "calls/ringing.h"
 #include "discord/addresses.h"

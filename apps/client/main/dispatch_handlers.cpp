@@ -6,7 +6,7 @@
 #include "app/dispatches/store_dispatches.h"
 #include "app/settings/user_settings.h"
 #include "calls/dispatches.h"
-#include "calls/stream_sessions.h"
+#include "calls/golive/stream_sessions.h"
 #include "store/apply_ready.h"
 #include "store/channels.h"
 #include "store/guild_settings.h"

@@ -18,7 +18,7 @@
 #include "backend/events/voice.h"
 #include "calls/camera.h"
 #include "calls/connection.h"
-#include "calls/stream_sessions.h"
+#include "calls/golive/stream_sessions.h"
 #include "main/dispatch_handlers.h"
 #include "main/event_lines.h"
 #include "ui/add_server/add_server.h"

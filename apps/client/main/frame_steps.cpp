@@ -15,7 +15,7 @@
 #include "app/settings/theme.h"
 #include "calls/camera.h"
 #include "calls/connection.h"
-#include "calls/golive.h"
+#include "calls/golive/golive.h"
 #include "calls/last_call.h"
 #include "calls/ringing.h"
 #include "main/diagnostics/performance.h"

@@ -1,7 +1,7 @@
 #include <csignal>
 #include <cstring>
 
-#include "calls/share_sources.h"
+#include "calls/golive/share_sources.h"
 #include "discord/testing/streams.h"
 #include "platform/capture/testing/wayland_desktop.h"
 #include "platform/capture/testing/x11_desktop.h"

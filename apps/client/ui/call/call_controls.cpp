@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "calls/camera.h"
-#include "calls/share_sources.h"
+#include "calls/golive/share_sources.h"
 #include "calls/voice_call.h"
 #include "local/prefs/voice.h"
 #include "store/store.h"

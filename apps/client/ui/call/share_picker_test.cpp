@@ -1,6 +1,6 @@
 #include <doctest/doctest.h>
 
-#include "calls/share_sources.h"
+#include "calls/golive/share_sources.h"
 #include "ui/call/share_picker.h"
 #include "ui/call/staged_call_test.h"
 

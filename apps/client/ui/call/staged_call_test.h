@@ -8,7 +8,7 @@
 
 #include "app/navigation.h"
 #include "calls/camera.h"
-#include "calls/golive.h"
+#include "calls/golive/golive.h"
 #include "calls/voice_call.h"
 #include "discord/testing/voice_states.h"
 #include "store/channels.h"

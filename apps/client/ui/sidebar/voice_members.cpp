@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "app/member_requests.h"
-#include "calls/golive.h"
+#include "calls/golive/golive.h"
 #include "calls/voice_call.h"
 #include "local/prefs/applied.h"
 #include "store/channels.h"

@@ -5,7 +5,7 @@
 #include "app/messages/chat_orders.h"
 #include "app/messages/drafts.h"
 #include "app/navigation.h"
-#include "calls/golive.h"
+#include "calls/golive/golive.h"
 #include "calls/preferences.h"
 #include "calls/voice_call.h"
 #include "discord/routes/members.h"

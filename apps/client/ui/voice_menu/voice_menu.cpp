@@ -5,7 +5,7 @@
 #include "app/messages/send_message.h"
 #include "app/wishes/members.h"
 #include "app/wishes/people.h"
-#include "calls/golive.h"
+#include "calls/golive/golive.h"
 #include "calls/preferences.h"
 #include "calls/voice_call.h"
 #include "store/channels.h"

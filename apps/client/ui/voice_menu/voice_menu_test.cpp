@@ -2,7 +2,7 @@
 
 #include <doctest/doctest.h>
 
-#include "calls/golive.h"
+#include "calls/golive/golive.h"
 #include "discord/testing/voice_states.h"
 #include "local/prefs/notifications.h"
 #include "local/prefs/voice.h"

@@ -4,8 +4,8 @@
 
 #include "app/settings/plugins.h"
 #include "calls/camera.h"
+#include "calls/golive/share_sources.h"
 #include "calls/preferences.h"
-#include "calls/share_sources.h"
 #include "calls/voice_call.h"
 #include "store/channels.h"
 #include "store/guilds.h"

@@ -6,7 +6,7 @@
 
 #include "app/people/profiles.h"
 #include "calls/camera.h"
-#include "calls/stream_previews.h"
+#include "calls/golive/stream_previews.h"
 #include "calls/voice_call.h"
 #include "drawcore/paths.h"
 #include "local/prefs/applied.h"

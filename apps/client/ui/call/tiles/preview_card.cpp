@@ -5,8 +5,8 @@
 
 #include <fmt/format.h>
 
-#include "calls/golive.h"
-#include "calls/stream_previews.h"
+#include "calls/golive/golive.h"
+#include "calls/golive/stream_previews.h"
 #include "store/channels.h"
 #include "store/users.h"
 #include "store/voice_states.h"

@@ -6,7 +6,7 @@
 
 #include <fmt/format.h>
 
-#include "calls/stream_previews.h"
+#include "calls/golive/stream_previews.h"
 #include "store/channels.h"
 #include "store/names.h"
 #include "store/users.h"

@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <string>
 
-#include "calls/golive.h"
+#include "calls/golive/golive.h"
 #include "style/palette.h"
 #include "ui/widgets/names.h"
 

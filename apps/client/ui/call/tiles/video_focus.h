@@ -2,7 +2,7 @@
 
 #include <optional>
 
-#include "calls/golive.h"
+#include "calls/golive/golive.h"
 #include "ui/widgets/names.h"
 
 // Which picture of a call is shown large: a watched stream, or a participant's video in the spotlight.

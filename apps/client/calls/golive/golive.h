@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-#include "calls/frame_textures.h"
+#include "calls/golive/frame_textures.h"
 
 // Go Live: the user's own stream and those that they watch. What changes them runs as an action, never while drawing.
 namespace golive {

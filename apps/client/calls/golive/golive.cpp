@@ -1,4 +1,4 @@
-#include "calls/golive.h"
+#include "calls/golive/golive.h"
 
 #include <algorithm>
 
@@ -7,8 +7,8 @@
 #include "backend/commands/streams.h"
 #include "backend/link.h"
 #include "base/log.h"
-#include "calls/share_sources.h"
-#include "calls/stream_sessions.h"
+#include "calls/golive/share_sources.h"
+#include "calls/golive/stream_sessions.h"
 #include "calls/voice_call.h"
 #include "store/voice_states.h"
 #include "toolkit/context.h"

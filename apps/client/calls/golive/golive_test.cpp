@@ -2,8 +2,8 @@
 #include "backend/commands/streams.h"
 #include "backend/events/requests.h"
 #include "calls/caller_test.h"
+#include "calls/golive/stream_previews.h"
 #include "calls/preferences.h"
-#include "calls/stream_previews.h"
 
 using namespace calls_test;
 using namespace golive;

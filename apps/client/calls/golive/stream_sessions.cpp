@@ -1,4 +1,4 @@
-#include "calls/stream_sessions.h"
+#include "calls/golive/stream_sessions.h"
 
 #include <algorithm>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "calls/golive.h"
+#include "calls/golive/golive.h"
 
 namespace backend::events {
 struct Stream;

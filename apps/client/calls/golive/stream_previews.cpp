@@ -1,4 +1,4 @@
-#include "calls/stream_previews.h"
+#include "calls/golive/stream_previews.h"
 
 #include <algorithm>
 #include <chrono>

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "base/result.h"
-#include "calls/golive.h"
+#include "calls/golive/golive.h"
 
 // The state of the Go Live dialog. Sources and thumbnails fill in by themselves.
 namespace golive {

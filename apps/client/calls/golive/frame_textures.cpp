@@ -1,4 +1,4 @@
-#include "calls/frame_textures.h"
+#include "calls/golive/frame_textures.h"
 
 #include <atomic>
 #include <mutex>

@@ -1,10 +1,10 @@
-#include "calls/share_sources.h"
+#include "calls/golive/share_sources.h"
 
 #include <algorithm>
 
 #include "app/mailbox.h"
 #include "base/log.h"
-#include "calls/stream_sessions.h"
+#include "calls/golive/stream_sessions.h"
 #include "calls/voice_call.h"
 #include "store/store.h"
 
