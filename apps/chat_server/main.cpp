@@ -8,6 +8,7 @@
 
 #include "discord/testing/captcha.h"
 #include "discord/testing/chat_server.h"
+#include "discord/testing/cues.h"
 #include "discord/testing/furniture.h"
 #include "discord/testing/spotify.h"
 #include "voice/testing/voice_server.h"
@@ -106,6 +107,7 @@ int main(int, char** arguments) {
   server.serve_calls(rooms_of(voices));
   server.with_world([&](discord::testing::World& world) {
     world.state<discord::testing::Captchas>().are_demanded = options->demands_captchas;
+    world.state<discord::testing::Cues>().are_served = true;
   });
   if (options->is_sloppy) server.set_sloppy();
   std::printf(

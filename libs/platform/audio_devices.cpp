@@ -14,12 +14,11 @@ namespace {
 
 using namespace std::chrono_literals;
 
-constexpr std::string_view HOST = "pulse:";
 constexpr std::chrono::milliseconds FRAGMENT = 10ms, BUFFERED_TO_PLAY = 30ms;
 constexpr uint32_t ANY = uint32_t(-1);
 
 std::string id_of(const char* name) {
-  return name ? std::string(HOST) + name : "";
+  return name ? std::string(ID_PREFIX) + name : "";
 }
 
 // The server converts for a device that goes beyond what calls take, a studio interface for one.
@@ -92,7 +91,7 @@ class PulseStream : public Stream {
     if (!stream_) return false;
     pa_stream_set_state_callback(stream_, changed, this);
 
-    const char* name = device.id.c_str() + HOST.size();
+    const char* name = device.id.c_str() + ID_PREFIX.size();
     const uint32_t fragment = pulse::bytes_of(FRAGMENT, device.rate, device.channels);
     if (heard_) {
       const pa_buffer_attr buffer{ANY, ANY, ANY, ANY, fragment};
@@ -167,7 +166,7 @@ class PulseDevices : public Devices {
  private:
   Opened open(const Device& device, Fill fill, Heard heard, Failed failed) {
     const std::lock_guard guard(mutex_);
-    if (!device.id.starts_with(HOST) || !connect()) return std::unexpected(Refusal::Gone);
+    if (!device.id.starts_with(ID_PREFIX) || !connect()) return std::unexpected(Refusal::Gone);
     raise_priority();
     auto stream = std::make_unique<PulseStream>(server_, std::move(fill), std::move(heard));
     if (const auto opened = stream->open(device, std::move(failed)); !opened) return std::unexpected(opened.error());

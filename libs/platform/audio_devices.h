@@ -5,12 +5,15 @@
 #include <memory>
 #include <span>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "base/result.h"
 
 // Speakers and microphones for calls: short delays, and callbacks in place of waiting.
 namespace audio_devices {
+
+inline constexpr std::string_view ID_PREFIX = "pulse:";  // before the sound server's name for a device
 
 struct Device {
   std::string id, name;  // the id reads "host:device"

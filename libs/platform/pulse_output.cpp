@@ -2,6 +2,7 @@
 
 #include <pulse/pulseaudio.h>
 
+#include "platform/audio_devices.h"
 #include "platform/product.h"
 #include "platform/sound_module.h"
 
@@ -28,7 +29,7 @@ class PulseOutput : public Output {
     pa_mainloop_free(loop_);
   }
 
-  Result<void> open(int rate, int channels, const char* purpose) {
+  Result<void> open(int rate, int channels, const char* purpose, const char* sink) {
     context_ = pa_context_new(pa_mainloop_get_api(loop_), product::NAME);
     if (pa_context_connect(context_, nullptr, PA_CONTEXT_NOFLAGS, nullptr) < 0) return failure();
     const auto connected = [this] { return pa_context_get_state(context_) == PA_CONTEXT_READY; };
@@ -43,7 +44,7 @@ class PulseOutput : public Output {
     if (!stream_) return failure();
     const auto flags =
         pa_stream_flags_t(PA_STREAM_INTERPOLATE_TIMING | PA_STREAM_AUTO_TIMING_UPDATE | PA_STREAM_ADJUST_LATENCY);
-    if (pa_stream_connect_playback(stream_, nullptr, &buffer, flags, nullptr, nullptr) < 0) return failure();
+    if (pa_stream_connect_playback(stream_, sink, &buffer, flags, nullptr, nullptr) < 0) return failure();
     return turn_until([this] { return pa_stream_get_state(stream_) == PA_STREAM_READY && knows_delay(); });
   }
 
@@ -105,10 +106,13 @@ class PulseOutput : public Output {
 
 namespace in_module {
 
-Result<std::unique_ptr<Output>> open(int rate, int channels, const char* purpose) {
+Result<std::unique_ptr<Output>> open(int rate, int channels, const char* purpose, std::string_view device) {
+  const std::string sink(device.starts_with(audio_devices::ID_PREFIX) ? device.substr(audio_devices::ID_PREFIX.size())
+                                                                      : "");
   auto output = std::make_unique<PulseOutput>();
-  if (auto opened = output->open(rate, channels, purpose); !opened) return std::unexpected(opened.error());
-  return output;
+  const auto opened = output->open(rate, channels, purpose, sink.empty() ? nullptr : sink.c_str());
+  if (opened) return output;
+  return sink.empty() ? std::unexpected(opened.error()) : in_module::open(rate, channels, purpose, {});
 }
 
 }

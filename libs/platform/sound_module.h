@@ -6,11 +6,11 @@
 namespace sound_output {
 
 struct SoundModule {
-  Result<std::unique_ptr<Output>> (*open)(int rate, int channels, const char* purpose);
+  Result<std::unique_ptr<Output>> (*open)(int rate, int channels, const char* purpose, std::string_view device);
 };
 
 namespace in_module {
-Result<std::unique_ptr<Output>> open(int rate, int channels, const char* purpose);
+Result<std::unique_ptr<Output>> open(int rate, int channels, const char* purpose, std::string_view device);
 }
 
 }

@@ -3,10 +3,10 @@
 
 namespace sound_output {
 
-Result<std::unique_ptr<Output>> open(int rate, int channels, const char* purpose) {
+Result<std::unique_ptr<Output>> open(int rate, int channels, const char* purpose, std::string_view device) {
   static const auto module = base::load_module<SoundModule>("sound");
   if (!module) return std::unexpected(module.error());
-  return (*module)->open(rate, channels, purpose);
+  return (*module)->open(rate, channels, purpose, device);
 }
 
 }

@@ -3,6 +3,7 @@
 #include <chrono>
 #include <memory>
 #include <span>
+#include <string_view>
 
 #include "base/result.h"
 
@@ -18,7 +19,8 @@ class Output {
   virtual std::chrono::microseconds delay() = 0;  // until what is written next is heard
 };
 
-// The channels take turns. `purpose` is what the desktop's volume control shows.
-Result<std::unique_ptr<Output>> open(int rate, int channels, const char* purpose);
+// The channels take turns. `purpose` is what the desktop's volume control shows. `device` is a speaker's id from
+// audio_devices.h; the default speaker stands in when it is empty or gone.
+Result<std::unique_ptr<Output>> open(int rate, int channels, const char* purpose, std::string_view device = {});
 
 }

@@ -22,3 +22,19 @@ TEST_CASE("what is written reaches the loudspeaker, and a server that has gone i
   server.stop();
   CHECK_FALSE((*output)->write(tone));
 }
+
+TEST_CASE("sound goes to the chosen speaker, and to the default one when that is gone") {
+  SoundServer server;
+  server.plug_in("headset");
+  server.shell("pactl set-default-sink fifo_output");
+  const auto plays_on = [&](const char* sink) {
+    const auto output = sound_output::open(48000, 1, "Test", "pulse:headset");
+    REQUIRE(output);
+    server.shell(fmt::format(
+        "[ $(pactl list short sink-inputs | tail -1 | cut -f2) = $(pactl list short sinks | grep {} | cut -f1) ]",
+        sink));
+  };
+  plays_on("headset");
+  server.unplug("headset");
+  plays_on("fifo_output");
+}

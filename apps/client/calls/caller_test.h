@@ -86,6 +86,7 @@ struct Caller : testing::Client {
 template <class Handle> struct Feed : Handle {
   std::optional<voice::Picture> latest() { return picture; }
   voice::VideoStats stats() { return {}; }
+  std::optional<std::string> failure() { return {}; }
   void stop() { is_stopped = true; }
   void set_volume(uint16_t percent) { volume = percent; }
 

@@ -1,14 +1,15 @@
 #include "calls/camera.h"
 
+#include "app/desktop/window.h"
 #include "app/mailbox.h"
 #include "app/toasts.h"
 #include "backend/commands/voice.h"
 #include "backend/events/voice.h"
 #include "backend/link.h"
 #include "base/log.h"
+#include "calls/preferences.h"
 #include "calls/voice_call.h"
-#include "local/prefs/voice.h"
-#include "store/store.h"
+#include "store/users.h"
 #include "toolkit/context.h"
 
 namespace camera {
@@ -66,8 +67,30 @@ void send_camera(App& app) {
   send_command(app.link(), app::commands::SetCamera{chosen_camera(app)});
 }
 
-bool is_me(App& app, Snowflake user) {
-  return app.store()->me && app.store()->me->id == user;
+bool has_failed(const std::shared_ptr<voice::CameraFeed>& feed) {
+  const auto why = feed ? feed->failure() : std::nullopt;
+  if (why) log::warn(LOG, "camera: {}", *why);
+  return why.has_value();
+}
+
+// The engine tells of an unplugged camera only when it is asked.
+void notice_failures(App& app) {
+  constexpr const char* STOPPED = "Your camera stopped. It may have been unplugged.";
+  if (has_failed(app.state<Camera>().feed)) {
+    toggle_camera(app);
+    app::toast_error(app, STOPPED);
+  }
+  if (auto& test = app.state<CameraTest>(); has_failed(test.feed))
+    test = {.error = std::string(i18n::translate(STOPPED))};
+}
+
+// A window in the tray still draws its pages, but nobody sees that the camera is on.
+void end_unseen_test(App& app) {
+  bool& preview_open = app.state<Camera>().preview_open;
+  const bool is_hidden = app::is_window_hidden(app);
+  if (is_hidden || !voice_call::is_connected(app)) preview_open = false;
+  const bool was_shown = std::exchange(app.state<CameraTest>().was_shown, false) && !is_hidden;
+  if (!was_shown && !preview_open) stop_camera_test(app);
 }
 
 std::optional<voice::Picture> remote_picture(App& app, Snowflake user) {
@@ -106,6 +129,20 @@ void cancel_preview(App& app) {
   stop_camera_test(app);
 }
 
+void choose_camera(App& app, std::optional<voice::ShareSource> chosen) {
+  auto& wanted = app.state<prefs::VoicePrefs>();
+  wanted.camera_device = chosen.transform([](const auto& camera) { return camera.id; });
+  wanted.camera_device_name = chosen.transform([](const auto& camera) { return camera.name; });
+  prefs::save_voice(app);
+  if (is_on(app) && voice_call::is_connected(app)) {
+    app.state<Camera>() = {};
+    send_camera(app);
+  } else if (is_testing(app)) {
+    stop_camera_test(app);
+    start_camera(app);
+  }
+}
+
 void leave_call(App& app) {
   if (app.state<Camera>().preview_open) stop_camera_test(app);
   app.state<Camera>() = {};
@@ -119,7 +156,7 @@ std::optional<toolkit::Texture> update_self_preview(App& app) {
 }
 
 std::optional<toolkit::Texture> user_video_texture(App& app, Snowflake user) {
-  if (is_me(app, user)) return update_self_preview(app);
+  if (store::is_me(app.store(), user)) return update_self_preview(app);
   golive::await_picture(app);
   const auto picture = remote_picture(app, user);
   if (!picture) return {};
@@ -127,7 +164,7 @@ std::optional<toolkit::Texture> user_video_texture(App& app, Snowflake user) {
 }
 
 bool has_video(App& app, Snowflake user) {
-  if (is_me(app, user)) return app.state<Camera>().feed != nullptr;
+  if (store::is_me(app.store(), user)) return app.state<Camera>().feed != nullptr;
   if (remote_picture(app, user)) return true;
   golive::await_picture(app);
   return false;
@@ -179,9 +216,8 @@ const std::optional<std::vector<voice::ShareSource>>& camera_list(App& app) {
 
 void update_camera(App& app, toolkit::Context& ctx) {
   constexpr double SOON = 0.25;
-  auto& camera = app.state<Camera>();
-  if (!voice_call::is_connected(app)) camera.preview_open = false;
-  if (!std::exchange(app.state<CameraTest>().was_shown, false) && !camera.preview_open) stop_camera_test(app);
+  notice_failures(app);
+  end_unseen_test(app);
   if (is_testing(app)) ctx.request_redraw_after(SOON);  // the frame that finds it unseen
   std::erase_if(app.state<RemoteCameras>().textures,
                 [&](const auto& shown) { return !remote_picture(app, shown.first); });

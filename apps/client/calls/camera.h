@@ -35,7 +35,8 @@ bool is_on(App&);  // or starting
 void toggle_camera(App&);
 void confirm_preview(App&);
 void cancel_preview(App&);
-void leave_call(App&);  // lets go of the call's pictures
+void choose_camera(App&, std::optional<voice::ShareSource>);  // none: the first. What runs goes on with the new one
+void leave_call(App&);                                        // lets go of the call's pictures
 
 std::optional<toolkit::Texture> update_self_preview(App&);
 std::optional<toolkit::Texture> user_video_texture(App&, Snowflake user);  // the own user's too

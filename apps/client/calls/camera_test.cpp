@@ -40,6 +40,18 @@ TEST_CASE("camera: a failure is told, and leaving lets go of the camera") {
   CHECK(feed.use_count() == 1);
 }
 
+TEST_CASE("camera: choosing another while it is on sends that one") {
+  Caller me;
+  me.connect();
+  camera::toggle_camera(me.app);
+  const auto feed = std::make_shared<CameraFeed>();
+  me.receive(events::Camera{feed});
+  me.forget_sent();
+  camera::choose_camera(me.app, voice::ShareSource{"camera:7", "Webcam"});
+  CHECK(me.sent<commands::SetCamera>().camera == "camera:7");
+  CHECK(feed.use_count() == 1);
+}
+
 TEST_CASE("camera: a picture is uploaded once, and only when it is asked for") {
   Caller me;
   const auto feed = std::make_shared<CameraFeed>();

@@ -17,6 +17,7 @@
 #include "services/presence/activity_clock.h"
 #include "store/channels.h"
 #include "store/guilds.h"
+#include "store/users.h"
 #include "store/voice_states.h"
 #include "toolkit/context.h"
 #include "voice/call/controls.h"
@@ -166,7 +167,7 @@ struct Heard {
   void operator()(const voice::Speaking& change) const {
     const Snowflake user{change.user};
     if (!change.speaking) return void(call.speaking.erase(user));
-    if (const auto& me = app.store()->me; me && me->id == user) presence::note_activity();
+    if (store::is_me(app.store(), user)) presence::note_activity();
     call.speaking.insert(user);
   }
 
@@ -252,8 +253,11 @@ std::string_view why_not_connected(const VoiceCall& call) {
 
 void look_after_connected(App& app, VoiceCall& call) {
   if (call.connected_at && Time::clock::now() - *call.connected_at >= STABLE_AFTER) call.rejoin_count = 0;
-  if (voice::controls().lacks_microphone && !std::exchange(call.told_of_microphone, true))
+  const bool lacks_microphone = voice::controls().lacks_microphone, lacks_speaker = voice::controls().lacks_speaker;
+  if (!std::exchange(call.told_of_microphone, lacks_microphone) && lacks_microphone)
     app::toast_error(app, "No microphone could be opened. You can listen, but the others can't hear you.");
+  if (!std::exchange(call.told_of_speaker, lacks_speaker) && lacks_speaker)
+    app::toast_error(app, "Your speaker is gone. Until it is back, you can't hear the others and they can't hear you.");
 }
 
 }
@@ -268,7 +272,7 @@ void drop_call(App& app) {
   camera::leave_call(app);
   send_command(app.link(), commands::StopVoiceCall{});
   app.state<Current>().call.reset();
-  voice::controls().lacks_microphone = false;
+  voice::controls().lacks_microphone = voice::controls().lacks_speaker = false;
   prefs::apply_voice(app);  // the push-to-talk key needs no more polling
 }
 

@@ -6,6 +6,7 @@
 #include "base/log.h"
 #include "calls/connection.h"
 #include "calls/ringing.h"
+#include "store/users.h"
 #include "store/voice_states.h"
 
 namespace voice_call {
@@ -16,10 +17,6 @@ using MaybeText = std::optional<std::string>;
 
 bool is_in_our_call(App& app, Snowflake user) {
   return is_connected(app) && std::ranges::count(store::voice_members(app.store(), current(app)->channel), user);
-}
-
-bool is_me(App& app, Snowflake user) {
-  return app.store()->me && app.store()->me->id == user;
 }
 
 void for_each_voice_state(json::Reader data, const auto& take) {
@@ -39,7 +36,7 @@ void voice_state_changed(App& app, json::Reader& data) {
   store::apply_voice_state(app.store(), {}, state);
   if (store::is_streaming(app.store(), user) != was_streaming && (was_here || is_in_our_call(app, user)))
     play_call_cue(app, was_streaming ? audio::SoundCue::StreamEnded : audio::SoundCue::StreamStarted);
-  if (is_me(app, user))
+  if (store::is_me(app.store(), user))
     own_state_changed(
         app, {data.get<MaybeId>("guild_id"), data.get<MaybeId>("channel_id"), data.get<MaybeText>("session_id")});
 }
@@ -59,7 +56,7 @@ void call_changed(App& app, json::Reader& data) {
   if (!channel) return;
   for_each_voice_state(data, [&](json::Reader& state) { store::apply_voice_state(app.store(), {}, state); });
   const auto& rung = app.state<Ringing>().calls[*channel] = data.get<std::vector<Snowflake>>("ringing");
-  const bool rings_me = std::ranges::any_of(rung, [&](Snowflake user) { return is_me(app, user); });
+  const bool rings_me = std::ranges::any_of(rung, [&](Snowflake user) { return store::is_me(app.store(), user); });
   log::info(LOG, "call: in {}, ringing {} ({})", channel->value, rung.size(), rings_me ? "including you" : "not you");
 }
 

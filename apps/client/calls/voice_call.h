@@ -67,7 +67,7 @@ struct VoiceCall {
   std::optional<Rejoin> rejoin;
   uint64_t rejoin_count = 0;
   std::optional<Dismissal> dismissal;
-  bool told_of_microphone = false;  // that there is none
+  bool told_of_microphone = false, told_of_speaker = false;  // that there is none
 };
 
 struct Current {

@@ -1,12 +1,19 @@
 #include "app/account/account_switch.h"
 #include "app/navigation.h"
 #include "app/sounds.h"
+#include "app/toasts.h"
+#include "calls/camera.h"
 #include "calls/connection.h"
+#include "calls/golive/share_sources.h"
+#include "calls/preferences.h"
 #include "discord/testing/edits.h"
 #include "discord/testing/voice_states.h"
 #include "local/data_folders.h"
+#include "platform/capture/testing/wayland_desktop.h"
 #include "platform/sound_server_test.h"
 #include "testing/signed_in.h"
+#include "ui/settings/window.h"
+#include "voice/call/controls.h"
 #include "voice/call/engine.h"
 #include "voice/testing/voice_server.h"
 
@@ -35,6 +42,18 @@ struct WholeCall {
   }
 
   const VoiceState* state_of(std::string_view name) { return voice_state_of(server.world, server.person(name).id); }
+
+  void ben_joins() {
+    ben.click("Lounge");
+    REQUIRE(server.until([&] { return is_connected(ben.app); }));
+  }
+
+  bool ben_is_told(std::string_view start) {
+    return server.until([&] {
+      return std::ranges::any_of(ben.app.state<app::Toasts>().list,
+                                 [&](const app::Toast& toast) { return toast.text.shown().starts_with(start); });
+    });
+  }
 
   sound_test::SoundServer sound;
   voice::testing::VoiceServer voices;
@@ -68,8 +87,7 @@ TEST_CASE_FIXTURE(WholeCall, "whole call: one rings, the other picks up, and a r
 
 TEST_CASE_FIXTURE(WholeCall, "whole call: who is moved stays connected, and muting doesn't move them back") {
   const Snowflake porch = add_channel(server.world, server.guild(KITCHEN), object({{"name", "Porch"}, {"type", 2}})).id;
-  ben.click("Lounge");
-  REQUIRE(server.until([&] { return is_connected(ben.app); }));
+  ben_joins();
   const uint64_t first = current(ben.app)->attempt;
 
   server.ask("ana", "PATCH", "/guilds/100/members/" + to_string(server.person("ben").id),
@@ -78,4 +96,63 @@ TEST_CASE_FIXTURE(WholeCall, "whole call: who is moved stays connected, and muti
   ben.click("Mute");
   CHECK(state_of("ben")->flags["self_mute"].truth());
   CHECK(state_of("ben")->channel == porch);
+}
+
+TEST_CASE_FIXTURE(WholeCall, "whole call: a camera that is unplugged goes off, on trial and in the call") {
+  capture::testing::WaylandDesktop desktop;
+  auto webcam = desktop.plug_in_camera("Webcam", {320, 180}, 0x2040E0);
+  ben_joins();
+  SUBCASE("on trial") {
+    ui::settings::open(ben.app, "VOICE");
+    server.settle();
+    ben.click("Video");
+    ben.screen.advance(1);
+    ben.click("Test Video");
+    REQUIRE(server.until([&] { return camera::update_test_preview(ben.app).has_value(); }));
+    webcam.reset();
+    CHECK(server.until([&] { return ben.screen.painted("Your camera stopped. It may have been unplugged."); }));
+    CHECK_FALSE(camera::is_testing(ben.app));
+  }
+  SUBCASE("in the call") {
+    ben.click("Camera");
+    REQUIRE(server.until([&] { return state_of("ben")->flags["self_video"].truth(); }));
+    webcam.reset();
+    CHECK(ben_is_told("Your camera stopped"));
+    CHECK(server.until([&] { return !state_of("ben")->flags["self_video"].truth(); }));
+    CHECK((is_connected(ben.app) && !camera::is_on(ben.app)));
+  }
+}
+
+TEST_CASE_FIXTURE(WholeCall, "whole call: the desktop gets back what its picker granted, however sharing ends") {
+  capture::testing::WaylandDesktop desktop;
+  const auto window = desktop.cast_window({320, 180}, 0x20C040);
+  setenv("WAYLAND_DISPLAY", "wayland-test", 1);
+  ben_joins();
+  ben.click("Stream");  // which the user refuses
+  CHECK(server.until([&] { return !golive::go_live_dialog(ben.app); }));
+
+  desktop.answer_picker(window->node());
+  ben.click("Stream");
+  CHECK(server.until([&] { return share_choice(*golive::go_live_dialog(ben.app)).has_value(); }));
+  unsetenv("WAYLAND_DISPLAY");
+  CHECK(desktop.is_sharing());
+  SUBCASE("cancelled") {
+    ben.click("Cancel");
+  }
+  SUBCASE("logged out while live") {
+    ben.click("Go Live");
+    REQUIRE(server.until([&] { return ben.app.state<golive::Streams>().own.value().live; }));
+    app::log_out(ben.app);
+  }
+  CHECK(server.until([&] { return !desktop.is_sharing(); }));
+}
+
+TEST_CASE_FIXTURE(WholeCall, "whole call: a sound server that dies is told of, and the call waits for it") {
+  ben_joins();
+  sound.shell("timeout 20 sh -c 'until pactl list short sink-inputs | grep -q .; do sleep 0.05; done'");
+  sound.stop();
+  CHECK(ben_is_told("Your speaker is gone"));
+  sound.start();
+  CHECK(server.until([&] { return !voice::controls().lacks_speaker; }));
+  CHECK(is_connected(ben.app));
 }

@@ -6,12 +6,14 @@
 #include "app/desktop/window.h"
 #include "app/navigation.h"
 #include "app/wishes/settings.h"
+#include "calls/camera.h"
 #include "discord/testing/edits.h"
 #include "local/prefs/notifications.h"
 #include "main/frame_steps.h"
 #include "main/tray_menu.h"
 #include "media/program_icon.h"
 #include "platform/tray/testing/desktop.h"
+#include "testing/seated.h"
 #include "testing/signed_in.h"
 
 namespace {
@@ -70,6 +72,15 @@ TEST_CASE_FIXTURE(InTray,
     desktop.choose("Quit");
     CHECK(until([&] { return !close_window(); }));
   }
+}
+
+TEST_CASE_FIXTURE(InTray, "tray: the camera's preview doesn't go on in a window that was closed") {
+  testing::seat(server, ana, LOUNGE);
+  ana.app.state<camera::Camera>().preview_open = true;
+  server.settle();
+  REQUIRE(ana.app.state<camera::Camera>().preview_open);
+  REQUIRE(close_window());
+  CHECK_FALSE(ana.app.state<camera::Camera>().preview_open);
 }
 
 TEST_CASE_FIXTURE(InTray, "tray: a mention is announced and counted on the icon, and a click on it opens its channel") {

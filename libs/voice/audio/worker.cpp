@@ -138,6 +138,7 @@ Result<void> Worker::open_devices(Time now) {
 
   speaker_ = std::move(*speaker);
   opened_at_ = now;
+  if (use_ == Use::Call) controls.lacks_speaker = false;
   shared.mixed.clear();  // played now, it would only be late
   if (!std::exchange(speaker_error_, "").empty()) log::info(LOG, "voice audio: audio devices recovered");
   if (const auto opened = try_microphone(now); !opened) {
@@ -151,6 +152,7 @@ Worker::Rest Worker::wait_for_speaker(const std::string& why) {
   if (std::exchange(speaker_error_, why) != why)
     log::warn(LOG, "voice audio: could not open audio devices: {}; retrying", why);
   if (opened_at_) {
+    if (use_ == Use::Call) controls.lacks_speaker = true;
     attempts_ = 0;
     return LONG_BACK_OFF;
   }

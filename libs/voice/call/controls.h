@@ -42,6 +42,7 @@ class Controls {
   std::atomic<bool> hardware_video = true;
   std::atomic<float> input_level_db = SILENT_DB;  // written by the engine
   std::atomic<bool> lacks_microphone = false;     // likewise: the call couldn't open one, and only listens
+  std::atomic<bool> lacks_speaker = false;        // likewise: the call has lost it, and the microphone with it
 
  private:
   mutable std::mutex mutex_;

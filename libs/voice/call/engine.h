@@ -56,6 +56,8 @@ struct ShareSource {
   std::string id;  // "display:1", "window:7", "camera:3"
   std::string name;
   bool is_window = false;
+  std::shared_ptr<void>
+      grant{};  // from the desktop's picker: the id is good, and the desktop says "sharing", while it is held
 };
 
 struct ShareWish {
@@ -85,7 +87,10 @@ class VideoFeed {
   virtual VideoStats stats() = 0;
 };
 
-class CameraFeed : public VideoFeed {};
+class CameraFeed : public VideoFeed {
+ public:
+  virtual std::optional<std::string> failure() = 0;  // why it has stopped, as when it was unplugged
+};
 
 class OwnStream : public VideoFeed {
  public:

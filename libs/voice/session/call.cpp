@@ -19,6 +19,7 @@ class Camera final : public CameraFeed {
 
   std::optional<Picture> latest() override { return capture_->preview(); }
   VideoStats stats() override { return capture_->video->counters().read(); }
+  std::optional<std::string> failure() override { return capture_->video->failure(); }
   std::shared_ptr<video::VideoSource> source() const { return {capture_, capture_->video.get()}; }
 
  private:

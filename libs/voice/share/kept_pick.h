@@ -1,22 +1,24 @@
 #pragma once
 
 #include <memory>
+#include <mutex>
 
 #include "platform/capture/picker.h"
 
 namespace voice::share {
 
-// What the user granted in the desktop's picker. The desktop says "sharing" for as long as we hold it, so it goes soon
-// after its last stream; not at once, since a stream that moves to another server opens it again.
-class KeptPick {
+// What the user granted in the desktop's picker. The desktop says "sharing" until its last holder and its last stream
+// are gone; neither waits for that.
+class KeptPick : public std::enable_shared_from_this<KeptPick> {
  public:
-  explicit KeptPick(std::unique_ptr<capture::PickedScreen>);
+  explicit KeptPick(std::unique_ptr<capture::PickedScreen> screen) : screen_(std::move(screen)) {}
+  ~KeptPick();
 
   Result<std::unique_ptr<capture::Stream>> open();
 
  private:
-  struct State;
-  std::shared_ptr<State> state_;
+  std::mutex mutex_;
+  std::unique_ptr<capture::PickedScreen> screen_;
 };
 
 }

@@ -77,6 +77,11 @@ class ScreenShare final : public video::VideoSource {
     return frame;
   }
 
+  std::optional<std::string> failure() override {
+    const Lock lock(mutex_);
+    return failure_ ? std::optional(failure_->text) : std::nullopt;
+  }
+
  private:
   void change(const auto& edit) {
     const Lock lock(mutex_);

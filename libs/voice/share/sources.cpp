@@ -64,14 +64,17 @@ class SystemSources final : public Sources {
     auto screen = capture::pick_screen();
     if (!screen) return std::unexpected(screen.error());
     const bool is_window = (*screen)->is_window();
+    const auto pick = std::make_shared<KeptPick>(std::move(*screen));
     const std::lock_guard lock(mutex_);
-    picks_.emplace_back(std::move(*screen));
-    return screen_source(is_window, FIRST_PICK + picks_.size() - 1,
-                         is_window ? "Window" : "Display");  // it tells no name
+    // The picker tells no name.
+    ShareSource source = screen_source(is_window, FIRST_PICK + picks_.size(), is_window ? "Window" : "Display");
+    source.grant = pick;
+    picks_.push_back(pick);
+    return source;
   }
 
   std::optional<Picture> thumbnail(SourceId id, uint32_t most_width) override {
-    if (id.number >= FIRST_PICK) return {};  // a use would start the pick's end
+    if (id.number >= FIRST_PICK) return {};  // the user has just seen it in the picker
     const auto stream = open_screen(id, /* with_pointer */ false);
     if (!stream) return {};
     CapturedFrame frame;
@@ -115,9 +118,10 @@ class SystemSources final : public Sources {
 
     std::unique_lock lock(mutex_);
     if (id.number - FIRST_PICK >= picks_.size()) return std::unexpected(base::Error{"Unknown screen source"});
-    KeptPick pick = picks_[id.number - FIRST_PICK];
+    const auto pick = picks_[id.number - FIRST_PICK].lock();
     lock.unlock();
-    return pick.open();
+    if (!pick) return std::unexpected(base::Error{"The selected screen or window stopped sharing"});
+    return pick->open();
   }
 
   Result<Capture> start(Result<std::unique_ptr<capture::Stream>> stream, SourceId id, const ShareWish& wish,
@@ -135,7 +139,7 @@ class SystemSources final : public Sources {
 
   const Controls& controls_;
   std::mutex mutex_;
-  std::vector<KeptPick> picks_;
+  std::vector<std::weak_ptr<KeptPick>> picks_;
 };
 
 }

@@ -148,20 +148,20 @@ TEST_CASE_FIXTURE(Machine,
   CHECK(sources->open_camera(id, {}).error().text == "The selected camera is not connected");
 }
 
-TEST_CASE_FIXTURE(Machine,
-                  "portal: what the user picks is shared, can be opened again at once, and is given back afterwards") {
+TEST_CASE_FIXTURE(Machine, "portal: what the user picks is shared, can be opened again, and is given back afterwards") {
   WaylandDesktop desktop;
   const auto window = desktop.cast_window({320, 180}, GREEN);
   CHECK(sources->pick_source().error().text == "Screen sharing was cancelled");
 
   desktop.answer_picker(window->node());
-  const ShareSource picked = sources->pick_source().value();
+  ShareSource picked = sources->pick_source().value();
   CHECK(picked.is_window);
   {
     Viewer first(share(id_of(picked)));
     CHECK(first.size == Size{320, 180});
     CHECK(first.sees(GREEN));
     Viewer second(share(id_of(picked)));
+    picked.grant.reset();
     CHECK(second.sees(GREEN));
     CHECK(desktop.is_sharing());
   }

@@ -111,6 +111,11 @@ Result<std::optional<video::EncodedFrame>> Clip::take() {
   return frame;
 }
 
+std::optional<std::string> Clip::failure() {
+  const std::lock_guard lock(mutex_);
+  return failure_;
+}
+
 std::optional<uint32_t> Clip::take_due_number(Time now) {
   const std::lock_guard lock(mutex_);
   if (!start_) start_ = now;

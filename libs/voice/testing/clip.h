@@ -41,6 +41,7 @@ class Clip final : public video::VideoSource {
   void want_key_frame() override { wants_key_frame_ = true; }
   void set_bitrate(uint32_t bitrate) override { bitrate_ = bitrate; }
   Result<std::optional<video::EncodedFrame>> take() override;
+  std::optional<std::string> failure() override;
 
   uint32_t bitrate() const { return bitrate_; }
   bool is_sending() const { return is_sending_; }

@@ -35,6 +35,7 @@ class VideoSource {
   virtual void set_bitrate(uint32_t) = 0;
 
   virtual Result<std::optional<EncodedFrame>> take() = 0;  // an error, now and ever after: it has ended
+  virtual std::optional<std::string> failure() = 0;        // that error, without taking a frame
 };
 
 }

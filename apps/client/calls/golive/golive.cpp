@@ -10,6 +10,7 @@
 #include "calls/golive/share_sources.h"
 #include "calls/golive/stream_sessions.h"
 #include "calls/voice_call.h"
+#include "store/users.h"
 #include "store/voice_states.h"
 #include "toolkit/context.h"
 
@@ -42,7 +43,7 @@ void focus(Streams& streams, Snowflake streamer) {
 
 size_t other_streamers(const store::Store& store, Snowflake channel) {
   return size_t(std::ranges::count_if(store::voice_members(store, channel), [&](Snowflake user) {
-    return !(store->me && store->me->id == user) && store::voice_state_flags(store, channel, user).streaming;
+    return !store::is_me(store, user) && store::voice_state_flags(store, channel, user).streaming;
   }));
 }
 

@@ -10,8 +10,7 @@
 #include "base/files.h"
 #include "base/log.h"
 #include "discord/api/server.h"
-#include "media_files/sound_reader.h"
-#include "platform/sound_output.h"
+#include "media/audio/speaker.h"
 
 namespace audio {
 namespace {
@@ -74,7 +73,7 @@ bool write_sound(sound_output::Output& output, std::string_view file, float volu
 void start_playing(SoundPlayer::Bytes file, float volume, std::shared_ptr<std::atomic<bool>> loop_ended = {}) {
   std::thread([file = std::move(file), volume = std::clamp(volume, 0.f, 2.f), loop_ended = std::move(loop_ended)] {
     pthread_setname_np(pthread_self(), "talverno-cue");
-    const auto output = sound_output::open(FORM.rate, FORM.channels, "Notification");
+    const auto output = open_chosen_speaker(FORM, "Notification");
     if (!output) return log::warn(TARGET, "voice cue: no audio output: {}", output.error().text);
     while (write_sound(**output, *file, volume, loop_ended.get()))
       if (!loop_ended) return std::this_thread::sleep_for((*output)->delay());

@@ -7,7 +7,7 @@
 #include <pthread.h>
 
 #include "base/log.h"
-#include "platform/sound_output.h"
+#include "media/audio/speaker.h"
 #include "voice/call/engine.h"
 
 namespace audio {
@@ -53,7 +53,7 @@ void play(std::string_view file, float volume) {
   if (!sound)
     return log::warn(TARGET, "soundboard: can't decode the sound ({} bytes, starts \"{}\"): {}", file.size(),
                      readable_start(file), sound.error().text);
-  const auto output = sound_output::open(sound->form.rate, sound->form.channels, "Soundboard");
+  const auto output = open_chosen_speaker(sound->form, "Soundboard");
   if (!output) return log::warn(TARGET, "soundboard: no audio output: {}", output.error().text);
   for (float& sample : sound->samples) sample = std::clamp(sample * volume, -1.f, 1.f);
   if ((*output)->write(sound->samples)) std::this_thread::sleep_for((*output)->delay());

@@ -1,6 +1,8 @@
 #include <cmath>
 #include <numbers>
+#include <numeric>
 
+#include "discord/testing/cues.h"
 #include "discord/testing/routes.h"
 #include "discord/testing/voice_states.h"
 
@@ -96,11 +98,19 @@ Answer download_sound(Call& call) {
           "application/octet-stream"};
 }
 
+// A cue's pitch goes by its file name.
+Answer download_cue(Call& call) {
+  if (!call.world.state<Cues>().are_served) refuse(404, "404: Not Found", 0);
+  const std::string_view name = call.parts[0];
+  return {200, tone_file(400 + 25 * (std::accumulate(name.begin(), name.end(), 0u) % 23)), "application/octet-stream"};
+}
+
 // clang-format off
 constexpr Route ROUTES[] = {
     {"GET", "/soundboard-default-sounds", list_default_sounds},
     {"POST", "/channels/:/send-soundboard-sound", send_sound},
     {"GET", "/cdn/soundboard-sounds/:", download_sound, true},
+    {"GET", "/assets/:", download_cue, true},
 };
 // clang-format on
 

@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "calls/camera.h"
-#include "calls/preferences.h"
+#include "local/prefs/voice.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/settings_frame/page.h"
@@ -21,17 +21,6 @@ struct CameraSection {
   bool has_listed = false;
 };
 
-// A running test goes on with the new camera.
-void choose_camera(App& app, CameraId id, std::string name) {
-  auto& voice = app.state<prefs::VoicePrefs>();
-  voice.camera_device_name = id ? std::optional(std::move(name)) : std::nullopt;
-  voice.camera_device = std::move(id);
-  prefs::save_voice(app);
-  if (!camera::is_testing(app)) return;
-  camera::stop_camera_test(app);
-  camera::start_camera(app);
-}
-
 Caption missing_camera_label(const prefs::VoicePrefs& voice, bool is_listed) {
   if (!voice.camera_device_name) return "Unknown device";
   if (!is_listed) return *voice.camera_device_name;
@@ -47,8 +36,8 @@ void draw_select(App& app, Ui& ui) {
   CameraId id = voice.camera_device;
   const SelectLook look{.width = ui.available_width(), .placeholder = missing_camera_label(voice, bool(cameras))};
   if (!select_box<CameraId>(ui, Id::of("camera_device"), id, choices, look)) return;
-  const std::string name(std::ranges::find(choices, id, &Choice<CameraId>::value)->text.shown());
-  app.later([=](App& app) { choose_camera(app, id, name); });
+  const auto chosen = id ? std::optional(*std::ranges::find(*cameras, *id, &voice::ShareSource::id)) : std::nullopt;
+  app.later([chosen](App& app) { camera::choose_camera(app, chosen); });
 }
 
 void camera_test_row(App& app, Ui& ui) {

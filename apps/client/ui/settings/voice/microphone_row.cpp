@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/desktop/window.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/settings_frame/page.h"
@@ -31,7 +32,7 @@ void start_mic_test(App& app) {
 }
 
 void follow_level(MicTest& test, const InputState& input) {
-  constexpr double LONG_PAUSE_SECONDS = 1.5;  // a test that isn't asked ends by itself, as in a hidden window
+  constexpr double LONG_PAUSE_SECONDS = 1.5;  // a test that isn't asked ends by itself
   const bool was_asked = input.time - std::exchange(test.asked_at, input.time) < LONG_PAUSE_SECONDS;
   if (const auto level = test.running->level_db())
     test.shown_db = shown_level_db(test.shown_db, *level, input.dt);
@@ -43,6 +44,7 @@ void follow_level(MicTest& test, const InputState& input) {
 
 void mic_test_row(App& app, Ui& ui) {
   auto& test = settings_frame::state<MicTest>(app);
+  if (app::is_window_hidden(app)) test = {};  // a window in the tray still draws its pages
   if (test.running) follow_level(test, ui.input());
   if (test.running) ui.ctx().request_redraw_after(METER_SECONDS);
   ui.row([&](Ui& ui) {
