@@ -16,6 +16,12 @@
 namespace app {
 namespace {
 
+// The address that the user asked for last. It takes the saved source's place only once its sheet has come.
+struct Awaited {
+  std::string source;
+  static constexpr auto lives = Lives::Program;
+};
+
 void import_css(App& app) {
   auto& theme = app.state<CssTheme>();
   const std::string css = theme.css + "\n" + plugin_host(app).theme.quick_css;
@@ -53,6 +59,13 @@ void load_theme_file(App& app, const std::string& path) {
   tell(app, i18n::translate_format("Loaded {path}", {{"path", path}}), false);
 }
 
+void save_source(App& app, std::optional<std::string> source) {
+  app.state<Awaited>() = {};
+  auto& host = plugin_host(app);
+  host.theme.source = std::move(source);
+  save_plugin_config(host);
+}
+
 void load_source(App& app, const std::string& source) {
   constexpr char ONLY_HTTPS[] =
       "Themes load over https:// only (a plain http:// link could be changed on its way to you).";
@@ -74,16 +87,13 @@ void load_css_theme(App& app, std::string source) {
   if (source.empty()) return;
   load_source(app, source);
   if (app.state<CssTheme>().has_failed) return;
-  auto& host = plugin_host(app);
-  host.theme.source = std::move(source);
-  save_plugin_config(host);
+  if (source.starts_with("https://")) return void(app.state<Awaited>().source = std::move(source));
+  save_source(app, std::move(source));
   import_css(app);
 }
 
 void reset_css_theme(App& app) {
-  auto& host = plugin_host(app);
-  host.theme.source.reset();
-  save_plugin_config(host);
+  save_source(app, {});
   app.state<CssTheme>().css.clear();
   tell(app, i18n::translate("Using the default theme."), false);
   import_css(app);
@@ -97,12 +107,14 @@ void set_quick_css(App& app, std::string css) {
 }
 
 void theme_imported(App& app, events::ThemeImport&& event) {
-  if (event.source != plugin_host(app).theme.source) return;  // the user has chosen another meanwhile
+  const bool is_awaited = event.source == app.state<Awaited>().source;
+  if (!is_awaited && event.source != plugin_host(app).theme.source) return;  // the user has chosen another meanwhile
   if (!event.css) {
     const auto& reason = event.css.error().text;
     return tell(app, i18n::translate_format("Couldn't load {source}: {e}", {{"source", event.source}, {"e", reason}}),
                 true);
   }
+  if (is_awaited) save_source(app, event.source);
   app.state<CssTheme>().css = std::move(*event.css);
   tell(app, i18n::translate_format("Loaded {source}", {{"source", event.source}}), false);
   import_css(app);

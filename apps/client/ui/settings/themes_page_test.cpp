@@ -7,6 +7,7 @@
 #include "local/data_folders.h"
 #include "style/palette.h"
 #include "style/theme_fonts.h"
+#include "testing/client.h"
 #include "testing/signed_in.h"
 
 namespace {
@@ -73,6 +74,25 @@ TEST_CASE_FIXTURE(ThemesPage, "themes: the answer for a theme that was given up 
   app::theme_imported(ana.app, {"https://b", ":root { --brand-500: #00f }"});
   app::theme_imported(ana.app, {"https://a", ":root { --brand-500: #e8590c }"});
   CHECK(palette::current().accent == BLUE);
+}
+
+TEST_CASE("themes: an address replaces the saved theme only when its sheet has come") {
+  testing::Client client;
+  app::App& app = client.app;
+  const auto& saved = app::plugin_host(app).theme.source;
+  app::load_css_theme(app, "https://good");
+  app::theme_imported(app, {"https://good", ":root { --brand-500: #00f }"});
+  CHECK(saved == "https://good");
+
+  app::load_css_theme(app, "https://dead");
+  app::theme_imported(app, {"https://dead", std::unexpected(base::Error{"HTTP 404"})});
+  CHECK(saved == "https://good");
+  CHECK(palette::current().accent == BLUE);
+
+  app::load_css_theme(app, "https://slow");
+  app::reset_css_theme(app);
+  app::theme_imported(app, {"https://slow", ":root { --brand-500: #00f }"});
+  CHECK(!saved);
 }
 
 TEST_CASE_FIXTURE(ThemesPage, "themes: the first installed font of a list is taken, and a missing one is told") {
