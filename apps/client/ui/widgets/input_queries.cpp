@@ -62,7 +62,12 @@ PointerDrag pointer_drag(const InputState& input) {
 }
 
 bool consume_plain_enter(InputState& input) {
-  return !input.modifiers.shift && input.consume(Key::Enter);
+  if (input.modifiers.shift) return false;
+  // By the time of a late frame Shift may be up again, but the press knows that it was held.
+  return std::erase_if(input.events, [](const Event& event) {
+    const auto* press = std::get_if<event::KeyPress>(&event);
+    return press && press->pressed && press->key == Key::Enter && !press->modifiers.shift && !press->modifiers.ctrl;
+  });
 }
 
 ListKeys take_search_keys(InputState& input, bool has_highlight) {

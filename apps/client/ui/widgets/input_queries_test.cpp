@@ -40,6 +40,13 @@ TEST_CASE("input: a press closes what it lies outside of") {
   }
 }
 
+TEST_CASE("input: Shift+Enter is no plain Enter, even when Shift is up again before the frame") {
+  InputState input;
+  input.events.push_back(event::KeyPress{.key = Key::Enter, .pressed = true, .modifiers = {.shift = true}});
+  CHECK_FALSE(ui::consume_plain_enter(input));
+  CHECK(input.key_pressed(Key::Enter));
+}
+
 TEST_CASE("input: a list beside a field takes its keys and leaves the rest") {
   InputState input = with_keys({Key::ArrowDown, Key::ArrowUp, Key::Tab, Key::Enter, Key::Escape});
   const auto keys = ui::take_completion_keys(input, false);
