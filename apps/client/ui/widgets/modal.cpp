@@ -120,6 +120,8 @@ Answer show(Context& ctx, const Dialog& dialog, Body body) {
   const open_layers::Turn turn = open_layers::enter(ctx, id);
   const bool hears_enter =
       dialog.enter_confirms && turn.is_front && turn.is_settled && !turn.list_was_open && !ctx.focused();
+  const bool can_confirm = dialog.enabled && !dialog.busy;
+  const std::optional<Id> focused = ctx.focused();
   const Response backdrop = open_layers::paint_backdrop(ctx, id, DIM);
   const Area area{.id = id, .order = Order::Foreground, .anchor = std::pair{CENTER, Vec2{}}};
   const Response shown = area.show(ctx, [&](Ui& ui) {
@@ -134,8 +136,13 @@ Answer show(Context& ctx, const Dialog& dialog, Body body) {
   // Escape wins over a confirmation of the same pass.
   const auto said = open_layers::heard<Answer>(ctx, id);
   if (open_layers::closed_by_escape(ctx, turn)) return Dismissed;
+  // Enter in a field does no more than the button would, and the typing goes on.
+  if (said == Confirmed && !can_confirm) {
+    if (focused) ctx.request_focus(*focused);
+    return Open;
+  }
   if (said) return *said;
-  if (hears_enter && dialog.enabled && !dialog.busy && take_enter(ctx.input()))
+  if (hears_enter && can_confirm && take_enter(ctx.input()))
     return dialog.confirm.empty() ? Dismissed : Confirmed;
   return dialog.closes_outside && open_layers::closed_by_click(ctx, turn, backdrop) ? Dismissed : Open;
 }

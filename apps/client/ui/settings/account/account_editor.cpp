@@ -150,6 +150,7 @@ class Form {
 
   bool submitted(const char* caption, bool is_filled, ButtonKind kind = ButtonKind::Primary) {
     const bool enabled = is_filled && !edit_.busy;
+    if (is_entered_ && !enabled) ui_.ctx().request_focus(*edit_.entered_field);
     return button(ui_, caption, {.kind = kind, .enabled = enabled}).clicked() || (enabled && is_entered_);
   }
 

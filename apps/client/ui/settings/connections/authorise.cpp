@@ -29,6 +29,10 @@ struct HandleDialog {
   Caption error;
 };
 
+Id field_id() {
+  return Id::of("conn_handle");
+}
+
 bool is_valid_handle(std::string_view handle) {
   const size_t dot = handle.rfind('.');
   return dot != handle.npos && dot > 0 && handle.size() - dot > 2 && !handle.substr(dot).contains('@');
@@ -59,6 +63,7 @@ void submit_handle(App& app, HandleDialog& dialog) {
     if (!answer) {
       log::info("talverno::ui::connections", "connections: bluesky authorize failed: {}", answer.error().text);
       dialog.error = "An unknown error occurred. Maybe check your handle?";
+      app.ctx().request_focus(field_id());
     } else if (open_sign_in(app, "bluesky", *answer)) {
       dialog = {};
     }
@@ -92,7 +97,7 @@ void draw_handle_dialog(App& app, Context& ctx) {
                             .subtitle = "Verify your Bluesky account and show it off on your profile!"};
   const auto answer = modal::show(ctx, frame, [&](Ui& ui) {
     const TextField field{.text = dialog.handle,
-                          .id = Id::of("conn_handle"),
+                          .id = field_id(),
                           .label = "Handle",
                           .hint = std::string_view("name.bsky.social"),
                           .error = dialog.error,

@@ -30,11 +30,24 @@ TEST_CASE_FIXTURE(ConnectedApps, "connections: only the callback of an address t
 
 TEST_CASE_FIXTURE(ConnectedApps, "connections: a domain is linked by its proof") {
   ana.click("Domain");
+  ana.key(toolkit::Key::Enter);
+  CHECK(ana.shows("This field is required."));
   ana.type(" Example.ORG/");
   ana.click("Next");
   CHECK(ana.shows("_discord.example.org"));
   ana.click("Verify");
   CHECK(ana.shows("2 connections"));
+}
+
+TEST_CASE_FIXTURE(ConnectedApps, "connections: Enter sends a Bluesky handle only once it is whole") {
+  ana.click("Bluesky");
+  ana.type("ana");
+  ana.key(toolkit::Key::Enter);
+  CHECK(linked().size() == 1);
+  ana.type(".bsky.social");
+  ana.key(toolkit::Key::Enter);
+  server.settle();
+  CHECK(linked().size() == 2);
 }
 
 TEST_CASE_FIXTURE(ConnectedApps, "connections: a refused switch goes back, and unlinking asks first") {

@@ -21,10 +21,19 @@ struct DomainDialog {
   bool by_file = false;
 };
 
+Id field_id() {
+  return Id::of("conn_domain");
+}
+
 std::string normalised(std::string_view domain) {
   domain = text::trim(domain);
   while (domain.ends_with('/')) domain.remove_suffix(1);
   return text::lower(domain);
+}
+
+void refuse(App& app, DomainDialog& dialog, std::string_view why) {
+  dialog.error = why;
+  if (dialog.proof.empty()) app.ctx().request_focus(field_id());
 }
 
 void take_answer(App& app, ApiResult<json::Value>&& answer) {
@@ -33,27 +42,27 @@ void take_answer(App& app, ApiResult<json::Value>&& answer) {
   auto& dialog = app.state<DomainDialog>();
   if (!std::exchange(dialog.busy, false)) return;  // it was closed meanwhile
   if (is_linked) return void(dialog = {});
-  if (!answer) return void(dialog.error = answer.error().text);
+  if (!answer) return refuse(app, dialog, answer.error().text);
 
   const json::Value& body = (*answer)["body"];
   if (dialog.proof.empty() && !body["proof"].text().empty()) return void(dialog.proof = body["proof"].text());
   const auto details = body["errors"]["domain"]["_errors"].items();
-  dialog.error = details.empty() ? "" : details[0]["message"].text();
-  if (dialog.error.empty()) dialog.error = discord::http::api_error_text(body);
+  const std::string detail(details.empty() ? "" : details[0]["message"].text());
+  refuse(app, dialog, detail.empty() ? discord::http::api_error_text(body) : detail);
 }
 
 // The same request in both steps.
 void submit(App& app, DomainDialog& dialog) {
   const std::string domain = normalised(dialog.domain);
-  dialog.error = domain.empty() ? i18n::translate("This field is required.") : "";
-  if (domain.empty()) return;
+  if (domain.empty()) return refuse(app, dialog, i18n::translate("This field is required."));
+  dialog.error.clear();
   dialog.busy = true;
   app::request_raw(app, routes::verify_domain(domain), take_answer);
 }
 
 void draw_domain_field(Ui& ui, DomainDialog& dialog) {
   const TextField field{.text = dialog.domain,
-                        .id = Id::of("conn_domain"),
+                        .id = field_id(),
                         .label = "Domain",
                         .hint = std::string_view("example.com"),
                         .error = dialog.error,
@@ -68,10 +77,12 @@ void draw_proof(Ui& ui, DomainDialog& dialog) {
   if (!dialog.error.empty()) label(ui, dialog.error, fonts::plain(14), palette::current().danger_text);
   if (dialog.by_file) {
     description(ui, "Create a new file on your website:");
+    ui.space(8);
     copy_field(ui, "Name", "https://" + domain + "/.well-known/discord");
   } else {
     description(ui, "1.  Sign in to your domain name provider");
     description(ui, "2.  Create a new DNS record:");
+    ui.space(8);
     copy_field(ui, "Name", "_discord." + domain);
     copy_field(ui, "Type", "TXT");
   }
@@ -101,7 +112,8 @@ void draw_domain_dialog(App& app, Context& ctx) {
                             .foot = modal::Foot::Row,
                             .busy = dialog.busy,
                             .subtitle =
-                                has_proof ? "" : "Verify ownership of your domain and show it off on your profile!"};
+                                has_proof ? "" : "Verify ownership of your domain and show it off on your profile!",
+ .enter_confirms = has_proof};
   const auto answer =
       modal::show(ctx, frame, [&](Ui& ui) { (has_proof ? draw_proof : draw_domain_field)(ui, dialog); });
   if (answer == modal::Confirmed) submit(app, dialog);
