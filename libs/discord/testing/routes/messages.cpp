@@ -66,7 +66,7 @@ Answer send_message(Call& call) {
   if (call.body["content"].text().empty() && attached.items().empty() && !forwarded && !call.body.has("poll"))
     return error(400, "Cannot send an empty message", 50006);
 
-  json::Value fields = only(call.body, {"content", "tts", "flags", "nonce", "message_reference"});
+  json::Value fields = only(call.body, {"content", "embeds", "tts", "flags", "nonce", "message_reference"});
   fields.set("attachments", attachment_records(call.world, attached));
   if (call.body.has("poll")) {
     call.channel(model::SEND_POLLS);

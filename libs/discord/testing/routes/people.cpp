@@ -74,10 +74,15 @@ void relate(World& world, Person& person, const Person& other, int type) {
 }
 
 Answer befriend(Call& call) {
-  constexpr int FRIEND = 1, INCOMING = 3, OUTGOING = 4;
+  constexpr int FRIEND = 1, BLOCKED = 2, INCOMING = 3, OUTGOING = 4;
   Person* const found = call.parts.empty() ? call.world.person_by_name(call.body["username"].text()) : &call.person(0);
   if (!found) return error(400, "No users with DiscordTag exist", 80004);
   Person& other = *found;
+  if (call.body["type"].whole() == BLOCKED) {
+    relate(call.world, other, *call.me, 0);
+    relate(call.world, *call.me, other, BLOCKED);
+    return done();
+  }
   if (other.name == "captcha" && !net::find_header(call.request.headers, "x-captcha-key"))
     return {400, R"({"captcha_key": ["captcha-required"], "captcha_sitekey": "test-key", "captcha_service": "hcaptcha",
                      "captcha_rqdata": "data", "captcha_rqtoken": "token"})"};

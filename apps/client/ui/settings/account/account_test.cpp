@@ -115,6 +115,17 @@ TEST_CASE("privacy: the data request names the ticked categories") {
   CHECK(!page.me.shows("Submit Data Request"));
 }
 
+TEST_CASE("messaging: a blocked account is listed until it is unblocked") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  server.ask("ana", "PUT", "/users/@me/relationships/" + to_string(server.person("ben").id), json::object({{"type", 2}}));
+  ana.app.later(app::wishes::OpenUserSettings{"MESSAGING"});
+  CHECK(ana.shows("1 account"));
+  ana.click("Unblock");
+  CHECK(!ana.shows("1 account"));
+  CHECK(server.person("ana").relationships.empty());
+}
+
 TEST_CASE("gifts: a code is checked and redeemed once; an unknown one is told") {
   Page page("ana", "GIFTS");
   page.me.click("WUMP-USWU-MPUS-WUMP");
