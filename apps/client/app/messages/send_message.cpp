@@ -100,6 +100,7 @@ bool send_message(App& app, Snowflake channel, std::string text, std::vector<Fil
   if (text::trim(message.content).empty() && message.attachments.empty()) return true;
   if (!run_before_send_hooks(plugin_host(app), message)) {
     toast(app, "A Plindor plugin blocked this message.");
+    if (reply.message) app.state<ReplyTarget>() = reply;
     return false;
   }
 
