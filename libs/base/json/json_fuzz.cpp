@@ -1,6 +1,7 @@
 #include <cstdlib>
 
 #include "base/json/record.h"
+#include "base/json/salvage.h"
 
 // Whatever comes: a value or an error, and all ways of reading agree.
 namespace {
@@ -63,6 +64,9 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* bytes, size_t size) {
     skipping.skip();
     require(skipping.finish());
   }
+
+  const json::Value salvaged = json::salvage(text);
+  require(value ? salvaged == *value : salvaged.kind() == json::Kind::Object);
 
   const auto record = json::parse_as<Record>(text);
   if (record && value) {
