@@ -48,7 +48,8 @@ void draw_process_viewer(App& app, Ui& ui) {
   }
   ui.ctx().request_redraw_after(BETWEEN_READINGS);
   setting_row(ui, "Memory in use", "With the libraries that other programs share.", [&](Ui& ui) {
-    label(ui, fmt::format("{} MB", memory.megabytes), fonts::medium(16), palette::current().header_primary);
+    label(ui, i18n::translate_format("{n} MB", {{"n", memory.megabytes}}), fonts::medium(16),
+          palette::current().header_primary);
   });
   free_memory_row(ui, memory, now);
 }

@@ -4,6 +4,7 @@
 #include <set>
 
 #include "app/settings/plugins.h"
+#include "base/text/characters.h"
 #include "plindor/decimal.h"
 #include "style/fonts.h"
 #include "style/palette.h"
@@ -128,6 +129,11 @@ void plugin_card_body(App& app, Ui& ui, size_t index, const PluginEntry& entry) 
   if (is_open) plugin_settings_body(app, ui, index, entry);
 }
 
+bool names_a_plugin(std::string_view query) {
+  return std::ranges::any_of(
+      plindor::registry(), [&](const plindor::Plugin* plugin) { return text::lower(plugin->info.id).contains(query); });
+}
+
 void draw_plugins(App& app, Ui& ui) {
   description(ui, "Small changes to how TalVerno works. All of them are part of the program: nothing is downloaded.");
   ui.space(16);
@@ -139,6 +145,6 @@ void draw_plugins(App& app, Ui& ui) {
 }
 
 constexpr settings_frame::Page PLUGINS_PAGE{
-    .key = "PLUGINS", .title = "Plindor Plugins", .icon = icons::PLUGIN, .draw = draw_plugins};
+    .key = "PLUGINS", .title = "Plindor Plugins", .icon = icons::PLUGIN, .draw = draw_plugins, .holds = names_a_plugin};
 
 }

@@ -29,8 +29,12 @@ TEST_CASE("user settings: the keys open, search and close; Escape leaves the sea
 
   ana.click("User Settings");
   CHECK(ana.shows("Subscriptions"));  // the search is forgotten
+  ana.key(Key::F, {.ctrl = true});
+  ana.type("clearurls");
+  CHECK(ana.screen.find("Plindor Plugins"));
+  ana.key(Key::Escape);
   ana.key(Key::Comma, {.ctrl = true});
-  CHECK_FALSE(ana.screen.find("Appearance"));
+  CHECK_FALSE(ana.screen.find("Plindor Plugins"));
 }
 
 TEST_CASE("settings: no page stands twice in its table") {

@@ -33,6 +33,9 @@ struct Page {
 
   void (*reselected)(App&) = nullptr;  // its entry was clicked again: back from an editor to its list
   void (*left)(App&) = nullptr;        // for another page, or by closing
+
+  bool (*holds)(std::string_view query) =
+      nullptr;  // for the search, where rows have no section; the query is lower case
 };
 
 // A line of a window's table: a page, or the title of the group of pages that follows it.

@@ -28,7 +28,7 @@ bool section_matches_query(const Section& section, std::string_view query) {
 }
 
 bool entry_matches_query(const Page& page, std::string_view query) {
-  return holds(page.title, query) ||
+  return holds(page.title, query) || (page.holds && page.holds(query)) ||
          std::ranges::any_of(page.sections, [&](const Section& each) { return section_matches_query(each, query); });
 }
 
@@ -119,16 +119,19 @@ void draw_sidebar(App& app, Ui& ui) {
 
   const std::string query = text::lower(text::trim(open.search));
   const char* group = "";  // its title waits for a page that shows
+  bool has_found = query.empty();
   for (const Entry& entry : window.entries()) {
     if (!entry.page) {
       group = entry.group;
     } else if (is_allowed(app, *entry.page, open.target) &&
                (query.empty() || entry_matches_query(*entry.page, query))) {
+      has_found = true;
       if (*group && !entry.page->run) draw_group_title(ui, window.shape, std::exchange(group, ""));
       ui.scope(Id::of("settings_entry", std::string_view(entry.page->title)),
                [&](Ui& ui) { draw_entry(app, ui, *entry.page, query); });
     }
   }
+  if (!has_found) draw_group_title(ui, window.shape, "No results found.");
   if (window.draw_foot) window.draw_foot(app, ui);
 }
 

@@ -26,6 +26,10 @@ struct History {
   static constexpr auto lives = app::Lives::Program;
 };
 
+struct LastPage {
+  float height = 0;
+};
+
 struct Geometry {
   Rect window, sidebar, content;
   float sidebar_indent, sidebar_width, sidebar_margin;
@@ -112,6 +116,12 @@ void draw_sections(App& app, Ui& ui, std::span<const Section> sections, const Re
   if (open.wanted_section) open.section = *open.wanted_section;
   if (std::exchange(open.wanted_section, {})) open.mark_rests = true;
   if (!open.mark_rests) open.section = in_view;
+
+  // What loads later moves the heading that was asked for; the view goes after it until the user takes over.
+  const float height = std::round(ui.min_rect().height());
+  if (std::exchange(state<LastPage>(app).height, height) == height || !open.mark_rests) return;
+  open.wanted_section = open.section;
+  ui.ctx().request_redraw();
 }
 
 void draw_page(App& app, Ui& ui, const Rect& view) {
@@ -155,8 +165,8 @@ void draw_contents(App& app, Ui& ui, const Geometry& at) {
   draw_column(ui, sidebar, {at.sidebar, at.sidebar_indent, at.sidebar_width, at.sidebar_margin, at.sidebar_margin},
               [&](Ui& ui) { draw_sidebar(app, ui); });
 
-  if (ui.pointer_over(at.content) && (ui.input().scroll_delta != Vec2{} || ui.input().pointer.any_pressed()))
-    open.mark_rests = false;
+  const bool uses_pointer = ui.input().scroll_delta != Vec2{} || ui.input().pointer.any_pressed();
+  if ((uses_pointer && ui.pointer_over(at.content)) || ui.input().key_pressed(Key::Tab)) open.mark_rests = false;
   ScrollArea page{.id = Id::of("settings_page"), .shrink_x = false, .shrink_y = false};
   if (!ui.sizing_pass() && std::exchange(open.scrolls_to_top, false)) page.offset = Vec2{};
   const Rect bar = Rect::from_size({at.column_left - 10, at.window.max.y - 72}, {at.column_width + 20, 52});

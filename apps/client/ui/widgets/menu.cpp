@@ -15,7 +15,7 @@ namespace ui::menu {
 
 namespace {
 
-constexpr float NARROWEST = 126, WIDEST = 302, WIDEST_SUBMENU = 420;  // the names of sound devices are long
+constexpr float NARROWEST = 126, WIDEST = 320, WIDEST_SUBMENU = 420;  // the names of sound devices are long
 constexpr float TO_WINDOW_EDGE = 8;
 
 // Which rows' submenus are open, from the first level on.

@@ -142,8 +142,7 @@ Answer show(Context& ctx, const Dialog& dialog, Body body) {
     return Open;
   }
   if (said) return *said;
-  if (hears_enter && can_confirm && take_enter(ctx.input()))
-    return dialog.confirm.empty() ? Dismissed : Confirmed;
+  if (hears_enter && can_confirm && take_enter(ctx.input())) return dialog.confirm.empty() ? Dismissed : Confirmed;
   return dialog.closes_outside && open_layers::closed_by_click(ctx, turn, backdrop) ? Dismissed : Open;
 }
 

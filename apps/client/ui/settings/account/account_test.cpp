@@ -118,7 +118,8 @@ TEST_CASE("privacy: the data request names the ticked categories") {
 TEST_CASE("messaging: a blocked account is listed until it is unblocked") {
   testing::Server server;
   testing::SignedIn ana{server, "ana"};
-  server.ask("ana", "PUT", "/users/@me/relationships/" + to_string(server.person("ben").id), json::object({{"type", 2}}));
+  server.ask("ana", "PUT", "/users/@me/relationships/" + to_string(server.person("ben").id),
+             json::object({{"type", 2}}));
   ana.app.later(app::wishes::OpenUserSettings{"MESSAGING"});
   CHECK(ana.shows("1 account"));
   ana.click("Unblock");

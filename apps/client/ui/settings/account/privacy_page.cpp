@@ -95,7 +95,9 @@ void draw_data(App& app, Ui& ui) {
 constexpr settings_frame::Section SECTIONS[] = {
     {"Your Data", draw_data, {"Request my data"}},
     {"Activity Privacy", draw_activity, {"Share my activity", "Show that I use TalVerno"}},
-    {"Streamer Mode", draw_streamer_mode, {"Hide personal information", "Hide invite links"}},
+    {"Streamer Mode",
+     draw_streamer_mode,
+     {"Hide personal information", "Hide invite links", "Disable sounds", "Disable notifications"}},
 };
 
 }

@@ -54,7 +54,8 @@ void draw_layout(App& app, Ui& ui) {
   auto& appearance = app.state<prefs::Appearance>();
   preference_row(app, ui, "Zoom", appearance.zoom, zoom_choices());
   preference_row(app, ui, "Density", appearance.ui_density, DENSITIES);
-  if (bool shown = app.store()->show_favourites; toggle_row(ui, "Show Favourites server", shown))
+  if (bool shown = app.store()->show_favourites;
+      toggle_row(ui, "Show Favourites server", shown, "It shows once you have a favourite channel."))
     app.later([shown](App& app) { app::show_favourites(app, shown); });
 }
 

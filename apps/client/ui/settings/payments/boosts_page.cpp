@@ -50,13 +50,12 @@ Caption boost_state(const BoostSlot& slot) {
 
 void draw_boosts(App& app, Ui& ui) {
   const auto slots = settings_frame::load(app, routes::boost_slots());
-  if (not_loaded(ui, slots)) return;
-  section_title(ui, i18n::translate_format("Your Boosts — {n}", {{"n", slots->size()}}));
-  ui.space(12);
+  if (not_loaded(ui, slots)) return separator(ui, 32);
+  page_title(ui, i18n::translate_format("Your Boosts — {n}", {{"n", slots->size()}}));
   if (slots->empty()) description(ui, "You have no Boosts.");
   for (const BoostSlot& slot : *slots)
     card(ui, [&](Ui& ui) { title_and_note(ui, boost_title(app.store(), slot), boost_state(slot)); });
-  ui.space(20);
+  separator(ui, 32);
 }
 
 void draw_perk_row(Ui& ui, const PerkRow& row, float height, float text_size, Colour ink) {
