@@ -29,8 +29,18 @@ struct Problem {
   GError* error = nullptr;
 };
 
+// libsecret's connection to the session bus, which by GLib's default ends the program when the bus goes.
+struct SessionBus {
+  SessionBus() {
+    if (connection) g_dbus_connection_set_exit_on_close(connection, false);
+  }
+  ~SessionBus() { g_clear_object(&connection); }
+  GDBusConnection* connection = g_bus_get_sync(G_BUS_TYPE_SESSION, nullptr, nullptr);
+};
+
 Result<void> store(const Entry& entry, const std::string& secret) {
   const std::string label = std::string(product::NAME) + ": " + entry.name;
+  const SessionBus bus;
   Problem problem;
   if (secret_password_store_sync(&SCHEMA, SECRET_COLLECTION_DEFAULT, label.c_str(), secret.c_str(), nullptr,
                                  &problem.error, "service", product::SECRETS, "user", entry.name.c_str(), "server",
@@ -40,6 +50,7 @@ Result<void> store(const Entry& entry, const std::string& secret) {
 }
 
 std::optional<std::string> look_up(const Entry& entry) {
+  const SessionBus bus;
   Problem problem;
   const std::unique_ptr<char, decltype(&secret_password_free)> secret(
       secret_password_lookup_sync(&SCHEMA, nullptr, &problem.error, "service", product::SECRETS, "user",
@@ -49,6 +60,7 @@ std::optional<std::string> look_up(const Entry& entry) {
 }
 
 void clear(const std::string& name) {
+  const SessionBus bus;
   Problem problem;  // nothing can be done about it, and nothing was there or the desktop is gone
   secret_password_clear_sync(&SCHEMA, nullptr, &problem.error, "service", product::SECRETS, "user", name.c_str(),
                              nullptr);
