@@ -37,7 +37,7 @@ void close_editor(App& app, uint64_t opening) {
 }
 
 void save_tag(App& app, const TagEditor& editor) {
-  settings_frame::send(app, routes::save_forum_tag(target(app), *editor.tag), "Couldn't save the tag",
+  settings_frame::send(app, routes::save_forum_tag(target(app), *editor.tag), "Couldn't save the tag: {e}",
                        [opening = editor.opening](App& app, const json::Value& channel) {
                          take_channel(app, channel);
                          close_editor(app, opening);
@@ -45,7 +45,7 @@ void save_tag(App& app, const TagEditor& editor) {
 }
 
 void remove_tag(App& app, const TagEditor& editor) {
-  settings_frame::send(app, routes::delete_forum_tag(target(app), *editor.tag->id), "Couldn't remove the tag",
+  settings_frame::send(app, routes::delete_forum_tag(target(app), *editor.tag->id), "Couldn't remove the tag: {e}",
                        [id = *editor.tag->id, opening = editor.opening](App& app) {
                          store::remove_forum_tag(app.store(), target(app), id);
                          close_editor(app, opening);

@@ -95,7 +95,7 @@ bool is_putting(App& app, Snowflake holder) {
 }
 
 void save_overwrite(App& app, const OverwriteEdit&, const OverwriteEdit& edited) {
-  put_overwrite(app, edited, "Couldn't save the permissions");
+  put_overwrite(app, edited, "Couldn't save the permissions: {e}");
 }
 
 OverwriteEdit merge_overwrite(const OverwriteEdit& before, const OverwriteEdit& edited, const OverwriteEdit& now) {
@@ -114,14 +114,14 @@ void select_holder(App& app, Snowflake holder) {
 
 void add_holder(App& app, const PermissionOverwrite& empty) {
   state<Selection>(app).added = empty.id;
-  put_overwrite(app, {.id = empty.id, .for_member = empty.for_member}, "Couldn't add the role or member",
+  put_overwrite(app, {.id = empty.id, .for_member = empty.for_member}, "Couldn't add the role or member: {e}",
                 [id = empty.id](App& app) { select_holder(app, id); });
 }
 
 void remove_holder(App& app, Snowflake holder) {
   const auto route = routes::remove_overwrite(target(app), holder);
   if (settings_frame::is_sending(app, route)) return;
-  settings_frame::send(app, route, "Couldn't remove the permission overwrite",
+  settings_frame::send(app, route, "Couldn't remove the permission overwrite: {e}",
                        [holder](App& app) { store::remove_overwrite(app.store(), target(app), holder); });
 }
 
@@ -150,7 +150,7 @@ void draw_sync_card(App& app, Ui& ui, const Channel& channel, const Channel& cat
   const Rect place = Rect::anchored({card.max.x - 16, middle}, {104, 36}, RIGHT_CENTER);
   if (button_at(ui, place, Id::of("sync_permissions"), busy ? "Syncing…" : "Sync Now", {.enabled = !busy}).clicked())
     settings_frame::send(app, routes::replace_overwrites(channel.id, category.permission_overwrites),
-                         "Couldn't sync the permissions", take_channel);
+                         "Couldn't sync the permissions: {e}", take_channel);
 }
 
 void draw_private_switch(App& app, Ui& ui, const Channel& channel, Permissions mine) {
@@ -166,7 +166,7 @@ void draw_private_switch(App& app, Ui& ui, const Channel& channel, Permissions m
   everyone.for_member = false;
   server_settings::set_permission(everyone.allow, VIEW_CHANNEL, false);
   server_settings::set_permission(everyone.deny, VIEW_CHANNEL, is_private);
-  put_overwrite(app, everyone, "Couldn't change who can see the channel");
+  put_overwrite(app, everyone, "Couldn't change who can see the channel: {e}");
 }
 
 void draw_column_head(App& app, Ui& ui, const Channel& channel) {

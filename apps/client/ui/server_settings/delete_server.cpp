@@ -32,11 +32,10 @@ bool is_mine(const store::Store& store, Snowflake id) {
 
 void tell_refusal(App& app, const app::ApiError& error) {
   const bool needs_code = error.code == error_code::MFA_REQUIRED || text::lower(error.text).contains("two factor");
-  std::string text = std::string(i18n::translate("Couldn't delete the server")) + ": " + error.text;
-  if (needs_code)
-    text += " " + i18n::translate_format("(Discord wants your two-factor code: delete it on {host})",
-                                         {{"host", discord::addresses::WEB_HOST}});
-  app::toast_error(app, text);
+  const char* const failure =
+      needs_code ? "Couldn't delete the server: {e} (Discord wants your two-factor code: delete it on {host})"
+                 : "Couldn't delete the server: {e}";
+  app::toast_error(app, i18n::translate_format(failure, {{"e", error.text}, {"host", discord::addresses::WEB_HOST}}));
 }
 
 // Not a request of the window: GUILD_DELETE may close that before the answer is here.

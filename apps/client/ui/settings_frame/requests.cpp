@@ -7,14 +7,6 @@
 #include "ui/settings_frame/open_window.h"
 
 namespace ui::settings_frame {
-namespace {
-
-void tell_refusal(App& app, const char* failure, const base::Error& error) {
-  if (std::string_view(failure).contains("{e}")) return app::toast_failure(app, failure, error);
-  app::toast_error(app, std::string(i18n::translate(failure)) + ": " + error.text);
-}
-
-}
 
 bool is_sending(App& app, const routes::Call& call) {
   return std::ranges::any_of(app.state<OpenWindow>().sending,
@@ -26,7 +18,7 @@ uint64_t visit(App& app) {
 }
 
 void send_any(App& app, const routes::Call& call, const char* failure, std::function<void(App&, void*)> succeeded) {
-  const auto refused = [failure](App& app, const app::ApiError& error) { tell_refusal(app, failure, error); };
+  const auto refused = [failure](App& app, const app::ApiError& error) { app::toast_failure(app, failure, error); };
   send_any(app, call, refused, std::move(succeeded));
 }
 

@@ -9,7 +9,7 @@ namespace ui::settings_frame {
 // Like app::load, and asks anew in every opening of the window.
 template <class T> app::Loaded<T> load(App&, const routes::Route<T>&);
 
-// A refusal becomes a toast: `failure` with the error in its "{e}", or behind it; an app::Refused in its place finds
+// A refusal becomes a toast: `failure` with the error in its "{e}"; an app::Refused in its place finds
 // its own words. `succeeded` is called as (App&, T) or as (App&); not at all if the window has closed meanwhile, so it
 // may trust target() and state().
 template <class T, class Failure, class Succeeded> void send(App&, const routes::Route<T>&, Failure failure,

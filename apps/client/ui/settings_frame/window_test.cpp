@@ -24,7 +24,7 @@ struct Names {
 };
 
 void save_names(App& app, const Names&, const Names& edited) {
-  send(app, routes::set_nickname(target(app), {}, edited.nickname), "Couldn't save the name", [](App&) {});
+  send(app, routes::set_nickname(target(app), {}, edited.nickname), "Couldn't save the name: {e}", [](App&) {});
 }
 
 void draw_names(App& app, Ui& ui) {

@@ -112,7 +112,7 @@ void ask_to_remove(App& app, const Integration& integration) {
                        {{"name", name}, {"server", server_name(app)}}),
       "Remove"};
   settings_frame::ask(app, question, [id = integration.id](App& app) {
-    settings_frame::send(app, routes::remove_integration(target(app), id), "Couldn't remove the app",
+    settings_frame::send(app, routes::remove_integration(target(app), id), "Couldn't remove the app: {e}",
                          [id](App& app) { remove_loaded(app, routes::integrations(target(app)), id); });
   });
 }

@@ -63,7 +63,7 @@ void send_form(App& app, const routes::Route<ServerTemplate>& route, const char*
 }
 
 void delete_template(App& app, const std::string& code) {
-  settings_frame::send(app, routes::delete_template(target(app), code), "Couldn't delete the template", [](App& app) {
+  settings_frame::send(app, routes::delete_template(target(app), code), "Couldn't delete the template: {e}", [](App& app) {
     if (auto* templates = app::find_loaded(app, routes::server_templates(target(app)))) templates->clear();
   });
 }
@@ -124,7 +124,7 @@ void draw_sync_notice(App& app, Ui& ui, const ServerTemplate& saved) {
   const bool is_syncing = is_sending(app, sync);
   draw_card(ui, frame, i18n::translate("This template has unsynced changes."), 14, [&](Ui& ui) {
     if (button(ui, is_syncing ? "Syncing…" : "Sync Template", {.enabled = !is_syncing}).clicked())
-      settings_frame::send(app, sync, "Couldn't sync the template", keep_template);
+      settings_frame::send(app, sync, "Couldn't sync the template: {e}", keep_template);
   });
   ui.space(16);
 }
@@ -159,7 +159,7 @@ void draw_template(App& app, Ui& ui, const ServerTemplate& saved, TemplateForm& 
     const auto save =
         routes::change_template(target(app), saved.code, text::trim(form.title), text::trim(form.description));
     const SaveRow clicked = save_row(ui, is_valid(form), is_sending(app, save));
-    if (clicked.saved) send_form(app, save, "Couldn't save the template");
+    if (clicked.saved) send_form(app, save, "Couldn't save the template: {e}");
     if (clicked.reset) form = form_of(saved);
   }
   separator(ui);
@@ -172,7 +172,7 @@ void draw_new_template(App& app, Ui& ui, TemplateForm& form) {
   const bool is_generating = is_sending(app, create);
   const ButtonLook look{.enabled = !is_generating && is_valid(form)};
   if (button(ui, is_generating ? "Generating…" : "Generate Template", look).clicked())
-    send_form(app, create, "Couldn't generate the template");
+    send_form(app, create, "Couldn't generate the template: {e}");
 }
 
 void draw_template_tab(App& app, Ui& ui) {

@@ -81,11 +81,11 @@ void save(App& app, const WebhookEdit& edit, const Webhook& saved) {
     if (edit == sent) open(app, answer);
     if (edit.avatar == sent.avatar) edit.avatar.reset();
   };
-  settings_frame::send(app, routes::change_webhook(saved.id, change), "Couldn't save the webhook", taken);
+  settings_frame::send(app, routes::change_webhook(saved.id, change), "Couldn't save the webhook: {e}", taken);
 }
 
 void delete_webhook(App& app, Snowflake id) {
-  settings_frame::send(app, routes::delete_webhook(id), "Couldn't delete the webhook", [id](App& app) {
+  settings_frame::send(app, routes::delete_webhook(id), "Couldn't delete the webhook: {e}", [id](App& app) {
     remove_loaded(app, routes::webhooks(target(app)), id);
     if (edited(app) == id) close(app);
   });

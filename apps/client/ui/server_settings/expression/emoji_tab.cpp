@@ -45,8 +45,8 @@ struct Section {
   const char *title, *if_empty;
 };
 constexpr Section SECTIONS[] = {
-    {false, "Emoji", "No emoji yet. Upload one to get started."},
-    {true, "Animated Emoji", "No animated emoji yet."},
+    {false, "Emoji — {n} slots available", "No emoji yet. Upload one to get started."},
+    {true, "Animated Emoji — {n} slots available", "No animated emoji yet."},
 };
 
 struct Rename {
@@ -81,7 +81,7 @@ void upload(App& app, Snowflake guild, const std::filesystem::path& file) {
   const auto picture = media::read_image_upload(file, LONGEST_SIDE, MOST_BYTES);
   if (!picture) return app::toast_error(app, text::make_utf8(file.filename().string()) + ": " + picture.error().text);
   send_emoji(app, guild, routes::upload_emoji(guild, emoji_name_from(file.stem().string()), picture->data_address()),
-             "Couldn't upload the emoji");
+             "Couldn't upload the emoji: {e}");
 }
 
 void pick_files(App& app) {
@@ -94,7 +94,7 @@ void pick_files(App& app) {
 }
 
 void delete_emoji(App& app, Snowflake id) {
-  settings_frame::send(app, routes::delete_emoji(target(app), id), "Couldn't delete the emoji", [id](App& app) {
+  settings_frame::send(app, routes::delete_emoji(target(app), id), "Couldn't delete the emoji: {e}", [id](App& app) {
     remove_loaded(app, routes::guild_emojis(target(app)), id);
     change_stored(app, target(app), [&](std::vector<GuildEmoji>& emojis) {
       std::erase_if(emojis, [&](const GuildEmoji& emoji) { return emoji.id == id; });
@@ -116,7 +116,7 @@ void finish_rename(App& app) {
   if (!rename.emoji || rename.typed == rename.before || !trimmed_length_within(rename.typed, 2, LONGEST_EMOJI_NAME))
     return;
   send_emoji(app, target(app), routes::rename_emoji(target(app), *rename.emoji, rename.typed),
-             "Couldn't rename the emoji");
+             "Couldn't rename the emoji: {e}");
 }
 
 // After the rows, since the field also loses the focus by being scrolled out of sight.
@@ -180,9 +180,7 @@ void draw_section(App& app, Ui& ui, const Section& section, std::span<const Uplo
   std::vector<const UploadedEmoji*> emojis;
   for (const UploadedEmoji& emoji : all)
     if (emoji.animated == section.is_animated) emojis.push_back(&emoji);
-  const std::string title =
-      translate_format("{label} — {n} slots available",
-                       {{"label", i18n::translate(section.title)}, {"n", free_slots(app, EMOJI_SLOTS, emojis.size())}});
+  const std::string title = translate_format(section.title, {{"n", free_slots(app, EMOJI_SLOTS, emojis.size())}});
   label(ui, title, fonts::bold(16), palette::current().header_primary);
   ui.space(12);
   if (emojis.empty()) {

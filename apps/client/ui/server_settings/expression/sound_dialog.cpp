@@ -56,9 +56,9 @@ void submit(App& app, const Editor& editor) {
   const SoundboardSound sound = with_form(editor.saved.value_or(SoundboardSound{}), editor.form, custom_emoji(app));
   if (!editor.saved)
     settings_frame::send(app, routes::upload_sound(target(app), sound, editor.file->data_address()),
-                         "Couldn't upload the sound", taken);
+                         "Couldn't upload the sound: {e}", taken);
   else if (editor.form != form_of(*editor.saved, custom_emoji(app)))
-    settings_frame::send(app, routes::change_sound(target(app), sound), "Couldn't save the sound", taken);
+    settings_frame::send(app, routes::change_sound(target(app), sound), "Couldn't save the sound: {e}", taken);
   else
     close(app);
 }

@@ -36,7 +36,7 @@ struct Columns {
 };
 
 void delete_sound(App& app, Snowflake id) {
-  settings_frame::send(app, routes::delete_sound(target(app), id), "Couldn't delete the sound",
+  settings_frame::send(app, routes::delete_sound(target(app), id), "Couldn't delete the sound: {e}",
                        [id](App& app) { remove_loaded(app, routes::guild_sounds(target(app)), id); });
 }
 

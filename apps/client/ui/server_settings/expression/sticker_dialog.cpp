@@ -55,13 +55,13 @@ void submit(App& app, const Editor& editor) {
   const routes::StickerFields fields = fields_of(editor.form);
   if (!editor.saved) {
     const routes::StickerFile file{editor.file->file_name, editor.file->media_type, editor.file->bytes};
-    return settings_frame::send(app, routes::upload_sticker(target(app), fields, file), "Couldn't upload the sticker",
+    return settings_frame::send(app, routes::upload_sticker(target(app), fields, file), "Couldn't upload the sticker: {e}",
                                 taken);
   }
   const routes::StickerFields before = fields_of(form_of(*editor.saved));
   if (fields == before) return close(app);
   settings_frame::send(app, routes::change_sticker(target(app), editor.saved->id, before, fields),
-                       "Couldn't save the sticker", taken);
+                       "Couldn't save the sticker: {e}", taken);
 }
 
 void draw_preview(Ui& ui, const Editor& editor) {

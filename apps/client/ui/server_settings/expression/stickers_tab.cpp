@@ -29,7 +29,7 @@ constexpr Vec2 CARD{128, 150};
 constexpr float GAP = 12;
 
 void delete_sticker(App& app, Snowflake id) {
-  settings_frame::send(app, routes::delete_sticker(target(app), id), "Couldn't delete the sticker",
+  settings_frame::send(app, routes::delete_sticker(target(app), id), "Couldn't delete the sticker: {e}",
                        [id](App& app) { remove_loaded(app, routes::guild_stickers(target(app)), id); });
 }
 

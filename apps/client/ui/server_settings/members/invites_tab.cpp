@@ -30,7 +30,7 @@ struct Columns {
 };
 
 void revoke(App& app, const InviteList& list, const std::string& code) {
-  settings_frame::send(app, routes::revoke_invite(code), "Couldn't revoke the invite", [list, code](App& app) {
+  settings_frame::send(app, routes::revoke_invite(code), "Couldn't revoke the invite: {e}", [list, code](App& app) {
     if (auto* invites = app::find_loaded(app, list))
       std::erase_if(*invites, [&](const ActiveInvite& invite) { return invite.code == code; });
   });

@@ -31,7 +31,7 @@ struct PruneDialog {
 };
 
 void prune(App& app, uint32_t days, uint64_t counted, void (*pruned)(App&)) {
-  settings_frame::send(app, routes::prune(target(app), days), "Couldn't prune members",
+  settings_frame::send(app, routes::prune(target(app), days), "Couldn't prune members: {e}",
                        [=](App& app, const json::Value& answer) {
                          const uint64_t count = taken<uint64_t>(answer["pruned"]).value_or(counted);
                          const char* told = count == 1 ? "Pruned {count} member" : "Pruned {count} members";

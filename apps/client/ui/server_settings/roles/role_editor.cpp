@@ -25,7 +25,7 @@ constexpr Choice<bool> VIEWS[] = {{false, "Display"}, {true, "Permissions"}};
 
 void save_role(App& app, const RoleEdit& saved, const RoleEdit& edited) {
   if (edited.name != saved.name && text::trim(edited.name).empty()) return app::toast_error(app, "Roles need a name.");
-  settings_frame::send(app, routes::modify_role(target(app), saved, edited), "Couldn't save the role",
+  settings_frame::send(app, routes::modify_role(target(app), saved, edited), "Couldn't save the role: {e}",
                        [](App& app, Role role) { store::set_role(app.store(), target(app), std::move(role)); });
 }
 
@@ -47,7 +47,7 @@ void ask_to_delete(App& app, const Role& role) {
       .text = i18n::translate_format("Are you sure you want to delete the {name} role? This action cannot be undone.",
                                      {{"name", role.name}})};
   settings_frame::ask(app, question, [guild = target(app), id = role.id](App& app) {
-    settings_frame::send(app, routes::delete_role(guild, id), "Couldn't delete the role",
+    settings_frame::send(app, routes::delete_role(guild, id), "Couldn't delete the role: {e}",
                          [=](App& app) { store::remove_role(app.store(), guild, id); });
   });
 }

@@ -33,7 +33,7 @@ void open_display(App& app, Snowflake role) {
 }
 
 void create_role(App& app) {
-  settings_frame::send(app, routes::create_role(target(app)), "Couldn't create a role", [](App& app, Role role) {
+  settings_frame::send(app, routes::create_role(target(app)), "Couldn't create a role: {e}", [](App& app, Role role) {
     const Snowflake id = role.id;
     store::set_role(app.store(), target(app), std::move(role));
     app::reload(app, routes::role_member_counts(target(app)));

@@ -41,7 +41,7 @@ struct NameField {
 void tell_refusal(App& app, const app::ApiError& error) {
   if (error.status == 429 || text::lower(error.text).contains("rate limit"))
     return app::toast_error(app, "Too many server tag updates. Please try again later.");
-  app::toast_error(app, std::string(i18n::translate("Couldn't save the Server Tag")) + ": " + error.text);
+  app::toast_failure(app, "Couldn't save the Server Tag: {e}", error);
 }
 
 void save_tag(App& app, const TagSettings&, const TagSettings& edited) {
@@ -83,8 +83,8 @@ void draw_introduction(App& app, Ui& ui) {
   });
 }
 
-// True: its link was clicked.
-bool draw_notice(Ui& ui, const char* text, const char* link) {
+// The sentence's one gap is the link. True: it was clicked.
+bool draw_notice(Ui& ui, const char* sentence, const char* link) {
   constexpr Colour BLUE{136, 184, 247, 255};
   const palette::Palette& colours = palette::current();
   const Frame frame{
@@ -94,8 +94,11 @@ bool draw_notice(Ui& ui, const char* text, const char* link) {
     ui.set_min_width(ui.available_width());
     ui.wrapping_row([&](Ui& ui) {
       ui.spacing() = {};
-      label(ui, text, fonts::medium(12), colours.text_normal);
-      is_clicked = inline_link(ui, link, fonts::medium(12), colours.text_link).clicked();
+      for (const auto& [text, gap] : i18n::pieces_of(sentence))
+        if (gap)
+          is_clicked = inline_link(ui, link, fonts::medium(12), colours.text_link).clicked();
+        else
+          label(ui, text, fonts::medium(12), colours.text_normal);
     });
   });
   const Vec2 mark{box.rect.min.x + 21, box.rect.center().y};
@@ -169,7 +172,7 @@ void draw_name_chooser(App& app, Ui& ui, const TagSettings& saved, TagSettings& 
   ui.space(12);
   if (draw_notice(ui,
                   "Updating your Server Tag will require all your members to manually reapply the tag to their "
-                  "profile. We do this to prevent abuse. ",
+                  "profile. We do this to prevent abuse. {link}",
                   "Learn more"))
     ui.ctx().open_url(std::string(discord::addresses::SUPPORT) + "/hc/en-us/articles/31444248479639");
 }
@@ -178,7 +181,7 @@ void draw_editor(App& app, Ui& ui, const Guild& guild, const ManagedProfile& sav
   draw_introduction(app, ui);
   if (!saved.is_public) {
     ui.space(16);
-    if (draw_notice(ui, "Your Server Profile is private. Users will not be able to see it from a Server Tag. ",
+    if (draw_notice(ui, "Your Server Profile is private. Users will not be able to see it from a Server Tag. {link}",
                     "Edit Setting"))
       app::toast(app, "TalVerno can't change a Server Profile's visibility yet.");
   }
