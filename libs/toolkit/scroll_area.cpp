@@ -205,7 +205,7 @@ void Scroll::draw_bar(int axis, const Rect& track, bool is_over) {
   const auto handle_start = [&] { return end(axis) > 0 ? start + way * along(offset, axis) / end(axis) : start; };
 
   const Id bar_id = id.with("bar", axis);
-  const Response bar = parent.respond(track, bar_id, Sense::click_and_drag());
+  const Response bar = parent.respond(track, bar_id, {.click = true, .drag = true});  // no key moves it: Tab passes by
   const bool held = bar.down() || bar.dragged() || bar.drag_stopped();
   const auto pointer = state.input.pointer.interact_pos;
   if (held && pointer && way > 0) {
