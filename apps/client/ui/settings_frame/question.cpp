@@ -5,6 +5,7 @@
 
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "ui/settings_frame/requests.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/modal.h"
 
@@ -14,17 +15,19 @@ namespace {
 struct Asked {
   std::optional<Question> question;
   app::Action confirmed;
+  uint64_t visit = 0;  // of the settings window that asked, if one did
 };
 
 }
 
 void ask(App& app, Question question, app::Action confirmed) {
-  app.state<Asked>() = {std::move(question), std::move(confirmed)};
+  app.state<Asked>() = {std::move(question), std::move(confirmed), visit(app)};
   app.ctx().request_redraw();
 }
 
 void draw_question(App& app, Context& ctx) {
   auto& asked = app.state<Asked>();
+  if (asked.visit && asked.visit != visit(app)) asked = {};
   if (!asked.question) return;
   const Question& question = *asked.question;
   const modal::Dialog dialog{.id = "question",

@@ -11,7 +11,8 @@ struct Question {
   ButtonKind kind = ButtonKind::Danger;
 };
 
-// A yes/no dialog, for any room. `confirmed` runs after the dialog has closed.
+// A yes/no dialog, for any room. `confirmed` runs after the dialog has closed. One that a settings window
+// asks closes with that window, so `confirmed` may trust target() and state().
 void ask(App&, Question, app::Action confirmed);
 
 void draw_question(App&, Context&);  // a frame piece

@@ -161,7 +161,8 @@ void draw_contents(App& app, Ui& ui, const Geometry& at) {
   ui.allocate_rect(at.window, {.click = true});  // no click falls through
   is_card ? draw_card(app, ui, at) : paint_sheet(ui, at);
 
-  const ScrollArea sidebar{.id = Id::of("settings_sidebar", is_card), .shrink_x = false, .shrink_y = false};
+  ScrollArea sidebar{.id = Id::of("settings_sidebar", is_card), .shrink_x = false, .shrink_y = false};
+  if (!open.page_in_sight) sidebar.offset = Vec2{};  // not where the last window left it
   draw_column(ui, sidebar, {at.sidebar, at.sidebar_indent, at.sidebar_width, at.sidebar_margin, at.sidebar_margin},
               [&](Ui& ui) { draw_sidebar(app, ui); });
 
