@@ -1,9 +1,6 @@
 #include "ui/server_settings/apps/webhook_editor.h"
 
-#include "app/file_choice.h"
-#include "app/toasts.h"
 #include "discord/routes/integrations.h"
-#include "media/image_upload.h"
 #include "media/picture_preview.h"
 #include "style/fonts.h"
 #include "style/palette.h"
@@ -12,6 +9,7 @@
 #include "ui/server_settings/apps/server_name.h"
 #include "ui/server_settings/channel_choices.h"
 #include "ui/server_settings/loaded_lists.h"
+#include "ui/server_settings/picture_choice.h"
 #include "ui/server_settings/text_limits.h"
 #include "ui/settings_frame/question.h"
 #include "ui/settings_frame/requests.h"
@@ -54,15 +52,11 @@ bool is_renamed(const WebhookEdit& edit, const Webhook& saved) {
 }
 
 void pick_avatar(App& app, Snowflake webhook) {
-  constexpr uint32_t LONGEST_SIDE = 512;
-  constexpr size_t MOST_BYTES = 2 << 20;
-  const auto take = [webhook](App& app, const app::Paths& files) {
+  constexpr PictureLimits LIMITS{.longest_side = 512, .most_bytes = 2 << 20};
+  choose_picture(app, "Choose an avatar", LIMITS, [webhook](App& app, const media::ImageUpload& picture) {
     if (edited(app) != webhook) return;
-    const auto picture = media::read_image_upload(files.front(), LONGEST_SIDE, MOST_BYTES);
-    if (!picture) return app::toast_error(app, picture.error().text);
-    state<WebhookEdit>(app).avatar.reset(new PickedAvatar{picture->data_address(), {app.ctx(), picture->bytes}});
-  };
-  app::choose_files(app, "Choose an avatar", take, app::one_picture());
+    state<WebhookEdit>(app).avatar.reset(new PickedAvatar{picture.data_address(), {app.ctx(), picture.bytes}});
+  });
 }
 
 void save(App& app, const WebhookEdit& edit, const Webhook& saved) {
@@ -107,10 +101,7 @@ void draw_avatar_column(App& app, Ui& ui, const WebhookEdit& edit, const Webhook
   const Response avatar = ui.allocate({AVATAR, AVATAR}, Sense::clicks());
   avatar.hand().describe(WidgetNode::Button, i18n::translate("Choose an avatar"));
   paint_avatar(ui, avatar.rect, edit.avatar ? edit.avatar->preview.address() : avatar_url(saved), edit.name);
-  if (is_lit(avatar)) {
-    ui.painter().circle(avatar.rect.center(), AVATAR / 2, palette::black(150));
-    ui.painter().text(avatar.rect.center(), CENTER, i18n::translate("CHANGE\nAVATAR"), fonts::bold(10), palette::WHITE);
-  }
+  if (is_lit(avatar)) paint_change_prompt(ui, avatar.rect, "CHANGE\nAVATAR", 10);
   if (avatar.clicked()) pick_avatar(app, saved.id);
   ui.space(6);
   label(ui, "Minimum Size: 128x128", fonts::plain(12), palette::current().text_muted);

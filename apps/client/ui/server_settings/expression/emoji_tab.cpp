@@ -59,6 +59,10 @@ Id rename_field() {
   return Id::of("emoji_rename");
 }
 
+Id name_id(Snowflake emoji) {
+  return Id::of("emoji_name", emoji.value);
+}
+
 // The picker and the messages read the store. Only the one change goes there, since the loaded list may be older.
 void change_stored(App& app, Snowflake guild, FunctionRef<void(std::vector<GuildEmoji>&)> change) {
   const Guild* stored = store::guild(app.store(), guild);
@@ -123,6 +127,8 @@ void finish_rename(App& app) {
 void end_rename_if_left(App& app, Ui& ui) {
   Rename& rename = state<Rename>(app);
   if (!rename.emoji || rename.wants_focus) return;
+  if (ui.input().key_pressed(Key::Enter) || ui.input().key_pressed(Key::Escape))
+    ui.ctx().request_focus(name_id(*rename.emoji));  // Tab goes on from this row
   if (ui.input().consume(Key::Escape)) rename = {};
   if (rename.emoji && ui.ctx().has_focus(rename_field())) return;
   finish_rename(app);
@@ -147,7 +153,7 @@ void draw_name(App& app, Ui& ui, const TableRow& row, const GuildEmoji& emoji, b
 
   const std::string shown = ":" + emoji.name + ":";
   if (is_manageable) {
-    const Response name = ui.interact(column, Id::of("emoji_name", emoji.id->value), Sense::clicks());
+    const Response name = ui.interact(column, name_id(*emoji.id), Sense::clicks());
     name.cursor(CursorShape::Text).describe(WidgetNode::Button, shown);
     if (is_lit(name)) ui.painter().rect(column, CornerRadii::same(8), palette::faint(20));
     if (name.clicked()) {

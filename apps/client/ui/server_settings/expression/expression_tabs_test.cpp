@@ -50,6 +50,23 @@ TEST_CASE_FIXTURE(EmojiTab, "emoji: Enter and a click elsewhere rename, Escape o
   CHECK(still_shows(":crumbs:"));
 }
 
+TEST_CASE_FIXTURE(EmojiTab, "emoji: after renaming, the keyboard goes on from that row") {
+  ana.click(":crumbs:");
+  retype("dust");
+  ana.key(Key::Enter);
+  ana.key(Key::Tab);
+  ana.key(Key::Enter);
+
+  CHECK(ana.shows("Delete :dust:"));
+}
+
+TEST_CASE_FIXTURE(EmojiTab, "emoji: the question about deleting closes with the window") {
+  ana.click("Delete teapot");
+  server.ask("ana", "DELETE", "/guilds/100");
+
+  CHECK_FALSE(still_shows("Delete :teapot:"));
+}
+
 TEST_CASE_FIXTURE(EmojiTab, "emoji: deleting asks first") {
   ana.click("Delete teapot");
   REQUIRE(ana.shows("Delete :teapot:"));
@@ -102,6 +119,14 @@ TEST_CASE_FIXTURE(StickersTab, "stickers: an edit keeps the tags that the dialog
   CHECK(kept("stickers").front()["description"].text() == "Still warm");
   CHECK(kept("stickers").front()["tags"].text() == "bread,yum");
   CHECK_FALSE(still_shows("Edit Sticker"));
+}
+
+TEST_CASE_FIXTURE(StickersTab, "stickers: the editor starts in the name") {
+  ana.click("Fresh Loaf");
+  retype("Old Loaf");
+  ana.key(Key::Enter);
+
+  CHECK(kept("stickers").front()["name"].text() == "Old Loaf");
 }
 
 TEST_CASE_FIXTURE(StickersTab, "stickers: the cross deletes, and opens no editor") {

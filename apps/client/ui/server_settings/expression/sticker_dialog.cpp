@@ -80,7 +80,7 @@ void draw_preview(Ui& ui, const Editor& editor) {
 // True: Enter was pressed in one of them.
 bool draw_fields(Ui& ui, StickerForm& form) {
   const TextField name{
-      .text = form.name, .id = Id::of("sticker_name"), .label = "Sticker Name*", .limit = LONGEST_STICKER_NAME};
+      .text = form.name, .id = Id::of("sticker_name"), .label = "Sticker Name*", .limit = LONGEST_STICKER_NAME, .takes_focus = true};
   const TextField about{.text = form.description,
                         .id = Id::of("sticker_description"),
                         .label = "Description",

@@ -25,7 +25,13 @@ using InviteList = routes::Route<std::vector<ActiveInvite>>;
 constexpr float ROW = 60;
 
 struct Columns {
-  explicit Columns(float width) : code(0.46f * width), uses(0.68f * width), expires(0.8f * width) {}
+  // In a narrow window the inviter makes way, so that a time of days stays clear of the cross.
+  explicit Columns(float width) {
+    expires = std::min(0.8f * width, width - 116);
+    uses = std::min(0.68f * width, expires - 64);
+    code = std::min(0.46f * width, uses - 88);
+  }
+
   float code, uses, expires;
 };
 

@@ -11,7 +11,7 @@
 #include "text/format/service_labels.h"
 #include "ui/server_settings/guild_record.h"
 #include "ui/server_settings/headings.h"
-#include "ui/server_settings/profile/picture_choice.h"
+#include "ui/server_settings/picture_choice.h"
 #include "ui/server_settings/rights.h"
 #include "ui/server_settings/ways_out.h"
 #include "ui/settings_frame/draft.h"

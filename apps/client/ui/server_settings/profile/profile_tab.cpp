@@ -6,7 +6,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/server_settings/guild_record.h"
-#include "ui/server_settings/profile/picture_choice.h"
+#include "ui/server_settings/picture_choice.h"
 #include "ui/server_settings/rights.h"
 #include "ui/settings_frame/draft.h"
 #include "ui/widgets/avatar.h"
@@ -43,15 +43,8 @@ void draw_icon(App& app, Ui& ui, const GuildSettings& edited) {
   const Response icon = ui.allocate({SIDE, SIDE}, Sense::clicks());
   if (!edited.icon.empty() || !is_lit(icon))  // initials would shine through the words
     paint_server_icon(ui, icon.rect, icon_address(app, edited.icon), edited.name, IconShape::Round);
-  const std::string_view invitation = i18n::translate("CHANGE\nICON");
-  if (is_lit(icon)) {
-    TextJob words = TextJob::single(std::string(invitation), fonts::bold(11), palette::WHITE);
-    words.align = Align::Center;
-    const GalleyRef lines = ui.painter().layout(std::move(words));
-    ui.painter().circle(icon.rect.center(), SIDE / 2, palette::black(150));
-    ui.painter().galley(icon.rect.center() - lines->rect.center(), lines, palette::WHITE);
-  }
-  if (icon.hand().describe(WidgetNode::Button, invitation).clicked()) app.later(choose_icon);
+  if (is_lit(icon)) paint_change_prompt(ui, icon.rect, "CHANGE\nICON", 11);
+  if (icon.hand().describe(WidgetNode::Button, i18n::translate("Choose a server icon")).clicked()) app.later(choose_icon);
 }
 
 void draw_icon_actions(App& app, Ui& ui, std::string& icon) {
