@@ -14,8 +14,7 @@ struct PictureLimits {
 };
 
 // Asks for one file. One that can't be used is told by a toast; `chosen` doesn't run if the window has closed since.
-void choose_picture(App&, const Caption& title, PictureLimits,
-                    std::function<void(App&, media::ImageUpload)> chosen);
+void choose_picture(App&, const Caption& title, PictureLimits, std::function<void(App&, media::ImageUpload)> chosen);
 
 // Dims a round picture that can be clicked, below words like "CHANGE\nICON".
 void paint_change_prompt(Ui&, const Rect& picture, const Caption& words, float text_size);

@@ -37,6 +37,22 @@ TEST_CASE_FIXTURE(IntegrationsTab, "integrations: a new webhook opens its editor
   CHECK(last_audit_action() == 51);
 }
 
+TEST_CASE_FIXTURE(IntegrationsTab, "integrations: the copied address holds the webhook's token") {
+  ana.click("View Webhooks");
+  ana.click("Oven Timer");
+  std::string copied;
+  ana.draw_only = [&](toolkit::Context& ctx) {
+    ui::settings_frame::draw(ana.app, ctx);
+    copied += ctx.output().copied_text;
+  };
+
+  ana.click("Copy Webhook URL");
+
+  const json::Value& webhook = kept("webhooks").front();
+  CHECK(copied == fmt::format("https://discord.com/api/webhooks/{}/{}", webhook["id"].text(), webhook["token"].text()));
+  CHECK(ana.shows("Copied!"));
+}
+
 TEST_CASE_FIXTURE(IntegrationsTab, "integrations: a followed channel is moved and unfollowed") {
   ana.click("View Followed Channels");
   ana.click("Workshop #news");

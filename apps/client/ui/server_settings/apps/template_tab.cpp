@@ -63,9 +63,11 @@ void send_form(App& app, const routes::Route<ServerTemplate>& route, const char*
 }
 
 void delete_template(App& app, const std::string& code) {
-  settings_frame::send(app, routes::delete_template(target(app), code), "Couldn't delete the template: {e}", [](App& app) {
-    if (auto* templates = app::find_loaded(app, routes::server_templates(target(app)))) templates->clear();
-  });
+  settings_frame::send(app, routes::delete_template(target(app), code), "Couldn't delete the template: {e}",
+                       [](App& app) {
+                         if (auto* templates = app::find_loaded(app, routes::server_templates(target(app))))
+                           templates->clear();
+                       });
 }
 
 void draw_copy_list(Ui& ui, const CopyList& list) {

@@ -147,7 +147,8 @@ bool create_webhook(App& app) {
     webhook_editor::open(app, webhook);
     state<Creations>(app).wants_sight = true;
   };
-  settings_frame::send(app, routes::create_webhook(*creations.channel, name), "Couldn't create the webhook: {e}", created);
+  settings_frame::send(app, routes::create_webhook(*creations.channel, name), "Couldn't create the webhook: {e}",
+                       created);
   return true;
 }
 

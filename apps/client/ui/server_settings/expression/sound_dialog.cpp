@@ -87,8 +87,11 @@ void draw_volume(Ui& ui, float& percent) {
 
 // True: Enter was pressed in one of them.
 bool draw_fields(Ui& ui, SoundForm& form, CustomEmoji custom) {
-  const TextField name{
-      .text = form.name, .id = Id::of("sound_name"), .label = "Sound Name*", .limit = LONGEST_SOUND_NAME, .takes_focus = true};
+  const TextField name{.text = form.name,
+                       .id = Id::of("sound_name"),
+                       .label = "Sound Name*",
+                       .limit = LONGEST_SOUND_NAME,
+                       .takes_focus = true};
   bool is_submitted = text_field(ui, name).submitted;
   is_submitted |= emoji_field(ui, "Related Emoji", form.emoji, custom);
   draw_volume(ui, form.volume_percent);

@@ -55,8 +55,8 @@ void submit(App& app, const Editor& editor) {
   const routes::StickerFields fields = fields_of(editor.form);
   if (!editor.saved) {
     const routes::StickerFile file{editor.file->file_name, editor.file->media_type, editor.file->bytes};
-    return settings_frame::send(app, routes::upload_sticker(target(app), fields, file), "Couldn't upload the sticker: {e}",
-                                taken);
+    return settings_frame::send(app, routes::upload_sticker(target(app), fields, file),
+                                "Couldn't upload the sticker: {e}", taken);
   }
   const routes::StickerFields before = fields_of(form_of(*editor.saved));
   if (fields == before) return close(app);
@@ -79,8 +79,11 @@ void draw_preview(Ui& ui, const Editor& editor) {
 
 // True: Enter was pressed in one of them.
 bool draw_fields(Ui& ui, StickerForm& form) {
-  const TextField name{
-      .text = form.name, .id = Id::of("sticker_name"), .label = "Sticker Name*", .limit = LONGEST_STICKER_NAME, .takes_focus = true};
+  const TextField name{.text = form.name,
+                       .id = Id::of("sticker_name"),
+                       .label = "Sticker Name*",
+                       .limit = LONGEST_STICKER_NAME,
+                       .takes_focus = true};
   const TextField about{.text = form.description,
                         .id = Id::of("sticker_description"),
                         .label = "Description",

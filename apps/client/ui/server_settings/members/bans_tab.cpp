@@ -64,7 +64,8 @@ struct Bans {
 void revoke(App& app, Snowflake user) {
   const auto route = routes::remove_ban(target(app), user);
   if (settings_frame::is_sending(app, route)) return;
-  settings_frame::send(app, route, "Couldn't revoke the ban: {e}", [user](App& app) { state<Bans>(app).list.remove(user); });
+  settings_frame::send(app, route, "Couldn't revoke the ban: {e}",
+                       [user](App& app) { state<Bans>(app).list.remove(user); });
 }
 
 void draw_details(App& app, Context& ctx) {

@@ -44,7 +44,8 @@ void draw_icon(App& app, Ui& ui, const GuildSettings& edited) {
   if (!edited.icon.empty() || !is_lit(icon))  // initials would shine through the words
     paint_server_icon(ui, icon.rect, icon_address(app, edited.icon), edited.name, IconShape::Round);
   if (is_lit(icon)) paint_change_prompt(ui, icon.rect, "CHANGE\nICON", 11);
-  if (icon.hand().describe(WidgetNode::Button, i18n::translate("Choose a server icon")).clicked()) app.later(choose_icon);
+  if (icon.hand().describe(WidgetNode::Button, i18n::translate("Choose a server icon")).clicked())
+    app.later(choose_icon);
 }
 
 void draw_icon_actions(App& app, Ui& ui, std::string& icon) {
