@@ -3,6 +3,7 @@
 #include "local/prefs/experiments.h"
 #include "ui/request_log/window.h"
 #include "ui/settings/rows.h"
+#include "ui/settings_frame/window.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/icons.h"
 
@@ -18,7 +19,10 @@ void draw_request_log(App& app, Ui& ui, bool& is_on) {
   if (!is_on) return;
   const bool is_open = request_log::is_open(app);
   if (button(ui, is_open ? "Close Request Log" : "Open Request Log", {.kind = ButtonKind::Neutral}).clicked())
-    app.later([is_open](App& app) { request_log::show(app, !is_open); });
+    app.later([is_open](App& app) {
+      request_log::show(app, !is_open);
+      if (!is_open) settings_frame::close(app);  // it would cover the log
+    });
   ui.space(16);
 }
 
