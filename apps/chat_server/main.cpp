@@ -70,6 +70,12 @@ std::optional<Options> read_options(char** arguments) {
   return is_understood ? std::optional(options) : std::nullopt;
 }
 
+// They are muted, since no client sends for them.
+void seat_listeners(discord::testing::World& world) {
+  for (const auto& [name, flag] : {std::pair{"dan", "self_mute"}, {"eve", "self_deaf"}})
+    join_voice(world, world.channels.at(discord::testing::LOUNGE), world.person_by_name(name)->id, {}, json::object({{flag, true}}));
+}
+
 VoiceRooms rooms_of(VoiceServer& voices) {
   return {.admit =
               [&voices](uint64_t server, uint64_t group, uint64_t user, std::string session) {
@@ -104,6 +110,7 @@ int main(int, char** arguments) {
   }
   server.with_world(discord::testing::furnish);
   server.with_world(discord::testing::furnish_listener);
+  server.with_world(seat_listeners);
   server.serve_calls(rooms_of(voices));
   server.with_world([&](discord::testing::World& world) {
     world.state<discord::testing::Captchas>().are_demanded = options->demands_captchas;

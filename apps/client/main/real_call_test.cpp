@@ -55,7 +55,7 @@ struct Places {
     stage.enter();
     camera = place(stage.ana, toolkit::Id::of("voice_camera"));
     share = place(stage.ana, toolkit::Id::of("voice_stream"));
-    stage.seat("ben");
+    for (const char* name : {"dan", "eve", "ben"}) stage.seat(name);  // the server has seated the first two
     discord::testing::start_stream(stage.server.world, stage.id("ben"));
     watch = stage.tile("ben").center();
     stage.ana.app.state<golive::SharePicker>().dialog = {

@@ -4,6 +4,7 @@
 
 #include <fmt/format.h>
 
+#include "app/messages/chat_sight.h"
 #include "app/account/own_status.h"
 #include "app/account/session.h"
 #include "app/desktop/tray.h"
@@ -90,7 +91,7 @@ Announcement announcement_of(App& app, const Message& message) {
   if (!is_worth_telling(app, message)) return {};
   const auto& wanted = app.state<prefs::Notifications>();
   const auto& streamer = app.state<prefs::StreamerMode>();
-  const bool is_in_view = app.state<Session>().wanted && !place(app).home && place(app).channel == message.channel_id &&
+  const bool is_in_view = app.state<Session>().wanted && chat_in_sight(app) == message.channel_id &&
                           app.ctx().input().focused;
   const bool sounds =
       (is_in_view ? wanted.sound_current_channel : wanted.sound_message) && is_audible(app, SoundCue::Message);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/messages/chat_sight.h"
 #include "app/account/session.h"
 #include "app/desktop/window.h"
 #include "app/navigation.h"
@@ -66,6 +67,7 @@ void open_notified_channel(App& app, Snowflake channel) {
   wishes::CloseSettings{}(app);
   open_guild(app, store::guild_of(app.store(), channel));
   open_channel(app, channel);
+  reveal_chat(app);
 }
 
 Action action_for(const Tray& tray, tray::Event event) {

@@ -1,5 +1,6 @@
 #include "app/messages/history.h"
 
+#include "app/messages/chat_sight.h"
 #include "app/account/session.h"
 #include "app/frame.h"
 #include "app/messages/chat_orders.h"
@@ -74,6 +75,7 @@ void load_older_messages(App& app, Snowflake channel) {
 }
 
 void jump_to_message(App& app, Snowflake channel, Snowflake message) {
+  reveal_chat(app);
   load_messages(app, channel);
   app.state<PendingJump>() = {message};
   go_on_jumping(app, channel);

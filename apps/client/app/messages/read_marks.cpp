@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <chrono>
 
+#include "app/messages/chat_sight.h"
 #include "app/account/session.h"
 #include "app/frame.h"
 #include "app/navigation.h"
@@ -83,12 +84,13 @@ void mark_unread_from(App& app, Snowflake channel, Snowflake message) {
 
 void show_unread_in_background(App& app, toolkit::Context& ctx) {
   const auto channel = place(app).channel;
-  if (!app.state<Session>().wanted || !channel || ctx.input().focused || app.state<UnreadMarker>().shown) return;
+  const bool is_looked_at = ctx.input().focused && chat_in_sight(app);
+  if (!app.state<Session>().wanted || !channel || is_looked_at || app.state<UnreadMarker>().shown) return;
   show_unread_marker(app, *channel);
 }
 
 void acknowledge_open_channel(App& app, toolkit::Context& ctx) {
-  const auto channel = place(app).home ? std::nullopt : place(app).channel;  // a home page hides it
+  const auto channel = chat_in_sight(app);
   if (!app.state<Session>().wanted || !channel || !ctx.input().focused || app.state<KeptUnread>().by_hand) return;
   if (!is_newest_in_sight(app.store(), *channel)) return;
 

@@ -35,12 +35,6 @@ Stream requested_stream(const VoiceCall& call, Snowflake streamer) {
           .requested_at = Clock::now()};
 }
 
-void focus(Streams& streams, Snowflake streamer) {
-  streams.grid_while_watching = false;
-  streams.focused_stream = streamer;
-  streams.focused_video.reset();
-}
-
 size_t other_streamers(const store::Store& store, Snowflake channel) {
   return size_t(std::ranges::count_if(store::voice_members(store, channel), [&](Snowflake user) {
     return !store::is_me(store, user) && store::voice_state_flags(store, channel, user).streaming;
@@ -116,7 +110,7 @@ void watch_stream(App& app, Snowflake streamer, Snowflake channel) {
 void start_watching(App& app, Snowflake streamer) {
   if (!voice_call::is_connected(app)) return app::toast_error(app, "Join the voice channel to watch.");
   auto& streams = app.state<Streams>();
-  if (find_watched(app, streamer)) return focus(streams, streamer);
+  if (find_watched(app, streamer)) return focus_stream(app, streamer);
 
   // The streamers of one call are watched side by side.
   const VoiceCall& call = *voice_call::current(app);
@@ -127,7 +121,7 @@ void start_watching(App& app, Snowflake streamer) {
         app, i18n::translate_format("You can watch up to {n} streams at once. Stop one first.", {{"n", MOST_WATCHED}}));
 
   if (!are_several)
-    focus(streams, streamer);
+    focus_stream(app, streamer);
   else if (streams.watched.empty())
     streams.grid_while_watching = true;
   const std::string& key = streams.watched.emplace_back(requested_stream(call, streamer)).key;
@@ -141,6 +135,13 @@ void stop_watching(App& app, Snowflake streamer) {
   log::info(LOG, "watch: stopping {}", stream->key);
   send_command(app.link(), commands::DeleteStream{stream->key});
   remove_watched(app, *stream);
+}
+
+void focus_stream(App& app, Snowflake streamer) {
+  auto& streams = app.state<Streams>();
+  streams.grid_while_watching = false;
+  streams.focused_stream = streamer;
+  streams.focused_video.reset();
 }
 
 void toggle_full_screen(App& app, Snowflake streamer) {

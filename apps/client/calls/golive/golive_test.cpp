@@ -142,6 +142,6 @@ TEST_CASE("go live: a preview is asked for once, however many show it") {
   CHECK(stream_preview_url(me.app, key_of(QUILL)) == "https://a/b");
   CHECK_FALSE(me.has_sent<commands::HttpRequest>());
 
-  CHECK(activity_line(me.app, QUILL).value().verb == "Playing");
+  CHECK(activity_line(me.app, QUILL).value().sentence.starts_with("Playing "));
   CHECK_FALSE(activity_line(me.app, PEBBLE));  // a custom status alone
 }

@@ -4,11 +4,11 @@
 #include <chrono>
 #include <map>
 
+#include "app/people/activity_sentence.h"
 #include "app/people/applications.h"
 #include "app/requests.h"
 #include "discord/routes/calls.h"
 #include "store/presences.h"
-#include "text/i18n.h"
 
 namespace golive {
 namespace {
@@ -26,21 +26,6 @@ struct Previews {
 
 std::optional<std::string> unless_empty(std::string text) {
   return text.empty() ? std::nullopt : std::optional(std::move(text));
-}
-
-const char* verb_of(ActivityType type) {
-  switch (type) {
-  case ActivityType::Streaming:
-    return "Streaming";
-  case ActivityType::Listening:
-    return "Listening to";
-  case ActivityType::Watching:
-    return "Watching";
-  case ActivityType::Competing:
-    return "Competing in";
-  default:
-    return "Playing";
-  }
 }
 
 std::string picture_of(App& app, const Activity& activity) {
@@ -69,7 +54,7 @@ std::optional<ActivityLine> activity_line(App& app, discord::model::Snowflake us
   for (const Activity& activity : store::activities(app.store(), user)) {
     if (activity.type == ActivityType::Custom) continue;
     return ActivityLine{.name = activity.name,
-                        .verb = std::string(i18n::translate(verb_of(activity.type))),
+                        .sentence = app::activity_sentence(activity),
                         .picture = unless_empty(picture_of(app, activity)),
                         .start = activity.timestamps ? activity.timestamps->start : std::nullopt};
   }

@@ -15,7 +15,7 @@ std::optional<std::string> stream_preview_url(app::App&, const std::string& stre
 
 struct ActivityLine {
   std::string name;
-  std::string verb;  // translated: "Playing", "Listening to"
+  std::string sentence;  // translated: "Playing Chess"
   std::optional<std::string> picture;
   std::optional<int64_t> start;  // Unix milliseconds
 };

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/messages/chat_sight.h"
 #include "app/navigation.h"
 #include "calls/voice_call.h"
 #include "store/channels.h"
@@ -28,10 +29,6 @@ namespace {
 
 constexpr float HEADER = 48, CONTROLS = 88, MARGIN = 16;
 
-struct CallChat {
-  bool is_open = false;
-};
-
 const Channel* shown_channel(App& app) {
   const app::Place& place = app::place(app);
   const Channel* channel = place.guild && place.channel ? store::channel(app.store(), *place.channel) : nullptr;
@@ -51,7 +48,7 @@ float draw_header_buttons(App& app, Ui& ui, Vec2 right, const Channel& channel) 
   };
   if (may_invite(app, channel) && next("call_header_invite", icons::INVITE, "Invite to Voice", false).clicked())
     app.later([id = channel.id](App& app) { invite::open_dialog(app, id); });
-  bool& is_open = app.state<CallChat>().is_open;
+  bool& is_open = app.state<app::CallChat>().is_open;
   if (next("call_header_chat", icons::BUBBLE, is_open ? "Hide Chat" : "Show Chat", is_open).clicked())
     is_open = !is_open;
   return right.x;
@@ -106,7 +103,7 @@ void draw_chat_title(App& app, Ui& ui, const Channel& channel) {
   paint_line(ui, {row.min.x + 40, middle}, channel.name, fonts::bold(15), colours.header_primary, row.width() - 84);
   const Rect close = Rect::around({row.max.x - 24, middle}, {28, 28});
   if (close_button_at(ui, close, Id::of("call_chat_close"), {.glyph = 12, .tooltip = "Close Chat"}).clicked())
-    app.later([](App& app) { app.state<CallChat>().is_open = false; });
+    app.later([](App& app) { app.state<app::CallChat>().is_open = false; });
 }
 
 void draw_chat(App& app, Ui& ui, const Channel& channel) {
@@ -128,7 +125,7 @@ bool is_shown(App& app) {
 void draw_call_view(App& app, Ui& ui) {
   const Channel& channel = *shown_channel(app);
   const Rect all = ui.max_rect();
-  const float chat_width = app.state<CallChat>().is_open ? std::clamp(0.34f * all.width(), 300.f, 420.f) : 0;
+  const float chat_width = app.state<app::CallChat>().is_open ? std::clamp(0.34f * all.width(), 300.f, 420.f) : 0;
   const Rect stage{{all.min.x, all.min.y + HEADER}, {all.max.x - chat_width, all.max.y}};
   ui.painter().rect(all, {}, palette::current().bg_tertiary);
   draw_header(app, ui, {all.min, {all.max.x, stage.min.y}}, channel);
@@ -145,7 +142,7 @@ void draw_call_view(App& app, Ui& ui) {
 
 void open_chat(App& app, Snowflake channel) {
   app::open_channel(app, channel);
-  app.state<CallChat>().is_open = true;
+  app::reveal_chat(app);
 }
 
 }

@@ -1,5 +1,9 @@
 #include <doctest/doctest.h>
 
+#include "app/messages/chat_sight.h"
+#include "app/messages/message_actions.h"
+#include "store/read_states.h"
+#include "ui/voice_menu/voice_menu.h"
 #include "local/prefs/notifications.h"
 #include "local/prefs/voice.h"
 #include "main/frame_steps.h"
@@ -77,6 +81,27 @@ TEST_CASE_FIXTURE(StagedCall, "call view: the channel's menu opens its chat with
   ana.click("Close Chat");
   CHECK(!ana.shows("anyone around?"));
   CHECK(ana.screen.find("Show Chat"));
+}
+
+TEST_CASE_FIXTURE(StagedCall, "call view: messages stay unread while the chat is closed, and a jump to one opens it") {
+  open_chat(ana.app, LOUNGE);
+  ana.click("Close Chat");
+  const auto sent = server.ask("ben", "POST", fmt::format("/channels/{}/messages", LOUNGE.value), json::object({{"content", "psst"}}));
+  server.settle();
+  CHECK(store::channel_unread(ana.app.store(), LOUNGE));
+  CHECK(!app::chat_in_sight(ana.app));
+
+  app::go_to_channel(ana.app, LOUNGE, discord::testing::id_of(sent.body["id"]));
+  CHECK(ana.shows("psst"));
+  CHECK(app::chat_in_sight(ana.app) == LOUNGE);
+}
+
+TEST_CASE_FIXTURE(StagedCall, "call view: mentioning a participant opens the chat") {
+  seat("ben");
+  enter();
+  voice_menu::open_participant(ana.app, id("ben"), LOUNGE, tile("ben").center());
+  ana.click("Mention");
+  CHECK(ana.screen.find("Hide Chat"));
 }
 
 TEST_CASE_FIXTURE(StagedCall, "call view: the bar mutes and disconnects") {

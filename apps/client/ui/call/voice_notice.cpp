@@ -45,8 +45,8 @@ void draw_notice(App& app, Ui& ui, Colour ink) {
 
 }
 
-void draw_voice_notice(App& app, Context& ctx) {
-  if (!voice_call::last_call_offer(app)) return;
+bool draw_voice_notice(App& app, Context& ctx) {
+  if (!voice_call::last_call_offer(app)) return false;
   const NoticeColours& colours = palette::current().light ? LIGHT : DARK;
   const Panel panel{.side = Panel::Top,
                     .id = Id::of("voice_notice"),
@@ -56,6 +56,7 @@ void draw_voice_notice(App& app, Context& ctx) {
                     .line = false,
                     .frame = Frame{.fill = colours.fill}};
   panel.show(ctx, [&](Ui& ui) { draw_notice(app, ui, colours.ink); });
+  return true;
 }
 
 }

@@ -5,6 +5,6 @@
 namespace ui::call {
 
 // The bar at the window's top that offers to go back to the call of the last run.
-void draw_voice_notice(App&, toolkit::Context&);
+bool draw_voice_notice(App&, toolkit::Context&);  // false: there is none
 
 }

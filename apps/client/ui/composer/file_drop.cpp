@@ -1,5 +1,6 @@
 #include "ui/composer/file_drop.h"
 
+#include "app/messages/chat_sight.h"
 #include "app/navigation.h"
 #include "store/channels.h"
 #include "store/names.h"
@@ -42,6 +43,7 @@ void draw_file_drop(App& app, Context& ctx) {
   if (!place.channel || place.home || interactions::is_form_open(app)) return;
   if (!ctx.input().hovered_files.empty()) paint_hint(app, ctx, *place.channel);
   for (const FileInput& file : ctx.input().dropped_files) {
+    app.later(app::reveal_chat);
     if (!file.path.empty())
       attach_files(app, *place.channel, {{file.path}});
     else if (file.bytes)

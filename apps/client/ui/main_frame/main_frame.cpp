@@ -81,12 +81,12 @@ void draw_right_panel(App& app, Context& ctx, const Rect& sidebar) {
 }
 
 // One line around sidebar and central area; its right and bottom edges lie outside the window.
-void paint_outline(Context& ctx, const Rect& sidebar, float bottom) {
+void paint_outline(Context& ctx, const Rect& sidebar, float bottom, bool is_below_notice) {
   constexpr float RADIUS = 8, BEYOND = 2;
   const Rect screen = ctx.screen_rect();
   const Rect inside{sidebar.min + Vec2{1, 1}, screen.max + Vec2{BEYOND, BEYOND}};
   Painter painter = ctx.painter({Order::Middle, Id::of("frame_outline")}, {screen.min, {screen.max.x, bottom}});
-  painter.rect(inside, {.nw = RADIUS - 1}, {}, {1, palette::current().border});
+  painter.rect(inside, {.nw = is_below_notice ? 0 : RADIUS - 1}, {}, {1, palette::current().border});
 }
 
 }
@@ -96,7 +96,7 @@ void draw_main_frame(App& app, Context& ctx) {
   const CentralPanel central{.frame = filled(palette::current().bg_primary)};
   constexpr float TO_EDGE = 8, MIN_CARD = 200;
   draw_rail(app, ctx);
-  call::draw_voice_notice(app, ctx);
+  const bool has_notice = call::draw_voice_notice(app, ctx);
   const Rect sidebar = draw_sidebar(app, ctx);
   draw_right_panel(app, ctx, sidebar);
   central.show(ctx, [&](Ui& ui) { draw_central_area(app, ui); });
@@ -105,7 +105,7 @@ void draw_main_frame(App& app, Context& ctx) {
   const float left = screen.min.x + TO_EDGE, bottom = screen.max.y - TO_EDGE;
   const float width = std::max(sidebar.max.x - screen.min.x - 2 * TO_EDGE, MIN_CARD);
   const Rect card{{left, bottom - sidebar::user_panel_height(app)}, {left + width, bottom}};
-  paint_outline(ctx, sidebar, card.min.y);
+  paint_outline(ctx, sidebar, card.min.y, has_notice);
   sidebar::draw_user_panel(app, ctx, card);
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/messages/chat_sight.h"
 #include "app/messages/chat_orders.h"
 #include "app/messages/drafts.h"
 #include "app/navigation.h"
@@ -24,6 +25,7 @@ void mention(App& app, Snowflake user) {
   if (!channel) return;
   const std::string& written = app::draft(app, *channel);
   const std::string space = written.empty() || written.ends_with(' ') ? "" : " ";
+  app::reveal_chat(app);
   app.state<app::ComposerOrders>() = {.focus = true, .insert = space + "<@" + to_string(user) + "> ", .at_end = true};
 }
 

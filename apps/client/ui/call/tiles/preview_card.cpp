@@ -77,8 +77,7 @@ void draw_activity(Ui& ui, const golive::ActivityLine& activity) {
     second_line.x += 18;
     ui.ctx().request_redraw_after(1);
   }
-  ui.painter().text(second_line, LEFT_CENTER, activity.start ? time_since(*activity.start) : activity.verb,
-                    fonts::plain(12.5f), palette::GREEN);
+  paint_line(ui, second_line, activity.start ? time_since(*activity.start) : activity.sentence, fonts::plain(12.5f), palette::GREEN, WIDTH - TEXT);
 }
 
 // True: the user wants to watch.

@@ -31,13 +31,6 @@ const golive::WatchedStream* focused_stream_in(App& app, Snowflake channel) {
   return stream && stream->channel == channel ? stream : nullptr;
 }
 
-void focus_stream(App& app, Snowflake streamer) {
-  auto& streams = app.state<golive::Streams>();
-  streams.grid_while_watching = false;
-  streams.focused_stream = streamer;
-  streams.focused_video.reset();
-}
-
 std::optional<Snowflake> spotlighted_user(App& app) {
   auto& user = app.state<golive::Streams>().focused_video;
   if (user && !camera::has_video(app, *user) && !(store::is_me(app.store(), *user) && own_stream_has_picture(app)))

@@ -52,7 +52,7 @@ std::vector<CallTile> build_tiles(App& app, Snowflake channel) {
 
 void click_tile(App& app, const CallTile& tile, Vec2 at) {
   const Snowflake id = tile.user, channel = tile.channel;
-  if (tile.watched) return app.later([=](App& app) { focus_stream(app, id); });
+  if (tile.watched) return app.later([=](App& app) { golive::focus_stream(app, id); });
   if (tile.live && !tile.is_self) return app.later([=](App& app) { golive::watch_stream(app, id, channel); });
   if (tile.video != TileVideo::None) return app.later([=](App& app) { toggle_spotlight(app, id); });
   if (const User* user = store::user(app.store(), id))
@@ -62,7 +62,6 @@ void click_tile(App& app, const CallTile& tile, Vec2 at) {
 void draw_tile(App& app, Ui& ui, const Rect& rect, const CallTile& tile) {
   const Response response = draw_call_tile(app, ui, rect, tile);
   const Vec2 at = response.pointer_pos().value_or(rect.center());
-  if (response.gained_focus()) response.scroll_to_me();
   if (response.secondary_clicked())
     app.later([=](App& app) { voice_menu::open_participant(app, tile.user, tile.channel, at); });
   else if (response.clicked())

@@ -4,6 +4,7 @@
 
 #include <fmt/format.h>
 
+#include "app/people/activity_sentence.h"
 #include "app/people/applications.h"
 #include "store/users.h"
 #include "style/fonts.h"
@@ -18,27 +19,6 @@ namespace ui::profile {
 namespace {
 
 using palette::Palette;
-
-std::string sentence(const Activity& activity) {
-  const char* words = "Playing {name}";
-  switch (activity.type) {
-  case ActivityType::Streaming:
-    words = "Streaming {name}";
-    break;
-  case ActivityType::Listening:
-    words = "Listening to {name}";
-    break;
-  case ActivityType::Watching:
-    words = "Watching {name}";
-    break;
-  case ActivityType::Competing:
-    words = "Competing in {name}";
-    break;
-  default:
-    break;
-  }
-  return i18n::translate_format(words, {{"name", activity.name}});
-}
 
 // Those of the list that a card shows beside "Playing".
 bool is_game(const Activity& activity) {
@@ -136,7 +116,7 @@ void draw_card(App& app, Ui& ui, const Activity& activity, const ActivityLook& l
   const float side = look.compact ? 56 : 80;
   ui.set_min_width(ui.available_width());
   ui.spacing() = {};
-  const std::string heading = is_game(activity) ? std::string(i18n::translate("Playing")) : sentence(activity);
+  const std::string heading = is_game(activity) ? std::string(i18n::translate("Playing")) : app::activity_sentence(activity);
   ui.row([&](Ui& ui) {
     ui.spacing().x = 6;
     draw_line(ui, heading, fonts::bold(12), look.colours.header_secondary);
@@ -160,7 +140,7 @@ void draw_row(Ui& ui, const Activity& activity, const Palette& colours) {
   ui.row([&](Ui& ui) {
     ui.spacing().x = 8;
     paint_icon(ui.painter(), ui.allocate({14, 18}).rect.center(), icons::GAME, 14, colours.interactive_normal);
-    draw_line(ui, sentence(activity), fonts::plain(13), colours.text_normal);
+    draw_line(ui, app::activity_sentence(activity), fonts::plain(13), colours.text_normal);
   });
 }
 
