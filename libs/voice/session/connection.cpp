@@ -16,6 +16,7 @@ using signaling::Wording;
 namespace {
 
 constexpr int MOST_RESUMES_IN_A_ROW = 2;
+constexpr uint16_t SENT_AWAY = 4014;  // a close code
 constexpr auto ALONE_AFTER = 500ms;
 constexpr auto STALL = 300ms;  // ticks that are later than this aren't made up for
 
@@ -70,6 +71,8 @@ void Connection::socket_opened(Time now) {
 
 void Connection::socket_closed(std::optional<uint16_t> code) {
   if (ended_) return;
+  // Viewers are sent away like this when the streamer stops, which is no failure.
+  if (role_ == Role::Watch && code == SENT_AWAY) return end(signaling::close_code_message(*code));
   if (role_ != Role::Call) return end(code ? "Discord stream connection closed" : "Discord stream connection lost");
   if (!code) return resume_or_end("Voice socket failed; rejoin the call");
   const char* const why = signaling::close_code_message(*code);

@@ -119,6 +119,14 @@ TEST_CASE("connection: what a server does wrong ends it, with the words for its 
   }
 }
 
+TEST_CASE("connection: a viewer who is sent away can tell that from a stream that broke") {
+  Script sent_away(Role::Watch), cut(Role::Watch);
+  sent_away.connection->socket_closed(4014);
+  cut.connection->socket_closed(4006);
+  CHECK(sent_away.ended() == "Discord disconnected this device from the call");
+  CHECK(cut.ended() == "Discord stream connection closed");
+}
+
 TEST_CASE("connection: a server that stops halfway is given up, with the step that it left out") {
   struct Case {
     void (*act)(Script&);

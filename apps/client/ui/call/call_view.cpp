@@ -88,8 +88,7 @@ void draw_call(App& app, Ui& ui, const Rect& area, const Channel& channel) {
   const auto& colours = palette::current();
   const Rect bar{{area.min.x, area.max.y - CONTROLS}, area.max};
   const Rect body{area.min + Vec2{MARGIN, MARGIN}, {area.max.x - MARGIN, bar.min.y}};
-  Rect tiles = draw_stream_viewer(app, ui, colours, body, channel.id);
-  if (tiles == body) tiles = draw_spotlight(app, ui, body, channel.id);
+  const Rect tiles = draw_large_picture(app, ui, colours, body, channel.id);
   const bool is_all_tiles = tiles == body && !focused_stream(app);
   draw_video_grid(app, ui, colours, tiles, channel.id, is_all_tiles && may_invite(app, channel));
   draw_call_controls(app, ui, colours, bar, may_invite(app, channel));

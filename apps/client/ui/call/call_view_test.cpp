@@ -7,6 +7,7 @@
 #include "local/prefs/notifications.h"
 #include "local/prefs/voice.h"
 #include "main/frame_steps.h"
+#include "testing/clicks.h"
 #include "ui/call/call_controls.h"
 #include "ui/call/call_pieces.h"
 #include "ui/call/call_view.h"
@@ -206,6 +207,15 @@ TEST_CASE_FIXTURE(StagedCall, "call view: watched streams are shown one at a tim
   ana.click("Full Screen");
   CHECK(streams().watched[1].full_screen);
   ana.key(Key::Escape);
+  CHECK(!is_full_screen(ana.app));
+  click_at(ana.screen.find("Watched stream")->rect.center());
+  CHECK(!is_full_screen(ana.app));
+  ana.screen.ctx().request_focus(Id::of("watch_video", id("cleo")));
+  server.settle();
+  ana.key(Key::Enter);
+  CHECK(is_full_screen(ana.app));
+  voice_menu::open_stream(ana.app, id("cleo"), {700, 300});
+  testing::click_last(ana, "Exit Full Screen");
   CHECK(!is_full_screen(ana.app));
   ana.click("Grid View");
   CHECK(!ana.screen.find("Watched stream"));

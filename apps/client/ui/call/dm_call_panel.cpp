@@ -144,14 +144,14 @@ void draw_people(App& app, Ui& ui, const Rect& area, const Channel& channel) {
 void draw_videos(App& app, Ui& ui, const Rect& area, Snowflake channel) {
   constexpr float BAR = 32;
   const auto& colours = panel_colours();
-  Rect tiles = area.grown(-12, -8);
+  Rect body = area.grown(-12, -8);
   if (const golive::WatchedStream* stream = focused_stream_in(app, channel)) {
     const float line = area.min.y + BAR;
-    draw_stream_info_bar(app, ui, colours, {{tiles.min.x, area.min.y}, {tiles.max.x, line}}, *stream);
+    draw_stream_info_bar(app, ui, colours, {{body.min.x, area.min.y}, {body.max.x, line}}, *stream);
     ui.painter().segment({area.min.x, line - 0.5f}, {area.max.x, line - 0.5f}, {1, colours.border});
-    tiles = draw_stream_viewer(app, ui, colours, {{tiles.min.x, line + 4}, {tiles.max.x, area.max.y - 4}}, channel);
+    body = {{body.min.x, line + 4}, {body.max.x, area.max.y - 4}};
   }
-  draw_video_grid(app, ui, colours, tiles, channel);
+  draw_video_grid(app, ui, colours, draw_large_picture(app, ui, colours, body, channel), channel);
 }
 
 void draw_join_buttons(App& app, Ui& ui, Vec2 center, Snowflake channel) {

@@ -51,6 +51,13 @@ TEST_CASE_FIXTURE(Conversation, "call in a conversation: the panel follows from 
   CHECK(!ana.shows("Calling…"));
   CHECK(!tile("ben").positive());
 
+  seat("ben", json::object({{"self_video", true}}));
+  cameras->pictures[id("ben").value] = ramp_picture(64, 36, 90);
+  click_at(tile("ben").center());
+  CHECK(ana.screen.find("Video in the spotlight"));
+  picture("dm-spotlight");
+  ana.click("Grid View");
+
   seat("ben", json::object({{"self_stream", true}}));
   CHECK(tile("ben").positive());
   picture("dm-video");

@@ -23,7 +23,7 @@ namespace {
 
 constexpr float WIDTH = 222, OPTIONS_WIDTH = 256;
 constexpr std::string_view IDS[] = {"voice_input",  "voice_output",      "voice_audio",
-                                    "call_options", "voice_participant", "voice_stream"};  // by Kind
+                                    "call_options", "voice_participant", "stream_menu"};  // by Kind
 
 struct VoiceMenu {
   std::optional<Kind> kind;  // none: closed

@@ -6,6 +6,7 @@
 
 #include <fmt/format.h>
 
+#include "calls/voice_call.h"
 #include "store/channels.h"
 #include "store/names.h"
 #include "store/users.h"
@@ -41,6 +42,11 @@ Response draw_screen(Ui& ui, const Rect& rect, Id id, const char* name, const st
   ui.painter().rect(rect, CornerRadii::same(12), palette::black(255));
   if (video) paint_video(ui.painter(), rect, *video, 8);
   return ui.interact(rect, id, Sense::clicks()).describe(WidgetNode::Image, i18n::translate(name));
+}
+
+// By a double click or by the keyboard: a narrow control bar has no button for it.
+bool asks_for_full_screen(const Response& screen) {
+  return screen.double_clicked() || (screen.clicked() && !screen.clicked_within());
 }
 
 void paint_waiting_notice(Ui& ui, const Rect& rect, bool is_connected, Colour colour) {
@@ -99,8 +105,6 @@ void draw_stop_button(App& app, Ui& ui, const Response& screen, Snowflake stream
   if (close_button_at(ui, rect, id, look).clicked()) app.later([=](App& app) { golive::stop_watching(app, streamer); });
 }
 
-}
-
 Rect draw_stream_viewer(App& app, Ui& ui, const palette::Palette& colours, const Rect& area, Snowflake channel) {
   const auto& streams = app.state<golive::Streams>();
   const golive::WatchedStream* stream = focused_stream_in(app, channel);
@@ -119,7 +123,7 @@ Rect draw_stream_viewer(App& app, Ui& ui, const palette::Palette& colours, const
   }
 
   const Vec2 at = screen.pointer_pos().value_or(rect.center());
-  if (screen.double_clicked()) app.later([=](App& app) { golive::toggle_full_screen(app, streamer); });
+  if (asks_for_full_screen(screen)) app.later([=](App& app) { golive::toggle_full_screen(app, streamer); });
   if (screen.secondary_clicked()) app.later([=](App& app) { voice_menu::open_stream(app, streamer, at); });
   return strip;
 }
@@ -133,9 +137,17 @@ Rect draw_spotlight(App& app, Ui& ui, const Rect& area, Snowflake channel) {
   paint_name_pill(ui, rect, participant_name(app.store(), channel, *user));
 
   const Vec2 at = screen.pointer_pos().value_or(rect.center());
-  if (screen.double_clicked()) app.later(toggle_spotlight_full_screen);
+  if (asks_for_full_screen(screen)) app.later(toggle_spotlight_full_screen);
   if (screen.secondary_clicked()) app.later([=](App& app) { voice_menu::open_participant(app, *user, channel, at); });
   return strip;
+}
+
+}
+
+Rect draw_large_picture(App& app, Ui& ui, const palette::Palette& colours, const Rect& area, Snowflake channel) {
+  if (!voice_call::is_in(app, channel)) return area;
+  const Rect rest = draw_stream_viewer(app, ui, colours, area, channel);
+  return rest == area ? draw_spotlight(app, ui, area, channel) : rest;
 }
 
 }
