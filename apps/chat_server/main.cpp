@@ -73,7 +73,8 @@ std::optional<Options> read_options(char** arguments) {
 // They are muted, since no client sends for them.
 void seat_listeners(discord::testing::World& world) {
   for (const auto& [name, flag] : {std::pair{"dan", "self_mute"}, {"eve", "self_deaf"}})
-    join_voice(world, world.channels.at(discord::testing::LOUNGE), world.person_by_name(name)->id, {}, json::object({{flag, true}}));
+    join_voice(world, world.channels.at(discord::testing::LOUNGE), world.person_by_name(name)->id, {},
+               json::object({{flag, true}}));
 }
 
 VoiceRooms rooms_of(VoiceServer& voices) {

@@ -91,7 +91,7 @@ TEST_CASE("connection: what a server does wrong ends it, with the words for its 
       {[](Script& s) { s.say(14, "{}"); }, "", "Stream codec update preceded session description"},
       {[](Script& s) { s.say(9, "{}"); }, "Unexpected voice resumption", ""},
       {[](Script& s) { s.say(11, R"({"user_ids": [2]})"); }, "Malformed voice participant",
-       "Malformed voice participant"},
+       "Malformed stream participant"},
       {[](Script& s) { s.say(13, R"({"user_id": "1"})"); }, "Discord removed this device from the call",
        "Discord removed this device from the call"},
       {[](Script& s) { s.say(21, R"({"protocol_version": 0, "transition_id": 1})"); },

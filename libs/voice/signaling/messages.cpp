@@ -266,7 +266,7 @@ Result<std::vector<UserId>> read_participant_ids(Role role, const Value& payload
   std::vector<UserId> users;
   for (const Value& id : ids.items()) {
     const auto user = as_user(id);
-    if (!user) return std::unexpected(user.error());
+    if (!user) return refusal(role, {"Malformed voice participant", "Malformed stream participant"});
     users.push_back(*user);
   }
   return users;

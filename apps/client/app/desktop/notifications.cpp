@@ -4,10 +4,10 @@
 
 #include <fmt/format.h>
 
-#include "app/messages/chat_sight.h"
 #include "app/account/own_status.h"
 #include "app/account/session.h"
 #include "app/desktop/tray.h"
+#include "app/messages/chat_sight.h"
 #include "app/navigation.h"
 #include "app/sounds.h"
 #include "base/text/characters.h"
@@ -91,8 +91,8 @@ Announcement announcement_of(App& app, const Message& message) {
   if (!is_worth_telling(app, message)) return {};
   const auto& wanted = app.state<prefs::Notifications>();
   const auto& streamer = app.state<prefs::StreamerMode>();
-  const bool is_in_view = app.state<Session>().wanted && chat_in_sight(app) == message.channel_id &&
-                          app.ctx().input().focused;
+  const bool is_in_view =
+      app.state<Session>().wanted && chat_in_sight(app) == message.channel_id && app.ctx().input().focused;
   const bool sounds =
       (is_in_view ? wanted.sound_current_channel : wanted.sound_message) && is_audible(app, SoundCue::Message);
   if (is_in_view || !wanted.desktop_notifications || (streamer.streamer_mode && streamer.streamer_no_notifications))

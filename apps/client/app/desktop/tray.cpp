@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "app/messages/chat_sight.h"
 #include "app/account/session.h"
 #include "app/desktop/window.h"
+#include "app/messages/chat_sight.h"
 #include "app/navigation.h"
 #include "app/wishes/settings.h"
 #include "local/prefs/notifications.h"

@@ -1,9 +1,9 @@
 #include "app/messages/history.h"
 
-#include "app/messages/chat_sight.h"
 #include "app/account/session.h"
 #include "app/frame.h"
 #include "app/messages/chat_orders.h"
+#include "app/messages/chat_sight.h"
 #include "app/navigation.h"
 #include "app/toasts.h"
 #include "backend/commands/messages.h"

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <chrono>
 
-#include "app/messages/chat_sight.h"
 #include "app/account/session.h"
 #include "app/frame.h"
+#include "app/messages/chat_sight.h"
 #include "app/navigation.h"
 #include "backend/commands/messages.h"
 #include "backend/link.h"

@@ -80,7 +80,7 @@ std::optional<toolkit::Texture> own_texture(App&);
 void watch_stream(App&, Snowflake streamer, Snowflake channel);  // from anywhere: joins the call and shows it
 void start_watching(App&, Snowflake streamer);                   // in the current call
 void stop_watching(App&, Snowflake streamer);
-void focus_stream(App&, Snowflake streamer);  // shows it large
+void focus_stream(App&, Snowflake streamer);        // shows it large
 void toggle_full_screen(App&, Snowflake streamer);  // of that stream and of the window
 
 void start_streaming(App&, ShareChoice);  // closes the dialog

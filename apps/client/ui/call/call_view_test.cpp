@@ -2,11 +2,10 @@
 
 #include "app/messages/chat_sight.h"
 #include "app/messages/message_actions.h"
-#include "store/read_states.h"
-#include "ui/voice_menu/voice_menu.h"
 #include "local/prefs/notifications.h"
 #include "local/prefs/voice.h"
 #include "main/frame_steps.h"
+#include "store/read_states.h"
 #include "testing/clicks.h"
 #include "ui/call/call_controls.h"
 #include "ui/call/call_pieces.h"
@@ -15,6 +14,7 @@
 #include "ui/call/tiles/full_screen.h"
 #include "ui/call/tiles/stream_bar.h"
 #include "ui/call/tiles/video_grid.h"
+#include "ui/voice_menu/voice_menu.h"
 
 namespace ui::call {
 
@@ -87,7 +87,8 @@ TEST_CASE_FIXTURE(StagedCall, "call view: the channel's menu opens its chat with
 TEST_CASE_FIXTURE(StagedCall, "call view: messages stay unread while the chat is closed, and a jump to one opens it") {
   open_chat(ana.app, LOUNGE);
   ana.click("Close Chat");
-  const auto sent = server.ask("ben", "POST", fmt::format("/channels/{}/messages", LOUNGE.value), json::object({{"content", "psst"}}));
+  const auto sent = server.ask("ben", "POST", fmt::format("/channels/{}/messages", LOUNGE.value),
+                               json::object({{"content", "psst"}}));
   server.settle();
   CHECK(store::channel_unread(ana.app.store(), LOUNGE));
   CHECK(!app::chat_in_sight(ana.app));

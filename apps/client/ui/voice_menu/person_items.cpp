@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "app/messages/chat_sight.h"
 #include "app/messages/chat_orders.h"
+#include "app/messages/chat_sight.h"
 #include "app/messages/drafts.h"
 #include "app/navigation.h"
 #include "calls/golive/golive.h"

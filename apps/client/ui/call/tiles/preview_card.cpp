@@ -77,7 +77,8 @@ void draw_activity(Ui& ui, const golive::ActivityLine& activity) {
     second_line.x += 18;
     ui.ctx().request_redraw_after(1);
   }
-  paint_line(ui, second_line, activity.start ? time_since(*activity.start) : activity.sentence, fonts::plain(12.5f), palette::GREEN, WIDTH - TEXT);
+  paint_line(ui, second_line, activity.start ? time_since(*activity.start) : activity.sentence, fonts::plain(12.5f),
+             palette::GREEN, WIDTH - TEXT);
 }
 
 // True: the user wants to watch.

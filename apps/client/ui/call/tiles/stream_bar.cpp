@@ -94,8 +94,7 @@ void paint_streamer(App& app, Ui& ui, const palette::Palette& colours, Vec2 star
   x = paint_line(ui, {x, start.y}, title, fonts::bold(14.5f), colours.header_primary, right - x).max.x + 6;
   const auto activity = golive::activity_line(app, stream.streamer);
   if (activity && right - x >= LEAST_TEXT)
-    paint_line(ui, {x, start.y}, activity->sentence, fonts::plain(14), colours.text_muted,
-               right - x);
+    paint_line(ui, {x, start.y}, activity->sentence, fonts::plain(14), colours.text_muted, right - x);
 }
 
 }

@@ -116,7 +116,8 @@ void draw_card(App& app, Ui& ui, const Activity& activity, const ActivityLook& l
   const float side = look.compact ? 56 : 80;
   ui.set_min_width(ui.available_width());
   ui.spacing() = {};
-  const std::string heading = is_game(activity) ? std::string(i18n::translate("Playing")) : app::activity_sentence(activity);
+  const std::string heading =
+      is_game(activity) ? std::string(i18n::translate("Playing")) : app::activity_sentence(activity);
   ui.row([&](Ui& ui) {
     ui.spacing().x = 6;
     draw_line(ui, heading, fonts::bold(12), look.colours.header_secondary);
