@@ -1,0 +1,28 @@
+#include <cstdlib>
+
+#include <doctest/doctest.h>
+#include <fmt/format.h>
+#include <unistd.h>
+
+#include "base/files.h"
+#include "media/audio/soundboard_sound.h"
+
+TEST_CASE("a soundboard sound is read from each kind of file, and one that is too long is cut") {
+  struct Case {
+    const char* encoding;
+    int seconds, heard_seconds;
+  };
+  const auto file = std::filesystem::temp_directory_path() / fmt::format("talverno-soundboard-{}", getpid());
+  for (const Case& kind : {Case{"-f mp3", 2, 2}, {"-f ogg -c libvorbis", 2, 2}, {"-f ogg -c libopus", 12, 10}}) {
+    CAPTURE(kind.encoding);
+    const std::string command = fmt::format("ffmpeg -v error -y -f lavfi -i sine=duration={} {} {}", kind.seconds,
+                                            kind.encoding, file.string());
+    REQUIRE(std::system(command.c_str()) == 0);
+    const auto sound = audio::decode_soundboard_sound(files::read(file).value());
+    REQUIRE(sound);
+    CHECK(double(sound->samples.size()) / sound->form.rate / sound->form.channels ==
+          doctest::Approx(kind.heard_seconds).epsilon(0.05));
+  }
+  files::remove_tree(file);
+  CHECK_FALSE(audio::decode_soundboard_sound("OggS, and then no sound"));
+}
