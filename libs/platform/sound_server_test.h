@@ -47,7 +47,7 @@ class SoundServer {
     for (const char* left_over : {"socket", "pipe"}) files::remove_tree(folder / left_over);
     const std::string command = fmt::format(
         "cd {} && mkfifo pipe || exit; cat pipe >heard & echo $$; HOME=$PWD XDG_CONFIG_HOME=$PWD XDG_RUNTIME_DIR=$PWD "
-        "exec pulseaudio -nF server.pa --use-pid-file=no --exit-idle-time=20 2>/dev/null",
+        "exec pulseaudio -nF server.pa --use-pid-file=no --exit-idle-time=90 2>/dev/null",
         folder.string());
     output_ = popen(command.c_str(), "r");
     REQUIRE(std::fscanf(output_, "%d", &process_) == 1);
