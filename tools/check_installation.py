@@ -95,6 +95,9 @@ def live(top, display):
     site_file = folder / "talverno.files/release-site.json"
     site_file.write_text(json.dumps({"api": site, "web": site, "repository": "us/it", "first_check_after": 0}))
     genuine, forged = SETUP.read_bytes(), f"#!/bin/sh\ntouch {top}/forged\n".encode()
+    abandoned = home / ".cache/talverno/update-before"
+    abandoned.mkdir(parents=True)
+    (abandoned / "TalVernoSetup.run").touch()
     for release, refusal in [(dict(installer=forged, checksum_of=genuine), "its checksum doesn't match"),
                              (dict(installer=genuine, missing_bytes=1000), "Couldn't download TalVerno 99.0"),
                              (dict(installer=genuine[:-100000]), "installer failed (exit code 1)")]:
@@ -118,6 +121,7 @@ def live(top, display):
     assert (home / ".config/talverno").is_dir() and not traces(home / ".local/share")
 
     subprocess.run([SETUP, "/S"], env=env, check=True)
+    (home / ".config/talverno-test").mkdir()  # a test window's copy of the settings
     subprocess.run([home / ".local/share/talverno/talverno-uninstall", "/S", "--delete-data"], env=env, check=True)
     assert not traces(top), traces(top)
 

@@ -41,6 +41,9 @@ class Dialog : public appshell::Application {
   }
 
   void update(Context& ctx, const appshell::FrameInfo&) override {
+    // Before the check box can take Enter for a click.
+    if (ctx.focused() != Id::of("cancel") && ctx.input().consume(Key::Enter)) close(ctx, true);
+    if (ctx.input().key_pressed(Key::Escape)) close(ctx, false);
     toolkit::CentralPanel{.frame = Frame{.fill = palette::current().bg_primary}}.show(ctx, [&](Ui& ui) {
       const Rect all = ui.max_rect();
       paint_sign(ui, Rect::from_size(all.min + Vec2{MARGIN, MARGIN}, {ICON, ICON}));
@@ -54,6 +57,11 @@ class Dialog : public appshell::Application {
   bool keep_memory() const override { return false; }
 
  private:
+  void close(Context& ctx, bool accepted) {
+    answer_.accepted |= accepted;
+    ctx.send({WindowCommand::Close});
+  }
+
   void paint_sign(Ui& ui, const Rect& box) const {
     if (spec_.icon == DialogIcon::Application) return ui.painter().image(logo_.key(), box);
     const Colour colour = spec_.icon == DialogIcon::Error ? palette::current().danger : Colour{240, 178, 50, 255};
@@ -75,12 +83,9 @@ class Dialog : public appshell::Application {
     ui.painter().rect(foot, {}, palette::current().bg_secondary);
     const Rect last = Rect::anchored({foot.max.x - MARGIN, foot.center().y}, BUTTON, RIGHT_CENTER);
     const Rect first = spec_.has_cancel ? Rect::from_size(last.min - Vec2{BUTTON.x + 8, 0}, BUTTON) : last;
-    const bool enters = !ui.ctx().focused() && ui.input().key_pressed(Key::Enter);
-    const bool accepts = button_at(ui, first, Id::of("accept"), spec_.accept).clicked() || enters;
-    const bool cancels =
-        spec_.has_cancel && button_at(ui, last, Id::of("cancel"), "Cancel", {.kind = ButtonKind::Neutral}).clicked();
-    answer_.accepted |= accepts;
-    if (accepts || cancels || ui.input().key_pressed(Key::Escape)) ui.ctx().send({WindowCommand::Close});
+    if (button_at(ui, first, Id::of("accept"), spec_.accept).clicked()) close(ui.ctx(), true);
+    if (spec_.has_cancel && button_at(ui, last, Id::of("cancel"), "Cancel", {.kind = ButtonKind::Neutral}).clicked())
+      close(ui.ctx(), false);
   }
 
   const DialogSpec& spec_;

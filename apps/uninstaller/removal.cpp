@@ -9,6 +9,7 @@
 
 #include "base/files.h"
 #include "local/accounts.h"
+#include "local/data_folders.h"
 #include "platform/child_process.h"
 #include "platform/folders.h"
 #include "platform/installation.h"
@@ -72,10 +73,10 @@ bool close_client(const path& folder) {
 
 void delete_user_data() {
   std::set<uint64_t> ids;
-  if (!folders::config().empty())
-    collect_ids_from_text(ids, files::read(folders::config() / "accounts.json").value_or(""));
-  for (const path& folder : {folders::config(), folders::cache(), folders::runtime()}) {
+  const path config = folders::config();
+  for (const path& folder : {config, data_folders::test_copy_of(config), folders::cache(), folders::runtime()}) {
     if (folder.empty()) continue;
+    collect_ids_from_text(ids, files::read(folder / "accounts.json").value_or(""));
     collect_ids_from_folder(ids, folder / "accounts");
     files::remove_tree(folder);
   }

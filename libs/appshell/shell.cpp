@@ -183,6 +183,8 @@ class Shell {
                                           .clear_colour = app_->clear_colour(),
                                           .items = primitives},
                                          output.textures);
+    if (std::ranges::count(output.commands, WindowCommand::Screenshot, &WindowCommand::kind) > 0)
+      app_->on_screenshot(painter_->read_picture());
     if (!shown_) SDL_ShowWindow(window_->handle());  // with its first picture ready
     if (!changed && !exposed_ && shown_) return;
     present(exposed_ || !shown_);

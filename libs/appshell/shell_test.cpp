@@ -14,6 +14,7 @@ namespace {
 struct Recorder {
   std::vector<std::string> calls;
   int frames = 0;
+  std::vector<drawcore::RgbaImage> screenshots;
   std::function<void(Context&, Recorder&)> frame;
 };
 
@@ -26,6 +27,7 @@ struct Recorded : appshell::Application {
   }
   void save() override { recorder.calls.push_back("save"); }
   void on_exit() override { recorder.calls.push_back("exit"); }
+  void on_screenshot(drawcore::RgbaImage image) override { recorder.screenshots.push_back(std::move(image)); }
   std::array<float, 4> clear_colour() const override { return {0, 0, 0, 1}; }
   bool keep_memory() const override { return false; }
 };
@@ -70,6 +72,21 @@ TEST_CASE("shell: the frame before the window has its size, and what it asks of 
   CHECK_FALSE(run(recorder));
   CHECK(sizes[0] == sizes[1]);
   CHECK(title == "early");
+}
+
+TEST_CASE("shell: a screenshot shows the frame that asked for it") {
+  constexpr drawcore::Colour RED{255, 0, 0, 255};
+  Recorder recorder;
+  recorder.frame = [&](Context& ctx, Recorder& r) {
+    if (r.frames > 1) ctx.send({.kind = WindowCommand::Close});
+    if (r.frames != 2) return;
+    ctx.painter({Order::Debug, Id::of("corner")}).rect({{}, {8, 8}}, {}, RED);
+    ctx.send({.kind = WindowCommand::Screenshot});
+  };
+  CHECK_FALSE(run(recorder));
+  REQUIRE(recorder.screenshots.size() == 1);
+  const drawcore::RgbaImage& image = recorder.screenshots[0];
+  CHECK(image.pixels.at(4 * image.width + 4) == RED);
 }
 
 TEST_CASE("shell: without a screen it says so, and saves nothing") {

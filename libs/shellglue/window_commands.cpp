@@ -33,6 +33,12 @@ void set_maximised(SDL_Window* window, bool maximised) {
     SDL_RestoreWindow(window);
 }
 
+// To SDL a minimised window is hidden already, and it would leave that in the taskbar.
+void hide(SDL_Window* window) {
+  if (SDL_GetWindowFlags(window) & SDL_WINDOW_HIDDEN) return x11::withdraw(window);
+  SDL_HideWindow(window);
+}
+
 // SDL forgets that a window was maximised before it went full screen.
 void set_full_screen(SDL_Window* window, bool full) {
   constexpr char WAS_MAXIMISED[] = "was_maximised";
@@ -51,7 +57,7 @@ void apply_viewport_command(WindowInputState& input, SDL_Window* window, const W
   case WindowCommand::Title:
     return SDL_SetWindowTitle(window, command.text.c_str());
   case WindowCommand::Visible:
-    return command.flag ? SDL_ShowWindow(window) : SDL_HideWindow(window);
+    return command.flag ? SDL_ShowWindow(window) : hide(window);
   case WindowCommand::StartDrag:
     if (SDL_GetWindowFlags(window) & SDL_WINDOW_INPUT_FOCUS) x11::start_move(window);
     return;

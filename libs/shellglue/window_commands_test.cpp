@@ -42,6 +42,16 @@ TEST_CASE("window commands: what a window manager goes by is set, and taken away
       CHECK(is_set == (command == &on));
     }
   }
+
+  // A minimised window as compositing window managers keep it: still mapped.
+  std::system(fmt::format("xprop -id {} -f _NET_WM_STATE 32a -set _NET_WM_STATE _NET_WM_STATE_HIDDEN", id).c_str());
+  SDL_WarpMouseGlobal(0, 0);
+  SDL_PumpEvents();
+  REQUIRE((SDL_GetWindowFlags(window) & SDL_WINDOW_MINIMIZED) != 0);
+  shellglue::apply_viewport_command(input, window, {WindowCommand::Visible, false});
+  SDL_WarpMouseGlobal(0, 0);
+  CHECK(std::system(fmt::format("xwininfo -id {} | grep -q IsUnMapped", id).c_str()) == 0);
+
   SDL_DestroyWindow(window);
   SDL_Quit();
   unsetenv("DISPLAY");

@@ -156,6 +156,13 @@ void set_frame_theme(SDL_Window* window, std::string_view variant) {
                   reinterpret_cast<const unsigned char*>(variant.data()), int(variant.size()));
 }
 
+void withdraw(SDL_Window* window) {
+  const Native on = native(window);
+  if (!on) return;
+  XWithdrawWindow(on.display, on.window, DefaultScreen(on.display));
+  XFlush(on.display);
+}
+
 void remove_icon(SDL_Window* window) {
   if (const Native on = native(window)) XDeleteProperty(on.display, on.window, on.atom("_NET_WM_ICON"));
 }

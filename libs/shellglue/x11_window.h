@@ -32,6 +32,7 @@ void enable_buttons(SDL_Window*, toolkit::WindowButtons);
 void set_resize_increments(SDL_Window*, int width, int height);  // 0: none
 void set_frame_theme(SDL_Window*, std::string_view variant);     // empty: the desktop's own
 
+void withdraw(SDL_Window*);  // from the taskbar too
 void remove_icon(SDL_Window*);
 void let_mouse_through(SDL_Window*, bool);
 

@@ -46,10 +46,12 @@ bool is_test_window() {
   return std::getenv("TALVERNO_KEEP_OTHERS") != nullptr;
 }
 
+path test_copy_of(const path& config) {
+  return config.empty() ? config : path(config.native() + "-test");
+}
+
 path make_test_copy(const path& config) {
-  path copy = config, unfinished = config;
-  copy += "-test";
-  unfinished += "-test." + std::to_string(getpid()) + ".partial";
+  const path copy = test_copy_of(config), unfinished = copy.native() + "." + std::to_string(getpid()) + ".partial";
   std::error_code problem;
   if (std::filesystem::exists(copy, problem)) return copy;
   if (copy_tree(config, unfinished)) std::filesystem::rename(unfinished, copy, problem);

@@ -22,6 +22,8 @@ path cache_of_account(discord::model::Snowflake);
 void remove_leftovers();    // of older versions
 void wipe_shared_caches();  // takes up to six seconds: for a thread of its own
 
+path test_copy_of(const path& config);  // where a test window keeps its settings
+
 // For config(); separate for its test.
 path make_test_copy(const path& config);
 

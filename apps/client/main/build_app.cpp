@@ -80,6 +80,12 @@ class Client : public appshell::Application {
     idle_memory_.look(app, ctx);
   }
 
+  // Not only at the exit: a client that lives in the tray mostly ends with the desktop's session, unasked.
+  void save() override {
+    if (place_ && std::exchange(saved_place_, place_) != place_)
+      window_place::save(window_place::file(app.state<app::Session>().demo), *place_);
+  }
+
   void on_exit() override {
     voice_call::hang_up_at_exit(app);
     // What was written last must not be lost because the window closed behind it.
@@ -88,8 +94,6 @@ class Client : public appshell::Application {
       await(app, LONGEST, [](app::App& app) { return !store::is_sending(app.store()); });
     prefs::finish(app);
     app::save_place(app);
-    const bool demo = app.state<app::Session>().demo;
-    if (place_) window_place::save(window_place::file(demo), *place_);
     if (app.state<ResetWanted>().is_wanted) on_reset_wanted();
   }
 
@@ -142,7 +146,7 @@ class Client : public appshell::Application {
   diagnostics::IdleMemory idle_memory_;
   std::optional<diagnostics::FrameCheck> frame_check_;  // from the first picture on
   std::optional<Rect> last_screen_;
-  std::optional<window_place::Placement> place_;
+  std::optional<window_place::Placement> place_, saved_place_ = place_;
   std::shared_ptr<std::atomic<bool>> close_wanted_ = std::make_shared<std::atomic<bool>>(false);  // by the next client
 };
 

@@ -26,7 +26,10 @@ void logout_all() {
   Saved saved = load(data_folders::config() / "accounts.json");
   for (const Account& account : std::vector(saved.list)) {
     const auto token = login(account.id, server);
-    if (!token) continue;
+    if (!token) {
+      forget_login(account.id);  // it may have one for another server
+      continue;
+    }
     end_login(*token);
     forget(saved, account.id);
   }

@@ -46,10 +46,14 @@ void remove_files() {
 
 }
 
-void reset_and_restart() {
+void reset() {
   if (!data_folders::config().empty()) log_everybody_out();
   remove_files();
   log::info(LOG, "tray: reset TalVerno (settings and cache cleared)");
+}
+
+void reset_and_restart() {
+  reset();
   if (const auto started = platform::start_again(); !started)
     log::warn(LOG, "tray: couldn't restart: {}", started.error().text);
 }

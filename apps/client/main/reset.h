@@ -3,7 +3,8 @@
 namespace client {
 
 // Once the window has closed and nothing is saved any more: logs every account out, removes the settings and the
-// caches, and starts the program anew.
+// caches.
+void reset();
 void reset_and_restart();
 
 }

@@ -83,6 +83,17 @@ TEST_CASE_FIXTURE(InTray, "tray: the camera's preview doesn't go on in a window 
   CHECK_FALSE(ana.app.state<camera::Camera>().preview_open);
 }
 
+TEST_CASE_FIXTURE(InTray, "tray: a maximised window that was closed while minimised comes back maximised") {
+  for (const toolkit::WindowInfo& info :
+       {toolkit::WindowInfo{.maximized = true}, {.minimized = true, .maximized = false, .close_requested = true}})
+    ana.screen.frame([&](toolkit::Context& ctx) {
+      ctx.input().window = info;
+      client::run_frame(ana.app, ctx);
+    });
+  const auto& output = ana.screen.frame([&](toolkit::Context&) { app::show_window(ana.app); });
+  CHECK(std::ranges::count(output.commands, WindowCommand::Maximized, &WindowCommand::kind) == 1);
+}
+
 TEST_CASE_FIXTURE(InTray, "tray: a mention is announced and counted on the icon, and a click on it opens its channel") {
   app::wishes::OpenUserSettings{"SYSTEM"}(ana.app);
   REQUIRE(ana.shows("Close to the tray"));

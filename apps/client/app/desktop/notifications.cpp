@@ -79,7 +79,8 @@ std::string title_of(const Store& store, const Message& message) {
 }
 
 bool is_worth_telling(App& app, const Message& message) {
-  if (message.flags & message_flag::ONLY_FOR_ME || !store::should_notify(app.store(), message)) return false;
+  if (message.flags & (message_flag::ONLY_FOR_ME | message_flag::SILENT)) return false;
+  if (!store::should_notify(app.store(), message)) return false;
   const Relationship* to_author = store::relationship(app.store(), message.author.id);
   if (to_author && (to_author->type == RelationshipType::Blocked || to_author->user_ignored)) return false;
   return own_status(app) != "dnd";

@@ -66,6 +66,8 @@ TEST_CASE("notifications: who wrote, where, the status and the preferences decid
       {"my own", [](App& app, Message& message) { message.author = *app.store()->me; }, false, false},
       {"only for me", [](App&, Message& message) { message.flags = discord::model::message_flag::ONLY_FOR_ME; }, false,
        false},
+      {"sent silently", [](App&, Message& message) { message.flags = discord::model::message_flag::SILENT; }, false,
+       false},
       {"blocked", [](App& app, Message&) { relate(app, 2, false); }, false, false},
       {"ignored", [](App& app, Message&) { relate(app, 1, true); }, false, false},
       {"do not disturb", [](App& app, Message&) { app::set_status(app, "dnd"); }, false, false},

@@ -8,6 +8,7 @@
 #include "media/net_images/gif_posters.h"
 #include "media/net_images/texture_cache.h"
 #include "media/video/animation_loader.h"
+#include "platform/process_memory.h"
 #include "toolkit/context.h"
 
 namespace net_images {
@@ -35,6 +36,7 @@ Loaders::Loaders(toolkit::Context ctx, NetImages::Settings settings) : parts_(st
             files->sweep();
             decoded->sweep();
             animations->sweep();
+            process_memory::collect_thread_heap();
           },
       .drop_bytes = [files](std::string_view source) { files->drop(source); },
   });

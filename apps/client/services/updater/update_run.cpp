@@ -34,13 +34,15 @@ std::unexpected<base::Error> failure(const char* text, std::string_view version,
       base::Error{i18n::translate_format(text, {{"version", version}, {"e", cause}, {"code", cause}})});
 }
 
+constexpr char DOWNLOAD_PREFIX[] = "update-";
+
 // A new folder that only this user can enter, so that nobody swaps the installer between its check and its start.
 class PrivateFolder {
  public:
   PrivateFolder() {
     std::error_code seen_below;
     std::filesystem::create_directories(folders::cache(), seen_below);
-    std::string name = folders::cache() / "update-XXXXXX";
+    std::string name = folders::cache() / fmt::format("{}XXXXXX", DOWNLOAD_PREFIX);
     if (!folders::cache().empty() && mkdtemp(name.data())) path_ = name;
   }
   PrivateFolder(const PrivateFolder&) = delete;
@@ -125,6 +127,13 @@ net::Task<Result<void>> install(const UpdateRun& run, const Release& release) {
   co_return Result<void>();
 }
 
+}
+
+void remove_abandoned_downloads() {
+  std::error_code failure;
+  for (std::filesystem::directory_iterator entry(folders::cache(), failure), end; !failure && entry != end;
+       entry.increment(failure))
+    if (entry->path().filename().native().starts_with(DOWNLOAD_PREFIX)) files::remove_tree(*entry);
 }
 
 net::Task<Result<std::optional<std::string>>> run_updater(const UpdateRun& run) {

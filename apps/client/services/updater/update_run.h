@@ -19,6 +19,8 @@ struct UpdateRun {
   std::function<void(UpdateState)> tell{};  // Downloading and Installing
 };
 
+void remove_abandoned_downloads();  // of clients that ended in the middle of one
+
 // Fetches, checks and runs the installer of a newer release. Answers the version that is installed now; none: there is
 // no newer one. Errors are translated. Blocks its thread while the installer runs.
 net::Task<Result<std::optional<std::string>>> run_updater(const UpdateRun&);
