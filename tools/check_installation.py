@@ -67,12 +67,26 @@ def running(*command, **options):
             process.kill()
 
 
-def await_log(home, client, text):
+def await_log(home, client, text, meanwhile=lambda: time.sleep(0.05)):
     end, log = time.monotonic() + 60, ""
     while text not in log:
         assert client.poll() is None and time.monotonic() < end, f"no '{text}' in:\n{log}"
-        time.sleep(0.05)
+        meanwhile()
         log = "".join(file.read_text() for file in home.rglob("talverno.log"))
+
+
+def open_login_page(home, program, env):
+    """The installed client finds its web view helper."""
+    Site.files = {"/login": b"<!doctype html>"}
+    pages = http.server.ThreadingHTTPServer(("127.0.0.1", 0), Site)
+    threading.Thread(target=pages.serve_forever, daemon=True).start()
+
+    def click_below_form():  # "Log In with Discord" is the lowest control on the right
+        for y in range(700, 560, -12):
+            subprocess.run(f"xdotool search --name TalVerno mousemove --window %1 770 {y} click 1".split(), env=env)
+
+    with running(program, env=env | {"TALVERNO_WEB_STAND_IN": f"http://127.0.0.1:{pages.server_port}"}) as client:
+        await_log(home, client, "login page: page loaded: /login", meanwhile=click_below_form)
 
 
 def traces(home):
@@ -90,6 +104,7 @@ def live(top, display):
     for made in ("applications/talverno.desktop", "icons/hicolor/48x48/apps/talverno.png", "talverno.installation"):
         assert (home / ".local/share" / made).is_file(), made
     assert (folder / "talverno.files/licences/fonts-inter.txt").is_file()
+    open_login_page(home, folder / "talverno", env)
 
     # Only the version that was installed first has this file, so it tells the two apart.
     site_file = folder / "talverno.files/release-site.json"

@@ -98,10 +98,13 @@ gboolean ChildWindow::on_press(ChildWindow* window) {
   return false;
 }
 
-// While the parent has the focus, X11 gives its keys to the child under the pointer: those go back. Escape is for both.
+// While the parent has the focus, X11 gives its keys to the child under the pointer: those go back. Escape is for both,
+// and takes the keyboard out of a page that only a click had given it.
 gboolean ChildWindow::on_key(ChildWindow* window, GdkEventKey* key) {
   const bool is_ours = window->has_keyboard();
-  if (!is_ours || key->keyval == GDK_KEY_Escape) send_key(window->parent_, *key);
+  const bool is_escape = key->keyval == GDK_KEY_Escape;
+  if (!is_ours || is_escape) send_key(window->parent_, *key);
+  if (is_ours && is_escape && key->type == GDK_KEY_RELEASE && !window->takes_keyboard_) window->release_keyboard();
   return !is_ours;
 }
 

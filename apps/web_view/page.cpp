@@ -11,10 +11,11 @@ using platform::WebEvent;
 
 constexpr size_t LONGEST_TEXT = 1 << 16;
 
-// It runs first, so what it holds is the engine's own; a page can't forge `location`.
+// It runs first, so what it holds is the engine's own; a page can't forge `location`. The key stands outside
+// postMessage, since a page can read the source of every function that it reaches.
 constexpr char BRIDGE[] = R"((() => {{
-  const handler = window.webkit.messageHandlers.ipc, post = handler.postMessage.bind(handler);
-  Object.defineProperty(window, 'ipc', {{value: Object.freeze({{postMessage: s => post('{}' + location.href + '\n' + s)}})}});
+  const handler = window.webkit.messageHandlers.ipc, post = handler.postMessage.bind(handler), key = '{}';
+  Object.defineProperty(window, 'ipc', {{value: Object.freeze({{postMessage: s => post(key + location.href + '\n' + s)}})}});
 }})();)";
 
 std::string shortened(std::string_view address) {

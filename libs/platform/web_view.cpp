@@ -1,9 +1,9 @@
 #include "platform/web_view.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cerrno>
 #include <cstring>
-#include <filesystem>
 #include <mutex>
 #include <thread>
 #include <utility>
@@ -14,6 +14,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include "base/module.h"
 #include "base/text/url.h"
 #include "platform/web_view_lines.h"
 
@@ -21,14 +22,6 @@ namespace platform {
 namespace {
 
 constexpr char HELPER[] = "talverno-web-view";
-
-std::optional<std::string> helper_file() {
-  std::error_code failure;
-  const auto folder = std::filesystem::read_symlink("/proc/self/exe", failure).parent_path();
-  for (const auto& place : {folder / HELPER, folder.parent_path() / HELPER})  // tests lie one folder further down
-    if (std::filesystem::exists(place, failure)) return place;
-  return {};
-}
 
 Result<pid_t> spawn(std::string program, int input) {
   posix_spawn_file_actions_t files;
@@ -52,6 +45,7 @@ class HelperView : public WebView {
 
   // The helper keeps nothing: cookies are written by the engine's network process, which ends in order after it.
   ~HelperView() override {
+    is_dropped_ = true;
     kill(helper_, SIGKILL);
     shutdown(socket_, SHUT_RDWR);
     listener_.join();
@@ -90,7 +84,18 @@ class HelperView : public WebView {
       if (event) offer(*event);
       if (event && event->kind == WebEvent::Ended) return;
     }
-    offer({.kind = WebEvent::Ended, .text = "the browser engine (WebKitGTK) has stopped"});
+    if (!is_dropped_) offer({.kind = WebEvent::Ended, .text = why_helper_ended()});
+  }
+
+  // The helper stays unreaped, so that its process id is still ours in the destructor.
+  const char* why_helper_ended() const {
+    constexpr int LIBRARY_MISSING = 127;  // the dynamic loader's exit code
+    siginfo_t end{};
+    kill(helper_, SIGKILL);  // it may only have closed its socket
+    waitid(P_PID, id_t(helper_), &end, WEXITED | WNOWAIT);
+    if (end.si_code == CLD_EXITED && end.si_status == LIBRARY_MISSING)
+      return "the browser engine (WebKitGTK 4.1) isn't installed";
+    return "the browser engine (WebKitGTK) has stopped";
   }
 
   void offer(WebEvent event) {
@@ -107,6 +112,7 @@ class HelperView : public WebView {
   const int socket_;
   const std::function<void()> wake_;
   std::string unsent_;
+  std::atomic<bool> is_dropped_ = false;
   std::mutex lock_;
   std::vector<WebEvent> events_;
   std::thread listener_;
@@ -116,7 +122,7 @@ class HelperView : public WebView {
 
 Result<std::unique_ptr<WebView>> open_web_view(const WebSettings& settings, std::function<void()> wake) {
   if (!settings.parent) return std::unexpected(base::Error{"web pages need an X11 window"});
-  const auto program = helper_file();
+  const auto program = base::file_beside_program(HELPER);
   if (!program) return std::unexpected(base::Error{std::string(HELPER) + " is missing"});
   int ends[2];
   if (socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends) != 0)

@@ -116,7 +116,9 @@ void handle_events(App& app, Player& player) {
 
 std::optional<Slot> wanted_slot(const Player& player, const Context& ctx) {
   if (!player.playing || player.playing->page) return {};
-  return player.playing->is_full_screen ? Slot{ctx.screen_rect()} : player.slot;
+  if (!player.playing->is_full_screen) return player.slot;
+  // Else a dialog, such as the question about the player's link, would wait unseen behind it.
+  return Slot{.rect = ctx.screen_rect(), .is_covered = player.slot && player.slot->is_covered};
 }
 
 void drop_when_long_parked(Player& player, Context& ctx) {

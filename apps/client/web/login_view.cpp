@@ -34,6 +34,7 @@ std::string bridge_script(const Sites& sites, std::string_view capability) {
   const json::Value texts = json::object(
       {{"suspended",
         i18n::translate("Discord has suspended this account. Log in on discord.com to see why and to appeal.")},
+       {"passkeyFailed", i18n::translate("Passkey sign-in failed: {e}")},
        {"noPasskeys",
         i18n::translate("Passkeys aren't available here. Log in with the QR code or your email and password.")}});
   const json::Value given = json::object({{"capability", capability},

@@ -1,4 +1,5 @@
 #include <cstdlib>
+#include <fstream>
 #include <thread>
 
 #include <doctest/doctest.h>
@@ -134,18 +135,40 @@ TEST_CASE_FIXTURE(Desktop, "WebKit: only the top frame speaks, and it stays with
   CHECK(next_event("mousemove 380 280 click 1").kind == WebEvent::NewWindow);  // so the first page is still there
 }
 
-TEST_CASE_FIXTURE(Desktop, "WebKit: the player's page tells of full screen") {
+TEST_CASE_FIXTURE(Desktop, "WebKit: a page can't speak in the name of another origin") {
+  open({.page = {"https://hcaptcha.localhost/", R"html(<script>
+          const key = String(ipc.postMessage).match(/[0-9a-f]{32}/);
+          webkit.messageHandlers.ipc.postMessage(key + 'https://discord.com/\nforged');
+          ipc.postMessage('honest');
+        </script>)html"},
+        .origins = {"https://hcaptcha.localhost"}});
+  CHECK(next_event().address == "https://hcaptcha.localhost/");
+}
+
+TEST_CASE_FIXTURE(Desktop, "WebKit: the player's page tells of full screen, and Escape brings the keyboard back") {
   const char* player = "data:text/html,<body style='height:100vh' onclick='document.body.requestFullscreen()'>";
   open({.page = {"https://talverno.localhost/", web::player_page_html(player, 0)},
         .origins = {"https://talverno.localhost"}});
   CHECK(next_event("mousemove 200 150 click 1").text == "fs1");
   CHECK(next_event("key Escape").text == "fs0");
+  const std::string client_has_keyboard =
+      "test $(xdotool getwindowfocus -f) = " + std::to_string(client.app.state<web::Host>().window);
+  CHECK(until([&] { return std::system(client_has_keyboard.c_str()) == 0; }));
 }
 
 TEST_CASE_FIXTURE(Desktop, "WebKit: the end of the helper is told") {
   setenv("DISPLAY", ":9999", 1);
   open({.page = {"about:blank"}});
   CHECK(next_event().kind == WebEvent::Ended);
+}
+
+TEST_CASE_FIXTURE(Desktop, "WebKit: a system that lacks it is told so") {
+  const std::string folder = std::getenv("HOME");
+  std::ofstream(folder + "/libwebkit2gtk-4.1.so.0") << "no library";
+  setenv("LD_LIBRARY_PATH", folder.c_str(), 1);
+  open({.page = {"about:blank"}});
+  unsetenv("LD_LIBRARY_PATH");
+  CHECK(next_event().text.contains("isn't installed"));
 }
 
 }

@@ -9,6 +9,7 @@
 
 #include "base/log.h"
 #include "base/text/encodings.h"
+#include "base/text/url.h"
 #include "discord/api/reqlog.h"
 #include "discord/api/send_route.h"
 #include "discord/api/server.h"
@@ -63,9 +64,11 @@ std::unexpected<base::Error> failed(std::string text) {
   return std::unexpected(base::Error{std::move(text)});
 }
 
+// A stand-in gets the token, so it must be on this machine.
 std::string api_root() {
-  const char* const stand_in = std::getenv("TALVERNO_SPOTIFY_API");
-  return server::normalised(stand_in ? stand_in : "").value_or("https://api.spotify.com/v1");
+  const char* const named = std::getenv("TALVERNO_SPOTIFY_API");
+  const auto stand_in = server::normalised(named ? named : "");
+  return stand_in && text::is_loopback(*text::parse_url(*stand_in)->host) ? *stand_in : "https://api.spotify.com/v1";
 }
 
 // The account's entry for Spotify, whose token is kept. Null: there is none.

@@ -52,6 +52,25 @@ net::Task<rpc::AssetTable> find_assets(TaskContext session, GameActivities& know
   co_return known.assets[application];
 }
 
+// The gateway hangs up on a message beyond 15 KiB, and the presence is also part of every IDENTIFY: one wordy game
+// would keep the user offline.
+void drop_oversized(std::vector<Value>& activities) {
+  constexpr size_t MOST_BYTES = 8 * 1024;
+  size_t left = MOST_BYTES;
+  std::vector<Value> fitting;
+  for (Value& activity : activities) {
+    const size_t bytes = to_text(activity).size();
+    if (bytes > left) {
+      log::warn(LOG, "rpc: application {}'s activity dropped: {} bytes are too many", activity["application_id"].text(),
+                bytes);
+      continue;
+    }
+    left -= bytes;
+    fitting.push_back(std::move(activity));
+  }
+  activities = std::move(fitting);
+}
+
 }
 
 net::Task<> share_local_activities_task(TaskContext session, presence::Presence& presence, GameActivities& known,
@@ -64,6 +83,7 @@ net::Task<> share_local_activities_task(TaskContext session, presence::Presence&
     activities.push_back(rpc::normalise_activity(game.application_id, name, game.activity, images));
   }
   if (generation != known.generation || session->is_over) co_return;
+  drop_oversized(activities);
   log::info(LOG, "rpc: {} game activit{} in presence", activities.size(), activities.size() == 1 ? "y" : "ies");
   presence.set_activities(std::move(activities));
 }

@@ -146,7 +146,7 @@
         return credential;
       } catch (error) {
         const wasDismissed = error.name === 'NotAllowedError' || error.name === 'AbortError';
-        (wasDismissed ? log : note)(`Passkey sign-in failed: ${error.name} ${error.message}`);
+        (wasDismissed ? log : note)(texts.passkeyFailed.replace('{e}', () => `${error.name} ${error.message}`));
         throw error;
       }
     });

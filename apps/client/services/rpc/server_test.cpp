@@ -51,7 +51,7 @@ class Game {
   Value say(std::string_view bytes) {
     REQUIRE(send(socket_, bytes.data(), bytes.size(), MSG_NOSIGNAL) == ssize_t(bytes.size()));
     server_.settle();
-    std::string received(4096, 0);
+    std::string received(1 << 16, 0);
     const ssize_t count = recv(socket_, received.data(), received.size(), MSG_DONTWAIT);
     if (count <= 0) return count == 0 ? "closed" : Value();
     received.resize(size_t(count));
@@ -120,6 +120,14 @@ TEST_CASE_FIXTURE(Desktop, "rich presence: a broken frame ends that connection a
   CHECK(broken.say(std::string(8, '\xFF')) == Value("closed"));
   CHECK(others_see(1));
   CHECK(sound.say(to_bytes({Opcode::Ping, "still here"})) == Value("still here"));
+}
+
+TEST_CASE_FIXTURE(Desktop, "rich presence: an activity too big for the gateway is left out, and no other") {
+  Game wordy(server, socket, "42"), sound(server, socket, "43");
+  wordy.report(to_text(object({{"details", std::string(20'000, 'x')}})));
+  sound.report(R"({"type": 2})");
+  REQUIRE(server.until([&] { return !activities().empty() && activities().back()["type"] == Value(2); }));
+  CHECK(activities().size() == 1);
 }
 
 TEST_CASE_FIXTURE(Desktop, "rich presence: a slow lookup doesn't bring back a game that has ended") {

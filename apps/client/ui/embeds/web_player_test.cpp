@@ -78,6 +78,11 @@ TEST_CASE_FIXTURE(Listener,
   page.post("fs1");
   server.settle();
   CHECK(page.place.value().box == platform::PixelBox{0, 0, 1280, 800});
+  page.events.push_back({WebEvent::NewWindow, "https://example.org/"});
+  CHECK(ben.shows("Leaving TalVerno"));
+  CHECK_FALSE(page.place);
+  ben.click("Go Back");
+  CHECK(page.place);
 
   page.events.push_back({.kind = WebEvent::Ended, .text = "gone"});
   CHECK(ben.shows("Couldn't open the player: gone"));

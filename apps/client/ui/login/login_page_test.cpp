@@ -61,13 +61,16 @@ TEST_CASE_FIXTURE(AtLogin, "login page: a token counts only with this opening's 
   CHECK_FALSE(page.is_open);
 }
 
-TEST_CASE_FIXTURE(AtLogin, "login page: it makes way for the question about a link that leaves it") {
+TEST_CASE_FIXTURE(AtLogin,
+                  "login page: it makes way for the question about a link that leaves it, and closes on Escape") {
   ask_for_page("localhost");
   pages.last().events.push_back({WebEvent::Refused, "https://example.org/"});
   CHECK(client.shows("Leaving TalVerno"));
   CHECK_FALSE(pages.last().place);
-  client.click("Go Back");
+  client.key(toolkit::Key::Escape);
   CHECK(pages.last().place);
+  client.key(toolkit::Key::Escape);
+  CHECK_FALSE(pages.last().is_open);
 }
 
 }

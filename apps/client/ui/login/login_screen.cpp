@@ -80,10 +80,12 @@ bool draw_fields(Ui& ui, ServerForm& form) {
 }
 
 void draw_headline(Ui& ui, const ServerForm& form) {
-  constexpr float LOGO = 48;
+  constexpr float LOGO = 48, LOWEST_WITH_LOGO = 640;
   const auto& colours = palette::current();
-  paint_app_logo(ui, ui.allocate({LOGO, LOGO}).rect, colours.header_primary);
-  ui.space(12);
+  if (ui.ctx().screen_rect().height() >= LOWEST_WITH_LOGO) {
+    paint_app_logo(ui, ui.allocate({LOGO, LOGO}).rect, colours.header_primary);
+    ui.space(12);
+  }
   ui.label(Text(i18n::translate(form.registers ? "Create an account" : "Welcome back"))
                .font(fonts::bold(24))
                .colour(colours.header_primary));
@@ -134,15 +136,19 @@ void draw_card(App& app, Ui& ui, float top) {
   const Id card = Id::of("login_card");
   const Rect all = ui.max_rect();
   const float height = ui.data().get_or(card, FIRST_GUESS), width = std::min(all.width() - 2 * EDGE, WIDTH);
-  const float y = std::max(top + EDGE, (top + all.max.y - height) / 2);
-  const Rect place{{all.center().x - width / 2, y}, {all.center().x + width / 2, std::max(all.max.y, y)}};
+  const Rect place{{all.center().x - width / 2, top}, {all.center().x + width / 2, std::max(all.max.y, top)}};
+  const Frame frame{.inner = Margin::same(PADDING),
+                    .corners = CornerRadii::same(12),
+                    .fill = palette::current().bg_window,
+                    .line = {1, palette::current().border}};
   float used = 0;
   ui.child({.rect = place, .layout = Layout::column()}, [&](Ui& ui) {
-    const Frame frame{.inner = Margin::same(PADDING),
-                      .corners = CornerRadii::same(12),
-                      .fill = palette::current().bg_window,
-                      .line = {1, palette::current().border}};
-    used = frame.show(ui, [&](Ui& ui) { draw_form(app, ui, form); }).rect.height();
+    ScrollArea{.id = card.with("scroll"), .shrink_x = false, .shrink_y = false}.show(ui, [&](Ui& ui) {
+      ui.spacing() = {};
+      ui.space(std::max(EDGE, (place.height() - height) / 2));
+      used = frame.show(ui, [&](Ui& ui) { draw_form(app, ui, form); }).rect.height();
+      ui.space(EDGE);
+    });
   });
   if (std::abs(used - height) <= 0.5f) return;
   ui.data().set(card, used);
@@ -152,7 +158,10 @@ void draw_card(App& app, Ui& ui, float top) {
 void place_page(App& app, Ui& ui, float top) {
   constexpr float TO_EDGE = 6;  // where the window is grabbed to resize it
   const Rect room = ui.max_rect().grown(-TO_EDGE);
-  web::place_login_page(app, web::slot_at(ui, {{room.min.x, top + TO_EDGE}, room.max}));
+  const web::Slot slot = web::slot_at(ui, {{room.min.x, top + TO_EDGE}, room.max});
+  web::place_login_page(app, slot);
+  // Tab never leaves the page. A dialog above it has Escape for itself.
+  if (!slot.is_covered && ui.ctx().input().consume(Key::Escape)) app.later(web::close_login_page);
 }
 
 }

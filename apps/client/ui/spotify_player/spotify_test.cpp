@@ -101,6 +101,41 @@ TEST_CASE_FIXTURE(Listener, "spotify: the card's controls reach the player, and 
   CHECK(server.until([&] { return ana.screen.find("Pause") != nullptr; }));
 }
 
+TEST_CASE_FIXTURE(Listener, "spotify: the card answers the keyboard alone") {
+  const auto tab_to = [&](std::string_view name) {
+    for (int tabs = 0; tabs < 200; ++tabs) {
+      if (const auto* control = ana.screen.find(name); control && ana.app.ctx().focused() == control->id) return;
+      ana.key(Key::Tab, {.shift = true});
+    }
+    FAIL("Tab never reaches " << name);
+  };
+  play_on_spotify(server.world, person, 0);
+  connect();
+  show_card();
+  REQUIRE(comes_to_show("Slow Sourdough"));
+  tab_to("Spotify Volume");
+  ana.key(Key::Enter);
+  tab_to("Volume");
+  const auto volume = player.volume;
+  ana.key(Key::ArrowLeft);
+  CHECK(player.volume < volume);
+  ana.key(Key::Escape);
+
+  tab_to("Pause");
+  ana.key(Key::Enter);
+  CHECK_FALSE(player.is_playing);
+  tab_to("Position");
+  const auto position = player.position_ms;
+  ana.key(Key::ArrowRight);
+  CHECK(player.position_ms > position);
+
+  tab_to("Playlists");
+  ana.key(Key::Enter);
+  ana.key(Key::ArrowDown);
+  ana.key(Key::Enter);
+  CHECK(player.is_playing);
+}
+
 TEST_CASE_FIXTURE(Listener, "spotify: the slash command offers the public playlists") {
   connect();
   ana.type("/spotify pl");
