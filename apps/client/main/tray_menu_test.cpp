@@ -116,6 +116,13 @@ TEST_CASE_FIXTURE(InTray, "tray: a mention is announced and counted on the icon,
   CHECK(until([&] { return !ana.shows("Close to the tray"); }));
 }
 
+TEST_CASE_FIXTURE(InTray, "tray: the settings show a notification on request") {
+  app::wishes::OpenUserSettings{"NOTIFICATIONS"}(ana.app);
+  REQUIRE(ana.shows("Test notification"));
+  ana.click("Show");
+  CHECK(until([&] { return desktop.notifications().size() == 1; }));
+}
+
 TEST_CASE_FIXTURE(InTray, "tray: a reset is asked about first") {
   CHECK(desktop.menu() == tray::Menu{"Open", "About", "Reset TalVerno", "", "Restart", "Quit"});
   for (const bool agrees : {false, true}) {
