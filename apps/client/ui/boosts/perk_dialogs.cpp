@@ -53,6 +53,10 @@ Rect take_whole_dialog(Ui& ui, float height) {
   return {body.min - BEFORE, body.max + BEHIND};
 }
 
+float tallest_dialog(Ui& ui) {
+  return ui.ctx().screen_rect().height() - 66;
+}
+
 Rect bottom_button(const Rect& dialog, float margin) {
   return {{dialog.min.x + margin, dialog.max.y - 56}, {dialog.max.x - margin, dialog.max.y - 16}};
 }
@@ -120,7 +124,7 @@ Vec2 picture_size(Snowflake perk) {
 void draw_perk_dialog(App& app, Ui& ui, const BoostCatalogue& catalogue, const PowerUp& perk) {
   constexpr float MARGIN = 32, TEXT_WIDTH = PERK_COLUMN - 2 * MARGIN;
   const auto& colours = palette::current();
-  const Rect dialog = take_whole_dialog(ui, std::clamp(ui.ctx().screen_rect().height() - 66, 420.f, 600.f));
+  const Rect dialog = take_whole_dialog(ui, std::clamp(tallest_dialog(ui), 420.f, 600.f));
   paint_preview(ui, {dialog.min + Vec2{PERK_COLUMN, 0}, dialog.max}, app.store(), catalogue.guild, perk.sku_id);
 
   const bool may_act =
@@ -169,16 +173,19 @@ void draw_level_dialog(App& app, Ui& ui, const BoostCatalogue& catalogue, size_t
   const PowerUp* level = index < catalogue.levels.size() ? catalogue.levels[index] : nullptr;
   const bool may_enable = level && catalogue.can_manage && !classify_powerup_sku(catalogue, level->sku_id).is_on();
   const auto perks = place_in_two_columns(ui, LEVEL_PERKS[index]);
-  const Rect dialog = take_whole_dialog(ui, 326 + perks.back().cell.max.y + 32 + (may_enable ? 56 : 0));
-  const Vec2 top{dialog.center().x, dialog.min.y};
-  paint_banner_gradient(ui, Rect::from_size(dialog.min, {dialog.width(), 310}), {.nw = RADIUS, .ne = RADIUS});
-  paint_level_gem(ui, Rect::around(top + Vec2{0, 123}, {128, 128}), index);
+  const float height = 326 + perks.back().cell.max.y + 32 + (may_enable ? 56 : 0);
+  // In a low window the banner gives way, so that the button stays in sight.
+  const float cut = std::clamp(height - tallest_dialog(ui), 0.f, 120.f);
+  const Rect dialog = take_whole_dialog(ui, height - cut);
+  const Vec2 top{dialog.center().x, dialog.min.y - cut};
+  paint_banner_gradient(ui, Rect::from_size(dialog.min, {dialog.width(), 310 - cut}), {.nw = RADIUS, .ne = RADIUS});
+  paint_level_gem(ui, Rect::around(top + Vec2{0, 123 + cut / 2}, {128, 128}).grown(-cut / 4), index);
   const std::string title = level ? std::string(perk_title(*level)) : translate_format("Level {n}", {{"n", index + 1}});
   ui.painter().text(top + Vec2{0, 250}, CENTER, title, fonts::bold(24), colours.header_primary);
   paint_icon_and_text(ui, top + Vec2{0, 284}, icons::BOOST, PINK, cost_label(cost_up_to_level(catalogue, index)),
                       fonts::plain(16), colours.interactive_normal);
   for (const auto& [icon, text, cell] : perks) {
-    const Vec2 left = dialog.min + Vec2{32 + cell.min.x, 326 + cell.center().y};
+    const Vec2 left = dialog.min + Vec2{32 + cell.min.x, 326 - cut + cell.center().y};
     paint_icon(ui.painter(), left + Vec2{9, 0}, icon, 18, colours.text_normal);
     paint_text(ui, left + Vec2{24, -text->rect.height() / 2}, text);
   }
