@@ -16,21 +16,29 @@
 #include "ui/boosts/perk_art.h"
 #include "ui/boosts/perk_dialogs.h"
 #include "ui/widgets/emoji_text.h"
+#include "ui/widgets/load_placeholder.h"
 
 namespace ui::boosts {
 namespace {
 
+using discord::commerce::GuildBoosts, discord::commerce::PowerUpListings, discord::commerce::UnlockedPowerUps;
+
 constexpr float NARROWEST_BESIDE_OVERVIEW = 300;
+
+struct Answers {
+  app::Loaded<PowerUpListings> listings;
+  app::Loaded<UnlockedPowerUps> unlocked;
+  app::Loaded<GuildBoosts> boosts;
+};
 
 // A large server has thousands of boosts, so they are sorted once for each answer.
 struct SortedHistory {
-  const discord::commerce::GuildBoosts* answer = nullptr;
+  const GuildBoosts* answer = nullptr;
   BoostHistory history;
 };
 
-const BoostHistory& load_history(App& app, Snowflake guild) {
+const BoostHistory& history_of(App& app, Snowflake guild, const GuildBoosts* answer) {
   auto& sorted = app.state<SortedHistory>();
-  const auto* answer = app::load(app, routes::guild_boosts(guild)).value;
   if (answer == sorted.answer) return sorted.history;
   sorted = {answer, answer ? read_boosters(answer->list, app.store(), format::now_ms()) : BoostHistory{}};
   app.later([guild](App& app) { request_boosters(app, guild, app.state<SortedHistory>().history); });
@@ -38,10 +46,37 @@ const BoostHistory& load_history(App& app, Snowflake guild) {
 }
 
 // A server levels up by itself, which changes what is unlocked.
-BoostCatalogue load_catalogue(App& app, const Guild& guild) {
-  return make_catalogue(guild, store::guild_permissions(app.store(), guild.id).has(MANAGE_GUILD),
-                        app::load(app, routes::powerup_listings(guild.id)).value,
-                        app::load(app, routes::unlocked_powerups(guild.id), format::boost_level(guild)).value);
+Answers load_answers(App& app, const Guild& guild) {
+  return {app::load(app, routes::powerup_listings(guild.id)),
+          app::load(app, routes::unlocked_powerups(guild.id), format::boost_level(guild)),
+          app::load(app, routes::guild_boosts(guild.id))};
+}
+
+void draw_loading(Ui& ui, const Rect& header, const Answers& answers) {
+  const auto is_awaited = [](const auto& answer) { return !answer && !answer.error; };
+  if (!is_awaited(answers.listings) && !is_awaited(answers.unlocked) && !is_awaited(answers.boosts)) return;
+  ui.child({.rect = header, .layout = Layout::row_from_right()}, [](Ui& ui) {
+    ui.spacing().x = 8;
+    not_loaded(ui, nullptr, nullptr);
+  });
+}
+
+// The page stands without its answers, but a perk that is on may then look as if it were off.
+void draw_failure(Ui& ui, const Answers& answers) {
+  const app::ApiError* error = answers.unlocked.error ? answers.unlocked.error
+                               : answers.boosts.error ? answers.boosts.error
+                                                      : answers.listings.error;
+  if (!error) return;
+  bool again = false;
+  const Response notice = Frame{.inner = Margin::xy(24, 12)}.show(ui, [&](Ui& ui) {
+    ui.set_width(ui.available_width());
+    not_loaded(ui, error, &again, {.failure = "Couldn't load all of this server's Boosts and perks: {e}"});
+  });
+  ui.painter().segment({notice.rect.min.x, notice.rect.max.y}, notice.rect.max, card_outline());
+  if (!again) return;
+  if (answers.listings.error) *answers.listings.again = true;
+  if (answers.unlocked.error) *answers.unlocked.again = true;
+  if (answers.boosts.error) *answers.boosts.again = true;
 }
 
 void draw_scrolled(Ui& ui, Id id, Body body) {
@@ -102,11 +137,15 @@ void start_afresh(App& app, Snowflake guild) {
   app::reload(app, routes::unlocked_powerups(guild));
 }
 
-void draw_boosts_page(App& app, Ui& ui, Snowflake id) {
+void draw_boosts_page(App& app, Ui& ui, const Rect& header, Snowflake id) {
   const Guild* guild = store::guild(app.store(), id);
   if (!guild) return;
-  const BoostCatalogue catalogue = load_catalogue(app, *guild);
-  const BoostHistory& history = load_history(app, id);
+  const Answers answers = load_answers(app, *guild);
+  const bool can_manage = store::guild_permissions(app.store(), id).has(MANAGE_GUILD);
+  const BoostCatalogue catalogue = make_catalogue(*guild, can_manage, answers.listings.value, answers.unlocked.value);
+  const BoostHistory& history = history_of(app, id, answers.boosts.value);
+  draw_loading(ui, header, answers);
+  draw_failure(ui, answers);
   if (ui.available_width() >= OVERVIEW_WIDTH + NARROWEST_BESIDE_OVERVIEW)
     draw_side_by_side(app, ui, catalogue, history);
   else

@@ -130,3 +130,24 @@ TEST_CASE("the page shows the power-ups that the client knows when the store doe
   ana.click("Pets Badge Pack");
   CHECK(ana.shows("KITC"));
 }
+
+TEST_CASE("the boosts page tells what is on its way or failed, and asks again for the failed only") {
+  const std::string paths[] = {"/store/published-listings/skus", "/guilds/100/powerups", BOOSTS};
+  for (const std::string& failing : paths) {
+    CAPTURE(failing);
+    testing::Server server;
+    testing::SignedIn ana{server, "ana"};
+    server.fault(failing, {.status = 403, .code = 50001});
+    open_boosts(ana);
+    CHECK(ana.shows("Couldn't load all of this server's Boosts and perks"));
+
+    server.fault(failing, {.kind = Fault::Stall});
+    ana.click("Try Again");
+    CHECK(ana.shows("Loading…"));
+    server.release();
+    CHECK_FALSE(ana.shows("Loading…"));
+    CHECK_FALSE(ana.shows("Couldn't load"));
+    CHECK(count(ana, "Server Tag") == "Enabled");
+    for (const std::string& path : paths) CHECK(server.seen(path).size() == (path == failing ? 2 : 1));
+  }
+}

@@ -84,8 +84,7 @@ void draw_page(App& app, Ui& ui) {
     draw_scrolled(ui, "gp_members", [&](Ui& ui) { draw_members_page(app, ui, app.state<MemberSearch>()); });
     return follow_member_search(app);
   case GuildPageKind::Boosts:
-    draw_page_header(ui, icons::BOOST, "Server Boosts");
-    return boosts::draw_boosts_page(app, ui, *page.guild);
+    return boosts::draw_boosts_page(app, ui, draw_page_header(ui, icons::BOOST, "Server Boosts"), *page.guild);
   case GuildPageKind::Shop:
     draw_unpublished_notice(app, ui, draw_page_header(ui, icons::SHOP, "Server Shop"), *page.guild);
     return draw_scrolled(ui, "gp_shop", [&](Ui& ui) { draw_shop_page(app, ui, *page.guild); });
