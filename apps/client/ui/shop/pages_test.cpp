@@ -49,6 +49,15 @@ TEST_CASE_FIXTURE(Shopping, "the orbs in one's own popout lead out of the server
   CHECK_FALSE(client.shows("Switch Accounts"));
 }
 
+TEST_CASE_FIXTURE(Shopping, "the home sidebar leads to Nitro, the Shop and Quests") {
+  open(HomePage::Friends);
+  for (const auto& [row, heading] :
+       {std::pair{"Nitro", "YOUR NITRO PERKS"}, {"Shop", "Night Sky"}, {"Quests", "Available Quests"}}) {
+    client.click(row);
+    CHECK_MESSAGE(client.shows(heading), std::string(row));
+  }
+}
+
 TEST_CASE_FIXTURE(Shopping, "a page that failed says why and is asked for again; a loaded one is kept") {
   const struct {
     HomePage page;

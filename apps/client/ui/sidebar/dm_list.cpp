@@ -28,6 +28,13 @@ struct HomeEntry {
   bool selected = false;
 };
 
+constexpr struct {
+  const char *icon, *label;
+  app::HomePage page;
+} SHOP_PAGES[] = {{icons::NITRO, "Nitro", app::HomePage::Nitro},
+                  {icons::SHOP, "Shop", app::HomePage::Shop},
+                  {icons::QUESTS, "Quests", app::HomePage::Quests}};
+
 Response draw_home_entry(Ui& ui, const HomeEntry& entry) {
   constexpr float HEIGHTS[] = {34, 40, 46};
   const auto& colours = palette::current();
@@ -62,6 +69,10 @@ void draw_home_entries(App& app, Ui& ui) {
                            .count = message_requests::count_message_requests(app.store()),
                            .selected = place.home && place.page == app::HomePage::MessageRequests};
   if (draw_home_entry(ui, requests).clicked()) app.later(message_requests::open_message_requests);
+
+  for (const auto& [icon, label, page] : SHOP_PAGES)
+    if (draw_home_entry(ui, {.icon = icon, .label = label, .selected = place.home && place.page == page}).clicked())
+      app.later([page](App& app) { app::open_home_page(app, page); });
 }
 
 void draw_line(Ui& ui) {
