@@ -9,6 +9,7 @@
 #include "style/palette.h"
 #include "text/format/local_time.h"
 #include "ui/widgets/app_logo.h"
+#include "ui/widgets/whole_image.h"
 
 namespace ui::badges {
 namespace {
@@ -95,7 +96,7 @@ void show_badge_card(Ui& ui, const Rect& icon, const Badge& badge) {
     const Rect box = ui.allocate({WIDTH, PICTURE.y}).rect;
     const std::string picture = large_icon_url(badge);
     const bool moves = !badge.icon_animated.empty() && picture.starts_with(badge.icon_animated);
-    paint_fitted(ui, Rect::around(box.center(), box.size() * (moves ? 1.4f : 1)), picture);
+    paint_whole_image(ui, Rect::around(box.center(), box.size() * (moves ? 1.4f : 1)), picture);
     if (badge.id == badge_id::NITRO) return draw_words(ui, {badge_title(badge), "", badge.info_label, "ginto-900i"});
     const BadgeTier* tier = current_tier(badge);
     draw_words(ui, {badge.name, tier ? std::string_view(tier->name) : "", badge.info_label});
@@ -139,15 +140,6 @@ void draw_badge_title(Ui& ui, std::string_view text, const FontSpec& font, Colou
   const float lower =
       font.family.name && font.family.name->starts_with("ginto") ? font.size / 10 : 0;  // those faces stand too high
   ui.painter().galley({rect.center().x, rect.min.y + lower}, words, colour);
-}
-
-void paint_fitted(Ui& ui, const Rect& box, const std::string& address, Colour tint) {
-  if (address.empty()) return;
-  const TextureLoad load = ui.ctx().load_texture(address, {.pixels = box.size() * ui.ctx().pixels_per_point()});
-  const auto* texture = std::get_if<Texture>(&load);
-  if (!texture) return;
-  const float scale = std::min(box.width() / texture->size.x, box.height() / texture->size.y);
-  ui.painter().image(texture->key, Rect::around(box.center(), texture->size * scale), {{0, 0}, {1, 1}}, tint);
 }
 
 }

@@ -14,7 +14,6 @@ const char* client_tier(int64_t since, int64_t now);  // Unix seconds
 
 // For all that shows badges.
 Colour quiet_colour();
-void draw_badge_title(Ui&, std::string_view, const FontSpec&, Colour, float line_height = 18);        // centred
-void paint_fitted(Ui&, const Rect&, const std::string& address, Colour tint = {255, 255, 255, 255});  // whole, not cut
+void draw_badge_title(Ui&, std::string_view, const FontSpec&, Colour, float line_height = 18);  // centred
 
 }

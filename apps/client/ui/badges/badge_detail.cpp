@@ -10,6 +10,7 @@
 #include "ui/badges/page_state.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
+#include "ui/widgets/whole_image.h"
 
 namespace ui::badges {
 namespace {
@@ -100,8 +101,8 @@ void draw_progress(Ui& ui, const Badge& badge, const BadgeProgress& progress) {
   const Rect row = next_row(ui, ICON);
   const BadgeTier* next = find_tier(badge, badge.next_tier);
   const std::string from = icon_url(badge), to = next ? next->icon : "";
-  paint_fitted(ui, Rect::from_size(row.min, {ICON, ICON}), from);
-  paint_fitted(ui, {row.max - Vec2{ICON, ICON}, row.max}, to);
+  paint_whole_image(ui, Rect::from_size(row.min, {ICON, ICON}), from);
+  paint_whole_image(ui, {row.max - Vec2{ICON, ICON}, row.max}, to);
 
   const Rect track{{row.min.x + (from.empty() ? 0 : ICON_ROOM), row.min.y + 26},
                    {row.max.x - (to.empty() ? 0 : ICON_ROOM), row.min.y + 32}};
@@ -138,7 +139,8 @@ void draw_call_to_action(App& app, Ui& ui, const Badge& badge) {
 void paint_tier(Ui& ui, Vec2 top, const BadgeTier& tier) {
   constexpr float WIDTH = 77;
   const auto& colours = palette::current();
-  paint_fitted(ui, Rect::around(top + Vec2{0, 16}, {32, 32}), tier.icon, palette::WHITE.scaled(tier.owned ? 1 : 0.4f));
+  paint_whole_image(ui, Rect::around(top + Vec2{0, 16}, {32, 32}), tier.icon,
+                    palette::WHITE.scaled(tier.owned ? 1 : 0.4f));
   ui.painter().text(top + Vec2{0, 44}, CENTER, cut_to_width(ui, tier.name, fonts::bold(12), WIDTH), fonts::bold(12),
                     tier.owned ? colours.text_normal : colours.text_muted);
   if (tier.milestone_text.empty()) return;
@@ -165,7 +167,7 @@ void draw_tiers(Ui& ui, std::span<const BadgeTier> tiers) {
 
 void draw_badge_detail(App& app, Ui& ui, const Badge& badge) {
   ui.space(40);
-  paint_fitted(ui, Rect::around(next_row(ui, 150).center(), {180, 150}), large_icon_url(badge));
+  paint_whole_image(ui, Rect::around(next_row(ui, 150).center(), {180, 150}), large_icon_url(badge));
   draw_badge_title(ui, badge_title(badge), {24, FontFamily::named("ginto-700i")}, palette::current().header_primary,
                    26);
   ui.space(5);

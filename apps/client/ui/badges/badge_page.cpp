@@ -12,6 +12,7 @@
 #include "ui/widgets/label.h"
 #include "ui/widgets/load_placeholder.h"
 #include "ui/widgets/popout.h"
+#include "ui/widgets/whole_image.h"
 
 namespace ui::badges {
 namespace {
@@ -46,7 +47,7 @@ void draw_badge_grid(Ui& ui, BadgePage& page, const Badges& badges) {
                         .line = {1, page.selected == badge.id ? Colour{116, 135, 248, 255} : palette::faint(10)}};
     if (icon_button_at(ui, tile.grown(-1), Id::of("badge_tile", badge.id), "", look).clicked())
       page.selected = badge.id;
-    paint_fitted(ui, Rect::around(tile.center(), {24, 24}), tile_icon(badge));
+    paint_whole_image(ui, Rect::around(tile.center(), {24, 24}), tile_icon(badge));
     if (is_new(page, badge.id))
       ui.painter().rect(Rect::around({tile.max.x - 8, tile.min.y + 8}, {6, 6}), CornerRadii::same(3),
                         {88, 101, 242, 255});
@@ -66,6 +67,7 @@ void draw_lists(Ui& ui, BadgePage& page, const app::Loaded<BadgeList>& list) {
     if (badge.owned || badge.is_earnable) (badge.owned ? owned : available).push_back(&badge);
   if (const Badges& first = owned.empty() ? available : owned; !page.selected && !first.empty())
     page.selected = first[0]->id;
+  if (owned.empty()) label(ui, "You don't have any badges yet.", fonts::plain(14), colours.text_muted);
   draw_badge_grid(ui, page, owned);
   if (!available.empty()) {
     ui.space(24);

@@ -65,3 +65,20 @@ TEST_CASE_FIXTURE(OwnBadges, "badge page: an arrangement holds the window and su
   ana.screen.advance(1);
   CHECK_FALSE(ana.shows("Customize your badges"));
 }
+
+TEST_CASE_FIXTURE(OwnBadges, "badge page: the keyboard alone arranges and saves") {
+  using toolkit::Key;
+  const auto choose = [&](const char* name) {
+    const auto has_focus = [&] { return ana.app.ctx().has_focus(ana.screen.find(name)->id); };
+    REQUIRE(ana.screen.find(name));
+    for (int stop = 0; stop < 20 && !has_focus(); ++stop) ana.key(Key::Tab);
+    REQUIRE_MESSAGE(has_focus(), std::string(name));
+    ana.key(Key::Enter);
+  };
+  choose("Customize Your Badges");
+  choose("Quester");
+  ana.key(Key::ArrowUp);  // the menu's last row
+  ana.key(Key::Enter);
+  choose("Save Changes");
+  CHECK(ana.shows("Badges saved."));
+}

@@ -14,6 +14,7 @@
 #include "ui/widgets/app_logo.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/tooltips.h"
+#include "ui/widgets/whole_image.h"
 
 namespace ui::badges {
 namespace {
@@ -101,7 +102,7 @@ void draw_count(Ui& ui, const Rect& box, Id id, std::span<const Shown> others, C
     ui.spacing() = {8, 6};
     for (const Shown& badge : others)
       ui.row([&](Ui& ui) {
-        paint_fitted(ui, ui.allocate({ICON, ICON}).rect, badge.icon);
+        paint_whole_image(ui, ui.allocate({ICON, ICON}).rect, badge.icon);
         label(ui, badge.name, fonts::medium(14), palette::WHITE);
       });
   });

@@ -12,6 +12,7 @@
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/menu.h"
+#include "ui/widgets/whole_image.h"
 
 namespace ui::badges {
 namespace {
@@ -47,8 +48,8 @@ void save(App& app) {
 
 void paint_tile(Ui& ui, const Rect& tile, const Badge& badge, Colour fill, bool is_large, bool is_hidden) {
   ui.painter().rect(tile.grown(is_large ? 2 : 0), CornerRadii::same(8), fill, {1, palette::faint(10)});
-  paint_fitted(ui, Rect::around(tile.center(), is_large ? Vec2{30, 30} : Vec2{28, 28}), icon_url(badge),
-               palette::WHITE.scaled(is_hidden ? 0.3f : 1));
+  paint_whole_image(ui, Rect::around(tile.center(), is_large ? Vec2{30, 30} : Vec2{28, 28}), icon_url(badge),
+                    palette::WHITE.scaled(is_hidden ? 0.3f : 1));
   if (is_hidden) paint_icon(ui.painter(), tile.min + Vec2{34, 14}, icons::SPOILER, 20, palette::current().text_normal);
 }
 

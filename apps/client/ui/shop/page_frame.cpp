@@ -7,7 +7,6 @@
 #include "discord/addresses.h"
 #include "style/fonts.h"
 #include "style/palette.h"
-#include "toolkit/images.h"
 #include "ui/friends/page_header.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
@@ -62,16 +61,6 @@ void paint_card(Painter& painter, const Rect& card, bool is_lit) {
   const auto& colours = palette::current();
   painter.rect(card, CornerRadii::same(12), is_lit ? colours.bg_secondary_alt : colours.bg_secondary,
                {1, palette::faint(is_lit ? 61 : 31)});
-}
-
-void paint_image_inside(Ui& ui, const Rect& box, std::string_view address, Align2 align) {
-  if (address.empty()) return;
-  const TextureLoad load = ui.ctx().load_texture(address, {});
-  const auto* texture = std::get_if<Texture>(&load);
-  if (!texture) return;
-  const Vec2 size = texture->size * std::min(box.width() / texture->size.x, box.height() / texture->size.y);
-  const Vec2 share{float(align.x) / 2, float(align.y) / 2};
-  ui.painter().image(texture->key, Rect::from_size(box.min + (box.size() - size) * share, size));
 }
 
 void draw_orb_balance(App& app, Ui& ui) {

@@ -38,7 +38,6 @@ struct Grid {
 void draw_grid(Ui&, const Grid&, size_t cards, float card_height, FunctionRef<void(const Rect&, size_t card)>);
 
 void paint_card(Painter&, const Rect&, bool is_lit = false);
-void paint_image_inside(Ui&, const Rect& box, std::string_view address, Align2);  // whole, in its own proportions
 void draw_orb_balance(App&, Ui&);  // at the right end of a header; nothing while it is unknown
 
 Response banner_button(Ui&, const Rect&, const Caption&, Colour ink);  // white, for a coloured ground

@@ -13,6 +13,7 @@
 #include "ui/widgets/remote_image.h"
 #include "ui/widgets/shades.h"
 #include "ui/widgets/tooltips.h"
+#include "ui/widgets/whole_image.h"
 
 namespace ui::shop {
 namespace {
@@ -42,7 +43,7 @@ std::string price_for(const ShopProduct& product, const char* group) {
 
 void paint_decoration(Ui& ui, const Rect& square, const std::string& picture, const User& user) {
   paint_avatar(ui, Rect::around(square.center(), square.size() / 2), user);
-  paint_image_inside(ui, Rect::around(square.center(), square.size() * 0.6f), picture, CENTER);
+  paint_whole_image(ui, Rect::around(square.center(), square.size() * 0.6f), picture);
 }
 
 void paint_nameplate(Ui& ui, const Rect& square, const std::string& picture, const User& user) {

@@ -18,6 +18,7 @@
 #include "ui/widgets/quest_pieces.h"
 #include "ui/widgets/remote_image.h"
 #include "ui/widgets/tooltips.h"
+#include "ui/widgets/whole_image.h"
 
 namespace ui::shop {
 namespace {
@@ -52,8 +53,8 @@ void paint_hero(Ui& ui, const Rect& hero, const Quest& quest) {
   if (const std::string picture = hero_url(quest); picture.empty() || !paint_image_fit(ui, hero, picture, CORNERS))
     painter.rect(hero, CORNERS, palette::current().bg_tertiary);
   paint_shade(painter, {hero.min + Vec2{0, 50}, hero.max});
-  paint_image_inside(ui, Rect::from_size(hero.min + Vec2{14, 70}, {0.4f * hero.width(), 44}), logotype_url(quest),
-                     LEFT_CENTER);
+  paint_whole_image(ui, Rect::from_size(hero.min + Vec2{14, 70}, {0.4f * hero.width(), 44}), logotype_url(quest),
+                    palette::WHITE, LEFT_CENTER);
 
   const Vec2 left = hero.min + Vec2{14, 126};
   const Rect expiry = painter.text({hero.max.x - 14, left.y}, RIGHT_CENTER, expiry_line(quest, ::format::now_ms()),

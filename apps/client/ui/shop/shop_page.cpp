@@ -9,6 +9,7 @@
 #include "store/store.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "ui/friends/page_header.h"
 #include "ui/shop/page_frame.h"
 #include "ui/shop/product_card.h"
 #include "ui/widgets/buttons.h"
@@ -16,6 +17,7 @@
 #include "ui/widgets/label.h"
 #include "ui/widgets/remote_image.h"
 #include "ui/widgets/tooltips.h"
+#include "ui/widgets/whole_image.h"
 
 namespace ui::shop {
 namespace {
@@ -38,7 +40,7 @@ void draw_banner(Ui& ui, const ShopCategory& collection) {
       collection.hero_banner_url.empty() ? collection.catalog_banner_url : collection.hero_banner_url;
   if (!picture.empty()) paint_image_fit(ui, banner.rect, picture, CornerRadii::same(12));
   const Rect logo = Rect::around(banner.rect.min + Vec2{width / 4, height / 2}, {0.36f * width, 0.6f * height});
-  paint_image_inside(ui, logo, collection.hero_logo_url, CENTER);
+  paint_whole_image(ui, logo, collection.hero_logo_url);
   tooltip(banner, i18n::translate_format("Open this collection on {host}", {{"host", WEB_HOST}}));
 }
 
@@ -77,7 +79,8 @@ void draw_contents(App& app, Ui& ui) {
     ui.space(20);
     draw_collection(ui, collection, shopper);
   }
-  ui.space(collections->empty() ? 80 : 8);
+  if (collections->empty()) friends::draw_empty_page(ui, "Nothing is on show right now. Check back soon!");
+  ui.space(8);
   draw_footer(ui);
   ui.space(24);
 }
