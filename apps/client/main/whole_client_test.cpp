@@ -4,13 +4,20 @@
 #include "app/messages/message_actions.h"
 #include "app/messages/send_message.h"
 #include "app/navigation.h"
+#include "app/wishes/channel_settings.h"
+#include "app/wishes/settings.h"
 #include "backend/link.h"
 #include "main/frame_steps.h"
 #include "store/channels.h"
 #include "store/messages.h"
 #include "style/fonts.h"
 #include "style/toolkit_style.h"
+#include "testing/signed_in.h"
+#include "text/i18n.h"
 #include "toolkit/testing.h"
+#include "ui/guild_pages/guild_pages.h"
+#include "ui/settings/window.h"
+#include "ui/settings_frame/window.h"
 
 namespace {
 
@@ -61,6 +68,53 @@ struct WholeClient {
   }
 };
 
+// Every page of the three settings windows, of the home screen and of a server. `settle` lets its answers arrive.
+void visit_every_page(app::App& app, toolkit::testing::Harness& screen, Snowflake guild,
+                      const std::function<void()>& settle) {
+  using app::HomePage, ui::guild_pages::GuildPageKind;
+  const auto visit = [&](const app::Action& open, const char* title) {
+    CAPTURE(std::string(title));
+    app.later(open);
+    settle();
+    CHECK(screen.painted(i18n::translate(title)));
+    screen.move({700, 400});
+    screen.wheel({0, -5000});
+    settle();
+  };
+  for (const auto& entry : ui::settings::pages())
+    if (entry.page && !entry.page->run) visit(app::wishes::OpenUserSettings{entry.page->key}, entry.page->title);
+  const auto tabs = app::wishes::server_settings_tabs(app, guild);
+  REQUIRE(!tabs.empty());
+  for (const auto& tab : tabs)
+    visit(app::wishes::OpenServerSettings{guild, tab.key},
+          tab.key == std::string_view("COMMUNITY") ? "Community" : tab.title);
+  for (const Snowflake channel : std::vector(app.store()->guild_channels.at(guild)))
+    for (const char* tab : {"OVERVIEW", "PERMISSIONS", "INVITES"})
+      visit(app::wishes::OpenChannelSettings{channel, tab}, "Overview");
+  app.later(ui::settings_frame::close);
+  for (const auto [kind, title] : {std::pair{GuildPageKind::Members, "Members"},
+                                   {GuildPageKind::Boosts, "Server Boosts"},
+                                   {GuildPageKind::Shop, "Server Shop"}})
+    visit([=](app::App& app) { ui::guild_pages::open_guild_page(app, guild, kind); }, title);
+  for (const auto [page, title] : {std::pair{HomePage::Friends, "Friends"},
+                                   {HomePage::MessageRequests, "Message Requests"},
+                                   {HomePage::Nitro, "Nitro"},
+                                   {HomePage::Shop, "Shop"},
+                                   {HomePage::Quests, "Quests"}})
+    visit([=](app::App& app) { app::open_home_page(app, page); }, title);
+}
+
+}
+
+TEST_CASE("the whole client: every page opens in the demo") {
+  WholeClient client;
+  visit_every_page(client.app, client.screen, Snowflake{10}, [&] { client.frames(6); });
+}
+
+TEST_CASE("the whole client: every page opens against the test server") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  visit_every_page(ana.app, ana.screen, discord::testing::KITCHEN, [&] { server.settle(); });
 }
 
 TEST_CASE("the whole client: every server, channel and conversation of the demo opens and scrolls") {
