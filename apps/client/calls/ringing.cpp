@@ -73,11 +73,6 @@ void start_video_call(App& app, Snowflake channel) {
   app.state<Ringing>().camera_after_connect = channel;
 }
 
-void join_with_camera(App& app, Snowflake channel) {
-  join_voice(app, channel);
-  app.state<Ringing>().camera_after_connect = channel;
-}
-
 std::optional<Snowflake> incoming_ring(App& app) {
   const auto& me = app.store()->me;
   const auto& ringing = app.state<Ringing>();

@@ -19,7 +19,6 @@ struct Ringing {
 
 void start_call(App&, Snowflake channel);  // joins the one that runs there, or rings the others
 void start_video_call(App&, Snowflake channel);
-void join_with_camera(App&, Snowflake channel);  // any channel: the camera comes on once connected
 
 std::optional<Snowflake> incoming_ring(App&);  // the conversation that rings this account
 std::span<const Snowflake> users_being_rung(App&, Snowflake channel);

@@ -7,6 +7,7 @@
 #include "store/permissions.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "text/format/service_labels.h"
 #include "ui/boosts/boosts_page.h"
 #include "ui/guild_pages/members_page.h"
 #include "ui/guild_pages/members_state.h"
@@ -48,7 +49,7 @@ bool may_see_members(const store::Store& store, Snowflake id) {
 
 bool has_shop(const store::Store& store, Snowflake id) {
   const Guild* guild = store::guild(store, id);
-  return guild && has_feature(*guild, "GUILD_PRODUCTS");
+  return guild && format::shows_shop(*guild, store::guild_permissions(store, id).has(MANAGE_GUILD));
 }
 
 void open_guild_page(App& app, Snowflake guild, GuildPageKind kind) {

@@ -7,7 +7,7 @@ using namespace discord::testing;
 
 TEST_CASE("a server's shop shows what is published, and invites who manages an empty one to set it up") {
   testing::Server server;
-  server.guild(KITCHEN).record.set("features", json::list({"GUILD_PRODUCTS"}));
+  server.guild(KITCHEN).record.set("features", json::list({"CREATOR_STORE_PAGE"}));
   testing::SignedIn ana{server, "ana"}, ben{server, "ben"};
   ana.click("Server Shop");
   ben.click("Server Shop");

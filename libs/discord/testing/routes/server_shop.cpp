@@ -12,7 +12,7 @@ Answer list_products(Call& call) {
 
 void furnish_shop(World& world) {
   Guild& workshop = world.guilds.at(WORKSHOP);
-  workshop.record.set("features", json::list({"GUILD_PRODUCTS"}));
+  workshop.record.set("features", json::list({"PRODUCTS_AVAILABLE_FOR_PURCHASE"}));
   workshop.collections["products"] = {
       object({{"name", "Master of the bench"},
               {"description", "A colour of your own, and the key to the tool room."},
