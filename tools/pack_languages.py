@@ -48,7 +48,7 @@ COUNT = re.compile(r"\{(n|count|total|max|min|limit|days|hours|minutes|mins|seco
                    r"(?:[A-Za-z]+[^s\W]s|\w+\(s\)|people)\b")
 
 NUMBERS = ROOT / "build/language_keys.json"  # as `lacking` printed them last
-FORM = re.compile(r"\[(\S+) (one|few|many|other|=\d+)\] (.*)")
+FORM = re.compile(r"\[(\S+) (one|few|many|other|=\d+)\] (.*)", re.S)
 GAP = re.compile(r"\{\w*\}")
 
 
