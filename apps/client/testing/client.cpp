@@ -17,6 +17,7 @@
 #include "main/event_handlers.h"
 #include "style/fonts.h"
 #include "style/toolkit_style.h"
+#include "text/i18n.h"
 
 namespace testing {
 namespace {
@@ -62,6 +63,7 @@ void Screen::click(std::string_view label, Draw draw) {
 }
 
 Client::Client() : recorder_(std::make_unique<Recorder>()), app(screen.ctx(), recorder_->link()) {
+  i18n::set_language("en-US");  // whatever an earlier test has spoken
   fonts::install_fonts(screen.ctx(), "en-US");
   palette::apply(palette::for_theme("dark"), screen.ctx());
   screen.app_ = &app;

@@ -63,7 +63,7 @@ TEST_CASE("the sidebar shows the server's channels, and a click opens one") {
   CHECK(side.place().channel == Snowflake{17});
   side.click("Direct Messages");
   side.save("home.png");
-  side.click("Favourites");
+  side.click("Favorites");
   side.save("favourites.png");
 }
 
