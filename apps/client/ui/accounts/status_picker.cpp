@@ -5,6 +5,7 @@
 #include "style/palette.h"
 #include "ui/accounts/own_popout.h"
 #include "ui/widgets/avatar.h"
+#include "ui/widgets/fitted_caption.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/list_rows.h"
 
@@ -36,8 +37,8 @@ bool draw_choice(Ui& ui, const Choice& choice, bool is_current) {
   ui.painter().text({rect.min.x + 36, line}, LEFT_CENTER, choice.caption.shown(), fonts::bold(14),
                     colours.header_primary);
   if (has_meaning)
-    ui.painter().text({rect.min.x + 36, rect.min.y + 35}, LEFT_CENTER, choice.meaning.shown(), fonts::plain(12),
-                      colours.text_muted);
+    paint_fitted_caption(ui, {rect.min.x + 36, rect.min.y + 35}, LEFT_CENTER, choice.meaning.shown(), fonts::plain(12),
+                         colours.text_muted, rect.width() - 38);
   if (is_current) paint_icon(ui.painter(), {rect.max.x - 14, line}, icons::CHECK, 12, colours.accent);
   return row.clicked();
 }

@@ -8,7 +8,7 @@
 #include "style/palette.h"
 #include "ui/badges/badge_card.h"
 #include "ui/badges/page_state.h"
-#include "ui/widgets/emoji_text.h"
+#include "ui/widgets/fitted_caption.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/menu.h"
@@ -100,8 +100,8 @@ void Customiser::draw_body(Ui& ui) {
   ui.spacing() = {};
   const Rect head = ui.allocate({WIDTH, 20}).rect;
   paint_icon(ui.painter(), head.min + Vec2{8, 10}, icons::NITRO, 16, colours.text_normal);
-  paint_line(ui, head.min + Vec2{20, 10}, i18n::translate("Customise your badges"), fonts::bold(16),
-             colours.header_primary, WIDTH - 20);
+  paint_fitted_caption(ui, head.min + Vec2{20, 10}, LEFT_CENTER, i18n::translate("Customise your badges"),
+                       fonts::bold(16), colours.header_primary, WIDTH - 20);
   ui.space(4);
   label(ui, "Drag to reorder and hide the ones that you don’t want others to see.", fonts::plain(12), quiet_colour());
   ui.space(16);
@@ -161,8 +161,9 @@ void draw_unsaved_bar(App& app, Context& ctx, BadgePage& page) {
                 .clicked())
           app.later(save);
         if (text_link(ui, "Reset").clicked() && !page.saving) page.edited.reset();
-        paint_line(ui, {bar.min.x + 6, bar.center().y}, i18n::translate("Careful — you have unsaved changes!"),
-                   fonts::medium(16), palette::current().header_primary, ui.cursor().x - bar.min.x - 6);
+        paint_fitted_caption(ui, {bar.min.x + 6, bar.center().y}, LEFT_CENTER,
+                             i18n::translate("Careful — you have unsaved changes!"), fonts::medium(16),
+                             palette::current().header_primary, ui.cursor().x - bar.min.x - 6);
       });
     });
   });

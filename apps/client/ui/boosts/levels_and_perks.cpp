@@ -12,6 +12,7 @@
 #include "ui/boosts/perk_cards.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
+#include "ui/widgets/fitted_caption.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/painted_shapes.h"
 #include "ui/widgets/theme_gradient.h"
@@ -162,10 +163,10 @@ void draw_level_card(App& app, Ui& ui, const BoostCatalogue& catalogue, const Re
   Vec2 line = hover.rect.min + Vec2{INSET, 116};
   for (const auto& [icon, text] : LEVEL_HIGHLIGHTS[shown_level]) {
     paint_icon(ui.painter(), line + Vec2{9, 0}, icon, 18, ink);
-    paint_line(ui, line + Vec2{26, 0}, i18n::translate(text), fonts::plain(14), ink, room - 14);
+    paint_fitted_caption(ui, line + Vec2{26, 0}, LEFT_CENTER, i18n::translate(text), fonts::plain(14), ink, room - 14);
     line.y += 26;
   }
-  paint_line(ui, line, i18n::translate("...and more!"), fonts::plain(14), ink, room);
+  paint_fitted_caption(ui, line, LEFT_CENTER, i18n::translate("...and more!"), fonts::plain(14), ink, room);
   const bool has_footer = classify_powerup_sku(catalogue, level.sku_id).kind != PerkState::IncludedByOverride;
   if (has_footer ? draw_card_footer(app, ui, catalogue, hover, card) : hover.response.clicked())
     show_level_dialog(app, shown_level);

@@ -13,6 +13,7 @@
 #include "ui/boosts/perk_art.h"
 #include "ui/boosts/perk_cards.h"
 #include "ui/widgets/emoji_text.h"
+#include "ui/widgets/fitted_caption.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/modal.h"
 #include "ui/widgets/tooltips.h"
@@ -232,10 +233,11 @@ void draw_badge_packs_dialog(App& app, Ui& ui, const BoostCatalogue& catalogue) 
   const auto& packs = catalogue.badge_packs;
   const size_t rows = std::max<size_t>((packs.size() + 1) / 2, 1);
   const Rect dialog = take_whole_dialog(ui, float(rows) * STEP.y + 112 + (catalogue.can_manage ? 72 : 0));
-  paint_line(ui, dialog.min + Vec2{24, 36}, translate("Server Tag Badge Packs"), fonts::bold(20),
-             colours.header_primary, dialog.width() - 80);
-  paint_line(ui, dialog.min + Vec2{24, 66}, translate("Make your Server Tag stand out with exclusive icons."),
-             fonts::plain(16), colours.interactive_normal, dialog.width() - 48);
+  paint_fitted_caption(ui, dialog.min + Vec2{24, 36}, LEFT_CENTER, translate("Server Tag Badge Packs"), fonts::bold(20),
+                       colours.header_primary, dialog.width() - 80);
+  paint_fitted_caption(ui, dialog.min + Vec2{24, 66}, LEFT_CENTER,
+                       translate("Make your Server Tag stand out with exclusive icons."), fonts::plain(16),
+                       colours.interactive_normal, dialog.width() - 48);
   for (size_t i = 0; i < packs.size(); ++i) {
     const Vec2 corner = dialog.min + Vec2{16, 100} + STEP * Vec2{float(i % 2), float(i / 2)};
     draw_pack(app, ui, Rect::from_size(corner, CELL), *packs[i],

@@ -21,6 +21,7 @@
 #include "ui/settings_frame/requests.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
+#include "ui/widgets/fitted_caption.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/setting_rows.h"
@@ -131,7 +132,8 @@ void draw_sync_card(App& app, Ui& ui, const Channel& channel, const Channel& cat
   const std::string_view status =
       i18n::translate(synced ? "Permissions synced with category: " : "Permissions not synced with category: ");
   const std::string_view name = store::channel_display_name(app.store(), category);
-  const float room = ui.available_width() - 40 - (synced ? 16 : 128);
+  const float button_width = std::max(104.f, text_width(ui, i18n::translate("Sync Now"), fonts::bold(14)) + 24);
+  const float room = ui.available_width() - 40 - (synced ? 16 : button_width + 24);
   const float status_width = text_width(ui, status, fonts::plain(14));
   const bool wraps = status_width + text_width(ui, name, fonts::bold(14)) > room;
 
@@ -147,7 +149,7 @@ void draw_sync_card(App& app, Ui& ui, const Channel& channel, const Channel& cat
   if (synced) return;
 
   const bool busy = settings_frame::is_sending(app, routes::replace_overwrites(channel.id, {}));
-  const Rect place = Rect::anchored({card.max.x - 16, middle}, {104, 36}, RIGHT_CENTER);
+  const Rect place = Rect::anchored({card.max.x - 16, middle}, {button_width, 36}, RIGHT_CENTER);
   if (button_at(ui, place, Id::of("sync_permissions"), busy ? "Syncing…" : "Sync Now", {.enabled = !busy}).clicked())
     settings_frame::send(app, routes::replace_overwrites(channel.id, category.permission_overwrites),
                          "Couldn't sync the permissions: {e}", take_channel);
@@ -171,8 +173,8 @@ void draw_private_switch(App& app, Ui& ui, const Channel& channel, Permissions m
 
 void draw_column_head(App& app, Ui& ui, const Channel& channel) {
   const Rect head = ui.allocate({ui.available_width(), 28}).rect;
-  paint_line(ui, {head.min.x, head.center().y}, i18n::translate("ROLES/MEMBERS"), fonts::bold(12),
-             palette::current().header_secondary, head.width() - 28);
+  paint_fitted_caption(ui, {head.min.x, head.center().y}, LEFT_CENTER, i18n::translate("ROLES/MEMBERS"),
+                       fonts::bold(12), palette::current().header_secondary, head.width() - 28);
   const auto& added = state<Selection>(app).added;
   const Rect button{{head.max.x - 28, head.min.y}, head.max};
   if (const auto picked = draw_overwrite_picker(app, ui, button, channel, !added || !is_putting(app, *added)))

@@ -15,6 +15,7 @@
 #include "ui/forum/post_bar.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
+#include "ui/widgets/fitted_caption.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/list_rows.h"
 #include "ui/widgets/painted_shapes.h"
@@ -190,8 +191,8 @@ bool draw_item(Ui& ui, const SetupItem& item) {
                     .fill = Shades{colours.gradient ? Colour{} : colours.bg_primary, colours.bg_selected}});
   const Vec2 corner = card.rect.min;
   paint_mark(ui.painter(), corner + Vec2{28, 32}, item);
-  paint_line(ui, corner + Vec2{INDENT, 22}, i18n::translate(item.title), fonts::medium(16),
-             item.is_done ? ink : colours.header_primary, room);
+  paint_fitted_caption(ui, corner + Vec2{INDENT, 22}, LEFT_CENTER, i18n::translate(item.title), fonts::medium(16),
+                       item.is_done ? ink : colours.header_primary, room);
   ui.painter().galley(corner + Vec2{INDENT, 36}, description, ink);
   paint_role_chips(ui, Rect::from_size(corner + Vec2{INDENT, text_end + 8}, {room, CHIP}), item.roles);
   paint_icon(ui.painter(), {card.rect.max.x - 24, corner.y + 28}, icons::SUBMENU, 12, colours.text_normal);

@@ -17,6 +17,7 @@
 #include "text/format/number_texts.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
+#include "ui/widgets/fitted_caption.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/painted_shapes.h"
 
@@ -129,8 +130,8 @@ bool draw_first_products(Ui& ui, float column_width) {
     const FirstProduct& hint = FIRST_PRODUCTS[i];
     paint_card(ui, card, colours.bg_secondary);
     paint_icon(ui.painter(), {card.center().x, card.min.y + 55}, hint.icon, 38, colours.header_primary);
-    paint_line(ui, card.min + Vec2{16, 134}, i18n::translate(hint.title), fonts::bold(16), colours.header_primary,
-               card.width() - 32);
+    paint_fitted_caption(ui, card.min + Vec2{16, 134}, LEFT_CENTER, i18n::translate(hint.title), fonts::bold(16),
+                         colours.header_primary, card.width() - 32);
     paint_text_block(ui, {card.min + Vec2{16, 152}, card.max - Vec2{16, 6}}, naming_site(hint.text));
   });
   ui.space(6);
@@ -204,9 +205,10 @@ void draw_unpublished_notice(App& app, Ui& ui, const Rect& room, Snowflake guild
   const Colour colour = palette::current().text_muted;
   const Vec2 left{room.min.x, room.center().y};
   paint_icon(ui.painter(), left + Vec2{16, 0}, icons::HIDDEN, 12, colour);
-  const Rect text = paint_line(ui, left + Vec2{28, 0},
-                               i18n::translate("Your members can't see this page until a product is published."),
-                               fonts::plain(12.5f), colour, room.width() - 38);
+  const Rect text =
+      paint_fitted_caption(ui, left + Vec2{28, 0}, LEFT_CENTER,
+                           i18n::translate("Your members can't see this page until a product is published."),
+                           fonts::plain(12.5f), colour, room.width() - 38);
   ui.painter().rect({left - Vec2{0, 13}, {text.max.x + 10, left.y + 13}}, CornerRadii::same(6), {},
                     {1, palette::faint(31)});
 }

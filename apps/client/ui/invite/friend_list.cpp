@@ -77,7 +77,11 @@ void draw_friend(App& app, Ui& ui, const User& user, const app::OfferedInvite& o
   const bool hovered = ui.pointer_over(row);
   if (hovered) ui.painter().rect(row, CornerRadii::same(3), colours.bg_hover);
   paint_avatar(ui, Rect::from_size(row.min + Vec2{4, 8}, {32, 32}), user, {.moving = hovered});
-  const Rect place = Rect::from_size({row.max.x - 76, row.min.y + 8}, {64, 32});
+  const auto width_of = [&](const char* caption) {
+    return text_width(ui, i18n::translate(caption), fonts::medium(14));
+  };
+  const float width = std::max({64.f, width_of("Invite") + 16, width_of("Sent") + 16});
+  const Rect place = Rect::from_size({row.max.x - 12 - width, row.min.y + 8}, {width, 32});
   const float left = row.min.x + 46, room = place.min.x - 12 - left;
   paint_line(ui, {left, row.min.y + 16}, display_name(user), fonts::bold(16), colours.header_primary, room);
   paint_line(ui, {left, row.min.y + 34}, user.username, fonts::plain(12), colours.text_muted, room);

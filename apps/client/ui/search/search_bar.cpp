@@ -15,6 +15,7 @@
 #include "ui/search/search.h"
 #include "ui/search/suggestions.h"
 #include "ui/widgets/avatar.h"
+#include "ui/widgets/fitted_caption.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/input_queries.h"
 #include "ui/widgets/list_rows.h"
@@ -75,11 +76,12 @@ Rect draw_field(Ui& ui, std::string& query, std::string_view place) {
   return frame;
 }
 
-void paint_filter(Painter& painter, const Rect& row, const FilterRow& filter) {
+void paint_filter(Ui& ui, const Rect& row, const FilterRow& filter) {
+  Painter painter = ui.painter().with_clip(row);
   const auto& colours = palette::current();
   paint_icon(painter, {row.min.x + 18, row.center().y}, filter.icon, 18, colours.text_muted);
-  painter.text(row.min + Vec2{36, 13}, LEFT_CENTER, i18n::translate(filter.label), fonts::medium(14),
-               colours.text_normal);
+  paint_fitted_caption(ui, row.min + Vec2{36, 13}, LEFT_CENTER, i18n::translate(filter.label), fonts::medium(14),
+                       colours.text_normal, row.width() - 38);
   Vec2 at = row.min + Vec2{36, 31};
   if (filter.kind != Filter::Word)
     at.x = painter.text(at, LEFT_CENTER, prefix_of(filter.kind), fonts::bold(14), colours.text_muted).max.x + 4;
@@ -88,8 +90,8 @@ void paint_filter(Painter& painter, const Rect& row, const FilterRow& filter) {
 
 void paint_suggestion(Ui& ui, const Rect& row, const Suggestion& suggestion) {
   const auto& colours = palette::current();
+  if (suggestion.filter) return paint_filter(ui, row, *suggestion.filter);
   Painter painter = ui.painter().with_clip(row);
-  if (suggestion.filter) return paint_filter(painter, row, *suggestion.filter);
   const auto at = [&](float x) { return Vec2{row.min.x + x, row.center().y}; };
   const FontSpec font = fonts::medium(14);
   if (suggestion.user) {

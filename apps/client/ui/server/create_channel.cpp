@@ -13,6 +13,7 @@
 #include "ui/widgets/channel_icon.h"
 #include "ui/widgets/check_boxes.h"
 #include "ui/widgets/emoji_text.h"
+#include "ui/widgets/fitted_caption.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/list_rows.h"
@@ -70,8 +71,8 @@ bool draw_type(Ui& ui, const ChannelTypeChoice& choice, bool selected) {
   paint_radio(ui.painter(), at + Vec2{12, 0}, selected);
   paint_icon(ui.painter(), at + Vec2{42, 0}, channel_icon(choice.type), 18, ink);
   paint_line(ui, at + Vec2{56, 0}, title, fonts::bold(16), ink);
-  paint_line(ui, at + Vec2{32, 22}, i18n::translate(choice.description), fonts::plain(14), colours.text_muted,
-             row.rect.width() - 40);
+  paint_fitted_caption(ui, at + Vec2{32, 22}, LEFT_CENTER, i18n::translate(choice.description), fonts::plain(14),
+                       colours.text_muted, row.rect.width() - 40);
   return row.clicked();
 }
 

@@ -12,6 +12,7 @@
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/choices.h"
 #include "ui/widgets/emoji_text.h"
+#include "ui/widgets/fitted_caption.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/list_rows.h"
@@ -91,9 +92,9 @@ Response draw_place_option(Ui& ui, const PlaceOption& option, bool is_selected, 
   const Colour ink = is_available ? colours.header_primary : colours.interactive_muted;
   paint_icon(ui.painter(), corner + Vec2{46, 18}, place_icon(option.place), 15, ink);
   ui.painter().text(corner + Vec2{60, 18}, LEFT_CENTER, name, fonts::bold(15), ink);
-  paint_line(ui, corner + Vec2{38, 39},
-             i18n::translate(is_available ? option.description : "There are no available channels."), fonts::plain(13),
-             colours.text_muted, row.rect.width() - 38);
+  paint_fitted_caption(ui, corner + Vec2{38, 39}, LEFT_CENTER,
+                       i18n::translate(is_available ? option.description : "There are no available channels."),
+                       fonts::plain(13), colours.text_muted, row.rect.width() - 38);
   return row;
 }
 

@@ -5,6 +5,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/widgets/check_boxes.h"
+#include "ui/widgets/fitted_caption.h"
 #include "ui/widgets/list_rows.h"
 
 namespace ui::server_settings {
@@ -52,7 +53,8 @@ void check_card(Ui& ui, const Option& option, bool& on) {
   if (card.clicked()) on = !on;
   const Vec2 corner = card.rect.min;
   paint_check_box(ui.painter(), Rect::from_size(corner + Vec2{0, 1}, {22, 22}), on, option.enabled);
-  ui.painter().text(corner + Vec2{34, 12}, LEFT_CENTER, option.title.shown(), fonts::bold(15), colours.header_primary);
+  paint_fitted_caption(ui, corner + Vec2{34, 12}, LEFT_CENTER, option.title.shown(), fonts::bold(15),
+                       colours.header_primary, card.rect.width() - 34);
   ui.painter().galley(corner + Vec2{34, 26}, text, colours.text_muted);
   ui.space(14);
 }

@@ -8,6 +8,7 @@
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
+#include "ui/widgets/fitted_caption.h"
 #include "ui/widgets/icons.h"
 
 namespace ui::server_settings {
@@ -16,8 +17,9 @@ void table_header(Ui& ui, std::initializer_list<TableColumn> columns) {
   const Rect header = ui.allocate({ui.available_width(), 26}).rect;
   for (const TableColumn* column = columns.begin(); column != columns.end(); ++column) {
     const float right = column + 1 == columns.end() ? header.width() : column[1].left - 4;
-    paint_line(ui, {header.min.x + column->left, header.center().y}, i18n::translate(column->caption), fonts::bold(12),
-               palette::current().header_secondary, right - column->left);
+    paint_fitted_caption(ui, {header.min.x + column->left, header.center().y}, LEFT_CENTER,
+                         i18n::translate(column->caption), fonts::bold(12), palette::current().header_secondary,
+                         right - column->left);
   }
   paint_rule_below(ui, header);
 }

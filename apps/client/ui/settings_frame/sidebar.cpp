@@ -5,6 +5,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/settings_frame/open_window.h"
+#include "ui/widgets/fitted_caption.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/list_rows.h"
 #include "ui/widgets/open_layers.h"
@@ -64,7 +65,8 @@ Response draw_sheet_row(Ui& ui, const char* title, bool selected, bool danger) {
   const Response row = list_row(ui, {.name = name, .height = 32, .selected = selected, .radius = 6});
   const Colour plain = is_lit(row) ? colours.interactive_hover : colours.interactive_normal;
   const Colour ink = danger ? colours.danger : selected ? colours.interactive_active : plain;
-  ui.painter_at(row.rect).text({row.rect.min.x + 10, row.rect.center().y}, LEFT_CENTER, name, fonts::plain(15.5f), ink);
+  paint_fitted_caption(ui, {row.rect.min.x + 10, row.rect.center().y}, LEFT_CENTER, name, fonts::plain(15.5f), ink,
+                       row.rect.width() - 14);
   ui.space(2);
   return row;
 }
@@ -76,8 +78,8 @@ Response draw_section_row(Ui& ui, const Section& section, bool marked) {
   const Rect& rect = row.rect;
   ui.painter().rect(Rect::from_size(rect.min + Vec2{25, 0}, {2, rect.height()}), {},
                     marked ? colours.interactive_active : colours.border);
-  ui.painter_at(rect).text({rect.min.x + 44, rect.center().y}, LEFT_CENTER, name, fonts::medium(14),
-                           marked || is_lit(row) ? colours.interactive_active : colours.text_faint);
+  paint_fitted_caption(ui, {rect.min.x + 44, rect.center().y}, LEFT_CENTER, name, fonts::medium(14),
+                       marked || is_lit(row) ? colours.interactive_active : colours.text_faint, rect.width() - 48);
   return row;
 }
 

@@ -8,6 +8,7 @@
 #include "text/format/time_texts.h"
 #include "ui/shop/page_frame.h"
 #include "ui/widgets/emoji_text.h"
+#include "ui/widgets/fitted_caption.h"
 #include "ui/widgets/painted_shapes.h"
 #include "ui/widgets/tooltips.h"
 
@@ -38,8 +39,8 @@ void paint_subscription(Ui& ui, Vec2 corner, float width, const Subscription& su
 }
 
 void paint_offer(Ui& ui, Vec2 corner, float width) {
-  paint_line(ui, corner + Vec2{0, 40}, i18n::translate("Unleash more fun with Nitro"), fonts::bold(22), palette::WHITE,
-             width);
+  paint_fitted_caption(ui, corner + Vec2{0, 40}, LEFT_CENTER, i18n::translate("Unleash more fun with Nitro"),
+                       fonts::bold(22), palette::WHITE, width);
   const std::string_view perks = i18n::translate("Bigger uploads, custom emoji everywhere, HD streaming and more.");
   ui.painter().galley(corner + Vec2{0, 63}, ui.painter().layout(perks, fonts::plain(14), BRIGHT, width), BRIGHT);
 }

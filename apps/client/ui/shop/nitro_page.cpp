@@ -12,6 +12,7 @@
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
+#include "ui/widgets/fitted_caption.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/load_placeholder.h"
@@ -80,8 +81,8 @@ void draw_perks(Ui& ui, float width) {
     paint_card(ui.painter(), tile);
     ui.painter().circle(tile.min + Vec2{34, 34}, 18, NITRO_PINK_FAINT);
     paint_icon(ui.painter(), tile.min + Vec2{34, 34}, perk.icon, 17, nitro_pink());
-    paint_line(ui, tile.min + Vec2{16, 72}, i18n::translate(perk.title), fonts::bold(15), colours.header_primary,
-               tile.width() - 20);
+    paint_fitted_caption(ui, tile.min + Vec2{16, 72}, LEFT_CENTER, i18n::translate(perk.title), fonts::bold(15),
+                         colours.header_primary, tile.width() - 20);
     ui.painter().galley(tile.min + Vec2{16, DESCRIPTION_TOP}, layout_description(ui, perk, tile.width()),
                         colours.text_muted);
   });

@@ -9,6 +9,7 @@
 #include "ui/shop/page_frame.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/emoji_text.h"
+#include "ui/widgets/fitted_caption.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/remote_image.h"
 #include "ui/widgets/shades.h"
@@ -101,8 +102,8 @@ bool draw_product_card(Ui& ui, const Rect& card, Id id, const ShopProduct& produ
   paint_preview(ui, Rect::from_size(card.min, {side, side}).grown(-8), product, shopper.user);
   const Vec2 below = card.min + Vec2{12, side};
   paint_line(ui, below + Vec2{0, 10}, product.name, fonts::bold(15), colours.header_primary, side - 24);
-  paint_line(ui, below + Vec2{0, 30}, i18n::translate(kind_name(product)), fonts::plain(12), colours.text_muted,
-             side - 24);
+  paint_fitted_caption(ui, below + Vec2{0, 30}, LEFT_CENTER, i18n::translate(kind_name(product)), fonts::plain(12),
+                       colours.text_muted, side - 24);
   paint_prices(ui.painter_at(card.grown(-12, 0)), below + Vec2{0, 54}, product, shopper.has_nitro);
   if (const std::string_view summary = text::trim(product.summary); !summary.empty()) tooltip(response, summary);
   return response.clicked();

@@ -11,6 +11,7 @@
 #include "ui/shop/quest_card.h"
 #include "ui/shop/quest_texts.h"
 #include "ui/widgets/emoji_text.h"
+#include "ui/widgets/fitted_caption.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/painted_shapes.h"
@@ -48,10 +49,12 @@ void draw_orbs_banner(App& app, Ui& ui) {
 
   const Vec2 left = banner.min + Vec2{28, 0};
   const float width = banner.width() - 40;
-  paint_line(ui, left + Vec2{0, 48}, i18n::translate("INTRODUCING"), fonts::bold(30), palette::WHITE, width);
+  paint_fitted_caption(ui, left + Vec2{0, 48}, LEFT_CENTER, i18n::translate("INTRODUCING"), fonts::bold(30),
+                       palette::WHITE, width);
   paint_line(ui, left + Vec2{0, 84}, "DISCORD ORBS", fonts::bold(30), palette::WHITE, width);
-  paint_line(ui, left + Vec2{0, 116}, i18n::translate("Reward Your Play. Earn through Quests. Spend in the Shop."),
-             fonts::plain(14), {220, 220, 220, 220}, width);
+  paint_fitted_caption(ui, left + Vec2{0, 116}, LEFT_CENTER,
+                       i18n::translate("Reward Your Play. Earn through Quests. Spend in the Shop."), fonts::plain(14),
+                       {220, 220, 220, 220}, width);
   const Caption explore = "Explore Orbs Shop";
   const float button = std::max(caption_size(ui.painter(), explore.shown(), fonts::bold(14)).x + 24, 150.f);
   if (banner_button(ui, Rect::from_size(left + Vec2{0, 136}, {button, 36}), explore, {30, 31, 34, 255}).clicked())

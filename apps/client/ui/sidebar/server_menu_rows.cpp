@@ -2,7 +2,7 @@
 
 #include "style/fonts.h"
 #include "style/palette.h"
-#include "ui/widgets/emoji_text.h"
+#include "ui/widgets/fitted_caption.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/list_rows.h"
 #include "ui/widgets/name_tags.h"
@@ -39,8 +39,8 @@ bool server_menu_row(Ui& ui, const guild_menu::MenuItem& item) {
   const Colour ink = ink_of(row, item.danger);
   const Vec2 left{row.rect.min.x, row.rect.center().y};
   paint_icon(ui.painter(), left + Vec2{14, 0}, item.icon, 18, ink);
-  paint_line(ui, left + Vec2{LABEL_LEFT, 0}, item.label.shown(), fonts::medium(14), ink,
-             row.rect.width() - LABEL_LEFT - (has_check ? 44 : 12));
+  paint_fitted_caption(ui, left + Vec2{LABEL_LEFT, 0}, LEFT_CENTER, item.label.shown(), fonts::medium(14), ink,
+                       row.rect.width() - LABEL_LEFT - (has_check ? 44 : 12));
   if (has_check) paint_check(ui.painter(), {row.rect.max.x - 16, left.y}, item.on);
   return row.clicked();
 }
@@ -50,7 +50,8 @@ bool server_tag_row(Ui& ui, const WornTag& tag) {
   const Response row = place_row(ui, {.label = title});
   const float middle = row.rect.center().y;
   const float left = paint_server_tag(ui, {row.rect.min.x + 8, middle}, tag) + 8;
-  paint_line(ui, {left, middle}, title.shown(), fonts::medium(14), ink_of(row), row.rect.max.x - 12 - left);
+  paint_fitted_caption(ui, {left, middle}, LEFT_CENTER, title.shown(), fonts::medium(14), ink_of(row),
+                       row.rect.max.x - 12 - left);
   return row.clicked();
 }
 

@@ -5,12 +5,15 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/widgets/emoji_text.h"
+#include "ui/widgets/fitted_caption.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/tooltips.h"
 
 namespace ui {
 
 namespace {
+
+constexpr float LEAST_PADDING = 4;
 
 struct ButtonColours {
   Shades fill;
@@ -61,12 +64,11 @@ Response draw_button(Ui& ui, const Response& response, const Caption& caption, c
   const Colour fill = look.fill.value_or(colours.fill).when(response.sense.click && is_lit(response));
   ui.painter().rect(response.rect, CornerRadii::same(8), fill.scaled(strength), look.line);
   const Colour ink = look.ink.value_or(colours.ink).scaled(strength);
-  Vec2 center = response.rect.center();
-  if (*look.icon) {
-    paint_icon(ui.painter(), {center.x - contents_width(ui, caption, look) / 2 + 8, center.y}, look.icon, 16, ink);
-    center.x += look.icon_room / 2;
-  }
-  ui.painter().text(center, CENTER, text_of(caption, look), font_of(look), ink);
+  const float icon_room = *look.icon ? look.icon_room : 0;
+  const Vec2 center = response.rect.center();
+  const Rect words = paint_fitted_caption(ui, center + Vec2{icon_room / 2, 0}, CENTER, text_of(caption, look),
+                                          font_of(look), ink, response.rect.width() - icon_room - 2 * LEAST_PADDING);
+  if (*look.icon) paint_icon(ui.painter(), {words.min.x - icon_room + 8, center.y}, look.icon, 16, ink);
   return response;
 }
 

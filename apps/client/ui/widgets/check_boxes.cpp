@@ -5,7 +5,6 @@
 
 #include "style/fonts.h"
 #include "style/palette.h"
-#include "ui/widgets/emoji_text.h"
 #include "ui/widgets/painted_shapes.h"
 
 namespace ui {
@@ -28,11 +27,12 @@ Response toggle_switch(Ui& ui, bool& on) {
 }
 
 Response check_box(Ui& ui, bool& on, const Caption& caption, bool enabled) {
-  constexpr float BOX = 20, GAP = 10;
+  constexpr float BOX = 20, GAP = 10, NARROWEST_WORDS = 160;
   const palette::Palette& colours = palette::current();
-  const FontSpec font = fonts::plain(16);
   const std::string_view label = caption.shown();
-  const Vec2 text = label.empty() ? Vec2{} : caption_size(ui.painter(), label, font);
+  const float room = std::max(NARROWEST_WORDS, ui.available_width() - BOX - GAP);
+  const GalleyRef words = ui.painter().layout(label, fonts::plain(16), drawcore::PLACEHOLDER_COLOUR, room);
+  const Vec2 text = label.empty() ? Vec2{} : words->rect.size();
   const Vec2 size{BOX + (label.empty() ? 0 : GAP + text.x), std::max(BOX, text.y)};
   Response response = ui.allocate(size, enabled ? Sense::clicks() : Sense::hover());
   if (enabled && response.clicked()) {
@@ -43,8 +43,8 @@ Response check_box(Ui& ui, bool& on, const Caption& caption, bool enabled) {
   const Rect box = Rect::from_size({response.rect.min.x, std::round(middle - BOX / 2)}, {BOX, BOX});
   paint_check_box(ui.painter(), box, on, enabled);
   if (!label.empty())
-    ui.painter().text({box.max.x + GAP, middle}, LEFT_CENTER, label, font,
-                      enabled ? colours.header_primary : colours.text_muted);
+    ui.painter().galley({box.max.x + GAP, middle - text.y / 2}, words,
+                        enabled ? colours.header_primary : colours.text_muted);
   if (enabled) response.hand();
   return response.describe(WidgetNode::Checkbox, label, on ? "on" : "off");
 }

@@ -9,6 +9,7 @@
 #include "style/palette.h"
 #include "ui/widgets/check_boxes.h"
 #include "ui/widgets/emoji_text.h"
+#include "ui/widgets/fitted_caption.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/input_queries.h"
 #include "ui/widgets/list_rows.h"
@@ -27,7 +28,8 @@ Chosen choose_in_rows(Ui& ui, const ChoiceList& choices) {
       if (is_lit(row)) ui.painter().rect(row.rect, CornerRadii::same(6), colours.bg_hover);
       const float middle = row.rect.center().y;
       paint_radio(ui.painter(), {row.rect.min.x + 14, middle}, is_current);
-      ui.painter().text({row.rect.min.x + 34, middle}, LEFT_CENTER, text, fonts::medium(15), colours.header_primary);
+      paint_fitted_caption(ui, {row.rect.min.x + 34, middle}, LEFT_CENTER, text, fonts::medium(15),
+                           colours.header_primary, row.rect.width() - 38);
       row.hand().describe(WidgetNode::Radio, text, is_current ? "on" : "off");
       if (row.clicked() && !is_current) chosen = i;
     }
@@ -53,8 +55,8 @@ Chosen choose_in_cards(Ui& ui, const ChoiceList& choices) {
       const Vec2 mark{row.rect.min.x + 22, row.rect.center().y};
       ui.painter().circle(mark, 9, {}, {2, is_current ? colours.header_primary : colours.interactive_normal});
       if (is_current) ui.painter().circle(mark, 5, colours.header_primary);
-      ui.painter().text(mark + Vec2{22, 0}, LEFT_CENTER, text, fonts::plain(15),
-                        is_current ? colours.header_primary : colours.text_normal);
+      paint_fitted_caption(ui, mark + Vec2{22, 0}, LEFT_CENTER, text, fonts::plain(15),
+                           is_current ? colours.header_primary : colours.text_normal, row.rect.width() - 52);
       if (row.clicked() && !is_current) chosen = i;
     }
   });

@@ -2,6 +2,7 @@
 
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "ui/widgets/fitted_caption.h"
 #include "ui/widgets/icons.h"
 
 namespace ui {
@@ -29,7 +30,8 @@ Response fold_row(Ui& ui, Id id, const Caption& title, bool is_open) {
   const Colour ink = palette::current().header_secondary;
   const Vec2 left{row.rect.min.x, row.rect.center().y};
   paint_icon(ui.painter(), left + Vec2{10, 0}, is_open ? icons::CHEVRON_DOWN : icons::CHEVRON_RIGHT, 12, ink);
-  ui.painter().text(left + Vec2{24, 0}, LEFT_CENTER, title.shown(), fonts::medium(14), ink);
+  paint_fitted_caption(ui, left + Vec2{24, 0}, LEFT_CENTER, title.shown(), fonts::medium(14), ink,
+                       row.rect.width() - 24);
   return row;
 }
 

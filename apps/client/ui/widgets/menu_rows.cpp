@@ -3,6 +3,7 @@
 #include "local/prefs/applied.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "ui/widgets/fitted_caption.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/menu.h"
 #include "ui/widgets/shades.h"
@@ -81,12 +82,12 @@ Response row(Ui& ui, const Caption& caption, const RowLook& look) {
     x += ICON_ROOM;
   }
   const bool has_mark = look.mark != Mark::None || look.opens;
-  Painter text = painter.with_clip(
-      painter.clip().intersect({row.rect.min, {row.rect.max.x - (has_mark ? ICON_ROOM : INSET), row.rect.max.y}}));
-  text.text({x, look.hint.empty() ? middle : row.rect.min.y + 17}, LEFT_CENTER, caption.shown(), fonts::medium(14),
-            shown.text);
+  const float room = row.rect.max.x - (has_mark ? ICON_ROOM : INSET) - x;
+  paint_fitted_caption(ui, {x, look.hint.empty() ? middle : row.rect.min.y + 17}, LEFT_CENTER, caption.shown(),
+                       fonts::medium(14), shown.text, room);
   if (!look.hint.empty())
-    text.text({x, row.rect.min.y + 35}, LEFT_CENTER, look.hint.shown(), fonts::plain(12), colours.text_muted);
+    paint_fitted_caption(ui, {x, row.rect.min.y + 35}, LEFT_CENTER, look.hint.shown(), fonts::plain(12),
+                         colours.text_muted, room);
 
   const Vec2 mark{row.rect.max.x - TO_MARK, middle};
   const Colour lit = colours.light ? colours.header_primary : palette::WHITE;

@@ -57,17 +57,14 @@ void draw_foot_halves(Ui& ui, const Dialog& dialog) {
   constexpr float GAP = 8, HEIGHT = 40;
   const bool has_both = !dialog.confirm.empty();
   const float width = has_both ? (ui.available_width() - GAP) / 2 : ui.available_width();
-  ui.row([&](Ui& ui) {
-    ui.spacing().x = GAP;
-    const ButtonLook cancel{
-        .kind = has_both ? ButtonKind::Neutral : dialog.kind, .min_size = {width, HEIGHT}, .text_size = 16};
-    if (button(ui, dialog.cancel, cancel).clicked()) dismiss(ui);
-    if (!has_both) return;
-    ButtonLook look = confirm_look(dialog);
-    look.min_size = {width, HEIGHT};
-    look.text_size = 16;
-    if (button(ui, dialog.confirm, look).clicked()) confirm(ui);
-  });
+  const Rect row = ui.allocate({ui.available_width(), HEIGHT}).rect;
+  const Rect left = Rect::from_size(row.min, {width, HEIGHT});
+  const ButtonLook cancel{.kind = has_both ? ButtonKind::Neutral : dialog.kind, .text_size = 16};
+  if (button_at(ui, left, ui.id().with("cancel"), dialog.cancel, cancel).clicked()) dismiss(ui);
+  if (!has_both) return;
+  ButtonLook look = confirm_look(dialog);
+  look.text_size = 16;
+  if (button_at(ui, left.moved({width + GAP, 0}), ui.id().with("confirm"), dialog.confirm, look).clicked()) confirm(ui);
 }
 
 void draw_strip(Ui& ui, const Dialog& dialog) {

@@ -44,11 +44,12 @@ float paint_server_tag(Ui& ui, Vec2 at, const WornTag& tag) {
 float paint_bot_tag(Ui& ui, Vec2 at, const User& user) {
   const BotTag tag = bot_tag_of(user);
   if (!*tag.text) return at.x;
+  const std::string_view text = i18n::translate(tag.text);
   const float check_room = tag.checked ? 12 : 0;
-  const float right = at.x + caption_size(ui.painter(), tag.text, fonts::bold(10)).x + check_room + 8;
+  const float right = at.x + caption_size(ui.painter(), text, fonts::bold(10)).x + check_room + 8;
   ui.painter().rect({{at.x, at.y - 8}, {right, at.y + 8}}, CornerRadii::same(4), palette::current().accent);
   if (tag.checked) paint_icon(ui.painter(), {at.x + 9, at.y}, icons::CHECK, 9, palette::WHITE);
-  ui.painter().text({at.x + 4 + check_room, at.y}, LEFT_CENTER, tag.text, fonts::bold(10), palette::WHITE);
+  ui.painter().text({at.x + 4 + check_room, at.y}, LEFT_CENTER, text, fonts::bold(10), palette::WHITE);
   return right;
 }
 

@@ -7,7 +7,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/widgets/check_boxes.h"
-#include "ui/widgets/emoji_text.h"
+#include "ui/widgets/fitted_caption.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/painted_shapes.h"
@@ -78,8 +78,8 @@ Response nav_row(Ui& ui, const char* icon, const Caption& caption, bool selected
   const float middle = row.rect.center().y;
   if (*icon) paint_icon(ui.painter(), {row.rect.min.x + 18 + 8, middle}, icon, 20, colour);
   const float left = row.rect.min.x + (*icon ? 44 : 18);
-  paint_line(ui, {left, middle}, caption.shown(), selected ? fonts::bold(16) : fonts::medium(16), colour,
-             row.rect.max.x - 8 - left);
+  paint_fitted_caption(ui, {left, middle}, LEFT_CENTER, caption.shown(), selected ? fonts::bold(16) : fonts::medium(16),
+                       colour, row.rect.max.x - 8 - left);
   return row;
 }
 

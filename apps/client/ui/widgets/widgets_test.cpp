@@ -40,6 +40,36 @@ TEST_CASE("a switch in a setting row flips once per click") {
   CHECK(flips == 1);
 }
 
+TEST_CASE("a caption that is too long stays inside its control") {
+  constexpr std::string_view LONGER = "Synchronisieren", FAR_TOO_LONG = "Benachrichtigungseinstellungen speichern",
+                             SENTENCE = "Die Gruppe verlassen, ohne die anderen Mitglieder zu benachrichtigen";
+  constexpr Rect PLACE{{100, 300}, {204, 336}};
+  testing::Client client;
+  bool on = false;
+  const auto only_text = [&](Body body) {
+    in_panel(client.screen, body);
+    REQUIRE(client.screen.texts().size() == 1);
+    return client.screen.texts().front();
+  };
+
+  const auto smaller = only_text([&](Ui& ui) { button_at(ui, PLACE, Id::of("button"), LONGER); });
+  CHECK(smaller.text == LONGER);
+  CHECK(PLACE.contains(smaller.rect));
+
+  const auto cut = only_text([&](Ui& ui) { button_at(ui, PLACE, Id::of("button"), FAR_TOO_LONG); });
+  CHECK(cut.text.ends_with("…"));
+  CHECK(PLACE.contains(cut.rect));
+
+  const auto wrapped = only_text([&](Ui& ui) {
+    ui.column([&](Ui& ui) {
+      ui.set_width(300);
+      check_box(ui, on, SENTENCE);
+    });
+  });
+  CHECK(wrapped.text == SENTENCE);
+  CHECK(wrapped.rect.width() < 300);
+}
+
 TEST_CASE("a button in a card takes its own click, and the card the rest") {
   testing::Client client;
   int card_clicks = 0, button_clicks = 0;

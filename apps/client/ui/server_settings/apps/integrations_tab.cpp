@@ -17,6 +17,7 @@
 #include "ui/settings_frame/requests.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/emoji_text.h"
+#include "ui/widgets/fitted_caption.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/load_placeholder.h"
@@ -71,7 +72,8 @@ bool draw_card(Ui& ui, const Card& card) {
     action = button_at_end(ui, inside.rect, card.action, {.kind = ButtonKind::Neutral, .enabled = card.enabled});
   const Vec2 left = inside.at(TEXT_LEFT);
   const float room = (action ? action->rect.min.x - 8 : inside.rect.max.x) - left.x;
-  paint_line(ui, left - Vec2{0, 10}, i18n::translate(card.title), fonts::bold(16), colours.header_primary, room);
+  paint_fitted_caption(ui, left - Vec2{0, 10}, LEFT_CENTER, i18n::translate(card.title), fonts::bold(16),
+                       colours.header_primary, room);
   paint_line(ui, left + Vec2{0, 11}, card.count.shown(), fonts::plain(14), colours.text_muted, room);
   return action && action->clicked();
 }

@@ -17,6 +17,7 @@
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
+#include "ui/widgets/fitted_caption.h"
 #include "ui/widgets/icons.h"
 
 namespace ui::server_settings {
@@ -140,8 +141,8 @@ void draw_member_table(App& app, Ui& ui, const Guild& guild, std::span<const Fou
   for (size_t column = 0; column < std::size(TITLES); ++column) {
     const Rect place = cell(titles, column);
     if (place.width() <= 0) continue;
-    paint_line(ui, {place.min.x, place.center().y}, i18n::translate(TITLES[column]), fonts::bold(12),
-               palette::current().text_muted, place.width());
+    paint_fitted_caption(ui, {place.min.x, place.center().y}, LEFT_CENTER, i18n::translate(TITLES[column]),
+                         fonts::bold(12), palette::current().text_muted, place.width());
   }
   paint_rule_below(ui, titles);
   settings_frame::visible_rows(ui, members.size(), ROW,

@@ -12,6 +12,7 @@
 #include "ui/settings_frame/requests.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
+#include "ui/widgets/fitted_caption.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/load_placeholder.h"
 
@@ -35,8 +36,8 @@ void paint_card(Ui& ui, const Rect& card, const Figure& figure) {
   const palette::Palette& colours = palette::current();
   const float room = card.width() - 2 * INSET;
   ui.painter().rect(card, CornerRadii::same(8), colours.bg_secondary);
-  paint_line(ui, card.min + Vec2{INSET, 22}, i18n::translate(figure.title), fonts::bold(12), colours.header_secondary,
-             room);
+  paint_fitted_caption(ui, card.min + Vec2{INSET, 22}, LEFT_CENTER, i18n::translate(figure.title), fonts::bold(12),
+                       colours.header_secondary, room);
   paint_line(ui, card.min + Vec2{INSET, 48}, figure.value, fonts::bold(20), colours.header_primary, room);
 }
 

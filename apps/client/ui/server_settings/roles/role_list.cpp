@@ -14,6 +14,7 @@
 #include "ui/settings_frame/requests.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
+#include "ui/widgets/fitted_caption.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/list_rows.h"
@@ -51,8 +52,9 @@ void draw_default_permissions(App& app, Ui& ui) {
   ui.painter().circle(left + Vec2{34, 0}, 20, palette::faint(41));
   paint_icon(ui.painter(), left + Vec2{34, 0}, icons::PEOPLE, 18, colours.header_primary);
   paint_line(ui, left + Vec2{68, -10}, title, fonts::bold(16), colours.header_primary, room);
-  paint_line(ui, left + Vec2{68, 11}, i18n::translate("@everyone · applies to all server members"), fonts::plain(13),
-             colours.text_muted, room);
+  paint_fitted_caption(ui, left + Vec2{68, 11}, LEFT_CENTER,
+                       i18n::translate("@everyone · applies to all server members"), fonts::plain(13),
+                       colours.text_muted, room);
   paint_icon(ui.painter(), {card.rect.max.x - 20, left.y}, icons::CHEVRON_RIGHT, 12, colours.interactive_normal);
   if (card.clicked()) select(app, target(app));
 }

@@ -9,7 +9,7 @@
 #include "text/format/time_texts.h"
 #include "ui/settings/rows.h"
 #include "ui/settings_frame/requests.h"
-#include "ui/widgets/emoji_text.h"
+#include "ui/widgets/fitted_caption.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/load_placeholder.h"
@@ -62,10 +62,11 @@ void draw_perk_row(Ui& ui, const PerkRow& row, float height, float text_size, Co
   const Rect line = ui.allocate({ui.available_width(), height}).rect;
   const float column = line.width() / 4;
   Vec2 at{line.min.x, line.center().y};
-  paint_line(ui, at, i18n::translate(row.perk), fonts::plain(14), palette::current().header_primary, column - 12);
+  paint_fitted_caption(ui, at, LEFT_CENTER, i18n::translate(row.perk), fonts::plain(14),
+                       palette::current().header_primary, column - 12);
   for (const char* value : row.by_level) {
     at.x += column;
-    paint_line(ui, at, i18n::translate(value), fonts::plain(text_size), ink, column - 12);
+    paint_fitted_caption(ui, at, LEFT_CENTER, i18n::translate(value), fonts::plain(text_size), ink, column - 12);
   }
 }
 
