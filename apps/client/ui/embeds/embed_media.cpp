@@ -50,9 +50,11 @@ void draw_embed_gif(App& app, Ui& ui, const Embed& embed, Vec2 largest) {
   const std::string_view animation = animation_of(embed);
   const std::string gif = gif_source(embed);
   std::string address = media::moving_frame(animation).value_or("");
-  if (address.empty())
-    address =
-        media::still_image_url(gif.empty() ? media::proxy_image_url(*still, size, ui.ctx().pixels_per_point()) : gif);
+  if (address.empty()) {
+    const std::string proxied =
+        media::still_image_url(media::proxy_image_url(*still, size, ui.ctx().pixels_per_point()));
+    address = gif.empty() ? proxied : media::still_url_when_ready(ui.ctx(), gif, proxied, size);
+  }
   const Response picture = image_with_placeholder(ui, address, size, 8, still->placeholder);
   const std::string& link = embed.url.empty() ? still->url : embed.url;
   const std::string_view whole = gif.empty() ? loaded_address(*still) : gif;  // to be saved or enlarged

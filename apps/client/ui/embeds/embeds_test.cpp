@@ -70,6 +70,21 @@ TEST_CASE("which media an embed shows follows from its kind and their sizes") {
   }
 }
 
+TEST_CASE("a GIF embed shows its thumbnail until the GIF has loaded") {
+  Screen screen(R"({"id":"99","channel_id":"14","author":{"id":"1001","username":"pebble"},"timestamp":"",)"
+                R"("content":"","embeds":[{"type":"gifv","image":{"url":"https://a/cat.gif","width":90,"height":90},)"
+                R"("thumbnail":{"url":"https://a/thumbnail.png","width":90,"height":90}}]})");
+  const auto asked_for = [&](std::string_view name) {
+    screen.frame();
+    for (const std::string& address : screen.client.screen.image_requests())
+      if (address.contains(name)) return address;
+    return std::string();
+  };
+  CHECK(asked_for("thumbnail") != "");
+  screen.client.screen.serve(asked_for("cat"), {90, 90});
+  CHECK(asked_for("thumbnail") == "");
+}
+
 TEST_CASE("a card whose link stands between spoiler bars opens with a click and takes none before") {
   Screen screen(R"({"id":"99","channel_id":"14","author":{"id":"1001","username":"pebble"},"timestamp":"",)"
                 R"("content":"||https://example.com/end||","embeds":[{"type":"link","url":"https://example.com/end/",)"
