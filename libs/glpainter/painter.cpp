@@ -348,14 +348,6 @@ void Painter::read_changes(bool everything, const TakeRows& take) {
   }
 }
 
-void Painter::forget_picture() {
-  state_->last = {};
-}
-
-TextureKey Painter::add_user_texture(uint32_t gl_name) {
-  return state_->textures.add_user(gl_name);
-}
-
 drawcore::RgbaImage Painter::read_picture() {
   const PixelRect& screen = state_->last.screen;
   drawcore::RgbaImage image{uint32_t(screen.right), uint32_t(screen.bottom), {}};

@@ -33,7 +33,6 @@ class Painter {
   bool paint(const PaintedFrame&, const drawcore::TextureDelta&);
   void update_textures(const drawcore::TextureDelta&);  // for a frame that nobody will see
   void show();                                          // puts the picture into the window's buffer
-  void forget_picture();                                // the next frame is painted whole
 
   // OpenGL that runs on the processor copies the whole window for every picture. Then it is cheaper to hand the window
   // system what has changed, in place of show().
@@ -41,7 +40,6 @@ class Painter {
   using TakeRows = std::function<void(int left, int top, int width, std::span<const uint32_t> bgra)>;
   void read_changes(bool everything, const TakeRows&);  // of the last paint(), strip by strip
 
-  drawcore::TextureKey add_user_texture(uint32_t gl_name);  // takes it over
   drawcore::RgbaImage read_picture();
 
  private:

@@ -131,12 +131,6 @@ void Textures::remove(TextureKey key) {
   entries_.erase(found);
 }
 
-TextureKey Textures::add_user(uint32_t gl_name) {
-  const TextureKey key{TextureKey::User, next_user_++};
-  entries_[key] = {gl_name, 1};
-  return key;
-}
-
 const Textures::Entry* Textures::find(TextureKey key) const {
   const auto found = entries_.find(key);
   return found == entries_.end() ? nullptr : &found->second;

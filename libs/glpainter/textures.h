@@ -26,7 +26,6 @@ class Textures {
 
   void set(drawcore::TextureKey, const drawcore::TextureUpload&);
   void remove(drawcore::TextureKey);
-  drawcore::TextureKey add_user(uint32_t gl_name);  // takes it over
 
   struct Entry {
     uint32_t gl_name = 0;
@@ -44,7 +43,6 @@ class Textures {
   TextureAbilities abilities_;
   std::map<drawcore::TextureKey, Entry> entries_;
   drawcore::PixelSize font_size_{1, 1};
-  uint64_t next_user_ = uint64_t{1} << 32;
 };
 
 }

@@ -27,7 +27,6 @@ constexpr CommandHandler COMMAND_HANDLERS[] = {
     on<set_token>,
     on<log_out>,
     on<log_out_saved_account>,
-    on<given_payload>,
     on<fetch_messages_task>,
     on<queue_message>,
     on<edit_message>,

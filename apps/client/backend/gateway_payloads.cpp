@@ -88,8 +88,4 @@ Value set_stream_paused(const commands::SetStreamPaused& pause) {
   return payload(STREAM_SET_PAUSED, object({{"stream_key", pause.stream_key}, {"paused", pause.paused}}));
 }
 
-Value given_payload(const commands::SendGatewayPayload& send) {
-  return send.payload;
-}
-
 }

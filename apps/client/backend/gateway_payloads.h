@@ -20,6 +20,5 @@ json::Value create_stream(const commands::CreateStream&);
 json::Value watch_stream(const commands::WatchStream&);
 json::Value delete_stream(const commands::DeleteStream&);
 json::Value set_stream_paused(const commands::SetStreamPaused&);
-json::Value given_payload(const commands::SendGatewayPayload&);
 
 }

@@ -83,7 +83,6 @@ constexpr CommandHandler COMMAND_HANDLERS[] = {
     ignored<commands::SetMuteDeaf>,
     ignored<commands::WatchSpotify>,
     ignored<commands::SetCamera>,
-    ignored<commands::SendGatewayPayload>,
     ignored<commands::SetRpcUser>,
     ignored<commands::SetActivities>,
     ignored<commands::SetUserVolume>,

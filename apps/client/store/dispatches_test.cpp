@@ -160,7 +160,6 @@ class Day {
     index.private_lists.reset();
     index.direct_messages.reset();
     index.emojis.reset();
-    index.stickers.reset();
     index.mentions.reset();
     index.relationships.reset();
   }

@@ -128,17 +128,6 @@ uint8_t notification_level(const Store& store, Snowflake id) {
   return level ? *level : guild_settings(store, guild_of(store, id)).level;
 }
 
-std::vector<Snowflake> collapsed_categories(const Store& store, std::optional<Snowflake> guild) {
-  std::vector<Snowflake> collapsed;
-  for (const auto& [owner, channels] : Writer::index_of(store).channels_with_settings) {
-    if (guild && owner != guild) continue;
-    for (const Snowflake channel : channels)
-      if (channel_settings(store, channel).collapsed) collapsed.push_back(channel);
-  }
-  std::ranges::sort(collapsed);
-  return collapsed;
-}
-
 void apply_guild_settings_update(Store& store, json::Reader& reader) {
   json::Reader entry = reader;
   GuildSettings settings;

@@ -22,12 +22,6 @@ void index_emojis(const Store& store, Index& index) {
       if (emoji.id) index.emojis->try_emplace(*emoji.id, KnownEmoji{&emoji, id});
 }
 
-void index_stickers(const Store& store, Index& index) {
-  index.stickers.emplace();
-  for (const auto& [id, guild] : store->guilds)
-    for (const Sticker& sticker : guild.stickers) index.stickers->try_emplace(sticker.id, &sticker);
-}
-
 void claim_stickers(Guild& guild) {
   for (Sticker& sticker : guild.stickers) sticker.guild_id = guild.id;
 }
@@ -106,13 +100,6 @@ KnownEmoji find_emoji(const Store& store, Snowflake id) {
   if (!index.emojis) index_emojis(store, index);
   const KnownEmoji* known = look_up(*index.emojis, id);
   return known ? *known : KnownEmoji{};
-}
-
-const Sticker* find_sticker(const Store& store, Snowflake id) {
-  Index& index = Writer::index_of(store);
-  if (!index.stickers) index_stickers(store, index);
-  const auto* known = look_up(*index.stickers, id);
-  return known ? *known : nullptr;
 }
 
 std::optional<Snowflake> owner_crown_user(const Store& store, Snowflake id) {
@@ -229,15 +216,6 @@ void set_guild_emojis(Store& store, Snowflake id, std::vector<GuildEmoji> emojis
   if (!known) return;
   known->emojis = std::move(emojis);
   writer.emojis_changed();
-}
-
-void set_guild_look(Store& store, Snowflake id, std::string name, std::string icon) {
-  const Writer writer(store);
-  Guild* known = look_up(writer->guilds, id);
-  if (!known) return;
-  if (!name.empty()) known->name = std::move(name);
-  known->icon = std::move(icon);
-  ++writer->revisions.guilds;
 }
 
 }

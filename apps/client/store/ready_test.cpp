@@ -136,7 +136,7 @@ TEST_CASE("READY and its supplement fill every table") {
   CHECK(store->guild_order == std::vector<Snowflake>{{200}, {100}});
 
   CHECK(find_emoji(store, {500}).guild == Snowflake{100});
-  CHECK(find_sticker(store, {600})->guild_id == Snowflake{100});
+  CHECK(guild(store, Snowflake{100})->stickers.at(0).guild_id == Snowflake{100});
   CHECK(member(store, Snowflake{100}, {1})->nick == "Boss");
   CHECK(member(store, Snowflake{200}, {1})->joined == snowflake_at(1'717'236'000'000));
   CHECK(my_guild_permissions(store, {100})->has(MANAGE_MESSAGES));

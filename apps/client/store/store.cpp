@@ -50,7 +50,6 @@ void Writer::names_changed() const {
 
 void Writer::emojis_changed() const {
   index.emojis.reset();
-  index.stickers.reset();
   ++tables_.revisions.guilds;
 }
 

@@ -86,7 +86,7 @@ TEST_CASE("the user's own choices hide channels") {
   CHECK(guild_settings(store, GUILD).mobile_push);
   CHECK(notification_level(store, {32}) == 2);
   CHECK(notification_level(store, {31}) == 0);
-  CHECK(collapsed_categories(store, GUILD) == std::vector<Snowflake>{{21}});
+  CHECK(channel_settings(store, {21}).collapsed);
 }
 
 TEST_CASE("channels one can mention: threads last, each by its place") {

@@ -38,7 +38,6 @@ struct Index {
   std::optional<PrivateLists> private_lists;
   std::optional<ById<Snowflake>> direct_messages;  // by the other user
   std::optional<ById<KnownEmoji>> emojis;
-  std::optional<ById<const Sticker*>> stickers;
   ById<std::string> joined_names;  // of conversations without a name
   std::optional<uint32_t> mentions;
   std::optional<std::array<uint32_t, 5>> relationships;  // how many of each type

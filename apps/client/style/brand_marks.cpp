@@ -59,13 +59,6 @@ const Platform PLATFORMS[] = {
     {"youtube", 0xFF0000, &carried_mark_youtube},
 };
 
-// Whose accounts can be added.
-constexpr std::string_view CONNECTIONS[] = {
-    "x",         "twitter",   "ebay",      "xbox",       "steam",       "paypal",      "reddit",       "bungie",
-    "domain",    "github",    "roblox",    "twitch",     "bluesky",     "spotify",     "youtube",      "facebook",
-    "riotgames", "battlenet", "epicgames", "letterboxd", "crunchyroll", "playstation", "amazon-music",
-};
-
 std::string filled(std::string svg, uint32_t colour) {
   constexpr std::string_view START = "<svg ", OPEN = "currentColor";
   const std::string hex = fmt::format("#{:06X}", colour);
@@ -80,11 +73,6 @@ std::optional<Mark> find(std::string_view platform) {
   if (row == std::end(PLATFORMS)) return {};
   return Mark{row->colour,
               filled(row->file ? std::string(row->file->text()) : fonts::icon_svg(row->icon), row->colour)};
-}
-
-std::optional<ConnectionIcon> connection_icon(std::string_view platform) {
-  if (std::ranges::find(CONNECTIONS, platform) == std::end(CONNECTIONS)) return {};
-  return ConnectionIcon{fmt::format("bytes://conn-add-{}.svg", platform), find(platform)->svg};
 }
 
 }

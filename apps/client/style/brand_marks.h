@@ -15,11 +15,4 @@ struct Mark {
 
 std::optional<Mark> find(std::string_view platform);
 
-// The picture of a platform in the list of accounts to add.
-struct ConnectionIcon {
-  std::string uri;  // "bytes://conn-add-github.svg"
-  std::string svg;
-};
-std::optional<ConnectionIcon> connection_icon(std::string_view platform);
-
 }

@@ -5,7 +5,4 @@
 TEST_CASE("brand marks: marks and icons come in the brand's colour") {
   CHECK(brand_marks::find("github")->svg.contains("fill=\"#FFFFFF\""));
   CHECK(brand_marks::find("xbox")->svg.contains("fill=\"#107C10\""));
-  CHECK(brand_marks::connection_icon("x")->uri == "bytes://conn-add-x.svg");
-  CHECK_FALSE(brand_marks::connection_icon("X"));
-  CHECK_FALSE(brand_marks::connection_icon("dota2"));
 }

@@ -13,11 +13,12 @@
 namespace discord {
 namespace {
 
+// The embedded browser is given the same, so that its pages and our requests tell of one browser.
+constexpr std::string_view USER_AGENT =
+    "Mozilla/5.0 (X11; Linux x86_64) AppleWebKit/605.1.15 (KHTML, like Gecko) Version/60.5 Safari/605.1.15";
+
 struct Client {
   std::mutex mutex;
-  // What the embedded browser sends; asked of it when it starts.
-  std::string user_agent =
-      "Mozilla/5.0 (X11; Linux x86_64) AppleWebKit/605.1.15 (KHTML, like Gecko) Version/60.5 Safari/605.1.15";
   std::vector<std::string> languages{"en-US", "en"};
   std::optional<std::string> timezone, locale;
   std::optional<uint64_t> build_number;
@@ -77,11 +78,7 @@ void collect_details(const json::Value& errors, std::vector<std::string>& detail
 namespace fingerprint {
 
 std::string user_agent() {
-  return locked(&Client::user_agent);
-}
-
-void set_user_agent(std::string text) {
-  set(&Client::user_agent, std::move(text));
+  return std::string(USER_AGENT);
 }
 
 std::vector<std::string> languages() {

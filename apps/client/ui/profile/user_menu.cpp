@@ -14,6 +14,7 @@
 #include "backend/commands/relationships.h"
 #include "backend/link.h"
 #include "discord/addresses.h"
+#include "media/image_addresses.h"
 #include "store/channel_tree.h"
 #include "store/guilds.h"
 #include "store/permissions.h"
@@ -70,11 +71,8 @@ std::vector<MenuItem> copy_items(App& app, const State& menu) {
     items.push_back(
         copy_item("Copy Avatar Image Link", "Avatar link copied.", profile::moving_avatar_url(user, LARGE)));
   const UserProfile* profile = app::find_profile(app, user.id, menu.guild);
-  if (std::string banner = profile ? banner_url(*profile) : ""; !banner.empty()) {
-    constexpr std::string_view SMALL = "size=600";
-    if (const size_t at = banner.find(SMALL); at != banner.npos) banner.replace(at, SMALL.size(), "size=1024");
-    items.push_back(copy_item("Copy Banner Image Link", "Banner link copied.", std::move(banner)));
-  }
+  if (const std::string banner = profile ? banner_url(*profile) : ""; !banner.empty())
+    items.push_back(copy_item("Copy Banner Image Link", "Banner link copied.", media::with_size_param(banner, 1024)));
   return items;
 }
 

@@ -12,8 +12,6 @@ using namespace toolkit;
 
 namespace {
 
-constexpr float CLICK_DISTANCE = 6;
-
 bool outside(const std::optional<Vec2>& pos, const auto& rects) {
   return pos &&
          std::ranges::none_of(rects, [&](const std::optional<Rect>& rect) { return rect && rect->contains(*pos); });
@@ -35,21 +33,8 @@ bool pressed_outside(const InputState& input, std::span<const Rect> rects) {
   return input.pointer.any_pressed() && outside(input.pointer.interact_pos, rects);
 }
 
-bool clicked_outside(const InputState& input, std::initializer_list<std::optional<Rect>> rects) {
-  return input.pointer.any_click() && outside(input.pointer.interact_pos, rects);
-}
-
-bool press_began_outside(const InputState& input, std::optional<Rect> rect) {
-  return input.pointer.any_pressed() && outside(input.pointer.press_origin, std::initializer_list{rect});
-}
-
 bool pointer_busy(const InputState& input) {
   return input.pointer.any_down() || input.pointer.any_released();
-}
-
-bool dragged_past_click_distance(const InputState& input) {
-  const auto& [from, to] = std::pair(input.pointer.press_origin, input.pointer.interact_pos);
-  return from && to && std::hypot(to->x - from->x, to->y - from->y) > CLICK_DISTANCE;
 }
 
 PointerDrag pointer_drag(const InputState& input) {

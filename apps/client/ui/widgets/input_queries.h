@@ -15,11 +15,8 @@ namespace ui {
 // Outside each of them; what is absent sets no condition. Never true when nobody knows where the pointer is.
 bool pressed_outside(const toolkit::InputState&, std::initializer_list<std::optional<toolkit::Rect>>);
 bool pressed_outside(const toolkit::InputState&, std::span<const toolkit::Rect>);
-bool clicked_outside(const toolkit::InputState&, std::initializer_list<std::optional<toolkit::Rect>>);
-bool press_began_outside(const toolkit::InputState&, std::optional<toolkit::Rect>);
 
 bool pointer_busy(const toolkit::InputState&);  // a button is held or was just let go
-bool dragged_past_click_distance(const toolkit::InputState&);
 
 // For lists that the user reorders by hand.
 struct PointerDrag {

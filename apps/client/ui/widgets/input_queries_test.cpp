@@ -36,7 +36,6 @@ TEST_CASE("input: a press closes what it lies outside of") {
     CHECK(ui::pressed_outside(input, {POPUP, OPENER}) == both);
     CHECK(ui::pressed_outside(input, {POPUP, std::nullopt}) == popup);
     CHECK(ui::pressed_outside(input, std::span<const Rect>()) == pos.has_value());
-    CHECK_FALSE(ui::clicked_outside(input, {POPUP}));
   }
 }
 
@@ -74,14 +73,4 @@ TEST_CASE("input: page keys are counted against each other") {
   InputState input = with_keys({Key::PageUp, Key::PageUp, Key::PageDown, Key::PageUp});
   CHECK(ui::take_page_steps(input) == -2);
   CHECK(input.events.empty());
-}
-
-TEST_CASE("input: a drag begins beyond six points") {
-  InputState input;
-  CHECK_FALSE(ui::dragged_past_click_distance(input));
-  input.pointer.press_origin = Vec2{};
-  input.pointer.interact_pos = Vec2{6, 0};
-  CHECK_FALSE(ui::dragged_past_click_distance(input));
-  input.pointer.interact_pos = Vec2{6.01f, 0};
-  CHECK(ui::dragged_past_click_distance(input));
 }

@@ -6,15 +6,6 @@ namespace ui::layers {
 
 using namespace toolkit;
 
-std::vector<LayerId> foreground_below(const Context& ctx, LayerId layer, Id except) {
-  std::vector<LayerId> below = ctx.layer_order();
-  below.erase(std::ranges::find(below, layer), below.end());
-  std::erase_if(below, [&](LayerId each) {
-    return each.order != Order::Foreground || each.id == except || !ctx.layer_visible(each, true, true);
-  });
-  return below;
-}
-
 std::vector<VisibleLayer> visible_layers(const Context& ctx) {
   std::vector<VisibleLayer> visible;
   for (const LayerId id : ctx.layer_order()) {

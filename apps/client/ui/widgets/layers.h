@@ -7,10 +7,6 @@
 // Questions about the floating layers.
 namespace ui::layers {
 
-// The visible foreground layers below that one, in paint order, without the area `except`. A window that raises itself
-// raises them after it.
-std::vector<toolkit::LayerId> foreground_below(const toolkit::Context&, toolkit::LayerId, toolkit::Id except);
-
 struct VisibleLayer {
   toolkit::LayerId id;
   toolkit::Rect rect;

@@ -5,7 +5,7 @@
 #include "toolkit/ui.h"
 #include "ui/widgets/layers.h"
 
-TEST_CASE("layers: who lies below a window, who is visible, who hides a rectangle") {
+TEST_CASE("layers: who is visible, who hides a rectangle") {
   using namespace toolkit;
   testing::Harness harness;
   const LayerId menu{Order::Foreground, Id::of("menu")}, own{Order::Foreground, Id::of("own")},
@@ -23,16 +23,10 @@ TEST_CASE("layers: who lies below a window, who is visible, who hides a rectangl
   menu_open = false;
   harness.frame([&](Context& ctx) {
     draw(ctx);
-    CHECK(ui::layers::foreground_below(ctx, window, own.id) == std::vector{menu});
-    CHECK(ui::layers::foreground_below(ctx, menu, own.id).empty());
     CHECK(ui::layers::visible_layers(ctx).size() == 4);
 
     const Rect area = Rect::from_size({100, 100}, {50, 50});
     CHECK(ui::layers::covered(ctx, area, tip.id));
     CHECK_FALSE(ui::layers::covered(ctx, area.grown(1, 0), tip.id));
-  });
-  harness.frame([&](Context& ctx) {
-    draw(ctx);
-    CHECK(ui::layers::foreground_below(ctx, window, own.id).empty());
   });
 }

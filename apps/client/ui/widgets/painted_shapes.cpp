@@ -196,13 +196,6 @@ void paint_scrolling_banner(Ui& ui, const Rect& area, std::string_view address, 
   ui.painter().mesh(std::move(mesh));
 }
 
-drawcore::Shape fade_shape(drawcore::Shape shape, float factor) {
-  if (auto* rect = std::get_if<drawcore::shape::RectangleSpec>(&shape.what)) rect->fill = rect->fill.scaled(factor);
-  if (auto* mesh = std::get_if<drawcore::Mesh>(&shape.what))
-    for (auto& vertex : mesh->vertices) vertex.colour = vertex.colour.scaled(factor);
-  return shape;
-}
-
 // The inside in full strength, and a rim of one pixel that fades out.
 drawcore::Mesh smooth_shape(const Ui& ui, Vec2 center, std::span<const Vec2> outline,
                             FunctionRef<drawcore::Vertex(Vec2)> vertex_at) {

@@ -23,7 +23,6 @@ void paint_window_glyph(Painter&, Vec2 center, WindowGlyph, Colour);
 
 void paint_soft_shadow(Painter&, Vec2 left, float right, float intensity);
 void paint_scrolling_banner(Ui&, const Rect& area, std::string_view address, float scrolled);
-drawcore::Shape fade_shape(drawcore::Shape, float factor);  // rectangles' fills and meshes
 
 // A filled shape, coloured or textured by place, whose edge is smooth. The outline runs clockwise around the centre.
 drawcore::Mesh smooth_shape(const Ui&, Vec2 center, std::span<const Vec2> outline,

@@ -93,11 +93,8 @@ void paint_banner_backdrop(Ui& ui, const ShownPerson& shown, const Rect& card, f
   constexpr float FADE = 280;
   std::string address = shown.profile ? banner_url(*shown.profile) : "";
   if (address.empty()) return;
-  const auto swap = [&](std::string_view from, std::string_view to) {
-    if (const size_t at = address.find(from); at != address.npos) address.replace(at, from.size(), to);
-  };
-  swap("size=600", "size=64");  // so few pixels blur by themselves
-  swap(".gif?", ".png?");
+  address = media::with_size_param(address, 64);  // so few pixels blur by themselves
+  if (const size_t at = address.find(".gif?"); at != address.npos) address.replace(at, 4, ".png");
   const TextureLoad load = ui.ctx().load_texture(address, {.pixels = Vec2{64, 64}});
   const auto* picture = std::get_if<Texture>(&load);
   if (!picture) return;

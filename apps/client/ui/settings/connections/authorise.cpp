@@ -7,10 +7,10 @@
 #include "base/json/reader.h"
 #include "base/log.h"
 #include "base/text/characters.h"
-#include "base/text/encodings.h"
 #include "base/text/strings.h"
 #include "base/text/url.h"
 #include "discord/routes/connections.h"
+#include "text/format/service_labels.h"
 #include "ui/connections/platforms.h"
 #include "ui/widgets/modal.h"
 #include "ui/widgets/text_fields.h"
@@ -33,11 +33,6 @@ Id field_id() {
   return Id::of("conn_handle");
 }
 
-bool is_valid_handle(std::string_view handle) {
-  const size_t dot = handle.rfind('.');
-  return dot != handle.npos && dot > 0 && handle.size() - dot > 2 && !handle.substr(dot).contains('@');
-}
-
 // False: the answer names no page that can be opened.
 bool open_sign_in(App& app, std::string_view type, const json::Value& answer) {
   const auto url = text::parse_url(answer["url"].text());
@@ -46,9 +41,8 @@ bool open_sign_in(App& app, std::string_view type, const json::Value& answer) {
                                                  {{"name", ui::connections::platform_name(type)}}));
     return false;
   }
-  const std::string query = url->query.value_or("");
-  for (const std::string_view pair : text::split(query, '&'))
-    if (pair.starts_with("state=")) app.state<PendingStates>().states.insert(text::form_decode(pair.substr(6)));
+  if (auto state = format::url_query_value(answer["url"].text(), "state"))
+    app.state<PendingStates>().states.insert(std::move(*state));
   app.ctx().open_url(std::string(answer["url"].text()));
   return true;
 }
@@ -92,7 +86,7 @@ void draw_handle_dialog(App& app, Context& ctx) {
                             .title = "Connect your Bluesky Account",
                             .confirm = "Next",
                             .foot = modal::Foot::Row,
-                            .enabled = is_valid_handle(text::trim(dialog.handle)),
+                            .enabled = format::looks_like_domain(dialog.handle),
                             .busy = dialog.busy,
                             .subtitle = "Verify your Bluesky account and show it off on your profile!"};
   const auto answer = modal::show(ctx, frame, [&](Ui& ui) {
