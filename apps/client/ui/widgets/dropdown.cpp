@@ -4,6 +4,7 @@
 #include "drawcore/text/text_job.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "text/capitals.h"
 #include "toolkit/keyboard.h"
 #include "ui/widgets/choices.h"
 #include "ui/widgets/icons.h"
@@ -30,7 +31,7 @@ GalleyRef lay_out_choice(const Painter& painter, const ChoiceView& choice, float
   };
   if (has_icon) add(choice.icon, 0, fonts::icons(14), colours.text_muted);
   add(choice.text.shown(), has_icon ? 6 : 0, fonts::plain(text_size), colours.header_primary);
-  if (!choice.note.empty()) add(text::upper(choice.note.shown()), 8, fonts::bold(11), colours.text_muted);
+  if (!choice.note.empty()) add(i18n::in_capitals(choice.note.shown()), 8, fonts::bold(11), colours.text_muted);
   job.max_width = std::max(width, 1.f);
   job.max_rows = 1;
   job.break_anywhere = true;

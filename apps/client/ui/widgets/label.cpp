@@ -1,8 +1,8 @@
 #include "ui/widgets/label.h"
 
-#include "base/text/characters.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "text/capitals.h"
 
 namespace ui {
 
@@ -17,7 +17,8 @@ Response page_title(Ui& ui, const Caption& caption) {
 }
 
 Response section_title(Ui& ui, const Caption& caption) {
-  const Response title = label(ui, text::upper(caption.shown()), fonts::bold(16), palette::current().header_secondary);
+  const Response title =
+      label(ui, i18n::in_capitals(caption.shown()), fonts::bold(16), palette::current().header_secondary);
   ui.space(16);
   return title;
 }
@@ -49,7 +50,7 @@ void note_box(Ui& ui, const Caption& caption) {
 
 void empty_notice(Ui& ui, const Caption& title, const Caption& text) {
   ui.space(40);
-  label(ui, text::upper(title.shown()), fonts::bold(16), palette::current().header_secondary);
+  label(ui, i18n::in_capitals(title.shown()), fonts::bold(16), palette::current().header_secondary);
   ui.space(6);
   description(ui, text);
 }
