@@ -40,13 +40,13 @@ const User* mentioned_user(const store::Store& store, const Message& message, Sn
 
 std::string mention_display_name(const store::Store& store, const Message& message, Snowflake id) {
   const User* user = mentioned_user(store, message, id);
-  if (!user) return "unknown-user";
+  if (!user) return std::string(i18n::translate("unknown-user"));
   return std::string(store::name_in(store, store::guild_of(store, message), message.channel_id, *user));
 }
 
 std::string role_mention(const store::Store& store, const Message& message, Snowflake role) {
   const std::string_view name = store::role_name(store, store::guild_of(store, message), role);
-  return "@" + std::string(name.empty() ? "deleted-role" : name);
+  return "@" + std::string(name.empty() ? i18n::translate("deleted-role") : name);
 }
 
 std::string mentions_to_plain_text(const store::Store& store, const Message& message, std::string_view text) {
