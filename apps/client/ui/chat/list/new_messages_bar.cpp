@@ -42,7 +42,8 @@ std::string bar_text(const NewMessages& found) {
   const int64_t since = created_ms(found.since);
   const std::string date = format::long_date(since);
   std::string time = format::time_of_day(format::timestamp_of(since));
-  if (date != format::long_date(format::now_ms())) time = i18n::translate_format("{time} on {date}", {{"time", time}, {"date", date}});
+  if (date != format::long_date(format::now_ms()))
+    time = i18n::translate_format("{time} on {date}", {{"time", time}, {"date", date}});
   const char* sentence = found.are_more     ? "{count}+ new messages since {time}"
                          : found.count == 1 ? "1 new message since {time}"
                                             : "{count} new messages since {time}";
