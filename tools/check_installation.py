@@ -10,7 +10,7 @@ import subprocess
 import tempfile
 import threading
 import time
-from contextlib import contextmanager
+from contextlib import contextmanager, suppress
 from pathlib import Path
 
 SETUP = max(Path().glob("TalVernoSetup-*.run"), key=os.path.getmtime).resolve()
@@ -72,7 +72,8 @@ def await_log(home, client, text, meanwhile=lambda: time.sleep(0.05)):
     while text not in log:
         assert client.poll() is None and time.monotonic() < end, f"no '{text}' in:\n{log}"
         meanwhile()
-        log = "".join(file.read_text() for file in home.rglob("talverno.log"))
+        with suppress(FileNotFoundError):  # a start sets the last one aside
+            log = (home / ".config/talverno/talverno.log").read_text(errors="replace")
 
 
 def open_login_page(home, program, env):
