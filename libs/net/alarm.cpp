@@ -26,11 +26,6 @@ Task<> wait_for(std::shared_ptr<AlarmState> state) {
 
 }
 
-Task<> sleep_until(Clock::time_point moment) {
-  asio::steady_timer timer(loop_context(), moment);
-  co_await timer.async_wait(asio::use_awaitable);
-}
-
 Alarm::Alarm() : state_(std::make_shared<AlarmState>()) {}
 
 void Alarm::set(Clock::time_point moment) const {

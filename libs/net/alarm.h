@@ -8,8 +8,6 @@
 // Waiting for a moment rather than for a while, so that what recurs doesn't drift.
 namespace net {
 
-Task<> sleep_until(std::chrono::steady_clock::time_point);
-
 // A moment that others on the loop may move while one task waits for it.
 class Alarm {
  public:

@@ -38,6 +38,6 @@ TEST_CASE("alarm: a task waits for the moment that was set last, and can be ende
     co_await alarm.wait();
     CHECK(Clock::now() >= moment);
     forgotten = {};
-    co_await net::sleep_until(moment + 5ms);
+    co_await net::sleep(5ms);
   }());
 }

@@ -78,19 +78,14 @@ class PictureThread {
   bool is_interrupted() const { return playback_.released || playback_.seeks != seeks_; }
 
   Result<void> follow_seek() {
-    Seconds target{};
-    {
-      const std::lock_guard lock(playback_.mutex);
-      if (playback_.seeks == seeks_) return {};
-      seeks_ = playback_.seeks;
-      target = playback_.sought;
-    }
+    auto target = playback_.take_seek(seeks_);
+    if (!target) return {};
     constexpr Seconds LAST_PICTURE = 100ms;  // at the end there is none
     if (reader_->duration)
-      target = std::clamp<Seconds>(target, 0s, std::max<Seconds>(*reader_->duration - LAST_PICTURE, 0s));
+      target = std::clamp<Seconds>(*target, 0s, std::max<Seconds>(*reader_->duration - LAST_PICTURE, 0s));
     needs_picture_ = true;
     to_skip_ = 0;
-    return reader_->seek(std::chrono::duration_cast<std::chrono::microseconds>(target));
+    return reader_->seek(std::chrono::duration_cast<std::chrono::microseconds>(*target));
   }
 
   void show(const media_files::VideoFrame& frame) {

@@ -82,6 +82,9 @@ struct Playback {
     if (ctx) ctx->request_redraw();
   }
   void fail(const char* what, const std::string& why);  // without the lock
+
+  // Where the user has sought since the seek `followed`, which then counts as followed. Without the lock.
+  std::optional<Seconds> take_seek(uint64_t& followed);
 };
 
 void show_pictures(Playback&, const Source&);

@@ -67,6 +67,13 @@ void Playback::fail(const char* what, const std::string& why) {
   redraw();
 }
 
+std::optional<Seconds> Playback::take_seek(uint64_t& followed) {
+  const std::lock_guard lock(mutex);
+  if (followed == seeks) return std::nullopt;
+  followed = seeks;
+  return sought;
+}
+
 Player::Player(toolkit::Context& ctx, std::string address, Kind kind, Seconds start)
     : address_(std::move(address)), playback_(std::make_shared<Playback>(ctx)), textures_(ctx.textures()) {
   const auto source = find_source(ctx, address_);

@@ -103,18 +103,13 @@ class SoundThread {
   }
 
   Result<void> follow_seek() {
-    Seconds target{};
-    {
-      const std::lock_guard lock(playback_.mutex);
-      if (playback_.seeks == seeks_) return {};
-      seeks_ = playback_.seeks;
-      target = playback_.sought;
-    }
+    const auto target = playback_.take_seek(seeks_);
+    if (!target) return {};
     output_.reset();
     piece_.reset();
     at_end_ = false;
     heard_ = 0;
-    return reader_->seek(std::chrono::duration_cast<std::chrono::microseconds>(target));
+    return reader_->seek(std::chrono::duration_cast<std::chrono::microseconds>(*target));
   }
 
   Result<void> write_piece() {

@@ -129,7 +129,7 @@ void draw_intent_page(Ui& ui, AddServerState& state) {
   for (const Offer& intent : INTENTS)
     if (draw_choice(ui, intent)) go_to(state, AddServerPage::Customize);
   ui.space(8);
-  if (link_sentence(ui, "Not sure? You can {link} for now.", "skip this question"))
+  if (centred_link_sentence(ui, "Not sure? You can {link} for now.", "skip this question"))
     go_to(state, AddServerPage::Customize);
   draw_foot(ui, state, AddServerPage::Start);
 }

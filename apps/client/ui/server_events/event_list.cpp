@@ -73,8 +73,8 @@ bool draw_empty(Ui& ui, bool can_manage_roles) {
     label(ui, "Schedule an event for any planned activity in your server.", fonts::plain(14), colours.text_normal);
     ui.space(4);
     wants_roles =
-        can_manage_roles &&
-        link_sentence(ui, "You can give other people permission to create events in {link}", "Server Settings > Roles");
+        can_manage_roles && centred_link_sentence(ui, "You can give other people permission to create events in {link}",
+                                                  "Server Settings > Roles");
   });
   return wants_roles;
 }

@@ -1,10 +1,23 @@
 #pragma once
 
+#include <initializer_list>
+#include <optional>
+#include <string_view>
+
 #include "ui/widgets/names.h"
 
 namespace ui {
 
-// A centred sentence whose one gap is a link: "You can {link} for now.". True: the link was clicked.
-bool link_sentence(Ui&, const char* english, const Caption& link);
+struct SentenceLink {
+  std::string_view gap;
+  Caption caption;
+};
+
+// A sentence that wraps, and whose gaps are links: "You can {link} for now.". The answer is the gap that was clicked.
+std::optional<std::string_view> link_sentence(Ui&, const char* english, std::initializer_list<SentenceLink>,
+                                              const FontSpec&, Colour);
+
+// With the one gap {link}. True: it was clicked.
+bool centred_link_sentence(Ui&, const char* english, const Caption& link);
 
 }

@@ -11,7 +11,6 @@
 #include "store/names.h"
 #include "style/fonts.h"
 #include "style/palette.h"
-#include "text/sentence.h"
 #include "ui/server_settings/rights.h"
 #include "ui/server_settings/tag/badge_chooser.h"
 #include "ui/server_settings/ways_out.h"
@@ -25,6 +24,7 @@
 #include "ui/widgets/check_boxes.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/label.h"
+#include "ui/widgets/link_sentence.h"
 #include "ui/widgets/load_placeholder.h"
 
 namespace ui::server_settings {
@@ -67,20 +67,13 @@ void draw_locked_face(App& app, Ui& ui) {
 }
 
 void draw_introduction(App& app, Ui& ui) {
-  const palette::Palette& colours = palette::current();
-  ui.wrapping_row([&](Ui& ui) {
-    ui.spacing() = {};
-    for (const auto& [text, gap] : i18n::pieces_of(
-             "Create a tag that your server members can display next to their name! Anyone outside your server can "
-             "view your {profile} through the Server Tag and, if applications are enabled, they can {apply}.")) {
-      const bool is_profile = text == "profile";
-      if (!gap)
-        label(ui, text, fonts::medium(14), colours.header_secondary);
-      else if (inline_link(ui, is_profile ? "Server Profile" : "apply to join", fonts::medium(14), colours.text_link)
-                   .clicked())
-        settings_frame::go_to(app, is_profile ? "PROFILE" : "ACCESS");
-    }
-  });
+  const auto clicked = link_sentence(
+      ui,
+      "Create a tag that your server members can display next to their name! Anyone outside your server can "
+      "view your {profile} through the Server Tag and, if applications are enabled, they can {apply}.",
+      {{"profile", "Server Profile"}, {"apply", "apply to join"}}, fonts::medium(14),
+      palette::current().header_secondary);
+  if (clicked) settings_frame::go_to(app, clicked == "profile" ? "PROFILE" : "ACCESS");
 }
 
 // The sentence's one gap is the link. True: it was clicked.
@@ -92,14 +85,7 @@ bool draw_notice(Ui& ui, const char* sentence, const char* link) {
   bool is_clicked = false;
   const Response box = frame.show(ui, [&](Ui& ui) {
     ui.set_min_width(ui.available_width());
-    ui.wrapping_row([&](Ui& ui) {
-      ui.spacing() = {};
-      for (const auto& [text, gap] : i18n::pieces_of(sentence))
-        if (gap)
-          is_clicked = inline_link(ui, link, fonts::medium(12), colours.text_link).clicked();
-        else
-          label(ui, text, fonts::medium(12), colours.text_normal);
-    });
+    is_clicked = link_sentence(ui, sentence, {{"link", link}}, fonts::medium(12), colours.text_normal).has_value();
   });
   const Vec2 mark{box.rect.min.x + 21, box.rect.center().y};
   ui.painter().circle(mark, 11, BLUE);
