@@ -4,6 +4,7 @@
 
 #include "media/image_addresses.h"
 #include "media/media_addresses.h"
+#include "media/video/animation_loader.h"
 #include "ui/embeds/pictures.h"
 #include "ui/embeds/video_box.h"
 #include "ui/media_viewer/media_viewer.h"
@@ -53,7 +54,9 @@ void draw_embed_gif(App& app, Ui& ui, const Embed& embed, Vec2 largest) {
   if (address.empty()) {
     const std::string proxied =
         media::still_image_url(media::proxy_image_url(*still, size, ui.ctx().pixels_per_point()));
-    address = gif.empty() ? proxied : media::still_url_when_ready(ui.ctx(), gif, proxied, size);
+    // The GIF is many times the size of its video, so it is only fetched in place of one.
+    const bool needs_gif = !gif.empty() && (animation.empty() || video::has_failed(animation));
+    address = needs_gif ? media::still_url_when_ready(ui.ctx(), gif, proxied, size) : proxied;
   }
   const Response picture = image_with_placeholder(ui, address, size, 8, still->placeholder);
   const std::string& link = embed.url.empty() ? still->url : embed.url;

@@ -85,6 +85,17 @@ TEST_CASE("a GIF embed shows its thumbnail until the GIF has loaded") {
   CHECK(asked_for("thumbnail") == "");
 }
 
+TEST_CASE("a GIF embed that has a video doesn't fetch the GIF as well") {
+  Screen screen(R"({"id":"99","channel_id":"14","author":{"id":"1001","username":"pebble"},"timestamp":"",)"
+                R"("content":"","embeds":[{"type":"gifv","image":{"url":"https://a/cat.gif","width":90,"height":90},)"
+                R"("video":{"url":"https://a/film.mp4","width":90,"height":90},)"
+                R"("thumbnail":{"url":"https://a/thumbnail.png","width":90,"height":90}}]})");
+  screen.frame();
+  const auto asked = screen.client.screen.image_requests();
+  CHECK(std::ranges::any_of(asked, [](const std::string& address) { return address.contains("thumbnail"); }));
+  CHECK(std::ranges::none_of(asked, [](const std::string& address) { return address.contains("cat.gif"); }));
+}
+
 TEST_CASE("a card whose link stands between spoiler bars opens with a click and takes none before") {
   Screen screen(R"({"id":"99","channel_id":"14","author":{"id":"1001","username":"pebble"},"timestamp":"",)"
                 R"("content":"||https://example.com/end||","embeds":[{"type":"link","url":"https://example.com/end/",)"
