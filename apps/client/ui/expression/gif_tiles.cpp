@@ -8,6 +8,7 @@
 #include "discord/settings_proto/frecency.h"
 #include "media/image_addresses.h"
 #include "media/net_images/gif_posters.h"
+#include "media/video/animation_loader.h"
 #include "style/palette.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/remote_image.h"
@@ -25,6 +26,10 @@ float height_of(const FavoriteGif& gif, float width) {
   return std::clamp(height, LOWEST, HIGHEST);
 }
 
+bool is_scrolling(Ui& ui) {
+  return ui.input().scroll_delta.x != 0 || ui.input().scroll_delta.y != 0;
+}
+
 // Which tile the pointer rests on, and since when.
 struct Resting {
   const void* tile = nullptr;
@@ -35,8 +40,7 @@ bool rests_on(Ui& ui, Id grid, const FavoriteGif& gif) {
   constexpr double LONG_ENOUGH = 0.14;
   auto& resting = ui.data().get_or_insert<Resting>(grid);
   const double now = ui.input().time;
-  const Vec2 scrolled = ui.input().scroll_delta;
-  if (resting.tile != &gif || scrolled.x != 0 || scrolled.y != 0) resting = {&gif, now};
+  if (resting.tile != &gif || is_scrolling(ui)) resting = {&gif, now};
   if (now - resting.since >= LONG_ENOUGH) return true;
   ui.ctx().request_redraw_after(LONG_ENOUGH);
   return false;
@@ -75,8 +79,11 @@ void paint_gif(Ui& ui, const Rect& rect, std::string_view source, std::string_vi
     const auto pixels = [&](float points) {
       return std::min(std::ceil(points * ui.ctx().pixels_per_point()), MOST_PIXELS);
     };
-    const auto frame = media::moving_frame(
-        fmt::format("{}#anim@thumb={:.0f}x{:.0f}", source, pixels(rect.width()), pixels(rect.height())));
+    const std::string thumbnail =
+        fmt::format("{}#anim@thumb={:.0f}x{:.0f}", source, pixels(rect.width()), pixels(rect.height()));
+    const bool waits = is_scrolling(ui) && !video::is_started(thumbnail);  // what is scrolled past isn't decoded
+    if (waits) ui.ctx().request_redraw();
+    const auto frame = waits ? std::nullopt : media::moving_frame(thumbnail);
     if (frame && paint_image_fit(ui, rect, *frame, corners)) return;
   }
   paint_image_fit(ui, rect, still.empty() ? fmt::format("{}{}", source, net_images::POSTER) : std::string(still),
