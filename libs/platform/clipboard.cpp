@@ -29,6 +29,10 @@ using namespace std::chrono_literals;
 constexpr auto PATIENCE = 1s;       // with a program that holds the clipboard and doesn't answer
 constexpr size_t MOST = 256 << 20;  // bytes
 
+constexpr char NO_CLIPBOARD[] = "The selected clipboard is not supported with the current system configuration.";
+constexpr char HELD_BY_ANOTHER[] = "The native clipboard is not accessible due to being held by another party.";
+constexpr char UNKNOWN_ERROR[] = "Unknown error while interacting with the clipboard: ";
+
 std::atomic<Window> offering = None;  // the window that offers a picture of ours
 
 struct Property {
@@ -144,8 +148,8 @@ class Offer {
  public:
   explicit Offer(std::string png) : png_(std::move(png)), connection_(xcb_connect(nullptr, nullptr), xcb_disconnect) {}
 
-  bool take_clipboard() {
-    if (xcb_connection_has_error(x())) return false;
+  Result<void> take_clipboard() {
+    if (xcb_connection_has_error(x())) return std::unexpected(base::Error{NO_CLIPBOARD});
     const xcb_screen_t& screen = *xcb_setup_roots_iterator(xcb_get_setup(x())).data;
     window_ = xcb_generate_id(x());
     xcb_create_window(x(), XCB_COPY_FROM_PARENT, window_, screen.root, 0, 0, 1, 1, 0, XCB_WINDOW_CLASS_INPUT_OUTPUT,
@@ -153,9 +157,10 @@ class Offer {
     const xcb_atom_t clipboard = atom("CLIPBOARD");
     xcb_set_selection_owner(x(), window_, clipboard, XCB_CURRENT_TIME);
     const auto owner = held(xcb_get_selection_owner_reply(x(), xcb_get_selection_owner(x(), clipboard), nullptr));
-    if (!owner || owner->owner != window_) return false;
+    if (!owner) return std::unexpected(base::Error{UNKNOWN_ERROR + std::string("the X server didn't answer")});
+    if (owner->owner != window_) return std::unexpected(base::Error{HELD_BY_ANOTHER});
     offering = window_;
-    return true;
+    return {};
   }
 
   void serve() {
@@ -276,7 +281,7 @@ bool offers_text() {
 
 Result<void> copy_picture(std::string png) {
   auto offer = std::make_unique<Offer>(std::move(png));
-  if (!offer->take_clipboard()) return std::unexpected(base::Error{"there is no clipboard"});
+  if (auto taken = offer->take_clipboard(); !taken) return taken;
   std::thread([offer = std::move(offer)] { offer->serve(); }).detach();
   return {};
 }

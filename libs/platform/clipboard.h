@@ -18,4 +18,9 @@ bool offers_text();  // to be asked first: some programs hand out a picture as i
 
 Result<void> copy_picture(std::string png);  // there until something else is copied
 
+// The cause to tell when no PNG can be made of a picture.
+inline constexpr char NOT_CONVERTED[] =
+    "The image or the text that was about the be transferred to/from the clipboard could not be converted to the "
+    "appropriate format.";
+
 }

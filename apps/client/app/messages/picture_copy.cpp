@@ -75,7 +75,7 @@ Result<void> to_clipboard(const std::string& bytes) {
   const auto picture = imaging::decode(bytes);
   if (!picture) return std::unexpected(picture.error());
   auto png = imaging::encode_png(*picture);
-  if (!png) return std::unexpected(png.error());
+  if (!png) return std::unexpected(base::Error{clipboard::NOT_CONVERTED});
   return clipboard::copy_picture(std::move(*png));
 }
 
@@ -89,6 +89,13 @@ void show_notices(App& app, Notices& notices) {
   const std::scoped_lock held(notices.lock);
   for (const auto& [text, is_error] : notices.list) is_error ? toast_error(app, text) : toast(app, text);
   notices.list.clear();
+}
+
+// No decoder of ours knows it, but it can be saved.
+bool is_avif(std::string_view bytes) {
+  constexpr size_t BOX_SIZE = 4;
+  bytes.remove_prefix(std::min(bytes.size(), BOX_SIZE));
+  return bytes.starts_with("ftypavif") || bytes.starts_with("ftypavis");
 }
 
 std::string_view without_query(std::string_view address) {
@@ -137,7 +144,7 @@ std::string picture_file_name(std::string_view address, std::string_view bytes) 
   case imaging::Format::WebP:
     return stem + ".webp";
   default:
-    return stem + ".png";
+    return stem + (is_avif(bytes) ? ".avif" : ".png");
   }
 }
 

@@ -13,6 +13,7 @@ TEST_CASE("a saved picture is called as at its address, with the ending of what 
       {"https://x.org/a/photo.final.jpeg?size=64#x", "\xff\xd8\xff\xe0", "photo.final.jpg"},
       {"https://x.org/a/photo.final.jpeg", "GIF89a", "photo.final.gif"},
       {"https://x.org/a/", "\x89PNG\r\n\x1a\n", "image.png"},
+      {"https://x.org/a/photo.png", "sizeftypavif", "photo.avif"},
       {"https://x.org/a/plain", "", "plain.png"},
   };
   for (const auto& [address, bytes, name] : CASES) CHECK(picture_file_name(address, bytes) == name);
