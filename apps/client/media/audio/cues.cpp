@@ -98,12 +98,13 @@ SoundPlayer::~SoundPlayer() {
 std::vector<std::string> SoundPlayer::prefetch_cues(std::filesystem::path folder) {
   constexpr size_t TOO_SHORT = 256;
   folder_ = std::move(folder);
+  std::erase_if(cues_, [](const auto& each) { return each.second.is_broken->load(); });
   std::vector<std::string> missing;
   for (const CueFile& cue : CUES) {
     if (cues_.contains(cue.name)) continue;
     auto kept = folder_.empty() ? std::nullopt : files::read(file_of(folder_, cue.name));
     if (kept && kept->size() > TOO_SHORT)
-      cues_[cue.name] = std::make_shared<const std::string>(std::move(*kept));
+      cues_[cue.name] = {std::make_shared<const std::string>(std::move(*kept))};
     else if (std::ranges::find(missing, address_of(cue)) == missing.end())
       missing.push_back(address_of(cue));
   }
@@ -112,17 +113,18 @@ std::vector<std::string> SoundPlayer::prefetch_cues(std::filesystem::path folder
 
 void SoundPlayer::load_cue(SoundCue cue, Bytes file) {
   const std::string_view name = cue_name(cue);
-  cues_[name] = file;
+  const Loaded& loaded = cues_[name] = {std::move(file)};
   // The interface thread decodes nothing from the network. A file that is no sound plays as silence, and isn't kept.
-  std::thread([name, file = std::move(file), folder = folder_] {
-    if (!is_sound(*file))
+  std::thread([name, loaded, folder = folder_] {
+    *loaded.is_broken = !is_sound(*loaded.file);
+    if (*loaded.is_broken)
       return log::warn(TARGET, "voice cue: Discord's {} sound didn't decode; it stays silent", name);
-    if (!folder.empty()) files::replace(file_of(folder, name), *file);  // what fails is downloaded again
+    if (!folder.empty()) files::replace(file_of(folder, name), *loaded.file);  // what fails is downloaded again
   }).detach();
 }
 
 void SoundPlayer::play_cue(SoundCue cue, float volume) const {
-  if (const auto found = cues_.find(cue_name(cue)); found != cues_.end()) start_playing(found->second, volume);
+  if (const auto found = cues_.find(cue_name(cue)); found != cues_.end()) start_playing(found->second.file, volume);
 }
 
 void SoundPlayer::set_looping_cue(std::optional<SoundCue> cue, float volume) {
@@ -132,7 +134,7 @@ void SoundPlayer::set_looping_cue(std::optional<SoundCue> cue, float volume) {
   if (found == cues_.end()) return;
   looping_ = cue;
   loop_ended_ = std::make_shared<std::atomic<bool>>(false);
-  start_playing(found->second, volume, loop_ended_);
+  start_playing(found->second.file, volume, loop_ended_);
 }
 
 }

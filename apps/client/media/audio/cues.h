@@ -48,8 +48,13 @@ class SoundPlayer {
   void set_looping_cue(std::optional<SoundCue>, float volume);  // may be called in every frame
 
  private:
+  struct Loaded {
+    Bytes file;
+    std::shared_ptr<std::atomic<bool>> is_broken = std::make_shared<std::atomic<bool>>(false);  // found out later
+  };
+
   std::filesystem::path folder_;  // empty: nothing is kept
-  std::map<std::string_view, Bytes> cues_;
+  std::map<std::string_view, Loaded> cues_;
   std::optional<SoundCue> looping_;
   std::shared_ptr<std::atomic<bool>> loop_ended_;
 };

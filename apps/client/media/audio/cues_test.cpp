@@ -1,4 +1,5 @@
 #include <cstdlib>
+#include <thread>
 
 #include <doctest/doctest.h>
 
@@ -18,4 +19,13 @@ TEST_CASE("the cues that the folder lacks are downloaded, each once") {
   files::replace(folder / "message1.mp3", std::string(257, 'x'));
   CHECK(audio::SoundPlayer().prefetch_cues(folder) == std::vector(all.begin(), all.end() - 1));
   std::filesystem::remove_all(folder);
+}
+
+TEST_CASE("a cue that turns out to be no sound is asked for again") {
+  audio::SoundPlayer player;
+  const auto all = player.prefetch_cues({});
+  player.load_cue(audio::SoundCue::Mute, std::make_shared<const std::string>("<html>Log in to this hotspot</html>"));
+  for (int tries = 0; tries < 2000 && player.prefetch_cues({}) != all; ++tries)
+    std::this_thread::sleep_for(std::chrono::milliseconds(10));
+  CHECK(player.prefetch_cues({}) == all);
 }
