@@ -43,6 +43,7 @@ std::optional<NavState> load(Snowflake account) {
 }
 
 void save(Snowflake account, const NavState& state) {
+  if (data_folders::is_test_window()) return;  // several of them share one folder
   // A failure costs a scroll position; nobody needs to hear of it.
   if (const auto file = file_of(account); !file.empty()) files::replace(file, to_text(state));
 }
