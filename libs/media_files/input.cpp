@@ -31,6 +31,9 @@ AVIOInterruptCB interrupted_by(const std::atomic<bool>& given_up) {
 void add_network_rules(AVDictionary*& options) {
   av_dict_set(&options, "tls_verify", "1", 0);  // off unless asked for
   av_dict_set(&options, "rw_timeout", LONGEST_SILENCE, 0);
+  // Hosts close a connection that isn't read, as during a pause. It is opened again where it ended.
+  av_dict_set(&options, "reconnect", "1", 0);
+  av_dict_set(&options, "reconnect_delay_max", "3", 0);  // seconds
 }
 
 // FFmpeg follows any redirect. Nothing is played in the clear from another host than the one that was asked.
@@ -162,7 +165,8 @@ Result<bool> Input::next() {
     if (code != AVERROR(EAGAIN)) return std::unexpected(error_of(code));
     const int read = drained_ ? AVERROR_EOF : av_read_frame(format.get(), packet_.get());
     if (read < 0) {
-      // Broken off in the middle: what there is gets shown.
+      if (!own_io_ && format->pb->error < 0) return std::unexpected(error_of(format->pb->error));  // the network's
+      // A file that is broken off in the middle: what there is gets shown.
       drained_ = true;
       avcodec_send_packet(decoder.get(), nullptr);
       continue;

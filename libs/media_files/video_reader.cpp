@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 #include <utility>
 
@@ -6,6 +7,7 @@
 #include "media_files/module.h"
 
 extern "C" {
+#include <libavutil/display.h>
 #include <libswscale/swscale.h>
 }
 
@@ -43,9 +45,32 @@ void cut_to_width(imaging::Picture& picture, uint32_t width) {
   picture.rgba.resize(row_size * picture.height);
 }
 
+// Clockwise. Phones record as their sensor lies, and note how they were held.
+int quarter_turns(const AVStream& stream) {
+  const uint8_t* matrix = av_stream_get_side_data(&stream, AV_PKT_DATA_DISPLAYMATRIX, nullptr);
+  const double degrees = matrix ? -av_display_rotation_get(reinterpret_cast<const int32_t*>(matrix)) : 0;
+  return std::isfinite(degrees) ? int(std::lround(degrees / 90) + 4) % 4 : 0;
+}
+
+imaging::Picture turned(imaging::Picture from, int quarters) {
+  if (quarters == 0) return from;
+  const bool is_sideways = quarters % 2 == 1;
+  imaging::Picture to(is_sideways ? from.height : from.width, is_sideways ? from.width : from.height);
+  for (uint32_t y = 0; y < to.height; ++y)
+    for (uint32_t x = 0; x < to.width; ++x) {
+      const uint32_t along = is_sideways ? y : x, across = is_sideways ? x : y;
+      const uint32_t column = quarters == 1 ? along : from.width - 1 - along;
+      const uint32_t row = quarters == 3 ? across : from.height - 1 - across;
+      std::memcpy(to.row(y) + x * 4, from.row(row) + column * 4, 4);
+    }
+  return to;
+}
+
 class FileReader : public VideoReader {
  public:
-  FileReader(std::unique_ptr<Input> input, Bounds bounds) : input_(std::move(input)), bounds_(bounds) {
+  FileReader(std::unique_ptr<Input> input, Bounds bounds)
+      : input_(std::move(input)), bounds_(bounds), quarter_turns_(quarter_turns(input_->stream())) {
+    if (quarter_turns_ % 2 == 1) std::swap(bounds_.width, bounds_.height);
     if (input_->format->duration > 0) duration = microseconds(input_->format->duration);
     if (input_->stream().nb_frames > 0) frame_count = uint64_t(input_->stream().nb_frames);
   }
@@ -90,11 +115,12 @@ class FileReader : public VideoReader {
     const int stride[PLANES] = {int(picture.width) * 4};
     sws_scale(scaler_.get(), frame.data, frame.linesize, 0, frame.height, rows, stride);
     cut_to_width(picture, width);
-    return picture;
+    return turned(std::move(picture), quarter_turns_);
   }
 
   std::unique_ptr<Input> input_;
-  Bounds bounds_;
+  Bounds bounds_;  // of the picture before it is turned
+  int quarter_turns_;
   microseconds sought_{};
   std::unique_ptr<SwsContext, ReleaseScaler> scaler_;
 };
