@@ -126,6 +126,19 @@ std::optional<Span> read_token(std::string_view token) {
   return {};
 }
 
+// A spoiler hides all that stands in it, also what takes no other style.
+Span in_spoiler(Span span, uint64_t spoiler) {
+  if (auto* link = std::get_if<Link>(&span)) link->style.spoiler = spoiler;
+  return std::visit(
+      [&]<class Kind>(Kind& kind) -> Span {
+        if constexpr (std::constructible_from<Token, Kind>)
+          return TokenInSpoiler{spoiler, std::move(kind)};
+        else
+          return std::move(kind);
+      },
+      span);
+}
+
 // Finds the next place of something at or after a position. As long as positions only grow, the line is searched once,
 // however many openers ask for their end.
 class Ahead {
@@ -175,7 +188,7 @@ class Reader {
 
   bool add(Span span, size_t length) {
     flush();
-    spans_.push_back(std::move(span));
+    spans_.push_back(style_.spoiler ? in_spoiler(std::move(span), *style_.spoiler) : std::move(span));
     at_ += length;
     return true;
   }

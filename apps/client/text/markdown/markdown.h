@@ -86,8 +86,18 @@ struct GuildNav {
   bool operator==(const GuildNav& other) const { return std::string_view(label) == other.label; }
 };
 
+// The spans without a style.
+using Token =
+    std::variant<UserMention, ChannelMention, RoleMention, CustomEmoji, Timestamp, MassMention, SlashCommand, GuildNav>;
+
+struct TokenInSpoiler {
+  uint64_t spoiler = 0;
+  Token token;
+  bool operator==(const TokenInSpoiler&) const = default;
+};
+
 using Span = std::variant<Text, Link, UserMention, ChannelMention, RoleMention, CustomEmoji, Emoji, Timestamp,
-                          MassMention, SlashCommand, GuildNav>;
+                          MassMention, SlashCommand, GuildNav, TokenInSpoiler>;
 
 enum class LineKind : uint8_t { Paragraph, Heading, Quote, Bullet, Numbered, Subtext };
 

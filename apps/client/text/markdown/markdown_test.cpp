@@ -35,6 +35,10 @@ struct Shown {
   std::string operator()(const SlashCommand& s) const { return fmt::format("</{}>", s.name); }
   std::string operator()(const GuildNav& s) const { return fmt::format("<{}>", s.label); }
 
+  std::string operator()(const TokenInSpoiler& s) const {
+    return fmt::format("s{}|{}", s.spoiler, std::visit(*this, s.token));
+  }
+
   std::string operator()(const CodeBlock& block) const { return fmt::format("code {}|{}", block.language, block.code); }
   std::string operator()(const Line& line) const {
     std::string text;
@@ -170,4 +174,10 @@ TEST_CASE("markdown: the windows in which ends are looked for") {
   CHECK(std::get<Text>(spans("[" + repeated(199) + "](https://a)").front()).text.starts_with('['));
   CHECK(std::get<Link>(spans("[x](https://" + repeated(491) + ")").front()).text == "x");
   CHECK(std::holds_alternative<Text>(spans("[x](https://" + repeated(492) + ")").front()));
+}
+
+TEST_CASE("markdown: a spoiler takes in the mentions, emoji and links that stand in it") {
+  CHECK(shown("||<@1>@here|| <@2>") == "s0|<@1> s0|<@here> [ ] <@2>");
+  CHECK(shown("||a|| ||<:wave:42>||") == "[s0|a] [ ] s1|<:wave:42>");
+  CHECK(shown("||<https://a.b>||") == "(s0|https://a.b -> https://a.b)");
 }

@@ -139,13 +139,14 @@ class SpanRow {
   }
 
   void operator()(const markdown::Emoji& span) {
-    if (!is_hidden(span.style)) {
-      picture(emoji::image_url(span.text));
-      return;
-    }
-    const Response box = ui_.allocate({look_.emoji_size, look_.emoji_size}, Sense::clicks());
-    ui_.painter().rect(box.rect, CornerRadii::same(4), cover_colour(is_lit(box)));
-    reveal_on_click(box, *span.style.spoiler);
+    if (is_hidden(span.style)) return cover({look_.emoji_size, look_.emoji_size}, *span.style.spoiler);
+    picture(emoji::image_url(span.text));
+  }
+
+  void operator()(const markdown::TokenInSpoiler& span) {
+    if (is_revealed(app_, message_.id, span.spoiler)) return std::visit(*this, span.token);
+    const bool is_emoji = std::holds_alternative<markdown::CustomEmoji>(span.token);
+    cover(is_emoji ? Vec2{look_.emoji_size, look_.emoji_size} : Vec2{4 * look_.size, line_height()}, span.spoiler);
   }
 
   void operator()(const markdown::Timestamp& span) {
@@ -192,6 +193,12 @@ class SpanRow {
   void reveal_on_click(const Response& response, uint64_t spoiler) {
     response.hand();
     if (response.clicked()) app_.later([id = message_.id, spoiler](App& app) { reveal_spoiler(app, id, spoiler); });
+  }
+
+  void cover(Vec2 size, uint64_t spoiler) {
+    const Response box = ui_.allocate(size, Sense::clicks());
+    ui_.painter().rect(box.rect.grown(0, 1), CornerRadii::same(4), cover_colour(is_lit(box)));
+    reveal_on_click(box.describe(WidgetNode::Button, i18n::translate("SPOILER")), spoiler);
   }
 
   void spoiler(Text text, uint64_t number, Colour colour) {

@@ -49,6 +49,12 @@ float heading_size(uint8_t level) {
   return level == 1 ? 24 : level == 2 ? 20 : fonts::chat_size();
 }
 
+bool is_emoji(const markdown::Span& span) {
+  if (const auto* hidden = std::get_if<markdown::TokenInSpoiler>(&span))
+    return std::holds_alternative<markdown::CustomEmoji>(hidden->token);
+  return std::holds_alternative<markdown::Emoji>(span) || std::holds_alternative<markdown::CustomEmoji>(span);
+}
+
 bool only_emoji(const std::vector<Block>& blocks) {
   int count = 0;
   for (const Block& block : blocks) {
@@ -57,7 +63,7 @@ bool only_emoji(const std::vector<Block>& blocks) {
     for (const markdown::Span& span : line->spans) {
       if (const auto* text = std::get_if<markdown::Text>(&span)) {
         if (!text::trim(text->text).empty()) return false;
-      } else if (std::holds_alternative<markdown::Emoji>(span) || std::holds_alternative<markdown::CustomEmoji>(span)) {
+      } else if (is_emoji(span)) {
         if (++count > MOST_LARGE_EMOJI) return false;
       } else {
         return false;
@@ -257,6 +263,7 @@ struct SpanWidth {
   }
   float operator()(const markdown::Emoji&) const { return emoji(); }
   float operator()(const markdown::CustomEmoji&) const { return emoji(); }
+  float operator()(const markdown::TokenInSpoiler& s) const { return std::visit(*this, s.token); }
   static float emoji() { return fonts::chat_size() <= 14 ? 19 : 18; }
 };
 

@@ -47,7 +47,7 @@ int count(const std::string& text) {
 ```)",
 
     "Ask <@1001> or <@&17> in <#12>, @everyone! </remind:1> and <id:guide>",
-    "The door is ||behind the bookcase|| and opens <t:1700000000:R>, on <t:1700000000:F>",
+    "The door is ||behind the bookcase of <@1001>|| and opens <t:1700000000:R>, on <t:1700000000:F>",
     "Emoji in text 👍🏽 stay small 🎉",
     "🎉 ❤️ 👩‍👩‍👧",
     "## Second heading\nText\n### Third heading\nMore text",
@@ -88,6 +88,18 @@ TEST_CASE("markdown blocks: a hidden part shows once it is clicked") {
   client.screen.click("the butler", draw);
   client.screen.frame(draw);
   CHECK(client.screen.painted("the butler"));
+}
+
+TEST_CASE("markdown blocks: a mention in a spoiler names nobody until it is clicked") {
+  ::testing::Client client;
+  const auto draw = [&](Context& ctx) {
+    CentralPanel{}.show(ctx, [&](Ui& ui) { draw_markdown(client.app, ui, Message{.id = {1}}, "It is ||<@1001>||."); });
+  };
+  client.screen.frame(draw);
+  CHECK_FALSE(client.screen.painted("@Pebble"));
+  client.screen.click("SPOILER", draw);
+  client.screen.frame(draw);
+  CHECK(client.screen.painted("@Pebble"));
 }
 
 TEST_CASE("markdown blocks: clicks on mentions lead to people and channels") {
