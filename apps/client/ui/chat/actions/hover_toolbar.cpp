@@ -7,6 +7,7 @@
 #include "media/emoji_images.h"
 #include "store/message_rights.h"
 #include "style/palette.h"
+#include "text/i18n.h"
 #include "toolkit/context.h"
 #include "ui/chat/actions/message_menu.h"
 #include "ui/chat/actions/share_dialog.h"
@@ -72,7 +73,7 @@ class ToolbarButtons {
   }
 
   void draw(const Tool& tool) {
-    const Response button = next(tool.tooltip, tool.tooltip);
+    const Response button = next(tool.tooltip, i18n::translate(tool.tooltip));
     const auto& colours = palette::current();
     paint_icon(ui_.painter(), button.rect.center(), tool.icon, 18,
                is_lit(button) ? colours.interactive_hover : colours.interactive_normal);

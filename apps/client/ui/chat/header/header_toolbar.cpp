@@ -58,7 +58,8 @@ void draw_profile_toggle(App& app, Ui& ui, const Channel& channel) {
 
 void draw_add_people(App& app, Ui& ui, const Channel& channel) {
   const bool is_group = channel.type == ChannelType::GroupDm;
-  const bool with_person = channel.type == ChannelType::Dm && !channel.recipients.empty() && !channel.recipients[0].bot;
+  const bool with_person = channel.type == ChannelType::Dm && !channel.recipients.empty() &&
+                           !channel.recipients[0].bot && !channel.recipients[0].system;
   if (!is_group && !with_person) return;
   const char* name = is_group ? "Invite to Group DM" : "Add Friends to DM";
   if (tool(ui, icons::ADD_PEOPLE, name, group_dm::is_adding_people(app, channel.id)).clicked())

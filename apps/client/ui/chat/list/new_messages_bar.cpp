@@ -76,7 +76,7 @@ void draw_bar(App& app, Ui& ui, Snowflake channel, const Rect& bar, std::string_
              std::max(rest.width() - 12, 0.f));
 
   if (jump.hand().describe(WidgetNode::Button, text).clicked()) app.later(app::jump_to_unread);
-  if (read.hand().describe(WidgetNode::Button, "Mark As Read").clicked())
+  if (read.hand().describe(WidgetNode::Button, i18n::translate("Mark As Read")).clicked())
     app.later([=](App& app) { app::mark_channel_read(app, channel); });
 }
 
