@@ -2,8 +2,12 @@
 
 #include "app/navigation.h"
 #include "app/people/invites.h"
+#include "backend/commands/requests.h"
+#include "backend/events/requests.h"
 #include "store/channels.h"
+#include "store/store.h"
 #include "testing/signed_in.h"
+#include "ui/invite/invite_dialog.h"
 
 TEST_CASE("an invite is made anew with other limits and sent to a friend who is not in the server") {
   testing::Server server;
@@ -27,4 +31,23 @@ TEST_CASE("an invite is made anew with other limits and sent to a friend who is 
   REQUIRE(conversation);
   app::open_view(finn.app, {}, conversation->id);
   CHECK(finn.shows(link));
+}
+
+TEST_CASE("the people I write to most are offered an invite first") {
+  testing::Client client;
+  const auto draw = [&](toolkit::Context& ctx) { ui::invite::draw_dialog(client.app, ctx); };
+  const auto top_of = [&](std::string_view name) {
+    client.screen.frames(3, draw);
+    for (const auto& painted : client.screen.texts())
+      if (painted.text == name) return painted.rect.min.y;
+    return 0.f;
+  };
+  ui::invite::open_dialog(client.app, {30});
+  REQUIRE(top_of("pebble") < top_of("quill"));
+  const auto& users = client.app.store()->users;
+  const auto quill = std::ranges::find_if(users, [](const auto& user) { return user.second.username == "quill"; });
+  const auto score = json::object({{"other_user_id", to_string(quill->first)}, {"communication_probability", 0.5}});
+  client.receive(backend::events::RequestDone{client.sent<backend::commands::HttpRequest>().key,
+                                              json::object({{"user_affinities", json::list({score})}})});
+  CHECK(top_of("quill") < top_of("pebble"));
 }

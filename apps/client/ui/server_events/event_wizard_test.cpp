@@ -65,6 +65,8 @@ TEST_CASE("events: a planned event reaches another member's sidebar and list, an
   CHECK(ana.shows("Server Settings > Roles"));
   ben.key(Key::Escape);
   CHECK_FALSE(stays(ben, "Events"));
+  ana.click("Server Settings > Roles");
+  CHECK(ana.shows("Create Role"));
 }
 
 TEST_CASE("events: a refusal is told and keeps what was typed") {

@@ -124,7 +124,7 @@ void draw_dm_list(App& app, Ui& ui) {
 void close_dm(App& app, Snowflake channel) {
   const app::Place& place = app::place(app);
   const bool was_open = !place.home && place.channel == channel;
-  app::request(app, routes::close_conversation(channel));
+  app::request(app, routes::close_conversation(channel), "Couldn't close the conversation: {e}");
   app::forget_channel(app, channel);
   if (was_open) app::open_home_page(app, app::HomePage::Friends);
 }

@@ -212,8 +212,10 @@ void draw_channel(App& app, Ui& ui, const Rect& rect, const Channel& channel, Ch
   const char* icon = channel_icon(channel.type, store::is_hidden_from_everyone(store, channel));
   const PluginMarks marks = plugin_marks(app, channel, state);
   const Response row = channel_row(ui, rect, Id::of("channel", channel.id), state, icon, limit, &marks);
-  if (holds_messages(channel.type) || is_forum(channel.type)) open_on_click(app, row, channel.id, state.selected);
-  if (is_voice(channel.type) && row.clicked()) app.later([id = channel.id](App& app) { join(app, id); });
+  if (!is_voice(channel.type))
+    open_on_click(app, row, channel.id, state.selected);
+  else if (row.hand().clicked())
+    app.later([id = channel.id](App& app) { join(app, id); });
   if (row.secondary_clicked()) channel_menu::open(app, channel.id, menu_position(row));
   if (movable) movable->add(row, channel);
   if (can_invite && row_button(ui, rect.moved({can_edit ? -ROW_BUTTON_STEP : 0, 0}),

@@ -129,8 +129,9 @@ class RailItems {
   }
 
   void draw_add_server() {
+    constexpr char PLUS_IN_DISC[] = "\uECC8";
     const Response place = rail_place(ui_, Id::of("rail_add_server"));
-    paint_rail_tile(ui_, place, {.label = icons::ADD});
+    paint_rail_tile(ui_, place, {.label = PLUS_IN_DISC});
     place.hand().describe(WidgetNode::Button, i18n::translate("Add a Server"));
     show_tooltip(place, "Add a Server");
     if (place.clicked()) app_.later(add_server::open);
@@ -155,7 +156,7 @@ class RailItems {
 
   void draw_entry(const RailEntry& entry) {
     if (!entry.folder)
-      draw_server(entry.guilds.front());
+      for (const Snowflake guild : entry.guilds) draw_server(guild);
     else if (open_folders(app_).contains(uint64_t(*entry.folder->id)))
       draw_open_folder(entry);
     else

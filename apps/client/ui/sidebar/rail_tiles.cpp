@@ -93,9 +93,10 @@ void paint_rail_tile(Ui& ui, const Response& place, const RailTile& look) {
   const auto& colours = palette::current();
   const Rect tile = tile_of(place.rect);
   const bool lit = look.selected || is_lit(place);
-  if (look.icon.empty() || !paint_squircle_image(ui, tile, look.icon))
+  if (look.icon.empty() || !paint_squircle_image(ui, tile, look.icon)) {
     paint_squircle(ui.painter(), tile, lit ? colours.accent : Colour{29, 27, 26, 46});
-  if (look.icon.empty()) paint_label(ui, tile, look.label, lit ? palette::WHITE : colours.text_normal);
+    paint_label(ui, tile, look.label, lit ? palette::WHITE : colours.text_normal);
+  }
 
   if (const float half = look.selected ? 20 : is_lit(place) ? 10 : look.unread ? 4 : 0; half > 0)
     paint_pill(ui.painter(), place.rect, half);

@@ -1,0 +1,123 @@
+#include <doctest/doctest.h>
+
+#include "app/navigation.h"
+#include "app/people/invites.h"
+#include "discord/testing/edits.h"
+#include "store/guild_order.h"
+#include "store/guild_settings.h"
+#include "store/store.h"
+#include "testing/clicks.h"
+#include "testing/signed_in.h"
+
+namespace {
+
+using namespace discord::testing;
+using discord::model::Snowflake;
+
+void add_servers(testing::Server& server, int count) {
+  for (int i = 0; i < count; ++i)
+    add_member(server.world, add_guild(server.world, json::object({{"name", "Club " + std::to_string(i)}})),
+               server.person("ana").id);
+}
+
+// Holds it at the list's lower end until the list has scrolled all the way, and lets it go a little higher.
+void drag_past_the_end(testing::SignedIn& client, std::string_view label, std::string_view last) {
+  const toolkit::Vec2 from = client.screen.find(label)->rect.center();
+  client.screen.move(from);
+  client.screen.press();
+  for (const float y : {from.y, from.y + 20, client.app.ctx().screen_rect().max.y - 62}) {
+    client.screen.move({from.x, y});
+    client.frame();
+  }
+  for (int i = 0; i < 200; ++i) client.frame();
+  REQUIRE(client.screen.find(last));
+  client.screen.move({from.x, client.screen.find(last)->rect.center().y + 4});
+  client.frame();
+  client.screen.release();
+  client.settle();
+}
+
+}
+
+TEST_CASE("a dragged channel scrolls the list to a place out of sight") {
+  testing::Server server;
+  for (int i = 0; i < 40; ++i)
+    add_channel(server.world, server.guild(KITCHEN),
+                json::object({{"name", "shelf-" + std::to_string(i)},
+                              {"type", 2},
+                              {"position", 10 + i},
+                              {"parent_id", to_string(VOICE_CHANNELS)}}));
+  testing::SignedIn ana{server, "ana"};
+  REQUIRE_FALSE(ana.screen.find("shelf-39"));
+  drag_past_the_end(ana, "recipes", "shelf-39");
+  CHECK(server.channel(RECIPES).record["parent_id"].text() == to_string(VOICE_CHANNELS));
+}
+
+TEST_CASE("a dragged server scrolls the rail, and finds its place among servers that were never put in order") {
+  testing::Server server;
+  add_servers(server, 30);
+  testing::SignedIn ana{server, "ana"};
+  const auto& store = ana.app.store();
+  const auto order = store->guild_order;
+  drag_past_the_end(ana, store->guilds.at(order[2]).name, store->guilds.at(order.back()).name);
+  REQUIRE(store->guild_folders.size() == order.size());
+  CHECK(store->guild_folders.front().guild_ids == std::vector{order[0]});
+  CHECK(store->guild_folders.back().guild_ids == std::vector{order[2]});
+}
+
+TEST_CASE("the rail shows every server of an entry that is no folder, and initials for an icon that doesn't come") {
+  testing::Server server;
+  server.guild(WORKSHOP).record.set("icon", "0123");
+  testing::SignedIn ana{server, "ana"};
+  store::GuildFolder both;
+  both.guild_ids = {KITCHEN, WORKSHOP};
+  store::set_guild_folders(ana.app.store(), {both});
+  ana.settle();
+  CHECK(ana.screen.find("Workshop"));
+  CHECK(ana.screen.painted("W"));
+}
+
+TEST_CASE("a category leaves the chosen channels and comes back") {
+  testing::Server server;
+  server.guild(KITCHEN).record.set("features", json::list({"COMMUNITY"}));
+  testing::SignedIn ana{server, "ana"}, elsewhere{server, "ana"};
+  testing::click_last(ana, "Kitchen Table");
+  ana.click("Show All Channels");
+  const auto flags = [&] { return store::channel_settings(elsewhere.app.store(), TEXT_CHANNELS).flags; };
+  ana.right_click("Text Channels");
+  ana.click("Add to Channel List");
+  CHECK(flags() == 0x1000);
+  ana.right_click("Text Channels");
+  ana.click("Remove from Channel List");
+  CHECK(flags() == 0);
+}
+
+TEST_CASE("a channel of a kind that can't be shown opens and says so") {
+  testing::Server server;
+  add_channel(server.world, server.guild(KITCHEN), json::object({{"name", "hub"}, {"type", 14}}));
+  testing::SignedIn ana{server, "ana"};
+  ana.click("hub");
+  CHECK(ana.shows("This kind of channel isn't supported in TalVerno yet."));
+}
+
+TEST_CASE("a server without a text channel invites to its voice channel") {
+  testing::Server server;
+  for (const Snowflake id : {GENERAL, RECIPES, QUESTIONS, PANTRY}) remove_channel(server.world, server.channel(id));
+  testing::SignedIn ana{server, "ana"};
+  ana.click("Invite People");
+  REQUIRE(app::offered_invite(ana.app));
+  CHECK(app::offered_invite(ana.app)->channel == LOUNGE);
+}
+
+TEST_CASE("a conversation that can't be closed stays, and the reason is told") {
+  testing::Server server;
+  const auto made = server.ask("ana", "POST", "/users/@me/channels",
+                               json::object({{"recipients", json::list({to_string(server.person("ben").id)})}}));
+  const Snowflake id = *discord::model::id_from(made.body["id"]);
+  testing::SignedIn ana{server, "ana"};
+  app::open_view(ana.app, {}, id);
+  server.fault("/channels/" + to_string(id), {.status = 403, .message = "No", .method = "DELETE"});
+  ana.settle();
+  ana.click("Close DM");
+  CHECK(ana.shows("Couldn't close the conversation"));
+}
