@@ -1,5 +1,6 @@
 #include "ui/composer/composer.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "app/messages/chat_orders.h"
@@ -48,6 +49,14 @@ void follow_orders(App& app, DraftField field) {
   const size_t at = orders.at_end ? character_of(field.text, field.text.size()) : field.selection().cursor;
   if (orders.at_end || !orders.insert.empty()) field.replace(at, at, orders.insert);
   if (orders.focus) field.ctx.request_focus(field.id);
+}
+
+// Typing or pasting goes to the message box even after a click elsewhere, as long as nothing else has the keyboard.
+bool wants_keyboard_back(App& app, Context& ctx) {
+  if (ctx.focused() || app.state<app::MessageEdit>().message || ctx.any_popup_open()) return false;
+  return std::ranges::any_of(ctx.input().events, [](const Event& event) {
+    return std::holds_alternative<event::Text>(event) || std::holds_alternative<event::Paste>(event);
+  });
 }
 
 // What is pressed while the message box has the keyboard, before its text field sees it.
@@ -185,6 +194,7 @@ void draw(App& app, Ui& ui, const Channel& channel) {
     draw_command_box(app, ui, channel, has_reply);
     return set_text_grayscale(ui, false);
   }
+  if (wants_keyboard_back(app, field.ctx)) field.ctx.request_focus(field.id);
   const Keys keys = take_keys(app, channel.id, field);
   const std::string hint = placeholder(app.store(), channel);
   InputAnswer answer;

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "app/messages/chat_orders.h"
 #include "base/text/characters.h"
 #include "local/prefs/applied.h"
 #include "local/prefs/chat.h"
@@ -91,14 +90,6 @@ Response draw_send_button(Ui& ui, bool filled) {
   return button.describe(WidgetNode::Button, i18n::translate("Send Message"));
 }
 
-// Typing or pasting goes to the message box even after a click elsewhere, as long as nothing else has the keyboard.
-bool wants_keyboard_back(App& app, Ui& ui) {
-  if (ui.ctx().focused() || app.state<app::MessageEdit>().message || ui.ctx().any_popup_open()) return false;
-  return std::ranges::any_of(ui.input().events, [](const Event& event) {
-    return std::holds_alternative<event::Text>(event) || std::holds_alternative<event::Paste>(event);
-  });
-}
-
 // The cursor steps over an emoji as if it were one letter.
 void keep_cursor_outside(DraftField draft, TextEdit::Output& field, const std::vector<InlineEmoji>& emoji,
                          size_t previous) {
@@ -136,7 +127,6 @@ TextEdit::Output draw_field(App& app, Ui& ui, const InputRow& row, float width) 
   const FontSpec font = fonts::plain(fonts::chat_size());
   const float beside_line = std::max(0.f, (BUTTON.y - ui.ctx().row_height(font)) / 2);
   const size_t previous = draft.selection().cursor;
-  if (wants_keyboard_back(app, ui)) ui.ctx().request_focus(draft.id);
 
   // A longer text is laid out in several galleys, which the typing effects can't handle.
   constexpr size_t LONGEST_WITH_EFFECTS = 8000;
