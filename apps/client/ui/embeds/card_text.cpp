@@ -71,8 +71,8 @@ class CardText {
     const FontSpec font = fonts::bold(14);
     const float indent = icon.empty() ? 0 : ICON_ROOM;
     const float name_width = std::ceil(text_width(ui_, author.name, font));
-    const Response row =
-        ui_.allocate({std::min(name_width + indent, widest_), icon.empty() ? 22.f : ICON}, Sense::clicks());
+    const Vec2 size{std::min(name_width + indent, widest_), icon.empty() ? 22.f : ICON};
+    const Response row = ui_.allocate(size);
     const Colour colour = palette::current().header_primary;
     if (!icon.empty()) {
       const Rect circle = Rect::from_size(row.rect.min, {ICON, ICON});
@@ -81,12 +81,11 @@ class CardText {
     }
     const float left = row.rect.min.x + indent;
     paint_line(ui_, {left, row.rect.center().y}, author.name, font, colour, row.rect.max.x - left);
-    row.describe(author.url.empty() ? WidgetNode::Label : WidgetNode::Link, author.name);
-    const auto pointer = ui_.input().pointer.latest_pos;
-    if (author.url.empty() || !row.hovered() || !pointer || pointer->x < left) return;
+    if (author.url.empty()) return void(row.describe(WidgetNode::Label, author.name));
+    const Response link = ui_.interact({{left, row.rect.min.y}, row.rect.max}, row.id.with("link"), Sense::clicks());
     const float bottom = row.rect.max.y - 1;
-    ui_.painter().rect({{left, bottom - 1}, {row.rect.max.x, bottom}}, {}, colour);
-    if (row.hand().clicked()) ui_.ctx().open_url(author.url);
+    if (is_lit(link)) ui_.painter().rect({{left, bottom - 1}, {row.rect.max.x, bottom}}, {}, colour);
+    if (link.hand().describe(WidgetNode::Link, author.name).clicked()) ui_.ctx().open_url(author.url);
   }
 
   void title() {

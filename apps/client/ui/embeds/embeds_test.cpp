@@ -109,6 +109,21 @@ TEST_CASE("a card whose link stands between spoiler bars opens with a click and 
   CHECK(screen.client.screen.find("The end")->rect.intersects(covered));
 }
 
+TEST_CASE("a card's author is a link for the keyboard too, and no stop for it without an address") {
+  Screen screen(R"({"id":"99","channel_id":"14","author":{"id":"1004","username":"bot"},"timestamp":"","content":"",)"
+                R"("embeds":[{"author":{"name":"Nobody"}},{"author":{"name":"Ada","url":"https://example.com/ada"}}]})");
+  screen.frame();
+  screen.client.screen.key(Key::Tab);
+  screen.frame();
+  screen.client.screen.key(Key::Enter);
+  std::string opened;
+  screen.client.screen.frame([&](Context& ctx) {
+    screen.draw(ctx);
+    if (const auto link = std::exchange(ctx.output().open_url, {})) opened = link->url;
+  });
+  CHECK(opened == "https://example.com/ada");
+}
+
 TEST_CASE("a button asks its application once, and tells when that failed") {
   Screen screen(R"({"id":"99","channel_id":"14","author":{"id":"1004","username":"bot"},"timestamp":"","content":"",)"
                 R"("components":[{"type":1,"components":[{"type":2,"style":1,"label":"Refresh","custom_id":"refresh"},)"

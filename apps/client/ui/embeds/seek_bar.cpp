@@ -3,6 +3,10 @@
 #include <algorithm>
 
 #include "style/palette.h"
+#include "text/format/durations.h"
+#include "text/i18n.h"
+#include "ui/widgets/input_queries.h"
+#include "ui/widgets/shades.h"
 
 namespace ui::embeds {
 
@@ -10,7 +14,7 @@ std::optional<float> draw_seek_bar(Ui& ui, const SeekBar& bar, const player::Sta
   constexpr float HEIGHT = 6, KNOB = 6;
   const Rect track{{bar.left, bar.middle - HEIGHT / 2}, {bar.right, bar.middle + HEIGHT / 2}};
   const Response seek = ui.interact(track.grown(0, bar.reach), bar.id, Sense::click_and_drag());
-  seek.hand();
+  seek.hand().describe(WidgetNode::Slider, i18n::translate("Position"), format::media_duration(now.position.count()));
 
   const auto under_pointer = [&] {
     const Vec2 pointer = seek.pointer_pos().value_or(ui.input().pointer.latest_pos.value_or(track.min));
@@ -24,8 +28,13 @@ std::optional<float> draw_seek_bar(Ui& ui, const SeekBar& bar, const player::Sta
   const Vec2 end{track.min.x + played * track.width(), bar.middle};
   ui.painter().rect(track, corners, bar.track);
   if (played > 0) ui.painter().rect({track.min, {end.x, track.max.y}}, corners, palette::current().accent);
-  if (seek.hovered() || seek.dragged()) ui.painter().circle(end, KNOB, palette::WHITE);
-  return seek.clicked() || seek.drag_stopped() ? std::optional(under_pointer()) : std::nullopt;
+  if (is_lit(seek) || seek.dragged()) ui.painter().circle(end, KNOB, palette::WHITE);
+
+  constexpr player::Seconds KEY_STEP{5};
+  if (const int steps = seek.has_focus() && has_length ? take_sideways_steps(ui.input()) : 0)
+    return float(std::clamp((now.position + KEY_STEP * steps) / *now.duration, 0., 1.));
+  const bool is_pointed_at = seek.drag_stopped() || (seek.clicked() && seek.pointer_pos());  // Enter clicks too
+  return is_pointed_at ? std::optional(under_pointer()) : std::nullopt;
 }
 
 }
