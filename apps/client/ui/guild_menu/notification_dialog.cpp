@@ -2,13 +2,13 @@
 #include <vector>
 
 #include "app/settings/server_notifications.h"
-#include "base/text/characters.h"
 #include "store/channels.h"
 #include "store/guild_settings.h"
 #include "store/guilds.h"
 #include "store/permissions.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "text/format/service_labels.h"
 #include "text/format/time_texts.h"
 #include "ui/guild_menu/dialogs.h"
 #include "ui/guild_menu/notification_choices.h"
@@ -96,8 +96,7 @@ class Content {
       const auto& own = store::channel_settings(app_.store(), id);
       if (!channel || (own.level || own.muted) != overridden) continue;
       if (!overridden && (is_thread(channel->type) || !store::can_view_channel(app_.store(), id))) continue;
-      found.emplace_back(channel->type == ChannelType::Category ? text::upper(channel->name) : "# " + channel->name,
-                         id);
+      found.emplace_back(format::channel_label(channel->type, channel->name), id);
     }
     std::ranges::sort(found);
     return found;
