@@ -114,6 +114,16 @@ TEST_CASE_FIXTURE(Desktop, "WebKit: the login page's token is taken over, and it
   CHECK(server.seen("/science").empty());
 }
 
+TEST_CASE_FIXTURE(Desktop, "WebKit: a suspended account is told so, and no token of it is taken over") {
+  open_login_page(R"(
+    const request = new XMLHttpRequest(); request.open('POST', '/api/v9/auth/login');
+    Object.defineProperty(request, 'responseText', {value: '{"suspended_user_token": "for appeals only"}'});
+    request.onloadend = () => fetch('/api/v9/users/@me', {headers: {authorization: ')" +
+                  token + "'}}); request.send('{}');");
+  CHECK(until([&] { return !server.seen("/users/@me").empty() && web::login_page_note(client.app).contains("suspended"); }));
+  CHECK_FALSE(is_signed_in());
+}
+
 TEST_CASE_FIXTURE(Desktop, "WebKit: only the top frame speaks, and it stays within its origins") {
   const std::string outside = server.address() + "/login";
   open({.page = {"https://talverno.localhost/", R"html(
