@@ -120,7 +120,8 @@ TEST_CASE_FIXTURE(Desktop, "WebKit: a suspended account is told so, and no token
     Object.defineProperty(request, 'responseText', {value: '{"suspended_user_token": "for appeals only"}'});
     request.onloadend = () => fetch('/api/v9/users/@me', {headers: {authorization: ')" +
                   token + "'}}); request.send('{}');");
-  CHECK(until([&] { return !server.seen("/users/@me").empty() && web::login_page_note(client.app).contains("suspended"); }));
+  CHECK(until(
+      [&] { return !server.seen("/users/@me").empty() && web::login_page_note(client.app).contains("suspended"); }));
   CHECK_FALSE(is_signed_in());
 }
 

@@ -5,7 +5,10 @@
 
 #include "app/account/session.h"
 #include "app/member_requests.h"
+#include "app/messages/chat_orders.h"
+#include "app/messages/drafts.h"
 #include "app/messages/history.h"
+#include "app/navigation.h"
 #include "app/toasts.h"
 #include "base/log.h"
 #include "local/message_cache.h"
@@ -58,6 +61,15 @@ void send_failed(App& app, const events::SendFailed& event) {
   log::warn("talverno::app", "send: message to {} failed: {}", event.channel.value, event.error);
   store::mark_send_failed(app.store(), event.channel, event.nonce);
   toast_error(app, i18n::translate_format("Message failed to send: {error}", {{"error", event.error}}));
+}
+
+void edit_failed(App& app, const events::EditFailed& event) {
+  toast_error(app, i18n::translate_format("Couldn't edit message: {e}", {{"e", event.error}}));
+  auto& edit = app.state<MessageEdit>();
+  if (edit.message || place(app).channel != event.channel) return;
+  if (!store::message(app.store(), event.channel, event.message)) return;
+  const bool takes_keyboard = draft(app, event.channel).empty();  // not in the middle of the next message
+  edit = {event.message, event.content, takes_keyboard};
 }
 
 void pin_failed(App& app, const events::PinFailed& event) {

@@ -13,6 +13,7 @@
 #include "backend/events/requests.h"
 #include "store/messages.h"
 #include "testing/client.h"
+#include "testing/signed_in.h"
 
 using app::Snowflake;
 namespace commands = backend::commands;
@@ -55,6 +56,24 @@ TEST_CASE("an edit is sent when the text changed; when nothing is left of it the
   CHECK_FALSE(save("better"));
   CHECK(client.sent<commands::EditMessage>().content == "better");
   CHECK(save(" ") == id);
+}
+
+TEST_CASE("an edit that the service refuses is back in the editor, and can be saved again") {
+  using toolkit::Key;
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  const auto& messages = server.channel(discord::testing::GENERAL).messages;
+  ana.type("Only crumbs");
+  ana.key(Key::Enter);
+  ana.key(Key::ArrowUp);
+  ana.type(", sorry");
+  server.fault("/channels/", {.status = 403, .code = 50013, .method = "PATCH"});
+  ana.key(Key::Enter);
+  CHECK(ana.shows("Couldn't edit message"));
+  CHECK(ana.app.state<app::MessageEdit>().text == "Only crumbs, sorry");
+
+  ana.key(Key::Enter);
+  CHECK(messages.back()["content"].text() == "Only crumbs, sorry");
 }
 
 TEST_CASE("a vote that the service refuses is taken back") {

@@ -58,6 +58,11 @@ net::Task<> fetch_messages_task(TaskContext session, commands::FetchMessages fet
   session->events.send(events::MessagesLoaded{fetch.channel, fetch.before, std::move(messages), unreadable});
 }
 
+net::Task<> edit_message_task(TaskContext session, commands::EditMessage edit) {
+  const auto answer = co_await send(session->api, routes::edit_message(edit.channel, edit.message, edit.content));
+  if (!answer) session->events.send(events::EditFailed{edit.channel, edit.message, edit.content, answer.error().text});
+}
+
 net::Task<> pin_task(TaskContext session, commands::SetMessagePinned pin) {
   const auto answer = co_await send(session->api, routes::set_pinned(pin.channel, pin.message, pin.pinned));
   if (!answer) session->events.send(events::PinFailed{pin.channel, pin.message, pin.pinned, answer.error().text});

@@ -10,10 +10,6 @@
 
 namespace backend {
 
-PlainAction edit_message(const commands::EditMessage& edit) {
-  return {routes::edit_message(edit.channel, edit.message, edit.content), "Couldn't edit message: {e}"};
-}
-
 PlainAction delete_message(const commands::DeleteMessage& gone) {
   return {routes::delete_message(gone.channel, gone.message), "Couldn't delete message: {e}"};
 }

@@ -14,7 +14,6 @@ struct PlainAction {
   const char* success = nullptr;
 };
 
-PlainAction edit_message(const commands::EditMessage&);
 PlainAction delete_message(const commands::DeleteMessage&);
 PlainAction send_typing(const commands::SendTyping&);
 PlainAction update_reaction(const commands::UpdateReaction&);

@@ -110,8 +110,9 @@ TEST_CASE("a card whose link stands between spoiler bars opens with a click and 
 }
 
 TEST_CASE("a card's author is a link for the keyboard too, and no stop for it without an address") {
-  Screen screen(R"({"id":"99","channel_id":"14","author":{"id":"1004","username":"bot"},"timestamp":"","content":"",)"
-                R"("embeds":[{"author":{"name":"Nobody"}},{"author":{"name":"Ada","url":"https://example.com/ada"}}]})");
+  Screen screen(
+      R"({"id":"99","channel_id":"14","author":{"id":"1004","username":"bot"},"timestamp":"","content":"",)"
+      R"("embeds":[{"author":{"name":"Nobody"}},{"author":{"name":"Ada","url":"https://example.com/ada"}}]})");
   screen.frame();
   screen.client.screen.key(Key::Tab);
   screen.frame();

@@ -1,8 +1,7 @@
-#include "ui/embeds/seek_bar.h"
-
 #include <doctest/doctest.h>
 
 #include "toolkit/testing.h"
+#include "ui/embeds/seek_bar.h"
 
 namespace ui::embeds {
 
