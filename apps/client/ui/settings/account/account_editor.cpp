@@ -6,6 +6,7 @@
 #include "app/toasts.h"
 #include "base/json/reader.h"
 #include "base/text/characters.h"
+#include "base/text/strings.h"
 #include "discord/model/lenient.h"
 #include "discord/routes/own_account.h"
 #include "store/users.h"
@@ -173,12 +174,11 @@ void draw_verification(App& app, Ui& ui, AccountEdit& edit) {
   const bool is_password = challenge.chosen->type == "password";
   Form form(ui, edit);
   form.field(challenge.chosen->field, challenge.code, is_password);
-  const std::string_view code = text::trim(challenge.code);
-  if (!form.submitted("Confirm", !code.empty())) return;
+  const std::string proof = is_password ? challenge.code : text::without_spaces_and_dashes(challenge.code);
+  if (!form.submitted("Confirm", !text::trim(proof).empty())) return;
   edit.busy = true;
   edit.error.clear();
-  app::confirm_account_request(
-      app, {challenge.ticket, std::string(challenge.chosen->type), is_password ? challenge.code : std::string(code)});
+  app::confirm_account_request(app, {challenge.ticket, std::string(challenge.chosen->type), proof});
 }
 
 void draw_username(App& app, Ui& ui, AccountEdit& edit) {

@@ -39,7 +39,7 @@ TEST_CASE("account: a wrong password is told and keeps the form; the second fact
 
   page.fill({"o"});
   CHECK(page.me.shows("Verify it's you"));
-  page.fill({"12345"});
+  page.fill({"123 4-5"});  // spaces and dashes are no part of a code
   CHECK(page.me.shows("Invalid two-factor code"));
   page.me.type("6");
   page.me.click("Confirm");

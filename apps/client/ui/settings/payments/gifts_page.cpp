@@ -2,6 +2,7 @@
 
 #include "app/account/session.h"
 #include "app/toasts.h"
+#include "base/text/characters.h"
 #include "base/text/strings.h"
 #include "discord/routes/billing.h"
 #include "style/fonts.h"
@@ -31,7 +32,8 @@ struct CodeForm {
 
 // People paste the whole gift link, too.
 std::string code_in(std::string_view typed) {
-  return text::without_spaces_and_dashes(typed.substr(typed.rfind('/') + 1));
+  const auto fits = [](char32_t character) { return character < 0x80 && text::is_letter_or_digit(character); };
+  return text::keep(typed.substr(typed.rfind('/') + 1), fits);
 }
 
 void gift_code_row(App& app, Ui& ui, CodeForm& form) {
