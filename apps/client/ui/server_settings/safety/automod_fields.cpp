@@ -107,7 +107,8 @@ void draw_responses(Ui& ui, const store::Store& store, Snowflake guild, AutoModR
   }
   toggle_row(ui, "Send alert", form.sends_alert, "Sends an alert with the flagged message to a channel.");
   if (form.sends_alert) {
-    select_box(ui, Id::of("rule_alert_channel"), form.alert_channel, channel_choices(store, guild, {ChannelType::Text}),
+    select_box(ui, Id::of("rule_alert_channel"), form.alert_channel,
+               channel_choices(store, guild, {ChannelType::Text}, "Select a channel"),
                {.placeholder = "Select a channel"});
     ui.space(12);
   }

@@ -47,12 +47,12 @@ void draw_activity_alerts_section(App& app, Ui& ui, const GuildSettings& guild) 
 
   field_label(ui, "SAFETY NOTIFICATIONS CHANNEL");
   select_box(ui, Id::of("safety_alerts_channel"), channel,
-             channel_choices(app.store(), settings_frame::target(app), {ChannelType::Text}),
+             channel_choices(app.store(), settings_frame::target(app), {ChannelType::Text}, "Select a channel"),
              {.placeholder = "Select a channel", .enabled = is_free});
   if (channel != guild.safety_alerts_channel_id)
     change_guild_settings(app, [&](GuildSettings& edited) {
       edited.safety_alerts_channel_id = channel;
-      set_raid_alerts(edited, true);
+      set_raid_alerts(edited, channel.has_value());
     });
   ui.space(8);
   description(ui, "Anyone with access to this text channel will be able to see the notifications.");

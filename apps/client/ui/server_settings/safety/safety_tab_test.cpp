@@ -46,6 +46,17 @@ TEST_CASE_FIXTURE(Owner, "safety: alerts need a channel, and choosing one turns 
   CHECK(kitchen()["features"] == list());
 }
 
+TEST_CASE_FIXTURE(Owner, "safety: taking the alerts' channel away turns them off") {
+  kitchen().set("features", list({"NON_COMMUNITY_RAID_ALERTS"}));
+  kitchen().set("safety_alerts_channel_id", PANTRY);
+  open("MODERATION");
+
+  click("pantry");
+  pick("Select a channel");
+
+  CHECK(last_body("PATCH", "/guilds/100") == object({{"safety_alerts_channel_id", nullptr}, {"features", list()}}));
+}
+
 TEST_CASE_FIXTURE(Owner, "safety: a switch keeps the features that somebody else has added meanwhile") {
   kitchen().set("features", list({"NON_COMMUNITY_RAID_ALERTS"}));
   open("MODERATION");
