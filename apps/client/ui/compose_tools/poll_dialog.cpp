@@ -34,11 +34,6 @@ struct PollDialog {
   std::optional<Snowflake> posting;  // the nonce of the request that is on its way
 };
 
-bool is_untouched(const routes::NewPoll& poll) {
-  const auto is_empty = [](const PollMedia& answer) { return answer.text.empty() && !answer.emoji; };
-  return poll.question.empty() && std::ranges::all_of(poll.answers, is_empty);
-}
-
 bool can_post(const PollDialog& dialog) {
   const auto has_text = [](const PollMedia& answer) { return !text::trim(answer.text).empty(); };
   return !dialog.posting && !text::trim(dialog.poll.question).empty() &&
@@ -184,11 +179,8 @@ void open_poll_dialog(App& app, Snowflake channel) {
 void draw_poll_dialog(App& app, Context& ctx) {
   auto& dialog = app.state<PollDialog>();
   if (!dialog.channel) return;
-  const modal::Dialog look{.id = "poll_dialog",
-                           .title = "Create a Poll",
-                           .width = 496,
-                           .foot = modal::Foot::None,
-                           .closes_outside = is_untouched(dialog.poll) && !dialog.posting};
+  const modal::Dialog look{
+      .id = "poll_dialog", .title = "Create a Poll", .width = 496, .foot = modal::Foot::None, .closes_outside = false};
   const auto answer = modal::show(ctx, look, [&](Ui& ui) { draw_body(app, ui, dialog); });
   if (answer == modal::Confirmed) app.later(post);
   if (answer == modal::Dismissed) dialog = {};

@@ -93,13 +93,9 @@ TEST_CASE_FIXTURE(Poller, "a poll keeps between two and ten answers") {
   CHECK(!ana.screen.find("Add another answer"));
 }
 
-TEST_CASE_FIXTURE(Poller, "a click beside a poll closes it only while nothing is written") {
-  bool is_written = false;
-  SUBCASE("empty") {}
-  SUBCASE("written") {
-    is_written = true;
-    ana.type("Soup?");
-  }
+TEST_CASE_FIXTURE(Poller, "a click beside a poll leaves it open") {
   ana.click("general");
-  CHECK(is_open() == is_written);
+  CHECK(is_open());
+  ana.key(Key::Escape);
+  CHECK(!is_open());
 }
