@@ -7,6 +7,7 @@
 #include <pthread.h>
 
 #include "base/log.h"
+#include "base/text/strings.h"
 #include "media/audio/speaker.h"
 #include "voice/call/engine.h"
 
@@ -42,17 +43,11 @@ std::optional<DecodedSound> decode_ogg_opus(std::string_view file) {
   return DecodedSound{{.channels = sound->channels}, std::move(sound->samples)};
 }
 
-std::string readable_start(std::string_view file) {
-  std::string start(file.substr(0, 12));
-  std::ranges::replace_if(start, [](char letter) { return letter < '!' || letter > '~'; }, '.');
-  return start;
-}
-
 void play(std::string_view file, float volume) {
   auto sound = decode_soundboard_sound(file);
   if (!sound)
     return log::warn(TARGET, "soundboard: can't decode the sound ({} bytes, starts \"{}\"): {}", file.size(),
-                     readable_start(file), sound.error().text);
+                     text::printable_start(file, 12), sound.error().text);
   const auto output = open_chosen_speaker(sound->form, "Soundboard");
   if (!output) return log::warn(TARGET, "soundboard: no audio output: {}", output.error().text);
   for (float& sample : sound->samples) sample = std::clamp(sample * volume, -1.f, 1.f);

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "base/text/characters.h"
+#include "base/text/strings.h"
 #include "base/text/utf8.h"
 #include "store/names.h"
 #include "style/fonts.h"
@@ -94,10 +95,7 @@ void draw_perk_actions(App& app, Ui& ui, const Rect& row, const BoostCatalogue& 
 
 // The first four letters or digits of the server's name.
 std::string sample_tag(std::string_view name) {
-  std::string tag;
-  while (!name.empty() && text::length(tag) < 4)
-    if (const char32_t sign = text::take_character(name); text::is_letter_or_digit(sign)) text::append_utf8(tag, sign);
-  return text::upper(tag);
+  return text::upper(text::first_letters_or_digits(name, 4));
 }
 
 void paint_preview(Ui& ui, const Rect& panel, const store::Store& store, const Guild& guild, Snowflake perk) {

@@ -3,6 +3,7 @@
 #include "app/toasts.h"
 #include "base/json/value.h"
 #include "base/text/characters.h"
+#include "base/text/strings.h"
 #include "base/text/utf8.h"
 #include "discord/routes/channels.h"
 #include "ui/channel_settings/fields.h"
@@ -50,13 +51,6 @@ ChannelEdit merge_channel(const ChannelEdit& before, const ChannelEdit& edited, 
   return result;
 }
 
-std::string with_dashes(std::string_view name) {
-  std::string dashed;
-  for (char32_t each; (each = text::take_character(name)) != text::NO_CHARACTER;)
-    text::append_utf8(dashed, text::is_white_space(each) ? U'-' : each);
-  return dashed;
-}
-
 void draw_name(Ui& ui, ChannelType type, std::string& name) {
   const Caption title = is_thread(type)                 ? "THREAD NAME"
                         : type == ChannelType::Category ? "CATEGORY NAME"
@@ -64,7 +58,7 @@ void draw_name(Ui& ui, ChannelType type, std::string& name) {
   field_label(ui, title);
   const FieldAnswer field = text_field(ui, {.text = name, .id = Id::of("channel_name"), .limit = LONGEST_NAME});
   field.response.describe(WidgetNode::TextEdit, title.shown(), name);
-  if (field.changed && (is_text(type) || is_forum(type))) name = text::lower(with_dashes(name));
+  if (field.changed && (is_text(type) || is_forum(type))) name = text::channel_name(name);
 }
 
 void draw_slowmode(Ui& ui, ChannelType type, ChannelEdit& edit) {

@@ -6,6 +6,7 @@
 
 #include "app/people/applications.h"
 #include "base/text/characters.h"
+#include "base/text/strings.h"
 #include "style/fonts.h"
 #include "ui/profile/full_profile_host.h"
 #include "ui/widgets/emoji_text.h"
@@ -100,7 +101,10 @@ void draw_game(App& app, Ui& ui, const ShownPerson& shown, const ProfileGame& ga
     if (!has_tags) return;
     at.y += 5;
     for (const std::string& tag : game.tags)
-      at.x = paint_line(ui, at, tag, fonts::plain(12), shown.colours.text_normal, room.max.x - at.x).max.x + 12;
+      at.x =
+          paint_line(ui, at, text::label_of_words(tag), fonts::plain(12), shown.colours.text_normal, room.max.x - at.x)
+              .max.x +
+          12;
   });
 }
 
