@@ -9,6 +9,7 @@
 #include "ui/expression/emoji_sections.h"
 #include "ui/expression/frequent_emoji.h"
 #include "ui/expression/picker.h"
+#include "ui/expression/sections.h"
 #include "ui/widgets/popout.h"
 
 namespace ui::expression {
@@ -68,7 +69,8 @@ void draw_emoji_popout(App& app, Context& ctx) {
                              .channel = request.channel,
                              .for_reactions = request.for_reaction};
   std::optional<PickedEmoji> picked;
-  const bool open = popout::show(ctx, {.id = "emoji_popout", .at = request.at, .width = SIZE.x}, [&](Ui& ui) {
+  const popout::Popout place{.id = "emoji_popout", .at = request.at, .width = SIZE.x, .frame = picker_frame()};
+  const bool open = popout::show(ctx, place, [&](Ui& ui) {
     Places places = places_within(ui.allocate(SIZE).rect, SEARCH_TOP);
     places.takes_focus = ctx.frame_nr() <= popout.opened + 2;
     draw_line_below_search(ui, places);

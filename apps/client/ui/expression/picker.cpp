@@ -11,6 +11,7 @@
 #include "ui/expression/emoji_sections.h"
 #include "ui/expression/frequent_emoji.h"
 #include "ui/expression/gif_picker.h"
+#include "ui/expression/sections.h"
 #include "ui/expression/sticker_picker.h"
 #include "ui/widgets/popout.h"
 #include "ui/widgets/tabs.h"
@@ -124,8 +125,11 @@ void draw_picker(App& app, Context& ctx) {
   if (!picker.channel) return;
   const auto& anchor = app.state<PickerAnchor>();
   const Rect window = window_above(anchor.message_box, ctx.screen_rect());
-  const popout::Popout place{
-      .id = "expression_picker", .at = window.min, .opener = anchor.buttons, .width = window.width()};
+  const popout::Popout place{.id = "expression_picker",
+                             .at = window.min,
+                             .opener = anchor.buttons,
+                             .width = window.width(),
+                             .frame = picker_frame()};
   std::optional<Tab> clicked;
   const bool open = popout::show(ctx, place, [&](Ui& ui) {
     const Rect rect = ui.allocate(window.size()).rect;

@@ -12,6 +12,7 @@
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
+#include "ui/widgets/popout.h"
 #include "ui/widgets/shades.h"
 #include "ui/widgets/tooltips.h"
 
@@ -204,6 +205,12 @@ float grid_width(const Rect& body) {
 void scroll_to_section(Context& ctx, const SectionGrid& grid, size_t section) {
   ctx.data().get_or_insert<GridMemory>(grid.id).jump = section;
   ctx.request_redraw();
+}
+
+Frame picker_frame() {
+  Frame frame = frames::popout();
+  if (!palette::current().light) frame.fill = palette::current().bg_secondary;
+  return frame;
 }
 
 Colour recessed_fill() {

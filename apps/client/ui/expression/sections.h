@@ -46,6 +46,7 @@ void draw_sections(Ui&, const Rect& body, const SectionGrid&, FunctionRef<void(U
 float grid_width(const Rect& body);                                    // what the rail and the margins leave
 void scroll_to_section(Context&, const SectionGrid&, size_t section);  // in the next frame
 
+Frame picker_frame();
 Colour recessed_fill();  // the ground of the rail, of search fields and footers
 
 }

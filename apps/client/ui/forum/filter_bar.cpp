@@ -110,11 +110,10 @@ void draw_all_tags(App& app, Ui& ui, const Channel& forum) {
 // It ends where its opener ends. False: it was closed.
 bool show_tag_popout(App& app, Context& ctx, const Channel& forum, const Rect& opener) {
   constexpr float WIDTH = 370;
-  const popout::Popout place{.id = "forum_tags",
-                             .at = opener.max + Vec2{-WIDTH, GAP},
-                             .opener = opener,
-                             .width = WIDTH,
-                             .frame = frames::popout(16)};
+  Frame frame = frames::popout(16);
+  frame.corners = CornerRadii::same(12);
+  const popout::Popout place{
+      .id = "forum_tags", .at = opener.max + Vec2{-WIDTH, GAP}, .opener = opener, .width = WIDTH, .frame = frame};
   return popout::show(ctx, place, [&](Ui& ui) {
     trap_focus(ctx, ui.layer());
     draw_all_tags(app, ui, forum);

@@ -96,10 +96,13 @@ void draw(App& app, Context& ctx) {
   constexpr float MOST_HEIGHT = 512;
   auto& inbox = app.state<Inbox>();
   if (!inbox.button) return;
+  Frame frame = frames::popout();
+  frame.fill = palette::current().bg_window;  // the cards stand out from it
   const popout::Popout place{.id = "inbox",
                              .at = {inbox.button->max.x - WIDTH, inbox.button->max.y + 8},
                              .opener = inbox.button,
-                             .width = WIDTH};
+                             .width = WIDTH,
+                             .frame = frame};
   const bool open = popout::show(ctx, place, [&](Ui& ui) {
     ui.spacing() = {};
     draw_title(ui);

@@ -29,7 +29,7 @@ namespace {
 
 using discord::addresses::MEDIA;
 
-constexpr float WIDTH = 300, MARGIN = 16;
+constexpr float WIDTH = 300, MARGIN = 16, RADIUS = 12;
 
 struct Preview {
   std::optional<Snowflake> guild;  // none: closed
@@ -56,7 +56,7 @@ void shade(Painter painter, const Rect& banner) {
 void draw_banner(Ui& ui, const GuildProfile& profile) {
   constexpr float HEIGHT = 96, ICON = 64;
   const Colour brand = brand_colour(profile);
-  const CornerRadii corners{.nw = 12, .ne = 12};
+  const CornerRadii corners{.nw = RADIUS, .ne = RADIUS};
   const Rect banner = ui.allocate({WIDTH, HEIGHT}).rect;
   ui.painter().rect(banner, corners, brand);
   shade(ui.painter(), banner);
@@ -67,7 +67,7 @@ void draw_banner(Ui& ui, const GuildProfile& profile) {
         corners);
 
   const Rect icon = Rect::from_size({banner.min.x + MARGIN, banner.max.y - 36}, {ICON, ICON});
-  ui.painter().rect(icon.grown(4), CornerRadii::same(20), palette::current().bg_window);
+  ui.painter().rect(icon.grown(4), CornerRadii::same(20), palette::current().bg_floating);
   const std::string address = media::guild_icon_url({.id = profile.id, .icon = profile.icon_hash}, 128);
   if (address.empty()) {
     ui.painter().rect(icon, CornerRadii::same(16), brand);
@@ -183,7 +183,10 @@ void toggle(App& app, Snowflake guild, Vec2 at) {
 void draw(App& app, Context& ctx) {
   auto& preview = app.state<Preview>();
   if (!preview.guild) return;
-  const popout::Popout place{.id = "server_preview", .at = preview.at, .width = WIDTH, .frame = frames::popout()};
+  Frame frame = frames::popout();
+  frame.corners = CornerRadii::same(RADIUS);
+  frame.shadow = {.offset = {0, 4}, .blur = 16, .colour = palette::black(110)};
+  const popout::Popout place{.id = "server_preview", .at = preview.at, .width = WIDTH, .frame = frame};
   if (!popout::show(ctx, place, [&](Ui& ui) { draw_contents(app, ui, *preview.guild); })) preview = {};
 }
 

@@ -167,10 +167,12 @@ void take_overlay_keys(App& app, InputState& input) {
 void draw_overlay(App& app, Context& ctx) {
   if (!is_overlay_open(app)) return;
   const float window = ctx.screen_rect().width();
+  Frame frame = frames::dialog();
+  frame.fill = palette::current().bg_primary;
   const popout::Popout card{.id = "keyboard_combos",
                             .side = popout::Side::Centre,
                             .width = std::min(std::clamp(0.8f * window, 800.f, 950.f), window - 32),
-                            .frame = frames::dialog(),
+                            .frame = frame,
                             .dim = 170};
   if (!popout::show(ctx, card, [&](Ui& ui) { draw_body(app, ui); })) app.state<Overlay>() = {};
 }

@@ -161,7 +161,10 @@ void draw_reactions_list(App& app, Context& ctx) {
 
   const Vec2 screen = ctx.screen_rect().size() - Vec2{TO_SCREEN, TO_SCREEN};
   const Vec2 size{std::min(SIZE.x, screen.x), std::min(SIZE.y, screen.y)};
-  const popout::Popout place{.id = "reactions_list", .side = popout::Side::Centre, .width = size.x, .dim = 170};
+  Frame frame = frames::popout();
+  frame.corners = CornerRadii::same(12);
+  const popout::Popout place{
+      .id = "reactions_list", .side = popout::Side::Centre, .width = size.x, .frame = frame, .dim = 178};
   const bool open = popout::show(ctx, place, [&](Ui& ui) {
     ui.spacing() = {};
     draw_header(ui);
