@@ -31,7 +31,7 @@ std::string kilobits(uint32_t value) {
 
 void draw_lists(Ui& ui) {
   static int slowmode = 5, channel = 3, nothing = -1, sort = 0, tab = 1;
-  section_title(ui, "Select boxes");
+  page_title(ui, "Select boxes");
   select_box(ui, Id::of("slowmode"), slowmode, SLOWMODE);
   select_box(ui, Id::of("channel"), channel, CHANNELS);
   select_box(ui, Id::of("nothing"), nothing, CHANNELS, {.placeholder = "Select a channel"});
@@ -39,7 +39,7 @@ void draw_lists(Ui& ui) {
   select_box(ui, Id::of("small"), sort, SORTS, {.width = 190, .button_height = 32, .text_size = 13});
   ui.space(12);
   select_row(ui, Id::of("row"), "Slowmode", slowmode, SLOWMODE, "How long members wait between messages.");
-  section_title(ui, "Tabs, chips, radio buttons");
+  page_title(ui, "Tabs, chips, radio buttons");
   tabs(ui, tab, TABS);
   tabs(ui, tab, TABS, pill_tabs());
   chips(ui, sort, SORTS);
@@ -50,21 +50,17 @@ void draw_lists(Ui& ui) {
     for (const uint32_t rgb : {0x1ABC9C, 0x9B59B6, 0xF1C40F})
       if (colour_swatch(ui, rgb, {32, 32}, picked == rgb).clicked()) picked = rgb;
   });
-  static bool is_on = false;
-  const auto contents = [](Ui& ui) {
-    if (chip(ui, "A chip in a card", is_on).clicked()) is_on = !is_on;
-  };
-  selectable_card(ui, "Card", contents);
 }
 
 void draw_sliders(Ui& ui) {
   static uint32_t bitrate = 64, limit = 10;
-  section_title(ui, "Stepped sliders");
-  stepped_slider(ui, bitrate, BITRATES, kilobits);
+  page_title(ui, "Stepped sliders");
+  stepped_slider(ui, "Bitrate", bitrate, BITRATES, kilobits);
   stepped_slider(
-      ui, limit, LIMITS, [](uint32_t value) { return value ? std::to_string(value) + " users" : "∞"; }, true);
+      ui, "User limit", limit, LIMITS, [](uint32_t value) { return value ? std::to_string(value) + " users" : "∞"; },
+      true);
   ui.space(24);
-  section_title(ui, "Sidebar rows");
+  page_title(ui, "Sidebar rows");
   ui.scope([](Ui& ui) {
     ui.spacing().y = 0;
     ui.set_max_width(240);

@@ -21,7 +21,7 @@ constexpr std::pair<ButtonKind, const char*> KINDS[] = {{ButtonKind::Primary, "S
                                                         {ButtonKind::Confirm, "Enable"}};
 
 void draw_buttons(Ui& ui) {
-  section_title(ui, "Buttons");
+  page_title(ui, "Buttons");
   ui.row([](Ui& ui) {
     for (const auto& [kind, text] : KINDS) button(ui, text, {.kind = kind});
   });
@@ -48,7 +48,7 @@ void draw_buttons(Ui& ui) {
 
 void draw_checks(Ui& ui) {
   static bool on = true, off = false;
-  section_title(ui, "Switches and check boxes");
+  page_title(ui, "Switches and check boxes");
   ui.row([](Ui& ui) {
     ui.spacing().x = 16;
     toggle_switch(ui, on);
@@ -66,7 +66,7 @@ void draw_checks(Ui& ui) {
 
 void draw_fields(Ui& ui) {
   static std::string name = "Night Owls", empty, broken = "no spaces here", about = "We meet at ten.\nBring tea.";
-  section_title(ui, "Text fields");
+  page_title(ui, "Text fields");
   text_field(ui, {.text = name, .id = Id::of("name"), .label = "SERVER NAME", .limit = 100, .required = true});
   text_field(
       ui,
@@ -78,7 +78,7 @@ void draw_fields(Ui& ui) {
 }
 
 void draw_notices(Ui& ui) {
-  section_title(ui, "Notices");
+  page_title(ui, "Notices");
   note_box(ui, "Members will see this on the server's profile.");
   ui.space(12);
   const base::Error error{"the service did not answer"};
@@ -91,7 +91,6 @@ void draw_notices(Ui& ui) {
     const Rect room = ui.allocate({420, 44}).rect;
     const Vec2 left{room.min.x + 20, room.center().y};
     paint_sparkle(ui.painter(), left, 12, palette::AMBER);
-    paint_hexagon_badge(ui.painter(), left + Vec2{40, 0}, 24, palette::GREEN);
     paint_gradient_rect(ui, Rect::from_size(left + Vec2{70, -16}, {100, 32}), 8, {201, 121, 242, 255},
                         {245, 144, 190, 255});
     for (int i = 0; i < 4; ++i) {

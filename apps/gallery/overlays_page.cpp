@@ -102,7 +102,7 @@ void draw_openers(Ui& ui) {
           ui.ctx(),
           {.id = "popout", .side = popout::Side::Below, .opener = opener, .width = 320, .frame = frames::popout(16)},
           [](Ui& ui) {
-            section_title(ui, "Pinned messages");
+            page_title(ui, "Pinned messages");
             description(ui, "There is nothing here yet.");
           }))
     opener.reset();

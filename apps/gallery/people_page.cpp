@@ -18,7 +18,7 @@ constexpr const char* NAMES[] = {"Anna", "Béla", "Çınar", "Дарья", "ßet
 
 void draw_avatars(Ui& ui) {
   const Colour behind = palette::current().bg_primary;
-  section_title(ui, "People");
+  page_title(ui, "People");
   for (const float size : {80.f, 40.f, 32.f, 20.f}) {
     ui.row([&](Ui& ui) {
       for (int i = 0; i < 5; ++i) {
@@ -33,7 +33,7 @@ void draw_avatars(Ui& ui) {
 }
 
 void draw_servers(Ui& ui) {
-  section_title(ui, "Servers");
+  page_title(ui, "Servers");
   for (const IconShape shape : {IconShape::Squircle, IconShape::Round, IconShape::Rounded})
     ui.row([&](Ui& ui) {
       for (int i = 5; i < 9; ++i) {
@@ -48,7 +48,7 @@ void draw_servers(Ui& ui) {
 }
 
 void draw_tags(Ui& ui) {
-  section_title(ui, "Names and tags");
+  page_title(ui, "Names and tags");
   const auto draw_name = [&](std::string_view name, const User& user, const WornTag& tag) {
     const Rect row = ui.allocate({400, 28}).rect;
     const float y = row.center().y;

@@ -25,7 +25,7 @@ constexpr const char* SAMPLES[] = {
 void draw_texts(Ui& ui) {
   const palette::Palette& colours = palette::current();
   ui.spacing() = {8, 8};
-  section_title(ui, "Sizes and weights");
+  page_title(ui, "Sizes and weights");
   for (const float size : {11.f, 12.f, 13.f, 14.f, 16.f, 20.f, 24.f})
     ui.row([&](Ui& ui) {
       ui.spacing().x = 24;
@@ -36,10 +36,10 @@ void draw_texts(Ui& ui) {
       label(ui, text, fonts::plain(size), colours.text_muted);
     });
   ui.space(16);
-  section_title(ui, "Scripts");
+  page_title(ui, "Scripts");
   for (const char* sample : SAMPLES) label(ui, std::string_view(sample), fonts::plain(16), colours.text_normal);
   ui.space(16);
-  section_title(ui, "One line, cut where it ends");
+  page_title(ui, "One line, cut where it ends");
   for (const char* sample : SAMPLES) {
     const Rect row = ui.allocate({360, 24}).rect;
     ui.painter().rect(row, CornerRadii::same(4), palette::faint(15));

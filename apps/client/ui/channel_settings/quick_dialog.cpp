@@ -90,9 +90,11 @@ void draw_quick_dialog(App& app, Context& ctx) {
   const modal::Dialog frame{.id = "channel_settings",
                             .title = "Channel Settings",
                             .confirm = "Save Changes",
+                            .width = 488,
                             .foot = modal::Foot::Row,
                             .busy = dialog.saving,
-                            .closes_outside = dialog.edited == dialog.saved && !dialog.confirming_delete};
+                            .closes_outside = dialog.edited == dialog.saved && !dialog.confirming_delete,
+                            .dim = modal::LIGHT_DIM};
   bool deletes = false;
   const modal::Answer answer = modal::show(ctx, frame, [&](Ui& ui) {
     draw_fields(ui, dialog.edited, holds_messages(channel->type));

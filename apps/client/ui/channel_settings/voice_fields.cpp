@@ -1,6 +1,7 @@
 #include "ui/channel_settings/voice_fields.h"
 
 #include <algorithm>
+#include <numeric>
 
 #include "store/guilds.h"
 #include "text/format/service_labels.h"
@@ -20,12 +21,19 @@ uint32_t highest_kbps(const store::Store& store, const Channel& channel) {
   return KBPS_BY_BOOST_LEVEL[guild ? format::boost_level(*guild) : 0];
 }
 
+// A field that takes any whole number of a range. True: it was moved.
+bool slider_field(Ui& ui, const Caption& title, uint32_t& value, uint32_t least, uint32_t most,
+                  FunctionRef<std::string(uint32_t)> text) {
+  std::vector<uint32_t> stops(most - least + 1);
+  std::iota(stops.begin(), stops.end(), least);
+  begin_field(ui, title);
+  return stepped_slider(ui, title, value, stops, text);
+}
+
 void draw_bitrate(Ui& ui, uint32_t& bitrate, uint32_t highest) {
-  begin_field(ui, "BITRATE");
-  std::vector<Choice<uint32_t>> choices;
-  for (uint32_t kbps = LOWEST_KBPS; kbps <= highest; ++kbps) choices.push_back({kbps, std::to_string(kbps) + "kbps"});
   uint32_t kbps = std::clamp(bitrate / 1000, LOWEST_KBPS, highest);
-  if (select_box<uint32_t>(ui, Id::of("bitrate"), kbps, choices)) bitrate = kbps * 1000;
+  const auto text = [](uint32_t stop) { return std::to_string(stop) + "kbps"; };
+  if (slider_field(ui, "BITRATE", kbps, LOWEST_KBPS, highest, text)) bitrate = kbps * 1000;
   ui.space(8);
   description(ui,
               "Higher bitrates sound better but use more bandwidth for everyone in the channel. Boosting the server "
@@ -37,10 +45,7 @@ std::string users_text(uint32_t limit) {
 }
 
 void draw_user_limit(Ui& ui, uint32_t& limit) {
-  begin_field(ui, "USER LIMIT");
-  std::vector<Choice<uint32_t>> choices;
-  for (uint32_t users = 0; users <= MOST_USERS; ++users) choices.push_back({users, users_text(users)});
-  select_box<uint32_t>(ui, Id::of("user_limit"), limit, choices, {.placeholder = users_text(limit)});
+  slider_field(ui, "USER LIMIT", limit, 0, MOST_USERS, [](uint32_t stop) { return users_text(stop); });
   ui.space(8);
   description(ui, "Limits the number of users that can connect to this voice channel. Users with the Move Members "
                   "permission ignore this limit and can move other users into the channel.");

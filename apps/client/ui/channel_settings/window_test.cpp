@@ -200,6 +200,21 @@ TEST_CASE_FIXTURE(Settings, "channel settings: Tab keeps the focused control abo
   }
 }
 
+TEST_CASE_FIXTURE(Settings, "channel settings: bitrate and user limit slide, by the arrow keys too") {
+  change_channel(server.world, server.channel(LOUNGE), object({{"bitrate", 64'000}, {"user_limit", 0}}));
+  open(LOUNGE);
+  for (const toolkit::WidgetNode& widget : ana.screen.widgets()) {
+    if (widget.kind != toolkit::WidgetNode::Slider) continue;
+    ana.app.ctx().request_focus(widget.id);
+    server.settle();
+    ana.key(Key::ArrowRight);
+  }
+
+  ana.click("Save Changes");
+
+  CHECK(last_body() == R"({"bitrate":65000,"user_limit":1})");
+}
+
 TEST_CASE_FIXTURE(Settings, "channel settings: a stage has no user limit, and at most 64 kbps") {
   const json::Value stage = object({{"name", "Podium"}, {"type", 13}, {"bitrate", 96'000}});
   const Snowflake id = add_channel(server.world, server.guild(KITCHEN), stage).id;

@@ -89,7 +89,11 @@ void open_active_threads(App& app, Snowflake guild) {
 void draw_active_threads(App& app, Context& ctx) {
   auto& guild = app.state<ActiveThreads>().guild;
   if (!guild || !store::guild(app.store(), *guild)) return guild.reset();
-  const modal::Dialog look{.id = "active_threads", .title = "Active Threads", .width = 520, .foot = modal::Foot::None};
+  const modal::Dialog look{.id = "active_threads",
+                           .title = "Active Threads",
+                           .width = 568,
+                           .foot = modal::Foot::None,
+                           .dim = modal::LIGHT_DIM};
   if (modal::show(ctx, look, [&](Ui& ui) { active_thread_list(app, ui, *guild); }) != modal::Open) guild.reset();
 }
 

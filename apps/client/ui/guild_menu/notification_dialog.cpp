@@ -171,10 +171,11 @@ void draw_notification_settings(App& app, Context& ctx) {
   if (!guild) return shown.reset();
   const modal::Dialog look{.id = "server_notifications",
                            .title = "Notification Settings",
-                           .width = 560,
+                           .width = 608,
                            .foot = modal::Foot::Halves,
                            .subtitle = guild->name,
-                           .cancel = "Done"};
+                           .cancel = "Done",
+                           .dim = modal::LIGHT_DIM};
   const ScrollArea room{.id = Id::of("server_notifications_room"),
                         .max_size = {1e9f, ctx.screen_rect().height() * 0.6f},
                         .shrink_x = false};

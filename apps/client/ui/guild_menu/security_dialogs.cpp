@@ -99,9 +99,11 @@ void draw_security_actions(App& app, Context& ctx) {
   const modal::Dialog look{.id = "security_actions",
                            .title = "Security Actions",
                            .confirm = "Save",
+                           .width = 488,
                            .foot = modal::Foot::Halves,
                            .enabled = dialog.actions.has_value(),
-                           .busy = dialog.busy};
+                           .busy = dialog.busy,
+                           .dim = modal::LIGHT_DIM};
   const auto answer = modal::show(ctx, look, [&](Ui& ui) {
     if (!not_loaded(ui, record)) draw_actions(ui, *guild, *dialog.actions);
   });
@@ -120,9 +122,11 @@ void draw_raid_report(App& app, Context& ctx) {
   const modal::Dialog look{.id = "raid_report",
                            .title = "Report a Raid",
                            .confirm = "Submit",
+                           .width = 488,
                            .foot = modal::Foot::Halves,
                            .subtitle =
-                               "Which behaviour best describes how this raid is currently disrupting your server?"};
+                               "Which behaviour best describes how this raid is currently disrupting your server?",
+                           .dim = modal::LIGHT_DIM};
   const auto answer = modal::show(ctx, look, [&](Ui& ui) {
     ui.spacing().y = 16;
     for (size_t i = 0; i < dialog.chosen.size(); ++i) check_box(ui, dialog.chosen[i], RAID_REASONS[i]);

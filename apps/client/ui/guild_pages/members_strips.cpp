@@ -37,11 +37,10 @@ bool draw_members_sort(Ui& ui, uint32_t& sort) {
   const SelectLook look{.width = 216,
                         .button_height = 32,
                         .text_size = 13,
-                        .placeholder =
+                        .caption =
                             i18n::translate_format("Sort: {sort}", {{"sort", i18n::translate(SORTS[sort - 1])}})};
-  uint32_t chosen = 0;
-  return select_box<uint32_t>(ui, Id::of("gp_members_sort"), chosen, sorts, look) &&
-         std::exchange(sort, chosen) != chosen;
+  const uint32_t before = sort;
+  return select_box<uint32_t>(ui, Id::of("gp_members_sort"), sort, sorts, look) && sort != before;
 }
 
 // Answers its right edge.

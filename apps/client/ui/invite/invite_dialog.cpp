@@ -26,6 +26,7 @@ namespace ui::invite {
 namespace {
 
 constexpr float WIDTH = 480;
+constexpr uint8_t DIM = 178;
 constexpr uint32_t HOUR = 3600, DAY = 24 * HOUR;
 
 const Choice<uint32_t> EXPIRY_CHOICES[] = {{HOUR / 2, "30 minutes"}, {HOUR, "1 hour"}, {6 * HOUR, "6 hours"},
@@ -149,7 +150,8 @@ void show_link_settings(App& app, Context& ctx, InviteDialogState& dialog, Snowf
                                    .title = "Server invite link settings",
                                    .confirm = "Generate a New Link",
                                    .width = WIDTH,
-                                   .foot = modal::Foot::Halves},
+                                   .foot = modal::Foot::Halves,
+                                   .dim = DIM},
                                   [&](Ui& ui) { draw_link_settings(ui, *dialog.editor); });
   if (answer == modal::Confirmed) {
     app::offer_invite(app, channel, *dialog.editor);
@@ -194,7 +196,8 @@ void draw_dialog(App& app, Context& ctx) {
                                   {.id = "invite",
                                    .title = i18n::translate_format("Invite friends to {place}", {{"place", place}}),
                                    .width = WIDTH,
-                                   .foot = modal::Foot::None},
+                                   .foot = modal::Foot::None,
+                                   .dim = DIM},
                                   [&](Ui& ui) { draw_main_view(app, ui, dialog, *offer, *channel); });
   if (answer == modal::Dismissed) app::end_invite_offer(app);
 }

@@ -17,9 +17,15 @@ struct Questions {
 
 modal::Answer ask(Context& ctx, std::string_view id, const Caption& title, const Caption& text,
                   const Caption& confirm) {
-  return modal::show(
-      ctx, {.id = id, .title = title, .confirm = confirm, .kind = ButtonKind::Danger, .foot = modal::Foot::Row},
-      [&](Ui& ui) { label(ui, text, fonts::plain(16), palette::current().text_normal); });
+  return modal::show(ctx,
+                     {.id = id,
+                      .title = title,
+                      .confirm = confirm,
+                      .kind = ButtonKind::Danger,
+                      .width = 488,
+                      .foot = modal::Foot::Row,
+                      .dim = modal::LIGHT_DIM},
+                     [&](Ui& ui) { label(ui, text, fonts::plain(16), palette::current().text_normal); });
 }
 
 }

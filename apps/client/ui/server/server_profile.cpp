@@ -102,9 +102,11 @@ void draw_server_profile_dialog(App& app, Context& ctx) {
                                   {.id = "server_profile",
                                    .title = "Edit Per-server Profile",
                                    .confirm = "Save",
+                                   .width = 488,
                                    .foot = modal::Foot::Row,
                                    .busy = dialog.busy,
-                                   .closes_outside = dialog.edited == dialog.before},
+                                   .closes_outside = dialog.edited == dialog.before,
+                                   .dim = modal::LIGHT_DIM},
                                   [&](Ui& ui) { draw_body(ui, dialog, may_rename, profile); });
   if (answer == modal::Confirmed && dialog.edited != dialog.before) return app.later(save);
   if (answer != modal::Open) dialog = {};

@@ -20,7 +20,7 @@ void preference_row(App& app, Ui& ui, const Caption& title, float& value, std::s
   label(ui, title, fonts::medium(15), palette::current().header_primary);
   ui.space(8);
   auto stop = uint32_t(std::lround(std::clamp(value, 0.f, float(stops.back()))));
-  if (stepped_slider(ui, stop, stops, text, true)) {
+  if (stepped_slider(ui, title, stop, stops, text, true)) {
     value = float(stop);
     app.later(prefs::save);
   }

@@ -106,8 +106,8 @@ size_t nearest_stop(uint32_t value, std::span<const uint32_t> stops) {
 
 }
 
-bool stepped_slider(Ui& ui, uint32_t& value, std::span<const uint32_t> stops, FunctionRef<std::string(uint32_t)> text,
-                    bool compact) {
+bool stepped_slider(Ui& ui, const Caption& name, uint32_t& value, std::span<const uint32_t> stops,
+                    FunctionRef<std::string(uint32_t)> text, bool compact) {
   if (stops.empty()) return false;
   constexpr float END = 12;
   const palette::Palette& colours = palette::current();
@@ -139,13 +139,13 @@ bool stepped_slider(Ui& ui, uint32_t& value, std::span<const uint32_t> stops, Fu
             stop == current ? colours.header_primary : colours.text_muted);
     }
   } else {
-    label({left, rect.min.y + 22 - 8}, LEFT_CENTER, 0, fonts::plain(12), colours.text_muted);
-    label({right, rect.min.y + 22 - 8}, RIGHT_CENTER, stops.size() - 1, fonts::plain(12), colours.text_muted);
+    label({left, y + 22}, LEFT_CENTER, 0, fonts::plain(12), colours.text_muted);
+    label({right, y + 22}, RIGHT_CENTER, stops.size() - 1, fonts::plain(12), colours.text_muted);
     label({std::clamp(x, left + 24, std::max(left + 24, right - 24)), rect.min.y + 9}, CENTER, current, fonts::bold(13),
           colours.header_primary);
   }
   painter.rect(Rect::around({x, y}, {10, 24}), CornerRadii::same(3), palette::WHITE, {1, palette::black(60)});
-  response.hand().describe(WidgetNode::Slider, "", text(stops[current]));
+  response.hand().describe(WidgetNode::Slider, name.shown(), text(stops[current]));
   return value != before;
 }
 

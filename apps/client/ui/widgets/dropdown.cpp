@@ -71,8 +71,11 @@ Response draw_box(Ui& ui, Id id, const ChoiceList& list, const SelectLook& look,
   const float width = std::max(NARROWEST, look.width.value_or(ui.available_width()));
   const Rect rect = ui.allocate({width, look.button_height}).rect;
   const Response box = ui.interact(rect, id, look.enabled ? Sense::clicks() : Sense::hover());
-  const Caption& shown = list.current ? list.at(*list.current).text : look.placeholder;
-  box.describe(WidgetNode::Select, shown.shown());
+  const Caption no_note;
+  const ChoiceView view = !look.caption.empty() ? ChoiceView{look.caption, "", no_note}
+                          : list.current        ? list.at(*list.current)
+                                                : ChoiceView{look.placeholder, "", no_note};
+  box.describe(WidgetNode::Select, view.text.shown());
   if (look.enabled) box.hand();
   if (!ui.is_visible(rect)) return box;
 
@@ -83,7 +86,6 @@ Response draw_box(Ui& ui, Id id, const ChoiceList& list, const SelectLook& look,
     painter.rect(rect.grown(-2), CornerRadii::same(6), {}, {2, colours.accent});
   else
     painter.rect(rect.grown(-1), CornerRadii::same(7), {}, {1, palette::faint(51)});
-  const ChoiceView view = list.current ? list.at(*list.current) : ChoiceView{look.placeholder, "", Caption()};
   paint_choice(painter, {rect.min.x + 13, rect.center().y}, lay_out_choice(painter, view, look.text_size, width - 53));
   paint_icon(painter, {rect.max.x - 21, rect.center().y}, icons::CHEVRON_DOWN, 20, colours.header_primary);
   return box;

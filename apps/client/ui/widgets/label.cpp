@@ -16,13 +16,6 @@ Response page_title(Ui& ui, const Caption& caption) {
   return title;
 }
 
-Response section_title(Ui& ui, const Caption& caption) {
-  const Response title =
-      label(ui, i18n::in_capitals(caption.shown()), fonts::bold(16), palette::current().header_secondary);
-  ui.space(16);
-  return title;
-}
-
 Response field_label(Ui& ui, const Caption& caption, bool required) {
   const palette::Palette& colours = palette::current();
   const auto draw = [&](Ui& ui) { return label(ui, caption, fonts::bold(12), colours.header_secondary); };

@@ -13,7 +13,4 @@ struct VisibleLayer {
 };
 std::vector<VisibleLayer> visible_layers(const toolkit::Context&);  // those drawn through a transform aside
 
-// One foreground or tooltip layer other than the area `except` hides the whole rectangle.
-bool covered(const toolkit::Context&, const toolkit::Rect&, toolkit::Id except);
-
 }

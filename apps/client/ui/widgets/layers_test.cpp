@@ -5,7 +5,7 @@
 #include "toolkit/ui.h"
 #include "ui/widgets/layers.h"
 
-TEST_CASE("layers: who is visible, who hides a rectangle") {
+TEST_CASE("layers: those of this frame and the last are visible, unless they are transformed") {
   using namespace toolkit;
   testing::Harness harness;
   const LayerId menu{Order::Foreground, Id::of("menu")}, own{Order::Foreground, Id::of("own")},
@@ -24,9 +24,5 @@ TEST_CASE("layers: who is visible, who hides a rectangle") {
   harness.frame([&](Context& ctx) {
     draw(ctx);
     CHECK(ui::layers::visible_layers(ctx).size() == 4);
-
-    const Rect area = Rect::from_size({100, 100}, {50, 50});
-    CHECK(ui::layers::covered(ctx, area, tip.id));
-    CHECK_FALSE(ui::layers::covered(ctx, area.grown(1, 0), tip.id));
   });
 }

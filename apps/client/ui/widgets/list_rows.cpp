@@ -35,15 +35,4 @@ Response fold_row(Ui& ui, Id id, const Caption& title, bool is_open) {
   return row;
 }
 
-Response selectable_card(Ui& ui, std::string_view name, Body body) {
-  const palette::Palette& colours = palette::current();
-  const Frame frame{.inner = Margin::xy(10, 9),
-                    .corners = CornerRadii::same(8),
-                    .fill = colours.input_bg,
-                    .line = {1, colours.border}};
-  const Response card = frame.show(ui, body).interact(Sense::clicks());
-  if (is_lit(card)) ui.painter().rect(card.rect, frame.corners, {}, {1, colours.accent});
-  return card.hand().describe(WidgetNode::Button, name);
-}
-
 }

@@ -28,7 +28,4 @@ Response list_row(Ui&, const ListRow&);
 // The title of a section that a click folds and unfolds.
 Response fold_row(Ui&, Id, const Caption& title, bool is_open);
 
-// A frame around the body, outlined in the accent colour when lit. Controls in the body get their own clicks.
-Response selectable_card(Ui&, std::string_view name, Body);
-
 }

@@ -13,7 +13,6 @@ namespace ui::modal {
 
 namespace {
 
-constexpr uint8_t DIM = 170;
 constexpr float FOOT_ROOM = 120;  // what a dialog needs besides its body, at least
 constexpr float EDGE_ROOM = 64;   // and one without a foot
 
@@ -119,7 +118,7 @@ Answer show(Context& ctx, const Dialog& dialog, Body body) {
       dialog.enter_confirms && turn.is_front && turn.is_settled && !turn.list_was_open && !ctx.focused();
   const bool can_confirm = dialog.enabled && !dialog.busy;
   const std::optional<Id> focused = ctx.focused();
-  const Response backdrop = open_layers::paint_backdrop(ctx, id, DIM);
+  const Response backdrop = open_layers::paint_backdrop(ctx, id, dialog.dim);
   const Area area{.id = id, .order = Order::Foreground, .anchor = std::pair{CENTER, Vec2{}}};
   const Response shown = area.show(ctx, [&](Ui& ui) {
     trap_focus(ctx, ui.layer());

@@ -17,15 +17,6 @@ namespace {
 
 constexpr float PI = std::numbers::pi_v<float>;
 
-std::vector<Vec2> hexagon(Vec2 center, float size) {
-  std::vector<Vec2> points;
-  for (int corner = 0; corner < 6; ++corner) {
-    const float angle = (-90.f + 60.f * float(corner)) * PI / 180;
-    points.push_back(center + Vec2{0.9f * std::cos(angle), std::sin(angle)} * (size / 2));
-  }
-  return points;
-}
-
 std::vector<Vec2> rounded_outline(const Rect& rect, const CornerRadii& corners) {
   std::vector<Vec2> points;
   drawcore::tessellator::rounded_rect_path(points, rect, corners);
@@ -86,11 +77,6 @@ void paint_gradient_rect(Ui& ui, const Rect& rect, float radius, Colour left, Co
     const float t = std::clamp((pos.x - rect.min.x) / std::max(rect.width(), 1.f), 0.f, 1.f);
     return drawcore::Vertex{.pos = pos, .colour = colour_math::mix(left, right, t)};
   }));
-}
-
-void paint_hexagon_badge(Painter& painter, Vec2 center, float size, Colour colour) {
-  painter.polygon(hexagon(center, size), {}, {std::max(size / 9, 1.4f), colour});
-  painter.polygon(hexagon(center, size * 0.42f), colour);
 }
 
 // Ten lobes, coloured from top to bottom.

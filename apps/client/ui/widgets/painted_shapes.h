@@ -13,7 +13,6 @@ void paint_check_mark(Painter&, Vec2 center, float box, Colour);
 void paint_sparkle(Painter&, Vec2 center, float size, Colour);
 void paint_circular_arrow_icon(Painter&, const Rect&, Colour);
 void paint_gradient_rect(Ui&, const Rect&, float radius, Colour left, Colour right);
-void paint_hexagon_badge(Painter&, Vec2 center, float size, Colour);
 
 enum class Seal : uint8_t { Plain, Boosted, Verified, Community };
 void paint_seal_badge(Ui&, Vec2 center, Seal);  // beside a server's name, 18 across

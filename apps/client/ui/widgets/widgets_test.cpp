@@ -70,24 +70,6 @@ TEST_CASE("a caption that is too long stays inside its control") {
   CHECK(wrapped.rect.width() < 300);
 }
 
-TEST_CASE("a button in a card takes its own click, and the card the rest") {
-  testing::Client client;
-  int card_clicks = 0, button_clicks = 0;
-  const auto draw = [&](Context& ctx) {
-    CentralPanel{}.show(ctx, [&](Ui& ui) {
-      card_clicks += selectable_card(ui, "Card", [&](Ui& ui) {
-                       button_clicks += button(ui, "Edit").clicked();
-                       ui.allocate({300, 100});
-                     }).clicked();
-    });
-  };
-  client.screen.click("Edit", draw);
-  CHECK(button_clicks == 1);
-  CHECK(card_clicks == 0);
-  client.screen.click("Card", draw);
-  CHECK(card_clicks == 1);
-}
-
 TEST_CASE("a select box opens at its choice, takes another and closes") {
   testing::Client client;
   auto& screen = client.screen;

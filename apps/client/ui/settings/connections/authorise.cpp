@@ -88,7 +88,8 @@ void draw_handle_dialog(App& app, Context& ctx) {
                             .foot = modal::Foot::Row,
                             .enabled = format::looks_like_domain(dialog.handle),
                             .busy = dialog.busy,
-                            .subtitle = "Verify your Bluesky account and show it off on your profile!"};
+                            .subtitle = "Verify your Bluesky account and show it off on your profile!",
+                            .dim = 140};
   const auto answer = modal::show(ctx, frame, [&](Ui& ui) {
     const TextField field{.text = dialog.handle,
                           .id = field_id(),

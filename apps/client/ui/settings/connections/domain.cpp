@@ -113,7 +113,8 @@ void draw_domain_dialog(App& app, Context& ctx) {
                             .busy = dialog.busy,
                             .subtitle =
                                 has_proof ? "" : "Verify ownership of your domain and show it off on your profile!",
-                            .enter_confirms = has_proof};
+                            .enter_confirms = has_proof,
+                            .dim = 140};
   const auto answer =
       modal::show(ctx, frame, [&](Ui& ui) { (has_proof ? draw_proof : draw_domain_field)(ui, dialog); });
   if (answer == modal::Confirmed) submit(app, dialog);
