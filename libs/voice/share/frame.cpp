@@ -14,7 +14,7 @@ namespace {
 using capture::Layout;
 using capture::RawPicture;
 
-constexpr uint64_t MOST_PIXELS = 3840 * 2160;
+constexpr uint64_t MOST_PIXELS = 7680 * 4320;  // whatever is offered for sharing; the encoder gets it scaled down
 
 // Of the first plane.
 size_t row_bytes(const RawPicture& picture) {
@@ -116,7 +116,8 @@ void draw_cursor(const capture::Pointer& pointer, CapturedFrame& frame) {
 
 Result<bool> deliver_frame(const RawPicture& raw, CapturedFrame& frame) {
   const uint64_t pixels = uint64_t{raw.size.width} * raw.size.height;
-  if (pixels == 0 || pixels > MOST_PIXELS) return std::unexpected(base::Error{"Captured frame exceeds the 4K limit"});
+  if (pixels == 0 || pixels > MOST_PIXELS)
+    return std::unexpected(base::Error{"Captured frame exceeds the capture limit"});
   frame.size = raw.size;
   frame.pixels.resize(4 * pixels);
   if (raw.layout == Layout::Mjpeg) return decode_jpeg(raw.bytes, frame);

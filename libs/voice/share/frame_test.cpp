@@ -54,7 +54,7 @@ TEST_CASE("frame: padding is dropped, the pointer is blended and clipped, and im
   CHECK(rgb_at(frame, 3, 0) == 0x80007F);
   CHECK((rgb_at(frame, 2, 0) == 0xFF && rgb_at(frame, 0, 1) == 0xFF && rgb_at(frame, 3, 1) == 0xFF));
 
-  CHECK(deliver_frame({.size = {3840, 2161}}, frame).error().text == "Captured frame exceeds the 4K limit");
+  CHECK(deliver_frame({.size = {7680, 4321}}, frame).error().text == "Captured frame exceeds the capture limit");
   CHECK(!deliver_frame({.size = {0, 2}}, frame));
   CHECK(!deliver_frame({.size = {4, 2}, .stride = 15, .bytes = padded.pixels}, frame));
 }

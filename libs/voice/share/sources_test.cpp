@@ -52,6 +52,17 @@ TEST_CASE_FIXTURE(Machine, "screens: displays come first, then the windows that 
   CHECK(share({SourceId::Kind::Camera, 1}).error().text == "A camera is not a screen source");
 }
 
+TEST_CASE_FIXTURE(Machine, "screens: a display with more pixels than 4K has a thumbnail, and is shared scaled down") {
+  X11Desktop desktop({3840, 2400});
+  desktop.open_window("Notes", {0, 0, {3840, 2400}}, RED);
+  const SourceId display = id_of(sources->share_sources()->front());
+  CHECK(sources->thumbnail(display, 320));
+
+  Viewer viewer(share(display, 360));
+  CHECK(viewer.size == Size{576, 360});
+  CHECK(viewer.sees(RED, 288, 180));
+}
+
 TEST_CASE_FIXTURE(Machine,
                   "screens: a window is followed while it is covered, resized and minimised, until it closes") {
   X11Desktop desktop({640, 360});
