@@ -17,6 +17,6 @@ class PickedScreen {
   virtual Result<std::unique_ptr<Stream>> open() = 0;  // the pointer is in its pictures
 };
 
-Result<std::unique_ptr<PickedScreen>> pick_screen();  // waits for the user
+Result<std::unique_ptr<PickedScreen>> pick_screen();  // waits for the user. Null: they cancelled
 
 }

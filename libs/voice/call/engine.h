@@ -146,7 +146,7 @@ class Engine {
   virtual std::optional<Sound> read_ogg_opus(std::string_view file) = 0;
   virtual Result<std::vector<ShareSource>> cameras() = 0;
   virtual Result<std::vector<ShareSource>> share_sources() = 0;
-  virtual Result<ShareSource> pick_source() = 0;  // in the desktop's own picker
+  virtual Result<std::optional<ShareSource>> pick_source() = 0;  // in the desktop's own picker. None: cancelled
   virtual std::optional<Picture> thumbnail(std::string source_id, uint32_t most_width) = 0;
   virtual Result<std::shared_ptr<CameraFeed>> open_camera(std::string source_id, Redraw) = 0;
 

@@ -31,7 +31,7 @@ class RunningEngine final : public Engine {
   std::optional<Sound> read_ogg_opus(std::string_view file) override { return audio::read_ogg_opus(file); }
   Result<std::vector<ShareSource>> cameras() override { return shop_.sources.cameras(); }
   Result<std::vector<ShareSource>> share_sources() override { return shop_.sources.share_sources(); }
-  Result<ShareSource> pick_source() override { return shop_.sources.pick_source(); }
+  Result<std::optional<ShareSource>> pick_source() override { return shop_.sources.pick_source(); }
 
   std::optional<Picture> thumbnail(std::string source_id, uint32_t most_width) override {
     const auto id = share::parse_source_id(source_id);

@@ -60,9 +60,10 @@ class SystemSources final : public Sources {
     return sources;
   }
 
-  Result<ShareSource> pick_source() override {
+  Result<std::optional<ShareSource>> pick_source() override {
     auto screen = capture::pick_screen();
     if (!screen) return std::unexpected(screen.error());
+    if (!*screen) return std::nullopt;
     const bool is_window = (*screen)->is_window();
     const auto pick = std::make_shared<KeptPick>(std::move(*screen));
     const std::lock_guard lock(mutex_);

@@ -28,7 +28,7 @@ class Sources {
 
   virtual Result<std::vector<ShareSource>> cameras() = 0;
   virtual Result<std::vector<ShareSource>> share_sources() = 0;
-  virtual Result<ShareSource> pick_source() = 0;
+  virtual Result<std::optional<ShareSource>> pick_source() = 0;
   virtual std::optional<Picture> thumbnail(SourceId, uint32_t most_width) = 0;  // the engine numbers it
 
   virtual Result<Capture> open_camera(SourceId, Redraw) = 0;

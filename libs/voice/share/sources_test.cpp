@@ -162,10 +162,10 @@ TEST_CASE_FIXTURE(Machine,
 TEST_CASE_FIXTURE(Machine, "portal: what the user picks is shared, can be opened again, and is given back afterwards") {
   WaylandDesktop desktop;
   const auto window = desktop.cast_window({320, 180}, GREEN);
-  CHECK(sources->pick_source().error().text == "Screen sharing was cancelled");
+  CHECK_FALSE(sources->pick_source().value());
 
   desktop.answer_picker(window->node());
-  ShareSource picked = sources->pick_source().value();
+  ShareSource picked = sources->pick_source()->value();
   CHECK(picked.is_window);
   {
     Viewer first(share(id_of(picked)));

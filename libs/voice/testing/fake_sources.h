@@ -24,7 +24,7 @@ class FakeSources final : public share::Sources {
 
   Result<std::vector<ShareSource>> cameras() override;
   Result<std::vector<ShareSource>> share_sources() override;
-  Result<ShareSource> pick_source() override { return share_sources()->front(); }
+  Result<std::optional<ShareSource>> pick_source() override { return share_sources()->front(); }
   std::optional<Picture> thumbnail(share::SourceId, uint32_t most_width) override;
   Result<share::Capture> open_camera(share::SourceId id, Redraw) override { return open(id, setup_.camera); }
   Result<share::Capture> open_share(share::SourceId id, const ShareWish& wish, Redraw redraw) override {

@@ -18,16 +18,17 @@ struct Listing {
   std::shared_ptr<void> wanted;
 };
 
-Sources list_sources() {
+// None: the user has cancelled the desktop's picker.
+std::optional<Sources> list_sources() {
   const auto engine = voice::engine();
-  if (!engine) return std::unexpected(engine.error());
+  if (!engine) return Sources(std::unexpect, engine.error());
   if (!voice::desktop_picks_source()) return (*engine)->share_sources();
   const auto picked = (*engine)->pick_source();
-  return picked ? Sources(std::vector{*picked}) : std::unexpected(picked.error());
+  if (!picked) return Sources(std::unexpect, picked.error());
+  return picked->transform([](const voice::ShareSource& source) { return Sources(std::vector{source}); });
 }
 
 void sources_listed(App& app, const Sources& sources) {
-  if (!sources && sources.error().text == "Screen sharing was cancelled") return close_go_live_dialog(app);
   GoLiveDialog& dialog = *go_live_dialog(app);
   dialog.sources = sources;
   if (!sources) return log::warn(LOG, "go live: no sources: {}", sources.error().text);
@@ -41,12 +42,13 @@ void sources_listed(App& app, const Sources& sources) {
 
 void share_sources_thread(const std::weak_ptr<void>& wanted, const app::Mailbox& post) {
   constexpr uint32_t THUMBNAIL_WIDTH = 320;
-  const Sources sources = list_sources();
+  const std::optional<Sources> sources = list_sources();
   post([=](App& app) {
-    if (!wanted.expired() && go_live_dialog(app)) sources_listed(app, sources);
+    if (wanted.expired() || !go_live_dialog(app)) return;
+    sources ? sources_listed(app, *sources) : close_go_live_dialog(app);
   });
-  if (!sources) return;
-  for (const voice::ShareSource& source : *sources) {
+  if (!sources || !*sources) return;
+  for (const voice::ShareSource& source : **sources) {
     if (wanted.expired()) return;
     post([wanted, id = source.id, picture = voice::loaded_engine()->thumbnail(source.id, THUMBNAIL_WIDTH)](App& app) {
       if (!wanted.expired() && go_live_dialog(app))

@@ -42,6 +42,7 @@ class Session final : public PickedScreen {
     return {};
   }
 
+  bool was_cancelled() const { return was_cancelled_; }
   bool is_window() const override { return is_window_; }
 
   Result<std::unique_ptr<Stream>> open() override {
@@ -83,15 +84,15 @@ class Session final : public PickedScreen {
     std::unique_lock lock(mutex);
     answered.wait_for(lock, TIME_TO_PICK, [&] { return outcome.has_value(); });
     if (outcome == GRANTED) return results;
-    return std::unexpected(outcome.value_or(CANCELLED) == CANCELLED ? base::Error{"Screen sharing was cancelled"}
-                                                                    : NOT_STARTED);
+    was_cancelled_ = outcome.value_or(CANCELLED) == CANCELLED;
+    return std::unexpected(NOT_STARTED);
   }
 
   const std::unique_ptr<sdbus::IConnection> bus_ = sdbus::createSessionBusConnection();
   const std::unique_ptr<sdbus::IProxy> portal_ = sdbus::createProxy(*bus_, portal::NAME, portal::PATH);
   sdbus::ObjectPath handle_;
   uint32_t node_ = 0;
-  bool is_window_ = false;
+  bool is_window_ = false, was_cancelled_ = false;
 };
 
 }
@@ -99,7 +100,9 @@ class Session final : public PickedScreen {
 Result<std::unique_ptr<PickedScreen>> pick_screen() {
   try {
     auto session = std::make_unique<Session>();
-    if (const auto picked = session->pick(); !picked) return std::unexpected(picked.error());
+    const auto picked = session->pick();
+    if (session->was_cancelled()) return nullptr;
+    if (!picked) return std::unexpected(picked.error());
     return session;
   } catch (const sdbus::Error&) {
     return std::unexpected(base::Error{"The desktop could not start its screen-capture service"});
