@@ -31,8 +31,8 @@ struct RemoteCameras {
   std::map<Snowflake, golive::FrameTexture> textures;
 };
 
-bool is_on(App&);  // or starting
-void toggle_camera(App&);
+bool is_on(App&);          // or starting
+void toggle_camera(App&);  // on only in a connected call; off also while it reconnects
 void confirm_preview(App&);
 void cancel_preview(App&);
 void choose_camera(App&, std::optional<voice::ShareSource>);  // none: the first. What runs goes on with the new one

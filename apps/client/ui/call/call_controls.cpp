@@ -82,28 +82,17 @@ void draw_microphone(App& app, Ui& ui, Vec2 left, Snowflake channel) {
 
 void draw_camera_button(App& app, Ui& ui, Vec2 center, bool is_connected) {
   const auto& own = app.state<camera::Camera>();
-  IconLook look{.tooltip = is_connected ? "Turn On Camera" : "Turn On Camera (once you're connected)",
-                .fill = PLAIN,
-                .ink = ink_when(is_connected)};
-  if (own.feed) {
-    look.tooltip = "Turn Off Camera";
-    look.fill = Shades{palette::GREEN, {65, 154, 132, 255}};
-  } else if (own.starting) {
-    look.tooltip = "Starting your camera…";
-    look.fill = HELD;
-  }
-  // A running camera can be turned off while the call reconnects too.
-  if (bar_button(ui, center, "camera", icons::CAMERA, look).clicked() && (is_connected || camera::is_on(app)))
-    app.later(camera::toggle_camera);
+  const Shades fill = own.feed ? Shades{palette::GREEN, {65, 154, 132, 255}} : own.starting ? HELD : PLAIN;
+  const IconLook look{.tooltip = camera_tooltip(app), .fill = fill, .ink = ink_when(is_connected)};
+  if (bar_button(ui, center, "camera", icons::CAMERA, look).clicked()) app.later(camera::toggle_camera);
 }
 
 void draw_share_button(App& app, Ui& ui, Vec2 center, bool is_connected) {
   const bool is_streaming = app.state<golive::Streams>().own.has_value();
-  const IconLook share{.tooltip = is_connected ? "Share Your Screen" : "Share Your Screen (once you're connected)",
-                       .fill = PLAIN,
-                       .ink = ink_when(is_connected)};
-  const IconLook stop{.tooltip = "Stop Streaming", .fill = Shades{LIVE_RED, {201, 56, 59, 255}}, .ink = WHITE_INK};
-  if (bar_button(ui, center, "share", icons::SCREEN_SHARE, is_streaming ? stop : share).clicked())
+  const IconLook look{.tooltip = share_tooltip(app),
+                      .fill = is_streaming ? Shades{LIVE_RED, {201, 56, 59, 255}} : PLAIN,
+                      .ink = ink_when(is_streaming || is_connected)};
+  if (bar_button(ui, center, "share", icons::SCREEN_SHARE, look).clicked())
     app.later(is_streaming ? golive::stop_streaming : golive::open_go_live_dialog);
 }
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include <fmt/format.h>
-
+#include "calls/camera.h"
+#include "calls/golive/golive.h"
 #include "calls/voice_call.h"
 #include "local/prefs/applied.h"
 #include "local/prefs/notifications.h"
@@ -12,23 +12,30 @@
 #include "store/voice_states.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "text/format/durations.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
 
 namespace ui::call {
 
-std::string duration_text(std::chrono::seconds duration) {
-  const auto seconds = duration.count();
-  if (seconds < 3600) return fmt::format("{}:{:02}", seconds / 60, seconds % 60);
-  return fmt::format("{}:{:02}:{:02}", seconds / 3600, seconds / 60 % 60, seconds % 60);
-}
-
 std::string running_time(Context& ctx, std::chrono::steady_clock::time_point since) {
   const auto elapsed = std::chrono::steady_clock::now() - since;
   const auto whole = std::chrono::floor<std::chrono::seconds>(elapsed);
   ctx.request_redraw_after(1 - std::chrono::duration<double>(elapsed - whole).count());
-  return duration_text(whole);
+  return format::media_duration(double(whole.count()));
+}
+
+const char* camera_tooltip(App& app) {
+  const auto& own = app.state<camera::Camera>();
+  if (own.feed) return "Turn Off Camera";
+  if (own.starting) return "Starting your camera…";
+  return voice_call::is_connected(app) ? "Turn On Camera" : "Turn On Camera (once you're connected)";
+}
+
+const char* share_tooltip(App& app) {
+  if (app.state<golive::Streams>().own) return "Stop Streaming";
+  return voice_call::is_connected(app) ? "Share Your Screen" : "Share Your Screen (once you're connected)";
 }
 
 Vec2 button_size(Ui& ui, const Caption& caption, Vec2 least, float padding) {

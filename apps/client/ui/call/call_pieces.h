@@ -16,8 +16,10 @@ inline constexpr Shades JOIN_FILL{{76, 181, 155, 255}, {67, 159, 136, 255}};
 inline constexpr Shades LEAVE_FILL{{210, 45, 57, 255}, {179, 38, 48, 255}};
 inline constexpr Shades WHITE_INK{{255, 255, 255, 255}, {255, 255, 255, 255}};
 
-std::string duration_text(std::chrono::seconds);                                  // "9:05", "1:00:00"
 std::string running_time(Context&, std::chrono::steady_clock::time_point since);  // asks for the next second's frame
+
+const char* camera_tooltip(App&);
+const char* share_tooltip(App&);
 
 // The size that a button is drawn for, and wider where its translation needs it.
 Vec2 button_size(Ui&, const Caption&, Vec2 least, float padding = 16);

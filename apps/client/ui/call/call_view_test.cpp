@@ -51,8 +51,6 @@ TEST_CASE("call view: a stream's quality is named by the usual value next to wha
     CHECK(stream_quality(expected.height, expected.rate).text == expected.text);
     CHECK(stream_quality(expected.height, expected.rate).needs_nitro == expected.needs_nitro);
   }
-  CHECK(duration_text(std::chrono::seconds(545)) == "9:05");
-  CHECK(duration_text(std::chrono::seconds(3600)) == "1:00:00");
 }
 
 TEST_CASE_FIXTURE(StagedCall, "call view: from outside, a voice channel tells who is there and lets one join") {

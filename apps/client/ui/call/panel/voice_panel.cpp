@@ -12,6 +12,7 @@
 #include "store/names.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "ui/call/call_pieces.h"
 #include "ui/call/panel/connection_popout.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
@@ -25,7 +26,7 @@ using voice_call::VoiceCall;
 
 constexpr float MARGIN = 6, HEAD = 44, TIMER = 16, BUTTON = 32, HEIGHT = 101;
 constexpr float ROOM_FOR_ICONS = 76;
-constexpr Colour YELLOW{240, 178, 50, 255}, RED{242, 63, 67, 255}, STREAMING{237, 66, 69, 255};
+constexpr Colour YELLOW{240, 178, 50, 255}, RED{242, 63, 67, 255};
 
 const char* state_text(const VoiceCall& call) {
   if (call.connected) return "Voice Connected";
@@ -129,22 +130,15 @@ void draw_camera_button(App& app, Ui& ui, const Rect& rect, bool is_connected) {
   const auto& camera = app.state<camera::Camera>();
   ButtonLook look = wide_look(icons::CAMERA, camera.feed ? std::optional(palette::GREEN) : std::nullopt, is_connected);
   if (camera.starting) look.fill->rest = look.fill->lit;
-  const char* const what = camera.feed       ? "Turn Off Camera"
-                           : camera.starting ? "Starting your camera…"
-                           : is_connected    ? "Turn On Camera"
-                                             : "Turn On Camera (once you're connected)";
-  if (tooltip(button_at(ui, rect, Id::of("voice_camera"), "Camera", look), what).clicked() && is_connected)
+  if (tooltip(button_at(ui, rect, Id::of("voice_camera"), "Camera", look), camera_tooltip(app)).clicked())
     app.later(camera::toggle_camera);
 }
 
 void draw_stream_button(App& app, Ui& ui, const Rect& rect, bool is_connected) {
   const bool is_streaming = app.state<golive::Streams>().own.has_value();
   const ButtonLook look =
-      wide_look(icons::SCREEN_SHARE, is_streaming ? std::optional(STREAMING) : std::nullopt, is_connected);
-  const char* const what = is_streaming   ? "Stop Streaming"
-                           : is_connected ? "Share Your Screen"
-                                          : "Share Your Screen (once you're connected)";
-  if (tooltip(button_at(ui, rect, Id::of("voice_stream"), "Stream", look), what).clicked())
+      wide_look(icons::SCREEN_SHARE, is_streaming ? std::optional(LIVE_RED) : std::nullopt, is_connected);
+  if (tooltip(button_at(ui, rect, Id::of("voice_stream"), "Stream", look), share_tooltip(app)).clicked())
     app.later(is_streaming ? golive::stop_streaming : golive::open_go_live_dialog);
 }
 
