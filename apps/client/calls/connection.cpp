@@ -33,31 +33,6 @@ constexpr std::chrono::seconds REJOIN_DELAYS[] = {1s, 2s, 4s, 8s, 15s};
 constexpr auto JOIN_PATIENCE = 20s, LEAVE_PATIENCE = 3s, DISMISSAL_PATIENCE = 1s, STABLE_AFTER = 30s;
 constexpr size_t MOST_PEOPLE_FOR_CUES = 25;
 
-// Pieces of the engine's reasons.
-constexpr std::string_view DISMISSED[] = {"disconnected this device"};
-constexpr std::string_view NOT_ENCRYPTED[] = {"encryption was not negotiated", "encryption downgrade"};
-constexpr std::string_view FINAL[] = {
-    "Unsupported DAVE protocol version",
-    "(4001)",
-    "(4002)",
-    "(4004)",
-    "(4012)",
-    "(4016)",
-    "(4017)",
-    "(4020)",
-    "Invalid Discord voice endpoint",
-    "outside Discord media",
-    "transport encryption is unavailable",
-    // The engine has tried the speaker for seconds already.
-    "Could not open speaker device",
-    "No default audio output device",
-    "The voice engine could not be loaded",
-};
-
-bool says(std::string_view reason, std::span<const std::string_view> pieces) {
-  return std::ranges::any_of(pieces, [&](std::string_view piece) { return reason.contains(piece); });
-}
-
 int64_t ms_since_join(const VoiceCall& call) {
   return (Time::clock::now() - call.joined_at) / 1ms;
 }
@@ -190,19 +165,20 @@ struct Heard {
   }
 
   void operator()(const voice::Ended& ended) const {
-    log::info(LOG, "voice: disconnected ({}, call {})", ended.reason.value_or("stopped"), call.attempt);
-    if (!ended.reason) return;
-    const std::string& reason = *ended.reason;
-    if (says(reason, DISMISSED)) {
+    log::info(LOG, "voice: disconnected ({}, call {})", ended.failure ? ended.failure->text : "stopped", call.attempt);
+    if (!ended.failure) return;
+    const auto& [reason, kind] = *ended.failure;
+    switch (kind) {
+    case voice::Failure::Passing:
+      return reconnect_voice(app, call, reason);
+    case voice::Failure::Final:
+      return give_up(reason, reason);
+    case voice::Failure::NotEncrypted:
+      return give_up(reason, translate("this channel isn't running end-to-end encryption (someone in it, often a bot, "
+                                       "doesn't support it). TalVerno only joins encrypted calls."));
+    case voice::Failure::SentAway:
       forget_connection(call);
       call.dismissal = Dismissal{reason, Time::clock::now()};
-    } else if (says(reason, NOT_ENCRYPTED)) {
-      give_up(reason, translate("this channel isn't running end-to-end encryption (someone in it, often a bot, doesn't "
-                                "support it). TalVerno only joins encrypted calls."));
-    } else if (says(reason, FINAL)) {
-      give_up(reason, reason);
-    } else {
-      reconnect_voice(app, call, reason);
     }
   }
 

@@ -9,6 +9,7 @@
 #include "voice/call/controls.h"
 
 using namespace calls_test;
+using voice::Failure;
 
 namespace {
 
@@ -94,15 +95,14 @@ TEST_CASE("call: the echo of leaving one call doesn't end the next") {
 }
 
 TEST_CASE("call: what can't get better isn't tried again") {
-  const std::pair<const char*, const char*> CASES[] = {
-      {"Voice authentication failed (4004)", "Couldn't join voice: Voice authentication failed (4004)"},
-      {"Refused an encryption downgrade", "Couldn't join voice: this channel isn't running end-to-end encryption"},
-      {"No default audio output device is available", "Couldn't join voice: No default audio output device"},
+  const std::pair<Failure, const char*> CASES[] = {
+      {{"Voice authentication failed", Failure::Final}, "Couldn't join voice: Voice authentication failed"},
+      {{"Refused", Failure::NotEncrypted}, "Couldn't join voice: this channel isn't running end-to-end encryption"},
   };
-  for (const auto& [reason, told] : CASES) {
+  for (const auto& [failure, told] : CASES) {
     Caller me;
     me.connect();
-    me.report(voice::Ended{reason});
+    me.report(voice::Ended{failure});
     CHECK(me.toasts().starts_with(told));
     CHECK_FALSE(current(me.app));
     CHECK_FALSE(me.sent<commands::UpdateVoiceState>().channel);
@@ -114,7 +114,7 @@ TEST_CASE("call: it rejoins five times in an unstable stretch, and hears nothing
   me.connect();
   const auto fail_and_rejoin = [&] {
     const uint64_t attempt = me.call().attempt;
-    me.report(voice::Ended{"Session is no longer valid (4006)"});
+    me.report(voice::Ended{Failure{"Session is no longer valid"}});
     me.receive(events::Voice{attempt, voice::Connected{}});
     CHECK_FALSE(is_connected(me.app));
     rejoin(me);
@@ -127,7 +127,7 @@ TEST_CASE("call: it rejoins five times in an unstable stretch, and hears nothing
   for (int n = 0; n < 5; ++n) fail_and_rejoin();
   CHECK(me.toasts() == "");
 
-  me.report(voice::Ended{"gone"});
+  me.report(voice::Ended{Failure{"gone"}});
   CHECK(me.toasts() == "Couldn't reconnect to voice: gone");
   CHECK_FALSE(current(me.app));
 }
@@ -153,7 +153,7 @@ TEST_CASE("call: a join that runs out of time says where it stuck") {
 TEST_CASE("call: when the voice server sends us away, the gateway tells what that means") {
   Caller me;
   me.connect();
-  me.report(voice::Ended{DISMISSED});
+  me.report(voice::Ended{Failure{DISMISSED, Failure::SentAway}});
   me.call().dismissal->at -= 1min;
 
   SUBCASE("moved") {

@@ -39,11 +39,15 @@ struct Lasting {
   std::shared_ptr<video::RemoteFrames> frames;
 };
 
+// A worker that gives up has tried the speaker for seconds already.
+audio::Worker::GiveUp ending(const MediaThread& thread) {
+  return [thread](std::string why) { thread.stop(Failure{std::move(why), Failure::Final}); };
+}
+
 // The tracks of one connection that need company.
 struct CallMedia {
   CallMedia(const Workshop& shop, const std::shared_ptr<Lasting>& call, UserId own, const MediaThread& thread)
-      : worker(std::make_shared<audio::Worker>(shop.controls, shop.devices, audio::Use::Call,
-                                               [thread](std::string why) { thread.stop(std::move(why)); })),
+      : worker(std::make_shared<audio::Worker>(shop.controls, shop.devices, audio::Use::Call, ending(thread))),
         voices(
             *worker, [call] { return call->settings(); }, own,
             [call](std::optional<Block>& block, bool play, bool stalled) { call->mix.mix_into(block, play, stalled); }),

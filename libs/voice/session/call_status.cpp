@@ -29,11 +29,11 @@ void CallStatus::follow(Flow flow) {
   if (flow != Flow::Stopped) report(Connected{});
 }
 
-void CallStatus::close(std::optional<std::string> reason) {
+void CallStatus::close(std::optional<Failure> failure) {
   const Report report = std::exchange(report_, {});
   if (!report) return;
   for (const UserId user : speaking_) report(Speaking{user, false});
-  report(Ended{std::move(reason)});
+  report(Ended{std::move(failure)});
 }
 
 }

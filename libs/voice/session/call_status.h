@@ -1,7 +1,6 @@
 #pragma once
 
 #include <optional>
-#include <string>
 #include <vector>
 
 #include "voice/session/track.h"
@@ -13,9 +12,9 @@ class CallStatus {
  public:
   CallStatus(Role role, Report report) : role_(role), report_(std::move(report)) {}
 
-  void report(VoiceEvent);                        // Connected passes once; of a stream only that and Ping
-  void follow(Flow);                              // tells what has changed since it was last called
-  void close(std::optional<std::string> reason);  // who speaks falls silent; then Ended, and nothing after it
+  void report(VoiceEvent);             // Connected passes once; of a stream only that and Ping
+  void follow(Flow);                   // tells what has changed since it was last called
+  void close(std::optional<Failure>);  // who speaks falls silent; then Ended, and nothing after it
 
   bool is_encrypted = true;
 

@@ -72,11 +72,11 @@ void Connection::socket_opened(Time now) {
 void Connection::socket_closed(std::optional<uint16_t> code) {
   if (ended_) return;
   // Viewers are sent away like this when the streamer stops, which is no failure.
-  if (role_ == Role::Watch && code == SENT_AWAY) return end(signaling::close_code_message(*code));
+  if (role_ == Role::Watch && code == SENT_AWAY) return fail(signaling::close_failure(*code));
   if (role_ != Role::Call) return end(code ? "Discord stream connection closed" : "Discord stream connection lost");
-  if (!code) return resume_or_end("Voice socket failed; rejoin the call");
-  const char* const why = signaling::close_code_message(*code);
-  signaling::is_resumable_close(*code) ? resume_or_end(why) : end(why);
+  if (!code) return resume_or_end({"Voice socket failed; rejoin the call"});
+  const Failure why = signaling::close_failure(*code);
+  signaling::is_resumable_close(*code) ? resume_or_end(why) : fail(why);
 }
 
 void Connection::receive_signal(const signaling::Signal& signal, Time now) {
@@ -163,11 +163,15 @@ void Connection::report(VoiceEvent event) {
 }
 
 void Connection::end(std::string why) {
-  if (!ended_) ended_ = std::move(why);
+  fail(std::move(why));
 }
 
-void Connection::end_on(const Result<void>& step) {
-  if (!step) end(step.error().text);
+void Connection::fail(Failure failure) {
+  if (!ended_) ended_ = std::move(failure);
+}
+
+void Connection::end_on(const Step& step) {
+  if (!step) fail(step.error());
 }
 
 void Connection::say(signaling::Signal signal) {
@@ -191,9 +195,9 @@ void Connection::send_sealed(const Result<std::string>& datagram, const char* fa
 }
 
 // The datagrams' way, the keys and the tracks outlast the socket.
-void Connection::resume_or_end(const char* why) {
-  if (role_ != Role::Call || !cipher_ || resumes_in_a_row_ == MOST_RESUMES_IN_A_ROW) return end(why);
-  log::info("talverno::voice", "voice: resuming after \"{}\"", why);
+void Connection::resume_or_end(Failure why) {
+  if (role_ != Role::Call || !cipher_ || resumes_in_a_row_ == MOST_RESUMES_IN_A_ROW) return fail(std::move(why));
+  log::info("talverno::voice", "voice: resuming after \"{}\"", why.text);
   ++resumes_in_a_row_;
   is_resuming_ = true;
   has_socket_ = false;
@@ -235,7 +239,7 @@ void Connection::beat() {
                                "Discord stream heartbeat was not acknowledged"};
   const Heartbeat::Due due = heartbeat_.advance(now_);
   if (due == Heartbeat::Due::Beat) say(signaling::build_heartbeat(heartbeat_.nonce(), seq_ack_));
-  if (due == Heartbeat::Due::GiveUp) resume_or_end(UNANSWERED.of(role_));
+  if (due == Heartbeat::Due::GiveUp) resume_or_end({UNANSWERED.of(role_)});
 }
 
 const char* Connection::timeout_message() const {

@@ -46,7 +46,7 @@ class Connection final : public Line {
   void wake(Time);     // after the waker
 
   Time next_due();
-  const std::optional<std::string>& ended() const { return ended_; }
+  const std::optional<Failure>& ended() const { return ended_; }
 
   Ssrcs own() override { return ssrcs_; }
   void send(const Rtp&, const char* failure) override;
@@ -61,6 +61,8 @@ class Connection final : public Line {
   std::function<void()> waker() override { return wires_.waker(); }
 
  private:
+  using Step = Result<void, Failure>;
+
   // A key package or commit that a dying socket swallowed would leave the whole room waiting: a resume repeats them.
   struct Unconfirmed {
     signaling::Signal signal;
@@ -68,33 +70,34 @@ class Connection final : public Line {
   };
 
   // connection.cpp
-  void end_on(const Result<void>&);
+  void fail(Failure);
+  void end_on(const Step&);
   void say(signaling::Signal);
   void keep_until_confirmed(const signaling::Signal&);
   void send_sealed(const Result<std::string>&, const char* failure);
-  void resume_or_end(const char* why);
+  void resume_or_end(Failure);
   void update_flow();
   void tick();
   void beat();
   const char* timeout_message() const;
 
   // connection_signals.cpp
-  Result<void> take_signal(const signaling::Signal&);
-  Result<void> take_text(signaling::Op, const json::Value&);
-  Result<void> take_binary(signaling::Op, std::string_view);
-  Result<void> take_hello(const json::Value&);
+  Step take_signal(const signaling::Signal&);
+  Step take_text(signaling::Op, const json::Value&);
+  Step take_binary(signaling::Op, std::string_view);
+  Step take_hello(const json::Value&);
   void take_heartbeat_ack(const json::Value&);
-  Result<void> take_ready(const json::Value&);
-  Result<void> take_session_description(const json::Value&);
-  Result<void> take_resumed();
-  Result<void> take_codec_update(const json::Value&);
-  Result<void> take_clients_connect(const json::Value&);
-  Result<void> take_client_disconnect(const json::Value&);
-  Result<void> take_speaking(const json::Value&);
-  Result<void> take_video(const json::Value&);
-  Result<void> take_prepare_transition(const json::Value&);
-  Result<void> take_execute_transition(const json::Value&);
-  Result<void> take_prepare_epoch(const json::Value&);
+  Step take_ready(const json::Value&);
+  Step take_session_description(const json::Value&);
+  Step take_resumed();
+  Step take_codec_update(const json::Value&);
+  Step take_clients_connect(const json::Value&);
+  Step take_client_disconnect(const json::Value&);
+  Step take_speaking(const json::Value&);
+  Step take_video(const json::Value&);
+  Step take_prepare_transition(const json::Value&);
+  Step take_execute_transition(const json::Value&);
+  Step take_prepare_epoch(const json::Value&);
   void tell_tracks(const Peer&);
   void wait_for_keys(std::chrono::seconds);
 
@@ -106,7 +109,7 @@ class Connection final : public Line {
   Wires& wires_;
   CallStatus& status_;
   Time now_;  // of what is being handled
-  std::optional<std::string> ended_;
+  std::optional<Failure> ended_;
 
   bool has_socket_ = false, is_resuming_ = false;
   int resumes_in_a_row_ = 0;

@@ -14,16 +14,16 @@ namespace {
 
 constexpr int MOST_SIGNALS_A_SECOND = 256;
 
-Result<void> require_version_1(Role role, const json::Value& payload, Wording otherwise) {
+Result<void, Failure> require_version_1(Role role, const json::Value& payload, Failure::Kind kind, Wording otherwise) {
   const auto version = read_signaling_field(payload, "protocol_version");
   if (!version) return std::unexpected(version.error());
-  if (*version != 1) return refusal(role, otherwise);
+  if (*version != 1) return refusal(kind, role, otherwise);
   return {};
 }
 
 }
 
-Result<void> Connection::take_signal(const Signal& signal) {
+Connection::Step Connection::take_signal(const Signal& signal) {
   if (now_ - counting_since_ > 1s) {
     counting_since_ = now_;
     signals_counted_ = 0;
@@ -47,7 +47,7 @@ Result<void> Connection::take_signal(const Signal& signal) {
   return take_text(Op(*op), (*message)["d"]);
 }
 
-Result<void> Connection::take_text(Op op, const json::Value& payload) {
+Connection::Step Connection::take_text(Op op, const json::Value& payload) {
   switch (op) {
   case Op::Hello:
     return take_hello(payload);
@@ -81,7 +81,7 @@ Result<void> Connection::take_text(Op op, const json::Value& payload) {
   }
 }
 
-Result<void> Connection::take_binary(Op op, std::string_view payload) {
+Connection::Step Connection::take_binary(Op op, std::string_view payload) {
   switch (op) {
   case Op::ExternalSender:
     return dave_.set_external_sender(payload);
@@ -99,7 +99,7 @@ Result<void> Connection::take_binary(Op op, std::string_view payload) {
   }
 }
 
-Result<void> Connection::take_hello(const json::Value& payload) {
+Connection::Step Connection::take_hello(const json::Value& payload) {
   const auto interval = read_hello(role_, payload);
   if (!interval) return std::unexpected(interval.error());
   if (role_ == Role::Call && heartbeat_.is_started()) return refusal("Invalid voice heartbeat negotiation");
@@ -116,7 +116,7 @@ void Connection::take_heartbeat_ack(const json::Value& payload) {
   if (!is_resuming_) resumes_in_a_row_ = 0;
 }
 
-Result<void> Connection::take_ready(const json::Value& payload) {
+Connection::Step Connection::take_ready(const json::Value& payload) {
   if (path_.is_open())
     return refusal(
         role_, {"Unexpected voice transport replacement; rejoin the call", "Unexpected stream transport replacement"});
@@ -128,7 +128,7 @@ Result<void> Connection::take_ready(const json::Value& payload) {
   return opened;
 }
 
-Result<void> Connection::take_session_description(const json::Value& payload) {
+Connection::Step Connection::take_session_description(const json::Value& payload) {
   if (cipher_ || !path_.is_open() || path_.is_discovering())
     return refusal(role_, {"Unexpected voice session description", "Unexpected stream session description"});
   auto description = read_session_description(role_, payload, is_custom_server_);
@@ -144,20 +144,20 @@ Result<void> Connection::take_session_description(const json::Value& payload) {
   return {};
 }
 
-Result<void> Connection::take_resumed() {
+Connection::Step Connection::take_resumed() {
   if (role_ != Role::Call) return {};
   if (!std::exchange(is_resuming_, false)) return refusal("Unexpected voice resumption");
   say_speaking(0);
   return {};
 }
 
-Result<void> Connection::take_codec_update(const json::Value& payload) {
+Connection::Step Connection::take_codec_update(const json::Value& payload) {
   if (role_ == Role::Call) return {};
   if (!cipher_) return refusal("Stream codec update preceded session description");
   return payload.has("video_codec") ? read_codec(payload) : Result<void>();
 }
 
-Result<void> Connection::take_clients_connect(const json::Value& payload) {
+Connection::Step Connection::take_clients_connect(const json::Value& payload) {
   const auto users = read_participant_ids(role_, payload);
   if (!users) return std::unexpected(users.error());
   const auto joined = dave_.add_participants(*users);
@@ -167,7 +167,7 @@ Result<void> Connection::take_clients_connect(const json::Value& payload) {
   return {};
 }
 
-Result<void> Connection::take_client_disconnect(const json::Value& payload) {
+Connection::Step Connection::take_client_disconnect(const json::Value& payload) {
   const auto user = read_participant(payload);
   if (!user) return std::unexpected(user.error());
   if (*user != login_.user) {
@@ -177,7 +177,7 @@ Result<void> Connection::take_client_disconnect(const json::Value& payload) {
   return dave_.remove_participant(*user);
 }
 
-Result<void> Connection::take_speaking(const json::Value& payload) {
+Connection::Step Connection::take_speaking(const json::Value& payload) {
   const auto user = read_participant(payload);
   if (!user) return std::unexpected(user.error());
   if (*user == login_.user || role_ == Role::Stream || !dave_.is_announced_participant(*user)) return {};
@@ -187,7 +187,7 @@ Result<void> Connection::take_speaking(const json::Value& payload) {
   return {};
 }
 
-Result<void> Connection::take_video(const json::Value& payload) {
+Connection::Step Connection::take_video(const json::Value& payload) {
   const auto user = read_participant(payload);
   if (!user) return std::unexpected(user.error());
   const bool is_known = dave_.is_announced_participant(*user);
@@ -201,25 +201,26 @@ Result<void> Connection::take_video(const json::Value& payload) {
   return {};
 }
 
-Result<void> Connection::take_prepare_transition(const json::Value& payload) {
+Connection::Step Connection::take_prepare_transition(const json::Value& payload) {
   constexpr Wording DOWNGRADE{"Discord requested a voice encryption downgrade; call stopped",
                               "Discord requested a stream encryption downgrade"};
-  if (const auto version = require_version_1(role_, payload, DOWNGRADE); !version) return version;
+  if (const auto version = require_version_1(role_, payload, Failure::NotEncrypted, DOWNGRADE); !version)
+    return version;
   const auto id = read_transition_id(payload);
   if (!id) return std::unexpected(id.error());
   return dave_.prepare_transition(*id);
 }
 
-Result<void> Connection::take_execute_transition(const json::Value& payload) {
+Connection::Step Connection::take_execute_transition(const json::Value& payload) {
   const auto id = read_transition_id(payload);
   if (!id) return std::unexpected(id.error());
   dave_.execute_transition(*id);
   return {};
 }
 
-Result<void> Connection::take_prepare_epoch(const json::Value& payload) {
+Connection::Step Connection::take_prepare_epoch(const json::Value& payload) {
   constexpr Wording UNSUPPORTED{"Unsupported DAVE protocol version; call stopped", "Unsupported stream DAVE version"};
-  if (const auto version = require_version_1(role_, payload, UNSUPPORTED); !version) return version;
+  if (const auto version = require_version_1(role_, payload, Failure::Final, UNSUPPORTED); !version) return version;
   const auto epoch = read_signaling_field(payload, "epoch");
   if (!epoch) return std::unexpected(epoch.error());
   if (*epoch != 1) return {};

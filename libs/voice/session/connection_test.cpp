@@ -119,12 +119,30 @@ TEST_CASE("connection: what a server does wrong ends it, with the words for its 
   }
 }
 
-TEST_CASE("connection: a viewer who is sent away can tell that from a stream that broke") {
-  Script sent_away(Role::Watch), cut(Role::Watch);
-  sent_away.connection->socket_closed(4014);
-  cut.connection->socket_closed(4006);
-  CHECK(sent_away.ended() == "Discord disconnected this device from the call");
-  CHECK(cut.ended() == "Discord stream connection closed");
+TEST_CASE("connection: its end says whether another try can help") {
+  struct Case {
+    Role role;
+    void (*act)(Script&);
+    Failure::Kind kind;
+  };
+  const Case cases[]{
+      {Role::Call, [](Script& s) { s.connection->socket_closed(4006); }, Failure::Passing},
+      {Role::Call, [](Script& s) { s.run(91s); }, Failure::Passing},
+      {Role::Call, [](Script& s) { s.connection->socket_closed(4004); }, Failure::Final},
+      {Role::Call, [](Script& s) { s.ready(R"({"modes": []})"); }, Failure::Final},
+      {Role::Call, [](Script& s) { s.say(24, R"({"protocol_version": 2, "epoch": 1})"); }, Failure::Final},
+      {Role::Call, [](Script& s) { s.set_up(PLAIN); }, Failure::NotEncrypted},
+      {Role::Call, [](Script& s) { s.say(21, R"({"protocol_version": 0})"); }, Failure::NotEncrypted},
+      {Role::Call, [](Script& s) { s.connection->socket_closed(4021); }, Failure::SentAway},
+      {Role::Watch, [](Script& s) { s.connection->socket_closed(4014); }, Failure::SentAway},
+      {Role::Watch, [](Script& s) { s.connection->socket_closed(4006); }, Failure::Passing},
+  };
+  for (const auto& [role, act, kind] : cases) {
+    Script script(role);
+    act(script);
+    INFO(script.ended());
+    CHECK(script.connection->ended().value().kind == kind);
+  }
 }
 
 TEST_CASE("connection: a server that stops halfway is given up, with the step that it left out") {
@@ -289,7 +307,7 @@ TEST_CASE("connection: who still speaks at the end falls silent, and nothing fol
   call.events.clear();
   for (const Speaking news : {Speaking{2, true}, {3, true}, {2, true}, {3, false}}) call.connection->report(news);
   call.status.close({});
-  call.status.close("again");
+  call.status.close(Failure{"again"});
   call.connection->report(UserJoined{4});
   CHECK(call.told() == "2 speaks, 3 speaks, 2 speaks, 3 is silent, 2 is silent, ended");
 }

@@ -213,6 +213,7 @@ TEST_CASE_FIXTURE(Room, "engine: what can't begin, or loses its screen, ends wit
   ana.call = ana.engine->make_call({}, [] {});
   ana.call->connect({.endpoint = "evil.example", .user = ana.user}, ana.events);
   CHECK(ana.events.end() == "Voice endpoint is outside Discord media");
+  CHECK(ana.events.all<Ended>().front().failure->kind == Failure::Final);
 
   for (const auto& [source, why] :
        {std::pair{"window:0", "Unknown screen source"}, {"window:9", "The source is gone"}}) {

@@ -21,11 +21,11 @@ struct Doorbell {
     if (!is_rung.exchange(true)) rings.push({});
   }
 
-  void stop(std::optional<std::string> why) {
+  void stop(std::optional<Failure> why) {
     {
       const std::lock_guard lock(mutex);
       if (is_stopped) return;
-      reason = std::move(why);
+      failure = std::move(why);
       is_stopped = true;
     }
     ring();
@@ -34,7 +34,7 @@ struct Doorbell {
   net::Queue<std::monostate> rings;
   std::atomic<bool> is_rung = false, is_stopped = false;
   std::mutex mutex;
-  std::optional<std::string> reason;  // written once, before is_stopped
+  std::optional<Failure> failure;  // written once, before is_stopped
 };
 
 namespace {
@@ -68,7 +68,7 @@ class Sockets final : public Wires, public std::enable_shared_from_this<Sockets>
 
     if (socket_) socket_->close(NORMAL_CLOSURE);
     connection_.reset();
-    status.close(bell_->reason);
+    status.close(bell_->failure);
     while (socket_) co_await wait_for_bell();  // for the server's answer, a second at most
   }
 
@@ -137,7 +137,7 @@ class Sockets final : public Wires, public std::enable_shared_from_this<Sockets>
 
   static net::Task<> keep_socket(std::shared_ptr<Sockets> self, int number, bool is_resume) {
     const auto socket = co_await signaling::connect_with_retry(self->role_, is_resume, self->url_, self->user_agent_);
-    if (!socket) self->bell_->stop(socket.error().text);
+    if (!socket) self->bell_->stop(socket.error());
     if (self->bell_->is_stopped) co_return;
     self->socket_ = *socket;
     self->connection_->socket_opened(now());
@@ -177,9 +177,9 @@ class Sockets final : public Wires, public std::enable_shared_from_this<Sockets>
 net::Task<> run(MediaThread::Plan& plan, const MediaThread& thread, std::shared_ptr<Doorbell> bell,
                 CallStatus& status) {
   const auto endpoint = signaling::parse_voice_endpoint(plan.login.endpoint, plan.server.base_address);
-  if (!endpoint) co_return bell->stop(endpoint.error().text);
+  if (!endpoint) co_return bell->stop(endpoint.error());
   auto tracks = std::exchange(plan.make_tracks, {})(thread);
-  if (!tracks) co_return bell->stop(tracks.error().text);
+  if (!tracks) co_return bell->stop(tracks.error());
   if (bell->is_stopped) co_return;
   if (plan.role == Role::Call) thread_priority::raise(thread_priority::Kind::Audio, "media");
 
@@ -199,21 +199,21 @@ MediaThread MediaThread::start(const Threads& threads, Plan plan) {
   const bool is_started = threads.start(name, [plan = std::move(plan), thread, bell, status]() mutable {
     try {
       net::run_loop(run(plan, thread, bell, *status));
-      bell->stop("Media thread stopped unexpectedly");
+      bell->stop(Failure{"Media thread stopped unexpectedly"});
     } catch (const std::exception&) {
-      bell->stop("Media runtime could not start");
+      bell->stop(Failure{"Media runtime could not start"});
     }
-    status->close(bell->reason);
+    status->close(bell->failure);
   });
   if (!is_started) {
-    bell->stop("Media thread could not start");
-    status->close(bell->reason);
+    bell->stop(Failure{"Media thread could not start"});
+    status->close(bell->failure);
   }
   return thread;
 }
 
-void MediaThread::stop(std::optional<std::string> reason) const {
-  bell_->stop(std::move(reason));
+void MediaThread::stop(std::optional<Failure> failure) const {
+  bell_->stop(std::move(failure));
 }
 
 bool MediaThread::has_ended() const {

@@ -3,7 +3,6 @@
 #include <functional>
 #include <memory>
 #include <optional>
-#include <string>
 
 #include "base/result.h"
 #include "voice/call/controls.h"
@@ -27,8 +26,8 @@ class MediaThread {
 
   static MediaThread start(const Threads&, Plan);
 
-  void stop(std::optional<std::string> reason = {}) const;  // the first call counts
-  bool has_ended() const;                                   // or is about to
+  void stop(std::optional<Failure> = {}) const;  // the first call counts
+  bool has_ended() const;                        // or is about to
 
  private:
   std::shared_ptr<struct Doorbell> bell_;

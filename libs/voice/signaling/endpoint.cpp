@@ -29,23 +29,23 @@ bool is_plain_path(std::string_view path) {
          std::ranges::all_of(text::split(path, '/'), is_named);
 }
 
-Result<text::Url> parse_bare_host(std::string_view host) {
+Result<text::Url, Failure> parse_bare_host(std::string_view host) {
   constexpr size_t LONGEST = 256;
   if (host.starts_with(SECURE)) host.remove_prefix(SECURE.size());
   if (host.ends_with('/')) host.remove_suffix(1);
-  if (host.empty()) return std::unexpected(base::Error{"Missing Discord voice endpoint"});
+  if (host.empty()) return std::unexpected(Failure{"Missing Discord voice endpoint"});
 
   const size_t slash = host.find('/');
   const bool is_plain = host.size() <= LONGEST && host.find_first_of("@?#\\%") == host.npos &&
                         (slash == host.npos || is_plain_path(host.substr(slash + 1)));
   const auto url = is_plain ? text::parse_url(std::string(SECURE).append(host)) : std::nullopt;
-  if (!url || !url->host) return std::unexpected(base::Error{"Invalid Discord voice endpoint"});
+  if (!url || !url->host) return std::unexpected(Failure{"Invalid Discord voice endpoint", Failure::Final});
   if (!url->host->ends_with(MEDIA_DOMAIN))
-    return std::unexpected(base::Error{"Voice endpoint is outside Discord media"});
+    return std::unexpected(Failure{"Voice endpoint is outside Discord media", Failure::Final});
   return *url;
 }
 
-Result<text::Url> parse_trusted(std::string_view named, std::string_view base_address) {
+Result<text::Url, Failure> parse_trusted(std::string_view named, std::string_view base_address) {
   const bool is_url = named.starts_with("ws://") || named.starts_with(SECURE);
   const auto url = is_url ? text::parse_url(named) : std::nullopt;
   if (url && url->username.empty() && url->password.empty() && !url->fragment &&
@@ -56,7 +56,7 @@ Result<text::Url> parse_trusted(std::string_view named, std::string_view base_ad
 
 }
 
-Result<Endpoint> parse_voice_endpoint(std::string_view named, std::string_view base_address) {
+Result<Endpoint, Failure> parse_voice_endpoint(std::string_view named, std::string_view base_address) {
   auto url = parse_trusted(text::trim(named), base_address);
   if (!url) return std::unexpected(url.error());
   url->query = "v=8";

@@ -4,6 +4,7 @@
 #include <string_view>
 
 #include "base/result.h"
+#include "voice/call/voice_event.h"
 
 // Which voice servers may be given a token.
 namespace voice::signaling {
@@ -14,6 +15,6 @@ struct Endpoint {
 };
 
 // `named` is what the service said, mostly a bare host and port.
-Result<Endpoint> parse_voice_endpoint(std::string_view named, std::string_view base_address);
+Result<Endpoint, Failure> parse_voice_endpoint(std::string_view named, std::string_view base_address);
 
 }

@@ -17,25 +17,26 @@ using json::Value;
 constexpr int DAVE_VERSION = 1;
 constexpr size_t MOST_STREAMS = 4;  // of one user
 
-struct CloseText {
+struct Closing {
   uint16_t code;
   const char* text;
+  Failure::Kind kind = Failure::Passing;
 };
-constexpr CloseText CLOSE_TEXTS[]{
-    {4001, "Discord voice rejected an unknown opcode (4001)"},
-    {4002, "Discord voice failed to decode a payload (4002)"},
+constexpr Closing CLOSINGS[]{
+    {4001, "Discord voice rejected an unknown opcode (4001)", Failure::Final},
+    {4002, "Discord voice failed to decode a payload (4002)", Failure::Final},
     {4003, "Discord voice: not authenticated (4003)"},
-    {4004, "Discord voice authentication failed; the voice token is invalid (4004)"},
+    {4004, "Discord voice authentication failed; the voice token is invalid (4004)", Failure::Final},
     {4005, "Discord voice: already authenticated (4005)"},
     {4006, "Discord voice session is no longer valid; rejoin the call (4006)"},
     {4009, "Discord voice session timed out; rejoin the call (4009)"},
     {4011, "Discord voice server not found; rejoin the call (4011)"},
-    {4012, "Discord voice: unknown protocol (4012)"},
-    {4014, "Discord disconnected this device from the call"},
-    {4016, "Discord voice: unknown encryption mode (4016)"},
-    {4017, "Discord voice requires DAVE end-to-end encryption (4017)"},
-    {4020, "Discord voice rejected a malformed request (4020)"},
-    {4021, "Discord voice disconnected this device: rate limited (4021)"},
+    {4012, "Discord voice: unknown protocol (4012)", Failure::Final},
+    {4014, "Discord disconnected this device from the call", Failure::SentAway},
+    {4016, "Discord voice: unknown encryption mode (4016)", Failure::Final},
+    {4017, "Discord voice requires DAVE end-to-end encryption (4017)", Failure::Final},
+    {4020, "Discord voice rejected a malformed request (4020)", Failure::Final},
+    {4021, "Discord voice disconnected this device: rate limited (4021)", Failure::SentAway},
     {4022, "Discord voice call was terminated (4022)"},
 };
 
@@ -115,6 +116,10 @@ std::unexpected<base::Error> refusal(const char* text) {
 
 std::unexpected<base::Error> refusal(Role role, Wording wording) {
   return refusal(wording.of(role));
+}
+
+std::unexpected<Failure> refusal(Failure::Kind kind, Role role, Wording wording) {
+  return std::unexpected(Failure{wording.of(role), kind});
 }
 
 Signal build_identify(Role role, const Login& login) {
@@ -198,25 +203,28 @@ Result<std::chrono::milliseconds> read_hello(Role role, const Value& hello) {
   return std::chrono::milliseconds(int64_t(std::min(interval, LONGEST_USED)));
 }
 
-Result<Ready> read_ready(Role role, const Value& ready, bool is_custom_server) {
+Result<Ready, Failure> read_ready(Role role, const Value& ready, bool is_custom_server) {
   const auto ssrcs = read_own_ssrcs(role, ready);
   if (!ssrcs) return std::unexpected(ssrcs.error());
   const auto server = read_server(role, ready, is_custom_server);
   if (!server) return std::unexpected(server.error());
   if (std::ranges::none_of(ready["modes"].items(), [](const Value& mode) { return mode.text() == transport::MODE; }))
-    return refusal(role, {"Required voice transport encryption is unavailable",
-                          "Required stream transport encryption is unavailable"});
+    return refusal(
+        Failure::Final, role,
+        {"Required voice transport encryption is unavailable", "Required stream transport encryption is unavailable"});
   return Ready{*ssrcs, *server};
 }
 
-Result<SessionDescription> read_session_description(Role role, const Value& description, bool is_custom_server) {
+Result<SessionDescription, Failure> read_session_description(Role role, const Value& description,
+                                                             bool is_custom_server) {
   if (const auto codec = read_codec(description); role != Role::Call && !codec) return std::unexpected(codec.error());
 
   const auto version = description["dave_protocol_version"].whole();
   SessionDescription found{.is_plain = is_custom_server && version == 0};
   if (description["mode"].text() != transport::MODE || (!found.is_plain && version != DAVE_VERSION))
-    return refusal(role, {"Required DAVE version 1 encryption was not negotiated",
-                          "Discord did not negotiate encrypted stream media"});
+    return refusal(
+        Failure::NotEncrypted, role,
+        {"Required DAVE version 1 encryption was not negotiated", "Discord did not negotiate encrypted stream media"});
 
   const Value& key = description["secret_key"];
   if (key.kind() != Kind::List) return refusal(role, {"Missing voice transport key", "Missing stream transport key"});
@@ -296,9 +304,10 @@ bool is_resumable_close(uint16_t code) {
   return code < FIRST_OF_THE_SERVICE || code == SERVER_CRASHED;
 }
 
-const char* close_code_message(uint16_t code) {
-  const auto found = std::ranges::find(CLOSE_TEXTS, code, &CloseText::code);
-  return found != std::end(CLOSE_TEXTS) ? found->text : "Discord voice connection closed; rejoin the call";
+Failure close_failure(uint16_t code) {
+  const auto found = std::ranges::find(CLOSINGS, code, &Closing::code);
+  if (found == std::end(CLOSINGS)) return {"Discord voice connection closed; rejoin the call"};
+  return {found->text, found->kind};
 }
 
 }

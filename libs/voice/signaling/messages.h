@@ -63,6 +63,7 @@ struct Wording {
 };
 std::unexpected<base::Error> refusal(const char* text);
 std::unexpected<base::Error> refusal(Role, Wording);
+std::unexpected<Failure> refusal(Failure::Kind, Role, Wording);
 
 Signal build_identify(Role, const Login&);
 Signal build_resume(const Login&, int64_t seq_ack);
@@ -87,8 +88,8 @@ struct SessionDescription {
 
 // Readers take a message's "d".
 Result<std::chrono::milliseconds> read_hello(Role, const json::Value&);  // how often we beat
-Result<Ready> read_ready(Role, const json::Value&, bool is_custom_server);
-Result<SessionDescription> read_session_description(Role, const json::Value&, bool is_custom_server);
+Result<Ready, Failure> read_ready(Role, const json::Value&, bool is_custom_server);
+Result<SessionDescription, Failure> read_session_description(Role, const json::Value&, bool is_custom_server);
 Result<void> read_codec(const json::Value&);
 Result<uint64_t> read_signaling_field(const json::Value&, std::string_view name);
 Result<uint16_t> read_transition_id(const json::Value&);
@@ -99,6 +100,6 @@ Result<std::vector<UserId>> read_participant_ids(Role, const json::Value&);
 Result<std::optional<std::vector<VideoSsrcs>>> read_video_streams(Role, const json::Value&);  // none: no news
 
 bool is_resumable_close(uint16_t code);
-const char* close_code_message(uint16_t code);
+Failure close_failure(uint16_t code);
 
 }

@@ -40,7 +40,9 @@ bool Events::connects() const {
 }
 
 std::string Events::end() const {
-  return eventually([&] { return has_ended(); }) ? all<Ended>().front().reason.value_or("stopped") : "it goes on";
+  if (!eventually([&] { return has_ended(); })) return "it goes on";
+  const std::optional<Failure> failure = all<Ended>().front().failure;
+  return failure ? failure->text : "stopped";
 }
 
 Member::Member(VoiceServer& server, UserId user, FakeSources::Setup setup)

@@ -91,7 +91,7 @@ voice::Report stream_forwarder(const NetworkSide& side, uint64_t stream) {
   return [events = side.session->events, stream](voice::VoiceEvent event) {
     if (std::holds_alternative<voice::Connected>(event)) events.send(events::Stream{.stream = stream});
     if (auto* ended = std::get_if<voice::Ended>(&event))
-      events.send(events::Stream{stream, true, std::move(ended->reason)});
+      events.send(events::Stream{stream, true, std::move(ended->failure)});
   };
 }
 
@@ -116,7 +116,7 @@ void start_voice_call(NetworkSide& side, commands::StartVoiceCall&& start) {
     events.send(events::Voice{attempt, std::move(event)});
   };
   const auto engine = voice::engine();
-  if (!engine) return report(voice::Ended{engine.error().text});
+  if (!engine) return report(voice::Ended{voice::Failure{engine.error().text, voice::Failure::Final}});
   voice::controls().set_server(discord::server::base_url(), discord::fingerprint::user_agent());
   auto& call = side.voice.call;
   if (!call) {
@@ -170,7 +170,7 @@ void set_camera(NetworkSide& side, commands::SetCamera&& set) {
 void connect_own_stream(NetworkSide& side, commands::ConnectOwnStream&& start) {
   const uint64_t stream = start.server.stream;
   const voice::Report report = stream_forwarder(side, stream);
-  if (!side.voice.call) return report(voice::Ended{NO_CALL});
+  if (!side.voice.call) return report(voice::Ended{voice::Failure{NO_CALL}});
   const voice::ShareWish wish{start.source_id, start.height, start.frames_per_second, start.with_audio};
   side.session->events.send(events::StreamSession{
       .stream = stream, .own = side.voice.call->go_live(stream_login(start.server), wish, report)});
@@ -179,7 +179,7 @@ void connect_own_stream(NetworkSide& side, commands::ConnectOwnStream&& start) {
 void connect_watched_stream(NetworkSide& side, commands::ConnectWatchedStream&& start) {
   const uint64_t stream = start.server.stream;
   const voice::Report report = stream_forwarder(side, stream);
-  if (!side.voice.call) return report(voice::Ended{NO_CALL});
+  if (!side.voice.call) return report(voice::Ended{voice::Failure{NO_CALL}});
   side.session->events.send(
       events::StreamSession{.stream = stream, .watched = side.voice.call->watch(stream_login(start.server), report)});
 }

@@ -46,9 +46,10 @@ TEST_CASE("go live: a session starts with room and server, and anew with another
 
   name_server(me, ME);
   CHECK(handle->is_stopped);
-  me.receive(events::Stream{first.stream, true, "too late"});
+  me.receive(events::Stream{first.stream, true, voice::Failure{"too late"}});
   CHECK(me.toasts() == "");
-  me.receive(events::Stream{me.sent<commands::ConnectOwnStream>().server.stream, true, "the window closed"});
+  me.receive(
+      events::Stream{me.sent<commands::ConnectOwnStream>().server.stream, true, voice::Failure{"the window closed"}});
   CHECK(me.toasts() == "Your stream stopped: the window closed");
   CHECK(me.sent<commands::DeleteStream>().stream_key == "guild:10:16:1000");
 }
@@ -70,6 +71,18 @@ TEST_CASE("go live: the service's end of a stream is told, unless the user asked
     CHECK(me.toasts() == told);
     CHECK((!me.app.state<Streams>().own && me.app.state<Streams>().watched.empty()));
   }
+}
+
+TEST_CASE("go live: a viewer whom the stream's server sends away is told of an end, not of a failure") {
+  Caller me;
+  me.connect();
+  start_watching(me.app, QUILL);
+  name_server(me, QUILL);
+  name_room(me, QUILL, "12");
+  const uint64_t stream = me.sent<commands::ConnectWatchedStream>().server.stream;
+  me.receive(events::Stream{stream, true, voice::Failure{"Goodbye", voice::Failure::SentAway}});
+  CHECK(me.toasts() == "The stream ended.");
+  CHECK(me.app.state<Streams>().watched.empty());
 }
 
 TEST_CASE("go live: watching from outside joins first, and the stream gets its kept volume") {
@@ -123,7 +136,7 @@ TEST_CASE("go live: the screen is let go however the call is left") {
     me.hear_state(ME, {});
   }
   SUBCASE("connection lost") {
-    me.report(voice::Ended{"timed out"});
+    me.report(voice::Ended{voice::Failure{"timed out"}});
   }
   SUBCASE("quit") {
     hang_up_at_exit(me.app);

@@ -75,14 +75,15 @@ const char* stream_end_text(std::string_view reason) {
   return reason == "unauthorized" ? "You don't have permission to stream here." : "The stream ended.";
 }
 
-void session_failed(App& app, const Found& found, const std::string& reason) {
+void session_failed(App& app, const Found& found, const voice::Failure& failure) {
+  const auto& [reason, kind] = failure;
   if (found.own) {
     stop_streaming(app);
     return app::toast_error(app, i18n::translate_format("Your stream stopped: {reason}", {{"reason", reason}}));
   }
   stop_watching(app, found.watched->streamer);
   // When the streamer stops, the stream's server may be quicker than the gateway to say so.
-  if (reason.contains("disconnected this device")) return app::toast(app, "The stream ended.");
+  if (kind == voice::Failure::SentAway) return app::toast(app, "The stream ended.");
   app::toast_error(app, i18n::translate_format("Stopped watching: {reason}", {{"reason", reason}}));
 }
 
@@ -156,9 +157,10 @@ void session_started(App& app, backend::events::StreamSession&& started) {
 
 void session_reported(App& app, backend::events::Stream&& report) {
   const Found found = find(app, &Stream::session, report.stream);
-  if (report.ended) log::info(LOG, "stream {} ended: {}", report.stream, report.reason.value_or("stopped"));
+  if (report.ended)
+    log::info(LOG, "stream {} ended: {}", report.stream, report.failure ? report.failure->text : "stopped");
   if (!found.stream()) return;
-  if (report.reason) return session_failed(app, found, *report.reason);
+  if (report.failure) return session_failed(app, found, *report.failure);
   if (report.ended) return;
   log::info(LOG, "{} (stream {})", found.own ? "go live: live" : "watch: connected", report.stream);
   found.stream()->live = true;
