@@ -9,7 +9,9 @@
 #include "ui/login/server_form.h"
 #include "ui/widgets/app_logo.h"
 #include "ui/widgets/buttons.h"
+#include "ui/widgets/input_queries.h"
 #include "ui/widgets/names.h"
+#include "ui/widgets/popout.h"
 #include "ui/widgets/text_fields.h"
 #include "web/login_view.h"
 
@@ -60,16 +62,25 @@ float draw_notice(App& app, Ui& ui) {
   return strip.max.y;
 }
 
+// The first one that is still empty; after a refusal none is, and the password is the likeliest to be wrong.
+const std::string& field_to_fill(const ServerForm& form) {
+  if (form.server.empty()) return form.server;
+  if (form.login.empty()) return form.login;
+  return form.registers && form.username.empty() ? form.username : form.password;
+}
+
+// Whenever nothing has the keyboard, a field takes it: on arriving here, after Enter, and after an attempt.
 bool draw_fields(Ui& ui, ServerForm& form) {
+  const bool is_free = !ui.ctx().focused() && !form.attempt && !pointer_busy(ui.input()) && !popout::any_open(ui.ctx());
+  const std::string* wanted = is_free ? &field_to_fill(form) : nullptr;
   const auto field = [&](const char* id, const char* label, std::string& text, bool password = false) {
-    const bool first = &text == &form.login;
     const auto answer = text_field(ui, {.text = text,
                                         .id = Id::of("login", id),
                                         .label = label,
                                         .enabled = !form.attempt,
                                         .password = password,
-                                        .takes_focus = first,
                                         .width = ui.available_width()});
+    if (&text == wanted) answer.response.request_focus();
     ui.space(12);
     return answer.submitted;
   };

@@ -5,6 +5,7 @@
 #include "testing/client.h"
 #include "ui/login/login_screen.h"
 #include "ui/login/server_form.h"
+#include "ui/main_frame/main_frame.h"
 
 using ui::login::ServerForm;
 
@@ -35,4 +36,23 @@ TEST_CASE("login: who adds an account can go back to the one that runs") {
   CHECK(client.screen.painted("Sign in to add an account"));
   client.screen.click("Close", draw);
   CHECK(client.app.state<app::Session>().wanted);
+}
+
+TEST_CASE("login: typing goes on in the field that is to be filled, whatever had the keyboard before") {
+  testing::Client client;
+  const auto draw = [&](toolkit::Context& ctx) { ui::main_frame::draw_main_frame(client.app, ctx); };
+  const auto enter = [&](std::string_view text) {
+    client.screen.frames(4, draw);
+    client.screen.type(text);
+    client.screen.frames(2, draw);
+    client.screen.key(toolkit::Key::Enter);
+    client.screen.frames(2, draw);
+  };
+  client.screen.frames(4, draw);
+  client.app.state<app::Session>().server = "http://chat.example";
+  app::session_ended(client.app, "a test");
+  enter("ana");
+  enter("secret");
+  CHECK(client.app.state<ServerForm>().login == "ana");
+  CHECK(client.app.state<ServerForm>().password == "secret");
 }
