@@ -2,7 +2,9 @@
 
 #include <optional>
 #include <string>
+#include <utility>
 
+#include "app/messages/drafts.h"
 #include "app/messages/send_message.h"
 #include "app/navigation.h"
 #include "app/requests.h"
@@ -18,11 +20,14 @@
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/input_queries.h"
+#include "ui/widgets/popout.h"
 #include "ui/widgets/setting_rows.h"
 #include "ui/widgets/text_fields.h"
 
 namespace ui::chat::new_thread {
 namespace {
+
+constexpr Id MESSAGE_FIELD = Id::of("new_thread_message");
 
 struct NewThread {
   std::optional<Snowflake> channel;
@@ -45,24 +50,28 @@ std::string name_of(const NewThread& thread) {
   return name;
 }
 
-void thread_created(App& app, const ApiResult<json::Value>& answer) {
+// The form may have been closed meanwhile, or opened anew for another thread.
+void thread_created(App& app, Snowflake channel, const ApiResult<json::Value>& answer) {
   auto& form = app.state<NewThread>();
-  form.creating = false;
+  const bool still_waits = form.channel == channel && std::exchange(form.creating, false);
   if (app::failed(app, answer, "Couldn't create the thread: {error}")) return;
   json::Reader reader = json::lenient(*answer);
   const auto thread = store::apply_channel_update(app.store(), reader);
-  if (!thread || !form.channel) return;
+  if (!thread || !still_waits) return;
   const std::string message(text::trim(form.message));
   form = {};
-  app::open_channel(app, *thread);
-  app::send_message(app, *thread, message);
+  if (app::place(app).channel == channel) app::open_channel(app, *thread);
+  if (!app::send_message(app, *thread, message)) app::give_back_draft(app, *thread, message);
 }
 
 void create(App& app) {
   auto& form = app.state<NewThread>();
   if (!form.channel) return;  // closed in the same frame
   form.creating = true;
-  app::request(app, routes::create_thread(*form.channel, name_of(form), form.is_private), thread_created);
+  app::request(app, routes::create_thread(*form.channel, name_of(form), form.is_private),
+               [channel = *form.channel](App& app, const ApiResult<json::Value>& answer) {
+                 thread_created(app, channel, answer);
+               });
 }
 
 bool draw_title(Ui& ui) {
@@ -80,8 +89,7 @@ bool draw_title(Ui& ui) {
 
 bool draw_message_box(Ui& ui, NewThread& form) {
   const auto& colours = palette::current();
-  const Id id = Id::of("new_thread_message");
-  const bool entered = ui.ctx().has_focus(id) && consume_plain_enter(ui.input());
+  const bool entered = ui.ctx().has_focus(MESSAGE_FIELD) && consume_plain_enter(ui.input());
   const Frame box{.inner = Margin::xy(12, 11),
                   .corners = CornerRadii::same(8),
                   .fill = colours.input_bg,
@@ -89,7 +97,7 @@ bool draw_message_box(Ui& ui, NewThread& form) {
   box.show(ui, [&](Ui& ui) {
     const char* hint = form.creating ? "Creating thread…" : "Enter a message to start the conversation!";
     const TextEdit field{.text = form.message,
-                         .id = id,
+                         .id = MESSAGE_FIELD,
                          .width = ui.available_width() - 30,
                          .font = fonts::plain(15),
                          .colour = colours.text_normal,
@@ -125,6 +133,7 @@ bool draw_form(Ui& ui, NewThread& form, bool can_be_private) {
 
 void open(App& app, Snowflake channel) {
   app.state<NewThread>() = {.channel = channel};
+  app.ctx().request_focus(MESSAGE_FIELD);
 }
 
 bool is_open(App& app) {
@@ -134,7 +143,7 @@ bool is_open(App& app) {
 
 void draw(App& app, Ui& ui) {
   auto& form = app.state<NewThread>();
-  const bool closes = draw_title(ui) || ui.input().consume(Key::Escape);
+  const bool closes = draw_title(ui) || (!popout::any_open(ui.ctx()) && ui.input().consume(Key::Escape));
   const Panel foot{.side = Panel::Bottom,
                    .id = Id::of("new_thread_form"),
                    .line = false,

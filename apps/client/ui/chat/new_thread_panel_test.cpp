@@ -1,0 +1,54 @@
+#include <doctest/doctest.h>
+
+#include "app/navigation.h"
+#include "testing/signed_in.h"
+#include "ui/chat/new_thread_panel.h"
+#include "ui/quick_switcher/quick_switcher.h"
+#include "ui/widgets/names.h"
+
+namespace ui::chat {
+namespace {
+
+using namespace discord::testing;
+
+struct Writer {
+  ::testing::Server server;
+  ::testing::SignedIn ana{server, "ana"};
+
+  Writer() {
+    server.settle();
+    new_thread::open(ana.app, GENERAL);
+    server.settle();
+    ana.type("About rye");
+  }
+  size_t times_said() {
+    size_t times = 0;
+    for (const auto& [id, channel] : server.world.channels)
+      for (const json::Value& message : channel.messages)
+        times += id != GENERAL && message["content"].text() == "About rye";
+    return times;
+  }
+};
+
+}
+
+TEST_CASE_FIXTURE(Writer, "new thread: Escape closes what lies above the form, and only then the form") {
+  ana.key(Key::K, {.ctrl = true, .command = true});
+  ana.key(Key::Escape);
+  CHECK_FALSE(quick_switcher::is_open(ana.app));
+  CHECK(ana.shows("About rye"));
+  ana.key(Key::Escape);
+  CHECK_FALSE(new_thread::is_open(ana.app));
+}
+
+TEST_CASE_FIXTURE(Writer, "new thread: its first message is sent, and who went elsewhere meanwhile stays there") {
+  server.fault("/channels/111/threads", {.kind = Fault::Stall});
+  ana.key(Key::Enter);
+  app::open_home_page(ana.app, app::HomePage::Friends);
+  server.release();
+  server.settle();
+  CHECK(times_said() == 1);
+  CHECK_FALSE(app::place(ana.app).channel);
+}
+
+}
