@@ -71,6 +71,22 @@ TEST_CASE("what is unpinned leaves the open list before the service answers") {
   CHECK_FALSE(window.shows("of old"));
 }
 
+TEST_CASE("Tab leads to a pin's buttons, which show only then") {
+  Window window(GENERAL);
+  window.frames();
+  window.click("Pinned Messages");
+  pins::pins_loaded(window.client.app,
+                    {GENERAL, std::vector{Message{.id = OLD_PIN, .channel_id = GENERAL, .content = "of old"}}});
+  window.frames();
+  CHECK_FALSE(window.shows("Jump"));
+  window.client.screen.key(Key::Tab, {.shift = true});
+  window.frames();
+  CHECK(window.shows("Jump"));
+  window.client.screen.key(Key::Enter);
+  window.frames();
+  CHECK_FALSE(pins::is_open(window.client.app));
+}
+
 TEST_CASE("friends are added from a conversation's header, as long as it is there") {
   Window window(CONVERSATION);
   window.frames();

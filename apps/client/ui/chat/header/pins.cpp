@@ -15,6 +15,7 @@
 #include "store/permissions.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "toolkit/keyboard.h"
 #include "ui/chat/actions/confirm_dialog.h"
 #include "ui/chat/message/preview_rows.h"
 #include "ui/widgets/buttons.h"
@@ -53,7 +54,6 @@ void draw_title(Ui& ui) {
   });
 }
 
-// A button that a pinned message shows while it is hovered.
 bool row_button(Ui& ui, const Rect& rect, Id id, const char* icon, const char* name) {
   const auto& colours = palette::current();
   const Shades fill{palette::faint(31), palette::faint(61)}, ink{colours.header_primary, colours.header_primary};
@@ -64,22 +64,29 @@ bool row_button(Ui& ui, const Rect& rect, Id id, const char* icon, const char* n
   return button_at(ui, rect, id, name, {.kind = ButtonKind::Neutral, .bold = false, .fill = fill}).clicked();
 }
 
+// Seen under the pointer and with the focus, but always there, so that Tab reaches them.
 void draw_row_buttons(App& app, Ui& ui, const Rect& row, const Message& message) {
   constexpr float HEIGHT = 32, UNPIN = 32, JUMP = 60, TO_EDGE = 8, GAP = 4;
   const Vec2 corner{row.max.x - TO_EDGE, row.min.y + TO_EDGE};
   const Snowflake channel = message.channel_id, id = message.id;
+  const Id unpin_id = Id::of("pin_remove", id), jump_id = Id::of("pin_jump", id);
+  const bool has_focus = ui.ctx().has_focus(unpin_id) || ui.ctx().has_focus(jump_id);
+  const float opacity = ui.painter().opacity();
+  if (!has_focus && !ui.pointer_over(row)) ui.painter().set_opacity(0);
+
   float right = corner.x;
   if (store::can_pin_messages(app.store(), channel)) {
     const Rect unpin{{right - UNPIN, corner.y}, {right, corner.y + HEIGHT}};
-    if (row_button(ui, unpin, Id::of("pin_remove", id), icons::CLOSE, "Unpin"))
+    if (row_button(ui, unpin, unpin_id, icons::CLOSE, "Unpin"))
       app.later([=](App& app) { chat::ask_to_pin(app, channel, id, false); });
     right -= UNPIN + GAP;
   }
   const Rect jump{{right - JUMP, corner.y}, {right, corner.y + HEIGHT}};
-  if (row_button(ui, jump, Id::of("pin_jump", id), "", "Jump")) {
+  if (row_button(ui, jump, jump_id, "", "Jump")) {
     app.later([=](App& app) { app::jump_to_message(app, channel, id); });
     popout::close(ui);
   }
+  ui.painter().set_opacity(opacity);
 }
 
 void draw_pins(App& app, Ui& ui, const std::vector<Message>& pins) {
@@ -89,7 +96,7 @@ void draw_pins(App& app, Ui& ui, const std::vector<Message>& pins) {
     for (const Message& message : pins) {
       const Response row =
           ui.scope(Id::of("pin", message.id), [&](Ui& ui) { chat::draw_pinned_message(app, ui, message); });
-      if (ui.pointer_over(row.rect)) draw_row_buttons(app, ui, row.rect, message);
+      draw_row_buttons(app, ui, row.rect, message);
       ui.space(8);
     }
   });
@@ -156,6 +163,7 @@ void draw(App& app, Context& ctx) {
                              .opener = button,
                              .width = WIDTH};
   const bool open = popout::show(ctx, place, [&](Ui& ui) {
+    trap_focus(ctx, ui.layer());
     ui.spacing() = {};
     draw_title(ui);
     const ScrollArea area{.id = Id::of("pins", *popout.channel), .max_size = {WIDTH, most_height}, .shrink_x = false};
