@@ -18,6 +18,7 @@
 #include "store/relationships.h"
 #include "store/typing.h"
 #include "ui/chat/header/pins.h"
+#include "ui/compose_tools/command_suggestions.h"
 #include "ui/interactions/interactions.h"
 #include "ui/server_events/event_wizard.h"
 #include "ui/settings/connections/authorise.h"
@@ -93,7 +94,7 @@ constexpr DispatchHandler DISPATCH_HANDLERS[] = {
     {"THREAD_UPDATE", app::channel_changed},
     {"TYPING_START", store::apply_typing_start},
     {"USER_CONNECTIONS_CALLBACK", ui::settings::connections::handle_connection_callback},
-    {"USER_CONNECTIONS_UPDATE", app::connections_changed},
+    {"USER_CONNECTIONS_UPDATE", ui::compose_tools::connections_changed},
     {"USER_GUILD_SETTINGS_UPDATE", store::apply_guild_settings_update},
     {"USER_SETTINGS_PROTO_UPDATE", app::user_settings_changed},
     {"VOICE_SERVER_UPDATE", voice_call::voice_server_changed},

@@ -24,6 +24,6 @@ void set_afk_timeout(App&, uint32_t seconds);
 
 void user_settings(App&, events::UserSettings&&);
 void user_settings_changed(App&, json::Reader&);  // USER_SETTINGS_PROTO_UPDATE
-void connections_changed(App&, json::Reader&);    // accounts elsewhere, and what was loaded through them
+void connections_changed(App&, json::Reader&);    // accounts elsewhere
 
 }

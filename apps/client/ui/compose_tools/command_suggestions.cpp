@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "app/requests.h"
+#include "app/settings/user_settings.h"
 #include "backend/commands/music.h"
 #include "backend/link.h"
 #include "base/text/characters.h"
@@ -137,6 +138,11 @@ std::optional<Rect> command_picker_rect(App& app) {
 
 void reset_command_picker(App& app) {
   app.state<Suggestions>() = {};
+}
+
+void connections_changed(App& app, json::Reader& data) {
+  app::connections_changed(app, data);
+  app.state<SpotifyPlaylists>() = {};
 }
 
 }

@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "app/app.h"
+#include "base/json/reader.h"
 #include "ui/widgets/names.h"
 
 // While the text in the message box begins a slash command, the commands that it may name are offered.
@@ -18,5 +19,7 @@ std::optional<std::string> suggest_commands(App&, Context&, Snowflake channel, s
 
 std::optional<Rect> command_picker_rect(App&);  // none: closed
 void reset_command_picker(App&);                // also forgets that Escape has closed it
+
+void connections_changed(App&, json::Reader&);  // the playlists may be another account's now
 
 }

@@ -141,6 +141,10 @@ TEST_CASE_FIXTURE(Listener, "spotify: the slash command offers the public playli
   ana.type("/spotify pl");
   CHECK(ana.shows("Baking Day"));
   CHECK_FALSE(ana.shows("Midnight Snacks"));
+
+  server.fault("/v1/users", {.status = 403});
+  server.world.tell_all("USER_CONNECTIONS_UPDATE", object({}));
+  CHECK_FALSE(ana.shows("Baking Day"));
 }
 
 TEST_CASE_FIXTURE(Listener, "spotify: listening along follows a friend's tracks until they stop") {
