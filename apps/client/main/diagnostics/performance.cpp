@@ -1,12 +1,11 @@
 #include "main/diagnostics/performance.h"
 
-#include <algorithm>
 #include <chrono>
-#include <cstdlib>
 #include <filesystem>
 
 #include <fmt/format.h>
 
+#include "app/frame_costs.h"
 #include "base/log.h"
 #include "media/net_images/install.h"
 #include "platform/process_memory.h"
@@ -17,33 +16,15 @@ namespace {
 
 using Clock = std::chrono::steady_clock;
 
-struct Sum {
-  std::string name;
-  double value = 0;
-};
-
-struct Performance {
-  const bool is_measured = std::getenv("TALVERNO_PERF") != nullptr;
-  Clock::time_point frame_start;
-  Clock::time_point period_start = Clock::now();
+struct Period {
+  Clock::time_point start = Clock::now(), frame_start;
   uint32_t frames = 0;
-  std::vector<Sum> sums;
   static constexpr auto lives = base::Lives::Program;
-
-  void add(std::string name, double value) {
-    const auto sum = std::ranges::find(sums, name, &Sum::name);
-    if (sum == sums.end()) return sums.push_back({std::move(name), value});
-    sum->value += value;
-  }
-  void add_time(const char* name) {
-    add(name, std::chrono::duration<double, std::milli>(Clock::now() - frame_start).count());
-  }
 };
 
-std::string per_frame(const Performance& measured) {
+std::string per_frame(const app::FrameCosts& costs, uint32_t frames) {
   std::vector<std::string> means;
-  for (const Sum& sum : measured.sums)
-    means.push_back(fmt::format("{} {:.2f}ms", sum.name, sum.value / measured.frames));
+  for (const auto& [name, sum] : costs.sums) means.push_back(fmt::format("{} {:.2f}ms", name, sum / frames));
   return fmt::to_string(fmt::join(means, ", "));
 }
 
@@ -63,34 +44,34 @@ std::string process() {
 }
 
 void note_frame_start(app::App& app, toolkit::Context&) {
-  if (auto& measured = app.state<Performance>(); measured.is_measured) measured.frame_start = Clock::now();
+  app.state<Period>().frame_start = Clock::now();
 }
 
 void note_events_taken(app::App& app, toolkit::Context&) {
-  if (auto& measured = app.state<Performance>(); measured.is_measured) measured.add_time("events");
+  app.state<app::FrameCosts>().add_time("events", app.state<Period>().frame_start);
 }
 
 void note_frame_end(app::App& app, std::optional<double> last_cpu_seconds, const net_images::Loaders& pictures) {
   constexpr std::chrono::seconds PERIOD{5};
-  auto& measured = app.state<Performance>();
-  if (!measured.is_measured) return;
-  measured.add_time("total");
-  measured.add("frame cpu", last_cpu_seconds.value_or(0) * 1000);
+  auto& costs = app.state<app::FrameCosts>();
+  if (!costs.is_measured) return;
+  auto& period = app.state<Period>();
+  costs.add_time("total", period.frame_start);
+  costs.add("frame cpu", last_cpu_seconds.value_or(0) * 1000);
   for (const std::source_location& cause : app.ctx().redraw_causes())
-    measured.add(fmt::format("cause {}:{}", std::filesystem::path(cause.file_name()).filename().string(), cause.line()),
-                 1);
-  ++measured.frames;
+    costs.add(fmt::format("cause {}:{}", std::filesystem::path(cause.file_name()).filename().string(), cause.line()),
+              1);
+  ++period.frames;
 
-  const std::chrono::duration<double> period = Clock::now() - measured.period_start;
-  if (period < PERIOD) return;
+  const std::chrono::duration<double> length = Clock::now() - period.start;
+  if (length < PERIOD) return;
   const auto& fonts = app.ctx().fonts();
   const auto [width, height] = fonts.atlas_size();
   log::info("talverno::app", "perf: {:.1f} fps; per frame: {}; image caches: {}; glyph atlas {}x{} ({:.0f}% full); {}",
-            measured.frames / period.count(), per_frame(measured), image_caches(pictures.sizes()), width, height,
-            fonts.atlas_fill_ratio() * 100, process());
-  measured.period_start = Clock::now();
-  measured.frames = 0;
-  measured.sums.clear();
+            period.frames / length.count(), per_frame(costs, period.frames), image_caches(pictures.sizes()), width,
+            height, fonts.atlas_fill_ratio() * 100, process());
+  period = {};
+  costs.sums.clear();
 }
 
 }

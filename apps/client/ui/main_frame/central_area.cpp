@@ -1,5 +1,6 @@
 #include "ui/main_frame/central_area.h"
 
+#include "app/frame_costs.h"
 #include "app/navigation.h"
 #include "ui/call/call_view.h"
 #include "ui/call/dm_call_panel.h"
@@ -12,6 +13,7 @@
 namespace ui::main_frame {
 
 void draw_central_area(App& app, Ui& ui) {
+  const app::TimedSection timed(app, "chat");
   paint_theme_gradient(ui.ctx(), ui.painter(), ui.max_rect(), 0, Pane::Base);
   const app::Place& place = app::place(app);
   if (!place.guild && (place.home || !place.channel)) return draw_home_page(app, ui);

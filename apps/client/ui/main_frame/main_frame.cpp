@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "app/account/session.h"
+#include "app/frame_costs.h"
 #include "app/settings/preferences.h"
 #include "local/prefs/appearance.h"
 #include "style/palette.h"
@@ -30,6 +31,7 @@ Frame filled(Colour colour) {
 }
 
 void draw_rail(App& app, Context& ctx) {
+  const app::TimedSection timed(app, "servers");
   const Panel rail{.side = Panel::Left,
                    .id = Id::of("guild_bar"),
                    .size = RAIL_WIDTH,
@@ -42,6 +44,7 @@ void draw_rail(App& app, Context& ctx) {
 
 // The stored width holds; only while its edge is dragged the panel has its own.
 Rect draw_sidebar(App& app, Context& ctx) {
+  const app::TimedSection timed(app, "sidebar");
   const Id id = Id::of("channel_sidebar");
   float& stored = app.state<prefs::Appearance>().sidebar_width;
   const float width = std::clamp(stored - RAIL_WIDTH, MIN_SIDEBAR, MAX_SIDEBAR);
@@ -65,6 +68,7 @@ Rect draw_sidebar(App& app, Context& ctx) {
 
 // In a narrow window it shares the room beside the sidebar with the chat.
 void draw_right_panel(App& app, Context& ctx, const Rect& sidebar) {
+  const app::TimedSection timed(app, "right panel");
   const float width = std::clamp(std::floor((ctx.screen_rect().max.x - sidebar.max.x) / 2), 240.f, 420.f);
   const search::Search* search = search::shown_search(app);
   if (!search && !chat::new_thread::is_open(app)) return;
