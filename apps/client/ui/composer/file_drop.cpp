@@ -1,5 +1,6 @@
 #include "ui/composer/file_drop.h"
 
+#include "app/account/session.h"
 #include "app/messages/chat_sight.h"
 #include "app/navigation.h"
 #include "store/channels.h"
@@ -40,6 +41,7 @@ void paint_hint(App& app, Context& ctx, Snowflake channel) {
 
 void draw_file_drop(App& app, Context& ctx) {
   const app::Place& place = app::place(app);
+  if (!app.state<app::Session>().wanted) return;  // the login screen hides the channel
   if (!place.channel || place.home || interactions::is_form_open(app)) return;
   if (!ctx.input().hovered_files.empty()) paint_hint(app, ctx, *place.channel);
   for (const FileInput& file : ctx.input().dropped_files) {
