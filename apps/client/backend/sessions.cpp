@@ -74,10 +74,9 @@ void report_logout(const std::optional<ApiResult<void>>& answer) {
             answer->error().text);
 }
 
-net::Task<> log_out_task(ApiClient api, std::function<void()> done) {
+net::Task<> log_out_task(ApiClient api) {
   constexpr std::chrono::seconds LONGEST{8};
   report_logout(co_await net::within(LONGEST, discord::http::logout(std::move(api))));
-  if (done) done();
 }
 
 }
@@ -112,15 +111,15 @@ void set_token(NetworkSide& side, commands::SetToken&& replaced) {
   side.session->gateway.set_token(std::move(replaced.token));
 }
 
-void log_out(NetworkSide& side, commands::LogOut&& log_out) {
+void log_out(NetworkSide& side, commands::LogOut&&) {
   end_session(side);
   const ApiClient api = side.session->api;
   side.session = make_session(ApiClient(), side.session->events);
-  net::spawn(log_out_task(api, std::move(log_out.done)));
+  net::spawn(log_out_task(api));
 }
 
 void log_out_saved_account(NetworkSide&, commands::LogOutSavedAccount&& log_out) {
-  net::spawn(log_out_task(ApiClient(std::move(log_out.token)), std::move(log_out.done)));
+  net::spawn(log_out_task(ApiClient(std::move(log_out.token))));
 }
 
 }

@@ -25,11 +25,6 @@ template <class Command> void change_nothing(const WorldRef& world, Command&&) {
 
 void change_no_role(const WorldRef&, commands::ChangeMemberRole&&);  // it stays as the interface shows it
 
-// Nobody is logged in at the service; whoever waits for the end of the logout may go on.
-template <class Command> void log_out(const WorldRef&, Command&& command) {
-  if (command.done) command.done();
-}
-
 void refuse_raw_request(const WorldRef&, commands::HttpRequestRaw&&);
 void refuse_request_with_reason(const WorldRef&, commands::HttpRequestWithReason&&);
 void refuse_request_with_mfa(const WorldRef&, commands::HttpRequestWithMfa&&);

@@ -7,6 +7,7 @@
 #include "app/messages/chat_orders.h"
 #include "app/navigation.h"
 #include "app/remembered_place.h"
+#include "app/settings/plugins.h"
 #include "app/settings/theme.h"
 #include "app/toasts.h"
 #include "app/wishes/calls.h"
@@ -120,6 +121,7 @@ void login_with_token(App& app, std::string token, std::string server) {
 
 void save_account(App& app) {
   const auto& me = app.store()->me;
+  plugin_host(app).user_id = me ? std::optional(me->id) : std::nullopt;
   auto& session = app.state<Session>();
   if (!me || session.demo) return;
   if (session.account != me->id) {
@@ -183,7 +185,7 @@ void login_found(App& app, const events::LoginFound& login) {
   using Use = commands::FindLogin::Use;
   const auto& [asked, account, token] = login;
   if (asked.use == Use::LogOut) {
-    if (account) send_command(app.link(), commands::LogOutSavedAccount{token, {}});
+    if (account) send_command(app.link(), commands::LogOutSavedAccount{token});
     return accounts::forget(saved(app), asked.accounts.front());
   }
   if (asked.session != app.state<Session>().number) return;  // the user has gone elsewhere

@@ -21,7 +21,7 @@ struct LoginScreen {
 };
 
 void login_with_token(App&, std::string token, std::string server);
-void save_account(App&);  // once it is known who signed in
+void save_account(App&);  // once it is known who signed in; the plug-ins learn it too
 void switch_account(App&, Snowflake);
 void log_out_saved_account(App&, Snowflake);  // one that isn't running
 void begin_add_account(App&);

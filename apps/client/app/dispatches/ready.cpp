@@ -11,7 +11,6 @@
 #include "app/remembered_place.h"
 #include "app/settings/account_document.h"
 #include "app/settings/expression_settings.h"
-#include "app/settings/plugins.h"
 #include "app/sounds.h"
 #include "app/wishes/calls.h"
 #include "backend/commands/session.h"
@@ -48,7 +47,6 @@ void ready(App& app, json::Reader& data) {
   const store::Store& store = app.store();
   log::info("talverno::app", "gateway: loaded {} servers, {} channels, {} relationships", store->guilds.size(),
             store->channels.size(), store->relationships.size());
-  plugin_host(app).user_id = store->me ? std::optional(store->me->id) : std::nullopt;
   if (store->me) send_command(app.link(), commands::SetRpcUser{shared_user(*store->me)});
   share_activities_anew(app);
 
