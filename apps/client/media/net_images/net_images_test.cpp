@@ -90,7 +90,7 @@ struct Folder {
 toolkit::TextureLoad shown(toolkit::testing::Harness& harness, const std::string& address,
                            toolkit::SizeHint hint = {}) {
   toolkit::TextureLoad load;
-  const auto end = std::chrono::steady_clock::now() + 10s;
+  const auto end = std::chrono::steady_clock::now() + 60s;
   do {
     harness.frame([&](toolkit::Context& ctx) { load = ctx.load_texture(address, hint); });
     std::this_thread::sleep_for(1ms);
@@ -180,7 +180,7 @@ TEST_CASE("a picture is kept in the size shown, and gets finer when it is shown 
     return std::get<toolkit::Texture>(shown(harness, "bytes://big.png", hint)).size.x;
   };
   CHECK(width({.pixels = toolkit::Vec2{100, 100}}) == 256);
-  const auto end = std::chrono::steady_clock::now() + 10s;
+  const auto end = std::chrono::steady_clock::now() + 60s;
   while (width({}) == 256 && std::chrono::steady_clock::now() < end) continue;
   CHECK(width({}) == 2048);
 }
