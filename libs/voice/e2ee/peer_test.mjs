@@ -1,7 +1,10 @@
 // One member of a call's group on npm's ts-mls, for peer_test.cpp. It answers each line of words with one line.
 // node peer_test.mjs NODE_MODULES
+import { webcrypto } from "node:crypto";
 import { register } from "node:module";
 import { createInterface } from "node:readline";
+
+globalThis.crypto ??= webcrypto; // Debian 12 has Node.js 18, which lacks the global
 
 // ts-mls reads the extension external_senders as one sender, where RFC 9420 has a vector of them.
 const hook = `export async function load(url, context, next) {
