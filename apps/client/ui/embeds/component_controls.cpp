@@ -11,6 +11,7 @@
 #include "ui/widgets/icons.h"
 #include "ui/widgets/remote_image.h"
 #include "ui/widgets/shades.h"
+#include "ui/widgets/waiting_dots.h"
 
 namespace ui::embeds {
 namespace {
@@ -88,7 +89,7 @@ void draw_component_button(App& app, Ui& ui, const Message& message, const Compo
   const Colour fill = enabled && is_lit(response) ? look.hovered : look.fill;
   ui.painter().rect(response.rect, CornerRadii::same(8), fill.scaled(strength), {1, look.line.scaled(strength)});
   if (waiting == Waiting::ForThis)
-    interactions::paint_waiting_dots(ui, response.rect.center(), look.text);
+    paint_waiting_dots(ui, response.rect.center(), look.text);
   else
     paint_content(ui, response.rect.center(), content, look.text.scaled(strength), strength);
 

@@ -9,6 +9,7 @@
 #include "ui/widgets/icons.h"
 #include "ui/widgets/list_rows.h"
 #include "ui/widgets/popout.h"
+#include "ui/widgets/waiting_dots.h"
 
 namespace ui::embeds {
 namespace {
@@ -63,7 +64,7 @@ class SelectMenu {
     ui.painter().rect(rect.grown(-1), CornerRadii::same(7), palette::black(31).scaled(strength),
                       {1, (is_open ? colours.accent : palette::faint(51)).scaled(strength)});
     if (is_waiting) {
-      interactions::paint_waiting_dots(ui, rect.center(), colours.text_normal);
+      paint_waiting_dots(ui, rect.center(), colours.text_normal);
     } else {
       float left = rect.min.x + 12;
       const std::string emoji = chosen() ? emoji_picture(chosen()->emoji) : "";

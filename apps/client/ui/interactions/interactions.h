@@ -41,6 +41,4 @@ void interaction_succeeded(App&, json::Reader&);
 void interaction_failed(App&, json::Reader&);
 void give_up_waiting(App&, Context&);  // for a click; every frame
 
-void paint_waiting_dots(Ui&, Vec2 center, Colour);
-
 }

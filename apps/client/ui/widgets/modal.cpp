@@ -8,6 +8,7 @@
 #include "ui/widgets/label.h"
 #include "ui/widgets/open_layers.h"
 #include "ui/widgets/popout.h"
+#include "ui/widgets/waiting_dots.h"
 
 namespace ui::modal {
 
@@ -63,7 +64,10 @@ void draw_foot_halves(Ui& ui, const Dialog& dialog) {
   if (!has_both) return;
   ButtonLook look = confirm_look(dialog);
   look.text_size = 16;
-  if (button_at(ui, left.moved({width + GAP, 0}), ui.id().with("confirm"), dialog.confirm, look).clicked()) confirm(ui);
+  if (dialog.busy) look.ink = Colour{};  // the dots stand in the caption's place
+  const Rect right = left.moved({width + GAP, 0});
+  if (button_at(ui, right, ui.id().with("confirm"), dialog.confirm, look).clicked()) confirm(ui);
+  if (dialog.busy) paint_waiting_dots(ui, right.center(), palette::WHITE);
 }
 
 void draw_strip(Ui& ui, const Dialog& dialog) {
