@@ -35,10 +35,10 @@ void note_shown(EmojiPicker& picker, const EmojiItem& item, const Section& secti
 bool draw_cell(Ui& ui, const GridCell& cell, const EmojiItem& item, EmojiPicker& picker) {
   const auto& colours = palette::current();
   const Response response = ui.interact(cell.rect, cell.id, item.locked ? Sense::hover() : Sense::clicks());
+  if (response.hovered() || response.gained_focus()) note_shown(picker, item, cell.section);
   if (response.hovered()) {
     ui.painter().rect(cell.rect, CornerRadii::same(4), colours.bg_hover);
     response.cursor(item.locked ? CursorShape::NotAllowed : CursorShape::PointingHand);
-    note_shown(picker, item, cell.section);
   }
   const float side = std::clamp(cell.rect.width() - 8, 20.f, 40.f);
   const Rect place = Rect::around(cell.rect.center(), {side, side});
@@ -105,6 +105,7 @@ std::optional<PickedEmoji> draw_emoji_picker(App& app, Ui& ui, const Places& pla
 
   const EmojiSections& emoji = emoji_sections(app, {look.channel, picker.search, look.for_reactions});
   const SectionGrid grid{id, emoji.sections, columns_of(places.body)};
+  if (search.changed) scroll_to_section(ui.ctx(), grid, 0);  // the first hit, which Enter picks, is in sight
   std::optional<PickedEmoji> picked;
   if (emoji.sections.empty()) {
     ui.painter().text({places.body.center().x, places.body.min.y + 60}, CENTER,

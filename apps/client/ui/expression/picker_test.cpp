@@ -105,6 +105,29 @@ TEST_CASE("without Nitro only the server's own stickers can be sent") {
   CHECK((*request.body)["sticker_ids"].items()[0].text() == "71");
 }
 
+TEST_CASE("the sticker picker opens with the stickers that a server has now") {
+  Window window;
+  for (const char* name : {"wave", "shrug"}) {
+    const std::string stickers =
+        fmt::format(R"({{"guild_id": "10", "stickers": [{{"id": "71", "name": "{}"}}]}})", name);
+    json::Reader reader{std::string_view(stickers)};
+    store::apply_stickers_update(window.app.store(), reader);
+    window.click("Open sticker picker");
+    CHECK(window.client.screen.find(name));
+    window.click("Open sticker picker");
+  }
+}
+
+TEST_CASE("a search shows its first emoji, wherever the picker was scrolled to") {
+  Window window;
+  window.click("Select emoji");
+  window.click("Nature");
+  REQUIRE_FALSE(window.client.screen.find("grinning"));
+  window.client.screen.type("n");
+  window.frames();
+  CHECK(window.client.screen.find("grinning"));
+}
+
 TEST_CASE("any emoji can become a reaction") {
   Window window;
   ask_for_reaction(window.app, CHANNEL, {99}, {400, 100});

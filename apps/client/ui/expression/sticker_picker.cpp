@@ -53,8 +53,8 @@ void send_sticker(App& app, Snowflake channel, Snowflake sticker) {
 bool draw_cell(Ui& ui, const GridCell& cell, const StickerEntry& sticker, bool locked, StickerPicker& picker) {
   const Response response = ui.interact(cell.rect, cell.id, locked ? Sense::hover() : Sense::clicks());
   const bool hovered = response.hovered();
+  if (hovered || response.gained_focus()) picker.shown = sticker.id;
   if (hovered) {
-    picker.shown = sticker.id;
     response.cursor(locked ? CursorShape::NotAllowed : CursorShape::PointingHand);
     if (!locked) ui.painter().rect(cell.rect.grown(-2), CornerRadii::same(8), palette::faint(26));
   }
@@ -90,6 +90,7 @@ void draw_nothing(Ui& ui, const Rect& body, bool has_query) {
 
 void open_stickers(App& app) {
   app.state<StickerPicker>() = {};
+  forget_sticker_sections(app);
 }
 
 void draw_stickers(App& app, Ui& ui, const Places& places, Snowflake channel) {

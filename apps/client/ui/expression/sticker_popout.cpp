@@ -21,6 +21,7 @@
 #include "ui/expression/picker.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/buttons.h"
+#include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/popout.h"
 #include "ui/widgets/sticker_picture.h"
@@ -165,7 +166,7 @@ void draw_server_card(App& app, Ui& ui, const Origin& origin) {
   paint_server_icon(ui, icon, media::guild_icon_url(shown, 64), name, IconShape::Rounded);
   const Vec2 at{icon.max.x + GAP, card.rect.min.y};
   Painter painter = ui.painter_at(card.rect);
-  painter.text(at, LEFT_TOP, name, fonts::bold(16), colours.header_primary);
+  paint_line(ui, at + Vec2{0, 10}, name, fonts::bold(16), colours.header_primary, card.rect.max.x - at.x);
   const std::string status = online ? i18n::translate_format("{n} Online", {{"n", format::thousands(*online)}}) +
                                           " • " + std::string(i18n::translate("Discoverable Server"))
                                     : std::string(i18n::translate("Invite-Only Server"));

@@ -92,6 +92,10 @@ const StickerSections& sticker_sections(App& app, std::optional<Snowflake> guild
   return cached.made;
 }
 
+void forget_sticker_sections(App& app) {
+  app.state<Cached>() = {};
+}
+
 void note_sticker_used(App& app, Snowflake sticker) {
   auto& recent = app.state<RecentStickers>().list;
   std::erase(recent, sticker);
