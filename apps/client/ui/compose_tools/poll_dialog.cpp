@@ -10,6 +10,7 @@
 #include "discord/routes/polls.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "text/emoji/emoji.h"
 #include "ui/expression/emoji_popout.h"
 #include "ui/widgets/check_boxes.h"
 #include "ui/widgets/choices.h"
@@ -56,12 +57,14 @@ void post(App& app) {
 }
 
 void pick_emoji(App& app, size_t place, Vec2 button_corner) {
-  const auto picked = [=](App& app, const ReactionEmoji& emoji) {
+  const auto take = [=](App& app, ReactionEmoji picked) {
+    // The service knows an emoji in one spelling only, with or without its variation selector.
+    if (!picked.id) picked.name = emoji::unicode_emoji_text(picked.name).value_or(picked.name);
     auto& answers = app.state<PollDialog>().poll.answers;
-    if (place < answers.size()) answers[place].emoji = emoji;
+    if (place < answers.size()) answers[place].emoji = std::move(picked);
   };
   expression::ask_for_emoji(
-      app, {.at = button_corner + Vec2{8, -200}, .channel = app.state<PollDialog>().channel, .picked = picked});
+      app, {.at = button_corner + Vec2{8, -200}, .channel = app.state<PollDialog>().channel, .picked = take});
 }
 
 Id answer_id(size_t place) {
