@@ -85,7 +85,11 @@ void Customiser::draw_tile(Ui& ui, const Badge& badge, const Rect& rect) {
   if (is_movable) tile.cursor(CursorShape::Grab);
 
   const Rect more = Rect::around({rect.max.x - 6, rect.min.y + 6}, {24, 24});
-  const bool is_pointed_at = ui.pointer_over(rect.grown(2)) || ui.pointer_over(more);
+  const PointerState& pointer = ui.input().pointer;
+  const bool is_passed_by_drag = pointer.any_down() && pointer.press_origin &&
+                                 !rect.grown(2).contains(*pointer.press_origin) &&
+                                 !more.contains(*pointer.press_origin);
+  const bool is_pointed_at = !is_passed_by_drag && (ui.pointer_over(rect.grown(2)) || ui.pointer_over(more));
   const bool is_hot = is_pointed_at || tile.has_focus() || (page.menu && page.menu->first == badge.id);
   paint_tile(ui, rect, badge, palette::faint(31), is_hot, is_hidden);
   const IconLook look{
