@@ -71,10 +71,23 @@ void draw_domain_field(Ui& ui, DomainDialog& dialog) {
   if (text_field(ui, field).submitted) modal::confirm(ui);
 }
 
+void draw_error_box(Ui& ui, const std::string& error) {
+  const auto& colours = palette::current();
+  const Frame box{.inner = Margin::xy(12, 10),
+                  .corners = CornerRadii::same(8),
+                  .fill = colours.danger.scaled(0.1f),
+                  .line = {1, colours.danger}};
+  box.show(ui, [&](Ui& ui) {
+    ui.set_min_width(ui.available_width());
+    label(ui, error, fonts::plain(14), colours.danger_text);
+  });
+  ui.space(8);
+}
+
 void draw_proof(Ui& ui, DomainDialog& dialog) {
   const std::string domain = normalised(dialog.domain);
   ui.spacing().y = 4;
-  if (!dialog.error.empty()) label(ui, dialog.error, fonts::plain(14), palette::current().danger_text);
+  if (!dialog.error.empty()) draw_error_box(ui, dialog.error);
   if (dialog.by_file) {
     description(ui, "Create a new file on your website:");
     ui.space(8);
