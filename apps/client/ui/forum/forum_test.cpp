@@ -353,7 +353,22 @@ TEST_CASE("a card's thumbnail is the first attached picture, else an embed's") {
       .attachments = {{.filename = "a.txt", .proxy_url = "a"}, {.filename = "b.png", .proxy_url = "b?ex=1"}}};
   message.embeds.resize(2);
   message.embeds[1].thumbnail = {.proxy_url = "c"};
-  CHECK(forum::post_thumbnail_url(message, 144) == "b?ex=1&width=144&height=144");
+  CHECK(forum::post_thumbnail_url(message, {144}) == "b?ex=1&width=144&height=144");
   message.attachments.pop_back();
-  CHECK(forum::post_thumbnail_url(message, 600) == "c?width=600&height=600");
+  CHECK(forum::post_thumbnail_url(message, {600}) == "c?width=600&height=600");
+}
+
+TEST_CASE_FIXTURE(Forum, "a card gives no spoiler away") {
+  Message message{.content = "see ||https://a.example||",
+                  .attachments = {{.filename = "SPOILER_b.png", .proxy_url = "b"}}};
+  message.embeds.resize(1);
+  message.embeds[0].url = "https://a.example/";
+  message.embeds[0].thumbnail = {.proxy_url = "c"};
+  CHECK(forum::post_thumbnail_url(message, {144}).empty());
+  CHECK(forum::post_thumbnail_url(message, {144, true}).starts_with("b?"));
+
+  add_post("`a || b || c`: the ||butler|| did it ||");
+  ::testing::SignedIn ben{server, "ben"};
+  open(ben);
+  CHECK(ben.shows("About `a || b || c`: the [SPOILER] did it || and more"));
 }

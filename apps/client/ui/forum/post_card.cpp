@@ -11,11 +11,13 @@
 #include "text/format/durations.h"
 #include "text/i18n.h"
 #include "ui/rich_text/mention_names.h"
+#include "ui/rich_text/spoilers.h"
 
 namespace ui::forum {
 namespace {
 
 using namespace discord::model;
+using rich_text::without_spoilers;
 
 std::string age_text(Snowflake id) {
   constexpr int64_t MONTH_MS = int64_t{30} * 24 * 3'600'000;
@@ -37,21 +39,32 @@ std::string on_one_line(std::string_view text) {
   return line;
 }
 
-std::string_view first_picture(const Message& message) {
-  const auto image = std::ranges::find_if(message.attachments, [](const Attachment& file) { return is_image(file); });
+bool is_linked_in_spoiler(const Message& message, const Embed& embed) {
+  std::string_view address = embed.url;
+  while (address.ends_with('/')) address.remove_suffix(1);
+  return message.content.contains(address) && !without_spoilers(message.content).contains(address);
+}
+
+std::string_view first_picture(const Message& message, bool shows_spoilers) {
+  const auto image = std::ranges::find_if(message.attachments, [=](const Attachment& file) {
+    return is_image(file) && (shows_spoilers || !file.filename.starts_with("SPOILER_"));
+  });
   if (image != message.attachments.end() && !image->proxy_url.empty()) return image->proxy_url;
   for (const Embed& embed : message.embeds)
-    if (const auto& media = embed.image ? embed.image : embed.thumbnail) return media->proxy_url;
+    if (const auto& media = embed.image ? embed.image : embed.thumbnail;
+        media && (shows_spoilers || !is_linked_in_spoiler(message, embed)))
+      return media->proxy_url;
   return {};
 }
 
 void add_starter(PostCard& card, const store::Store& store, const Channel& forum, const Message& starter,
-                 int thumbnail_px) {
+                 const CardOptions& options) {
   const bool has_nick = starter.member && !starter.member->nick.empty();
   card.author = &starter.author;
   card.author_name = has_nick ? starter.member->nick : store::name_in(store, forum.guild_id, forum.id, starter.author);
-  card.preview = on_one_line(rich_text::mentions_to_plain_text(store, starter, starter.content));
-  card.thumbnail_url = post_thumbnail_url(starter, thumbnail_px);
+  const std::string content = options.shows_spoilers ? starter.content : without_spoilers(starter.content);
+  card.preview = on_one_line(rich_text::mentions_to_plain_text(store, starter, content));
+  card.thumbnail_url = post_thumbnail_url(starter, options);
   card.reaction = featured_reaction(forum, starter);
 }
 
@@ -64,7 +77,7 @@ bool is_unread(const store::Store& store, const Channel& post) {
 }
 
 PostCard post_card(const store::Store& store, const Feed& feed, const Channel& forum, const Channel& post,
-                   int thumbnail_px) {
+                   const CardOptions& options) {
   PostCard card{.title = store::channel_display_name(store, post),
                 .tags = tags_of(forum, post),
                 .created_text = age_text(post.id),
@@ -84,7 +97,7 @@ PostCard post_card(const store::Store& store, const Feed& feed, const Channel& f
     card.is_starter_deleted = !found->second;
     if (found->second) starter = &*found->second;
   }
-  if (starter) add_starter(card, store, forum, *starter, thumbnail_px);
+  if (starter) add_starter(card, store, forum, *starter, options);
   return card;
 }
 
@@ -108,10 +121,10 @@ std::optional<Reaction> featured_reaction(const Channel& forum, const Message& s
   return *std::ranges::max_element(reactions, {}, &Reaction::count);
 }
 
-std::string post_thumbnail_url(const Message& starter, int size_px) {
-  const std::string_view picture = first_picture(starter);
+std::string post_thumbnail_url(const Message& starter, const CardOptions& options) {
+  const std::string_view picture = first_picture(starter, options.shows_spoilers);
   if (picture.empty()) return {};
-  return fmt::format("{0}{1}width={2}&height={2}", picture, picture.contains('?') ? '&' : '?', size_px);
+  return fmt::format("{0}{1}width={2}&height={2}", picture, picture.contains('?') ? '&' : '?', options.thumbnail_px);
 }
 
 }

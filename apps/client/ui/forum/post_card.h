@@ -28,12 +28,17 @@ struct PostCard {
   std::optional<Reaction> reaction;
 };
 
-PostCard post_card(const store::Store&, const Feed&, const Channel& forum, const Channel& post, int thumbnail_px);
+struct CardOptions {
+  int thumbnail_px = 0;
+  bool shows_spoilers = false;
+};
+
+PostCard post_card(const store::Store&, const Feed&, const Channel& forum, const Channel& post, const CardOptions&);
 
 std::vector<const ForumTag*> tags_of(const Channel& forum, const Channel& post);  // those that the forum still has
 
 // The forum's default reaction, used or not; else the most used one.
 std::optional<Reaction> featured_reaction(const Channel& forum, const Message& starter);
-std::string post_thumbnail_url(const Message& starter, int size_px);  // empty: it has no picture
+std::string post_thumbnail_url(const Message& starter, const CardOptions&);  // empty: it has no picture
 
 }

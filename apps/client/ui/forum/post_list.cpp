@@ -10,6 +10,7 @@
 #include "style/palette.h"
 #include "ui/forum/card_layouts.h"
 #include "ui/forum/view_choice.h"
+#include "ui/rich_text/spoilers.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/label.h"
 
@@ -70,7 +71,8 @@ void draw_card(App& app, Ui& ui, const Rect& rect, const Channel& forum, const C
   if (response.clicked() && !ui.input().pointer.any_click()) app.state<OpenedByKeyboard>() = {forum.id, post.id};
   if (response.clicked()) app.later([id = post.id](App& app) { app::open_channel(app, id); });
   if (!ui.is_visible(rect)) return;
-  const PostCard card = post_card(app.store(), app.state<Feed>(), forum, post, is_gallery ? 600 : 144);
+  const CardOptions options{is_gallery ? 600 : 144, rich_text::shows_all_spoilers(app)};
+  const PostCard card = post_card(app.store(), app.state<Feed>(), forum, post, options);
   (is_gallery ? paint_gallery_card : paint_list_card)(ui, rect, card, is_lit(response));
 }
 

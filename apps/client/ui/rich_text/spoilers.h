@@ -2,6 +2,8 @@
 
 #include <cstdint>
 #include <set>
+#include <string>
+#include <string_view>
 #include <utility>
 
 #include "app/app.h"
@@ -16,7 +18,11 @@ inline constexpr uint64_t FIRST_EMBED_SPOILER = 1'000'000;
 
 Colour cover_colour(bool hovered);  // of a spoiler until it is clicked
 
+bool shows_all_spoilers(App&);  // by the user's setting
 bool is_revealed(App&, discord::model::Snowflake message, uint64_t spoiler);
 void reveal_spoiler(App&, discord::model::Snowflake message, uint64_t spoiler);
+
+// For previews, in which nothing can be clicked open: "[SPOILER]" stands in the place of each.
+std::string without_spoilers(std::string_view text);
 
 }

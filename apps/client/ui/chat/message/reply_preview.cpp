@@ -11,6 +11,7 @@
 #include "ui/chat/message/author.h"
 #include "ui/chat/message/link_rules.h"
 #include "ui/rich_text/mention_names.h"
+#include "ui/rich_text/spoilers.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/name_tags.h"
@@ -28,7 +29,9 @@ const Message* answered_message(App& app, const Message& reply) {
 }
 
 std::string first_words(App& app, const Message& message) {
-  std::string_view line = message.content;
+  const std::string content =
+      rich_text::shows_all_spoilers(app) ? message.content : rich_text::without_spoilers(message.content);
+  std::string_view line = content;
   line = line.substr(0, line.find('\n'));
   if (line.ends_with('\r')) line.remove_suffix(1);
   const std::string plain = rich_text::mentions_to_plain_text(app.store(), message, line);
