@@ -219,11 +219,13 @@ std::string limit_text(const Target& target, size_t picked) {
 
 void group_created(App& app, const ApiResult<json::Value>& answer) {
   auto& dialog = app.state<InviteDialog>();
-  dialog.busy = false;
+  const bool is_awaited = std::exchange(dialog.busy, false);  // else it was closed, and perhaps opened anew
   if (app::failed(app, answer, "Couldn't create the group: {e}")) return;
-  dialog = {};
   json::Reader channel = json::lenient(*answer);
-  if (const auto id = store::apply_channel_update(app.store(), channel)) app::open_view(app, {}, *id);
+  const auto id = store::apply_channel_update(app.store(), channel);
+  if (!is_awaited) return;
+  dialog = {};
+  if (id) app::open_view(app, {}, *id);
 }
 
 void create_conversation(App& app, const Channel* from) {

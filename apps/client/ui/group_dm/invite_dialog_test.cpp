@@ -54,4 +54,21 @@ TEST_CASE("group DM: friends are picked in the search field, and refused additio
   CHECK(ana.shows("Members—4"));
 }
 
+TEST_CASE("group DM: a group that is made after its dialog was closed leaves the next dialog alone") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  befriend_ana(server, {"ben", "cleo"});
+  ana.draw_only = [&](toolkit::Context& ctx) { ui::group_dm::draw_invite_dialog(ana.app, ctx); };
+  ui::group_dm::open_new_message(ana.app);
+  for (const char* name : {"ben", "cleo"}) ana.click(name);
+  server.fault("/users/@me/channels", {.kind = discord::testing::Fault::Stall, .method = "POST"});
+  ana.click("Create Message");
+  ana.key(Key::Escape);
+  CHECK_FALSE(ana.shows("New Message"));
+
+  ui::group_dm::open_new_message(ana.app);
+  server.release();
+  CHECK(ana.shows("New Message"));
+}
+
 }
