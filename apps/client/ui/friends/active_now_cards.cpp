@@ -65,7 +65,8 @@ float paint_people(Ui& ui, const store::Store& store, Vec2 right_center, std::sp
     const Vec2 center{right_center.x - 12 - STEP * float(shown.size() - 1 - i), right_center.y};
     ui.painter().circle(center, 13.5f, palette::current().bg_secondary_alt);
     const User* user = store::user(store, shown[i]);
-    if (user) paint_avatar(ui, Rect::around(center, {AVATAR, AVATAR}), *user);
+    const Rect box = Rect::around(center, {AVATAR, AVATAR});
+    user ? paint_avatar(ui, box, *user) : paint_avatar(ui, box, "", display_name(store, shown[i]));
   }
   return right_center.x - STEP * float(shown.size()) - 8;
 }

@@ -9,6 +9,8 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/widgets/buttons.h"
+#include "ui/widgets/emoji_text.h"
+#include "ui/widgets/fitted_caption.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/list_rows.h"
@@ -28,7 +30,8 @@ void send(App& app, std::string_view typed) {
 }
 
 void draw_name_row(App& app, Ui& ui, std::string& name) {
-  constexpr float BUTTON_ROOM = 180;
+  const Caption send_request = "Send Friend Request";
+  const float button_room = caption_size(ui.painter(), send_request.shown(), fonts::bold(14)).x + 48;
   const Frame box{.inner = {12, 8, 8, 8},
                   .corners = CornerRadii::same(8),
                   .fill = palette::black(31),
@@ -37,7 +40,7 @@ void draw_name_row(App& app, Ui& ui, std::string& name) {
     ui.row([&](Ui& ui) {
       const Response field = TextEdit{.text = name,
                                       .id = Id::of("add_friend_name"),
-                                      .width = ui.available_width() - BUTTON_ROOM,
+                                      .width = ui.available_width() - button_room,
                                       .font = fonts::plain(16),
                                       .hint = std::string(i18n::translate("Enter a username")),
                                       .frame = false}
@@ -45,7 +48,7 @@ void draw_name_row(App& app, Ui& ui, std::string& name) {
       const bool entered = field.lost_focus() && ui.input().key_pressed(Key::Enter);
       ui.with_layout(Layout::row_from_right(), [&](Ui& ui) {
         const ButtonLook look{.enabled = !text::trim(name).empty(), .min_size = {64, 32}};
-        if (button(ui, "Send Friend Request", look).clicked() || entered) send(app, name);
+        if (button(ui, send_request, look).clicked() || entered) send(app, name);
       });
     });
   });
@@ -67,12 +70,11 @@ void draw_discovery_card(Ui& ui) {
   const Rect picture = Rect::around({rect.min.x + 28, middle}, {32, 32});
   ui.painter().rect(picture, CornerRadii::same(8), palette::GREEN);
   paint_icon(ui.painter(), picture.center(), icons::SEARCH, 16, palette::WHITE);
-  ui.painter().text({picture.max.x + 12, middle}, LEFT_CENTER, i18n::translate("Explore Discoverable Servers"),
-                    fonts::bold(15), colours.header_primary);
+  paint_fitted_caption(ui, {picture.max.x + 12, middle}, LEFT_CENTER, i18n::translate("Explore Discoverable Servers"),
+                       fonts::bold(15), colours.header_primary, rect.max.x - picture.max.x - 40);
   paint_icon(ui.painter(), {rect.max.x - 16, middle}, icons::CHEVRON_RIGHT, 12, colours.interactive_normal);
 
-  const std::string_view host = discord::addresses::WEB.substr(discord::addresses::WEB.find("//") + 2);
-  tooltip(card, i18n::translate_format("Opens on {host}", {{"host", host}}));
+  tooltip(card, i18n::translate_format("Opens on {host}", {{"host", discord::addresses::WEB_HOST}}));
   if (card.clicked()) ui.ctx().open_url(std::string(discord::addresses::WEB) + "/discovery/servers");
 }
 

@@ -109,6 +109,13 @@ void draw_roles(Ui& ui, const Rect& cell, Id id, std::span<const Role* const> ro
   ui.interact(others, id, Sense::hover()).tooltip(names);
 }
 
+Colour name_ink(const store::Store& store, const Guild& guild, const FoundMember& member) {
+  const auto rgb = store::member_color(store, guild.id, member.roles);
+  if (!rgb) return palette::current().header_primary;
+  const Colour colour = colour_math::from_rgb(*rgb);
+  return palette::current().light ? colour_math::readable_on_white(colour) : colour;
+}
+
 void draw_member(App& app, Ui& ui, const Guild& guild, const FoundMember& member, bool is_local) {
   const auto& colours = palette::current();
   const Rect rect = next_strip(ui, 56);
@@ -124,10 +131,9 @@ void draw_member(App& app, Ui& ui, const Guild& guild, const FoundMember& member
 
   const Vec2 left{rect.min.x, rect.center().y};
   const float room = cell(rect, Name).width() - 50;
-  const auto rgb = store::member_color(app.store(), guild.id, member.roles);
   paint_avatar(ui, Rect::around(left + Vec2{24, 0}, {32, 32}), user);
-  const Rect named = paint_line(ui, left + Vec2{50, -8}, name, fonts::bold(14),
-                                rgb ? colour_math::from_rgb(*rgb) : colours.header_primary, room);
+  const Rect named = paint_line(ui, left + Vec2{50, -8}, name, fonts::bold(14), name_ink(app.store(), guild, member),
+                                room - bot_tag_width(ui.painter(), user));
   paint_bot_tag(ui, {named.max.x + 4, left.y - 8}, user);
   paint_line(ui, left + Vec2{50, 10}, user.username, fonts::plain(12), colours.text_muted, room);
   if (!is_narrow(rect)) {

@@ -72,7 +72,7 @@ bool draw_card(App& app, Ui& ui, std::span<const Message> mentions) {
     }
   });
   const Response click = card.interact(Sense::clicks());
-  tooltip(click.hand(), "Jump");
+  tooltip(click.hand().describe(WidgetNode::Button, i18n::translate("Jump")), "Jump");
   return click.clicked() && origin.channel;
 }
 

@@ -61,6 +61,7 @@ void paint_name_line(Ui& ui, Vec2 at, float right, const Person& person) {
   const auto tag = guild_tag(person.user);
   // A long name ends early enough for what follows it.
   if (tag) right -= TO_TAG + server_tag_width(ui.painter(), *tag);
+  right -= bot_tag_width(ui.painter(), person.user);
   if (person.devices) right -= SIGN * float(client_platforms(*person.devices).size());
   if (person.crown) right -= SIGN;
   if (!person.boosts_since.empty()) right -= SIGN;
@@ -68,11 +69,13 @@ void paint_name_line(Ui& ui, Vec2 at, float right, const Person& person) {
   if (tag) x = paint_server_tag(ui, {x + TO_TAG, at.y}, *tag);
   if (const float after = paint_bot_tag(ui, {x + TO_TAG, at.y}, person.user); after > x + TO_TAG) x = after;
   if (person.crown) x = paint_sign(ui, {x + TO_TAG, at.y}, icons::CROWN, GOLD, i18n::translate(person.crown));
-  if (person.devices) x += 5 + paint_platforms(ui, {x + 5, at.y}, *person.devices, person.colours_devices);
-  if (person.boosts_since.empty()) return;
-  const auto since = format::unix_ms_of(person.boosts_since);
-  paint_sign(ui, {x + 3, at.y}, icons::BOOST, PINK,
-             i18n::translate_format("Server boosting since {date}", {{"date", since ? format::date(*since) : ""}}));
+  if (!person.boosts_since.empty()) {
+    const auto since = format::unix_ms_of(person.boosts_since);
+    x = paint_sign(
+        ui, {x + 3, at.y}, icons::BOOST, PINK,
+        i18n::translate_format("Server boosting since {date}", {{"date", since ? format::date(*since) : ""}}));
+  }
+  if (person.devices) paint_platforms(ui, {x + 5, at.y}, *person.devices, person.colours_devices);
 }
 
 }

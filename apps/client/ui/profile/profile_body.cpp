@@ -52,8 +52,9 @@ void draw_name(App& app, Ui& ui, const ShownPerson& shown) {
   const float height = is_full ? 32 : is_link ? 24 : 22;
   const Rect row = ui.allocate({ui.available_width(), height}).rect;
   const Vec2 at{row.min.x, row.center().y - (is_link ? 1 : 0)};
+  const float tag_room = shown.is_app() ? 4 + bot_tag_width(ui.painter(), shown.user) : 0;
   const Rect name = paint_person_name(ui, at, shown.name(), fonts::bold(is_full ? 24 : 20), shown.user,
-                                      shown.colours.header_primary, row.width());
+                                      shown.colours.header_primary, row.width() - tag_room);
   if (is_link) {
     const Response link = ui.interact(name, Id::of("profile_name", shown.id(), shown.surface), Sense::clicks());
     link.hand().describe(WidgetNode::Link, shown.name());

@@ -29,6 +29,11 @@ float server_tag_width(const Painter& painter, const WornTag& tag) {
   return caption_size(painter, tag.text, fonts::bold(11)).x + (tag.badge_url.empty() ? 9 : 24);
 }
 
+float bot_tag_width(const Painter& painter, const User& user) {
+  const BotTag tag = bot_tag_of(user);
+  return *tag.text ? caption_size(painter, i18n::translate(tag.text), fonts::bold(10)).x + (tag.checked ? 20 : 8) : 0;
+}
+
 float paint_server_tag(Ui& ui, Vec2 at, const WornTag& tag) {
   if (tag.text.empty() && tag.badge_url.empty()) return at.x;
   const float badge_room = tag.badge_url.empty() ? 0 : 15;
@@ -46,7 +51,7 @@ float paint_bot_tag(Ui& ui, Vec2 at, const User& user) {
   if (!*tag.text) return at.x;
   const std::string_view text = i18n::translate(tag.text);
   const float check_room = tag.checked ? 12 : 0;
-  const float right = at.x + caption_size(ui.painter(), text, fonts::bold(10)).x + check_room + 8;
+  const float right = at.x + bot_tag_width(ui.painter(), user);
   ui.painter().rect({{at.x, at.y - 8}, {right, at.y + 8}}, CornerRadii::same(4), palette::current().accent);
   if (tag.checked) paint_icon(ui.painter(), {at.x + 9, at.y}, icons::CHECK, 9, palette::WHITE);
   ui.painter().text({at.x + 4 + check_room, at.y}, LEFT_CENTER, text, fonts::bold(10), palette::WHITE);
@@ -62,9 +67,8 @@ Response server_tag_chip(Ui& ui, const WornTag& tag, Id id) {
 }
 
 void bot_tag(Ui& ui, const User& user) {
-  const BotTag tag = bot_tag_of(user);
-  if (!*tag.text) return;
-  const float width = text_width(ui, tag.text, fonts::bold(10)) + (tag.checked ? 20 : 8);
+  const float width = bot_tag_width(ui.painter(), user);
+  if (width == 0) return;
   const Rect rect = ui.allocate({width, 16}).rect;
   paint_bot_tag(ui, {rect.min.x, rect.center().y}, user);
 }
