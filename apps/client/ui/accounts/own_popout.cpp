@@ -11,6 +11,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/accounts/own_cards.h"
+#include "ui/profile/full_profile_host.h"
 #include "ui/profile/profile_card.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/label.h"
@@ -74,6 +75,7 @@ void close(App& app) {
 
 void draw(App& app, Context& ctx) {
   auto& popout = app.state<OwnPopout>();
+  if (popout.panel && profile::is_full_profile_open(app)) popout = {};
   if (!popout.panel) return;
   if (!app.store()->me) {
     const popout::Popout place{.id = "own_popout",

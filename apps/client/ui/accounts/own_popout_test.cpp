@@ -2,6 +2,7 @@
 
 #include "app/account/session.h"
 #include "testing/signed_in.h"
+#include "ui/accounts/own_popout.h"
 
 namespace {
 
@@ -18,6 +19,16 @@ TEST_CASE("own popout: while the gateway has never answered, it tells why and lo
   CHECK(ana.shows("the line is dead"));
   ana.click("Log Out");
   CHECK_FALSE(session.wanted);
+}
+
+TEST_CASE("own popout: it closes when the full profile is opened from it") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  ui::accounts::own_popout::toggle(ana.app, {{8, 700}, {300, 750}});
+  CHECK(ana.shows("Switch Accounts"));
+  ana.click("View Full Profile");
+  CHECK(ana.shows("Member Since"));
+  CHECK_FALSE(ana.shows("Switch Accounts"));
 }
 
 }

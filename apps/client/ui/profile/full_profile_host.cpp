@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/messages/send_message.h"
 #include "ui/profile/full_profile.h"
 #include "ui/profile/popout_host.h"
 #include "ui/profile/sections/app_card.h"
@@ -44,6 +45,15 @@ void open_full_profile(App& app, const User& user, std::optional<Snowflake> guil
 
 void close_full_profile(App& app) {
   app.state<FullProfile>() = {};
+}
+
+bool is_full_profile_open(App& app) {
+  return app.state<FullProfile>().user.has_value();
+}
+
+void leave_for_conversation(App& app, Snowflake user) {
+  close_full_profile(app);
+  app::message_user(app, user);
 }
 
 void draw_full_profile(App& app, Context& ctx) {

@@ -16,6 +16,8 @@ enum class Section : uint8_t { Activity, MutualFriends, MutualServers, Board };
 void open_full_profile(App&, const discord::model::User&, std::optional<discord::model::Snowflake> guild = {},
                        std::optional<Section> = {});
 void close_full_profile(App&);
+bool is_full_profile_open(App&);
+void leave_for_conversation(App&, discord::model::Snowflake user);  // what "Message" does there
 void draw_full_profile(App&, toolkit::Context&);
 
 }

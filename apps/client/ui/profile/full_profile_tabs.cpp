@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "app/messages/send_message.h"
 #include "store/presences.h"
 #include "style/fonts.h"
 #include "ui/profile/sections/activity_card.h"
@@ -32,10 +31,7 @@ void draw_no_activity(App& app, Ui& ui, const ShownPerson& shown) {
     if (shown.is_me) return;
     ui.space(16);
     if (button(ui, "Message", {.kind = ButtonKind::Neutral, .min_size = {96, 32}, .icon = icons::BUBBLE}).clicked())
-      app.later([user = shown.id()](App& app) {
-        close_full_profile(app);
-        app::message_user(app, user);
-      });
+      app.later([user = shown.id()](App& app) { leave_for_conversation(app, user); });
   });
 }
 

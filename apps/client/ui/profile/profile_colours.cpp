@@ -18,7 +18,7 @@ bool is_dark(uint32_t rgb) {
   return 1 - (0.299f * r + 0.587f * g + 0.114f * b) / 255 > 0.5f;
 }
 
-// Two thirds of the way to black or white.
+// Three fifths of the way to black or white.
 Colour surface(uint32_t rgb, bool dark) {
   constexpr float SHARE = 0.6f;
   const float target = dark ? 0 : 255 * SHARE;

@@ -1,6 +1,5 @@
 #include "ui/profile/header/action_row.h"
 
-#include "app/messages/send_message.h"
 #include "store/relationships.h"
 #include "style/colour_math.h"
 #include "style/fonts.h"
@@ -33,10 +32,7 @@ Response primary_button(Ui& ui, const ShownPerson& shown, const char* icon, cons
 }
 
 void message(App& app, Snowflake user) {
-  app.later([user](App& app) {
-    close_full_profile(app);
-    app::message_user(app, user);
-  });
+  app.later([user](App& app) { leave_for_conversation(app, user); });
 }
 
 }

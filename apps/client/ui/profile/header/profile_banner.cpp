@@ -33,13 +33,6 @@ struct Measures {
 constexpr Measures MEASURES[] = {
     {105, {16, 61}, 80, 8}, {105, {16, 60}, 80, 8}, {105, {18, 59}, 80, 4}, {140, {32, 80}, 120, 16}};
 
-void paint_banner(Ui& ui, const ShownPerson& shown, const Rect& banner, float radius) {
-  const CornerRadii corners{.nw = radius, .ne = radius};
-  ui.painter().rect(banner, corners, banner_colour(ui.ctx(), shown));
-  const std::string picture = shown.profile ? banner_url(*shown.profile) : "";
-  if (!picture.empty()) paint_image_fit(ui, banner, media::still_image_url(picture), corners);
-}
-
 void draw_buttons(App& app, Ui& ui, const ShownPerson& shown, const Rect& all) {
   const bool beside_messages = shown.surface == Surface::Conversation;
   const float to_edge = beside_messages ? 10 : 12, top = beside_messages ? 10 : 8;
@@ -64,11 +57,7 @@ void draw_avatar(App& app, Ui& ui, const ShownPerson& shown, const Rect& avatar)
                      store::status_with_mobile(app.store(), shown.id()), shown.behind);
   if (!picture.clicked()) return;
   if (is_full) {
-    constexpr int LARGE = 1024;
-    const std::string address = moving_avatar_url(shown.user, LARGE);
-    app.later([address](App& app) {
-      media_viewer::open(app, {.address = address, .link = address, .size = {LARGE, LARGE}});
-    });
+    app.later([user = shown.user](App& app) { view_avatar(app, user); });
   } else {
     app.later([user = shown.user, guild = shown.guild](App& app) { open_full_profile(app, user, guild); });
   }
@@ -87,6 +76,13 @@ Colour banner_colour(Context& ctx, const ShownPerson& shown) {
   const auto colour = media::avatar_colour(picture);
   if (!colour) ctx.load_texture(picture);  // its colour is known once it was read
   return colour.value_or(UNKNOWN);
+}
+
+void paint_banner(Ui& ui, const ShownPerson& shown, const Rect& banner, float radius) {
+  const CornerRadii corners{.nw = radius, .ne = radius};
+  ui.painter().rect(banner, corners, banner_colour(ui.ctx(), shown));
+  const std::string picture = shown.profile ? banner_url(*shown.profile) : "";
+  if (!picture.empty()) paint_image_fit(ui, banner, media::still_image_url(picture), corners);
 }
 
 void paint_banner_backdrop(Ui& ui, const ShownPerson& shown, const Rect& card, float radius) {
@@ -136,6 +132,12 @@ std::string moving_avatar_url(const User& user, int size) {
   const size_t ending = address.rfind(".png");
   if (user.avatar.starts_with("a_") && ending != address.npos) address.replace(ending, 4, ".gif");
   return address;
+}
+
+void view_avatar(App& app, const User& user) {
+  constexpr int LARGE = 1024;
+  const std::string address = moving_avatar_url(user, LARGE);
+  media_viewer::open(app, {.address = address, .link = address, .size = {LARGE, LARGE}});
 }
 
 BannerPlaces draw_banner(App& app, Ui& ui, const ShownPerson& shown, float width, float inset) {

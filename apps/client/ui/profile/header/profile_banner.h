@@ -9,8 +9,9 @@ struct BannerPlaces {
   Rect all, banner, avatar;
 };
 
-// `inset`: how far the card's coloured frame reaches in.
 Colour banner_colour(Context&, const ShownPerson&);
+void paint_banner(Ui&, const ShownPerson&, const Rect&, float radius);
+// `inset`: how far the card's coloured frame reaches in.
 BannerPlaces draw_banner(App&, Ui&, const ShownPerson&, float width, float inset);
 
 // A round button over a picture, or a square one on a card.
@@ -27,5 +28,6 @@ Response banner_button(Ui&, const Rect&, Id, const BannerButton&);
 void paint_banner_backdrop(Ui&, const ShownPerson&, const Rect& card, float radius);
 
 std::string moving_avatar_url(const User&, int size);  // of the whole animation, when it is one
+void view_avatar(App&, const User&);
 
 }

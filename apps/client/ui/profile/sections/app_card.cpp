@@ -2,14 +2,8 @@
 
 #include <algorithm>
 
-#include <fmt/format.h>
-
-#include "app/messages/send_message.h"
-#include "discord/addresses.h"
-#include "media/image_addresses.h"
 #include "store/presences.h"
 #include "style/fonts.h"
-#include "ui/media_viewer/media_viewer.h"
 #include "ui/profile/full_profile_tabs.h"
 #include "ui/profile/header/profile_banner.h"
 #include "ui/profile/sections/body_sections.h"
@@ -30,15 +24,6 @@ namespace {
 
 constexpr float BANNER = 212, RADIUS = 12, SIDE = 24;
 
-void paint_banner(Ui& ui, const ShownPerson& shown, const Rect& card, float border) {
-  const float radius = RADIUS - border;
-  const CornerRadii corners{.nw = radius, .ne = radius};
-  const Rect banner{card.min + Vec2{border, border}, {card.max.x - border, card.min.y + BANNER}};
-  ui.painter().rect(banner, corners, banner_colour(ui.ctx(), shown));
-  const std::string picture = shown.profile ? banner_url(*shown.profile) : "";
-  if (!picture.empty()) paint_image_fit(ui, banner, media::still_image_url(picture), corners);
-}
-
 void draw_picture(App& app, Ui& ui, const ShownPerson& shown, Vec2 center) {
   constexpr float SIZE = 120, DOT = 12;
   const Rect avatar = Rect::around(center, {SIZE, SIZE});
@@ -47,11 +32,8 @@ void draw_picture(App& app, Ui& ui, const ShownPerson& shown, Vec2 center) {
   paint_presence_dot(ui.painter(), avatar.max - Vec2{18, 18}, DOT, store::status_with_mobile(app.store(), shown.id()),
                      shown.behind);
   const Response picture = ui.interact(avatar, Id::of("bot_avatar", shown.id()), Sense::clicks());
-  if (!picture.hand().describe(WidgetNode::Button, i18n::translate("View Avatar")).clicked()) return;
-  constexpr int LARGE = 1024;
-  app.later([address = moving_avatar_url(shown.user, LARGE)](App& app) {
-    media_viewer::open(app, {.address = address, .link = address, .size = {LARGE, LARGE}});
-  });
+  if (picture.hand().describe(WidgetNode::Button, i18n::translate("View Avatar")).clicked())
+    app.later([user = shown.user](App& app) { view_avatar(app, user); });
 }
 
 void draw_buttons(App& app, Ui& ui, const ShownPerson& shown, Vec2 right_top) {
@@ -64,14 +46,11 @@ void draw_buttons(App& app, Ui& ui, const ShownPerson& shown, Vec2 right_top) {
   if (button_at(ui, adding, Id::of("add_app", shown.id()), "Add App",
                 {.icon = icons::ADD, .icon_room = 22, .bold = false, .fill = fill, .ink = ink})
           .clicked())
-    ui.ctx().open_url(fmt::format("{}/oauth2/authorize?client_id={}", discord::addresses::WEB, to_string(shown.id())));
+    ui.ctx().open_url(add_app_url(shown.id()));
   const Rect writing = Rect::from_size(adding.min - Vec2{HEIGHT + 8, 0}, {HEIGHT, HEIGHT});
   const IconLook look{.glyph = 15, .tooltip = "Message", .fill = fill, .ink = Shades{ink, ink}, .radius = 8};
   if (icon_button_at(ui, writing, Id::of("message_app", shown.id()), icons::BUBBLE, look).clicked())
-    app.later([user = shown.id()](App& app) {
-      close_full_profile(app);
-      app::message_user(app, user);
-    });
+    app.later([user = shown.id()](App& app) { leave_for_conversation(app, user); });
 }
 
 void draw_names(Ui& ui, const ShownPerson& shown) {
@@ -95,7 +74,7 @@ void draw_app_card(App& app, Ui& ui, const ShownPerson& shown, std::optional<Sec
   const float border = shown.theme ? 2 : 1, band = card.min.y + BANNER;
   ui.painter().add(framed_card_shape(
       card, shown.theme, {.corners = CornerRadii::same(RADIUS), .border = shown.theme ? border : 0, .band = BANNER}));
-  paint_banner(ui, shown, card, border);
+  paint_banner(ui, shown, {card.min + Vec2{border, border}, {card.max.x - border, band}}, RADIUS - border);
   draw_picture(app, ui, shown, {card.min.x + border + 84, band});
   draw_buttons(app, ui, shown, {card.max.x - SIDE, band + 14});
 

@@ -42,6 +42,10 @@ void draw_bio_link(App& app, Ui& ui, const ShownPerson& shown) {
 
 }
 
+std::string add_app_url(Snowflake application) {
+  return fmt::format("{}/oauth2/authorize?client_id={}", discord::addresses::WEB, to_string(application));
+}
+
 void draw_add_app(Ui& ui, const ShownPerson& shown) {
   const bool is_here = shown.surface == Surface::Popout || shown.surface == Surface::Conversation;
   if (!is_here || !shown.user.bot || shown.user.system) return;
@@ -53,8 +57,7 @@ void draw_add_app(Ui& ui, const ShownPerson& shown) {
                         .bold = false,
                         .ink = shown.colours.header_primary,
                         .line = {1, palette::current().border}};
-  if (button(ui, "Add App", look).clicked())
-    ui.ctx().open_url(fmt::format("{}/oauth2/authorize?client_id={}", discord::addresses::WEB, to_string(shown.id())));
+  if (button(ui, "Add App", look).clicked()) ui.ctx().open_url(add_app_url(shown.id()));
 }
 
 void draw_bio(App& app, Ui& ui, const ShownPerson& shown) {
