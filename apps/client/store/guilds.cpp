@@ -41,6 +41,7 @@ struct Parts {
 };
 
 void read_guild(json::Reader& reader, Guild& guild, Parts& parts, int64_t& joined_ms) {
+  if (reader.next() == json::Kind::List) return void(take(reader, guild));  // its fields by place
   for (json::Members member(reader); member.next();) {
     if (member.key == "id") {
       guild.id = id_from(reader).value_or(Snowflake{});

@@ -101,7 +101,7 @@ constexpr std::string_view SUPPLEMENTAL = R"({
 
 Store signed_in() {
   Store store;
-  json::Reader ready(READY), supplemental(SUPPLEMENTAL);
+  json::Reader ready = json::lenient(READY), supplemental = json::lenient(SUPPLEMENTAL);  // like every dispatch
   apply_ready(store, ready);
   apply_ready_supplemental(store, supplemental);
   CHECK_FALSE(ready.failed());
@@ -141,7 +141,7 @@ TEST_CASE("READY and its supplement fill every table") {
   CHECK(member(store, Snowflake{200}, {1})->joined == snowflake_at(1'717'236'000'000));
   CHECK(my_guild_permissions(store, {100})->has(MANAGE_MESSAGES));
 
-  CHECK(std::ranges::equal(conversations(store), std::vector<Snowflake>{{300}, {304}, {301}}));
+  CHECK(std::ranges::equal(conversations(store), std::vector<Snowflake>{{300}, {304}, {301}, {303}}));
   CHECK(std::ranges::equal(message_requests(store), std::vector<Snowflake>{{302}}));
   CHECK(channel_name(store, {300}) == "Annie");
   CHECK(channel_name(store, {301}) == "Cléo, ben");

@@ -121,7 +121,7 @@ TEST_CASE("a guild that comes back has what the service says, and keeps what I r
   CHECK(tree(store) == "late");
   CHECK_FALSE(channel(store, {33}));
   CHECK(store->read_states.contains({31}));
-  json::Reader other(R"({"id": "11", "name": "New"})");
+  json::Reader other(R"(["11", "New"])");  // a record may come as the list of its fields
   apply_guild_create(store, other);
   CHECK(store->guild_order == std::vector<Snowflake>{{11}, {10}});
   apply_guild_delete(store, GUILD);

@@ -1,10 +1,7 @@
 #include "discord/model/emoji.h"
 
-#include <fmt/format.h>
-
 #include "base/json/record.h"
 #include "base/text/encodings.h"
-#include "discord/addresses.h"
 
 namespace discord::model {
 namespace {
@@ -36,10 +33,6 @@ bool same_emoji(const ReactionEmoji& a, const ReactionEmoji& b) {
 std::string path_segment(const ReactionEmoji& emoji) {
   if (!emoji.id) return text::percent_encode(emoji.name, "-.:_~");
   return text::percent_encode((emoji.name.empty() ? "_" : emoji.name) + ":" + to_string(*emoji.id), "-.:_~");
-}
-
-std::string emoji_image_url(Snowflake id, bool animated, int size) {
-  return fmt::format("{}/emojis/{}.{}?size={}", addresses::MEDIA, id.value, animated ? "gif" : "png", size);
 }
 
 bool read(json::Reader& reader, ReactionEmoji& emoji) {

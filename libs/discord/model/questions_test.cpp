@@ -35,7 +35,6 @@ TEST_CASE("addresses of pictures and pages") {
   CHECK(path_segment({.id = Snowflake{5}, .name = "wave"}) == "wave:5");
   CHECK(path_segment({.id = Snowflake{5}}) == "_:5");
   CHECK(path_segment({.name = "✅"}) == "%E2%9C%85");
-  CHECK(emoji_image_url({5}, true, 48) == media("emojis/5.gif?size=48"));
   CHECK(application_icon_url({.id = {3}, .icon = "i"}) == media("app-icons/3/i.png?size=64"));
 
   const Activity game{.application_id = Snowflake{3}};

@@ -126,9 +126,10 @@ TEST_CASE("a guild's lists may come as text, and an update changes only what it 
   CHECK_FALSE(guild.boost_features);
   CHECK(fault<Guild>(R"({"emojis": "[],"})") == "trailing characters");
 
-  json::Reader update(R"({"icon": null, "premium_features": [], "premium_tier": "new form", "unknown": 1,
+  json::Reader update(R"({"id": "11", "icon": null, "premium_features": [], "premium_tier": "new form", "unknown": 1,
     "emojis": [{"id": "1", "name": "a"}, {"id": true}, {"id": "2", "name": "b"}], "features": ["A"]})");
   apply_partial(guild, update);
+  CHECK(guild.id == Snowflake{10});
   CHECK(guild.name == "Hive");
   CHECK(guild.icon.empty());
   CHECK(guild.premium_tier == 2);
