@@ -1,7 +1,5 @@
 #include "demo/request_answers.h"
 
-#include <algorithm>
-
 #include "backend/events/requests.h"
 #include "backend/tasks/theme_stylesheet.h"
 #include "demo/data/stickers.h"
@@ -38,12 +36,8 @@ Value build_connections() {
   return connections;
 }
 
-bool has_member(const Value& value, std::string_view key) {
-  return std::ranges::any_of(value.members(), [=](const json::Member& member) { return member.key == key; });
-}
-
 bool renames_friend(const backend::commands::HttpRequest& request) {
-  return request.path.starts_with(RELATIONSHIPS) && request.body && has_member(*request.body, "nickname");
+  return request.path.starts_with(RELATIONSHIPS) && request.body && request.body->has("nickname");
 }
 
 // "/channels/30?silent=false"

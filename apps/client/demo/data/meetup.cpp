@@ -3,15 +3,13 @@
 #include "demo/data/media.h"
 #include "demo/data/people.h"
 #include "discord/model/message_type.h"
+#include "discord/model/type_numbers.h"
 
 namespace demo::meetup {
 namespace {
 
 using json::list, json::object, json::Value;
 namespace message_type = discord::model::message_type;
-
-enum Component { Row = 1, Button, Select, Section = 9, Words, Thumbnail, Gallery, Separator = 14, Container = 17 };
-enum Style { Secondary = 2, Success, Danger, Link };
 
 Value reference_to(const Value& message) {
   return object(
@@ -30,16 +28,16 @@ Value picture(std::string_view url, int width, int height) {
   return object({{"media", object({{"url", url}, {"width", width}, {"height", height}})}});
 }
 
-Value group(Component type, Value components) {
-  return object({{"type", int(type)}, {"components", std::move(components)}});
+Value group(uint8_t type, Value components) {
+  return object({{"type", type}, {"components", std::move(components)}});
 }
 
 Value words(std::string_view text) {
-  return object({{"type", int(Words)}, {"content", text}});
+  return object({{"type", component_type::TEXT_DISPLAY}, {"content", text}});
 }
 
-Value button(Style style, std::string_view label) {
-  return object({{"type", int(Button)}, {"style", int(style)}, {"label", label}, {"custom_id", label}});
+Value button(uint8_t style, std::string_view label) {
+  return object({{"type", component_type::BUTTON}, {"style", style}, {"label", label}, {"custom_id", label}});
 }
 
 Value option(std::string_view sign, std::string_view label, std::string_view description) {
@@ -48,15 +46,16 @@ Value option(std::string_view sign, std::string_view label, std::string_view des
 
 Value invitation() {
   Value thumbnail = picture(media::avatar(2), 256, 256);
-  thumbnail.set("type", int(Thumbnail));
-  Value section = group(Section, list({words("### Meetup at the tide pools"),
-                                       words("Saturday from noon. Bring boots and something to share.")}));
+  thumbnail.set("type", component_type::THUMBNAIL);
+  Value section = group(
+      component_type::SECTION,
+      list({words("### Meetup at the tide pools"), words("Saturday from noon. Bring boots and something to share.")}));
   section.set("accessory", std::move(thumbnail));
   return section;
 }
 
 Value ways_there() {
-  return object({{"type", int(Select)},
+  return object({{"type", component_type::STRING_SELECT},
                  {"custom_id", "way"},
                  {"placeholder", "How do you get there?"},
                  {"options", list({option("🚲", "By bike", "Twenty minutes along the shore"),
@@ -65,12 +64,12 @@ Value ways_there() {
 }
 
 Value answers_to_invitation() {
-  Value full = button(Secondary, "Car pool is full");
+  Value full = button(button_style::SECONDARY, "Car pool is full");
   full.set("disabled", true);
-  Value map = button(Link, "Map");
+  Value map = button(button_style::LINK, "Map");
   map.remove("custom_id");
   map.set("url", "https://example.com/tide-pools");
-  return list({button(Success, "Count me in"), button(Danger, "Can't make it"), full, map});
+  return list({button(button_style::SUCCESS, "Count me in"), button(button_style::DANGER, "Can't make it"), full, map});
 }
 
 }
@@ -121,9 +120,11 @@ void add_poll(Value& message, const Value&) {
 void add_sign_up(Value& message, const Value&) {
   const Value pictures =
       list({picture(media::PICTURE, 1200, 800), picture(media::PREVIEW, 1280, 720), picture(media::POSTER, 960, 540)});
-  Value card = group(Container, list({invitation(), object({{"type", int(Gallery)}, {"items", pictures}}),
-                                      object({{"type", int(Separator)}, {"divider", true}}),
-                                      group(Row, list({ways_there()})), group(Row, answers_to_invitation())}));
+  Value card = group(component_type::CONTAINER,
+                     list({invitation(), object({{"type", component_type::MEDIA_GALLERY}, {"items", pictures}}),
+                           object({{"type", component_type::SEPARATOR}, {"divider", true}}),
+                           group(component_type::ACTION_ROW, list({ways_there()})),
+                           group(component_type::ACTION_ROW, answers_to_invitation())}));
   card.set("accent_color", 0x3FB68B);
   message.set("components", list({card}));
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "discord/model/activity.h"
 #include "discord/model/flags.h"
 
 namespace demo {
@@ -38,6 +39,22 @@ json::Value name_style() {
   return json::object({{"font_id", 11}, {"effect_id", 2}, {"colors", json::list({0x5865F2, 0xEB459E})}});
 }
 
+json::Value activity(ActivityType type, std::string_view name) {
+  return json::object({{"type", int(type)}, {"name", name}});
+}
+
+json::Value activities_of(Snowflake user) {
+  if (user == BRISTLE) return json::list();
+  if (user == BOT) return json::list({activity(ActivityType::Playing, "with octopuses")});
+  if (user == QUILL)
+    return json::list(
+        {activity(ActivityType::Playing, "Visual Studio Code"), activity(ActivityType::Listening, "Spotify")});
+  json::Value status = activity(ActivityType::Custom, "Custom Status");
+  status.set("state", "rewriting it from scratch");
+  status.set("emoji", json::object({{"name", "🐙"}}));
+  return json::list({std::move(status)});
+}
+
 }
 
 json::Value build_user(Snowflake id) {
@@ -53,6 +70,12 @@ json::Value build_user(Snowflake id) {
                        {"system", id == SERVICE},
                        {"display_name_styles", id == ME ? name_style() : json::Value()},
                        {"public_flags", id == BOT ? user_flag::VERIFIED_APP : 0}});
+}
+
+json::Value build_presence(Snowflake user) {
+  const std::string_view status = user == QUILL ? "idle" : user == BRISTLE ? "dnd" : "online";
+  return json::object(
+      {{"user", json::object({{"id", user}})}, {"status", status}, {"activities", activities_of(user)}});
 }
 
 std::span<const MemberRole> member_roles() {

@@ -18,6 +18,7 @@ inline constexpr Snowflake ME{1000}, PEBBLE{1001}, QUILL{1002}, BRISTLE{1003}, B
 inline constexpr Snowflake LOUNGE{10}, CORNER{20};
 
 json::Value build_user(Snowflake);  // anybody else is "Someone"
+json::Value build_presence(Snowflake);
 
 // Who stands out in a server has a role of their own.
 struct MemberRole {

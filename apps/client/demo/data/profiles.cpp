@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "discord/model/activity.h"
 #include "text/format/local_time.h"
 
 namespace demo {
@@ -26,28 +25,15 @@ constexpr Biography BIOGRAPHIES[] = {
     {BOT, "I answer `ping`.", "", 0x57F287},
 };
 
-Value custom_status() {
-  return object({{"type", int(ActivityType::Custom)},
-                 {"name", "Custom Status"},
-                 {"state", "rewriting it from scratch"},
-                 {"emoji", object({{"name", "🐙"}})}});
-}
-
-Value activity(int type, std::string_view name) {
-  return object({{"type", type}, {"name", name}});
-}
-
 Value group(const Value& id) {
   return object({{"group", object({{"id", id}, {"count", 1}})}});
 }
 
-Value member(Snowflake guild, Snowflake user, std::string_view status, Value activities) {
-  const Value presence =
-      object({{"user", object({{"id", user}})}, {"status", status}, {"activities", std::move(activities)}});
+Value member(Snowflake guild, Snowflake user) {
   return object(
       {{"member", object({{"user", build_user(user)},
                           {"roles", member_role_ids(user, guild)},
-                          {"presence", presence},
+                          {"presence", build_presence(user)},
                           {"premium_since", user == QUILL ? Value("2026-03-04T18:00:00+00:00") : Value()}})}});
 }
 
@@ -88,13 +74,13 @@ Value build_guild_profile(Snowflake guild) {
 }
 
 Value build_member_list(Snowflake guild) {
-  const auto role_of = [=](Snowflake user) { return group(member_role_ids(user, guild).items()[0]); };
-  const Value items =
-      list({role_of(PEBBLE), member(guild, PEBBLE, "online", list({custom_status()})), role_of(QUILL),
-            member(guild, QUILL, "idle", list({activity(0, "Visual Studio Code"), activity(2, "Spotify")})),
-            role_of(BRISTLE), member(guild, BRISTLE, "dnd", list()), role_of(BOT),
-            member(guild, BOT, "online", list({activity(0, "with octopuses")})), group("online"),
-            member(guild, ME, "online", list({custom_status()}))});
+  Value items = list();
+  for (const MemberRole& role : member_roles()) {
+    items.push(group(role.id_in(guild)));
+    items.push(member(guild, role.member));
+  }
+  items.push(group("online"));
+  items.push(member(guild, ME));
   return object({{"guild_id", guild},
                  {"id", "everyone"},
                  {"member_count", 5},

@@ -5,7 +5,6 @@
 #include <utility>
 
 #include "demo/data/people.h"
-#include "discord/model/activity.h"
 #include "discord/model/channel.h"
 #include "discord/model/permissions.h"
 #include "discord/model/relationship.h"
@@ -124,22 +123,6 @@ json::Value build_private_channels() {
                      conversation({33}, {SERVICE}, 24h), std::move(request)});
 }
 
-json::Value presence(Snowflake user, std::string_view status, json::Value activities) {
-  return json::object({{"user", json::object({{"id", user}})}, {"status", status}, {"activities", activities}});
-}
-
-json::Value build_presences() {
-  const json::Value custom_status = json::object({{"type", int(ActivityType::Custom)},
-                                                  {"name", "Custom Status"},
-                                                  {"state", "rewriting it from scratch"},
-                                                  {"emoji", json::object({{"name", "🐙"}})}});
-  const json::Value playing = json::object({{"type", int(ActivityType::Playing)}, {"name", "Visual Studio Code"}});
-  const json::Value listening = json::object({{"type", int(ActivityType::Listening)}, {"name", "Spotify"}});
-  return json::list({presence(PEBBLE, "online", json::list({custom_status})),
-                     presence(QUILL, "idle", json::list({playing, listening})),
-                     presence(BRISTLE, "dnd", json::list())});
-}
-
 json::Value relationship(Snowflake user, int type) {
   return json::object({{"id", user}, {"type", type}, {"user", build_user(user)}});
 }
@@ -152,19 +135,20 @@ json::Value unread(std::string_view channel, int mentions) {
 
 json::Value build_ready_payload() {
   const json::Value only_me = json::list({json::object({{"user_id", ME}, {"roles", json::list()}})});
-  return json::object({{"v", 9},
-                       {"user", build_user(ME)},
-                       {"session_id", "demo"},
-                       {"guilds", build_guilds()},
-                       {"private_channels", build_private_channels()},
-                       {"merged_members", json::list({only_me, only_me})},
-                       {"user_settings", json::object({})},
-                       {"read_state", json::list({unread("13", 2), unread("31", 1)})},
-                       {"presences", build_presences()},
-                       {"relationships", json::list({relationship(PEBBLE, int(RelationshipType::Friend)),
-                                                     relationship(QUILL, int(RelationshipType::Friend)),
-                                                     relationship(BRISTLE, int(RelationshipType::Incoming))})},
-                       {"sessions", json::list({json::object({{"session_id", "all"}, {"status", "online"}})})}});
+  return json::object(
+      {{"v", 9},
+       {"user", build_user(ME)},
+       {"session_id", "demo"},
+       {"guilds", build_guilds()},
+       {"private_channels", build_private_channels()},
+       {"merged_members", json::list({only_me, only_me})},
+       {"user_settings", json::object({})},
+       {"read_state", json::list({unread("13", 2), unread("31", 1)})},
+       {"presences", json::list({build_presence(PEBBLE), build_presence(QUILL), build_presence(BRISTLE)})},
+       {"relationships", json::list({relationship(PEBBLE, int(RelationshipType::Friend)),
+                                     relationship(QUILL, int(RelationshipType::Friend)),
+                                     relationship(BRISTLE, int(RelationshipType::Incoming))})},
+       {"sessions", json::list({json::object({{"session_id", "all"}, {"status", "online"}})})}});
 }
 
 discord::settings_proto::UserSettings build_user_settings() {
