@@ -6,6 +6,7 @@
 #include "app/account/session.h"
 #include "app/remembered_place.h"
 #include "app/requests.h"
+#include "app/toasts.h"
 #include "discord/model/type_numbers.h"
 #include "store/channels.h"
 #include "store/guild_settings.h"
@@ -86,7 +87,7 @@ Patch with_collapse_changes(App& app, Patch patch) {
 
 void change_server_settings(App& app, Snowflake guild, const GuildSettingsChanges& changes) {
   const GuildSettingsChanges before = swap_in(app.store(), guild, changes);
-  if (app.state<Session>().demo) return;
+  if (app.state<Session>().demo) return toast(app, "Demo mode: nothing is changed on Discord.");
   const auto route = routes::change_guild_settings(with_collapse_changes(app, {{guild, changes}}));
   change(app, route, [](App&) {}, [=](App& app) { swap_in(app.store(), guild, before); }, FAILURE);
 }
