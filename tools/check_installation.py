@@ -138,7 +138,14 @@ def live(top, display):
 
     subprocess.run([SETUP, "/S"], env=env, check=True)
     (home / ".config/talverno-test").mkdir()  # a test window's copy of the settings
-    subprocess.run([home / ".local/share/talverno/talverno-uninstall", "/S", "--delete-data"], env=env, check=True)
+    folder = home / ".local/share/talverno"
+    uninstall = [folder / "talverno-uninstall", "/S", "--delete-data"]
+    folder.chmod(0o555)
+    as_a_user = ["setpriv", "--bounding-set=-dac_override"] if os.getuid() == 0 else []
+    assert subprocess.run(as_a_user + uninstall, env=env).returncode == 1
+    assert (home / ".config/talverno").is_dir(), "an installation that stays keeps its settings"
+    folder.chmod(0o755)
+    subprocess.run(uninstall, env=env, check=True)
     assert not traces(top), traces(top)
 
 

@@ -80,6 +80,9 @@ int run(Options options) {
     return 1;
   }
   if (!options.removal_folder && !options.silent && !confirm(*folder, options)) return 0;
+  // Asked first: what "wasn't removed" must not cost the user the running client, the settings and the logins.
+  const std::string stays = fmt::format("Files in {} can't be deleted.", folder->native());
+  if (!may_remove(*folder)) return fail(options, stays);
   if (!close_or_give_up(*folder, options))
     return fail(options, fmt::format("Files in {} are still in use.", folder->native()));
 
@@ -88,8 +91,7 @@ int run(Options options) {
     sign_out_saved_accounts(*folder);
     delete_user_data();
   }
-  if (!remove_installation(*folder))
-    return fail(options, fmt::format("Files in {} can't be deleted.", folder->native()));
+  if (!remove_installation(*folder)) return fail(options, stays);
   if (!options.silent) tell_outcome(*folder, options);
   return 0;
 }

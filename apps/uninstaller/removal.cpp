@@ -6,6 +6,7 @@
 #include <thread>
 
 #include <signal.h>
+#include <unistd.h>
 
 #include "base/files.h"
 #include "local/accounts.h"
@@ -54,6 +55,10 @@ void collect_ids_from_folder(std::set<uint64_t>& ids, const path& folder) {
     add_id(ids, entry->path().filename().native());
 }
 
+}
+
+bool may_remove(const path& folder) {
+  return access(folder.c_str(), W_OK) == 0 && access((folder / installation::FILES).c_str(), W_OK) == 0;
 }
 
 void sign_out_saved_accounts(const path& folder) {

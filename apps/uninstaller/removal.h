@@ -7,6 +7,7 @@ namespace uninstall {
 
 using std::filesystem::path;
 
+bool may_remove(const path& folder);  // false: another user's installation, or on a disk that is only read
 void sign_out_saved_accounts(const path& folder);
 bool close_client(const path& folder);  // asks it first, then ends it; false: it still runs
 void delete_user_data();
