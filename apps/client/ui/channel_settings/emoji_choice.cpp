@@ -23,7 +23,7 @@ void pick_emoji(App& app, EmojiFor field, Vec2 at) {
   const expression::EmojiRequest request{
       .at = at,
       .channel = channel,
-      .only_guild = field == EmojiFor::Guidelines ? std::nullopt : store::guild_of(app.store(), channel),
+      .only_guild = store::guild_of(app.store(), channel),
       .picked = [field](App& app, const ReactionEmoji& emoji) { state<Picked>(app) = {field, emoji}; }};
   app.later([request](App& app) { expression::ask_for_emoji(app, request); });
 }

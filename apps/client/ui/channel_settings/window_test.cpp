@@ -3,6 +3,7 @@
 #include "app/wishes/channel_settings.h"
 #include "discord/testing/audit.h"
 #include "discord/testing/edits.h"
+#include "store/guilds.h"
 #include "store/permissions.h"
 #include "testing/clicks.h"
 #include "ui/channel_settings/guidelines.h"
@@ -127,6 +128,28 @@ TEST_CASE_FIXTURE(Settings, "channel settings: picked emoji go into the default 
   ana.click("Save Changes");
 
   CHECK(last_body() == R"({"default_reaction_emoji":{"emoji_id":null,"emoji_name":"🍅"},"topic":"🥕"})");
+}
+
+TEST_CASE("channel settings: the guidelines take no emoji of another server") {
+  testing::Server server;
+  server.person("ana").user.set("premium_type", 2);  // who may use them in messages
+  testing::SignedIn ana{server, "ana"};
+  const auto pick = [&](const char* name) {
+    ana.key(Key::A, {.ctrl = true});
+    ana.type(name);
+    ana.key(Key::Enter);
+  };
+  store::set_guild_emojis(ana.app.store(), WORKSHOP, {{.id = Snowflake{77}, .name = "spokeshave"}});
+  ana.app.later(OpenChannelSettings{QUESTIONS});
+  server.settle();
+  ana.click("Add Emoji");
+
+  pick("spokeshave");
+  CHECK(ana.shows("Only this server's emoji can be used here."));
+  CHECK_FALSE(ana.shows("Save Changes"));
+
+  pick("teapot");
+  CHECK(ana.shows("<:teapot:"));
 }
 
 TEST_CASE("channel settings: the toolbar marks the selection of the guidelines") {
