@@ -16,6 +16,7 @@
 #include "ui/widgets/check_boxes.h"
 #include "ui/widgets/choices.h"
 #include "ui/widgets/emoji_text.h"
+#include "ui/widgets/fitted_caption.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/modal.h"
@@ -123,9 +124,11 @@ class Content {
   void draw_column_titles() {
     const Rect row = ui_.allocate({ui_.available_width(), 28}).rect;
     const Colour colour = palette::current().text_muted;
-    paint_line(ui_, {row.min.x, row.center().y}, i18n::translate("Channel or Category"), fonts::plain(12), colour);
+    paint_fitted_caption(ui_, {row.min.x, row.center().y}, LEFT_CENTER, i18n::translate("Channel or Category"),
+                         fonts::bold(12), colour, row.width() - 4 * COLUMN - REMOVE_COLUMN);
     for (size_t column = 0; const char* title : {"All", "Mentions", "Nothing", "Mute"})
-      ui_.painter().text(cell(row, column++), CENTER, i18n::translate(title), fonts::plain(12), colour);
+      paint_fitted_caption(ui_, cell(row, column++), CENTER, i18n::translate(title), fonts::bold(12), colour,
+                           COLUMN - 2);
   }
 
   void draw_override(const std::string& name, Snowflake id) {
@@ -133,19 +136,21 @@ class Content {
     const Rect row = ui_.allocate({ui_.available_width(), 28}).rect;
     paint_line(ui_, {row.min.x, row.center().y}, name, fonts::plain(14), palette::current().header_primary,
                row.width() - 4 * COLUMN - REMOVE_COLUMN);
-    const auto is_clicked = [&](size_t column, WidgetNode::Kind kind, const char* title) {
+    const auto is_clicked = [&](size_t column, WidgetNode::Kind kind, const char* title, bool on) {
       const Response spot =
           ui_.interact(Rect::around(cell(row, column), {24, 24}), Id::of("override", id).with(title), Sense::clicks());
-      spot.hand().describe(kind, name + ": " + std::string(i18n::translate(title)));
+      spot.hand().describe(kind, name + ": " + std::string(i18n::translate(title)), on ? "on" : "off");
       return spot.clicked();
     };
     for (const Level& level : LEVELS) {
-      paint_radio(ui_.painter(), cell(row, level.value), own.level == level.value);
-      if (is_clicked(level.value, WidgetNode::Radio, level.name) && own.level != level.value)
+      const bool is_chosen = own.level == level.value;
+      paint_radio(ui_.painter(), cell(row, level.value), is_chosen);
+      if (is_clicked(level.value, WidgetNode::Radio, level.name, is_chosen) && !is_chosen)
         change(id, {.level = level.value});
     }
     paint_check_box(ui_.painter(), Rect::around(cell(row, 3), {20, 20}), own.muted);
-    if (is_clicked(3, WidgetNode::Checkbox, "Mute")) change(id, {.mute = own.muted ? Mute{} : mute_for(FOR_GOOD)});
+    if (is_clicked(3, WidgetNode::Checkbox, "Mute", own.muted))
+      change(id, {.mute = own.muted ? Mute{} : mute_for(FOR_GOOD)});
     const IconLook look{
         .glyph = 11, .tooltip = i18n::translate_format("Remove notification override for {label}", {{"label", name}})};
     const Rect end = Rect::around({row.max.x - 12, row.center().y}, {24, 24});
