@@ -66,7 +66,10 @@ template <class Item> class PagedList {
     loaded_->paging.found.reset();
   }
 
-  void forget() { loaded_ = std::make_shared<Loaded>(); }  // not while drawing; it is loaded anew
+  void forget() {  // not while drawing; it is loaded anew, and the search stays
+    const auto old = std::exchange(loaded_, std::make_shared<Loaded>());
+    loaded_->paging.search = old->paging.search;
+  }
 
  private:
   struct Loaded {

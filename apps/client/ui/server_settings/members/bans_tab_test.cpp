@@ -27,6 +27,10 @@ TEST_CASE_FIXTURE(BansTab, "bans: the search narrows the rows, not the count") {
 
   cleo.type("and pepper");
   CHECK(cleo.shows("No bans match your search."));
+
+  cleo.click("Members");
+  cleo.click("Bans");
+  CHECK(cleo.shows("No bans match your search."));
 }
 
 TEST_CASE_FIXTURE(BansTab, "bans: a revoked ban goes, here and at the server") {
