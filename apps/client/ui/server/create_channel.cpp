@@ -4,6 +4,7 @@
 #include "app/toasts.h"
 #include "base/text/characters.h"
 #include "discord/routes/channels.h"
+#include "store/channels.h"
 #include "store/guilds.h"
 #include "store/names.h"
 #include "store/permissions.h"
@@ -57,6 +58,11 @@ void create(App& app) {
   });
 }
 
+void draw_heading(Ui& ui, const Caption& text) {
+  label(ui, text, fonts::bold(16), palette::current().header_primary);
+  ui.space(10);
+}
+
 bool draw_type(Ui& ui, const ChannelTypeChoice& choice, bool selected) {
   const auto& colours = palette::current();
   const std::string_view title = i18n::translate(choice.title);
@@ -78,9 +84,9 @@ bool draw_type(Ui& ui, const ChannelTypeChoice& choice, bool selected) {
 
 void draw_name(Ui& ui, routes::NewChannel& channel) {
   const bool is_category = channel.type == ChannelType::Category, is_for_talk = channel.type == ChannelType::Voice;
+  draw_heading(ui, is_category ? "Category Name" : "Channel Name");
   const FieldAnswer field = text_field(ui, {.text = channel.name,
                                             .id = Id::of("create_channel_name"),
-                                            .label = is_category ? "Category Name" : "Channel Name",
                                             .hint = is_category   ? "New Category"
                                                     : is_for_talk ? "New Voice Channel"
                                                                   : "new-channel",
@@ -108,8 +114,7 @@ void draw_body(Ui& ui, routes::NewChannel& channel) {
   ui.spacing() = {};
   const bool is_category = channel.type == ChannelType::Category;
   if (!is_category) {
-    field_label(ui, "Channel Type");
-    ui.space(8);
+    draw_heading(ui, "Channel Type");
     for (const ChannelTypeChoice& choice : TYPES)
       if (draw_type(ui, choice, channel.type == choice.type)) channel.type = choice.type;
     ui.space(10);
@@ -138,7 +143,7 @@ void draw_create_channel_dialog(App& app, Context& ctx) {
                      .enabled = !text::trim(channel.name).empty(),
                      .busy = dialog.busy,
                      .closes_outside = channel.name.empty()};
-  if (channel.parent)
+  if (channel.parent && store::channel(app.store(), *channel.parent))
     look.subtitle = i18n::translate_format("in {p}", {{"p", store::channel_name(app.store(), *channel.parent)}});
   const auto answer = modal::show(ctx, look, [&](Ui& ui) { draw_body(ui, channel); });
   if (answer == modal::Confirmed) app.later(create);
