@@ -13,6 +13,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/format/local_time.h"
+#include "ui/moderation/timeouts.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/choices.h"
 #include "ui/widgets/label.h"
@@ -49,9 +50,6 @@ struct OpenDialog {
   std::optional<Member> member;  // none: closed
   std::variant<Nickname, Timeout, Kick, BanForm> step;
 };
-
-constexpr Choice<uint32_t> TIMEOUTS[] = {{60, "60 secs"},  {300, "5 mins"},  {600, "10 mins"},
-                                         {3600, "1 hour"}, {86400, "1 day"}, {604800, "1 week"}};
 
 // The English texts go into the server's log, whatever one's own language is.
 constexpr const char *SPAM = "Suspicious or spam account", *HACKED = "Compromised or hacked account",

@@ -34,6 +34,8 @@ namespace {
 using moderation::Member;
 using MenuItem = menu::Item<app::Action>;
 
+constexpr float WIDTH = 222;
+
 struct MemberMenu {
   std::optional<Member> member;  // none: closed
   Vec2 at;
@@ -214,7 +216,7 @@ void draw(App& app, Context& ctx) {
   auto& open = app.state<MemberMenu>();
   if (!open.member) return;
   if (!store::guild(app.store(), open.member->guild)) return open.member.reset();
-  const auto outcome = menu::show(ctx, {.id = "member_menu", .at = open.at}, items_of(app, open));
+  const auto outcome = menu::show(ctx, {.id = "member_menu", .at = open.at, .width = WIDTH}, items_of(app, open));
   if (outcome.chosen) app.later(*outcome.chosen);
   if (!outcome.open) open.member.reset();
 }

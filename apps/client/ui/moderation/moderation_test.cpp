@@ -72,6 +72,36 @@ TEST_CASE("a ban needs a reason, which stands in the server's log in English") {
   CHECK(sent.reason == "Breaking server rules");
 }
 
+TEST_CASE("a member is timed out, let off, refused a role and kicked") {
+  using discord::testing::KITCHEN;
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  const Snowflake ben = server.person("ben").id;
+  const auto choose = [&](std::string_view row) {
+    member_menu::open(ana.app, {KITCHEN, {.id = ben, .username = "ben"}}, {200, 20});
+    server.settle();
+    ana.click(row);
+  };
+
+  choose("Timeout ben");
+  ana.click("1 hour");
+  ana.click("Timeout");
+  CHECK(ana.shows("ben timed out"));
+  choose("Remove timeout from ben");
+  CHECK_FALSE(store::is_timed_out(ana.app.store(), KITCHEN, ben));
+
+  choose("Roles");
+  server.fault("/guilds/100/members/", {.status = 403, .code = 50013});
+  ana.click("Guests");
+  CHECK(ana.shows("Couldn't give that role"));
+  CHECK(store::member(ana.app.store(), KITCHEN, ben)->roles.empty());
+
+  choose("Kick ben");
+  ana.click("Kick");
+  CHECK(ana.shows("Kicked ben"));
+  CHECK_FALSE(server.guild(KITCHEN).members.contains(ben));
+}
+
 TEST_CASE("a nickname of spaces takes the old one away") {
   Office office;
   office.open_menu(ME);

@@ -10,6 +10,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/format/durations.h"
+#include "ui/moderation/timeouts.h"
 #include "ui/server_settings/channel_choices.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
@@ -27,8 +28,6 @@ constexpr float DENSE = 14;  // around a separator
 constexpr size_t LONGEST_LIST = 60'000;
 
 constexpr Choice<uint8_t> WORD_LIST_PRESETS[] = {{1, "Profanity"}, {2, "Sexual Content"}, {3, "Slurs"}};
-constexpr Choice<uint32_t> TIMEOUTS[] = {{60, "60 secs"},  {300, "5 mins"},   {600, "10 mins"},
-                                         {3600, "1 hour"}, {86'400, "1 day"}, {604'800, "1 week"}};
 
 struct Exemptions {
   const char *caption, *add, *gone;
@@ -115,7 +114,7 @@ void draw_responses(Ui& ui, const store::Store& store, Snowflake guild, AutoModR
   if (!can_time_out(form.rule)) return;
   toggle_row(ui, "Time out member", form.times_out, "Keeps the member from chatting or joining voice for a while.");
   if (form.times_out)
-    select_box<uint32_t>(ui, Id::of("rule_timeout"), form.timeout_seconds, TIMEOUTS,
+    select_box<uint32_t>(ui, Id::of("rule_timeout"), form.timeout_seconds, moderation::TIMEOUTS,
                          {.width = 200, .placeholder = format::duration(form.timeout_seconds)});
 }
 
