@@ -11,6 +11,7 @@
 #include "store/guilds.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "ui/server_settings/rights.h"
 #include "ui/settings_frame/window.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/modal.h"
@@ -24,11 +25,6 @@ struct Deletion {
   std::string typed_name{};
   bool is_sent = false;
 };
-
-bool is_mine(const store::Store& store, Snowflake id) {
-  const Guild* guild = store::guild(store, id);
-  return guild && store->me && guild->owner_id == store->me->id;
-}
 
 void tell_refusal(App& app, const app::ApiError& error) {
   const bool needs_code = error.code == error_code::MFA_REQUIRED || text::lower(error.text).contains("two factor");
@@ -64,7 +60,7 @@ void draw_warning(Ui& ui, std::string_view name) {
 
 }
 
-constexpr settings_frame::Page DELETE_SERVER{.title = "Delete Server", .is_allowed = is_mine, .run = [](App& app) {
+constexpr settings_frame::Page DELETE_SERVER{.title = "Delete Server", .is_allowed = is_owner, .run = [](App& app) {
                                                app.state<Deletion>() = {settings_frame::target(app)};
                                              }};
 

@@ -2,10 +2,10 @@
 
 #include "app/toasts.h"
 #include "base/json/reader.h"
-#include "base/text/characters.h"
 #include "discord/model/lenient.h"
 #include "discord/routes/guild_settings.h"
 #include "store/guilds.h"
+#include "ui/server_settings/text_limits.h"
 #include "ui/settings_frame/requests.h"
 
 namespace ui::server_settings {
@@ -53,8 +53,7 @@ void send_guild_change(App& app, const routes::Route<json::Value>& route, const 
 }
 
 void save_guild_settings(App& app, const GuildSettings& before, const GuildSettings& edited) {
-  const size_t length = text::length(text::trim(edited.name));
-  if (length < 2 || length > 100)
+  if (!trimmed_length_within(edited.name, 2, 100))
     return app::toast_error(app, "Server names must be between 2 and 100 characters long.");
   send_guild_change(app, routes::change_guild(target(app), before, edited));
 }

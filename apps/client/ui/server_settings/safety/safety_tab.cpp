@@ -84,11 +84,6 @@ void send_mfa_level(App& app, uint8_t level) {
   app::request(app, routes::set_mfa_level(target(app), level), answered);
 }
 
-bool is_owner(const store::Store& store, Snowflake id) {
-  const Guild* guild = store::guild(store, id);
-  return guild && guild->owner_id && store::is_me(store, *guild->owner_id);
-}
-
 void draw_mfa_switch(App& app, Ui& ui, const GuildSettings& guild) {
   const MfaChange& change = state<MfaChange>(app);
   bool is_required = guild.mfa_level == 1;
