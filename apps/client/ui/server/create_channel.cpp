@@ -97,7 +97,9 @@ void draw_name(Ui& ui, routes::NewChannel& channel) {
     channel.name = text::lower(channel.name);
     std::ranges::replace(channel.name, ' ', '-');
   }
-  if (field.submitted && !text::trim(channel.name).empty()) modal::confirm(ui);
+  if (!field.submitted) return;
+  field.response.request_focus();  // a name that is refused can be mended at once
+  modal::confirm(ui);
 }
 
 void draw_private_row(Ui& ui, bool is_category, bool& is_private) {

@@ -14,12 +14,10 @@ TEST_CASE("a refused channel keeps its name for another try, and a private one s
   testing::SignedIn ana{server, "ana"}, ben{server, "ben"};
   ui::server::open_create_channel(ana.app, KITCHEN, ChannelType::Text);
   ana.click("Private Channel");
-  ana.click("Channel Name");
   ana.type("Secret Sauce");
   server.fault(discord::routes::create_channel(KITCHEN, {}).path, {.status = 403, .code = 50013});
   ana.key(toolkit::Key::Enter);
   CHECK(ana.shows("Couldn't create it"));
-  ana.click("Channel Name");
   ana.key(toolkit::Key::Enter);
   CHECK(ana.shows("Created."));
   ana.screen.advance(1);
