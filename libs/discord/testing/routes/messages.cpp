@@ -4,6 +4,7 @@
 #include "discord/testing/edits.h"
 #include "discord/testing/furniture.h"
 #include "discord/testing/message_parts.h"
+#include "discord/testing/records.h"
 #include "discord/testing/routes.h"
 
 namespace discord::testing {
@@ -130,6 +131,22 @@ json::Value emoji_record(std::string_view segment) {
   return json::object({{"id", emoji.substr(colon + 1)}, {"name", emoji.substr(0, colon)}});
 }
 
+// In World::state: who has reacted, by message and emoji.
+struct Reactors {
+  std::map<std::pair<Snowflake, std::string>, std::vector<Snowflake>> people;
+};
+
+std::vector<Snowflake>& reactors_in_path(Call& call) {
+  return call.world.state<Reactors>().people[{call.id(1), std::string(call.parts[2])}];
+}
+
+Answer list_reactors(Call& call) {
+  message_in_path(call, call.channel());
+  json::Value users = json::list();
+  for (const Snowflake id : reactors_in_path(call)) users.push(user_record(call.world.people.at(id)));
+  return ok(users);
+}
+
 Answer react(Call& call) {
   Channel& channel = call.channel();
   const auto message = message_in_path(call, channel);
@@ -148,6 +165,8 @@ Answer react(Call& call) {
   }
   if (!found && add) reactions.push(json::object({{"emoji", emoji}, {"count", 1}, {"me", false}}));
   message->set("reactions", std::move(reactions));
+  std::erase(reactors_in_path(call), call.me->id);
+  if (add) reactors_in_path(call).push_back(call.me->id);
   json::Value change = json::object(
       {{"channel_id", call.id(0)}, {"message_id", call.id(1)}, {"user_id", call.me->id}, {"emoji", emoji}});
   if (channel.guild) change.set("guild_id", *channel.guild);
@@ -215,6 +234,7 @@ constexpr Route ROUTES[] = {
     {"GET", "/channels/:/messages/pins", pins},
     {"PATCH", "/channels/:/messages/:", edit_message},
     {"DELETE", "/channels/:/messages/:", delete_message},
+    {"GET", "/channels/:/messages/:/reactions/:", list_reactors},
     {"PUT", "/channels/:/messages/:/reactions/:/@me", react},
     {"DELETE", "/channels/:/messages/:/reactions/:/@me", react},
     {"POST", "/channels/:/messages/:/ack", acknowledge},

@@ -20,6 +20,10 @@ Answer profile(Call& call) {
                           {"connected_accounts", person.collections["connections"]}}));
 }
 
+Answer recent_activity(Call& call) {
+  return ok(json::object({{"entries", call.person(0).collections["recent_activity"]}}));
+}
+
 Answer open_conversation(Call& call) {
   constexpr int DIRECT = 1, GROUP = 3;
   std::vector<Snowflake> people{call.me->id};
@@ -110,6 +114,7 @@ constexpr Route ROUTES[] = {
     {"PUT", "/users/@me/relationships/:", befriend},
     {"DELETE", "/users/@me/relationships/:", unfriend},
     {"GET", "/users/:/profile", profile},
+    {"GET", "/content-inventory/users/:/outbox", recent_activity},
 };
 // clang-format on
 

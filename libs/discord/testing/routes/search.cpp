@@ -22,6 +22,10 @@ bool has(const Value& message, std::string_view what) {
                              [&](const Value& file) { return file["content_type"].text().starts_with(type); });
 }
 
+bool mentions(const Value& message, std::string_view id) {
+  return std::ranges::any_of(message["mentions"].items(), [&](const Value& user) { return user["id"].text() == id; });
+}
+
 bool matches(const Call& call, const Value& message) {
   const auto passes = [&](std::string_view filter, auto&& test) {
     const std::string value = call.query(filter);
@@ -32,11 +36,9 @@ bool matches(const Call& call, const Value& message) {
     const std::string content = text::lower(message["content"].text());
     return std::ranges::all_of(text::words(words), [&](auto word) { return content.contains(text::lower(word)); });
   };
-  const auto mentions = [&](std::string_view id) {
-    return std::ranges::any_of(message["mentions"].items(), [&](const Value& user) { return user["id"].text() == id; });
-  };
   const Snowflake id = id_of(message["id"]);
-  return passes("content", holds_words) && passes("mentions", mentions) &&
+  return passes("content", holds_words) &&
+         passes("mentions", [&](std::string_view user) { return mentions(message, user); }) &&
          passes("author_id", is(message["author"]["id"].text())) &&
          passes("channel_id", is(message["channel_id"].text())) &&
          passes("pinned", is(message["pinned"].truth() ? "true" : "false")) &&
@@ -71,10 +73,24 @@ Answer search_channel(Call& call) {
   return search(call, {&call.channel()});
 }
 
+// The inbox. Mentions of roles and of everyone aren't kept.
+Answer recent_mentions(Call& call) {
+  std::vector<Value> found;
+  for (const auto& [id, channel] : call.world.channels) {
+    if (!channel.guild || !permissions_in(call.world, channel, call.me->id).has(model::VIEW_CHANNEL)) continue;
+    for (const Value& message : channel.messages)
+      if (mentions(message, to_string(call.me->id))) found.push_back(message);
+  }
+  std::ranges::sort(found, std::ranges::greater(), [](const Value& message) { return id_of(message["id"]); });
+  found.resize(std::min(found.size(), call.limit(25)));
+  return ok(found);
+}
+
 // clang-format off
 constexpr Route ROUTES[] = {
     {"GET", "/guilds/:/messages/search", search_guild},
     {"GET", "/channels/:/messages/search", search_channel},
+    {"GET", "/users/@me/mentions", recent_mentions},
 };
 // clang-format on
 

@@ -48,6 +48,15 @@ constexpr Collection STICKER_LIST{
     .unknown_code = 10060,
 };
 
+Answer get_sticker(Call& call) {
+  for (auto& [id, guild] : call.world.guilds)
+    for (const Value& sticker : guild.collections[STICKER_LIST.name])
+      if (id_of(sticker["id"]) == call.id(0)) return ok(sticker);
+  return error(404, STICKER_LIST.unknown, STICKER_LIST.unknown_code);
+}
+
+constexpr Route ROUTES[] = {{"GET", "/stickers/:", get_sticker}};
+
 void furnish_stickers(World& world) {
   Guild& kitchen = world.guilds.at(KITCHEN);
   for (const auto& [name, tags] : {std::pair{"Fresh Loaf", "bread,yum"}, {"Too Hot", "fire"}}) {
@@ -58,6 +67,6 @@ void furnish_stickers(World& world) {
 
 }
 
-extern const Subject STICKERS{.collections = {&STICKER_LIST}, .furnish = furnish_stickers};
+extern const Subject STICKERS{.routes = ROUTES, .collections = {&STICKER_LIST}, .furnish = furnish_stickers};
 
 }
