@@ -176,7 +176,9 @@ const Response& Response::tooltip_at_pointer(Body body) const {
 
 const Response& Response::describe(WidgetNode::Kind kind, std::string_view label, std::string_view value) const {
   if (!state_ || !state_->lists_widgets) return *this;
-  state_->output.widgets.push_back({
+  auto& widgets = state_->output.widgets;
+  if (!widgets.empty() && widgets.back().id == id) widgets.pop_back();  // its caller knows a better name
+  widgets.push_back({
       .id = id,
       .kind = kind,
       .label = std::string(label),

@@ -24,6 +24,15 @@ struct AtLogin {
   app::Session& session = client.app.state<app::Session>();
 };
 
+TEST_CASE_FIXTURE(AtLogin, "login: a screen reader hears each field's label, and never the password") {
+  client.click("Password");
+  client.type("secret");
+  REQUIRE(client.app.state<ui::login::ServerForm>().password == "secret");
+  const toolkit::WidgetNode* field = client.screen.find(toolkit::Id::of("login", "password"));
+  CHECK(field->label == "Password");
+  CHECK(field->value == "");
+}
+
 TEST_CASE_FIXTURE(AtLogin, "login page: a server on another machine is named before the page opens") {
   ask_for_page("https://chat.example");
   CHECK(client.shows("Give your Discord login to chat.example?"));
