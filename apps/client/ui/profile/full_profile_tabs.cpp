@@ -61,7 +61,9 @@ void draw_tabs(Ui& ui, const palette::Palette& colours, const std::vector<Profil
   for (const ProfileTab& each : tabs) spare -= text_width(ui, each.caption, look.font);
   ui.spacing().x = std::clamp(spare / float(tabs.size()), 8.f, 24.f);
   for (const ProfileTab& each : tabs)
-    if (tab(ui, each.caption, selected == each.section, look).clicked()) selected = each.section;
+    ui.scope(ui.id().with(each.section), [&](Ui& ui) {
+      if (tab(ui, each.caption, selected == each.section, look).clicked()) selected = each.section;
+    });
 }
 
 void draw_loading(Ui& ui, float above) {

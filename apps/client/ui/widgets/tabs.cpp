@@ -62,7 +62,9 @@ Chosen choose_in_tabs(Ui& ui, const ChoiceList& choices, const TabLook& look) {
   ui.row([&](Ui& ui) {
     ui.spacing().x = look.gap;
     for (size_t i = 0; i < choices.count; ++i)
-      if (tab(ui, choices.at(i).text, choices.current == i, look).clicked() && choices.current != i) chosen = i;
+      ui.scope(ui.id().with(i), [&](Ui& ui) {  // two captions may be translated alike
+        if (tab(ui, choices.at(i).text, choices.current == i, look).clicked() && choices.current != i) chosen = i;
+      });
   });
   return chosen;
 }

@@ -91,7 +91,7 @@ void copy_field(Ui& ui, const Caption& caption, std::string_view value) {
   ui.painter().add(frame_around(rect, palette::faint(51)));
   const float room = rect.width() - 12 - BUTTON - 12;
   paint_line(ui, {rect.min.x + 12, rect.center().y}, value, fonts::plain(15), colours.text_normal, room);
-  const Id id = ui.id().with("copy", caption.shown());
+  const Id id = ui.id().with("copy", value);
   const Vec2 at{rect.max.x - 6 - BUTTON / 2, rect.center().y};
   if (icon_button_at(ui, Rect::around(at, {BUTTON, BUTTON}), id, icons::COPY, {.tooltip = "Copy"}).clicked())
     ui.ctx().copy_text(std::string(value));

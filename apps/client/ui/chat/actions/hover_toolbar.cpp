@@ -62,7 +62,7 @@ class ToolbarButtons {
   ToolbarButtons(App& app, Ui& ui, const Message& message, Vec2 at) : app_(app), ui_(ui), message_(message), at_(at) {}
 
   void draw(const std::string& emoji) {
-    const Response button = next("React", emoji);
+    const Response button = next(emoji, "React", emoji);
     const float side = is_lit(button) ? 22 : 20;
     Image{.uri = emoji::image_url(emoji), .spinner = false}.paint(ui_,
                                                                   Rect::around(button.rect.center(), {side, side}));
@@ -73,7 +73,7 @@ class ToolbarButtons {
   }
 
   void draw(const Tool& tool) {
-    const Response button = next(tool.tooltip, i18n::translate(tool.tooltip));
+    const Response button = next(tool.tooltip, tool.tooltip, i18n::translate(tool.tooltip));
     const auto& colours = palette::current();
     paint_icon(ui_.painter(), button.rect.center(), tool.icon, 18,
                is_lit(button) ? colours.interactive_hover : colours.interactive_normal);
@@ -84,9 +84,10 @@ class ToolbarButtons {
   }
 
  private:
-  Response next(const char* caption, std::string_view label) {
+  // The key is untranslated: two labels may be translated alike.
+  Response next(std::string_view key, const char* caption, std::string_view label) {
     const Rect rect = Rect::from_size(at_, {BUTTON, BUTTON});
-    const Response button = ui_.interact(rect, Id::of("message_tool", message_.id, label), Sense::clicks());
+    const Response button = ui_.interact(rect, Id::of("message_tool", message_.id, key), Sense::clicks());
     at_.x += BUTTON;
     if (is_lit(button)) ui_.painter().rect(rect.grown(-2), CornerRadii::same(4), palette::current().bg_hover);
     tooltip(button.hand().describe(WidgetNode::Button, label), caption);
