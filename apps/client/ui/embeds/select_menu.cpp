@@ -6,6 +6,7 @@
 #include "style/palette.h"
 #include "ui/embeds/component_controls.h"
 #include "ui/interactions/interactions.h"
+#include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/list_rows.h"
 #include "ui/widgets/popout.h"
@@ -73,8 +74,8 @@ class SelectMenu {
         left += 30;
       }
       const Colour colour = chosen() ? colours.text_normal : colours.text_muted;
-      ui.painter_at({rect.min, {rect.max.x - 34, rect.max.y}})
-          .text({left, rect.center().y}, LEFT_CENTER, shown_text(), fonts::medium(16), colour.scaled(strength));
+      paint_line(ui, {left, rect.center().y}, shown_text(), fonts::medium(16), colour.scaled(strength),
+                 rect.max.x - 34 - left);
     }
     const Vec2 tip{rect.max.x - 17, rect.center().y};
     const float down = is_open ? -3 : 3;

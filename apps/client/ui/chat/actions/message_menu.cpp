@@ -164,7 +164,7 @@ std::vector<Entry> picture(App& app) {
 
 std::vector<Entry> picture_link(App& app) {
   const auto target = image_menu_target(app.ctx());
-  if (!target) return {};
+  if (!target || !target->link.starts_with("http")) return {};  // the demo's pictures have no place on the web
   const auto copy = [link = target->link](App& app) { app.ctx().copy_text(link); };
   const auto open = [link = target->link](App& app) { app.ctx().open_url(link); };
   return {{.label = "Copy Link", .action = copy, .icon = icons::LINK},
