@@ -35,7 +35,7 @@ net::Task<> start_session(WorldRef world, uint64_t session) {
   world->events.send(backend::events::UserSettings{build_user_settings()});
   world->events.send(Gateway{gateway::Connected{}});
   dispatch(*world, "READY", build_ready_payload());
-  if (!std::exchange(world->is_lively, true)) net::spawn(message_generator_task(world));
+  if (!std::exchange(world->is_lively, true) && world->haste != AT_ONCE) net::spawn(message_generator_task(world));
 }
 
 void handle_command(const WorldRef& world, const base::Parcel& command) {

@@ -10,7 +10,8 @@ Snowflake make_id(World& world) {
 }
 
 net::Task<> pause(WorldRef world, std::chrono::milliseconds time) {
-  co_await net::sleep(std::chrono::milliseconds(int64_t(double(time.count()) / world->haste)));
+  const std::chrono::milliseconds hastened(int64_t(double(time.count()) / world->haste));
+  if (hastened.count() > 0) co_await net::sleep(hastened);
 }
 
 void dispatch(const World& world, std::string name, const json::Value& data) {

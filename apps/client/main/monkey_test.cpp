@@ -1,5 +1,6 @@
-// A seeded monkey clicks, types and resizes while the server takes things away under it. Nothing may crash, assert or
-// keep asking the server. For a long run, under the address sanitizer too:
+// A seeded monkey clicks, types and resizes while the server takes things away under it; every fifth seed is in
+// the demo. Nothing may crash, assert, keep asking the server or give two widgets one id. For a long run, under the
+// address sanitizer too:
 //   TALVERNO_MONKEY="FIRST_SEED ROUNDS" client_tests -tc='*monkey*'
 // With TALVERNO_MONKEY_TELLS set, it names every step.
 #include <cstdio>
@@ -16,7 +17,11 @@
 #include "app/wishes/settings.h"
 #include "discord/routes/roles.h"
 #include "discord/testing/edits.h"
-#include "testing/signed_in.h"
+#include "store/channels.h"
+#include "testing/cage.h"
+#include "testing/demo_account.h"
+#include "testing/sights.h"
+#include "testing/walk.h"
 #include "text/i18n.h"
 
 namespace {
@@ -60,32 +65,18 @@ constexpr const char* WORDS[] = {"soup",
                                  "שלום 👩‍👩‍👧",
                                  "https://example.org/a",
                                  "<@1> <#111> <t:1:R>"};
+constexpr std::string_view ACCOUNTS[] = {"ben", "ana", "ana", testing::DEMO, "ana"};
 constexpr Vec2 SIZES[] = {{1280, 800}, {940, 560}, {1920, 1080}, {470, 280}};  // the last: the smallest, zoomed in
-
-// No other program, sound server or screen of the user is within the monkey's reach.
-class Cage {
- public:
-  Cage() {
-    for (const char* name : {"PATH", "PULSE_SERVER", "DISPLAY", "WAYLAND_DISPLAY", "PIPEWIRE_REMOTE"}) {
-      if (const char* value = std::getenv(name))
-        before_[name] = value;
-      else
-        before_[name] = {};
-      setenv(name, "/nowhere", 1);
-    }
-  }
-  ~Cage() {
-    for (const auto& [name, value] : before_) value ? setenv(name.c_str(), value->c_str(), 1) : unsetenv(name.c_str());
-  }
-
- private:
-  std::map<std::string, std::optional<std::string>> before_;
-};
 
 class Monkey {
  public:
   Monkey(unsigned seed, std::map<std::string, int>& uses)
-      : random_(seed), uses_(uses), me_(server_, seed % 4 ? "ana" : "ben") {}
+      : random_(seed), uses_(uses), account_(ACCOUNTS[seed % std::size(ACCOUNTS)]), me_(server_, account_) {
+    furnish_for_sights(server_);
+    const testing::Sight& first = any_sight();
+    if (first.scene.arrange && account_ == "ana") first.scene.arrange(server_, me_);
+    go_to(first);
+  }
 
   bool is_signed_in() { return me_.app.state<app::Session>().wanted; }
 
@@ -97,17 +88,20 @@ class Monkey {
       press(one_of(STROKES));
     else if (lot < 85)
       me_.screen.type(note(one_of(WORDS)));
-    else if (lot < 93)
+    else if (lot < 92)
       me_.screen.wheel({0, float(below(1600)) - 1000});
-    else if (lot < 96)
+    else if (lot < 95)
       me_.screen.resize(one_of(SIZES));
-    else if (lot < 98)
+    else if (lot < 96)
       meddle();
+    else if (lot < 99)
+      go_sightseeing();
     else
       open_settings();
     me_.screen.advance(0.3);
     // Often the next thing happens while answers are still on their way.
     below(3) ? server_.settle() : me_.frame();
+    if (testing::has_met_double_ids(me_.screen.ctx())) throw std::logic_error("two widgets have one id");
   }
 
  private:
@@ -155,6 +149,26 @@ class Monkey {
     me_.frame();
   }
 
+  const testing::Sight& any_sight() { return testing::sights()[below(testing::sights().size())]; }
+
+  // As far as the way still exists. Often the server meddles just when the dialog is open.
+  void go_to(const testing::Sight& sight) {
+    try {
+      walk(me_, testing::with_cast(note(std::string(sight.way)), account_ == testing::DEMO));
+    } catch (const testing::OutOfReach& end) {
+      note(end.what());
+    }
+    if (below(3) == 0) meddle();
+  }
+
+  void go_sightseeing() {
+    walk(me_, "press Escape > press Escape > press Escape");
+    me_.screen.resize(SIZES[below(std::size(SIZES) - 1)]);
+    const Snowflake start = account_ == testing::DEMO ? Snowflake{12} : GENERAL;
+    if (store::channel(me_.app.store(), start)) app::open_view(me_.app, store::guild_of(me_.app.store(), start), start);
+    go_to(any_sight());
+  }
+
   // By clicks alone it would seldom get that far.
   void open_settings() {
     const app::Place place = app::place(me_.app);
@@ -168,7 +182,7 @@ class Monkey {
     const app::Place place = app::place(me_.app);
     const auto guild = world.guilds.find(place.guild.value_or(Snowflake{}));
     const auto channel = world.channels.find(place.channel.value_or(Snowflake{}));
-    const size_t lot = below(12);
+    const size_t lot = below(13);
     note(fmt::format("the server meddles, {}", lot));
     if (lot < 3) return server_.fault("/", {.status = lot == 0 ? 500 : 403, .code = 50013});
     if (lot == 3) return server_.gateway.drop({});
@@ -179,7 +193,11 @@ class Monkey {
       return void(server_.ask("ana", "DELETE", route.path));
     }
     if (lot == 9) return remove_guild(world, guild->second);
-    guild->second.record.set("owner_id", server_.person(lot == 10 ? "cleo" : "ana").id);
+    const uint64_t left_to_everyone = below(2) << discord::model::VIEW_CHANNEL;
+    if (lot == 10)
+      change_role(world, guild->second, guild->first,
+                  json::object({{"permissions", std::to_string(left_to_everyone)}}));
+    guild->second.record.set("owner_id", server_.person(lot < 12 ? "cleo" : "ana").id);
     tell_guild_changed(world, guild->second);
   }
 
@@ -187,6 +205,7 @@ class Monkey {
   std::map<std::string, int>& uses_;  // by label, over all rounds
   std::map<uint64_t, int> appeared_;  // by layer, in clicks
   int clicks_ = 0;
+  std::string_view account_;
   testing::Server server_;
   testing::SignedIn me_;
 };
@@ -197,7 +216,7 @@ TEST_CASE("a monkey breaks nothing") {
   constexpr int STEPS = 250;
   unsigned first_seed = 1, rounds = 20;
   if (const char* wanted = std::getenv("TALVERNO_MONKEY")) std::sscanf(wanted, "%u %u", &first_seed, &rounds);
-  const Cage cage;
+  const testing::Cage cage;
   std::map<std::string, int> uses;
   for (unsigned seed = first_seed; seed < first_seed + rounds; ++seed) {
     CAPTURE(seed);

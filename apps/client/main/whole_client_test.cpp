@@ -13,6 +13,7 @@
 #include "style/fonts.h"
 #include "style/toolkit_style.h"
 #include "testing/signed_in.h"
+#include "testing/walk.h"
 #include "text/i18n.h"
 #include "toolkit/testing.h"
 #include "ui/guild_pages/guild_pages.h"
@@ -80,6 +81,7 @@ void visit_every_page(app::App& app, toolkit::testing::Harness& screen, Snowflak
     screen.move({700, 400});
     screen.wheel({0, -5000});
     settle();
+    REQUIRE_FALSE(testing::has_met_double_ids(screen.ctx()));
   };
   for (const auto& entry : ui::settings::pages())
     if (entry.page && !entry.page->run) visit(app::wishes::OpenUserSettings{entry.page->key}, entry.page->title);

@@ -7,20 +7,24 @@
 #include "app/frame.h"
 #include "backend/channel.h"
 #include "backend/command_loop.h"
+#include "demo/run.h"
 #include "discord/api/guard.h"
 #include "local/prefs/applied.h"
 #include "main/event_handlers.h"
 #include "main/frame_steps.h"
 #include "style/fonts.h"
 #include "style/toolkit_style.h"
+#include "testing/demo_account.h"
 #include "text/i18n.h"
 
 namespace testing {
 
 // What the network thread is in the real client.
 struct NetworkEnd {
-  explicit NetworkEnd(net::StandIn server)
-      : loop(backend::run_command_loop(commands, backend::EventSender(channel)), std::move(server)) {}
+  NetworkEnd(net::StandIn server, bool is_demo)
+      : loop(is_demo ? demo::run(commands, backend::EventSender(channel), demo::AT_ONCE)
+                     : backend::run_command_loop(commands, backend::EventSender(channel)),
+             std::move(server)) {}
   ~NetworkEnd() { loop.turn(); }  // the command loop hears that the interface has gone
 
   backend::CommandQueue commands;
@@ -55,16 +59,21 @@ bool Server::until(const std::function<bool()>& condition, std::chrono::seconds 
 }
 
 SignedIn::SignedIn(Server& server, std::string_view name)
-    : network_(std::make_unique<NetworkEnd>(server.stand_in())),
+    : network_(std::make_unique<NetworkEnd>(server.stand_in(), name == DEMO)),
       app(screen.ctx(), std::make_unique<backend::Link>(network_->channel)),
       server_(server) {
   setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1);  // no login of a test belongs into anybody's keyring
   i18n::set_language("en-US");                         // whatever an earlier test has spoken
   fonts::install_fonts(screen.ctx(), "en-US");
   palette::apply(palette::for_theme("dark"), screen.ctx());
-  const discord::testing::Person& person = server.person(name);
-  app.state<app::Session>().server = server.world.address;
-  app::start_session(app, person.id, person.token);
+  if (name == DEMO) {
+    app.state<app::Session>().demo = true;
+    app::start_session(app, {}, "demo");
+  } else {
+    const discord::testing::Person& person = server.person(name);
+    app.state<app::Session>().server = server.world.address;
+    app::start_session(app, person.id, person.token);
+  }
   server.clients_.push_back(this);
   server.settle();
 }

@@ -1,0 +1,97 @@
+// Each sight of testing/sights.cpp: a user can get there, it lies inside the window, and Escape closes it.
+// With PICTURES set to a folder, each is saved there.
+#include <cstdlib>
+#include <ranges>
+#include <set>
+
+#include <doctest/doctest.h>
+#include <fmt/format.h>
+
+#include "style/toolkit_style.h"
+#include "testing/cage.h"
+#include "testing/demo_account.h"
+#include "testing/seated.h"
+#include "testing/sights.h"
+#include "testing/walk.h"
+#include "testing/web_views.h"
+#include "ui/settings/updates.h"
+
+namespace {
+
+using testing::Sight, testing::SignedIn, testing::with_cast, toolkit::Id;
+
+// Those that show something whose name begins so.
+std::set<Id> layers_with(SignedIn& client, std::string_view name = "…") {
+  std::set<Id> layers;
+  for (const auto& text : client.screen.texts())
+    if (text.layer.order != toolkit::Order::Tooltip && testing::is_called(text.text, name))
+      layers.insert(text.layer.id);
+  for (const auto& control : client.screen.widgets())
+    if (testing::is_called(control.label, name)) layers.insert(control.layer);
+  return layers;
+}
+
+struct Window {
+  const char* theme;
+  toolkit::Vec2 size;
+};
+
+void visit(const Sight& sight, std::string_view account, const Window& window) {
+  const bool is_demo = account == testing::DEMO;
+  testing::Server server;
+  furnish_for_sights(server);
+  SignedIn client{server, account};
+  const testing::WebViews pages{client.app};
+  palette::apply(palette::for_theme(window.theme), client.screen.ctx());
+  client.screen.resize(window.size);
+  std::set<Id> before = layers_with(client);
+  if (sight.scene.arrange) sight.scene.arrange(server, client);
+  server.settle();
+  const std::string way = with_cast(sight.way, is_demo);
+  for (const auto step : std::views::split(way, testing::THEN)) {
+    before = layers_with(client);
+    testing::walk(client, std::string_view(step));
+  }
+  static int pictures = 0;
+  if (const char* folder = std::getenv("PICTURES"))
+    client.save_picture(fmt::format("{}/tour-{:03}-{}-{}.png", folder, pictures++, account, window.theme));
+
+  std::set<Id> opened = layers_with(client, with_cast(sight.sign, is_demo));
+  std::erase_if(opened, [&](Id layer) { return before.contains(layer); });
+  if (opened.empty()) throw std::runtime_error("nothing with its sign has opened");
+  const Id layer = *opened.begin();
+  toolkit::Context& ctx = client.screen.ctx();
+  CHECK_MESSAGE(ctx.screen_rect().contains(ctx.area_rect(layer).value()), "the window cuts it off");
+  testing::walk(client, sight.way_out);
+  CHECK_MESSAGE(!layers_with(client).contains(layer), "it stays open");
+  CHECK_FALSE(testing::has_met_double_ids(ctx));
+}
+
+void take_the_tour(std::string_view account) {
+  const testing::Cage cage;
+  for (const Window& window : {Window{"dark", {1280, 800}}, {"light", {940, 560}}})
+    for (const Sight& sight : testing::sights()) {
+      if (account == testing::DEMO && sight.scene.not_in_demo) continue;
+      INFO(std::string(sight.way), ", ", window.size.x, " wide");
+      CHECK_NOTHROW(visit(sight, account, window));
+    }
+}
+
+}
+
+TEST_CASE("the tour: every popout, menu and dialog opens and closes in the demo") {
+  take_the_tour(testing::DEMO);
+}
+
+TEST_CASE("the tour: every popout, menu and dialog opens and closes against the test server") {
+  take_the_tour("ana");
+}
+
+// No updater runs in a test, so there is no "Update Ready!" to click.
+TEST_CASE("the tour: an update asks before it ends a call") {
+  const auto update_in_a_call = [](testing::Server& server, SignedIn& ana) {
+    seat(server, ana, discord::testing::LOUNGE);
+    ana.app.later(ui::settings::restart_into_update);
+  };
+  visit({.sign = "Briefly leave voice?", .scene = {.arrange = update_in_a_call}}, "ana", {"light", {940, 560}});
+}

@@ -1,0 +1,118 @@
+#include "testing/walk.h"
+
+#include <algorithm>
+#include <ranges>
+#include <stdexcept>
+
+#include <fmt/format.h>
+
+#include "toolkit/inside.h"
+
+namespace testing {
+namespace {
+
+using toolkit::Key, toolkit::PointerButton, toolkit::Rect, toolkit::Vec2, toolkit::WidgetNode;
+
+struct Stroke {
+  std::string_view name;
+  Key key;
+  toolkit::Modifiers modifiers{};
+};
+constexpr Stroke STROKES[] = {{"Enter", Key::Enter},
+                              {"Escape", Key::Escape},
+                              {"Tab", Key::Tab},
+                              {"Ctrl+A", Key::A, {.ctrl = true}},
+                              {"Ctrl+K", Key::K, {.ctrl = true}},
+                              {"Ctrl+/", Key::Slash, {.ctrl = true}}};
+
+struct Target {
+  Rect rect;
+  bool is_in_reach;  // neither scrolled out of sight nor under another layer
+};
+
+// Of several, one in reach, else one of the highest layer; of those a control before a text, and the one drawn last.
+std::optional<Target> find_target(SignedIn& client, std::string_view name) {
+  toolkit::ContextState& state = state_of(client.screen.ctx());
+  std::optional<Target> best;
+  std::pair<bool, ptrdiff_t> best_rank{false, -1};
+  const auto consider = [&](const Rect& rect, const Rect& clip, toolkit::Id layer) {
+    const auto& layers = state.layers.painted();
+    const auto own = std::ranges::find(layers, layer, [](const auto& each) { return each.first.id; });
+    const auto on_top = client.screen.ctx().layer_at(rect.center());
+    const bool is_in_reach = clip.contains(rect.center()) && (!on_top || on_top->id == layer);
+    const std::pair rank{is_in_reach, own - layers.begin()};
+    if (rank < best_rank) return;
+    best = {rect, is_in_reach};
+    best_rank = rank;
+  };
+  for (const auto& text : client.screen.texts())
+    if (is_called(text.text, name)) consider(text.rect, client.screen.ctx().screen_rect(), text.layer.id);
+  for (const WidgetNode& control : client.screen.widgets()) {
+    if (control.kind == WidgetNode::Label || !is_called(control.label, name)) continue;
+    if (const auto* record = state.before.find(control.id)) consider(control.rect, record->clip, control.layer);
+  }
+  return best;
+}
+
+void point_at(SignedIn& client, std::string_view name) {
+  constexpr int MOST_TURNS = 12;
+  const Vec2 middle = client.screen.ctx().screen_rect().center();
+  for (int turn = 0; turn < MOST_TURNS; ++turn) {
+    const auto target = find_target(client, name);
+    const Vec2 at = target ? target->rect.center() : middle - Vec2{0, 300};  // older messages lie above
+    const bool is_there = target && target->is_in_reach;
+    client.screen.move(is_there ? at : Vec2{at.x, middle.y});
+    client.frame();
+    if (is_there) return;
+    client.screen.wheel({0, middle.y - at.y});
+    client.frame();
+    client.screen.advance(1);
+    client.settle();
+  }
+  throw OutOfReach(fmt::format("nothing in reach is called \"{}\"", name));
+}
+
+void click(SignedIn& client, std::string_view name, PointerButton button) {
+  point_at(client, name);
+  client.screen.press(button);
+  client.frame();
+  client.screen.release(button);
+}
+
+void press(SignedIn& client, std::string_view name) {
+  const auto stroke = std::ranges::find(STROKES, name, &Stroke::name);
+  if (stroke == std::end(STROKES)) throw std::runtime_error(fmt::format("{} has no line in STROKES", name));
+  client.screen.key(stroke->key, stroke->modifiers);
+}
+
+void take_step(SignedIn& client, std::string_view step) {
+  const std::string_view verb = step.substr(0, step.find(' ')), rest = step.substr(step.find(' ') + 1);
+  if (verb == "right-click") return click(client, rest, PointerButton::Secondary);
+  if (verb == "hover") return point_at(client, rest);
+  if (verb == "press") return press(client, rest);
+  if (verb == "type") return client.screen.type(rest);
+  click(client, step, PointerButton::Primary);
+}
+
+}
+
+bool is_called(std::string_view text, std::string_view name) {
+  constexpr std::string_view MORE = "…";
+  return text == name || (name.ends_with(MORE) && text.starts_with(name.substr(0, name.size() - MORE.size())));
+}
+
+void walk(SignedIn& client, std::string_view way) {
+  client.settle();
+  for (const auto step : std::views::split(way, THEN)) {
+    take_step(client, std::string_view(step));
+    client.settle();
+    client.screen.advance(1);  // animations end, and the next click is no double one
+    client.settle();
+  }
+}
+
+bool has_met_double_ids(toolkit::Context& ctx) {
+  return !state_of(ctx).ids_seen_double.empty();
+}
+
+}
