@@ -236,15 +236,6 @@ void Context::set_sublayer(LayerId parent, LayerId child) {
   state_->layers.put_above(parent, child);
 }
 
-void Context::transform_layer(LayerId id, LayerTransform transform) {
-  state_->layers.at(id).transform = transform;
-}
-
-bool Context::layer_transformed(LayerId id) const {
-  const Layer* layer = state_->layers.find(id);
-  return layer && layer->transform;
-}
-
 Painter Context::painter(LayerId layer, Rect clip) {
   return Painter(*state_, layer, clip);
 }

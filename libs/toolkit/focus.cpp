@@ -88,7 +88,7 @@ bool Focus::takes_scroll_into_view(Id id) {
 
 void Focus::press_at(Vec2 pos) {
   const WidgetRecord* widget = state_.before.find(id_);
-  if (widget && !widget->covers(state_.layers.inside(widget->layer, pos))) set({});
+  if (widget && !widget->covers(pos)) set({});
 }
 
 bool Focus::may_move_to(const WidgetRecord& widget) const {

@@ -244,8 +244,4 @@ void Context::add_loader(std::shared_ptr<TextureLoader> loader) {
   state_->loaders.textures.push_back(std::move(loader));
 }
 
-std::span<const std::shared_ptr<BytesLoader>> Context::bytes_loaders() const {
-  return state_->loaders.bytes;
-}
-
 }

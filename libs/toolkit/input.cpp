@@ -127,10 +127,6 @@ bool PointerState::clicked(PointerButton button) const {
   return any(events, PointerEvent::Released, [=](auto& event) { return event.button == button && event.clicks > 0; });
 }
 
-bool PointerState::double_clicked(PointerButton button) const {
-  return any(events, PointerEvent::Released, [=](auto& event) { return event.button == button && event.clicks == 2; });
-}
-
 bool InputState::key_pressed(Key key) const {
   return std::ranges::any_of(events, [key](const Event& event) {
     const auto* press = std::get_if<event::KeyPress>(&event);

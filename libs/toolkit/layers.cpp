@@ -24,10 +24,6 @@ void place(Layer* layer, std::vector<Layer*>& children, std::vector<Layer*>& ord
   }
 }
 
-Rect transformed(const Rect& rect, const LayerTransform& transform) {
-  return {rect.min * transform.scale + transform.translation, rect.max * transform.scale + transform.translation};
-}
-
 }
 
 const Layer* Layers::find(LayerId id) const {
@@ -73,15 +69,9 @@ LayerId Layers::touched_at(Vec2 pos) const {
   for (auto it = order_.rbegin(); it != order_.rend(); ++it) {
     const Layer& layer = **it;
     if (!layer.has_area || !layer.shown_before || !layer.interactable || !layer.measured) continue;
-    if (layer.rect.contains(inside(layer.id, pos))) return layer.id;
+    if (layer.rect.contains(pos)) return layer.id;
   }
   return PANEL_LAYER;
-}
-
-Vec2 Layers::inside(LayerId id, Vec2 pos) const {
-  const Layer* layer = any_transform_ ? find(id) : nullptr;
-  if (!layer || !layer->transform_before) return pos;
-  return (pos - layer->transform_before->translation) / layer->transform_before->scale;
 }
 
 Layer& Layers::begin_area(LayerId id, bool interactable) {
@@ -114,11 +104,8 @@ void Layers::put_above(LayerId parent, LayerId child) {
 
 void Layers::begin_pass(uint64_t pass) {
   pass_ = pass;
-  any_transform_ = false;
   for (auto& layer : layers_) {
     layer->shown_before = std::exchange(layer->shown, false);
-    layer->transform_before = std::exchange(layer->transform, {});
-    any_transform_ |= layer->transform_before.has_value();
     layer->shapes.clear();
   }
   if (layers_.size() > MANY_LAYERS) {
@@ -137,11 +124,6 @@ std::vector<drawcore::ClipShape> Layers::take_shapes() {
   shapes.reserve(count);
   painted_.clear();
   for (Layer* layer : order_) {
-    if (layer->transform)
-      for (auto& [clip, shape] : layer->shapes) {
-        clip = transformed(clip, *layer->transform);
-        shape.scale_translate(layer->transform->scale, layer->transform->translation);
-      }
     std::ranges::move(layer->shapes, std::back_inserter(shapes));
     layer->shapes.clear();
     painted_.emplace_back(layer->id, shapes.size());

@@ -25,7 +25,6 @@ struct Layer {
   uint64_t shown_pass = 0;
   std::optional<LayerId> parent;  // painted directly above it; holds for the pass it was said in
   uint64_t parent_pass = 0;
-  std::optional<LayerTransform> transform, transform_before;
   std::vector<drawcore::ClipShape> shapes;
 };
 
@@ -38,7 +37,6 @@ class Layers {
   const std::vector<Layer*>& in_paint_order();
 
   LayerId touched_at(Vec2) const;    // by where the areas lay in the last pass; no area there: the panels
-  Vec2 inside(LayerId, Vec2) const;  // undoes the layer's transform
 
   Layer& begin_area(LayerId, bool interactable);
   void raise(LayerId);
@@ -53,7 +51,7 @@ class Layers {
   std::vector<Layer*> order_;                   // as painted
   std::vector<std::pair<LayerId, size_t>> painted_;
   uint64_t pass_ = 0;
-  bool order_is_old_ = true, any_transform_ = false;
+  bool order_is_old_ = true;
 };
 
 }

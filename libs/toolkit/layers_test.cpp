@@ -122,22 +122,4 @@ TEST_CASE("a vanished area keeps its place, its rectangle and a list to paint on
   CHECK(stack.harness.shapes(menu).size() == 1);
 }
 
-TEST_CASE("a transformed layer is painted and touched where it appears") {
-  Stack stack{.areas = {{"overlay"}}};
-  stack.afterwards = [&](Context& ctx) {
-    ctx.transform_layer(stack.areas[0].layer(), {.scale = 2, .translation = {300, 0}});
-  };
-  stack.frame();
-  stack.frame();
-  const auto shapes = stack.harness.shapes(stack.areas[0].layer());
-  REQUIRE(shapes.size() == 1);
-  CHECK(std::get<drawcore::shape::RectangleSpec>(shapes[0].shape.what).rect == Rect{{500, 200}, {700, 400}});
-  CHECK(stack.top().empty());
-  stack.harness.move({600, 300});
-  stack.harness.press();
-  stack.harness.release();
-  stack.frame();
-  CHECK(stack.clicked == "overlay");
-}
-
 }

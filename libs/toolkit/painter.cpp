@@ -96,10 +96,6 @@ size_t Painter::add(Shape shape) {
   return slot;
 }
 
-void Painter::extend(std::vector<Shape> shapes) {
-  for (Shape& shape : shapes) add(std::move(shape));
-}
-
 size_t Painter::reserve() {
   if (!visible()) return NO_SLOT;
   target_->shapes.push_back({clip_, {}});

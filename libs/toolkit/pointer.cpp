@@ -190,11 +190,10 @@ Pointer::Hit Pointer::hit(Vec2 pos) const {
   const LayerId layer = state_.layers.touched_at(pos);
   if (layer == PANEL_LAYER && !state_.input.screen_rect.contains(pos)) return found;
   found.layer = layer;
-  const Vec2 inside = state_.layers.inside(layer, pos);
 
   bool click_is_covered = false;  // by something that only drags
   for (const WidgetRecord& widget : state_.before.widgets) {
-    if (widget.layer != layer || !widget.acts() || !widget.covers(inside)) continue;
+    if (widget.layer != layer || !widget.acts() || !widget.covers(pos)) continue;
     const Id taker = widget.enabled ? widget.id : Id{};
     if (widget.sense.click) found.click = taker;
     if (widget.sense.drag) found.drag = taker;
@@ -212,7 +211,7 @@ void Pointer::look_under_pointer() {
   if (!pos) return;
   under_ = hit(*pos);
   if (!under_.layer) return;
-  inside_ = state_.layers.inside(*under_.layer, *pos);
+  inside_ = pos;
   for (const WidgetRecord& widget : state_.before.widgets)
     if (widget.layer == *under_.layer && !widget.acts() && widget.covers(*inside_)) hover_only_.push_back(widget.id);
 }
@@ -241,13 +240,11 @@ uint32_t Pointer::answer(WidgetRecord& widget) const {
     widget.drag_delta += happening.delta;
   }
   for (const Click& click : clicks_) {
-    const Vec2 pos = state_.layers.inside(widget.layer, click.pos);
-    if (click.layer == widget.layer && widget.covers(pos)) answer |= for_button(CLICKED_WITHIN, click.button);
-    if (click.button == PointerButton::Primary && !widget.rect.contains(pos)) answer |= CLICKED_ELSEWHERE;
+    if (click.layer == widget.layer && widget.covers(click.pos)) answer |= for_button(CLICKED_WITHIN, click.button);
+    if (click.button == PointerButton::Primary && !widget.rect.contains(click.pos)) answer |= CLICKED_ELSEWHERE;
   }
 
-  if (const auto pos = state_.input.pointer.interact_pos; pos && answer)
-    widget.pointer_pos = state_.layers.inside(widget.layer, *pos);
+  if (const auto pos = state_.input.pointer.interact_pos; pos && answer) widget.pointer_pos = *pos;
   return answer;
 }
 

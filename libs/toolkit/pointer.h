@@ -98,7 +98,7 @@ class Pointer {
   std::vector<Happening> happenings_;
   Hit under_;
   std::vector<Id> hover_only_;  // under the pointer, sensing neither clicks nor drags
-  std::optional<Vec2> inside_;  // the pointer in the coordinates of the layer under it
+  std::optional<Vec2> inside_;  // the pointer, while a layer lies under it
 };
 
 }

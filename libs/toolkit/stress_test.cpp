@@ -73,7 +73,6 @@ struct Chaos {
       const Response response = area.show(ctx, [&](Ui& ui) { widgets(ui, 2); });
       if (any(3) == 0) ctx.set_sublayer({Order(any(6)), Id::of("area", any(4))}, response.layer);
       if (any(3) == 0) ctx.move_to_top(response.layer);
-      if (any(9) == 0) ctx.transform_layer(response.layer, {.scale = length(3), .translation = point({100, 100})});
     }
     Window{.id = Id::of("log"), .title = "Log", .open = &window_open, .resizable = true}.show(
         ctx, [&](Ui& ui) { widgets(ui, 1); });
@@ -94,7 +93,7 @@ struct Chaos {
       ui.button("Button").tooltip("tip");
       break;
     case 2:
-      ui.checkbox(ticked, "Tick");
+      if (ui.selectable(ticked, "Tick").clicked()) ticked = !ticked;
       break;
     case 3:
       ui.allocate(point({300, 100}), Sense::click_and_drag()).hand();
@@ -106,7 +105,7 @@ struct Chaos {
       ui.interact(Rect::from_size(ui.cursor(), point({50, 50})), Id::of(any(5)), Sense::drags());
       break;
     case 6:
-      ui.separator();
+      ui.allocate({ui.available_width(), 6});
       break;
     case 7:
       ui.spinner(length(40));

@@ -69,8 +69,7 @@ bool Ui::is_visible(Rect rect) const {
 bool Ui::pointer_over(Rect rect) const {
   const auto pos = input().pointer.latest_pos;
   if (!pos) return false;
-  const Layers& layers = region_->state.layers;
-  return layers.touched_at(*pos) == layer() && rect.intersect(clip_rect()).contains(layers.inside(layer(), *pos));
+  return region_->state.layers.touched_at(*pos) == layer() && rect.intersect(clip_rect()).contains(*pos);
 }
 
 Vec2 Ui::cursor() const {

@@ -95,45 +95,6 @@ Response Ui::selectable(bool selected, Text text) {
   return response;
 }
 
-Response Ui::checkbox(bool& on, Text text) {
-  Region& region = *region_;
-  const float side = std::round(region.style->interact_size.y * 0.8f);
-  constexpr float GAP = 6;
-  const GalleyRef label = text.layout(*this, std::numeric_limits<float>::infinity());
-  Response response =
-      allocate({side + GAP + label->rect.width(), std::max(side, label->rect.height())}, Sense::clicks());
-  if (response.clicked()) {
-    on = !on;
-    response.mark_changed();
-  }
-
-  const WidgetLook& look = look_of(region, response);
-  const float y = response.rect.center().y;
-  const Rect box = Rect::from_size({response.rect.min.x, region.snap(y - side / 2)}, {side, side});
-  region.painter.rect(box, look.corners, look.fill, look.outline);
-  if (on) {
-    const auto at = [&](float x, float y) { return box.min + Vec2{x, y} * side; };
-    region.painter.polyline({at(0.24f, 0.52f), at(0.43f, 0.71f), at(0.78f, 0.31f)}, {2, look.foreground.colour});
-  }
-  region.painter.galley({box.max.x + GAP, region.snap(y - label->rect.height() / 2)}, label, look.foreground.colour,
-                        region.style->visuals.override_text);
-  return response.hand().describe(WidgetNode::Checkbox, label->job->text, on ? "on" : "off");
-}
-
-Response Ui::separator() {
-  constexpr float ROOM = 6;
-  Region& region = *region_;
-  const LineStyle line = region.style->visuals.noninteractive.outline;
-  const bool upright = region.is_row();
-  const Response response = allocate(upright ? Vec2{ROOM, region.line} : Vec2{available_width(), ROOM});
-  const Vec2 middle = response.rect.center();
-  if (upright)
-    region.painter.segment({middle.x, response.rect.min.y}, {middle.x, response.rect.max.y}, line);
-  else
-    region.painter.segment({response.rect.min.x, middle.y}, {response.rect.max.x, middle.y}, line);
-  return response;
-}
-
 Response Ui::spinner(std::optional<float> side) {
   const float size = side.value_or(region_->style->interact_size.y);
   const Response response = allocate({size, size});

@@ -159,22 +159,4 @@ toolkit::Rect Galley::caret_rect_at_char(size_t index, bool prefer_next_row) con
   return caret_rect(cursor_at_char(index, prefer_next_row));
 }
 
-TextCursor Galley::cursor_up_one_row(const TextCursor& cursor) const {
-  if (cursor.row == 0 || cursor.row >= rows.size()) return {};
-  const Row& above = rows[cursor.row - 1];
-  size_t column = cursor.column;
-  if (column <= rows[cursor.row].glyphs.size())
-    if (const float x = rows[cursor.row].caret_x(column); x <= above.rect.max.x) column = above.column_at_x(x);
-  return cursor_at_row_pos(cursor.row - 1, column);
-}
-
-TextCursor Galley::cursor_down_one_row(const TextCursor& cursor) const {
-  if (cursor.row + 1 >= rows.size()) return end_cursor();
-  const Row& below = rows[cursor.row + 1];
-  size_t column = cursor.column;
-  if (column <= rows[cursor.row].glyphs.size())
-    if (const float x = rows[cursor.row].caret_x(column); x <= below.rect.max.x) column = below.column_at_x(x);
-  return cursor_at_row_pos(cursor.row + 1, column);
-}
-
 }

@@ -11,6 +11,6 @@ struct VisibleLayer {
   toolkit::LayerId id;
   toolkit::Rect rect;
 };
-std::vector<VisibleLayer> visible_layers(const toolkit::Context&);  // those drawn through a transform aside
+std::vector<VisibleLayer> visible_layers(const toolkit::Context&);
 
 }

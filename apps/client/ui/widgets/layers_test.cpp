@@ -5,7 +5,7 @@
 #include "toolkit/ui.h"
 #include "ui/widgets/layers.h"
 
-TEST_CASE("layers: those of this frame and the last are visible, unless they are transformed") {
+TEST_CASE("layers: those of this frame and the last are visible") {
   using namespace toolkit;
   testing::Harness harness;
   const LayerId menu{Order::Foreground, Id::of("menu")}, own{Order::Foreground, Id::of("own")},
@@ -17,12 +17,11 @@ TEST_CASE("layers: those of this frame and the last are visible, unless they are
       if (layer != menu || menu_open)
         Area{.id = layer.id, .order = layer.order, .pos = Vec2{100, 100}}.show(ctx,
                                                                                [](Ui& ui) { ui.allocate({50, 50}); });
-    ctx.transform_layer(panel, {.scale = 2});
   };
   harness.frame(draw);
   menu_open = false;
   harness.frame([&](Context& ctx) {
     draw(ctx);
-    CHECK(ui::layers::visible_layers(ctx).size() == 4);
+    CHECK(ui::layers::visible_layers(ctx).size() == 5);
   });
 }

@@ -42,7 +42,6 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* bytes, size_t size) {
   const TextCursor end = galley->end_cursor();
   for (size_t i = 0; i <= end.index; ++i) {
     galley->caret_rect_at_char(i, i % 2);
-    galley->cursor_up_one_row(galley->cursor_down_one_row(galley->cursor_at_char(i)));
   }
   galley->cursor_from_pos({float(bytes[0]), float(bytes[1])});
   Mesh mesh;
