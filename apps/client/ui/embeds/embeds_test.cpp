@@ -154,9 +154,19 @@ TEST_CASE("an option of a list is sent and closes the list") {
   Screen screen(R"({"id":"99","channel_id":"14","author":{"id":"1004","username":"bot"},"timestamp":"","content":"",)"
                 R"("components":[{"type":1,"components":[{"type":3,"custom_id":"size","placeholder":"How large?",)"
                 R"("options":[{"label":"Small","value":"s"},{"label":"Large","value":"l"}]}]}]})");
-  screen.click("How large?");
-  screen.frame();
-  screen.click("Large");
+  SUBCASE("by mouse") {
+    screen.click("How large?");
+    screen.frame();
+    screen.click("Large");
+  }
+  SUBCASE("by keyboard") {
+    screen.frame();
+    for (const Key key : {Key::Tab, Key::Enter, Key::ArrowDown, Key::ArrowDown, Key::Enter}) {
+      screen.client.screen.key(key);
+      screen.frame();
+      screen.frame();
+    }
+  }
   const auto asked = screen.client.sent<commands::HttpRequest>();
   CHECK(to_text((*asked.body)["data"]) == R"({"component_type":3,"custom_id":"size","values":["l"]})");
   screen.frame();

@@ -4,10 +4,12 @@
 
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "toolkit/keyboard.h"
 #include "ui/embeds/component_controls.h"
 #include "ui/interactions/interactions.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
+#include "ui/widgets/input_queries.h"
 #include "ui/widgets/list_rows.h"
 #include "ui/widgets/popout.h"
 #include "ui/widgets/waiting_dots.h"
@@ -92,12 +94,14 @@ class SelectMenu {
     const popout::Popout list{
         .id = "select_list", .side = popout::Side::Below, .opener = field, .width = field.width(), .frame = frame};
     return popout::show(ctx, list, [&](Ui& ui) {
+      trap_focus(ctx, ui.layer());
       ui.spacing() = {};
       ScrollArea{.id = id_, .max_size = {field.width(), std::min(std::max(height, ROW), HIGHEST_LIST)}}.show(
           ui, [&](Ui& ui) {
             for (const SelectOption& option : menu_.options) draw_option(ui, option);
             if (menu_.options.empty()) draw_no_options(ui);
           });
+      walk_with_arrows(ctx, ui.layer());
     });
   }
 

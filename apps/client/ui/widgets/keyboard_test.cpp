@@ -18,7 +18,7 @@ struct Window {
   testing::Client client;
   std::string draft;
   int colour = 2;
-  bool dialog_open = false, menu_open = false, asks_behind_dialogs = false;
+  bool dialog_open = false, menu_open = false, popout_open = false, asks_behind_dialogs = false;
   modal::Answer answer = modal::Open;
   std::optional<int> chosen;
 
@@ -31,6 +31,11 @@ struct Window {
       if (button(ui, "More").clicked()) menu_open = true;
     });
     if (menu_open) draw_menu(ctx);
+    if (popout_open)
+      popout_open = popout::show(ctx, {.id = "threads", .at = {400, 400}}, [](Ui& ui) {
+        button(ui, "Create");
+        button(ui, "Open");
+      });
     if (!dialog_open) return;
     answer = modal::show(ctx, {.id = "paint", .title = "Paint", .confirm = "Apply", .enter_confirms = true},
                          [this](Ui& ui) { select_box(ui, Id::of("colour"), colour, COLOURS); });
@@ -135,6 +140,20 @@ TEST_CASE("a dialog that a menu opened gives the focus back to the menu's button
   REQUIRE(window.dialog_open);
   window.press({Key::Escape});
   CHECK(window.focused() == "More");
+}
+
+TEST_CASE("Tab leads into an open popout and stays there, and closing it gives the keyboard back") {
+  Window window;
+  window.popout_open = true;
+  window.frames();
+  CHECK(window.client.screen.ctx().has_focus(DRAFT));
+  window.press({Key::Tab});
+  CHECK(window.focused() == "Create");
+  window.press({Key::Tab, Key::Tab});
+  CHECK(window.focused() == "Create");
+  window.press({Key::Escape});
+  CHECK_FALSE(window.popout_open);
+  CHECK(window.client.screen.ctx().has_focus(DRAFT));
 }
 
 }

@@ -12,6 +12,7 @@ namespace {
 struct OpenLayer {
   Id id;
   uint64_t opened = 0, seen = 0;
+  bool heard_tab = false;
   std::vector<Rect> inside{};  // of this pass
 };
 
@@ -42,7 +43,10 @@ Turn enter(Context& ctx, Id id) {
   if (layer == layers.stack.end()) layer = layers.stack.insert(layer, {id, pass, pass});
   layer->seen = pass;
   layer->inside.clear();
-  return {id, layers.stack.back().id == id, pass > layer->opened + 1, ctx.any_popup_open()};
+  const bool is_in_front = layers.stack.back().id == id;
+  const InputState& input = ctx.input();
+  layer->heard_tab |= is_in_front && input.key_pressed(Key::Tab) && !input.modifiers.alt && !input.modifiers.ctrl;
+  return {id, is_in_front, pass > layer->opened + 1, ctx.any_popup_open(), layer->heard_tab};
 }
 
 bool closed_by_escape(Context& ctx, const Turn& turn) {
