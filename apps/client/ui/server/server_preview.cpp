@@ -79,14 +79,13 @@ void draw_banner(Ui& ui, const GuildProfile& profile) {
 }
 
 void draw_name(Ui& ui, const GuildProfile& profile) {
-  ui.row([&](Ui& ui) {
-    ui.spacing().x = 6;
-    label(ui, profile.name, fonts::bold(16), palette::current().header_primary);
-    if (profile.tag.empty()) return;
-    const WornTag tag{profile.tag, tag_badge_url(profile.id, profile.badge_hash)};
-    const Rect place = ui.allocate({server_tag_width(ui.painter(), tag), 18}).rect;
-    paint_server_tag(ui, {place.min.x, place.center().y}, tag);
-  });
+  constexpr float HEIGHT = 22, GAP = 6;
+  const Rect row = ui.allocate({ui.available_width(), HEIGHT}).rect;
+  const WornTag tag{profile.tag, tag_badge_url(profile.id, profile.badge_hash)};
+  const float tag_room = profile.tag.empty() ? 0 : GAP + server_tag_width(ui.painter(), tag);
+  const Rect name = paint_line(ui, {row.min.x, row.center().y}, profile.name, fonts::bold(16),
+                               palette::current().header_primary, row.width() - tag_room);
+  if (!profile.tag.empty()) paint_server_tag(ui, {name.max.x + GAP, row.center().y}, tag);
 }
 
 void draw_count(Ui& ui, Colour dot, const char* text, uint64_t count) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/text/characters.h"
 #include "base/text/utf8.h"
 #include "style/fonts.h"
 #include "style/palette.h"
@@ -35,15 +36,9 @@ bool is_glyph(std::string_view label) {
   return first >= 0xE000 && first <= 0xF8FF;
 }
 
-size_t length(std::string_view text) {
-  size_t characters = 0;
-  for (; !text.empty(); ++characters) text::take_character(text);
-  return characters;
-}
-
 void paint_label(Ui& ui, const Rect& tile, std::string_view label, Colour colour) {
   if (label == icons::BUBBLE) return paint_app_logo(ui, Rect::around(tile.center(), {24, 24}), colour);
-  const FontSpec font = is_glyph(label) ? fonts::icons(20) : fonts::medium(length(label) < 3 ? 16 : 14);
+  const FontSpec font = is_glyph(label) ? fonts::icons(20) : fonts::medium(text::length(label) < 3 ? 16 : 14);
   ui.painter().text(tile.center(), CENTER, label, font, colour);
 }
 

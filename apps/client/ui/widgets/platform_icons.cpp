@@ -1,6 +1,7 @@
 #include "ui/widgets/platform_icons.h"
 
 #include "style/palette.h"
+#include "text/i18n.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/tooltips.h"
 
@@ -42,10 +43,10 @@ void paint_gamepad(Painter& painter, Vec2 c, LineStyle line) {
 
 std::vector<ClientPlatform> client_platforms(const ClientStatus& status) {
   std::vector<ClientPlatform> platforms;
-  const ClientPlatform all[] = {{Device::Desktop, "Desktop", status.desktop},
-                                {Device::Mobile, "Mobile", status.mobile},
-                                {Device::Web, "Web", status.web},
-                                {Device::Console, "Console", status.embedded}};
+  const ClientPlatform all[] = {{Device::Desktop, i18n::translate("Desktop"), status.desktop},
+                                {Device::Mobile, i18n::translate("Mobile"), status.mobile},
+                                {Device::Web, i18n::translate("Web"), status.web},
+                                {Device::Console, i18n::translate("Console"), status.embedded}};
   for (const ClientPlatform& platform : all)
     if (!platform.status.empty() && platform.status != "offline") platforms.push_back(platform);
   return platforms;

@@ -25,7 +25,7 @@ void draw_tile(Ui& ui, const Rect& tile, const ConnectedAccount& account) {
   ui.painter().rect(tile, CornerRadii::same(8), palette::WHITE, {1, palette::current().border});
   const std::string mark = connections::platform_mark(ui.ctx(), account.type, connections::Ground::White);
   if (!mark.empty()) Image{.uri = mark, .spinner = false}.paint(ui, Rect::around(tile.center(), {18, 18}));
-  tooltip(ui.interact(tile, Id::of("conn_tile", account.id), Sense::hover()),
+  tooltip(ui.interact(tile, Id::of("conn_tile", account.type, account.id), Sense::hover()),
           Caption(connections::platform_name(account.type)));
 }
 
