@@ -13,6 +13,7 @@
 #include "store/members.h"
 #include "store/names.h"
 #include "style/colour_math.h"
+#include "style/palette.h"
 #include "ui/members/member_row.h"
 #include "ui/moderation/member_menu.h"
 #include "ui/profile/popout_host.h"
@@ -99,7 +100,7 @@ void draw_count_header(List& list, Ui& ui) {
   store::MemberCounts counts{list.members.member_count, list.members.online_count};
   if (counts.members == 0) counts.members = store::member_counts(list.app.store(), list.guild).members;
   ui.space(10);
-  ui.indent(16, [&](Ui& ui) { draw_member_counts(ui, counts); });
+  ui.indent(16, [&](Ui& ui) { draw_member_counts(ui, counts, palette::current().text_muted); });
 }
 
 // The service hands the list out in windows of 100; the next one is asked for when its place comes into view.

@@ -20,7 +20,8 @@
 namespace ui::sidebar {
 namespace {
 
-constexpr Colour BEHIND{17, 15, 14, 255};  // the tooltip itself
+constexpr Colour BEHIND{17, 15, 14, 255};    // the tooltip itself
+constexpr Colour QUIET{181, 186, 193, 255};  // a light theme's greys would vanish on it
 constexpr float AVATAR = 24, STEP = 18, GLYPH_ROOM = 28;
 
 void paint_more_pill(Ui& ui, const Rect& pill, const std::string& text, bool cuts_neighbour) {
@@ -41,8 +42,7 @@ void draw_voice_row(Ui& ui, const store::Store& store, const Channel& channel) {
   const float people = STEP * float(shown) + (hidden ? pill : 6);
 
   const Rect row = ui.allocate({people + GLYPH_ROOM, AVATAR}).rect;
-  paint_icon(ui.painter(), {row.min.x + 10, row.center().y}, channel_icon(channel.type), 20,
-             palette::current().interactive_normal);
+  paint_icon(ui.painter(), {row.min.x + 10, row.center().y}, channel_icon(channel.type), 20, QUIET);
   const float left = row.min.x + GLYPH_ROOM;
   for (size_t i = 0; i < shown; ++i) {
     const Rect avatar = Rect::from_size({left + STEP * float(i), row.min.y}, {AVATAR, AVATAR});
@@ -78,7 +78,7 @@ void server_tooltip(App& app, Ui& ui, const Response& place, Snowflake id) {
   side_tooltip(ui, beside_tile(place), popout::Side::Right, name, [&](Ui& ui) {
     ui.spacing() = {0, 8};
     if (const auto* counts = app::plugin_settings(app, app::plugins::MEMBER_COUNT); counts && counts->is_on("toolTip"))
-      draw_member_counts(ui, store::member_counts(store, id));
+      draw_member_counts(ui, store::member_counts(store, id), QUIET);
     for (const Snowflake voice : store::guild_voice_summary(store, id))
       if (const Channel* channel = store::channel(store, voice)) draw_voice_row(ui, store, *channel);
   });

@@ -6,6 +6,6 @@
 namespace ui {
 
 // "12 Online" and "340 Members" in a row, each behind its dot. Nothing while the number of members isn't known.
-void draw_member_counts(Ui&, store::MemberCounts);
+void draw_member_counts(Ui&, store::MemberCounts, Colour ink);
 
 }
