@@ -161,7 +161,8 @@ def check():
 
 TOKEN = re.compile(r'//[^\n]*|/\*.*?\*/|R"(\w*)\(.*?\)\1"|"(?:\\.|[^"\\\n])*"|\'(?:\\.|[^\'\\\n])+\'|[A-Za-z_]\w*|\S', re.S)
 TRANSLATING = {"translate", "translate_format", "pieces_of", "Caption"}
-NOT_SHOWN = {"Id", "of", "with", "info", "warn", "error", "debug", "assert", "include", "state", "static_assert", "describe"}
+NOT_SHOWN = {"Id", "of", "with", "info", "warn", "error", "debug", "assert", "include", "state", "static_assert", "describe",
+             "timed"}
 NO_TEXTS = {"key", "id"}  # fields of records
 SHOWING_ROOMS = ["app", "backend", "calls", "media", "services", "text/format", "ui", "web", "libs/plindor/plugins"]
 PHRASE = re.compile(r"(\{\w+\}.*[A-Za-z]|[A-Z0-9“\"'(+>@#…].*[a-z]|.*[A-Za-z,.:] [A-Za-z0-9{]|[A-Z]{2,}).*", re.S)

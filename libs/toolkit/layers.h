@@ -36,7 +36,7 @@ class Layers {
   std::optional<Rect> area_rect(Id) const;
   const std::vector<Layer*>& in_paint_order();
 
-  LayerId touched_at(Vec2) const;    // by where the areas lay in the last pass; no area there: the panels
+  LayerId touched_at(Vec2) const;  // by where the areas lay in the last pass; no area there: the panels
 
   Layer& begin_area(LayerId, bool interactable);
   void raise(LayerId);
