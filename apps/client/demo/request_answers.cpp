@@ -99,6 +99,7 @@ Result<Value> answer_to(World& world, const backend::commands::HttpRequest& requ
   if (auto thread = start_thread(world, request)) return std::move(*thread);
   if (path == "/read-states/ack-bulk" || added_person(request)) return Value();
   if (request.body && path == "/users/@me/channels") return build_conversation(world, (*request.body)["recipients"]);
+  if (!request.body && path == "/users/@me") return build_user(ME);
   if (path == "/users/@me/connections") return build_connections();
   if (path.starts_with("/stickers/") || path == "/sticker-packs") return answer_sticker_request(path);
   return std::unexpected(base::Error{needs_account()});
