@@ -71,6 +71,7 @@ class Client : public appshell::Application {
   void update(Context& ctx, const appshell::FrameInfo& frame) override {
     app.state<web::Host>().window = reinterpret_cast<uintptr_t>(frame.native_window);
     run_frame(app, ctx);
+    if (after_frame) after_frame(app);
     if (*close_wanted_) app::quit(app);
     note_place(ctx);
     diagnostics::note_frame_end(app, frame.last_cpu_seconds, pictures);
@@ -116,6 +117,7 @@ class Client : public appshell::Application {
   net_images::Loaders pictures;
   app::App app;
   std::function<void()> on_reset_wanted;
+  std::function<void(app::App&)> after_frame;
 
  private:
   void note_window_up(const appshell::FrameInfo& frame) {
@@ -167,7 +169,7 @@ StartUp start_up(bool demo) {
 
 std::unique_ptr<appshell::Application> build_app(const appshell::CreationInfo& info, StartUp start,
                                                  std::function<void()> on_reset_wanted) {
-  auto& [link, saved, server, demo] = start;
+  auto& [link, saved, server, demo, after_frame] = start;
   Context ctx = info.ctx;
   link->on_redraw([ctx](std::chrono::milliseconds delay) {
     ctx.request_redraw_after(std::chrono::duration<double>(delay).count());
@@ -179,6 +181,7 @@ std::unique_ptr<appshell::Application> build_app(const appshell::CreationInfo& i
 
   auto client = std::make_unique<Client>(ctx, std::move(link), demo);
   client->on_reset_wanted = std::move(on_reset_wanted);
+  client->after_frame = std::move(after_frame);
   emoji::install_images(ctx);
   spellcheck::start(ctx);
   app::plugin_host(client->app) = plindor::load_plugins(data_folders::config() / "plindor.json", plindor::registry());

@@ -7,6 +7,10 @@
 #include "backend/link.h"
 #include "local/accounts.h"
 
+namespace app {
+class App;
+}
+
 namespace client {
 
 // What stands before the window opens.
@@ -15,6 +19,7 @@ struct StartUp {
   accounts::Saved accounts;
   std::string server;
   bool demo = false;
+  std::function<void(app::App&)> after_frame;  // for a benchmark that steers the client
 };
 StartUp start_up(bool demo);  // the account that was last signed in, or the demo, connects already
 
