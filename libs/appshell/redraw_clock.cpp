@@ -15,7 +15,7 @@ void RedrawClock::ask(double delay_seconds) {
   const std::scoped_lock lock(mutex_);
   if (due_ && *due_ <= at) return;
   due_ = at;
-  if (!open_) return;
+  if (!open_ || std::this_thread::get_id() == loop_) return;
   SDL_Event wake{};
   wake.type = SDL_USEREVENT;
   SDL_PushEvent(&wake);
@@ -34,6 +34,7 @@ void RedrawClock::frame_begins() {
 void RedrawClock::open() {
   const std::scoped_lock lock(mutex_);
   open_ = true;
+  loop_ = std::this_thread::get_id();
 }
 
 void RedrawClock::close() {

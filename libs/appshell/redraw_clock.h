@@ -3,6 +3,7 @@
 #include <chrono>
 #include <mutex>
 #include <optional>
+#include <thread>
 
 namespace appshell {
 
@@ -15,13 +16,14 @@ class RedrawClock {
   std::optional<Time> due() const;  // none: nobody waits for a frame
   void frame_begins();              // what is asked for from now on is the next frame's
 
-  void open();   // from here on the loop can be woken
+  void open();   // by the loop: from here on it can be woken
   void close();  // from here on nobody reaches it any more
 
  private:
   mutable std::mutex mutex_;
   std::optional<Time> due_;
   bool open_ = false;
+  std::thread::id loop_;  // it needs no waking by itself
 };
 
 }

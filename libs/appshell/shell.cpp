@@ -21,12 +21,17 @@
 #include "shellglue/window_commands.h"
 #include "shellglue/x11_pixels.h"
 #include "shellglue/x11_window.h"
+#include "toolkit/movement.h"
 
 namespace appshell {
 namespace {
 
 using std::chrono::steady_clock;
 using toolkit::FrameOutput, toolkit::WindowCommand;
+
+steady_clock::duration duration_of(double seconds) {
+  return std::chrono::ceil<steady_clock::duration>(std::chrono::duration<double>(seconds));
+}
 
 std::string gl_text(GLenum what) {
   const auto* text = reinterpret_cast<const char*>(glGetString(what));
@@ -77,6 +82,18 @@ FrameOutput rehearse(Context& ctx, Application& app, const WindowOptions& option
   return ctx.run_frame(std::move(raw), [&](Context& ctx) { app.update(ctx, {}); });
 }
 
+// The first picture needs some megabytes at once, and each fresh page costs a trip into the kernel. Those trips are
+// made while we wait for the window anyway: the allocator hands out next what it was given back last.
+void warm_heap_until_ready(const std::future<base::Result<Screen>>& opening) {
+  constexpr size_t BYTES = 12 << 20, PAGE = 4096, BETWEEN_LOOKS = 64 * PAGE;
+  const auto memory = std::make_unique_for_overwrite<volatile char[]>(BYTES);
+  for (size_t at = 0; at < BYTES; at += PAGE) {
+    if (at % BETWEEN_LOOKS == 0 && opening.wait_for(std::chrono::seconds(0)) == std::future_status::ready) return;
+    memory[at] = 0;
+  }
+  opening.wait();
+}
+
 // The window with everything that a frame passes through.
 class Shell {
  public:
@@ -103,7 +120,10 @@ class Shell {
     while (!finished_) {
       wait();
       const auto now = steady_clock::now();
-      if (const auto due = next_frame(); due && *due <= now) frame();
+      if (const auto due = next_frame(); due && *due <= now)
+        frame();
+      else if (const auto due = next_movement(); due && *due <= now)
+        move_on();
       if (now >= next_save_) save();
     }
     save();
@@ -119,8 +139,16 @@ class Shell {
     return std::max(*due, last_frame_ + interval_);
   }
 
+  std::optional<steady_clock::time_point> next_movement() const {
+    const auto time = toolkit::next_movement(ctx_);
+    if (!time || is_hidden()) return {};
+    return std::max(time_zero_ + duration_of(*time), last_frame_ + interval_);
+  }
+
+  bool is_hidden() const { return !wanted_visible_ || is_minimized_; }
+
   void wait() {
-    const auto until = std::min(next_frame().value_or(next_save_), next_save_);
+    const auto until = std::min({next_frame().value_or(next_save_), next_movement().value_or(next_save_), next_save_});
     const auto left = std::chrono::ceil<std::chrono::milliseconds>(until - steady_clock::now());
     SDL_Event event;
     if (!SDL_WaitEventTimeout(&event, int(std::clamp<int64_t>(left.count(), 0, 60'000)))) return;
@@ -147,7 +175,11 @@ class Shell {
     const bool closing = input_.window_info().close_requested;
     toolkit::RawInput raw = input_.take_input();
     input_.window_info().close_requested = false;
+    is_minimized_ = *input_.window_info().minimized;
+    time_zero_ = steady_clock::now() - duration_of(*raw.time);
     app_->filter_raw_input(ctx_, raw);
+    painted_.reset();
+    primitives_.clear();
 
     const FrameInfo info{shellglue::x11::native_handle(window_->handle()), last_cpu_seconds_, graphics_};
     const FrameOutput output = ctx_.run_frame(std::move(raw), [&](Context& ctx) { app_->update(ctx, info); });
@@ -156,6 +188,16 @@ class Shell {
     paint(output);
     clock_->ask(input_.has_more_input() ? 0 : output.redraw_after);
     last_cpu_seconds_ = std::chrono::duration<double>(steady_clock::now() - last_frame_).count();
+  }
+
+  // Between two frames: the last one again, with the next pictures of what moves in it.
+  void move_on() {
+    if (!painted_) return frame();
+    last_frame_ = steady_clock::now();
+    const double time = std::chrono::duration<double>(last_frame_ - time_zero_).count();
+    const auto [textures, replaced] = toolkit::move_on(ctx_, time, primitives_);
+    if (painter_->paint_again(*painted_, textures, replaced)) present(false);
+    if (!textures.frees.empty()) painted_.reset();
   }
 
   void answer(const FrameOutput& output) {
@@ -174,15 +216,18 @@ class Shell {
   }
 
   void paint(const FrameOutput& output) {
-    const bool hidden = !wanted_visible_ || *input_.window_info().minimized;
-    if (hidden) return painter_->update_textures(output.textures);
-    const auto primitives = ctx_.tessellate(output);
+    if (is_hidden()) return painter_->update_textures(output.textures);
+    auto primitives = ctx_.tessellate(output);
     log_paint_stats(output, primitives);
-    const bool changed = painter_->paint({.screen = window_->pixels(),
-                                          .pixels_per_point = output.pixels_per_point,
-                                          .clear_colour = app_->clear_colour(),
-                                          .items = primitives},
-                                         output.textures);
+    const glpainter::PaintedFrame frame{.screen = window_->pixels(),
+                                        .pixels_per_point = output.pixels_per_point,
+                                        .clear_colour = app_->clear_colour(),
+                                        .items = primitives};
+    const bool changed = painter_->paint(frame, output.textures);
+    if (toolkit::next_movement(ctx_) && output.textures.frees.empty()) {
+      primitives_ = std::move(primitives);
+      painted_ = frame;
+    }
     if (std::ranges::count(output.commands, WindowCommand::Screenshot, &WindowCommand::kind) > 0)
       app_->on_screenshot(painter_->read_picture());
     if (!shown_) SDL_ShowWindow(window_->handle());  // with its first picture ready
@@ -197,14 +242,14 @@ class Shell {
       painter_->show();
       return window_->swap();
     }
-    painter_->read_changes(everything, [&](auto... rows) { pixels_->put(rows...); });
+    const auto move = [&](const glpainter::PixelRect& to, int dx, int dy) {
+      return pixels_->move(to.left, to.top, to.width(), to.height(), dx, dy);
+    };
+    painter_->write_changes(everything, {move, [&](auto... rows) { pixels_->put(rows...); }});
     pixels_->flush();
   }
 
-  std::chrono::nanoseconds save_interval() const {
-    return std::chrono::duration_cast<std::chrono::nanoseconds>(
-        std::chrono::duration<double>(std::clamp(app_->auto_save_interval(), 1., 1e6)));
-  }
+  steady_clock::duration save_interval() const { return duration_of(std::clamp(app_->auto_save_interval(), 1., 1e6)); }
 
   void save() {
     next_save_ = steady_clock::now() + save_interval();
@@ -224,11 +269,16 @@ class Shell {
   shellglue::WindowInputState input_;
   std::unique_ptr<Application> app_;
 
+  // The last frame, while something moves in it. None: it can't be painted again, as a texture of it may be gone.
+  std::optional<glpainter::PaintedFrame> painted_;
+  std::vector<drawcore::ClipPrimitive> primitives_;
+
   steady_clock::time_point last_frame_{}, next_save_{};
+  steady_clock::time_point time_zero_{};  // of the interface's clock
   std::chrono::nanoseconds interval_ = window_->frame_interval();
   std::optional<double> last_cpu_seconds_;
   std::string saved_memory_;
-  bool shown_ = false, exposed_ = false, wanted_visible_ = true, finished_ = false;
+  bool shown_ = false, exposed_ = false, wanted_visible_ = true, is_minimized_ = false, finished_ = false;
 };
 
 }
@@ -249,6 +299,7 @@ std::optional<std::string> run_application(const WindowOptions& options,
     if (const auto memory = files::read(memory_file())) ctx.load_memory(*memory);
   FrameOutput rehearsal = rehearse(ctx, *app, options, scale);
 
+  warm_heap_until_ready(opening);
   auto screen = opening.get();
   if (!screen) return screen.error().text;
   if (const auto entered = screen->window->enter_thread(); !entered) return entered.error().text;

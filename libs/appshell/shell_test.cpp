@@ -6,6 +6,7 @@
 #include <doctest/doctest.h>
 
 #include "appshell/shell.h"
+#include "toolkit/movement.h"
 
 using namespace toolkit;
 
@@ -57,6 +58,20 @@ TEST_CASE("shell: sleeps until another thread asks for a frame") {
   CHECK_FALSE(run(recorder));
   CHECK(recorder.frames < 8);
   CHECK(recorder.calls == std::vector<std::string>{"save", "exit"});
+}
+
+TEST_CASE("shell: what moves goes on without frames, and may ask for one") {
+  Recorder recorder;
+  int steps = 0;
+  recorder.frame = [&](Context& ctx, Recorder&) {
+    if (steps >= 12) return ctx.send({.kind = WindowCommand::Close});
+    keep_moving(ctx, 0, [&](Context& ctx, double time) {
+      if (++steps == 12) ctx.request_redraw();
+      return time + 0.001;
+    });
+  };
+  CHECK_FALSE(run(recorder));
+  CHECK(recorder.frames < 10);
 }
 
 TEST_CASE("shell: the frame before the window has its size, and what it asks of the window is done") {

@@ -1,6 +1,7 @@
 #include "drawcore/mesh.h"
 
 #include <cassert>
+#include <span>
 #include <utility>
 
 namespace drawcore {
@@ -26,7 +27,8 @@ void Mesh::append_ref(const Mesh& other) {
 
   const auto first = uint32_t(vertices.size());
   make_room(other.indices.size(), other.vertices.size());
-  for (const uint32_t index : other.indices) indices.push_back(first + index);
+  const auto added = indices.insert(indices.end(), other.indices.begin(), other.indices.end());
+  for (uint32_t& index : std::span(added, indices.end())) index += first;
   vertices.insert(vertices.end(), other.vertices.begin(), other.vertices.end());
 }
 

@@ -88,15 +88,14 @@ Tessellator::Tessellator(float pixels_per_point, const TessellationSettings& set
       discs_(std::move(discs)),
       feathering_(settings.feathering ? settings.feathering_width / pixels_per_point : 0) {}
 
-void Tessellator::tessellate_clip_shape(ClipShape item, std::vector<ClipPrimitive>& out) {
-  auto& [clip, shape] = item;
+void Tessellator::tessellate_clip_shape(const Rect& clip, const Shape& shape, std::vector<ClipPrimitive>& out) {
   if (!clip.positive()) return;
-  if (auto* list = std::get_if<shape::List>(&shape.what)) {
-    for (Shape& each : *list) tessellate_clip_shape({clip, std::move(each)}, out);
+  if (const auto* list = std::get_if<shape::List>(&shape.what)) {
+    for (const Shape& each : *list) tessellate_clip_shape(clip, each, out);
     return;
   }
-  if (auto* paint = std::get_if<CustomPaint>(&shape.what)) {
-    out.push_back({clip, std::move(*paint)});
+  if (const auto* paint = std::get_if<CustomPaint>(&shape.what)) {
+    out.push_back({clip, *paint});
     return;
   }
 
@@ -104,12 +103,12 @@ void Tessellator::tessellate_clip_shape(ClipShape item, std::vector<ClipPrimitiv
   std::vector<EmojiQuad> emoji;
   if (const auto* text = std::get_if<shape::TextSpec>(&shape.what)) emoji = collect_emoji_quads(*text, text_target());
   Mesh& mesh = mesh_for(clip, shape.texture(), out);
-  tessellate_shape(std::move(shape), mesh);
+  tessellate_shape(shape, mesh);
   append_emoji_quads(emoji, clip, out);
 }
 
-void Tessellator::tessellate_shape(Shape shape, Mesh& out) {
-  std::visit([&](auto& what) { tessellate(what, out); }, shape.what);
+void Tessellator::tessellate_shape(const Shape& shape, Mesh& out) {
+  std::visit([&](const auto& what) { tessellate(what, out); }, shape.what);
 }
 
 void Tessellator::tessellate_segment(Vec2 a, Vec2 b, const LineStyle& line, Mesh& out) {
@@ -126,8 +125,8 @@ TextTarget Tessellator::text_target() const {
 
 void Tessellator::tessellate(std::monostate, Mesh&) {}
 
-void Tessellator::tessellate(shape::List& list, Mesh& out) {
-  for (Shape& each : list) tessellate_shape(std::move(each), out);
+void Tessellator::tessellate(const shape::List& list, Mesh& out) {
+  for (const Shape& each : list) tessellate_shape(each, out);
 }
 
 void Tessellator::tessellate(const CustomPaint&, Mesh&) {
@@ -232,10 +231,10 @@ void Tessellator::tessellate(const shape::TextSpec& text, Mesh& out) {
   tessellate_text(text, text_target(), out);
 }
 
-void Tessellator::tessellate(Mesh& mesh, Mesh& out) {
+void Tessellator::tessellate(const Mesh& mesh, Mesh& out) {
   if (settings_.validate_meshes && !has_sound_indices(mesh)) return;
   if (culled(bounds_of(mesh))) return;
-  out.append(std::move(mesh));
+  out.append_ref(mesh);
 }
 
 void Tessellator::tessellate_points(std::span<const Vec2> points, bool closed, Colour fill, const PathStyle& outline,
@@ -263,9 +262,9 @@ void Tessellator::tessellate_sliver(Vec2 from, Vec2 to, float thickness, const R
   feathering_ = usual;
 }
 
-std::vector<ClipPrimitive> tessellate_shapes(Tessellator& pass, std::vector<ClipShape> shapes) {
+std::vector<ClipPrimitive> tessellate_shapes(Tessellator& pass, std::span<const ClipShape> shapes) {
   std::vector<ClipPrimitive> primitives;
-  for (ClipShape& shape : shapes) pass.tessellate_clip_shape(std::move(shape), primitives);
+  for (const auto& [clip, shape] : shapes) pass.tessellate_clip_shape(clip, shape, primitives);
 
   if (pass.settings_.debug_clip_rects) {
     pass.clip_ = Rect::everything();

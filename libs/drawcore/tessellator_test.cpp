@@ -16,7 +16,7 @@ std::vector<ClipPrimitive> painted(std::vector<Shape> shapes, TessellationSettin
   Tessellator pass(1, settings, {1024, 64}, texture_atlas::GlyphAtlas({1024, 32}).disc_sprites());
   std::vector<ClipShape> list;
   for (Shape& shape : shapes) list.push_back({clip, std::move(shape)});
-  return tessellate_shapes(pass, std::move(list));
+  return tessellate_shapes(pass, list);
 }
 
 Rect bounds(const Mesh& mesh) {

@@ -65,10 +65,10 @@ class TextPlacer {
     const Rect box = (text_.angle == 0 ? row.mesh_bounds : rotation_(row.mesh_bounds)).moved(origin_);
     if (target_.coarse_culling && !target_.clip.intersects(box)) return;
     const auto first = uint32_t(out.vertices.size());
-    for (const uint32_t index : row.mesh.indices) out.indices.push_back(first + index);
+    out.append_ref(row.mesh);
     for (size_t i = 0; i < row.mesh.vertices.size(); ++i) {
       const bool is_letter = i >= row.glyph_vertices_begin && i < row.glyph_vertices_end;
-      out.vertices.push_back(place(row.mesh.vertices[i], is_letter));
+      out.vertices[first + i] = place(row.mesh.vertices[i], is_letter);
     }
     if (text_.underline.width > 0 && text_.underline.colour != Colour{}) underline(box, out);
   }

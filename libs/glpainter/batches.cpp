@@ -1,7 +1,7 @@
 #include "glpainter/batches.h"
 
 #include <algorithm>
-#include <iterator>
+#include <span>
 #include <utility>
 
 namespace glpainter {
@@ -49,7 +49,7 @@ class Builder {
     for (OpenBatch& open : open_) {
       open.batch.first_index = uint32_t(out_.indices.size());
       open.batch.index_count = uint32_t(open.indices.size());
-      std::ranges::copy(open.indices, std::back_inserter(out_.indices));
+      out_.indices.insert(out_.indices.end(), open.indices.begin(), open.indices.end());
       out_.batches.push_back(open.batch);
     }
     open_.clear();
@@ -84,7 +84,9 @@ class Builder {
     const uint32_t shift = uint32_t(out_.vertices.size()) - piece.first_vertex;
     const auto vertices = mesh.vertices.begin() + piece.first_vertex;
     out_.vertices.insert(out_.vertices.end(), vertices, vertices + piece.vertex_count);
-    for (uint32_t i = 0; i < piece.index_count; ++i) indices.push_back(mesh.indices[piece.first_index + i] + shift);
+    const auto own = mesh.indices.begin() + piece.first_index;
+    const auto added = indices.insert(indices.end(), own, own + piece.index_count);
+    for (uint32_t& index : std::span(added, indices.end())) index += shift;
   }
 
   std::span<const ClipPrimitive> items_;
@@ -93,19 +95,36 @@ class Builder {
   std::vector<OpenBatch> open_;
 };
 
+// Growing step by step would copy the lists several times a frame, into memory that the system has to clear first.
+void make_room(DrawList& list, std::span<const Piece> pieces, std::span<const PixelRect> places) {
+  size_t vertices = 4 * places.size(), indices = 6 * places.size();  // of the backgrounds
+  for (const PixelRect& place : places)
+    for (const Piece& piece : pieces)
+      if (piece.shows_in(place)) vertices += piece.vertex_count, indices += piece.index_count;
+  list.vertices.reserve(vertices);
+  list.indices.reserve(indices);
+}
+
 }
 
 DrawList build_draw_list(std::span<const ClipPrimitive> items, std::span<const Piece> pieces,
                          std::span<const PixelRect> places, const DrawOptions& options) {
   DrawList list;
+  make_room(list, pieces, places);
   Builder builder(items, options, list);
   for (const PixelRect& place : places) {
     // Nothing shows from under a piece that fills the whole place.
     size_t first = pieces.size();
     while (first > 0 && !pieces[first - 1].hides(place)) --first;
-    if (first == 0 && options.background) builder.add_background(place, *options.background);
-    for (const Piece& piece : pieces.subspan(first == 0 ? 0 : first - 1))
-      if (piece.box.touches(place)) builder.add(piece, place);
+    const auto ground = first > 0 ? pieces[first - 1].core_colour : options.background;
+    if (ground && options.lists_grounds)
+      list.grounds.push_back({place, *ground});
+    else if (first > 0)
+      builder.add(pieces[first - 1], place);
+    else if (ground)
+      builder.add_background(place, *ground);
+    for (const Piece& piece : pieces.subspan(first))
+      if (piece.shows_in(place)) builder.add(piece, place);
     builder.finish();
   }
   return list;

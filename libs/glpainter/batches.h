@@ -19,7 +19,13 @@ struct Batch {
   uint32_t first_index = 0, index_count = 0;
 };
 
+struct Ground {
+  PixelRect place;
+  drawcore::Colour colour;
+};
+
 struct DrawList {
+  std::vector<Ground> grounds;  // to be filled before the batches
   std::vector<drawcore::Vertex> vertices;
   std::vector<uint32_t> indices;
   std::vector<Batch> batches;
@@ -28,6 +34,7 @@ struct DrawList {
 struct DrawOptions {
   float pixels_per_point = 1;
   std::optional<drawcore::Colour> background;  // none: the places are cleared already
+  bool lists_grounds = false;  // in place of triangles for the one colour that lies under all of a place
 };
 
 // What paints these places anew, one after the other.

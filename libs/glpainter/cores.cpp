@@ -1,6 +1,8 @@
 #include "glpainter/cores.h"
 
+#include <algorithm>
 #include <cmath>
+#include <span>
 #include <vector>
 
 namespace glpainter {
@@ -62,12 +64,40 @@ PixelRect pixels_within(Span x, Span y) {
   return {first(x.from), first(y.from), end(x.to), end(y.to)};
 }
 
+PixelRect box_of_triangle(const Mesh& mesh, float scale, uint32_t first_index) {
+  Rect box = Rect::nothing();
+  for (const uint32_t index : std::span(mesh.indices).subspan(first_index, 3))
+    box = box.united({mesh.vertices[index].pos * scale, mesh.vertices[index].pos * scale});
+  box = box.grown(1);
+  return pixels_within({box.min.x, box.max.x}, {box.min.y, box.max.y});
+}
+
+// What a frame or a shadow's rim leaves free. Each triangle that reaches into it takes off the side that costs least.
+PixelRect hole_of(const Mesh& mesh, float scale, const Piece& piece) {
+  PixelRect hole = piece.box;
+  for (uint32_t i = 0; i < piece.index_count && !hole.empty(); i += 3) {
+    const PixelRect taken = box_of_triangle(mesh, scale, piece.first_index + i);
+    if (!taken.touches(hole)) continue;
+    const auto [left, top, right, bottom] = hole;
+    const PixelRect rests[] = {{taken.right, top, right, bottom},
+                               {left, taken.bottom, right, bottom},
+                               {left, top, taken.left, bottom},
+                               {left, top, right, taken.top}};
+    hole = std::ranges::max(rests, {}, &PixelRect::area);
+  }
+  return hole;
+}
+
 }
 
 // In a shape without dents everything between two opposite sides is filled.
 void find_cores(const Mesh& mesh, float scale, Piece& piece) {
   const std::vector<Vec2> corners = corners_of(mesh, scale, piece);
-  if (corners.empty() || has_dents(corners)) return;
+  if (corners.empty() || has_dents(corners)) {
+    piece.cores[0] = hole_of(mesh, scale, piece);
+    piece.core_colour = {};
+    return;
+  }
   Rect all = Rect::nothing();
   for (const Vec2 corner : corners) all = all.united({corner, corner});
   const Span x = side(corners, &Vec2::y, all.min.y, &Vec2::x).cut(side(corners, &Vec2::y, all.max.y, &Vec2::x));

@@ -38,7 +38,8 @@ uint64_t word(int a, int b) {
 void add_to_tile(uint64_t& sum, const PixelRect& tile, const Piece& piece, uint64_t look, int dx, int dy) {
   const PixelRect seen = tile.moved(-dx, -dy);  // where the piece has what will show in the tile
   if (piece.fills(seen)) {
-    sum = mix(piece.core_colour.a == 255 ? 0 : sum, std::bit_cast<uint32_t>(piece.core_colour));
+    if (piece.core_colour != drawcore::Colour{})
+      sum = mix(piece.core_colour.a == 255 ? 0 : sum, std::bit_cast<uint32_t>(piece.core_colour));
     return;
   }
   sum = mix(sum, look);
@@ -62,6 +63,11 @@ void add_up(const std::vector<Piece>& pieces, uint64_t Piece::* by, const Grid& 
       for (int column = touched.left; column < touched.right; ++column)
         add_to_tile(tiles[grid.at(column, row)], tile_rect(column, row), piece, piece.*by, dx, dy);
   }
+}
+
+void clear_tiles(const Grid& grid, const PixelRect& region, std::vector<uint64_t>& tiles) {
+  for (int row = region.top; row < region.bottom; ++row)
+    for (int column = region.left; column < region.right; ++column) tiles[grid.at(column, row)] = 0;
 }
 
 struct Step {
@@ -163,7 +169,7 @@ void join_places(std::vector<PixelRect>& places) {
       if (places[i].touches(places[j])) {
         places[i] = places[i].united(places[j]);
         places.erase(places.begin() + ptrdiff_t(j));
-        j = i + 1;
+        i = 0, j = 1;  // grown, it may touch an earlier one
       } else {
         ++j;
       }
@@ -189,9 +195,8 @@ Change compare(const FrameRecord& before, const FrameRecord& now) {
   std::vector<uint64_t> shown = before.tiles, wanted = now.tiles;
   if (const auto step = find_scroll(before, now)) {
     const PixelRect tiles = movable_tiles(*step, now.screen);
-    for (int row = tiles.top; row < tiles.bottom; ++row)
-      for (int column = tiles.left; column < tiles.right; ++column)
-        shown[grid.at(column, row)] = wanted[grid.at(column, row)] = 0;
+    clear_tiles(grid, tiles, shown);
+    clear_tiles(grid, tiles, wanted);
     if (!tiles.empty()) {
       add_up(before.pieces, &Piece::shape, grid, tiles, step->dx, step->dy, shown);
       add_up(now.pieces, &Piece::shape, grid, tiles, 0, 0, wanted);
@@ -205,6 +210,32 @@ Change compare(const FrameRecord& before, const FrameRecord& now) {
   change.places = changed_places(shown, wanted, grid);
   join_places(change.places);
   for (PixelRect& place : change.places) place = place.intersect(now.screen);
+  return change;
+}
+
+Change replace_pieces(FrameRecord& record, std::span<const uint32_t> items, std::span<const Piece> fresh) {
+  Change change;
+  std::vector<Piece>& pieces = record.pieces;
+  for (const uint32_t item : items) {
+    const auto old = std::ranges::equal_range(pieces, item, {}, &Piece::item);
+    const auto now = std::ranges::equal_range(fresh, item, {}, &Piece::item);
+    if (!std::ranges::equal(old, now, {}, &Piece::look, &Piece::look)) {
+      for (const Piece& piece : old) change.places.push_back(piece.box);
+      for (const Piece& piece : now) change.places.push_back(piece.box);
+    }
+    if (old.size() == now.size())
+      std::ranges::copy(now, old.begin());
+    else
+      pieces.insert(pieces.erase(old.begin(), old.end()), now.begin(), now.end());
+  }
+  join_places(change.places);
+
+  const Grid grid(record.screen);
+  for (const PixelRect& place : change.places) {
+    const PixelRect region = grid.over(place);
+    clear_tiles(grid, region, record.tiles);
+    add_up(pieces, &Piece::look, grid, region, 0, 0, record.tiles);
+  }
   return change;
 }
 

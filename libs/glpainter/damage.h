@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <optional>
+#include <span>
 #include <vector>
 
 #include "glpainter/pieces.h"
@@ -31,5 +32,8 @@ struct Change {
 };
 
 Change compare(const FrameRecord& before, const FrameRecord& now);
+
+// These items (rising) consist of other pieces now, and the rest of the frame is as it was.
+Change replace_pieces(FrameRecord&, std::span<const uint32_t> items, std::span<const Piece> fresh);
 
 }

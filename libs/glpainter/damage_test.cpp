@@ -11,7 +11,7 @@ namespace {
 
 constexpr PixelSize SCREEN{800, 600};
 
-// Round pictures in a list over a panel, and a badge that floats above.
+// Round pictures in a list over a panel; a border around it and a badge float above.
 FrameRecord list_at(float offset, Colour badge = {255, 0, 0, 255}) {
   const Rect all{{0, 0}, {800, 600}}, list{{10, 10}, {790, 590}};
   tessellator::Tessellator pass(1, {}, {1024, 64}, {});
@@ -25,9 +25,11 @@ FrameRecord list_at(float offset, Colour badge = {255, 0, 0, 255}) {
                                      .texture = {TextureKey::Managed, uint64_t(1 + row)},
                                      .uv = {{0, 0}, {1, 1}}}}});
   }
+  shapes.push_back(
+      {all, {RectangleSpec{.rect = all.grown(-2), .corners = CornerRadii::same(8), .line = {1, {90, 90, 90, 255}}}}});
   shapes.push_back({all, {CircleSpec{.center = {700, 300}, .radius = 12, .fill = badge}}});
-  return record_frame(SCREEN, cut_into_pieces(tessellate_shapes(pass, std::move(shapes)), {1, SCREEN},
-                                              TextAntialiasing::Grayscale, [](TextureKey) { return 1; }));
+  return record_frame(SCREEN, cut_into_pieces(tessellate_shapes(pass, shapes), {1, SCREEN}, TextAntialiasing::Grayscale,
+                                              [](TextureKey) { return 1; }));
 }
 
 int64_t painted(const Change& change) {

@@ -43,6 +43,7 @@ class SurfacelessContext {
 struct OffscreenState {
   SurfacelessContext context;
   std::unique_ptr<Painter> painter;
+  PaintedFrame last;
 };
 
 Offscreen::Offscreen(const std::filesystem::path& program_folder) : state_(std::make_unique<OffscreenState>()) {
@@ -62,15 +63,23 @@ drawcore::RgbaImage Offscreen::paint(std::span<const drawcore::ClipPrimitive> it
   return state_->painter->read_picture();
 }
 
+drawcore::RgbaImage Offscreen::paint_again(std::span<const drawcore::ClipPrimitive> items,
+                                           const drawcore::TextureDelta& textures, std::span<const uint32_t> replaced) {
+  state_->context.make_current();
+  state_->last.items = items;
+  state_->painter->paint_again(state_->last, textures, replaced);
+  return state_->painter->read_picture();
+}
+
 void Offscreen::repaint(std::span<const drawcore::ClipPrimitive> items, const drawcore::TextureDelta& textures,
                         drawcore::PixelSize pixels, float pixels_per_point, drawcore::Colour background) {
   state_->context.make_current();
   const auto [r, g, b, a] = background;
-  state_->painter->paint({.screen = pixels,
-                          .pixels_per_point = pixels_per_point,
-                          .clear_colour = {float(r) / 255, float(g) / 255, float(b) / 255, float(a) / 255},
-                          .items = items},
-                         textures);
+  state_->last = {.screen = pixels,
+                  .pixels_per_point = pixels_per_point,
+                  .clear_colour = {float(r) / 255, float(g) / 255, float(b) / 255, float(a) / 255},
+                  .items = items};
+  state_->painter->paint(state_->last, textures);
   glFinish();
 }
 

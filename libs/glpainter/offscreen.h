@@ -18,7 +18,11 @@ class Offscreen {
   drawcore::RgbaImage paint(std::span<const drawcore::ClipPrimitive>, const drawcore::TextureDelta&,
                             drawcore::PixelSize pixels, float pixels_per_point, drawcore::Colour background);
 
-  // The same without reading the picture back; done when it returns. For measuring.
+  // In the last picture's size and colour; see Painter::paint_again.
+  drawcore::RgbaImage paint_again(std::span<const drawcore::ClipPrimitive>, const drawcore::TextureDelta&,
+                                  std::span<const uint32_t> replaced);
+
+  // As paint(), but without reading the picture back; done when it returns. For measuring.
   void repaint(std::span<const drawcore::ClipPrimitive>, const drawcore::TextureDelta&, drawcore::PixelSize pixels,
                float pixels_per_point, drawcore::Colour background);
 

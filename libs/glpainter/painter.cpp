@@ -14,6 +14,7 @@
 #include "glpainter/batches.h"
 #include "glpainter/damage.h"
 #include "glpainter/programs.h"
+#include "glpainter/stamps.h"
 #include "glpainter/textures.h"
 #include "glpainter/vao.h"
 
@@ -58,6 +59,18 @@ class Canvas {
   }
 
   void bind() const { glBindFramebuffer(GL_FRAMEBUFFER, framebuffers_[0]); }
+
+  void fill(const Ground& ground) const {
+    const auto& [place, colour] = ground;
+    glClearTexSubImage(textures_[0], 0, place.left, place.top, 0, place.width(), place.height(), 1, GL_RGBA,
+                       GL_UNSIGNED_BYTE, &colour);
+  }
+
+  void put(const PixelRect& place, const drawcore::RgbaImage& pixels) const {
+    glBindTexture(GL_TEXTURE_2D, textures_[0]);
+    glTexSubImage2D(GL_TEXTURE_2D, 0, place.left, place.top, place.width(), place.height(), GL_RGBA, GL_UNSIGNED_BYTE,
+                    pixels.pixels.data());
+  }
 
   // The two places usually overlap, so it goes strip by strip through a small texture, the leading strip first.
   void move(const Change::Move& move) {
@@ -115,6 +128,23 @@ class Canvas {
   GLuint textures_[2]{}, framebuffers_[2]{};
 };
 
+bool shows_upload(const drawcore::ClipPrimitive& item, const drawcore::TextureDelta& delta) {
+  const auto* mesh = std::get_if<drawcore::Mesh>(&item.primitive);
+  return mesh && std::ranges::any_of(delta.uploads, [&](const auto& upload) { return upload.first == mesh->texture; });
+}
+
+void read_rows(const PixelRect& place, const Painter::WindowWriter& window) {
+  constexpr int STRIP_PIXELS = 60'000;  // one request of X11, and within the processor's cache
+  if (place.empty()) return;
+  const int rows = std::clamp(STRIP_PIXELS / place.width(), 1, place.height());
+  const auto strip = std::make_unique_for_overwrite<uint32_t[]>(size_t(place.width() * rows));
+  for (int top = place.top; top < place.bottom; top += rows) {
+    const int height = std::min(rows, place.bottom - top);
+    glReadPixels(place.left, top, place.width(), height, GL_BGRA, GL_UNSIGNED_INT_8_8_8_8_REV, strip.get());
+    window.put(place.left, top, place.width(), {strip.get(), size_t(place.width() * height)});
+  }
+}
+
 }
 
 struct PainterState {
@@ -131,6 +161,10 @@ struct PainterState {
     glDeleteBuffers(1, &index_buffer);
   }
 
+  PaintedFrame begin(PaintedFrame, const drawcore::TextureDelta&);  // answers it as far as it can be painted
+  std::vector<Piece> cut(const PaintedFrame&, std::optional<std::span<const uint32_t>> only = {});
+  bool finish(const PaintedFrame&, Change, const drawcore::TextureDelta&);  // `last` holds the frame by now
+
   void draw(const PaintedFrame&, const std::vector<Piece>&, const std::vector<PixelRect>& places);
   bool prepare(const Batch&, const PaintedFrame&, bool dual_source);
   uint64_t version_of(TextureKey);
@@ -142,12 +176,48 @@ struct PainterState {
   uint32_t max_texture_side = 0;
 
   bool keeps_picture;  // else every frame goes whole into the window's buffer
+  bool is_software = false;
+  bool fills_grounds = false;  // on the processor, writing one colour is many times quicker than a program
   Canvas canvas;
   FrameRecord last;
-  std::vector<PixelRect> last_changes;
+  Change last_change;
   std::array<float, 4> last_clear_colour{};
   uint64_t frame = 0;
 };
+
+PaintedFrame PainterState::begin(PaintedFrame wanted, const drawcore::TextureDelta& delta) {
+  ++frame;
+  for (const auto& [key, upload] : delta.uploads) textures.set(key, upload);
+  for (uint32_t& side : wanted.screen) side = std::min(side, max_texture_side);
+  return wanted;
+}
+
+std::vector<Piece> PainterState::cut(const PaintedFrame& frame, std::optional<std::span<const uint32_t>> only) {
+  const auto version = [this](TextureKey key) { return version_of(key); };
+  return cut_into_pieces(frame.items, {frame.pixels_per_point, frame.screen}, drawcore::text_antialiasing, version,
+                         only);
+}
+
+bool PainterState::finish(const PaintedFrame& frame, Change change, const drawcore::TextureDelta& delta) {
+  last_change = keeps_picture ? std::move(change) : Change{{}, {last.screen}};
+  if (last_change.nothing()) {
+    programs.release_compiler();  // nobody waits for this frame
+  } else {
+    if (keeps_picture) canvas.resize(frame.screen);
+    if (last_change.move) canvas.move(*last_change.move);
+    if (keeps_picture) canvas.bind();
+    std::vector<PixelRect> places = last_change.places;
+    if (is_software)
+      std::erase_if(places, [&](const PixelRect& place) {
+        const auto pixels = stamp(place, frame.items, last.pieces, delta, frame.pixels_per_point);
+        if (pixels) canvas.put(place, *pixels);
+        return pixels.has_value();
+      });
+    if (!places.empty()) draw(frame, last.pieces, places);
+  }
+  for (const TextureKey key : delta.frees) textures.remove(key);
+  return !last_change.nothing();
+}
 
 uint64_t PainterState::version_of(TextureKey key) {
   if (key.kind == TextureKey::User) return frame;  // whoever made it may have changed it
@@ -201,7 +271,7 @@ void PainterState::draw(const PaintedFrame& frame, const std::vector<Piece>& pie
                         const std::vector<PixelRect>& places) {
   const auto byte = [&](int channel) { return uint8_t(std::lround(frame.clear_colour[size_t(channel)] * 255)); };
   const bool whole = places.size() == 1 && places[0].area() == int64_t(frame.screen[0]) * frame.screen[1];
-  DrawOptions options{.pixels_per_point = frame.pixels_per_point};
+  DrawOptions options{.pixels_per_point = frame.pixels_per_point, .lists_grounds = fills_grounds && !whole};
   if (!whole) options.background = {byte(0), byte(1), byte(2), 255};
   const DrawList list = build_draw_list(frame.items, pieces, places, options);
   const auto [width, height] = frame.screen;
@@ -218,6 +288,7 @@ void PainterState::draw(const PaintedFrame& frame, const std::vector<Piece>& pie
     glClearColor(frame.clear_colour[0], frame.clear_colour[1], frame.clear_colour[2], 1);
     glClear(GL_COLOR_BUFFER_BIT);
   }
+  for (const Ground& ground : list.grounds) canvas.fill(ground);
   if (list.batches.empty()) return;
 
   // Only text by subpixels needs to say for each channel how much of the background stays.
@@ -274,6 +345,10 @@ base::Result<std::unique_ptr<Painter>> Painter::create(const std::filesystem::pa
   std::unique_ptr<Painter> painter(new Painter);
   painter->state_ = std::make_unique<PainterState>(switches, abilities, version >= 30, program_folder);
   painter->state_->max_texture_side = uint32_t(side);
+  const std::string renderer = gl_text(GL_RENDERER);
+  painter->state_->is_software = painter->state_->keeps_picture && epoxy_is_desktop_gl() &&
+                                 (renderer.contains("llvmpipe") || renderer.contains("softpipe"));
+  painter->state_->fills_grounds = painter->is_software() && epoxy_has_gl_extension("GL_ARB_clear_texture");
   if (const auto program = painter->state_->programs.get(Ink::Font, false); !program)
     return std::unexpected(program.error());
   if (has_new_interface(switches.dialect) && !switches.context.es) glDisable(GL_FRAMEBUFFER_SRGB);
@@ -287,31 +362,22 @@ uint32_t Painter::max_texture_side() const {
 
 bool Painter::paint(const PaintedFrame& wanted, const drawcore::TextureDelta& delta) {
   PainterState& state = *state_;
-  PaintedFrame frame = wanted;
-  for (uint32_t& side : frame.screen) side = std::min(side, state.max_texture_side);
-  ++state.frame;
-  for (const auto& [key, upload] : delta.uploads) state.textures.set(key, upload);
-
-  FrameRecord now = record_frame(frame.screen, cut_into_pieces(frame.items, {frame.pixels_per_point, frame.screen},
-                                                               drawcore::text_antialiasing,
-                                                               [&](TextureKey key) { return state.version_of(key); }));
-  if (state.last_clear_colour != frame.clear_colour) state.last = {};
-  const Change change = state.keeps_picture ? compare(state.last, now) : Change{{}, {now.screen}};
-  if (change.nothing()) {
-    state.programs.release_compiler();  // nobody waits for this frame
-  } else {
-    if (state.keeps_picture) state.canvas.resize(frame.screen);
-    if (change.move) state.canvas.move(*change.move);
-    if (state.keeps_picture) state.canvas.bind();
-    state.draw(frame, now.pieces, change.places);
-  }
+  const PaintedFrame frame = state.begin(wanted, delta);
+  FrameRecord now = record_frame(frame.screen, state.cut(frame));
+  if (std::exchange(state.last_clear_colour, frame.clear_colour) != frame.clear_colour) state.last = {};
+  Change change = compare(state.last, now);
   state.last = std::move(now);
-  state.last_changes = change.places;
-  if (change.move) state.last_changes.push_back(change.move->to);
-  state.last_clear_colour = frame.clear_colour;
+  return state.finish(frame, std::move(change), delta);
+}
 
-  for (const TextureKey key : delta.frees) state.textures.remove(key);
-  return !change.nothing();
+bool Painter::paint_again(const PaintedFrame& wanted, const drawcore::TextureDelta& delta,
+                          std::span<const uint32_t> replaced) {
+  PainterState& state = *state_;
+  const PaintedFrame frame = state.begin(wanted, delta);
+  std::vector<uint32_t> changed;
+  for (uint32_t i = 0; i < frame.items.size(); ++i)
+    if (std::ranges::binary_search(replaced, i) || shows_upload(frame.items[i], delta)) changed.push_back(i);
+  return state.finish(frame, replace_pieces(state.last, changed, state.cut(frame, changed)), delta);
 }
 
 void Painter::update_textures(const drawcore::TextureDelta& delta) {
@@ -324,28 +390,18 @@ void Painter::show() {
 }
 
 bool Painter::is_software() const {
-  const std::string renderer = gl_text(GL_RENDERER);
-  return state_->keeps_picture && epoxy_is_desktop_gl() &&
-         (renderer.contains("llvmpipe") || renderer.contains("softpipe"));
+  return state_->is_software;
 }
 
-void Painter::read_changes(bool everything, const TakeRows& take) {
-  constexpr int STRIP_PIXELS = 60'000;  // one request of X11, and within the processor's cache
-  const PixelRect& screen = state_->last.screen;
-  std::vector<uint32_t> strip;
+void Painter::write_changes(bool everything, const WindowWriter& window) {
+  const auto& [move, places] = state_->last_change;
   state_->canvas.bind();
-  for (const PixelRect& changed :
-       everything ? std::span(&screen, 1) : std::span<const PixelRect>(state_->last_changes)) {
-    const PixelRect place = changed.intersect(screen);
-    if (place.empty()) continue;
-    const int rows = std::max(STRIP_PIXELS / place.width(), 1);
-    for (int top = place.top; top < place.bottom; top += rows) {
-      const int height = std::min(rows, place.bottom - top);
-      strip.resize(size_t(place.width() * height));
-      glReadPixels(place.left, top, place.width(), height, GL_BGRA, GL_UNSIGNED_INT_8_8_8_8_REV, strip.data());
-      take(place.left, top, place.width(), strip);
-    }
+  if (everything) return read_rows(state_->last.screen, window);
+  if (move) {
+    glFinish();  // the window shall show the moved part and the new one together
+    if (!window.move(move->to, move->dx, move->dy)) read_rows(move->to, window);
   }
+  for (const PixelRect& place : places) read_rows(place, window);
 }
 
 drawcore::RgbaImage Painter::read_picture() {

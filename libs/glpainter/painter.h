@@ -9,6 +9,7 @@
 
 #include "base/result.h"
 #include "drawcore/shape.h"
+#include "glpainter/pixel_rect.h"
 
 namespace glpainter {
 
@@ -31,14 +32,19 @@ class Painter {
 
   // Uploads come before painting, frees after it. False: the picture is the same as before.
   bool paint(const PaintedFrame&, const drawcore::TextureDelta&);
+  // The frame that was painted last, but for these items (rising) and the textures. Looks at nothing else.
+  bool paint_again(const PaintedFrame&, const drawcore::TextureDelta&, std::span<const uint32_t> replaced);
   void update_textures(const drawcore::TextureDelta&);  // for a frame that nobody will see
   void show();                                          // puts the picture into the window's buffer
 
   // OpenGL that runs on the processor copies the whole window for every picture. Then it is cheaper to hand the window
   // system what has changed, in place of show().
   bool is_software() const;
-  using TakeRows = std::function<void(int left, int top, int width, std::span<const uint32_t> bgra)>;
-  void read_changes(bool everything, const TakeRows&);  // of the last paint(), strip by strip
+  struct WindowWriter {
+    std::function<bool(const PixelRect& to, int dx, int dy)> move;  // false: the window didn't have all of it
+    std::function<void(int left, int top, int width, std::span<const uint32_t> bgra)> put;  // strip by strip
+  };
+  void write_changes(bool everything, const WindowWriter&);  // of the last painting
 
   drawcore::RgbaImage read_picture();
 

@@ -49,7 +49,7 @@ TextureDelta textures(Glyph& glyph) {
 
 std::vector<ClipPrimitive> tessellated(std::vector<ClipShape> shapes, const Glyph& glyph) {
   tessellator::Tessellator pass(1, {}, {1024, glyph.atlas.image().height}, glyph.atlas.disc_sprites());
-  return tessellate_shapes(pass, std::move(shapes));
+  return tessellate_shapes(pass, shapes);
 }
 
 int distance(const RgbaImage& a, const RgbaImage& b) {
@@ -198,6 +198,8 @@ TEST_CASE("painter: painting only what changed gives the same picture as paintin
                                        .uv = {{0, 0}, {1, 1}}}}});
     }
     shapes.push_back({ALL, {CircleSpec{.center = floating, .radius = 20, .fill = {40, 0, 0, 80}, .line = {2, badge}}}});
+    shapes.push_back(
+        {ALL, {RectangleSpec{.rect = {{50, 30}, {290, 220}}, .corners = CornerRadii::same(20), .line = {1, WHITE}}}});
 
     const auto items = tessellated(std::move(shapes), glyph);
     const RgbaImage partly = kept.paint(items, {}, SCREEN, 1, BACK);
@@ -205,6 +207,68 @@ TEST_CASE("painter: painting only what changed gives the same picture as paintin
     const RgbaImage whole = Offscreen().paint(items, textures(same), SCREEN, 1, BACK);
     REQUIRE_MESSAGE(distance(partly, whole) <= 2, "frame " << frame);
   }
+}
+
+TEST_CASE("painter: a frame painted again shows its new texture and shape, and the next one knows that") {
+  Glyph glyph;
+  const auto with_dot_at = [&](float x) {
+    const RectangleSpec picture{.rect = {{20, 50}, {60, 90}}, .fill = WHITE, .texture = AVATAR, .uv = {{0, 0}, {1, 1}}};
+    return tessellated({{ALL, {picture}},
+                        {ALL, {CircleSpec{.center = {x, 70}, .radius = 12, .fill = {90, 0, 0, 128}}}},
+                        {ALL.grown(1), glyph.stand({50, 60}, WHITE)}},
+                       glyph);
+  };
+  const auto first = with_dot_at(55), second = with_dot_at(200);
+  TextureDelta green;
+  green.uploads.emplace_back(AVATAR,
+                             TextureUpload{std::make_shared<RgbaImage>(RgbaImage{1, 1, {{0, 200, 0, 255}}}), {}, {}});
+  Offscreen kept, fresh;
+  kept.paint(first, textures(glyph), SCREEN, 1, BACK);
+  Glyph same;
+  fresh.paint({}, textures(same), SCREEN, 1, WHITE);
+
+  const uint32_t dot[] = {1};
+  CHECK(distance(kept.paint_again(second, green, dot), fresh.paint(second, green, SCREEN, 1, BACK)) == 0);
+  CHECK(distance(kept.paint(first, {}, SCREEN, 1, BACK), fresh.paint(first, {}, SCREEN, 1, BACK)) == 0);
+}
+
+TEST_CASE("painter: the next picture of a sticker looks the same whether it is stamped or drawn") {
+  std::mt19937 random(3);
+  RgbaImage noise{40, 40, {}};
+  while (noise.pixels.size() < 40 * 40) {
+    const auto alpha = uint8_t(std::clamp(int(random() % 400) - 70, 0, 255));
+    const auto channel = [&] { return uint8_t(random() % (alpha + 1u)); };
+    noise.pixels.push_back({channel(), channel(), channel(), alpha});
+  }
+  TextureDelta next;
+  next.uploads.emplace_back(AVATAR, TextureUpload{std::make_shared<RgbaImage>(noise), {}, {}});
+
+  RectangleSpec sticker{.rect = {{20, 50}, {60, 90}}, .fill = WHITE, .texture = AVATAR, .uv = {{0, 0}, {1, 1}}};
+  Rect clip = ALL;
+  SUBCASE("as it is") {}
+  SUBCASE("cut off") {
+    clip.min.y = 63;
+  }
+  SUBCASE("between pixels") {
+    sticker.rect = sticker.rect.moved({0.4f, 0});
+  }
+  SUBCASE("scaled") {
+    sticker.rect.max.x = 70;
+  }
+  SUBCASE("rounded") {
+    sticker.corners = CornerRadii::same(8);
+  }
+  SUBCASE("tinted") {
+    sticker.fill = {128, 128, 128, 128};
+  }
+  Glyph glyph, same;
+  const auto items =
+      tessellated({{ALL, {RectangleSpec{.rect = ALL, .fill = {50, 90, 160, 255}}}}, {clip, {sticker}}}, glyph);
+  Offscreen kept, fresh;
+  kept.paint(items, textures(glyph), SCREEN, 1, BACK);
+  fresh.paint({}, textures(same), SCREEN, 1, BACK);
+  fresh.paint({}, next, SCREEN, 1, BACK);
+  CHECK(distance(kept.paint_again(items, next, {}), fresh.paint(items, {}, SCREEN, 1, BACK)) <= 2);
 }
 
 TEST_CASE("painter: no size, a single pixel, textures that are missing or too large") {

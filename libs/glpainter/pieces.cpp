@@ -1,5 +1,6 @@
 #include "glpainter/pieces.h"
 
+#include <algorithm>
 #include <any>
 #include <bit>
 #include <cmath>
@@ -165,7 +166,8 @@ class Cutter {
 }
 
 std::vector<Piece> cut_into_pieces(std::span<const ClipPrimitive> items, FrameScale scale, TextAntialiasing chosen,
-                                   const std::function<uint64_t(TextureKey)>& texture_version) {
+                                   const std::function<uint64_t(TextureKey)>& texture_version,
+                                   std::optional<std::span<const uint32_t>> only) {
   std::vector<Piece> pieces;
   Cutter cutter(scale, pieces);
   TextAntialiasing mode = chosen;
@@ -179,6 +181,7 @@ std::vector<Piece> cut_into_pieces(std::span<const ClipPrimitive> items, FrameSc
         log::warn("glpainter::painter", "Warning: Unsupported render callback. Expected GrayscaleText");
       continue;
     }
+    if (only && !std::ranges::binary_search(*only, i)) continue;
     const Mesh& mesh = std::get<Mesh>(primitive);
     const Piece common{.clip = clip_in_pixels(clip, scale), .texture = mesh.texture, .text_mode = mode, .item = i};
     if (!common.clip.empty()) cutter.cut(mesh, common, texture_version(mesh.texture));

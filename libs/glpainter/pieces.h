@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -30,6 +31,9 @@ struct Piece {
 
   bool fills(const PixelRect& place) const { return cores[0].contains(place) || cores[1].contains(place); }
   bool hides(const PixelRect& place) const { return core_colour.a == 255 && fills(place); }
+  bool shows_in(const PixelRect& place) const {
+    return box.touches(place) && !(core_colour == drawcore::Colour{} && fills(place));
+  }
 };
 
 constexpr uint64_t mix(uint64_t hash, uint64_t word) {
@@ -43,8 +47,10 @@ struct FrameScale {
 };
 
 // In paint order. A texture's version tells whether it was changed since an earlier frame.
+// `only`: the numbers of the items to cut, rising; none: all.
 std::vector<Piece> cut_into_pieces(std::span<const drawcore::ClipPrimitive>, FrameScale,
                                    drawcore::TextAntialiasing chosen,
-                                   const std::function<uint64_t(drawcore::TextureKey)>& texture_version);
+                                   const std::function<uint64_t(drawcore::TextureKey)>& texture_version,
+                                   std::optional<std::span<const uint32_t>> only = {});
 
 }

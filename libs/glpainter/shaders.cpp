@@ -94,9 +94,10 @@ void main() {
 #else
   vec2 d = vec2(u_font_texel.x, 0.0);
 #endif
+  float stored = texture2D(u_sampler, tc).a;  // for both branches: a software renderer takes both
   if (tc.y >= u_font_texel.y) {
     float s2 = glyph_coverage(tc - d);
-    float s3 = glyph_coverage(tc);
+    float s3 = pow(stored, 1.0 / 0.45);
     float s4 = glyph_coverage(tc + d);
     vec3 coverage = vec3((s2 + s3 + s4) / 3.0);
 #if DUAL_SOURCE
@@ -111,7 +112,7 @@ void main() {
     blend = v_rgba_in_gamma.a * coverage;
     color = vec4(v_rgba_in_gamma.rgb * coverage, (blend.r + blend.g + blend.b) / 3.0);
   } else {
-    color *= texture2D(u_sampler, tc).a;
+    color *= stored;
     blend = color.aaa;
   }
 #endif

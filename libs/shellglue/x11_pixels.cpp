@@ -50,6 +50,17 @@ void WindowPixels::put(int left, int top, int width, std::span<const uint32_t> b
             unsigned(image.height));
 }
 
+bool WindowPixels::move(int left, int top, int width, int height, int dx, int dy) {
+  XCopyArea(target_->display, target_->window, target_->window, target_->pen, left - dx, top - dy, unsigned(width),
+            unsigned(height), left, top);
+  XSync(target_->display, False);
+  // The server has answered with NoExpose, or with a GraphicsExpose for each part that it lacked.
+  XEvent answer;
+  while (XCheckTypedWindowEvent(target_->display, target_->window, GraphicsExpose, &answer)) {
+  }
+  return XCheckTypedWindowEvent(target_->display, target_->window, NoExpose, &answer);
+}
+
 void WindowPixels::flush() {
   XFlush(target_->display);
 }

@@ -15,6 +15,8 @@ class WindowPixels {
   ~WindowPixels();
 
   void put(int left, int top, int width, std::span<const uint32_t> bgra);  // whole rows
+  // Fills a rectangle with what stood dx, dy before it. False: some of that was covered, so it has to be put.
+  bool move(int left, int top, int width, int height, int dx, int dy);
   void flush();
 
   struct Target;

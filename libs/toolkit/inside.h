@@ -13,6 +13,7 @@
 #include "toolkit/context.h"
 #include "toolkit/focus.h"
 #include "toolkit/layers.h"
+#include "toolkit/movement.h"
 #include "toolkit/pointer.h"
 #include "toolkit/redraws.h"
 #include "toolkit/widget_records.h"
@@ -38,6 +39,21 @@ struct Animation {
   bool target = false;
   double since = 0;
   uint64_t asked = 0;  // in which pass
+};
+
+struct MovingShape {
+  PoseAt at;
+  LayerId layer;
+  size_t slot = 0;         // in its layer
+  size_t in_frame = 0;     // among the shapes of all layers, once the frame has ended
+  uint32_t primitive = 0;  // once that was tessellated
+};
+
+// What goes on between the last pass and the next.
+struct Moving {
+  std::vector<Mover> movers;
+  std::vector<MovingShape> shapes;  // in paint order, once the frame has ended
+  std::optional<double> due;
 };
 
 // There is one at most.
@@ -77,6 +93,7 @@ struct ContextState {
   void begin_pass();
   void end_pass();
   FrameOutput end_frame();
+  void place_moving_shapes();
 
   Context* context = nullptr;  // the handle this frame runs on
   InputState input;
@@ -88,6 +105,7 @@ struct ContextState {
   Pointer pointer{*this};
   Focus focus{*this};
   RedrawRequests redraws;
+  Moving moving;
 
   uint64_t pass = 0;
   bool in_pass = false, second_pass = false;

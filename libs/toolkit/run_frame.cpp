@@ -1,7 +1,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "drawcore/tessellator.h"
 #include "toolkit/inside.h"
 
 // One frame: input in, one or two passes of drawing, shapes and requests out.
@@ -72,6 +71,7 @@ void ContextState::begin_pass() {
   std::swap(before, now);
   now.clear();
   layers.begin_pass(pass);
+  moving = {};
   if (next_style) style = std::make_shared<Style>(*std::exchange(next_style, {}));
   panel_room = input.screen_rect;
   scroll_target = {};
@@ -97,6 +97,7 @@ FrameOutput ContextState::end_frame() {
   FrameOutput frame;
   frame.pixels_per_point = native_pixels_per_point * zoom;
   frame.shapes = layers.take_shapes();
+  place_moving_shapes();
   auto glyphs = font_system().take_font_image_delta();
   {
     const std::lock_guard lock(textures->mutex);
@@ -136,12 +137,6 @@ FrameOutput Context::run_frame(RawInput raw, FunctionRef<void(Context&)> draw) {
   }
   state.pointer.end_frame();
   return state.end_frame();
-}
-
-std::vector<drawcore::ClipPrimitive> Context::tessellate(const FrameOutput& frame) {
-  const auto& fonts = state_->font_system();
-  drawcore::tessellator::Tessellator tessellator(frame.pixels_per_point, {}, fonts.atlas_size(), fonts.disc_sprites());
-  return tessellate_shapes(tessellator, frame.shapes);
 }
 
 void Context::request_discard(const char* reason) {

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "toolkit/laid_out_text.h"
+#include "toolkit/movement.h"
 #include "toolkit/region.h"
 #include "toolkit/text_editor.h"
 #include "toolkit/widgets.h"
@@ -403,11 +404,13 @@ void Field::paint_cursor(Painter painter, Vec2 origin, const Response& response)
     response.scroll_to_me();
   state_.output.ime = ImeArea{response.rect, caret};
   if (!state_.input.focused) return;
-  const double beat = std::fmod(std::max(0., state_.input.time - memory_.active_at), 2 * BLINK);
-  state_.context->request_redraw_after(beat < BLINK ? BLINK - beat : 2 * BLINK - beat);
-  if (beat >= BLINK) return;
   const float x = region_.snap(caret.min.x);
-  painter.rect({{x, caret.min.y}, {x + CARET_WIDTH, caret.max.y}}, {}, region_.style->visuals.selection_outline.colour);
+  const drawcore::shape::RectangleSpec bar{.rect = {{x, caret.min.y}, {x + CARET_WIDTH, caret.max.y}},
+                                           .fill = region_.style->visuals.selection_outline.colour};
+  paint_moving(*state_.context, painter, [bar, since = memory_.active_at](double time) {
+    const double beat = std::fmod(std::max(0., time - since), 2 * BLINK);
+    return beat < BLINK ? Pose{{bar}, BLINK - beat} : Pose{{}, 2 * BLINK - beat};
+  });
 }
 
 TextEdit::Output Field::show() {

@@ -45,6 +45,9 @@ Loaders::Loaders(toolkit::Context ctx, NetImages::Settings settings) : parts_(st
   ctx.add_loader(std::shared_ptr<toolkit::ImageLoader>(pictures));
   ctx.add_loader(std::shared_ptr<toolkit::ImageLoader>(posters));
   ctx.add_loader(std::shared_ptr<toolkit::ImageLoader>(animations));
+  animations->show_frames_with([textures = textures.get()](toolkit::Context& ctx, std::string_view address) {
+    return textures->show_frame(ctx, address);
+  });
   video::answer_with(animations);
   media::play_animations([ctx](std::string_view address) mutable { return video::current_frame(ctx, address, true); });
   *parts_ = {files, pictures, posters, animations, textures};
@@ -53,6 +56,7 @@ Loaders::Loaders(toolkit::Context ctx, NetImages::Settings settings) : parts_(st
 Loaders::~Loaders() {
   media::play_animations({});
   video::answer_with({});
+  parts_->animations->show_frames_with({});
   parts_->animations->stop();
   parts_->posters->stop();
   parts_->pictures->stop();

@@ -70,6 +70,22 @@ toolkit::TextureLoad LruTextures::load(toolkit::Context& ctx, std::string_view a
   return is_outdated ? replace_picture(ctx, asked, *entry) : answer(entry->texture);
 }
 
+bool LruTextures::show_frame(toolkit::Context& ctx, std::string_view frame_address) {
+  const auto frame = video::parse_frame_uri(frame_address);
+  const auto found = frame ? entries_.find(frame->key) : entries_.end();
+  if (found == entries_.end()) return false;
+  bool was_drawn = false;
+  for (Entry& entry : found->second) {
+    if (entry.used != ctx.input().time) continue;
+    was_drawn = true;
+    if (entry.frame == frame->frame) continue;
+    const drawcore::PixelSize size = entry.texture.size();
+    replace_picture(ctx, {.address = frame_address, .frame = frame->frame}, entry);
+    if (entry.frame != frame->frame || entry.texture.size() != size) ctx.request_redraw();
+  }
+  return was_drawn;
+}
+
 LruTextures::Entry* LruTextures::find(const Asked& asked) {
   const auto found = entries_.find(asked.key);
   if (found == entries_.end()) return nullptr;

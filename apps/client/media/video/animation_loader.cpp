@@ -13,6 +13,7 @@
 #include "media/video/animation.h"
 #include "media/video/animation_decode.h"
 #include "toolkit/context.h"
+#include "toolkit/movement.h"
 
 namespace video {
 namespace {
@@ -65,11 +66,15 @@ Moment moment_of(const Animation& animation, uint64_t now, uint64_t milliseconds
 }
 
 // On a grid, so that many animations share their frames.
-double redraw_delay(uint64_t now, uint64_t left) {
+double next_time(uint64_t now, uint64_t left) {
   constexpr uint64_t STEP = 33, TOO_SOON = 11;
   uint64_t moment = (now + left + STEP - 1) / STEP * STEP;
   if (moment < now + TOO_SOON) moment += STEP;
-  return double(moment - now) / 1000;
+  return double(moment) / 1000;
+}
+
+uint64_t whole_milliseconds(double time) {
+  return uint64_t(std::max(time * 1000, 0.));
 }
 
 }
@@ -78,6 +83,7 @@ struct VideoLoader::State {
   mutable std::mutex mutex;
   std::unordered_map<std::string, Entry> entries;
   std::function<void(std::string_view)> drop_bytes;
+  ShowFrame show_frame;
   Memory memory;
 
   void sweep() {
@@ -191,6 +197,25 @@ struct VideoLoader::State {
       return Wait;
     }
   }
+
+  // Between two frames of the interface. Answers when the next picture is due.
+  std::optional<double> move_on(toolkit::Context& ctx, const std::string& key, double time) {
+    const uint64_t now = whole_milliseconds(time);
+    const auto animation = watch(key);
+    const Moment moment = animation ? moment_of(*animation, now, 0, TimeMode::Clock) : Moment{};
+    if (!moment.left) ctx.request_redraw();  // which has it loaded again
+    if (!moment.left || !show_frame || !show_frame(ctx, frame_uri(key, moment.frame))) return {};
+    return next_time(now, *moment.left);
+  }
+
+  // Null: it doesn't move any more.
+  std::shared_ptr<const Animation> watch(const std::string& key) {
+    const std::lock_guard lock(mutex);
+    const auto found = entries.find(key);
+    if (found == entries.end() || !found->second.moves()) return {};
+    found->second.since = found->second.asked = Clock::now();
+    return found->second.animation;
+  }
 };
 
 VideoLoader::VideoLoader(std::function<void(std::string_view source)> drop_bytes)
@@ -200,6 +225,10 @@ VideoLoader::VideoLoader(std::function<void(std::string_view source)> drop_bytes
 }
 
 VideoLoader::~VideoLoader() = default;
+
+void VideoLoader::show_frames_with(ShowFrame show) {
+  state_->show_frame = std::move(show);
+}
 
 std::optional<std::string> VideoLoader::current_frame(toolkit::Context& ctx, std::string_view address, bool animate,
                                                       uint64_t milliseconds, TimeMode mode) {
@@ -218,9 +247,14 @@ std::optional<std::string> VideoLoader::current_frame(toolkit::Context& ctx, std
     break;
   }
   if (!animate) return frame_uri(key, 0);
-  const auto now = uint64_t(std::max(ctx.input().time * 1000, 0.));
+  const uint64_t now = whole_milliseconds(ctx.input().time);
   const Moment moment = moment_of(*animation, now, milliseconds, mode);
-  if (moment.left) ctx.request_redraw_after(redraw_delay(now, *moment.left));
+  if (moment.left && mode == TimeMode::Clock)
+    toolkit::keep_moving(ctx, next_time(now, *moment.left), [state = state_, key](toolkit::Context& ctx, double time) {
+      return state->move_on(ctx, key, time);
+    });
+  else if (moment.left)
+    ctx.request_redraw_after(next_time(now, *moment.left) - double(now) / 1000);
   return frame_uri(key, moment.frame);
 }
 

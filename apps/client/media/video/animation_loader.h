@@ -32,6 +32,10 @@ class VideoLoader : public toolkit::ImageLoader {
   explicit VideoLoader(std::function<void(std::string_view source)> drop_bytes);
   ~VideoLoader() override;
 
+  // Puts a frame into the textures that were drawn of its animation. False: there are none.
+  using ShowFrame = std::function<bool(toolkit::Context&, std::string_view frame_address)>;
+  void show_frames_with(ShowFrame);
+
   std::optional<std::string> current_frame(toolkit::Context&, std::string_view address, bool animate,
                                            uint64_t milliseconds, TimeMode);
   bool is_started(std::string_view address) const;

@@ -10,6 +10,7 @@
 #include "media/net_images/install.h"
 #include "media/video/animation_decode.h"
 #include "media/video/animation_loader.h"
+#include "toolkit/movement.h"
 #include "toolkit/testing.h"
 
 extern "C" const base::CarriedFile carried_demo_animation_0_mp4, carried_demo_animation_0_gif,
@@ -161,6 +162,18 @@ TEST_CASE("an animation moves once it has been on the screen for a moment") {
   look();
   CHECK(shown.contains("#vframe="));
   CHECK(shown != first);
+
+  // Between two frames the texture gets the next picture, once.
+  toolkit::Context& ctx = harness.ctx();
+  const double due = toolkit::next_movement(ctx).value() + 0.001;
+  CHECK(toolkit::move_on(ctx, due, {}).textures.uploads.size() == 1);
+  CHECK(toolkit::move_on(ctx, due + 0.01, {}).textures.uploads.empty());
+  CHECK(toolkit::next_movement(ctx) > due + 0.4);
+
+  // What is asked for but not drawn comes to rest.
+  harness.frame([&](toolkit::Context&) { media::still_image_url(address); });
+  CHECK(toolkit::move_on(ctx, due + 0.5, {}).textures.uploads.empty());
+  CHECK_FALSE(toolkit::next_movement(ctx));
 
   media::set_motion({.images = false});
   look();

@@ -13,6 +13,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/format/durations.h"
+#include "toolkit/movement.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/theme_gradient.h"
 #include "ui/widgets/tooltips.h"
@@ -42,14 +43,18 @@ GalleyRef typing_text(const Painter& painter, const std::vector<const store::Typ
   return painter.layout(std::move(job));
 }
 
-void paint_dots(Painter& painter, Vec2 first, double time) {
+drawcore::Shape dots(Vec2 first, double time) {
   constexpr double CYCLE = 1.4, SPEED = 2.4, APART = 0.35;
+  drawcore::shape::List all;
   for (int i = 0; i < 3; ++i) {
     double place = std::fmod(time * SPEED - APART * i, CYCLE);
     if (place < 0) place += CYCLE;
     const auto up = float(std::max(0., std::sin(place / CYCLE * 2 * std::numbers::pi)));
-    painter.circle(first + Vec2{6.f * float(i), -2 * up}, 2, palette::current().text_normal.scaled(0.5f + 0.5f * up));
+    all.push_back({drawcore::shape::CircleSpec{.center = first + Vec2{6.f * float(i), -2 * up},
+                                               .radius = 2,
+                                               .fill = palette::current().text_normal.scaled(0.5f + 0.5f * up)}});
   }
+  return {std::move(all)};
 }
 
 // Messages that are scrolled below the line would shine through its letters.
@@ -66,10 +71,13 @@ void draw_typists(App& app, Ui& ui, Painter& painter, Snowflake channel, const R
   paint_ground(ui.ctx(), painter, strip);
   const bool moves = prefs::applied().appearance.open_animations && !prefs::applied().reduces_motion();
   const float middle = strip.center().y;
-  paint_dots(painter, {strip.min.x + 20, middle}, moves ? ui.input().time : 0);
+  const Vec2 first{strip.min.x + 20, middle};
+  if (moves)
+    paint_moving(ui.ctx(), painter, [first](double time) { return Pose{dots(first, time), 0.05}; });
+  else
+    painter.add(dots(first, 0));
   const GalleyRef text = typing_text(painter, typists);
   painter.galley({strip.min.x + 40, std::round(middle - text->rect.height() / 2)}, text, {});
-  if (moves) ui.ctx().request_redraw_after(0.05);
 }
 
 // Seconds until the service takes another message of mine.

@@ -1,0 +1,106 @@
+#include "toolkit/movement.h"
+
+#include <algorithm>
+
+#include "drawcore/tessellator.h"
+#include "toolkit/inside.h"
+
+namespace toolkit {
+namespace {
+
+using drawcore::ClipPrimitive, drawcore::ClipShape, drawcore::tessellator::Tessellator;
+
+Tessellator make_tessellator(ContextState& state, float pixels_per_point) {
+  const auto& fonts = state.font_system();
+  return {pixels_per_point, {}, fonts.atlas_size(), fonts.disc_sprites()};
+}
+
+ClipPrimitive own_primitive(Tessellator& tessellator, const ClipShape& clipped) {
+  drawcore::Mesh mesh{.texture = clipped.shape.texture()};
+  tessellator.tessellate_shape(clipped.shape, mesh);
+  return {clipped.clip, std::move(mesh)};
+}
+
+void bring_forward(std::optional<double>& due, std::optional<double> time) {
+  if (time && (!due || *time < *due)) due = time;
+}
+
+}
+
+void keep_moving(Context& ctx, double first_time, Mover mover) {
+  Moving& moving = state_of(ctx).moving;
+  moving.movers.push_back(std::move(mover));
+  bring_forward(moving.due, first_time);
+}
+
+void paint_moving(Context& ctx, Painter& painter, PoseAt pose_at) {
+  if (!painter.visible()) return;
+  const double now = ctx.input().time;
+  auto [shape, seconds] = pose_at(now);
+  const size_t slot = painter.add(std::move(shape));
+  if (painter.opacity() < 1) return ctx.request_redraw_after(seconds);
+  Moving& moving = state_of(ctx).moving;
+  moving.shapes.push_back({std::move(pose_at), painter.layer(), slot});
+  bring_forward(moving.due, now + seconds);
+}
+
+void ContextState::place_moving_shapes() {
+  std::vector<MovingShape> placed;
+  size_t begin = 0;
+  for (const auto& [layer, end] : layers.painted()) {
+    for (MovingShape& shape : moving.shapes) {
+      if (shape.layer != layer || begin + shape.slot >= end) continue;
+      shape.in_frame = begin + shape.slot;
+      placed.push_back(std::move(shape));
+    }
+    begin = end;
+  }
+  moving.shapes = std::move(placed);
+}
+
+// A moving shape gets a primitive of its own, so that it can be replaced.
+std::vector<ClipPrimitive> Context::tessellate(const FrameOutput& frame) {
+  Tessellator tessellator = make_tessellator(*state_, frame.pixels_per_point);
+  std::vector<ClipPrimitive> primitives;
+  size_t done = 0;
+  const auto tessellate_until = [&](size_t end) {
+    std::ranges::move(tessellate_shapes(tessellator, std::span(frame.shapes).subspan(done, end - done)),
+                      std::back_inserter(primitives));
+  };
+  for (MovingShape& shape : state_->moving.shapes) {
+    if (shape.in_frame >= frame.shapes.size()) break;  // not the last frame
+    tessellate_until(shape.in_frame);
+    shape.primitive = uint32_t(primitives.size());
+    primitives.push_back(own_primitive(tessellator, frame.shapes[shape.in_frame]));
+    done = shape.in_frame + 1;
+  }
+  tessellate_until(frame.shapes.size());
+  return primitives;
+}
+
+std::optional<double> next_movement(const Context& ctx) {
+  return state_of(ctx).moving.due;
+}
+
+// All move together, also those whose time hasn't come: that costs less than a picture of their own.
+Movement move_on(Context& ctx, double time, std::span<ClipPrimitive> of_last_frame) {
+  ContextState& state = state_of(ctx);
+  Moving& moving = state.moving;
+  moving.due.reset();
+  for (const Mover& mover : moving.movers) bring_forward(moving.due, mover(ctx, time));
+
+  Movement movement;
+  Tessellator tessellator = make_tessellator(state, ctx.pixels_per_point());
+  for (const MovingShape& shape : moving.shapes) {
+    ClipPrimitive& primitive = of_last_frame[shape.primitive];
+    Pose pose = shape.at(time);
+    primitive = own_primitive(tessellator, {primitive.clip, std::move(pose.shape)});
+    movement.replaced.push_back(shape.primitive);
+    bring_forward(moving.due, time + pose.seconds);
+  }
+  const std::lock_guard lock(state.textures->mutex);
+  movement.textures = state.textures->registry.take_delta();
+  return movement;
+}
+
+}

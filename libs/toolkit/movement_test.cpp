@@ -1,0 +1,51 @@
+#include <doctest/doctest.h>
+
+#include "toolkit/movement.h"
+#include "toolkit/testing.h"
+
+using namespace toolkit;
+
+namespace {
+
+constexpr Colour RED{255, 0, 0, 255};
+constexpr LayerId LAYER{Order::Middle, Id::of("moving")};
+
+// Between two squares that stand, one that goes right by 100 points a second.
+void draw_squares(Context& ctx, float opacity = 1) {
+  Painter painter = ctx.painter(LAYER);
+  painter.set_opacity(opacity);
+  painter.rect({{0, 0}, {10, 10}}, {}, RED);
+  paint_moving(ctx, painter, [](double time) {
+    const Rect place = Rect::from_size({float(time) * 100, 20}, {10, 10});
+    return Pose{{drawcore::shape::RectangleSpec{.rect = place, .fill = RED}}, 0.25};
+  });
+  painter.rect({{0, 40}, {10, 50}}, {}, RED);
+}
+
+}
+
+TEST_CASE("movement: a shape moves on without a frame, until a pass doesn't paint it") {
+  testing::Harness harness;
+  Context& ctx = harness.ctx();
+  harness.frames(3, [](Context&) {});
+  const FrameOutput& frame = harness.frame([](Context& ctx) { draw_squares(ctx); });
+  CHECK(frame.redraw_after > 100);
+  CHECK(*next_movement(ctx) == doctest::Approx(ctx.input().time + 0.25));
+
+  auto primitives = ctx.tessellate(frame);
+  REQUIRE(primitives.size() == 3);
+  CHECK(move_on(ctx, 2, primitives).replaced == std::vector<uint32_t>{1});
+  for (const auto& vertex : std::get<drawcore::Mesh>(primitives[1].primitive).vertices)
+    CHECK(std::abs(vertex.pos.x - 205) < 6);
+  CHECK(next_movement(ctx) == 2.25);
+
+  harness.frame([](Context&) {});
+  CHECK_FALSE(next_movement(ctx));
+}
+
+TEST_CASE("movement: a shape that is faded takes whole frames") {
+  testing::Harness harness;
+  harness.frames(3, [](Context&) {});
+  CHECK(harness.frame([](Context& ctx) { draw_squares(ctx, 0.5f); }).redraw_after == doctest::Approx(0.25));
+  CHECK_FALSE(next_movement(harness.ctx()));
+}
