@@ -26,7 +26,7 @@
 #include "main/diagnostics/performance.h"
 #include "main/event_handlers.h"
 #include "main/frame_steps.h"
-#include "main/single_instance.h"
+#include "main/quit_requests.h"
 #include "main/tray_menu.h"
 #include "media/emoji_images.h"
 #include "media/net_images/install.h"
@@ -62,7 +62,7 @@ class Client : public appshell::Application {
       : pictures(ctx, {.caches = data_folders::cache(), .offline = demo}),
         app(ctx, std::move(link)),
         place_(window_place::load(window_place::file(demo))) {
-    single_instance::on_quit([wanted = close_wanted_, ctx] {
+    quit_requests::on_quit([wanted = close_wanted_, ctx] {
       *wanted = true;
       ctx.request_redraw();
     });
@@ -81,7 +81,7 @@ class Client : public appshell::Application {
     idle_memory_.look(app, ctx);
   }
 
-  // Not only at the exit: a client that lives in the tray mostly ends with the desktop's session, unasked.
+  // Not only at the exit: a client that lives in the tray may lose its screen at a log-out before it is asked to end.
   void save() override {
     if (place_ && std::exchange(saved_place_, place_) != place_)
       window_place::save(window_place::file(app.state<app::Session>().demo), *place_);
@@ -149,7 +149,7 @@ class Client : public appshell::Application {
   std::optional<diagnostics::FrameCheck> frame_check_;  // from the first picture on
   std::optional<Rect> last_screen_;
   std::optional<window_place::Placement> place_, saved_place_ = place_;
-  std::shared_ptr<std::atomic<bool>> close_wanted_ = std::make_shared<std::atomic<bool>>(false);  // by the next client
+  std::shared_ptr<std::atomic<bool>> close_wanted_ = std::make_shared<std::atomic<bool>>(false);  // from outside
 };
 
 }

@@ -11,9 +11,9 @@
 #include "main/build_app.h"
 #include "main/crash_report.h"
 #include "main/logout_all.h"
+#include "main/quit_requests.h"
 #include "main/reset.h"
 #include "main/run_log.h"
-#include "main/single_instance.h"
 #include "media/program_icon.h"
 #include "platform/product.h"
 
@@ -55,7 +55,8 @@ int main(int count, char** texts) {
   const bool demo = has("--demo");
   run_log::start();
   crash_report::install();
-  single_instance::take_over();
+  quit_requests::take_over();
+  quit_requests::listen_to_signals();
 
   client::StartUp start = client::start_up(demo);
   bool resets = false;

@@ -1,0 +1,16 @@
+#pragma once
+
+#include <functional>
+
+// Who ends the client from outside: the next client, since the newest one wins, and a signal, as at a desktop's
+// log-out.
+namespace quit_requests {
+
+// Closes the client that runs already, which may take a few seconds. Test windows close none and are closed by none.
+void take_over();
+void listen_to_signals();
+
+// How this one closes when it is asked; called on another thread. Before that the process just ends.
+void on_quit(std::function<void()>);
+
+}
