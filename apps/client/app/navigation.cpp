@@ -34,6 +34,7 @@ struct Location {
   View guild;
   std::optional<Snowflake> channel;
   bool home = false;
+  HomePage page = HomePage::Friends;
   bool operator==(const Location&) const = default;
 };
 
@@ -90,6 +91,8 @@ void step(App& app, std::deque<Location>& from, std::deque<Location>& to) {
   if (current) to.push_back(*current);
   open_view(app, location.guild, location.channel);
   app.state<Place>().home = location.home;
+  app.state<Place>().page = location.page;
+  if (location.home) load_home_page(app, location.page);
   current = location;
 }
 
@@ -171,7 +174,8 @@ void set_last_channels(App& app, const LastChannelList& channels) {
 void record_step(App& app, toolkit::Context&) {
   if (!app.state<Session>().wanted) return;
   const Place& place = app.state<Place>();
-  const Location now{place.guild, place.channel, place.home};
+  const Location now{place.guild, place.channel, place.home, place.page};
+  if (now == Location{}) return;  // the account is still loading
   auto& steps = app.state<Steps>();
   if (steps.current == now) return;
   if (steps.current) {

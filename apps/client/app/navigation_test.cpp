@@ -79,6 +79,30 @@ TEST_CASE("the way back skips channels that have gone") {
   CHECK(app::place(app).channel == Snowflake{14});
 }
 
+TEST_CASE("the way back knows which home page it was, and doesn't lead to before the login") {
+  testing::Client client;
+  app::App& app = client.app;
+  const auto frame = [&] { app::record_step(app, client.screen.ctx()); };
+  app.state<app::Place>() = {};
+  frame();
+  app::open_home_page(app, app::HomePage::Shop);
+  frame();
+  CHECK_FALSE(app::can_go_back(app));
+
+  app::open_home_page(app, app::HomePage::Quests);
+  frame();
+  app::open_view(app, LOUNGE, DEV);
+  for (const auto page : {app::HomePage::Quests, app::HomePage::Shop}) {
+    frame();
+    app::go_back(app);
+    CHECK(app::place(app).home);
+    CHECK(app::place(app).page == page);
+  }
+  frame();
+  app::go_forward(app);
+  CHECK(app::place(app).page == app::HomePage::Quests);
+}
+
 TEST_CASE("a jump loads older pages until the message is there, or says that it is gone") {
   testing::Client client;
   app::App& app = client.app;
