@@ -13,12 +13,14 @@
 #include "store/presences.h"
 #include "store/users.h"
 #include "testing/client.h"
+#include "toolkit/keyboard.h"
 #include "ui/accounts/own_popout.h"
 #include "ui/main_frame/frame_pieces.h"
 #include "ui/profile/full_profile_host.h"
 #include "ui/profile/header/status_answer.h"
 #include "ui/profile/popout_host.h"
 #include "ui/profile/profile_colours.h"
+#include "ui/widgets/buttons.h"
 #include "ui/widgets/names.h"
 
 namespace ui::profile {
@@ -80,6 +82,28 @@ TEST_CASE("profile popout: asks for the profile once and tells what it says") {
   profiles.receive(Profiles::profile_of(demo::QUILL));
   CHECK_FALSE(profiles.client.has_sent<commands::FetchProfile>());
   for (const char* text : {"quill", "he/him", "2 Mutual Servers", "Feather"}) CHECK(profiles.painted(text));
+}
+
+TEST_CASE("profile popouts keep Tab inside") {
+  Profiles profiles;
+  SUBCASE("somebody's") {
+    profiles.open(demo::QUILL);
+  }
+  SUBCASE("one's own") {
+    accounts::own_popout::toggle(profiles.app, Rect::from_size({80, 700}, {200, 40}));
+  }
+  const auto draw = [&](Context& ctx) {
+    CentralPanel{}.show(ctx, [](Ui& ui) { button(ui, "Behind"); });
+    main_frame::draw_frame_pieces(profiles.app, ctx);
+  };
+  auto& screen = profiles.client.screen;
+  screen.frames(3, draw);
+  for (int presses = 0; presses < 30; ++presses) {
+    screen.key(Key::Tab);
+    screen.frames(2, draw);
+    REQUIRE(focused_layer(screen.ctx()));
+    REQUIRE(focused_layer(screen.ctx())->order == Order::Foreground);
+  }
 }
 
 TEST_CASE("profile popout: a second click on the same name closes it, one on another moves it") {
