@@ -23,6 +23,7 @@
 #include "store/relationships.h"
 #include "store/users.h"
 #include "text/i18n.h"
+#include "text/markdown/without_spoilers.h"
 #include "toolkit/context.h"
 
 namespace app {
@@ -56,8 +57,9 @@ std::string text_of(const Store& store, const Message& message) {
   if (message.type == message_type::FRIEND_ACCEPTED)
     return std::string(i18n::translate("Accepted your friend request."));
   if (text::trim(message.content).empty()) return std::string(i18n::translate("Sent an attachment"));
+  const std::string told = markdown::without_spoilers(message.content);
   std::string readable;
-  for (std::string_view rest = message.content; !rest.empty();) {
+  for (std::string_view rest = told; !rest.empty();) {
     const auto mention = mention_at_start(rest);
     if (mention)
       readable.append("@").append(name_of(store, message, *mention));

@@ -8,9 +8,11 @@
 #include "style/palette.h"
 #include "ui/embeds/component_controls.h"
 #include "ui/embeds/gallery.h"
+#include "ui/embeds/media_overlays.h"
 #include "ui/embeds/pictures.h"
 #include "ui/embeds/select_menu.h"
 #include "ui/rich_text/markdown_blocks.h"
+#include "ui/rich_text/spoilers.h"
 #include "ui/widgets/icons.h"
 
 namespace ui::embeds {
@@ -33,7 +35,7 @@ class Components {
  public:
   Components(App& app, const Message& message) : app_(app), message_(message) {}
 
-  void draw(Ui& ui, const Component& component) const {
+  void draw(Ui& ui, const Component& component) {
     if (is_select(component.type)) return draw_select_menu(app_, ui, message_, component);
     switch (component.type) {
     case component_type::ACTION_ROW:
@@ -50,7 +52,7 @@ class Components {
       rich_text::draw_markdown(app_, ui, message_, component.content, {.size = 16, .line_height = 21});
       break;
     case component_type::THUMBNAIL:
-      if (component.media) draw_picture(app_, ui, to_media(*component.media), {85, 85}, 8);
+      if (component.media) picture(ui, to_media(*component.media), {85, 85}, component.spoiler);
       break;
     case component_type::MEDIA_GALLERY:
       return gallery(ui, component);
@@ -66,12 +68,12 @@ class Components {
   }
 
  private:
-  void draw_all(Ui& ui, const std::vector<Component>& components) const {
+  void draw_all(Ui& ui, const std::vector<Component>& components) {
     for (const Component& component : components) draw(ui, component);
   }
 
   // Texts, and beside them one button or picture.
-  void section(Ui& ui, const Component& section) const {
+  void section(Ui& ui, const Component& section) {
     constexpr float WIDEST = 560, NARROWEST_TEXT = 120, GAP = 16;
     ui.space(4);
     const Component* accessory = section.accessory.get();
@@ -92,21 +94,39 @@ class Components {
     });
   }
 
-  void gallery(Ui& ui, const Component& gallery) const {
+  bool is_hidden(uint64_t spoiler, bool is_marked) const {
+    return is_marked && !rich_text::is_revealed(app_, message_.id, spoiler);
+  }
+
+  void reveal(uint64_t spoiler) const {
+    app_.later([message = message_.id, spoiler](App& app) { rich_text::reveal_spoiler(app, message, spoiler); });
+  }
+
+  void picture(Ui& ui, const EmbedMedia& media, Vec2 size, bool is_spoiler) {
+    const uint64_t spoiler = next_spoiler_++;
+    if (!is_hidden(spoiler, is_spoiler)) return draw_picture(app_, ui, media, size, 8);
+    if (draw_spoiler_cover(ui, size, loaded_address(media))) reveal(spoiler);
+  }
+
+  void gallery(Ui& ui, const Component& gallery) {
     constexpr float WIDEST = 520, HIGHEST = 350;
-    constexpr size_t MOST_PICTURES = 4;
     ui.space(4);
     const float width = std::min(ui.available_width(), WIDEST);
     std::vector<EmbedMedia> media;
     for (const MediaItem& item : gallery.items) media.push_back(to_media(item.media));
     if (media.size() == 1) {
       const Vec2 size = fitted(natural_size(media.front(), {WIDEST, 300}), {width, HIGHEST});
-      return draw_picture(app_, ui, media.front(), size, 8);
+      return picture(ui, media.front(), size, gallery.items.front().spoiler);
     }
     std::vector<const EmbedMedia*> pictures;
-    for (const EmbedMedia& picture : media)
-      if (pictures.size() < MOST_PICTURES) pictures.push_back(&picture);
-    draw_gallery(app_, ui, pictures, {width, std::round(0.6f * width)});
+    const uint64_t first = next_spoiler_;
+    Covered covered;
+    for (size_t i = 0; i < std::min(media.size(), covered.size()); ++i) {
+      pictures.push_back(&media[i]);
+      covered[i] = is_hidden(next_spoiler_++, gallery.items[i].spoiler);
+    }
+    if (const auto clicked = draw_gallery(app_, ui, pictures, {width, std::round(0.6f * width)}, covered))
+      reveal(first + *clicked);
   }
 
   static void file(Ui& ui, const Component& component) {
@@ -133,7 +153,7 @@ class Components {
     ui.space(gap);
   }
 
-  void container(Ui& ui, const Component& container) const {
+  void container(Ui& ui, const Component& container) {
     constexpr float WIDEST = 600, MARGINS = 36;
     ui.space(4);
     const float width = std::min(ui.available_width(), WIDEST);
@@ -151,12 +171,13 @@ class Components {
 
   App& app_;
   const Message& message_;
+  uint64_t next_spoiler_ = rich_text::FIRST_COMPONENT_SPOILER;  // every picture takes a number
 };
 
 }
 
 void draw_components(App& app, Ui& ui, const Message& message) {
-  const Components components(app, message);
+  Components components(app, message);
   for (const Component& component : message.components) {
     const bool is_first = &component == &message.components.front();
     if (is_first)

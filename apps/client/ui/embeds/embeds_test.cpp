@@ -109,6 +109,23 @@ TEST_CASE("a card whose link stands between spoiler bars opens with a click and 
   CHECK(screen.client.screen.find("The end")->rect.intersects(covered));
 }
 
+TEST_CASE("a component's pictures that are marked as spoilers are uncovered one by one") {
+  Screen screen(R"({"id":"99","channel_id":"14","author":{"id":"1004","username":"bot"},"timestamp":"","components":[)"
+                R"({"type":11,"media":{"url":"thumbnail"},"spoiler":true},)"
+                R"({"type":12,"items":[{"media":{"url":"alone","width":200,"height":80},"spoiler":true}]},)"
+                R"({"type":12,"items":[{"media":{"url":"open"}},{"media":{"url":"tile"},"spoiler":true}]}]})");
+  screen.frame();
+  CHECK(screen.client.screen.find("open"));
+  CHECK_FALSE(screen.client.screen.find("tile"));
+  for (int covers = 3; covers > 0; --covers) {
+    REQUIRE(screen.client.screen.find("SPOILER"));
+    screen.click("SPOILER");
+    screen.frame();
+  }
+  CHECK_FALSE(screen.client.screen.find("SPOILER"));
+  CHECK(screen.client.screen.find("tile"));
+}
+
 TEST_CASE("a card's author is a link for the keyboard too, and no stop for it without an address") {
   Screen screen(
       R"({"id":"99","channel_id":"14","author":{"id":"1004","username":"bot"},"timestamp":"","content":"",)"

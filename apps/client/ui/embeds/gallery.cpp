@@ -7,6 +7,7 @@
 #include "media/image_addresses.h"
 #include "media/media_addresses.h"
 #include "style/palette.h"
+#include "ui/embeds/media_overlays.h"
 #include "ui/embeds/pictures.h"
 #include "ui/widgets/remote_image.h"
 
@@ -47,13 +48,20 @@ void draw_tile(App& app, Ui& ui, const EmbedMedia& media, const Response& tile, 
 
 }
 
-void draw_gallery(App& app, Ui& ui, std::span<const EmbedMedia* const> pictures, Vec2 size) {
+std::optional<size_t> draw_gallery(App& app, Ui& ui, std::span<const EmbedMedia* const> pictures, Vec2 size,
+                                   Covered covered) {
   const Response all = ui.allocate(size);
   const std::vector<Rect> places = tiles(all.rect, pictures.size());
+  std::optional<size_t> uncovered;
   for (size_t i = 0; i < std::min(places.size(), pictures.size()); ++i) {
     const Response tile = ui.interact(places[i], all.id.with("tile", i), Sense::clicks());
-    draw_tile(app, ui, *pictures[i], tile, corners_of(places[i], all.rect));
+    const CornerRadii corners = corners_of(places[i], all.rect);
+    if (!covered[i])
+      draw_tile(app, ui, *pictures[i], tile, corners);
+    else if (draw_spoiler_cover(ui, tile, corners, loaded_address(*pictures[i])))
+      uncovered = i;
   }
+  return uncovered;
 }
 
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <bitset>
+#include <optional>
 #include <span>
 
 #include "app/app.h"
@@ -8,7 +10,9 @@
 
 namespace ui::embeds {
 
-// Two to four pictures as one mosaic.
-void draw_gallery(App&, Ui&, std::span<const EmbedMedia* const>, Vec2 size);
+using Covered = std::bitset<4>;
+
+// Two to four pictures as one mosaic. Answers with the picture whose spoiler cover was clicked.
+std::optional<size_t> draw_gallery(App&, Ui&, std::span<const EmbedMedia* const>, Vec2 size, Covered = {});
 
 }

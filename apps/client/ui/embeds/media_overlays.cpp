@@ -22,10 +22,12 @@ void paint_spoiler_label(Painter& painter, const Rect& hidden, bool hovered) {
 }
 
 bool draw_spoiler_cover(Ui& ui, Vec2 size, std::string_view address) {
+  return draw_spoiler_cover(ui, ui.allocate(size, Sense::clicks()), CornerRadii::same(8), address);
+}
+
+bool draw_spoiler_cover(Ui& ui, const Response& cover, const CornerRadii& corners, std::string_view address) {
   constexpr std::string_view SERVICE = "discordapp.";  // only its own hosts make previews
-  const Response cover = ui.allocate(size, Sense::clicks());
   cover.hand().describe(WidgetNode::Button, i18n::translate("SPOILER"));
-  const auto corners = CornerRadii::same(8);
   ui.painter().rect(cover.rect, corners, rich_text::cover_colour(false));
   if (address.contains(SERVICE) && ui.is_visible(cover.rect))
     Image{.uri = media::spoiler_preview_url(address), .corners = corners, .spinner = false}.paint(ui, cover.rect);

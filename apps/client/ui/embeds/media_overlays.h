@@ -11,6 +11,7 @@ void paint_spoiler_label(Painter&, const Rect& hidden, bool hovered);
 
 // Hidden media: a blurred preview of the address when the service has one. True: clicked.
 bool draw_spoiler_cover(Ui&, Vec2 size, std::string_view address);
+bool draw_spoiler_cover(Ui&, const Response& place, const CornerRadii&, std::string_view address);
 
 // A dark pill with the buttons that are asked for. Answers which was clicked.
 struct OverlayButtons {

@@ -11,13 +11,13 @@
 #include "text/format/durations.h"
 #include "text/i18n.h"
 #include "ui/rich_text/mention_names.h"
-#include "ui/rich_text/spoilers.h"
+#include "text/markdown/without_spoilers.h"
 
 namespace ui::forum {
 namespace {
 
 using namespace discord::model;
-using rich_text::without_spoilers;
+using markdown::without_spoilers;
 
 std::string age_text(Snowflake id) {
   constexpr int64_t MONTH_MS = int64_t{30} * 24 * 3'600'000;

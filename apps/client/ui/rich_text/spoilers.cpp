@@ -6,7 +6,6 @@
 #include "store/permissions.h"
 #include "style/colour_math.h"
 #include "style/palette.h"
-#include "text/i18n.h"
 
 namespace ui::rich_text {
 namespace {
@@ -39,24 +38,6 @@ bool is_revealed(App& app, discord::model::Snowflake message, uint64_t spoiler) 
 
 void reveal_spoiler(App& app, discord::model::Snowflake message, uint64_t spoiler) {
   app.state<Revealed>().spoilers.emplace(message, spoiler);
-}
-
-std::string without_spoilers(std::string_view text) {
-  std::string shown;
-  for (size_t open; (open = std::min(text.find("||"), text.find('`'))) != text.npos;) {
-    shown += text.substr(0, open);
-    text.remove_prefix(open);
-    const bool is_code = text.starts_with('`');  // whose bars mean "or"
-    const std::string_view mark = text.substr(0, is_code ? text.find_first_not_of('`') : 2);
-    const size_t close = text.find(mark, mark.size());
-    const size_t end = close == text.npos ? mark.size() : close + mark.size();
-    if (is_code || close == text.npos)
-      shown += text.substr(0, end);
-    else
-      shown += "[" + std::string(i18n::translate("SPOILER")) + "]";
-    text.remove_prefix(end);
-  }
-  return shown.append(text);
 }
 
 }

@@ -2,8 +2,6 @@
 
 #include <cstdint>
 #include <set>
-#include <string>
-#include <string_view>
 #include <utility>
 
 #include "app/app.h"
@@ -12,17 +10,14 @@
 
 namespace ui::rich_text {
 
-// A spoiler is known by its message and its number in the text; embeds count on from here, and an attachment is the
-// only one under its own id.
-inline constexpr uint64_t FIRST_EMBED_SPOILER = 1'000'000;
+// A spoiler is known by its message and its number in the text; embeds and the pictures of components count on from
+// these numbers, and an attachment is the only one under its own id.
+inline constexpr uint64_t FIRST_EMBED_SPOILER = 1'000'000, FIRST_COMPONENT_SPOILER = 2'000'000;
 
 Colour cover_colour(bool hovered);  // of a spoiler until it is clicked
 
 bool shows_all_spoilers(App&);  // by the user's setting
 bool is_revealed(App&, discord::model::Snowflake message, uint64_t spoiler);
 void reveal_spoiler(App&, discord::model::Snowflake message, uint64_t spoiler);
-
-// For previews, in which nothing can be clicked open: "[SPOILER]" stands in the place of each.
-std::string without_spoilers(std::string_view text);
 
 }

@@ -15,6 +15,7 @@
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/name_tags.h"
+#include "text/markdown/without_spoilers.h"
 
 namespace ui::chat {
 namespace {
@@ -30,7 +31,7 @@ const Message* answered_message(App& app, const Message& reply) {
 
 std::string first_words(App& app, const Message& message) {
   const std::string content =
-      rich_text::shows_all_spoilers(app) ? message.content : rich_text::without_spoilers(message.content);
+      rich_text::shows_all_spoilers(app) ? message.content : markdown::without_spoilers(message.content);
   std::string_view line = content;
   line = line.substr(0, line.find('\n'));
   if (line.ends_with('\r')) line.remove_suffix(1);
