@@ -20,7 +20,7 @@ Result<void> copy_picture(std::string png);  // there until something else is co
 
 // The cause to tell when no PNG can be made of a picture.
 inline constexpr char NOT_CONVERTED[] =
-    "The image or the text that was about the be transferred to/from the clipboard could not be converted to the "
+    "The image or the text that was about to be transferred to/from the clipboard could not be converted to the "
     "appropriate format.";
 
 }
