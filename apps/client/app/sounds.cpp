@@ -57,7 +57,8 @@ void cue_fetched(App& app, const events::SoundFetched& event) {
   if (event.bytes)
     app.state<Sounds>().player.load_cue(*cue, *event.bytes);
   else
-    log::debug("talverno::audio", "voice cue: {} not loaded: {}", audio::cue_name(*cue), event.bytes.error().text);
+    log::debug("talverno::audio", "voice cue: couldn't download {}: {}", audio::cue_name(*cue),
+              event.bytes.error().text);
 }
 
 }

@@ -5,6 +5,8 @@
 #include "backend/commands/relationships.h"
 #include "backend/commands/servers.h"
 #include "backend/link.h"
+#include "base/log.h"
+#include "store/users.h"
 #include "toolkit/context.h"
 
 namespace app {
@@ -109,6 +111,12 @@ void forget_profile_errors(App& app) {
 }
 
 void profile_loaded(App& app, events::ProfileLoaded&& event) {
+  if (event.profile && store::is_me(app.store(), event.user)) {
+    const auto colours = theme_colors(*event.profile);
+    log::info("talverno::app", "profile: own theme colours {} (server profile: {})",
+              colours ? fmt::format("#{:06x} and #{:06x}", colours->first, colours->second) : "none",
+              event.guild.has_value());
+  }
   app.state<Profiles>().of_users[{event.user, event.guild}].answer = std::move(event.profile);
 }
 

@@ -103,8 +103,10 @@ void uses_sent(App& app, size_t count, const ApiResult<Value>& answer) {
     read_again(app);
     return plan_sending(app, AFTER_USE);
   }
-  state.unsent.erase(state.unsent.begin(), state.unsent.begin() + ptrdiff_t(std::min(count, state.unsent.size())));
+  const size_t sent = std::min(count, state.unsent.size());
+  state.unsent.erase(state.unsent.begin(), state.unsent.begin() + ptrdiff_t(sent));
   adopt(app, *answer);
+  log::info(TARGET, "emoji frecency: sent {} uses", sent);
 }
 
 }

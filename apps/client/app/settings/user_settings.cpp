@@ -1,5 +1,9 @@
 #include "app/settings/user_settings.h"
 
+#include <tuple>
+
+#include <fmt/format.h>
+
 #include "app/account/own_status.h"
 #include "app/account/session.h"
 #include "app/people/shared_activities.h"
@@ -53,6 +57,17 @@ void adopt_locale(App& app, const std::string& locale) {
   if (std::exchange(app.state<prefs::Appearance>().locale, locale) != locale) prefs::save(app);
 }
 
+void adopt_theme(App& app, settings_proto::AccountTheme theme) {
+  auto& chosen = app.state<AccountTheme>().chosen;
+  const auto parts = [](const auto& of) { return std::tie(of.colors, of.angle, of.base_mix, of.preset); };
+  if (parts(theme) != parts(chosen))
+    log::info("talverno::app", "settings: client theme {} (colours [{}], angle {})",
+              theme.preset ? std::to_string(*theme.preset) : "without a preset",
+              fmt::format("{}", fmt::join(theme.colors, ", ")), theme.angle);
+  chosen = std::move(theme);
+  apply_theme(app);
+}
+
 // Another client set the status: this one shows the same.
 void tell_presence(App& app, const settings_proto::UserSettings& settings) {
   const auto* known = status_emoji(app, settings.custom_status);
@@ -74,8 +89,7 @@ void apply_user_settings(App& app, settings_proto::UserSettings settings, bool t
   if (take_status) store::set_own_status(app.store(), std::move(settings.status), std::move(settings.custom_status));
   app.state<SpoilerMode>() = spoiler_mode(settings.fields);
   app.state<AccountSettings>().fields = std::move(settings.fields);
-  app.state<AccountTheme>().chosen = std::move(settings.theme);
-  apply_theme(app);
+  adopt_theme(app, std::move(settings.theme));
 }
 
 void reload_user_settings(App& app) {

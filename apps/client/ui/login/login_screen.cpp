@@ -2,6 +2,7 @@
 
 #include "app/account/account_switch.h"
 #include "app/account/session.h"
+#include "base/log.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "toolkit/containers.h"
@@ -178,8 +179,10 @@ void place_page(App& app, Ui& ui, float top) {
 }
 
 void draw_login_screen(App& app, toolkit::Context& ctx) {
-  if (auto signed_in = finished(app))
+  if (auto signed_in = finished(app)) {
+    log::info("talverno::app", "login: signed in to {}", signed_in->server);
     app.later([=](App& app) { app::login_with_token(app, signed_in->token, signed_in->server); });
+  }
   const CentralPanel panel{.frame = Frame{.fill = palette::current().bg_tertiary}};
   panel.show(ctx, [&](Ui& ui) {
     const float top = draw_notice(app, ui);
