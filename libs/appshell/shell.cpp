@@ -22,6 +22,7 @@
 #include "shellglue/x11_pixels.h"
 #include "shellglue/x11_window.h"
 #include "toolkit/movement.h"
+#include "appshell/screen_loss.h"
 
 namespace appshell {
 namespace {
@@ -117,6 +118,7 @@ class Shell {
     painter_->update_textures(std::exchange(rehearsal, {}).textures);
     next_save_ = steady_clock::now() + save_interval();
     clock_->ask(0);
+    before_screen_is_lost([this] { take_exit_steps(); });
     while (!finished_) {
       wait();
       const auto now = steady_clock::now();
@@ -126,12 +128,17 @@ class Shell {
         move_on();
       if (now >= next_save_) save();
     }
-    save();
-    app_->on_exit();
+    before_screen_is_lost({});
+    take_exit_steps();
     app_.reset();  // its textures go while the painter is there
   }
 
  private:
+  void take_exit_steps() {
+    save();
+    app_->on_exit();
+  }
+
   // Never more frames than the screen shows; the first one after a rest comes at once.
   std::optional<steady_clock::time_point> next_frame() const {
     const auto due = clock_->due();
