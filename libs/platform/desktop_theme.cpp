@@ -1,12 +1,14 @@
 #include <atomic>
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 
 #include <sdbus-c++/sdbus-c++.h>
 
 #include "base/log.h"
 #include "platform/desktop_look.h"
+#include "platform/portal.h"
 
 namespace desktop_look {
 namespace {
@@ -38,8 +40,7 @@ class SettingsWatcher {
 
  private:
   void watch() {
-    proxy_ = sdbus::createProxy(sdbus::createSessionBusConnection(), "org.freedesktop.portal.Desktop",
-                                "/org/freedesktop/portal/desktop");
+    proxy_ = sdbus::createProxy(*bus_.emplace(), portal::NAME, portal::PATH);
     proxy_->uponSignal("SettingChanged")
         .onInterface(SETTINGS)
         .call([this](const std::string& group, const std::string& key, const sdbus::Variant& value) {
@@ -66,7 +67,8 @@ class SettingsWatcher {
   }
 
   std::atomic<uint32_t> values_[COUNT]{NoWish, true, false};
-  std::unique_ptr<sdbus::IProxy> proxy_;  // goes first: its thread writes into the above
+  std::optional<portal::Bus> bus_;  // goes before the above: its thread writes there
+  std::unique_ptr<sdbus::IProxy> proxy_;
 };
 
 const SettingsWatcher& settings() {

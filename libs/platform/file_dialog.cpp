@@ -2,6 +2,7 @@
 
 #include <cctype>
 #include <memory>
+#include <optional>
 #include <string_view>
 
 #include "platform/file_address.h"
@@ -44,15 +45,11 @@ sdbus::Variant filters_of(const Wanted& wanted) {
 
 void ask(const char* dialog, const std::string& title, Options options, Answered answered) {
   // They carry the last dialog's answer, so they go only when there is another.
-  static std::unique_ptr<sdbus::IConnection> connection;
+  static std::optional<portal::Bus> bus;
   static std::unique_ptr<sdbus::IProxy> chooser, request;
   try {
-    if (!connection) {
-      connection = sdbus::createSessionBusConnection();
-      connection->enterEventLoopAsync();
-      chooser = sdbus::createProxy(*connection, portal::NAME, portal::PATH);
-    }
-    request = portal::expect_answer(*connection, options, [answered](uint32_t refused, const Options& results) {
+    if (!bus) chooser = sdbus::createProxy(*bus.emplace(), portal::NAME, portal::PATH);
+    request = portal::expect_answer(**bus, options, [answered](uint32_t refused, const Options& results) {
       answered(refused ? std::vector<std::filesystem::path>() : files_of(results));
     });
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/text/strings.h"
+#include "base/log.h"
 
 namespace portal {
 namespace {
@@ -14,6 +15,21 @@ std::string request_path(std::string sender, const std::string& token) {
   return std::string(PATH) + "/request/" + sender + "/" + token;
 }
 
+void serve(sdbus::IConnection& connection) {
+  try {
+    connection.enterEventLoop();
+  } catch (const sdbus::Error& error) {
+    log::info("platform", "the session bus is gone: {}", error.getMessage());
+  }
+}
+
+}
+
+Bus::Bus() : thread_(serve, std::ref(*connection_)) {}
+
+Bus::~Bus() {
+  connection_->leaveEventLoop();
+  thread_.join();
 }
 
 std::unique_ptr<sdbus::IProxy> expect_answer(sdbus::IConnection& bus, Options& options, Answered answered) {

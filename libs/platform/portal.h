@@ -5,6 +5,7 @@
 #include <map>
 #include <memory>
 #include <string>
+#include <thread>
 
 #include <sdbus-c++/sdbus-c++.h>
 
@@ -15,6 +16,19 @@ constexpr char NAME[] = "org.freedesktop.portal.Desktop", PATH[] = "/org/freedes
 
 using Options = std::map<std::string, sdbus::Variant>;
 using Answered = std::function<void(uint32_t refused, const Options& results)>;
+
+// A connection with a thread that hands out its answers and signals. The library's own thread would abort the program
+// when the bus goes away, as it does at a log-out. Throws sdbus::Error without a bus.
+class Bus {
+ public:
+  Bus();
+  ~Bus();
+  sdbus::IConnection& operator*() const { return *connection_; }
+
+ private:
+  const std::unique_ptr<sdbus::IConnection> connection_ = sdbus::createSessionBusConnection();
+  std::thread thread_;
+};
 
 // Before a call with these options, which get a token. The answer is heard for as long as the result is kept.
 std::unique_ptr<sdbus::IProxy> expect_answer(sdbus::IConnection&, Options&, Answered);

@@ -22,8 +22,6 @@ const base::Error NOT_STARTED{"Screen capture could not be started"};
 // The portal ends the session when its connection closes.
 class Session final : public PickedScreen {
  public:
-  Session() { bus_->enterEventLoopAsync(); }
-
   Result<void> pick() {
     const auto created = ask("CreateSession", {{"session_handle_token", "talverno_" + text::random_hex(8)}});
     if (!created) return std::unexpected(created.error());
@@ -88,7 +86,7 @@ class Session final : public PickedScreen {
     return std::unexpected(NOT_STARTED);
   }
 
-  const std::unique_ptr<sdbus::IConnection> bus_ = sdbus::createSessionBusConnection();
+  const portal::Bus bus_;
   const std::unique_ptr<sdbus::IProxy> portal_ = sdbus::createProxy(*bus_, portal::NAME, portal::PATH);
   sdbus::ObjectPath handle_;
   uint32_t node_ = 0;
