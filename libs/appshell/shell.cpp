@@ -10,6 +10,7 @@
 #include <pthread.h>
 
 #include "appshell/redraw_clock.h"
+#include "appshell/screen_loss.h"
 #include "appshell/window.h"
 #include "base/files.h"
 #include "base/log.h"
@@ -22,7 +23,6 @@
 #include "shellglue/x11_pixels.h"
 #include "shellglue/x11_window.h"
 #include "toolkit/movement.h"
-#include "appshell/screen_loss.h"
 
 namespace appshell {
 namespace {

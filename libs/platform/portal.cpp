@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "base/text/strings.h"
 #include "base/log.h"
+#include "base/text/strings.h"
 
 namespace portal {
 namespace {

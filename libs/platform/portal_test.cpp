@@ -1,11 +1,10 @@
-#include "platform/portal.h"
-
 #include <cstdlib>
 #include <optional>
 
 #include <doctest/doctest.h>
 
 #include "platform/capture/testing/daemon.h"
+#include "platform/portal.h"
 
 TEST_CASE("the program outlives the session bus") {
   std::optional<capture::testing::Daemon> daemon(std::in_place, "dbus-daemon --session --nofork --print-address");

@@ -58,7 +58,7 @@ void cue_fetched(App& app, const events::SoundFetched& event) {
     app.state<Sounds>().player.load_cue(*cue, *event.bytes);
   else
     log::debug("talverno::audio", "voice cue: couldn't download {}: {}", audio::cue_name(*cue),
-              event.bytes.error().text);
+               event.bytes.error().text);
 }
 
 }

@@ -98,6 +98,7 @@ TEST_CASE_FIXTURE(Mentioned, "notifications: the title says who and where, the t
       {"<@&102> <@77>", "@role @user"},
       {"<@abc> <@<@7> <@99999999999999999999> <@-1> <@7", "<@abc> <@@user <@99999999999999999999> <@-1> <@7"},
       {"<@", "<@"},
+      {"it was ||<@77>||", "it was [SPOILER]"},
       {" \n", "Sent an attachment"},
   };
   for (const auto& [content, shown] : texts) {

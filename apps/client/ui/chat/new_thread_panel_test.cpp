@@ -1,6 +1,8 @@
 #include <doctest/doctest.h>
 
+#include "app/messages/drafts.h"
 #include "app/navigation.h"
+#include "app/settings/plugins.h"
 #include "testing/signed_in.h"
 #include "ui/chat/new_thread_panel.h"
 #include "ui/quick_switcher/quick_switcher.h"
@@ -39,6 +41,16 @@ TEST_CASE_FIXTURE(Writer, "new thread: Escape closes what lies above the form, a
   CHECK(ana.shows("About rye"));
   ana.key(Key::Escape);
   CHECK_FALSE(new_thread::is_open(ana.app));
+}
+
+TEST_CASE_FIXTURE(Writer, "new thread: a first message that a plug-in blocks waits in the thread's message box") {
+  static constexpr plindor::Plugin BLOCKS{
+      .before_send = [](plindor::Plugin::Context, plindor::OutgoingMessage&) { return false; }};
+  app::plugin_host(ana.app).entries.push_back({.plugin = &BLOCKS, .enabled = true});
+  ana.key(Key::Enter);
+  CHECK(times_said() == 0);
+  REQUIRE(app::place(ana.app).channel != GENERAL);
+  CHECK(app::draft(ana.app, *app::place(ana.app).channel) == "About rye");
 }
 
 TEST_CASE_FIXTURE(Writer, "new thread: its first message is sent, and who went elsewhere meanwhile stays there") {

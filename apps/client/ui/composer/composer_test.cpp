@@ -2,6 +2,7 @@
 
 #include <doctest/doctest.h>
 
+#include "app/account/session.h"
 #include "app/messages/chat_orders.h"
 #include "app/messages/send_message.h"
 #include "backend/commands/messages.h"
@@ -13,6 +14,7 @@
 #include "text/format/local_time.h"
 #include "ui/compose_tools/scheduled_send.h"
 #include "ui/composer/composer.h"
+#include "ui/composer/file_drop.h"
 #include "ui/composer/uploads.h"
 
 namespace ui::composer {
@@ -33,6 +35,17 @@ TEST_CASE_FIXTURE(Fixture, "what one types goes to the message box, and Enter se
   key(Key::Enter);
   CHECK_FALSE(client.has_sent<commands::SendMessage>());
   CHECK_FALSE(client.has_sent<commands::SendTyping>());
+}
+
+TEST_CASE_FIXTURE(Fixture, "a dropped file is attached, but not while the login screen hides the channel") {
+  for (const bool is_shown : {false, true}) {
+    client.app.state<app::Session>().wanted = is_shown;
+    client.screen.frame([&](Context& ctx) {
+      ctx.input().dropped_files = {{.name = "menu.txt", .bytes = std::make_shared<const std::string>("soup")}};
+      draw_file_drop(client.app, ctx);
+    });
+    CHECK(has_uploads(client.app, channel) == is_shown);
+  }
 }
 
 TEST_CASE_FIXTURE(Fixture, "each channel keeps its own draft") {

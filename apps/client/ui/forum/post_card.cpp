@@ -10,8 +10,8 @@
 #include "store/names.h"
 #include "text/format/durations.h"
 #include "text/i18n.h"
-#include "ui/rich_text/mention_names.h"
 #include "text/markdown/without_spoilers.h"
+#include "ui/rich_text/mention_names.h"
 
 namespace ui::forum {
 namespace {

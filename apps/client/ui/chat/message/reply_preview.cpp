@@ -8,6 +8,7 @@
 #include "store/messages.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "text/markdown/without_spoilers.h"
 #include "ui/chat/message/author.h"
 #include "ui/chat/message/link_rules.h"
 #include "ui/rich_text/mention_names.h"
@@ -15,7 +16,6 @@
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/name_tags.h"
-#include "text/markdown/without_spoilers.h"
 
 namespace ui::chat {
 namespace {
