@@ -137,7 +137,7 @@ struct Reactors {
 };
 
 std::vector<Snowflake>& reactors_in_path(Call& call) {
-  return call.world.state<Reactors>().people[{call.id(1), std::string(call.parts[2])}];
+  return call.world.state<Reactors>().people[{call.id(1), to_text(emoji_record(call.parts[2]))}];
 }
 
 Answer list_reactors(Call& call) {

@@ -97,7 +97,7 @@ class Attachments {
     const Rect badge = Rect::anchored({picture.min.x + 6, picture.max.y - 6}, {34, 20}, LEFT_BOTTOM);
     ui_.painter().rect(badge, CornerRadii::same(4), palette::black(175));
     ui_.painter().text(badge.center(), CENTER, "ALT", fonts::bold(12), palette::WHITE);
-    ui_.interact(badge, Id::of("alt", file.id), Sense::hover()).tooltip(file.description);
+    ui_.interact(badge, ui_.id().with("alt", file.id), Sense::hover()).tooltip(file.description);
   }
 
   void video(const Attachment& file, Vec2 size) {

@@ -74,7 +74,8 @@ class AudioBar {
   Response button(const char* name, float center, const char* icon, const char* what) {
     constexpr float SIDE = 28;
     const Rect place = Rect::around({center, bar_.center().y}, {SIDE, SIDE});
-    return icon_button_at(ui_, place, Id::of(name, address_), icon, {.glyph = 16, .tooltip = what, .fill = NO_FILL});
+    return icon_button_at(ui_, place, ui_.id().with(name, address_), icon,
+                          {.glyph = 16, .tooltip = what, .fill = NO_FILL});
   }
 
   void play_button() {
@@ -101,7 +102,7 @@ class AudioBar {
 
   void seek_bar(float text_end) {
     constexpr float GAP = 10, SHORTEST = 20;
-    const embeds::SeekBar bar{.id = Id::of("audio_seek", address_),
+    const embeds::SeekBar bar{.id = ui_.id().with("audio_seek", address_),
                               .left = text_end + GAP,
                               .right = bar_.max.x - 44,
                               .middle = bar_.center().y,

@@ -25,15 +25,15 @@ constexpr Sizes LARGE{40, 16, 16, 21, 14}, SMALL{32, 8, 14, 18, 12};
 
 // The picture to the left, a column of the rest. Answers where the picture is.
 Rect draw_row(App& app, Ui& ui, const Message& message, const Sizes& sizes, Body body) {
+  const Id id = ui.layer().id.with("preview", message.id);  // a search hit may be among the pins above it too
   const Rect room = ui.max_rect();
   const float left = ui.cursor().x, top = ui.cursor().y;
   const Rect picture = Rect::from_size({left, top + 2}, {sizes.avatar, sizes.avatar});
   paint_avatar(ui, picture, message.author);
-  react_to_author(app, message, ui.interact(picture, Id::of("preview_avatar", message.id), Sense::clicks()));
+  react_to_author(app, message, ui.interact(picture, id.with("avatar"), Sense::clicks()));
 
   const Rect column{{picture.max.x + sizes.to_text, top}, room.max};
-  const Response text =
-      ui.child({.rect = column, .layout = Layout::column(), .id = Id::of("preview", message.id)}, body);
+  const Response text = ui.child({.rect = column, .layout = Layout::column(), .id = id}, body);
   ui.allocate_rect({{left, top}, {room.max.x, std::max(text.rect.max.y, picture.max.y)}});
   return picture;
 }
