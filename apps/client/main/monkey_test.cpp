@@ -1,10 +1,12 @@
 // A seeded monkey clicks, types and resizes while the server takes things away under it; every fifth seed is in
 // the demo. Nothing may crash, assert, keep asking the server or give two widgets one id. For a long run, under the
 // address sanitizer too:
-//   TALVERNO_MONKEY="FIRST_SEED ROUNDS" client_tests -tc='*monkey*'
+//   TALVERNO_MONKEY="FIRST_SEED ROUNDS [MOST_MINUTES]" client_tests -tc='*monkey*'
 // With TALVERNO_MONKEY_TELLS set, it names every step.
+#include <chrono>
 #include <cstdio>
 #include <cstdlib>
+#include <deque>
 #include <map>
 #include <random>
 
@@ -101,7 +103,8 @@ class Monkey {
     me_.screen.advance(0.3);
     // Often the next thing happens while answers are still on their way.
     below(3) ? server_.settle() : me_.frame();
-    if (testing::has_met_double_ids(me_.screen.ctx())) throw std::logic_error("two widgets have one id");
+    if (testing::has_met_double_ids(me_.screen.ctx()))
+      throw std::logic_error(fmt::format("two widgets have one id, after {}", fmt::join(last_steps_, testing::THEN)));
   }
 
  private:
@@ -110,7 +113,9 @@ class Monkey {
 
   std::string note(std::string what) {
     if (std::getenv("TALVERNO_MONKEY_TELLS")) std::fprintf(stderr, "monkey: %s\n", what.c_str());
-    return what;
+    constexpr size_t REMEMBERED = 20;
+    if (last_steps_.size() == REMEMBERED) last_steps_.pop_front();
+    return last_steps_.emplace_back(std::move(what));
   }
 
   void press(const Stroke& stroke) {
@@ -205,6 +210,7 @@ class Monkey {
   std::map<std::string, int>& uses_;  // by label, over all rounds
   std::map<uint64_t, int> appeared_;  // by layer, in clicks
   int clicks_ = 0;
+  std::deque<std::string> last_steps_;  // the clock is in some labels, so a seed may go another way next time
   std::string_view account_;
   testing::Server server_;
   testing::SignedIn me_;
@@ -214,15 +220,18 @@ class Monkey {
 
 TEST_CASE("a monkey breaks nothing") {
   constexpr int STEPS = 250;
-  unsigned first_seed = 1, rounds = 20;
-  if (const char* wanted = std::getenv("TALVERNO_MONKEY")) std::sscanf(wanted, "%u %u", &first_seed, &rounds);
+  unsigned first_seed = 1, rounds = 20, most_minutes = 600;
+  if (const char* wanted = std::getenv("TALVERNO_MONKEY"))
+    std::sscanf(wanted, "%u %u %u", &first_seed, &rounds, &most_minutes);
+  const auto end = std::chrono::steady_clock::now() + std::chrono::minutes(most_minutes);
   const testing::Cage cage;
   std::map<std::string, int> uses;
-  for (unsigned seed = first_seed; seed < first_seed + rounds; ++seed) {
+  unsigned seed = first_seed;
+  for (; seed < first_seed + rounds && std::chrono::steady_clock::now() < end; ++seed) {
     CAPTURE(seed);
     Monkey monkey(seed, uses);
     for (int step = 0; step < STEPS && monkey.is_signed_in(); ++step) REQUIRE_NOTHROW(monkey.step());
   }
   i18n::set_language("en-US");
-  MESSAGE("it met ", uses.size(), " different controls");
+  MESSAGE("it met ", uses.size(), " different controls in ", seed - first_seed, " rounds");
 }

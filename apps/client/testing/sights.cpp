@@ -32,6 +32,7 @@ constexpr Role CAST[] = {
     {"group", "party planning", "ben, Dan Okafor"},
     {"message", "Say…", "Is there any left?"},
     {"reaction", ":octopus:", ":octopus:"},
+    {"reactor", "Pebble", "ben"},
     {"picture", "bytes://demo/flower.png", "https://example.org/loaf.png…"},
     {"sticker", "stickers > DogChamp", "Fresh Loaf"},
     {"link", "🔗・links > SoundCloud", "masked link"},
@@ -207,6 +208,7 @@ constexpr Sight SIGHTS[] = {
     {"Threads", "Threads"},
     {"Notification Settings", "Mute Channel"},
     {"Pinned Messages", "Pinned Messages"},
+    {"{with_files} > Search {server} > type a > press Enter > Pinned Messages", "Pinned Messages"},
     {"Search {server}", "From a specific user"},
 
     // Its messages
@@ -215,7 +217,7 @@ constexpr Sight SIGHTS[] = {
     {"right-click {message} > Pin Message", "Pin It. Pin It Good."},
     {"right-click {message} > Delete Message", "Delete Message"},
     {"hover {message} > Add Reaction", "Find the perfect reaction"},
-    {"right-click {reaction} > View Reactions", "Reactions"},
+    {"right-click {reaction} > View Reactions", "{reactor}"},
     {"{sticker}", "This sticker is from…"},
     {"{with_files} > How do you get there?", "By bike"},
     {"{link}", "Leaving TalVerno"},
