@@ -185,7 +185,9 @@ float draw_update_indicator(App& app, Ui& ui, float right) {
 void draw_back_and_forward(App& app, Ui& ui) {
   const float left = ui.max_rect().min.x + 8;
   const TitleTool back{.icon = icons::BACK, .name = "Back", .glyph = 12, .enabled = app::can_go_back(app)};
-  const TitleTool forward{.icon = icons::FORWARD, .name = "Forward", .glyph = 12, .enabled = app::can_go_forward(app)};
+  // English shows "Forward", but that key is for forwarding a message, which other languages word differently.
+  const TitleTool forward{
+      .icon = icons::FORWARD, .name = "Go Forward", .glyph = 12, .enabled = app::can_go_forward(app)};
   if (tool_button(ui, left, back).clicked()) app.later(app::go_back);
   if (tool_button(ui, left + 30, forward).clicked()) app.later(app::go_forward);
 }
