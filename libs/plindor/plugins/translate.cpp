@@ -2,7 +2,7 @@
 
 #include "base/text/characters.h"
 #include "base/text/encodings.h"
-#include "base/text/utf8.h"
+#include "base/text/shorten.h"
 #include "discord/model/message.h"
 #include "plindor/plugins/catalogue.h"
 
@@ -25,12 +25,6 @@ std::string language(const PluginSettings& settings) {
   return !code.empty() && is_code ? code : "en";
 }
 
-std::string_view first_characters(std::string_view text, size_t count) {
-  std::string_view rest = text;
-  while (count-- && !rest.empty()) text::take_character(rest);
-  return text.substr(0, text.size() - rest.size());
-}
-
 std::vector<MessageMenuItem> menu_items(const PluginContext&, const Message& message) {
   if (!has_text(message)) return {};
   return {ITEM};
@@ -41,7 +35,7 @@ MenuActionResult translate(const PluginContext& context, std::string_view action
   if (action != ITEM.action || !has_text(message)) return {};
   return {.link = fmt::format("https://translate.google.com/?sl=auto&tl={}&op=translate&text={}",
                               language(context.settings),
-                              text::form_encode(first_characters(message.content, MOST_CHARACTERS)))};
+                              text::form_encode(text::first_characters(message.content, MOST_CHARACTERS)))};
 }
 
 }

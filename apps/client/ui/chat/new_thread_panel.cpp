@@ -10,7 +10,7 @@
 #include "app/requests.h"
 #include "base/json/reader.h"
 #include "base/text/characters.h"
-#include "base/text/utf8.h"
+#include "base/text/shorten.h"
 #include "discord/routes/channels.h"
 #include "store/channels.h"
 #include "store/permissions.h"
@@ -44,10 +44,7 @@ bool can_be_private(App& app, Snowflake id) {
 std::string name_of(const NewThread& thread) {
   constexpr size_t FROM_MESSAGE = 40;
   if (const std::string_view name = text::trim(thread.name); !name.empty()) return std::string(name);
-  std::string_view message = text::trim(thread.message);
-  std::string name;
-  for (size_t i = 0; i < FROM_MESSAGE && !message.empty(); ++i) text::append_utf8(name, text::take_character(message));
-  return name;
+  return std::string(text::first_characters(text::trim(thread.message), FROM_MESSAGE));
 }
 
 // The form may have been closed meanwhile, or opened anew for another thread.

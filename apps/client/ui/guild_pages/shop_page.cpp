@@ -7,7 +7,7 @@
 #include <fmt/format.h>
 
 #include "app/requests.h"
-#include "base/text/utf8.h"
+#include "base/text/shorten.h"
 #include "discord/addresses.h"
 #include "discord/routes/server_shop.h"
 #include "store/guilds.h"
@@ -139,12 +139,6 @@ bool draw_first_products(Ui& ui, float column_width) {
   return button_at(ui, button, Id::of("gp_shop_set_up"), naming_site("Set Up on {site}"), {.fill = RUST}).clicked();
 }
 
-std::string_view first_characters(std::string_view text, size_t count) {
-  std::string_view rest = text;
-  while (count-- > 0) text::take_character(rest);
-  return text.substr(0, text.size() - rest.size());
-}
-
 void paint_product_art(Ui& ui, const Rect& art, bool is_role) {
   paint_gradient_rect(ui, art, 8, {78, 93, 232, 255}, {168, 92, 230, 255});
   paint_icon(ui.painter(), art.center(), is_role ? icons::PERSON : icons::DOWNLOAD, 34, palette::WHITE);
@@ -164,7 +158,8 @@ bool draw_product(Ui& ui, const Rect& card, Id id, const ShopListing& product) {
   paint_card(ui, card, is_lit(area) ? colours.bg_secondary_alt : colours.bg_secondary);
   paint_product_art(ui, {card.min + Vec2{10, 10}, {card.max.x - 10, card.min.y + 130}}, product.grants_role);
   paint_line(ui, card.min + Vec2{14, 150}, name, fonts::bold(16), colours.header_primary, card.width() - 28);
-  paint_text_block(ui, {card.min + Vec2{14, 164}, card.max - Vec2{14, 38}}, first_characters(product.description, 140));
+  paint_text_block(ui, {card.min + Vec2{14, 164}, card.max - Vec2{14, 38}},
+                   text::first_characters(product.description, 140));
   if (product.price)
     paint_line(ui, {card.min.x + 14, card.max.y - 22}, format::price(*product.price, product.currency), fonts::bold(15),
                colours.header_primary, card.width() - 106);

@@ -6,7 +6,7 @@
 #include <fmt/format.h>
 
 #include "base/text/characters.h"
-#include "base/text/utf8.h"
+#include "base/text/shorten.h"
 #include "discord/addresses.h"
 #include "store/channels.h"
 #include "store/names.h"
@@ -22,20 +22,13 @@ namespace ui::server_events {
 namespace {
 
 constexpr float ROW_HEIGHT = 20;
+constexpr size_t LONGEST_DESCRIPTION = 320;
 
 std::string location_of(const store::Store& store, const ScheduledEvent& event) {
   if (!is_in_channel(event.place)) return event.location;
   if (const Channel* channel = event.channel_id ? store::channel(store, *event.channel_id) : nullptr)
     return std::string(store::channel_display_name(store, *channel));
   return std::string(i18n::translate(event.place == EventPlace::Stage ? "Stage channel" : "Voice channel"));
-}
-
-std::string shortened(std::string_view description) {
-  constexpr size_t LONGEST = 320;
-  std::string_view rest = description;
-  for (size_t i = 0; i < LONGEST && !rest.empty(); ++i) text::take_character(rest);
-  description.remove_suffix(rest.size());
-  return fmt::format("{}{}", description, rest.empty() ? "" : "…");
 }
 
 bool event_happening_now(const ScheduledEvent& event, int64_t now_ms) {
@@ -92,7 +85,7 @@ const char* place_icon(EventPlace place) {
 EventRow event_row(const store::Store& store, const ScheduledEvent& event) {
   const bool has_image = event.id && !event.image.empty();
   return {.name = event.name,
-          .description = shortened(event.description),
+          .description = text::shortened(event.description, LONGEST_DESCRIPTION),
           .location = location_of(store, event),
           .image = has_image ? fmt::format("{}/guild-events/{}/{}.png?size=512", discord::addresses::MEDIA,
                                            event.id->value, event.image)

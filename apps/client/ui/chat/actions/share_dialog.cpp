@@ -11,8 +11,8 @@
 #include "app/toasts.h"
 #include "backend/commands/messages.h"
 #include "backend/link.h"
-#include "base/text/boundaries.h"
 #include "base/text/characters.h"
+#include "base/text/shorten.h"
 #include "discord/addresses.h"
 #include "discord/model/type_numbers.h"
 #include "store/channel_tree.h"
@@ -137,17 +137,11 @@ void draw_targets(Ui& ui, const store::Store& store, ShareDialog& dialog) {
   });
 }
 
-std::string_view opening(std::string_view text) {
-  constexpr int MOST = 200;
-  size_t end = 0;
-  for (int i = 0; i < MOST && end < text.size(); ++i) end = text::character_after(text, end);
-  return text.substr(0, end);
-}
-
 void draw_message(Ui& ui, const store::Store& store, const Message& message) {
   const auto& colours = palette::current();
   label(ui, author_name(store, message), fonts::bold(13), colours.header_primary);
-  if (!message.content.empty()) return void(label(ui, opening(message.content), fonts::plain(13), colours.text_normal));
+  if (!message.content.empty())
+    return void(label(ui, text::first_characters(message.content, 200), fonts::plain(13), colours.text_normal));
   const std::string files = i18n::translate_format("{n} attachment(s)", {{"n", message.attachments.size()}});
   ui.label(Text(files).font(fonts::plain(13)).colour(colours.text_muted).italics());
 }

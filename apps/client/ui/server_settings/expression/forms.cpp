@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/text/shorten.h"
 #include "base/text/strings.h"
 #include "base/text/utf8.h"
 #include "drawcore/text/emoji_cluster.h"
@@ -41,9 +42,7 @@ std::string emoji_name_from(std::string_view file_stem) {
 }
 
 std::string suggested_name(std::string_view file_stem, size_t longest) {
-  std::string_view rest = text::trim(file_stem);
-  std::string name;
-  for (size_t count = 0; count < longest && !rest.empty(); ++count) text::append_utf8(name, text::take_character(rest));
+  const std::string name = text::make_utf8(text::first_characters(text::trim(file_stem), longest));
   return text::length(name) < SHORTEST_NAME ? "" : name;
 }
 

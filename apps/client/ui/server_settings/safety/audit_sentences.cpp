@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "base/text/characters.h"
-#include "base/text/utf8.h"
+#include "base/text/shorten.h"
 #include "store/channels.h"
 #include "store/guilds.h"
 #include "store/names.h"
@@ -197,10 +197,7 @@ std::vector<AuditSegment> format_audit_entry(const AuditScene& scene) {
 }
 
 std::string audit_value_text(const json::Value& value) {
-  const std::string whole = whole_value_text(value);
-  std::string_view rest = whole;
-  for (size_t taken = 0; taken < LONGEST_VALUE; ++taken) text::take_character(rest);
-  return rest.empty() ? whole : whole.substr(0, whole.size() - rest.size()) + "…";
+  return text::shortened(whole_value_text(value), LONGEST_VALUE);
 }
 
 std::string audit_change_text(const AuditChange& change) {

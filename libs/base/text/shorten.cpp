@@ -1,0 +1,18 @@
+#include "base/text/shorten.h"
+
+#include "base/text/utf8.h"
+
+namespace text {
+
+std::string_view first_characters(std::string_view text, size_t count) {
+  std::string_view rest = text;
+  while (count-- > 0 && !rest.empty()) take_character(rest);
+  return text.substr(0, text.size() - rest.size());
+}
+
+std::string shortened(std::string_view text, size_t count) {
+  const std::string_view start = first_characters(text, count);
+  return std::string(start) + (start.size() < text.size() ? "…" : "");
+}
+
+}
