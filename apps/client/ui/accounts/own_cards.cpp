@@ -126,6 +126,7 @@ void draw_open_menu(App& app, Ui& popout, const OpenMenu& menu) {
                   .constrain = true};
   Frame frame = frames::popout(is_orbs ? 16 : 8);
   if (is_status) frame.corners = CornerRadii::same(6);
+  if (is_orbs) frame.fill = palette::current().bg_window;
   const Response shown = area.show(popout.ctx(), [&](Ui& ui) {
     frame.show(ui, [&](Ui& ui) {
       ui.spacing().y = 0;

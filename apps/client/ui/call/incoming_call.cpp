@@ -62,7 +62,9 @@ void draw_incoming_call(App& app, Context& ctx) {
   if (!channel || (!place.guild && !place.home && place.channel == channel)) return;
   // It takes neither the keyboard nor Escape: the user may be in the middle of a sentence.
   const Area area{.id = Id::of("incoming_call"), .order = Order::Foreground, .anchor = std::pair{CENTER, Vec2{}}};
-  area.show(ctx, [&](Ui& ui) { frames::popout().show(ui, [&](Ui& ui) { draw_card(app, ui, *channel); }); });
+  Frame frame = frames::popout();
+  frame.corners = CornerRadii::same(12);
+  area.show(ctx, [&](Ui& ui) { frame.show(ui, [&](Ui& ui) { draw_card(app, ui, *channel); }); });
 }
 
 }

@@ -178,8 +178,8 @@ std::optional<PermissionOverwrite> draw_overwrite_picker(App& app, Ui& ui, const
   const popout::Popout popout{.id = "overwrite_picker",
                               .side = popout::Side::Below,
                               .opener = button,
-                              .width = 316,
-                              .frame = frames::popout(8),
+                              .width = 320,
+                              .frame = frames::popout(10),
                               .gap = 6};
   if (!popout::show(ui.ctx(), popout, [&](Ui& ui) { picked = draw_body(app, ui, channel, picker); }) || picked)
     picker = {};

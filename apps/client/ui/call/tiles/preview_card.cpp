@@ -121,9 +121,11 @@ void draw_preview_card(App& app, Context& ctx) {
   if (left < 0 || !store::voice_state_flags(app.store(), card->channel, card->streamer).streaming) return card.reset();
   if (!is_inside) ctx.request_redraw_after(left + 0.01);
 
+  Frame frame = frames::popout(12);
+  frame.corners = CornerRadii::same(12);
   bool watches = false;
   Area{.id = id, .order = Order::Foreground, .pos = card->at, .constrain = true}.show(
-      ctx, [&](Ui& ui) { frames::popout(12).show(ui, [&](Ui& ui) { watches = draw_contents(app, ui, *card); }); });
+      ctx, [&](Ui& ui) { frame.show(ui, [&](Ui& ui) { watches = draw_contents(app, ui, *card); }); });
   if (!watches) return;
   app.later([card = *card](App& app) { golive::watch_stream(app, card.streamer, card.channel); });
   card.reset();

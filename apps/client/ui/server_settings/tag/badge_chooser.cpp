@@ -173,8 +173,10 @@ void draw_colour_column(Ui& ui, const char* name, std::optional<uint32_t>& colou
 }
 
 void draw_custom_colours(App& app, Context& ctx, const Rect& opener, uint8_t badge, BadgeColours& colours) {
-  const popout::Popout place{
-      .id = "tag_colours", .side = popout::Side::Above, .opener = opener, .frame = frames::popout(16)};
+  Frame frame = frames::menu();
+  frame.inner = Margin::same(12);
+  frame.fill = palette::current().bg_window;
+  const popout::Popout place{.id = "tag_colours", .side = popout::Side::Above, .opener = opener, .frame = frame};
   state<Chooser>(app).is_picker_open = popout::show(ctx, place, [&](Ui& ui) {
     const bool has_both = server_tag::has_second_colour(badge);
     ui.set_width(has_both ? 316 : 150);
