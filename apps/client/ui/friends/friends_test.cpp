@@ -86,9 +86,10 @@ TEST_CASE("a stranger's message shows beside the list and is answered there") {
   CHECK(home.client.sent<commands::FetchMessageRequestData>().channels == std::vector{Snowflake{34}});
   home.frames();
   CHECK(home.shows("Sent you a message"));
-  home.client.receive(backend::events::MessageRequestPreviews{{{Snowflake{34}, {.content = "hey!\nmore"}}}});
+  home.client.receive(
+      backend::events::MessageRequestPreviews{{{Snowflake{34}, {.content = "hey <@1001> ||boo||\nmore"}}}});
   home.frames();
-  CHECK(home.shows("hey!"));
+  CHECK(home.shows("hey @Pebble [SPOILER]"));
   home.click("Decline");
   CHECK_FALSE(home.client.sent<commands::AnswerMessageRequest>().accept);
   CHECK(home.shows("There are no pending message requests."));

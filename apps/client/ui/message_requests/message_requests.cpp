@@ -18,6 +18,7 @@
 #include "ui/chat/list/message_list.h"
 #include "ui/friends/friend_row.h"
 #include "ui/friends/page_header.h"
+#include "ui/rich_text/preview_text.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
@@ -232,12 +233,8 @@ void load_open_request(App& app, toolkit::Context&) {
 }
 
 void previews_loaded(App& app, const events::MessageRequestPreviews& event) {
-  for (const auto& preview : event.previews) {
-    const std::string_view text = preview.message.content;
-    std::string_view line = text.substr(0, text.find('\n'));
-    if (line.ends_with('\r')) line.remove_suffix(1);
-    app.state<Page>().first_lines[preview.channel] = line;
-  }
+  for (const auto& preview : event.previews)
+    app.state<Page>().first_lines[preview.channel] = rich_text::preview_line(app, preview.message);
 }
 
 }

@@ -22,6 +22,7 @@
 #include "store/names.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "ui/rich_text/preview_text.h"
 #include "ui/widgets/author_look.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/check_boxes.h"
@@ -137,34 +138,35 @@ void draw_targets(Ui& ui, const store::Store& store, ShareDialog& dialog) {
   });
 }
 
-void draw_message(Ui& ui, const store::Store& store, const Message& message) {
+void draw_message(App& app, Ui& ui, const Message& message) {
+  constexpr size_t LONGEST = 200;
   const auto& colours = palette::current();
-  label(ui, author_name(store, message), fonts::bold(13), colours.header_primary);
-  if (!message.content.empty())
-    return void(label(ui, text::first_characters(message.content, 200), fonts::plain(13), colours.text_normal));
+  label(ui, author_name(app.store(), message), fonts::bold(13), colours.header_primary);
+  if (const std::string said = rich_text::preview_text(app, message); !said.empty())
+    return void(label(ui, text::first_characters(said, LONGEST), fonts::plain(13), colours.text_normal));
   const std::string files = i18n::translate_format("{n} attachment(s)", {{"n", message.attachments.size()}});
   ui.label(Text(files).font(fonts::plain(13)).colour(colours.text_muted).italics());
 }
 
-void draw_preview(Ui& ui, const store::Store& store, const ShareDialog& dialog) {
+void draw_preview(App& app, Ui& ui, const ShareDialog& dialog) {
   const auto& colours = palette::current();
-  const Message* message = dialog.message ? store::message(store, dialog.channel, *dialog.message) : nullptr;
+  const Message* message = dialog.message ? store::message(app.store(), dialog.channel, *dialog.message) : nullptr;
   if (dialog.message && !message) return;
   const Frame box{.inner = Margin::xy(12, 8), .corners = CornerRadii::same(8), .fill = colours.bg_secondary};
   box.show(ui, [&](Ui& ui) {
     ui.set_min_width(ui.available_width());
     ui.spacing().y = 2;
-    if (message) return draw_message(ui, store, *message);
+    if (message) return draw_message(app, ui, *message);
     label(ui, dialog.link, fonts::plain(13), colours.text_normal);
   });
 }
 
-void draw_body(Ui& ui, const store::Store& store, ShareDialog& dialog) {
+void draw_body(App& app, Ui& ui, ShareDialog& dialog) {
   ui.spacing().y = 8;
   text_field(ui, {.text = dialog.query, .id = Id::of("share_search"), .hint = "Search", .takes_focus = true});
-  draw_targets(ui, store, dialog);
+  draw_targets(ui, app.store(), dialog);
   ui.space(8);
-  draw_preview(ui, store, dialog);
+  draw_preview(app, ui, dialog);
   const TextField note{.text = dialog.note, .id = Id::of("share_note"), .hint = "Add an optional message…"};
   if (text_field(ui, note).submitted && dialog.target) modal::confirm(ui);
 }
@@ -210,7 +212,7 @@ void draw(App& app, Context& ctx) {
                            .subtitle = dialog.message ? "Select where you want to share this message."
                                                       : "Select where you want to share this profile.",
                            .closes_outside = dialog.note.empty()};
-  const auto answer = modal::show(ctx, look, [&](Ui& ui) { draw_body(ui, app.store(), dialog); });
+  const auto answer = modal::show(ctx, look, [&](Ui& ui) { draw_body(app, ui, dialog); });
   if (answer == modal::Open) return;
   if (answer == modal::Confirmed) app.later([sent = dialog](App& app) { share(app, sent); });
   dialog = {};

@@ -1,7 +1,9 @@
 #include <doctest/doctest.h>
 
 #include "backend/commands/messages.h"
+#include "store/messages.h"
 #include "testing/client.h"
+#include "testing/signed_in.h"
 #include "ui/chat/actions/share_dialog.h"
 
 namespace ui::chat::share_dialog {
@@ -30,6 +32,17 @@ TEST_CASE("a message goes on to the chosen channel, with what was written to it"
   CHECK(sent.message_reference->message_id == Snowflake{77});
   CHECK(sent.message_reference->guild_id);
   CHECK_FALSE(client.screen.find("Send"));
+}
+
+TEST_CASE("the message that is forwarded gives no spoiler away") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"}, ben{server, "ben"};
+  ben.click("Message #general");
+  ben.type("it was ||the butler||");
+  ben.key(toolkit::Key::Enter);
+  const Snowflake channel = discord::testing::GENERAL;
+  forward(ana.app, channel, store::history(ana.app.store(), channel)->messages.back().id);
+  CHECK(ana.shows("it was [SPOILER]"));
 }
 
 TEST_CASE("a profile is shared as a link") {

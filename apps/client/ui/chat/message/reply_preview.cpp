@@ -3,16 +3,14 @@
 #include <algorithm>
 
 #include "app/navigation.h"
-#include "base/text/utf8.h"
+#include "base/text/shorten.h"
 #include "local/prefs/applied.h"
 #include "store/messages.h"
 #include "style/fonts.h"
 #include "style/palette.h"
-#include "text/markdown/without_spoilers.h"
 #include "ui/chat/message/author.h"
 #include "ui/chat/message/link_rules.h"
-#include "ui/rich_text/mention_names.h"
-#include "ui/rich_text/spoilers.h"
+#include "ui/rich_text/preview_text.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/name_tags.h"
@@ -30,15 +28,7 @@ const Message* answered_message(App& app, const Message& reply) {
 }
 
 std::string first_words(App& app, const Message& message) {
-  const std::string content =
-      rich_text::shows_all_spoilers(app) ? message.content : markdown::without_spoilers(message.content);
-  std::string_view line = content;
-  line = line.substr(0, line.find('\n'));
-  if (line.ends_with('\r')) line.remove_suffix(1);
-  const std::string plain = rich_text::mentions_to_plain_text(app.store(), message, line);
-  std::string_view rest = plain;
-  for (size_t i = 0; i < LONGEST && !rest.empty(); ++i) text::take_character(rest);
-  return plain.substr(0, plain.size() - rest.size());
+  return std::string(text::first_characters(rich_text::preview_line(app, message), LONGEST));
 }
 
 void draw_author(App& app, Ui& ui, const Message& reply, const Message& answered) {
