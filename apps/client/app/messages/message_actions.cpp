@@ -40,6 +40,13 @@ struct Greeted {
   std::unordered_set<Snowflake> channels;
 };
 
+// The picker's 👍 ends in a variation selector, with which it would be another reaction than everybody else's.
+ReactionEmoji as_others_spell_it(const Message* message, ReactionEmoji emoji) {
+  const auto is_it = [&](const Reaction& reaction) { return same_emoji(reaction.emoji, emoji); };
+  if (emoji.id || (message && std::ranges::any_of(message->reactions, is_it))) return emoji;
+  return {.name = emoji::unicode_emoji_text(emoji.name).value_or(emoji.name)};
+}
+
 bool is_mine(const Message& message, const ReactionEmoji& emoji) {
   return std::ranges::any_of(
       message.reactions, [&](const Reaction& reaction) { return reaction.me && same_emoji(reaction.emoji, emoji); });
@@ -51,17 +58,19 @@ void open_in_own_view(App& app, Snowflake channel) {
 
 }
 
-void toggle_reaction(App& app, Snowflake channel, Snowflake id, const ReactionEmoji& emoji) {
+void toggle_reaction(App& app, Snowflake channel, Snowflake id, const ReactionEmoji& picked) {
   const Message* message = store::message(app.store(), channel, id);
   if (!message) return;
+  const ReactionEmoji emoji = as_others_spell_it(message, picked);
   if (is_mine(*message, emoji))
     send_command(app.link(), commands::UpdateReaction{channel, id, emoji, false});
   else
     add_reaction(app, channel, id, emoji);
 }
 
-void add_reaction(App& app, Snowflake channel, Snowflake id, const ReactionEmoji& emoji) {
+void add_reaction(App& app, Snowflake channel, Snowflake id, const ReactionEmoji& picked) {
   const Message* message = store::message(app.store(), channel, id);
+  const ReactionEmoji emoji = as_others_spell_it(message, picked);
   if (message && is_mine(*message, emoji)) return;
   const auto key = emoji.id ? std::optional(to_string(*emoji.id)) : emoji::usage_key(emoji.name);
   if (key) note_emoji_uses(app, {*key}, EmojiUse::Reaction);

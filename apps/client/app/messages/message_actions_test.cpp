@@ -40,6 +40,13 @@ TEST_CASE("a reaction of mine goes away at the second click") {
   CHECK_FALSE(client.sent<commands::UpdateReaction>().add);
   app::toggle_reaction(client.app, GENERAL, id, {.name = "🐙"});
   CHECK(client.sent<commands::UpdateReaction>().add);
+
+  SUBCASE("in whichever spelling it is picked") {
+    app::toggle_reaction(client.app, GENERAL, id, {.name = "👍\uFE0F"});
+    CHECK_FALSE(client.sent<commands::UpdateReaction>().add);
+    app::add_reaction(client.app, GENERAL, id, {.name = "✋\uFE0F"});
+    CHECK(client.sent<commands::UpdateReaction>().emoji.name == "✋");
+  }
 }
 
 TEST_CASE("an edit is sent when the text changed; when nothing is left of it the message may go") {
