@@ -1,7 +1,9 @@
 #include "ui/moderation/dialogs.h"
 
+#include <memory>
 #include <optional>
 #include <string>
+#include <utility>
 #include <variant>
 
 #include "app/toasts.h"
@@ -49,6 +51,7 @@ struct BanForm {
 struct OpenDialog {
   std::optional<Member> member;  // none: closed
   std::variant<Nickname, Timeout, Kick, BanForm> step;
+  std::shared_ptr<bool> busy = std::make_shared<bool>();  // also tells this dialog from one that was opened later
 };
 
 // The English texts go into the server's log, whatever one's own language is.
@@ -160,26 +163,37 @@ void draw(Ui& ui, const Member&, BanForm& ban) {
 
 // What the service is asked to do.
 
-void carry_out(App& app, Member member, const Nickname& nickname) {
+void carry_out(App& app, Member member, const Nickname& nickname, Answered answered) {
   const auto user = store::is_me(app.store(), member.user.id) ? std::nullopt : std::optional(member.user.id);
   edit_member(app, member.guild, routes::set_nickname(member.guild, user, text::trim(nickname.text)),
-              "change the nickname", std::string(i18n::translate("Nickname changed")));
+              "change the nickname", std::string(i18n::translate("Nickname changed")), answered);
 }
 
-void carry_out(App& app, Member member, const Timeout& timeout) {
+void carry_out(App& app, Member member, const Timeout& timeout, Answered answered) {
   const std::string until = format::timestamp_of((format::now_ms() / 1000 + timeout.seconds) * 1000);
   edit_member(app, member.guild, routes::time_out(member.guild, member.user.id, until, timeout.reason), "time them out",
-              with_name("{name} timed out", member));
+              with_name("{name} timed out", member), answered);
 }
 
-void carry_out(App& app, Member member, const Kick& kick) {
+void carry_out(App& app, Member member, const Kick& kick, Answered answered) {
   remove_member(app, member, routes::kick(member.guild, member.user.id, kick.reason), "kick them",
-                with_name("Kicked {name}", member));
+                with_name("Kicked {name}", member), answered);
 }
 
-void carry_out(App& app, Member member, const BanForm& ban) {
+void carry_out(App& app, Member member, const BanForm& ban, Answered answered) {
   remove_member(app, member, routes::ban(member.guild, member.user.id, ban.deleted_seconds, reason_of(ban)), "ban them",
-                with_name("Banned {name}", member));
+                with_name("Banned {name}", member), answered);
+}
+
+// The dialog stays until the service has agreed, so that a refusal loses nothing.
+void submit(App& app) {
+  const auto& dialog = app.state<OpenDialog>();
+  if (!dialog.member || std::exchange(*dialog.busy, true)) return;
+  const Answered answered = [busy = dialog.busy](App& app, bool succeeded) {
+    *busy = false;
+    if (auto& shown = app.state<OpenDialog>(); succeeded && shown.busy == busy) shown = {};
+  };
+  std::visit([&](const auto& step) { carry_out(app, *dialog.member, step, answered); }, dialog.step);
 }
 
 }
@@ -208,19 +222,16 @@ void draw_dialogs(App& app, Context& ctx) {
   modal::Dialog frame = std::visit([&](const auto& step) { return look(member, step); }, dialog.step);
   frame.id = "moderation";
   frame.foot = modal::Foot::Row;
+  frame.busy = *dialog.busy;
   const auto answer =
       modal::show(ctx, frame, [&](Ui& ui) { std::visit([&](auto& step) { draw(ui, member, step); }, dialog.step); });
-  if (answer == modal::Open) return;
-  if (answer == modal::Confirmed) {
-    if (auto* ban = std::get_if<BanForm>(&dialog.step); ban && reason_of(*ban).empty()) {
-      ban->reason_missing = true;
-      return;
-    }
-    app.later([=, asked = dialog.step](App& app) {
-      std::visit([&](const auto& step) { carry_out(app, member, step); }, asked);
-    });
+  if (answer == modal::Dismissed) dialog = {};
+  if (answer != modal::Confirmed) return;
+  if (auto* ban = std::get_if<BanForm>(&dialog.step); ban && reason_of(*ban).empty()) {
+    ban->reason_missing = true;
+    return;
   }
-  dialog = {};
+  app.later(submit);
 }
 
 }

@@ -102,6 +102,26 @@ TEST_CASE("a member is timed out, let off, refused a role and kicked") {
   CHECK_FALSE(server.guild(KITCHEN).members.contains(ben));
 }
 
+TEST_CASE("a refused kick keeps its dialog and the typed reason") {
+  using discord::testing::KITCHEN;
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  const Snowflake ben = server.person("ben").id;
+  ask_to_kick(ana.app, {KITCHEN, {.id = ben, .username = "ben"}});
+  server.settle();
+  ana.click("Reason for Kick");
+  ana.type("burnt the soup");
+  server.fault("/guilds/100/members/", {.status = 403, .code = 50013});
+  ana.click("Kick");
+  CHECK(ana.shows("Couldn't kick them"));
+  CHECK(ana.shows("burnt the soup"));
+
+  ana.click("Kick");
+  CHECK_FALSE(server.guild(KITCHEN).members.contains(ben));
+  ana.screen.advance(1);  // a closed dialog fades
+  CHECK_FALSE(ana.shows("Kick ben from Server"));
+}
+
 TEST_CASE("a nickname of spaces takes the old one away") {
   Office office;
   office.open_menu(ME);

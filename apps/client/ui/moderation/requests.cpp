@@ -31,8 +31,9 @@ void run(App& app, const routes::Route<>& route, const char* what, std::string s
 }
 
 void edit_member(App& app, Snowflake guild, const routes::Route<json::Value>& route, const char* what,
-                 std::string success) {
+                 std::string success, Answered answered) {
   app::request(app, route, [=](App& app, const ApiResult<json::Value>& answer) {
+    if (answered) answered(app, answer.has_value());
     if (!answer) return tell_failure(app, what, answer.error());
     apply_member(app, guild, *answer);
     app::toast(app, success);
@@ -40,8 +41,9 @@ void edit_member(App& app, Snowflake guild, const routes::Route<json::Value>& ro
 }
 
 void remove_member(App& app, const Member& member, const routes::Route<>& route, const char* what,
-                   std::string success) {
+                   std::string success, Answered answered) {
   app::request(app, route, [=](App& app, const ApiResult<void>& answer) {
+    answered(app, answer.has_value());
     if (!answer) return tell_failure(app, what, answer.error());
     app.state<Removed>().members.push_back(member);
     app::toast(app, success);
