@@ -112,6 +112,7 @@ TEST_CASE("a sent file comes back as an attachment, a picture with its size") {
 }
 
 TEST_CASE("every message of every channel can be read, newest first; three pages back there are no more") {
+  std::unordered_set<Snowflake> ids;
   for (const uint64_t channel : {12, 13, 14, 17, 18, 19, 22, 23, 30, 31, 32, 33, 34}) {
     CAPTURE(channel);
     const auto page = build_channel_history({channel}, {});
@@ -121,6 +122,7 @@ TEST_CASE("every message of every channel can be read, newest first; three pages
       const auto record = message.as<discord::model::Message>();
       REQUIRE(record);
       CHECK(record->id < newer);
+      CHECK(ids.insert(record->id).second);
       newer = record->id;
     }
   }

@@ -168,7 +168,8 @@ std::vector<json::Value> build_channel_history(Snowflake channel, std::optional<
     time -= is_line ? LINE_STEP_MS : TALK_STEP_MS;
     const Line& line =
         is_line ? lines[lines.size() - 1 - i] : SMALL_TALK[(i + size_t(age / PAGE_MS)) % std::size(SMALL_TALK)];
-    const Snowflake id{discord::model::snowflake_at(time).value + i};
+    // Channels speak at the same times, and the message store goes by id alone.
+    const Snowflake id{discord::model::snowflake_at(time).value + (channel.value << 8) + i};
     page.push_back(build_message(id, channel, line.author, line.text));
   }
   for (size_t i = 0; i < lines.size(); ++i) {
