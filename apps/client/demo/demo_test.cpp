@@ -14,7 +14,9 @@
 #include "demo/data/messages.h"
 #include "demo/data/profiles.h"
 #include "demo/data/stickers.h"
+#include "demo/message_answers.h"
 #include "demo/message_store.h"
+#include "demo/message_tasks.h"
 #include "demo/picture_size.h"
 #include "demo/run.h"
 #include "discord/model/guild_profile.h"
@@ -172,6 +174,18 @@ TEST_CASE("pins begin with the two oldest messages; a new one goes to the front,
   CHECK(pinned_messages(world, DEV).size() == 2);
   CHECK(find_mentions(world).size() == 1);
   CHECK(find_messages(world, "hi").size() == 1);
+}
+
+TEST_CASE("search and later pages follow edits and deletions") {
+  const auto channel = std::make_shared<backend::Channel>([](std::optional<base::Parcel>) {});
+  const auto world = std::make_shared<World>(World{.events = backend::EventSender(channel)});
+  const auto page = message_page(*world, DEV, {});
+  delete_message(world, {DEV, page.back().id});
+  edit_message(world, {DEV, page.front().id, "xylophone"});
+  CHECK(message_page(*world, DEV, {}).size() == page.size() - 1);
+  CHECK(find_messages(*world, "writing a plindor plugin").empty());
+  CHECK(find_messages(*world, "xylophone").size() == 1);
+  CHECK(pinned_messages(*world, DEV).size() == 1);
 }
 
 TEST_CASE("what the demo tells of members and friends reaches the store") {

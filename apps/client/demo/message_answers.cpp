@@ -22,16 +22,24 @@ void send_message(const WorldRef& world, commands::SendMessage&& sent) {
 }
 
 void edit_message(const WorldRef& world, commands::EditMessage&& edit) {
+  const std::string edited_at = format::timestamp_of(now_ms());
+  if (auto message = stored_message(*world, edit.message)) {
+    message->set("content", edit.content);
+    message->set("edited_timestamp", edited_at);
+    record_message(*world, *message);
+  }
   dispatch(*world, "MESSAGE_UPDATE",
            object({{"id", edit.message},
                    {"channel_id", edit.channel},
                    {"guild_id", guild_of(edit.channel)},
                    {"content", std::move(edit.content)},
-                   {"edited_timestamp", format::timestamp_of(now_ms())}}));
+                   {"edited_timestamp", edited_at}}));
 }
 
 void delete_message(const WorldRef& world, commands::DeleteMessage&& deleted) {
-  dispatch(*world, "MESSAGE_DELETE", object({{"id", deleted.message}, {"channel_id", deleted.channel}}));
+  forget_message(*world, deleted.channel, deleted.message);
+  dispatch(*world, "MESSAGE_DELETE",
+           object({{"id", deleted.message}, {"channel_id", deleted.channel}, {"guild_id", guild_of(deleted.channel)}}));
 }
 
 void update_reaction(const WorldRef& world, commands::UpdateReaction&& change) {

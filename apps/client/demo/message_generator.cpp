@@ -1,8 +1,8 @@
 #include "demo/message_generator.h"
 
 #include "demo/data/messages.h"
+#include "demo/message_answers.h"
 #include "demo/message_store.h"
-#include "text/format/local_time.h"
 
 namespace demo {
 namespace {
@@ -45,13 +45,8 @@ net::Task<> message_generator_task(WorldRef world) {
     dispatch(*world, "MESSAGE_CREATE", message);
     co_await pause(world, 5s);
 
-    json::Value change = object({{"id", id}, {"channel_id", GENERAL}, {"guild_id", LOUNGE}});
-    if (scene.then == Scene::IsDeleted) dispatch(*world, "MESSAGE_DELETE", change);
-    if (scene.then == Scene::IsEdited) {
-      change.set("content", scene.edited);
-      change.set("edited_timestamp", format::timestamp_of(now_ms()));
-      dispatch(*world, "MESSAGE_UPDATE", change);
-    }
+    if (scene.then == Scene::IsDeleted) delete_message(world, {GENERAL, id});
+    if (scene.then == Scene::IsEdited) edit_message(world, {GENERAL, id, std::string(scene.edited)});
     co_await pause(world, 8s);
   }
 }

@@ -36,6 +36,19 @@ std::optional<json::Value> stored_message(const World& world, Snowflake id) {
   return found == world.messages.end() ? std::nullopt : std::optional(found->second);
 }
 
+void forget_message(World& world, Snowflake channel, Snowflake id) {
+  set_message_pinned(world, channel, id, false);
+  world.messages.erase(id);
+  world.deleted.insert(id);
+}
+
+void bring_up_to_date(const World& world, std::vector<json::Value>& page) {
+  const auto id_of = [](const json::Value& message) { return *discord::model::id_from(message["id"]); };
+  std::erase_if(page, [&](const json::Value& message) { return world.deleted.contains(id_of(message)); });
+  for (json::Value& message : page)
+    if (auto stored = stored_message(world, id_of(message))) message = std::move(*stored);
+}
+
 const std::vector<json::Value>& pinned_messages(World& world, Snowflake channel) {
   const auto known = world.pins.find(channel);
   return known != world.pins.end() ? known->second : world.pins.emplace(channel, first_pins(channel)).first->second;

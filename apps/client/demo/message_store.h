@@ -10,6 +10,10 @@ namespace demo {
 
 void record_message(World&, const json::Value& message);  // one without an id is not kept
 std::optional<json::Value> stored_message(const World&, Snowflake);
+void forget_message(World&, Snowflake channel, Snowflake message);
+
+// Takes the deleted messages out of a canned page, and puts the stored form of the others in.
+void bring_up_to_date(const World&, std::vector<json::Value>& page);
 
 // A channel's pinned messages, newest pin first. Each begins with the two oldest of its newest page.
 const std::vector<json::Value>& pinned_messages(World&, Snowflake channel);

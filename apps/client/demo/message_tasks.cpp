@@ -105,6 +105,7 @@ std::vector<discord::model::Message> message_page(World& world, Snowflake channe
     const std::vector<Value> said = messages_after(world, channel, newest);
     page.insert(page.begin(), said.begin(), said.end());
   }
+  bring_up_to_date(world, page);
   std::vector<discord::model::Message> messages;
   for (const Value& message : page) {
     record_message(world, message);

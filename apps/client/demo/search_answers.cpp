@@ -45,7 +45,9 @@ void search_messages(const WorldRef& world, backend::commands::SearchMessages&& 
 void fetch_mentions(const WorldRef& world, backend::commands::FetchMentions&&) {
   constexpr Snowflake GENERAL{12};
   std::vector<json::Value> mentions = find_mentions(*world);
-  for (json::Value& message : build_channel_history(GENERAL, {})) {
+  std::vector<json::Value> history = build_channel_history(GENERAL, {});
+  bring_up_to_date(*world, history);
+  for (json::Value& message : history) {
     if (mentions_user(message)) mentions.push_back(std::move(message));
   }
   world->events.send(events::MentionsLoaded{read_results(mentions, [](const Message&) { return true; })});

@@ -5,6 +5,7 @@
 #include <optional>
 #include <string>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 #include "backend/link.h"
@@ -19,6 +20,7 @@ namespace demo {
 struct World {
   backend::EventSender events;  // of the running session
   std::unordered_map<Snowflake, json::Value> messages;
+  std::unordered_set<Snowflake> deleted;  // messages: the canned history would bring them back
   std::unordered_map<std::string, std::shared_ptr<const std::string>> uploads;  // by address
   std::unordered_map<Snowflake, std::vector<json::Value>> pins;                 // by channel, newest first
   uint64_t ids_made = 0;

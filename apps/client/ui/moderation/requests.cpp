@@ -40,8 +40,8 @@ void edit_member(App& app, Snowflake guild, const routes::Route<json::Value>& ro
   });
 }
 
-void remove_member(App& app, const Member& member, const routes::Route<>& route, const char* what,
-                   std::string success, Answered answered) {
+void remove_member(App& app, const Member& member, const routes::Route<>& route, const char* what, std::string success,
+                   Answered answered) {
   app::request(app, route, [=](App& app, const ApiResult<void>& answer) {
     answered(app, answer.has_value());
     if (!answer) return tell_failure(app, what, answer.error());
