@@ -11,6 +11,7 @@
 
 #include "appshell/redraw_clock.h"
 #include "appshell/screen_loss.h"
+#include "appshell/warm_heap.h"
 #include "appshell/window.h"
 #include "base/files.h"
 #include "base/log.h"
@@ -81,18 +82,6 @@ FrameOutput rehearse(Context& ctx, Application& app, const WindowOptions& option
   RawInput raw{
       .window = {.native_pixels_per_point = scale}, .screen_rect = toolkit::Rect{{}, size / ctx.zoom()}, .time = 0};
   return ctx.run_frame(std::move(raw), [&](Context& ctx) { app.update(ctx, {}); });
-}
-
-// The first picture needs some megabytes at once, and each fresh page costs a trip into the kernel. Those trips are
-// made while we wait for the window anyway: the allocator hands out next what it was given back last.
-void warm_heap_until_ready(const std::future<base::Result<Screen>>& opening) {
-  constexpr size_t BYTES = 12 << 20, PAGE = 4096, BETWEEN_LOOKS = 64 * PAGE;
-  const auto memory = std::make_unique_for_overwrite<volatile char[]>(BYTES);
-  for (size_t at = 0; at < BYTES; at += PAGE) {
-    if (at % BETWEEN_LOOKS == 0 && opening.wait_for(std::chrono::seconds(0)) == std::future_status::ready) return;
-    memory[at] = 0;
-  }
-  opening.wait();
 }
 
 // The window with everything that a frame passes through.
@@ -297,6 +286,8 @@ std::optional<std::string> run_application(const WindowOptions& options,
   // Loading OpenGL takes longer than everything that the application does for its first picture.
   auto opening = std::async(std::launch::async, open_screen, std::cref(options), scale);
 
+  auto warm_heap = std::make_optional<WarmHeap>();
+
   Context ctx;
   // The context may outlive the shell in other threads' hands, and so does the clock.
   const auto clock = std::make_shared<RedrawClock>();
@@ -306,8 +297,8 @@ std::optional<std::string> run_application(const WindowOptions& options,
     if (const auto memory = files::read(memory_file())) ctx.load_memory(*memory);
   FrameOutput rehearsal = rehearse(ctx, *app, options, scale);
 
-  warm_heap_until_ready(opening);
   auto screen = opening.get();
+  warm_heap.reset();
   if (!screen) return screen.error().text;
   if (const auto entered = screen->window->enter_thread(); !entered) return entered.error().text;
   Shell(ctx, clock, std::move(*screen), std::move(app), scale).run(std::move(rehearsal));
