@@ -28,7 +28,7 @@ namespace {
 
 using app::App, app::HomePage, discord::model::Snowflake, ui::guild_pages::GuildPageKind;
 
-constexpr double START = 3, LOOK = 0.15, REST = 60;  // seconds; an animation loads once it was seen for 0.1
+constexpr double START = 3, LOAD = 0.7, LOOK = 0.15, REST = 60;  // seconds; an animation loads once it was seen for 0.1
 constexpr int SCREENS_OF_HISTORY = 6;
 constexpr float SCREEN_HEIGHT = 600;
 
@@ -39,8 +39,9 @@ struct Stop {
 using Stops = std::deque<Stop>;
 
 void add_channel(Stops& stops, const store::Store& store, Snowflake channel) {
+  if (store::channel(store, channel)->type == discord::model::ChannelType::Category) return;
   stops.push_back(
-      {[=, guild = store::guild_of(store, channel)](App& app) { app::open_view(app, guild, channel); }, 2 * LOOK});
+      {[=, guild = store::guild_of(store, channel)](App& app) { app::open_view(app, guild, channel); }, LOAD});
   for (int i = 0; i < SCREENS_OF_HISTORY; ++i)
     stops.push_back({[](App& app) { ui::chat::scroll_list(app, -SCREEN_HEIGHT); }});
   stops.push_back({[](App& app) { ui::chat::scroll_list(app, 1e9f); }, 0});
