@@ -131,8 +131,10 @@ TEST_CASE("what can't be had is told, and offline nothing is asked") {
   const int before = server.requests;
   toolkit::testing::Harness harness;
   const Loaders loaders(harness.ctx(), {.offline = true});
-  CHECK_FALSE(std::holds_alternative<toolkit::Texture>(shown(harness, base + "/icons/1.png")));
+  harness.frame([&](toolkit::Context& ctx) { ctx.load_texture(base + "/icons/1.png"); });
   CHECK(std::holds_alternative<toolkit::Texture>(shown(harness, "https://cdn.discordapp.com/embed/avatars/3.png")));
+  std::this_thread::sleep_for(200ms);  // for a request that shouldn't come
+  CHECK_FALSE(std::holds_alternative<toolkit::Texture>(harness.ctx().load_texture(base + "/icons/1.png")));
   CHECK(server.requests == before);
 }
 
