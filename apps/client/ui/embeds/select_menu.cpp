@@ -33,8 +33,8 @@ float row_height(const SelectOption& option) {
 
 class SelectMenu {
  public:
-  SelectMenu(App& app, const Message& message, const Component& menu)
-      : app_(app), message_(message), menu_(menu), id_(Id::of("select_list", message.id, menu.custom_id)) {}
+  SelectMenu(App& app, const Message& message, const Component& menu, Id layer)
+      : app_(app), message_(message), menu_(menu), id_(layer.with("select_list", message.id, menu.custom_id)) {}
 
   void draw(Ui& ui) {
     const Waiting waiting = interactions::waiting(app_, message_.id, menu_.custom_id);
@@ -156,7 +156,7 @@ class SelectMenu {
 }
 
 void draw_select_menu(App& app, Ui& ui, const Message& message, const Component& menu) {
-  SelectMenu(app, message, menu).draw(ui);
+  SelectMenu(app, message, menu, ui.layer().id).draw(ui);  // a dialog may show the message above the chat
 }
 
 }

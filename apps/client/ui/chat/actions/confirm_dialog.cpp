@@ -62,8 +62,8 @@ void draw_preview(App& app, Ui& ui, const Message& message) {
   box.show(ui, [&](Ui& ui) {
     const ScrollArea area{
         .id = Id::of("confirm_preview"), .max_size = {ui.available_width(), HIGHEST}, .shrink_x = false};
-    area.show(ui,
-              [&](Ui& ui) { draw_cozy_row(app, ui, message, {.body = {.colour = palette::current().text_normal}}); });
+    const RowLook look{.body = {.colour = palette::current().text_normal, .is_preview = true}};
+    area.show(ui, [&](Ui& ui) { draw_cozy_row(app, ui, message, look); });
   });
 }
 

@@ -1,9 +1,12 @@
 #include <doctest/doctest.h>
 
+#include "app/messages/send_message.h"
 #include "backend/commands/messages.h"
 #include "backend/events/session.h"
 #include "store/store.h"
 #include "testing/client.h"
+#include "testing/sights.h"
+#include "testing/walk.h"
 #include "ui/chat/actions/confirm_dialog.h"
 #include "ui/chat/channel_view.h"
 #include "ui/chat/header/pins.h"
@@ -47,6 +50,22 @@ TEST_CASE("the question about a message goes when somebody else deletes it") {
   CHECK(window.shows("Delete Message"));
   window.tell("MESSAGE_DELETE", R"({"channel_id": "12", "id": ")" + to_string(message) + R"("})");
   CHECK_FALSE(window.shows("Delete Message"));
+}
+
+TEST_CASE("a message in the question shares no editor, hover card or list with itself in the chat") {
+  testing::Server server;
+  furnish_for_sights(server);
+  testing::SignedIn ben{server, "ben"};
+  const Snowflake channel = discord::testing::GENERAL;
+  const Snowflake message = ben.app.store()->histories.at(channel).messages.back().id;
+  app::start_edit(ben.app, channel, message);
+  chat::ask_to_delete(ben.app, channel, message);
+  walk(ben, "hover :octopus: > hover ben reacted with :octopus:");
+  CHECK(ben.shows("ben reacted with :octopus:"));
+  CHECK_FALSE(testing::has_met_double_ids(ben.screen.ctx()));
+  walk(ben, "How do you get there?");
+  CHECK(ben.shows("By bike"));
+  CHECK_FALSE(testing::has_met_double_ids(ben.screen.ctx()));
 }
 
 TEST_CASE("an old pin is asked about though its message isn't loaded") {

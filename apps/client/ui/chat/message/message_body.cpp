@@ -94,7 +94,7 @@ std::optional<Rect> draw_thread(App& app, Ui& ui, const Message& message) {
 
 std::optional<ThreadAnchor> draw_message_body(App& app, Ui& ui, const Message& message, const BodyLook& look) {
   if (draw_automod_notice(app, ui, message)) return {};
-  if (is_being_edited(app, message))
+  if (!look.is_preview && is_being_edited(app, message))
     draw_inline_edit(app, ui, message);
   else
     draw_words(app, ui, message, look);

@@ -11,6 +11,7 @@ namespace ui::chat {
 struct BodyLook {
   Colour colour{};          // of the message's own text
   bool one_colour = false;  // bold text isn't brighter than the rest
+  bool is_preview = false;  // an edit goes on in the chat, not here
 };
 
 // Where the line from the avatar to a thread's card begins and ends.

@@ -74,8 +74,9 @@ std::string card_text(App& app, const Message& message, const Reaction& reaction
   return i18n::translate_format("{who} reacted with {label}", {{"who", who_text(names, others)}, {"label", label}});
 }
 
-Id card_id(const Message& message, const ReactionEmoji& emoji) {
-  return Id::of("reactors_card", message.id, emoji.id, emoji.name);
+// By the layer too: a dialog may show the message above the chat.
+Id card_id(const Ui& ui, const Message& message, const ReactionEmoji& emoji) {
+  return ui.layer().id.with("reactors_card", message.id, emoji.id, emoji.name);
 }
 
 // The hover card stays while the pointer moves from the chip onto it.
@@ -92,7 +93,7 @@ bool wants_card(App& app, Ui& ui, const Response& chip, Id card) {
 void draw_card(App& app, Ui& ui, const Message& message, const Reaction& reaction, const Rect& chip) {
   constexpr float WIDTH = 256, PICTURE = 32;
   const auto& colours = palette::current();
-  const Area area{.id = card_id(message, reaction.emoji),
+  const Area area{.id = card_id(ui, message, reaction.emoji),
                   .order = Order::Tooltip,
                   .pos = Vec2{chip.center().x, chip.min.y - 8},
                   .pivot = CENTER_BOTTOM,
@@ -142,7 +143,7 @@ Rect draw_chip(App& app, Ui& ui, const Message& message, const Reaction& reactio
     app.later([channel = message.channel_id, id = message.id, emoji = reaction.emoji](App& app) {
       react(app, channel, id, emoji);
     });
-  if (wants_card(app, ui, chip, card_id(message, reaction.emoji))) draw_card(app, ui, message, reaction, chip.rect);
+  if (wants_card(app, ui, chip, card_id(ui, message, reaction.emoji))) draw_card(app, ui, message, reaction, chip.rect);
   return chip.rect;
 }
 
