@@ -10,7 +10,6 @@
 #include "store/store.h"
 #include "style/fonts.h"
 #include "style/palette.h"
-#include "toolkit/keyboard.h"
 #include "ui/accounts/own_cards.h"
 #include "ui/profile/full_profile_host.h"
 #include "ui/profile/profile_card.h"
@@ -30,7 +29,6 @@ struct OwnPopout {
 
 void draw_contents(App& app, Ui& ui, const profile::ShownPerson& me, OwnPopout& popout) {
   constexpr float LEAST_HEIGHT = 160, ABOVE = 20;
-  trap_focus(ui.ctx(), ui.layer());
   const size_t behind = ui.painter().reserve();
   const float most_height = std::max(popout.panel->min.y - ABOVE, LEAST_HEIGHT);
   const Response card = ui.scope([&](Ui& ui) {
@@ -55,7 +53,6 @@ void draw_contents(App& app, Ui& ui, const profile::ShownPerson& me, OwnPopout& 
 
 // The gateway has never told who the user is.
 void draw_way_out(App& app, Ui& ui) {
-  trap_focus(ui.ctx(), ui.layer());
   const auto& colours = palette::current();
   label(ui, "You're not connected yet.", fonts::bold(16), colours.header_primary);
   if (const std::string& trouble = app.state<app::Session>().trouble; !trouble.empty())

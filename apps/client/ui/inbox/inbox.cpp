@@ -14,7 +14,6 @@
 #include "store/channels.h"
 #include "style/fonts.h"
 #include "style/palette.h"
-#include "toolkit/keyboard.h"
 #include "ui/inbox/inbox_card.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
@@ -105,7 +104,6 @@ void draw(App& app, Context& ctx) {
                              .width = WIDTH,
                              .frame = frame};
   const bool open = popout::show(ctx, place, [&](Ui& ui) {
-    trap_focus(ctx, ui.layer());
     ui.spacing() = {};
     draw_title(ui);
     const ScrollArea area{.id = Id::of("inbox_list"), .max_size = {WIDTH, MOST_HEIGHT}, .shrink_x = false};

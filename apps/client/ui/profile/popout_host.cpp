@@ -4,7 +4,6 @@
 
 #include "app/messages/send_message.h"
 #include "base/text/characters.h"
-#include "toolkit/keyboard.h"
 #include "ui/profile/full_profile_host.h"
 #include "ui/profile/header/profile_effect.h"
 #include "ui/profile/header/status_answer.h"
@@ -24,7 +23,6 @@ drawcore::Shape shadow_below(const Rect& card) {
 }
 
 void draw_contents(App& app, Ui& ui, const ShownPerson& shown, UserPopout& popout) {
-  trap_focus(ui.ctx(), ui.layer());
   motion::request(ui.ctx(), ui.layer(), {.kind = motion::Kind::Slide, .offset = {0, -10}, .restart = shown.id().value});
   const float border = shown.theme ? THEME_BORDER : 0;
   const size_t behind = ui.painter().reserve();

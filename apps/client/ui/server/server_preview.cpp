@@ -16,7 +16,6 @@
 #include "style/palette.h"
 #include "text/format/number_texts.h"
 #include "text/format/time_texts.h"
-#include "toolkit/keyboard.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
@@ -187,11 +186,7 @@ void draw(App& app, Context& ctx) {
   frame.corners = CornerRadii::same(RADIUS);
   frame.shadow = {.offset = {0, 4}, .blur = 16, .colour = palette::black(110)};
   const popout::Popout place{.id = "server_preview", .at = preview.at, .width = WIDTH, .frame = frame};
-  const bool stays = popout::show(ctx, place, [&](Ui& ui) {
-    trap_focus(ctx, ui.layer());
-    draw_contents(app, ui, *preview.guild);
-  });
-  if (!stays) preview = {};
+  if (!popout::show(ctx, place, [&](Ui& ui) { draw_contents(app, ui, *preview.guild); })) preview = {};
 }
 
 }

@@ -15,7 +15,6 @@
 #include "store/permissions.h"
 #include "style/fonts.h"
 #include "style/palette.h"
-#include "toolkit/keyboard.h"
 #include "ui/chat/actions/confirm_dialog.h"
 #include "ui/chat/message/preview_rows.h"
 #include "ui/widgets/buttons.h"
@@ -163,7 +162,6 @@ void draw(App& app, Context& ctx) {
                              .opener = button,
                              .width = WIDTH};
   const bool open = popout::show(ctx, place, [&](Ui& ui) {
-    trap_focus(ctx, ui.layer());
     ui.spacing() = {};
     draw_title(ui);
     const ScrollArea area{.id = Id::of("pins", *popout.channel), .max_size = {WIDTH, most_height}, .shrink_x = false};

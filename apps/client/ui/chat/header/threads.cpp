@@ -10,7 +10,6 @@
 #include "store/names.h"
 #include "style/fonts.h"
 #include "style/palette.h"
-#include "toolkit/keyboard.h"
 #include "ui/chat/new_thread_panel.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
@@ -105,7 +104,6 @@ void draw(App& app, Context& ctx) {
                              .opener = popout.button,
                              .width = WIDTH};
   const bool open = popout::show(ctx, place, [&](Ui& ui) {
-    trap_focus(ctx, ui.layer());
     ui.spacing().y = 0;
     draw_title(app, ui, *popout.channel);
     ScrollArea{.max_size = {WIDTH, MOST_HEIGHT}, .shrink_x = false}.show(ui, [&](Ui& ui) {
