@@ -81,7 +81,7 @@ class Client : public appshell::Application {
     idle_memory_.look(app, ctx);
   }
 
-  // Not only at the exit: a client that lives in the tray may lose its screen at a log-out before it is asked to end.
+  // Not only at the exit: a client that lives in the tray for days may be killed, or lose its power.
   void save() override {
     if (place_ && std::exchange(saved_place_, place_) != place_)
       window_place::save(window_place::file(app.state<app::Session>().demo), *place_);

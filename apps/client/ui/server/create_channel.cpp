@@ -3,6 +3,7 @@
 #include "app/requests.h"
 #include "app/toasts.h"
 #include "base/text/characters.h"
+#include "base/text/strings.h"
 #include "discord/routes/channels.h"
 #include "store/channels.h"
 #include "store/guilds.h"
@@ -93,10 +94,7 @@ void draw_name(Ui& ui, routes::NewChannel& channel) {
                                             .icon = is_category ? "" : channel_icon(channel.type),
                                             .takes_focus = true});
   if (channel.name.empty() && !ui.ctx().focused()) ui.ctx().request_focus(Id::of("create_channel_name"));
-  if (field.changed && !is_category && !is_for_talk) {
-    channel.name = text::lower(channel.name);
-    std::ranges::replace(channel.name, ' ', '-');
-  }
+  if (field.changed && !is_category && !is_for_talk) channel.name = text::channel_name(channel.name);
   if (!field.submitted) return;
   field.response.request_focus();  // a name that is refused can be mended at once
   modal::confirm(ui);

@@ -100,11 +100,10 @@ void draw_game(App& app, Ui& ui, const ShownPerson& shown, const ProfileGame& ga
     if (!comment.empty()) line("“ " + comment, fonts::plain(14), shown.colours.text_muted);
     if (!has_tags) return;
     at.y += 5;
-    for (const std::string& tag : game.tags)
-      at.x =
-          paint_line(ui, at, text::label_of_words(tag), fonts::plain(12), shown.colours.text_normal, room.max.x - at.x)
-              .max.x +
-          12;
+    for (const std::string& tag : game.tags) {
+      const std::string words = text::label_of_words(tag);
+      at.x = paint_line(ui, at, words, fonts::plain(12), shown.colours.text_normal, room.max.x - at.x).max.x + 12;
+    }
   });
 }
 
