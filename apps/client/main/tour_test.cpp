@@ -44,26 +44,31 @@ void visit(const Sight& sight, std::string_view account, const Window& window) {
   const testing::WebViews pages{client.app};
   palette::apply(palette::for_theme(window.theme), client.screen.ctx());
   client.screen.resize(window.size);
+  const std::string sign = with_cast(sight.sign, is_demo);
+  const bool stays = sight.way_out == testing::STAYS;
   std::set<Id> before = layers_with(client);
   if (sight.scene.arrange) sight.scene.arrange(server, client);
   server.settle();
   const std::string way = with_cast(sight.way, is_demo);
   for (const auto step : std::views::split(way, testing::THEN)) {
-    before = layers_with(client);
+    before = stays ? layers_with(client, sign) : layers_with(client);
     testing::walk(client, std::string_view(step));
   }
   static int pictures = 0;
   if (const char* folder = std::getenv("PICTURES"))
     client.save_picture(fmt::format("{}/tour-{:03}-{}-{}.png", folder, pictures++, account, window.theme));
 
-  std::set<Id> opened = layers_with(client, with_cast(sight.sign, is_demo));
+  std::set<Id> opened = layers_with(client, sign);
   std::erase_if(opened, [&](Id layer) { return before.contains(layer); });
   if (opened.empty()) throw std::runtime_error("nothing with its sign has opened");
   const Id layer = *opened.begin();
   toolkit::Context& ctx = client.screen.ctx();
-  CHECK_MESSAGE(ctx.screen_rect().contains(ctx.area_rect(layer).value()), "the window cuts it off");
-  testing::walk(client, sight.way_out);
-  CHECK_MESSAGE(!layers_with(client).contains(layer), "it stays open");
+  if (const auto area = ctx.area_rect(layer))
+    CHECK_MESSAGE(ctx.screen_rect().contains(*area), "the window cuts it off");
+  if (!stays) {
+    testing::walk(client, sight.way_out);
+    CHECK_MESSAGE(!layers_with(client).contains(layer), "it stays open");
+  }
   CHECK_FALSE(testing::has_met_double_ids(ctx));
 }
 

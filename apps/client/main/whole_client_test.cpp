@@ -12,6 +12,7 @@
 #include "store/messages.h"
 #include "style/fonts.h"
 #include "style/toolkit_style.h"
+#include "testing/demo_account.h"
 #include "testing/signed_in.h"
 #include "testing/walk.h"
 #include "text/i18n.h"
@@ -69,18 +70,19 @@ struct WholeClient {
   }
 };
 
-// Every page of the three settings windows, of the home screen and of a server. `settle` lets its answers arrive.
-void visit_every_page(app::App& app, toolkit::testing::Harness& screen, Snowflake guild,
-                      const std::function<void()>& settle) {
+// Every page of the three settings windows, of the home screen and of a server.
+void visit_every_page(testing::SignedIn& client, Snowflake guild) {
+  app::App& app = client.app;
+  toolkit::testing::Harness& screen = client.screen;
   using app::HomePage, ui::guild_pages::GuildPageKind;
   const auto visit = [&](const app::Action& open, const char* title) {
     CAPTURE(std::string(title));
     app.later(open);
-    settle();
+    client.settle();
     CHECK(screen.painted(i18n::translate(title)));
     screen.move({700, 400});
     screen.wheel({0, -5000});
-    settle();
+    client.settle();
     REQUIRE_FALSE(testing::has_met_double_ids(screen.ctx()));
   };
   for (const auto& entry : ui::settings::pages())
@@ -109,14 +111,15 @@ void visit_every_page(app::App& app, toolkit::testing::Harness& screen, Snowflak
 }
 
 TEST_CASE("the whole client: every page opens in the demo") {
-  WholeClient client;
-  visit_every_page(client.app, client.screen, Snowflake{10}, [&] { client.frames(6); });
+  testing::Server server;
+  testing::SignedIn me{server, testing::DEMO};
+  visit_every_page(me, Snowflake{10});
 }
 
 TEST_CASE("the whole client: every page opens against the test server") {
   testing::Server server;
   testing::SignedIn ana{server, "ana"};
-  visit_every_page(ana.app, ana.screen, discord::testing::KITCHEN, [&] { server.settle(); });
+  visit_every_page(ana, discord::testing::KITCHEN);
 }
 
 TEST_CASE("the whole client: every server, channel and conversation of the demo opens and scrolls") {

@@ -6,7 +6,8 @@
 
 #include "testing/signed_in.h"
 
-// Every popout, menu and dialog of the client, and how a user gets there: for the tour and the monkey in main/.
+// Every popout, menu, dialog and inner tab of the client, and how a user gets there: for the tour and the monkey in
+// main/.
 namespace testing {
 
 // What has to be so before the way begins.
@@ -14,6 +15,8 @@ struct Scene {
   const char* not_in_demo = nullptr;  // why; such a scene is arranged on the server alone
   void (*arrange)(Server&, SignedIn&) = nullptr;
 };
+
+inline constexpr std::string_view STAYS = "";  // as the way out: it opens within what is there, and nothing closes
 
 struct Sight {
   std::string_view way;   // as testing::walk goes it, from the first server's #general; none: it comes by itself
