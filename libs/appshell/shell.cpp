@@ -11,7 +11,6 @@
 
 #include "appshell/redraw_clock.h"
 #include "appshell/screen_loss.h"
-#include "appshell/warm_heap.h"
 #include "appshell/window.h"
 #include "base/files.h"
 #include "base/log.h"
@@ -286,8 +285,6 @@ std::optional<std::string> run_application(const WindowOptions& options,
   // Loading OpenGL takes longer than everything that the application does for its first picture.
   auto opening = std::async(std::launch::async, open_screen, std::cref(options), scale);
 
-  auto warm_heap = std::make_optional<WarmHeap>();
-
   Context ctx;
   // The context may outlive the shell in other threads' hands, and so does the clock.
   const auto clock = std::make_shared<RedrawClock>();
@@ -298,7 +295,6 @@ std::optional<std::string> run_application(const WindowOptions& options,
   FrameOutput rehearsal = rehearse(ctx, *app, options, scale);
 
   auto screen = opening.get();
-  warm_heap.reset();
   if (!screen) return screen.error().text;
   if (const auto entered = screen->window->enter_thread(); !entered) return entered.error().text;
   Shell(ctx, clock, std::move(*screen), std::move(app), scale).run(std::move(rehearsal));
