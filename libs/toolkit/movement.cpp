@@ -16,9 +16,9 @@ Tessellator make_tessellator(ContextState& state, float pixels_per_point) {
 }
 
 ClipPrimitive own_primitive(Tessellator& tessellator, const ClipShape& clipped) {
-  drawcore::Mesh mesh{.texture = clipped.shape.texture()};
-  tessellator.tessellate_shape(clipped.shape, mesh);
-  return {clipped.clip, std::move(mesh)};
+  std::vector<ClipPrimitive> meshes;  // one at most, as the parts of a pose share their texture
+  tessellator.tessellate_clip_shape(clipped.clip, clipped.shape, meshes);
+  return meshes.empty() ? ClipPrimitive{clipped.clip, drawcore::Mesh{}} : std::move(meshes.front());
 }
 
 void bring_forward(std::optional<double>& due, std::optional<double> time) {

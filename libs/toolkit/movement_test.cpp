@@ -43,6 +43,18 @@ TEST_CASE("movement: a shape moves on without a frame, until a pass doesn't pain
   CHECK_FALSE(next_movement(ctx));
 }
 
+TEST_CASE("movement: a shape shows in its frame, however the one before it is clipped") {
+  testing::Harness harness;
+  const FrameOutput& frame = harness.frame([](Context& ctx) {
+    constexpr Rect FIRST{{0, 0}, {10, 10}}, SECOND{{100, 100}, {110, 110}};
+    ctx.painter(LAYER, FIRST).rect(FIRST, {}, RED);
+    Painter painter = ctx.painter(LAYER, SECOND);
+    paint_moving(ctx, painter,
+                 [=](double) { return Pose{{drawcore::shape::RectangleSpec{.rect = SECOND, .fill = RED}}, 1}; });
+  });
+  CHECK_FALSE(std::get<drawcore::Mesh>(harness.ctx().tessellate(frame).back().primitive).empty());
+}
+
 TEST_CASE("movement: a shape that is faded takes whole frames") {
   testing::Harness harness;
   harness.frames(3, [](Context&) {});
