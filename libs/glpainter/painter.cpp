@@ -182,6 +182,7 @@ struct PainterState {
   FrameRecord last;
   Change last_change;
   std::array<float, 4> last_clear_colour{};
+  float last_scale = 0;  // the looks of pieces go by points
   uint64_t frame = 0;
 };
 
@@ -365,6 +366,7 @@ bool Painter::paint(const PaintedFrame& wanted, const drawcore::TextureDelta& de
   const PaintedFrame frame = state.begin(wanted, delta);
   FrameRecord now = record_frame(frame.screen, state.cut(frame));
   if (std::exchange(state.last_clear_colour, frame.clear_colour) != frame.clear_colour) state.last = {};
+  if (std::exchange(state.last_scale, frame.pixels_per_point) != frame.pixels_per_point) state.last = {};
   Change change = compare(state.last, now);
   state.last = std::move(now);
   return state.finish(frame, std::move(change), delta);

@@ -209,6 +209,14 @@ TEST_CASE("painter: painting only what changed gives the same picture as paintin
   }
 }
 
+TEST_CASE("painter: the same triangles at a slightly other scale are painted anew") {
+  Glyph glyph;
+  Offscreen screen;
+  const auto items = tessellated({{ALL, {RectangleSpec{.rect = {{0, 0}, {20, 20}}, .fill = WHITE}}}}, glyph);
+  screen.paint(items, textures(glyph), SCREEN, 1, BACK);
+  CHECK(screen.paint(items, {}, SCREEN, 1.2f, BACK).pixels[5 * SCREEN[0] + 22] == WHITE);
+}
+
 TEST_CASE("painter: a frame painted again shows its new texture and shape, and the next one knows that") {
   Glyph glyph;
   const auto with_dot_at = [&](float x) {

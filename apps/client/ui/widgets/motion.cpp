@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <utility>
 
 #include "local/prefs/applied.h"
 #include "toolkit/painter.h"
@@ -47,6 +48,7 @@ struct Motions {
   std::map<LayerId, Request> requests;
   std::map<LayerId, LayerMotion> layers;
   std::vector<Closing> closing;
+  float pixels_per_point = 0;  // of the pictures
 };
 
 constexpr Id MOTIONS = Id::of("motions");
@@ -138,6 +140,13 @@ void begin_to_close(Context& ctx, Motions& motions) {
   });
 }
 
+// At another scale the glyph atlas is a new one, and the letters of a kept picture would be garbled.
+void drop_pictures_of_other_scale(Motions& motions, float pixels_per_point) {
+  if (std::exchange(motions.pixels_per_point, pixels_per_point) == pixels_per_point) return;
+  motions.closing.clear();
+  for (auto& [layer, motion] : motions.layers) motion.picture.clear();
+}
+
 // A dialog's own textures, such as a camera's picture, end with it.
 void drop_freed_pictures(Context& ctx, std::vector<ClipShape>& shapes) {
   const drawcore::SharedTextures textures = ctx.textures();
@@ -181,6 +190,7 @@ void run_frame(Context& ctx) {
   auto& motions = ctx.data().get_or_insert<Motions>(MOTIONS);
   if (ctx.will_discard()) return motions.requests.clear();  // this picture is never seen
 
+  drop_pictures_of_other_scale(motions, ctx.pixels_per_point());
   bool moves = false;
   for (const auto& layer : layers::visible_layers(ctx)) moves |= open_layer(ctx, motions, layer);
   begin_to_close(ctx, motions);

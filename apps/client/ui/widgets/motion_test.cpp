@@ -91,6 +91,18 @@ TEST_CASE("motion: a sliding layer comes from its offset, and again for another 
   CHECK(popout.square()->rect.min.y == -10);
 }
 
+TEST_CASE("motion: a layer stops fading out when the zoom changes, since its letters are gone") {
+  Popout popout;
+  popout.frame();
+  popout.frame(1);
+  popout.open = false;
+  popout.frame();
+  REQUIRE(popout.square());
+  popout.harness.ctx().set_zoom(1.1f);
+  popout.frame();
+  CHECK_FALSE(popout.square());
+}
+
 TEST_CASE("motion: without it, or with too many shapes, a layer is gone at once") {
   Popout off{.request = {ui::motion::Kind::Off}}, crowded{.shapes = 3001}, reduced;
   for (Popout* popout : {&off, &crowded, &reduced}) {
