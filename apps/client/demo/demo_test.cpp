@@ -176,7 +176,7 @@ TEST_CASE("pins begin with the two oldest messages; a new one goes to the front,
   CHECK(find_messages(world, "hi").size() == 1);
 }
 
-TEST_CASE("search and later pages follow edits and deletions") {
+TEST_CASE("search, pins and later pages follow edits and deletions") {
   const auto channel = std::make_shared<backend::Channel>([](std::optional<base::Parcel>) {});
   const auto world = std::make_shared<World>(World{.events = backend::EventSender(channel)});
   const auto page = message_page(*world, DEV, {});
@@ -185,7 +185,9 @@ TEST_CASE("search and later pages follow edits and deletions") {
   CHECK(message_page(*world, DEV, {}).size() == page.size() - 1);
   CHECK(find_messages(*world, "writing a plindor plugin").empty());
   CHECK(find_messages(*world, "xylophone").size() == 1);
-  CHECK(pinned_messages(*world, DEV).size() == 1);
+  REQUIRE(pinned_messages(*world, DEV).size() == 1);
+  edit_message(world, {DEV, page[page.size() - 2].id, "marimba"});
+  CHECK(pinned_messages(*world, DEV).front()["content"].text() == "marimba");
 }
 
 TEST_CASE("what the demo tells of members and friends reaches the store") {

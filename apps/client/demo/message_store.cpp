@@ -13,8 +13,13 @@ std::vector<json::Value> first_pins(Snowflake channel) {
   std::vector<json::Value> page = build_channel_history(channel, {});
   std::ranges::reverse(page);
   page.resize(std::min(COUNT, page.size()));
-  for (json::Value& message : page) message.set("pinned", true);
   return page;
+}
+
+// As they were when they were pinned.
+std::vector<json::Value>& pins_of(World& world, Snowflake channel) {
+  const auto known = world.pins.find(channel);
+  return known != world.pins.end() ? known->second : world.pins.emplace(channel, first_pins(channel)).first->second;
 }
 
 template <class Matches> std::vector<json::Value> select(const World& world, Matches matches) {
@@ -49,20 +54,18 @@ void bring_up_to_date(const World& world, std::vector<json::Value>& page) {
     if (auto stored = stored_message(world, id_of(message))) message = std::move(*stored);
 }
 
-const std::vector<json::Value>& pinned_messages(World& world, Snowflake channel) {
-  const auto known = world.pins.find(channel);
-  return known != world.pins.end() ? known->second : world.pins.emplace(channel, first_pins(channel)).first->second;
+std::vector<json::Value> pinned_messages(World& world, Snowflake channel) {
+  std::vector<json::Value> pins = pins_of(world, channel);
+  bring_up_to_date(world, pins);
+  for (json::Value& message : pins) message.set("pinned", true);
+  return pins;
 }
 
 void set_message_pinned(World& world, Snowflake channel, Snowflake id, bool pinned) {
-  pinned_messages(world, channel);
-  std::vector<json::Value>& pins = world.pins.at(channel);
+  std::vector<json::Value>& pins = pins_of(world, channel);
   std::erase_if(pins, [=](const json::Value& message) { return discord::model::id_from(message["id"]) == id; });
   if (!pinned) return;
-  if (auto message = stored_message(world, id)) {
-    message->set("pinned", true);
-    pins.insert(pins.begin(), std::move(*message));
-  }
+  if (auto message = stored_message(world, id)) pins.insert(pins.begin(), std::move(*message));
 }
 
 std::vector<json::Value> messages_after(const World& world, Snowflake channel, Snowflake after) {

@@ -16,7 +16,7 @@ void forget_message(World&, Snowflake channel, Snowflake message);
 void bring_up_to_date(const World&, std::vector<json::Value>& page);
 
 // A channel's pinned messages, newest pin first. Each begins with the two oldest of its newest page.
-const std::vector<json::Value>& pinned_messages(World&, Snowflake channel);
+std::vector<json::Value> pinned_messages(World&, Snowflake channel);
 void set_message_pinned(World&, Snowflake channel, Snowflake message, bool pinned);
 
 std::vector<json::Value> messages_after(const World&, Snowflake channel, Snowflake message);  // newest first
