@@ -8,6 +8,7 @@
 #include "base/log.h"
 #include "base/text/characters.h"
 #include "discord/model/flags.h"
+#include "store/active_threads.h"
 #include "store/channels.h"
 #include "toolkit/context.h"
 #include "ui/forum/view_choice.h"
@@ -97,11 +98,8 @@ bool has_tags(const Channel& post, const routes::PostFilter& filter) {
 std::vector<const Channel*> active_posts(const store::Store& store, const Feed& feed) {
   std::vector<const Channel*> posts;
   if (!feed.active.is_loaded) return posts;
-  for (const Snowflake id : store::threads_of(store, feed.forum)) {
-    const Channel* post = store::channel(store, id);
-    if (!post || (post->thread_metadata && post->thread_metadata->archived)) continue;
-    if (has_tags(*post, feed.filter) || std::ranges::count(feed.active.posts, id)) posts.push_back(post);
-  }
+  for (const Channel* post : store::active_threads_of(store, feed.forum))
+    if (has_tags(*post, feed.filter) || std::ranges::count(feed.active.posts, post->id)) posts.push_back(post);
   std::ranges::sort(posts, std::greater(),
                     [&](const Channel* post) { return feed.filter.by_creation ? post->id : last_activity(*post); });
   return posts;

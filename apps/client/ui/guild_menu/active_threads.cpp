@@ -1,3 +1,5 @@
+#include "store/active_threads.h"
+
 #include <algorithm>
 #include <vector>
 
@@ -30,10 +32,7 @@ std::vector<const Channel*> active_threads(const store::Store& store, Snowflake 
   if (channels == store->guild_channels.end()) return threads;
   for (const Snowflake parent : channels->second) {
     if (!store::can_view_channel(store, parent)) continue;
-    for (const Snowflake id : store::threads_of(store, parent)) {
-      const Channel* thread = store::channel(store, id);
-      if (thread && !(thread->thread_metadata && thread->thread_metadata->archived)) threads.push_back(thread);
-    }
+    std::ranges::copy(store::active_threads_of(store, parent), std::back_inserter(threads));
   }
   std::ranges::stable_sort(threads, {},
                            [&](const Channel* thread) { return store::channel_name(store, *thread->parent_id); });

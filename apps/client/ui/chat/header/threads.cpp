@@ -1,11 +1,11 @@
 #include "ui/chat/header/threads.h"
 
 #include <optional>
-#include <span>
 #include <string>
 
 #include "app/navigation.h"
 #include "local/prefs/applied.h"
+#include "store/active_threads.h"
 #include "store/channels.h"
 #include "store/names.h"
 #include "style/fonts.h"
@@ -76,12 +76,13 @@ void draw_thread(App& app, Ui& ui, Snowflake thread) {
   ui.space(8);
 }
 
-void draw_threads(App& app, Ui& ui, std::span<const Snowflake> threads) {
+void draw_threads(App& app, Ui& ui, Snowflake channel) {
+  const auto threads = store::active_threads_of(app.store(), channel);
   if (threads.empty()) return draw_nothing(ui);
   const char* const text = threads.size() == 1 ? "{n} Active Thread" : "{n} Active Threads";
   label(ui, i18n::translate_format(text, {{"n", threads.size()}}), fonts::plain(12), palette::current().text_muted);
   ui.space(6);
-  for (const Snowflake thread : threads) draw_thread(app, ui, thread);
+  for (const Channel* thread : threads) draw_thread(app, ui, thread->id);
 }
 
 }
@@ -107,8 +108,7 @@ void draw(App& app, Context& ctx) {
     ui.spacing().y = 0;
     draw_title(app, ui, *popout.channel);
     ScrollArea{.max_size = {WIDTH, MOST_HEIGHT}, .shrink_x = false}.show(ui, [&](Ui& ui) {
-      Frame{.inner = Margin::same(12)}.show(
-          ui, [&](Ui& ui) { draw_threads(app, ui, store::threads_of(app.store(), *popout.channel)); });
+      Frame{.inner = Margin::same(12)}.show(ui, [&](Ui& ui) { draw_threads(app, ui, *popout.channel); });
     });
   });
   if (!open) popout = {};
