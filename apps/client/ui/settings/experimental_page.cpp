@@ -10,19 +10,21 @@
 namespace ui::settings {
 namespace {
 
+void show_request_log(App& app, bool open) {
+  request_log::show(app, open);
+  if (open) settings_frame::close(app);  // the settings would cover the log
+}
+
 void draw_request_log(App& app, Ui& ui, bool& is_on) {
   if (toggle_row(ui, "Request Log", is_on, "A window that lists what TalVerno asks of the network."))
     app.later([is_on](App& app) {
       prefs::save(app);
-      request_log::show(app, is_on);
+      show_request_log(app, is_on);
     });
   if (!is_on) return;
   const bool is_open = request_log::is_open(app);
   if (button(ui, is_open ? "Close Request Log" : "Open Request Log", {.kind = ButtonKind::Neutral}).clicked())
-    app.later([is_open](App& app) {
-      request_log::show(app, !is_open);
-      if (!is_open) settings_frame::close(app);  // it would cover the log
-    });
+    app.later([is_open](App& app) { show_request_log(app, !is_open); });
   ui.space(16);
 }
 
