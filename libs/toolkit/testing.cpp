@@ -133,6 +133,10 @@ void Harness::wheel(Vec2 points) {
   event(event::Wheel{.lines = false, .delta = points, .modifiers = state_->next.modifiers});
 }
 
+void Harness::hold_files(std::vector<FileInput> files) {
+  state_->next.hovered_files = std::move(files);
+}
+
 void Harness::event(Event event) {
   state_->next.events.push_back(std::move(event));
 }

@@ -1,5 +1,5 @@
 // Each sight of testing/sights.cpp: a user can get there, it lies inside the window, and Escape closes it.
-// With PICTURES set to a folder, each is saved there.
+// So do its select lists and submenus. With PICTURES set to a folder, each is saved there.
 #include <cstdlib>
 #include <ranges>
 #include <set>
@@ -7,9 +7,11 @@
 #include <doctest/doctest.h>
 #include <fmt/format.h>
 
+#include "main/tray_menu.h"
 #include "style/toolkit_style.h"
 #include "testing/cage.h"
 #include "testing/demo_account.h"
+#include "testing/every_list.h"
 #include "testing/seated.h"
 #include "testing/sights.h"
 #include "testing/walk.h"
@@ -21,10 +23,12 @@ namespace {
 using testing::Sight, testing::SignedIn, testing::with_cast, toolkit::Id;
 
 // Those that show something whose name begins so.
-std::set<Id> layers_with(SignedIn& client, std::string_view name = "…") {
+std::set<Id> layers_with(SignedIn& client, const Sight& sight, std::string_view name = "…") {
+  // A button's tooltip often repeats the title of what it opens.
+  const bool counts_tooltips = sight.way_out == testing::HOVERS;
   std::set<Id> layers;
   for (const auto& text : client.screen.texts())
-    if (text.layer.order != toolkit::Order::Tooltip && testing::is_called(text.text, name))
+    if ((counts_tooltips || text.layer.order != toolkit::Order::Tooltip) && testing::is_called(text.text, name))
       layers.insert(text.layer.id);
   for (const auto& control : client.screen.widgets())
     if (testing::is_called(control.label, name)) layers.insert(control.layer);
@@ -46,28 +50,29 @@ void visit(const Sight& sight, std::string_view account, const Window& window) {
   client.screen.resize(window.size);
   const std::string sign = with_cast(sight.sign, is_demo);
   const bool stays = sight.way_out == testing::STAYS;
-  std::set<Id> before = layers_with(client);
+  std::set<Id> before = layers_with(client, sight);
   if (sight.scene.arrange) sight.scene.arrange(server, client);
   server.settle();
   const std::string way = with_cast(sight.way, is_demo);
   for (const auto step : std::views::split(way, testing::THEN)) {
-    before = stays ? layers_with(client, sign) : layers_with(client);
+    before = stays ? layers_with(client, sight, sign) : layers_with(client, sight);
     testing::walk(client, std::string_view(step));
   }
   static int pictures = 0;
   if (const char* folder = std::getenv("PICTURES"))
     client.save_picture(fmt::format("{}/tour-{:03}-{}-{}.png", folder, pictures++, account, window.theme));
 
-  std::set<Id> opened = layers_with(client, sign);
+  std::set<Id> opened = layers_with(client, sight, sign);
   std::erase_if(opened, [&](Id layer) { return before.contains(layer); });
   if (opened.empty()) throw std::runtime_error("nothing with its sign has opened");
   const Id layer = *opened.begin();
   toolkit::Context& ctx = client.screen.ctx();
   if (const auto area = ctx.area_rect(layer))
     CHECK_MESSAGE(ctx.screen_rect().contains(*area), "the window cuts it off");
+  open_every_list(client, layer);
   if (!stays) {
     testing::walk(client, sight.way_out);
-    CHECK_MESSAGE(!layers_with(client).contains(layer), "it stays open");
+    CHECK_MESSAGE(!layers_with(client, sight).contains(layer), "it stays open");
   }
   CHECK_FALSE(testing::has_met_double_ids(ctx));
 }
@@ -99,4 +104,14 @@ TEST_CASE("the tour: an update asks before it ends a call") {
     ana.app.later(ui::settings::restart_into_update);
   };
   visit({.sign = "Briefly leave voice?", .scene = {.arrange = update_in_a_call}}, "ana", {"light", {940, 560}});
+}
+
+// The tray's menu is drawn by the desktop.
+TEST_CASE("the tour: the tray asks before it resets everything") {
+  const auto choose_reset = [](testing::Server&, SignedIn& client) {
+    for (const app::TrayItem& item : client::tray_menu())
+      if (item.label && item.label == std::string_view("Reset TalVerno")) item.run(client.app);
+  };
+  for (const std::string_view account : {std::string_view("ana"), std::string_view(testing::DEMO)})
+    visit({.sign = "Reset TalVerno", .scene = {.arrange = choose_reset}}, account, {"light", {940, 560}});
 }

@@ -12,7 +12,9 @@
 #include "store/messages.h"
 #include "style/fonts.h"
 #include "style/toolkit_style.h"
+#include "testing/cage.h"
 #include "testing/demo_account.h"
+#include "testing/every_list.h"
 #include "testing/signed_in.h"
 #include "testing/walk.h"
 #include "text/i18n.h"
@@ -70,8 +72,10 @@ struct WholeClient {
   }
 };
 
-// Every page of the three settings windows, of the home screen and of a server.
+// Every page of the three settings windows, of the home screen and of a server, with its select lists.
 void visit_every_page(testing::SignedIn& client, Snowflake guild) {
+  constexpr toolkit::Vec2 ON_THE_PAGE{700, 400};
+  const testing::Cage cage;
   app::App& app = client.app;
   toolkit::testing::Harness& screen = client.screen;
   using app::HomePage, ui::guild_pages::GuildPageKind;
@@ -80,7 +84,8 @@ void visit_every_page(testing::SignedIn& client, Snowflake guild) {
     app.later(open);
     client.settle();
     CHECK(screen.painted(i18n::translate(title)));
-    screen.move({700, 400});
+    CHECK_NOTHROW(open_every_list(client, screen.ctx().layer_at(ON_THE_PAGE).value_or(toolkit::LayerId{}).id));
+    screen.move(ON_THE_PAGE);
     screen.wheel({0, -5000});
     client.settle();
     REQUIRE_FALSE(testing::has_met_double_ids(screen.ctx()));

@@ -18,6 +18,7 @@ class Cage {
         before_[name] = {};
       setenv(name, "/nowhere", 1);
     }
+    setenv("WAYLAND_DISPLAY", "", 1);  // with any name the share picker leaves the choice to the desktop
   }
   ~Cage() {
     for (const auto& [name, value] : before_) value ? setenv(name.c_str(), value->c_str(), 1) : unsetenv(name.c_str());

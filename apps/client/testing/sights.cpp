@@ -3,13 +3,18 @@
 #include <fmt/args.h>
 #include <fmt/format.h>
 
+#include "app/people/registry.h"
 #include "calls/golive/golive.h"
+#include "calls/golive/share_sources.h"
+#include "demo/data/media.h"
+#include "discord/api/guard.h"
 #include "discord/model/error_code.h"
 #include "discord/testing/captcha.h"
 #include "discord/testing/edits.h"
 #include "discord/testing/spotify.h"
 #include "discord/testing/voice_states.h"
 #include "local/prefs/experiments.h"
+#include "local/prefs/privacy.h"
 #include "local/prefs/voice.h"
 #include "testing/seated.h"
 
@@ -36,10 +41,12 @@ constexpr Role CAST[] = {
     {"picture", "bytes://demo/flower.png", "https://example.org/loaf.png…"},
     {"sticker", "stickers > DogChamp", "Fresh Loaf"},
     {"link", "🔗・links > SoundCloud", "masked link"},
+    {"with_video", "🔗・links", "general"},
     {"with_files", "meetup", "general"},
     {"status", "Edit Custom Status", "Add Status"},
     {"shared", "2 Mutual Servers", "1 Mutual Server"},
     {"tag", "HIVE", "YUM"},
+    {"safety_checks", "", "Verified email required > Scan media content from all members"},
 };
 
 void join_the_lounge(Server& server, SignedIn& ana) {
@@ -54,6 +61,16 @@ void watch_dan(Server& server, SignedIn& ana) {
   stream.streamer = server.person("dan").id;
   stream.channel = LOUNGE;
   stream.live = true;
+}
+
+void let_dan_stream(Server& server, SignedIn&) {
+  join_voice(server.world, server.channel(LOUNGE), server.person("dan").id, {}, object({{"self_stream", true}}));
+}
+
+// The real list of screens and windows comes from a thread, and the cage has none.
+void offer_a_window(Server& server, SignedIn& ana) {
+  join_the_lounge(server, ana);
+  ana.app.state<golive::SharePicker>().dialog.emplace().sources = {{{"window:1", "Recipes", true}}};
 }
 
 const Channel& conversation_with_dan(Server& server) {
@@ -108,9 +125,34 @@ void demand_captchas(Server& server, SignedIn&) {
   server.world.state<Captchas>().are_demanded = true;
 }
 
+// The demo's video, which needs no network.
+void post_a_video(Server& server, SignedIn& client) {
+  const std::string address(demo::media::VIDEO);
+  client.screen.ctx().put_bytes(address, std::string(demo::media::file_at(address)));
+  const json::Value video = object({{"id", "2"},
+                                    {"filename", "flower.mp4"},
+                                    {"content_type", "video/mp4"},
+                                    {"url", address},
+                                    {"width", 320},
+                                    {"height", 180}});
+  post_message(server.world, server.channel(GENERAL), server.person("ben"), object({{"attachments", list({video})}}));
+}
+
+// The registry of this client's users is no part of the test server; the demo has its own.
+void find_dan_registered(Server& server, SignedIn& client) {
+  client.app.state<prefs::Privacy>().share_talverno = true;
+  app::registry_answered(client.app, {{{.user = server.person("dan").id, .found = true}}});
+}
+
+void spam(Server&, SignedIn& client) {
+  for (uint64_t channel = 1; channel <= 6; ++channel)
+    discord::guard::check(discord::http::Method::Post, "/spam", Snowflake{channel}, "buy my wonderful bread today");
+  client.frame();  // settling drops the warnings that no frame has taken
+}
+
 constexpr const char* NO_VOICE = "voice needs a real account";
 constexpr Scene IN_A_CALL{NO_VOICE, join_the_lounge}, WATCHING{NO_VOICE, watch_dan}, CALLING{NO_VOICE, call_dan};
-constexpr Scene RUNG{NO_VOICE, ring};
+constexpr Scene RUNG{NO_VOICE, ring}, STREAMED{NO_VOICE, let_dan_stream}, SHARING{NO_VOICE, offer_a_window};
 constexpr Scene COMMUNITY{"its servers are no communities", make_a_community};
 constexpr Scene LISTENED{"nobody has a recent activity", let_dan_listen};
 constexpr Scene SILENCE{"its player always has a track", show_the_player};
@@ -120,6 +162,7 @@ constexpr Scene FROM_SERVICE{"what leads there is fetched from the service, and 
 constexpr Scene FORUM{"it has no forum"}, THREADS{"its only thread is archived"}, APPS{"its bot has no commands"};
 constexpr Scene SERVER_TAG{"its servers offer no tag"};
 constexpr Scene MUSIC{.arrange = play_music}, AS_GUEST{.arrange = give_the_workshop_away};
+constexpr Scene VIDEO{.arrange = post_a_video}, SPAMMING{.arrange = spam}, FELLOW_USER{.arrange = find_dan_registered};
 
 // clang-format off
 constexpr Sight SIGHTS[] = {
@@ -129,6 +172,7 @@ constexpr Sight SIGHTS[] = {
     {"Inbox", "Mentions"},
     {"Add a Server", "Create Your Server"},
     {"Add a Server > Join a Server > type kitchen > press Enter", "Cancel", CAPTCHAS},
+    {"", "Don't warn me about this again", SPAMMING, "Got it"},
 
     // The own account
     {"{me}", "Switch Accounts"},
@@ -149,7 +193,7 @@ constexpr Sight SIGHTS[] = {
     {"User Settings > Connected Apps > Bluesky", "Connect your Bluesky Account"},
     {"User Settings > Connected Apps > Domain", "Connect your Domain"},
     {"User Settings > Connected Apps > Disconnect", "Cancel"},
-    {"User Settings > Experimental > Request Log > Close Request Log > Open Request Log", "Request Log", {}, "Close window"},
+    {"User Settings > Experimental > Request Log", "Request Log", {}, "Close window"},
     {"Playlists", "Your playlists", MUSIC},
     {"Spotify Volume", "Volume", MUSIC},
     {"Play on a Device", "Kitchen Radio", SILENCE},
@@ -157,6 +201,7 @@ constexpr Sight SIGHTS[] = {
     // A server
     {"{server}", "Server Boost"},
     {"{other_server} > right-click {server}", "Mute Server"},
+    {"{other_server} > right-click {server} > Move to... > First in List > right-click {server}", "Move to..."},  // out of its folder
     {"{other_server} > {foreign_server} > Leave Server", "Leave '{foreign_server}'", AS_GUEST},
     {"{server} > Server Tag", "Adopt Tag", SERVER_TAG},
     {"{server} > Invite to Server", "Invite friends to {server}"},
@@ -195,16 +240,15 @@ constexpr Sight SIGHTS[] = {
     {"{server} > Server Settings > Integrations > Remove", "Remove Sous Chef", FROM_SERVICE},
     {"{server} > Server Settings > Bans > Mallory", "Revoke Ban", FROM_SERVICE},
     {"{server} > Server Settings > Enable Community > Enable Community", "Next", FROM_SERVICE},
+    {"{server} > Server Settings > Community Overview > Disable Community", "Disable Community?", COMMUNITY},
+    {"{server} > Server Settings > Roles > Cooks > Delete Role", "Delete 'Cooks'", FROM_SERVICE},
     {"{server} > Server Settings > Delete Server", "Delete '{server}'"},
 
     // A channel
     {"right-click Text Channels", "Collapse Category"},
     {"right-click general", "Copy Channel ID"},
-    {"right-click general > Mute Channel", "For 15 Minutes"},
-    {"right-click general > Notification Settings", "Use Category Default"},
     {"right-click general > Delete Channel", "Delete Channel"},
     {"right-click general > Edit Channel", "Overview"},
-    {"right-click general > Edit Channel > Off", "5 seconds"},
     {"right-click general > Edit Channel > Permissions > Add a role or member", "Role/Member"},
     {"right-click questions > Edit Channel > Create Tag", "Create Tag", FORUM},
     {"questions > Sort & View", "Recently Active", FORUM},
@@ -227,6 +271,7 @@ constexpr Sight SIGHTS[] = {
     {"{link}", "Leaving TalVerno"},
     {"{with_files} > {picture}", "Copy Image"},
     {"{with_files} > right-click {picture}", "Save Image"},
+    {"{with_video} > Play > Full Screen", "Exit Full Screen", VIDEO},
 
     // Writing
     {"+", "Upload a File"},
@@ -256,7 +301,6 @@ constexpr Sight SIGHTS[] = {
     {"{friend} > View Full Profile > View Avatar", "Open in Browser"},
     {"{friend} > View Full Profile > More", "Play on Spotify", LISTENED},
     {"right-click {friend}", "Copy User ID"},
-    {"right-click {friend} > Roles", "…"},
     {"right-click {friend} > Add Friend Nickname", "Add Friend Nickname"},
     {"right-click {friend} > Change Nickname", "Change Nickname"},
     {"right-click {friend} > Timeout {friend}", "Timeout {friend}"},
@@ -289,6 +333,15 @@ constexpr Sight SIGHTS[] = {
     {"Lounge > hover Watched stream > Full Screen", "Esc to exit full screen", WATCHING},
     {"", "Incoming Call…", RUNG, "Decline"},
 
+    // Cards under the pointer
+    {"hover {reaction}", "{reactor}…", {}, HOVERS},
+    {"{other_server} > leave > hover {server}", "{server}", {}, HOVERS},
+    {"{me} > hover Staff", "Staff", FROM_SERVICE, HOVERS},
+    {"{me} > await pictures > hover Quester", "Quester", FROM_SERVICE, HOVERS},
+    {"{friend} > hover TalVerno", "User since…", FELLOW_USER, HOVERS},
+    {"hover LIVE", "Streaming Now", STREAMED, HOVERS},
+    {"hold loaf.png", "Upload to #general", {}, HOVERS},
+
     // Tabs, steps and panels within a page or dialog; whole_client_test.cpp opens the pages
     {"Direct Messages > All", "All friends…", {}, STAYS},
     {"Direct Messages > Pending", "Received…", {}, STAYS},
@@ -303,18 +356,26 @@ constexpr Sight SIGHTS[] = {
     {"Add a Server > Create My Own > For me and my friends", "Customize Your Server", {}, STAYS},
     {"{server} > Create Event > Somewhere Else > type Garden > Next", "Event Topic", {}, STAYS},
     {"{server} > Create Event > Somewhere Else > type Garden > Next > Event Topic > type Picnic > Next", "Create Event", {}, STAYS},
+    {"{server} > Notification Settings > Mute {server}", "Until I turn it back on", {}, STAYS},
     {"{server} > App Directory > Egg Timer", "Add App", FROM_SERVICE, STAYS},
     {"{server} > Server Settings > Roles > Cooks", "ROLE COLOR", FROM_SERVICE, STAYS},
     {"{server} > Server Settings > Roles > Cooks > Permissions", "General Server Permissions", FROM_SERVICE, STAYS},
     {"{server} > Server Settings > AutoMod > Edit", "RULE NAME", FROM_SERVICE, STAYS},
+    {"{server} > Server Settings > AutoMod > Edit > Time out member", "60 secs", FROM_SERVICE, STAYS},
+    {"{server} > Server Settings > Access > Apply to Join", "Add a question", FROM_SERVICE, STAYS},
+    {"{server} > Server Settings > Community Overview", "Primary Language", COMMUNITY, STAYS},
+    {"{server} > Server Settings > Integrations > View Webhooks > Oven Timer", "Delete Webhook", FROM_SERVICE, STAYS},
     {"{server} > Server Settings > Integrations > View Followed Channels", "Workshop #news", FROM_SERVICE, STAYS},
-    {"{server} > Server Settings > Enable Community > Enable Community > Verified email required > Scan media content from all members > Next", "STEP 2 OF 3", FROM_SERVICE, STAYS},
+    {"{server} > Server Settings > Enable Community > Enable Community > {safety_checks} > Next", "STEP 2 OF 3", FROM_SERVICE, STAYS},
+    {"{server} > Server Settings > Enable Community > Enable Community > {safety_checks} > Next > Select a channel > pantry > Select a channel > Create one for me > Next", "STEP 3 OF 3", FROM_SERVICE, STAYS},
     {"User Settings > Email: Edit", "Send Verification Code", {}, STAYS},
     {"Threads > Create", "New Thread", {}, STAYS},
     {"questions > New Post", "Title", FORUM, STAYS},
     {"Search {server} > type a > press Enter", "Close Search", {}, STAYS},
     {"Open GIF picker > Favorites", "Search Favorites", {}, STAYS},
     {"type /order > press Enter", "Send", APPS, STAYS},
+    {"type /timer > press Enter", "Send", APPS, STAYS},
+    {"Applications", "Recipes", SHARING, STAYS},
 };
 // clang-format on
 

@@ -6,8 +6,8 @@
 
 #include "testing/signed_in.h"
 
-// Every popout, menu, dialog and inner tab of the client, and how a user gets there: for the tour and the monkey in
-// main/.
+// Every popout, menu, dialog, hover card and inner tab of the client, and how a user gets there: for the tour and the
+// monkey in main/.
 namespace testing {
 
 // What has to be so before the way begins.
@@ -16,7 +16,9 @@ struct Scene {
   void (*arrange)(Server&, SignedIn&) = nullptr;
 };
 
-inline constexpr std::string_view STAYS = "";  // as the way out: it opens within what is there, and nothing closes
+// Ways out
+inline constexpr std::string_view STAYS = "";        // it opens within what is there, and nothing closes
+inline constexpr std::string_view HOVERS = "leave";  // it goes with the pointer
 
 struct Sight {
   std::string_view way;   // as testing::walk goes it, from the first server's #general; none: it comes by itself

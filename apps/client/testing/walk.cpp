@@ -25,13 +25,18 @@ constexpr Stroke STROKES[] = {{"Enter", Key::Enter},
                               {"Ctrl+K", Key::K, {.ctrl = true}},
                               {"Ctrl+/", Key::Slash, {.ctrl = true}}};
 
+struct Wanted {
+  std::string_view name;
+  std::optional<toolkit::Id> id{};  // if given, the name only tells what is missing
+};
+
 struct Target {
   Rect rect;
   bool is_in_reach;  // neither scrolled out of sight nor under another layer
 };
 
 // Of several, one in reach, else one of the highest layer; of those a control before a text, and the one drawn last.
-std::optional<Target> find_target(SignedIn& client, std::string_view name) {
+std::optional<Target> find_target(SignedIn& client, const Wanted& wanted) {
   toolkit::ContextState& state = state_of(client.screen.ctx());
   std::optional<Target> best;
   std::pair<bool, ptrdiff_t> best_rank{false, -1};
@@ -46,19 +51,21 @@ std::optional<Target> find_target(SignedIn& client, std::string_view name) {
     best_rank = rank;
   };
   for (const auto& text : client.screen.texts())
-    if (is_called(text.text, name)) consider(text.rect, client.screen.ctx().screen_rect(), text.layer.id);
+    if (!wanted.id && is_called(text.text, wanted.name))
+      consider(text.rect, client.screen.ctx().screen_rect(), text.layer.id);
   for (const WidgetNode& control : client.screen.widgets()) {
-    if (control.kind == WidgetNode::Label || !is_called(control.label, name)) continue;
+    const bool is_meant = wanted.id ? control.id == wanted.id : is_called(control.label, wanted.name);
+    if (control.kind == WidgetNode::Label || !is_meant) continue;
     if (const auto* record = state.before.find(control.id)) consider(control.rect, record->clip, control.layer);
   }
   return best;
 }
 
-void point_at(SignedIn& client, std::string_view name) {
+void point_at(SignedIn& client, const Wanted& wanted) {
   constexpr int MOST_TURNS = 12;
   const Vec2 middle = client.screen.ctx().screen_rect().center();
   for (int turn = 0; turn < MOST_TURNS; ++turn) {
-    const auto target = find_target(client, name);
+    const auto target = find_target(client, wanted);
     const Vec2 at = target ? target->rect.center() : middle - Vec2{0, 300};  // older messages lie above
     const bool is_there = target && target->is_in_reach;
     client.screen.move(is_there ? at : Vec2{at.x, middle.y});
@@ -69,11 +76,11 @@ void point_at(SignedIn& client, std::string_view name) {
     client.screen.advance(1);
     client.settle();
   }
-  throw OutOfReach(fmt::format("nothing in reach is called \"{}\"", name));
+  throw OutOfReach(fmt::format("nothing in reach is called \"{}\"", wanted.name));
 }
 
-void click(SignedIn& client, std::string_view name, PointerButton button) {
-  point_at(client, name);
+void click(SignedIn& client, const Wanted& wanted, PointerButton button) {
+  point_at(client, wanted);
   client.screen.press(button);
   client.frame();
   client.screen.release(button);
@@ -85,13 +92,33 @@ void press(SignedIn& client, std::string_view name) {
   client.screen.key(stroke->key, stroke->modifiers);
 }
 
+void leave(SignedIn& client) {
+  client.screen.hold_files({});
+  client.screen.event(toolkit::event::PointerGone{});
+  client.frame();
+  client.screen.advance(1);  // a card lingers before it fades
+}
+
+void deliver_pictures(SignedIn& client) {
+  for (const std::string& address : client.screen.image_requests()) client.screen.serve(address, {64, 64});
+}
+
 void take_step(SignedIn& client, std::string_view step) {
   const std::string_view verb = step.substr(0, step.find(' ')), rest = step.substr(step.find(' ') + 1);
-  if (verb == "right-click") return click(client, rest, PointerButton::Secondary);
-  if (verb == "hover") return point_at(client, rest);
+  if (verb == "right-click") return click(client, {rest}, PointerButton::Secondary);
+  if (verb == "hover") return point_at(client, {rest});
   if (verb == "press") return press(client, rest);
   if (verb == "type") return client.screen.type(rest);
-  click(client, step, PointerButton::Primary);
+  if (verb == "hold") return client.screen.hold_files({{.name = std::string(rest)}});
+  if (step == "leave") return leave(client);
+  if (step == "await pictures") return deliver_pictures(client);
+  click(client, {step}, PointerButton::Primary);
+}
+
+void come_to_rest(SignedIn& client) {
+  client.settle();
+  client.screen.advance(1);  // animations end, and the next click is no double one
+  client.settle();
 }
 
 }
@@ -105,10 +132,18 @@ void walk(SignedIn& client, std::string_view way) {
   client.settle();
   for (const auto step : std::views::split(way, THEN)) {
     take_step(client, std::string_view(step));
-    client.settle();
-    client.screen.advance(1);  // animations end, and the next click is no double one
-    client.settle();
+    come_to_rest(client);
   }
+}
+
+void hover(SignedIn& client, const WidgetNode& control) {
+  point_at(client, {control.label, control.id});
+  come_to_rest(client);
+}
+
+void click(SignedIn& client, const WidgetNode& control) {
+  click(client, {control.label, control.id}, PointerButton::Primary);
+  come_to_rest(client);
 }
 
 bool has_met_double_ids(toolkit::Context& ctx) {

@@ -55,7 +55,7 @@ Response draw_option(Ui& ui, const ChoiceView& choice, bool is_current, bool sho
   const palette::Palette& colours = palette::current();
   const Response row = ui.allocate({ui.available_width(), ROW_HEIGHT}, Sense::clicks());
   if (is_current && shows_current) row.scroll_to_me(Align::Center);
-  row.hand().describe(WidgetNode::Select, choice.text.shown());
+  row.hand().describe(WidgetNode::Radio, choice.text.shown(), is_current ? "on" : "off");
   if (!ui.is_visible(row.rect)) return row;
 
   if (is_current || is_lit(row))

@@ -130,6 +130,7 @@ void Menu::draw_level(Ui& ui, std::vector<size_t> path, size_t count) {
                                     .enabled = view.enabled,
                                     .danger = view.danger,
                                     .opens = opens});
+    if (opens) row.describe(WidgetNode::Button, view.label.shown(), is_open ? "expanded" : "collapsed");
     use_row(tooltip(row, view.tooltip), path, opens && view.enabled);
     if (open.rows.size() > depth && open.rows[depth] == i) opener = row;
   }
