@@ -14,13 +14,6 @@ template <class T> void make_room(std::vector<T>& list, size_t more) {
 
 }
 
-void Mesh::append(Mesh other) {
-  if (empty())
-    *this = std::move(other);
-  else
-    append_ref(other);
-}
-
 void Mesh::append_ref(const Mesh& other) {
   if (empty()) texture = other.texture;
   assert(texture == other.texture && "Can't merge Mesh using different textures");

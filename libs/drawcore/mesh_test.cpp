@@ -8,7 +8,7 @@ TEST_CASE("mesh: appended triangles keep pointing at their own vertices") {
   Mesh mesh, other;
   other.texture = {TextureKey::User, 7};
   other.add_textured_rect({{0, 0}, {10, 20}}, {{0, 0}, {1, 1}}, {1, 2, 3, 4});
-  mesh.append(other);
+  mesh.append_ref(other);
   CHECK(mesh.texture == other.texture);
   mesh.append_ref(other);
   CHECK(mesh.vertices.size() == 8);
