@@ -6,6 +6,8 @@ elseif(SANITIZE_THREADS)
   list(APPEND flags -fsanitize=thread)
 endif()
 add_compile_options(${flags})
+# Tests, logs and the debugger name files from the project's top, whichever worktree filled the compiler cache.
+add_compile_options(-ffile-prefix-map=${CMAKE_SOURCE_DIR}/=)
 add_link_options(-fuse-ld=mold -Wl,--as-needed)
 if(SANITIZE)
   add_link_options(-fsanitize=address,undefined)
