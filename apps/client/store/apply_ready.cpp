@@ -31,17 +31,17 @@ void start_anew(const Writer& writer) {
   fresh.show_favourites = writer->show_favourites;
   fresh.favourites = std::move(writer->favourites);
   fresh.guild_folders = std::move(writer->guild_folders);
-  fresh.histories = std::move(writer->histories);
-  for (auto& [channel, history] : fresh.histories) {
-    history.needs_refresh = true;
-    history.load_error.clear();
-  }
   fresh.color_saturation = writer->color_saturation;
   fresh.revisions = writer->revisions;
 
   Index index;
   index.unnamed = std::move(writer.index.unnamed);
   index.someone = std::move(writer.index.someone);
+  index.histories = std::move(writer.index.histories);
+  for (auto& [channel, history] : index.histories) {
+    history.needs_refresh = true;
+    history.load_error.clear();
+  }
   index.newest_when_requested = std::move(writer.index.newest_when_requested);
   *writer = std::move(fresh);
   writer.index = std::move(index);
@@ -106,7 +106,7 @@ class Ready {
     std::erase(guilds_, Snowflake{});
     writer_.index.joined_guilds = std::move(guilds_);
     order_guilds(writer_);
-    for (const auto& [channel, history] : writer_->histories)
+    for (const auto& [channel, history] : writer_.index.histories)
       for (const Message& message : history.messages) meet_thread(writer_, message);
     mark_everything();
   }

@@ -156,7 +156,7 @@ void erase_channel(const Writer& writer, Snowflake id) {
   remove_from_list(writer, place->second);
   empty_voice_channel(writer, id);
   writer->joined_threads.erase(id);
-  writer->histories.erase(id);
+  writer.index.histories.erase(id);
   writer->read_states.erase(id);
   writer->typing.erase(id);
   writer->channel_settings.erase(id);

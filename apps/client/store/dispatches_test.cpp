@@ -177,7 +177,7 @@ class Day {
     for (const auto& [channel, users] : store->voice_channel_members) talking += users.size();
     for (const auto& [user, of_user] : store->voice_states) states += of_user.size();
     CHECK(talking == states);
-    for (const auto& [channel, history] : store->histories)
+    for (const auto& [channel, history] : Writer::index_of(store).histories)
       CHECK(std::ranges::adjacent_find(history.messages, std::greater_equal(), &Message::id) == history.messages.end());
   }
 

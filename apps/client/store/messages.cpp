@@ -31,7 +31,7 @@ template <class History> auto find_message(History* history, Snowflake id) -> de
 }
 
 Message* find_message(const Writer& writer, Snowflake channel, Snowflake id) {
-  return find_message(look_up(writer->histories, channel), id);
+  return find_message(look_up(writer.index.histories, channel), id);
 }
 
 // What the client alone knows of a message outlives its new text.
@@ -77,7 +77,7 @@ bool may_go(const HistoryState& history) {
 }
 
 const HistoryState* history(const Store& store, Snowflake channel) {
-  return look_up(store->histories, channel);
+  return look_up(Writer::index_of(store).histories, channel);
 }
 
 const Message* message(const Store& store, Snowflake channel, Snowflake id) {
@@ -120,8 +120,8 @@ bool should_notify(const Store& store, const Message& message) {
 
 void apply_message_create(Store& store, Message message) {
   const Writer writer(store);
-  if (message.pending) writer->histories.try_emplace(message.channel_id);  // a refusal must find the text
-  HistoryState* history = look_up(writer->histories, message.channel_id);
+  if (message.pending) writer.index.histories.try_emplace(message.channel_id);  // a refusal must find the text
+  HistoryState* history = look_up(writer.index.histories, message.channel_id);
   if (!history || !(history->loaded || history->loading || message.pending || !history->messages.empty())) return;
   auto& messages = history->messages;
   meet_author_and_thread(store, message);
@@ -145,7 +145,7 @@ void apply_message_create(Store& store, Message message) {
 
 void apply_message_sent(Store& store, Snowflake channel, std::string_view nonce, Message sent) {
   const Writer writer(store);
-  HistoryState* history = look_up(writer->histories, channel);
+  HistoryState* history = look_up(writer.index.histories, channel);
   const auto is_its_copy = [&](const Message& copy) { return is_mine_alone(copy) && copy.nonce == nonce; };
   if (!history || std::ranges::none_of(history->messages, is_its_copy)) return;
   if (!sent.id.value) {
@@ -164,7 +164,7 @@ void apply_message_page(Store& store, Snowflake channel, std::optional<Snowflake
   complete(store, channel, page);
   for (const Message& message : page) meet_author_and_thread(store, message);
   const Writer writer(store);
-  HistoryState& history = writer->histories[channel];
+  HistoryState& history = writer.index.histories[channel];
   auto& messages = history.messages;
   const auto asked = writer.index.newest_when_requested.extract(channel);
   const Snowflake newest_before = asked ? asked.mapped() : newest_confirmed(messages);
@@ -198,7 +198,7 @@ void apply_message_page(Store& store, Snowflake channel, std::optional<Snowflake
 
 void history_requested(Store& store, Snowflake channel) {
   const Writer writer(store);
-  HistoryState& history = writer->histories[channel];
+  HistoryState& history = writer.index.histories[channel];
   history.loading = true;
   history.load_error.clear();
   writer.index.newest_when_requested[channel] = newest_confirmed(history.messages);
@@ -206,21 +206,21 @@ void history_requested(Store& store, Snowflake channel) {
 
 void history_failed(Store& store, Snowflake channel, std::string error) {
   const Writer writer(store);
-  HistoryState& history = writer->histories[channel];
+  HistoryState& history = writer.index.histories[channel];
   history.loading = false;
   history.load_error = std::move(error);
 }
 
 void clear_load_error(Store& store, Snowflake channel) {
   const Writer writer(store);
-  if (HistoryState* history = look_up(writer->histories, channel)) history->load_error.clear();
+  if (HistoryState* history = look_up(writer.index.histories, channel)) history->load_error.clear();
 }
 
 void show_cached_messages(Store& store, Snowflake channel, std::vector<Message> messages) {
   complete(store, channel, messages);
   for (const Message& message : messages) meet_author_and_thread(store, message);
   const Writer writer(store);
-  HistoryState& history = writer->histories[channel];
+  HistoryState& history = writer.index.histories[channel];
   if (history.loaded) return;  // the service was faster than the disk
   history.messages = std::move(messages);
   history.loaded = history.from_cache = history.has_more = true;
@@ -228,7 +228,7 @@ void show_cached_messages(Store& store, Snowflake channel, std::vector<Message> 
 
 void touch_channel_messages(Store& store, Snowflake channel) {
   const Writer writer(store);
-  auto& histories = writer->histories;
+  auto& histories = writer.index.histories;
   histories[channel].last_used = Clock::now();
   while (histories.size() > KEPT_LISTS) {
     auto oldest = histories.end();
@@ -243,7 +243,7 @@ void touch_channel_messages(Store& store, Snowflake channel) {
 
 void set_read_back(Store& store, Snowflake channel, bool read_back) {
   const Writer writer(store);
-  if (HistoryState* history = look_up(writer->histories, channel)) history->read_back = read_back;
+  if (HistoryState* history = look_up(writer.index.histories, channel)) history->read_back = read_back;
 }
 
 Message* edit_message(Store& store, Snowflake channel, Snowflake id) {
@@ -261,20 +261,20 @@ void replace_message(Store& store, Message message) {
 
 void remove_message(Store& store, Snowflake channel, Snowflake id) {
   const Writer writer(store);
-  HistoryState* history = look_up(writer->histories, channel);
+  HistoryState* history = look_up(writer.index.histories, channel);
   if (const Message* known = find_message(history, id))
     history->messages.erase(history->messages.begin() + (known - history->messages.data()));
 }
 
 bool is_sending(const Store& store) {
-  return std::ranges::any_of(store->histories, [](const auto& entry) {
+  return std::ranges::any_of(Writer::index_of(store).histories, [](const auto& entry) {
     return std::ranges::any_of(entry.second.messages, &Message::pending);
   });
 }
 
 void mark_send_failed(Store& store, Snowflake channel, std::string_view nonce) {
   const Writer writer(store);
-  HistoryState* history = look_up(writer->histories, channel);
+  HistoryState* history = look_up(writer.index.histories, channel);
   if (!history) return;
   for (Message& message : history->messages) {
     if (!message.pending || message.nonce != nonce) continue;

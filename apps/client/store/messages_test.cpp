@@ -7,6 +7,7 @@
 #include "store/messages.h"
 #include "store/read_states.h"
 #include "store/users.h"
+#include "store/writer.h"
 
 namespace store {
 namespace {
@@ -169,7 +170,7 @@ TEST_CASE("the list unused for longest goes, never one that is being sent to or 
   CHECK(history(store, {100}));
   CHECK(history(store, {101}));
   CHECK_FALSE(history(store, {102}));
-  CHECK(store->histories.size() == 40);
+  CHECK(Writer::index_of(store).histories.size() == 40);
 }
 
 TEST_CASE("who is told of a message") {

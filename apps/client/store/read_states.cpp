@@ -97,7 +97,7 @@ uint32_t unread_mention_count(const Store& store) {
 std::optional<Snowflake> mark_channel_read(Store& store, Snowflake id) {
   const Channel* known = channel(store, id);
   std::optional<Snowflake> newest = known ? known->last_message_id : std::nullopt;
-  if (const auto* history = newest ? nullptr : look_up(store->histories, id))
+  if (const auto* history = newest ? nullptr : look_up(Writer::index_of(store).histories, id))
     for (const Message& message : history->messages)
       if (!message.pending && !message.failed) newest = message.id;
   if (!newest) return {};

@@ -7,6 +7,7 @@
 
 #include "store/channel_tree.h"
 #include "store/guilds.h"
+#include "store/history_state.h"
 #include "store/members.h"
 #include "store/store.h"
 
@@ -49,6 +50,7 @@ struct Index {
   ById<MemberCounts> member_counts;                     // of the guild's last list update
   ById<std::vector<Snowflake>> channels_with_settings;  // by guild
   ById<std::vector<Snowflake>> upcoming_events;         // by guild
+  ById<HistoryState> histories;                         // by channel
   ById<Snowflake> newest_when_requested;                // by channel: what came later is newer than the page
   bool has_nitro_subscription = false;
 

@@ -3,7 +3,7 @@
 #include "app/messages/send_message.h"
 #include "backend/commands/messages.h"
 #include "backend/events/session.h"
-#include "store/store.h"
+#include "store/messages.h"
 #include "testing/client.h"
 #include "testing/sights.h"
 #include "testing/walk.h"
@@ -44,7 +44,7 @@ struct Window {
 
 TEST_CASE("the question about a message goes when somebody else deletes it") {
   Window window(GENERAL);
-  const Snowflake message = window.client.app.store()->histories.at(GENERAL).messages.back().id;
+  const Snowflake message = store::history(window.client.app.store(), GENERAL)->messages.back().id;
   chat::ask_to_delete(window.client.app, GENERAL, message);
   window.frames();
   CHECK(window.shows("Delete Message"));
@@ -57,7 +57,7 @@ TEST_CASE("a message in the question shares no editor, hover card or list with i
   furnish_for_sights(server);
   testing::SignedIn ben{server, "ben"};
   const Snowflake channel = discord::testing::GENERAL;
-  const Snowflake message = ben.app.store()->histories.at(channel).messages.back().id;
+  const Snowflake message = store::history(ben.app.store(), channel)->messages.back().id;
   app::start_edit(ben.app, channel, message);
   chat::ask_to_delete(ben.app, channel, message);
   walk(ben, "hover :octopus: > hover ben reacted with :octopus:");

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "app/app.h"
-#include "store/store.h"
+#include "store/history_state.h"
 #include "ui/widgets/names.h"
 
 namespace ui::chat {

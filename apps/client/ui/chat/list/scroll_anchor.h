@@ -5,7 +5,7 @@
 
 #include "app/app.h"
 #include "app/messages/chat_orders.h"
-#include "store/store.h"
+#include "store/history_state.h"
 #include "ui/chat/list/row_heights.h"
 
 namespace ui::chat {
