@@ -159,7 +159,7 @@ void WindowInputState::key(const SDL_Event& event) {
   else if (pressed && is_paste(*active, held))
     paste();
   else
-    input_.events.push_back(event::KeyPress{*active, physical, pressed, false, held});
+    input_.events.push_back(event::KeyPress{*active, physical, pressed, event.key.repeat != 0, held});
 }
 
 void WindowInputState::paste() {
@@ -261,18 +261,51 @@ void WindowInputState::dropped(const SDL_Event& event) {
 
 namespace {
 
-// What is typed goes to the field that has the focus, and a click moves it: where one follows the other, a frame ends.
-std::vector<toolkit::Event>::iterator first_of_next_frame(std::vector<toolkit::Event>& events) {
-  using namespace toolkit;
-  bool typed = false, clicked = false;
+enum class Effect { None, Writes, Points, Acts };
+
+// Whether a key does something to what was written, or to where the next one goes.
+bool acts(const event::KeyPress& press) {
+  constexpr Key ACTING[]{Key::Enter, Key::Tab, Key::Escape, Key::ArrowUp, Key::ArrowDown};
+  return press.modifiers.ctrl || press.modifiers.alt || press.key >= Key::F1 ||
+         std::ranges::count(ACTING, press.key) > 0;
+}
+
+Effect effect_of(const Event& event) {
+  if (const auto* press = std::get_if<event::KeyPress>(&event))
+    return !press->pressed ? Effect::None : acts(*press) ? Effect::Acts : Effect::Writes;
+  if (std::holds_alternative<event::PointerPress>(event)) return Effect::Points;
+  const bool writes = std::holds_alternative<event::Text>(event) || std::holds_alternative<event::Paste>(event) ||
+                      std::holds_alternative<event::Cut>(event) || std::holds_alternative<event::ImePreedit>(event) ||
+                      std::holds_alternative<event::ImeCommit>(event);
+  return writes ? Effect::Writes : Effect::None;
+}
+
+bool is_repeated(const Event& event) {
+  const auto* press = std::get_if<event::KeyPress>(&event);
+  return press && press->repeat;
+}
+
+// After a stall many keys arrive at once. Screens look for Enter before the field takes in the text, and a list of
+// suggestions opens only once its word is drawn. So a frame takes in a piece of text, or clicks, or one acting key.
+std::vector<Event>::iterator first_of_next_frame(std::vector<Event>& events) {
+  Effect before = Effect::None;
   return std::ranges::find_if(events, [&](const Event& event) {
-    const bool types = std::holds_alternative<event::Text>(event) || std::holds_alternative<event::KeyPress>(event);
-    const bool clicks = std::holds_alternative<event::PointerPress>(event);
-    if ((types && clicked) || (clicks && typed)) return true;
-    typed |= types;
-    clicked |= clicks;
-    return false;
+    const Effect effect = effect_of(event);
+    if (effect == Effect::None) return false;
+    const bool goes_on = before == Effect::None || (effect == before && (effect != Effect::Acts || is_repeated(event)));
+    before = effect;
+    return !goes_on;
   });
+}
+
+// Held when the last of a frame's events happened: by now Shift may be down for the next sentence.
+Modifiers modifiers_at(const std::vector<Event>& events, Modifiers now) {
+  for (const Event& event : events) {
+    if (effect_of(event) == Effect::None) continue;
+    if (const auto* key = std::get_if<event::KeyPress>(&event)) now = key->modifiers;
+    if (const auto* button = std::get_if<event::PointerPress>(&event)) now = button->modifiers;
+  }
+  return now;
 }
 
 }
@@ -289,6 +322,7 @@ RawInput WindowInputState::take_input() {
   const auto next = first_of_next_frame(taken.events);
   input_.events.assign(std::make_move_iterator(next), std::make_move_iterator(taken.events.end()));
   taken.events.erase(next, taken.events.end());
+  taken.modifiers = modifiers_at(taken.events, taken.modifiers);
   return taken;
 }
 

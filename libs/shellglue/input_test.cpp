@@ -26,9 +26,10 @@ struct Fixture {
     SDL_Quit();
   }
 
-  void key(SDL_Scancode code, uint16_t held, bool pressed = true) {
+  void key(SDL_Scancode code, uint16_t held, bool pressed = true, bool is_repeat = false) {
     SDL_Event event{};
     event.type = pressed ? SDL_KEYDOWN : SDL_KEYUP;
+    event.key.repeat = is_repeat;
     event.key.keysym = {code, SDL_GetKeyFromScancode(code), held, 0};
     input->translate_window_event(event);
   }
@@ -139,6 +140,45 @@ TEST_CASE_FIXTURE(Fixture, "window input: what is typed before a click is taken 
   seen();
   CHECK(seen() == "text:b ");
   CHECK_FALSE(input->has_more_input());
+}
+
+TEST_CASE_FIXTURE(Fixture,
+                  "window input: after a stall each Enter, Tab and shortcut still follows what was typed before it") {
+  const auto write = [&](std::string_view letters) {
+    for (const char letter : letters) {
+      key(SDL_SCANCODE_A, 0);
+      text(std::string(1, letter).c_str());
+      key(SDL_SCANCODE_A, 0, false);
+    }
+  };
+  const auto frames = [&] {
+    std::vector<std::string> frames;
+    do {
+      std::string& frame = frames.emplace_back();
+      for (const Event& event : input->take_input().events) {
+        const auto* press = std::get_if<event::KeyPress>(&event);
+        if (const auto* text = std::get_if<event::Text>(&event)) frame += text->text;
+        if (press && press->pressed && press->key != Key::A) frame += press->key == Key::Enter ? "⏎" : "!";
+      }
+    } while (input->has_more_input());
+    return frames;
+  };
+  write("one");
+  key(SDL_SCANCODE_RETURN, 0);
+  key(SDL_SCANCODE_RETURN, 0, false);
+  key(SDL_SCANCODE_K, KMOD_LCTRL);
+  write("@be");
+  key(SDL_SCANCODE_TAB, 0);
+  write("yo");
+  key(SDL_SCANCODE_RETURN, 0);
+  CHECK(frames() == std::vector<std::string>{"one", "⏎", "!", "@be", "!", "yo", "⏎"});
+  for (const bool is_repeat : {false, true, true}) key(SDL_SCANCODE_DOWN, 0, true, is_repeat);
+  CHECK(frames() == std::vector<std::string>{"!!!"});
+
+  key(SDL_SCANCODE_RETURN, 0);
+  key(SDL_SCANCODE_RETURN, KMOD_LSHIFT, false);
+  CHECK_FALSE(input->take_input().modifiers.shift);
+  CHECK(input->take_input().modifiers.shift);
 }
 
 TEST_CASE_FIXTURE(Fixture, "window commands: sizes in points, absurd ones survived") {
