@@ -23,6 +23,7 @@ struct Completion {
   std::optional<Query> query;
   std::optional<size_t> dismissed;  // where the word begins that shall have no list
   size_t selected = 0, count = 0;
+  std::string selected_insertion;
   ListKeys keys;
   std::optional<Rect> rect;
   static constexpr auto lives = app::Lives::Channel;
@@ -61,12 +62,25 @@ std::optional<Query> current_query(const Completion& completion, const DraftFiel
   return selection.empty() ? mentions::find_query(field.text, selection.cursor) : std::nullopt;
 }
 
+// The list changes when somebody writes or the server has found more members, and what is selected moves with it.
+size_t selected_row(const Completion& completion, const std::vector<Suggestion>& suggestions) {
+  const auto is_selected = [&](const Suggestion& each) { return each.insertion == completion.selected_insertion; };
+  if (completion.selected < suggestions.size() && is_selected(suggestions[completion.selected]))
+    return completion.selected;
+  const auto found = std::ranges::find_if(suggestions, is_selected);
+  return found == suggestions.end() ? 0 : size_t(found - suggestions.begin());
+}
+
 }
 
 void take_completion_keys(App& app, Context& ctx) {
   auto& completion = app.state<Completion>();
   completion.keys = {};
-  if (completion.count == 0) return;
+  if (completion.count == 0) {
+    // Who wants "@be" completed writes on, whether or not there was somebody to offer.
+    if (completion.query && !ctx.input().modifiers.shift) ctx.input().consume(Key::Tab);
+    return;
+  }
   completion.keys = ui::take_completion_keys(ctx.input(), true);
   if (completion.keys.escape && completion.query) completion.dismissed = completion.query->start;
 }
@@ -74,7 +88,7 @@ void take_completion_keys(App& app, Context& ctx) {
 void draw_completion(App& app, Snowflake channel, DraftField field, const Rect& box) {
   auto& completion = app.state<Completion>();
   auto query = current_query(completion, field);
-  if (query != completion.query) completion.selected = 0;
+  if (query != completion.query) completion.selected_insertion.clear();
   completion.query = query;
   completion.count = 0;
   completion.rect.reset();
@@ -86,7 +100,8 @@ void draw_completion(App& app, Snowflake channel, DraftField field, const Rect& 
   if (suggestions.empty()) return;
   const auto count = ptrdiff_t(suggestions.size());
   completion.count = suggestions.size();
-  completion.selected = size_t(((ptrdiff_t(completion.selected) + completion.keys.steps) % count + count) % count);
+  const auto selected = ptrdiff_t(selected_row(completion, suggestions));
+  completion.selected = size_t(((selected + completion.keys.steps) % count + count) % count);
   if (completion.keys.accepted()) return insert(app, *query, suggestions[completion.selected], field);
 
   const auto answer = mentions::draw_popup(field.ctx, {.above = box,
@@ -95,6 +110,7 @@ void draw_completion(App& app, Snowflake channel, DraftField field, const Rect& 
                                                        .selected = completion.selected,
                                                        .by_keys = completion.keys.moved});
   completion.rect = answer.rect;
+  completion.selected_insertion = suggestions[completion.selected].insertion;
   if (answer.clicked) insert(app, *query, suggestions[*answer.clicked], field);
 }
 

@@ -82,4 +82,14 @@ TEST_CASE("only well-formed names are a server's emoji") {
   }
 }
 
+TEST_CASE_FIXTURE(Fixture, "Tab after a word that nobody completes stays in the message box, else it walks on") {
+  type("@nobody at all");
+  for (int i = 0; i < 7; ++i) key(Key::Backspace);
+  key(Key::Tab);
+  CHECK(client.screen.ctx().has_focus(field_id(channel)));
+  type(" ");
+  key(Key::Tab);
+  CHECK_FALSE(client.screen.ctx().has_focus(field_id(channel)));
+}
+
 }

@@ -65,7 +65,8 @@ Response draw_suggestion(Ui& ui, const Suggestion& suggestion, size_t place, boo
   const float width = ui.available_width(), height = row_height(suggestion);
   const Rect space = ui.allocate({width, height}).rect;
   const Rect row{{space.min.x + EDGE, space.min.y}, {space.max.x - EDGE, space.max.y}};
-  const Response response = ui.interact(row, Id::of("mention_row", place), Sense{.click = true});
+  const Response response =
+      ui.interact(row, Id::of("mention_row", place, std::string_view(suggestion.insertion)), Sense{.click = true});
   if (selected) ui.painter().rect(row, CornerRadii::same(3), colours.bg_selected);
 
   const float left = paint_picture(ui, row, suggestion), right = row.max.x - EDGE, middle = row.center().y;

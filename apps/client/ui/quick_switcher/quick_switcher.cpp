@@ -37,8 +37,12 @@ struct Row {
   bool is_conversation = false;
 };
 
+using RowKey = std::pair<Row::Kind, Snowflake>;
+
 struct Switcher {
   std::optional<std::string> query;  // none: closed
+  std::string listed_query;
+  std::vector<RowKey> listed;
 };
 
 // In the order in which they show; ends as soon as there are enough.
@@ -110,6 +114,19 @@ class Search {
   const std::string query_;
   std::vector<Row> rows_;
 };
+
+RowKey key_of(const Row& row) {
+  return {row.kind, row.id};
+}
+
+// Conversations are sorted by their last message. While the query stands, a new one moves nothing away under Enter.
+void keep_order(Switcher& switcher, std::vector<Row>& rows) {
+  const auto place = [&](const Row& row) { return std::ranges::find(switcher.listed, key_of(row)); };
+  if (switcher.listed_query == switcher.query) std::ranges::stable_sort(rows, {}, place);
+  switcher.listed_query = *switcher.query;
+  switcher.listed.clear();
+  std::ranges::transform(rows, std::back_inserter(switcher.listed), key_of);
+}
 
 void go_to(App& app, Row::Kind kind, Snowflake id) {
   switch (kind) {
@@ -188,7 +205,7 @@ const Row* draw_panel(Ui& ui, std::string& query, const std::vector<Row>& rows) 
 }
 
 void open(App& app) {
-  app.state<Switcher>().query = "";
+  app.state<Switcher>() = {.query = ""};
 }
 
 bool is_open(App& app) {
@@ -200,13 +217,15 @@ void toggle(App& app) {
   if (query)
     query.reset();
   else if (!popout::any_open(app.ctx()))
-    query = "";
+    open(app);
 }
 
 void draw(App& app, Context& ctx) {
-  auto& query = app.state<Switcher>().query;
+  auto& switcher = app.state<Switcher>();
+  auto& query = switcher.query;
   if (!query) return;
-  const std::vector<Row> rows = Search(app.store(), *query).run();
+  std::vector<Row> rows = Search(app.store(), *query).run();
+  keep_order(switcher, rows);
   const Row* picked = nullptr;
   const popout::Popout place{.id = "switcher",
                              .at = {ctx.screen_rect().center().x - WIDTH / 2, ctx.screen_rect().min.y + TOP},

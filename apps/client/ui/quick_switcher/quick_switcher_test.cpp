@@ -1,0 +1,34 @@
+#include <doctest/doctest.h>
+
+#include "app/navigation.h"
+#include "testing/signed_in.h"
+#include "ui/quick_switcher/quick_switcher.h"
+
+namespace {
+
+using namespace discord::testing;
+using json::list, json::object;
+
+TEST_CASE("quick switcher: who writes meanwhile doesn't take the place of the first row") {
+  testing::Server server;
+  const auto conversation = [&](const char* with) {
+    const json::Value people = object({{"recipients", list({server.person(with).id})}});
+    return id_of(server.ask("ana", "POST", "/users/@me/channels", people).body["id"]);
+  };
+  const auto write = [&](const char* who, Snowflake channel) {
+    server.ask(who, "POST", "/channels/" + to_string(channel) + "/messages", object({{"content", "Hello"}}));
+  };
+  const Snowflake ben = conversation("ben"), dan = conversation("dan");
+  write("dan", dan);
+  write("ben", ben);
+  testing::SignedIn ana{server, "ana"};
+
+  ana.key(toolkit::Key::K, {.ctrl = true, .command = true});
+  ana.type("direct");
+  write("dan", dan);
+  server.settle();
+  ana.key(toolkit::Key::Enter);
+  CHECK(app::place(ana.app).channel == ben);
+}
+
+}
