@@ -52,6 +52,7 @@ constexpr EventHandler EVENT_HANDLERS[] = {
     on<app::request_done>,
     on<app::error_toast>,
     on<app::info_toast>,
+    on<app::long_wait>,
     on<app::messages_loaded>,
     on<app::message_sent>,
     on<app::send_failed>,

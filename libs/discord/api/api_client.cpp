@@ -34,6 +34,7 @@ struct ClientState {
 namespace {
 
 constexpr int MOST_ATTEMPTS = 3;
+constexpr milliseconds LONG_WAIT = 5s;
 
 std::atomic<uint64_t> rate_limited;
 
@@ -81,6 +82,7 @@ struct Sending {
   std::shared_ptr<const std::string> body;
   std::vector<net::FormPart> form;
   milliseconds time_limit = 30s;
+  std::function<void(std::chrono::seconds)> on_long_wait{};
   const char* limited_too_often = "rate limited too many times on {}";
   std::string route = ratelimit::route_key(method, path);
 };
@@ -150,6 +152,8 @@ net::Task<ApiResult<std::optional<net::HttpAnswer>>> send_once(Sending& sending,
 net::Task<ApiResult<net::HttpAnswer>> exchange(Sending sending, milliseconds hold) {
   if (hold > 0ms) co_await net::sleep(hold);
   for (int attempt = 0; attempt < MOST_ATTEMPTS; ++attempt) {
+    const milliseconds wait = sending.client->limits.closed_for(sending.route);
+    if (wait >= LONG_WAIT && sending.on_long_wait) sending.on_long_wait(std::chrono::ceil<std::chrono::seconds>(wait));
     const auto began = steady_clock::now();
     co_await sending.client->limits.wait(sending.route);
     const auto held_back = std::exchange(hold, 0ms) + std::chrono::floor<milliseconds>(steady_clock::now() - began);
@@ -180,7 +184,8 @@ net::Task<ApiResult<net::HttpAnswer>> send_json(std::shared_ptr<ClientState> cli
                   .method = request.method,
                   .path = std::move(request.path),
                   .headers = std::move(request.headers),
-                  .time_limit = request.time_limit};
+                  .time_limit = request.time_limit,
+                  .on_long_wait = std::move(request.on_long_wait)};
   if (request.body) sending.body = std::make_shared<std::string>(to_text(*request.body));
   co_return co_await exchange(std::move(sending), hold);
 }

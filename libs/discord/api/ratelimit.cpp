@@ -119,6 +119,13 @@ net::Task<> RouteLimits::wait(std::string route) {
   return wait_for(state_, std::move(route));
 }
 
+milliseconds RouteLimits::closed_for(const std::string& route) const {
+  const auto bucket = state_->bucket(route);
+  const bool is_full = bucket->limit > 0 && bucket->left == 0;
+  const auto opens = std::max(state_->all_reopen, is_full ? bucket->reopens : steady_clock::time_point{});
+  return std::max(std::chrono::ceil<milliseconds>(opens - steady_clock::now()), 0ms);
+}
+
 void RouteLimits::learn(const std::string& route, const http::Headers& answer) {
   auto bucket = state_->bucket(route);
   if (const auto name = net::find_header(answer, "x-ratelimit-bucket")) {

@@ -6,6 +6,7 @@
 #include "base/json/reader.h"
 #include "store/channels.h"
 #include "store/relationships.h"
+#include "text/format/durations.h"
 
 namespace app {
 
@@ -44,6 +45,11 @@ void error_toast(App& app, const events::ErrorToast& event) {
 
 void info_toast(App& app, const events::InfoToast& event) {
   toast(app, event.text);
+}
+
+void long_wait(App& app, const events::LongWait& event) {
+  toast(app, i18n::translate_format("You're being rate limited. This will take another {time}.",
+                                    {{"time", format::duration(event.time.count())}}));
 }
 
 }

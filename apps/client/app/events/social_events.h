@@ -14,5 +14,6 @@ void friend_request_sent(App&, const events::FriendRequestSent&);
 
 void error_toast(App&, const events::ErrorToast&);
 void info_toast(App&, const events::InfoToast&);
+void long_wait(App&, const events::LongWait&);
 
 }

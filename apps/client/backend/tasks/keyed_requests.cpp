@@ -17,6 +17,14 @@ void answer(const SessionState& session, std::string& key, ApiResult<Value> resu
   session.events.send(events::RequestDone{std::move(key), std::move(result)});
 }
 
+// Whoever changes something waits for the answer; a page that loads says so itself.
+Request build_request(const TaskContext& session, commands::HttpRequest command, discord::http::Headers headers = {}) {
+  Request request{command.method, std::move(command.path), std::move(command.body), std::move(headers)};
+  if (command.method != discord::http::Method::Get)
+    request.on_long_wait = [session](std::chrono::seconds time) { session->events.send(events::LongWait{time}); };
+  return request;
+}
+
 std::unexpected<discord::http::ApiError> error_of(const RawAnswer& refusal) {
   return std::unexpected(discord::http::ApiError({discord::http::api_error_text(refusal.body)}, refusal.status,
                                                  discord::model::taken<uint64_t>(refusal.body["code"])));
@@ -41,14 +49,14 @@ net::Task<ApiResult<std::string>> confirm(discord::http::ApiClient api, commands
   co_return std::string(token.text());
 }
 
-net::Task<ApiResult<Value>> send_confirmed(discord::http::ApiClient api, commands::HttpRequestWithMfa command) {
-  Request request{command.request.method, std::move(command.request.path), std::move(command.request.body), {}};
+net::Task<ApiResult<Value>> send_confirmed(TaskContext session, commands::HttpRequestWithMfa command) {
+  Request request = build_request(session, std::move(command.request));
   if (command.answer) {
-    auto token = co_await confirm(api, std::move(*command.answer));
+    auto token = co_await confirm(session->api, std::move(*command.answer));
     if (!token) co_return std::unexpected(token.error());
     request.headers.push_back({"X-Discord-MFA-Authorization", std::move(*token)});
   }
-  auto answer = co_await api.send_raw(std::move(request));
+  auto answer = co_await session->api.send_raw(std::move(request));
   if (!answer) co_return std::unexpected(answer.error());
   if (answer->status < 300) co_return std::move(answer->body);
   if (const auto demand = wanted_confirmation(*answer)) co_return json::object({{"__mfa", *demand}});
@@ -58,26 +66,28 @@ net::Task<ApiResult<Value>> send_confirmed(discord::http::ApiClient api, command
 }
 
 net::Task<> http_request_task(TaskContext session, commands::HttpRequest request) {
-  answer(*session, request.key, co_await session->api.send(request.method, request.path, request.body));
+  std::string key = request.key;
+  const auto text = co_await session->api.execute(build_request(session, std::move(request)));
+  answer(*session, key, discord::http::read_answer<Value>(text));
 }
 
 net::Task<> http_request_with_reason_task(TaskContext session, commands::HttpRequestWithReason command) {
-  auto& [key, method, path, body] = command.request;
-  const auto text =
-      co_await session->api.execute({method, path, body, {discord::http::audit_reason_header(command.reason)}});
+  std::string key = command.request.key;
+  const auto text = co_await session->api.execute(
+      build_request(session, std::move(command.request), {discord::http::audit_reason_header(command.reason)}));
   answer(*session, key, discord::http::read_answer<Value>(text));
 }
 
 net::Task<> raw_request_task(TaskContext session, commands::HttpRequestRaw command) {
-  auto& [key, method, path, body] = command.request;
-  const auto raw = co_await session->api.send_raw({method, path, body, {}});
+  std::string key = command.request.key;
+  const auto raw = co_await session->api.send_raw(build_request(session, std::move(command.request)));
   if (!raw) co_return answer(*session, key, std::unexpected(raw.error()));
   answer(*session, key, json::object({{"body", raw->body}, {"status", raw->status}}));
 }
 
 net::Task<> mfa_request_task(TaskContext session, commands::HttpRequestWithMfa command) {
   std::string key = command.request.key;
-  answer(*session, key, co_await send_confirmed(session->api, std::move(command)));
+  answer(*session, key, co_await send_confirmed(session, std::move(command)));
 }
 
 net::Task<> multipart_request_task(TaskContext session, commands::MultipartUpload upload) {

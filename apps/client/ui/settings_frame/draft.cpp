@@ -18,7 +18,7 @@ constexpr double ALARM_SECONDS = 0.9;
 
 void save(App& app) {
   auto& open = app.state<OpenWindow>();
-  if (!open.draft || open.draft->unanswered > 0) return;
+  if (!open.draft || open.draft->is_saving()) return;
   open.draft->is_refused = false;
   open.is_starting_save = true;
   open.draft->save(app);
@@ -31,14 +31,14 @@ float shake(double seconds) {
 }
 
 void draw_buttons(App& app, Ui& ui, bool alarmed) {
-  const bool saving = draft_slot(app)->unanswered > 0;
+  const bool saving = draft_slot(app)->is_saving();
   ui.spacing().x = 4;
   const Response saves =
       button(ui, saving ? "Saving…" : "Save Changes", {.kind = ButtonKind::Confirm, .enabled = !saving});
   const Response resets = text_link(ui, "Reset", alarmed ? palette::WHITE : palette::current().text_normal);
   app.state<OpenWindow>().bar_buttons = {saves.id, resets.id};
   if (saves.clicked()) app.later(save);
-  if (resets.clicked() && !saving) discard_draft(app);
+  if (resets.clicked()) discard_draft(app);
 }
 
 // In a narrow window or a wordy language it takes two smaller lines.
@@ -68,7 +68,7 @@ void note_save_answered(AnyDraft& draft, bool failed) {
 
 void draw_unsaved_bar(App& app, Ui& ui, const Rect& place) {
   const auto& open = app.state<OpenWindow>();
-  if (!open.draft || !open.draft->is_changed()) return;
+  if (!open.draft || (!open.draft->is_changed() && !open.draft->is_saving())) return;
   const palette::Palette& colours = palette::current();
   const double since = open.refused_at ? ui.input().time - *open.refused_at : ALARM_SECONDS;
   const bool alarmed = since < ALARM_SECONDS;

@@ -1,6 +1,8 @@
 #pragma once
 
+#include <algorithm>
 #include <concepts>
+#include <vector>
 
 #include "ui/settings_frame/draft.h"
 
@@ -16,7 +18,7 @@ Record& merged_draft(App& app, const Record& saved, std::type_identity_t<Save<Re
                      std::type_identity_t<Merge<Record>> merge) {
   Record& edited = draft(app, saved, save);
   Record& before = static_cast<Draft<Record>&>(*draft_slot(app)).before;
-  if (before != saved) {
+  if (before != saved && !draft_slot(app)->is_saving()) {
     edited = merge(before, edited, saved);
     before = saved;
   }
@@ -25,6 +27,17 @@ Record& merged_draft(App& app, const Record& saved, std::type_identity_t<Save<Re
 
 template <class Field> const Field& merged(const Field& before, const Field& edited, const Field& now) {
   return edited != before ? edited : now;
+}
+
+// What was put in and taken out, done to the list as it is now.
+template <class Item> std::vector<Item> merged_list(const std::vector<Item>& before, const std::vector<Item>& edited,
+                                                    std::vector<Item> now) {
+  if (now == before) return edited;
+  const auto holds = [](const std::vector<Item>& list, const Item& item) { return std::ranges::count(list, item) > 0; };
+  std::erase_if(now, [&](const Item& item) { return holds(before, item) && !holds(edited, item); });
+  for (const Item& item : edited)
+    if (!holds(before, item) && !holds(now, item)) now.push_back(item);
+  return now;
 }
 
 template <std::unsigned_integral Bits> Bits merged_bits(Bits before, Bits edited, Bits now) {

@@ -11,7 +11,11 @@ Snowflake target(App& app) {
 
 bool may_leave(App& app) {
   auto& open = app.state<OpenWindow>();
-  if (!open.draft || !open.draft->is_changed()) return true;
+  if (!open.draft) return true;
+  if (!open.draft->is_changed()) {
+    if (open.draft->is_saving()) discard_draft(app);
+    return true;
+  }
   open.refused_at = app.ctx().input().time;
   app.ctx().request_redraw();
   return false;

@@ -52,7 +52,8 @@ Snowflake target(App&);  // the guild or channel whose settings show
 // The one value of that type, made when first asked for and dropped when the window closes.
 template <class State> State& state(App&);
 
-// False while there are unsaved changes, and their bar shakes. Asked before a page selects something else to edit.
+// False while there are unsaved changes, and their bar shakes. Asked before a page selects something else to edit. A
+// save on its way keeps nobody, however long its answer takes.
 bool may_leave(App&);
 
 // Both ask may_leave, and act at the end of this pass.

@@ -118,20 +118,35 @@ TEST_CASE_FIXTURE(Settings, "settings: what is typed during a save stays, as an 
   ana.key(Key::End);
   ana.type(" Ana");
 
-  server.release();
+  SUBCASE("something new") {
+    server.release();
+    CHECK(ana.shows("Chef Ana"));
+    ana.click("Reset");
+    CHECK_FALSE(ana.shows("Chef Ana"));
+    CHECK(ana.shows("Chef"));
+  }
+  SUBCASE("the old value") {
+    for (int i = 0; i < 8; ++i) ana.key(Key::Backspace);
+    server.release();
+    CHECK(ana.screen.find("Your name here")->value.empty());
+    ana.click("Save Changes");
+    CHECK(store::member(ana.app.store(), KITCHEN, ana.app.store()->me->id)->nick.empty());
+  }
+}
 
-  CHECK(ana.shows("Chef Ana"));
-  ana.click("Reset");
-  CHECK_FALSE(ana.shows("Chef Ana"));
-  CHECK(ana.shows("Chef"));
+TEST_CASE_FIXTURE(Settings, "settings: a save without an answer keeps nobody in the window") {
+  edit();
+  save_without_answer();
+  ana.key(Key::Escape);
+  ana.key(Key::Escape);
+  CHECK_FALSE(is_open(ana.app, WINDOW));
+  server.release();
+  CHECK(store::member(ana.app.store(), KITCHEN, ana.app.store()->me->id)->nick == "Chef");
 }
 
 TEST_CASE_FIXTURE(Settings, "settings: the late answer to one page's save leaves the next page's draft alone") {
   edit();
   save_without_answer();
-  ana.click("Your name here");
-  ana.key(Key::End);
-  for (int i = 0; i < 4; ++i) ana.key(Key::Backspace);
   ana.click("More names");
   ana.click("Your name here");
   ana.type("Baker");
