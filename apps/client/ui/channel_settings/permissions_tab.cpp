@@ -155,6 +155,24 @@ void draw_sync_card(App& app, Ui& ui, const Channel& channel, const Channel& cat
                          "Couldn't sync the permissions: {e}", take_channel);
 }
 
+// Who isn't an administrator gets an entry of her own first, as in a private channel that she makes. Afterwards she
+// couldn't see it any more, nor switch it back.
+void set_private(App& app, const Channel& channel, bool is_private, Permissions mine) {
+  constexpr char FAILURE[] = "Couldn't change who can see the channel: {e}";
+  const auto allow_view = [](OverwriteEdit edit, bool allowed, bool denied) {
+    server_settings::set_permission(edit.allow, VIEW_CHANNEL, allowed);
+    server_settings::set_permission(edit.deny, VIEW_CHANNEL, denied);
+    return edit;
+  };
+  OverwriteEdit everyone = allow_view(overwrite_for(channel, *channel.guild_id), false, is_private);
+  everyone.for_member = false;
+  const auto change_everyone = [=](App& app) { put_overwrite(app, everyone, FAILURE); };
+  if (!is_private || mine.has(ADMINISTRATOR)) return change_everyone(app);
+  OverwriteEdit me = allow_view(overwrite_for(channel, app.store()->me->id), true, false);
+  me.for_member = true;
+  put_overwrite(app, me, FAILURE, change_everyone);
+}
+
 void draw_private_switch(App& app, Ui& ui, const Channel& channel, Permissions mine) {
   const bool is_category = channel.type == ChannelType::Category;
   const char* hint =
@@ -162,13 +180,10 @@ void draw_private_switch(App& app, Ui& ui, const Channel& channel, Permissions m
                     "category. Linked channels in this category will automatically match to this setting."
                   : "By making a channel private, only select members and roles will be able to view this channel.";
   bool is_private = store::is_hidden_from_everyone(app.store(), channel);
-  const bool enabled = mine.has(VIEW_CHANNEL) && !is_putting(app, *channel.guild_id);
-  if (!toggle_row(ui, is_category ? "Private Category" : "Private Channel", is_private, hint, enabled)) return;
-  OverwriteEdit everyone = overwrite_for(channel, *channel.guild_id);
-  everyone.for_member = false;
-  server_settings::set_permission(everyone.allow, VIEW_CHANNEL, false);
-  server_settings::set_permission(everyone.deny, VIEW_CHANNEL, is_private);
-  put_overwrite(app, everyone, "Couldn't change who can see the channel: {e}");
+  const bool is_changing = is_putting(app, *channel.guild_id) || is_putting(app, app.store()->me->id);
+  const bool enabled = mine.has(VIEW_CHANNEL) && !is_changing;
+  if (toggle_row(ui, is_category ? "Private Category" : "Private Channel", is_private, hint, enabled))
+    set_private(app, channel, is_private, mine);
 }
 
 void draw_column_head(App& app, Ui& ui, const Channel& channel) {

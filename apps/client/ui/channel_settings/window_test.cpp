@@ -3,6 +3,7 @@
 #include "app/wishes/channel_settings.h"
 #include "discord/testing/audit.h"
 #include "discord/testing/edits.h"
+#include "store/channels.h"
 #include "store/guilds.h"
 #include "store/permissions.h"
 #include "testing/clicks.h"
@@ -274,6 +275,21 @@ TEST_CASE_FIXTURE(Settings, "channel settings: a member is added and removed wit
 
   CHECK(record(PANTRY)["permission_overwrites"] == before);
   CHECK_FALSE(ana.shows("Save Changes"));
+}
+
+TEST_CASE("channel settings: who makes a channel private still sees it, and can switch it back") {
+  testing::Server server;
+  const json::Value moderators = object({{"permissions", std::to_string(1 << 28 | 1 << 10 | 1 << 4)}});
+  server.ask("ana", "PATCH", "/guilds/100/roles/101", moderators);
+  testing::SignedIn cleo{server, "cleo"};
+  cleo.app.later(OpenChannelSettings{RECIPES, "PERMISSIONS", {}});
+  server.settle();
+
+  cleo.click("Private Channel");
+  CHECK(store::can_view_channel(cleo.app.store(), RECIPES));
+  CHECK(store::is_hidden_from_everyone(cleo.app.store(), *store::channel(cleo.app.store(), RECIPES)));
+  cleo.click("Private Channel");
+  CHECK_FALSE(store::is_hidden_from_everyone(cleo.app.store(), *store::channel(cleo.app.store(), RECIPES)));
 }
 
 }
