@@ -25,6 +25,8 @@ struct AutoModAction {
   std::optional<Snowflake> alert_channel{};
   uint32_t timeout_seconds = 60;
   json::Value other_metadata{};  // of a type that we don't know; it goes back as it came
+
+  bool operator==(const AutoModAction&) const = default;
 };
 
 struct AutoModRule {

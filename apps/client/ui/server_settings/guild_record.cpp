@@ -6,6 +6,7 @@
 #include "discord/routes/guild_settings.h"
 #include "store/guilds.h"
 #include "ui/server_settings/text_limits.h"
+#include "ui/settings_frame/merged_draft.h"
 #include "ui/settings_frame/requests.h"
 
 namespace ui::server_settings {
@@ -55,7 +56,16 @@ void send_guild_change(App& app, const routes::Route<json::Value>& route, const 
 void save_guild_settings(App& app, const GuildSettings& before, const GuildSettings& edited) {
   if (!trimmed_length_within(edited.name, 2, 100))
     return app::toast_error(app, "Server names must be between 2 and 100 characters long.");
-  send_guild_change(app, routes::change_guild(target(app), before, edited));
+  if (edited.system_channel_flags == before.system_channel_flags)
+    return send_guild_change(app, routes::change_guild(target(app), before, edited));
+  // Its switches are sent as one number, and somebody else may have changed another one.
+  settings_frame::send(app, routes::guild_settings(target(app)), SAVING_GUILD_FAILED,
+                       [before, edited](App& app, const GuildSettings& now) {
+                         GuildSettings merged = edited;
+                         merged.system_channel_flags = settings_frame::merged_bits(
+                             before.system_channel_flags, edited.system_channel_flags, now.system_channel_flags);
+                         send_guild_change(app, routes::change_guild(target(app), before, merged));
+                       });
 }
 
 bool is_changing_guild(App& app) {

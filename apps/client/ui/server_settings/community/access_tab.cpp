@@ -10,7 +10,7 @@
 #include "ui/server_settings/headings.h"
 #include "ui/server_settings/option_cards.h"
 #include "ui/server_settings/rights.h"
-#include "ui/settings_frame/draft.h"
+#include "ui/settings_frame/merged_draft.h"
 #include "ui/settings_frame/requests.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/load_placeholder.h"
@@ -23,6 +23,7 @@ using settings_frame::state, settings_frame::target;
 
 struct Tab {
   std::optional<ScreeningForm> form;  // none: not loaded yet
+  bool is_first_form = false;
   std::string new_rule;
 };
 
@@ -34,15 +35,31 @@ void form_saved(App& app, ScreeningForm form, bool is_enabled) {
     set_feature(*guild, feature::MANUAL_APPROVAL, is_enabled && !form.questions.empty());
   }
   app::reload(app, route);
+  state<Tab>(app).is_first_form = false;
   state<Tab>(app).form = std::move(form);
 }
 
-void send_form(App& app, const AccessSavePlan& plan) {
+constexpr char SAVING_FAILED[] = "Couldn't save the join settings: {e}";
+
+void send_form(App& app, const ScreeningForm& form, bool is_enabled) {
+  settings_frame::send(app, routes::save_screening_form(target(app), form, is_enabled), SAVING_FAILED,
+                       [is_enabled](App& app, ScreeningForm form) { form_saved(app, std::move(form), is_enabled); });
+}
+
+// The form is sent whole, so what somebody else has saved meanwhile is asked for first.
+void send_form(App& app, const AccessState& before, const AccessSavePlan& plan) {
+  using settings_frame::merged, settings_frame::merged_list;
   if (!plan.form) return;
+  if (state<Tab>(app).is_first_form) return send_form(app, *plan.form, plan.form_enabled);
   settings_frame::send(
-      app, routes::save_screening_form(target(app), *plan.form, plan.form_enabled),
-      "Couldn't save the join settings: {e}",
-      [is_enabled = plan.form_enabled](App& app, ScreeningForm form) { form_saved(app, std::move(form), is_enabled); });
+      app, routes::screening_form(target(app)), SAVING_FAILED, [=](App& app, const ScreeningForm& now) {
+        const GuildSettings* guild = app::find_loaded(app, routes::guild_settings(target(app)));
+        const bool is_enabled = guild && has_feature(*guild, feature::RULES_GATE);
+        send_form(app,
+                  {.rules = merged_list(before.form.rules, plan.form->rules, now.rules),
+                   .questions = merged_list(before.form.questions, plan.form->questions, now.questions)},
+                  merged(before.rules_required, plan.form_enabled, is_enabled));
+      });
 }
 
 void save_access(App& app, const AccessState& before, const AccessState& edited) {
@@ -51,10 +68,10 @@ void save_access(App& app, const AccessState& before, const AccessState& edited)
   const auto plan = plan_access_save(*guild, before, edited);
   if (!plan) return app::toast_error(app, plan.error());
   if (!plan->discoverable && !plan->form) return settings_frame::discard_draft(app);
-  if (!plan->discoverable) return send_form(app, *plan);
+  if (!plan->discoverable) return send_form(app, before, *plan);
   change_guild_settings(
       app, [&](GuildSettings& changed) { set_feature(changed, feature::DISCOVERABLE, *plan->discoverable); },
-      "Couldn't change how people join: {e}", [plan = *plan](App& app) { send_form(app, plan); });
+      "Couldn't change how people join: {e}", [before, plan = *plan](App& app) { send_form(app, before, plan); });
 }
 
 void draw_join_mode(Ui& ui, AccessState& access, bool is_community) {
@@ -82,10 +99,12 @@ bool load_form(App& app, Ui& ui, std::optional<ScreeningForm>& form) {
   constexpr int NEVER_HAD_ONE = 404;
   if (form) return true;
   const auto loaded = settings_frame::load(app, routes::screening_form(target(app)));
-  if (loaded.error && loaded.error->status == NEVER_HAD_ONE)
+  if (loaded.error && loaded.error->status == NEVER_HAD_ONE) {
+    state<Tab>(app).is_first_form = true;
     form.emplace();
-  else if (!not_loaded(ui, loaded))
+  } else if (!not_loaded(ui, loaded)) {
     form = *loaded;
+  }
   return form.has_value();
 }
 

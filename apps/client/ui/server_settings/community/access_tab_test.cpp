@@ -83,4 +83,20 @@ TEST_CASE_FIXTURE(Owner, "access: the form waits for the features, and a half-fa
   CHECK_FALSE(ana.shows(UNSAVED));
 }
 
+TEST_CASE_FIXTURE(Owner, "access: a save keeps the rules that another administrator has added meanwhile") {
+  const auto save = [&](json::Value rules) {
+    const json::Value terms = object({{"field_type", "TERMS"}, {"label", "Rules"}, {"values", std::move(rules)}});
+    server.ask("ana", "PATCH", FORM, object({{"form_fields", list({terms})}, {"enabled", true}}));
+  };
+  save(list({"Wash up"}));
+  open("ACCESS");
+  save(list({"Wash up", "Dry up"}));
+  click("Enter a rule");
+  ana.type("Sweep");
+  ana.key(toolkit::Key::Enter);
+  ana.click("Save Changes");
+  const json::Value rules = last_body("PATCH", FORM)["form_fields"].items()[0]["values"];
+  CHECK(rules == list({"Wash up", "Dry up", "Sweep"}));
+}
+
 }

@@ -84,6 +84,7 @@ TEST_CASE_FIXTURE(Owner, "engagement: a switch changes its own bit alone, and un
   open("ENGAGEMENT");
   CHECK(ana.screen.find("2 minutes"));
 
+  server.guild(KITCHEN).record.set("system_channel_flags", 0b110011);  // somebody else's switch
   ana.click("Send a random welcome message when someone joins this server.");
   ana.click("Prompt members to reply to welcome messages with a sticker.");
   scroll_and_click(ana, "Only @mentions");
@@ -92,7 +93,7 @@ TEST_CASE_FIXTURE(Owner, "engagement: a switch changes its own bit alone, and un
   ana.click("Save Changes");
 
   CHECK(last_patch("/guilds/100") ==
-        R"({"afk_channel_id":"121","default_message_notifications":1,"system_channel_flags":56})");
+        R"({"afk_channel_id":"121","default_message_notifications":1,"system_channel_flags":58})");
 }
 
 TEST_CASE_FIXTURE(Owner, "engagement: the widget is saved at once, and a refusal takes the change back") {

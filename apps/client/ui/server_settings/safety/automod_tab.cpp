@@ -43,6 +43,7 @@ constexpr Card AUTOMOD_CARDS[] = {
 
 struct Editor {
   std::optional<AutoModRuleForm> form;  // none: closed
+  AutoModRule before;                   // as it was when the editor opened
   bool asks_to_delete = false;
 };
 
@@ -56,13 +57,25 @@ void close_editor_of(App& app, std::optional<Snowflake> rule, uint8_t trigger) {
   if (is_editing(app, rule, trigger)) state<Editor>(app) = {};
 }
 
-void save_rule(App& app, const AutoModRuleForm& form) {
-  const auto rule = checked_rule(form);
-  if (!rule) return app::toast(app, rule.error());
-  settings_frame::send(app, routes::save_automod_rule(target(app), *rule), "Couldn't save the rule: {e}",
-                       [id = rule->id, trigger = rule->trigger](App& app, const AutoModRule& saved) {
+constexpr char SAVING_FAILED[] = "Couldn't save the rule: {e}";
+
+void send_rule(App& app, const AutoModRule& rule) {
+  settings_frame::send(app, routes::save_automod_rule(target(app), rule), SAVING_FAILED,
+                       [id = rule.id, trigger = rule.trigger](App& app, const AutoModRule& saved) {
                          close_editor_of(app, id, trigger);
                          put_loaded(app, routes::automod_rules(target(app)), saved);
+                       });
+}
+
+// A rule's lists are sent whole, so what somebody else has saved meanwhile is asked for first.
+void save_rule(App& app, const Editor& editor) {
+  const auto rule = checked_rule(*editor.form);
+  if (!rule) return app::toast(app, rule.error());
+  if (!rule->id) return send_rule(app, *rule);
+  settings_frame::send(app, routes::automod_rules(target(app)), SAVING_FAILED,
+                       [before = editor.before, edited = *rule](App& app, const std::vector<AutoModRule>& rules) {
+                         const auto now = std::ranges::find(rules, edited.id, &AutoModRule::id);
+                         send_rule(app, now == rules.end() ? edited : merge_rule(before, edited, *now));
                        });
 }
 
@@ -75,7 +88,8 @@ void delete_rule(App& app, Snowflake id, uint8_t trigger) {
 }
 
 bool is_busy(App& app, std::optional<Snowflake> rule) {
-  return settings_frame::is_sending(app, routes::save_automod_rule(target(app), {.id = rule})) ||
+  return settings_frame::is_sending(app, routes::automod_rules(target(app))) ||
+         settings_frame::is_sending(app, routes::save_automod_rule(target(app), {.id = rule})) ||
          (rule && settings_frame::is_sending(app, routes::delete_automod_rule(target(app), *rule)));
 }
 
@@ -98,7 +112,7 @@ void draw_editor(App& app, Ui& ui) {
       ui.spacing().x = 8;
       if (id) ui.scope([&](Ui& ui) { draw_delete_controls(app, ui, editor, busy); });
       ui.with_layout(Layout::row_from_right(), [&](Ui& ui) {
-        if (button(ui, busy ? "Saving…" : "Save", {.enabled = !busy}).clicked()) save_rule(app, *editor.form);
+        if (button(ui, busy ? "Saving…" : "Save", {.enabled = !busy}).clicked()) save_rule(app, editor);
         if (text_link(ui, "Cancel", palette::current().text_normal).clicked() && !busy)
           app.later([](App& app) { state<Editor>(app) = {}; });
       });
@@ -127,7 +141,7 @@ void draw_card_button(Ui& ui, Editor& editor, const Card& card, const Rules& rul
     if (button(ui, "Set Up", {.enabled = !editor.form}).clicked())
       editor.form = new_rule_form(card.title, card.trigger);
   } else if (button(ui, "Edit", {.kind = ButtonKind::Neutral, .enabled = !editor.form}).clicked()) {
-    editor.form = rule_form(*rules.front());
+    editor = {.form = rule_form(*rules.front()), .before = *rules.front()};
   }
 }
 
@@ -153,7 +167,7 @@ void draw_rule_row(Ui& ui, Editor& editor, const AutoModRule& rule, bool is_open
   draw_split_row(ui, words, [&](Ui& ui) {
     if (!is_custom || is_open) return;
     ui.enabled_if(!editor.form, [&](Ui& ui) {
-      if (text_link(ui, "Edit", colours.text_link).clicked()) editor.form = rule_form(rule);
+      if (text_link(ui, "Edit", colours.text_link).clicked()) editor = {.form = rule_form(rule), .before = rule};
     });
   });
 }

@@ -99,4 +99,20 @@ TEST_CASE_FIXTURE(Owner, "automod: a rule is changed in place, and deleted after
   CHECK(server.ask("ana", "GET", std::string(RULES)).body == list());
 }
 
+TEST_CASE_FIXTURE(Owner, "automod: a save keeps what another administrator has changed meanwhile") {
+  const auto rule = [&] { return server.ask("ana", "GET", std::string(RULES)).body.items()[0]; };
+  open("GUILD_AUTOMOD");
+  click("Edit");
+  server.ask("ana", "PATCH", std::string(RULES) + "/" + std::string(rule()["id"].text()),
+             object({{"name", "Cutlery"}, {"exempt_roles", list({MODERATORS, COOKS})}}));
+
+  click("Enabled");
+  click("Remove Moderators");
+  click("Save");
+
+  CHECK(rule()["name"] == "Cutlery");
+  CHECK(rule()["exempt_roles"] == list({COOKS}));
+  CHECK_FALSE(rule()["enabled"].truth());
+}
+
 }
