@@ -46,6 +46,10 @@ Route<> delete_guild(Snowflake guild) {
   return {Delete, path("/guilds/{}", guild)};
 }
 
+Route<> delete_guild_by_post(Snowflake guild) {
+  return {Post, path("/guilds/{}/delete", guild)};
+}
+
 Route<GuildCounts> guild_counts(Snowflake guild) {
   return {Get, path("/guilds/{}?with_counts=true", guild)};
 }

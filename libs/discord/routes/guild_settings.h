@@ -8,6 +8,7 @@ namespace discord::routes {
 Route<GuildSettings> guild_settings(Snowflake guild);
 Route<json::Value> change_guild(Snowflake guild, const GuildSettings& before, const GuildSettings& after);
 Route<> delete_guild(Snowflake guild);
+Route<> delete_guild_by_post(Snowflake guild);  // the older way
 
 Route<GuildCounts> guild_counts(Snowflake guild);
 

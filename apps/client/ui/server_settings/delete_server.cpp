@@ -34,16 +34,30 @@ void tell_refusal(App& app, const app::ApiError& error) {
   app::toast_error(app, i18n::translate_format(failure, {{"e", error.text}, {"host", discord::addresses::WEB_HOST}}));
 }
 
+void deletion_answered(App& app, Snowflake guild, const ApiResult<void>& answer) {
+  if (auto& deletion = app.state<Deletion>(); deletion.guild == guild) {
+    deletion.is_sent = false;
+    if (answer) deletion = {};
+  }
+  if (!answer) return tell_refusal(app, answer.error());
+  app::toast(app, "Server deleted.");
+  if (settings_frame::target(app) == guild) settings_frame::close(app);
+}
+
+// Some servers know only the older route.
+bool needs_older_route(App& app, Snowflake guild, const ApiResult<void>& answer) {
+  constexpr int UNKNOWN = 404, WRONG_METHOD = 405;
+  if (answer) return false;
+  return answer.error().status == WRONG_METHOD ||
+         (answer.error().status == UNKNOWN && store::guild(app.store(), guild));
+}
+
 // Not a request of the window: GUILD_DELETE may close that before the answer is here.
 void delete_server(App& app, Snowflake guild) {
-  app::request(app, routes::delete_guild(guild), [guild](App& app, const ApiResult<void>& answer) {
-    if (auto& deletion = app.state<Deletion>(); deletion.guild == guild) {
-      deletion.is_sent = false;
-      if (answer) deletion = {};
-    }
-    if (!answer) return tell_refusal(app, answer.error());
-    app::toast(app, "Server deleted.");
-    if (settings_frame::target(app) == guild) settings_frame::close(app);
+  const auto answered = [guild](App& app, const ApiResult<void>& answer) { deletion_answered(app, guild, answer); };
+  app::request(app, routes::delete_guild(guild), [=](App& app, const ApiResult<void>& answer) {
+    if (!needs_older_route(app, guild, answer)) return answered(app, answer);
+    app::request(app, routes::delete_guild_by_post(guild), answered);
   });
 }
 

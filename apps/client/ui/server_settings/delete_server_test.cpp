@@ -41,6 +41,18 @@ TEST_CASE_FIXTURE(Deleting, "deleting a server: a demand for the two-factor code
   CHECK(ana.shows("ENTER SERVER NAME"));
 }
 
+TEST_CASE_FIXTURE(Deleting, "deleting a server: one that knows only the older route is asked by that") {
+  int status = 404;
+  SUBCASE("which doesn't find the other") {}
+  SUBCASE("which refuses its method") {
+    status = 405;
+  }
+  server.fault("/guilds/200", {.status = status, .method = "DELETE"});
+  ana.type("Workshop");
+  ana.key(toolkit::Key::Enter);
+  CHECK_FALSE(server.world.guilds.contains(WORKSHOP));
+}
+
 TEST_CASE("deleting a server: offered to its owner alone") {
   testing::Server server;
   testing::SignedIn cleo{server, "cleo"};
