@@ -9,6 +9,7 @@
 #include "app/messages/send_message.h"
 #include "app/people/friend_changes.h"
 #include "app/toasts.h"
+#include "app/wishes/settings.h"
 #include "base/json/value.h"
 #include "base/log.h"
 #include "discord/routes/members.h"
@@ -68,6 +69,14 @@ void look_up(App& app, const Member& member) {
                });
 }
 
+// The menu also opens in the server settings, which cover the chat.
+app::Action in_chat(app::Action action) {
+  return [action = std::move(action)](App& app) {
+    app::wishes::CloseSettings{}(app);
+    action(app);
+  };
+}
+
 std::vector<MenuItem> meeting(const Facts& facts, Vec2 at) {
   const Member& member = facts.member;
   const Snowflake id = member.user.id;
@@ -75,8 +84,9 @@ std::vector<MenuItem> meeting(const Facts& facts, Vec2 at) {
       {.label = "Profile",
        .action = [=](App& app) { profile::toggle_user_popout(app, member.user, member.guild, at); }},
       voice_menu::mention_item(id)};
+  items.back().action = in_chat(std::move(items.back().action));
   if (facts.is_me) return items;
-  items.push_back({.label = "Message", .action = [=](App& app) { app::message_user(app, id); }});
+  items.push_back({.label = "Message", .action = in_chat([=](App& app) { app::message_user(app, id); })});
   items.push_back(
       {.label = "Add Note", .action = [=](App& app) { profile::open_full_profile(app, member.user, member.guild); }});
   if (const char* nickname = friends::nickname_label(facts.app, id))

@@ -110,4 +110,15 @@ TEST_CASE("members tab: who may kick but not manage the server can't prune") {
   CHECK_FALSE(cleo.shows("Prune"));
 }
 
+TEST_CASE_FIXTURE(MembersTab, "members tab: a message to a member leads out of the settings") {
+  for (const char* item : {"Mention", "Message"}) {
+    ana.app.later(app::wishes::OpenServerSettings{KITCHEN, "MEMBERS"});
+    REQUIRE(ana.shows("Showing 5 members"));
+    ana.click("More Options");
+    ana.click(item);
+    ana.screen.advance(1);
+    CHECK_FALSE(ana.shows("Showing 5 members"));
+  }
+}
+
 }
