@@ -7,6 +7,15 @@
 #include "ui/settings_frame/open_window.h"
 
 namespace ui::settings_frame {
+namespace {
+
+// Somebody else has deleted it meanwhile. A server that doesn't know the route answers 404 too, but names no thing.
+bool is_deleted_already(const routes::Call& call, const app::AnyAnswer& answer) {
+  return call.method == discord::http::Method::Delete && !call.read_answer && !answer && answer.error().status == 404 &&
+         answer.error().code.value_or(0) != 0;
+}
+
+}
 
 bool is_sending(App& app, const routes::Call& call) {
   return std::ranges::any_of(app.state<OpenWindow>().sending,
@@ -28,6 +37,7 @@ void send_any(App& app, const routes::Call& call, app::Refused refused, std::fun
   const std::shared_ptr<AnyDraft> saved_draft = open.is_starting_save ? open.draft : nullptr;
   if (saved_draft) ++saved_draft->unanswered;
   app::request_any(app, call, [=, visit = open.visit](App& app, app::AnyAnswer& answer) {
+    if (is_deleted_already(call, answer)) answer = nullptr;
     if (!answer) refused(app, answer.error());
     auto& open = app.state<OpenWindow>();
     if (!open.window || open.visit != visit) return;

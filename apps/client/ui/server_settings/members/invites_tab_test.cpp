@@ -21,6 +21,13 @@ TEST_CASE("invites: a revoked invite goes once the server agrees") {
   CHECK(tab.last_audit_action() == 42);
 }
 
+TEST_CASE("invites: one that another moderator has revoked goes like any other") {
+  testing::ServerSettingsTab tab("INVITES");
+  tab.server.fault("/invites/potluck", {.status = 404, .code = 10006});
+  tab.ana.click("Revoke invite potluck");
+  CHECK_FALSE(tab.ana.shows("potluck"));
+}
+
 TEST_CASE("invites: a channel lists only its own, and a category has none") {
   testing::Server server;
   testing::SignedIn ana{server, "ana"};
