@@ -77,7 +77,8 @@ void invite_created(App& app, const events::InviteCreated& event) {
     if (std::ranges::any_of(awaited, is_newer)) return;
     offer->link = event.link.value_or("");
     offer->failed = !event.link;
-  } else if (!event.link) {
+  }
+  if (!event.link) {
     toast_error(app,
                 i18n::translate_format("Couldn't create an invite: {error}", {{"error", event.link.error().text}}));
   } else if (user) {
