@@ -165,7 +165,7 @@ class Shell {
   void frame() {
     last_frame_ = steady_clock::now();
     clock_->frame_begins();
-    shellglue::refresh_viewport_info(input_.window_info(), window_->handle(), input_.pixels_per_point());
+    shellglue::refresh_viewport_info(input_.window_info(), window_->handle(), input_.units_per_point());
     if (shown_) input_.set_system_dark(desktop_look::prefers_dark());  // the first frame has no time for it
     const bool closing = input_.window_info().close_requested;
     toolkit::RawInput raw = input_.take_input();
@@ -176,7 +176,8 @@ class Shell {
     painted_.reset();
     primitives_.clear();
 
-    const FrameInfo info{shellglue::x11::native_handle(window_->handle()), last_cpu_seconds_, graphics_};
+    const FrameInfo info{shellglue::x11::native_handle(window_->handle()), last_cpu_seconds_, graphics_,
+                         input_.units_per_point()};
     const FrameOutput output = ctx_.run_frame(std::move(raw), [&](Context& ctx) { app_->update(ctx, info); });
     finished_ = closing;
     answer(output);

@@ -7,6 +7,7 @@
 #include <SDL.h>
 
 #include "shellglue/keys.h"
+#include "shellglue/wayland_window.h"
 #include "shellglue/x11_window.h"
 
 namespace shellglue {
@@ -66,20 +67,24 @@ Modifiers modifiers_of(uint16_t held, bool right_alt_writes) {
 WindowInputState::WindowInputState(Context ctx, SDL_Window* window, size_t max_texture_side)
     : ctx_(std::move(ctx)), window_(window) {
   input_.max_texture_side = max_texture_side;
+  wayland::follow_pointer(window);
   SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE);  // SDL's own key events don't tell the character on a shifted key
 }
 
 float WindowInputState::pixels_per_point() const {
+  return units_per_point() * pixels_per_unit();
+}
+
+float WindowInputState::units_per_point() const {
   return ctx_.zoom() * window_scale_;
 }
 
-// SDL counts in window units; on some systems these are not pixels.
-Vec2 WindowInputState::pixels_per_unit() const {
-  int width = 0, height = 0, pixel_width = 0, pixel_height = 0;
-  SDL_GetWindowSize(window_, &width, &height);
-  SDL_GL_GetDrawableSize(window_, &pixel_width, &pixel_height);
-  if (width <= 0 || height <= 0) return {1, 1};
-  return {float(pixel_width) / float(width), float(pixel_height) / float(height)};
+// With Wayland, SDL counts in units that the desktop scales.
+float WindowInputState::pixels_per_unit() const {
+  int width = 0, pixel_width = 0;
+  SDL_GetWindowSize(window_, &width, nullptr);
+  SDL_GL_GetDrawableSize(window_, &pixel_width, nullptr);
+  return width > 0 && pixel_width > 0 ? float(pixel_width) / float(width) : 1;
 }
 
 EventOutcome WindowInputState::translate_window_event(const SDL_Event& event) {
@@ -198,7 +203,7 @@ void WindowInputState::composition(const SDL_Event& event) {
 }
 
 void WindowInputState::pointer_moved(float x, float y) {
-  pointer_ = Vec2{x, y} * pixels_per_unit() / pixels_per_point();
+  pointer_ = Vec2{x, y} / units_per_point();
   input_.events.push_back(event::PointerMoved{*pointer_});
 }
 
@@ -221,7 +226,7 @@ void WindowInputState::touch(const SDL_Event& event) {
                      : event.type == SDL_FINGERUP ? event::Touch::End
                                                   : event::Touch::Move;
   input_.events.push_back(event::Touch{uint64_t(finger.touchId), uint64_t(finger.fingerId), phase,
-                                       Vec2{x, y} * pixels_per_unit() / pixels_per_point(), finger.pressure});
+                                       Vec2{x, y} / units_per_point(), finger.pressure});
   if (pointer_touch_ && *pointer_touch_ != finger.fingerId) return;
   if (phase != event::Touch::End) {
     pointer_moved(x, y);
@@ -317,7 +322,7 @@ RawInput WindowInputState::take_input() {
   const Vec2 size = Vec2{float(width), float(height)} / pixels_per_point();
   const bool minimised = SDL_GetWindowFlags(window_) & SDL_WINDOW_MINIMIZED;
   if (width > 0 && height > 0 && !minimised) input_.screen_rect = Rect{{}, size};
-  input_.window.native_pixels_per_point = window_scale_;
+  input_.window.native_pixels_per_point = window_scale_ * pixels_per_unit();
   RawInput taken = input_.take();
   const auto next = first_of_next_frame(taken.events);
   input_.events.assign(std::make_move_iterator(next), std::make_move_iterator(taken.events.end()));

@@ -29,10 +29,11 @@ class WindowInputState {
 
   void apply_platform_output(const toolkit::PlatformOutput&);
   void paste();                        // as if the user had pressed the keys for it
-  void set_scale(float window_scale);  // physical pixels per point before the interface's own zoom
+  void set_scale(float window_scale);  // the desktop's, before the interface's own zoom
   void set_system_dark(std::optional<bool>);
 
   float pixels_per_point() const;
+  float units_per_point() const;  // SDL's, for the window's place and size
   toolkit::WindowInfo& window_info() { return input_.window; }
 
  private:
@@ -50,7 +51,7 @@ class WindowInputState {
   void close_composition();
   void apply_cursor(toolkit::CursorShape);
   void apply_ime(const toolkit::PlatformOutput&);
-  toolkit::Vec2 pixels_per_unit() const;
+  float pixels_per_unit() const;
 
   toolkit::Context ctx_;
   SDL_Window* window_;

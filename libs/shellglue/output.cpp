@@ -85,7 +85,7 @@ void WindowInputState::apply_cursor(CursorShape shape) {
 // Text input stays on: keys write before any field has the focus. Only the place of the candidates' window changes.
 void WindowInputState::apply_ime(const PlatformOutput& output) {
   if (!output.ime) return ime_area_.reset();
-  const Vec2 scale = Vec2{pixels_per_point(), pixels_per_point()} / pixels_per_unit();
+  const float scale = units_per_point();
   const Rect area{output.ime->cursor.min * scale, output.ime->cursor.max * scale};
   if (ime_area_ == area && !output.had_events) return;
   ime_area_ = area;

@@ -6,6 +6,7 @@
 #include <SDL.h>
 
 #include "base/log.h"
+#include "shellglue/wayland_window.h"
 #include "shellglue/x11_window.h"
 
 namespace shellglue {
@@ -17,9 +18,9 @@ struct Size {
   int width = 0, height = 0;
 };
 
-Size to_pixels(Vec2 points, float pixels_per_point) {
+Size to_window_units(Vec2 points, float units_per_point) {
   const auto whole = [](float value) { return int(std::fmin(std::fmax(std::round(value), -32'000.f), 32'000.f)); };
-  return {whole(points.x * pixels_per_point), whole(points.y * pixels_per_point)};
+  return {whole(points.x * units_per_point), whole(points.y * units_per_point)};
 }
 
 bool is_limit(Vec2 size) {
@@ -51,18 +52,19 @@ void set_full_screen(SDL_Window* window, bool full) {
 }
 
 void apply_viewport_command(WindowInputState& input, SDL_Window* window, const WindowCommand& command) {
-  const float scale = input.pixels_per_point();
-  const auto [width, height] = to_pixels(command.vec, scale);
+  const float scale = input.units_per_point();
+  const auto [width, height] = to_window_units(command.vec, scale);
   switch (command.kind) {
   case WindowCommand::Title:
     return SDL_SetWindowTitle(window, command.text.c_str());
   case WindowCommand::Visible:
     return command.flag ? SDL_ShowWindow(window) : hide(window);
   case WindowCommand::StartDrag:
-    if (SDL_GetWindowFlags(window) & SDL_WINDOW_INPUT_FOCUS) x11::start_move(window);
+    if ((SDL_GetWindowFlags(window) & SDL_WINDOW_INPUT_FOCUS) && !wayland::start_move(window)) x11::start_move(window);
     return;
   case WindowCommand::BeginResize:
-    return x11::start_resize(window, command.edge);
+    if (!wayland::start_resize(window, command.edge)) x11::start_resize(window, command.edge);
+    return;
   case WindowCommand::OuterPosition:
     return SDL_SetWindowPosition(window, width, height);
   case WindowCommand::InnerSize:
@@ -123,7 +125,7 @@ void apply_viewport_command(WindowInputState& input, SDL_Window* window, const W
   }
 }
 
-void refresh_viewport_info(WindowInfo& info, SDL_Window* window, float pixels_per_point) {
+void refresh_viewport_info(WindowInfo& info, SDL_Window* window, float units_per_point) {
   const uint32_t flags = SDL_GetWindowFlags(window);
   info.minimized = bool(flags & SDL_WINDOW_MINIMIZED);
   info.maximized = bool(flags & SDL_WINDOW_MAXIMIZED);
@@ -135,7 +137,7 @@ void refresh_viewport_info(WindowInfo& info, SDL_Window* window, float pixels_pe
   SDL_GetWindowPosition(window, &x, &y);
   SDL_GetWindowSize(window, &width, &height);
   SDL_GetWindowBordersSize(window, &top, &left, &bottom, &right);
-  const auto points = [pixels_per_point](int a, int b) { return Vec2{float(a), float(b)} / pixels_per_point; };
+  const auto points = [units_per_point](int a, int b) { return Vec2{float(a), float(b)} / units_per_point; };
   info.inner_rect.reset();
   info.outer_rect.reset();
   if (!*info.minimized) {

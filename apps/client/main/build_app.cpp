@@ -73,7 +73,7 @@ class Client : public appshell::Application {
     run_frame(app, ctx);
     if (after_frame) after_frame(app);
     if (*close_wanted_) app::quit(app);
-    note_place(ctx);
+    note_place(ctx, frame.units_per_point);
     diagnostics::note_frame_end(app, frame.last_cpu_seconds, pictures);
     if (!frame.last_cpu_seconds) return;
     if (!frame_check_) note_window_up(frame);
@@ -131,7 +131,7 @@ class Client : public appshell::Application {
   }
 
   // Of a maximised window, the size to which it will return.
-  void note_place(Context& ctx) {
+  void note_place(Context& ctx, float units_per_point) {
     const toolkit::WindowInfo& window = ctx.input().window;
     if (app::is_window_hidden(app)) return;
     if (!window.inner_rect || window.minimized.value_or(false) || window.fullscreen.value_or(false)) return;
@@ -140,9 +140,9 @@ class Client : public appshell::Application {
       place_->maximized = true;
       return;
     }
-    const auto pixels = [scale = ctx.pixels_per_point()](float points) { return int32_t(std::lround(points * scale)); };
+    const auto units = [=](float points) { return int32_t(std::lround(points * units_per_point)); };
     const Rect& rect = *window.inner_rect;
-    place_ = {pixels(rect.min.x), pixels(rect.min.y), pixels(rect.width()), pixels(rect.height()), maximized};
+    place_ = {units(rect.min.x), units(rect.min.y), units(rect.width()), units(rect.height()), maximized};
   }
 
   diagnostics::IdleMemory idle_memory_;
