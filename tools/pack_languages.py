@@ -73,8 +73,9 @@ class Entry:
         wanted = sorted(GAP.findall(self.key))
         if forms and len(forms) != len(self.lines):
             yield "a line is no form"
-        for lacking in set(forms_of(locale) if forms else []) - {category for _, category, _ in forms}:
-            yield f'the form "{lacking}" is missing'
+        categories = [category for _, category, _ in forms if not category.startswith("=")]
+        if forms and sorted(categories) != sorted(forms_of(locale)):
+            yield f"the forms are {', '.join(categories)}, but should be {', '.join(forms_of(locale))}"
         if forms and "{" + forms[0][0] + "}" not in wanted:
             yield f"the key has no gap {forms[0][0]}"
         for selector, category, text in forms or [(None, "other", self.packed())]:

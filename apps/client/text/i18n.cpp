@@ -12,6 +12,7 @@
 #include "base/log.h"
 #include "text/language_pack.h"
 #include "text/packed_languages.h"
+#include "text/sentence.h"
 
 namespace i18n {
 namespace {
@@ -24,9 +25,6 @@ constexpr UsualLocale USUAL_LOCALES[] = {
     {"en", "en-US"}, {"es", "es-ES"}, {"pt", "pt-BR"}, {"sv", "sv-SE"}, {"zh", "zh-CN"}, {"nb", "no"}, {"nn", "no"},
 };
 
-constexpr size_t ENGLISH_KEYS = ~size_t(0);  // no pack: every text is its key
-std::atomic<size_t> active_language = ENGLISH_KEYS;
-
 constexpr char lower(char c) {
   return 'A' <= c && c <= 'Z' ? char(c + 32) : c;
 }
@@ -35,10 +33,15 @@ bool same_letters(std::string_view a, std::string_view b) {
   return std::ranges::equal(a, b, {}, lower, lower);
 }
 
-size_t find_locale(std::string_view code) {
+std::optional<size_t> find_locale(std::string_view code) {
   const auto found =
       std::ranges::find_if(PACKED_LANGUAGES, [&](auto& pack) { return same_letters(pack.locale, code); });
-  return found == PACKED_LANGUAGES.end() ? ENGLISH_KEYS : size_t(found - PACKED_LANGUAGES.begin());
+  return found == PACKED_LANGUAGES.end() ? std::nullopt : std::optional(size_t(found - PACKED_LANGUAGES.begin()));
+}
+
+size_t english() {
+  static const size_t language = find_locale("en-US").value();
+  return language;
 }
 
 std::string_view language_of(std::string_view locale) {
@@ -46,11 +49,16 @@ std::string_view language_of(std::string_view locale) {
 }
 
 size_t choose_language(std::string_view code) {
-  if (const size_t exact = find_locale(code); exact != ENGLISH_KEYS) return exact;
+  if (const auto exact = find_locale(code)) return *exact;
   const std::string_view language = language_of(code);
   const auto usual =
       std::ranges::find_if(USUAL_LOCALES, [&](auto& entry) { return same_letters(entry.language, language); });
-  return find_locale(usual == std::end(USUAL_LOCALES) ? language : usual->locale);
+  return find_locale(usual == std::end(USUAL_LOCALES) ? language : usual->locale).value_or(english());
+}
+
+std::atomic<size_t>& active_language() {
+  static std::atomic<size_t> language = english();
+  return language;
 }
 
 const LanguagePack& pack_of(size_t language) {
@@ -78,7 +86,6 @@ uint64_t hash_of(std::string_view key) {
 
 // Empty: the language has no text of its own.
 std::string_view look_up(size_t language, std::string_view key) {
-  if (language == ENGLISH_KEYS) return {};
   const uint64_t hash = hash_of(key);
   const auto found = std::ranges::lower_bound(KEY_HASHES, hash);
   if (found == KEY_HASHES.end() || *found != hash) return {};
@@ -86,7 +93,7 @@ std::string_view look_up(size_t language, std::string_view key) {
 }
 
 std::string_view template_for(std::string_view key, std::initializer_list<Gap> values) {
-  const size_t language = active_language;
+  const size_t language = active_language();
   const std::string_view text = look_up(language, key);
   if (text.empty()) return key;
   return form_for(text, language_of(PACKED_LANGUAGES[language].locale), values).value_or(key);
@@ -96,19 +103,21 @@ std::string_view template_for(std::string_view key, std::initializer_list<Gap> v
 
 void set_language(std::string_view code) {
   const size_t chosen = choose_language(code);
-  if (active_language.exchange(chosen) == chosen) return;
-  if (chosen != ENGLISH_KEYS) pack_of(chosen);  // so that a damaged pack is reported at once
-  log::info("talverno::i18n", "language: TalVerno in {}",
-            chosen == ENGLISH_KEYS ? "English" : PACKED_LANGUAGES[chosen].locale);
+  if (active_language().exchange(chosen) == chosen) return;
+  pack_of(chosen);  // so that a damaged pack is reported at once
+  log::info("talverno::i18n", "language: TalVerno in {}", PACKED_LANGUAGES[chosen].locale);
 }
 
 std::string_view current_locale() {
-  const size_t language = active_language;
-  return language == ENGLISH_KEYS ? "en-US" : PACKED_LANGUAGES[language].locale;
+  return PACKED_LANGUAGES[active_language()].locale;
 }
 
 std::string_view translate(const char* english) {
   return template_for(english, {});
+}
+
+std::string_view sentence_for(const char* english, std::initializer_list<Gap> counts) {
+  return template_for(english, counts);
 }
 
 std::string translate_format(const char* english, std::initializer_list<Gap> values) {

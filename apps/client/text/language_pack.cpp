@@ -5,6 +5,7 @@
 #include <charconv>
 #include <cmath>
 #include <limits>
+#include <ranges>
 
 #include <zlib.h>
 
@@ -50,9 +51,18 @@ std::optional<std::string_view> find_form(std::string_view text, std::string_vie
   return {};
 }
 
+// "1.234.567", as many languages write it; "1.5" and "0.125" are no such numbers.
+bool has_dots_between_thousands(std::string_view shown) {
+  if (shown.starts_with('0')) return false;
+  const auto groups = text::split(shown, '.');
+  return groups.size() > 1 &&
+         std::ranges::all_of(groups | std::views::drop(1), [](std::string_view group) { return group.size() == 3; });
+}
+
 // None: not a count, such as 2.5, -3 or a word.
 std::optional<uint64_t> read_count(std::string_view shown) {
-  const std::string digits = text::without_number_separators(shown);  // "1,234" and its kin
+  std::string digits = text::without_number_separators(shown);  // "1,234" and its kin
+  if (has_dots_between_thousands(digits)) std::erase(digits, '.');
   const char* begin = digits.data() + (digits.starts_with('+') ? 1 : 0);
   const char* end = digits.data() + digits.size();
   if (begin == end || *begin == '+' || *begin == '-') return {};

@@ -1,12 +1,13 @@
 #include "text/sentence.h"
 
-#include "text/i18n.h"
-
 namespace i18n {
 
-std::vector<Piece> pieces_of(const char* english) {
+std::vector<Piece> pieces_of(const char* english, std::initializer_list<Gap> counts) {
+  return pieces_in(sentence_for(english, counts));
+}
+
+std::vector<Piece> pieces_in(std::string_view rest) {
   std::vector<Piece> pieces;
-  std::string_view rest = translate(english);
   while (!rest.empty()) {
     const size_t open = rest.find('{'), close = rest.find('}', open == rest.npos ? 0 : open);
     if (open == rest.npos || close == rest.npos) break;

@@ -1,7 +1,10 @@
 #pragma once
 
+#include <initializer_list>
 #include <string_view>
 #include <vector>
+
+#include "text/i18n.h"
 
 namespace i18n {
 
@@ -12,7 +15,11 @@ struct Piece {
   bool gap = false;
 };
 
-// pieces_of("You accepted {name}’s friend request."): like translate(), the text must be a literal.
-std::vector<Piece> pieces_of(const char* english);
+// pieces_of("You accepted {name}’s friend request."): like translate(), the text must be a literal. The counts choose
+// the sentence's form; their gaps stay.
+std::vector<Piece> pieces_of(const char* english, std::initializer_list<Gap> counts = {});
+
+std::string_view sentence_for(const char* english, std::initializer_list<Gap> counts);  // the same, in one piece
+std::vector<Piece> pieces_in(std::string_view shown);                                   // of a translated sentence
 
 }

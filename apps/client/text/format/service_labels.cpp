@@ -22,8 +22,8 @@ constexpr StatusLabel STATUS_LABELS[] = {
 };
 
 // By the service's number, from 1.
-constexpr const char* JOIN_METHODS[] = {"Bot",    "Integration", "Server Discovery", "Student Hub",
-                                        "Invite", "Vanity URL",  "Manual approval"};
+constexpr const char* JOIN_METHODS[] = {"Bot",       "Integration", "Server Discovery", "Student Hub",
+                                        "By Invite", "Vanity URL",  "Manual approval"};
 
 constexpr std::string_view SHOPS[] = {"CREATOR_STORE_PAGE", "PRODUCTS_AVAILABLE_FOR_PURCHASE",
                                       "ROLE_SUBSCRIPTIONS_AVAILABLE_FOR_PURCHASE"};

@@ -222,6 +222,24 @@ TEST_CASE("durations: ages and lengths") {
   for (const auto& [shown, text] : cases) CHECK(shown == text);
 }
 
+TEST_CASE("numbers and prices are written as the language does") {
+  struct Case {
+    const char *locale, *number, *price;
+  };
+  constexpr Case CASES[] = {{"de", "1.450", "4,99\u00a0€"},
+                            {"fr", "1\u00a0450", "4,99\u00a0€"},
+                            {"pt-BR", "1.450", "€\u00a04,99"},
+                            {"ja", "1,450", "€4.99"}};
+  for (const auto& [locale, number, price] : CASES) {
+    i18n::set_language(locale);
+    CHECK(format::thousands(1450) == number);
+    CHECK(format::price(499, "eur") == price);
+  }
+  i18n::set_language("ru");
+  CHECK(i18n::translate_format("{n} Followers", {{"n", format::thousands(1452)}}) == "1\u00a0452 подписчика");
+  i18n::set_language("en-US");
+}
+
 TEST_CASE("durations: the brief and the full form go by the same unit") {
   struct Case {
     int64_t seconds;

@@ -138,7 +138,8 @@ void paint_empty_icon(Painter& painter, Vec2 middle) {
   const auto& colours = palette::current();
   painter.rect(Rect::around(middle, {78, 78}), CornerRadii::same(39), {}, {2, colours.interactive_muted});
   paint_icon(painter, middle - Vec2{0, 9}, icons::PICTURE, 20, colours.header_secondary);
-  painter.text(middle + Vec2{0, 13}, CENTER, i18n::translate("Upload"), fonts::bold(12), colours.header_secondary);
+  painter.text(middle + Vec2{0, 13}, CENTER, i18n::translate("Upload a Picture"), fonts::bold(12),
+               colours.header_secondary);
   const Vec2 badge = middle + Vec2{28, -28};
   painter.rect(Rect::around(badge, {24, 24}), CornerRadii::same(12), BLUE);
   paint_icon(painter, badge, icons::ADD, 12, palette::WHITE);

@@ -13,8 +13,8 @@
 #include "style/palette.h"
 #include "text/format/time_texts.h"
 #include "ui/boosts/perk_art.h"
-#include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
+#include "ui/widgets/named_sentence.h"
 
 namespace ui::boosts {
 namespace {
@@ -39,10 +39,16 @@ Booster booster_of(const GuildBoost& boost, const store::Store& store, int64_t n
   return {std::move(user), Booster::Active, start};
 }
 
-std::string event_text(const Booster& booster) {
-  if (booster.state == Booster::EndingSoon)
-    return i18n::translate_format("boost expiring {date}.", {{"date", format::day_and_month(booster.ending_at)}});
-  return std::string(i18n::translate(booster.state == Booster::Ended ? "1 boost expired." : "gave 1 boost."));
+const char* sentence_of(const Booster& booster) {
+  switch (booster.state) {
+  case Booster::EndingSoon:
+    return "{name} boost expiring {date}.";
+  case Booster::Ended:
+    return "{name} 1 boost expired.";
+  case Booster::Active:
+    return "{name} gave 1 boost.";
+  }
+  return "";
 }
 
 void paint_event_icon(Ui& ui, Vec2 center, Booster::State state) {
@@ -70,13 +76,14 @@ void draw_row(App& app, Ui& ui, const Rect& row, Snowflake guild, const Booster&
   const Response when = ui.interact(date, Id::of("gp_boost_when", index), Sense::hover());
   if (when.hovered()) when.tooltip(format::full_time(booster.time / 1000));
 
-  const std::string event = event_text(booster);
   const auto* member = store::member(app.store(), guild, booster.user.id);
   const std::string_view name = member && !member->nick.empty() ? member->nick : booster.user.username;
-  const float left = row.min.x + 22, room = date.min.x - 8 - left;
-  const Rect written = paint_line(ui, {left, y}, name, fonts::bold(16), name_ink(app.store(), guild, member),
-                                  std::max(room - text_width(ui, event, fonts::plain(16)) - 5, 24.f));
-  paint_line(ui, {written.max.x + 4, y}, event, fonts::plain(16), colours.text_normal, room - written.width());
+  const Vec2 left{row.min.x + 22, y};
+  const std::string event =
+      i18n::translate_format(sentence_of(booster), {{"date", format::day_and_month(booster.ending_at)}});
+  const Rect written =
+      paint_named_line(ui, left, event, {fonts::plain(16), colours.text_normal}, name,
+                       {fonts::bold(16), name_ink(app.store(), guild, member)}, date.min.x - 8 - left.x);
   const Response who = ui.interact(written, Id::of("gp_boost_who", index), Sense::clicks());
   if (who.hand().describe(WidgetNode::Link, name).clicked())
     app.later(wishes::ToggleUserPopout{booster.user, guild, row.min - Vec2{POPOUT_ROOM, 0}});

@@ -67,7 +67,7 @@ void draw_microphone(App& app, Ui& ui, Vec2 left, Snowflake channel) {
   };
 
   const Rect mute = Rect::anchored(left, BUTTON, LEFT_CENTER);
-  const char* name = silence.by_server ? "Server Muted" : silence.muted ? "Unmute" : "Mute";
+  const char* name = silence.by_server ? "Server Muted" : silence.muted ? "Unmute My Microphone" : "Mute My Microphone";
   if (half(mute, {.nw = 8, .sw = 8}, "mute", silence.muted ? icons::MICROPHONE_OFF : icons::MICROPHONE,
            {.glyph = 20, .tooltip = name}))
     app.later(voice_call::toggle_mute);

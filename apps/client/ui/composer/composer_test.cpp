@@ -94,7 +94,7 @@ TEST_CASE_FIXTURE(Fixture, "a reply shows its bar until it is sent or Escape end
                           })->id;
   app::start_reply(client.app, channel, other);
   frames(2);
-  CHECK(shows("Replying to "));
+  CHECK(shows("Replying to"));
   click("@ ON");
   CHECK(shows("@ OFF"));
   type("indeed");
@@ -102,7 +102,7 @@ TEST_CASE_FIXTURE(Fixture, "a reply shows its bar until it is sent or Escape end
   const auto sent = client.sent<commands::SendMessage>().message;
   CHECK(sent.message_reference->message_id == other);
   CHECK(sent.allowed_mentions);
-  CHECK_FALSE(shows("Replying to "));
+  CHECK_FALSE(shows("Replying to"));
 
   app::start_reply(client.app, channel, other);
   frames(2);

@@ -7,6 +7,7 @@
 #include "style/palette.h"
 #include "ui/widgets/author_look.h"
 #include "ui/widgets/emoji_text.h"
+#include "ui/widgets/named_sentence.h"
 #include "ui/widgets/shades.h"
 #include "ui/widgets/tooltips.h"
 
@@ -58,16 +59,13 @@ bool draw_reply_bar(App& app, Ui& ui, Snowflake channel) {
 
   const Rect bar = ui.allocate({ui.available_width(), HEIGHT}).rect;
   ui.painter().rect(bar, {.nw = 8, .ne = 8}, colours.bg_secondary);
-  const FontSpec plain = fonts::plain(14);
-  const float name_left = ui.painter()
-                              .text({bar.min.x + 16, bar.center().y}, LEFT_CENTER, i18n::translate("Replying to "),
-                                    plain, colours.text_normal)
-                              .max.x;
   std::string& name = app.state<RepliedAuthor>().name;
   if (message) name = author_name(store, *message);
   constexpr float BUTTONS = 130;
-  paint_line(ui, {name_left, bar.center().y}, name, fonts::bold(14),
-             message ? author_colour(store, *message) : colours.header_primary, bar.max.x - BUTTONS - name_left);
+  paint_named_line(ui, {bar.min.x + 16, bar.center().y}, i18n::translate("Replying to {name}"),
+                   {fonts::plain(14), colours.text_normal}, name,
+                   {fonts::bold(14), message ? author_colour(store, *message) : colours.header_primary},
+                   bar.width() - 16 - BUTTONS);
   const bool is_mine = message && store::is_me(store, message->author.id);
   if (!is_mine) draw_mention_toggle(ui, bar, reply.mention);
   if (draw_close_button(ui, bar)) reply = {};

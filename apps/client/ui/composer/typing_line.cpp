@@ -13,6 +13,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/format/durations.h"
+#include "text/sentence.h"
 #include "toolkit/movement.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/theme_gradient.h"
@@ -28,18 +29,12 @@ GalleyRef typing_text(const Painter& painter, const std::vector<const store::Typ
   const palette::Palette& colours = palette::current();
   const SectionFormat name{.font = fonts::bold(12), .colour = colours.text_normal};
   const SectionFormat words{.font = fonts::medium(12), .colour = colours.text_muted};
+  const char* sentence = typists.size() == 1   ? "{name} is typing…"
+                         : typists.size() == 2 ? "{a} and {b} are typing…"
+                                               : "Several people are typing…";
   TextJob job;
-  if (typists.size() > 2) {
-    job.append(i18n::translate("Several people are typing…"), 0, words);
-  } else if (typists.size() == 2) {
-    job.append(typists[0]->name, 0, name);
-    job.append(i18n::translate(" and "), 0, words);
-    job.append(typists[1]->name, 0, name);
-    job.append(i18n::translate(" are typing…"), 0, words);
-  } else {
-    job.append(typists[0]->name, 0, name);
-    job.append(i18n::translate(" is typing…"), 0, words);
-  }
+  for (const auto& [text, gap] : i18n::pieces_of(sentence))
+    job.append(gap ? typists[text == "b"]->name : text, 0, gap ? name : words);
   return painter.layout(std::move(job));
 }
 

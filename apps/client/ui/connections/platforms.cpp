@@ -48,49 +48,46 @@ constexpr Platform PLATFORMS[] = {
     {"youtube", "YouTube"},
 };
 
-// A number with a word for one and for many, or, without a plural, a badge that is there when the value is "1".
+// A sentence with a gap for the number, or a badge that is there when the value is "1".
 struct Rule {
   std::string_view type, key;
-  const char *one, *many = nullptr;
+  const char* text;
   bool highlighted = false;
   std::string_view game{};
+
+  constexpr bool counts() const { return std::string_view(text).starts_with("{n}"); }
 };
 constexpr Rule RULES[] = {
-    {"ebay", "positive_feedback_percentage", "Positive Ratings", "Positive Ratings"},
+    {"ebay", "positive_feedback_percentage", "{n} Positive Ratings"},
     {"ebay", "top_rated_seller", "Top Rated Seller"},
-    {"steam", "game_count", "Game", "Games"},
-    {"steam", "item_count_dota2", "item", "items", false, "dota2"},
-    {"steam", "item_count_tf2", "item", "items", false, "tf2"},
-    {"reddit", "total_karma", "Karma", "Karma"},
-    {"reddit", "gold", "Gold"},
+    {"steam", "game_count", "{n} Games"},
+    {"steam", "item_count_dota2", "{n} items", false, "dota2"},
+    {"steam", "item_count_tf2", "{n} items", false, "tf2"},
+    {"reddit", "total_karma", "{n} Karma"},
+    {"reddit", "gold", "Reddit Gold"},
     {"reddit", "mod", "Mod"},
-    {"paypal", "verified", "Verified Bank Account", nullptr, true},
-    {"tiktok", "follower_count", "Follower", "Followers"},
-    {"tiktok", "following_count", "Following", "Following"},
-    {"tiktok", "likes_count", "Like", "Likes"},
+    {"paypal", "verified", "Verified Bank Account", true},
+    {"tiktok", "follower_count", "{n} Followers"},
+    {"tiktok", "following_count", "{n} Following"},
+    {"tiktok", "likes_count", "{n} Likes"},
     {"tiktok", "verified", "Verified"},
-    {"twitter", "statuses_count", "Post", "Posts"},
-    {"twitter", "followers_count", "Follower", "Followers"},
-    {"bluesky", "statuses_count", "Post", "Posts"},
-    {"bluesky", "followers_count", "Follower", "Followers"},
-    {"mastodon", "statuses_count", "Post", "Posts"},
-    {"mastodon", "followers_count", "Follower", "Followers"},
-    {"letterboxd", "watches", "Film Watched", "Films Watched"},
-    {"letterboxd", "films_in_diary_this_year", "Film Logged This Year", "Films Logged This Year"},
+    {"twitter", "statuses_count", "{n} Posts"},
+    {"twitter", "followers_count", "{n} Followers"},
+    {"bluesky", "statuses_count", "{n} Posts"},
+    {"bluesky", "followers_count", "{n} Followers"},
+    {"mastodon", "statuses_count", "{n} Posts"},
+    {"mastodon", "followers_count", "{n} Followers"},
+    {"letterboxd", "watches", "{n} Films Watched"},
+    {"letterboxd", "films_in_diary_this_year", "{n} Films Logged This Year"},
 };
 
 // The same without a platform's own rules, for the settings.
 constexpr Rule LINE_RULES[] = {
-    {"", "game_count", "Game", "Games"},
-    {"", "item_count_dota2", "Dota 2 Item", "Dota 2 Items"},
-    {"", "item_count_tf2", "TF2 Item", "TF2 Items"},
-    {"", "statuses_count", "Post", "Posts"},
-    {"", "followers_count", "Follower", "Followers"},
-    {"", "follower_count", "Follower", "Followers"},
-    {"", "following_count", "Following", "Following"},
-    {"", "likes_count", "Like", "Likes"},
-    {"", "total_karma", "Karma", "Karma"},
-    {"", "unique_positive_feedback_count", "Positive Review", "Positive Reviews"},
+    {"", "game_count", "{n} Games"},          {"", "item_count_dota2", "{n} Dota 2 Items"},
+    {"", "item_count_tf2", "{n} TF2 Items"},  {"", "statuses_count", "{n} Posts"},
+    {"", "followers_count", "{n} Followers"}, {"", "follower_count", "{n} Followers"},
+    {"", "following_count", "{n} Following"}, {"", "likes_count", "{n} Likes"},
+    {"", "total_karma", "{n} Karma"},         {"", "unique_positive_feedback_count", "{n} Positive Reviews"},
 };
 
 // As a number or as its digits.
@@ -105,7 +102,7 @@ std::optional<uint64_t> count_in(const json::Value& value) {
 
 std::string count_text(uint64_t count) {
   constexpr uint64_t MILLION = 1'000'000;
-  return count < MILLION ? format::thousands(count) : fmt::format("{:.1f}M", double(count) / double(MILLION));
+  return count < MILLION ? format::thousands(count) : format::decimal(double(count) / double(MILLION)) + "M";
 }
 
 }
@@ -132,14 +129,14 @@ std::vector<Statistic> statistics(std::string_view type, const json::Value& meta
   for (const Rule& rule : RULES) {
     if (rule.type != type) continue;
     const json::Value& value = metadata[rule.key];
-    if (!rule.many) {
-      if (value.text() == "1") found.push_back({"", rule.one, rule.highlighted});
+    if (!rule.counts()) {
+      if (value.text() == "1") found.push_back({"", rule.text, rule.highlighted});
       continue;
     }
     const auto count = count_in(value);
     const bool is_share = rule.key.ends_with("percentage");
     if (!count || (is_share && *count == 0)) continue;
-    found.push_back({count_text(*count) + (is_share ? "%" : ""), *count == 1 ? rule.one : rule.many, false, rule.game});
+    found.push_back({count_text(*count) + (is_share ? "%" : ""), rule.text, false, rule.game});
   }
   return found;
 }
@@ -159,8 +156,7 @@ std::vector<std::string> metadata_lines(const json::Value& metadata) {
       lines.push_back(i18n::translate_format("Member since {date}", {{"date", format::date(*noon)}}));
   for (const Rule& rule : LINE_RULES)
     if (const auto count = count_in(metadata[rule.key]))
-      counts.push_back(
-          fmt::format("{} {}", format::thousands(*count), i18n::translate(*count == 1 ? rule.one : rule.many)));
+      counts.push_back(i18n::translate_format(rule.text, {{"n", format::thousands(*count)}}));
   if (!counts.empty()) lines.push_back(fmt::to_string(fmt::join(counts, "   ")));
   return lines;
 }

@@ -20,8 +20,8 @@ std::string platform_mark(toolkit::Context&, std::string_view type, Ground = Gro
 
 // What the service knows of an account there.
 struct Statistic {
-  std::string value;  // none: a badge, like "Verified"
-  const char* label = "";
+  std::string value;      // none: a badge, like "Verified"
+  const char* text = "";  // "{n} Followers"
   bool highlighted = false;
   std::string_view game{};  // of items: whose mark stands before the number
 };

@@ -101,7 +101,7 @@ class ControlBar {
   }
 
   void mute_button() {
-    const Response button = this->button("mute", mute_left(), state_.muted ? "Unmute" : "Mute");
+    const Response button = this->button("mute", mute_left(), state_.muted ? "Unmute the Sound" : "Mute the Sound");
     paint_icon(ui_.painter(), button.rect.center(), state_.muted ? icons::SOUND_OFF : icons::SOUND_ON, 18,
                palette::WHITE);
     if (button.clicked()) app_.later(toggle_video_mute);

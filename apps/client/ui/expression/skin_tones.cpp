@@ -14,8 +14,8 @@ namespace ui::expression {
 namespace {
 
 constexpr uint8_t TONES = 6;
-constexpr const char* NAMES[TONES] = {
-    "None", "Light skin tone", "Medium-light skin tone", "Medium skin tone", "Medium-dark skin tone", "Dark skin tone"};
+constexpr const char* NAMES[TONES] = {"No Skin Tone",     "Light skin tone",       "Medium-light skin tone",
+                                      "Medium skin tone", "Medium-dark skin tone", "Dark skin tone"};
 
 struct Chooser {
   bool is_open = false;

@@ -158,7 +158,7 @@ Response draw_sort_button(Ui& ui, bool is_open) {
 
 // The tags that fit, then the button that opens all of them.
 Response draw_tags(App& app, Ui& ui, const Channel& forum, bool is_open) {
-  const std::string_view all = i18n::translate("All");
+  const std::string_view all = i18n::translate("All Tags");
   const float button_width = std::max(caption_size(ui.painter(), all, fonts::medium(14)).x, 20.f) + 44;
   for (const ForumTag& tag : forum.available_tags) {
     if (tag_pill_width(ui, tag) + GAP + button_width > ui.available_width()) break;

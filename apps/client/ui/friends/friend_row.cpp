@@ -125,7 +125,7 @@ class Row {
       return clicked(1, {icons::BUBBLE, "Message"}) && message();
     }
     const Colour danger = palette::current().danger;
-    const char* refuse = person_.relation == RelationshipType::Incoming   ? "Ignore"
+    const char* refuse = person_.relation == RelationshipType::Incoming   ? "Ignore Request"
                          : person_.relation == RelationshipType::Outgoing ? "Cancel"
                                                                           : "Unblock";
     if (clicked(0, {icons::CLOSE, refuse, danger})) return change(false);

@@ -193,8 +193,8 @@ void draw_tabs(App& app, Ui& ui, Page& page) {
     if (draw_tab(ui, tab).clicked()) page.list = list;
   };
   const uint32_t incoming = store::count_relationships(app.store(), RelationshipType::Incoming);
-  choose({.label = "Online", .selected = page.list == List::Online}, List::Online);
-  choose({.label = "All", .selected = page.list == List::All}, List::All);
+  choose({.label = "Friends Online", .selected = page.list == List::Online}, List::Online);
+  choose({.label = "All Friends", .selected = page.list == List::All}, List::All);
   choose({.label = "Pending", .selected = page.list == List::Pending, .count = incoming}, List::Pending);
   choose({.label = "Add Friend", .selected = page.list == List::AddFriend, .stands_out = true}, List::AddFriend);
 }

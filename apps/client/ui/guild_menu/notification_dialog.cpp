@@ -126,7 +126,7 @@ class Content {
     const Colour colour = palette::current().text_muted;
     paint_fitted_caption(ui_, {row.min.x, row.center().y}, LEFT_CENTER, i18n::translate("Channel or Category"),
                          fonts::bold(12), colour, row.width() - 4 * COLUMN - REMOVE_COLUMN);
-    for (size_t column = 0; const char* title : {"All", "Mentions", "Nothing", "Mute"})
+    for (size_t column = 0; const char* title : {"Every Message", "Mentions", "Nothing", "Mute"})
       paint_fitted_caption(ui_, cell(row, column++), CENTER, i18n::translate(title), fonts::bold(12), colour,
                            COLUMN - 2);
   }

@@ -98,7 +98,7 @@ bool draw_page_number(Ui& ui, Vec2 center, size_t page, bool is_current) {
 void draw_members_pager(Ui& ui, const Rect& strip, MemberSearch& search) {
   const size_t current = search.page, pages = search.page_count();
   Vec2 right{strip.max.x, strip.center().y};
-  if (draw_pager_button(ui, right, "Next", false, current + 1 < pages)) search.page = current + 1;
+  if (draw_pager_button(ui, right, "Next Page", false, current + 1 < pages)) search.page = current + 1;
   constexpr float ALL_NUMBERS = 490;
   const auto offered =
       strip.width() < ALL_NUMBERS ? std::vector{std::optional(current)} : offered_pages(current, pages);

@@ -33,8 +33,8 @@ struct List {
 };
 
 std::string group_name(const List& list, const std::string& id) {
-  if (id == "online") return std::string(i18n::translate("Online"));
-  if (id == "offline") return std::string(i18n::translate("Offline"));
+  if (id == "online") return std::string(i18n::translate("Members Online"));
+  if (id == "offline") return std::string(i18n::translate("Members Offline"));
   const auto role = id_from(id);
   const std::string_view name = role ? store::role_name(list.app.store(), list.guild, *role) : "";
   return std::string(name.empty() ? id : name);

@@ -166,23 +166,23 @@ void draw(Ui& ui, const Member&, BanForm& ban) {
 void carry_out(App& app, Member member, const Nickname& nickname, Answered answered) {
   const auto user = store::is_me(app.store(), member.user.id) ? std::nullopt : std::optional(member.user.id);
   edit_member(app, member.guild, routes::set_nickname(member.guild, user, text::trim(nickname.text)),
-              "change the nickname", std::string(i18n::translate("Nickname changed")), answered);
+              "Couldn't change the nickname: {e}", std::string(i18n::translate("Nickname changed")), answered);
 }
 
 void carry_out(App& app, Member member, const Timeout& timeout, Answered answered) {
   const std::string until = format::timestamp_of((format::now_ms() / 1000 + timeout.seconds) * 1000);
-  edit_member(app, member.guild, routes::time_out(member.guild, member.user.id, until, timeout.reason), "time them out",
-              with_name("{name} timed out", member), answered);
+  edit_member(app, member.guild, routes::time_out(member.guild, member.user.id, until, timeout.reason),
+              "Couldn't time them out: {e}", with_name("{name} timed out", member), answered);
 }
 
 void carry_out(App& app, Member member, const Kick& kick, Answered answered) {
-  remove_member(app, member, routes::kick(member.guild, member.user.id, kick.reason), "kick them",
+  remove_member(app, member, routes::kick(member.guild, member.user.id, kick.reason), "Couldn't kick them: {e}",
                 with_name("Kicked {name}", member), answered);
 }
 
 void carry_out(App& app, Member member, const BanForm& ban, Answered answered) {
-  remove_member(app, member, routes::ban(member.guild, member.user.id, ban.deleted_seconds, reason_of(ban)), "ban them",
-                with_name("Banned {name}", member), answered);
+  remove_member(app, member, routes::ban(member.guild, member.user.id, ban.deleted_seconds, reason_of(ban)),
+                "Couldn't ban them: {e}", with_name("Banned {name}", member), answered);
 }
 
 // The dialog stays until the service has agreed, so that a refusal loses nothing.

@@ -117,7 +117,7 @@ void give_role(App& app, const Member& member, Snowflake role, bool give) {
       [=](App& app) { store::set_member_role(app.store(), guild, user, role, give); },
       [=](App& app) { store::set_member_role(app.store(), guild, user, role, !give); },
       [=](App& app, const app::ApiError& error) {
-        moderation::tell_failure(app, give ? "give that role" : "remove that role", error);
+        moderation::tell_failure(app, give ? "Couldn't give that role: {e}" : "Couldn't remove that role: {e}", error);
       });
 }
 
@@ -156,7 +156,9 @@ std::vector<MenuItem> listening(const Facts& facts) {
 std::vector<MenuItem> voice(const Facts& facts) {
   const auto channel = voice_channel(facts);
   if (!channel) return {};
-  const auto send = [](App& app, const routes::Route<>& route, const char* what) { moderation::run(app, route, what); };
+  const auto send = [](App& app, const routes::Route<>& route, const char* failure) {
+    moderation::run(app, route, failure);
+  };
   return voice_menu::moderating_items(facts.app, facts.member.user.id, *channel, send);
 }
 
@@ -169,7 +171,8 @@ bool is_administrator(const Facts& facts) {
 }
 
 void end_timeout(App& app, const Member& member) {
-  moderation::edit_member(app, member.guild, routes::end_timeout(member.guild, member.user.id), "remove the timeout",
+  moderation::edit_member(app, member.guild, routes::end_timeout(member.guild, member.user.id),
+                          "Couldn't remove the timeout: {e}",
                           i18n::translate_format("Removed timeout from {name}", {{"name", display_name(member.user)}}));
 }
 

@@ -18,33 +18,32 @@ struct LookedUp {
 
 }
 
-void tell_failure(App& app, const char* what, const base::Error& error) {
-  app::toast_error(
-      app, i18n::translate_format("Couldn't {what}: {e}", {{"what", i18n::translate(what)}, {"e", error.text}}));
+void tell_failure(App& app, const char* failure, const base::Error& error) {
+  app::toast_error(app, i18n::translate_format(failure, {{"e", error.text}}));
 }
 
-void run(App& app, const routes::Route<>& route, const char* what, std::string success) {
+void run(App& app, const routes::Route<>& route, const char* failure, std::string success) {
   app::request(app, route, [=](App& app, const ApiResult<void>& answer) {
-    if (!answer) return tell_failure(app, what, answer.error());
+    if (!answer) return tell_failure(app, failure, answer.error());
     if (!success.empty()) app::toast(app, success);
   });
 }
 
-void edit_member(App& app, Snowflake guild, const routes::Route<json::Value>& route, const char* what,
+void edit_member(App& app, Snowflake guild, const routes::Route<json::Value>& route, const char* failure,
                  std::string success, Answered answered) {
   app::request(app, route, [=](App& app, const ApiResult<json::Value>& answer) {
     if (answered) answered(app, answer.has_value());
-    if (!answer) return tell_failure(app, what, answer.error());
+    if (!answer) return tell_failure(app, failure, answer.error());
     apply_member(app, guild, *answer);
     app::toast(app, success);
   });
 }
 
-void remove_member(App& app, const Member& member, const routes::Route<>& route, const char* what, std::string success,
-                   Answered answered) {
+void remove_member(App& app, const Member& member, const routes::Route<>& route, const char* failure,
+                   std::string success, Answered answered) {
   app::request(app, route, [=](App& app, const ApiResult<void>& answer) {
     answered(app, answer.has_value());
-    if (!answer) return tell_failure(app, what, answer.error());
+    if (!answer) return tell_failure(app, failure, answer.error());
     app.state<Removed>().members.push_back(member);
     app::toast(app, success);
   });

@@ -16,21 +16,21 @@ struct Member {
   discord::model::User user;
 };
 
-// `what` ends the sentence "Couldn't …".
-void tell_failure(App&, const char* what, const base::Error&);
+// `failure` has a gap for the reason: "Couldn't kick them: {e}".
+void tell_failure(App&, const char* failure, const base::Error&);
 
 // Sends the request, and tells the user how it ended; an empty `success` needs no toast.
-void run(App&, const routes::Route<>&, const char* what, std::string success = {});
+void run(App&, const routes::Route<>&, const char* failure, std::string success = {});
 
 // For a dialog that waits for the answer.
 using Answered = std::function<void(App&, bool succeeded)>;
 
 // Like `run`, for a request that answers with the changed member, which goes into the store.
-void edit_member(App&, discord::model::Snowflake guild, const routes::Route<json::Value>&, const char* what,
+void edit_member(App&, discord::model::Snowflake guild, const routes::Route<json::Value>&, const char* failure,
                  std::string success, Answered = {});
 
 // The same for a kick or a ban. Lists of members take out who was removed.
-void remove_member(App&, const Member&, const routes::Route<>&, const char* what, std::string success, Answered);
+void remove_member(App&, const Member&, const routes::Route<>&, const char* failure, std::string success, Answered);
 struct Removed {
   std::vector<Member> members;
 };

@@ -85,7 +85,9 @@ void paint_filter(Ui& ui, const Rect& row, const FilterRow& filter) {
   Vec2 at = row.min + Vec2{36, 31};
   if (filter.kind != Filter::Word)
     at.x = painter.text(at, LEFT_CENTER, prefix_of(filter.kind), fonts::bold(14), colours.text_muted).max.x + 4;
-  painter.text(at, LEFT_CENTER, i18n::translate(filter.hint), fonts::plain(14), colours.text_faint);
+  const auto& [a, b, c] = filter.words;
+  const std::string hint = i18n::translate_format(filter.hint, {{"a", a}, {"b", b}, {"c", c}});
+  painter.text(at, LEFT_CENTER, hint, fonts::plain(14), colours.text_faint);
 }
 
 void paint_suggestion(Ui& ui, const Rect& row, const Suggestion& suggestion) {

@@ -21,15 +21,15 @@ constexpr size_t MOST = 10;
 constexpr FilterRow COMMON_FILTERS[] = {
     {Filter::From, "From a specific user", "user", icons::PERSON},
     {Filter::In, "Sent in a specific channel", "channel", icons::TEXT_CHANNEL},
-    {Filter::Has, "Includes a specific type of data", "link, embed or file", icons::LINK},
+    {Filter::Has, "Includes a specific type of data", "{a}, {b} or {c}", icons::LINK, {"link", "embed", "file"}},
     {Filter::Mentions, "Mentions a specific user", "user", "@"},
 };
 constexpr FilterRow MORE_FILTERS[] = {
     {Filter::Before, "When the message was sent", "specific date", ""},
     {Filter::During, "When the message was sent", "specific date", ""},
     {Filter::After, "When the message was sent", "specific date", ""},
-    {Filter::Pinned, "If the message is pinned or not", "true or false", ""},
-    {Filter::AuthorType, "Sent by any of the selected types of author", "user, bot or webhook", ""},
+    {Filter::Pinned, "If the message is pinned or not", "{a} or {b}", "", {"true", "false"}},
+    {Filter::AuthorType, "Sent by any of the selected types of author", "{a}, {b} or {c}", "", {"user", "bot", "webhook"}},
 };
 constexpr FilterRow SHOW_MORE{Filter::Word, "More filters", "dates, author type, and more", icons::MORE};
 

@@ -11,6 +11,7 @@ namespace ui::search {
 struct FilterRow {
   Filter kind;  // Word: the row that shows more filters
   const char *label, *hint, *icon;
+  std::string_view words[3]{};  // which the filter takes, for the hint's gaps {a}, {b} and {c}
 };
 
 // A filter, a person or a value.

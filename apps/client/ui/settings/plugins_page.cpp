@@ -87,7 +87,7 @@ void plugin_settings_body(App& app, Ui& ui, size_t index, const PluginEntry& ent
 }
 
 void draw_port_tag(Ui& ui) {
-  const GalleyRef text = ui.painter().layout(i18n::translate("PORT"), fonts::bold(10.5f), palette::WHITE);
+  const GalleyRef text = ui.painter().layout(i18n::translate("PORTED PLUGIN"), fonts::bold(10.5f), palette::WHITE);
   const Rect tag = ui.allocate(text->rect.size() + Vec2{10, 3}).rect;
   ui.painter().rect(tag, CornerRadii::same(4), palette::current().accent);
   ui.painter().galley(tag.center() - text->rect.size() / 2, text, palette::WHITE);

@@ -31,9 +31,9 @@ void draw_page(Ui& ui, const Page& page, Body header, Body contents) {
   });
 }
 
-void draw_not_loaded(App& app, Ui& ui, const base::Error* error, app::HomePage page, const char* what) {
+void draw_not_loaded(App& app, Ui& ui, const base::Error* error, app::HomePage page, const LoadLook& look) {
   bool again = false;
-  not_loaded(ui, error, &again, {.what = what});
+  not_loaded(ui, error, &again, look);
   if (again) app.later([page](App& app) { app::load_home_page(app, page); });
 }
 

@@ -4,6 +4,7 @@
 #include <string_view>
 
 #include "app/home_page_answers.h"
+#include "ui/widgets/load_placeholder.h"
 #include "ui/widgets/names.h"
 
 // What the Nitro, Shop and Quests pages have in common.
@@ -23,7 +24,7 @@ struct Page {
 void draw_page(Ui&, const Page&, Body header, Body contents);
 
 // The spinner, or the error with a button that asks for that page anew.
-void draw_not_loaded(App&, Ui&, const base::Error*, app::HomePage, const char* what);
+void draw_not_loaded(App&, Ui&, const base::Error*, app::HomePage, const LoadLook&);
 
 struct Grid {
   Grid(float width, size_t columns);

@@ -71,7 +71,9 @@ void draw_cards(App& app, Ui& ui, const std::vector<const Quest*>& quests) {
 
 void draw_contents(App& app, Ui& ui) {
   const auto quests = base::loaded(app.state<app::HomePageAnswers>().quests);
-  if (!quests) return draw_not_loaded(app, ui, quests.error, app::HomePage::Quests, "Quests");
+  if (!quests)
+    return draw_not_loaded(app, ui, quests.error, app::HomePage::Quests,
+                           {.loading = "Loading Quests…", .failure = "Couldn't load Quests."});
   const QuestTab tab = app.state<QuestsPage>().tab;
   const bool shows_claimed = tab == QuestTab::Claimed;
   const auto listed = listed_quests(*quests, tab, ::format::now_ms());

@@ -72,7 +72,9 @@ void draw_footer(Ui& ui) {
 
 void draw_contents(App& app, Ui& ui) {
   const auto collections = base::loaded(app.state<app::HomePageAnswers>().shop);
-  if (!collections) return draw_not_loaded(app, ui, collections.error, app::HomePage::Shop, "the Shop");
+  if (!collections)
+    return draw_not_loaded(app, ui, collections.error, app::HomePage::Shop,
+                           {.loading = "Loading the Shop…", .failure = "Couldn't load the Shop."});
   const User nobody;
   const Shopper shopper{app.store()->me ? *app.store()->me : nobody, store::has_nitro(app.store())};
   for (const ShopCategory& collection : *collections) {

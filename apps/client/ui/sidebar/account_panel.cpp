@@ -147,8 +147,9 @@ struct VoiceButton {
   const char* options;
   voice_menu::Kind menu;
 };
-constexpr VoiceButton MICROPHONE{icons::MICROPHONE, icons::MICROPHONE_OFF,   "Mute",          "Unmute",
-                                 "Server Muted",    voice_call::toggle_mute, "Input Options", voice_menu::Kind::Input};
+constexpr VoiceButton MICROPHONE{icons::MICROPHONE,      icons::MICROPHONE_OFF,  "Mute My Microphone",
+                                 "Unmute My Microphone", "Server Muted",         voice_call::toggle_mute,
+                                 "Input Options",        voice_menu::Kind::Input};
 constexpr VoiceButton HEADPHONES{icons::HEADPHONES, icons::DEAFENED,         "Deafen",
                                  "Undeafen",        "Server Deafened",       voice_call::toggle_deafen,
                                  "Output Options",  voice_menu::Kind::Output};

@@ -85,7 +85,7 @@ const char* why_unusable(App& app, const SoundboardSound& sound) {
 
 void draw_preview_button(App& app, Ui& ui, const Rect& tile, Id id, const SoundboardSound& sound) {
   const Rect rect = Rect::around({tile.max.x - 16, tile.center().y}, {22, 22});
-  if (icon_button_at(ui, rect, id, icons::AUDIO, {.glyph = 13, .tooltip = "Preview", .fill = NO_FILL}).clicked())
+  if (icon_button_at(ui, rect, id, icons::AUDIO, {.glyph = 13, .tooltip = "Play a Preview", .fill = NO_FILL}).clicked())
     app.later([id = sound.id, volume = sound.volume](App& app) { play_sound(app, id, volume); });
 }
 

@@ -14,8 +14,8 @@ MenuItem mention_item(Snowflake user);  // into the message box of the open chan
 std::vector<MenuItem> listening_items(App&, Snowflake user);
 MenuItem stream_volume_item(App&, Snowflake streamer);
 
-// "Server Mute", "Server Deafen" and "Disconnect", as far as allowed. `what` ends the sentence "Couldn't …".
-using Send = void (*)(App&, const routes::Route<>&, const char* what);
+// "Server Mute", "Server Deafen" and "Disconnect", as far as allowed.
+using Send = void (*)(App&, const routes::Route<>&, const char* failure);
 std::vector<MenuItem> moderating_items(App&, Snowflake user, Snowflake voice_channel, Send);
 
 }

@@ -10,19 +10,17 @@ namespace ui {
 
 namespace {
 
-void draw_page_notice(Ui& ui, const base::Error* error, bool* again, const Caption& what) {
+void draw_page_notice(Ui& ui, const base::Error* error, bool* again, const LoadLook& look) {
   const palette::Palette& colours = palette::current();
   ui.space(80);
   ui.centered_column([&](Ui& ui) {
     ui.spacing().y = 8;
-    const std::string_view name = what.shown();
     if (!error) {
       ui.spinner(28);
-      label(ui, i18n::translate_format("Loading {what}…", {{"what", name}}), fonts::medium(16), colours.text_muted);
+      label(ui, look.loading, fonts::medium(16), colours.text_muted);
       return;
     }
-    label(ui, i18n::translate_format("Couldn't load {what}.", {{"what", name}}), fonts::bold(16),
-          colours.header_primary);
+    label(ui, look.failure, fonts::bold(16), colours.header_primary);
     label(ui, error->text, fonts::plain(13), colours.text_muted);
     ui.space(8);
     if (again && button(ui, "Try again").clicked()) *again = true;
@@ -33,8 +31,8 @@ void draw_page_notice(Ui& ui, const base::Error* error, bool* again, const Capti
 
 bool not_loaded(Ui& ui, const base::Error* error, bool* again, const LoadLook& look) {
   const palette::Palette& colours = palette::current();
-  if (!look.what.empty()) {
-    draw_page_notice(ui, error, again, look.what);
+  if (look.loading) {
+    draw_page_notice(ui, error, again, look);
   } else if (!error) {
     ui.row([&](Ui& ui) {
       ui.spinner();

@@ -11,6 +11,7 @@
 #include "store/names.h"
 #include "store/users.h"
 #include "style/fonts.h"
+#include "text/format/number_texts.h"
 #include "ui/call/call_pieces.h"
 #include "ui/call/tiles/full_screen.h"
 #include "ui/call/tiles/video_focus.h"
@@ -72,7 +73,7 @@ std::vector<Statistic> statistics_of(const golive::WatchedStream& stream, Vec2 l
       {"Resolution:", fmt::format("{} x {}", size.x, size.y)},
       {"FPS:", stats.frames_per_second > 0 ? fmt::format("{:.0f}", stats.frames_per_second) : "–"}};
   if (stats.kilobits_per_second)
-    rows.push_back({"Bitrate:", fmt::format("{:.1f} Mbps", stats.kilobits_per_second / 1000.)});
+    rows.push_back({"Bitrate:", format::decimal(stats.kilobits_per_second / 1000.) + " Mbps"});
   if (!stats.backend.empty()) rows.push_back({"Decoder:", stats.backend});
   return rows;
 }

@@ -88,7 +88,8 @@ class AudioBar {
   void mute_button() {
     const bool muted = app_.state<SoundFile>().muted;
     const char* icon = muted ? icons::SOUND_OFF : icons::SOUND_ON;
-    if (button("audio_vol", bar_.max.x - 20, icon, muted ? "Unmute" : "Mute").clicked()) app_.later(toggle_file_mute);
+    if (button("audio_vol", bar_.max.x - 20, icon, muted ? "Unmute the Sound" : "Mute the Sound").clicked())
+      app_.later(toggle_file_mute);
   }
 
   // Answers where it ends.

@@ -7,6 +7,7 @@
 #include "ui/interactions/interactions.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/icons.h"
+#include "ui/widgets/link_sentence.h"
 
 namespace ui::chat {
 namespace {
@@ -25,8 +26,8 @@ void draw_only_for_me(App& app, Ui& ui, const Message& message) {
   ui.spacing().x = 0;
   const Rect icon = ui.allocate({20, 16}).rect;
   paint_icon(ui.painter(), {icon.min.x + 8, icon.center().y}, icons::SHOW, 14, colours.text_muted);
-  ui.label(Text(i18n::translate("Only you can see this • ")).size(12).colour(colours.text_muted));
-  if (inline_link(ui, "Dismiss message", fonts::plain(12), colours.text_link).clicked())
+  if (link_sentence(ui, "Only you can see this • {dismiss}", {{"dismiss", "Dismiss message"}}, fonts::plain(12),
+                    colours.text_muted))
     app.later(
         [channel = message.channel_id, id = message.id](App& app) { store::remove_message(app.store(), channel, id); });
 }

@@ -7,6 +7,7 @@
 #include "style/fonts.h"
 #include "text/format/local_time.h"
 #include "text/format/time_texts.h"
+#include "text/sentence.h"
 #include "ui/connections/platforms.h"
 #include "ui/profile/full_profile_host.h"
 #include "ui/profile/profile_body.h"
@@ -49,18 +50,21 @@ void draw_statistics(Ui& ui, const ShownPerson& shown, Vec2 at, const std::vecto
   constexpr Colour HIGHLIGHT{0, 128, 67, 255};
   const FontSpec font = fonts::plain(10);
   for (const connections::Statistic& statistic : all) {
-    const std::string_view label = i18n::translate(statistic.label);
     if (!statistic.game.empty()) {
       const std::string mark = connections::platform_mark(ui.ctx(), statistic.game);
       Image{.uri = mark, .spinner = false}.paint(ui, Rect::from_size(at - Vec2{0, 9}, {18, 18}));
       at.x += 22;
     }
     if (!statistic.value.empty()) {
-      const Rect value =
-          ui.painter().text(at, LEFT_CENTER, statistic.value, fonts::bold(10), shown.colours.text_normal);
-      at.x = ui.painter().text({value.max.x + 3, at.y}, LEFT_CENTER, label, font, shown.colours.text_normal).max.x + 8;
+      for (const auto& [text, gap] : i18n::pieces_of(statistic.text, {{"n", statistic.value}}))
+        at.x = ui.painter()
+                   .text(at, LEFT_CENTER, gap ? statistic.value : text, gap ? fonts::bold(10) : font,
+                         shown.colours.text_normal)
+                   .max.x;
+      at.x += 8;
       continue;
     }
+    const std::string_view label = i18n::translate(statistic.text);
     const float width = caption_size(ui.painter(), label, font).x + 16;
     ui.painter().rect(Rect::from_size(at - Vec2{0, 7}, {width, 14}), CornerRadii::same(7),
                       statistic.highlighted ? HIGHLIGHT : palette::faint(31));

@@ -65,7 +65,7 @@ void submit(App& app, const Editor& editor) {
 
 void draw_preview_link(App& app, Ui& ui, const Editor& editor) {
   if (!editor.saved && !editor.file) return;
-  const bool is_clicked = text_link(ui, "Preview").clicked();
+  const bool is_clicked = text_link(ui, "Play a Preview").clicked();
   ui.space(12);
   if (!is_clicked) return;
   const float volume = editor.form.volume_percent / 100;

@@ -61,7 +61,7 @@ void paint_name(Ui& ui, const TableRow& row, const SoundboardSound& sound, float
 void draw_row(App& app, Ui& ui, const SoundboardSound& sound) {
   const TableRow row = table_row(ui, ROW);
   const Columns at(row.rect.width());
-  if (round_button(ui, sound, row.at(18), 16, icons::PLAY, "Preview"))
+  if (round_button(ui, sound, row.at(18), 16, icons::PLAY, "Play a Preview"))
     soundboard::play_sound(app, sound.id, sound.volume);
   paint_name(ui, row, sound, at.uploader - 8);
   paint_uploader(ui, row.at(at.uploader), sound.user, at.volume - at.uploader - 8);

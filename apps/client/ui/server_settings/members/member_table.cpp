@@ -37,7 +37,7 @@ constexpr uint64_t BY_INVITE = 5;
 constexpr std::pair<const char*, const char*> JOIN_METHODS[] = {
     {"Unknown", "Join method not available"},         {"Bot", "Added by an app"},
     {"Integration", "Joined through an integration"}, {"Server Discovery", "Found in Server Discovery"},
-    {"Student Hub", "Joined from a Student Hub"},     {"Invite", "Joined with an invite"},
+    {"Student Hub", "Joined from a Student Hub"},     {"By Invite", "Joined with an invite"},
     {"Vanity URL", "The server's custom invite"},     {"Application", "Approved to join"},
 };
 
@@ -63,7 +63,7 @@ void paint_time(Ui& ui, const Rect& cell, int64_t unix_ms) {
 void paint_join_method(Ui& ui, const Rect& cell, const FoundMember& member) {
   const uint64_t source = member.join_source.value_or(0);
   if (source == BY_INVITE && !member.invite_code.empty())
-    return paint_two_lines(ui, cell, member.invite_code, i18n::translate("Invite"));
+    return paint_two_lines(ui, cell, member.invite_code, i18n::translate("By Invite"));
   const auto& [title, text] = JOIN_METHODS[source < std::size(JOIN_METHODS) ? source : 0];
   paint_two_lines(ui, cell, i18n::translate(title), i18n::translate(text));
 }

@@ -1,5 +1,7 @@
 #include "ui/server_settings/members/prune_dialog.h"
 
+#include <algorithm>
+
 #include "app/toasts.h"
 #include "base/json/value.h"
 #include "discord/model/lenient.h"
@@ -18,17 +20,20 @@ using settings_frame::state, settings_frame::target;
 
 constexpr Choice<uint32_t> LAST_SEEN[] = {{1, "1 day"}, {7, "7 days"}, {30, "30 days"}};
 
-// By whether it is one member, then whether it is one day.
-constexpr const char* WARNINGS[2][2] = {
-    {"{n} members not seen for {days} days and without a role will be kicked. They can join again with a new invite.",
-     "{n} members not seen for {days} day and without a role will be kicked. They can join again with a new invite."},
-    {"{n} member not seen for {days} days and without a role will be kicked. They can join again with a new invite.",
-     "{n} member not seen for {days} day and without a role will be kicked. They can join again with a new invite."}};
+// The same choices as sentences, since a language has one plural for each of two counts.
+constexpr const char* WARNINGS[] = {
+    "{n} members not seen for 1 day and without a role will be kicked. They can join again with a new invite.",
+    "{n} members not seen for 7 days and without a role will be kicked. They can join again with a new invite.",
+    "{n} members not seen for 30 days and without a role will be kicked. They can join again with a new invite."};
 
 struct PruneDialog {
   bool is_open = false;
   uint32_t days = 7;
 };
+
+const char* warning_for(uint32_t days) {
+  return WARNINGS[std::ranges::find(LAST_SEEN, days, &Choice<uint32_t>::value) - std::begin(LAST_SEEN)];
+}
 
 void prune(App& app, uint32_t days, uint64_t counted, void (*pruned)(App&)) {
   settings_frame::send(app, routes::prune(target(app), days), "Couldn't prune members: {e}",
@@ -54,10 +59,10 @@ void draw_prune_dialog(App& app, Context& ctx, void (*pruned)(App&)) {
   const uint32_t days = dialog.days;
   const auto counted = app::load(app, routes::prune_count(target(app), days));
   const uint64_t count = counted ? taken<uint64_t>((*counted)["pruned"]).value_or(0) : 0;
-  const Caption status =
-      counted         ? i18n::translate_format(WARNINGS[count == 1][days == 1], {{"n", count}, {"days", days}})
-      : counted.error ? i18n::translate_format("Couldn't count them: {e}", {{"e", counted.error->text}})
-                      : std::string(i18n::translate("Counting members…"));
+  const Caption status = counted ? i18n::translate_format(warning_for(days), {{"n", count}})
+                         : counted.error
+                             ? i18n::translate_format("Couldn't count them: {e}", {{"e", counted.error->text}})
+                             : std::string(i18n::translate("Counting members…"));
   const modal::Dialog frame{.id = "prune",
                             .title = "Prune Members",
                             .confirm = "Prune",

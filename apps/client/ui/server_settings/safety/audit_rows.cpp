@@ -3,6 +3,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/format/time_texts.h"
+#include "text/sentence.h"
 #include "ui/server_settings/safety/audit_actions.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/icons.h"
@@ -60,11 +61,19 @@ TextJob sentence_job(const AuditScene& scene, float width) {
   return job;
 }
 
-void draw_fact(Ui& ui, const char* caption, const FontSpec& caption_font, std::string_view text, const FontSpec& font) {
+void draw_reason(Ui& ui, std::string_view reason) {
   const Colour colour = palette::current().text_normal;
   TextJob job;
-  job.append(i18n::translate(caption), 0, {.font = caption_font, .colour = colour});
-  job.append(text, 4, {.font = font, .colour = colour});
+  job.append(i18n::translate("Reason:"), 0, {.font = fonts::bold(14), .colour = colour});
+  job.append(reason, 4, {.font = fonts::plain(14), .colour = colour});
+  ui.label(std::move(job));
+}
+
+void draw_status_change(Ui& ui, std::string_view status) {
+  const Colour colour = palette::current().text_normal;
+  TextJob job;
+  for (const auto& [text, gap] : i18n::pieces_of("Set to {status}"))
+    job.append(gap ? status : text, 0, {.font = gap ? fonts::bold(14) : fonts::plain(14), .colour = colour});
   ui.label(std::move(job));
 }
 
@@ -95,11 +104,10 @@ Response draw_audit_details(Ui& ui, const AuditLogEntry& entry) {
   return frame.show(ui, [&](Ui& ui) {
     ui.set_min_width(ui.available_width());
     ui.spacing().y = 6;
-    if (const std::string_view status = voice_status(entry); !status.empty())
-      draw_fact(ui, "Set to", fonts::plain(14), status, fonts::bold(14));
+    if (const std::string_view status = voice_status(entry); !status.empty()) draw_status_change(ui, status);
     for (const AuditChange& change : entry.changes)
       label(ui, audit_change_text(change), fonts::plain(14), palette::current().text_normal);
-    if (!entry.reason.empty()) draw_fact(ui, "Reason:", fonts::bold(14), entry.reason, fonts::plain(14));
+    if (!entry.reason.empty()) draw_reason(ui, entry.reason);
   });
 }
 

@@ -30,7 +30,7 @@ using settings_frame::state, settings_frame::target;
 
 // By level, from 0.
 constexpr Option VERIFICATION_LEVELS[] = {
-    {"None", "Unrestricted"},
+    {"No Verification", "Unrestricted"},
     {"Low", "Must have a verified email on their Discord account."},
     {"Medium", "Must also be registered on Discord for longer than 5 minutes."},
     {"High", "Must also be a member of this server for longer than 10 minutes."},

@@ -55,7 +55,7 @@ bool draw_account_row(Ui& ui, const AccountRow& row) {
 
 // Stars in place of all before `shown_from`, until the user reveals it. While streaming nothing of it shows.
 AccountRow private_row(App& app, const char* title, const std::string& value, size_t shown_from, bool& is_revealed) {
-  if (value.empty()) return {title, std::string(i18n::translate("None"))};
+  if (value.empty()) return {title, std::string(i18n::translate("Not Given"))};
   if (hides_personal_data(app)) return {title, "********"};
   return {title, is_revealed ? value : "********" + value.substr(std::min(shown_from, value.size())), nullptr,
           &is_revealed};

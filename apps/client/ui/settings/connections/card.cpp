@@ -70,7 +70,8 @@ void draw_header(App& app, Ui& ui, const Linked& linked, std::string_view name) 
   paint_line(ui, row.min + Vec2{48, 28}, platform_name(linked.type), fonts::plain(12), colours.text_normal,
              row.width() - 80);
   const Rect cross = Rect::around({row.max.x - 16, row.min.y + 17}, {24, 24});
-  if (close_button_at(ui, cross, Id::of("disconnect", linked.type, linked.id), {.glyph = 12, .tooltip = "Disconnect"})
+  if (close_button_at(ui, cross, Id::of("disconnect", linked.type, linked.id),
+                      {.glyph = 12, .tooltip = "Disconnect This Account"})
           .clicked())
     app.later([linked](App& app) { ask_to_unlink(app, linked); });
 }

@@ -24,12 +24,12 @@ struct Status {
 
 // Both by the service's numbers.
 constexpr Status PAYMENT_STATUSES[] = {
-    {"Pending"},  {},           {"Failed", &Palette::danger_text}, {"Reversed", &Palette::danger_text},
-    {"Refunded"}, {"Cancelled"}};
+    {"Pending Payment"},  {}, {"Failed", &Palette::danger_text}, {"Reversed", &Palette::danger_text}, {"Refunded"},
+    {"Cancelled Payment"}};
 constexpr Status SUBSCRIPTION_STATUSES[] = {{"Payment overdue", &Palette::danger_text},
                                             {"Active", &Palette::green_text},
                                             {"Payment overdue", &Palette::danger_text},
-                                            {"Cancelled"},
+                                            {"Cancelled Subscription"},
                                             {"Ended"},
                                             {"Inactive"},
                                             {"On hold", &Palette::danger_text}};

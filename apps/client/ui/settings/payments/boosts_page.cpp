@@ -42,7 +42,7 @@ Caption boost_title(const store::Store& store, const BoostSlot& slot) {
 }
 
 Caption boost_state(const BoostSlot& slot) {
-  if (slot.canceled) return "Cancelled";
+  if (slot.canceled) return "Cancelled Boost";
   if (const auto end = format::unix_ms_of(slot.cooldown_ends_at); end > format::now_ms())
     return i18n::translate_format("On cooldown until {date}", {{"date", format::date(*end)}});
   return slot.premium_guild_subscription ? "Can be moved to another server" : "Ready to use";

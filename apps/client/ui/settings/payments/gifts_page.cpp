@@ -22,8 +22,8 @@ namespace {
 using discord::commerce::Gift, discord::commerce::GiftCode;
 
 constexpr std::pair<const char*, const char*> GIFTING_BADGE_TIERS[] = {
-    {"Patron", "Gifted 1x"}, {"Champion", "Gifted 2x"}, {"Luminary", "Gifted 3x"},
-    {"Icon", "Gifted 6x"},   {"Hero", "Gifted 10x"},    {"Legend", "Gifted 20x"},
+    {"Patron", "Gifted 1x"},       {"Champion", "Gifted 2x"}, {"Luminary", "Gifted 3x"},
+    {"Gifting Icon", "Gifted 6x"}, {"Hero", "Gifted 10x"},    {"Legend", "Gifted 20x"},
 };
 
 struct CodeForm {

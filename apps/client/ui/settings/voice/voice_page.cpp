@@ -33,8 +33,8 @@ struct CueRow {
   bool has_preview = true;  // a ring would go on too long
 };
 constexpr CueRow CUES[] = {
-    {SoundCue::Mute, "Mute"},
-    {SoundCue::Unmute, "Unmute"},
+    {SoundCue::Mute, "Mute My Microphone"},
+    {SoundCue::Unmute, "Unmute My Microphone"},
     {SoundCue::Deafen, "Deafen"},
     {SoundCue::Undeafen, "Undeafen"},
     {SoundCue::Disconnect, "Voice Disconnected"},
@@ -141,7 +141,7 @@ void sound_cue_row(App& app, Ui& ui, const CueRow& row) {
     toggle.describe(WidgetNode::Checkbox, i18n::translate(row.label), on ? "on" : "off");
     if (toggle.changed()) app.later([&row, on](App& app) { set_cue_enabled(app, row.cue, on); });
     ui.space(12);
-    if (row.has_preview && inline_link(ui, "Preview", fonts::plain(13), palette::current().text_link).clicked())
+    if (row.has_preview && inline_link(ui, "Play a Preview", fonts::plain(13), palette::current().text_link).clicked())
       app.later([&row](App& app) { app::preview_cue(app, row.cue, app.state<VoicePrefs>().output_volume / 100); });
   });
 }
