@@ -19,6 +19,13 @@ bool is_listed_type(ChannelType type) {
   return std::ranges::find(LISTED, type) != std::end(LISTED);
 }
 
+// A deleted category may go before its channels hear of it.
+const Channel* category_of(const Store& store, const Channel& place) {
+  const Channel* category = place.parent_id ? channel(store, *place.parent_id) : nullptr;
+  const bool fits = category && category->type == ChannelType::Category && category->guild_id == place.guild_id;
+  return fits ? category : nullptr;
+}
+
 auto place_among_siblings(const Channel* channel) {
   return std::tuple(is_voice(channel->type), channel->position, channel->id);
 }
@@ -32,9 +39,10 @@ std::vector<const Channel*> listed_channels(const Store& store, Snowflake guild)
   };
   const auto wanted = [&](const Channel& channel) {
     if (!is_listed_type(channel.type) || channel.flags & channel_flag::NOT_LISTED) return false;
-    if (muted(channel.id) || (channel.parent_id && muted(*channel.parent_id))) return false;
+    const Channel* category = category_of(store, channel);
+    if (muted(channel.id) || (category && muted(category->id))) return false;
     if (!(settings.flags & guild_settings_flag::ONLY_OPTED_IN) || channel.type == ChannelType::Category) return true;
-    return opted_in(channel.id) || (channel.parent_id && opted_in(*channel.parent_id));
+    return opted_in(channel.id) || (category && opted_in(category->id));
   };
 
   std::vector<const Channel*> channels;
@@ -66,7 +74,7 @@ class TreeMaker {
       if (channel->type == ChannelType::Category)
         categories.push_back(channel);
       else if (can_view_channel(store_, channel->id))
-        (has_category(*channel) ? children[*channel->parent_id] : top).push_back(channel);
+        (category_of(store_, *channel) ? children[*channel->parent_id] : top).push_back(channel);
     }
     std::ranges::sort(categories, {}, [](const Channel* c) { return std::tuple(c->position, c->id); });
 
@@ -81,9 +89,6 @@ class TreeMaker {
   }
 
  private:
-  // A deleted category may go before its channels hear of it.
-  bool has_category(const Channel& place) const { return place.parent_id && channel(store_, *place.parent_id); }
-
   void add_siblings(std::vector<const Channel*>& siblings) {
     std::ranges::sort(siblings, {}, place_among_siblings);
     for (const Channel* channel : siblings) {

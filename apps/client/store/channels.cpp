@@ -55,6 +55,24 @@ void remove_from_list(const Writer& writer, const Channel& channel) {
     std::erase(*siblings, channel.id);
 }
 
+// Whatever a dispatch says, a channel stays in its server.
+bool is_claimed(const Channel& fresh, const Channel& known) {
+  return known.guild_id && fresh.guild_id && fresh.guild_id != known.guild_id;
+}
+
+// Parents lie in the same server and make no circle.
+bool may_lie_in(const Writer& writer, const Channel& channel, Snowflake parent) {
+  constexpr int MOST_LEVELS = 3;  // of a thread: its channel, that one's category
+  for (int level = 0; level < MOST_LEVELS && parent != channel.id; ++level) {
+    const Channel* known = look_up(writer->channels, parent);
+    if (!known) return true;
+    if (known->guild_id != channel.guild_id) return false;
+    if (!known->parent_id) return true;
+    parent = *known->parent_id;
+  }
+  return false;
+}
+
 // An update may leave out what it doesn't change.
 void keep_known(Channel& fresh, const Channel& known) {
   if (!fresh.guild_id) fresh.guild_id = known.guild_id;
@@ -74,6 +92,35 @@ void mark_thread(Store& store, Snowflake id, bool joined) {
 // To walk while the original shrinks.
 std::vector<Snowflake> copied(std::span<const Snowflake> ids) {
   return {ids.begin(), ids.end()};
+}
+
+// A thread may be told before its channel. One of another server doesn't lie in it after all.
+void turn_out_strangers(const Writer& writer, const Channel& channel) {
+  const auto* threads = look_up(writer.index.threads, channel.id);
+  if (!threads) return;
+  for (const Snowflake id : copied(*threads))
+    if (Channel& thread = writer->channels.at(id); thread.guild_id != channel.guild_id) {
+      remove_thread(writer.index, thread);
+      thread.parent_id.reset();
+    }
+}
+
+// The channel alone, without its threads.
+void erase_one(const Writer& writer, Snowflake id) {
+  const auto place = writer->channels.find(id);
+  if (place == writer->channels.end()) return;
+
+  remove_from_list(writer, place->second);
+  empty_voice_channel(writer, id);
+  writer->joined_threads.erase(id);
+  writer.index.histories.erase(id);
+  writer->read_states.erase(id);
+  writer->typing.erase(id);
+  writer->channel_settings.erase(id);
+  writer.index.newest_when_requested.erase(id);
+  writer.index.channel_permissions.erase(id);
+  writer.index.joined_names.erase(id);
+  writer->channels.erase(place);
 }
 
 const PrivateLists& private_lists(const Store& store) {
@@ -112,16 +159,21 @@ void resolve_recipients(const Writer& writer, Channel& channel) {
   });
 }
 
-void put_channel(const Writer& writer, Channel&& fresh) {
-  const Snowflake id = fresh.id;
-  const auto [place, is_new] = writer->channels.try_emplace(id, std::move(fresh));
-  Channel& channel = place->second;
-  if (!is_new) {
-    keep_known(fresh, channel);
-    if (!same_place(fresh, channel)) remove_from_list(writer, channel);
-    channel = std::move(fresh);
+bool put_channel(const Writer& writer, Channel&& fresh) {
+  const Channel* known = look_up(writer->channels, fresh.id);
+  if (known && is_claimed(fresh, *known)) return false;
+  if (known) keep_known(fresh, *known);
+  if (fresh.parent_id && !may_lie_in(writer, fresh, *fresh.parent_id)) fresh.parent_id.reset();
+  if (known && !same_place(fresh, *known)) {
+    remove_from_list(writer, *known);
+    channel_changed(writer, *known);  // a conversation may go to a server
   }
-  add_to_list(writer, channel, is_new);
+
+  const Snowflake id = fresh.id;
+  const auto [place, is_new] = writer->channels.insert_or_assign(id, std::move(fresh));
+  turn_out_strangers(writer, place->second);
+  add_to_list(writer, place->second, is_new);
+  return true;
 }
 
 Snowflake put_thread(const Writer& writer, std::optional<Snowflake> guild, json::Reader& reader) {
@@ -130,7 +182,7 @@ Snowflake put_thread(const Writer& writer, std::optional<Snowflake> guild, json:
   if (!take_or_skip(reader, thread, "thread") || !thread.id.value) return {};
   const Snowflake id = thread.id;
   if (guild) thread.guild_id = guild;
-  put_channel(writer, std::move(thread));
+  if (!put_channel(writer, std::move(thread))) return {};
   if (joined) writer->joined_threads.insert(id);
   return id;
 }
@@ -148,22 +200,23 @@ void meet_thread(const Writer& writer, const Message& message) {
 }
 
 void erase_channel(const Writer& writer, Snowflake id) {
-  if (const auto threads = writer.index.threads.extract(id))
-    for (const Snowflake thread : threads.mapped()) erase_channel(writer, thread);
-  const auto place = writer->channels.find(id);
-  if (place == writer->channels.end()) return;
+  for (std::vector<Snowflake> going{id}; !going.empty();) {
+    const Snowflake next = going.back();
+    going.pop_back();
+    if (const auto threads = writer.index.threads.extract(next))
+      going.insert(going.end(), threads.mapped().begin(), threads.mapped().end());
+    erase_one(writer, next);
+  }
+}
 
-  remove_from_list(writer, place->second);
-  empty_voice_channel(writer, id);
-  writer->joined_threads.erase(id);
-  writer.index.histories.erase(id);
-  writer->read_states.erase(id);
-  writer->typing.erase(id);
-  writer->channel_settings.erase(id);
-  writer.index.newest_when_requested.erase(id);
-  writer.index.channel_permissions.erase(id);
-  writer.index.joined_names.erase(id);
-  writer->channels.erase(place);
+void erase_channels_of(const Writer& writer, Snowflake guild) {
+  for (const Snowflake channel : std::exchange(writer->guild_channels[guild], {})) erase_channel(writer, channel);
+  writer->guild_channels.erase(guild);
+  // Threads whose channel was never told.
+  std::vector<Snowflake> left;
+  for (const auto& [id, channel] : writer->channels)
+    if (channel.guild_id == guild) left.push_back(id);
+  for (const Snowflake thread : left) erase_channel(writer, thread);
 }
 
 void channel_changed(const Writer& writer, const Channel& channel) {
@@ -228,14 +281,14 @@ std::optional<Snowflake> apply_channel_update(Store& store, json::Reader& reader
   if (!take_or_skip(reader, fresh, "channel") || !fresh.id.value) return {};
   const Writer writer(store);
   const Snowflake id = fresh.id;
-  if (is_thread(fresh.type)) {
-    if (part(payload, "member")) writer->joined_threads.insert(id);
-  } else if (is_private(fresh) && !guild_of(store, id)) {
+  const bool is_joined = is_thread(fresh.type) && part(payload, "member");
+  if (is_private(fresh) && !guild_of(store, id)) {
     for (const User& recipient : fresh.recipients) remember_user(store, recipient);
     read_recipient_ids(payload, fresh);
     resolve_recipients(writer, fresh);
   }
-  put_channel(writer, std::move(fresh));
+  if (!put_channel(writer, std::move(fresh))) return {};
+  if (is_joined) writer->joined_threads.insert(id);
   channel_changed(writer, writer->channels.at(id));
   return id;
 }
@@ -288,7 +341,9 @@ void apply_thread_list_sync(Store& store, json::Reader& reader) {
            [&](json::Reader& thread) { still_there.insert(put_thread(writer, guild, thread)); });
   for (const Snowflake parent : parents)
     for (const Snowflake thread : copied(threads_of(store, parent)))
-      if (!still_there.contains(thread) && !is_archived(writer->channels.at(thread))) erase_channel(writer, thread);
+      if (const Channel& known = writer->channels.at(thread);
+          known.guild_id == guild && !still_there.contains(thread) && !is_archived(known))
+        erase_channel(writer, thread);
   for_each(part(reader, "members"), [&](json::Reader& member) {
     const auto thread = member.get<Snowflake>("id");
     if (writer->channels.contains(thread)) writer->joined_threads.insert(thread);
@@ -317,11 +372,13 @@ std::vector<ChannelPlace> place_channels(Store& store, std::span<const ChannelPl
   const Writer writer(store);
   std::vector<ChannelPlace> before;
   for (const ChannelPlace& place : places) {
-    Channel* known = look_up(writer->channels, place.channel);
+    const Channel* known = look_up(writer->channels, place.channel);
     if (!known) continue;
     before.push_back({known->id, known->position, known->parent_id});
-    known->position = place.position;
-    known->parent_id = place.parent;
+    Channel moved = *known;
+    moved.position = place.position;
+    moved.parent_id = place.parent;
+    put_channel(writer, std::move(moved));
     channel_changed(writer, *known);
   }
   return before;

@@ -9,15 +9,15 @@ namespace store {
 // Guilds in no folder stand on top, the newest first.
 void order_guilds(const Writer& writer) {
   std::vector<Snowflake> in_folders;
+  std::unordered_set<Snowflake> placed;
   for (const GuildFolder& folder : writer->guild_folders)
     for (const Snowflake guild : folder.guild_ids)
-      if (writer->guilds.contains(guild)) in_folders.push_back(guild);
+      if (writer->guilds.contains(guild) && placed.insert(guild).second) in_folders.push_back(guild);
 
-  std::unordered_set<Snowflake> placed(in_folders.begin(), in_folders.end());
   auto& order = writer->guild_order;
   order.clear();
   for (const Snowflake guild : writer.index.joined_guilds)
-    if (!placed.contains(guild)) order.push_back(guild);
+    if (placed.insert(guild).second) order.push_back(guild);
   order.insert(order.end(), in_folders.begin(), in_folders.end());
   ++writer->revisions.guilds;
 }

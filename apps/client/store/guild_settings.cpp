@@ -84,12 +84,19 @@ template <class Answer> bool first_upwards(const Store& store, Snowflake id, Ans
   return false;
 }
 
+// Nothing keeps a dispatch from naming another guild's channel.
+void mark_if_elsewhere(const Writer& writer, Snowflake guild, Snowflake channel) {
+  const Channel* known = look_up(writer->channels, channel);
+  if (known && known->guild_id.value_or(PRIVATE) != guild) channel_changed(writer, *known);
+}
+
 void put_channel_settings(const Writer& writer, Snowflake guild, Snowflake channel, json::Reader& entry) {
   ChannelSettings settings;
   json::Reader ahead = entry;
   if (!channel.value || !channel_fields.read(ahead, settings, "ChannelSettings")) return;
   writer->channel_settings[channel] = std::move(settings);
   writer.index.channels_with_settings[guild].push_back(channel);
+  mark_if_elsewhere(writer, guild, channel);
 }
 
 void settings_changed(const Writer& writer, Snowflake guild) {
@@ -100,6 +107,15 @@ void settings_changed(const Writer& writer, Snowflake guild) {
   ++writer->revisions.settings;
 }
 
+}
+
+void erase_channel_settings(const Writer& writer, Snowflake guild) {
+  const auto channels = writer.index.channels_with_settings.extract(guild);
+  if (!channels) return;
+  for (const Snowflake channel : channels.mapped()) {
+    writer->channel_settings.erase(channel);
+    mark_if_elsewhere(writer, guild, channel);
+  }
 }
 
 const GuildSettings& guild_settings(const Store& store, std::optional<Snowflake> guild) {
@@ -136,8 +152,7 @@ void apply_guild_settings_update(Store& store, json::Reader& reader) {
   const auto guild = reader.get<Snowflake>("guild_id", PRIVATE);
   writer->guild_settings[guild] = std::move(settings);
 
-  for (const Snowflake channel : std::exchange(writer.index.channels_with_settings[guild], {}))
-    writer->channel_settings.erase(channel);
+  erase_channel_settings(writer, guild);
   if (auto overrides = part(reader, "channel_overrides")) {
     // A list, or an object with the channels' ids as keys.
     if (overrides->next() == json::Kind::Object)

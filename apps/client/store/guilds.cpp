@@ -158,7 +158,9 @@ void apply_guild_update(Store& store, json::Reader& reader) {
   const Writer writer(store);
   Guild* known = look_up(writer->guilds, reader.get<Snowflake>("id"));
   if (!known) return;
+  const Snowflake id = known->id;
   apply_partial(*known, reader);
+  known->id = id;  // an object may hold two of them
   known->channels.clear();
   claim_stickers(*known);
   writer.guild_changed(known->id);
@@ -167,15 +169,13 @@ void apply_guild_update(Store& store, json::Reader& reader) {
 
 void apply_guild_delete(Store& store, Snowflake id) {
   const Writer writer(store);
-  for (const Snowflake channel : std::exchange(writer->guild_channels[id], {})) erase_channel(writer, channel);
-  writer->guild_channels.erase(id);
+  erase_channels_of(writer, id);
   writer->guilds.erase(id);
   writer->members.erase(id);
   writer->guild_settings.erase(id);
   std::erase_if(writer->member_lists, [&](const auto& list) { return list.first.first == id; });
   std::erase_if(writer->requested_members, [&](const auto& asked) { return asked.first == id; });
-  for (const Snowflake channel : writer.index.channels_with_settings[id]) writer->channel_settings.erase(channel);
-  writer.index.channels_with_settings.erase(id);
+  erase_channel_settings(writer, id);
   writer.index.member_counts.erase(id);
   writer.index.upcoming_events.erase(id);
   std::erase(writer.index.joined_guilds, id);

@@ -31,18 +31,26 @@ const VoiceState* state_in(const Store& store, Snowflake channel, Snowflake user
   return place == states->end() ? nullptr : &*place;
 }
 
-void voice_changed(const Writer& writer, std::optional<Snowflake> guild) {
-  if (GuildIndex* index = guild ? look_up(writer.index.guilds, *guild) : nullptr) index->voice.reset();
+// Of the channel's own guild, whatever the state names.
+void voice_changed(const Writer& writer, Snowflake channel) {
+  const Channel* known = look_up(writer->channels, channel);
+  if (GuildIndex* guild = known && known->guild_id ? look_up(writer.index.guilds, *known->guild_id) : nullptr)
+    guild->voice.reset();
   ++writer->revisions.voice;
 }
 
 void leave_channel(const Writer& writer, Snowflake channel, Snowflake user) {
   auto* members = look_up(writer->voice_channel_members, channel);
   if (members && std::erase(*members, user) && members->empty()) writer->voice_channel_members.erase(channel);
+  voice_changed(writer, channel);
 }
 
 void put_state(const Writer& writer, Snowflake user, const VoiceState& fresh) {
   auto& states = writer->voice_states[user];
+  const auto names_it_too = [&](const VoiceState& other) {
+    return other.channel == fresh.channel && other.guild != fresh.guild;
+  };
+  if (std::erase_if(states, names_it_too)) leave_channel(writer, fresh.channel, user);  // nobody is there twice
   const auto place = std::ranges::find(states, fresh.guild, &VoiceState::guild);
   const bool moved = place == states.end() || place->channel != fresh.channel;
   if (moved && place != states.end()) leave_channel(writer, place->channel, user);
@@ -51,6 +59,7 @@ void put_state(const Writer& writer, Snowflake user, const VoiceState& fresh) {
     states.push_back(fresh);
   else
     *place = fresh;
+  voice_changed(writer, fresh.channel);
 }
 
 }
@@ -63,7 +72,6 @@ void leave_voice(const Writer& writer, std::optional<Snowflake> guild, Snowflake
   leave_channel(writer, place->channel, user);
   states->erase(place);
   if (states->empty()) writer->voice_states.erase(user);
-  voice_changed(writer, guild);
 }
 
 void empty_voice_channel(const Writer& writer, Snowflake channel) {
@@ -142,12 +150,10 @@ void apply_voice_state(Store& store, std::optional<Snowflake> guild, json::Reade
   if (guild) state.guild = guild;
 
   const Writer writer(store);
-  if (state.channel.value) {
+  if (state.channel.value)
     put_state(writer, user, state);
-    voice_changed(writer, state.guild);
-  } else {
+  else
     leave_voice(writer, state.guild, user);
-  }
   if (auto member = part(reader, "member"); state.guild && member && member->next() == json::Kind::Object)
     apply_member_update(store, *state.guild, *member);
 }

@@ -91,11 +91,13 @@ GuildIndex& guild_index(const Store&, const Guild&);
 // Steps that several files share. Those named put and erase mark nothing, since a guild brings hundreds of channels at
 // once; the other marks what hangs on the channel.
 Snowflake put_guild(Store&, json::Reader&);  // 0: it has no id
-void put_channel(const Writer&, Channel&&);
+bool put_channel(const Writer&, Channel&&);  // not one that another server claims
 Snowflake put_thread(const Writer&, std::optional<Snowflake> guild, json::Reader&);
 void put_scheduled_event(const Writer&, Snowflake guild, json::Reader&);
 void meet_thread(const Writer&, const Message&);  // the one that it has started
-void erase_channel(const Writer&, Snowflake);
+void erase_channel(const Writer&, Snowflake);     // and its threads
+void erase_channels_of(const Writer&, Snowflake guild);
+void erase_channel_settings(const Writer&, Snowflake guild);  // 0: of conversations
 void channel_changed(const Writer&, const Channel&);
 void empty_voice_channel(const Writer&, Snowflake);
 void leave_voice(const Writer&, std::optional<Snowflake> guild, Snowflake user);
