@@ -10,12 +10,16 @@
 #include "base/json/scan.h"
 #include "base/json/wording.h"
 #include "base/log.h"
+#include "base/text/shorten.h"
 #include "base/text/utf8.h"
 
 namespace json {
 namespace {
 
 constexpr int DEEPEST = 127;
+
+// Bytes that a lenient reader takes of a text: a server allows people 4000 letters.
+constexpr size_t LONGEST_SERVED = 32 << 10;
 
 }
 
@@ -171,16 +175,20 @@ bool Reader::text(std::string_view& text) {
     if (end != end_ && *end == '"') {
       text = {start, end};
       at_ = end + 1;
-      return ascii || valid(text, start);
+      if (!ascii && !valid(text, start)) return false;
+      if (lenient_) text = text::first_bytes(text, LONGEST_SERVED);
+      return true;
     }
   }
   if (next() != Kind::Text) return wrong_type("a string");
   if (tree_) {
     text = tree_->text();
-    return true;
+  } else {
+    skip_space();
+    if (!quoted(text, unescaped_)) return false;
   }
-  skip_space();
-  return quoted(text, unescaped_);
+  if (lenient_) text = text::first_bytes(text, LONGEST_SERVED);
+  return true;
 }
 
 // From the opening quote on.
@@ -379,9 +387,10 @@ Value Reader::value() {
     number(value);
     return std::visit([](auto held) { return Value(held); }, value);
   }
-  case Kind::Text: {
+  case Kind::Text: {  // whole, whatever its length: settings come as one
     std::string_view value;
-    text(value);
+    skip_space();
+    quoted(value, unescaped_);
     return value;
   }
   case Kind::List: {

@@ -109,6 +109,12 @@ TEST_CASE("json: a lenient reader loses only what it can't read") {
       CHECK((read(reader, role) ? written(Result<Role>(role)) : "lost") == expected);
     }
   }
+  const Value endless = object({{"name", std::string(40'001, 'x') + "é"}});
+  const std::string text = to_text(endless);
+  for (Reader reader : {lenient(text), lenient(endless)}) {
+    CHECK(reader.get<std::string>("name").size() == 32768);
+    CHECK(reader.get<Value>("name") == endless["name"]);
+  }
   for (const char* broken : {R"([{"name":"a"},{"name":[1,}])", "[1,2]"}) {
     Reader reader = lenient(broken);
     std::vector<Role> roles;

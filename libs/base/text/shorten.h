@@ -8,6 +8,7 @@
 namespace text {
 
 std::string_view first_characters(std::string_view, size_t count);
-std::string shortened(std::string_view, size_t count);  // with "…" behind them, if there were more
+std::string_view first_bytes(std::string_view, size_t most);  // as many whole characters as they hold
+std::string shortened(std::string_view, size_t count);        // with "…" behind them, if there were more
 
 }

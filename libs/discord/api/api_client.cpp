@@ -8,6 +8,7 @@
 
 #include "base/log.h"
 #include "base/text/encodings.h"
+#include "base/text/shorten.h"
 #include "discord/addresses.h"
 #include "discord/api/guard.h"
 #include "discord/api/ratelimit.h"
@@ -43,9 +44,10 @@ ApiError refusal(int status, std::string_view message, std::optional<uint64_t> c
 }
 
 ApiError read_refusal(int status, const std::string& body) {
+  constexpr size_t LONGEST = 300;  // it is shown, and a proxy answers with a whole page
   const json::Value answer = json::parse(body).value_or(json::Value());
-  ApiError error = refusal(status, answer["message"].kind() == json::Kind::Text ? api_error_text(answer) : body,
-                           model::taken<uint64_t>(answer["code"]));
+  const std::string why = answer["message"].kind() == json::Kind::Text ? api_error_text(answer) : body;
+  ApiError error = refusal(status, text::shortened(why, LONGEST), model::taken<uint64_t>(answer["code"]));
   error.captcha = model::parse_captcha_request(body);
   return error;
 }

@@ -49,6 +49,9 @@ TEST_CASE_FIXTURE(Fixture, "whatever the server does, a request ends with its an
   const Case cases[] = {
       {"nothing", {}, "fine"},
       {"an error", {{.status = 503}}, "Discord returned 503: A fault of the test server"},
+      {"a page of megabytes",
+       {{.status = 502, .message = std::string(7 << 20, 'x')}},
+       "Discord returned 502: " + std::string(300, 'x') + "…"},
       {"put off twice", {{.kind = Fault::RateLimit, .times = 2}}, "fine"},
       {"put off three times",
        {{.kind = Fault::RateLimit, .times = 3}},

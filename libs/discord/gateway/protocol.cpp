@@ -57,7 +57,7 @@ struct Inflater {
 
 namespace {
 
-constexpr size_t MOST_WAITING = size_t(64) << 20, MOST_INFLATED = size_t(256) << 20;
+constexpr size_t MOST_WAITING = size_t(64) << 20, MOST_INFLATED = size_t(128) << 20;
 constexpr std::string_view FLUSHED("\x00\x00\xFF\xFF", 4);
 
 Result<std::string> inflate_all(z_stream& stream, std::string& compressed) {

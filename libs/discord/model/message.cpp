@@ -6,6 +6,7 @@
 #include "base/log.h"
 #include "discord/addresses.h"
 #include "discord/model/lenient.h"
+#include "discord/model/message_limits.h"
 
 namespace discord::model {
 namespace {
@@ -104,6 +105,7 @@ void apply_update(Message& message, json::Reader& reader) {
     if (member.key == "flags") take(reader, message.flags);
     if (member.key == "mentions") take(reader, message.mentions);
   }
+  keep_within_limits(message);
 }
 
 std::string web_link(const Message& message) {
@@ -144,7 +146,9 @@ void write(json::Writer& writer, const InteractionMetadata& interaction) {
 }
 
 bool read(json::Reader& reader, Message& message) {
-  return message_fields.read(reader, message, "Message");
+  if (!message_fields.read(reader, message, "Message")) return false;
+  keep_within_limits(message);
+  return true;
 }
 
 void write(json::Writer& writer, const Message& message) {

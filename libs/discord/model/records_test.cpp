@@ -154,6 +154,34 @@ TEST_CASE("a part of a message in a form we don't know costs only itself") {
   CHECK(text_of("7") == "none");
 }
 
+TEST_CASE("a message keeps no more than people can write, and tells when its text was cut") {
+  const auto message_with = [](std::string_view key, const json::Value& part) {
+    return to_text(json::object({{"id", "1"}, {"author", json::object({{"id", "2"}})}, {key, part}}));
+  };
+  const auto many = [](size_t count, const json::Value& part) { return std::vector<json::Value>(count, part); };
+  const std::string word(9000, 'x');
+  const json::Value field = json::object({{"name", word}, {"value", word}});
+  const json::Value button = json::object({{"type", 2}, {"label", word}});
+  const std::string endless[] = {
+      message_with("content", std::string(1 << 20, 'x')),
+      message_with("reactions", many(30'000, json::object({{"emoji", json::object({{"name", "a"}})}}))),
+      message_with("embeds", many(30, json::object({{"title", word}, {"fields", many(30, field)}}))),
+      message_with("components",
+                   many(9, json::object({{"type", 9}, {"accessory", button}, {"components", many(90, button)}}))),
+  };
+  for (const std::string& text : endless) {
+    json::Reader reader(text);
+    Message message;
+    REQUIRE(read_leniently(reader, message));
+    const std::string kept = written(message);
+    CAPTURE(kept.substr(0, 200));
+    CHECK(kept.size() < 500'000);
+    CHECK(message.is_cut == !message.content.empty());
+    CHECK(json::parse_as<Message>(kept)->is_cut == message.is_cut);
+    CHECK(json::parse_as<Message>(kept)->content == message.content);
+  }
+}
+
 TEST_CASE("an edited message keeps what the edit doesn't name") {
   auto message = *json::parse_as<Message>(MESSAGE);
   json::Reader update(

@@ -98,8 +98,8 @@ void snapshot_read(App& app, const events::Snapshot& snapshot) {
   if (snapshot.ready.empty() || app.store()->me || !session.wanted) return;
   const auto start = steady_clock::now();
   json::Reader ready = json::lenient(snapshot.ready);
-  if (auto settings =
-          discord::settings_proto::decode_user_settings_base64(ready.get<std::string>("user_settings_proto"));
+  const auto packed = ready.get<json::Value>("user_settings_proto");
+  if (auto settings = discord::settings_proto::decode_user_settings_base64(packed.text());
       settings && !settings->fields.empty())
     apply_user_settings(app, std::move(*settings), false);
   store::apply_ready(app.store(), ready);

@@ -143,7 +143,7 @@ void connections_changed(App& app, json::Reader&) {
 void user_settings_changed(App& app, json::Reader& data) {
   json::Reader record = data;
   if (!record.enter("settings") || record.get<uint64_t>("type") != uint64_t(routes::SettingsRecord::Account)) return;
-  auto received = settings_proto::parse_base64(record.get<std::string>("proto"));
+  auto received = settings_proto::parse_base64(record.get<json::Value>("proto").text());
   if (!received || received->empty()) return;
   if (data.get<bool>("partial", true))
     received = settings_proto::merge_fields(app.state<AccountSettings>().fields, *received);

@@ -7,6 +7,7 @@
 #include <unicode/uchar.h>
 #include <unicode/utf8.h>
 
+#include "base/text/shorten.h"
 #include "drawcore/text/emoji_cluster.h"
 #include "drawcore/text/font_system.h"
 #include "drawcore/text/layout/alignment.h"
@@ -206,13 +207,17 @@ class SectionWriter {
   char32_t previous_ = 0;
 };
 
+// Bytes of a text that are laid out. A screen holds a few thousand letters, and fields lay theirs out in pieces.
+constexpr size_t LONGEST = 64 * 1024;
+
 std::vector<PendingParagraph> write_paragraphs(fonts::FontSystem& fonts, const TextJob& job) {
   std::vector<PendingParagraph> paragraphs(1);
   std::u32string characters;
   for (uint32_t i = 0; i < job.sections.size(); ++i) {
     const auto& [leading, begin, end, format] = job.sections[i];
     assert(begin <= end && end <= job.text.size());
-    decode(std::string_view(job.text).substr(begin, end - begin), characters);
+    if (begin >= LONGEST) break;
+    decode(::text::first_bytes(std::string_view(job.text).substr(begin, end - begin), LONGEST - begin), characters);
     SectionWriter(fonts, job, i, paragraphs).write(characters);
   }
   return paragraphs;

@@ -157,6 +157,12 @@ TEST_CASE_FIXTURE(TextFixture, "what isn't text is laid out all the same") {
   for (const float width : {0.f, -5.f, std::nanf("")}) CHECK(wrap("hello world", width)->rows.size() >= 1);
 }
 
+TEST_CASE_FIXTURE(TextFixture, "of an endless text only the beginning is laid out") {
+  TextJob job = TextJob::single(std::string(5 << 20, 'a'), {16}, INK);
+  job.append("bold", 0, job.sections[0].format);
+  CHECK(fonts.layout(job)->rows[0].glyphs.size() < 100'000);
+}
+
 TEST_CASE("letters of a broken or missing font come from the next one") {
   FontCatalog catalog = FontCatalog::built_in();
   const auto whole = std::get<std::span<const uint8_t>>(catalog.fonts["Hack"].bytes);

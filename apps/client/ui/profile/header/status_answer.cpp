@@ -17,8 +17,9 @@ namespace ui::profile {
 namespace {
 
 std::string quote_status(const char* verb, std::string_view name, std::string_view status) {
+  constexpr size_t LONGEST = 1000;  // bytes: twice what the service takes. Nothing is quoted in part
   std::string quote = fmt::format("> -# *{} to {}'s status*\n", verb, name);
-  if (!status.empty()) quote += fmt::format("> {}\n", status);
+  if (!status.empty() && status.size() <= LONGEST) quote += fmt::format("> {}\n", status);
   return quote;
 }
 
