@@ -19,7 +19,7 @@ function(private_package target)
 endfunction()
 
 package(base fmt icu-uc icu-i18n)
-package(platform x11 xcb fontconfig xext xfixes xi xrandr xscrnsaver xres libsecret-1 libsodium sdbus-c++ enchant-2 libpulse)
+package(platform x11 xcb fontconfig xext xfixes xi xrandr xscrnsaver libsecret-1 libsodium sdbus-c++ enchant-2 libpulse)
 package(net libcurl openssl)
 package(imaging libpng zlib libturbojpeg libwebp libwebpdemux librsvg-2.0 cairo)
 package(media_files libavformat libavcodec libavutil libswscale libswresample)

@@ -1,8 +1,6 @@
 #include "platform/clipboard.h"
 
 #include <algorithm>
-#include <array>
-#include <atomic>
 #include <chrono>
 #include <cstdlib>
 #include <cstring>
@@ -12,12 +10,11 @@
 
 #include <X11/Xatom.h>
 #include <X11/Xlib.h>
-#include <X11/extensions/XRes.h>
 #include <poll.h>
-#include <unistd.h>
 #include <xcb/xcb.h>
 
 #include "base/log.h"
+#include "base/text/utf8.h"
 #include "platform/file_address.h"
 
 namespace clipboard {
@@ -27,13 +24,12 @@ using std::chrono::steady_clock;
 using namespace std::chrono_literals;
 
 constexpr auto PATIENCE = 1s;       // with a program that holds the clipboard and doesn't answer
-constexpr size_t MOST = 256 << 20;  // bytes
+constexpr auto LONGEST = 10s;       // for all that it hands over, piece by piece
+constexpr size_t MOST = 100 << 20;  // bytes
 
 constexpr char NO_CLIPBOARD[] = "The selected clipboard is not supported with the current system configuration.";
 constexpr char HELD_BY_ANOTHER[] = "The native clipboard is not accessible due to being held by another party.";
 constexpr char UNKNOWN_ERROR[] = "Unknown error while interacting with the clipboard: ";
-
-std::atomic<Window> offering = None;  // the window that offers a picture of ours
 
 struct Property {
   Atom type = None;
@@ -49,12 +45,7 @@ class Reader {
     XSelectInput(display(), window_, PropertyChangeMask);
   }
 
-  // Waiting for an answer of this very thread would take forever. Pictures have one of their own.
-  bool may_ask() {
-    if (!display_) return false;
-    const Window owner = XGetSelectionOwner(display(), atom("CLIPBOARD"));
-    return owner != None && (owner == offering || process_of(owner) != getpid());
-  }
+  bool has_owner() { return display_ && XGetSelectionOwner(display(), atom("CLIPBOARD")) != None; }
 
   std::optional<std::string> get(const char* format) {
     const Atom target = atom(format), answer = atom("TALVERNO_CLIPBOARD");
@@ -80,19 +71,8 @@ class Reader {
   Display* display() const { return display_.get(); }
   Atom atom(const char* name) const { return XInternAtom(display(), name, False); }
 
-  pid_t process_of(Window window) const {
-    XResClientIdSpec wanted{window, XRES_CLIENT_ID_PID_MASK};
-    long count = 0;
-    XResClientIdValue* ids = nullptr;
-    if (XResQueryClientIds(display(), 1, &wanted, &count, &ids) != Success) return -1;
-    pid_t process = -1;
-    for (long i = 0; i < count; ++i) process = std::max(process, XResGetClientPid(&ids[i]));
-    XResClientIdsDestroy(count, ids);
-    return process;
-  }
-
   template <class Wanted> std::optional<XEvent> wait(Wanted wanted) {
-    const auto end = steady_clock::now() + PATIENCE;
+    const auto end = std::min(steady_clock::now() + PATIENCE, last_moment_);
     while (true) {
       while (XPending(display()) > 0) {
         XEvent event;
@@ -140,6 +120,7 @@ class Reader {
 
   std::unique_ptr<Display, int (*)(Display*)> display_;
   Window window_ = None;
+  const steady_clock::time_point last_moment_ = steady_clock::now() + LONGEST;
 };
 
 // Hands the picture to every program that asks. Through XCB, since Xlib ends this program when another one's window
@@ -159,7 +140,6 @@ class Offer {
     const auto owner = held(xcb_get_selection_owner_reply(x(), xcb_get_selection_owner(x(), clipboard), nullptr));
     if (!owner) return std::unexpected(base::Error{UNKNOWN_ERROR + std::string("the X server didn't answer")});
     if (owner->owner != window_) return std::unexpected(base::Error{HELD_BY_ANOTHER});
-    offering = window_;
     return {};
   }
 
@@ -264,19 +244,22 @@ std::vector<std::filesystem::path> files_of(std::string_view list) {
 Copied read() {
   Copied copied;
   Reader reader;
-  if (!reader.may_ask()) return copied;
+  if (!reader.has_owner()) return copied;
   const std::string formats = reader.get("TARGETS").value_or("");
   if (reader.offers(formats, "text/uri-list")) copied.files = files_of(reader.get("text/uri-list").value_or(""));
-  if (copied.files.empty() && reader.offers(formats, "image/png")) copied.png = reader.get("image/png").value_or("");
+  if (!copied.files.empty()) return copied;
+  if (reader.offers(formats, "image/png")) copied.png = reader.get("image/png").value_or("");
+  if (!copied.png.empty()) return copied;
+  // A picture's owner may hand it out as if it were text: only what is offered counts.
+  for (const char* format : {"UTF8_STRING", "text/plain;charset=utf-8", "STRING"})
+    if (copied.text.empty() && reader.offers(formats, format)) copied.text = reader.get(format).value_or("");
+  copied.text = text::make_utf8(copied.text);  // other programs may write anything there
   return copied;
 }
 
-bool offers_text() {
-  Reader reader;
-  if (!reader.may_ask()) return true;
-  const auto formats = reader.get("TARGETS");
-  return !formats || std::ranges::any_of(std::array{"UTF8_STRING", "STRING", "TEXT", "text/plain;charset=utf-8"},
-                                         [&](const char* format) { return reader.offers(*formats, format); });
+Copied& pasted() {
+  static Copied copied;
+  return copied;
 }
 
 Result<void> copy_picture(std::string png) {

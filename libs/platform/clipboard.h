@@ -6,15 +6,20 @@
 
 #include "base/result.h"
 
-// What is copied besides text.
 namespace clipboard {
 
+// One of them, or nothing.
 struct Copied {
   std::vector<std::filesystem::path> files;  // by a file manager
   std::string png;                           // a picture
+  std::string text;
 };
-Copied read();       // both empty: text, or nothing
-bool offers_text();  // to be asked first: some programs hand out a picture as if it were text
+
+// Waits for the program that holds the clipboard, ten seconds at most: not for the interface thread.
+Copied read();
+
+// What came with the paste event of this frame. For the interface thread alone.
+Copied& pasted();
 
 Result<void> copy_picture(std::string png);  // there until something else is copied
 

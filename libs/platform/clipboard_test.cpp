@@ -65,13 +65,11 @@ TEST_CASE("clipboard: files and pictures of other programs, also very large ones
     std::string picture(size, 'x');
     for (size_t i = 0; i < size; i += 997) picture[i] = char(i);
     Screen::copy("image/png", picture);
-    CHECK(soon([&](const auto& read) { return read.png == picture; }));
-    CHECK_FALSE(clipboard::offers_text());
+    CHECK(soon([&](const auto& read) { return read.png == picture && read.text.empty(); }));
   }
 
-  Screen::copy("UTF8_STRING", "words");
-  CHECK(soon([](const auto& read) { return read.files.empty() && read.png.empty(); }));
-  CHECK(clipboard::offers_text());
+  Screen::copy("UTF8_STRING", "w\xC3\xB6rds \xFF");
+  CHECK(soon([](const auto& read) { return read.text == "wörds \uFFFD" && read.png.empty(); }));
 
   // Ours, to another program and back.
   const std::string ours(size_t{3} << 20, 'o');

@@ -167,9 +167,9 @@ void WindowInputState::key(const SDL_Event& event) {
     input_.events.push_back(event::KeyPress{*active, physical, pressed, event.key.repeat != 0, held});
 }
 
+// Only holds the place: see fill_paste.
 void WindowInputState::paste() {
-  // Without text it may hold a picture or files, which only the application knows how to take.
-  input_.events.push_back(event::Paste{clipboard_.read_for_paste().value_or("")});
+  input_.events.push_back(event::Paste{});
 }
 
 void WindowInputState::text(const SDL_Event& event) {
@@ -315,6 +315,27 @@ Modifiers modifiers_at(const std::vector<Event>& events, Modifiers now) {
 
 }
 
+// A paste gets what the clipboard holds once that is there. What was typed after it waits, but not for long: then the
+// paste falls behind. Answers where the events of the next frame begin.
+std::vector<toolkit::Event>::iterator WindowInputState::fill_paste(std::vector<toolkit::Event>& events) {
+  const auto is_paste = [](const Event& event) { return std::holds_alternative<event::Paste>(event); };
+  const auto paste = std::ranges::find_if(events, is_paste);
+  if (paste == events.end()) return paste;
+  if (!clipboard_.is_asked()) {
+    clipboard_.ask([ctx = ctx_] { ctx.request_redraw(); });
+    ctx_.request_redraw_after(1);
+  }
+  if (auto copied = clipboard_.take_answer()) {
+    // Without text it may hold a picture or files, which only the application knows how to take.
+    *paste = event::Paste{std::exchange(copied->text, {})};
+    clipboard::pasted() = std::move(*copied);
+    return std::find_if(paste + 1, events.end(), is_paste);
+  }
+  if (!clipboard_.is_late()) return paste;
+  std::rotate(paste, paste + 1, events.end());
+  return std::ranges::find_if(events, is_paste);
+}
+
 RawInput WindowInputState::take_input() {
   input_.time = std::chrono::duration<double>(std::chrono::steady_clock::now() - start_).count();
   int width = 0, height = 0;
@@ -324,7 +345,8 @@ RawInput WindowInputState::take_input() {
   if (width > 0 && height > 0 && !minimised) input_.screen_rect = Rect{{}, size};
   input_.window.native_pixels_per_point = window_scale_ * pixels_per_unit();
   RawInput taken = input_.take();
-  const auto next = first_of_next_frame(taken.events);
+  clipboard::pasted() = {};
+  const auto next = std::min(fill_paste(taken.events), first_of_next_frame(taken.events));
   input_.events.assign(std::make_move_iterator(next), std::make_move_iterator(taken.events.end()));
   taken.events.erase(next, taken.events.end());
   taken.modifiers = modifiers_at(taken.events, taken.modifiers);
@@ -332,7 +354,9 @@ RawInput WindowInputState::take_input() {
 }
 
 bool WindowInputState::has_more_input() const {
-  return !input_.events.empty();
+  if (input_.events.empty()) return false;
+  const bool is_paste = std::holds_alternative<event::Paste>(input_.events.front());
+  return !is_paste || !clipboard_.is_asked() || clipboard_.has_answer();
 }
 
 void WindowInputState::set_scale(float scale) {

@@ -3,6 +3,7 @@
 #include <chrono>
 #include <cstdint>
 #include <optional>
+#include <vector>
 
 #include "shellglue/clipboard.h"
 #include "shellglue/smooth_scroll.h"
@@ -47,6 +48,7 @@ class WindowInputState {
   void wheel(toolkit::Vec2 notches);
   bool system_event(const SDL_Event&);
   void dropped(const SDL_Event&);
+  std::vector<toolkit::Event>::iterator fill_paste(std::vector<toolkit::Event>&);
   bool open_composition();
   void close_composition();
   void apply_cursor(toolkit::CursorShape);

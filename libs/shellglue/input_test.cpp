@@ -1,22 +1,28 @@
+#include <chrono>
 #include <cstdlib>
 #include <cstring>
+#include <thread>
 
 #include <SDL.h>
 #include <X11/keysym.h>
 #include <doctest/doctest.h>
+#include <signal.h>
 
+#include "platform/capture/testing/daemon.h"
+#include "platform/clipboard.h"
 #include "shellglue/input.h"
 #include "shellglue/keys.h"
 #include "shellglue/window_commands.h"
 
 using namespace toolkit;
+using capture::testing::Daemon;
 
 namespace {
 
 // A window without a screen.
 struct Fixture {
-  Fixture() {
-    setenv("SDL_VIDEODRIVER", "dummy", 1);
+  explicit Fixture(const char* driver = "dummy") {
+    setenv("SDL_VIDEODRIVER", driver, 1);
     SDL_Init(SDL_INIT_VIDEO);
     window = SDL_CreateWindow("", 0, 0, 800, 600, SDL_WINDOW_RESIZABLE);
     input.emplace(Context{}, window, 4096);
@@ -99,6 +105,36 @@ TEST_CASE_FIXTURE(Fixture, "window input: pasted lines end with \\n, an empty cl
   SDL_SetClipboardText("");
   key(SDL_SCANCODE_INSERT, KMOD_LSHIFT);
   CHECK(seen() == "paste: ");
+}
+
+TEST_CASE("window input: what is typed after a paste waits for the clipboard, but not for a program that keeps it") {
+  Daemon screen("Xvfb -displayfd 1 -nolisten tcp -noreset");
+  setenv("DISPLAY", (":" + screen.read_line()).c_str(), 1);
+  const Daemon owner("xclip -quiet -selection clipboard /proc/sys/kernel/ostype");
+  Fixture window("x11");
+  const auto paste_and_type = [&] {
+    window.key(SDL_SCANCODE_V, KMOD_LCTRL);
+    window.key(SDL_SCANCODE_A, 0);
+    CHECK(window.seen() == "");
+    CHECK_FALSE(window.input->has_more_input());
+  };
+  const auto next = [&] {
+    for (int i = 0; i < 500; ++i) {
+      if (const std::string seen = window.seen(); !seen.empty()) return seen;
+      std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    }
+    return std::string("nothing");
+  };
+  while (clipboard::read().text.empty()) std::this_thread::sleep_for(std::chrono::milliseconds(10));
+  paste_and_type();
+  CHECK(next() == "paste:Linux\n key ");
+
+  owner.signal(SIGSTOP);
+  paste_and_type();
+  CHECK(next() == "key ");
+  owner.signal(SIGCONT);
+  CHECK(next().starts_with("paste:"));
+  unsetenv("DISPLAY");
 }
 
 TEST_CASE_FIXTURE(Fixture, "window input: a composition opens, changes, is committed") {

@@ -12,7 +12,7 @@ void take_pasted_files(App& app, toolkit::Context& ctx, Snowflake channel) {
   using toolkit::event::Paste;
   const auto& events = ctx.input().events;
   if (std::ranges::none_of(events, [](const auto& event) { return std::holds_alternative<Paste>(event); })) return;
-  clipboard::Copied copied = clipboard::read();
+  clipboard::Copied copied = std::exchange(clipboard::pasted(), {});
   if (copied.files.empty() && copied.png.empty()) return;
   ctx.input().remove_events<Paste>();
   if (!copied.files.empty()) return attach_files(app, channel, copied.files);

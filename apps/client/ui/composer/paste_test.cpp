@@ -1,6 +1,5 @@
 #include <doctest/doctest.h>
 
-#include "platform/capture/testing/x11_desktop.h"
 #include "platform/clipboard.h"
 #include "ui/composer/composer_test.h"
 #include "ui/composer/uploads.h"
@@ -8,8 +7,6 @@
 namespace ui::composer {
 
 TEST_CASE_FIXTURE(Fixture, "a pasted picture is attached, also after a click elsewhere") {
-  const capture::testing::X11Desktop desktop{{64, 64}};
-  REQUIRE(clipboard::copy_picture("a picture"));
   SUBCASE("with the keyboard") {}
   SUBCASE("without") {
     client.screen.move({400, 100});
@@ -19,6 +16,7 @@ TEST_CASE_FIXTURE(Fixture, "a pasted picture is attached, also after a click els
     frames(2);
     REQUIRE_FALSE(client.screen.ctx().focused());
   }
+  clipboard::pasted().png = "a picture";
   client.screen.paste("");
   frames(2);
   CHECK(shows("image.png"));
