@@ -1,12 +1,15 @@
 #include "ui/composer/composer_test.h"
 
 #include <doctest/doctest.h>
+#include <unistd.h>
 
 #include "app/account/session.h"
+#include "app/mailbox.h"
 #include "app/messages/chat_orders.h"
 #include "app/messages/send_message.h"
 #include "backend/commands/messages.h"
 #include "backend/commands/requests.h"
+#include "base/files.h"
 #include "base/json/reader.h"
 #include "store/guilds.h"
 #include "store/messages.h"
@@ -130,9 +133,23 @@ TEST_CASE_FIXTURE(Fixture, "files wait as cards, at most ten, and go with the ne
   key(Key::Enter);
   CHECK(client.sent<commands::SendMessage>().message.attachments.size() == 9);
   CHECK_FALSE(has_uploads(client.app, channel));
+}
 
-  attach_files(client.app, channel, {{"/nowhere/cat.png"}});
-  frames();
+TEST_CASE_FIXTURE(Fixture, "files are looked at beside the interface, and a huge picture isn't read") {
+  const auto huge = std::filesystem::temp_directory_path() / ("talverno-huge-" + std::to_string(getpid()) + ".png");
+  files::replace(huge, "");
+  std::filesystem::resize_file(huge, uintmax_t(3) << 30);
+  attach_files(client.app, channel, {{"/nowhere/cat.png", huge}});
+  CHECK_FALSE(has_uploads(client.app, channel));
+  for (int i = 0; i < 1000 && !has_uploads(client.app, channel); ++i) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    app::open_mail(client.app, client.screen.ctx());
+    frames();
+  }
+  std::filesystem::remove(huge);
+  frames(2);
+  REQUIRE(has_uploads(client.app, channel));
+  CHECK(std::get<std::filesystem::path>(waiting_uploads(client.app, channel)[0].source) == huge);
   CHECK(shows("Couldn't read cat.png: No such file or directory"));
 }
 

@@ -5,6 +5,7 @@
 #include <system_error>
 #include <unordered_map>
 
+#include "app/mailbox.h"
 #include "app/toasts.h"
 #include "base/files.h"
 #include "base/text/strings.h"
@@ -56,21 +57,30 @@ void add(App& app, Snowflake channel, FileUpload file, uint64_t size) {
   uploads.push_back(std::move(upload));
 }
 
-void attach_file(App& app, Snowflake channel, const std::filesystem::path& path) {
-  std::string name = path.filename().string();
-  if (name.empty()) name = "file";
+struct FoundFile {
+  FileUpload file;
+  uint64_t size = 0;
   std::error_code error;
-  const uint64_t size = std::filesystem::file_size(path, error);
-  if (!error && is_image_name(name)) {
-    errno = 0;
-    if (auto bytes = files::read(path))
-      return attach_bytes(app, channel, std::move(name), std::make_shared<const std::string>(std::move(*bytes)));
-    error = {errno ? errno : EIO, std::generic_category()};
-  }
-  if (error)
-    return app::toast_error(
-        app, i18n::translate_format("Couldn't read {name}: {e}", {{"name", name}, {"e", error.message()}}));
-  add(app, channel, {std::move(name), path}, size);
+};
+
+// A picture is read at once, since its card shows it.
+FoundFile find_file(const std::filesystem::path& path) {
+  constexpr uint64_t LARGEST_SHOWN = 64 << 20;
+  FoundFile found{.file = {path.has_filename() ? path.filename().string() : "file", path}};
+  found.size = std::filesystem::file_size(path, found.error);
+  if (found.error || found.size > LARGEST_SHOWN || !is_image_name(found.file.name)) return found;
+  errno = 0;
+  if (auto bytes = files::read(path))
+    found.file.source = std::make_shared<const std::string>(std::move(*bytes));
+  else
+    found.error = {errno ? errno : EIO, std::generic_category()};
+  return found;
+}
+
+void add_found(App& app, Snowflake channel, FoundFile found) {
+  if (!found.error) return add(app, channel, std::move(found.file), found.size);
+  app::toast_error(app, i18n::translate_format("Couldn't read {name}: {e}",
+                                               {{"name", found.file.name}, {"e", found.error.message()}}));
 }
 
 bool draw_remove_button(Ui& ui, const Rect& card, const PendingUpload& upload) {
@@ -115,7 +125,12 @@ void attach_bytes(App& app, Snowflake channel, std::string name, std::shared_ptr
 }
 
 void attach_files(App& app, Snowflake channel, std::span<const std::filesystem::path> paths) {
-  for (const auto& path : paths) attach_file(app, channel, path);
+  // The disk may be slow, or another computer's.
+  app::run_in_thread(app, "talverno-attach",
+                     [channel, paths = std::vector(paths.begin(), paths.end())](const app::Mailbox& post) {
+                       for (const auto& path : paths)
+                         post([channel, found = find_file(path)](App& app) { add_found(app, channel, found); });
+                     });
 }
 
 std::vector<FileUpload> waiting_uploads(App& app, Snowflake channel) {
@@ -140,7 +155,7 @@ std::vector<FileUpload> take_uploads(App& app, Snowflake channel) {
 void give_back_uploads(App& app, Snowflake channel, std::span<const FileUpload> files) {
   for (const FileUpload& file : files) {
     if (const auto* path = std::get_if<std::filesystem::path>(&file.source))
-      attach_file(app, channel, *path);
+      attach_files(app, channel, {path, 1});
     else
       attach_bytes(app, channel, file.name, std::get<std::shared_ptr<const std::string>>(file.source));
   }
