@@ -6,6 +6,7 @@
 #include "app/file_choice.h"
 #include "testing/signed_in.h"
 #include "ui/interactions/form_dialog.h"
+#include "ui/interactions/interactions.h"
 #include "ui/interactions/upload_field.h"
 
 namespace ui::interactions {
@@ -58,6 +59,16 @@ TEST_CASE_FIXTURE(Order, "a form is submitted once it is complete, after its fil
   std::filesystem::remove(file);
   CHECK(last_message() == R"(Noted: order dish="éés" sides=["rice","bread"] looks=[0] )" + file.filename().string());
   CHECK_FALSE(is_form_open(ana.app));
+}
+
+TEST_CASE_FIXTURE(Order, "a second form doesn't replace the one that is being filled in") {
+  ana.type("soup");
+  json::Reader second(
+      R"({"id": "9", "custom_id": "x", "title": "Another Order", "channel_id": "111", "application": {"id": "2"}, "components": []})");
+  form_arrived(ana.app, second);
+  server.settle();
+  CHECK(ana.shows("soup"));
+  CHECK_FALSE(ana.shows("Another Order"));
 }
 
 TEST_CASE_FIXTURE(Order, "a form's select is filled in by keyboard") {

@@ -91,6 +91,8 @@ void form_arrived(App& app, json::Reader& dispatch) {
   auto form = modal_form_from(record);
   if (!form) return;
   finish(app, record["nonce"].text(), true);
+  if (is_form_open(app))
+    return log::info("talverno::ui", "a second form was left out");  // what is typed into one stays
   open_form(app, std::move(*form));
 }
 
