@@ -113,11 +113,18 @@ void Page::on_message(Page* page, WebKitJavascriptResult* result) {
 // The engine's question before a navigation doesn't tell the top frame from the others, which may go anywhere. So the
 // top frame's is refused when its answer is there, or its failure; the page that wanted it stays.
 gboolean Page::on_policy(Page* page, WebKitPolicyDecision* decision, WebKitPolicyDecisionType type) {
+  if (type == WEBKIT_POLICY_DECISION_TYPE_NAVIGATION_ACTION) {
+    auto* question = WEBKIT_NAVIGATION_POLICY_DECISION(decision);
+    page->clicked_ |=
+        webkit_navigation_action_is_user_gesture(webkit_navigation_policy_decision_get_navigation_action(question));
+  }
   if (type != WEBKIT_POLICY_DECISION_TYPE_RESPONSE) return false;
   auto* answer = WEBKIT_RESPONSE_POLICY_DECISION(decision);
   const char* address = webkit_uri_response_get_uri(webkit_response_policy_decision_get_response(answer));
-  if (!webkit_response_policy_decision_is_main_frame_main_resource(answer) || page->may_visit(address)) return false;
-  page->tell_({WebEvent::Refused, shortened(address)});
+  if (!webkit_response_policy_decision_is_main_frame_main_resource(answer)) return false;
+  const bool clicked = std::exchange(page->clicked_, false);
+  if (page->may_visit(address)) return false;
+  page->tell_({WebEvent::Refused, shortened(address), {}, clicked});
   webkit_policy_decision_ignore(decision);
   return true;
 }
@@ -127,8 +134,8 @@ gboolean Page::on_load_failed(Page* page, WebKitLoadEvent, const char* address, 
       g_error_matches(error, WEBKIT_POLICY_ERROR, WEBKIT_POLICY_ERROR_FRAME_LOAD_INTERRUPTED_BY_POLICY_CHANGE) ||
       g_error_matches(error, WEBKIT_NETWORK_ERROR, WEBKIT_NETWORK_ERROR_CANCELLED);
   if (!was_stopped)
-    page->tell_(
-        {page->may_visit(address) ? WebEvent::NotLoaded : WebEvent::Refused, shortened(address), error->message});
+    page->tell_({page->may_visit(address) ? WebEvent::NotLoaded : WebEvent::Refused, shortened(address), error->message,
+                 std::exchange(page->clicked_, false)});
   return true;  // no error page
 }
 
@@ -139,8 +146,8 @@ void Page::on_load_changed(Page* page, WebKitLoadEvent step) {
 }
 
 GtkWidget* Page::on_new_window(Page* page, WebKitNavigationAction* action) {
-  page->tell_(
-      {WebEvent::NewWindow, shortened(webkit_uri_request_get_uri(webkit_navigation_action_get_request(action)))});
+  const char* address = webkit_uri_request_get_uri(webkit_navigation_action_get_request(action));
+  page->tell_({WebEvent::NewWindow, shortened(address), {}, bool(webkit_navigation_action_is_user_gesture(action))});
   return nullptr;
 }
 

@@ -33,6 +33,7 @@ class Page {
   const std::vector<std::string> origins_;
   const std::string key_;  // the engine doesn't say which frame posted a message; only the top frame's script has this
   WebKitWebView* view_ = nullptr;
+  bool clicked_ = false;  // the user, on what leads to the next page
 };
 
 }

@@ -52,6 +52,7 @@ struct WebEvent {
     Ended,      // the helper has gone, for the reason `text`; the last event
   } kind{};
   std::string address{}, text{};
+  bool by_click = false;  // Refused and NewWindow: the user's own click led there, not the page
 };
 
 // Hidden at first; it goes when it is dropped. No call waits for the helper.

@@ -71,7 +71,11 @@ std::string line_of(const Order& order) {
 }
 
 std::string line_of(const WebEvent& event) {
-  return to_text(object({{"kind", int(event.kind)}, {"address", event.address}, {"text", event.text}})) + '\n';
+  return to_text(object({{"kind", int(event.kind)},
+                         {"address", event.address},
+                         {"text", event.text},
+                         {"by_click", event.by_click}})) +
+         '\n';
 }
 
 std::optional<Order> read_order(std::string_view line) {
@@ -90,7 +94,8 @@ std::optional<WebEvent> read_event(std::string_view line) {
   const Value event = json::parse(line).value_or(Value());
   const auto kind = event["kind"].whole();
   if (!kind || *kind > WebEvent::Ended) return {};
-  return WebEvent{WebEvent::Kind(*kind), std::string(event["address"].text()), std::string(event["text"].text())};
+  return WebEvent{WebEvent::Kind(*kind), std::string(event["address"].text()), std::string(event["text"].text()),
+                  event["by_click"].truth()};
 }
 
 std::optional<std::string> next_line(int socket, std::string& pending) {

@@ -107,7 +107,8 @@ void load_requested(App& app, Player& player, double now) {
 void handle_events(App& app, Player& player) {
   for (const WebEvent& event : player.view->take_events()) {
     if (event.kind == WebEvent::Ended) return fail(app, player, event.text);
-    if (event.kind == WebEvent::NewWindow && is_web_address(event.address)) app.ctx().open_url(event.address);
+    if (event.kind == WebEvent::NewWindow && event.by_click && is_web_address(event.address))
+      app.ctx().open_url(event.address);
     const bool is_ours = event.kind == WebEvent::Message && platform::has_origin(event.address, {&LOCAL_ORIGIN, 1});
     if (is_ours && player.playing && (event.text == "fs1" || event.text == "fs0"))
       player.playing->is_full_screen = event.text == "fs1";

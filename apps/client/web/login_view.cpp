@@ -82,10 +82,11 @@ void handle_message(App& app, const WebEvent& message) {
   if (const auto token = after(""); token && is_token(*token)) sign_in(app, *token);
 }
 
-void hand_to_browser(App& app, const std::string& address, std::string_view what) {
-  if (!is_web_address(address)) return log::warn(LOG, "login page: blocked {} {}", what, address_for_log(address));
-  log::info(LOG, "login page: opening {} in the browser", address_for_log(address));
-  app.ctx().open_url(address);
+void hand_to_browser(App& app, const WebEvent& event, std::string_view what) {
+  if (!event.by_click || !is_web_address(event.address))
+    return log::warn(LOG, "login page: blocked {} {}", what, address_for_log(event.address));
+  log::info(LOG, "login page: opening {} in the browser", address_for_log(event.address));
+  app.ctx().open_url(event.address);
 }
 
 void handle(App& app, const WebEvent& event) {
@@ -93,9 +94,9 @@ void handle(App& app, const WebEvent& event) {
   case WebEvent::Message:
     return handle_message(app, event);
   case WebEvent::Refused:
-    return hand_to_browser(app, event.address, "navigation to");
+    return hand_to_browser(app, event, "navigation to");
   case WebEvent::NewWindow:
-    return hand_to_browser(app, event.address, "popup");
+    return hand_to_browser(app, event, "popup");
   case WebEvent::NotLoaded:
   case WebEvent::Ended:
     return fail(app, event.text);

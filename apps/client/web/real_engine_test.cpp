@@ -143,7 +143,19 @@ TEST_CASE_FIXTURE(Desktop, "WebKit: only the top frame speaks, and it stays with
   const WebEvent refusal = next_event();
   CHECK(refusal.kind == WebEvent::Refused);
   CHECK(refusal.address == outside);
-  CHECK(next_event("mousemove 380 280 click 1").kind == WebEvent::NewWindow);  // so the first page is still there
+  CHECK_FALSE(refusal.by_click);
+  const WebEvent window = next_event("mousemove 380 280 click 1");  // so the first page is still there
+  CHECK(window.kind == WebEvent::NewWindow);
+  CHECK(window.by_click);
+}
+
+TEST_CASE_FIXTURE(Desktop, "WebKit: a link that the user clicks is told from one that the page follows by itself") {
+  open({.page = {"https://talverno.localhost/",
+                 "<a style='position: fixed; inset: 0' href='" + server.address() + "/login'>away</a>"},
+        .origins = {"https://talverno.localhost"}});
+  const WebEvent refusal = next_event("mousemove 200 150 click 1");
+  CHECK(refusal.kind == WebEvent::Refused);
+  CHECK(refusal.by_click);
 }
 
 TEST_CASE_FIXTURE(Desktop, "WebKit: a page can't speak in the name of another origin") {

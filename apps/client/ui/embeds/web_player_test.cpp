@@ -79,6 +79,8 @@ TEST_CASE_FIXTURE(Listener,
   server.settle();
   CHECK(page.place.value().box == platform::PixelBox{0, 0, 1280, 800});
   page.events.push_back({WebEvent::NewWindow, "https://example.org/"});
+  CHECK_FALSE(ben.shows("Leaving TalVerno"));  // the page did it by itself
+  page.events.push_back({.kind = WebEvent::NewWindow, .address = "https://example.org/", .by_click = true});
   CHECK(ben.shows("Leaving TalVerno"));
   CHECK_FALSE(page.place);
   ben.click("Go Back");

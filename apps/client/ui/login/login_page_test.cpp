@@ -74,6 +74,8 @@ TEST_CASE_FIXTURE(AtLogin,
                   "login page: it makes way for the question about a link that leaves it, and closes on Escape") {
   ask_for_page("localhost");
   pages.last().events.push_back({WebEvent::Refused, "https://example.org/"});
+  CHECK_FALSE(client.shows("Leaving TalVerno"));  // the page went there by itself
+  pages.last().events.push_back({.kind = WebEvent::Refused, .address = "https://example.org/", .by_click = true});
   CHECK(client.shows("Leaving TalVerno"));
   CHECK_FALSE(pages.last().place);
   client.key(toolkit::Key::Escape);
