@@ -7,28 +7,12 @@
 #include "imaging/bytes.h"
 #include "imaging/canvas.h"
 #include "imaging/formats.h"
+#include "imaging/png_chunks.h"
 
 // The PNG library knows still pictures only. Each frame of an animated one is a PNG file in pieces: put together, it is
 // decoded like any other and painted over the frames before it.
 namespace imaging {
 namespace {
-
-constexpr std::string_view SIGNATURE("\x89PNG\r\n\x1A\n", 8);
-
-struct Chunk {
-  std::string_view type, content;
-};
-
-// Takes the next chunk off the file. None: it ends or is cut off.
-std::optional<Chunk> take_chunk(std::string_view& file) {
-  constexpr size_t AROUND = 12;  // length, type, checksum
-  if (file.size() < AROUND) return {};
-  const size_t length = big32(file, 0);
-  if (length > file.size() - AROUND) return {};
-  const Chunk chunk{file.substr(4, 4), file.substr(8, length)};
-  file.remove_prefix(length + AROUND);
-  return chunk;
-}
 
 void append_big32(std::string& file, uint32_t number) {
   for (const int shift : {24, 16, 8, 0}) file += char(number >> shift);
@@ -73,7 +57,7 @@ class AnimatedPng : public Animation {
     canvas_ = {size->width, size->height};
     bool animated = false;
     // What colours mean stands before the first picture and holds for all frames.
-    for (std::string_view after = rest_; const auto chunk = take_chunk(after); rest_ = after) {
+    for (std::string_view after = rest_; const auto chunk = take_png_chunk(after); rest_ = after) {
       if (chunk->type == "IDAT") {
         if (!animated) control_ = FrameControl{.area = {0, 0, canvas_.width, canvas_.height}};
         return {};
@@ -92,7 +76,7 @@ class AnimatedPng : public Animation {
 
   Result<std::optional<Frame>> next() override {
     std::string pixels;  // as chunks
-    while (const auto chunk = take_chunk(rest_)) {
+    while (const auto chunk = take_png_chunk(rest_)) {
       if (chunk->type == "fcTL") {
         const auto following = read_control(chunk->content);
         if (pixels.empty()) {
@@ -120,7 +104,7 @@ class AnimatedPng : public Animation {
     const Area& area = control.area;
     if (!area.inside(canvas_)) return std::unexpected(base::Error{"a frame of the PNG file lies outside of it"});
 
-    std::string file(SIGNATURE), header;
+    std::string file(PNG_SIGNATURE), header;
     append_big32(header, area.width);
     append_big32(header, area.height);
     append_chunk(file, "IHDR", header.append(header_.substr(8)));
@@ -148,9 +132,9 @@ class AnimatedPng : public Animation {
 }
 
 bool is_animated_png(std::string_view file) {
-  if (!file.starts_with(SIGNATURE)) return false;
-  file.remove_prefix(SIGNATURE.size());
-  while (const auto chunk = take_chunk(file)) {
+  if (!file.starts_with(PNG_SIGNATURE)) return false;
+  file.remove_prefix(PNG_SIGNATURE.size());
+  while (const auto chunk = take_png_chunk(file)) {
     if (chunk->type == "acTL") return true;
     if (chunk->type == "IDAT") return false;
   }
@@ -158,8 +142,8 @@ bool is_animated_png(std::string_view file) {
 }
 
 Result<std::unique_ptr<Animation>> open_apng(std::string_view file) {
-  file.remove_prefix(std::min(SIGNATURE.size(), file.size()));
-  const auto header = take_chunk(file);
+  file.remove_prefix(std::min(PNG_SIGNATURE.size(), file.size()));
+  const auto header = take_png_chunk(file);
   constexpr size_t HEADER_SIZE = 13;
   if (!header || header->type != "IHDR" || header->content.size() != HEADER_SIZE)
     return std::unexpected(base::Error{"the PNG file has no header"});

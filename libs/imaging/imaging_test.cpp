@@ -4,6 +4,8 @@
 #include <string>
 
 #include <doctest/doctest.h>
+#include <sys/resource.h>
+#include <zlib.h>
 
 #include "imaging/decode.h"
 #include "imaging/dominant_colour.h"
@@ -86,6 +88,41 @@ TEST_CASE("a file that is cut off or asks for too much is refused") {
   for (const std::string& file : {png.substr(0, 60), gif.substr(0, 20), gif.substr(0, 40), huge, overhanging,
                                   std::string("hello"), std::string("BM"), std::string("RIFF....WEBPVP8L")})
     CHECK_FALSE(decode(file));
+}
+
+TEST_CASE("the texts in a PNG file are not unpacked") {
+  const auto number = [](uint32_t value) {
+    std::string bytes;
+    for (const int shift : {24, 16, 8, 0}) bytes += char(value >> shift);
+    return bytes;
+  };
+  const std::string text(7 << 20, ' ');
+  std::string packed(1 << 16, '\0');
+  uLongf size = packed.size();
+  REQUIRE(compress(reinterpret_cast<Bytef*>(packed.data()), &size, reinterpret_cast<const Bytef*>(text.data()),
+                   text.size()) == Z_OK);
+  const std::string chunk = std::string("zTXta\0\0", 7) + packed.substr(0, size);
+  const std::string whole =
+      number(uint32_t(chunk.size() - 4)) + chunk +
+      number(uint32_t(crc32(0, reinterpret_cast<const Bytef*>(chunk.data()), uInt(chunk.size()))));
+  const Picture picture = gradient(40, 30);
+  std::string file = *encode_png(picture);
+  constexpr size_t AFTER_HEADER = 33;
+  for (int i = 0; i < 40; ++i) file.insert(AFTER_HEADER, whole);
+
+  const auto peak = [] {
+    rusage usage{};
+    getrusage(RUSAGE_SELF, &usage);
+    return usage.ru_maxrss >> 10;
+  };
+  const long before = peak();
+  CHECK(decode(file)->rgba == picture.rgba);
+  CHECK(peak() < before + 100);
+}
+
+TEST_CASE("a JPEG is refused that asks for hundreds of passes over a big picture") {
+  CHECK(decode(testing::progressive_jpeg(800, 12)));
+  CHECK_FALSE(decode(testing::progressive_jpeg(4000, 400)));
 }
 
 TEST_CASE("a smaller picture keeps its colours, at transparent edges too") {

@@ -33,6 +33,15 @@ Result<Header> read_header(const Turbo& turbo, std::string_view file) {
   return header;
 }
 
+// Each scan of a progressive file is a pass over the whole picture, and an empty one takes but ten bytes.
+bool has_too_many_scans(const Header& header, std::string_view file) {
+  constexpr std::string_view SCAN = "\xFF\xDA";
+  constexpr uint64_t MOST_PIXELS_READ = uint64_t(1) << 30;  // about a second
+  uint64_t scans = 0;
+  for (size_t at = file.find(SCAN); at != file.npos; at = file.find(SCAN, at + SCAN.size())) ++scans;
+  return scans * uint64_t(header.width) * uint64_t(header.height) > MOST_PIXELS_READ;
+}
+
 // Printers' files keep their inks inverted.
 void inks_to_colours(std::span<uint8_t> rgba) {
   for (size_t i = 0; i < rgba.size(); i += 4) {
@@ -55,7 +64,7 @@ Result<void> decode_jpeg(std::string_view file, std::span<uint8_t> rgba) {
   const auto header = read_header(turbo, file);
   if (!header) return std::unexpected(header.error());
   const bool inks = header->colours == TJCS_CMYK || header->colours == TJCS_YCCK;
-  // A small file can ask for thousands of passes over a big picture.
+  if (has_too_many_scans(*header, file)) return std::unexpected(base::Error{"the JPEG file has too many scans"});
   const int failed =
       tjDecompress2(turbo.get(), reinterpret_cast<const unsigned char*>(file.data()), file.size(), rgba.data(),
                     header->width, 0, header->height, inks ? TJPF_CMYK : TJPF_RGBA, TJFLAG_LIMITSCANS);

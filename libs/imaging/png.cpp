@@ -1,7 +1,10 @@
+#include <algorithm>
+
 #include <png.h>
 
 #include "imaging/encode.h"
 #include "imaging/formats.h"
+#include "imaging/png_chunks.h"
 
 namespace imaging {
 namespace {
@@ -26,15 +29,28 @@ Result<std::string> write(PngImage& png, const uint8_t* pixels, const void* pale
   return file;
 }
 
+// The PNG library unpacks texts, too: a few kilobytes become eight megabytes, a thousand times in a file.
+std::string without_texts(std::string_view file) {
+  std::string kept(PNG_SIGNATURE);
+  file.remove_prefix(std::min(PNG_SIGNATURE.size(), file.size()));
+  while (const auto chunk = take_png_chunk(file))
+    if (!chunk->type.ends_with("Xt")) kept += chunk->whole;  // tEXt, zTXt, iTXt
+  return kept += file;                                       // what is cut off
+}
+
 }
 
 Result<Size> png_size(std::string_view file) {
-  PngImage png;
-  if (!png_image_begin_read_from_memory(&png.image, file.data(), file.size())) return std::unexpected(png.error());
-  return checked_size(png.image.width, png.image.height);
+  file.remove_prefix(std::min(PNG_SIGNATURE.size(), file.size()));
+  const auto header = take_png_chunk(file);
+  if (!header || header->type != "IHDR" || header->content.size() < 8)
+    return std::unexpected(base::Error{"the PNG file has no header"});
+  return checked_size(big32(header->content, 0), big32(header->content, 4));
 }
 
 Result<void> decode_png(std::string_view file, std::span<uint8_t> rgba) {
+  const std::string plain = without_texts(file);
+  file = plain;
   PngImage png;
   if (!png_image_begin_read_from_memory(&png.image, file.data(), file.size())) return std::unexpected(png.error());
   png.image.format = PNG_FORMAT_RGBA;

@@ -1,11 +1,12 @@
 #pragma once
 
 #include <cstdint>
+#include <initializer_list>
 #include <string>
 #include <string_view>
 #include <vector>
 
-// Small animations for tests, written by hand: the libraries write none.
+// Small files for tests, written by hand: the libraries write none of their kind.
 namespace imaging::testing {
 
 struct GifFrame {
@@ -40,6 +41,24 @@ inline std::string gif(uint8_t width, uint8_t height, const std::vector<GifFrame
     put({0});
   }
   return file += ';';
+}
+
+// Grey, with that many scans, all of them empty.
+inline std::string progressive_jpeg(uint16_t side, int scans) {
+  std::string file = "\xFF\xD8";
+  const auto put = [&](std::initializer_list<int> bytes, size_t zeros = 0) {
+    for (const int byte : bytes) file += char(byte);
+    file.append(zeros, '\0');
+  };
+  put({0xFF, 0xDB, 0, 67, 0});
+  file.append(64, '\1');
+  put({0xFF, 0xC2, 0, 11, 8, side >> 8, side & 255, side >> 8, side & 255, 1, 1, 0x11, 0});
+  put({0xFF, 0xC4, 0, 20, 0x00, 1}, 16);
+  put({0xFF, 0xC4, 0, 20, 0x10, 1}, 16);
+  put({0xFF, 0xDA, 0, 8, 1, 1, 0, 0, 0, 0});
+  for (int i = 1; i < scans; ++i) put({0xFF, 0xDA, 0, 8, 1, 1, 0, 1, 63, 0});
+  put({0xFF, 0xD9});
+  return file;
 }
 
 }

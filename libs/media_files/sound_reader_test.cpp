@@ -34,3 +34,22 @@ TEST_CASE("what has no sound is refused") {
   CHECK_FALSE(open_sound(carried_demo_animation_0_mp4.text(), {}));
   CHECK_FALSE(open_sound("hello", {}));
 }
+
+TEST_CASE("a sound of one sample a second is refused, for it would fill the memory") {
+  constexpr size_t COUNT = 10'000;
+  const auto number = [](uint32_t value, int bytes = 4) {
+    std::string text;
+    for (int i = 0; i < bytes; ++i) text += char(value >> 8 * i);
+    return text;
+  };
+  const auto wave = [&](uint32_t rate) {
+    return "RIFF" + number(36 + COUNT * 2) + "WAVEfmt " + number(16) + number(1, 2) + number(1, 2) + number(rate) +
+           number(rate * 2) + number(2, 2) + number(16, 2) + "data" + number(COUNT * 2) + std::string(COUNT * 2, '\0');
+  };
+  for (const auto& [rate, is_read] : {std::pair(8000u, true), std::pair(1u, false)}) {
+    const std::string file = wave(rate);
+    const auto sound = open_sound(file, {});
+    REQUIRE(sound);
+    CHECK((*sound)->next().has_value() == is_read);
+  }
+}

@@ -88,3 +88,15 @@ TEST_CASE("a drawing that contains itself many times is given up") {
   const auto bomb = parse(fmt::format(R"({{"layers": [{}], "assets": [{{"id": "a", "layers": [{}]}}]}})", self, many));
   CHECK_FALSE(render(*bomb, 0, 64));
 }
+
+TEST_CASE("a drawing whose colours each paint thousands of shapes is given up") {
+  std::string items = R"({"ty": "el", "p": {"k": [50, 50]}, "s": {"k": [90, 90]}})";
+  for (int i = 0; i < 4000; ++i)
+    items += R"(,{"ty": "el", "p": {"k": [50, 50]}, "s": {"k": [90, 90]}},{"ty": "fl", "c": {"k": [0, 1, 0]}})";
+  const std::string layer = fmt::format(R"({{"ty": 4, "ks": {{}}, "shapes": [{}]}})", items);
+  CHECK_FALSE(render(*parse(fmt::format(R"({{"layers": [{}]}})", layer)), 0, 64));
+}
+
+TEST_CASE("a document far larger than any sticker is not read") {
+  CHECK_FALSE(parse(R"({"layers": [)" + std::string(3 << 20, ' ') + "]}"));
+}

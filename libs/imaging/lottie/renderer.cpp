@@ -1,8 +1,11 @@
 #include <algorithm>
 #include <charconv>
+#include <chrono>
 #include <cmath>
 #include <cstdint>
 #include <limits>
+
+#include <time.h>
 
 #include "imaging/drawings.h"
 #include "imaging/lottie/document.h"
@@ -17,6 +20,21 @@ using json::Value;
 
 constexpr int DEEPEST_COMPOSITION = 8, LONGEST_FAMILY = 32, DEEPEST_GROUP = 64;
 constexpr int MOST_LAYERS = 4000;  // compositions inside compositions multiply
+
+// The time that one picture may take, on the processor. A small file can ask for hours: each colour paints all shapes
+// that stand before it.
+class Patience {
+ public:
+  bool is_over() const { return used() - begin_ > std::chrono::milliseconds(500); }
+
+ private:
+  static std::chrono::nanoseconds used() {
+    timespec time{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return std::chrono::seconds(time.tv_sec) + std::chrono::nanoseconds(time.tv_nsec);
+  }
+  std::chrono::nanoseconds begin_ = used();
+};
 
 struct Canvas {
   Surface surface;
@@ -164,7 +182,7 @@ class Group {
     trim_ = trim && !(*trim)["hd"].truth() ? read_trim(*trim) : inherited;
   }
 
-  void draw(cairo_t* painter) const {
+  void draw(cairo_t* painter, const Patience& patience) const {
     std::vector<Piece> pieces;
     std::vector<size_t> before;  // each item: how many pieces stand before it
     for (const Value& item : items_) {
@@ -175,11 +193,11 @@ class Group {
       else if (const auto path = shape_path(item, time_))
         for (Path& part : trimmed(*path, trim_)) pieces.push_back({std::move(part), matrix_});
     }
-    for (size_t i = items_.size(); i-- > 0;) {
+    for (size_t i = items_.size(); i-- > 0 && !patience.is_over();) {
       const Value& item = items_[i];
       if (item["hd"].truth()) continue;
       if (item["ty"].text() == "gr" && depth_ < DEEPEST_GROUP)
-        Group(item["it"], time_, matrix_, opacity_, trim_, depth_ + 1).draw(painter);
+        Group(item["it"], time_, matrix_, opacity_, trim_, depth_ + 1).draw(painter, patience);
       else
         paint(painter, item, std::span(pieces).first(before[i]));
     }
@@ -257,7 +275,7 @@ class FramePainter {
     }
   }
 
-  bool gave_up() const { return layers_left_ < 0; }
+  bool gave_up() const { return layers_left_ < 0 || patience_.is_over(); }
 
  private:
   void draw_through(cairo_t* painter, const Value& layers, const Value& layer, const Value& source, uint64_t kind,
@@ -290,7 +308,7 @@ class FramePainter {
   }
 
   void draw_layer(cairo_t* painter, const Value& layers, const Value& layer, const Place& outer) {
-    if (--layers_left_ < 0) return;
+    if (--layers_left_ < 0 || patience_.is_over()) return;
     const double stretch = layer["sr"].number().value_or(1);
     Place place = outer;
     place.time = (outer.time - layer["st"].number().value_or(0)) / (stretch > 0 ? stretch : 1);
@@ -325,7 +343,7 @@ class FramePainter {
     enum : uint64_t { Composition = 0, Solid = 1, Shapes = 4 };
     const auto type = layer["ty"].whole();
     if (type == Solid) draw_solid(painter, layer, place);
-    if (type == Shapes) Group(layer["shapes"], place.time, place.matrix, place.opacity, {}).draw(painter);
+    if (type == Shapes) Group(layer["shapes"], place.time, place.matrix, place.opacity, {}).draw(painter, patience_);
     if (type != Composition || place.depth >= DEEPEST_COMPOSITION) return;
     const Value* asset = find_by(animation_.root["assets"], "id", layer["refId"]);
     if (!asset) return;
@@ -352,6 +370,7 @@ class FramePainter {
   const Animation& animation_;
   uint32_t size_;
   int layers_left_ = MOST_LAYERS;
+  Patience patience_;
 };
 
 }
