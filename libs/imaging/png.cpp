@@ -33,9 +33,11 @@ Result<std::string> write(PngImage& png, const uint8_t* pixels, const void* pale
 std::string without_texts(std::string_view file) {
   std::string kept(PNG_SIGNATURE);
   file.remove_prefix(std::min(PNG_SIGNATURE.size(), file.size()));
-  while (const auto chunk = take_png_chunk(file))
+  while (const auto chunk = take_png_chunk(file)) {
     if (!chunk->type.ends_with("Xt")) kept += chunk->whole;  // tEXt, zTXt, iTXt
-  return kept += file;                                       // what is cut off
+    if (chunk->type == "IEND") return kept;
+  }
+  return kept += file;  // what is cut off
 }
 
 }
