@@ -2,39 +2,21 @@
 
 #include <algorithm>
 #include <atomic>
-#include <cerrno>
-#include <cstring>
 #include <mutex>
 #include <thread>
 #include <utility>
 
 #include <signal.h>
-#include <spawn.h>
 #include <sys/socket.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
-#include "base/module.h"
 #include "base/text/url.h"
+#include "platform/helper_process.h"
 #include "platform/web_view_lines.h"
 
 namespace platform {
 namespace {
-
-constexpr char HELPER[] = "talverno-web-view";
-
-Result<pid_t> spawn(std::string program, int input) {
-  posix_spawn_file_actions_t files;
-  posix_spawn_file_actions_init(&files);
-  posix_spawn_file_actions_adddup2(&files, input, STDIN_FILENO);
-  posix_spawn_file_actions_addclosefrom_np(&files, STDERR_FILENO + 1);
-  char* const arguments[] = {program.data(), nullptr};
-  pid_t child = 0;
-  const int problem = posix_spawn(&child, arguments[0], &files, nullptr, arguments, environ);
-  posix_spawn_file_actions_destroy(&files);
-  if (problem) return std::unexpected(base::Error{std::strerror(problem)});
-  return child;
-}
 
 class HelperView : public WebView {
  public:
@@ -122,16 +104,9 @@ class HelperView : public WebView {
 
 Result<std::unique_ptr<WebView>> open_web_view(const WebSettings& settings, std::function<void()> wake) {
   if (!settings.parent) return std::unexpected(base::Error{"web pages need an X11 window"});
-  const auto program = base::file_beside_program(HELPER);
-  if (!program) return std::unexpected(base::Error{std::string(HELPER) + " is missing"});
-  int ends[2];
-  if (socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends) != 0)
-    return std::unexpected(base::Error{std::strerror(errno)});
-  const auto helper = spawn(*program, ends[1]);
-  close(ends[1]);
-  if (helper) return std::make_unique<HelperView>(*helper, ends[0], settings, std::move(wake));
-  close(ends[0]);
-  return std::unexpected(helper.error());
+  const auto helper = start_helper("talverno-web-view", HelperKind::Desktop);
+  if (!helper) return std::unexpected(helper.error());
+  return std::make_unique<HelperView>(helper->id, helper->socket, settings, std::move(wake));
 }
 
 bool has_origin(std::string_view address, std::span<const std::string> origins) {
