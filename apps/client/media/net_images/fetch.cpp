@@ -1,7 +1,10 @@
 #include "media/net_images/fetch.h"
 
 #include <string_view>
+#include <thread>
 #include <utility>
+
+#include <pthread.h>
 
 #include "base/log.h"
 #include "discord/api/reqlog.h"
@@ -36,7 +39,12 @@ void record(std::string_view address, steady_clock::time_point started, const Do
 
 Fetcher::Fetcher(std::shared_ptr<BytesCache> cache, const std::filesystem::path& caches)
     : cache_(std::move(cache)), disk_(caches) {
-  downloads_.post([this] { disk_.prune(); });
+  // A full cache takes seconds to prune, and the start needs the disk for itself.
+  std::thread([disk = disk_] {
+    pthread_setname_np(pthread_self(), "talverno-prune");
+    std::this_thread::sleep_for(std::chrono::seconds(10));
+    disk.prune();
+  }).detach();
 }
 
 void Fetcher::fetch(std::string address, std::function<void()> redraw) {

@@ -4,6 +4,7 @@
 #include <chrono>
 #include <cstdlib>
 #include <filesystem>
+#include <fstream>
 #include <future>
 #include <thread>
 
@@ -117,6 +118,25 @@ TEST_CASE("a picture comes from the network once, then from the disk") {
     CHECK(std::get<toolkit::Texture>(load).size == toolkit::Vec2{6, 4});
     CHECK(server.requests == 1);
   }
+}
+
+TEST_CASE("the first pictures don't wait until a full cache is pruned") {
+  PictureServer server;
+  const Folder folder;
+  const DiskCache cache(folder.path);
+  const std::string address = discord::server::base_url() + "/icons/1.png";
+  cache.write(address, imaging::encode_png(imaging::Picture{6, 4}).value());
+  for (int i = 0; i < 500; ++i) {  // sparse: they take no room
+    const auto old = folder.path / "img-v2" / std::to_string(i);
+    std::ofstream{old};
+    std::filesystem::resize_file(old, 1 << 20);
+  }
+  toolkit::testing::Harness harness;
+  const Loaders loaders(harness.ctx(), {.caches = folder.path});
+  CHECK(std::holds_alternative<toolkit::Texture>(shown(harness, address)));
+  CHECK(std::filesystem::exists(folder.path / "img-v2/0"));
+  cache.prune();
+  CHECK_FALSE(std::filesystem::exists(folder.path / "img-v2/0"));
 }
 
 TEST_CASE("what can't be had is told, and offline nothing is asked") {
