@@ -121,7 +121,7 @@ function(client_program name)
 endfunction()
 
 file(GLOB mains CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/apps/*/main.cpp)
-list(FILTER mains EXCLUDE REGEX "/apps/web_view/main")  # pages.cmake
+list(FILTER mains EXCLUDE REGEX "/apps/(web_view|decoder)/main")  # pages.cmake, decoder.cmake
 foreach(main ${mains})
   get_filename_component(folder ${main} DIRECTORY)
   get_filename_component(name ${folder} NAME)

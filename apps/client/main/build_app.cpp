@@ -180,6 +180,7 @@ std::unique_ptr<appshell::Application> build_app(const appshell::CreationInfo& i
   palette::apply(palette::for_theme("dark"), ctx);
 
   auto client = std::make_unique<Client>(ctx, std::move(link), demo);
+  client->pictures.start_decoder();
   client->on_reset_wanted = std::move(on_reset_wanted);
   client->after_frame = std::move(after_frame);
   emoji::install_images(ctx);

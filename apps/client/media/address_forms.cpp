@@ -67,6 +67,10 @@ bool is_network_address(std::string_view address) {
   return address.empty() || address.starts_with('/');
 }
 
+bool is_picked_file(std::string_view address) {
+  return address.starts_with("bytes://upload/") || address.starts_with("bytes://preview-");
+}
+
 std::optional<std::string_view> frame_source_uri(std::string_view address) {
   if (const auto frame = video::parse_frame_uri(address)) return frame->key;
   const size_t hash = address.rfind('#');

@@ -29,6 +29,9 @@ namespace net_images {
 // "https://…", or on the configured server.
 bool is_network_address(std::string_view);
 
+// A file that the user has picked or pasted. All else at "bytes://" is the program's own.
+bool is_picked_file(std::string_view address);
+
 // Of a frame's address the file it comes from.
 std::optional<std::string_view> frame_source_uri(std::string_view address);
 

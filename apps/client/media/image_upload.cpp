@@ -8,6 +8,7 @@
 #include "imaging/decode.h"
 #include "imaging/encode.h"
 #include "imaging/resize.h"
+#include "media/decoding/helper.h"
 #include "text/i18n.h"
 
 namespace media {
@@ -30,7 +31,7 @@ imaging::Picture fitted(imaging::Picture picture, uint32_t max_side) {
 }
 
 Result<ImageUpload> converted(std::string_view file, uint32_t max_side, size_t byte_limit) {
-  auto decoded = imaging::decode(file);
+  auto decoded = decoding::shared_helper()->picture(file);
   if (!decoded) return failure("That file isn't an image TalVerno can read ({e}).", {"e", decoded.error().text});
   const imaging::Picture picture = fitted(std::move(*decoded), max_side);
   auto bytes = imaging::encode_png(picture);

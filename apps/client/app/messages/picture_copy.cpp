@@ -13,6 +13,7 @@
 #include "base/result.h"
 #include "imaging/decode.h"
 #include "imaging/encode.h"
+#include "media/decoding/helper.h"
 #include "platform/clipboard.h"
 #include "platform/file_dialog.h"
 #include "toolkit/context.h"
@@ -72,7 +73,7 @@ void save(const Reporter& reporter, std::string_view address, Bytes bytes) {
 }
 
 Result<void> to_clipboard(const std::string& bytes) {
-  const auto picture = imaging::decode(bytes);
+  const auto picture = decoding::shared_helper()->picture(bytes);
   if (!picture) return std::unexpected(picture.error());
   auto png = imaging::encode_png(*picture);
   if (!png) return std::unexpected(base::Error{clipboard::NOT_CONVERTED});

@@ -9,30 +9,13 @@
 #include "base/log.h"
 #include "base/text/strings.h"
 #include "media/audio/speaker.h"
+#include "media/decoding/helper.h"
 #include "voice/call/engine.h"
 
 namespace audio {
 namespace {
 
 constexpr std::string_view TARGET = "talverno::audio";
-
-size_t most_samples(const media_files::SoundForm& form) {
-  constexpr size_t LONGEST_SECONDS = 10;
-  return LONGEST_SECONDS * size_t(form.rate * form.channels);
-}
-
-Result<DecodedSound> decode_media_file(std::string_view file) {
-  DecodedSound sound;
-  const auto reader = media_files::open_sound(file, sound.form);
-  if (!reader) return std::unexpected(reader.error());
-  while (sound.samples.size() < most_samples(sound.form)) {
-    const auto piece = (*reader)->next();
-    if (!piece && sound.samples.empty()) return std::unexpected(piece.error());
-    if (!piece || !*piece) break;
-    sound.samples.insert(sound.samples.end(), (*piece)->samples.begin(), (*piece)->samples.end());
-  }
-  return sound;
-}
 
 // The call engine reads Ogg Opus by itself, also where the media decoders are missing.
 std::optional<DecodedSound> decode_ogg_opus(std::string_view file) {
@@ -57,7 +40,7 @@ void play(std::string_view file, float volume) {
 }
 
 Result<DecodedSound> decode_soundboard_sound(std::string_view file) {
-  Result<DecodedSound> sound = decode_media_file(file);
+  Result<DecodedSound> sound = decoding::shared_helper()->sound(file);
   if (!sound)
     if (auto opus = decode_ogg_opus(file)) sound = std::move(*opus);
   if (sound) sound->samples.resize(std::min(sound->samples.size(), most_samples(sound->form)));

@@ -3,6 +3,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "media_files/sound_reader.h"
 
@@ -14,6 +15,8 @@ struct DecodedSound {
   std::vector<float> samples;
 };
 Result<DecodedSound> decode_soundboard_sound(std::string_view file);
+Result<DecodedSound> decode_sound(std::string_view file);  // the part of it that a decoder process does
+size_t most_samples(const media_files::SoundForm&);
 
 // On a thread of its own, to its end. The volume is 0 to 2. What fails is logged.
 void play_soundboard_sound(std::shared_ptr<const std::string> file, float volume);

@@ -31,14 +31,13 @@ size_t pixels_to_keep(toolkit::SizeHint hint) {
                                      : FEWEST_KEPT_PIXELS;
 }
 
-Result<Turn> wait_for_turn(std::string_view file, bool as_animation) {
-  constexpr size_t SMALL = 16 << 20, MOST = 256 << 20;
-  static std::mutex big_pictures;
+Result<size_t> bytes_to_decode(std::string_view file, bool as_animation) {
+  constexpr size_t MOST = 256 << 20;
   const auto size = imaging::size_of(file);
-  if (!size) return Turn{};  // a video, or its decoder tells what is wrong
+  if (!size) return 0;  // a video, or its decoder tells what is wrong
   const size_t bytes = size->pixels() * 4 * copies_needed(file, as_animation);
   if (bytes > MOST) return std::unexpected(base::Error{"the picture is too big to show"});
-  return bytes > SMALL ? Turn(big_pictures) : Turn{};
+  return bytes + file.size();
 }
 
 }

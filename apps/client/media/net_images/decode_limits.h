@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstddef>
-#include <mutex>
 #include <string_view>
 
 #include "base/result.h"
@@ -15,9 +14,8 @@ inline constexpr size_t FEWEST_KEPT_PIXELS = 256 * 256, MOST_KEPT_PIXELS = 4096 
 // Enough for the size in which a picture is shown. A power of two, so that a growing window seldom decodes again.
 size_t pixels_to_keep(toolkit::SizeHint);
 
-// Hold the turn while the file's pixels are in memory: big pictures wait for each other. Refuses what is too big even
-// alone. `as_animation`: all frames are read.
-using Turn = std::unique_lock<std::mutex>;
-Result<Turn> wait_for_turn(std::string_view file, bool as_animation = false);
+// What the decoder holds at once; 0: its format doesn't tell. Refuses what is too much even alone. `as_animation`: all
+// frames are read.
+Result<size_t> bytes_to_decode(std::string_view file, bool as_animation);
 
 }

@@ -5,6 +5,8 @@
 #include "base/log.h"
 #include "imaging/decode.h"
 #include "media/address_forms.h"
+#include "media/avatar_colours.h"
+#include "media/decoding/helper.h"
 #include "media/net_images/decoders.h"
 #include "toolkit/context.h"
 
@@ -15,8 +17,7 @@ using namespace std::chrono_literals;
 
 constexpr auto IDLE = 12s;
 
-// Not worth an empty first frame: a few milliseconds. A small file can hold a huge picture, and pasted ones come here
-// too.
+// Not worth an empty first frame: a few milliseconds.
 bool is_quickly_decoded(std::string_view file) {
   constexpr size_t MOST_BYTES = 64 << 10, MOST_PIXELS = 512 * 512;
   if (file.size() > MOST_BYTES) return false;
@@ -28,12 +29,18 @@ std::string key_of(std::string_view address, size_t most_pixels) {
   return fmt::format("{}#{}", address, most_pixels);
 }
 
-toolkit::ImageLoad decode(std::string_view address, const toolkit::Bytes& file, size_t most_pixels) {
-  const auto image = decode_image(*file.data, address, most_pixels);
-  if (image) return *image;
+toolkit::ImageLoad to_load(std::string_view address, const Result<DecodedImage>& image) {
+  if (image) return image->pixels;
   log::info("talverno::net_images", "images: {}: {}", address.substr(0, address.find_first_of("?#")),
             image.error().text);
   return toolkit::LoadFailed{image.error().text};
+}
+
+toolkit::ImageLoad decode(decoding::Helper& helper, std::string_view address, std::string_view file,
+                          size_t most_pixels) {
+  const auto image = helper.image(file, most_pixels, address.contains("/avatars/"));
+  if (image && image->colour) media::remember_avatar_colour(address, *image->colour);
+  return to_load(address, image);
 }
 
 }
@@ -100,8 +107,9 @@ size_t DecodedImages::byte_size() const {
   return sum;
 }
 
-FastImages::FastImages(std::shared_ptr<DecodedImages> decoded, std::function<void()> when_idle)
-    : decoded_(std::move(decoded)), workers_("talverno-decode-", 2, std::move(when_idle)) {}
+FastImages::FastImages(std::shared_ptr<DecodedImages> decoded, std::shared_ptr<decoding::Helper> helper,
+                       std::function<void()> when_idle)
+    : decoded_(std::move(decoded)), helper_(std::move(helper)), workers_("talverno-decode-", 2, std::move(when_idle)) {}
 
 toolkit::ImageLoad FastImages::load(toolkit::Context& ctx, std::string_view address, toolkit::SizeHint hint) {
   const bool own = address.starts_with("bytes://");
@@ -121,9 +129,9 @@ toolkit::ImageLoad FastImages::load(toolkit::Context& ctx, std::string_view addr
   const auto* file = std::get_if<toolkit::Bytes>(&load);
   if (!file) return toolkit::NotSupported{};
 
-  const bool at_once = own && is_quickly_decoded(*file->data);
+  const bool at_once = own && !is_picked_file(address) && is_quickly_decoded(*file->data);
   if (!at_once && !workers_.has_room_for(file->data->size())) return toolkit::Pending{};
-  toolkit::ImageLoad image = at_once ? decode(address, *file, most_pixels) : toolkit::Pending{};
+  toolkit::ImageLoad image = at_once ? to_load(address, decode_image(*file->data, most_pixels)) : toolkit::Pending{};
   if (std::holds_alternative<DecodedImages::Picture>(image)) return image;
   decoded_->expect(key);
   if (at_once) {
@@ -131,10 +139,10 @@ toolkit::ImageLoad FastImages::load(toolkit::Context& ctx, std::string_view addr
     return image;
   }
   workers_.add(
-      [key, most_pixels, address = std::string(address), file = *file, decoded = decoded_] {
+      [key, most_pixels, address = std::string(address), file = *file, decoded = decoded_, helper = helper_] {
         // What was scrolled past doesn't keep the rest waiting. If it is still in sight, the next frame asks again.
         if (decoded->is_wanted(key))
-          decoded->answer(key, decode(address, file, most_pixels));
+          decoded->answer(key, decode(*helper, address, *file.data, most_pixels));
         else
           decoded->forget(key);
       },

@@ -12,6 +12,10 @@
 #include "media/net_images/workers.h"
 #include "toolkit/images.h"
 
+namespace decoding {
+class Helper;
+}
+
 namespace net_images {
 
 // Decoded pictures, for the moment between decoding and the making of a texture. Any thread may call.
@@ -43,7 +47,7 @@ class DecodedImages {
 // Decodes PNG, JPEG and the like away from the interface thread, small files first.
 class FastImages : public toolkit::ImageLoader {
  public:
-  FastImages(std::shared_ptr<DecodedImages>, std::function<void()> when_idle);
+  FastImages(std::shared_ptr<DecodedImages>, std::shared_ptr<decoding::Helper>, std::function<void()> when_idle);
 
   toolkit::ImageLoad load(toolkit::Context&, std::string_view address, toolkit::SizeHint) override;
   std::string_view id() const override { return "talverno::net_images::FastImages"; }
@@ -55,6 +59,7 @@ class FastImages : public toolkit::ImageLoader {
 
  private:
   std::shared_ptr<DecodedImages> decoded_;
+  std::shared_ptr<decoding::Helper> helper_;
   Workers workers_;
 };
 

@@ -10,7 +10,6 @@
 #include "imaging/dominant_colour.h"
 #include "imaging/resize.h"
 #include "imaging/svg.h"
-#include "media/avatar_colours.h"
 
 namespace net_images {
 namespace {
@@ -22,7 +21,7 @@ toolkit::ImageLoad refusal(const base::Error& error) {
 
 toolkit::ImageLoad load_raster(const toolkit::Bytes& file) {
   const auto image = decode_image(*file.data);
-  return image ? *image : refusal(image.error());
+  return image ? image->pixels : refusal(image.error());
 }
 
 toolkit::ImageLoad load_drawing(const toolkit::Bytes& file, toolkit::SizeHint hint) {
@@ -31,20 +30,13 @@ toolkit::ImageLoad load_drawing(const toolkit::Bytes& file, toolkit::SizeHint hi
   return picture ? to_image(*picture) : refusal(picture.error());
 }
 
-void note_avatar_colour(std::string_view address, std::span<const uint8_t> rgba) {
-  if (!address.contains("/avatars/")) return;
-  if (const auto colour = imaging::dominant_colour(rgba)) media::remember_avatar_colour(address, *colour);
-}
-
-Result<std::shared_ptr<const drawcore::RgbaImage>> decode_smaller(std::string_view file, std::string_view address,
-                                                                  size_t most_pixels) {
+Result<DecodedImage> decode_smaller(std::string_view file, size_t most_pixels, bool with_colour) {
   auto picture = imaging::decode(file);
   if (!picture) return std::unexpected(picture.error());
   const double factor = std::sqrt(double(most_pixels) / picture->width / picture->height);
   const auto side = [=](uint32_t length) { return std::max(1u, uint32_t(length * factor)); };
   *picture = imaging::resized(*picture, side(picture->width), side(picture->height));
-  note_avatar_colour(address, picture->rgba);
-  return to_image(*picture);
+  return DecodedImage{to_image(*picture), with_colour ? imaging::dominant_colour(picture->rgba) : std::nullopt};
 }
 
 }
@@ -53,23 +45,20 @@ toolkit::Decoders decoders() {
   return {.raster = load_raster, .svg = load_drawing};
 }
 
-Result<std::shared_ptr<const drawcore::RgbaImage>> decode_image(std::string_view file, std::string_view address,
-                                                                size_t most_pixels) {
+Result<DecodedImage> decode_image(std::string_view file, size_t most_pixels, bool with_colour) {
   const auto size = imaging::size_of(file);
   if (!size) return std::unexpected(size.error());
-  const auto turn = wait_for_turn(file);
-  if (!turn) return std::unexpected(turn.error());
-  if (size->pixels() > most_pixels) return decode_smaller(file, address, most_pixels);
+  if (size->pixels() > most_pixels) return decode_smaller(file, most_pixels, with_colour);
 
   auto image =
       std::make_shared<drawcore::RgbaImage>(size->width, size->height, std::vector<drawcore::Colour>(size->pixels()));
   static_assert(sizeof(drawcore::Colour) == 4);
   const std::span rgba(reinterpret_cast<uint8_t*>(image->pixels.data()), size->pixels() * 4);
   if (const auto done = imaging::decode_into(file, rgba); !done) return std::unexpected(done.error());
-  note_avatar_colour(address, rgba);
+  const auto colour = with_colour ? imaging::dominant_colour(rgba) : std::nullopt;
   for (drawcore::Colour& pixel : image->pixels)
     if (pixel.a != 255) pixel = drawcore::colour_from_unmultiplied(pixel.r, pixel.g, pixel.b, pixel.a);
-  return image;
+  return DecodedImage{std::move(image), colour};
 }
 
 std::shared_ptr<const drawcore::RgbaImage> to_image(const imaging::Picture& picture) {

@@ -1,6 +1,9 @@
 #pragma once
 
+#include <array>
+#include <cstdint>
 #include <memory>
+#include <optional>
 #include <string_view>
 
 #include "base/result.h"
@@ -16,9 +19,14 @@ namespace net_images {
 // For toolkit::install_standard_loaders.
 toolkit::Decoders decoders();
 
-// A picture file, scaled down if need be. That of an avatar leaves its colour under its address.
-Result<std::shared_ptr<const drawcore::RgbaImage>> decode_image(std::string_view file, std::string_view address = {},
-                                                                size_t most_pixels = MOST_KEPT_PIXELS);
+struct DecodedImage {
+  std::shared_ptr<const drawcore::RgbaImage> pixels;
+  std::optional<std::array<uint8_t, 3>> colour;  // that fills most of it, if asked for
+};
+// A picture file, scaled down if need be. What comes from others is left to decoding::Helper.
+Result<DecodedImage> decode_image(std::string_view file, size_t most_pixels = MOST_KEPT_PIXELS,
+                                  bool with_colour = false);
+Result<DecodedImage> decode_poster(std::string_view file);  // of a GIF, whether it is one or a video
 
 std::shared_ptr<const drawcore::RgbaImage> to_image(const imaging::Picture&);
 

@@ -3,8 +3,6 @@
 #include <memory>
 #include <string_view>
 
-#include "base/result.h"
-#include "imaging/picture.h"
 #include "media/net_images/decode_queue.h"
 
 namespace net_images {
@@ -14,7 +12,7 @@ inline constexpr std::string_view POSTER = "#tvposter";
 
 class GifPosters : public toolkit::ImageLoader {
  public:
-  explicit GifPosters(std::shared_ptr<DecodedImages>);
+  GifPosters(std::shared_ptr<DecodedImages>, std::shared_ptr<decoding::Helper>);
 
   toolkit::ImageLoad load(toolkit::Context&, std::string_view address, toolkit::SizeHint) override;
   std::string_view id() const override { return "talverno::net_images::GifPosters"; }
@@ -26,9 +24,8 @@ class GifPosters : public toolkit::ImageLoader {
 
  private:
   std::shared_ptr<DecodedImages> decoded_;
+  std::shared_ptr<decoding::Helper> helper_;
   Workers workers_;
 };
-
-Result<imaging::Picture> decode_poster(std::string_view file);
 
 }

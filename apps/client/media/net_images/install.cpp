@@ -1,7 +1,9 @@
 #include "media/net_images/install.h"
 
+#include <thread>
 #include <utility>
 
+#include "media/decoding/helper.h"
 #include "media/image_addresses.h"
 #include "media/net_images/decode_queue.h"
 #include "media/net_images/decoders.h"
@@ -14,6 +16,7 @@
 namespace net_images {
 
 struct Loaders::Parts {
+  std::shared_ptr<decoding::Helper> decoder;
   std::shared_ptr<NetImages> files;
   std::shared_ptr<FastImages> pictures;
   std::shared_ptr<GifPosters> posters;
@@ -25,17 +28,20 @@ Loaders::Loaders(toolkit::Context ctx, NetImages::Settings settings) : parts_(st
   toolkit::install_standard_loaders(ctx, decoders());
 
   const auto files = std::make_shared<NetImages>(std::move(settings));
+  const auto decoder = std::make_shared<decoding::Helper>();
+  decoding::offer(decoder);
   const auto decoded = std::make_shared<DecodedImages>();
-  const auto pictures = std::make_shared<FastImages>(decoded, [decoded] { decoded->sweep(); });
-  const auto posters = std::make_shared<GifPosters>(decoded);
+  const auto pictures = std::make_shared<FastImages>(decoded, decoder, [decoded] { decoded->sweep(); });
+  const auto posters = std::make_shared<GifPosters>(decoded, decoder);
   const auto animations =
-      std::make_shared<video::VideoLoader>([files](std::string_view source) { files->drop(source); });
+      std::make_shared<video::VideoLoader>(decoder, [files](std::string_view source) { files->drop(source); });
   const auto textures = std::make_shared<LruTextures>(LruTextures::Hooks{
       .sweep =
-          [files, decoded, animations] {
+          [files, decoded, animations, decoder] {
             files->sweep();
             decoded->sweep();
             animations->sweep();
+            decoder->rest();
             process_memory::collect_thread_heap();
           },
       .drop_bytes = [files](std::string_view source) { files->drop(source); },
@@ -50,17 +56,22 @@ Loaders::Loaders(toolkit::Context ctx, NetImages::Settings settings) : parts_(st
   });
   video::answer_with(animations);
   media::play_animations([ctx](std::string_view address) mutable { return video::current_frame(ctx, address, true); });
-  *parts_ = {files, pictures, posters, animations, textures};
+  *parts_ = {decoder, files, pictures, posters, animations, textures};
 }
 
 Loaders::~Loaders() {
   media::play_animations({});
   video::answer_with({});
   parts_->animations->show_frames_with({});
+  parts_->decoder->stop();  // nobody waits for a picture any more
   parts_->animations->stop();
   parts_->posters->stop();
   parts_->pictures->stop();
   parts_->files->stop();
+}
+
+void Loaders::start_decoder() {
+  std::thread([decoder = parts_->decoder] { decoder->start(); }).detach();
 }
 
 Loaders::Sizes Loaders::sizes() const {

@@ -13,6 +13,8 @@ class Loaders {
   ~Loaders();
   Loaders(const Loaders&) = delete;
 
+  void start_decoder();  // ahead of the first picture, without waiting
+
   struct Sizes {
     size_t files = 0, pictures = 0, animations = 0, textures = 0;
   };

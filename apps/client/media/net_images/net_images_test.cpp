@@ -181,7 +181,7 @@ TEST_CASE("a small file with a big picture does not hold up the interface") {
   harness.ctx().put_bytes(address, file);
   CHECK(std::holds_alternative<toolkit::Pending>(harness.ctx().load_image(address, {})));
   REQUIRE(std::holds_alternative<toolkit::Texture>(shown(harness, address)));
-  CHECK(decode_image(file).value()->pixels == to_image(picture)->pixels);
+  CHECK(decode_image(file)->pixels->pixels == to_image(picture)->pixels);
 }
 
 TEST_CASE("no SVG from the network is drawn, whether its name or its type says so") {
@@ -209,7 +209,7 @@ TEST_CASE("a picture is kept in the size shown, and gets finer when it is shown 
 
 TEST_CASE("an animation that would take a gigabyte to read is refused by its header") {
   using namespace std::string_view_literals;
-  CHECK_FALSE(wait_for_turn("GIF89a\0\x20\0\x20\0\0\0;"sv));
+  CHECK_FALSE(bytes_to_decode("GIF89a\0\x20\0\x20\0\0\0;"sv, true));
 }
 
 TEST_CASE("large files all arrive, though few of them are in memory at once") {

@@ -1,7 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "imaging/encode.h"
-#include "media/net_images/gif_posters.h"
+#include "media/net_images/decoders.h"
 
 TEST_CASE("posters of GIFs are small") {
   constexpr struct {
@@ -11,8 +11,8 @@ TEST_CASE("posters of GIFs are small") {
     const std::string file = imaging::encode_png(imaging::Picture(width, height)).value();
     const auto poster = net_images::decode_poster(file);
     REQUIRE(poster);
-    CHECK(poster->width == poster_width);
-    CHECK(poster->height == poster_height);
+    CHECK(poster->pixels->width == poster_width);
+    CHECK(poster->pixels->height == poster_height);
   }
   CHECK_FALSE(net_images::decode_poster("neither picture nor video"));
 }

@@ -33,11 +33,9 @@ std::shared_ptr<const drawcore::RgbaImage> fit(const imaging::Picture& picture, 
 // Keeps every so-manieth frame; each stays for the time of those left out after it.
 class FrameCollector {
  public:
-  FrameCollector(Memory& memory, uint64_t stride) : memory_(memory), stride_(stride) {}
-  FrameCollector(const FrameCollector&) = delete;
-  ~FrameCollector() { memory_.in_flight -= accounted_; }
+  explicit FrameCollector(uint64_t stride) : stride_(stride) {}
 
-  bool wants(uint64_t number) const { return number % stride_ == 0 && accounted_ < MOST_BYTES; }
+  bool wants(uint64_t number) const { return number % stride_ == 0 && writer_.byte_size() < MOST_BYTES; }
   bool wants_next() const { return wants(next_); }
   void skip(uint64_t milliseconds) {
     ++next_;
@@ -49,7 +47,7 @@ class FrameCollector {
     if (image->pixels.size() < PACKED_FROM)
       images_.push_back(std::move(image));
     else
-      pack(*image);
+      writer_.push(encode_yuv_frame(*image));
   }
 
   Result<std::shared_ptr<Animation>> finish(uint64_t most_frames) {
@@ -70,20 +68,10 @@ class FrameCollector {
   }
 
  private:
-  void pack(const drawcore::RgbaImage& image) {
-    constexpr size_t STEP = 256 << 10;
-    writer_.push(encode_yuv_frame(image));
-    const size_t before = std::exchange(accounted_, writer_.byte_size());
-    memory_.in_flight += accounted_ - before;
-    if (before / STEP != accounted_ / STEP) memory_.sweep();
-  }
-
-  Memory& memory_;
   uint64_t stride_, next_ = 0;
   std::vector<uint64_t> delays_;
   std::vector<std::shared_ptr<const drawcore::RgbaImage>> images_;
   FrameWriter writer_;
-  size_t accounted_ = 0;
 };
 
 // With few frames 1; long animations are thinned out while they are read.
@@ -97,13 +85,13 @@ uint64_t shown_for(uint32_t milliseconds, bool gif) {
   return milliseconds < 17 ? 16 : milliseconds;
 }
 
-Result<std::shared_ptr<Animation>> decode_frames(std::string_view file, const SizeCaps& caps, Memory& memory) {
+Result<std::shared_ptr<Animation>> decode_frames(std::string_view file, const SizeCaps& caps) {
   const auto source = imaging::open_animation(file);
   if (!source) return std::unexpected(source.error());
   const bool gif = imaging::format_of(file) == imaging::Format::Gif;
   const uint64_t most_read = caps.frames * 3;
   const uint64_t announced = std::min<uint64_t>((*source)->frame_count.value_or(0), most_read);
-  FrameCollector frames(memory, stride(announced, caps));
+  FrameCollector frames(stride(announced, caps));
   for (uint64_t read = 0; read < most_read; ++read) {
     const auto frame = (*source)->next();
     if (!frame) return std::unexpected(frame.error());
@@ -129,12 +117,12 @@ Result<std::shared_ptr<Animation>> decode_still(std::string_view file, const Siz
 }
 
 // What the service calls a GIF is mostly a video without sound. A frame stays until the time of the next.
-Result<std::shared_ptr<Animation>> decode_video(std::string_view file, const SizeCaps& caps, Memory& memory) {
+Result<std::shared_ptr<Animation>> decode_video(std::string_view file, const SizeCaps& caps) {
   constexpr uint64_t SHORTEST = 10, ONLY_FRAME = 100;
   const auto video = media_files::open_video(file, {uint32_t(caps.width), uint32_t(caps.height)});
   if (!video) return std::unexpected(video.error());
   const uint64_t most_read = caps.frames * 3;
-  FrameCollector frames(memory, stride((*video)->frame_count.value_or(0), caps));
+  FrameCollector frames(stride((*video)->frame_count.value_or(0), caps));
   std::optional<media_files::VideoFrame> before;
   uint64_t milliseconds = ONLY_FRAME;
   const auto add = [&] {
@@ -178,7 +166,7 @@ StickerSize sticker_size(std::string_view key) {
   return size;
 }
 
-Result<std::shared_ptr<Animation>> draw_sticker(std::string_view key, std::string_view file, Memory& memory) {
+Result<std::shared_ptr<Animation>> draw_sticker(std::string_view key, std::string_view file) {
   using namespace std::chrono_literals;
   constexpr double MOST_FRAMES = 150, FRAMES_PER_SECOND = 30;
   const auto document = lottie::parse(file);
@@ -187,7 +175,7 @@ Result<std::shared_ptr<Animation>> draw_sticker(std::string_view key, std::strin
   const double step = std::max(document->frame_rate / FRAMES_PER_SECOND, 1.);
   const double count = std::clamp(std::ceil((document->end - document->begin) / step), 1., MOST_FRAMES);
 
-  FrameCollector frames(memory, 1);
+  FrameCollector frames(1);
   const auto give_up = std::chrono::steady_clock::now() + 10s;
   uint64_t end = 0;
   for (int i = 0; i < (size.still ? 1 : count); ++i) {
@@ -198,11 +186,6 @@ Result<std::shared_ptr<Animation>> draw_sticker(std::string_view key, std::strin
     frames.push(net_images::to_image(*picture), next - std::exchange(end, next));
   }
   return frames.finish(uint64_t(MOST_FRAMES));
-}
-
-bool is_sticker(std::string_view file) {
-  const size_t begin = file.find_first_not_of(" \t\r\n");
-  return begin != file.npos && file[begin] == '{';
 }
 
 }
@@ -225,22 +208,25 @@ SizeCaps size_caps(std::string_view key, SizeCaps otherwise) {
   return otherwise;
 }
 
-Result<std::shared_ptr<Animation>> decode_animation(std::string_view key, std::string_view file, Memory& memory) {
-  if (is_sticker(file)) return draw_sticker(key, file, memory);
-  const auto turn = net_images::wait_for_turn(file, true);
-  if (!turn) return std::unexpected(turn.error());
+Result<std::shared_ptr<Animation>> decode_animation(std::string_view key, std::string_view file) {
+  if (is_sticker(file)) return draw_sticker(key, file);
   switch (imaging::format_of(file)) {
   case imaging::Format::Gif:
-    return decode_frames(file, size_caps(key, {400, 300}), memory);
+    return decode_frames(file, size_caps(key, {400, 300}));
   case imaging::Format::WebP:
-    return decode_frames(file, size_caps(key, {640, 1100}), memory);
+    return decode_frames(file, size_caps(key, {640, 1100}));
   case imaging::Format::Png: {
     const SizeCaps caps = size_caps(key, {640, 1100});
-    return imaging::is_animated_png(file) ? decode_frames(file, caps, memory) : decode_still(file, caps);
+    return imaging::is_animated_png(file) ? decode_frames(file, caps) : decode_still(file, caps);
   }
   default:
-    return decode_video(file, size_caps(key, {400, 300}), memory);
+    return decode_video(file, size_caps(key, {400, 300}));
   }
+}
+
+bool is_sticker(std::string_view file) {
+  const size_t begin = file.find_first_not_of(" \t\r\n");
+  return begin != file.npos && file[begin] == '{';
 }
 
 }

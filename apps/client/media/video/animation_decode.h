@@ -1,8 +1,6 @@
 #pragma once
 
-#include <atomic>
 #include <cstdint>
-#include <functional>
 #include <memory>
 #include <string_view>
 
@@ -11,15 +9,10 @@
 
 namespace video {
 
-// What is held by decodes that still run, so that the loader's budget sees it.
-struct Memory {
-  std::atomic<uint64_t> in_flight = 0;
-  std::function<void()> sweep;  // now and then while it grows
-};
-
 // Fewer and smaller frames than the file has, if need be. The address behind the key may say how large it is drawn:
 // "#@effect=320", "#@thumb=160x90", "#lottie=160" or "#lottie=160,still".
-Result<std::shared_ptr<Animation>> decode_animation(std::string_view key, std::string_view file, Memory&);
+Result<std::shared_ptr<Animation>> decode_animation(std::string_view key, std::string_view file);
+bool is_sticker(std::string_view file);  // a drawing in JSON
 
 struct SizeCaps {
   uint64_t width, height, frames = 150;

@@ -10,8 +10,8 @@
 
 #include "base/log.h"
 #include "media/address_forms.h"
+#include "media/decoding/helper.h"
 #include "media/video/animation.h"
-#include "media/video/animation_decode.h"
 #include "toolkit/context.h"
 #include "toolkit/movement.h"
 
@@ -84,7 +84,6 @@ struct VideoLoader::State {
   std::unordered_map<std::string, Entry> entries;
   std::function<void(std::string_view)> drop_bytes;
   ShowFrame show_frame;
-  Memory memory;
 
   void sweep() {
     const std::lock_guard lock(mutex);
@@ -110,9 +109,9 @@ struct VideoLoader::State {
     });
   }
 
-  void keep_within_budget(std::vector<Entry*> moving) const {
+  static void keep_within_budget(std::vector<Entry*> moving) {
     if (moving.empty()) return;
-    uint64_t total = memory.in_flight;
+    uint64_t total = 0;
     for (const Entry* entry : moving) total += entry->animation->byte_size();
     std::ranges::sort(moving, {}, &Entry::since);
     const auto latest = moving.back()->since;
@@ -218,10 +217,12 @@ struct VideoLoader::State {
   }
 };
 
-VideoLoader::VideoLoader(std::function<void(std::string_view source)> drop_bytes)
-    : state_(std::make_shared<State>()), workers_("talverno-anim-", 2, [state = state_] { state->sweep(); }) {
+VideoLoader::VideoLoader(std::shared_ptr<decoding::Helper> helper,
+                         std::function<void(std::string_view source)> drop_bytes)
+    : state_(std::make_shared<State>()),
+      helper_(std::move(helper)),
+      workers_("talverno-anim-", 2, [state = state_] { state->sweep(); }) {
   state_->drop_bytes = std::move(drop_bytes);
-  state_->memory.sweep = [state = state_.get()] { state->sweep(); };
 }
 
 VideoLoader::~VideoLoader() = default;
@@ -303,9 +304,9 @@ void VideoLoader::reload(toolkit::Context& ctx, const std::string& key) {
 void VideoLoader::decode(toolkit::Context& ctx, const std::string& key, toolkit::Bytes file) {
   const size_t weight = file.data->size();
   workers_.add(
-      [key, file = std::move(file), state = state_] {
+      [key, file = std::move(file), state = state_, helper = helper_] {
         if (state->give_up_if_unwanted(key)) return;
-        state->finish(key, decode_animation(key, *file.data, state->memory));
+        state->finish(key, helper->animation(key, *file.data));
         state->sweep();
         state->drop_bytes(bytes_uri(key));
       },

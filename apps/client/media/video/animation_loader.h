@@ -10,6 +10,10 @@
 #include "media/net_images/workers.h"
 #include "toolkit/images.h"
 
+namespace decoding {
+class Helper;
+}
+
 // Moving pictures: GIF, APNG, WebP. A screen asks which frame to show now and hands that address to a picture widget.
 namespace video {
 
@@ -29,7 +33,7 @@ bool has_failed(std::string_view address);
 class VideoLoader : public toolkit::ImageLoader {
  public:
   // drop_bytes: the frames suffice
-  explicit VideoLoader(std::function<void(std::string_view source)> drop_bytes);
+  VideoLoader(std::shared_ptr<decoding::Helper>, std::function<void(std::string_view source)> drop_bytes);
   ~VideoLoader() override;
 
   // Puts a frame into the textures that were drawn of its animation. False: there are none.
@@ -56,6 +60,7 @@ class VideoLoader : public toolkit::ImageLoader {
   void reload(toolkit::Context&, const std::string& key);
 
   std::shared_ptr<State> state_;
+  std::shared_ptr<decoding::Helper> helper_;
   net_images::Workers workers_;
 };
 

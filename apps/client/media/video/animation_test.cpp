@@ -64,16 +64,14 @@ TEST_CASE("a packed animation gives back its frames in any order") {
 }
 
 TEST_CASE("a long animation keeps its whole length in fewer frames") {
-  Memory memory{.sweep = [] {}};
-  const auto longer = decode_animation("x", gif(300, 2), memory);
+  const auto longer = decode_animation("x", gif(300, 2));
   REQUIRE(longer);
   CHECK((*longer)->frame_count() == 150);
   CHECK((*longer)->ends.front() == 40);
   CHECK((*longer)->ends.back() == 6000);
-  const auto hasty = decode_animation("x", gif(2, 1), memory);  // nobody means a hundredth of a second
+  const auto hasty = decode_animation("x", gif(2, 1));  // nobody means a hundredth of a second
   CHECK((*hasty)->ends == std::vector<uint64_t>{100, 200});
-  CHECK_FALSE(decode_animation("x", "hello", memory));
-  CHECK(memory.in_flight == 0);
+  CHECK_FALSE(decode_animation("x", "hello"));
 }
 
 TEST_CASE("an animated PNG and WebP have frames that differ") {
@@ -88,9 +86,8 @@ TEST_CASE("an animated PNG and WebP have frames that differ") {
     std::string_view file;
     std::vector<uint64_t> ends;
   } CASES[] = {{carried_demo_sticker_camera_png.text(), {500, 1000}}, {WEBP, {120, 240}}};
-  Memory memory{.sweep = [] {}};
   for (const auto& [file, ends] : CASES) {
-    const auto animation = decode_animation("x", file, memory);
+    const auto animation = decode_animation("x", file);
     REQUIRE(animation);
     CHECK((*animation)->ends == ends);
     CHECK(furthest(*(*animation)->frame(0), *(*animation)->frame(1)) > 100);
@@ -100,16 +97,14 @@ TEST_CASE("an animated PNG and WebP have frames that differ") {
 TEST_CASE("an animation that is too much work to read is refused") {
   std::string file = gif(450, 2);
   file[7] = file[9] = 12;  // 3074 × 3074 pixels
-  Memory memory{.sweep = [] {}};
-  const auto animation = decode_animation("x", file, memory);
+  const auto animation = decode_animation("x", file);
   REQUIRE_FALSE(animation);
   CHECK(animation.error().text == "the animation is too big to show");
 }
 
 TEST_CASE("a video without sound plays like a GIF") {
-  Memory memory{.sweep = [] {}};
-  const auto video = decode_animation("a.mp4", carried_demo_animation_0_mp4.text(), memory);
-  const auto same = decode_animation("a.gif", carried_demo_animation_0_gif.text(), memory);
+  const auto video = decode_animation("a.mp4", carried_demo_animation_0_mp4.text());
+  const auto same = decode_animation("a.gif", carried_demo_animation_0_gif.text());
   REQUIRE(video);
   CHECK((*video)->frame_count() == (*same)->frame_count());
   CHECK(std::abs(int((*video)->ends.back()) - int((*same)->ends.back())) < 100);
@@ -117,14 +112,13 @@ TEST_CASE("a video without sound plays like a GIF") {
 
 TEST_CASE("a drawn sticker moves at most thirty times a second") {
   constexpr std::string_view FILE = R"( {"fr": 60, "ip": 0, "op": 120, "w": 10, "h": 10, "layers": []})";
-  Memory memory{.sweep = [] {}};
-  const auto moving = decode_animation("a.json#lottie=8", FILE, memory);
+  const auto moving = decode_animation("a.json#lottie=8", FILE);
   REQUIRE(moving);
   CHECK((*moving)->frame_count() == 60);
   CHECK((*moving)->ends[0] == 33);
   CHECK((*moving)->ends.back() == 2000);
   CHECK((*moving)->frame(0)->width == 16);
-  const auto still = decode_animation("a.json#lottie=200,still", FILE, memory);
+  const auto still = decode_animation("a.json#lottie=200,still", FILE);
   CHECK((*still)->ends == std::vector<uint64_t>{0});
   CHECK((*still)->frame(0)->width == 200);
 }

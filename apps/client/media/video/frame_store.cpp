@@ -122,6 +122,22 @@ std::shared_ptr<const RgbaImage> decode_yuv_frame(const YuvFrame& frame) {
   return image;
 }
 
+bool fit_together(const std::vector<StoredFrame>& frames) {
+  constexpr uint32_t LONGEST_SIDE = 2048;
+  const StoredFrame* before = nullptr;
+  for (const StoredFrame& frame : frames) {
+    const Planes planes{frame.width, frame.height};
+    const bool has_size = std::clamp(frame.width, 1u, LONGEST_SIDE) == frame.width &&
+                          std::clamp(frame.height, 1u, LONGEST_SIDE) == frame.height;
+    const bool has_planes = frame.size == planes.opaque_size() || frame.size == planes.opaque_size() + planes.pixels();
+    const bool has_base = !frame.delta || (before && before->width == frame.width && before->height == frame.height &&
+                                           before->size == frame.size);
+    if (!has_size || !has_planes || !has_base) return false;
+    before = &frame;
+  }
+  return !frames.empty();
+}
+
 void FrameWriter::push(YuvFrame frame) {
   StoredFrame stored{.width = frame.width, .height = frame.height, .size = uint32_t(frame.planes.size())};
   stored.delta = frames_.size() % KEY_EVERY != 0 && frame.width == previous_.width &&

@@ -26,6 +26,7 @@ struct StoredFrame {
   bool delta = false;
   std::string packed;
 };
+bool fit_together(const std::vector<StoredFrame>&);  // whoever made them, a store can show them
 
 class FrameWriter {
  public:
@@ -46,6 +47,7 @@ class FrameStore {
   explicit FrameStore(std::vector<StoredFrame> frames) : frames_(std::move(frames)) {}
 
   size_t size() const { return frames_.size(); }
+  const std::vector<StoredFrame>& frames() const { return frames_; }
   drawcore::PixelSize first_size() const { return {frames_.front().width, frames_.front().height}; }
   size_t byte_size() const;
   std::shared_ptr<const drawcore::RgbaImage> frame(size_t number);

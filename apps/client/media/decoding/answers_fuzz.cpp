@@ -1,0 +1,32 @@
+#include <span>
+
+#include <unistd.h>
+
+#include "media/decoding/records.h"
+
+namespace {
+
+using namespace decoding;
+
+template <class Take> auto taken(std::span<const uint8_t> answer, Take take) {
+  int other_socket = -1;
+  const Wire::End end = Wire::make(other_socket).value();
+  Wire decoder({other_socket, dup(end.memory)}), client(end);
+  for (const uint8_t byte : answer) decoder.put(byte);
+  decoder.pass_turn();
+  client.wait_for_turn();
+  auto result = take(client);
+  return client.is_broken() ? decltype(result)(std::unexpected(base::Error{})) : std::move(result);
+}
+
+}
+
+// What a decoder answers that its file has taken over.
+extern "C" int LLVMFuzzerTestOneInput(const uint8_t* bytes, size_t size) {
+  const std::span answer(bytes, size);
+  (void)taken(answer, [](Wire& wire) { return take_image(wire, 1 << 20); });
+  (void)taken(answer, take_sound);
+  if (const auto animation = taken(answer, take_animation))
+    for (size_t i = 0; i < (*animation)->frame_count(); ++i) (*animation)->frame(i);
+  return 0;
+}

@@ -1,0 +1,57 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "base/result.h"
+#include "imaging/picture.h"
+#include "media/audio/soundboard_sound.h"
+#include "media/decoding/wire.h"
+#include "media/net_images/decoders.h"
+#include "media/video/animation.h"
+
+// What the client asks of a decoding process, and its answers. The client believes no answer: the file may have taken
+// the process over.
+namespace decoding {
+
+enum class Kind : uint8_t { Image, Poster, Animation, Picture, Sound };
+
+struct Order {
+  Kind kind{};
+  bool with_colour = false;  // Image
+  uint64_t most_pixels = 0;  // Image
+};
+
+// Stands before the answer.
+enum class Outcome : uint8_t {
+  Done,
+  DoneAndGone,  // another decoder does the next job
+  TooBig,       // no answer: this is for a decoder with more memory
+};
+
+struct Job {
+  Order order;
+  std::string_view key, file;  // until something is put
+};
+void put_job(Wire&, const Order&, std::string_view key, std::string_view file);
+Job take_job(Wire&);
+
+using Image = net_images::DecodedImage;
+using Animation = std::shared_ptr<video::Animation>;
+using Picture = imaging::Picture;
+using Sound = audio::DecodedSound;
+
+void put_answer(Wire&, const Result<Image>&);
+void put_answer(Wire&, const Result<Animation>&);
+void put_answer(Wire&, const Result<Picture>&);
+void put_answer(Wire&, const Result<Sound>&);
+Result<Image> take_image(Wire&, size_t most_pixels);
+Result<Animation> take_animation(Wire&);
+Result<Picture> take_picture(Wire&);
+Result<Sound> take_sound(Wire&);
+
+}

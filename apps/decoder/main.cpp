@@ -1,0 +1,99 @@
+#include <cstdio>
+#include <ctime>
+
+#include <malloc.h>
+#include <signal.h>
+#include <unistd.h>
+
+#include "decoder/sandbox.h"
+#include "drawcore/colour.h"
+#include "imaging/decode.h"
+#include "imaging/lottie/document.h"
+#include "media/decoding/door.h"
+#include "media/decoding/records.h"
+#include "media/net_images/decode_limits.h"
+#include "media/video/animation_decode.h"
+#include "media_files/video_reader.h"
+
+// Makes decoders for the client (media/decoding/helper.h is the other side): copies of itself, which give up all rights
+// before they look at a file. This process itself never sees one, so it outlives them all.
+namespace {
+
+using namespace decoding;
+
+constexpr int DOOR = STDIN_FILENO;
+constexpr size_t MEMORY = 160 << 20, MEMORY_FOR_BIG = 400 << 20;
+
+// By decoding nothing, once for all copies.
+void load(Module module) {
+  if (module == Module::Media) (void)media_files::open_video("", {1, 1});
+  if (module == Module::Lottie) (void)lottie::render(*lottie::parse(R"({"layers": []})"), 0, 16);
+}
+
+// A decoder that did much work goes: each has the same limit of processor time for its whole life.
+bool has_worked_long() {
+  constexpr std::clock_t LONG = 5 * CLOCKS_PER_SEC;
+  return std::clock() > LONG;
+}
+
+template <class T> void answer(Wire& wire, const Result<T>& result) {
+  wire.put(has_worked_long() ? Outcome::DoneAndGone : Outcome::Done);
+  put_answer(wire, result);
+}
+
+void decode(const Job& job, Wire& wire, bool is_for_big) {
+  constexpr size_t SMALL = 32 << 20;
+  const auto& [order, key, file] = job;
+  const auto needed = net_images::bytes_to_decode(file, order.kind == Kind::Animation);
+  if (!needed) return answer<Image>(wire, std::unexpected(needed.error()));
+  if (*needed > SMALL && !is_for_big) return wire.put(Outcome::TooBig);
+  switch (order.kind) {
+  case Kind::Image:
+    return answer(wire, net_images::decode_image(file, order.most_pixels, order.with_colour));
+  case Kind::Poster:
+    return answer(wire, net_images::decode_poster(file));
+  case Kind::Animation:
+    return answer(wire, video::decode_animation(key, file));
+  case Kind::Picture:
+    return answer(wire, imaging::decode(file));
+  case Kind::Sound:
+    return answer(wire, audio::decode_sound(file));
+  }
+}
+
+void serve(const Wish& wish) {
+  Wire wire(wish.end);
+  sandbox::enter(wish.is_for_big || wish.module == Module::Media ? MEMORY_FOR_BIG : MEMORY);
+  while (true) {
+    wire.wait_for_turn();
+    const Job job = take_job(wire);
+    if (wire.is_broken()) return;
+    decode(job, wire, wish.is_for_big);
+    wire.pass_turn();
+  }
+}
+
+}
+
+int main() {
+  if (isatty(DOOR)) {
+    std::fputs("This program is started by TalVerno.\n", stderr);
+    return 2;
+  }
+  constexpr int KEPT_MEMORY = 16 << 20;  // between two pictures; fresh memory is slow
+  mallopt(M_MMAP_THRESHOLD, KEPT_MEMORY);
+  mallopt(M_TRIM_THRESHOLD, KEPT_MEMORY);
+  mallopt(M_ARENA_MAX, 1);  // each maps 64 megabytes
+  signal(SIGCHLD, SIG_IGN);
+  drawcore::colour_from_unmultiplied(0, 0, 0, 1);  // fills its table
+  while (const auto wish = wait_at(DOOR)) {
+    load(wish->module);
+    if (fork() == 0) {
+      close(DOOR);
+      serve(*wish);
+      _exit(0);
+    }
+    close(wish->end.socket);
+    close(wish->end.memory);
+  }
+}

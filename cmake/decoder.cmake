@@ -1,0 +1,10 @@
+# The helper program that decodes pictures. Of the client it takes only the decoders.
+sources(files ${CMAKE_SOURCE_DIR}/apps/decoder)
+add_executable(talverno-decoder ${files})
+target_include_directories(talverno-decoder PRIVATE ${CMAKE_SOURCE_DIR}/apps)
+target_link_libraries(talverno-decoder client)
+target_link_options(talverno-decoder PRIVATE -fuse-ld=bfd)  # mold would take nearly all of the client along
+foreach(program talverno client_tests)
+  add_dependencies(${program} talverno-decoder)
+endforeach()
+set_property(GLOBAL APPEND PROPERTY helper_programs talverno-decoder)
