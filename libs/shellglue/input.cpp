@@ -275,14 +275,16 @@ bool acts(const event::KeyPress& press) {
          std::ranges::count(ACTING, press.key) > 0;
 }
 
+template <class... Kinds> bool is_any(const Event& event) {
+  return (std::holds_alternative<Kinds>(event) || ...);
+}
+
 Effect effect_of(const Event& event) {
   if (const auto* press = std::get_if<event::KeyPress>(&event))
     return !press->pressed ? Effect::None : acts(*press) ? Effect::Acts : Effect::Writes;
-  if (std::holds_alternative<event::PointerPress>(event)) return Effect::Points;
-  const bool writes = std::holds_alternative<event::Text>(event) || std::holds_alternative<event::Paste>(event) ||
-                      std::holds_alternative<event::Cut>(event) || std::holds_alternative<event::ImePreedit>(event) ||
-                      std::holds_alternative<event::ImeCommit>(event);
-  return writes ? Effect::Writes : Effect::None;
+  if (is_any<event::PointerPress>(event)) return Effect::Points;
+  if (is_any<event::Copy, event::Cut, event::Paste>(event)) return Effect::Acts;
+  return is_any<event::Text, event::ImePreedit, event::ImeCommit>(event) ? Effect::Writes : Effect::None;
 }
 
 bool is_repeated(const Event& event) {
@@ -315,12 +317,14 @@ Modifiers modifiers_at(const std::vector<Event>& events, Modifiers now) {
 
 }
 
-// A paste gets what the clipboard holds once that is there. What was typed after it waits, but not for long: then the
-// paste falls behind. Answers where the events of the next frame begin.
+// A paste gets what the clipboard holds once that is there, and asks for it only when its frame has come: one before
+// may just have copied something. What was typed after it waits, but not for long: then the paste falls behind. Answers
+// where the events of the next frame begin.
 std::vector<toolkit::Event>::iterator WindowInputState::fill_paste(std::vector<toolkit::Event>& events) {
   const auto is_paste = [](const Event& event) { return std::holds_alternative<event::Paste>(event); };
-  const auto paste = std::ranges::find_if(events, is_paste);
-  if (paste == events.end()) return paste;
+  const auto next = first_of_next_frame(events);
+  const auto paste = std::find_if(events.begin(), next, is_paste);
+  if (paste == next) return next;
   if (!clipboard_.is_asked()) {
     clipboard_.ask([ctx = ctx_] { ctx.request_redraw(); });
     ctx_.request_redraw_after(1);
@@ -329,11 +333,11 @@ std::vector<toolkit::Event>::iterator WindowInputState::fill_paste(std::vector<t
     // Without text it may hold a picture or files, which only the application knows how to take.
     *paste = event::Paste{std::exchange(copied->text, {})};
     clipboard::pasted() = std::move(*copied);
-    return std::find_if(paste + 1, events.end(), is_paste);
+    return next;
   }
   if (!clipboard_.is_late()) return paste;
   std::rotate(paste, paste + 1, events.end());
-  return std::ranges::find_if(events, is_paste);
+  return std::min(first_of_next_frame(events), std::ranges::find_if(events, is_paste));
 }
 
 RawInput WindowInputState::take_input() {
@@ -346,7 +350,7 @@ RawInput WindowInputState::take_input() {
   input_.window.native_pixels_per_point = window_scale_ * pixels_per_unit();
   RawInput taken = input_.take();
   clipboard::pasted() = {};
-  const auto next = std::min(fill_paste(taken.events), first_of_next_frame(taken.events));
+  const auto next = fill_paste(taken.events);
   input_.events.assign(std::make_move_iterator(next), std::make_move_iterator(taken.events.end()));
   taken.events.erase(next, taken.events.end());
   taken.modifiers = modifiers_at(taken.events, taken.modifiers);

@@ -127,7 +127,8 @@ TEST_CASE("window input: what is typed after a paste waits for the clipboard, bu
   };
   while (clipboard::read().text.empty()) std::this_thread::sleep_for(std::chrono::milliseconds(10));
   paste_and_type();
-  CHECK(next() == "paste:Linux\n key ");
+  CHECK(next() == "paste:Linux\n ");
+  CHECK(next() == "key ");
 
   owner.signal(SIGSTOP);
   paste_and_type();
@@ -135,6 +136,15 @@ TEST_CASE("window input: what is typed after a paste waits for the clipboard, bu
   owner.signal(SIGCONT);
   CHECK(next().starts_with("paste:"));
   unsetenv("DISPLAY");
+}
+
+TEST_CASE_FIXTURE(Fixture, "window input: a paste in the same go as a copy takes what was copied") {
+  SDL_SetClipboardText("old");
+  key(SDL_SCANCODE_C, KMOD_LCTRL);
+  key(SDL_SCANCODE_V, KMOD_LCTRL);
+  CHECK(seen() == "copy ");
+  SDL_SetClipboardText("new");
+  CHECK(seen() == "paste:new ");
 }
 
 TEST_CASE_FIXTURE(Fixture, "window input: a composition opens, changes, is committed") {
