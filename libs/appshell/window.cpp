@@ -7,6 +7,7 @@
 #include <SDL.h>
 
 #include "base/log.h"
+#include "platform/input_method.h"
 #include "shellglue/window_commands.h"
 #include "shellglue/x11_window.h"
 
@@ -68,6 +69,8 @@ constexpr WantedContext CONTEXTS[]{{3, 3, SDL_GL_CONTEXT_PROFILE_CORE},
 
 void Window::prepare(const WindowOptions& options) {
   if (!options.app_id.empty()) setenv("SDL_VIDEO_X11_WMCLASS", options.app_id.c_str(), 0);
+  // The window's input speaks to IBus itself. SDL leaves that alone when it is to look for another one.
+  if (input_method::is_ibus()) setenv("SDL_IM_MODULE", "fcitx", 1);
 }
 
 // By EGL, where the system has it: by GLX, SDL makes a window and a context more, only to ask what there is.

@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include <SDL.h>
+#include <xkbcommon/xkbcommon.h>
 
 #include "shellglue/keys.h"
 #include "shellglue/wayland_window.h"
@@ -68,6 +69,11 @@ WindowInputState::WindowInputState(Context ctx, SDL_Window* window, size_t max_t
     : ctx_(std::move(ctx)), window_(window) {
   input_.max_texture_side = max_texture_side;
   wayland::follow_pointer(window);
+  if (input_method::is_ibus() && x11::native_handle(window))
+    method_.emplace([] {
+      SDL_Event heard{.type = SDL_USEREVENT};
+      SDL_PushEvent(&heard);
+    });
   SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE);  // SDL's own key events don't tell the character on a shifted key
 }
 
@@ -122,7 +128,7 @@ EventOutcome WindowInputState::translate_window_event(const SDL_Event& event) {
     touch(event);
     return {true, event.type == SDL_FINGERMOTION ? ctx_.uses_pointer() : ctx_.wants_pointer()};
   case SDL_MULTIGESTURE:
-    if (event.mgesture.dDist != 0) input_.events.push_back(event::Zoom{std::exp(event.mgesture.dDist)});
+    if (event.mgesture.dDist != 0) order_.add(event::Zoom{std::exp(event.mgesture.dDist)});
     return of_pointer();
   case SDL_DROPFILE:
   case SDL_DROPCOMPLETE:
@@ -131,6 +137,8 @@ EventOutcome WindowInputState::translate_window_event(const SDL_Event& event) {
   case SDL_WINDOWEVENT:
     window_changed(event.window.event);
     return {true, false};
+  case SDL_USEREVENT:
+    return {.redraw = hear_method()};
   default:
     return {};
   }
@@ -140,12 +148,13 @@ void WindowInputState::window_changed(uint8_t what) {
   if (what == SDL_WINDOWEVENT_FOCUS_GAINED || what == SDL_WINDOWEVENT_FOCUS_LOST) {
     input_.modifiers = modifiers_of(uint16_t(SDL_GetModState()), right_alt_writes_);
     input_.focused = what == SDL_WINDOWEVENT_FOCUS_GAINED;
-    input_.events.push_back(event::WindowFocus{input_.focused});
+    order_.add(event::WindowFocus{input_.focused});
+    if (method_) method_->focus(input_.focused);
   }
   if (what == SDL_WINDOWEVENT_LEAVE) {
     pointer_.reset();
     cursor_.reset();
-    input_.events.push_back(event::PointerGone{});
+    order_.add(event::PointerGone{});
   }
 }
 
@@ -157,63 +166,92 @@ void WindowInputState::key(const SDL_Event& event) {
   const optional<Key> logical = keysym ? translate_key(keysym) : std::nullopt;
   const optional<Key> active = logical ? logical : physical;
   if (!active) return;
-  if (pressed && is_cut(*active, held))
-    input_.events.push_back(event::Cut{});
-  else if (pressed && is_copy(*active, held))
-    input_.events.push_back(event::Copy{});
-  else if (pressed && is_paste(*active, held))
+  press({*active, physical, pressed, event.key.repeat != 0, held}, EventOrder::Of::Key);
+}
+
+void WindowInputState::press(const event::KeyPress& key, EventOrder::Of source) {
+  if (key.pressed && is_cut(key.key, key.modifiers))
+    order_.add(event::Cut{}, source);
+  else if (key.pressed && is_copy(key.key, key.modifiers))
+    order_.add(event::Copy{}, source);
+  else if (key.pressed && is_paste(key.key, key.modifiers))
     paste();
   else
-    input_.events.push_back(event::KeyPress{*active, physical, pressed, event.key.repeat != 0, held});
+    order_.add(key, source);
 }
 
 // Only holds the place: see fill_paste.
 void WindowInputState::paste() {
-  input_.events.push_back(event::Paste{});
+  order_.add(event::Paste{});
 }
 
 void WindowInputState::text(const SDL_Event& event) {
-  const string_view text = event.text.text;
-  if (composing_) {
-    if (!text.empty()) input_.events.push_back(event::ImeCommit{std::string(text)});
-    return close_composition();
-  }
+  const std::string text = event.text.text;
+  if (composing_ && !method_) return settle(text);
   const Modifiers held = input_.modifiers;
-  if (is_printable(text) && !held.ctrl && !held.alt) input_.events.push_back(event::Text{std::string(text)});
-}
-
-bool WindowInputState::open_composition() {
-  if (!composing_) input_.events.push_back(event::ImeEnabled{});
-  return composing_ = true;
-}
-
-void WindowInputState::close_composition() {
-  input_.events.push_back(event::ImeDisabled{});
-  composing_ = false;
+  if (is_printable(text) && !held.ctrl && !held.alt) order_.add(event::Text{text}, EventOrder::Of::Key);
 }
 
 void WindowInputState::composition(const SDL_Event& event) {
   const bool is_long = event.type == SDL_TEXTEDITING_EXT;
-  const std::string text = is_long ? (event.editExt.text ? event.editExt.text : "") : event.edit.text;
+  compose(is_long ? (event.editExt.text ? event.editExt.text : "") : event.edit.text);
   if (is_long) SDL_free(event.editExt.text);
+}
+
+void WindowInputState::compose(const std::string& text) {
   if (text.empty() && !composing_) return;
-  open_composition();
-  input_.events.push_back(event::ImePreedit{text});
+  if (!std::exchange(composing_, true)) order_.add(event::ImeEnabled{}, EventOrder::Of::Method);
+  order_.add(event::ImePreedit{text}, EventOrder::Of::Method);
   if (text.empty()) close_composition();
+}
+
+void WindowInputState::settle(const std::string& text) {
+  if (!text.empty()) order_.add(event::ImeCommit{text}, EventOrder::Of::Method);
+  close_composition();
+}
+
+void WindowInputState::close_composition() {
+  order_.add(event::ImeDisabled{}, EventOrder::Of::Method);
+  composing_ = false;
+}
+
+bool WindowInputState::hear_method() {
+  const auto events = method_ ? method_->take_events() : std::vector<input_method::Event>();
+  for (const input_method::Event& event : events) {
+    if (const auto* answer = std::get_if<input_method::Answer>(&event)) order_.answer(answer->is_taken);
+    if (const auto* composed = std::get_if<input_method::Composed>(&event)) compose(composed->text);
+    if (const auto* written = std::get_if<input_method::Written>(&event)) settle(written->text);
+    if (const auto* key = std::get_if<input_method::Key>(&event)) press_again(*key);
+  }
+  return !events.empty();
+}
+
+// A method hands back what it has no use for, once its word is written, or a Backspace for a letter that it replaces.
+void WindowInputState::press_again(const input_method::Key& key) {
+  constexpr uint32_t SHIFT = 1, CTRL = 4, ALT = 8;
+  const bool ctrl = key.modifiers & CTRL;
+  const Modifiers held{
+      .alt = bool(key.modifiers & ALT), .ctrl = ctrl, .shift = bool(key.modifiers & SHIFT), .command = ctrl};
+  if (const auto meant = translate_key(key.keysym))
+    press({*meant, {}, key.pressed, false, held}, EventOrder::Of::Method);
+  char text[8] = "";
+  xkb_keysym_to_utf8(key.keysym, text, sizeof text);
+  if (key.pressed && is_printable(text) && !held.ctrl && !held.alt)
+    order_.add(event::Text{text}, EventOrder::Of::Method);
 }
 
 void WindowInputState::pointer_moved(float x, float y) {
   pointer_ = Vec2{x, y} / units_per_point();
-  input_.events.push_back(event::PointerMoved{*pointer_});
+  order_.add(event::PointerMoved{*pointer_});
 }
 
 void WindowInputState::pointer_button(PointerButton button, bool pressed) {
-  if (pointer_) input_.events.push_back(event::PointerPress{*pointer_, button, pressed, input_.modifiers});
+  if (pointer_) order_.add(event::PointerPress{*pointer_, button, pressed, input_.modifiers});
 }
 
 // Notches to the right and up; the toolkit counts towards the start of the content.
 void WindowInputState::wheel(Vec2 notches) {
-  input_.events.push_back(event::Wheel{true, {0 - notches.x, notches.y}, input_.modifiers});
+  order_.add(event::Wheel{true, {0 - notches.x, notches.y}, input_.modifiers});
 }
 
 // The first finger moves the pointer too.
@@ -225,8 +263,8 @@ void WindowInputState::touch(const SDL_Event& event) {
   const auto phase = event.type == SDL_FINGERDOWN ? event::Touch::Start
                      : event.type == SDL_FINGERUP ? event::Touch::End
                                                   : event::Touch::Move;
-  input_.events.push_back(event::Touch{uint64_t(finger.touchId), uint64_t(finger.fingerId), phase,
-                                       Vec2{x, y} / units_per_point(), finger.pressure});
+  order_.add(event::Touch{uint64_t(finger.touchId), uint64_t(finger.fingerId), phase, Vec2{x, y} / units_per_point(),
+                          finger.pressure});
   if (pointer_touch_ && *pointer_touch_ != finger.fingerId) return;
   if (phase != event::Touch::End) {
     pointer_moved(x, y);
@@ -237,13 +275,14 @@ void WindowInputState::touch(const SDL_Event& event) {
   pointer_button(PointerButton::Primary, false);
   pointer_touch_.reset();
   pointer_.reset();
-  input_.events.push_back(event::PointerGone{});
+  order_.add(event::PointerGone{});
 }
 
 bool WindowInputState::system_event(const SDL_Event& event) {
-  if (const auto keysym = x11::pressed_keysym(event)) {
-    keysym_ = *keysym;
-    if (const auto writes = x11::right_alt_writes(*keysym)) right_alt_writes_ = *writes;
+  if (const auto key = x11::pressed_key(event)) {
+    keysym_ = key->keysym;
+    if (const auto writes = x11::right_alt_writes(keysym_)) right_alt_writes_ = *writes;
+    if (method_ && keysym_ && method_->offer(*key)) order_.ask();
   }
   if (const auto hovering = x11::files_hovering(event)) {
     input_.hovered_files.clear();

@@ -5,7 +5,9 @@
 #include <optional>
 #include <vector>
 
+#include "platform/input_method.h"
 #include "shellglue/clipboard.h"
+#include "shellglue/event_order.h"
 #include "shellglue/smooth_scroll.h"
 #include "toolkit/context.h"
 
@@ -40,8 +42,13 @@ class WindowInputState {
  private:
   void window_changed(uint8_t what);
   void key(const SDL_Event&);
+  void press(const toolkit::event::KeyPress&, EventOrder::Of);
   void text(const SDL_Event&);
   void composition(const SDL_Event&);
+  void compose(const std::string&);
+  void settle(const std::string&);
+  bool hear_method();
+  void press_again(const input_method::Key&);
   void pointer_moved(float x, float y);
   void pointer_button(toolkit::PointerButton, bool pressed);
   void touch(const SDL_Event&);
@@ -49,7 +56,6 @@ class WindowInputState {
   bool system_event(const SDL_Event&);
   void dropped(const SDL_Event&);
   std::vector<toolkit::Event>::iterator fill_paste(std::vector<toolkit::Event>&);
-  bool open_composition();
   void close_composition();
   void apply_cursor(toolkit::CursorShape);
   void apply_ime(const toolkit::PlatformOutput&);
@@ -59,6 +65,8 @@ class WindowInputState {
   SDL_Window* window_;
   std::chrono::steady_clock::time_point start_ = std::chrono::steady_clock::now();
   toolkit::RawInput input_;
+  EventOrder order_{input_.events};
+  std::optional<input_method::Client> method_;  // none: SDL's own client, if any
   SystemClipboard clipboard_;
   SmoothScroll smooth_scroll_;
   float window_scale_ = 1;

@@ -92,6 +92,10 @@ void WindowInputState::apply_ime(const PlatformOutput& output) {
   const SDL_Rect place{int(std::lround(area.min.x)), int(std::lround(area.min.y)), int(std::lround(area.width())),
                        int(std::lround(area.height()))};
   SDL_SetTextInputRect(&place);
+  if (!method_) return;
+  int x = 0, y = 0;
+  SDL_GetWindowPosition(window_, &x, &y);
+  method_->show_candidates_at(x + place.x, y + place.y, place.w, place.h);
 }
 
 }

@@ -70,13 +70,13 @@ void hand_over_pointer(SDL_Window* window, long direction) {
 
 }
 
-std::optional<uint64_t> pressed_keysym(const SDL_Event& event) {
+std::optional<input_method::Key> pressed_key(const SDL_Event& event) {
   const XEvent* native = x11_event(event);
   if (!native || (native->type != KeyPress && native->type != KeyRelease)) return {};
   XKeyEvent key = native->xkey;
   KeySym keysym = 0;
   XLookupString(&key, nullptr, 0, &keysym, nullptr);
-  return keysym;
+  return input_method::Key{uint32_t(keysym), key.keycode, key.state, key.type == KeyPress};
 }
 
 std::optional<bool> right_alt_writes(uint64_t keysym) {

@@ -4,6 +4,7 @@
 #include <optional>
 #include <string_view>
 
+#include "platform/input_method.h"
 #include "toolkit/output.h"
 
 union SDL_Event;
@@ -14,9 +15,9 @@ struct SDL_Window;
 namespace shellglue::x11 {
 
 // Of SDL's system events, which come right before what SDL makes of them.
-std::optional<uint64_t> pressed_keysym(const SDL_Event&);  // also when the key is released
-std::optional<bool> right_alt_writes(uint64_t keysym);     // none: another key
-std::optional<bool> files_hovering(const SDL_Event&);      // none: not about dragged files
+std::optional<input_method::Key> pressed_key(const SDL_Event&);  // also when it is released
+std::optional<bool> right_alt_writes(uint64_t keysym);           // none: another key
+std::optional<bool> files_hovering(const SDL_Event&);            // none: not about dragged files
 
 // The window manager takes the pointer until the button comes up, which then nobody else sees.
 void start_move(SDL_Window*);

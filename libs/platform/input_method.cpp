@@ -1,0 +1,195 @@
+#include "platform/input_method.h"
+
+#include <chrono>
+#include <cstdlib>
+#include <deque>
+#include <map>
+#include <mutex>
+#include <string_view>
+#include <utility>
+
+#include "base/log.h"
+#include "platform/portal.h"
+
+namespace input_method {
+namespace {
+
+constexpr char NAME[] = "org.freedesktop.portal.IBus", PATH[] = "/org/freedesktop/IBus",
+               PORTAL[] = "org.freedesktop.IBus.Portal", CONTEXT[] = "org.freedesktop.IBus.InputContext";
+constexpr uint32_t RELEASED = 1u << 30;
+constexpr uint32_t X11_ADDS = 8;  // to the kernel's key codes
+constexpr uint32_t SHOWS_COMPOSED_TEXT = 1, TELLS_FOCUS = 8;
+constexpr std::chrono::seconds LONGEST_THOUGHT{3};  // then keys write as they are
+
+using Attributes = std::map<std::string, sdbus::Variant>;
+
+// A text with its underlines and colours.
+std::string text_of(const sdbus::Variant& text) {
+  return text.get<sdbus::Struct<std::string, Attributes, std::string, sdbus::Variant>>().get<2>();
+}
+
+}
+
+// The bus runs a callback under a lock that every call needs, so nothing is called under ours.
+struct Conversation {
+  std::function<void()> heard;
+  std::optional<portal::Bus> bus;
+  std::unique_ptr<sdbus::IProxy> daemon;
+  std::mutex mutex;
+  std::vector<std::shared_ptr<sdbus::IProxy>> contexts;  // the last one counts; a callback can't end its own
+  std::deque<Key> offered;  // the first is being thought about: several at once get out of order
+  bool is_focused = false, is_lost = true;
+  std::vector<Event> events;
+
+  void tell(Event event) {
+    {
+      const std::lock_guard lock(mutex);
+      events.push_back(std::move(event));
+    }
+    heard();
+  }
+
+  void connect() try {
+    daemon->callMethodAsync("CreateInputContext")
+        .onInterface(PORTAL)
+        .withArguments("TalVerno")
+        .uponReplyInvoke([this](const sdbus::Error* error, const sdbus::ObjectPath& path) {
+          if (error) return log::info("platform", "no input method: {}", error->getMessage());
+          open(path);
+        });
+  } catch (const sdbus::Error& error) {
+    log::info("platform", "no input method: {}", error.getMessage());
+  }
+
+  void open(const sdbus::ObjectPath& path) {
+    const std::shared_ptr<sdbus::IProxy> context = sdbus::createProxy(**bus, NAME, path);
+    // What a lost one still says belongs to keys that have written long ago.
+    const auto tell = [this, self = context.get()](Event event) {
+      if (this->context().get() == self) this->tell(std::move(event));
+    };
+    context->uponSignal("CommitText").onInterface(CONTEXT).call([tell](const sdbus::Variant& text) {
+      tell(Written{text_of(text)});
+    });
+    context->uponSignal("UpdatePreeditText")
+        .onInterface(CONTEXT)
+        .call([tell](const sdbus::Variant& text, uint32_t, bool is_visible) {
+          tell(Composed{is_visible ? text_of(text) : ""});
+        });
+    context->uponSignal("HidePreeditText").onInterface(CONTEXT).call([tell] { tell(Composed{}); });
+    context->uponSignal("ForwardKeyEvent")
+        .onInterface(CONTEXT)
+        .call([tell](uint32_t keysym, uint32_t code, uint32_t modifiers) {
+          tell(Key{keysym, code, modifiers & ~RELEASED, !(modifiers & RELEASED)});
+        });
+    context->finishRegistration();
+    call(*context, "SetCapabilities", SHOWS_COMPOSED_TEXT | TELLS_FOCUS);
+    {
+      const std::lock_guard lock(mutex);
+      contexts.push_back(context);
+      is_lost = false;
+      if (!is_focused) return;
+    }
+    call(*context, "FocusIn");
+  }
+
+  void send(const Key& key) try {
+    context()
+        ->callMethodAsync("ProcessKeyEvent")
+        .onInterface(CONTEXT)
+        .withTimeout(LONGEST_THOUGHT)
+        .withArguments(key.keysym, key.code - X11_ADDS, key.modifiers | (key.pressed ? 0 : RELEASED))
+        .uponReplyInvoke([this](const sdbus::Error* error, bool is_taken) { error ? lose() : go_on(is_taken); });
+  } catch (const sdbus::Error&) {
+    lose();
+  }
+
+  void go_on(bool is_taken) {
+    tell(Answer{is_taken});
+    std::optional<Key> next;
+    {
+      const std::lock_guard lock(mutex);
+      offered.pop_front();
+      if (!offered.empty()) next = offered.front();
+    }
+    if (next) send(*next);
+  }
+
+  // The daemon was ended, or thinks too long.
+  void lose() {
+    tell(Composed{});
+    {
+      const std::lock_guard lock(mutex);
+      is_lost = true;
+      events.insert(events.end(), std::exchange(offered, {}).size(), Answer{false});
+    }
+    heard();
+    connect();
+  }
+
+  std::shared_ptr<sdbus::IProxy> context() {
+    const std::lock_guard lock(mutex);
+    return is_lost ? nullptr : contexts.back();
+  }
+
+  template <class... Arguments>
+  static void call(sdbus::IProxy& context, const char* method, const Arguments&... arguments) try {
+    context.callMethodAsync(method)
+        .onInterface(CONTEXT)
+        .withArguments(arguments...)
+        .uponReplyInvoke([](const sdbus::Error*) {});
+  } catch (const sdbus::Error&) {
+    // The next key will tell.
+  }
+};
+
+bool is_ibus() {
+  const char* const modifiers = std::getenv("XMODIFIERS");
+  return modifiers && std::string_view(modifiers).contains("@im=ibus");
+}
+
+Client::Client(std::function<void()> heard) : conversation_(std::make_unique<Conversation>()) {
+  conversation_->heard = std::move(heard);
+  try {
+    conversation_->bus.emplace();
+    conversation_->daemon = sdbus::createProxy(**conversation_->bus, NAME, PATH);
+    conversation_->connect();
+  } catch (const sdbus::Error& error) {
+    log::info("platform", "no input method: {}", error.getMessage());
+  }
+}
+
+Client::~Client() = default;
+
+bool Client::offer(const Key& key) {
+  {
+    const std::lock_guard lock(conversation_->mutex);
+    if (conversation_->is_lost) return false;
+    conversation_->offered.push_back(key);
+    if (conversation_->offered.size() > 1) return true;
+  }
+  conversation_->send(key);
+  return true;
+}
+
+void Client::focus(bool is_focused) {
+  {
+    const std::lock_guard lock(conversation_->mutex);
+    conversation_->is_focused = is_focused;
+  }
+  if (const auto context = conversation_->context())
+    Conversation::call(*context, is_focused ? "FocusIn" : "FocusOut");
+  else if (is_focused && conversation_->daemon)
+    conversation_->connect();
+}
+
+void Client::show_candidates_at(int x, int y, int width, int height) {
+  if (const auto context = conversation_->context())
+    Conversation::call(*context, "SetCursorLocation", x, y, width, height);
+}
+
+std::vector<Event> Client::take_events() {
+  const std::lock_guard lock(conversation_->mutex);
+  return std::exchange(conversation_->events, {});
+}
+
+}

@@ -1,0 +1,102 @@
+#include <cstdlib>
+#include <future>
+#include <map>
+
+#include <doctest/doctest.h>
+#include <sdbus-c++/sdbus-c++.h>
+
+#include "platform/capture/testing/daemon.h"
+#include "platform/input_method.h"
+
+namespace {
+
+using namespace input_method;
+using namespace std::chrono_literals;
+
+constexpr char CONTEXT[] = "org.freedesktop.IBus.InputContext";
+constexpr uint32_t LETTER = 'g', SPACE = ' ';
+
+sdbus::Variant ibus_text(const std::string& text) {
+  using Attributes = std::map<std::string, sdbus::Variant>;
+  return sdbus::make_struct(std::string("IBusText"), Attributes(), text, sdbus::Variant(uint32_t(0)));
+}
+
+// IBus with a method that composes one letter, which Space settles; then it hands Space back.
+class Ibus {
+ public:
+  Ibus() {
+    portal_->registerMethod("CreateInputContext")
+        .onInterface("org.freedesktop.IBus.Portal")
+        .implementedAs([](const std::string&) { return sdbus::ObjectPath("/context"); });
+    portal_->finishRegistration();
+    context_->registerMethod("ProcessKeyEvent")
+        .onInterface(CONTEXT)
+        .implementedAs([this](uint32_t keysym, uint32_t code, uint32_t modifiers) {
+          if (keysym == LETTER) {
+            emit("UpdatePreeditText", ibus_text("ㅎ"), uint32_t(1), true);
+            return true;
+          }
+          if (keysym == SPACE) {
+            emit("CommitText", ibus_text("ㅎ"));
+            emit("ForwardKeyEvent", keysym, code, modifiers);
+          }
+          return keysym == SPACE;
+        });
+    for (const char* name : {"FocusIn", "FocusOut"})
+      context_->registerMethod(name).onInterface(CONTEXT).implementedAs([] {});
+    context_->registerMethod("SetCapabilities").onInterface(CONTEXT).implementedAs([](uint32_t) {});
+    context_->registerSignal("UpdatePreeditText").onInterface(CONTEXT).withParameters<sdbus::Variant, uint32_t, bool>();
+    context_->registerSignal("CommitText").onInterface(CONTEXT).withParameters<sdbus::Variant>();
+    context_->registerSignal("ForwardKeyEvent").onInterface(CONTEXT).withParameters<uint32_t, uint32_t, uint32_t>();
+    context_->finishRegistration();
+    connection_->enterEventLoopAsync();
+  }
+  ~Ibus() { connection_->leaveEventLoop(); }
+
+ private:
+  template <class... Values> void emit(const char* signal, const Values&... values) {
+    context_->emitSignal(signal).onInterface(CONTEXT).withArguments(values...);
+  }
+
+  std::unique_ptr<sdbus::IConnection> connection_ = sdbus::createSessionBusConnection("org.freedesktop.portal.IBus");
+  std::unique_ptr<sdbus::IObject> portal_ = sdbus::createObject(*connection_, "/org/freedesktop/IBus"),
+                                  context_ = sdbus::createObject(*connection_, "/context");
+};
+
+std::string written_down(const std::vector<Event>& events) {
+  std::string all;
+  for (const Event& event : events) {
+    if (const auto* answer = std::get_if<Answer>(&event)) all += answer->is_taken ? "taken " : "left ";
+    if (const auto* composed = std::get_if<Composed>(&event)) all += "composed:" + composed->text + " ";
+    if (const auto* written = std::get_if<Written>(&event)) all += "written:" + written->text + " ";
+    if (const auto* key = std::get_if<Key>(&event)) all += fmt::format("key:{} ", key->keysym);
+  }
+  return all;
+}
+
+TEST_CASE("input method: it composes, settles the word, and hands the key back before the answer") {
+  capture::testing::Daemon daemon("dbus-daemon --session --nofork --print-address");
+  setenv("DBUS_SESSION_BUS_ADDRESS", daemon.read_line().c_str(), 1);
+  std::optional<Ibus> ibus(std::in_place);
+  Client client([] {});
+  setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1);
+  const auto eventually = [](auto condition) {
+    for (int i = 0; i < 2000 && !condition(); ++i) std::this_thread::sleep_for(5ms);
+  };
+  bool is_offered = false;
+  eventually([&] { return is_offered = client.offer({.keysym = LETTER}); });
+  REQUIRE(is_offered);
+  client.offer({.keysym = SPACE});
+  client.offer({.keysym = 'x'});
+  std::string heard;
+  eventually([&] { return (heard += written_down(client.take_events())).ends_with("left "); });
+  CHECK(heard == "composed:ㅎ taken written:ㅎ key:32 taken left ");
+
+  heard.clear();
+  ibus.reset();  // keys go on writing
+  client.offer({.keysym = LETTER});
+  eventually([&] { return (heard += written_down(client.take_events())).ends_with("left "); });
+  CHECK(heard.ends_with("left "));
+}
+
+}
