@@ -281,7 +281,9 @@ class MessageList {
   void hold_place(const ScrollOutput& shown, float asked, float expected_height) {
     auto& anchor = place_.anchor;
     const bool moved_by_hand = std::abs(shown.offset.y - asked) > 0.01f;
-    const bool shows_end = shown.offset.y + view_height_ >= drawn_height_ - 2;
+    // Autoscroll leaves the end by less than a point in a frame.
+    const bool leaves_end = shown.offset.y < asked - 0.01f;
+    const bool shows_end = !leaves_end && shown.offset.y + view_height_ >= drawn_height_ - 2;
     if (moved_by_hand) {
       place_.restore.reset();
       place_.scrolled_at = ui_.input().time;

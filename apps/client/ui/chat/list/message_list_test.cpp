@@ -141,6 +141,18 @@ TEST_CASE("message list: rests on every screen, wherever between two points its 
   }
 }
 
+TEST_CASE("message list: autoscroll leaves the newest message however slowly it goes") {
+  List list;
+  const auto before = list.place_of("message 1049");
+  REQUIRE(before);
+  list.client.screen.move({600, 400});
+  for (int i = 0; i < 100; ++i) {
+    list.client.screen.event(event::Wheel{.lines = false, .delta = {0, 0.3f}});
+    list.frames();
+  }
+  CHECK(*list.place_of("message 1049") > *before + 20);
+}
+
 TEST_CASE("message list: a jump brings its message into the middle") {
   List list;
   list.client.app.state<app::ListOrders>().jump = page(1010).front().id;
