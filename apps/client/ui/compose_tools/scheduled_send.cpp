@@ -6,7 +6,9 @@
 #include "app/messages/outgoing_emoji.h"
 #include "app/messages/outgoing_mentions.h"
 #include "app/requests.h"
+#include "app/settings/plugins.h"
 #include "app/toasts.h"
+#include "discord/model/outgoing_message.h"
 #include "discord/routes/messages.h"
 #include "local/prefs/chat.h"
 #include "style/fonts.h"
@@ -57,8 +59,13 @@ void schedule(App& app, const std::string& typed) {
     return app::toast_error(app, "That time has already passed.");
   }
   std::string text = app::replace_shortcodes(app.store(), *channel, typed, app.state<prefs::Chat>().skin_tone);
-  text = app::resolve_mentions(app.store(), *channel, std::move(text));
-  app::request(app, routes::schedule_message(*channel, text, utc_timestamp(at)),
+  discord::model::OutgoingMessage message{.channel_id = *channel,
+                                          .content = app::resolve_mentions(app.store(), *channel, std::move(text))};
+  if (!run_before_send_hooks(app::plugin_host(app), message)) {
+    app::give_back_draft(app, *channel, typed);
+    return app::toast(app, "A Plindor plugin blocked this message.");
+  }
+  app::request(app, routes::schedule_message(*channel, message.content, utc_timestamp(at)),
                [channel = *channel, typed, when = format::schedule_time(at)](App& app, const ApiResult<void>& answer) {
                  if (app::failed(app, answer, "Couldn't schedule the message: {error}"))
                    return app::give_back_draft(app, channel, typed);

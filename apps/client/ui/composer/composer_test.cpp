@@ -7,6 +7,7 @@
 #include "app/mailbox.h"
 #include "app/messages/chat_orders.h"
 #include "app/messages/send_message.h"
+#include "app/settings/plugins.h"
 #include "backend/commands/messages.h"
 #include "backend/commands/requests.h"
 #include "base/files.h"
@@ -185,6 +186,17 @@ TEST_CASE_FIXTURE(Fixture, "a scheduled message goes to the service with its tim
   const std::string written = to_text(*request.body);
   CHECK(written.contains(R"("content":"later")"));
   CHECK(written.contains(":00.000Z\""));
+
+  static constexpr plindor::Plugin BLOCKS{
+      .before_send = [](plindor::Plugin::Context, plindor::OutgoingMessage&) { return false; }};
+  auto& plugins = app::plugin_host(client.app).entries;
+  plugins.push_back({.plugin = &BLOCKS, .enabled = true});
+  scheduled = {channel, at};
+  type("blocked");
+  key(Key::Enter);
+  CHECK(text() == "blocked");
+  plugins.pop_back();
+  text().clear();
 
   scheduled = {channel, format::now_ms() - 1};
   type("too late");
