@@ -11,6 +11,7 @@
 #include "discord/routes/invites.h"
 #include "store/channels.h"
 #include "store/members.h"
+#include "store/relationships.h"
 #include "store/users.h"
 #include "style/fonts.h"
 #include "style/palette.h"
@@ -31,8 +32,9 @@ People acquaintances(const store::Store& store) {
   People people;
   std::unordered_set<Snowflake> taken;
   const auto take = [&](const User* user) {
-    if (user && !user->bot && !user->system && !store::is_me(store, user->id) && taken.insert(user->id).second)
-      people.push_back(user);
+    if (!user || user->bot || user->system || store::is_me(store, user->id)) return;
+    if (store::relationship_type(store, user->id) == RelationshipType::Blocked) return;
+    if (taken.insert(user->id).second) people.push_back(user);
   };
   for (const Snowflake id : store::private_channels_by_activity(store)) {
     const Channel* channel = store::channel(store, id);

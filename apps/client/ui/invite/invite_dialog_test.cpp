@@ -33,6 +33,17 @@ TEST_CASE("an invite is made anew with other limits and sent to a friend who is 
   CHECK(finn.shows(link));
 }
 
+TEST_CASE("who is blocked is offered no invite") {
+  testing::Server server;
+  const auto finn = server.person("finn").id;
+  server.ask("ana", "POST", "/users/@me/channels", json::object({{"recipients", json::list({finn})}}));
+  testing::SignedIn ana{server, "ana"};
+  ana.click("Invite People");
+  REQUIRE(ana.shows("finn"));
+  server.ask("ana", "PUT", "/users/@me/relationships/" + to_string(finn), json::object({{"type", 2}}));
+  CHECK_FALSE(ana.shows("finn"));
+}
+
 TEST_CASE("the people I write to most are offered an invite first") {
   testing::Client client;
   const auto draw = [&](toolkit::Context& ctx) { ui::invite::draw_dialog(client.app, ctx); };
