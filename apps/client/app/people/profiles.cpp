@@ -15,9 +15,14 @@ namespace {
 template <class Record> struct Asked {
   std::optional<Result<Record>> answer;
   bool again = false;
+  double asked_at = 0;  // these two in seconds of the toolkit's clock
   uint64_t used_in_pass = 0;
-  double used_at = 0;  // seconds of the toolkit's clock
+  double used_at = 0;
 
+  // What was there stays when it can't be fetched anew.
+  void take(Result<Record>&& fetched) {
+    if (fetched || !answer || has_error()) answer = std::move(fetched);
+  }
   bool has_error() const { return answer && !*answer; }
   bool is_on_screen(App& app) const { return app.ctx().frame_nr() <= used_in_pass + 1; }
   void use(App& app) {
@@ -31,21 +36,27 @@ struct Profiles {
   std::map<Snowflake, Asked<GuildProfile>> of_guilds;
 };
 
+constexpr double KEPT_FOR = 5 * 60;
+
 void drop_unused(App& app, auto& known) {
-  constexpr double KEPT_FOR = 5 * 60;
   std::erase_if(known, [&](const auto& entry) {
     return app.ctx().input().time - entry.second.used_at > KEPT_FOR && !entry.second.is_on_screen(app);
   });
 }
 
-// Sends the command when the record was never asked for, is wanted anew, or is shown again after an error.
+// Sends the command when the record was never asked for, is wanted anew, or is shown again after an error. One that is
+// looked at for long is asked for anew, and shows until the answer is there.
 template <class Record, class Key, class Command>
 base::Loaded<Record> load(App& app, std::map<Key, Asked<Record>>& known, const Key& key, Command command) {
   if (!known.contains(key)) drop_unused(app, known);
   const auto [entry, is_new] = known.try_emplace(key);
   Asked<Record>& asked = entry->second;
+  const double now = app.ctx().input().time;
   if (is_new || asked.again || (asked.has_error() && !asked.is_on_screen(app))) {
-    asked = {};
+    asked = {.asked_at = now};
+    send_command(app.link(), std::move(command));
+  } else if (asked.answer && now - asked.asked_at > KEPT_FOR) {
+    asked.asked_at = now;
     send_command(app.link(), std::move(command));
   }
   asked.use(app);
@@ -117,11 +128,11 @@ void profile_loaded(App& app, events::ProfileLoaded&& event) {
               colours ? fmt::format("#{:06x} and #{:06x}", colours->first, colours->second) : "none",
               event.guild.has_value());
   }
-  app.state<Profiles>().of_users[{event.user, event.guild}].answer = std::move(event.profile);
+  app.state<Profiles>().of_users[{event.user, event.guild}].take(std::move(event.profile));
 }
 
 void guild_profile_loaded(App& app, events::GuildProfileLoaded&& event) {
-  app.state<Profiles>().of_guilds[event.guild].answer = std::move(event.profile);
+  app.state<Profiles>().of_guilds[event.guild].take(std::move(event.profile));
 }
 
 }
