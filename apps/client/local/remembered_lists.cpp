@@ -11,21 +11,17 @@ namespace {
 const std::vector<std::string> POPULAR_EMOJI{"\U0001F44D", "\U0001F525", "\U0001F62D", "\u2764\uFE0F",
                                              "\U0001F602", "\U0001F440", "\U0001F980", "\U0001F389"};
 
-files::Path file(const char* name) {
-  const auto& folder = data_folders::config();
-  return folder.empty() ? folder : folder / name;
-}
-
-template <class T> std::vector<T> load(const char* name) {
-  const auto text = files::read(file(name));
+template <class T> std::vector<T> load(const char* name, const files::Path& folder = data_folders::config()) {
+  const auto text = folder.empty() ? std::nullopt : files::read(folder / name);
   return json::parse_as<std::vector<T>>(text.value_or("[]")).value_or(std::vector<T>());
 }
 
-template <class T> void save(const char* name, const std::vector<T>& list) {
-  if (file(name).empty()) return;
+template <class T>
+void save(const char* name, const std::vector<T>& list, const files::Path& folder = data_folders::config()) {
+  if (folder.empty()) return;
   json::Writer writer;
   write(writer, list);
-  files::replace(file(name), writer.take());
+  files::replace(folder / name, writer.take());
 }
 
 }
@@ -39,12 +35,12 @@ void save_frequent_emoji(const std::vector<std::string>& emoji) {
   save("frequent-emoji.json", emoji);
 }
 
-std::vector<Snowflake> recent_stickers() {
-  return load<Snowflake>("recent-stickers.json");
+std::vector<Snowflake> recent_stickers(Snowflake account) {
+  return load<Snowflake>("recent-stickers.json", data_folders::of_account(account));
 }
 
-void save_recent_stickers(const std::vector<Snowflake>& stickers) {
-  save("recent-stickers.json", stickers);
+void save_recent_stickers(Snowflake account, const std::vector<Snowflake>& stickers) {
+  save("recent-stickers.json", stickers, data_folders::of_account(account));
 }
 
 std::set<uint32_t> seen_badges() {

@@ -4,6 +4,7 @@
 #include <unordered_map>
 #include <utility>
 
+#include "app/account/session.h"
 #include "app/settings/expression_settings.h"
 #include "base/text/characters.h"
 #include "local/remembered_lists.h"
@@ -15,9 +16,15 @@ namespace {
 constexpr size_t MOST_RECENT = 16;
 
 struct RecentStickers {
-  std::vector<Snowflake> list = remembered_lists::recent_stickers();
-  static constexpr auto lives = app::Lives::Program;
+  std::optional<std::vector<Snowflake>> list;  // none: not read yet
 };
+
+std::vector<Snowflake>& recent_stickers(App& app) {
+  auto& list = app.state<RecentStickers>().list;
+  const auto& account = app.state<app::Session>().account;
+  if (!list) list = account ? remembered_lists::recent_stickers(*account) : std::vector<Snowflake>();
+  return *list;
+}
 
 struct Cached {
   Id inputs{};
@@ -75,7 +82,7 @@ StickerSections build(const store::Store& store, std::optional<Snowflake> first,
 }
 
 const StickerSections& sticker_sections(App& app, std::optional<Snowflake> guild, std::string_view search) {
-  const auto& recent = app.state<RecentStickers>().list;
+  const auto& recent = recent_stickers(app);
   const std::string query = text::lower(text::trim(search));
   size_t stickers = 0;
   for (const auto& [id, known] : app.store()->guilds) stickers += known.stickers.size();
@@ -97,11 +104,11 @@ void forget_sticker_sections(App& app) {
 }
 
 void note_sticker_used(App& app, Snowflake sticker) {
-  auto& recent = app.state<RecentStickers>().list;
+  auto& recent = recent_stickers(app);
   std::erase(recent, sticker);
   recent.insert(recent.begin(), sticker);
   if (recent.size() > MOST_RECENT) recent.resize(MOST_RECENT);
-  remembered_lists::save_recent_stickers(recent);
+  if (const auto& account = app.state<app::Session>().account) remembered_lists::save_recent_stickers(*account, recent);
 }
 
 }
