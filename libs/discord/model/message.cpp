@@ -4,7 +4,7 @@
 
 #include "base/json/record.h"
 #include "base/log.h"
-#include "discord/addresses.h"
+#include "discord/api/server.h"
 #include "discord/model/lenient.h"
 #include "discord/model/message_limits.h"
 
@@ -110,7 +110,7 @@ void apply_update(Message& message, json::Reader& reader) {
 
 std::string web_link(const Message& message) {
   const std::string guild = message.guild_id ? to_string(*message.guild_id) : "@me";
-  return fmt::format("{}/channels/{}/{}/{}", addresses::WEB, guild, message.channel_id.value, message.id.value);
+  return fmt::format("{}/channels/{}/{}/{}", server::base_url(), guild, message.channel_id.value, message.id.value);
 }
 
 bool read(json::Reader& reader, PartialMember& member) {

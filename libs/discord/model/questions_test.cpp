@@ -43,8 +43,8 @@ TEST_CASE("addresses of pictures and pages") {
   CHECK(activity_asset_url({}, "77").empty());
   CHECK(activity_asset_url(game, "other:77").empty());
 
-  CHECK(web_link({.id = {3}, .channel_id = {2}, .guild_id = Snowflake{1}}) == "https://discord.com/channels/1/2/3");
-  CHECK(web_link({.id = {3}, .channel_id = {2}}) == "https://discord.com/channels/@me/2/3");
+  CHECK(web_link({.id = {3}, .channel_id = {2}, .guild_id = Snowflake{1}}) == "http://127.0.0.1:8787/channels/1/2/3");
+  CHECK(web_link({.id = {3}, .channel_id = {2}}) == "http://127.0.0.1:8787/channels/@me/2/3");
   CHECK(profile_url({.type = "github", .name = "a/../b"}) == "https://github.com/a%2F..%2Fb");
   CHECK(profile_url({.type = "steam", .id = "76", .name = "x"}) == "https://steamcommunity.com/profiles/76");
   CHECK(profile_url({.type = "epicgames", .name = "x"}).empty());

@@ -1,6 +1,7 @@
 #include "discord/model/server_template.h"
 
 #include "discord/addresses.h"
+#include "discord/api/server.h"
 #include "discord/model/lenient.h"
 
 namespace discord::model {
@@ -18,7 +19,8 @@ constexpr json::Fields template_fields{
 }
 
 std::string template_link(const ServerTemplate& copy) {
-  return std::string(addresses::TEMPLATES) + "/" + copy.code;
+  const std::string server = server::base_url();
+  return (server == addresses::WEB ? std::string(addresses::TEMPLATES) : server + "/template") + "/" + copy.code;
 }
 
 bool read(json::Reader& reader, ServerTemplate& copy) {

@@ -10,7 +10,7 @@
 #include "app/settings/server_notifications.h"
 #include "app/toasts.h"
 #include "app/wishes/channel_settings.h"
-#include "discord/addresses.h"
+#include "discord/api/server.h"
 #include "store/channels.h"
 #include "store/permissions.h"
 #include "store/read_states.h"
@@ -35,7 +35,7 @@ bool has_news(const store::Store& store, Snowflake channel) {
 }
 
 void copy_link(App& app, Snowflake guild, Snowflake channel) {
-  app.ctx().copy_text(fmt::format("{}/channels/{}/{}", discord::addresses::WEB, guild.value, channel.value));
+  app.ctx().copy_text(fmt::format("{}/channels/{}/{}", discord::server::base_url(), guild.value, channel.value));
   app::toast(app, "Link copied.");
 }
 
