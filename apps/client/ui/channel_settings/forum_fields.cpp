@@ -110,7 +110,7 @@ void draw_default_layout(Ui& ui, uint8_t& layout) {
 void draw_sorting(Ui& ui, ChannelEdit& edit) {
   begin_field(ui, "SORT ORDER",
               "Set the default sort order for new posts. Members will still be able to toggle between these options.");
-  select_box<uint8_t>(ui, Id::of("forum_sort"), edit.default_sort_order, SORT_ORDERS,
+  select_box<uint8_t>(ui, Id::of("forum_default_sort"), edit.default_sort_order, SORT_ORDERS,
                       {.placeholder = SORT_ORDERS[0].text});
   ui.space(24);
   field_label(ui, "TAG MATCHING");
