@@ -4,6 +4,7 @@
 #include <doctest/doctest.h>
 
 #include "base/json/reader.h"
+#include "discord/api/server.h"
 #include "discord/model/activity.h"
 #include "discord/model/application.h"
 #include "discord/model/attachment.h"
@@ -43,8 +44,9 @@ TEST_CASE("addresses of pictures and pages") {
   CHECK(activity_asset_url({}, "77").empty());
   CHECK(activity_asset_url(game, "other:77").empty());
 
-  CHECK(web_link({.id = {3}, .channel_id = {2}, .guild_id = Snowflake{1}}) == "http://127.0.0.1:8787/channels/1/2/3");
-  CHECK(web_link({.id = {3}, .channel_id = {2}}) == "http://127.0.0.1:8787/channels/@me/2/3");
+  CHECK(web_link({.id = {3}, .channel_id = {2}, .guild_id = Snowflake{1}}) ==
+        discord::server::base_url() + "/channels/1/2/3");
+  CHECK(web_link({.id = {3}, .channel_id = {2}}) == discord::server::base_url() + "/channels/@me/2/3");
   CHECK(profile_url({.type = "github", .name = "a/../b"}) == "https://github.com/a%2F..%2Fb");
   CHECK(profile_url({.type = "steam", .id = "76", .name = "x"}) == "https://steamcommunity.com/profiles/76");
   CHECK(profile_url({.type = "epicgames", .name = "x"}).empty());
