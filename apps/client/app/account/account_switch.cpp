@@ -67,6 +67,7 @@ void forget_active_account(App& app) {
   reset_for_account(app);
   ++session.number;  // what that one still has to say must not end the next
   session.token.clear();
+  app.state<LoginScreen>().adds_account = false;  // there is none to return to
   std::vector<Snowflake> others;
   for (const accounts::Account& account : saved(app).list) others.push_back(account.id);
   if (others.empty()) return show_login_form(app);

@@ -22,12 +22,10 @@ namespace {
 using app::LoginScreen, app::Session;
 
 void leave_notice(App& app) {
-  if (web::is_login_page_open(app))
-    web::close_login_page(app);
-  else if (app.state<LoginScreen>().adds_account)
-    app::return_to_account(app);
-  else
-    app.state<LoginScreen>().error.clear();
+  if (web::is_login_page_open(app)) return web::close_login_page(app);
+  if (!app.state<LoginScreen>().adds_account) return app.state<LoginScreen>().error.clear();
+  app.state<ServerForm>() = {};  // else a sign-in under way would be taken up by the next login screen
+  app::return_to_account(app);
 }
 
 bool draw_close_cross(Ui& ui, Vec2 center) {

@@ -34,8 +34,20 @@ TEST_CASE("login: who adds an account can go back to the one that runs") {
   CHECK_FALSE(client.app.state<app::Session>().wanted);
   client.screen.frames(2, draw);
   CHECK(client.screen.painted("Sign in to add an account"));
-  client.screen.click("Close", draw);
-  CHECK(client.app.state<app::Session>().wanted);
+  client.app.state<ServerForm>().password = "secret";
+
+  SUBCASE("") {
+    client.screen.click("Close", draw);
+    CHECK(client.app.state<app::Session>().wanted);
+    CHECK(client.app.state<ServerForm>().password.empty());
+  }
+  SUBCASE("unless that has ended meanwhile") {
+    app::session_ended(client.app, "a test");
+    client.screen.frames(2, draw);
+    client.screen.click("Close", draw);
+    client.screen.frames(2, draw);
+    CHECK_FALSE(client.app.state<app::Session>().wanted);
+  }
 }
 
 TEST_CASE("login: typing goes on in the field that is to be filled, whatever had the keyboard before") {
