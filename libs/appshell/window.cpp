@@ -40,6 +40,11 @@ bool start_video() {
   return SDL_Init(SDL_INIT_VIDEO) == 0;
 }
 
+bool will_use_x11() {
+  const char* const driver = std::getenv("SDL_VIDEODRIVER");
+  return std::getenv("DISPLAY") && (!driver || std::string_view(driver) == "x11");
+}
+
 std::vector<WindowPlace> work_areas() {
   std::vector<WindowPlace> areas;
   for (int i = 0; i < SDL_GetNumVideoDisplays(); ++i) {
@@ -70,7 +75,7 @@ constexpr WantedContext CONTEXTS[]{{3, 3, SDL_GL_CONTEXT_PROFILE_CORE},
 void Window::prepare(const WindowOptions& options) {
   if (!options.app_id.empty()) setenv("SDL_VIDEO_X11_WMCLASS", options.app_id.c_str(), 0);
   // The window's input speaks to IBus itself. SDL leaves that alone when it is to look for another one.
-  if (input_method::is_ibus()) setenv("SDL_IM_MODULE", "fcitx", 1);
+  if (will_use_x11() && input_method::is_ibus()) setenv("SDL_IM_MODULE", "fcitx", 1);
 }
 
 // By EGL, where the system has it: by GLX, SDL makes a window and a context more, only to ask what there is.
