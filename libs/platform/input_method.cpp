@@ -37,7 +37,8 @@ struct Conversation {
   std::unique_ptr<sdbus::IProxy> daemon;
   std::mutex mutex;
   std::vector<std::shared_ptr<sdbus::IProxy>> contexts;  // the last one counts; a callback can't end its own
-  std::deque<Key> offered;  // the first is being thought about: several at once get out of order
+  // The first is being thought about: several at once get out of order. None: the composition is dropped.
+  std::deque<std::optional<Key>> offered;
   bool is_focused = false, is_lost = true;
   std::vector<Event> events;
 
@@ -63,9 +64,8 @@ struct Conversation {
 
   void open(const sdbus::ObjectPath& path) {
     const std::shared_ptr<sdbus::IProxy> context = sdbus::createProxy(**bus, NAME, path);
-    // What a lost one still says belongs to keys that have written long ago.
     const auto tell = [this, self = context.get()](Event event) {
-      if (this->context().get() == self) this->tell(std::move(event));
+      if (this->context().get() == self && !is_dropping()) this->tell(std::move(event));
     };
     context->uponSignal("CommitText").onInterface(CONTEXT).call([tell](const sdbus::Variant& text) {
       tell(Written{text_of(text)});
@@ -92,9 +92,14 @@ struct Conversation {
     call(*context, "FocusIn");
   }
 
-  void send(const Key& key) try {
-    context()
-        ->callMethodAsync("ProcessKeyEvent")
+  // Some methods write what they had composed when they are reset. That has come once they have seen another key, be it
+  // one that doesn't exist.
+  void send(const std::optional<Key>& offer) try {
+    constexpr Key NO_KEY{.keysym = 0xFFFFFF, .code = X11_ADDS, .pressed = false};
+    const std::shared_ptr<sdbus::IProxy> context = this->context();
+    if (!offer) call(*context, "Reset");
+    const Key key = offer.value_or(NO_KEY);
+    context->callMethodAsync("ProcessKeyEvent")
         .onInterface(CONTEXT)
         .withTimeout(LONGEST_THOUGHT)
         .withArguments(key.keysym, key.code - X11_ADDS, key.modifiers | (key.pressed ? 0 : RELEASED))
@@ -104,14 +109,16 @@ struct Conversation {
   }
 
   void go_on(bool is_taken) {
-    tell(Answer{is_taken});
+    bool goes_on = false;
     std::optional<Key> next;
     {
       const std::lock_guard lock(mutex);
+      if (offered.front()) events.push_back(Answer{is_taken});
       offered.pop_front();
-      if (!offered.empty()) next = offered.front();
+      if ((goes_on = !offered.empty())) next = offered.front();
     }
-    if (next) send(*next);
+    heard();
+    if (goes_on) send(next);
   }
 
   // The daemon was ended, or thinks too long.
@@ -120,10 +127,27 @@ struct Conversation {
     {
       const std::lock_guard lock(mutex);
       is_lost = true;
-      events.insert(events.end(), std::exchange(offered, {}).size(), Answer{false});
+      for (const auto& offer : std::exchange(offered, {}))
+        if (offer) events.push_back(Answer{false});
     }
     heard();
     connect();
+  }
+
+  bool offer(const std::optional<Key>& key) {
+    {
+      const std::lock_guard lock(mutex);
+      if (is_lost) return false;
+      offered.push_back(key);
+      if (offered.size() > 1) return true;
+    }
+    send(key);
+    return true;
+  }
+
+  bool is_dropping() {
+    const std::lock_guard lock(mutex);
+    return !offered.empty() && !offered.front();
   }
 
   std::shared_ptr<sdbus::IProxy> context() {
@@ -161,14 +185,11 @@ Client::Client(std::function<void()> heard) : conversation_(std::make_unique<Con
 Client::~Client() = default;
 
 bool Client::offer(const Key& key) {
-  {
-    const std::lock_guard lock(conversation_->mutex);
-    if (conversation_->is_lost) return false;
-    conversation_->offered.push_back(key);
-    if (conversation_->offered.size() > 1) return true;
-  }
-  conversation_->send(key);
-  return true;
+  return conversation_->offer(key);
+}
+
+void Client::drop_composition() {
+  conversation_->offer({});
 }
 
 void Client::focus(bool is_focused) {

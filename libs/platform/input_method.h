@@ -34,7 +34,8 @@ class Client {
  public:
   explicit Client(std::function<void()> heard);
   ~Client();
-  bool offer(const Key&);  // true: an Answer will come
+  bool offer(const Key&);   // true: an Answer will come
+  void drop_composition();  // without a word: its text stays where it stands
   void focus(bool);
   void show_candidates_at(int x, int y, int width, int height);  // of the screen
   std::vector<Event> take_events();

@@ -175,12 +175,11 @@ void WindowInputState::press(const event::KeyPress& key, EventOrder::Of source) 
   else if (key.pressed && is_copy(key.key, key.modifiers))
     order_.add(event::Copy{}, source);
   else if (key.pressed && is_paste(key.key, key.modifiers))
-    paste();
+    order_.add(event::Paste{}, source);  // only holds the place: see fill_paste
   else
     order_.add(key, source);
 }
 
-// Only holds the place: see fill_paste.
 void WindowInputState::paste() {
   order_.add(event::Paste{});
 }
@@ -215,6 +214,13 @@ void WindowInputState::close_composition() {
   composing_ = false;
 }
 
+// It stays where it stands, and the method begins afresh at the new place.
+void WindowInputState::leave_composition_behind() {
+  if (!composing_ || !method_) return;
+  close_composition();
+  method_->drop_composition();
+}
+
 bool WindowInputState::hear_method() {
   const auto events = method_ ? method_->take_events() : std::vector<input_method::Event>();
   for (const input_method::Event& event : events) {
@@ -246,6 +252,7 @@ void WindowInputState::pointer_moved(float x, float y) {
 }
 
 void WindowInputState::pointer_button(PointerButton button, bool pressed) {
+  if (pressed) leave_composition_behind();
   if (pointer_) order_.add(event::PointerPress{*pointer_, button, pressed, input_.modifiers});
 }
 

@@ -57,6 +57,7 @@ class WindowInputState {
   void dropped(const SDL_Event&);
   std::vector<toolkit::Event>::iterator fill_paste(std::vector<toolkit::Event>&);
   void close_composition();
+  void leave_composition_behind();
   void apply_cursor(toolkit::CursorShape);
   void apply_ime(const toolkit::PlatformOutput&);
   float pixels_per_unit() const;
@@ -77,6 +78,7 @@ class WindowInputState {
   bool composing_ = false;
   std::optional<toolkit::CursorShape> cursor_;
   std::optional<toolkit::Rect> ime_area_;
+  std::optional<toolkit::Id> focused_;  // after the last frame
 };
 
 }

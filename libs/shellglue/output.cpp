@@ -71,6 +71,8 @@ void WindowInputState::apply_platform_output(const PlatformOutput& output) {
   if (output.open_url && !platform::open_address(output.open_url->url))
     log::warn("shellglue", "Failed to open url: no program for it");
   if (!output.copied_text.empty()) clipboard_.write(output.copied_text);
+  const auto focused = ctx_.focused();
+  if (std::exchange(focused_, focused) != focused) leave_composition_behind();
   apply_ime(output);
 }
 

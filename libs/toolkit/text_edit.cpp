@@ -416,7 +416,9 @@ void Field::paint_cursor(Painter painter, Vec2 origin, const Response& response)
 TextEdit::Output Field::show() {
   take_over_changes();
   const bool is_live = edit_.interactive && region_.enabled;
-  if (is_live && state_.context->has_focus(id_)) read_keys();
+  const bool has_focus = state_.context->has_focus(id_);
+  if (!has_focus || state_.focus.hears_gain(id_)) keep_composed(edit_.text);
+  if (is_live && has_focus) read_keys();
 
   const Margin& margin = edit_.margin;
   const float rows = float(edit_.multiline ? edit_.rows : 1) * state_.context->row_height(edit_.font);

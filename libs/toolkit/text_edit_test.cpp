@@ -228,6 +228,21 @@ TEST_CASE("what an input method leaves unsettled is taken back like typed letter
   CHECK(field.text.empty());
 }
 
+TEST_CASE("what is composed when another field takes the keyboard stays") {
+  Typed field;
+  field.event(event::ImePreedit{"に"});
+  field.harness.ctx().surrender_focus(field.edit.id);
+  bool is_drawn_meanwhile = false;
+  SUBCASE("in a field that is still there") {
+    is_drawn_meanwhile = true;
+  }
+  SUBCASE("in one that comes back") {}
+  if (is_drawn_meanwhile) field.frame();
+  field.harness.ctx().request_focus(field.edit.id);
+  field.event(event::ImePreedit{"ほ"});
+  CHECK(field.text == "にほ");
+}
+
 TEST_CASE("a long line moves sideways to show the cursor") {
   Typed field(std::string(200, 'm'));
   const auto cursor_is_seen = [&] {
