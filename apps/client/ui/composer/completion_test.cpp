@@ -1,9 +1,10 @@
 #include <doctest/doctest.h>
 
 #include "backend/commands/messages.h"
+#include "store/messages.h"
 #include "ui/composer/composer_test.h"
 #include "ui/composer/inline_emoji.h"
-#include "ui/mentions/query.h"
+#include "ui/mentions/suggestions.h"
 
 namespace ui::composer {
 
@@ -90,6 +91,24 @@ TEST_CASE_FIXTURE(Fixture, "Tab after a word that nobody completes stays in the 
   type(" ");
   key(Key::Tab);
   CHECK_FALSE(client.screen.ctx().has_focus(field_id(channel)));
+}
+
+TEST_CASE_FIXTURE(Fixture, "who writes meanwhile doesn't change whom Enter mentions") {
+  const auto first = [&] {
+    return mentions::find_suggestions(client.app.store(), channel, {.cursor = 1}, 0).front().insertion;
+  };
+  type("@");
+  const std::string selected = first();
+  const auto& messages = store::history(client.app.store(), channel)->messages;
+  Message message = messages.back();
+  for (const Message& each : messages)
+    if (!selected.starts_with("@" + each.author.username)) message.author = each.author;
+  message.id.value += 1;
+  store::apply_message_create(client.app.store(), message);
+  REQUIRE(first() != selected);
+  frames();
+  key(Key::Enter);
+  CHECK(text() == selected + " ");
 }
 
 }
