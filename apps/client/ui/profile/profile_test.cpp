@@ -84,6 +84,20 @@ TEST_CASE("profile popout: asks for the profile once and tells what it says") {
   for (const char* text : {"quill", "he/him", "2 Mutual Servers", "Feather"}) CHECK(profiles.painted(text));
 }
 
+TEST_CASE("profile popout: a long look fetches the profile anew, and keeps the old one when that fails") {
+  Profiles profiles;
+  profiles.open(demo::PEBBLE);
+  profiles.client.forget_sent();
+  for (int minute = 0; minute < 6; ++minute) {
+    profiles.client.screen.advance(60);
+    profiles.frames(1);
+  }
+  REQUIRE(profiles.client.has_sent<commands::FetchProfile>());
+  profiles.client.receive(
+      events::ProfileLoaded{demo::PEBBLE, demo::LOUNGE, std::unexpected(discord::http::ApiError({"lost"}))});
+  CHECK(app::find_profile(profiles.app, demo::PEBBLE, demo::LOUNGE));
+}
+
 TEST_CASE("profile popouts keep Tab inside") {
   Profiles profiles;
   SUBCASE("somebody's") {

@@ -144,6 +144,13 @@ TEST_CASE_FIXTURE(Settings, "settings: a save without an answer keeps nobody in 
   CHECK(store::member(ana.app.store(), KITCHEN, ana.app.store()->me->id)->nick == "Chef");
 }
 
+TEST_CASE_FIXTURE(Settings, "settings: a rate limit that holds a save back for long tells how long") {
+  server.fault(routes::set_nickname(KITCHEN, {}, "").path, {.kind = Fault::RateLimit, .seconds = 300});
+  edit();
+  ana.click("Save Changes");
+  CHECK(ana.shows("This will take another 5 minutes."));
+}
+
 TEST_CASE_FIXTURE(Settings, "settings: the late answer to one page's save leaves the next page's draft alone") {
   edit();
   save_without_answer();
