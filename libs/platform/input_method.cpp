@@ -23,9 +23,12 @@ constexpr std::chrono::seconds LONGEST_THOUGHT{3};  // then keys write as they a
 
 using Attributes = std::map<std::string, sdbus::Variant>;
 
-// A text with its underlines and colours.
-std::string text_of(const sdbus::Variant& text) {
+// It comes with its underlines and colours.
+std::string text_of(const sdbus::Variant& text) try {
   return text.get<sdbus::Struct<std::string, Attributes, std::string, sdbus::Variant>>().get<2>();
+} catch (const sdbus::Error& error) {
+  log::warn("platform", "input method: a text that isn't one: {}", error.getMessage());
+  return {};
 }
 
 }
@@ -62,7 +65,7 @@ struct Conversation {
     log::info("platform", "no input method: {}", error.getMessage());
   }
 
-  void open(const sdbus::ObjectPath& path) {
+  void open(const sdbus::ObjectPath& path) try {
     const std::shared_ptr<sdbus::IProxy> context = sdbus::createProxy(**bus, NAME, path);
     const auto tell = [this, self = context.get()](Event event) {
       if (this->context().get() == self && !is_dropping()) this->tell(std::move(event));
@@ -90,6 +93,8 @@ struct Conversation {
       if (!is_focused) return;
     }
     call(*context, "FocusIn");
+  } catch (const sdbus::Error& error) {
+    log::info("platform", "no input method: {}", error.getMessage());
   }
 
   // Some methods write what they had composed when they are reset. That has come once they have seen another key, be it
