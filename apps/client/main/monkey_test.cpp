@@ -1,6 +1,6 @@
 // A seeded monkey clicks, types and resizes while the server takes things away under it; every fifth seed is in
-// the demo. Nothing may crash, assert, keep asking the server or give two widgets one id. For a long run, under the
-// address sanitizer too:
+// the demo, and to every second one the server also answers nonsense. Nothing may crash, assert, keep asking the server
+// or give two widgets one id. For a long run, under the address sanitizer too:
 //   TALVERNO_MONKEY="FIRST_SEED ROUNDS [MOST_MINUTES]" client_tests -tc='*monkey*'
 // With TALVERNO_MONKEY_TELLS set, it names every step.
 #include <chrono>
@@ -19,6 +19,7 @@
 #include "app/wishes/settings.h"
 #include "discord/routes/roles.h"
 #include "discord/testing/edits.h"
+#include "discord/testing/mutation.h"
 #include "store/channels.h"
 #include "testing/cage.h"
 #include "testing/demo_account.h"
@@ -75,6 +76,7 @@ class Monkey {
   Monkey(unsigned seed, std::map<std::string, int>& uses)
       : random_(seed), uses_(uses), account_(ACCOUNTS[seed % std::size(ACCOUNTS)]), me_(server_, account_) {
     furnish_for_sights(server_);
+    if (seed % 2 == 0) server_.gateway.mutate = Mutation(seed);
     const testing::Sight& first = any_sight();
     if (first.scene.arrange && account_ == "ana") first.scene.arrange(server_, me_);
     go_to(first);
@@ -103,7 +105,8 @@ class Monkey {
     me_.screen.advance(0.3);
     // Often the next thing happens while answers are still on their way.
     below(3) ? server_.settle() : me_.frame();
-    if (testing::has_met_double_ids(me_.screen.ctx()))
+    // Who lists one thing twice gets two widgets for it.
+    if (testing::has_met_double_ids(me_.screen.ctx()) && !server_.gateway.mutate)
       throw std::logic_error(fmt::format("two widgets have one id, after {}", fmt::join(last_steps_, testing::THEN)));
   }
 

@@ -67,9 +67,14 @@ struct Gateway::Session {
 
 Gateway::Gateway(World& world) : world_(world) {}
 
+json::Value Gateway::as_sent(const json::Value& payload) const {
+  json::Value sent = made_sloppy(payload, sloppiness);
+  return mutate ? mutate(sent) : sent;
+}
+
 void Gateway::send(Session& session, std::string_view name, const json::Value& data) {
-  session.sent.push_back(to_text(json::object(
-      {{"op", int(OP_DISPATCH)}, {"t", name}, {"s", session.sent.size() + 1}, {"d", made_sloppy(data, sloppiness)}})));
+  session.sent.push_back(to_text(
+      json::object({{"op", int(OP_DISPATCH)}, {"t", name}, {"s", session.sent.size() + 1}, {"d", as_sent(data)}})));
   if (session.line) session.line->send(session.sent.back());
 }
 

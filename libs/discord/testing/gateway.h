@@ -2,6 +2,7 @@
 
 #include <chrono>
 #include <cstdint>
+#include <functional>
 #include <map>
 #include <memory>
 #include <optional>
@@ -26,6 +27,9 @@ class Gateway {
 
   std::chrono::milliseconds heartbeat_interval{41'250};
   Sloppiness sloppiness;
+  std::function<json::Value(const json::Value&)> mutate;  // if set: every dispatch, and every answer to a request
+
+  json::Value as_sent(const json::Value& payload) const;
 
  private:
   struct Line;

@@ -131,8 +131,9 @@ Answer Service::respond(const Seen& request, const std::optional<Fault>& fault) 
   if (is_error_answer(fault)) return failure(*fault);
   Answer answer = testing::answer(world, request);
   if (request.method != "GET") gateway.update_member_lists();
-  if (gateway.sloppiness != Sloppiness{} && answer.status < 300 && answer.type == "application/json")
-    if (const auto body = json::parse(answer.body)) answer.body = to_text(made_sloppy(*body, gateway.sloppiness));
+  const bool is_strange = gateway.sloppiness != Sloppiness{} || gateway.mutate;
+  if (is_strange && answer.status < 300 && answer.type == "application/json")
+    if (const auto body = json::parse(answer.body)) answer.body = to_text(gateway.as_sent(*body));
   return answer;
 }
 
