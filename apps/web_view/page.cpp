@@ -34,12 +34,23 @@ bool can_sandbox() {
          status == 0;
 }
 
+// A page that eats up the memory ends before the desktop does.
+WebKitWebContext* context_with(WebKitWebsiteDataManager* data) {
+  constexpr unsigned MOST_MEGABYTES = 1500;
+  WebKitMemoryPressureSettings* memory = webkit_memory_pressure_settings_new();
+  webkit_memory_pressure_settings_set_memory_limit(memory, MOST_MEGABYTES);
+  webkit_memory_pressure_settings_set_kill_threshold(memory, 1);
+  webkit_memory_pressure_settings_set_poll_interval(memory, 1);
+  return WEBKIT_WEB_CONTEXT(
+      g_object_new(WEBKIT_TYPE_WEB_CONTEXT, "website-data-manager", data, "memory-pressure-settings", memory, nullptr));
+}
+
 WebKitWebContext* context_that_keeps(const std::string& folder) {
   auto* data = webkit_website_data_manager_new("base-data-directory", folder.c_str(), "base-cache-directory",
                                                (folder + "/cache").c_str(), nullptr);
   webkit_cookie_manager_set_persistent_storage(webkit_website_data_manager_get_cookie_manager(data),
                                                (folder + "/cookies").c_str(), WEBKIT_COOKIE_PERSISTENT_STORAGE_SQLITE);
-  return webkit_web_context_new_with_website_data_manager(data);
+  return context_with(data);
 }
 
 void refuse_download(WebKitWebContext*, WebKitDownload* download) {
@@ -47,7 +58,8 @@ void refuse_download(WebKitWebContext*, WebKitDownload* download) {
 }
 
 WebKitWebContext* new_context(const std::string& folder) {
-  WebKitWebContext* context = folder.empty() ? webkit_web_context_new_ephemeral() : context_that_keeps(folder);
+  WebKitWebContext* context =
+      folder.empty() ? context_with(webkit_website_data_manager_new_ephemeral()) : context_that_keeps(folder);
   webkit_web_context_set_sandbox_enabled(context, can_sandbox());
   g_signal_connect(context, "download-started", G_CALLBACK(refuse_download), nullptr);
   return context;
@@ -76,6 +88,8 @@ Page::Page(const platform::WebSettings& settings, Tell tell)
   webkit_settings_set_hardware_acceleration_policy(engine, WEBKIT_HARDWARE_ACCELERATION_POLICY_NEVER);
   if (!settings.user_agent.empty()) webkit_settings_set_user_agent(engine, settings.user_agent.c_str());
 
+  for (const char* press : {"button-press-event", "key-press-event", "touch-event"})
+    g_signal_connect_swapped(view_, press, G_CALLBACK(on_press), this);
   g_signal_connect_swapped(view_, "load-changed", G_CALLBACK(on_load_changed), this);
   g_signal_connect_swapped(view_, "load-failed", G_CALLBACK(on_load_failed), this);
   g_signal_connect_swapped(view_, "decide-policy", G_CALLBACK(on_policy), this);
@@ -110,13 +124,22 @@ void Page::on_message(Page* page, WebKitJavascriptResult* result) {
   page->tell_({WebEvent::Message, std::string(rest.substr(0, end)), std::string(rest.substr(end + 1))});
 }
 
+gboolean Page::on_press(Page* page) {
+  page->pressed_ = true;
+  return false;
+}
+
+// The engine counts a second of scripts to a press; for us one press leads to one address.
+bool Page::take_press(WebKitNavigationAction* action) {
+  return webkit_navigation_action_is_user_gesture(action) && std::exchange(pressed_, false);
+}
+
 // The engine's question before a navigation doesn't tell the top frame from the others, which may go anywhere. So the
 // top frame's is refused when its answer is there, or its failure; the page that wanted it stays.
 gboolean Page::on_policy(Page* page, WebKitPolicyDecision* decision, WebKitPolicyDecisionType type) {
   if (type == WEBKIT_POLICY_DECISION_TYPE_NAVIGATION_ACTION) {
     auto* question = WEBKIT_NAVIGATION_POLICY_DECISION(decision);
-    page->clicked_ |=
-        webkit_navigation_action_is_user_gesture(webkit_navigation_policy_decision_get_navigation_action(question));
+    page->clicked_ |= page->take_press(webkit_navigation_policy_decision_get_navigation_action(question));
   }
   if (type != WEBKIT_POLICY_DECISION_TYPE_RESPONSE) return false;
   auto* answer = WEBKIT_RESPONSE_POLICY_DECISION(decision);
@@ -147,7 +170,7 @@ void Page::on_load_changed(Page* page, WebKitLoadEvent step) {
 
 GtkWidget* Page::on_new_window(Page* page, WebKitNavigationAction* action) {
   const char* address = webkit_uri_request_get_uri(webkit_navigation_action_get_request(action));
-  page->tell_({WebEvent::NewWindow, shortened(address), {}, bool(webkit_navigation_action_is_user_gesture(action))});
+  page->tell_({WebEvent::NewWindow, shortened(address), {}, page->take_press(action)});
   return nullptr;
 }
 

@@ -22,6 +22,8 @@ class Page {
 
  private:
   bool may_visit(const char* address) const;
+  bool take_press(WebKitNavigationAction*);
+  static gboolean on_press(Page*);
   static void on_message(Page*, WebKitJavascriptResult*);
   static gboolean on_policy(Page*, WebKitPolicyDecision*, WebKitPolicyDecisionType);
   static gboolean on_load_failed(Page*, WebKitLoadEvent, const char* address, GError*);
@@ -33,7 +35,8 @@ class Page {
   const std::vector<std::string> origins_;
   const std::string key_;  // the engine doesn't say which frame posted a message; only the top frame's script has this
   WebKitWebView* view_ = nullptr;
-  bool clicked_ = false;  // the user, on what leads to the next page
+  bool pressed_ = false;  // the user, a button or a key, and it has led nowhere yet
+  bool clicked_ = false;  // it led to the page that is asked for
 };
 
 }

@@ -134,7 +134,7 @@ TEST_CASE_FIXTURE(Desktop, "WebKit: only the top frame speaks, and it stays with
           <script>
             onmessage = () => { ipc.postMessage('from ' + origin); location = ')html" +
                                                     outside + R"html('; };
-            onclick = () => open('https://example.org/');
+            onclick = () => { open('https://example.org/'); open('https://example.org/more'); };
           </script>)html"},
         .origins = {"https://talverno.localhost"}});
   const WebEvent message = next_event();
@@ -147,6 +147,7 @@ TEST_CASE_FIXTURE(Desktop, "WebKit: only the top frame speaks, and it stays with
   const WebEvent window = next_event("mousemove 380 280 click 1");  // so the first page is still there
   CHECK(window.kind == WebEvent::NewWindow);
   CHECK(window.by_click);
+  CHECK_FALSE(next_event().by_click);  // one click leads to one address
 }
 
 TEST_CASE_FIXTURE(Desktop, "WebKit: a link that the user clicks is told from one that the page follows by itself") {
