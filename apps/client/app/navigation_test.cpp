@@ -120,6 +120,24 @@ TEST_CASE("a jump loads older pages until the message is there, or says that it 
   CHECK(app.state<app::Toasts>().list.size() == 1);
 }
 
+TEST_CASE("a jump far back says that it searches, and claims no deletion when it gives up") {
+  testing::Client client;
+  app::open_channel(client.app, DEV);
+  app::jump_to_message(client.app, DEV, {5});
+  std::optional<Snowflake> before;
+  for (uint64_t oldest = 9000; client.has_sent<commands::FetchMessages>(); oldest -= 50) {
+    client.forget_sent();
+    events::MessagesLoaded older = page(DEV, {}, before);
+    for (uint64_t id = oldest + 49; id >= oldest; --id) older.messages->push_back({.id = {id}, .channel_id = DEV});
+    client.receive(std::move(older));
+    before = Snowflake{oldest};
+  }
+  const auto& toasts = client.app.state<app::Toasts>().list;
+  REQUIRE(toasts.size() == 2);
+  CHECK(toasts.front().text.shown() == "Searching…");
+  CHECK_FALSE(toasts.back().text.shown().contains("deleted"));
+}
+
 TEST_CASE("reading a channel acknowledges it once; what is marked unread stays so until one leaves") {
   testing::Client client;
   app::App& app = client.app;

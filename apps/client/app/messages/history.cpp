@@ -16,7 +16,7 @@
 namespace app {
 namespace {
 
-constexpr int MOST_PAGES_BACK = 10;
+constexpr int MOST_PAGES_BACK = 10, PAGES_UNNOTICED = 2;
 constexpr size_t ENOUGH_OF_TODAY = 200;
 
 // A jump to a message that isn't loaded yet.
@@ -50,10 +50,14 @@ void go_on_jumping(App& app, Snowflake channel) {
   const store::HistoryState* history = store::history(app.store(), channel);
   if (!history || history->loading) return;
   const bool lies_further_back = !history->messages.empty() && *jump.message < history->messages.front().id;
-  if (lies_further_back && history->has_more && jump.pages++ < MOST_PAGES_BACK)
+  const bool may_be_there = lies_further_back && history->has_more;
+  if (may_be_there && jump.pages++ < MOST_PAGES_BACK) {
+    if (jump.pages == PAGES_UNNOTICED + 1) toast(app, "Searching…");
     return load_older_messages(app, channel);
+  }
   jump = {};
-  toast(app, "Couldn't find that message (it may have been deleted).");
+  toast(app, may_be_there ? "That message lies too far back. Scroll up to read on."
+                          : "Couldn't find that message (it may have been deleted).");
 }
 
 }
