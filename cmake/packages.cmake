@@ -18,6 +18,9 @@ function(private_package target)
   package(private_${target} ${ARGN})
 endfunction()
 
+# Debian 13 has a later version of it, under another name.
+pkg_search_module(echo_canceller REQUIRED webrtc-audio-processing-1 webrtc-audio-processing)
+
 package(base fmt icu-uc icu-i18n)
 package(platform x11 xcb fontconfig xext xfixes xi xrandr xscrnsaver libsecret-1 libsodium sdbus-c++ enchant-2 libpulse)
 package(net libcurl openssl)
@@ -29,7 +32,7 @@ package(shellglue sdl2 x11 xi xext xcursor wayland-client xkbcommon)
 package(appshell sdl2 epoxy x11)
 package(discord zlib)
 private_package(platform libpipewire-0.3 xcb-shm xcb-composite xcb-damage xcb-xfixes xcb-randr)
-private_package(voice opus openh264 webrtc-audio-processing libsodium libcrypto libturbojpeg libavcodec libavutil)
+private_package(voice opus openh264 ${echo_canceller_MODULE_NAME} libsodium libcrypto libturbojpeg libavcodec libavutil)
 package(client libsodium liblz4 libpcre2-8)
 package(bench simdjson)
 set_property(GLOBAL APPEND PROPERTY packages_of_client date-tz)

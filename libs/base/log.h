@@ -28,19 +28,19 @@ struct log {
   enum class Level : uint8_t { Off, Error, Warn, Info, Debug, Trace };
 
   template <class... T> static void error(std::string_view target, base::LogForm<T...> form, const T&... things) {
-    write(Level::Error, target, form, fmt::make_format_args(base::logged(things)...));
+    show(Level::Error, target, form, base::logged(things)...);
   }
   template <class... T> static void warn(std::string_view target, base::LogForm<T...> form, const T&... things) {
-    write(Level::Warn, target, form, fmt::make_format_args(base::logged(things)...));
+    show(Level::Warn, target, form, base::logged(things)...);
   }
   template <class... T> static void info(std::string_view target, base::LogForm<T...> form, const T&... things) {
-    write(Level::Info, target, form, fmt::make_format_args(base::logged(things)...));
+    show(Level::Info, target, form, base::logged(things)...);
   }
   template <class... T> static void debug(std::string_view target, base::LogForm<T...> form, const T&... things) {
-    write(Level::Debug, target, form, fmt::make_format_args(base::logged(things)...));
+    show(Level::Debug, target, form, base::logged(things)...);
   }
   template <class... T> static void trace(std::string_view target, base::LogForm<T...> form, const T&... things) {
-    write(Level::Trace, target, form, fmt::make_format_args(base::logged(things)...));
+    show(Level::Trace, target, form, base::logged(things)...);
   }
 
   static bool enabled(Level, std::string_view target);
@@ -55,5 +55,10 @@ struct log {
   static const std::string& file();  // empty: none
 
  private:
+  // The formatter refers to what it is given, so that must have a name.
+  template <class... Shown>
+  static void show(Level level, std::string_view target, fmt::string_view form, const Shown&... shown) {
+    write(level, target, form, fmt::make_format_args(shown...));
+  }
   static void write(Level, std::string_view target, fmt::string_view form, fmt::format_args);
 };

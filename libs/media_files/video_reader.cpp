@@ -47,7 +47,14 @@ void cut_to_width(imaging::Picture& picture, uint32_t width) {
 
 // Clockwise. Phones record as their sensor lies, and note how they were held.
 int quarter_turns(const AVStream& stream) {
+#if LIBAVCODEC_VERSION_MAJOR < 61
   const uint8_t* matrix = av_stream_get_side_data(&stream, AV_PKT_DATA_DISPLAYMATRIX, nullptr);
+#else
+  const AVCodecParameters& codec = *stream.codecpar;
+  const auto* data =
+      av_packet_side_data_get(codec.coded_side_data, codec.nb_coded_side_data, AV_PKT_DATA_DISPLAYMATRIX);
+  const uint8_t* matrix = data ? data->data : nullptr;
+#endif
   const double degrees = matrix ? -av_display_rotation_get(reinterpret_cast<const int32_t*>(matrix)) : 0;
   return std::isfinite(degrees) ? int(std::lround(degrees / 90) + 4) % 4 : 0;
 }

@@ -4,8 +4,6 @@
 #include <optional>
 #include <string>
 
-#include <sdbus-c++/sdbus-c++.h>
-
 #include "base/log.h"
 #include "platform/desktop_look.h"
 #include "platform/portal.h"
@@ -40,7 +38,7 @@ class SettingsWatcher {
 
  private:
   void watch() {
-    proxy_ = sdbus::createProxy(*bus_.emplace(), portal::NAME, portal::PATH);
+    proxy_ = portal::connect(*bus_.emplace());
     proxy_->uponSignal("SettingChanged")
         .onInterface(SETTINGS)
         .call([this](const std::string& group, const std::string& key, const sdbus::Variant& value) {
@@ -48,12 +46,12 @@ class SettingsWatcher {
             if (group == ASKED[i].group && key == ASKED[i].key) take(i, value);
           }
         });
-    proxy_->finishRegistration();
+    bus::listen(*proxy_);
     for (size_t i = 0; i < COUNT; ++i) {
       proxy_->callMethodAsync("Read")
           .onInterface(SETTINGS)
           .withArguments(std::string(ASKED[i].group), std::string(ASKED[i].key))
-          .uponReplyInvoke([this, i](const sdbus::Error* error, const sdbus::Variant& value) {
+          .uponReplyInvoke([this, i](bus::Failure error, const sdbus::Variant& value) {
             if (!error) take(i, value);
           });
     }

@@ -48,7 +48,7 @@ void ask(const char* dialog, const std::string& title, Options options, Answered
   static std::optional<portal::Bus> bus;
   static std::unique_ptr<sdbus::IProxy> chooser, request;
   try {
-    if (!bus) chooser = sdbus::createProxy(*bus.emplace(), portal::NAME, portal::PATH);
+    if (!bus) chooser = portal::connect(*bus.emplace());
     request = portal::expect_answer(**bus, options, [answered](uint32_t refused, const Options& results) {
       answered(refused ? std::vector<std::filesystem::path>() : files_of(results));
     });
@@ -57,7 +57,7 @@ void ask(const char* dialog, const std::string& title, Options options, Answered
     chooser->callMethodAsync(dialog)
         .onInterface(CHOOSER)
         .withArguments(std::string(), title, options)
-        .uponReplyInvoke([answered](const sdbus::Error* error, const sdbus::ObjectPath&) {
+        .uponReplyInvoke([answered](bus::Failure error, const sdbus::ObjectPath&) {
           if (error) answered(std::unexpected(base::Error{error->getMessage()}));
         });
   } catch (const sdbus::Error& error) {

@@ -57,7 +57,7 @@ struct Conversation {
     daemon->callMethodAsync("CreateInputContext")
         .onInterface(PORTAL)
         .withArguments("TalVerno")
-        .uponReplyInvoke([this](const sdbus::Error* error, const sdbus::ObjectPath& path) {
+        .uponReplyInvoke([this](bus::Failure error, const sdbus::ObjectPath& path) {
           if (error) return log::info("platform", "no input method: {}", error->getMessage());
           open(path);
         });
@@ -66,7 +66,7 @@ struct Conversation {
   }
 
   void open(const sdbus::ObjectPath& path) try {
-    const std::shared_ptr<sdbus::IProxy> context = sdbus::createProxy(**bus, NAME, path);
+    const std::shared_ptr<sdbus::IProxy> context = sdbus::createProxy(**bus, bus::Name(NAME), path);
     const auto tell = [this, self = context.get()](Event event) {
       if (this->context().get() == self && !is_dropping()) this->tell(std::move(event));
     };
@@ -84,7 +84,7 @@ struct Conversation {
         .call([tell](uint32_t keysym, uint32_t code, uint32_t modifiers) {
           tell(Key{keysym, code, modifiers & ~RELEASED, !(modifiers & RELEASED)});
         });
-    context->finishRegistration();
+    bus::listen(*context);
     call(*context, "SetCapabilities", SHOWS_COMPOSED_TEXT | TELLS_FOCUS);
     {
       const std::lock_guard lock(mutex);
@@ -108,7 +108,7 @@ struct Conversation {
         .onInterface(CONTEXT)
         .withTimeout(LONGEST_THOUGHT)
         .withArguments(key.keysym, key.code - X11_ADDS, key.modifiers | (key.pressed ? 0 : RELEASED))
-        .uponReplyInvoke([this](const sdbus::Error* error, bool is_taken) { error ? lose() : go_on(is_taken); });
+        .uponReplyInvoke([this](bus::Failure error, bool is_taken) { error ? lose() : go_on(is_taken); });
   } catch (const sdbus::Error&) {
     lose();
   }
@@ -162,10 +162,8 @@ struct Conversation {
 
   template <class... Arguments>
   static void call(sdbus::IProxy& context, const char* method, const Arguments&... arguments) try {
-    context.callMethodAsync(method)
-        .onInterface(CONTEXT)
-        .withArguments(arguments...)
-        .uponReplyInvoke([](const sdbus::Error*) {});
+    context.callMethodAsync(method).onInterface(CONTEXT).withArguments(arguments...).uponReplyInvoke([](bus::Failure) {
+    });
   } catch (const sdbus::Error&) {
     // The next key will tell.
   }
@@ -180,7 +178,7 @@ Client::Client(std::function<void()> heard) : conversation_(std::make_unique<Con
   conversation_->heard = std::move(heard);
   try {
     conversation_->bus.emplace();
-    conversation_->daemon = sdbus::createProxy(**conversation_->bus, NAME, PATH);
+    conversation_->daemon = sdbus::createProxy(**conversation_->bus, bus::Name(NAME), sdbus::ObjectPath(PATH));
     conversation_->connect();
   } catch (const sdbus::Error& error) {
     log::info("platform", "no input method: {}", error.getMessage());

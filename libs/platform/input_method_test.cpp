@@ -3,8 +3,8 @@
 #include <map>
 
 #include <doctest/doctest.h>
-#include <sdbus-c++/sdbus-c++.h>
 
+#include "platform/bus.h"
 #include "platform/capture/testing/daemon.h"
 #include "platform/input_method.h"
 
@@ -18,37 +18,34 @@ constexpr uint32_t LETTER = 'g', SPACE = ' ';
 
 sdbus::Variant ibus_text(const std::string& text) {
   using Attributes = std::map<std::string, sdbus::Variant>;
-  return sdbus::make_struct(std::string("IBusText"), Attributes(), text, sdbus::Variant(uint32_t(0)));
+  return sdbus::Variant(sdbus::make_struct(std::string("IBusText"), Attributes(), text, sdbus::Variant(uint32_t(0))));
 }
 
 // IBus with a method that composes one letter, which Space settles; then it hands Space back.
 class Ibus {
  public:
   Ibus() {
-    portal_->registerMethod("CreateInputContext")
-        .onInterface("org.freedesktop.IBus.Portal")
-        .implementedAs([](const std::string&) { return sdbus::ObjectPath("/context"); });
-    portal_->finishRegistration();
-    context_->registerMethod("ProcessKeyEvent")
-        .onInterface(CONTEXT)
-        .implementedAs([this](uint32_t keysym, uint32_t code, uint32_t modifiers) {
-          if (keysym == LETTER) {
-            emit("UpdatePreeditText", ibus_text("ㅎ"), uint32_t(1), true);
-            return true;
-          }
-          if (keysym == SPACE) {
-            emit("CommitText", ibus_text("ㅎ"));
-            emit("ForwardKeyEvent", keysym, code, modifiers);
-          }
-          return keysym == SPACE;
-        });
-    for (const char* name : {"FocusIn", "FocusOut"})
-      context_->registerMethod(name).onInterface(CONTEXT).implementedAs([] {});
-    context_->registerMethod("SetCapabilities").onInterface(CONTEXT).implementedAs([](uint32_t) {});
-    context_->registerSignal("UpdatePreeditText").onInterface(CONTEXT).withParameters<sdbus::Variant, uint32_t, bool>();
-    context_->registerSignal("CommitText").onInterface(CONTEXT).withParameters<sdbus::Variant>();
-    context_->registerSignal("ForwardKeyEvent").onInterface(CONTEXT).withParameters<uint32_t, uint32_t, uint32_t>();
-    context_->finishRegistration();
+    bus::Interface portal(*portal_, "org.freedesktop.IBus.Portal");
+    portal.method("CreateInputContext", [](const std::string&) { return sdbus::ObjectPath("/context"); });
+    portal.publish();
+    bus::Interface context(*context_, CONTEXT);
+    context.method("ProcessKeyEvent", [this](uint32_t keysym, uint32_t code, uint32_t modifiers) {
+      if (keysym == LETTER) {
+        emit("UpdatePreeditText", ibus_text("ㅎ"), uint32_t(1), true);
+        return true;
+      }
+      if (keysym == SPACE) {
+        emit("CommitText", ibus_text("ㅎ"));
+        emit("ForwardKeyEvent", keysym, code, modifiers);
+      }
+      return keysym == SPACE;
+    });
+    for (const char* name : {"FocusIn", "FocusOut"}) context.method(name, [] {});
+    context.method("SetCapabilities", [](uint32_t) {});
+    context.signal<sdbus::Variant, uint32_t, bool>("UpdatePreeditText");
+    context.signal<sdbus::Variant>("CommitText");
+    context.signal<uint32_t, uint32_t, uint32_t>("ForwardKeyEvent");
+    context.publish();
     connection_->enterEventLoopAsync();
   }
   ~Ibus() { connection_->leaveEventLoop(); }
@@ -58,9 +55,11 @@ class Ibus {
     context_->emitSignal(signal).onInterface(CONTEXT).withArguments(values...);
   }
 
-  std::unique_ptr<sdbus::IConnection> connection_ = sdbus::createSessionBusConnection("org.freedesktop.portal.IBus");
-  std::unique_ptr<sdbus::IObject> portal_ = sdbus::createObject(*connection_, "/org/freedesktop/IBus"),
-                                  context_ = sdbus::createObject(*connection_, "/context");
+  std::unique_ptr<sdbus::IConnection> connection_ =
+      sdbus::createSessionBusConnection(bus::Name("org.freedesktop.portal.IBus"));
+  std::unique_ptr<sdbus::IObject> portal_ =
+                                      sdbus::createObject(*connection_, sdbus::ObjectPath("/org/freedesktop/IBus")),
+                                  context_ = sdbus::createObject(*connection_, sdbus::ObjectPath("/context"));
 };
 
 std::string written_down(const std::vector<Event>& events) {

@@ -32,12 +32,17 @@ Bus::~Bus() {
   thread_.join();
 }
 
+std::unique_ptr<sdbus::IProxy> connect(sdbus::IConnection& bus) {
+  return sdbus::createProxy(bus, bus::Name(NAME), sdbus::ObjectPath(PATH));
+}
+
 std::unique_ptr<sdbus::IProxy> expect_answer(sdbus::IConnection& bus, Options& options, Answered answered) {
   const std::string token = "talverno_" + text::random_hex(8);
   options.emplace("handle_token", sdbus::Variant(token));
-  auto request = sdbus::createProxy(bus, NAME, request_path(bus.getUniqueName(), token));
+  const sdbus::ObjectPath path(request_path(bus.getUniqueName(), token));
+  auto request = sdbus::createProxy(bus, bus::Name(NAME), path);
   request->uponSignal("Response").onInterface("org.freedesktop.portal.Request").call(std::move(answered));
-  request->finishRegistration();
+  bus::listen(*request);
   return request;
 }
 

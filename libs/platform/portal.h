@@ -7,7 +7,7 @@
 #include <string>
 #include <thread>
 
-#include <sdbus-c++/sdbus-c++.h>
+#include "platform/bus.h"
 
 // The desktop's portals on the session bus. Private to this library.
 namespace portal {
@@ -29,6 +29,8 @@ class Bus {
   const std::unique_ptr<sdbus::IConnection> connection_ = sdbus::createSessionBusConnection();
   std::thread thread_;
 };
+
+std::unique_ptr<sdbus::IProxy> connect(sdbus::IConnection&);
 
 // Before a call with these options, which get a token. The answer is heard for as long as the result is kept.
 std::unique_ptr<sdbus::IProxy> expect_answer(sdbus::IConnection&, Options&, Answered);

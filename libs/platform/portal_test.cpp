@@ -13,6 +13,5 @@ TEST_CASE("the program outlives the session bus") {
   setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1);
   daemon.reset();
   std::this_thread::sleep_for(std::chrono::milliseconds(100));  // for its thread to notice
-  CHECK_THROWS_AS(sdbus::createProxy(*bus, portal::NAME, portal::PATH)->callMethod("Ping").onInterface(portal::NAME),
-                  sdbus::Error);
+  CHECK_THROWS_AS(portal::connect(*bus)->callMethod("Ping").onInterface(portal::NAME), sdbus::Error);
 }

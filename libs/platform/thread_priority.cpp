@@ -4,12 +4,12 @@
 #include <chrono>
 
 #include <sched.h>
-#include <sdbus-c++/sdbus-c++.h>
 #include <sys/resource.h>
 #include <unistd.h>
 
 #include "base/log.h"
 #include "base/result.h"
+#include "platform/bus.h"
 
 namespace thread_priority {
 namespace {
@@ -21,7 +21,7 @@ Result<void> ask_rtkit(int nice) {
   constexpr const char* RTKIT = "org.freedesktop.RealtimeKit1";
   try {
     const auto bus = sdbus::createSystemBusConnection();
-    sdbus::createProxy(*bus, RTKIT, "/org/freedesktop/RealtimeKit1")
+    sdbus::createProxy(*bus, bus::Name(RTKIT), sdbus::ObjectPath("/org/freedesktop/RealtimeKit1"))
         ->callMethod("MakeThreadHighPriority")
         .onInterface(RTKIT)
         .withTimeout(500ms)

@@ -69,7 +69,11 @@ std::string outline_svg(std::span<const uint8_t> bytes, std::string_view name, f
   if (count != 1 || glyphs[0].codepoint == 0) return {};
 
   Path path{{}, side / float(hb_face_get_upem(face.get())), side};
+#if HB_VERSION_ATLEAST(7, 0, 0)
+  hb_font_draw_glyph(font.get(), glyphs[0].codepoint, path_writer().get(), &path);
+#else
   hb_font_get_glyph_shape(font.get(), glyphs[0].codepoint, path_writer().get(), &path);
+#endif
   return fmt::format(
       R"(<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 {0} {0}" fill="currentColor"><path d="{1}"/></svg>)",
       side, path.text);

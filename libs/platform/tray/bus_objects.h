@@ -3,8 +3,7 @@
 #include <atomic>
 #include <map>
 
-#include <sdbus-c++/sdbus-c++.h>
-
+#include "platform/bus.h"
 #include "platform/tray/tray.h"
 
 // What the tray's thread keeps on the session bus. None of it waits for an answer. Private to this folder.
@@ -48,8 +47,8 @@ class MenuObject {
   void set(Menu);
 
  private:
-  void publish_layout();
-  void publish_events();
+  void offer_layout(bus::Interface&);
+  void offer_events(bus::Interface&);
   Properties properties(int32_t id) const;
   MenuLayout layout(int32_t id) const;
   void take_event(int32_t id, const std::string& what) const;

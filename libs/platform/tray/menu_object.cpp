@@ -18,10 +18,13 @@ std::string as_label(std::string_view text) {
 }
 
 MenuObject::MenuObject(sdbus::IConnection& bus, Menu items, Report report)
-    : items_(std::move(items)), report_(std::move(report)), object_(sdbus::createObject(bus, MENU_PATH)) {
-  publish_layout();
-  publish_events();
-  object_->finishRegistration();
+    : items_(std::move(items)),
+      report_(std::move(report)),
+      object_(sdbus::createObject(bus, sdbus::ObjectPath(MENU_PATH))) {
+  bus::Interface menu(*object_, MENU);
+  offer_layout(menu);
+  offer_events(menu);
+  menu.publish();
 }
 
 void MenuObject::set(Menu items) {
@@ -29,14 +32,12 @@ void MenuObject::set(Menu items) {
   object_->emitSignal("LayoutUpdated").onInterface(MENU).withArguments(++revision_, ROOT);
 }
 
-void MenuObject::publish_layout() {
-  object_->registerProperty("Version").onInterface(MENU).withGetter([] { return uint32_t(3); });
-  object_->registerProperty("Status").onInterface(MENU).withGetter([] { return std::string("normal"); });
-  object_->registerSignal("LayoutUpdated").onInterface(MENU).withParameters<uint32_t, int32_t>();
-  object_->registerMethod("GetLayout").onInterface(MENU).implementedAs([this](int32_t id, int32_t, const Names&) {
-    return std::tuple(revision_, layout(id));
-  });
-  object_->registerMethod("GetGroupProperties").onInterface(MENU).implementedAs([this](Ids ids, const Names&) {
+void MenuObject::offer_layout(bus::Interface& menu) {
+  menu.property("Version", [] { return uint32_t(3); });
+  menu.property("Status", [] { return std::string("normal"); });
+  menu.signal<uint32_t, int32_t>("LayoutUpdated");
+  menu.method("GetLayout", [this](int32_t id, int32_t, const Names&) { return std::tuple(revision_, layout(id)); });
+  menu.method("GetGroupProperties", [this](Ids ids, const Names&) {
     const bool wants_all = ids.empty();
     for (int32_t id = ROOT; wants_all && id <= std::ssize(items_); ++id) ids.push_back(id);
     std::vector<sdbus::Struct<int32_t, Properties>> group;
@@ -45,26 +46,24 @@ void MenuObject::publish_layout() {
   });
 }
 
-void MenuObject::publish_events() {
+void MenuObject::offer_events(bus::Interface& menu) {
   using MenuEvent = sdbus::Struct<int32_t, std::string, sdbus::Variant, uint32_t>;
-  object_->registerMethod("Event").onInterface(MENU).implementedAs(
-      [this](int32_t id, const std::string& what, const sdbus::Variant&, uint32_t) { take_event(id, what); });
-  object_->registerMethod("EventGroup").onInterface(MENU).implementedAs([this](const std::vector<MenuEvent>& events) {
+  menu.method("Event",
+              [this](int32_t id, const std::string& what, const sdbus::Variant&, uint32_t) { take_event(id, what); });
+  menu.method("EventGroup", [this](const std::vector<MenuEvent>& events) {
     for (const MenuEvent& event : events) take_event(event.get<0>(), event.get<1>());
     return Ids();
   });
-  object_->registerMethod("AboutToShow").onInterface(MENU).implementedAs([](int32_t) { return false; });
-  object_->registerMethod("AboutToShowGroup").onInterface(MENU).implementedAs([](const Ids&) {
-    return std::tuple<Ids, Ids>();
-  });
+  menu.method("AboutToShow", [](int32_t) { return false; });
+  menu.method("AboutToShowGroup", [](const Ids&) { return std::tuple<Ids, Ids>(); });
 }
 
 Properties MenuObject::properties(int32_t id) const {
-  if (id == ROOT) return {{"children-display", std::string("submenu")}};
+  if (id == ROOT) return {{"children-display", sdbus::Variant(std::string("submenu"))}};
   if (id < ROOT || id > std::ssize(items_)) return {};
   const std::string& text = items_[size_t(id) - 1];
-  if (text.empty()) return {{"type", std::string("separator")}};
-  return {{"label", as_label(text)}};
+  if (text.empty()) return {{"type", sdbus::Variant(std::string("separator"))}};
+  return {{"label", sdbus::Variant(as_label(text))}};
 }
 
 MenuLayout MenuObject::layout(int32_t id) const {

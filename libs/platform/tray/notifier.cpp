@@ -35,30 +35,32 @@ std::string as_markup(std::string_view plain) {
 Properties hints_for(const Icon& icon) {
   constexpr int32_t BITS = 8, CHANNELS = 4;
   const auto side = int32_t(icon.side);
-  return {{"category", std::string("im.received")},
-          {"desktop-entry", std::string(product::PROGRAM)},
-          {"suppress-sound", true},  // the client plays its own
-          {"image-data", sdbus::make_struct(side, side, side * CHANNELS, true, BITS, CHANNELS, icon.rgba)}};
+  return {
+      {"category", sdbus::Variant(std::string("im.received"))},
+      {"desktop-entry", sdbus::Variant(std::string(product::PROGRAM))},
+      {"suppress-sound", sdbus::Variant(true)},  // the client plays its own
+      {"image-data", sdbus::Variant(sdbus::make_struct(side, side, side * CHANNELS, true, BITS, CHANNELS, icon.rgba))}};
 }
 
 }
 
 Notifier::Notifier(sdbus::IConnection& bus, Report report)
-    : report_(std::move(report)), service_(sdbus::createProxy(bus, NOTIFIER, NOTIFIER_PATH)) {
+    : report_(std::move(report)),
+      service_(sdbus::createProxy(bus, bus::Name(NOTIFIER), sdbus::ObjectPath(NOTIFIER_PATH))) {
   service_->uponSignal("ActionInvoked").onInterface(NOTIFIER).call([this](uint32_t id, const std::string& action) {
     if (action == CLICK && tags_.contains(id)) report_({Event::NotificationClicked, tags_[id]});
   });
   service_->uponSignal("NotificationClosed").onInterface(NOTIFIER).call([this](uint32_t id, uint32_t) {
     tags_.erase(id);
   });
-  service_->finishRegistration();
+  bus::listen(*service_);
 }
 
 // The service is asked each time: it may have been replaced by another.
 void Notifier::show(Notification notification) {
   service_->callMethodAsync("GetCapabilities")
       .onInterface(NOTIFIER)
-      .uponReplyInvoke([this, notification = std::move(notification)](const sdbus::Error* error, const Texts& able_to) {
+      .uponReplyInvoke([this, notification = std::move(notification)](bus::Failure error, const Texts& able_to) {
         if (error) return log::debug("talverno::tray", "tray: nothing shows notifications: {}", error->getMessage());
         send(notification, std::ranges::count(able_to, "body-markup") > 0);
       });
@@ -74,7 +76,7 @@ void Notifier::send(const Notification& notification, bool reads_markup) {
       .withArguments(std::string(product::NAME), REPLACES_NONE, std::string(),
                      first_characters(notification.title, LONGEST_TITLE), reads_markup ? as_markup(text) : text,
                      Texts{CLICK, product::NAME}, hints_for(notification.icon), USUAL_TIME)
-      .uponReplyInvoke([this, tag = notification.tag](const sdbus::Error* error, uint32_t id) {
+      .uponReplyInvoke([this, tag = notification.tag](bus::Failure error, uint32_t id) {
         if (error) return log::debug("talverno::tray", "tray: a notification was refused: {}", error->getMessage());
         if (tags_.size() == MOST_REMEMBERED) tags_.erase(tags_.begin());
         tags_[id] = tag;

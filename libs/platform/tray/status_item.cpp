@@ -25,15 +25,15 @@ StatusItem::StatusItem(sdbus::IConnection& bus, Look look, Report report, std::a
     : look_(std::move(look)),
       report_(std::move(report)),
       is_shown_(is_shown),
-      object_(sdbus::createObject(bus, ITEM_PATH)),
-      watcher_(sdbus::createProxy(bus, WATCHER, WATCHER_PATH)) {
+      object_(sdbus::createObject(bus, sdbus::ObjectPath(ITEM_PATH))),
+      watcher_(sdbus::createProxy(bus, bus::Name(WATCHER), sdbus::ObjectPath(WATCHER_PATH))) {
   publish();
   for (const char* signal : {"StatusNotifierHostRegistered", "StatusNotifierHostUnregistered"})
     watcher_->uponSignal(signal).onInterface(WATCHER).call([this] { ask_for_host(); });
-  watcher_->finishRegistration();
-  owner_changes_ = bus.addMatch(
-      fmt::format("type='signal',sender='org.freedesktop.DBus',member='NameOwnerChanged',arg0='{}'", WATCHER),
-      [this](sdbus::Message& change) {
+  bus::listen(*watcher_);
+  owner_changes_ = bus::match(
+      bus, fmt::format("type='signal',sender='org.freedesktop.DBus',member='NameOwnerChanged',arg0='{}'", WATCHER),
+      [this](auto&& change) {
         std::string name, old_owner, new_owner;
         change >> name >> old_owner >> new_owner;
         is_shown_ = false;
@@ -47,32 +47,28 @@ void StatusItem::set(Look look) {
   for (const char* signal : {"NewIcon", "NewToolTip"}) object_->emitSignal(signal).onInterface(ITEM);
   object_->emitSignal("Update").onInterface(LAUNCHER).withArguments(
       fmt::format("application://{}.desktop", product::PROGRAM),
-      Properties{{"count", int64_t(look_.count)}, {"count-visible", look_.count > 0}});
+      Properties{{"count", sdbus::Variant(int64_t(look_.count))}, {"count-visible", sdbus::Variant(look_.count > 0)}});
 }
 
 void StatusItem::publish() {
-  const auto property = [this](const char* name, auto getter) {
-    object_->registerProperty(name).onInterface(ITEM).withGetter(std::move(getter));
-  };
-  for (const auto& [name, text] : FIXED_TEXTS) property(name, [text] { return std::string(text); });
-  property("ItemIsMenu", [] { return false; });
-  property("Menu", [] { return sdbus::ObjectPath(MENU_PATH); });
-  property("IconPixmap", [this] { return pixmaps_of(look_.icon); });
-  property("ToolTip", [this] {
+  bus::Interface item(*object_, ITEM);
+  for (const auto& [name, text] : FIXED_TEXTS) item.property(name, [text] { return std::string(text); });
+  item.property("ItemIsMenu", [] { return false; });
+  item.property("Menu", [] { return sdbus::ObjectPath(MENU_PATH); });
+  item.property("IconPixmap", [this] { return pixmaps_of(look_.icon); });
+  item.property("ToolTip", [this] {
     return sdbus::make_struct(std::string(), Pixmaps(), std::string(product::NAME), look_.description);
   });
-  object_->registerMethod("Activate").onInterface(ITEM).implementedAs([this](int32_t, int32_t) {
-    report_({Event::IconClicked});
-  });
-  for (const char* signal : {"NewIcon", "NewToolTip"}) object_->registerSignal(signal).onInterface(ITEM);
-  object_->finishRegistration();
+  item.method("Activate", [this](int32_t, int32_t) { report_({Event::IconClicked}); });
+  for (const char* signal : {"NewIcon", "NewToolTip"}) item.signal(signal);
+  item.publish();
 }
 
 void StatusItem::announce() {
   watcher_->callMethodAsync("RegisterStatusNotifierItem")
       .onInterface(WATCHER)
-      .withArguments(object_->getConnection().getUniqueName())
-      .uponReplyInvoke([this](const sdbus::Error* error) {
+      .withArguments(std::string(object_->getConnection().getUniqueName()))
+      .uponReplyInvoke([this](bus::Failure error) {
         if (!error) ask_for_host();
       });
 }
@@ -82,7 +78,7 @@ void StatusItem::ask_for_host() {
   watcher_->callMethodAsync("Get")
       .onInterface("org.freedesktop.DBus.Properties")
       .withArguments(std::string(WATCHER), std::string("IsStatusNotifierHostRegistered"))
-      .uponReplyInvoke([this](const sdbus::Error* error, const sdbus::Variant& has_host) {
+      .uponReplyInvoke([this](bus::Failure error, const sdbus::Variant& has_host) {
         is_shown_ = !error && has_host.containsValueOfType<bool>() && has_host.get<bool>();
       });
 }

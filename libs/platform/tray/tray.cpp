@@ -69,7 +69,7 @@ void serve(Exchange& exchange, Look look, Menu items) {
     if (orders.look) item.set(std::move(*orders.look));
     if (orders.menu) menu.set(std::move(*orders.menu));
     for (Notification& notification : orders.notifications) notifier.show(std::move(notification));
-    while (bus->processPendingRequest()) {
+    while (bus::process_next(*bus)) {
     }
     const auto wanted = bus->getEventLoopPollData();
     pollfd watched[]{{wanted.fd, wanted.events, 0}, {exchange.bell, POLLIN, 0}};

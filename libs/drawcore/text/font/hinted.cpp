@@ -88,9 +88,12 @@ CoverageImage rasterize_polygon(FT_Face face, std::span<const toolkit::Vec2> poi
   std::vector<FT_Vector> corners;
   for (const toolkit::Vec2 point : points)
     corners.push_back({to_26_6(point.x * scale.x + offset.x), -to_26_6(point.y * scale.y + offset.y)});
-  std::vector<char> tags(corners.size(), FT_CURVE_TAG_ON);
-  short end = short(corners.size() - 1);
-  FT_Outline outline{1, short(corners.size()), corners.data(), tags.data(), &end, FT_OUTLINE_NONE};
+  // Signed or not, as the version of FreeType has them.
+  using Tag = std::remove_pointer_t<decltype(FT_Outline::tags)>;
+  using Index = std::remove_pointer_t<decltype(FT_Outline::contours)>;
+  std::vector<Tag> tags(corners.size(), FT_CURVE_TAG_ON);
+  auto end = Index(corners.size() - 1);
+  FT_Outline outline{1, Index(corners.size()), corners.data(), tags.data(), &end, FT_OUTLINE_NONE};
   return rasterize(face, outline);
 }
 

@@ -27,14 +27,15 @@ std::vector<CameraMode> modes_of(Client& client, uint32_t number, Size wanted) {
       }};
 
   const std::lock_guard lock(client);
-  void* node = pw_registry_bind(client.registry(), number, PW_TYPE_INTERFACE_Node, PW_VERSION_NODE, 0);
-  if (!node) return {};
+  void* proxy = pw_registry_bind(client.registry(), number, PW_TYPE_INTERFACE_Node, PW_VERSION_NODE, 0);
+  if (!proxy) return {};
+  auto* node = static_cast<pw_node*>(proxy);
   spa_hook hook{};
   pw_node_add_listener(node, &hook, &EVENTS, &offers);
   pw_node_enum_params(node, 0, SPA_PARAM_EnumFormat, 0, MOST_MODES, nullptr);
   client.round_trip();
   spa_hook_remove(&hook);
-  pw_proxy_destroy(static_cast<pw_proxy*>(node));
+  pw_proxy_destroy(static_cast<pw_proxy*>(proxy));
   return offers.modes;
 }
 

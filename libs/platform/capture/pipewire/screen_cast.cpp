@@ -23,12 +23,14 @@ const base::Error NOT_STARTED{"Screen capture could not be started"};
 class Session final : public PickedScreen {
  public:
   Result<void> pick() {
-    const auto created = ask("CreateSession", {{"session_handle_token", "talverno_" + text::random_hex(8)}});
+    const auto created =
+        ask("CreateSession", {{"session_handle_token", sdbus::Variant("talverno_" + text::random_hex(8))}});
     if (!created) return std::unexpected(created.error());
-    handle_ = created->at("session_handle").get<std::string>();
+    handle_ = sdbus::ObjectPath(created->at("session_handle").get<std::string>());
 
-    Options wish{{"types", (MONITOR | WINDOW) & offered("AvailableSourceTypes")}};
-    if (offered("AvailableCursorModes") & POINTER_EMBEDDED) wish.emplace("cursor_mode", POINTER_EMBEDDED);
+    Options wish{{"types", sdbus::Variant((MONITOR | WINDOW) & offered("AvailableSourceTypes"))}};
+    if (offered("AvailableCursorModes") & POINTER_EMBEDDED)
+      wish.emplace("cursor_mode", sdbus::Variant(POINTER_EMBEDDED));
     if (const auto selected = ask("SelectSources", wish, handle_); !selected) return std::unexpected(selected.error());
 
     const auto started = ask("Start", {}, handle_, /* parent window */ std::string());
@@ -87,7 +89,7 @@ class Session final : public PickedScreen {
   }
 
   const portal::Bus bus_;
-  const std::unique_ptr<sdbus::IProxy> portal_ = sdbus::createProxy(*bus_, portal::NAME, portal::PATH);
+  const std::unique_ptr<sdbus::IProxy> portal_ = portal::connect(*bus_);
   sdbus::ObjectPath handle_;
   uint32_t node_ = 0;
   bool is_window_ = false, was_cancelled_ = false;

@@ -108,19 +108,18 @@ class Source final : public VirtualSource {
 class Portal {
  public:
   explicit Portal(const files::Path& pipewire_socket) {
-    const auto method = [&](const char* name, auto body) {
-      object_->registerMethod(name).onInterface(SCREEN_CAST).implementedAs(body);
-    };
-    method("CreateSession", [this](const Options& options) {
-      return answer(options, 0, {{"session_handle", std::string("/session")}});
+    bus::Interface offer(*object_, SCREEN_CAST);
+    offer.method("CreateSession", [this](const Options& options) {
+      return answer(options, 0, {{"session_handle", sdbus::Variant(std::string("/session"))}});
     });
-    method("SelectSources",
-           [this](const sdbus::ObjectPath&, const Options& options) { return answer(options, 0, {}); });
-    method("Start", [this](const sdbus::ObjectPath&, const std::string&, const Options& options) {
-      const std::vector streams{sdbus::Struct<uint32_t, Options>(node.load(), Options{{"source_type", 2u}})};
-      return answer(options, node == 0, {{"streams", streams}});
+    offer.method("SelectSources",
+                 [this](const sdbus::ObjectPath&, const Options& options) { return answer(options, 0, {}); });
+    offer.method("Start", [this](const sdbus::ObjectPath&, const std::string&, const Options& options) {
+      const std::vector streams{
+          sdbus::Struct<uint32_t, Options>(node.load(), Options{{"source_type", sdbus::Variant(2u)}})};
+      return answer(options, node == 0, {{"streams", sdbus::Variant(streams)}});
     });
-    method("OpenPipeWireRemote", [pipewire_socket](const sdbus::ObjectPath&, const Options&) {
+    offer.method("OpenPipeWireRemote", [pipewire_socket](const sdbus::ObjectPath&, const Options&) {
       sockaddr_un address{.sun_family = AF_UNIX};
       pipewire_socket.string().copy(address.sun_path, sizeof address.sun_path - 1);
       const int file = socket(AF_UNIX, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
@@ -128,8 +127,8 @@ class Portal {
       return sdbus::UnixFd(file, sdbus::adopt_fd);
     });
     for (const char* property : {"AvailableSourceTypes", "AvailableCursorModes"})
-      object_->registerProperty(property).onInterface(SCREEN_CAST).withGetter([] { return 3u; });
-    object_->finishRegistration();
+      offer.property(property, [] { return 3u; });
+    offer.publish();
     bus_->enterEventLoopAsync();
   }
   ~Portal() { bus_->leaveEventLoop(); }
@@ -137,7 +136,8 @@ class Portal {
   bool has_client() {
     const std::lock_guard lock(mutex_);
     bool is_there = false;
-    sdbus::createProxy(sdbus::createSessionBusConnection(), "org.freedesktop.DBus", "/org/freedesktop/DBus")
+    const auto bus = sdbus::createSessionBusConnection();
+    sdbus::createProxy(*bus, bus::Name("org.freedesktop.DBus"), sdbus::ObjectPath("/org/freedesktop/DBus"))
         ->callMethod("NameHasOwner")
         .onInterface("org.freedesktop.DBus")
         .withArguments(client_)
@@ -150,11 +150,11 @@ class Portal {
  private:
   sdbus::ObjectPath answer(const Options& options, uint32_t refused, const Options& results) {
     const std::lock_guard lock(mutex_);
-    client_ = object_->getCurrentlyProcessedMessage()->getSender();
+    client_ = bus::caller(*object_);
     std::string sender = client_.substr(1);
     std::ranges::replace(sender, '.', '_');
-    const std::string path =
-        std::string(portal::PATH) + "/request/" + sender + "/" + options.at("handle_token").get<std::string>();
+    const sdbus::ObjectPath path(std::string(portal::PATH) + "/request/" + sender + "/" +
+                                 options.at("handle_token").get<std::string>());
     sdbus::createObject(*bus_, path)
         ->emitSignal("Response")
         .onInterface("org.freedesktop.portal.Request")
@@ -162,8 +162,8 @@ class Portal {
     return path;
   }
 
-  const std::unique_ptr<sdbus::IConnection> bus_ = sdbus::createSessionBusConnection(portal::NAME);
-  const std::unique_ptr<sdbus::IObject> object_ = sdbus::createObject(*bus_, portal::PATH);
+  const std::unique_ptr<sdbus::IConnection> bus_ = sdbus::createSessionBusConnection(bus::Name(portal::NAME));
+  const std::unique_ptr<sdbus::IObject> object_ = sdbus::createObject(*bus_, sdbus::ObjectPath(portal::PATH));
   std::mutex mutex_;
   std::string client_;
 };

@@ -24,35 +24,35 @@ struct Services {
 
   // Each connection but the caller's has a thread.
   std::unique_ptr<sdbus::IConnection> caller = sdbus::createSessionBusConnection(), panel;
-  std::unique_ptr<sdbus::IConnection> shell = sdbus::createSessionBusConnection(NOTIFIER);
-  std::unique_ptr<sdbus::IObject> watcher, notifier = sdbus::createObject(*shell, NOTIFIER_PATH);
+  std::unique_ptr<sdbus::IConnection> shell = sdbus::createSessionBusConnection(bus::Name(NOTIFIER));
+  sdbus::Slot count_changes;
+  std::unique_ptr<sdbus::IObject> watcher, notifier = sdbus::createObject(*shell, sdbus::ObjectPath(NOTIFIER_PATH));
 
   std::unique_ptr<sdbus::IProxy> of_item(const char* path) {
     const std::scoped_lock held(lock);
-    return sdbus::createProxy(*caller, item, path);
+    return sdbus::createProxy(*caller, bus::Name(item), sdbus::ObjectPath(path));
   }
 };
 
 Desktop::Desktop() : services_(std::make_unique<Services>()) {
   Services& all = *services_;
-  all.notifier->registerMethod("GetCapabilities").onInterface(NOTIFIER).implementedAs([] {
-    return Texts{"actions", "body", "body-markup"};
+  bus::Interface notifier(*all.notifier, NOTIFIER);
+  notifier.method("GetCapabilities", [] { return Texts{"actions", "body", "body-markup"}; });
+  notifier.method("Notify", [&all](std::string, uint32_t, std::string, std::string title, std::string text, Texts,
+                                   Properties, int32_t) {
+    const std::scoped_lock held(all.lock);
+    all.notifications.push_back({.title = std::move(title), .text = std::move(text)});
+    return uint32_t(all.notifications.size());
   });
-  all.notifier->registerMethod("Notify").onInterface(NOTIFIER).implementedAs(
-      [&all](std::string, uint32_t, std::string, std::string title, std::string text, Texts, Properties, int32_t) {
-        const std::scoped_lock held(all.lock);
-        all.notifications.push_back({.title = std::move(title), .text = std::move(text)});
-        return uint32_t(all.notifications.size());
-      });
-  all.notifier->finishRegistration();
-  const auto hear_count = [&all](sdbus::Message& update) {
+  notifier.publish();
+  const auto hear_count = [&all](auto&& update) {
     std::string program;
     Properties properties;
     update >> program >> properties;
     const std::scoped_lock held(all.lock);
     all.count = uint32_t(properties["count"].get<int64_t>());
   };
-  all.shell->addMatch(fmt::format("type='signal',interface='{}'", LAUNCHER), hear_count, sdbus::floating_slot);
+  all.count_changes = bus::match(*all.shell, fmt::format("type='signal',interface='{}'", LAUNCHER), hear_count);
   all.shell->enterEventLoopAsync();
 }
 
@@ -65,25 +65,22 @@ Desktop::~Desktop() {
 void Desktop::start_panel(bool shows_icons) {
   Services& all = *services_;
   all.panel = sdbus::createSessionBusConnection();
-  all.watcher = sdbus::createObject(*all.panel, WATCHER_PATH);
-  all.watcher->registerMethod("RegisterStatusNotifierItem")
-      .onInterface(WATCHER)
-      .implementedAs([&all](std::string name) {
-        const std::scoped_lock held(all.lock);
-        all.item = std::move(name);
-      });
-  all.watcher->registerProperty("IsStatusNotifierHostRegistered").onInterface(WATCHER).withGetter([shows_icons] {
-    return shows_icons;
+  all.watcher = sdbus::createObject(*all.panel, sdbus::ObjectPath(WATCHER_PATH));
+  bus::Interface watcher(*all.watcher, WATCHER);
+  watcher.method("RegisterStatusNotifierItem", [&all](std::string name) {
+    const std::scoped_lock held(all.lock);
+    all.item = std::move(name);
   });
-  all.watcher->finishRegistration();
-  all.panel->requestName(WATCHER);
+  watcher.property("IsStatusNotifierHostRegistered", [shows_icons] { return shows_icons; });
+  watcher.publish();
+  all.panel->requestName(bus::Name(WATCHER));
   all.panel->enterEventLoopAsync();
 }
 
 void Desktop::stop_panel() {
   if (!services_->panel) return;
   services_->panel->leaveEventLoop();
-  services_->panel->releaseName(WATCHER);
+  services_->panel->releaseName(bus::Name(WATCHER));
   services_->watcher.reset();
   services_->panel.reset();
   services_->item.clear();

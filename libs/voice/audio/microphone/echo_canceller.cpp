@@ -1,6 +1,26 @@
 #include "voice/audio/microphone/echo_canceller.h"
 
+// Debian 12 has version 0 of the library, Debian 13 version 1.
+#if __has_include(<webrtc/modules/audio_processing/include/audio_processing.h>)
 #include <webrtc/modules/audio_processing/include/audio_processing.h>
+#define IS_VERSION_0 1
+#else
+#include <memory>
+
+// In C++23 that header needs to delete these two before it has defined them.
+namespace webrtc {
+class CustomProcessing;
+class CustomAudioAnalyzer;
+}
+template <> struct std::default_delete<webrtc::CustomProcessing> {
+  void operator()(webrtc::CustomProcessing*) const;
+};
+template <> struct std::default_delete<webrtc::CustomAudioAnalyzer> {
+  void operator()(webrtc::CustomAudioAnalyzer*) const;
+};
+#include <modules/audio_processing/include/audio_processing.h>
+#define IS_VERSION_0 0
+#endif
 
 namespace voice::audio {
 namespace {
@@ -11,17 +31,50 @@ constexpr int USUAL_DELAY_MS =
 
 const webrtc::StreamConfig MONO(SAMPLE_RATE, 1);
 
-}
+#if IS_VERSION_0
 
-EchoCanceller::EchoCanceller(Stages stages) : stages(stages) {
+webrtc::AudioProcessing* make_processing(EchoCanceller::Stages stages) {
   webrtc::Config config;  // owns what it is given
   config.Set(new webrtc::ExtendedFilter(true));
   config.Set(new webrtc::DelayAgnostic(true));
-  processing_.reset(webrtc::AudioProcessing::Create(config));
+  auto* processing = webrtc::AudioProcessing::Create(config);
+  processing->high_pass_filter()->Enable(true);
+  processing->echo_cancellation()->Enable(stages.echo);
+  processing->noise_suppression()->Enable(stages.hiss);
+  return processing;
+}
+
+void release(webrtc::AudioProcessing* processing) {
+  delete processing;
+}
+
+#else
+
+webrtc::AudioProcessing* make_processing(EchoCanceller::Stages stages) {
+  auto* processing = webrtc::AudioProcessingBuilder().Create();
+  processing->AddRef();
+  webrtc::AudioProcessing::Config config;
+  config.high_pass_filter.enabled = true;
+  config.echo_canceller.enabled = stages.echo;
+  config.noise_suppression.enabled = stages.hiss;
+  processing->ApplyConfig(config);
+  return processing;
+}
+
+void release(webrtc::AudioProcessing* processing) {
+  processing->Release();
+}
+
+#endif
+
+}
+
+EchoCanceller::EchoCanceller(Stages stages) : stages(stages), processing_(make_processing(stages)) {
   processing_->Initialize({{MONO, MONO, MONO, MONO}});
-  processing_->high_pass_filter()->Enable(true);
-  processing_->echo_cancellation()->Enable(stages.echo);
-  processing_->noise_suppression()->Enable(stages.hiss);
+}
+
+void EchoCanceller::Release::operator()(webrtc::AudioProcessing* processing) const {
+  release(processing);
 }
 
 EchoCanceller::~EchoCanceller() = default;

@@ -28,7 +28,10 @@ class EchoCanceller {
   void process_capture(Block&);
 
  private:
-  std::unique_ptr<webrtc::AudioProcessing> processing_;
+  struct Release {
+    void operator()(webrtc::AudioProcessing*) const;
+  };
+  std::unique_ptr<webrtc::AudioProcessing, Release> processing_;
 };
 
 }

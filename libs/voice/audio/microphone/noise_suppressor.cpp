@@ -8,11 +8,26 @@
 
 #include "rnnoise/rnnoise.h"
 
+namespace {
+
+// Mapped, since calloc may write all the zeros, and the model touches a small part of what it asks for.
+void map_memory(wasm_rt_memory_t& memory, uint32_t pages) {
+  constexpr uint32_t PAGE = 65536;
+  void* bytes = mmap(nullptr, pages * PAGE, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+  if (bytes == MAP_FAILED) std::abort();
+  memory = {};
+  memory.data = static_cast<uint8_t*>(bytes);
+  memory.pages = memory.max_pages = pages;
+  memory.size = pages * PAGE;
+}
+
+}
+
 // RNNoise is WebAssembly that the build has turned into C. This is all it needs of a runtime; the one that comes with
 // wasm2c would install signal handlers for the whole program.
 extern "C" {
 
-struct Z_a_instance_t {
+struct w2c_a {
   wasm_rt_memory_t* memory;
 };
 
@@ -24,13 +39,16 @@ void wasm_rt_trap(wasm_rt_trap_t) {
   std::abort();
 }
 
-// Mapped, since calloc may write all the zeros, and the model touches a small part of what it asks for.
-void wasm_rt_allocate_memory(wasm_rt_memory_t* memory, uint32_t pages, uint32_t) {
-  constexpr uint32_t PAGE = 65536;
-  void* bytes = mmap(nullptr, pages * PAGE, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
-  if (bytes == MAP_FAILED) std::abort();
-  *memory = {static_cast<uint8_t*>(bytes), pages, pages, pages * PAGE};
+#ifdef WASM_RT_STACK_DEPTH_COUNT  // as of Debian 13's wasm2c
+void wasm_rt_allocate_memory(wasm_rt_memory_t* memory, uint64_t pages, uint64_t, bool) {
+  map_memory(*memory, uint32_t(pages));
 }
+void wasm2c_rnnoise_init_module() {}
+#else
+void wasm_rt_allocate_memory(wasm_rt_memory_t* memory, uint32_t pages, uint32_t) {
+  map_memory(*memory, pages);
+}
+#endif
 
 void wasm_rt_free_memory(wasm_rt_memory_t* memory) {
   munmap(memory->data, memory->size);
@@ -44,10 +62,10 @@ void wasm_rt_allocate_funcref_table(wasm_rt_funcref_table_t*, uint32_t, uint32_t
 void wasm_rt_free_funcref_table(wasm_rt_funcref_table_t*) {}
 
 // Its two imports: more memory, which it never needs, and memcpy.
-u32 Z_aZ_a(Z_a_instance_t*, u32) {
+u32 w2c_a_a(w2c_a*, u32) {
   return 0;
 }
-void Z_aZ_b(Z_a_instance_t* host, u32 to, u32 from, u32 size) {
+void w2c_a_b(w2c_a* host, u32 to, u32 from, u32 size) {
   std::memmove(host->memory->data + to, host->memory->data + from, size);
 }
 }
@@ -56,10 +74,10 @@ namespace voice::audio {
 namespace {
 
 // The package has shortened the names of its exports.
-constexpr auto run_constructors = Z_rnnoiseZ_d;
-constexpr auto rnnoise_create = Z_rnnoiseZ_f;
-constexpr auto allocate = Z_rnnoiseZ_g;
-constexpr auto rnnoise_process_frame = Z_rnnoiseZ_j;
+constexpr auto run_constructors = w2c_rnnoise_d;
+constexpr auto rnnoise_create = w2c_rnnoise_f;
+constexpr auto allocate = w2c_rnnoise_g;
+constexpr auto rnnoise_process_frame = w2c_rnnoise_j;
 
 using Frame = std::array<float, 480>;
 constexpr float SCALE = 32768;  // the model was trained on samples of 16 bits
@@ -67,22 +85,22 @@ constexpr float SCALE = 32768;  // the model was trained on samples of 16 bits
 }
 
 struct NoiseSuppressor::Model {
-  Z_rnnoise_instance_t instance{};
-  Z_a_instance_t host{Z_rnnoiseZ_c(&instance)};
+  w2c_rnnoise instance{};
+  w2c_a host{w2c_rnnoise_c(&instance)};
   u32 state = 0, frame = 0;  // addresses in its memory
 };
 
 NoiseSuppressor::NoiseSuppressor() : model_(std::make_unique<Model>()) {
   static std::once_flag once;
-  std::call_once(once, Z_rnnoise_init_module);
-  Z_rnnoise_instantiate(&model_->instance, &model_->host);
+  std::call_once(once, wasm2c_rnnoise_init_module);
+  wasm2c_rnnoise_instantiate(&model_->instance, &model_->host);
   run_constructors(&model_->instance);
   model_->state = rnnoise_create(&model_->instance, 0);
   model_->frame = allocate(&model_->instance, sizeof(Frame));
 }
 
 NoiseSuppressor::~NoiseSuppressor() {
-  Z_rnnoise_free(&model_->instance);
+  wasm2c_rnnoise_free(&model_->instance);
 }
 
 void NoiseSuppressor::process(Block& block) {
