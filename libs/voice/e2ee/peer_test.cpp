@@ -19,7 +19,7 @@ class Outsider {
   Outsider() {
     const auto build = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path();
     std::string node = "node", script = build.parent_path() / "libs/voice/e2ee/peer_test.mjs",
-                modules = build / "npm/node_modules";
+                modules = build / "npm-tests/node_modules";
     char* const arguments[] = {node.data(), script.data(), modules.data(), nullptr};
     int ends[2];
     REQUIRE(socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends) == 0);
