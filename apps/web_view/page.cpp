@@ -65,6 +65,13 @@ WebKitWebContext* new_context(const std::string& folder) {
   return context;
 }
 
+// No form for a name and password: a page shows what it has for strangers. Only the user's own proxy may ask.
+gboolean go_on_as_stranger(WebKitWebView*, WebKitAuthenticationRequest* request) {
+  if (webkit_authentication_request_is_for_proxy(request)) return false;
+  webkit_authentication_request_authenticate(request, nullptr);
+  return true;
+}
+
 void add_script(WebKitUserContentManager* content, const std::string& source) {
   webkit_user_content_manager_add_script(
       content, webkit_user_script_new(source.c_str(), WEBKIT_USER_CONTENT_INJECT_TOP_FRAME,
@@ -95,9 +102,13 @@ Page::Page(const platform::WebSettings& settings, Tell tell)
   g_signal_connect_swapped(view_, "decide-policy", G_CALLBACK(on_policy), this);
   g_signal_connect_swapped(view_, "create", G_CALLBACK(on_new_window), this);
   g_signal_connect_swapped(view_, "web-process-terminated", G_CALLBACK(on_crash), this);
+  g_signal_connect_swapped(view_, "resource-load-started", G_CALLBACK(on_resource), this);
+  g_signal_connect(view_, "authenticate", G_CALLBACK(go_on_as_stranger), nullptr);
+  g_signal_connect(view_, "print", G_CALLBACK(gtk_true), nullptr);  // its dialog would stand above the whole client
 }
 
 void Page::load(const platform::WebPage& page) {
+  frame_ = page.frame;
   const auto share = [&](int shift) { return (page.background >> shift & 0xFF) / 255.; };
   const GdkRGBA background{share(16), share(8), share(0), 1};
   webkit_web_view_set_background_color(view_, &background);
@@ -176,6 +187,27 @@ GtkWidget* Page::on_new_window(Page* page, WebKitNavigationAction* action) {
 
 void Page::on_crash(Page* page) {
   page->tell_({.kind = WebEvent::Ended, .text = "the page has crashed"});
+}
+
+// The engine leaves a frame blank whose address can't be reached, and tells only those who watch its document.
+void Page::on_resource(Page* page, WebKitWebResource* resource, WebKitURIRequest* request) {
+  constexpr unsigned PATIENCE_SECONDS = 20;
+  if (page->frame_.empty() || webkit_uri_request_get_uri(request) != page->frame_) return;
+  const auto on_failure = +[](Page* page, GError* error) { page->tell_frame_failed(error->message); };
+  const auto on_bad_certificate = +[](Page* page) { page->tell_frame_failed("its certificate isn't valid"); };
+  const auto on_answer = +[](Page* page) { page->frame_.clear(); };
+  const auto on_silence = +[](gpointer page) {
+    static_cast<Page*>(page)->tell_frame_failed("it doesn't answer");
+    return G_SOURCE_REMOVE;
+  };
+  g_signal_connect_swapped(resource, "failed", G_CALLBACK(on_failure), page);
+  g_signal_connect_swapped(resource, "failed-with-tls-errors", G_CALLBACK(on_bad_certificate), page);
+  g_signal_connect_swapped(resource, "notify::response", G_CALLBACK(on_answer), page);
+  g_timeout_add_seconds(PATIENCE_SECONDS, on_silence, page);
+}
+
+void Page::tell_frame_failed(const char* why) {
+  if (!frame_.empty()) tell_({WebEvent::NotLoaded, std::exchange(frame_, {}), why});
 }
 
 }

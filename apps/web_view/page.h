@@ -30,6 +30,8 @@ class Page {
   static void on_load_changed(Page*, WebKitLoadEvent);
   static GtkWidget* on_new_window(Page*, WebKitNavigationAction*);
   static void on_crash(Page*);
+  static void on_resource(Page*, WebKitWebResource*, WebKitURIRequest*);
+  void tell_frame_failed(const char* why);
 
   const Tell tell_;
   const std::vector<std::string> origins_;
@@ -37,6 +39,7 @@ class Page {
   WebKitWebView* view_ = nullptr;
   bool pressed_ = false;  // the user, a button or a key, and it has led nowhere yet
   bool clicked_ = false;  // it led to the page that is asked for
+  std::string frame_;  // that is watched; empty: none, or its failure is told
 };
 
 }

@@ -19,6 +19,7 @@ struct WebPage {
   std::string address;
   std::string html{};              // not empty: shown as if it came from the address, which isn't asked
   uint32_t background = 0xFFFFFF;  // until the page paints its own
+  std::string frame{};             // the address of a frame in it that is told as NotLoaded, too
 };
 
 struct WebSettings {

@@ -16,7 +16,11 @@ Value written(const PixelBox& box) {
 }
 
 Value written(const WebPage& page) {
-  return object({{"order", "load"}, {"address", page.address}, {"html", page.html}, {"background", page.background}});
+  return object({{"order", "load"},
+                 {"address", page.address},
+                 {"html", page.html},
+                 {"background", page.background},
+                 {"frame", page.frame}});
 }
 
 Value written(const WebSettings& settings) {
@@ -50,7 +54,7 @@ PixelBox box_in(const Value& box) {
 
 WebPage page_in(const Value& page) {
   return {std::string(page["address"].text()), std::string(page["html"].text()),
-          uint32_t(page["background"].whole().value_or(0))};
+          uint32_t(page["background"].whole().value_or(0)), std::string(page["frame"].text())};
 }
 
 WebSettings settings_in(const Value& order) {

@@ -16,18 +16,21 @@
 namespace web {
 namespace {
 
-using toolkit::Context;
+using toolkit::Context, toolkit::Key, toolkit::Rect;
 
 constexpr char LOG[] = "talverno::embed_view";
-constexpr double PARKED_SECONDS = 120, REQUEST_SECONDS = 3, DWELL_SECONDS = 0.1;
+constexpr double UNUSED_SECONDS = 120, REQUEST_SECONDS = 3, DWELL_SECONDS = 0.1, LEAVE_NOTE_SECONDS = 5;
 const std::string LOCAL_ORIGIN = std::string("https://") + PLAYER_HOST;
 
 struct Playing {
   EmbedKey embed;
+  std::string address;
+  uint32_t background = 0;
   std::optional<discord::model::Snowflake> channel;  // that was open
   double requested_at = 0;
-  std::optional<platform::WebPage> page;  // until it is loaded, which waits for the embed's slot
-  bool is_full_screen = false;
+  bool is_loaded = false;  // which waits for the embed's slot
+  std::string failure{};
+  std::optional<double> full_screen_since{};
 };
 
 struct Hover {
@@ -37,9 +40,8 @@ struct Hover {
 
 struct Player {
   std::optional<View> view;
-  std::optional<Playing> playing;  // none: the view is parked
-  double parked_at = 0;
-  uint32_t pages = 0;
+  std::optional<Playing> playing;
+  double warmed_up_at = 0;
   std::optional<Hover> hover;
 
   // Of this pass.
@@ -52,9 +54,9 @@ std::optional<discord::model::Snowflake> shown_channel(App& app) {
   return place.home ? std::nullopt : place.channel;
 }
 
-// Each has an address of its own, or the engine might keep the last.
-platform::WebPage local_page(Player& player, std::string html, uint32_t background) {
-  return {fmt::format("{}/?n={}", LOCAL_ORIGIN, ++player.pages), std::move(html), background};
+// `path` tells the engine one page from the other.
+platform::WebPage local_page(const char* path, std::string html, uint32_t background) {
+  return {LOCAL_ORIGIN + path, std::move(html), background};
 }
 
 Result<void> show_page(App& app, Player& player, platform::WebPage page) {
@@ -87,8 +89,8 @@ void warm_up(App& app, Player& player, double now) {
   if (const double left = player.hover->since + DWELL_SECONDS - now; left > 0)
     return app.ctx().request_redraw_after(left);
   player.hover->has_warmed_up = true;
-  player.parked_at = now;
-  if (const auto shown = show_page(app, player, local_page(player, BLANK_PLAYER_PAGE, 0)); !shown)
+  player.warmed_up_at = now;
+  if (const auto shown = show_page(app, player, local_page("/", BLANK_PLAYER_PAGE, 0)); !shown)
     return fail(app, player, shown.error().text);
   log::info(LOG, "embed player: webview warming up");
 }
@@ -100,30 +102,46 @@ void load_requested(App& app, Player& player, double now) {
   if (!player.slot) return;
   log::info(LOG, "embed player: loading {:.0f} ms after the click (in a {} webview)", waited * 1000,
             player.view ? "kept" : "new");
-  if (const auto shown = show_page(app, player, *std::exchange(playing.page, {})); !shown)
-    fail(app, player, shown.error().text);
+  playing.is_loaded = true;
+  platform::WebPage page =
+      local_page("/player", player_page_html(playing.address, playing.background), playing.background);
+  page.frame = playing.address;
+  if (const auto shown = show_page(app, player, std::move(page)); !shown) fail(app, player, shown.error().text);
 }
 
-void handle_events(App& app, Player& player) {
+void handle_message(Playing& playing, const WebEvent& message, double now) {
+  if (!platform::has_origin(message.address, {&LOCAL_ORIGIN, 1})) return;
+  if (message.text == "fs1") playing.full_screen_since = now;
+  if (message.text == "fs0") playing.full_screen_since.reset();
+}
+
+void handle_events(App& app, Player& player, double now) {
   for (const WebEvent& event : player.view->take_events()) {
     if (event.kind == WebEvent::Ended) return fail(app, player, event.text);
     if (event.kind == WebEvent::NewWindow && event.by_click && is_web_address(event.address))
       app.ctx().open_url(event.address);
-    const bool is_ours = event.kind == WebEvent::Message && platform::has_origin(event.address, {&LOCAL_ORIGIN, 1});
-    if (is_ours && player.playing && (event.text == "fs1" || event.text == "fs0"))
-      player.playing->is_full_screen = event.text == "fs1";
+    if (!player.playing) continue;
+    if (event.kind == WebEvent::Message) handle_message(*player.playing, event, now);
+    if (event.kind == WebEvent::NotLoaded) {
+      log::warn(LOG, "embed player: {} can't be reached: {}", address_for_log(event.address), event.text);
+      player.playing->failure = event.text;
+      app.ctx().request_redraw();
+      return player.view.reset();
+    }
   }
 }
 
-std::optional<Slot> wanted_slot(const Player& player, const Context& ctx) {
-  if (!player.playing || player.playing->page) return {};
-  if (!player.playing->is_full_screen) return player.slot;
+std::optional<Slot> wanted_slot(App& app, const Player& player) {
+  if (!player.playing || !player.playing->is_loaded) return {};
+  if (!player.playing->full_screen_since) return player.slot;
+  Rect seen = app.ctx().screen_rect();
+  if (shows_leave_note(app)) seen.min.y += LEAVE_NOTE_HEIGHT;
   // Else a dialog, such as the question about the player's link, would wait unseen behind it.
-  return Slot{.rect = ctx.screen_rect(), .is_covered = player.slot && player.slot->is_covered};
+  return Slot{.rect = app.ctx().screen_rect(), .clip = seen, .is_covered = player.slot && player.slot->is_covered};
 }
 
-void drop_when_long_parked(Player& player, Context& ctx) {
-  const double left = player.parked_at + PARKED_SECONDS - ctx.input().time;
+void drop_when_long_unused(Player& player, Context& ctx) {
+  const double left = player.warmed_up_at + UNUSED_SECONDS - ctx.input().time;
   left > 0 ? ctx.request_redraw_after(left) : player.view.reset();
 }
 
@@ -131,18 +149,23 @@ void drop_when_long_parked(Player& player, Context& ctx) {
 
 void play_embed(App& app, EmbedKey embed, std::string address, uint32_t background) {
   if (!address.starts_with("https://")) return app::toast_error(app, "This player's address isn't secure (https).");
-  park_player(app);
-  auto& player = app.state<Player>();
-  player.playing = {embed, shown_channel(app), app.ctx().input().time,
-                    local_page(player, player_page_html(address, background), background)};
+  stop_player(app);
+  app.state<Player>().playing = {.embed = embed,
+                                 .address = std::move(address),
+                                 .background = background,
+                                 .channel = shown_channel(app),
+                                 .requested_at = app.ctx().input().time};
 }
 
-void park_player(App& app) {
+void stop_player(App& app) {
   auto& player = app.state<Player>();
   const auto playing = std::exchange(player.playing, {});
-  if (!playing || playing->page) return;
-  player.view->load(local_page(player, BLANK_PLAYER_PAGE, 0));
-  player.parked_at = app.ctx().input().time;
+  if (playing && playing->is_loaded) player.view.reset();
+}
+
+void play_again(App& app) {
+  if (const auto playing = app.state<Player>().playing)
+    play_embed(app, playing->embed, playing->address, playing->background);
 }
 
 void point_at_play_button(App& app) {
@@ -154,6 +177,20 @@ bool has_player(App& app, EmbedKey embed) {
   return playing && playing->embed == embed;
 }
 
+const std::string& player_failure(App& app) {
+  static const std::string NONE;
+  const auto& playing = app.state<Player>().playing;
+  return playing ? playing->failure : NONE;
+}
+
+bool shows_leave_note(App& app) {
+  const auto& playing = app.state<Player>().playing;
+  if (!playing || !playing->full_screen_since) return false;
+  const double left = *playing->full_screen_since + LEAVE_NOTE_SECONDS - app.ctx().input().time;
+  if (left > 0) app.ctx().request_redraw_after(left);
+  return left > 0;
+}
+
 // A message can be shown twice, as in the pins above its channel.
 void place_player(App& app, const Slot& slot) {
   auto& placed = app.state<Player>().slot;
@@ -162,12 +199,15 @@ void place_player(App& app, const Slot& slot) {
 
 void run_player(App& app, Context& ctx) {
   auto& player = app.state<Player>();
-  if (player.playing && player.playing->channel != shown_channel(app)) park_player(app);
-  warm_up(app, player, ctx.input().time);
-  if (player.playing && player.playing->page) load_requested(app, player, ctx.input().time);
-  if (player.view) handle_events(app, player);
-  if (player.view) player.view->place(ctx, wanted_slot(player, ctx));
-  if (player.view && !player.playing) drop_when_long_parked(player, ctx);
+  const double now = ctx.input().time;
+  if (player.playing && player.playing->channel != shown_channel(app)) stop_player(app);
+  warm_up(app, player, now);
+  if (player.playing && !player.playing->is_loaded) load_requested(app, player, now);
+  if (player.view) handle_events(app, player, now);
+  // Even when the page hangs and doesn't say so.
+  if (player.playing && ctx.input().key_pressed(Key::Escape)) player.playing->full_screen_since.reset();
+  if (player.view) player.view->place(ctx, wanted_slot(app, player));
+  if (player.view && !player.playing) drop_when_long_unused(player, ctx);
   player.slot.reset();
 }
 

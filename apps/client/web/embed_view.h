@@ -7,7 +7,7 @@
 #include "web/view.h"
 
 // The one provider's player that plays within the messages. Its view is made while the pointer rests on a play button,
-// serves one player after the other, and goes when it has been parked for two minutes.
+// and goes with its player, or when two minutes have passed without one: a page that hangs can't hold up the next.
 namespace web {
 
 struct EmbedKey {
@@ -17,12 +17,18 @@ struct EmbedKey {
 };
 
 void play_embed(App&, EmbedKey, std::string address, uint32_t background);  // until another channel is opened
-void park_player(App&);                                                     // something else plays or takes the window
+void stop_player(App&);                                                     // something else plays or takes the window
+void play_again(App&);                                                      // after a failure
 
 // For whoever draws embeds, each frame.
 void point_at_play_button(App&);
 bool has_player(App&, EmbedKey);
-void place_player(App&, const Slot&);  // for the embed that has it; without a slot it plays on unseen
+const std::string& player_failure(App&);  // why its provider can't be reached; empty: it plays
+void place_player(App&, const Slot&);     // for the embed that has it; without a slot it plays on unseen
+
+// While a page has just filled the window, it leaves a strip of this height at the top free for a note how to leave.
+inline constexpr float LEAVE_NOTE_HEIGHT = 36;
+bool shows_leave_note(App&);
 
 void run_player(App&, toolkit::Context&);  // after drawing
 

@@ -9,6 +9,7 @@
 #include "discord/testing/captcha.h"
 #include "discord/testing/chat_server.h"
 #include "main/frame_steps.h"
+#include "platform/capture/testing/daemon.h"
 #include "platform/capture/testing/x11_desktop.h"
 #include "testing/client.h"
 #include "ui/login/server_form.h"
@@ -178,6 +179,38 @@ TEST_CASE_FIXTURE(Desktop, "WebKit: the player's page tells of full screen, and 
   const std::string client_has_keyboard =
       "test $(xdotool getwindowfocus -f) = " + std::to_string(client.app.state<web::Host>().window);
   CHECK(until([&] { return std::system(client_has_keyboard.c_str()) == 0; }));
+}
+
+TEST_CASE_FIXTURE(Desktop, "WebKit: a frame that can't be reached is told, and no page opens a dialog to print") {
+  const std::string nowhere = "https://127.0.0.1:47999/";
+  open({.page = {.address = "https://talverno.localhost/",
+                 .html = "<iframe src='" + nowhere + R"('></iframe><script>
+                   onload = () => setTimeout(() => { print(); ipc.postMessage('still here'); });
+                 </script>)",
+                 .frame = nowhere},
+        .origins = {"https://talverno.localhost"}});
+  const WebEvent failure = next_event();
+  CHECK(failure.kind == WebEvent::NotLoaded);
+  CHECK(failure.address == nowhere);
+  CHECK(next_event().text == "still here");
+}
+
+TEST_CASE_FIXTURE(Desktop, "WebKit: a page that wants a name and password shows what it has for strangers") {
+  capture::testing::Daemon site(R"py(python3 -uc "
+import http.server as h
+class Site(h.BaseHTTPRequestHandler):
+  def do_GET(self):
+    self.send_response(401)
+    self.send_header('WWW-Authenticate', 'Basic realm=members')
+    self.send_header('Content-Type', 'text/html')
+    self.end_headers()
+    self.wfile.write(b'<title>for strangers</title><script>ipc.postMessage(document.title)</script>')
+server = h.HTTPServer(('127.0.0.1', 0), Site)
+print('http://127.0.0.1:%d' % server.server_port)
+server.serve_forever()")py");
+  const std::string address = site.read_line();
+  open({.page = {address + "/"}, .origins = {address}});
+  CHECK(next_event().text == "for strangers");
 }
 
 TEST_CASE_FIXTURE(Desktop, "WebKit: the end of the helper is told") {

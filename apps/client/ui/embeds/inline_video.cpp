@@ -16,7 +16,7 @@ InlineVideo* playing_video(App& app, std::string_view address) {
 }
 
 void play_video(App& app, const std::string& address) {
-  web::park_player(app);
+  web::stop_player(app);
   if (InlineVideo* video = playing_video(app, address))
     video->player->toggle_play();
   else

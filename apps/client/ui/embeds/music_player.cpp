@@ -8,6 +8,7 @@
 #include "style/palette.h"
 #include "ui/embeds/inline_video.h"
 #include "ui/embeds/player_icons.h"
+#include "ui/embeds/web_player.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
@@ -72,7 +73,7 @@ void draw_music_player(App& app, Ui& ui, web::EmbedKey key, const Embed& embed, 
   const Vec2 size{std::min(player.widest, ui.available_width()), player.page.height};
   const Response card = ui.allocate(size, is_playing ? Sense{} : Sense::clicks());
   ui.painter().rect(card.rect, CornerRadii::same(player.radius), colour_math::from_rgb(player.colour));
-  if (is_playing) return web::place_player(app, web::slot_at(ui, card.rect));
+  if (draw_web_player(app, ui, card, key)) return;
   if (!ui.is_visible(card.rect)) return;
 
   card.hand().describe(WidgetNode::Button, i18n::translate("Play"));

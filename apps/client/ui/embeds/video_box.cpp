@@ -5,6 +5,7 @@
 #include "ui/embeds/inline_video.h"
 #include "ui/embeds/media_overlays.h"
 #include "ui/embeds/video_controls.h"
+#include "ui/embeds/web_player.h"
 #include "ui/widgets/remote_image.h"
 #include "web/player_addresses.h"
 
@@ -31,7 +32,7 @@ void draw_video_box(App& app, Ui& ui, const Video& video) {
 void draw_linked_video(App& app, Ui& ui, const Video& video, web::EmbedKey key, const Embed& embed) {
   const Response box = ui.allocate(video.size);
   ui.painter().rect(box.rect, CornerRadii::same(video.radius), palette::black(255));
-  if (web::has_player(app, key)) return web::place_player(app, web::slot_at(ui, box.rect));
+  if (draw_web_player(app, ui, box, key)) return;
   if (!ui.is_visible(box.rect)) return;
   paint_poster(ui, box.rect, video);
   const auto player = web::autoplay_url(embed.provider ? embed.provider->name : "", video.address);

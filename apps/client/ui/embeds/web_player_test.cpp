@@ -34,7 +34,7 @@ struct Listener {
   testing::WebViews pages{ben.app};
 };
 
-TEST_CASE_FIXTURE(Listener, "embedded player: one view is warmed up, serves each player, and goes when long parked") {
+TEST_CASE_FIXTURE(Listener, "embedded player: a view is warmed up for it, goes with it, and goes when long unused") {
   post(VIDEO);
   ben.screen.move(ben.screen.find("Play")->rect.center());
   ben.frame();
@@ -52,11 +52,15 @@ TEST_CASE_FIXTURE(Listener, "embedded player: one view is warmed up, serves each
   ben.click("Play");
   CHECK(has_loaded("https://open.spotify.com/embed/track/abc"));
   CHECK(pages.last().place.value().box.height == 80);
-  CHECK(pages.opened() == 1);
+  CHECK(pages.opened() == 2);  // the video's page may hang
 
   ben.click("recipes");
-  CHECK_FALSE(has_loaded("<iframe"));
-  CHECK_FALSE(pages.last().place);
+  CHECK_FALSE(pages.last().is_open);
+  ben.click("general");
+  ben.screen.move(ben.screen.find("Play")->rect.center());
+  ben.frame();
+  wait(0.1);
+  CHECK(pages.opened() == 3);
   wait(118);
   CHECK(pages.last().is_open);
   wait(2);
@@ -78,6 +82,10 @@ TEST_CASE_FIXTURE(Listener,
   page.post("fs1");
   server.settle();
   CHECK(page.place.value().box == platform::PixelBox{0, 0, 1280, 800});
+  CHECK(page.place->visible.y > 0);
+  CHECK(ben.shows("Esc to exit full screen"));
+  wait(5);
+  CHECK(page.place->visible == platform::PixelBox{0, 0, 1280, 800});
   page.events.push_back({WebEvent::NewWindow, "https://example.org/"});
   CHECK_FALSE(ben.shows("Leaving TalVerno"));  // the page did it by itself
   page.events.push_back({.kind = WebEvent::NewWindow, .address = "https://example.org/", .by_click = true});
@@ -85,10 +93,25 @@ TEST_CASE_FIXTURE(Listener,
   CHECK_FALSE(page.place);
   ben.click("Go Back");
   CHECK(page.place);
+  ben.key(toolkit::Key::Escape);
+  CHECK(page.place.value().box.width == 400);
 
   page.events.push_back({.kind = WebEvent::Ended, .text = "gone"});
   CHECK(ben.shows("Couldn't open the player: gone"));
   CHECK(ben.shows("Low Tide"));
+}
+
+TEST_CASE_FIXTURE(Listener, "embedded player: a provider that can't be reached is told, and tried again") {
+  post(SONG);
+  ben.click("Play");
+  const std::string player = pages.last().settings.page.frame;
+  CHECK(player.starts_with("https://open.spotify.com/embed/track/abc"));
+  pages.last().events.push_back({WebEvent::NotLoaded, player, "no way there"});
+  CHECK(ben.shows("Couldn't open the player: no way there"));
+  CHECK_FALSE(pages.last().is_open);
+  ben.click("Try Again");
+  CHECK(pages.opened() == 2);
+  CHECK(pages.last().place);
 }
 
 }

@@ -26,6 +26,7 @@
 #include "ui/composer/file_drop.h"
 #include "ui/composer/sending.h"
 #include "ui/embeds/inline_video.h"
+#include "ui/embeds/web_player.h"
 #include "ui/expression/emoji_popout.h"
 #include "ui/expression/picker.h"
 #include "ui/expression/sticker_popout.h"
@@ -150,6 +151,7 @@ constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
     settings_frame::draw_question,
     media_viewer::draw,
     embeds::draw_full_screen_video,
+    embeds::draw_leave_note,
     warnings::draw_link_warning,
     warnings::draw_spam_warnings,
     login::draw_page_question,

@@ -109,7 +109,7 @@ void draw_zoomed(Context& ctx, Viewer& viewer) {
 }
 
 void open(App& app, Shown shown) {
-  web::park_player(app);
+  web::stop_player(app);
   app.state<Viewer>() = {std::move(shown)};
 }
 
