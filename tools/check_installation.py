@@ -90,6 +90,15 @@ def open_login_page(home, program, env):
         await_log(home, client, "login page: page loaded: /login", meanwhile=click_below_form)
 
 
+def installer_of(commands, top):
+    """An installer with the program that these commands make."""
+    with tempfile.TemporaryDirectory(dir=top) as folder:
+        subprocess.run(["sh", "-ec", commands], cwd=folder, check=True)
+        packed = subprocess.check_output("tar -cz talverno packages.txt".split(), cwd=folder)
+    script, end, _ = SETUP.read_bytes().partition(b"\nexit 0\n")
+    return script + end + packed
+
+
 def traces(home):
     return [str(path) for path in home.rglob("*") if "talverno" in path.name.lower()]
 
@@ -104,29 +113,37 @@ def live(top, display):
     subprocess.run([SETUP, "/S", "--dir", folder], env=env, check=True)
     for made in ("applications/talverno.desktop", "icons/hicolor/48x48/apps/talverno.png", "talverno.installation"):
         assert (home / ".local/share" / made).is_file(), made
-    assert (folder / "talverno.files/licences/fonts-inter.txt").is_file()
+    current = folder / "talverno.versions/current"
+    assert (current / "licences/fonts-inter.txt").is_file()
     open_login_page(home, folder / "talverno", env)
 
     # Only the version that was installed first has this file, so it tells the two apart.
-    site_file = folder / "talverno.files/release-site.json"
+    site_file = current / "release-site.json"
     site_file.write_text(json.dumps({"api": site, "web": site, "repository": "us/it", "first_check_after": 0}))
     genuine, forged = SETUP.read_bytes(), f"#!/bin/sh\ntouch {top}/forged\n".encode()
     abandoned = home / ".cache/talverno/update-before"
     abandoned.mkdir(parents=True)
     (abandoned / "TalVernoSetup.run").touch()
+    broken = installer_of("echo 'echo no screen >&2; exit 1' >talverno; chmod +x talverno; touch packages.txt", top)
+    lacking = installer_of("""clang-19 -shared -x c /dev/null -o libnone.so.9
+        echo 'int main() {}' | clang-19 -x c - -Wl,--no-as-needed -L. -l:libnone.so.9 -o talverno
+        echo libnone.so.9 libnone9 >packages.txt""", top)
     for release, refusal in [(dict(installer=forged, checksum_of=genuine), "its checksum doesn't match"),
                              (dict(installer=genuine, missing_bytes=1000), "Couldn't download TalVerno 99.0"),
-                             (dict(installer=genuine[:-100000]), "installer failed (exit code 1)")]:
+                             (dict(installer=genuine[:-100000]), "wasn't installed: the installer is damaged"),
+                             (dict(installer=broken), "wasn't installed: it can't start here: no screen"),
+                             (dict(installer=lacking), "wasn't installed: it needs the packages libnone9 of Debian")]:
         publish(site, **release)
         with running(folder / "talverno", "--demo", env=env) as client:
             await_log(home, client, refusal)
         assert site in site_file.read_text() and not (top / "forged").exists(), refusal
-        assert not [*home.rglob("*.run"), *folder.glob("talverno.new")], refusal
+        assert not [*home.rglob("*.run")] and len([*current.parent.iterdir()]) == 2, refusal
 
     publish(site, genuine)
     with running(folder / "talverno", "--demo", env=env) as old:
         await_log(home, old, "TalVerno 99.0 is installed and starts next time")
         assert site not in site_file.read_text()
+        subprocess.run([SETUP, "/S", "--dir", folder], env=env, check=True)
         assert Path(f"/proc/{old.pid}/exe").resolve().with_name("libtalverno-voice.so").is_file(), "its own modules"
         with running(folder / "talverno", "--demo", env=env) as new:
             assert old.wait(30) == 0, "the new version takes over"
@@ -149,9 +166,16 @@ def live(top, display):
     assert not traces(top), traces(top)
 
 
-with tempfile.TemporaryDirectory() as top, running("Xvfb", "-displayfd", "1", "-nolisten", "tcp", "-noreset", text=True,
-                                                   stdout=subprocess.PIPE, stderr=subprocess.DEVNULL) as screen:
-    live(Path(top), ":" + screen.stdout.readline().strip())
-    screen.terminate()  # so that it removes its socket
-    screen.wait()
-print("installed, updated and removed")
+@contextmanager
+def screen():
+    with running("Xvfb", "-displayfd", "1", "-nolisten", "tcp", "-noreset", text=True, stdout=subprocess.PIPE,
+                 stderr=subprocess.DEVNULL) as server:
+        yield ":" + server.stdout.readline().strip()
+        server.terminate()  # so that it removes its socket
+        server.wait()
+
+
+if __name__ == "__main__":
+    with tempfile.TemporaryDirectory() as top, screen() as display:
+        live(Path(top), display)
+    print("installed, updated and removed")

@@ -1,8 +1,9 @@
 #!/bin/sh
 # Installs TalVerno for this user, or updates it: TalVernoSetup-@version@.run [/S] [--dir FOLDER]
 # The build appends the files as an archive. libs/platform/installation.h tells the layout, and the uninstaller removes
-# what is made here.
+# what is made here. Whenever this is killed or the power fails, the program that starts next is a whole one.
 set -eu
+export LC_ALL=C  # the answers of other programs are read here
 
 case ${XDG_DATA_HOME-} in
   /*) shared=$XDG_DATA_HOME ;;
@@ -18,47 +19,81 @@ while [ $# -gt 0 ]; do
   shift
 done
 
+# A client that updates itself shows the last line.
 refuse() {
-  echo "TalVerno wasn't installed: $1" >&2
+  [ -n "$silent" ] || echo "TalVerno wasn't installed:" >&2
+  echo "$1" >&2
   exit 1
 }
 
+# Runs a command whose failure is told in its own words.
+must() {
+  answer=$("$@" 2>&1) || refuse "$answer"
+}
+
 unpack() {
-  rm -rf "$arriving"
-  mkdir "$arriving"
-  tail -n +"$(awk '/^exit 0$/ { print NR + 1; exit }' "$0")" "$0" | tar -xz --no-same-owner -C "$arriving" ||
-    refuse "the installer is damaged, or the disk is full"
+  must mkdir -p "$versions"
+  must mktemp -d "$versions/@version@-XXXXXX"
+  arriving=$answer
+  chmod 755 "$arriving"
+  answer=$(tail -n +"$(awk '/^exit 0$/ { print NR + 1; exit }' "$0")" "$0" |
+    tar -xz --no-same-owner -C "$arriving" 2>&1) || case $answer in
+      *"No space left"* | *"quota exceeded"*) refuse "the disk is full" ;;
+      *) refuse "the installer is damaged" ;;
+    esac
 }
 
-# Two renames: before them the old version is whole, after them the new one.
-swap() {
-  if [ -d "$files" ]; then
-    mkdir -p "$folder/talverno.old"
-    aside=$(mktemp -d "$folder/talverno.old/XXXXXX")
-    mv -T "$files" "$aside"
+# The new version says itself whether it can start here.
+try_out() {
+  lacking=$(ldd "$arriving"/talverno "$arriving"/*.so 2>/dev/null | awk '/=> not found/ { print $1 }' | sort -u)
+  if [ -n "$lacking" ]; then
+    packages=$(echo "$lacking" | grep -wFf - "$arriving/packages.txt" | cut -d ' ' -f 2 | sort -u)
+    refuse "it needs the packages$(printf ' %s' ${packages:-$lacking}) of @system@"
   fi
-  mv -T "$arriving" "$files"
-  for program in $programs; do ln -sfn "talverno.files/$program" "$folder/$program"; done
+  answer=$(LD_BIND_NOW=1 timeout 60 "$arriving/talverno" --check 2>&1) || refuse "it can't start here: $answer"
 }
 
+# One rename switches; by then everything is on the disk.
+switch() {
+  must find "$versions" ! -type l -exec sync {} +
+  lead "$versions/current" "${arriving##*/}"
+  for program in $programs; do lead "$folder/$program" "talverno.versions/current/$program"; done
+  sync "$versions" "$folder"
+}
+
+lead() {
+  must ln -sfn "$2" "$1.new"
+  must mv -T "$1.new" "$1"
+}
+
+# What nothing leads to and nobody runs: replaced versions, and what a killed installer left.
 tidy_up() {
-  if [ -n "$aside" ] && [ ! -e "$files" ]; then mv -T "$aside" "$files"; fi
-  rm -rf "$arriving"
-  for version in "$folder"/talverno.old/*; do
-    readlink /proc/[0-9]*/exe 2>/dev/null | grep -qF "$version/" || rm -rf "$version"
+  for version in "$versions"/* "$folder"/talverno.files "$folder"/talverno.old/* "$folder"/talverno.new; do
+    is_used "$version" || rm -rf "$version" 2>/dev/null || true
   done
-  rmdir "$folder/talverno.old" 2>/dev/null || true
+  rmdir "$folder/talverno.old" "$versions" "$folder" 2>/dev/null || true
+}
+
+is_used() {
+  for program in $programs; do
+    if [ "$1/$program" -ef "$folder/$program" ]; then return 0; fi
+  done
+  readlink /proc/[0-9]*/exe 2>/dev/null | grep -qF "$1/"
+}
+
+# Writes a file of the desktop's whole, or not at all.
+put() {
+  mkdir -p "${1%/*}" && cat >"$1.new" && sync "$1.new" && mv "$1.new" "$1"
 }
 
 register() {
-  for icon in "$files"/icons/*.png; do
+  for icon in "$versions"/current/icons/*.png; do
     size=$(basename "$icon" .png)
-    install -D -m 644 "$icon" "$shared/icons/hicolor/${size}x$size/apps/talverno.png"
+    put "$shared/icons/hicolor/${size}x$size/apps/talverno.png" <"$icon"
   done
   # The quoting that desktop entries want within a command line.
   quoted=$(printf %s "$folder" | sed 's/\\/\\\\\\\\/g; s/["`$]/\\\\&/g; s/%/%%/g')
-  mkdir -p "$shared/applications"
-  cat >"$shared/applications/talverno.desktop" <<END
+  put "$shared/applications/talverno.desktop" <<END
 [Desktop Entry]
 Type=Application
 Name=TalVerno
@@ -73,19 +108,24 @@ Actions=uninstall;
 Name=Uninstall
 Exec="$quoted/talverno-uninstall"
 END
-  printf 'DisplayVersion=%s\nInstallLocation=%s\n' @version@ "$folder" >"$shared/talverno.installation"
+  printf 'DisplayVersion=%s\nInstallLocation=%s\n' @version@ "$folder" | put "$shared/talverno.installation"
 }
 
-mkdir -p -- "$folder"
+must mkdir -p -- "$folder"
 folder=$(realpath -- "$folder")
-files=$folder/talverno.files arriving=$folder/talverno.new aside= programs="talverno talverno-uninstall"
+versions=$folder/talverno.versions programs="talverno-uninstall talverno"
 for program in $programs; do
   if [ -e "$folder/$program" ] && [ ! -L "$folder/$program" ]; then refuse "$folder/$program is in the way"; fi
 done
+exec 9<"$folder"
+flock -w 60 9 || refuse "another installer is at work"
+[ "$folder" -ef /proc/$$/fd/9 ] || refuse "it was removed meanwhile"
 trap tidy_up EXIT
 trap 'exit 1' HUP INT TERM
+tidy_up
 unpack
-swap
+try_out
+switch
 register || echo "TalVerno isn't in the desktop's menu" >&2
 [ -n "$silent" ] || echo "TalVerno @version@ is installed. Start it from the menu, or as $folder/talverno"
 exit 0

@@ -75,7 +75,7 @@ void tell_outcome(const path& folder, const Options& options) {
 int run(Options options) {
   std::error_code unknown;
   const auto folder = options.removal_folder ? options.removal_folder : installation::own_folder();
-  if (!folder || !std::filesystem::is_regular_file(*folder / installation::FILES / product::UNINSTALLER, unknown)) {
+  if (!folder || !std::filesystem::is_directory(*folder / installation::VERSIONS, unknown)) {
     fmt::print(stderr, "{} isn't installed {}\n", DISPLAY_NAME, folder ? "there" : "here");
     return 1;
   }

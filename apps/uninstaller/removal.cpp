@@ -5,7 +5,9 @@
 #include <set>
 #include <thread>
 
+#include <fcntl.h>
 #include <signal.h>
+#include <sys/file.h>
 #include <unistd.h>
 
 #include "base/files.h"
@@ -58,7 +60,7 @@ void collect_ids_from_folder(std::set<uint64_t>& ids, const path& folder) {
 }
 
 bool may_remove(const path& folder) {
-  return access(folder.c_str(), W_OK) == 0 && access((folder / installation::FILES).c_str(), W_OK) == 0;
+  return access(folder.c_str(), W_OK) == 0 && access((folder / installation::VERSIONS).c_str(), W_OK) == 0;
 }
 
 void sign_out_saved_accounts(const path& folder) {
@@ -92,11 +94,14 @@ void delete_user_data() {
 
 bool remove_installation(const path& folder) {
   std::error_code failure;
+  // An installer at work is waited for; one that waits itself finds its folder gone. Held until this program ends.
+  flock(open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC), LOCK_EX);
   const auto registered = installation::read_install_location();
   const bool is_registered_one = !registered || fs::equivalent(*registered, folder, failure);
-  for (const char* name :
-       {installation::ARRIVING, installation::SET_ASIDE, installation::FILES, product::PROGRAM, product::UNINSTALLER})
-    if (!files::remove_tree(folder / name)) return false;
+  for (const char* part : installation::PARTS)
+    if (!files::remove_tree(folder / part)) return false;
+  for (const char* link : {product::PROGRAM, product::UNINSTALLER})
+    if (!files::remove_tree(folder / link)) return false;
   fs::remove(folder, failure);
   if (is_registered_one) installation::remove_shortcuts_and_registration();
   return true;

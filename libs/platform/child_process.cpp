@@ -4,9 +4,12 @@
 #include <cstring>
 #include <thread>
 
+#include <fcntl.h>
 #include <signal.h>
 #include <spawn.h>
+#include <sys/stat.h>
 #include <sys/wait.h>
+#include <unistd.h>
 
 #include "base/log.h"
 
@@ -15,13 +18,19 @@ extern char** environ;
 namespace platform {
 namespace {
 
-Result<pid_t> spawn(std::vector<std::string>& arguments) {
+Result<pid_t> spawn(std::vector<std::string>& arguments, const std::string& errors = {}) {
   std::vector<char*> list;
   for (std::string& argument : arguments) list.push_back(argument.data());
   list.push_back(nullptr);
+  posix_spawn_file_actions_t files;
+  posix_spawn_file_actions_init(&files);
+  if (!errors.empty())
+    posix_spawn_file_actions_addopen(&files, STDERR_FILENO, errors.c_str(), O_WRONLY | O_CREAT | O_EXCL,
+                                     S_IRUSR | S_IWUSR);
   pid_t child = 0;
-  if (const int problem = posix_spawnp(&child, list[0], nullptr, nullptr, list.data(), environ))
-    return std::unexpected(base::Error{std::strerror(problem)});
+  const int problem = posix_spawnp(&child, list[0], &files, nullptr, list.data(), environ);
+  posix_spawn_file_actions_destroy(&files);
+  if (problem) return std::unexpected(base::Error{std::strerror(problem)});
   return child;
 }
 
@@ -38,9 +47,10 @@ Result<void> start_program(std::vector<std::string> arguments) {
   return {};
 }
 
-Result<int> run_program(std::vector<std::string> arguments, std::optional<std::chrono::milliseconds> limit) {
+Result<int> run_program(std::vector<std::string> arguments, std::optional<std::chrono::milliseconds> limit,
+                        const std::string& errors) {
   constexpr std::chrono::milliseconds STEP{20};
-  const auto child = spawn(arguments);
+  const auto child = spawn(arguments, errors);
   if (!child) return std::unexpected(child.error());
   int status = 0;
   for (pid_t ended; (ended = waitpid(*child, &status, limit ? WNOHANG : 0)) != *child;) {

@@ -12,7 +12,9 @@ namespace platform {
 // Without a shell: each argument arrives as it is. The program runs on by itself; the log tells when it fails.
 Result<void> start_program(std::vector<std::string> arguments);
 
-// Waits for its exit code, or 128 plus the signal that ended it. It is killed when the limit has passed.
-Result<int> run_program(std::vector<std::string> arguments, std::optional<std::chrono::milliseconds> limit = {});
+// Waits for its exit code, or 128 plus the signal that ended it. It is killed when the limit has passed. The new file
+// `errors`, if it is named, gets its standard error.
+Result<int> run_program(std::vector<std::string> arguments, std::optional<std::chrono::milliseconds> limit = {},
+                        const std::string& errors = {});
 
 }

@@ -1,5 +1,6 @@
 #include "platform/installation.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <string>
 #include <system_error>
@@ -26,8 +27,8 @@ path program_of(const path& process) {
 
 std::optional<path> folder_of(const path& program) {
   const path version = program.parent_path();
-  if (version.filename() == FILES) return version.parent_path();
-  if (version.parent_path().filename() == SET_ASIDE) return version.parent_path().parent_path();
+  for (const path& part : {version, version.parent_path()})
+    if (std::ranges::count(PARTS, part.filename())) return part.parent_path();
   return {};
 }
 

@@ -7,6 +7,7 @@
 #include <unistd.h>
 
 #include "base/files.h"
+#include "platform/child_process.h"
 #include "platform/installation.h"
 #include "platform/product.h"
 
@@ -21,6 +22,8 @@ Result<void> start_again() {
   // After an update, the installation's link leads to the new version.
   const auto installed_in = installation::own_folder();
   const std::string program = installed_in ? *installed_in / product::PROGRAM : installation::own_program();
+  const auto trial = run_program({program, "--check"}, std::chrono::seconds(30));
+  if (!trial || *trial != 0) return std::unexpected(base::Error{program + " doesn't start"});
   pid_t child = 0;
   const int problem = posix_spawn(&child, program.c_str(), nullptr, nullptr, list.data(), environ);
   if (problem) return std::unexpected(base::Error{std::strerror(problem)});

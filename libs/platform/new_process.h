@@ -4,6 +4,8 @@
 
 namespace platform {
 
-Result<void> start_again();  // this program, with the same arguments
+// This program, or after an update the new version, with the same arguments. It is asked first whether it can start
+// here.
+Result<void> start_again();
 
 }

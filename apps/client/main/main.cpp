@@ -14,6 +14,7 @@
 #include "main/quit_requests.h"
 #include "main/reset.h"
 #include "main/run_log.h"
+#include "main/trial.h"
 #include "media/program_icon.h"
 #include "platform/product.h"
 
@@ -48,6 +49,7 @@ appshell::WindowOptions window_options(bool demo) {
 int main(int count, char** texts) {
   const std::span arguments(texts, size_t(count));
   const auto has = [&](std::string_view option) { return std::ranges::find(arguments, option) != arguments.end(); };
+  if (has("--check")) return trial::load_every_module();
   if (has("--logout-all")) {
     accounts::logout_all();
     return 0;

@@ -1,11 +1,14 @@
 #include "app/account/session.h"
 
 #include "app/desktop/window.h"
+#include "app/mailbox.h"
+#include "app/toasts.h"
 #include "backend/commands/session.h"
 #include "backend/link.h"
 #include "base/log.h"
 #include "local/accounts.h"
 #include "platform/new_process.h"
+#include "text/i18n.h"
 
 namespace app {
 namespace {
@@ -57,11 +60,16 @@ void adopt_demo(App& app) {
 }
 
 void restart(App& app) {
-  if (const auto started = platform::start_again())
-    log::info("talverno::app", "tray: restarting");
-  else
-    log::warn("talverno::app", "tray: couldn't restart: {}", started.error().text);
-  quit(app);
+  run_in_thread(app, "restart", [](const Mailbox& mail) {
+    mail([started = platform::start_again()](App& app) {
+      if (started) {
+        log::info("talverno::app", "tray: restarting");
+        return quit(app);
+      }
+      log::warn("talverno::app", "tray: couldn't restart: {}", started.error().text);
+      toast_error(app, i18n::translate_format("Couldn't restart TalVerno: {e}", {{"e", started.error().text}}));
+    });
+  });
 }
 
 }

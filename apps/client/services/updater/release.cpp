@@ -67,7 +67,8 @@ Result<std::optional<Release>> read_newer_release(std::string_view answer, const
   if (tag.kind() != json::Kind::Text)
     return std::unexpected(base::Error{std::string(i18n::translate("GitHub's answer had no version in it"))});
   const std::string version(tag.text().substr(std::min(tag.text().find_first_not_of('v'), tag.text().size())));
-  if (!is_newer(version, current)) return std::nullopt;
+  const bool is_trial = (*release)["prerelease"].truth() || version.contains('-');  // as in 1.0-rc.1
+  if (is_trial || !is_newer(version, current)) return std::nullopt;
 
   const auto refused = [&](const char* why) {
     return std::unexpected(base::Error{i18n::translate_format(why, {{"version", version}})});

@@ -34,6 +34,14 @@ TEST_CASE("only an installer on the repository's own release page is taken") {
     CHECK(verdict(elsewhere) == "TalVerno 2's installer isn't on TalVerno's release page");
 }
 
+TEST_CASE("a pre-release isn't offered") {
+  const ReleaseSite site{"https://api.example", "https://example", "us/it"};
+  for (const char* release : {R"({"tag_name": "v2", "prerelease": true})", R"({"tag_name": "v2.0.0-beta.1"})"}) {
+    const auto found = read_newer_release(release, site, "1");
+    CHECK_MESSAGE((found && !*found), release);
+  }
+}
+
 TEST_CASE("without a repository or without https there is no release site") {
   CHECK(read_release_site(R"({"api": "https://a", "web": "https://w", "repository": "us/it"})"));
   CHECK_FALSE(read_release_site(R"({"api": "https://a", "web": "https://w", "repository": ""})"));

@@ -6,9 +6,12 @@
 #include <cstring>
 #include <memory>
 
+#include <fcntl.h>
 #include <fmt/format.h>
 #include <sodium.h>
+#include <sys/file.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include "base/files.h"
 #include "base/log.h"
@@ -36,6 +39,14 @@ std::unexpected<base::Error> failure(const char* text, std::string_view version,
 
 constexpr char DOWNLOAD_PREFIX[] = "update-";
 
+// Whoever downloads into a folder holds it, until that process ends. -1: another client does.
+int hold(const path& folder) {
+  const int file = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+  if (flock(file, LOCK_EX | LOCK_NB) == 0) return file;
+  close(file);
+  return -1;
+}
+
 // A new folder that only this user can enter, so that nobody swaps the installer between its check and its start.
 class PrivateFolder {
  public:
@@ -43,17 +54,21 @@ class PrivateFolder {
     std::error_code seen_below;
     std::filesystem::create_directories(folders::cache(), seen_below);
     std::string name = folders::cache() / fmt::format("{}XXXXXX", DOWNLOAD_PREFIX);
-    if (!folders::cache().empty() && mkdtemp(name.data())) path_ = name;
+    if (folders::cache().empty() || !mkdtemp(name.data())) return;
+    path_ = name;
+    held_ = hold(path_);
   }
   PrivateFolder(const PrivateFolder&) = delete;
   ~PrivateFolder() {
     if (!path_.empty()) files::remove_tree(path_);
+    close(held_);
   }
 
   path file(const char* name) const { return path_.empty() ? path_ : path_ / name; }
 
  private:
   path path_;
+  int held_ = -1;
 };
 
 net::Task<Result<std::string>> get(net::HttpRequest request) {
@@ -84,8 +99,10 @@ net::Task<Result<std::string>> download_installer(const UpdateRun& run, const Re
   uint64_t done = 0, told_percent = UINT64_MAX;
   int write_error = 0;
 
-  net::HttpRequest request{
-      .url = release.installer.address, .time_limit = std::chrono::minutes(30), .most_bytes = 1 << 30};
+  net::HttpRequest request{.url = release.installer.address,
+                           .time_limit = std::chrono::minutes(30),
+                           .longest_silence = std::chrono::minutes(1),
+                           .most_bytes = 1 << 30};
   request.take_piece = [&](std::string_view piece, std::optional<uint64_t> length) {
     if (std::fwrite(piece.data(), 1, piece.size(), file.get()) != piece.size()) write_error = errno;
     crypto_hash_sha256_update(&hash, reinterpret_cast<const uint8_t*>(piece.data()), piece.size());
@@ -120,11 +137,16 @@ net::Task<Result<void>> install(const UpdateRun& run, const Release& release) {
 
   run.tell({UpdateState::Installing, version});
   log::info(LOG, "updater: installing TalVerno {}", version);
-  const auto code = platform::run_program({installer, "/S", "--dir", run.install_dir});
+  const path complaints = folder.file("complaints");
+  const auto code = platform::run_program({installer, "/S", "--dir", run.install_dir}, {}, complaints);
   if (!code) co_return failure("Couldn't start TalVerno {version}'s installer ({e})", version, code.error().text);
-  if (*code != 0)
+  if (*code == 0) co_return Result<void>();
+  const std::string said = files::read(complaints).value_or("");
+  const std::string_view reason = text::trim(said);
+  log::warn(LOG, "updater: the installer says: {}", reason);
+  if (reason.empty())
     co_return failure("TalVerno {version}'s installer failed (exit code {code})", version, std::to_string(*code));
-  co_return Result<void>();
+  co_return failure("TalVerno {version} wasn't installed: {e}", version, reason.substr(reason.rfind('\n') + 1));
 }
 
 }
@@ -133,7 +155,11 @@ void remove_abandoned_downloads() {
   std::error_code failure;
   for (std::filesystem::directory_iterator entry(folders::cache(), failure), end; !failure && entry != end;
        entry.increment(failure))
-    if (entry->path().filename().native().starts_with(DOWNLOAD_PREFIX)) files::remove_tree(*entry);
+    if (entry->path().filename().native().starts_with(DOWNLOAD_PREFIX))
+      if (const int held = hold(*entry); held >= 0) {
+        files::remove_tree(*entry);
+        close(held);
+      }
 }
 
 net::Task<Result<std::optional<std::string>>> run_updater(const UpdateRun& run) {

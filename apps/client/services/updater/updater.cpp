@@ -81,7 +81,6 @@ bool wait_for_next_check(Shared& shared, Clock::time_point& deadline) {
 
 void run_check_loop(std::shared_ptr<Shared> shared, UpdateRun run) {
   pthread_setname_np(pthread_self(), "updater");
-  files::remove_tree(run.install_dir / installation::SET_ASIDE);
   remove_abandoned_downloads();
   run.tell = [&](UpdateState state) { shared->exchange(std::move(state)); };
   auto deadline = Clock::now() + run.site.first_check_after;
@@ -93,7 +92,8 @@ void run_check_loop(std::shared_ptr<Shared> shared, UpdateRun run) {
 std::unique_ptr<Updater> Updater::start(std::function<void()> changed) {
   const auto folder = installation::own_folder();
   if (!folder || installation::own_program().filename() != product::PROGRAM) return {};
-  auto site = read_release_site(files::read(*folder / installation::FILES / "release-site.json").value_or(""));
+  const auto file = installation::own_program().replace_filename("release-site.json");
+  auto site = read_release_site(files::read(file).value_or(""));
   if (!site) return {};
   const auto shared = std::make_shared<Shared>();
   shared->changed = std::move(changed);

@@ -1,0 +1,17 @@
+#!/usr/bin/env python3
+"""Names the Debian package of each library that the programs of a folder load from the system. An installer tells those
+that are missing."""
+import re
+import subprocess
+import sys
+from pathlib import Path
+
+folder = Path(sys.argv[1])
+programs = [folder / "talverno", *folder.glob("*.so")]
+links = subprocess.run(["ldd", *programs], capture_output=True, text=True, check=True).stdout
+files = {name: Path(file).resolve().name for name, file in re.findall(r"(\S+) => (/\S+)", links)}
+found = subprocess.run(["dpkg", "--search", *(f"*/{file}" for file in files.values())], capture_output=True, text=True)
+owners = {Path(file).name: owner for owner, file in re.findall(r"^([^:,\s]+)[^ ]*: (.+)", found.stdout, re.M)}
+for name, file in sorted(files.items()):
+    if file in owners:
+        print(name, owners[file])
