@@ -66,6 +66,8 @@ base::Error error_of(int code) {
 
 Input::Input() : frame(av_frame_alloc()), packet_(av_packet_alloc()) {
   av_log_set_level(AV_LOG_QUIET);
+  constexpr size_t MOST_AT_ONCE = 256 << 20;  // a picture of 64 megapixels takes less
+  av_max_alloc(MOST_AT_ONCE);
 }
 
 Input::~Input() {

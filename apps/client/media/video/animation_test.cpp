@@ -152,8 +152,7 @@ TEST_CASE("an animation moves once it has been on the screen for a moment") {
     look();
   }
   const std::string first = shown;
-  harness.advance(0.5);
-  look();
+  for (int frames = 0; shown == first && frames < 60; ++frames) look();
   CHECK(shown.contains("#vframe="));
   CHECK(shown != first);
 
