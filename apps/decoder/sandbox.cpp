@@ -25,9 +25,9 @@ constexpr uint32_t MACHINE = AUDIT_ARCH_AARCH64;
 #endif
 
 #if __has_feature(address_sanitizer) || __has_feature(thread_sanitizer)
-constexpr bool IS_SANITIZED = true;  // its tools map terabytes, and read files when they report
+constexpr bool CAN_LIMIT_MEMORY = false;  // the sanitizers map terabytes
 #else
-constexpr bool IS_SANITIZED = false;
+constexpr bool CAN_LIMIT_MEMORY = true;
 #endif
 
 // Memory, threads, time, and the sockets that are open.
@@ -114,8 +114,7 @@ void enter(size_t most_memory) {
   limit(RLIMIT_CORE, 0);
   limit(RLIMIT_FSIZE, 0);
   limit(RLIMIT_NOFILE, 0);
-  if (IS_SANITIZED) return;
-  limit(RLIMIT_AS, mapped + most_memory);
+  if (CAN_LIMIT_MEMORY) limit(RLIMIT_AS, mapped + most_memory);
   allow_only_computing();
 }
 

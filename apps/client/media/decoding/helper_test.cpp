@@ -105,7 +105,9 @@ TEST_CASE("a decoder has neither files nor connections nor the client's environm
   const std::string limits = text_at(decoder / "limits");
   CHECK(limits.contains("Max open files            0 "));
   CHECK(limits.contains("Max cpu time              15 "));
+#if !__has_feature(address_sanitizer) && !__has_feature(thread_sanitizer)
   CHECK_FALSE(limits.contains("Max address space         unlimited"));
+#endif
   CHECK(text_at(decoder / "environ").empty());
   wire.reset();  // it ends with its client
   CHECK(comes_true([&] { return !std::filesystem::exists(decoder); }));
