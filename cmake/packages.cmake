@@ -22,7 +22,7 @@ endfunction()
 pkg_search_module(echo_canceller REQUIRED webrtc-audio-processing-1 webrtc-audio-processing)
 
 package(base fmt icu-uc icu-i18n)
-package(platform x11 xcb fontconfig xext xfixes xi xrandr xscrnsaver libsecret-1 libsodium sdbus-c++ enchant-2 libpulse)
+package(platform x11 xcb fontconfig xext xfixes xi xrandr xscrnsaver libsecret-1 libsodium sdbus-c++ libsystemd enchant-2 libpulse)
 package(net libcurl openssl)
 package(imaging libpng zlib libturbojpeg libwebp libwebpdemux librsvg-2.0 cairo)
 package(media_files libavformat libavcodec libavutil libswscale libswresample)

@@ -18,7 +18,9 @@
 #include "glpainter/painter.h"
 #include "platform/desktop_look.h"
 #include "platform/folders.h"
+#include "platform/product.h"
 #include "shellglue/input.h"
+#include "shellglue/screen_reader.h"
 #include "shellglue/window_commands.h"
 #include "shellglue/x11_pixels.h"
 #include "shellglue/x11_window.h"
@@ -152,6 +154,7 @@ class Shell {
   }
 
   void handle(const SDL_Event& event) {
+    if (reader_ && reader_->hear(event)) return;
     if (event.type == SDL_QUIT || (event.type == SDL_WINDOWEVENT && event.window.event == SDL_WINDOWEVENT_CLOSE))
       input_.window_info().close_requested = true;
     if (event.type == SDL_WINDOWEVENT) {
@@ -173,6 +176,7 @@ class Shell {
     is_minimized_ = *input_.window_info().minimized;
     time_zero_ = steady_clock::now() - duration_of(*raw.time);
     app_->filter_raw_input(ctx_, raw);
+    if (reader_) reader_->take_requests(raw, input_);
     painted_.reset();
     primitives_.clear();
 
@@ -180,6 +184,7 @@ class Shell {
                          input_.units_per_point()};
     const FrameOutput output = ctx_.run_frame(std::move(raw), [&](Context& ctx) { app_->update(ctx, info); });
     finished_ = closing;
+    if (reader_) reader_->show(output.platform, input_.window_info());
     answer(output);
     paint(output);
     clock_->ask(input_.has_more_input() ? 0 : output.redraw_after);
@@ -229,6 +234,7 @@ class Shell {
     if (!shown_) SDL_ShowWindow(window_->handle());  // with its first picture ready
     if (!changed && !exposed_ && shown_) return;
     present(exposed_ || !shown_);
+    if (!shown_) reader_.emplace(ctx_, product::NAME);  // the first picture doesn't wait for it
     shown_ = true;
     exposed_ = false;
   }
@@ -264,6 +270,7 @@ class Shell {
   std::unique_ptr<shellglue::x11::WindowPixels> pixels_;  // null: OpenGL shows its pictures itself
   shellglue::WindowInputState input_;
   std::unique_ptr<Application> app_;
+  std::optional<shellglue::ScreenReader> reader_;
 
   // The last frame, while something moves in it. None: it can't be painted again, as a texture of it may be gone.
   std::optional<glpainter::PaintedFrame> painted_;

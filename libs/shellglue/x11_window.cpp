@@ -79,6 +79,18 @@ std::optional<input_method::Key> pressed_key(const SDL_Event& event) {
   return input_method::Key{uint32_t(keysym), key.keycode, key.state, key.type == KeyPress};
 }
 
+std::optional<screen_reader::KeyStroke> key_stroke(const SDL_Event& event) {
+  const auto key = pressed_key(event);
+  if (!key) return {};
+  const char* name = XKeysymToString(key->keysym);
+  return screen_reader::KeyStroke{.is_pressed = key->pressed,
+                                  .symbol = int32_t(key->keysym),
+                                  .code = int32_t(key->code),
+                                  .modifiers = key->modifiers,
+                                  .time = uint32_t(x11_event(event)->xkey.time),
+                                  .text = name ? name : ""};
+}
+
 std::optional<bool> right_alt_writes(uint64_t keysym) {
   if (keysym == XK_ISO_Level3_Shift) return true;
   if (keysym == XK_Alt_R || keysym == XK_Meta_R) return false;

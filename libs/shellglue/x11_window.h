@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "platform/input_method.h"
+#include "platform/screen_reader/requests.h"
 #include "toolkit/output.h"
 
 union SDL_Event;
@@ -15,9 +16,10 @@ struct SDL_Window;
 namespace shellglue::x11 {
 
 // Of SDL's system events, which come right before what SDL makes of them.
-std::optional<input_method::Key> pressed_key(const SDL_Event&);  // also when it is released
-std::optional<bool> right_alt_writes(uint64_t keysym);           // none: another key
-std::optional<bool> files_hovering(const SDL_Event&);            // none: not about dragged files
+std::optional<input_method::Key> pressed_key(const SDL_Event&);        // also when it is released
+std::optional<screen_reader::KeyStroke> key_stroke(const SDL_Event&);  // the same, with the key's name
+std::optional<bool> right_alt_writes(uint64_t keysym);                 // none: another key
+std::optional<bool> files_hovering(const SDL_Event&);                  // none: not about dragged files
 
 // The window manager takes the pointer until the button comes up, which then nobody else sees.
 void start_move(SDL_Window*);

@@ -40,6 +40,10 @@ void Focus::trap(LayerId layer) {
   }
 }
 
+bool Focus::is_trapped_in(LayerId layer) const {
+  return std::ranges::find(traps_, layer, &Trap::layer) != traps_.end();
+}
+
 std::optional<LayerId> Focus::layer_of(Id id) const {
   const WidgetRecord* widget = state_.now.find(id);
   if (!widget) widget = state_.before.find(id);
@@ -70,6 +74,14 @@ bool Focus::hears_loss(Id id) {
   if (std::erase(left_, id) == 0) return false;
   told_loss_.push_back(id);
   return true;
+}
+
+bool Focus::takes_menu_key(const WidgetRecord& widget) {
+  if (id_ != widget.id || !widget.enabled) return false;
+  return std::erase_if(state_.input.events, [](const Event& event) {
+           const auto* press = std::get_if<event::KeyPress>(&event);
+           return press && press->pressed && press->key == Key::F10 && press->modifiers.shift && !press->modifiers.ctrl;
+         }) > 0;
 }
 
 // The press is used up, so that a dialog doesn't take the same Enter as its own.
@@ -107,9 +119,13 @@ void Focus::move(bool backwards, std::optional<LayerId> within) {
   for (size_t step = 0; step < count; ++step) {
     at = (at + (backwards ? count - 1 : 1)) % count;
     if ((within && widgets[at].layer != within) || !may_move_to(widgets[at])) continue;
-    moved_to_ = widgets[at].id;
-    return set(moved_to_);
+    return move_to(widgets[at].id);
   }
+}
+
+void Focus::move_to(Id id) {
+  moved_to_ = id;
+  set(id);
 }
 
 void Focus::release_traps() {
@@ -134,7 +150,7 @@ void Focus::release_traps() {
 // The focus ring lies around the widget, or inside it where its clip leaves no room. Text fields show their own.
 void Focus::paint_ring() const {
   const WidgetRecord* widget = state_.now.find(id_);
-  if (!widget || !widget->sense.click || widget->takes_text || !widget->enabled) return;
+  if (!widget || widget->takes_text || !widget->enabled) return;
   const Rect room = widget->clip.intersect(state_.input.screen_rect);
   const Rect ring = widget->rect.grown(RING_WIDTH).intersect(room).grown(-RING_WIDTH);
   if (!ring.positive()) return;

@@ -20,14 +20,18 @@ class Focus {
   Id id() const { return id_; }
   void set(Id);  // a widget below a focus trap gets it only when the trap ends
   void move(bool backwards, std::optional<LayerId> within = {});
+  void move_to(Id);  // and scrolls it into view
   void trap(LayerId);
+  bool is_trapped_in(LayerId) const;
   std::optional<LayerId> layer_of(Id) const;
+  bool is_below_trap(Id) const;
 
   // True during the pass in which the widget first hears of it, whenever it was decided.
   bool hears_gain(Id);
   bool hears_loss(Id);
 
   bool takes_activation(const WidgetRecord&);  // Space or Enter; uses the press up
+  bool takes_menu_key(const WidgetRecord&);    // Shift+F10, likewise
   bool takes_scroll_into_view(Id);             // once, after the keyboard moved to it
   void press_at(Vec2);                         // outside the widget it ends the focus
   void end_pass(bool is_last_of_frame);        // Tab and Escape, unless somebody consumed them
@@ -39,7 +43,6 @@ class Focus {
     uint64_t pass = 0;  // in which it was set last
   };
 
-  bool is_below_trap(Id) const;
   bool may_move_to(const WidgetRecord&) const;
   void release_traps();
   void paint_ring() const;

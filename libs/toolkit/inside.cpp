@@ -24,9 +24,14 @@ Response ContextState::respond(const WidgetRecord& widget) {
   record.placed = true;
 
   record.drag_delta = {};
-  const uint32_t stays = record.happened & (CHANGED | CLICKED);  // a key's click comes only once
+  constexpr uint32_t MENU_KEY = CLICKED << int(PointerButton::Secondary);
+  const uint32_t stays = record.happened & (CHANGED | CLICKED | MENU_KEY);  // a key's click comes only once
   record.happened = record.enabled ? stays | pointer.answer(record) : 0;
   if (focus.takes_activation(record)) record.happened |= CLICKED;
+  if (focus.takes_menu_key(record)) {
+    record.happened |= MENU_KEY;
+    record.pointer_pos = record.rect.intersect(record.clip).center();
+  }
   if (focus.takes_scroll_into_view(record.id)) answer(record).scroll_to_me();
   return answer(record);
 }

@@ -69,6 +69,12 @@ struct ShownTooltip {
   bool dismissed = false;
 };
 
+struct Spoken {
+  std::string text;
+  double until = 0;
+  uint64_t number = 0;
+};
+
 struct ContextState {
   ContextState();
   ContextState(const ContextState&) = delete;
@@ -87,6 +93,11 @@ struct ContextState {
   Response answer(const WidgetRecord&);
   drawcore::text::fonts::Fonts& font_system();
   bool on_interface_thread() const;  // known from the first frame on
+
+  // A text that is painted, for who can't see it. Icons are none.
+  void list_text(const drawcore::Shape&, const Rect& clip, LayerId);
+
+  void list_spoken();
 
   // The steps of Context::run_frame.
   void begin_frame(RawInput&);
@@ -123,6 +134,11 @@ struct ContextState {
   std::map<Id, Rect> windows;          // kept between runs
   std::set<uint64_t> ids_seen_double;  // each is logged once
   bool lists_widgets = false;          // somebody reads PlatformOutput::widgets
+  bool lists_texts = false;            // also those that no widget stands for
+  Id group;                            // what is described now stands in it
+  LayerId group_layer;                 // in this layer
+  std::vector<Spoken> spoken;          // lately, by speak()
+  uint64_t spoken_count = 0;
 
   std::shared_ptr<const Style> style;  // regions share it until they change their own
   std::optional<Style> next_style;

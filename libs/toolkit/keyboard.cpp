@@ -8,8 +8,16 @@ void trap_focus(Context& ctx, LayerId layer) {
   state_of(ctx).focus.trap(layer);
 }
 
+bool is_focus_trapped_in(const Context& ctx, LayerId layer) {
+  return state_of(ctx).focus.is_trapped_in(layer);
+}
+
 void step_focus(Context& ctx, LayerId layer, bool backwards) {
   state_of(ctx).focus.move(backwards, layer);
+}
+
+void move_focus(Context& ctx, Id id) {
+  state_of(ctx).focus.move_to(id);
 }
 
 std::optional<LayerId> focused_layer(const Context& ctx) {

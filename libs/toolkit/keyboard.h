@@ -13,8 +13,13 @@ namespace toolkit {
 // focus; whoever had it or asked for it last gets it when the calls end.
 void trap_focus(Context&, LayerId);
 
+bool is_focus_trapped_in(const Context&, LayerId);
+
 // Like Tab or Shift+Tab, but within one layer. Called after the layer's widgets.
 void step_focus(Context&, LayerId, bool backwards);
+
+// Likewise to this widget, which is scrolled into view.
+void move_focus(Context&, Id);
 
 // Of the widget that has the focus.
 std::optional<LayerId> focused_layer(const Context&);

@@ -38,7 +38,9 @@ Label::Output flow(Ui& ui, const Label& label) {
     if (row.glyphs.empty() && galley->rows.size() > 1) continue;
     const Rect rect = row.rect.moved(pos);
     region.use(rect);
-    const Response part = region.respond(rect, i == 0 ? id : id.with(i), label.sense);
+    Sense sense = label.sense;
+    if (response) sense.focusable = false;  // Tab stops at a link once
+    const Response part = region.respond(rect, i == 0 ? id : id.with(i), sense);
     response = response ? *response | part : part;
   }
   const Rect last = galley->rows.back().rect.moved(pos);

@@ -104,6 +104,7 @@ size_t Painter::reserve() {
 
 void Painter::set(size_t slot, Shape shape) {
   if (slot >= target_->shapes.size() || !visible()) return;
+  if (state_->lists_texts) state_->list_text(shape, clip_, layer_);
   if (opacity_ < 1) toolkit::multiply_opacity(shape, opacity_);
   target_->shapes[slot] = {clip_, std::move(shape)};
 }

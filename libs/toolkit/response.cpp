@@ -3,6 +3,7 @@
 #include "toolkit/containers.h"
 #include "toolkit/inside.h"
 #include "toolkit/ui.h"
+#include "toolkit/widget_details.h"
 
 namespace toolkit {
 
@@ -177,7 +178,11 @@ const Response& Response::tooltip_at_pointer(Body body) const {
 const Response& Response::describe(WidgetNode::Kind kind, std::string_view label, std::string_view value) const {
   if (!state_ || !state_->lists_widgets) return *this;
   auto& widgets = state_->output.widgets;
-  if (!widgets.empty() && widgets.back().id == id) widgets.pop_back();  // its caller knows a better name
+  std::shared_ptr<const WidgetDetails> details;
+  if (!widgets.empty() && widgets.back().id == id) {  // its caller knows a better name
+    details = std::move(widgets.back().details);
+    widgets.pop_back();
+  }
   widgets.push_back({
       .id = id,
       .kind = kind,
@@ -185,8 +190,10 @@ const Response& Response::describe(WidgetNode::Kind kind, std::string_view label
       .value = std::string(value),
       .rect = rect,
       .layer = layer.id,
-      .enabled = enabled,
+      .group = state_->group_layer == layer ? state_->group : Id{},
+      .enabled = enabled && (sense.click || sense.focusable || !is_control(kind)),
       .focused = has_focus(),
+      .details = std::move(details),
   });
   return *this;
 }

@@ -5,6 +5,7 @@
 
 #include "glpainter/offscreen.h"
 #include "toolkit/inside.h"
+#include "toolkit/widget_details.h"
 
 namespace toolkit::testing {
 
@@ -161,7 +162,8 @@ void Harness::click(std::string_view label, FunctionRef<void(Context&)> draw) {
 
 const WidgetNode* Harness::find(std::string_view label) const {
   const auto& nodes = state_->last.platform.widgets;
-  const auto found = std::ranges::find(nodes, label, &WidgetNode::label);
+  const auto found =
+      std::ranges::find_if(nodes, [label](const WidgetNode& node) { return node.label == label && !is_part(node); });
   return found == nodes.end() ? nullptr : &*found;
 }
 

@@ -6,6 +6,7 @@
 #include "toolkit/movement.h"
 #include "toolkit/region.h"
 #include "toolkit/text_editor.h"
+#include "toolkit/widget_details.h"
 #include "toolkit/widgets.h"
 
 namespace toolkit {
@@ -17,6 +18,7 @@ constexpr double BLINK = 0.5;
 constexpr float CARET_WIDTH = 1.5f;
 constexpr double SECONDS_BETWEEN_PRESSES = 0.4;  // that select a word, then a paragraph
 constexpr float POINTS_BETWEEN_PRESSES = 5;
+constexpr size_t LONGEST_TOLD = 10'000;  // characters whose rows a screen reader hears of
 
 // What a field remembers besides its selection, which screens may read and write.
 struct FieldMemory {
@@ -87,6 +89,7 @@ class Field {
   void paint_text(Painter, Vec2 origin);
   void paint_cursor(Painter, Vec2 origin, const Response&);
   Colour text_colour() const;
+  void tell_writing(Vec2 origin);
 
   const TextEdit& edit_;
   Ui& ui_;
@@ -413,6 +416,23 @@ void Field::paint_cursor(Painter painter, Vec2 origin, const Response& response)
   });
 }
 
+// For a screen reader. The rows of a long text cost time, so only those of the field that is written in are told.
+void Field::tell_writing(Vec2 origin) {
+  WidgetDetails::Writing writing{.selection = selection_, .multiline = edit_.multiline};
+  const size_t end = character_of(edit_.text, edit_.text.size());
+  if (edit_.password) writing.hidden = end;
+  const bool has_rows = state_.context->has_focus(id_) && end <= LONGEST_TOLD;
+  const auto breaks_at = [&](size_t at) { return edit_.text[byte_of(edit_.text, at)] == '\n'; };
+  for (size_t at = 0; has_rows && edit_.multiline && (at < end || (at > 0 && breaks_at(at - 1)));) {
+    const CursorRange row = layout().row_at(at);
+    const Rect first = layout().caret(row.anchor), last = layout().caret(row.cursor, true);
+    writing.rows.push_back({row.anchor, row.cursor, first.united(last).moved(origin)});
+    if (row.cursor >= end) break;
+    at = row.cursor + (row.cursor == at || breaks_at(row.cursor));
+  }
+  add_details(*state_.context, id_, {.writing = std::move(writing)});
+}
+
 TextEdit::Output Field::show() {
   take_over_changes();
   const bool is_live = edit_.interactive && region_.enabled;
@@ -448,6 +468,7 @@ TextEdit::Output Field::show() {
 
   if (changed_) response.mark_changed();
   response.describe(WidgetNode::TextEdit, edit_.hint.plain(), edit_.password ? std::string_view(shown_) : edit_.text);
+  if (state_.lists_widgets) tell_writing(origin);
   if (is_live) state_.store.set(id_, TextEditState{selection_});
   memory_.selection = selection_;
 

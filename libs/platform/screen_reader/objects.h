@@ -1,0 +1,66 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <span>
+#include <string>
+
+#include "platform/screen_reader/bus.h"
+#include "platform/screen_reader/picture.h"
+#include "platform/screen_reader/requests.h"
+
+// The accessible objects: one for each node, and one for the program above them. Private to this folder.
+namespace screen_reader {
+
+struct Reference {
+  std::string program, path;  // its name on the bus
+};
+
+// All that the answers are made of.
+struct Program {
+  std::string name;
+  std::string address;  // on the bus
+  Reference desktop;    // what holds all programs
+  Picture picture;
+  int32_t number = 0;                // the registry gives it and nobody asks for it
+  std::function<bool(Request)> ask;  // false: too many wait already
+};
+
+// A question to an object. Answers are 1 or a negative error, which the asker is told.
+struct Call {
+  Program& program;
+  sd_bus_message* message;
+  std::optional<uint32_t> place;  // in the tree; none: the program itself
+
+  const Node* node() const { return place ? &program.picture.node(*place) : nullptr; }
+  int ask(Request) const;  // with the node's id; answers whether it will be done
+};
+
+struct Method {
+  const char *interface, *name;
+  int (*answer)(const Call&);
+};
+
+struct Property {
+  const char *interface, *name, *type;
+  int (*append)(const Call&, sd_bus_message* reply);
+  int (*set)(const Call&) = nullptr;  // the variant comes next in the message
+};
+
+// Of Component, Action and Value.
+std::span<const Method> widget_methods();
+std::span<const Property> widget_properties();
+// Of Text and EditableText.
+std::span<const Method> text_methods();
+std::span<const Property> text_properties();
+
+// The one handler of all calls. 0: it isn't about one of these objects.
+int answer(Program&, sd_bus_message* call);
+
+uint32_t role_number(Role);
+uint64_t states_of(const Tree&, uint32_t place);
+const char* state_name(int number);
+int append_reference(sd_bus_message*, const Program&, std::optional<uint32_t> place);
+int append_cache_item(sd_bus_message*, Program&, std::optional<uint32_t> place);
+
+}

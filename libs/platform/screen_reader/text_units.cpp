@@ -1,0 +1,113 @@
+#include "platform/screen_reader/text_units.h"
+
+#include <algorithm>
+
+#include "base/text/boundaries.h"
+#include "base/text/characters.h"
+#include "base/text/utf8.h"
+
+namespace screen_reader {
+namespace {
+
+bool begins_character(char byte) {
+  return (uint8_t(byte) & 0xC0) != 0x80;
+}
+
+size_t byte_of(std::string_view text, size_t character) {
+  size_t at = 0;
+  for (; at < text.size(); ++at)
+    if (begins_character(text[at]) && character-- == 0) break;
+  return at;
+}
+
+size_t character_of(std::string_view text, size_t byte) {
+  return size_t(std::ranges::count_if(text.substr(0, byte), begins_character));
+}
+
+bool is_gap(std::string_view text) {
+  return !text.empty() && text::trim(text).empty();
+}
+
+using Bytes = std::pair<size_t, size_t>;
+
+Bytes word_at(std::string_view text, size_t at) {
+  auto [begin, end] = text::word_at(text, at);
+  if (is_gap(text.substr(begin, end - begin))) {
+    if (begin > 0) begin = text::word_at(text, begin - 1).first;
+  } else if (end < text.size()) {
+    const auto [gap, gap_end] = text::word_at(text, end);
+    if (is_gap(text.substr(gap, gap_end - gap))) end = gap_end;
+  }
+  return {begin, end};
+}
+
+Bytes paragraph_at(std::string_view text, size_t at) {
+  const size_t before = at > 0 ? text.rfind('\n', at - 1) : text.npos;
+  const size_t after = text.find('\n', at);
+  return {before == text.npos ? 0 : before + 1, after == text.npos ? text.size() : after + 1};
+}
+
+// Up to a full stop and the space behind it, within a paragraph.
+Bytes sentence_at(std::string_view text, size_t at) {
+  auto [begin, end] = paragraph_at(text, at);
+  for (size_t i = begin; i + 1 < end; ++i) {
+    if (!std::string_view(".!?").contains(text[i]) || text[i + 1] != ' ') continue;
+    if (i + 2 > at) return {begin, i + 2};
+    begin = i + 2;
+  }
+  return {begin, end};
+}
+
+const Line* line_at(const FieldText& text, size_t place) {
+  const Line* found = nullptr;
+  for (const Line& line : text.lines)
+    if (line.begin <= place) found = &line;
+  return found;
+}
+
+}
+
+std::string_view part_of(std::string_view text, Span span) {
+  const size_t begin = byte_of(text, span.begin);
+  return text.substr(begin, byte_of(text.substr(begin), std::max(span.begin, span.end) - span.begin));
+}
+
+Span unit_at(const FieldText& text, size_t place, Unit unit) {
+  const std::string_view content = text.content;
+  const size_t at = byte_of(content, place);
+  if (unit == Unit::Character) return {place, place + (at < content.size())};
+  if (unit == Unit::Line) {
+    if (const Line* line = line_at(text, place)) {
+      const bool is_last = line == &text.lines.back();
+      return {line->begin, is_last ? character_of(content, content.size()) : line[1].begin};
+    }
+    unit = Unit::Paragraph;
+  }
+  const auto [begin, end] = unit == Unit::Word       ? word_at(content, at)
+                            : unit == Unit::Sentence ? sentence_at(content, at)
+                                                     : paragraph_at(content, at);
+  const size_t first = character_of(content, begin);
+  return {first, first + character_of(content.substr(begin), end - begin)};
+}
+
+Box box_of(const FieldText& text, const Box& whole, Span span) {
+  const Line* line = line_at(text, span.begin);
+  const Line one{0, character_of(text.content, text.content.size()), whole};
+  if (!line) line = &one;
+  const double length = double(std::max<size_t>(1, line->end - line->begin));
+  const auto x = [&](size_t place) {
+    return int(double(line->box.width) * double(std::clamp(place, line->begin, line->end) - line->begin) / length);
+  };
+  const int left = x(span.begin), right = x(span.end);
+  return {line->box.x + left, line->box.y, right - left, line->box.height};
+}
+
+size_t place_at(const FieldText& text, const Box& whole, int x, int y) {
+  Line line{0, character_of(text.content, text.content.size()), whole};
+  for (const Line& each : text.lines)
+    if (each.box.y <= y) line = each;
+  const double share = double(x - line.box.x) / std::max(1, line.box.width);
+  return line.begin + size_t(std::clamp(share, 0., 1.) * double(line.end - line.begin));
+}
+
+}

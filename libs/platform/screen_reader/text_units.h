@@ -1,0 +1,28 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <string_view>
+
+#include "platform/screen_reader/tree.h"
+
+namespace screen_reader {
+
+// From a place in a text up to another, in characters.
+struct Span {
+  size_t begin = 0, end = 0;
+  bool operator==(const Span&) const = default;
+};
+
+enum class Unit : uint8_t { Character, Word, Sentence, Line, Paragraph };
+
+std::string_view part_of(std::string_view text, Span);
+
+// The word, line … around a place, with what parts it from the next one. Between two words the one before counts.
+Span unit_at(const FieldText&, size_t place, Unit);
+
+// Of a letter or some of them. A letter's box is its share of the line.
+Box box_of(const FieldText&, const Box& whole, Span);
+size_t place_at(const FieldText&, const Box& whole, int x, int y);
+
+}

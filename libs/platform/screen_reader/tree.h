@@ -1,0 +1,86 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+// The window as a screen reader walks through it.
+namespace screen_reader {
+
+enum class Role : uint8_t {
+  Window,
+  Dialog,
+  Menu,
+  Panel,
+  Landmark,
+  List,
+  ListItem,
+  Heading,
+  Label,
+  Image,
+  Link,
+  Button,
+  Toggle,
+  CheckBox,
+  Radio,
+  Select,
+  Slider,
+  Field,
+  Password,
+  MenuItem,
+  CheckMenuItem,
+  RadioMenuItem,
+  Tab,
+  Notice  // spoken when it appears
+};
+
+// In pixels, from the window's corner.
+struct Box {
+  int x = 0, y = 0, width = 0, height = 0;
+  bool operator==(const Box&) const = default;
+};
+
+// Places are in characters.
+struct Line {
+  size_t begin = 0, end = 0;
+  Box box;
+};
+
+struct FieldText {
+  std::string content;  // of a password only dots
+  size_t anchor = 0, caret = 0;
+  std::vector<Line> lines;  // as they are wrapped; none: one line
+  bool is_multiline = false;
+};
+
+struct Range {
+  double value = 0, least = 0, most = 0, step = 0;
+  bool operator==(const Range&) const = default;
+};
+
+struct Node {
+  uint64_t id = 0;      // lasts as long as the widget does
+  uint32_t parent = 0;  // its place in the tree, which is before this one's
+  Role role = Role::Label;
+  std::string name, description;
+  Box box;
+  bool is_enabled = true, is_focusable = false, is_focused = false, is_clickable = false;
+  bool is_checked = false, is_selected = false;
+  std::optional<bool> is_expanded;  // none: has nothing to unfold
+  int level = 0;                    // of a heading
+  std::shared_ptr<const FieldText> text;
+  std::optional<Range> range;
+};
+
+inline constexpr uint64_t WINDOW = 1;  // the first node's id
+
+struct Tree {
+  std::vector<Node> nodes;  // the window first
+  int left = 0, top = 0;    // of the window on the screen
+  bool is_active = false;   // the window has the keyboard
+};
+
+}

@@ -1,0 +1,316 @@
+#include "shellglue/accessible_tree.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+#include <unordered_map>
+#include <unordered_set>
+
+#include "toolkit/keyboard.h"
+#include "toolkit/widget_details.h"
+
+namespace shellglue {
+namespace {
+
+using namespace toolkit;
+using screen_reader::Box, screen_reader::Node, screen_reader::Role, screen_reader::Tree;
+
+struct RoleOf {
+  Role elsewhere, in_menu = elsewhere;
+};
+// In the order of WidgetNode::Kind.
+constexpr RoleOf ROLES[] = {
+    {Role::Label},
+    {Role::Link},
+    {Role::Button, Role::MenuItem},
+    {Role::CheckBox, Role::CheckMenuItem},
+    {Role::Radio, Role::RadioMenuItem},
+    {Role::Select},
+    {Role::Slider},
+    {Role::Field},
+    {Role::Image},
+    {Role::Label},
+    {Role::Heading},
+    {Role::Toggle},
+    {Role::Tab},
+    {Role::MenuItem},
+    {Role::ListItem},
+    {Role::List},
+    {Role::Panel},
+    {Role::Notice},
+};
+static_assert(std::size(ROLES) == WidgetNode::Notice + 1);
+
+constexpr Role ROLE_OF_LAYER[] = {Role::Panel, Role::Landmark, Role::Menu, Role::Dialog};  // by WidgetDetails::Place
+
+const WidgetDetails& details_of(const WidgetNode& widget) {
+  static const WidgetDetails none;
+  return widget.details ? *widget.details : none;
+}
+
+bool is_container(const WidgetNode& widget) {
+  return is_part(widget) || widget.kind == WidgetNode::ListItem;
+}
+
+// A picture without a text is called like its file.
+std::string name_of(const WidgetNode& widget) {
+  const std::string_view label = widget.label;
+  if (widget.kind != WidgetNode::Image || !label.contains("://")) return widget.label;
+  const std::string_view path = label.substr(0, label.find_first_of("?#"));
+  return std::string(path.substr(path.rfind('/') + 1));
+}
+
+// The widgets of the frame in the order of reading, as a tree.
+class Reading {
+ public:
+  Reading(Context& ctx, const PlatformOutput& output, const WindowInfo& window) : ctx_(ctx), window_(window) {
+    collect(output.widgets);
+  }
+
+  Tree tree() {
+    Tree tree{.is_active = ctx_.input().focused};
+    const float scale = ctx_.pixels_per_point();
+    if (window_.inner_rect) {
+      tree.left = int(std::lround(window_.inner_rect->min.x * scale));
+      tree.top = int(std::lround(window_.inner_rect->min.y * scale));
+    }
+    tree.nodes.push_back({.id = screen_reader::WINDOW, .role = Role::Window, .name = window_.title});
+    tree.nodes[0].box = box_of(ctx_.screen_rect());
+    for (const LayerId layer : ctx_.layer_order()) add_layer(tree, layer);
+    place_focus(tree);
+    return tree;
+  }
+
+ private:
+  using Children = std::vector<const WidgetNode*>;
+  using Widgets = std::unordered_map<uint64_t, const WidgetNode*>;  // by id
+
+  // By what they stand in. Of two descriptions of one widget the later one counts, at the place of the first.
+  void collect(const std::vector<WidgetNode>& widgets) {
+    Widgets last;
+    for (const WidgetNode& widget : widgets)
+      if (!details_of(widget).is_painted) last.insert_or_assign(widget.id.value, &widget);
+    std::unordered_set<uint64_t> placed;
+    for (const WidgetNode& widget : widgets) {
+      if (widget.kind == WidgetNode::Label && stands_in_row(widget, last)) continue;
+      if (details_of(widget).is_painted) {
+        if (!stands_in_control(widget, last)) children_[parent_of(widget)].push_back(&widget);
+      } else if (placed.insert(widget.id.value).second) {
+        const WidgetNode* latest = last[widget.id.value];
+        if (latest->id == latest->layer)
+          layers_.emplace(latest->layer.value, latest);
+        else
+          children_[parent_of(*latest)].push_back(latest);
+      }
+    }
+  }
+
+  static uint64_t parent_of(const WidgetNode& widget) {
+    return widget.group.value ? widget.group.value : widget.layer.value;
+  }
+
+  // A text in a row or a button is its name.
+  static bool stands_in_row(const WidgetNode& text, const Widgets& widgets) {
+    const auto group = widgets.find(text.group.value);
+    return group != widgets.end() && group->second->kind == WidgetNode::ListItem;
+  }
+
+  bool stands_in_control(const WidgetNode& text, const Widgets& widgets) {
+    if (controls_.empty())
+      for (const auto& [id, widget] : widgets)
+        if (!is_container(*widget) && !widget->label.empty()) controls_.push_back(widget);
+    return std::ranges::any_of(controls_, [&](const WidgetNode* control) {
+      return control->layer == text.layer && control->rect.contains(text.rect.center());
+    });
+  }
+
+  bool is_decoration(const WidgetNode& widget) const {
+    return widget.kind == WidgetNode::Image && widget.label.contains("://") &&
+           !sense_of(ctx_, widget.id).value_or(Sense{}).click;
+  }
+
+  // Popouts begin with their title.
+  static std::string first_text(const Children& children) {
+    const auto text = std::ranges::find(children, WidgetNode::Label, &WidgetNode::kind);
+    return text == children.end() ? std::string() : (*text)->label;
+  }
+
+  void add_layer(Tree& tree, LayerId layer) {
+    const auto own = children_.find(layer.id.value);
+    if (own == children_.end()) return;
+    // A tooltip repeats what its control is called, but toasts lie there too.
+    if (layer.order == Order::Tooltip)
+      std::erase_if(own->second, [](const WidgetNode* widget) { return widget->kind != WidgetNode::Notice; });
+    if (layer.order == Order::Background || layer.order == Order::Tooltip) return add_children(tree, 0, own->second);
+    const auto said = layers_.find(layer.id.value);
+    const WidgetNode* named = said == layers_.end() ? nullptr : said->second;
+    auto place = named ? details_of(*named).place : WidgetDetails::Plain;
+    if (place == WidgetDetails::Plain && is_focus_trapped_in(ctx_, layer)) place = WidgetDetails::Dialog;
+    is_menu_ = place == WidgetDetails::Menu;
+    const auto at = uint32_t(tree.nodes.size());
+    tree.nodes.push_back({
+        .id = layer.id.value,
+        .role = ROLE_OF_LAYER[place],
+        .name = named && !named->label.empty() ? named->label : first_text(own->second),
+        .box = box_of(ctx_.area_rect(layer.id).value_or(Rect{})),
+    });
+    add_children(tree, at, own->second);
+    is_menu_ = false;
+  }
+
+  // Rows that were laid out from the right are read from the left all the same.
+  static void put_in_reading_order(Children& children) {
+    constexpr float WIDEST_GAP = 48;
+    const auto follows_to_the_left = [](const WidgetNode* widget, const WidgetNode* next) {
+      const float middle = next->rect.center().y, gap = widget->rect.min.x - next->rect.max.x;
+      return gap >= -1 && gap < WIDEST_GAP && middle > widget->rect.min.y && middle < widget->rect.max.y;
+    };
+    for (auto first = children.begin(); first != children.end();) {
+      auto end = first + 1;
+      while (end != children.end() && follows_to_the_left(*(end - 1), *end)) ++end;
+      std::reverse(first, end);
+      first = end;
+    }
+  }
+
+  // Parts of the window column by column, whichever was drawn first.
+  static void put_parts_in_order(Children& children) {
+    Children parts;
+    std::ranges::copy_if(children, std::back_inserter(parts),
+                         [](const WidgetNode* widget) { return is_part(*widget); });
+    std::ranges::stable_sort(
+        parts, {}, [](const WidgetNode* part) { return std::pair(std::lround(part->rect.min.x), part->rect.min.y); });
+    auto next = parts.begin();
+    for (const WidgetNode*& child : children)
+      if (is_part(*child)) child = *next++;
+  }
+
+  void add_children(Tree& tree, uint32_t parent, Children& children) {
+    put_in_reading_order(children);
+    put_parts_in_order(children);
+    std::unordered_map<uint64_t, uint64_t> repeated;
+    std::string_view caption;  // the text right before a select box, which itself shows only what is chosen
+    for (const WidgetNode* widget : children) {
+      const auto place = uint32_t(tree.nodes.size());
+      if (is_decoration(*widget)) continue;
+      Node node = node_of(*widget);
+      node.parent = parent;
+      if (widget->kind == WidgetNode::Select && !caption.empty()) node.name = std::string(caption) + ", " + node.name;
+      caption = widget->kind == WidgetNode::Label ? std::string_view(widget->label) : std::string_view();
+      if (details_of(*widget).is_painted) node.id = Id{node.id}.with(repeated[node.id]++).value;
+      if (widget->kind == WidgetNode::Notice) node.id = Id{node.id}.with(widget->label).value;  // another text is news
+      tree.nodes.push_back(std::move(node));
+      const auto own = children_.find(widget->id.value);
+      if (own == children_.end() || !is_container(*widget)) continue;
+      Children inside = std::move(own->second);  // a ring of groups ends here
+      own->second.clear();
+      add_children(tree, place, inside);
+      if (!tree.nodes[place].box.width) tree.nodes[place].box = around_children(tree, place);
+    }
+  }
+
+  static Box around_children(const Tree& tree, uint32_t parent) {
+    Rect all = Rect::nothing();
+    for (size_t i = parent + 1; i < tree.nodes.size(); ++i) {
+      const Box& box = tree.nodes[i].box;
+      all = all.united(Rect::from_size({float(box.x), float(box.y)}, {float(box.width), float(box.height)}));
+    }
+    if (!all.positive()) return {};
+    return {int(all.min.x), int(all.min.y), int(all.width()), int(all.height())};
+  }
+
+  Box box_of(const Rect& rect) const {
+    const float scale = ctx_.pixels_per_point();
+    const auto pixel = [scale](float at) { return int(std::lround(std::clamp(at * scale, -1e6f, 1e6f))); };
+    return {pixel(rect.min.x), pixel(rect.min.y), pixel(rect.max.x) - pixel(rect.min.x),
+            pixel(rect.max.y) - pixel(rect.min.y)};
+  }
+
+  Role role_of(const WidgetNode& widget) const {
+    const WidgetDetails& details = details_of(widget);
+    if (details.writing && details.writing->hidden) return Role::Password;
+    if (details.place == WidgetDetails::Landmark) return Role::Landmark;
+    const RoleOf& roles = ROLES[widget.kind];
+    return is_menu_ ? roles.in_menu : roles.elsewhere;
+  }
+
+  Node node_of(const WidgetNode& widget) const {
+    const WidgetDetails& details = details_of(widget);
+    const Sense sense = sense_of(ctx_, widget.id).value_or(Sense{});
+    Node node{
+        .id = widget.id.value,
+        .role = role_of(widget),
+        .name = name_of(widget),
+        .box = box_of(widget.rect),
+        .is_enabled = widget.enabled,
+        .is_focusable = (sense.focusable || widget.kind == WidgetNode::ListItem) && widget.enabled,
+        .is_focused = widget.focused && ctx_.input().focused,
+        .is_clickable = sense.click,
+        .level = widget.kind == WidgetNode::Heading ? std::max(details.level, 1) : 0,
+    };
+    if (widget.kind == WidgetNode::TextEdit)
+      node.text = field_text(widget);
+    else
+      take_value(node, widget);
+    if (details.range) {
+      const auto& range = *details.range;
+      node.range = {range.value, range.from, range.to, range.step};
+    }
+    return node;
+  }
+
+  // Screens tell a widget's state in a word.
+  static void take_value(Node& node, const WidgetNode& widget) {
+    const std::string_view value = widget.value;
+    node.is_selected = widget.selected;
+    if (value == "on" || value == "off") {
+      node.is_checked = value == "on";
+      node.is_selected |= node.is_checked;
+    } else if (value == "expanded" || value == "open") {
+      node.is_expanded = true;
+    } else if (value == "collapsed" || value == "folded") {
+      node.is_expanded = false;
+    } else {
+      node.description = value;
+    }
+  }
+
+  std::shared_ptr<const screen_reader::FieldText> field_text(const WidgetNode& widget) const {
+    auto text = std::make_shared<screen_reader::FieldText>();
+    const auto& writing = details_of(widget).writing;
+    if (writing && writing->hidden)
+      for (size_t i = 0; i < *writing->hidden; ++i) text->content += "•";
+    else
+      text->content = widget.value;
+    if (!writing) return text;
+    text->anchor = writing->selection.anchor;
+    text->caret = writing->selection.cursor;
+    text->is_multiline = writing->multiline;
+    for (const auto& row : writing->rows) text->lines.push_back({row.begin, row.end, box_of(row.rect)});
+    return text;
+  }
+
+  // A dialog or menu without a focused control has the focus itself, and else the window.
+  void place_focus(Tree& tree) const {
+    if (!tree.is_active || std::ranges::any_of(tree.nodes, &Node::is_focused)) return;
+    const auto is_open = [](const Node& node) { return node.role == Role::Dialog || node.role == Role::Menu; };
+    const auto top = std::find_if(tree.nodes.rbegin(), tree.nodes.rend(), is_open);
+    Node& holder = top == tree.nodes.rend() ? tree.nodes[0] : *top;
+    holder.is_focusable = holder.is_focused = true;
+  }
+
+  Context& ctx_;
+  const WindowInfo& window_;
+  std::unordered_map<uint64_t, Children> children_;  // by group or layer
+  Widgets layers_;                                   // that have a name
+  std::vector<const WidgetNode*> controls_;
+  bool is_menu_ = false;
+};
+
+}
+
+Tree accessible_tree(Context& ctx, const PlatformOutput& output, const WindowInfo& window) {
+  return Reading(ctx, output, window).tree();
+}
+
+}

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "platform/screen_reader/tree.h"
+#include "toolkit/context.h"
+
+namespace shellglue {
+
+// What a screen reader is told of the frame that was drawn last.
+screen_reader::Tree accessible_tree(toolkit::Context&, const toolkit::PlatformOutput&, const toolkit::WindowInfo&);
+
+}

@@ -1,0 +1,130 @@
+#include <algorithm>
+#include <ostream>
+
+#include <doctest/doctest.h>
+#include <fmt/format.h>
+
+#include "shellglue/accessible_tree.h"
+#include "toolkit/containers.h"
+#include "toolkit/groups.h"
+#include "toolkit/keyboard.h"
+#include "toolkit/testing.h"
+#include "toolkit/widgets.h"
+
+namespace shellglue {
+namespace {
+
+using namespace toolkit;
+using screen_reader::Node, screen_reader::Role, screen_reader::Tree;
+
+struct Heard {
+  toolkit::testing::Harness screen{{400, 300}};
+  Tree tree;
+
+  Heard() { set_listener(screen.ctx(), true); }
+
+  void draw(FunctionRef<void(Ui&)> body) {
+    for (int frame = 0; frame < 3; ++frame) {
+      const FrameOutput& output = screen.frame([&](Context& ctx) { CentralPanel{}.show(ctx, body); });
+      tree = accessible_tree(screen.ctx(), output.platform, {.title = "Window"});
+    }
+  }
+
+  // Parents with their children in brackets.
+  std::string outline(uint32_t parent = 0) const {
+    std::string all = tree.nodes[parent].name, inside;
+    for (uint32_t place = 1; place < tree.nodes.size(); ++place)
+      if (tree.nodes[place].parent == parent) inside += (inside.empty() ? "" : " ") + outline(place);
+    return inside.empty() ? all : all + "(" + inside + ")";
+  }
+  const Node& node(std::string_view name) const {
+    const auto found = std::ranges::find(tree.nodes, name, &Node::name);
+    REQUIRE(found != tree.nodes.end());
+    return *found;
+  }
+};
+
+}
+
+TEST_CASE_FIXTURE(Heard, "accessible tree: it reads like the window, and a control's texts are its name") {
+  draw([](Ui& ui) {
+    ui.column([](Ui& ui) {
+      const Landmark rail(ui, "Servers");
+      ui.with_layout(Layout::row_from_right(), [](Ui& ui) {
+        ui.button("second");
+        ui.button("first");
+      });
+      ui.painter().text({10, 200}, LEFT_TOP, "painted", FontSpec{14}, {255, 255, 255, 255});
+      ui.painter().text({10, 220}, LEFT_TOP, "\uE001", FontSpec{14}, {255, 255, 255, 255});
+    });
+    ui.column([](Ui& ui) {
+      const Group row(ui, WidgetNode::ListItem, "ana: hello");
+      ui.label("hello");
+      ui.painter().text({10, 240}, LEFT_TOP, "12:30", FontSpec{14}, {255, 255, 255, 255});
+      ui.button("Reply");
+    });
+  });
+  CHECK(outline() == "Window(Servers(first second painted) ana: hello(Reply))");
+  CHECK(node("Servers").role == Role::Landmark);
+  CHECK(node("first").is_focusable);
+  CHECK(node("first").is_clickable);
+}
+
+TEST_CASE_FIXTURE(Heard,
+                  "accessible tree: a dialog without a focused control has the focus, and its rows are no menu") {
+  const auto dialog = [&](Ui& ui) {
+    ui.button("below");
+    Area{.id = Id::of("question"), .order = Order::Foreground}.show(ui.ctx(), [](Ui& ui) {
+      trap_focus(ui.ctx(), ui.layer());
+      name_layer(ui, WidgetDetails::Dialog, "Really?");
+      ui.button("Yes");
+    });
+  };
+  draw(dialog);
+  CHECK(outline() == "Window(below Really?(Yes))");
+  CHECK(node("Really?").role == Role::Dialog);
+  CHECK(node("Really?").is_focused);
+  CHECK_FALSE(is_in_reach(screen.ctx(), Id{node("below").id}));
+  screen.key(Key::Tab);
+  draw(dialog);
+  CHECK(node("Yes").is_focused);
+  CHECK_FALSE(node("Really?").is_focused);
+}
+
+TEST_CASE_FIXTURE(Heard, "accessible tree: a field tells its rows and caret, a password only its length") {
+  std::string story = "one two three four five six\nend", secret = "hunter2";
+  const Id field = Id::of("story");
+  screen.ctx().request_focus(field);
+  draw([&](Ui& ui) {
+    TextEdit{.text = story, .id = field, .multiline = true, .width = 90, .hint = "Story"}.show(ui);
+    TextEdit{.text = secret, .hint = "Password", .password = true}.show(ui).describe(WidgetNode::TextEdit, "Password",
+                                                                                     secret);
+  });
+  const auto& text = *node("Story").text;
+  CHECK(text.content == story);
+  CHECK(text.caret == story.size());
+  REQUIRE(text.lines.size() >= 3);
+  CHECK(text.lines.front().begin == 0);
+  CHECK(text.lines.back().end == story.size());
+  CHECK(story.substr(text.lines.back().begin) == "end");
+  CHECK(node("Password").role == Role::Password);
+  CHECK(node("Password").text->content == "•••••••");
+}
+
+TEST_CASE_FIXTURE(Heard, "accessible tree: what is spoken is there for a moment, and the menu key opens a menu") {
+  bool opened = false;
+  const auto page = [&](Ui& ui) { opened |= ui.button("Friend").secondary_clicked(); };
+  speak(screen.ctx(), "ben: hello");
+  draw(page);
+  CHECK(node("ben: hello").role == Role::Notice);
+  screen.advance(5);
+  draw(page);
+  CHECK(outline() == "Window(Friend)");
+  screen.key(Key::Tab);
+  draw(page);
+  screen.key(Key::F10, {.shift = true});
+  draw(page);
+  CHECK(opened);
+}
+
+}

@@ -1,0 +1,87 @@
+#include "toolkit/groups.h"
+
+#include "toolkit/region.h"
+
+namespace toolkit {
+
+namespace {
+
+std::shared_ptr<const WidgetDetails> details_of(WidgetDetails::Place place) {
+  return place == WidgetDetails::Plain ? nullptr : std::make_shared<WidgetDetails>(WidgetDetails{.place = place});
+}
+
+}
+
+Group::Group(Ui& ui, WidgetNode::Kind kind, std::string_view name, Id id, WidgetDetails::Place place) : ui_(ui) {
+  ContextState& state = ui.region().state;
+  if (!state.lists_widgets) return;
+  const LayerId layer = ui.layer();
+  outer_layer_ = std::exchange(state.group_layer, layer);
+  outer_ = std::exchange(state.group, id);
+  node_ = state.output.widgets.size();
+  state.output.widgets.push_back({
+      .id = id,
+      .kind = kind,
+      .label = std::string(name),
+      .layer = layer.id,
+      .group = outer_layer_ == layer ? outer_ : Id{},
+      .enabled = ui.enabled(),
+      .focused = state.context->has_focus(id),
+      .details = details_of(place),
+  });
+}
+
+Group::~Group() {
+  ContextState& state = ui_.region().state;
+  if (!state.lists_widgets) return;
+  state.group = outer_;
+  state.group_layer = outer_layer_;
+  if (node_ < state.output.widgets.size()) state.output.widgets[node_].rect = ui_.min_rect();
+}
+
+void speak(Context& ctx, std::string_view text) {
+  constexpr double SHOWN_FOR = 3;  // seconds, for readers that ask again
+  ContextState& state = state_of(ctx);
+  if (!state.lists_widgets || text.empty()) return;
+  state.spoken.push_back({std::string(text), state.input.time + SHOWN_FOR, ++state.spoken_count});
+  ctx.request_redraw();
+}
+
+void speak_choice(const Context& ctx, const Response& row, std::string_view name) {
+  ContextState& state = state_of(ctx);
+  if (!state.lists_widgets) return;
+  const Id layer = row.layer.id;
+  state.output.widgets.push_back({
+      .id = choice_id(layer),
+      .kind = WidgetNode::Notice,
+      .label = std::string(name),
+      .rect = row.rect,
+      .layer = layer,
+  });
+}
+
+void ContextState::list_spoken() {
+  std::erase_if(spoken, [this](const Spoken& each) { return each.until < input.time; });
+  for (const Spoken& each : spoken)
+    output.widgets.push_back({
+        .id = Id::of("spoken", each.number),
+        .kind = WidgetNode::Notice,
+        .label = each.text,
+        .layer = PANEL_LAYER.id,
+    });
+}
+
+void name_layer(Ui& ui, WidgetDetails::Place place, std::string_view name) {
+  ContextState& state = ui.region().state;
+  if (!state.lists_widgets) return;
+  state.output.widgets.push_back({
+      .id = ui.layer().id,
+      .kind = WidgetNode::Group,
+      .label = std::string(name),
+      .rect = ui.min_rect(),
+      .layer = ui.layer().id,
+      .details = details_of(place),
+  });
+}
+
+}

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <string_view>
+
+#include "toolkit/ui.h"
+#include "toolkit/widget_details.h"
+
+// For somebody who hears the window instead of seeing it: what belongs together, and what must be said.
+namespace toolkit {
+
+// While it lives, everything that is described in its layer stands in this list, row or part of the window:
+//   const Group list(ui, WidgetNode::List, i18n::translate("Members"));
+class Group {
+ public:
+  Group(Ui& ui, WidgetNode::Kind kind, std::string_view name) : Group(ui, kind, name, ui.id()) {}
+  Group(Ui&, WidgetNode::Kind, std::string_view name, Id, WidgetDetails::Place = WidgetDetails::Plain);
+  Group(const Group&) = delete;
+  ~Group();
+
+ private:
+  Ui& ui_;
+  LayerId outer_layer_;
+  Id outer_;
+  size_t node_ = 0;  // its place in the list
+};
+
+// A part of the window that one can jump to.
+class Landmark : public Group {
+ public:
+  Landmark(Ui& ui, std::string_view name) : Group(ui, WidgetNode::Group, name, ui.id(), WidgetDetails::Landmark) {}
+};
+
+// For what happens without anybody looking: a message that arrives, a call. Nothing while nobody listens.
+void speak(Context&, std::string_view text);
+
+// The row that a text field's arrow keys have chosen, while the field keeps the focus. Spoken when it changes.
+void speak_choice(const Context&, const Response& row, std::string_view name);
+
+// Of the whole layer: a dialog's title is spoken when it opens.
+void name_layer(Ui&, WidgetDetails::Place, std::string_view name);
+
+}

@@ -1,0 +1,82 @@
+#include "toolkit/widget_details.h"
+
+#include <algorithm>
+
+#include "base/text/characters.h"
+#include "base/text/utf8.h"
+#include "toolkit/inside.h"
+
+namespace toolkit {
+
+namespace {
+
+// Icons are letters of the private areas.
+bool has_words(std::string_view text) {
+  while (!text.empty()) {
+    const char32_t letter = text::take_character(text);
+    const bool is_private = (letter >= 0xE000 && letter < 0xF900) || letter >= 0xF0000;
+    if (!is_private && !text::is_white_space(letter)) return true;
+  }
+  return false;
+}
+
+}
+
+bool is_control(WidgetNode::Kind kind) {
+  constexpr WidgetNode::Kind CONTROLS[] = {WidgetNode::Link,   WidgetNode::Button,   WidgetNode::Checkbox,
+                                           WidgetNode::Radio,  WidgetNode::Select,   WidgetNode::Slider,
+                                           WidgetNode::Toggle, WidgetNode::TextEdit, WidgetNode::Tab};
+  return std::ranges::find(CONTROLS, kind) != std::end(CONTROLS);
+}
+
+void ContextState::list_text(const drawcore::Shape& shape, const Rect& clip, LayerId layer) {
+  static const auto PAINTED = std::make_shared<const WidgetDetails>(WidgetDetails{.is_painted = true});
+  if (const auto* list = std::get_if<drawcore::shape::List>(&shape.what))
+    for (const drawcore::Shape& member : *list) list_text(member, clip, layer);
+  const auto* text = std::get_if<drawcore::shape::TextSpec>(&shape.what);
+  if (!text || !text->galley || !has_words(text->galley->job->text)) return;
+  const Rect rect = text->galley->rect.moved(text->pos);
+  if (!rect.intersects(clip)) return;
+  const Id in = group_layer == layer ? group : Id{};
+  output.widgets.push_back({
+      .id = Id::of("painted", layer.id, in, text->galley->job->text),
+      .kind = WidgetNode::Label,
+      .label = text->galley->job->text,
+      .rect = rect,
+      .layer = layer.id,
+      .group = in,
+      .details = PAINTED,
+  });
+}
+
+bool has_listener(const Context& ctx) {
+  return state_of(ctx).lists_widgets;
+}
+
+void set_listener(Context& ctx, bool listens) {
+  ContextState& state = state_of(ctx);
+  state.lists_widgets = state.lists_texts = listens;
+}
+
+void add_details(const Context& ctx, Id id, WidgetDetails details) {
+  auto& widgets = state_of(ctx).output.widgets;
+  const auto node = std::find_if(widgets.rbegin(), widgets.rend(), [id](const auto& each) { return each.id == id; });
+  if (node != widgets.rend()) node->details = std::make_shared<const WidgetDetails>(std::move(details));
+}
+
+Id choice_id(Id layer) {
+  return layer.with("choice");
+}
+
+std::optional<Sense> sense_of(const Context& ctx, Id id) {
+  const WidgetRecord* record = state_of(ctx).now.find(id);
+  return record ? std::optional(record->sense) : std::nullopt;
+}
+
+bool is_in_reach(const Context& ctx, Id id) {
+  ContextState& state = state_of(ctx);
+  const WidgetRecord* record = state.now.find(id);
+  return record && record->enabled && !state.focus.is_below_trap(id);
+}
+
+}

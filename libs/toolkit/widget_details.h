@@ -1,0 +1,57 @@
+#pragma once
+
+#include <cstddef>
+#include <memory>
+#include <optional>
+#include <string_view>
+#include <vector>
+
+#include "toolkit/response.h"
+
+namespace toolkit {
+
+// What only a screen reader asks of a widget.
+struct WidgetDetails {
+  struct Row {
+    size_t begin = 0, end = 0;  // in characters
+    Rect rect;
+  };
+  struct Writing {  // of a text field
+    CursorRange selection;
+    std::vector<Row> rows;  // while it has the focus
+    bool multiline = false;
+    std::optional<size_t> hidden;  // characters of a password
+  };
+  struct Range {                                  // of a slider
+    float value = 0, from = 0, to = 0, step = 1;  // that one press of an arrow key moves it by
+  };
+  enum Place : uint8_t { Plain, Landmark, Menu, Dialog };
+
+  std::optional<Writing> writing{};
+  std::optional<Range> range{};
+  int level = 0;            // of a heading, from 1
+  Place place = Plain;      // what a Group is
+  bool is_painted = false;  // a text that no widget stands for
+};
+
+// A part of the window or a list, which may be called like a control in it.
+inline bool is_part(const WidgetNode& node) {
+  return node.kind == WidgetNode::Group || node.kind == WidgetNode::List;
+}
+
+// Something to be used, not only read.
+bool is_control(WidgetNode::Kind);
+
+// Whether somebody reads PlatformOutput::widgets. Else no name and no detail need be made.
+bool has_listener(const Context&);
+void set_listener(Context&, bool);  // from the next frame on; also lists the texts that are only painted
+
+// Of a widget that was described in this pass.
+void add_details(const Context&, Id, WidgetDetails);
+
+// Of a widget of the last frame.
+Id choice_id(Id layer);  // of what speak_choice() says there
+std::optional<Sense> sense_of(const Context&, Id);
+bool is_in_reach(const Context&, Id);  // there, enabled and not below a dialog
+
+}
