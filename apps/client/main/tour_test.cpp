@@ -12,6 +12,7 @@
 #include "testing/cage.h"
 #include "testing/demo_account.h"
 #include "testing/every_list.h"
+#include "testing/nameless.h"
 #include "testing/seated.h"
 #include "testing/sights.h"
 #include "testing/walk.h"
@@ -69,6 +70,8 @@ void visit(const Sight& sight, std::string_view account, const Window& window) {
   toolkit::Context& ctx = client.screen.ctx();
   if (const auto area = ctx.area_rect(layer))
     CHECK_MESSAGE(ctx.screen_rect().contains(*area), "the window cuts it off");
+  const std::string nameless = testing::nameless_controls(client);
+  CHECK_MESSAGE(nameless.empty(), nameless);
   open_every_list(client, layer);
   if (!stays) {
     testing::walk(client, sight.way_out);

@@ -3,13 +3,15 @@
 #include <stdexcept>
 #include <string>
 
+#include "toolkit/widget_details.h"
+
 namespace testing {
 
 std::optional<toolkit::Rect> place_of(SignedIn& client, std::string_view label) {
   client.settle();
   std::optional<toolkit::Rect> place;
   for (const auto& control : client.screen.widgets())
-    if (control.label == label && control.kind != toolkit::WidgetNode::Label) place = control.rect;
+    if (control.label == label && control.kind != toolkit::WidgetNode::Label && !is_part(control)) place = control.rect;
   return place;
 }
 

@@ -274,11 +274,11 @@ constexpr Sight SIGHTS[] = {
     {"{with_video} > Play > Full Screen", "Exit Full Screen", VIDEO},
 
     // Writing
-    {"+", "Upload a File"},
-    {"+ > Create Poll", "Create a Poll"},
-    {"type Soon > + > Schedule Message", "Custom..."},
-    {"type Soon > + > Schedule Message > Custom...", "Schedule Message"},
-    {"type Soon > + > Schedule Message > Custom... > press Tab > press Enter", "Next month"},
+    {"Add to Message", "Upload a File"},
+    {"Add to Message > Create Poll", "Create a Poll"},
+    {"type Soon > Add to Message > Schedule Message", "Custom..."},
+    {"type Soon > Add to Message > Schedule Message > Custom...", "Schedule Message"},
+    {"type Soon > Add to Message > Schedule Message > Custom... > press Tab > press Enter", "Next month"},
     {"right-click Message #general", "Spellcheck"},
     {"Select emoji", "People"},
     {"Select emoji > Select emoji skin tone…", "None"},
@@ -286,7 +286,7 @@ constexpr Sight SIGHTS[] = {
     {"Open sticker picker", "Find the perfect sticker"},
     {"type @", "@everyone"},
     {"type /", "Built-in"},
-    {"+ > Use Apps", "Built-in"},
+    {"Add to Message > Use Apps", "Built-in"},
     {"type {novel} > press Enter", "Your message is too long."},
     {"type /order > press Enter > press Enter", "Your Order", APPS},
 

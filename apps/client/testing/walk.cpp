@@ -7,6 +7,7 @@
 #include <fmt/format.h>
 
 #include "toolkit/inside.h"
+#include "toolkit/widget_details.h"
 
 namespace testing {
 namespace {
@@ -55,7 +56,7 @@ std::optional<Target> find_target(SignedIn& client, const Wanted& wanted) {
       consider(text.rect, client.screen.ctx().screen_rect(), text.layer.id);
   for (const WidgetNode& control : client.screen.widgets()) {
     const bool is_meant = wanted.id ? control.id == wanted.id : is_called(control.label, wanted.name);
-    if (control.kind == WidgetNode::Label || !is_meant) continue;
+    if (control.kind == WidgetNode::Label || is_part(control) || !is_meant) continue;
     if (const auto* record = state.before.find(control.id)) consider(control.rect, record->clip, control.layer);
   }
   return best;

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include <fmt/format.h>
+
 #include "app/navigation.h"
 #include "calls/ringing.h"
 #include "store/channels.h"
@@ -38,7 +40,9 @@ void draw_card(App& app, Ui& ui, Snowflake id) {
   const User* caller = channel ? caller_of(app.store(), *channel) : nullptr;
   const std::string_view name =
       channel ? store::channel_display_name(app.store(), *channel) : i18n::translate("Unknown");
-  const Rect card = ui.allocate({232, 286}).rect;
+  const Response whole = ui.allocate({232, 286});
+  whole.describe(WidgetNode::Notice, fmt::format("{}, {}", name, i18n::translate("Incoming Call…")));
+  const Rect card = whole.rect;
   const float middle = card.center().x;
 
   const Rect avatar = Rect::around({middle, card.min.y + 80}, {AVATAR, AVATAR});

@@ -7,6 +7,7 @@
 #include "store/permissions.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "toolkit/groups.h"
 #include "ui/composer/composer.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/icons.h"
@@ -99,7 +100,10 @@ void draw_footer(App& app, Ui& ui, const Channel& channel) {
       .line = false,
       .fit = true,
       .frame = Frame{.inner = footer.margin, .fill = panel_fill(palette::current(), palette::current().bg_primary)}};
-  panel.show(ui, [&](Ui& ui) { footer.draw(app, ui, channel); });
+  panel.show(ui, [&](Ui& ui) {
+    const Group part(ui, WidgetNode::Group, i18n::translate("Message"));
+    footer.draw(app, ui, channel);
+  });
 }
 
 }

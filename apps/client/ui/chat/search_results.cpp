@@ -11,6 +11,7 @@
 #include "style/palette.h"
 #include "ui/chat/message/preview_rows.h"
 #include "ui/widgets/buttons.h"
+#include "ui/widgets/error_line.h"
 #include "ui/widgets/input_queries.h"
 #include "ui/widgets/label.h"
 
@@ -112,7 +113,7 @@ void draw_hits(App& app, Ui& ui, const Search& search) {
     ui.space(30);
     ui.centered_column([](Ui& ui) { ui.spinner(); });
   } else if (const auto& found = *search.found; !found) {
-    label(ui, found.error().text, fonts::plain(14), colours.danger);
+    error_line(ui, found.error().text);
   } else if (found->messages.empty()) {
     label(ui, "No results. Try a different search.", fonts::plain(14), colours.text_muted);
   } else {

@@ -5,6 +5,7 @@
 
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "toolkit/groups.h"
 #include "ui/connections/platforms.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/label.h"
@@ -115,6 +116,7 @@ std::optional<size_t> draw_command_list(Ui& ui, const CommandPicker& picker) {
       paint_line(ui, whole.min + Vec2{0, 14}, application_of(entries[i]), fonts::bold(12),
                  palette::current().header_secondary, width);
     const Response row = draw_row(ui, {whole.min + Vec2{0, above}, whole.max}, entries[i], i, i == picker.selected);
+    if (i == picker.selected) speak_choice(ui.ctx(), row, command_display_name(*entries[i].command));
     if (row.hovered() && pointer_moved) picker.selected = i;
     if (row.clicked()) clicked = i;
   }

@@ -51,9 +51,15 @@ void follow_orders(App& app, DraftField field) {
   if (orders.focus) field.ctx.request_focus(field.id);
 }
 
+// A message that the arrow keys have come to has no use for letters.
+bool is_keyboard_in_use(Context& ctx) {
+  const auto holder = ctx.focused() ? ctx.last_response(*ctx.focused()) : std::nullopt;
+  return ctx.focused() && (!holder || holder->sense.click);
+}
+
 // Typing or pasting goes to the message box even after a click elsewhere, as long as nothing else has the keyboard.
 bool wants_keyboard_back(App& app, Context& ctx) {
-  if (ctx.focused() || app.state<app::MessageEdit>().message || ctx.any_popup_open()) return false;
+  if (is_keyboard_in_use(ctx) || app.state<app::MessageEdit>().message || ctx.any_popup_open()) return false;
   return std::ranges::any_of(ctx.input().events, [](const Event& event) {
     return std::holds_alternative<event::Text>(event) || std::holds_alternative<event::Paste>(event);
   });

@@ -29,7 +29,7 @@ Response draw_attach_button(App& app, Ui& ui) {
   return icon_button(ui, icons::ADD,
                      {.size = BUTTON,
                       .glyph = 16,
-                      .name = "+",
+                      .name = "Add to Message",
                       .active = is_add_menu_open(app),
                       .fill = NO_FILL,
                       .ink = Shades{colours.interactive_normal, colours.interactive_hover}});

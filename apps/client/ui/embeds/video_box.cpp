@@ -21,6 +21,7 @@ bool paint_poster(Ui& ui, const Rect& box, const Video& video) {
 
 void draw_video_box(App& app, Ui& ui, const Video& video) {
   const Response box = ui.allocate(video.size, Sense::clicks());
+  box.describe(WidgetNode::Button, i18n::translate("Video"));
   ui.painter().rect(box.rect, CornerRadii::same(video.radius), palette::black(255));
   if (!ui.is_visible(box.rect)) return;
   InlineVideo* playing = playing_video(app, video.address);

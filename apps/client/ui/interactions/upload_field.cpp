@@ -10,6 +10,7 @@
 #include "text/sentence.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
+#include "ui/widgets/error_line.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
 
@@ -170,7 +171,7 @@ bool draw_upload_field(Ui& ui, const UploadField& field) {
   }
   if (!field.error.empty()) {
     ui.space(8);
-    label(ui, field.error, fonts::plain(14), colours.danger);
+    error_line(ui, field.error);
   }
   return wants_to_browse;
 }

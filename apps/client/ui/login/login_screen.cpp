@@ -125,7 +125,7 @@ void draw_form(App& app, Ui& ui, ServerForm& form) {
   ui.centered_column([&](Ui& ui) { draw_headline(ui, form); });
   bool submitted = draw_fields(ui, form);
   if (!form.error.empty()) {
-    ui.label(Text(form.error).size(14).colour(colours.danger_text));
+    ui.label(Text(form.error).size(14).colour(colours.danger_text)).describe(WidgetNode::Notice, form.error);
     ui.space(12);
   }
   const char* action = form.registers ? "Create Account" : "Log In";

@@ -2,6 +2,9 @@
 
 #include "app/frame_costs.h"
 #include "app/navigation.h"
+#include "store/channels.h"
+#include "store/names.h"
+#include "toolkit/groups.h"
 #include "ui/call/call_view.h"
 #include "ui/call/dm_call_panel.h"
 #include "ui/chat/channel_view.h"
@@ -16,6 +19,8 @@ void draw_central_area(App& app, Ui& ui) {
   const app::TimedSection timed(app, "chat");
   paint_theme_gradient(ui.ctx(), ui.painter(), ui.max_rect(), 0, Pane::Base);
   const app::Place& place = app::place(app);
+  const Channel* channel = place.channel ? store::channel(app.store(), *place.channel) : nullptr;
+  const Landmark landmark(ui, channel ? store::channel_display_name(app.store(), *channel) : "");
   if (!place.guild && (place.home || !place.channel)) return draw_home_page(app, ui);
   if (guild_pages::is_shown(app)) return guild_pages::draw_page(app, ui);
   if (forum::is_shown(app)) return forum::draw_forum_channel(app, ui);

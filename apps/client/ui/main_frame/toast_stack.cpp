@@ -20,10 +20,11 @@ void draw_toast(Ui& ui, const app::Toast& toast) {
                     .corners = CornerRadii::same(6),
                     .fill = colours.bg_floating,
                     .line = {1, toast.error ? colours.danger : colours.accent}};
-  frame.show(ui, [&](Ui& ui) {
+  const Response shown = frame.show(ui, [&](Ui& ui) {
     ui.set_width(WIDTH);
     label(ui, toast.text, fonts::plain(14), colours.text_normal);
   });
+  shown.describe(WidgetNode::Notice, toast.text.shown());
 }
 
 }

@@ -14,6 +14,8 @@
 #include "store/names.h"
 #include "style/colour_math.h"
 #include "style/palette.h"
+#include "text/format/service_labels.h"
+#include "toolkit/groups.h"
 #include "ui/members/member_row.h"
 #include "ui/moderation/member_menu.h"
 #include "ui/profile/popout_host.h"
@@ -80,7 +82,7 @@ void draw(List& list, Ui& ui, const store::ListedMember& member) {
                       .devices = list.devices == app::DeviceIcons::None ? nullptr : &member.presence.client_status,
                       .colours_devices = list.devices == app::DeviceIcons::Coloured};
   const Response row = draw_member_row(ui, list.row, person);
-  row.describe(WidgetNode::Button, person.name);
+  row.describe(WidgetNode::Button, person.name, format::status_label(person.status));
   if (row.hovered()) app::load_profile(list.app, user.id, list.guild);  // so that the popout opens filled
   if (row.hand().clicked()) {
     constexpr float POPOUT = 352;
@@ -116,6 +118,7 @@ void ask_for_more(List& list, Ui& ui) {
 
 void draw_member_list(App& app, Ui& ui) {
   paint_panel(ui);
+  const Landmark landmark(ui, i18n::translate("Members"));
   const auto channel = app::place(app).channel;
   const auto id = channel ? store::member_list_id(app.store(), *channel) : std::nullopt;
   if (!id) return;

@@ -5,6 +5,7 @@
 
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "toolkit/groups.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
@@ -88,6 +89,7 @@ void draw_rows(Ui& ui, const Popup& popup, std::optional<size_t>& clicked) {
   for (size_t i = 0; i < popup.suggestions.size(); ++i) {
     if (starts_group(popup.suggestions, i)) draw_separator(ui);
     const Response row = draw_suggestion(ui, popup.suggestions[i], i, i == popup.selected);
+    if (i == popup.selected) speak_choice(ui.ctx(), row, popup.suggestions[i].name);
     if (popup.by_keys && i == popup.selected) ui.scroll_to(row.rect.grown(0, EDGE));
     if (row.hovered() && pointer_moved) popup.selected = i;
     if (row.clicked()) clicked = i;

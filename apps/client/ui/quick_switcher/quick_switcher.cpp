@@ -15,6 +15,7 @@
 #include "store/users.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "toolkit/groups.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
@@ -154,6 +155,7 @@ Response draw_row(Ui& ui, const Row& row, bool is_chosen) {
                                           .height = HEIGHT,
                                           .selected = is_chosen,
                                           .selected_fill = colours.bg_hover});
+  if (is_chosen) speak_choice(ui.ctx(), response, row.name);
   const Rect rect = response.rect;
 
   const float middle = rect.center().y;

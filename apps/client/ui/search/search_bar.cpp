@@ -11,6 +11,7 @@
 #include "store/names.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "toolkit/groups.h"
 #include "toolkit/text_editor.h"
 #include "ui/search/search.h"
 #include "ui/search/suggestions.h"
@@ -123,6 +124,8 @@ std::optional<size_t> draw_rows(Ui& ui, OpenList& list, const std::vector<Sugges
                                        .selected_fill = palette::current().bg_hover});
     paint_suggestion(ui, row.rect, suggestions[i]);
     if (row.hovered() && ui.input().pointer.delta != Vec2{}) list.highlight = i;
+    if (list.highlight == i)
+      speak_choice(ui.ctx(), row, filter ? i18n::translate(filter->label) : suggestions[i].value);
     if (row.clicked()) clicked = i;
   }
   return clicked;

@@ -6,6 +6,7 @@
 #include "store/store.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "toolkit/groups.h"
 #include "toolkit/keyboard.h"
 #include "ui/settings_frame/open_window.h"
 #include "ui/widgets/buttons.h"
@@ -158,6 +159,7 @@ void draw_contents(App& app, Ui& ui, const Geometry& at) {
   auto& open = app.state<OpenWindow>();
   const bool is_card = open.window->shape == Shape::Card;
   trap_focus(ui.ctx(), ui.layer());
+  name_layer(ui, WidgetDetails::Dialog, open.page ? i18n::translate(open.page->title) : "");
   ui.allocate_rect(at.window, {.click = true});  // no click falls through
   is_card ? draw_card(app, ui, at) : paint_sheet(ui, at);
 

@@ -95,6 +95,13 @@ void paint_own_status(Ui& ui, const store::Store& store, Vec2 at, float width) {
   paint_line(ui, at, text, fonts::medium(12), colours.interactive_normal, width);
 }
 
+void draw_connection_text(Ui& ui, Vec2 at, app::Connection connection) {
+  const std::string_view text = i18n::translate(connection_text(connection));
+  const Rect place = ui.painter().text(at, LEFT_CENTER, text, fonts::medium(12), palette::current().interactive_normal);
+  if (connection != app::Connection::Connecting)
+    ui.interact(place, Id::of("connection_text"), Sense::hover()).describe(WidgetNode::Notice, text);
+}
+
 void paint_second_line(App& app, Ui& ui, Vec2 at, float width, bool hovered) {
   const store::Store& store = app.store();
   const Colour colour = palette::current().interactive_normal;
@@ -104,7 +111,7 @@ void paint_second_line(App& app, Ui& ui, Vec2 at, float width, bool hovered) {
   else if (connection == app::Connection::Connected)
     paint_own_status(ui, store, at, width);
   else
-    ui.painter().text(at, LEFT_CENTER, i18n::translate(connection_text(connection)), fonts::medium(12), colour);
+    draw_connection_text(ui, at, connection);
 }
 
 void draw_account(App& app, Ui& ui, const Rect& panel, float right, const Plate& plate) {

@@ -12,6 +12,7 @@
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/shades.h"
+#include "ui/widgets/spoken_marks.h"
 
 namespace ui::sidebar {
 namespace {
@@ -89,7 +90,7 @@ void paint_branch(Painter& painter, const Rect& row, bool is_last) {
 
 Response place_row(Ui& ui, const Rect& rect, Id id, const RowState& state) {
   const Response row = ui.interact(rect, id, state.draggable ? Sense::click_and_drag() : Sense::clicks());
-  row.describe(WidgetNode::Button, state.name);
+  row.describe(WidgetNode::Button, state.name, spoken_marks(state.unread && !state.muted, state.mentions));
   return row;
 }
 

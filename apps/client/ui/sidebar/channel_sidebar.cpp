@@ -14,6 +14,7 @@
 #include "store/guilds.h"
 #include "style/palette.h"
 #include "toolkit/containers.h"
+#include "toolkit/groups.h"
 #include "ui/guild_pages/guild_pages.h"
 #include "ui/sidebar/channel_rows.h"
 #include "ui/sidebar/dm_list.h"
@@ -147,6 +148,9 @@ void draw_channel_sidebar(App& app, Ui& ui) {
   paint_theme_gradient(ui.ctx(), ui.painter(), all, 0, Pane::Base);
   const auto view = app::place(app).guild;
   const Guild* guild = view ? store::guild(app.store(), *view) : nullptr;
+  const Landmark landmark(ui, guild  ? std::string_view(guild->name)
+                              : view ? i18n::translate("Favourites")
+                                     : i18n::translate("Direct Messages"));
   const Id list = Id::of("channel_list", view);  // each view scrolls by itself
   const Banner banner(banner_address(guild), ui.data().get_or(list, ScrollState{}).offset.y);
   if (banner.opacity > 0) paint_scrolling_banner(ui, all, banner.address, (1 - banner.opacity) * 88);

@@ -30,6 +30,7 @@
 #include "ui/widgets/nameplate.h"
 #include "ui/widgets/platform_icons.h"
 #include "ui/widgets/shades.h"
+#include "ui/widgets/spoken_marks.h"
 #include "ui/widgets/theme_gradient.h"
 
 namespace ui::sidebar {
@@ -57,7 +58,7 @@ class Row {
   }
 
   void draw() {
-    row_.hand().describe(WidgetNode::Button, name_);
+    row_.hand().describe(WidgetNode::Button, name_, spoken_marks(unread_, mentions_));
     if (person_)
       paint_nameplate(ui_, inside_, 8, *person_,
                       {.row = NameplateLook::Conversation, .hovered = lit_, .selected = selected_});

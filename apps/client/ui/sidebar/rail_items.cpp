@@ -30,6 +30,7 @@
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/shades.h"
+#include "ui/widgets/spoken_marks.h"
 
 namespace ui::sidebar {
 namespace {
@@ -179,7 +180,7 @@ class RailItems {
                      .selected = place_.guild == id,
                      .unread = is_unread(id),
                      .in_voice = !store::guild_voice_summary(store_, id).empty()});
-    place.hand().describe(WidgetNode::Button, guild.name);
+    place.hand().describe(WidgetNode::Button, guild.name, spoken_marks(is_unread(id), mentions));
     if (!dragging_) server_tooltip(app_, ui_, place, id);
     if (place.drag_started()) marks_.taken = {Dragged::Server, id.value};
     if (place.clicked()) app_.later([=](App& app) { app::open_guild(app, id); });

@@ -6,6 +6,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "toolkit/containers.h"
+#include "toolkit/groups.h"
 #include "ui/sidebar/rail_drag.h"
 #include "ui/sidebar/rail_items.h"
 #include "ui/sidebar/user_panel.h"
@@ -50,6 +51,7 @@ void scroll_rail(Ui& ui, const ScrollOutput& shown, float by) {
 
 void draw_rail(App& app, Ui& ui) {
   paint_theme_gradient(ui.ctx(), ui.painter(), ui.max_rect(), 0, Pane::Overlay);
+  const Landmark landmark(ui, i18n::translate("Servers"));
   RailMarks marks;
   ui.spacing() = {};
   const float foot = user_panel_height(app) - 8;

@@ -2,6 +2,7 @@
 
 #include "style/palette.h"
 #include "toolkit/containers.h"
+#include "toolkit/groups.h"
 #include "ui/call/panel/voice_panel.h"
 #include "ui/sidebar/account_panel.h"
 #include "ui/spotify_player/card.h"
@@ -19,6 +20,7 @@ void draw_user_panel(App& app, Context& ctx, const Rect& card) {
   const Area area{.id = Id::of("floating_user_panel"), .order = Order::Middle, .pos = card.min};
   area.show(ctx, [&](Ui& ui) {
     motion::request(ctx, ui.layer(), {.kind = motion::Kind::Off});
+    name_layer(ui, WidgetDetails::Landmark, i18n::translate("Account"));
     ui.allocate_rect(card);  // what lies under the card doesn't feel the pointer
     set_text_grayscale(ui, true);
     const auto& colours = palette::current();

@@ -9,6 +9,7 @@
 #include "ui/spotify_player/cover.h"
 #include "ui/spotify_player/player.h"
 #include "ui/widgets/emoji_text.h"
+#include "ui/widgets/error_line.h"
 #include "ui/widgets/input_queries.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/list_rows.h"
@@ -54,7 +55,7 @@ void draw_playlists_panel(App& app, Ui& ui, float list_height) {
   if (!answer) {
     ui.spinner();
   } else if (!*answer) {
-    label(ui, answer->error().text, fonts::plain(13), colours.danger);
+    error_line(ui, answer->error().text, 13);
   } else if ((*answer)->empty()) {
     label(ui, "No playlists on your Spotify.", fonts::plain(13), colours.text_muted);
   } else {

@@ -5,6 +5,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/capitals.h"
+#include "toolkit/groups.h"
 #include "toolkit/keyboard.h"
 #include "ui/widgets/choices.h"
 #include "ui/widgets/icons.h"
@@ -127,6 +128,7 @@ Chosen choose_in_box(Ui& ui, Id id, const ChoiceList& choices, const SelectLook&
   const bool by_keyboard = !was_open && box.has_focus();
   const Response shown = area.show(ctx, [&](Ui& ui) {
     trap_focus(ctx, ui.layer());
+    name_layer(ui, WidgetDetails::Menu, "");
     list_frame().show(ui, [&](Ui& ui) {
       ui.spacing() = {};
       ui.set_width(box.rect.width() - 8);

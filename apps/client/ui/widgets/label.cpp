@@ -12,6 +12,7 @@ Response label(Ui& ui, const Caption& caption, const FontSpec& font, Colour colo
 
 Response page_title(Ui& ui, const Caption& caption) {
   const Response title = label(ui, caption, fonts::bold(20), palette::current().header_primary);
+  title.describe(WidgetNode::Heading, caption.shown());
   ui.space(16);
   return title;
 }

@@ -4,6 +4,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/widgets/buttons.h"
+#include "ui/widgets/error_line.h"
 #include "ui/widgets/label.h"
 
 namespace ui {
@@ -39,7 +40,7 @@ bool not_loaded(Ui& ui, const base::Error* error, bool* again, const LoadLook& l
       label(ui, "Loading…", fonts::plain(14), colours.text_muted);
     });
   } else {
-    label(ui, i18n::translate_format(look.failure, {{"e", error->text}}), fonts::plain(14), colours.danger);
+    error_line(ui, i18n::translate_format(look.failure, {{"e", error->text}}));
     if (again) {
       ui.space(8);
       if (button(ui, "Try Again", {.kind = ButtonKind::Neutral}).clicked()) *again = true;

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "style/fonts.h"
+#include "toolkit/groups.h"
 #include "toolkit/keyboard.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/input_queries.h"
@@ -155,6 +156,7 @@ LayerId Menu::draw_submenu(const std::vector<size_t>& path, size_t count, const 
                  std::max(screen.min.y, std::min(row.min.y - UP, screen.max.y - height))};
   const Frame frame = frames::menu();
   const Response shown = Area{.id = submenu, .order = Order::Foreground, .pos = pos}.show(ctx, [&](Ui& ui) {
+    name_layer(ui, WidgetDetails::Menu, item(path).label.shown());
     frame.show(ui, [&](Ui& ui) {
       ui.set_width(wide - frame.inner.left - frame.inner.right);
       const float room = screen.height() - frame.inner.top - frame.inner.bottom;
@@ -187,6 +189,7 @@ PathOutcome show_items(Context& ctx, const popout::Popout& popout, size_t count,
   const bool stays = popout::show(ctx, frame, [&](Ui& ui) {
     // Not before a key: the text field whose menu this is shows its selection only while it has the focus.
     if (open.last_key) trap_focus(ctx, ui.layer());
+    name_layer(ui, WidgetDetails::Menu, "");
     const float room =
         ctx.screen_rect().height() - 2 * TO_WINDOW_EDGE - frame.frame->inner.top - frame.frame->inner.bottom;
     ScrollArea{.id = id.with("rows"), .max_size = {1e9f, room}, .shrink_x = false}.show(

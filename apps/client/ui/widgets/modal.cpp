@@ -4,6 +4,7 @@
 
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "toolkit/groups.h"
 #include "toolkit/keyboard.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/open_layers.h"
@@ -126,6 +127,7 @@ Answer show(Context& ctx, const Dialog& dialog, Body body) {
   const Area area{.id = id, .order = Order::Foreground, .anchor = std::pair{CENTER, Vec2{}}};
   const Response shown = area.show(ctx, [&](Ui& ui) {
     trap_focus(ctx, ui.layer());
+    name_layer(ui, WidgetDetails::Dialog, dialog.title.shown());
     const Response window = frames::dialog().show(ui, [&](Ui& ui) { draw_contents(ui, dialog, body); });
     if (!has_close_button(dialog)) return;
     const Rect corner = Rect::from_size({window.rect.max.x - 48, window.rect.min.y + 8}, {40, 40});

@@ -54,7 +54,7 @@ Response tab(Ui& ui, const Caption& caption, bool selected, const TabLook& look,
     painter.rect(pill, CornerRadii::same(BADGE / 2), palette::MENTION_RED);
     painter.text(pill.center(), CENTER, count, fonts::bold(12), palette::WHITE);
   }
-  return tab.hand().describe(WidgetNode::Radio, caption.shown(), selected ? "on" : "off");
+  return tab.hand().describe(WidgetNode::Tab, caption.shown(), selected ? "on" : "off");
 }
 
 Chosen choose_in_tabs(Ui& ui, const ChoiceList& choices, const TabLook& look) {

@@ -6,6 +6,7 @@
 #include "style/palette.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
+#include "ui/widgets/error_line.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
 
@@ -75,7 +76,7 @@ FieldAnswer text_field(Ui& ui, const TextField& field) {
     paint_icon(ui.painter(), {response.rect.min.x + 19, response.rect.center().y}, field.icon, 16, colours.text_muted);
   if (!field.error.empty()) {
     ui.space(8);
-    label(ui, field.error, fonts::plain(14), colours.danger);
+    error_line(ui, field.error);
   }
   if (!field.label.empty()) ui.space(16);
   const bool submitted =

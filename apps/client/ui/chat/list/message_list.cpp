@@ -11,6 +11,9 @@
 #include "store/messages.h"
 #include "style/colour_math.h"
 #include "style/palette.h"
+#include "toolkit/groups.h"
+#include "ui/chat/actions/message_menu.h"
+#include "ui/chat/list/arrivals.h"
 #include "ui/chat/list/history_placeholder.h"
 #include "ui/chat/list/history_start.h"
 #include "ui/chat/list/list_row.h"
@@ -19,6 +22,7 @@
 #include "ui/chat/list/row_heights.h"
 #include "ui/chat/list/scroll_anchor.h"
 #include "ui/chat/message/inline_edit.h"
+#include "ui/chat/message/spoken_message.h"
 #include "ui/chat/view_notices.h"
 #include "ui/widgets/grayscale_text.h"
 #include "ui/widgets/input_queries.h"
@@ -44,6 +48,16 @@ struct ListMemory {
 float height_below(float top, const Ui& ui) {
   constexpr float ROUNDING = 0.01f;
   return std::ceil(ui.cursor().y - top - ROUNDING);
+}
+
+// The message that the keyboard is on.
+struct Walk {
+  Snowflake message;
+  static constexpr auto lives = app::Lives::Channel;
+};
+
+Id list_id(Snowflake channel) {
+  return Id::of("message_list_of", channel);
 }
 
 class MessageList {
@@ -110,9 +124,59 @@ class MessageList {
     if (first != messages.end()) first_unread_ = first->id;
   }
 
+  static Id row_id(Snowflake message) { return Id::of("message", message); }
+
   void take_keys() {
     if (popout::any_open(ui_.ctx())) return;
+    let_focus_in();
+    walk_with_arrows();
     place_.scroll_by += float(take_page_steps(ui_.input())) * view_height_ * 0.9f;
+  }
+
+  std::optional<size_t> focused_row() const {
+    const Snowflake message = app_.state<Walk>().message;
+    const size_t row = message.value && ui_.ctx().has_focus(row_id(message)) ? rows_.find(message) : rows_.size();
+    return row < rows_.size() ? std::optional(row) : std::nullopt;
+  }
+
+  // Tab comes to the list once, and to its newest message in view. The arrows go on from there.
+  void let_focus_in() {
+    const Rect view = Rect::from_size(ui_.cursor(), {ui_.available_width(), view_height_});
+    const Response list = ui_.interact(view, list_id(channel_.id), {.focusable = !focused_row()});
+    if (!list.gained_focus() || history_.messages.empty()) return;
+    go_to(rows_.at(place_.top + view_height_ - BELOW_ALL - lead_));
+  }
+
+  void go_to(size_t row) {
+    const Snowflake message = history_.messages[row].id;
+    app_.state<Walk>().message = message;
+    ui_.ctx().request_focus(row_id(message));
+  }
+
+  // From the message that has the focus to the one above or below it.
+  void walk_with_arrows() {
+    const bool up = ui_.input().key_pressed(Key::ArrowUp), down = ui_.input().key_pressed(Key::ArrowDown);
+    const auto focused = up != down ? focused_row() : std::nullopt;
+    if (!focused) return;
+    ui_.input().consume(up ? Key::ArrowUp : Key::ArrowDown);
+    const auto& messages = history_.messages;
+    size_t row = *focused;
+    do {
+      if (up ? row == 0 : row + 1 == messages.size()) return;
+      up ? --row : ++row;
+    } while (is_hidden(row));
+    go_to(row);
+    const float top = lead_ + rows_.top(row), bottom = top + rows_.height(row);
+    if (top < place_.top)
+      place_.scroll_by += top - place_.top;
+    else if (bottom > place_.top + view_height_)
+      place_.scroll_by += std::min(bottom - place_.top - view_height_, top - place_.top);
+  }
+
+  void open_menu(Snowflake message, const Rect& row) {
+    app_.later([channel = channel_.id, message, at = row.center()](App& app) {
+      open_message_menu(app, channel, message, at);
+    });
   }
 
   float scrolled(float end) {
@@ -263,10 +327,17 @@ class MessageList {
   float draw_row(Ui& ui, const ListRow& row, float y) {
     const Rect place{{origin_.x, origin_.y + y}, {ui.max_rect().max.x, ENDLESS}};
     float height = 0;
-    ui.child({.rect = place, .layout = Layout::column(), .id = Id::of("message", row.message.id)}, [&](Ui& ui) {
+    const Id id = row_id(row.message.id);
+    const Response whole = ui.child({.rect = place, .layout = Layout::column(), .id = id}, [&](Ui& ui) {
+      const bool is_heard = has_listener(ui.ctx());
+      const Group item(ui, WidgetNode::ListItem, is_heard ? spoken_message(app_, row.message) : "");
       draw_list_row(app_, ui, row);
       height = height_below(place.min.y, ui);
     });
+    if (whole.has_focus()) {
+      app_.state<Walk>().message = row.message.id;
+      if (ui.input().consume(Key::Enter)) open_menu(row.message.id, whole.rect);
+    }
     paint_highlight(ui, row.message.id, {place.min, {place.max.x, place.min.y + height}});
     return height;
   }
@@ -344,6 +415,8 @@ void scroll_list(App& app, float points) {
 void draw_message_list(App& app, Ui& ui, const Channel& channel) {
   const store::HistoryState* history = store::history(app.store(), channel.id);
   if (!history) return;
+  speak_new_messages(app, *history);
+  const Group list(ui, WidgetNode::List, i18n::translate("Messages"), list_id(channel.id));
   set_text_grayscale(ui, true);
   MessageList(app, ui, channel, *history).draw();
   set_text_grayscale(ui, false);

@@ -35,7 +35,7 @@ void draw_avatar_column(App& app, Ui& ui, const Message& message, const RowLook&
     const Rect cell = ui.allocate({AVATAR, 22}).rect;
     paint_system_icon(ui, cell, message, my_id(app));
   } else {
-    const Response avatar = ui.allocate({AVATAR, AVATAR}, Sense::clicks());
+    const Response avatar = ui.allocate({AVATAR, AVATAR}, {.click = true});  // Tab stops at the name
     row.avatar = avatar.rect;
     row.avatar_x = avatar.rect.center().x;
     paint_avatar(ui, avatar.rect, message.author, {.moving = look.hovered});
@@ -70,7 +70,7 @@ void draw_compact_head(App& app, Ui& ui, const Message& message) {
                     fonts::plain(11), palette::current().text_muted);
   if (is_system_message(message)) return paint_system_icon(ui, ui.allocate({20, height}).rect, message, my_id(app));
   if (prefs::applied().chat.compact_avatars) {
-    const Response avatar = ui.allocate({16, height}, Sense::clicks());
+    const Response avatar = ui.allocate({16, height}, {.click = true});
     paint_avatar(ui, Rect::around(avatar.rect.center(), {16, 16}), message.author);
     react_to_author(app, message, avatar);
   }

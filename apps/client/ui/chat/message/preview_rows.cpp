@@ -30,7 +30,7 @@ Rect draw_row(App& app, Ui& ui, const Message& message, const Sizes& sizes, Body
   const float left = ui.cursor().x, top = ui.cursor().y;
   const Rect picture = Rect::from_size({left, top + 2}, {sizes.avatar, sizes.avatar});
   paint_avatar(ui, picture, message.author);
-  react_to_author(app, message, ui.interact(picture, id.with("avatar"), Sense::clicks()));
+  react_to_author(app, message, ui.interact(picture, id.with("avatar"), {.click = true}));
 
   const Rect column{{picture.max.x + sizes.to_text, top}, room.max};
   const Response text = ui.child({.rect = column, .layout = Layout::column(), .id = id}, body);

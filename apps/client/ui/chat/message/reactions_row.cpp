@@ -117,7 +117,7 @@ void draw_card(App& app, Ui& ui, const Message& message, const Reaction& reactio
         ui.label(ui.painter().layout(card_text(app, message, reaction), fonts::medium(14), colours.text_normal, room));
       });
     });
-    if (card.interact(Sense::clicks()).hand().clicked())
+    if (card.interact({.click = true}).hand().clicked())
       app.later([channel = message.channel_id, id = message.id, emoji = reaction.emoji](App& app) {
         open_reactions_list(app, channel, id, emoji);
       });

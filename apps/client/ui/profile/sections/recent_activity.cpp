@@ -90,6 +90,7 @@ void link(Ui& ui, const Rect& rect, const RecentActivity& entry, const char* kin
   const Response response = ui.interact(rect, Id::of(kind, entry.id, page), Sense::clicks());
   if (line && is_lit(response))
     ui.painter().segment({rect.min.x, rect.max.y - 1}, {rect.max.x, rect.max.y - 1}, {1, *line});
+  response.describe(WidgetNode::Link, page == entry.track || page == entry.album ? entry.title : entry.artist);
   if (response.hand().clicked()) ui.ctx().open_url(page);
 }
 

@@ -1,0 +1,35 @@
+#include "ui/chat/list/arrivals.h"
+
+#include <optional>
+
+#include "toolkit/groups.h"
+#include "ui/chat/message/spoken_message.h"
+#include "ui/widgets/names.h"
+
+namespace ui::chat {
+namespace {
+
+struct Heard {
+  std::optional<Snowflake> up_to;
+  static constexpr auto lives = app::Lives::Channel;
+};
+
+}
+
+void speak_new_messages(App& app, const store::HistoryState& history) {
+  constexpr size_t MOST_AT_ONCE = 5;
+  if (!toolkit::has_listener(app.ctx()) || !history.loaded || history.from_cache || history.messages.empty()) return;
+  const auto& messages = history.messages;
+  auto& heard = app.state<Heard>();
+  const auto before = std::exchange(heard.up_to, messages.back().id);
+  if (!before) return;
+  size_t first = messages.size();
+  while (first > 0 && messages[first - 1].id > *before && messages.size() - first < MOST_AT_ONCE) --first;
+  for (; first < messages.size(); ++first) {
+    const Message& message = messages[first];
+    const bool is_mine = app.store()->me && app.store()->me->id == message.author.id;
+    if (!is_mine && !message.pending) speak(app.ctx(), spoken_message(app, message));
+  }
+}
+
+}

@@ -1,0 +1,10 @@
+#pragma once
+
+#include "ui/widgets/names.h"
+
+namespace ui {
+
+// What went wrong, at its place. A screen reader speaks it when it appears.
+Response error_line(Ui&, const Caption&, float size = 14);
+
+}
