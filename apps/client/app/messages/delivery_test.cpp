@@ -9,6 +9,7 @@
 #include "discord/testing/edits.h"
 #include "store/channels.h"
 #include "store/members.h"
+#include "store/message_rights.h"
 #include "store/messages.h"
 #include "store/read_states.h"
 #include "testing/signed_in.h"
@@ -171,6 +172,16 @@ TEST_CASE_FIXTURE(Kitchen, "delivery: first messages are never lost") {
     server.settle();
     app::message_user(ana.app, server.person("eve").id);
     CHECK(app::draft(ana.app, conversation_with("eve")) == "hello");
+  }
+}
+
+TEST_CASE_FIXTURE(Kitchen, "delivery: a message that came cut isn't offered for editing") {
+  for (const size_t length : {size_t(9000), size_t(100)}) {
+    const json::Value text = object({{"content", std::string(length, 'x')}});
+    post_message(server.world, server.channel(GENERAL), server.person("ana"), text);
+    server.settle();
+    CHECK(store::can_edit(ana.app.store(), store::history(ana.app.store(), GENERAL)->messages.back()) ==
+          (length == 100));
   }
 }
 
