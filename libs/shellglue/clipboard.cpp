@@ -65,7 +65,7 @@ void SystemClipboard::ask(std::function<void()> answered) {
 }
 
 bool SystemClipboard::is_late() const {
-  constexpr std::chrono::seconds PATIENCE{1};
+  constexpr std::chrono::milliseconds PATIENCE{500};
   return answer_ && std::chrono::steady_clock::now() - asked_ > PATIENCE;
 }
 

@@ -373,7 +373,7 @@ std::vector<toolkit::Event>::iterator WindowInputState::fill_paste(std::vector<t
   if (paste == next) return next;
   if (!clipboard_.is_asked()) {
     clipboard_.ask([ctx = ctx_] { ctx.request_redraw(); });
-    ctx_.request_redraw_after(1);
+    ctx_.request_redraw_after(0.5);
   }
   if (auto copied = clipboard_.take_answer()) {
     // Without text it may hold a picture or files, which only the application knows how to take.

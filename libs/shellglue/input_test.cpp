@@ -120,6 +120,7 @@ TEST_CASE("window input: what is typed after a paste waits for the clipboard, bu
   };
   const auto next = [&] {
     for (int i = 0; i < 500; ++i) {
+      SDL_PumpEvents();  // our own text is asked of us
       if (const std::string seen = window.seen(); !seen.empty()) return seen;
       std::this_thread::sleep_for(std::chrono::milliseconds(10));
     }
@@ -135,6 +136,10 @@ TEST_CASE("window input: what is typed after a paste waits for the clipboard, bu
   CHECK(next() == "key ");
   owner.signal(SIGCONT);
   CHECK(next().starts_with("paste:"));
+
+  SDL_SetClipboardText("ours, söme");
+  paste_and_type();
+  CHECK(next().starts_with("paste:ours, söme "));
   unsetenv("DISPLAY");
 }
 
