@@ -49,7 +49,8 @@ class Mischief final : public Track {
   }
 
   std::string damaged(std::string bytes) {
-    for (size_t i = below(8); i > 0; --i) bytes[below(below(2) ? 40 : bytes.size())] = char(random_());
+    for (size_t i = below(8); i > 0; --i)
+      bytes[below(below(2) ? std::min<size_t>(40, bytes.size()) : bytes.size())] = char(random_());
     if (below(5) == 0) bytes.resize(below(bytes.size()));
     return bytes;
   }
