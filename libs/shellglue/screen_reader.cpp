@@ -23,14 +23,14 @@ void press(RawInput& input, Key key, Modifiers held = {}) {
   input.events.push_back(event::KeyPress{.key = key, .pressed = false, .modifiers = held});
 }
 
-// Screen readers take their commands while Insert is held, on the keypad too.
+// Screen readers take their commands while Insert is held, on the keypad too. A key that comes up always counts: it may
+// have gone down before.
 bool is_command(const SDL_Event& event) {
-  const bool is_key = event.type == SDL_KEYDOWN || event.type == SDL_KEYUP;
-  if (!is_key && event.type != SDL_TEXTINPUT) return false;
+  if (event.type != SDL_KEYDOWN && event.type != SDL_TEXTINPUT) return false;
   const uint8_t* held = SDL_GetKeyboardState(nullptr);
   const bool on_keypad = held[SDL_SCANCODE_KP_0] && !(SDL_GetModState() & KMOD_NUM);
   if (!held[SDL_SCANCODE_INSERT] && !on_keypad) return false;
-  const SDL_Scancode key = is_key ? event.key.keysym.scancode : SDL_SCANCODE_UNKNOWN;
+  const SDL_Scancode key = event.type == SDL_KEYDOWN ? event.key.keysym.scancode : SDL_SCANCODE_UNKNOWN;
   return key != SDL_SCANCODE_INSERT && key != SDL_SCANCODE_KP_0;
 }
 
