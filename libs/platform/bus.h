@@ -13,6 +13,7 @@ namespace bus {
 #if __has_include(<sdbus-c++/VTableItems.h>)
 
 using Name = sdbus::ServiceName;
+using Property = sdbus::PropertyName;
 using Failure = std::optional<sdbus::Error>;  // of a call; none: here is the answer
 
 // What an object offers under one name. Nobody sees any of it before it is published.
@@ -28,7 +29,10 @@ class Interface {
   template <class... Values> void signal(const char* name) {
     offers_.push_back(sdbus::registerSignal(name).withParameters<Values...>());
   }
-  void publish() { object_.addVTable(std::move(offers_)).forInterface(name_); }
+  void publish(auto&... others) {  // all of one object at once
+    object_.addVTable(std::move(offers_)).forInterface(name_);
+    (others.publish(), ...);
+  }
 
  private:
   sdbus::IObject& object_;
@@ -53,6 +57,7 @@ inline std::string caller(const sdbus::IObject& object) {
 #else
 
 using Name = std::string;
+using Property = std::string;
 using Failure = const sdbus::Error*;
 
 class Interface {
@@ -67,7 +72,7 @@ class Interface {
   template <class... Values> void signal(const char* name) {
     object_.registerSignal(name).onInterface(name_).template withParameters<Values...>();
   }
-  void publish() { object_.finishRegistration(); }
+  void publish(auto&...) { object_.finishRegistration(); }
 
  private:
   sdbus::IObject& object_;

@@ -7,8 +7,8 @@
 #include <thread>
 
 #include <fmt/format.h>
-#include <sdbus-c++/sdbus-c++.h>
 
+#include "platform/bus.h"
 #include "platform/capture/testing/daemon.h"
 
 namespace screen_reader::testing {
@@ -34,23 +34,24 @@ struct Readers {
   const std::string address = daemon.read_line();
   std::unique_ptr<sdbus::IConnection> registry = sdbus::createSessionBusConnectionWithAddress(address),
                                       caller = sdbus::createSessionBusConnectionWithAddress(address);
-  std::unique_ptr<sdbus::IObject> socket = sdbus::createObject(*registry, ROOT);
+  std::unique_ptr<sdbus::IObject> socket = sdbus::createObject(*registry, sdbus::ObjectPath(ROOT));
 
   std::mutex lock;
   std::string program;  // its name on the bus
   std::vector<Event> events;
+  sdbus::Slot heard;
 
   Readers() {
-    socket->registerMethod("Embed").onInterface("org.a11y.atspi.Socket").implementedAs([this](Reference plug) {
+    bus::Interface offer(*socket, "org.a11y.atspi.Socket");
+    offer.method("Embed", [this](Reference plug) {
       const std::scoped_lock held(lock);
       program = plug.get<0>();
-      return Reference(registry->getUniqueName(), sdbus::ObjectPath(ROOT));
+      return Reference(std::string(registry->getUniqueName()), sdbus::ObjectPath(ROOT));
     });
-    socket->finishRegistration();
-    registry->addMatch(
-        "type='signal',interface='org.a11y.atspi.Event.Object'", [this](sdbus::Message& message) { hear(message); },
-        sdbus::floating_slot);
-    registry->requestName(REGISTRY);
+    offer.publish();
+    heard = bus::match(*registry, "type='signal',interface='org.a11y.atspi.Event.Object'",
+                       [this](auto&& message) { hear(message); });
+    registry->requestName(bus::Name(REGISTRY));
     registry->enterEventLoopAsync();
   }
   ~Readers() { registry->leaveEventLoop(); }
@@ -69,15 +70,15 @@ struct Readers {
 
   std::unique_ptr<sdbus::IProxy> object(const std::string& path) {
     const std::scoped_lock held(lock);
-    return sdbus::createProxy(*caller, program, path);
+    return sdbus::createProxy(*caller, bus::Name(program), sdbus::ObjectPath(path));
   }
 };
 
 struct Buses {
   capture::testing::Daemon daemon{DAEMON};
   const int is_announced = setenv("DBUS_SESSION_BUS_ADDRESS", daemon.read_line().c_str(), 1);
-  std::unique_ptr<sdbus::IConnection> service = sdbus::createSessionBusConnection(A11Y_BUS);
-  std::unique_ptr<sdbus::IObject> status = sdbus::createObject(*service, "/org/a11y/bus");
+  std::unique_ptr<sdbus::IConnection> service = sdbus::createSessionBusConnection(bus::Name(A11Y_BUS));
+  std::unique_ptr<sdbus::IObject> status = sdbus::createObject(*service, sdbus::ObjectPath("/org/a11y/bus"));
   std::atomic<bool> listens = false;
   std::unique_ptr<Readers> readers;
 };
@@ -85,10 +86,11 @@ struct Buses {
 Listener::Listener() : buses_(std::make_unique<Buses>()) {
   unsetenv("AT_SPI_BUS_ADDRESS");
   Buses& all = *buses_;
-  all.status->registerProperty("IsEnabled").onInterface(STATUS).withGetter([&all] { return all.listens.load(); });
-  all.status->registerProperty("ScreenReaderEnabled").onInterface(STATUS).withGetter([] { return false; });
-  all.status->registerMethod("GetAddress").onInterface(A11Y_BUS).implementedAs([&all] { return all.readers->address; });
-  all.status->finishRegistration();
+  bus::Interface status(*all.status, STATUS), bus(*all.status, A11Y_BUS);
+  status.property("IsEnabled", [&all] { return all.listens.load(); });
+  status.property("ScreenReaderEnabled", [] { return false; });
+  bus.method("GetAddress", [&all] { return all.readers->address; });
+  status.publish(bus);
   all.service->enterEventLoopAsync();
 }
 
@@ -100,7 +102,7 @@ Listener::~Listener() {
 void Listener::listen(bool on) {
   if (on && !buses_->readers) buses_->readers = std::make_unique<Readers>();
   buses_->listens = on;
-  buses_->status->emitPropertiesChangedSignal(STATUS, {"IsEnabled"});
+  buses_->status->emitPropertiesChangedSignal(STATUS, {bus::Property("IsEnabled")});
 }
 
 void Listener::lose_bus() {
@@ -177,7 +179,7 @@ std::string Listener::text(const Object& object) {
 std::string Listener::line_at_caret(const Object& object) {
   constexpr uint32_t LINE = 3;
   const auto proxy = buses_->readers->object(object.path);
-  const int32_t caret = proxy->getProperty("CaretOffset").onInterface(TEXT);
+  const auto caret = proxy->getProperty("CaretOffset").onInterface(TEXT).get<int32_t>();
   std::string line;
   int32_t begin = 0, end = 0;
   proxy->callMethod("GetStringAtOffset").onInterface(TEXT).withArguments(caret, LINE).storeResultsTo(line, begin, end);
@@ -196,11 +198,9 @@ bool Listener::write(const Object& object, const std::string& text) {
 
 std::string Listener::ask_wrongly(const std::string& path, const std::string& method, int32_t number) {
   const auto point = method.rfind('.');
+  const std::string name = method.substr(point + 1);
   try {
-    buses_->readers->object(path)
-        ->callMethod(method.substr(point + 1))
-        .onInterface(method.substr(0, point))
-        .withArguments(number);
+    buses_->readers->object(path)->callMethod(name.c_str()).onInterface(method.substr(0, point)).withArguments(number);
   } catch (const sdbus::Error& error) {
     return error.getName();
   }
