@@ -63,9 +63,8 @@ class FileSound : public SoundReader {
   }
 
   Result<void> convert(const AVFrame& frame, std::vector<float>& samples) {
-    constexpr int LONGEST_SECONDS = 10;  // no format has such pieces; a file of one sample a second would
-    if (frame.nb_samples / LONGEST_SECONDS > frame.sample_rate)
-      return std::unexpected(base::Error{"the sound has too few samples a second"});
+    constexpr int LOWEST_RATE = 1000;  // each second would become as long as that of any other sound
+    if (frame.sample_rate < LOWEST_RATE) return std::unexpected(base::Error{"the sound has too few samples a second"});
     if (auto prepared = prepare(frame); !prepared) return prepared;
     const int most = swr_get_out_samples(resampler_.get(), frame.nb_samples);
     if (most < 0) return std::unexpected(error_of(most));

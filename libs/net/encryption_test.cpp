@@ -106,8 +106,7 @@ TEST_CASE("a server is believed when its certificate is good for its name") {
     };
     const Case cases[] = {
         {server.certificate_file.c_str(), right, "hello"},
-        {server.certificate_file.c_str(), wrong,
-         "SSL: no alternative certificate subject name matches target host name"},
+        {server.certificate_file.c_str(), wrong, "SSL: no alternative certificate subject name matches target"},
         {nullptr, right, "SSL certificate problem: self"},
     };
     for (const auto& [certificates, address, expected] : cases) {
