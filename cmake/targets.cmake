@@ -115,6 +115,8 @@ add_test(NAME client/real_call COMMAND client_tests --no-skip "-tc=real call:*")
 function(client_program name)
   add_executable(${name} ${ARGN})
   target_link_libraries(${name} client)
+  # Named first: other libraries give away pieces of it, too, and would be loaded for those.
+  target_link_options(${name} PRIVATE -lstdc++)
   if(NOT SANITIZE AND NOT SANITIZE_THREADS)
     target_link_options(${name} PRIVATE "SHELL:-Wl,--no-as-needed -lmimalloc -Wl,--as-needed")
   endif()

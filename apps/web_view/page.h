@@ -39,7 +39,7 @@ class Page {
   WebKitWebView* view_ = nullptr;
   bool pressed_ = false;  // the user, a button or a key, and it has led nowhere yet
   bool clicked_ = false;  // it led to the page that is asked for
-  std::string frame_;  // that is watched; empty: none, or its failure is told
+  std::string frame_;     // that is watched; empty: none, or its failure is told
 };
 
 }

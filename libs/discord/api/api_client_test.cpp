@@ -61,9 +61,7 @@ TEST_CASE_FIXTURE(Fixture, "whatever the server does, a request ends with its an
        "Discord returned 429: You are being rate limited."},
       {"byte by byte", {{.kind = Fault::Slow}}, "fine"},
       {"cut at once", {{.kind = Fault::Cut, .times = 2}}, "couldn't reach Discord (Empty reply from server)"},
-      {"cut in the body",
-       {{.kind = Fault::Cut, .after = 176}},
-       "couldn't read Discord's answer ("},
+      {"cut in the body", {{.kind = Fault::Cut, .after = 176}}, "couldn't read Discord's answer ("},
       {"garbled", {{.kind = Fault::Garble}}, "couldn't reach Discord (Received HTTP/0.9 when not allowed)"},
   };
   const auto main = [&]() -> net::Task<> {

@@ -29,7 +29,11 @@ constexpr FilterRow MORE_FILTERS[] = {
     {Filter::During, "When the message was sent", "specific date", ""},
     {Filter::After, "When the message was sent", "specific date", ""},
     {Filter::Pinned, "If the message is pinned or not", "{a} or {b}", "", {"true", "false"}},
-    {Filter::AuthorType, "Sent by any of the selected types of author", "{a}, {b} or {c}", "", {"user", "bot", "webhook"}},
+    {Filter::AuthorType,
+     "Sent by any of the selected types of author",
+     "{a}, {b} or {c}",
+     "",
+     {"user", "bot", "webhook"}},
 };
 constexpr FilterRow SHOW_MORE{Filter::Word, "More filters", "dates, author type, and more", icons::MORE};
 
