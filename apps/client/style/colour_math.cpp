@@ -159,13 +159,4 @@ Colour contrast_for_white_text(uint32_t rgb) {
   return opaque(colour);
 }
 
-Colour readable_on_white(Colour colour) {
-  constexpr float LEAST_CONTRAST = 3, STEP = 0.02f;
-  for (Channels hsl = rgb_to_hsl(channels_of(colour)); contrast_to_white(channels_of(colour)) < LEAST_CONTRAST;) {
-    hsl.c -= STEP;
-    colour = opaque(hsl_to_rgb(hsl));
-  }
-  return colour;
-}
-
 }

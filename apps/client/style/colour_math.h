@@ -45,6 +45,5 @@ Colour theme_surface(uint32_t primary, uint32_t accent, bool dark);
 Colour mix_toward(Colour, bool dark, float amount);
 
 Colour contrast_for_white_text(uint32_t rgb);  // a fill on which white text stays readable
-Colour readable_on_white(Colour);              // the same, or as much darker as a name needs
 
 }

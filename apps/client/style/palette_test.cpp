@@ -2,6 +2,7 @@
 
 #include "style/colour_math.h"
 #include "style/gradients.h"
+#include "style/legible.h"
 #include "style/palette.h"
 
 using namespace palette;
@@ -74,13 +75,21 @@ TEST_CASE("colour math: colours for themed profiles") {
   CHECK(mix_toward(orange, true, 1) == Colour{78, 32, 12, 255});
 }
 
-TEST_CASE("colour math: a pale name becomes readable on white in its own hue, a dark one stays") {
+TEST_CASE("what can't be read on its ground becomes as much lighter or darker as it needs, in its own hue") {
   using namespace colour_math;
-  for (const uint32_t pale : {0xFEE75C, 0x57F287, 0xFFFFFF}) {
-    CAPTURE(pale);
-    const Channels shown = channels_of(readable_on_white(from_rgb(pale)));
-    CHECK(luminance(shown) == doctest::Approx(0.28).scale(0).epsilon(0.08));
-    CHECK(std::abs(rgb_to_hsl(shown).a - rgb_to_hsl(channels_of(pale)).a) < 2);
+  const Colour white = from_rgb(0xFFFFFF), ash = from_rgb(0x323339), black = from_rgb(0);
+  struct Case {
+    uint32_t text;
+    Colour ground;
+    float luminance;  // of a contrast of 3:1
+  };
+  const Case cases[] = {{0xFEE75C, white, 0.3f}, {0x57F287, white, 0.3f}, {0x71368A, ash, 0.2f}, {0x0000FF, ash, 0.2f}};
+  for (const auto& [text, ground, expected] : cases) {
+    CAPTURE(text);
+    const Channels shown = channels_of(palette::legible(from_rgb(text), ground));
+    CHECK(luminance(shown) == doctest::Approx(expected).scale(0).epsilon(0.15));
+    CHECK(std::abs(rgb_to_hsl(shown).a - rgb_to_hsl(channels_of(text)).a) < 3);
   }
-  CHECK(readable_on_white(from_rgb(0x5865F2)) == from_rgb(0x5865F2));
+  CHECK(palette::legible(from_rgb(0x5865F2), white) == from_rgb(0x5865F2));
+  CHECK(palette::legible(from_rgb(0xFEE75C), black) == from_rgb(0xFEE75C));
 }

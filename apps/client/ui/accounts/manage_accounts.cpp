@@ -5,6 +5,7 @@
 #include "app/account/account_switch.h"
 #include "local/accounts.h"
 #include "style/fonts.h"
+#include "style/legible.h"
 #include "style/palette.h"
 #include "ui/accounts/known_accounts.h"
 #include "ui/guild_menu/menu_items.h"
@@ -69,7 +70,8 @@ void draw_account(App& app, Ui& ui, const User& user) {
   paint_line(ui, left + Vec2{TEXT, active ? -9.f : 0.f}, user.username, fonts::bold(16), colours.header_primary,
              WIDTH - TEXT - 72);
   if (active)
-    ui.painter().text(left + Vec2{TEXT, 10}, LEFT_CENTER, i18n::translate("Active account"), fonts::bold(14), ACTIVE);
+    ui.painter().text(left + Vec2{TEXT, 10}, LEFT_CENTER, i18n::translate("Active account"), fonts::bold(14),
+                      palette::legible(ACTIVE));
   const bool menu_clicked = draw_menu_button(app, ui, row.rect, user.id);
   if (!row.clicked() || menu_clicked) return;
   app.later([id = user.id](App& app) {

@@ -6,6 +6,7 @@
 #include <fmt/format.h>
 
 #include "style/fonts.h"
+#include "style/legible.h"
 #include "style/palette.h"
 #include "text/format/local_time.h"
 #include "ui/widgets/app_logo.h"
@@ -113,7 +114,7 @@ void show_client_card(Ui& ui, const Rect& icon, const app::ClientUser& user) {
     draw_words(ui, {"TalVerno", i18n::translate(client_tier(user.since, now)), since});
     if (!user.is_active) return;
     ui.space(4);
-    draw_badge_title(ui, i18n::translate("Using TalVerno right now"), fonts::medium(14), ACTIVE);
+    draw_badge_title(ui, i18n::translate("Using TalVerno right now"), fonts::medium(14), palette::legible(ACTIVE));
   });
 }
 

@@ -10,6 +10,7 @@
 #include "store/users.h"
 #include "style/colour_math.h"
 #include "style/fonts.h"
+#include "style/legible.h"
 #include "style/palette.h"
 #include "text/format/time_texts.h"
 #include "ui/boosts/perk_art.h"
@@ -61,8 +62,7 @@ void paint_event_icon(Ui& ui, Vec2 center, Booster::State state) {
 Colour name_ink(const store::Store& store, Snowflake guild, const store::Member* member) {
   const auto rgb = member ? store::member_color(store, guild, member->roles) : std::nullopt;
   if (!rgb) return palette::current().text_normal;
-  const Colour colour = colour_math::from_rgb(*rgb);
-  return palette::current().light ? colour_math::readable_on_white(colour) : colour;
+  return palette::legible(colour_math::from_rgb(*rgb));
 }
 
 void draw_row(App& app, Ui& ui, const Rect& row, Snowflake guild, const Booster& booster, size_t index) {

@@ -10,6 +10,7 @@
 #include "drawcore/mesh.h"
 #include "style/colour_math.h"
 #include "style/fonts.h"
+#include "style/legible.h"
 #include "style/palette.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/buttons.h"
@@ -79,7 +80,7 @@ LineStyle card_outline() {
 Colour status_ink(Colour colour) {
   const auto& colours = palette::current();
   if (const auto& tint = colours.gradient_text) colour = colour_math::mix(colour, tint->colour, tint->weight);
-  return colours.light ? colour_math::readable_on_white(colour) : colour;
+  return palette::legible(colour);
 }
 
 GalleyRef layout_text(Ui& ui, std::string_view text, const FontSpec& font, Colour ink, float width, float line_height,

@@ -8,6 +8,7 @@
 #include "store/channels.h"
 #include "store/permissions.h"
 #include "style/fonts.h"
+#include "style/legible.h"
 #include "ui/call/call_controls.h"
 #include "ui/call/call_pieces.h"
 #include "ui/call/join_screen.h"
@@ -63,7 +64,8 @@ void paint_status(Ui& ui, Vec2 left, const voice_call::VoiceCall& call) {
   const std::string text =
       counts ? running_time(ui.ctx(), *call.first_connected_at) : std::string(i18n::translate(step));
   ui.painter().circle(left + Vec2{12, 0}, 2, muted);
-  ui.painter().text(left + Vec2{22, 0}, LEFT_CENTER, text, fonts::plain(13), counts ? palette::GREEN : muted);
+  ui.painter().text(left + Vec2{22, 0}, LEFT_CENTER, text, fonts::plain(13),
+                    counts ? palette::legible(palette::GREEN) : muted);
 }
 
 void draw_header(App& app, Ui& ui, const Rect& rect, const Channel& channel) {

@@ -9,6 +9,7 @@
 #include "store/names.h"
 #include "store/voice_states.h"
 #include "style/fonts.h"
+#include "style/legible.h"
 #include "style/palette.h"
 #include "ui/call/call_pieces.h"
 #include "ui/widgets/buttons.h"
@@ -51,7 +52,8 @@ void draw_join_screen(App& app, Ui& ui, const Rect& area, const Channel& channel
   if (!people.empty()) paint_avatar_row(app, ui, at(48), people);
 
   const Rect join = Rect::around(at(people.empty() ? 54 : 110), button_size(ui, "Join Voice", {156, 42}, 24));
-  const ButtonLook look{.text_size = 15, .fill = Shades{palette::GREEN, {94, 188, 165, 255}}};
+  const Colour fill = palette::legible(palette::GREEN, palette::WHITE);  // its caption is white
+  const ButtonLook look{.text_size = 15, .fill = Shades{fill, palette::GREEN}};
   if (button_at(ui, join, Id::of("call_join"), "Join Voice", look).clicked())
     app.later([id = channel.id](App& app) { voice_call::join_voice(app, id); });
   if (const voice_call::VoiceCall* other = voice_call::current(app)) {

@@ -20,6 +20,7 @@ void fill_rest(Ui& ui, Body body) {
 
 void draw_channel(App& app, Ui& ui, const Channel& channel, AboveMessages draw_above) {
   copy_selected_messages(app, ui.ctx(), channel.id);
+  measure_room(app, ui);
   draw_channel_header(app, ui, channel);
   draw_side_panel(app, ui, channel);
   if (draw_above) draw_above(app, ui, channel);

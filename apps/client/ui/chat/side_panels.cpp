@@ -31,12 +31,17 @@ bool has_room_for_profile(Ui& ui) {
   return ui.ctx().screen_rect().width() >= LEAST;
 }
 
+void measure_room(App& app, Ui& ui) {
+  constexpr float NARROWEST_CHAT = 400;
+  app.state<SidePanels>().has_room = ui.available_width() >= NARROWEST_CHAT + LIST;
+}
+
 void draw_side_panel(App& app, Ui& ui, const Channel& channel) {
   if (new_thread::is_open(app) || search::shown_search(app)) return;
   const SidePanels& wanted = app.state<SidePanels>();
-  if (channel.type == ChannelType::GroupDm && wanted.group_members)
+  if (channel.type == ChannelType::GroupDm && wanted.group_members && wanted.has_room)
     show(ui, "group_member_list", LIST, [&](Ui& ui) { group_dm::draw_members_panel(app, ui, channel); });
-  else if (channel.guild_id && holds_messages(channel.type) && wanted.members)
+  else if (channel.guild_id && holds_messages(channel.type) && wanted.members && wanted.has_room)
     show(ui, "member_list", LIST, [&](Ui& ui) { members::draw_member_list(app, ui); });
   else if (channel.type == ChannelType::Dm && !channel.recipients.empty() && wanted.profile && has_room_for_profile(ui))
     show(ui, "dm_profile_panel", PROFILE, [&](Ui& ui) { profile::draw_dm_panel(app, ui, channel.recipients[0]); });

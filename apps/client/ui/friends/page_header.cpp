@@ -4,6 +4,7 @@
 #include <string>
 
 #include "style/fonts.h"
+#include "style/legible.h"
 #include "style/palette.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
@@ -25,7 +26,7 @@ TabLook look_of(const Tab& tab) {
   look.fill = {colours.accent, ACCENT_HOVERED};
   look.ink = {palette::WHITE, palette::WHITE};
   look.selected_fill = ACCENT_FAINT;
-  look.selected_ink = ACCENT_TEXT;
+  look.selected_ink = palette::legible(ACCENT_TEXT);
   return look;
 }
 

@@ -9,6 +9,7 @@
 #include "store/names.h"
 #include "style/colour_math.h"
 #include "style/fonts.h"
+#include "style/legible.h"
 #include "style/palette.h"
 #include "text/format/durations.h"
 #include "text/format/service_labels.h"
@@ -112,8 +113,7 @@ void draw_roles(Ui& ui, const Rect& cell, Id id, std::span<const Role* const> ro
 Colour name_ink(const store::Store& store, const Guild& guild, const FoundMember& member) {
   const auto rgb = store::member_color(store, guild.id, member.roles);
   if (!rgb) return palette::current().header_primary;
-  const Colour colour = colour_math::from_rgb(*rgb);
-  return palette::current().light ? colour_math::readable_on_white(colour) : colour;
+  return palette::legible(colour_math::from_rgb(*rgb));
 }
 
 void draw_member(App& app, Ui& ui, const Guild& guild, const FoundMember& member, bool is_local) {

@@ -13,6 +13,7 @@
 #include "base/loaded.h"
 #include "store/channels.h"
 #include "style/fonts.h"
+#include "style/legible.h"
 #include "style/palette.h"
 #include "ui/inbox/inbox_card.h"
 #include "ui/widgets/icons.h"
@@ -31,7 +32,7 @@ struct Inbox {
 };
 
 void draw_title(Ui& ui) {
-  constexpr Colour TAB{148, 156, 247, 255};
+  constexpr Colour LAVENDER{148, 156, 247, 255};
   constexpr float TAB_WIDTH = 105.6f;
   const auto& colours = palette::current();
   const Rect block = ui.allocate({WIDTH, 86}).rect;
@@ -39,9 +40,10 @@ void draw_title(Ui& ui) {
   paint_icon(painter, block.min + Vec2{26, 33}, icons::INBOX, 20, colours.header_primary);
   painter.text(block.min + Vec2{44, 33}, LEFT_CENTER, i18n::translate("Inbox"), fonts::bold(20),
                colours.header_primary);
+  const Colour ink = palette::legible(LAVENDER);
   const Vec2 tab{block.min.x + 16, block.max.y};
-  painter.text(tab + Vec2{TAB_WIDTH / 2, -13}, CENTER, i18n::translate("Mentions"), fonts::bold(14), TAB);
-  painter.rect({tab - Vec2{0, 2}, tab + Vec2{TAB_WIDTH, 0}}, CornerRadii::same(1), TAB);
+  painter.text(tab + Vec2{TAB_WIDTH / 2, -13}, CENTER, i18n::translate("Mentions"), fonts::bold(14), ink);
+  painter.rect({tab - Vec2{0, 2}, tab + Vec2{TAB_WIDTH, 0}}, CornerRadii::same(1), ink);
   const float y = block.max.y - 0.5f;
   painter.segment({block.min.x, y}, {block.max.x, y}, {1, colours.border});
 }

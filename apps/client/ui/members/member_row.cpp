@@ -7,6 +7,7 @@
 #include "media/image_addresses.h"
 #include "style/colour_math.h"
 #include "style/fonts.h"
+#include "style/legible.h"
 #include "style/palette.h"
 #include "text/format/local_time.h"
 #include "text/format/time_texts.h"
@@ -96,8 +97,10 @@ Response draw_member_row(Ui& ui, float height, const Person& person) {
   if (hovered) ui.painter().rect(inside, CornerRadii::same(6), palette::current().bg_hover);
 
   const float before = ui.painter().opacity();
-  if (person.faded && !hovered) ui.painter().multiply_opacity(FADED);
+  const bool is_faded = person.faded && !hovered;
+  if (is_faded) ui.painter().multiply_opacity(FADED);
   paint_picture(ui, row.rect, person, hovered);
+  if (is_faded) ui.painter().set_opacity(before * palette::legible_opacity(person.colour, FADED));
   const ActivitySummary& summary = person.activity;
   const Vec2 name{row.rect.min.x + 32 + AVATAR / 2 + TO_NAME, row.rect.center().y - (summary.empty() ? 0 : 8)};
   const float right = row.rect.max.x - TO_EDGE;
@@ -113,8 +116,7 @@ Colour name_colour(const User& user, std::optional<Colour> of_role) {
   const auto& style = user.display_name_styles;
   if (!of_role && style && !style->colors.empty() && applied.appearance.name_styles)
     return colour_math::from_rgb(style->colors[0]);
-  if (of_role && applied.appearance.role_colors == prefs::RoleColours::Names)
-    return palette::current().light ? colour_math::readable_on_white(*of_role) : *of_role;
+  if (of_role && applied.appearance.role_colors == prefs::RoleColours::Names) return palette::legible(*of_role);
   return palette::current().interactive_normal;
 }
 

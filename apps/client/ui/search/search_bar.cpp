@@ -51,7 +51,7 @@ std::string_view place_name(const store::Store& store, const Channel& channel) {
 
 // Answers its frame. In a narrow header it leaves room for the buttons and the title.
 Rect draw_field(Ui& ui, std::string& query, std::string_view place) {
-  constexpr float WIDEST = 244, NARROWEST = 110, FOR_OTHERS = 340;
+  constexpr float WIDEST = 244, NARROWEST = 72, FOR_OTHERS = 380;
   const auto& colours = palette::current();
   const Rect frame = ui.allocate({std::clamp(ui.available_width() - FOR_OTHERS, NARROWEST, WIDEST), 32}).rect;
   ui.space(4);

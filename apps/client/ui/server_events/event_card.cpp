@@ -11,6 +11,7 @@
 #include "store/channels.h"
 #include "store/names.h"
 #include "style/fonts.h"
+#include "style/legible.h"
 #include "style/palette.h"
 #include "text/format/time_texts.h"
 #include "ui/widgets/emoji_text.h"
@@ -52,7 +53,8 @@ void draw_status(Ui& ui, const EventRow& event) {
   Painter& painter = ui.painter();
   if (event.is_happening) {
     painter.circle(left + Vec2{5, 0}, 4, palette::GREEN);
-    painter.text(left + Vec2{16, 0}, LEFT_CENTER, i18n::translate("Happening now"), font, palette::GREEN);
+    painter.text(left + Vec2{16, 0}, LEFT_CENTER, i18n::translate("Happening now"), font,
+                 palette::legible(palette::GREEN));
   } else {
     paint_icon(painter, left + Vec2{7, 0}, icons::CALENDAR, 13, muted);
     if (event.start_ms) painter.text(left + Vec2{20, 0}, LEFT_CENTER, format::event_time(*event.start_ms), font, muted);

@@ -8,6 +8,7 @@
 #include "media/emoji_images.h"
 #include "media/image_addresses.h"
 #include "style/fonts.h"
+#include "style/legible.h"
 #include "style/palette.h"
 #include "ui/widgets/icons.h"
 
@@ -93,7 +94,8 @@ void paint_presence_line(Ui& ui, Vec2 at, const ActivitySummary& summary, Colour
     }
     if (!has_words) write(summary.activity->text, fonts::medium(12), colour);
   }
-  if (summary.more > 0) write("+" + std::to_string(summary.more), fonts::medium(12), has_words ? MORE : colour);
+  if (summary.more > 0)
+    write("+" + std::to_string(summary.more), fonts::medium(12), has_words ? palette::legible(MORE) : colour);
   if (!summary.custom) return;
 
   if (summary.activity) write("•", fonts::plain(12), colour);

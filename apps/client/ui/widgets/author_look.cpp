@@ -6,6 +6,7 @@
 #include "store/names.h"
 #include "style/colour_math.h"
 #include "style/fonts.h"
+#include "style/legible.h"
 #include "style/palette.h"
 
 namespace ui {
@@ -46,7 +47,7 @@ Colour author_colour(const store::Store& store, const Message& message) {
   if (prefs::applied().appearance.role_colors != prefs::RoleColours::Names) return plain;
   const auto of_role = author_role_colour(store, message);
   if (!of_role) return plain;
-  return palette::current().light ? colour_math::readable_on_white(*of_role) : *of_role;
+  return palette::legible(*of_role);
 }
 
 FontSpec author_font(const store::Store& store, const Message& message, FontSpec font) {

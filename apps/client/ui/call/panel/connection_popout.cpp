@@ -1,6 +1,7 @@
 #include "ui/call/panel/connection_popout.h"
 
 #include "style/fonts.h"
+#include "style/legible.h"
 #include "style/palette.h"
 #include "ui/call/panel/ping_chart.h"
 #include "ui/widgets/icons.h"
@@ -40,7 +41,7 @@ void draw_ping_row(Ui& ui, const char* name, std::optional<uint32_t> ping) {
 void draw_encryption(Ui& ui, const VoiceCall& call) {
   const bool is_secure = call.connected && call.encrypted;
   const Encryption& state = is_secure ? SECURE : call.connected ? PLAIN : SECURING;
-  const Colour muted = palette::current().text_muted, ink = is_secure ? palette::GREEN : muted;
+  const Colour muted = palette::current().text_muted, ink = is_secure ? palette::legible(palette::GREEN) : muted;
   ui.row([&](Ui& ui) {
     ui.spacing().x = 6;
     paint_icon(ui.painter(), ui.allocate({13, 16}).rect.center(), icons::LOCK, 13, ink);

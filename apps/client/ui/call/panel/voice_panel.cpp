@@ -11,6 +11,7 @@
 #include "store/guilds.h"
 #include "store/names.h"
 #include "style/fonts.h"
+#include "style/legible.h"
 #include "style/palette.h"
 #include "ui/call/call_pieces.h"
 #include "ui/call/panel/connection_popout.h"
@@ -36,8 +37,11 @@ const char* state_text(const VoiceCall& call) {
 
 Colour state_colour(const VoiceCall& call) {
   constexpr uint32_t SLOW_MS = 150, BAD_MS = 300;
-  if (!call.connected) return YELLOW;
-  return call.last_ping >= BAD_MS ? RED : call.last_ping >= SLOW_MS ? YELLOW : palette::GREEN;
+  const Colour colour = !call.connected             ? YELLOW
+                        : call.last_ping >= BAD_MS  ? RED
+                        : call.last_ping >= SLOW_MS ? YELLOW
+                                                    : palette::GREEN;
+  return palette::legible(colour, palette::current().bg_secondary);
 }
 
 // CallTimer. None: the panel has no such line.

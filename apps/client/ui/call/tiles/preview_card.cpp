@@ -11,6 +11,7 @@
 #include "store/users.h"
 #include "store/voice_states.h"
 #include "style/fonts.h"
+#include "style/legible.h"
 #include "style/palette.h"
 #include "ui/call/tiles/video_shapes.h"
 #include "ui/widgets/buttons.h"
@@ -78,7 +79,7 @@ void draw_activity(Ui& ui, const golive::ActivityLine& activity) {
     ui.ctx().request_redraw_after(1);
   }
   paint_line(ui, second_line, activity.start ? time_since(*activity.start) : activity.sentence, fonts::plain(12.5f),
-             palette::GREEN, WIDTH - TEXT);
+             palette::legible(palette::GREEN), WIDTH - TEXT);
 }
 
 // True: the user wants to watch.

@@ -8,7 +8,7 @@
 namespace ui::chat {
 
 void draw_channel_header(App& app, Ui& ui, const Channel& channel) {
-  constexpr float HEIGHT = 48, NARROWEST_TITLE = 48;
+  constexpr float HEIGHT = 48;
   const Panel strip{.side = Panel::Top,
                     .id = Id::of("channel_header"),
                     .size = HEIGHT,
@@ -19,7 +19,6 @@ void draw_channel_header(App& app, Ui& ui, const Channel& channel) {
   strip.show(ui, [&](Ui& ui) {
     ui.sized({ui.available_width(), HEIGHT}, Layout::row_from_right(), [&](Ui& ui) {
       draw_header_toolbar(app, ui, channel);
-      if (ui.available_width() < NARROWEST_TITLE) return;
       ui.sized({ui.available_width(), HEIGHT}, Layout::row(), [&](Ui& ui) { draw_header_title(app, ui, channel); });
     });
   });

@@ -37,9 +37,18 @@ Response popout_tool(Ui& ui, const char* icon, const char* name, bool open) {
   return button.describe(WidgetNode::Button, i18n::translate(name));
 }
 
+void draw_unavailable_tool(Ui& ui, const char* icon, const char* name) {
+  constexpr float TO_SPARE = 240;
+  if (ui.available_width() < TO_SPARE) return;  // the room is for what can be used
+  const Response place = ui.allocate(TOOL);
+  paint_icon(ui.painter(), place.rect.center(), icon, 20, palette::current().text_muted.scaled(0.5f));
+  tooltip(place, name);
+}
+
 void draw_member_toggle(App& app, Ui& ui, const Channel& channel) {
   auto& panels = app.state<SidePanels>();
   if (!holds_messages(channel.type) || channel.type == ChannelType::Dm) return;
+  if (!panels.has_room) return draw_unavailable_tool(ui, icons::PEOPLE, "Show Member List (Unavailable)");
   bool& shown = channel.guild_id ? panels.members : panels.group_members;
   if (tool(ui, icons::PEOPLE, shown ? "Hide Member List" : "Show Member List", shown).clicked()) shown = !shown;
 }
@@ -47,13 +56,10 @@ void draw_member_toggle(App& app, Ui& ui, const Channel& channel) {
 void draw_profile_toggle(App& app, Ui& ui, const Channel& channel) {
   if (channel.type != ChannelType::Dm || channel.recipients.empty()) return;
   bool& shown = app.state<SidePanels>().profile;
-  if (!has_room_for_profile(ui)) {
-    const Response place = ui.allocate(TOOL);
-    paint_icon(ui.painter(), place.rect.center(), icons::PROFILE_PANEL, 20, palette::current().text_muted.scaled(0.5f));
-    tooltip(place, "Show User Profile (Unavailable)");
-  } else if (tool(ui, icons::PROFILE_PANEL, shown ? "Hide User Profile" : "Show User Profile", shown).clicked()) {
+  if (!has_room_for_profile(ui))
+    return draw_unavailable_tool(ui, icons::PROFILE_PANEL, "Show User Profile (Unavailable)");
+  if (tool(ui, icons::PROFILE_PANEL, shown ? "Hide User Profile" : "Show User Profile", shown).clicked())
     shown = !shown;
-  }
 }
 
 void draw_add_people(App& app, Ui& ui, const Channel& channel) {
@@ -112,8 +118,10 @@ constexpr void (*TOOLS[])(App&, Ui&, const Channel&) = {
 }
 
 void draw_header_toolbar(App& app, Ui& ui, const Channel& channel) {
-  ui.spacing().x = 8;
-  for (const auto draw : TOOLS) draw(app, ui, channel);
+  constexpr float NARROWEST_TITLE = 120, GAP = 8;
+  ui.spacing().x = GAP;
+  for (const auto draw : TOOLS)
+    if (ui.available_width() >= NARROWEST_TITLE + TOOL.x + GAP) draw(app, ui, channel);
 }
 
 }

@@ -6,7 +6,9 @@
 #include "base/text/shorten.h"
 #include "local/prefs/applied.h"
 #include "store/messages.h"
+#include "style/colour_math.h"
 #include "style/fonts.h"
+#include "style/legible.h"
 #include "style/palette.h"
 #include "ui/chat/message/author.h"
 #include "ui/chat/message/link_rules.h"
@@ -37,12 +39,13 @@ void draw_author(App& app, Ui& ui, const Message& reply, const Message& answered
   const bool pings = std::ranges::find(reply.mentions, author.id, &User::id) != reply.mentions.end();
   std::string name(author_name(app.store(), answered));
   if (pings) name.insert(0, "@");
-  const Response label = Label{.text = Text(name)
-                                           .font(author_font(app.store(), answered, fonts::medium(SIZE)))
-                                           .colour(author_colour(app.store(), answered).scaled(0.64f)),
-                               .fit = Label::OneLine,
-                               .sense = Sense::clicks()}
-                             .show(ui);
+  const Colour quiet_name =
+      palette::legible(colour_math::mix(palette::current().bg_primary, author_colour(app.store(), answered), 0.64f));
+  const Response label =
+      Label{.text = Text(name).font(author_font(app.store(), answered, fonts::medium(SIZE))).colour(quiet_name),
+            .fit = Label::OneLine,
+            .sense = Sense::clicks()}
+          .show(ui);
   react_to_author(app, answered, label);
   draw_author_tag(app, ui, author, ui.id().with("reply_tag"));
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "discord/model/message_type.h"
+#include "style/legible.h"
 #include "style/palette.h"
 #include "text/format/durations.h"
 #include "text/format/local_time.h"
@@ -57,7 +58,7 @@ Colour colour_of(Ink ink) {
   case Ink::Muted:
     return palette::current().text_muted;
   case Ink::Green:
-    return palette::GREEN;
+    return palette::legible(palette::GREEN);
   case Ink::Danger:
     return palette::current().danger;
   case Ink::Pink:

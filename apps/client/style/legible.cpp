@@ -1,0 +1,45 @@
+#include "style/legible.h"
+
+#include <algorithm>
+
+#include "style/colour_math.h"
+#include "style/palette.h"
+
+namespace palette {
+namespace {
+
+using namespace colour_math;
+
+constexpr float LEAST_CONTRAST = 3;
+
+float contrast(Colour one, Colour other) {
+  const auto [dark, light] = std::minmax(luminance(channels_of(one)), luminance(channels_of(other)));
+  return (light + 0.05f) / (dark + 0.05f);
+}
+
+}
+
+Colour legible(Colour text, Colour ground) {
+  constexpr float STEP = 0.02f;
+  if (contrast(text, ground) >= LEAST_CONTRAST) return text;
+  const float step = contrast(ground, WHITE) >= LEAST_CONTRAST ? STEP : -STEP;
+  Channels hsl = rgb_to_hsl(channels_of(text));
+  do {
+    hsl.c += step;
+    text = opaque(hsl_to_rgb(hsl));
+  } while (contrast(text, ground) < LEAST_CONTRAST && 0 < hsl.c && hsl.c < 1);
+  return text;
+}
+
+Colour legible(Colour text) {
+  return legible(text, current().bg_primary);
+}
+
+float legible_opacity(Colour text, float wanted) {
+  constexpr float STEP = 0.05f;
+  const Colour ground = current().bg_primary;
+  while (wanted < 1 && contrast(mix(ground, text, wanted), ground) < LEAST_CONTRAST) wanted += STEP;
+  return std::min(wanted, 1.f);
+}
+
+}
