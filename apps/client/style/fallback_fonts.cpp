@@ -106,6 +106,17 @@ constexpr Fallback OTHERS[] = {
     {"sans-serif-collection#12", "noto/NotoSansTagalog-Regular.ttf", {{0x1700, 0x173F}}},
 };
 
+constexpr Fallback OTHERS_BOLD[] = {
+    {"leelawadee-ui-bold", "noto/NotoSansThaiUI-Bold.ttf", {{0xE00, 0xE7F}}},
+    {"nirmala-ttf-bold",
+     "noto/NotoSansDevanagariUI-Bold.ttf",
+     {{0x900, 0x97F}, {0x1CD0, 0x1CFF}, {0xA830, 0xA83F}, {0xA8E0, 0xA8FF}}},
+    {"yu-gothic-bold", "../opentype/noto/NotoSansCJK-Bold.ttc", {HAN}, 0, CjkScript::Japanese},
+    {"malgun-bold", "../opentype/noto/NotoSansCJK-Bold.ttc", {HAN}, 1, CjkScript::Korean},
+    {"microsoft-jhenghei-bold", "../opentype/noto/NotoSansCJK-Bold.ttc", {HAN}, 3, CjkScript::TraditionalChinese},
+    {"microsoft-yahei-bold", "../opentype/noto/NotoSansCJK-Bold.ttc", {HAN}, 2, CjkScript::SimplifiedChinese},
+};
+
 #undef LATIN
 #undef HAN
 
@@ -123,7 +134,6 @@ int cjk_preference(CjkScript wanted, const Fallback* font) {
 
 const std::span<const Fallback> RIGHT_TO_LEFT = ARABIC_AND_HEBREW, RIGHT_TO_LEFT_BOLD = ARABIC_AND_HEBREW_BOLD;
 const std::span<const Fallback> ALPHABETS = LATIN_AND_NEIGHBOURS, ALPHABETS_BOLD = LATIN_BOLD;
-const Fallback THAI_BOLD{"leelawadee-ui-bold", "noto/NotoSansThaiUI-Bold.ttf", {{0xE00, 0xE7F}}};
 
 CjkScript script_for_locale(std::string_view locale) {
   if (locale == "ja") return CjkScript::Japanese;
@@ -145,9 +155,9 @@ drawcore::text::FontData Fallback::load() const {
           .serves = {serves, end}};
 }
 
-std::vector<const Fallback*> other_scripts(CjkScript script) {
+std::vector<const Fallback*> other_scripts(CjkScript script, bool bold) {
   std::vector<const Fallback*> fonts;
-  for (const Fallback& font : OTHERS) fonts.push_back(&font);
+  for (const Fallback& font : bold ? std::span<const Fallback>(OTHERS_BOLD) : OTHERS) fonts.push_back(&font);
   if (script == CjkScript::None) return fonts;
   const auto is_cjk = [](const Fallback* font) { return font->cjk != CjkScript::None; };
   const auto first = std::ranges::find_if(fonts, is_cjk);

@@ -29,9 +29,9 @@ struct Fallback {
 
 extern const std::span<const Fallback> RIGHT_TO_LEFT, RIGHT_TO_LEFT_BOLD;  // Arabic, Hebrew
 extern const std::span<const Fallback> ALPHABETS, ALPHABETS_BOLD;          // the rest of Latin, Greek, Cyrillic
-extern const Fallback THAI_BOLD;
 
-// Symbols and all other scripts; of the signs that East Asia shares, in the forms of `script` first.
-std::vector<const Fallback*> other_scripts(CjkScript);
+// Symbols and all other scripts; of the signs that East Asia shares, in the forms of `script` first. Bold: those that
+// languages of the interface are written in.
+std::vector<const Fallback*> other_scripts(CjkScript, bool bold = false);
 
 }
