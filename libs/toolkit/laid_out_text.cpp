@@ -153,8 +153,10 @@ std::optional<size_t> LaidOutText::beside_in_mixed_row(size_t character, bool to
   }
   const size_t begin = character - cursor.column;
   if (nearest) return begin + *nearest;
+  // Beyond the row's edge the text goes on, or back, as it is written.
   const size_t end = begin + row.glyphs.size();
-  return to_right ? end + row.ends_with_newline : begin - std::min<size_t>(begin, 1);
+  const bool is_written_leftwards = row.caret_x(0) > row.caret_x(row.glyphs.size());
+  return to_right != is_written_leftwards ? end + row.ends_with_newline : begin - std::min<size_t>(begin, 1);
 }
 
 void LaidOutText::paint(Painter& painter, Vec2 origin, Colour colour) {
