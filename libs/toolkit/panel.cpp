@@ -118,6 +118,7 @@ Response show_panel(const Panel& panel, Region& parent, Rect& room, Body body) {
   if (dragged && state.input.pointer.interact_pos)
     size = parent.snap(distance_from_outside(room, side, *state.input.pointer.interact_pos));
   size = std::min(std::clamp(size, panel.min, std::max(panel.min, panel.max)), std::max(0.f, length(room, side)));
+  size = parent.snap(size);  // an edge between two pixels would show what lies behind it
 
   // One that fits its contents may use all the room, and starts where it began the last time.
   Rect rect = cut_off(room, side, size);

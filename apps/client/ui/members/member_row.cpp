@@ -106,7 +106,7 @@ Response draw_member_row(Ui& ui, float height, const Person& person) {
   const float right = row.rect.max.x - TO_EDGE;
   paint_name_line(ui, name, right, person);
   if (!summary.empty())
-    paint_presence_line(ui, {name.x, row.rect.center().y + 9}, summary, palette::current().text_muted);
+    paint_presence_line(ui, {name.x, row.rect.center().y + 9}, summary, palette::current().text_muted, right - name.x);
   ui.painter().set_opacity(before);
   return row;
 }

@@ -18,7 +18,7 @@ Colour halved(Colour colour) {
 }
 
 void draw_chart(Ui& ui, const discord::reqlog::RequestLogMinute& minute) {
-  constexpr float HEIGHT = 40, EDGE = 3, GAP = 1;
+  constexpr float HEIGHT = 40, EDGE = 3, GAP = 1, FOR_SCALE = 40;
   constexpr int LOWEST_SCALE = 5;
   const auto& colours = palette::current();
   const Rect chart = ui.allocate({ui.available_width(), HEIGHT}).rect;
@@ -26,13 +26,13 @@ void draw_chart(Ui& ui, const discord::reqlog::RequestLogMinute& minute) {
 
   int scale = LOWEST_SCALE;
   for (const auto& [api, media] : minute.buckets) scale = std::max(scale, api + media);
-  const float width = chart.width() / float(minute.buckets.size());
+  const float width = (chart.width() - FOR_SCALE) / float(minute.buckets.size());
   const float unit = (HEIGHT - 2 * EDGE) / float(scale);
   const Colour media_colour = halved(colours.text_muted);
   for (size_t i = 0; i < minute.buckets.size(); ++i) {
     // The log counts from its oldest second.
     const auto& [api, media] = minute.buckets[minute.buckets.size() - 1 - i];
-    const float left = chart.min.x + float(i) * width;
+    const float left = chart.min.x + FOR_SCALE + float(i) * width;
     float base = chart.max.y - EDGE;
     const auto draw_bar = [&](int count, Colour colour) {
       if (count == 0) return;

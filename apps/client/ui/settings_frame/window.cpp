@@ -103,14 +103,15 @@ void draw_escape_button(App& app, Ui& ui, const Geometry& at) {
   if (cross.clicked()) ask_to_close(app);
 }
 
-// The sidebar marks the last section whose heading is in the upper third of the view, or above it.
+// The sidebar marks the last section whose heading is in the upper third of the view, or above it; at the top the first.
 void draw_sections(App& app, Ui& ui, std::span<const Section> sections, const Rect& view) {
   auto& open = app.state<OpenWindow>();
   size_t in_view = 0;
+  const bool is_at_top = ui.cursor().y >= view.min.y;
   for (size_t i = 0; i < sections.size(); ++i) {
     if (i > 0) separator(ui, 32);
     const Rect heading = page_title(ui, sections[i].heading).rect;
-    if (heading.min.y <= view.min.y + view.height() / 3) in_view = i;
+    if (!is_at_top && heading.min.y <= view.min.y + view.height() / 3) in_view = i;
     if (open.wanted_section == i) ui.scroll_to(heading.grown(0, 32), Align::Min);
     ui.scope(Id::of("settings_section", i), [&](Ui& ui) { sections[i].draw(app, ui); });
   }

@@ -95,9 +95,9 @@ void paint_own_status(Ui& ui, const store::Store& store, Vec2 at, float width) {
   paint_line(ui, at, text, fonts::medium(12), colours.interactive_normal, width);
 }
 
-void draw_connection_text(Ui& ui, Vec2 at, app::Connection connection) {
+void draw_connection_text(Ui& ui, Vec2 at, app::Connection connection, float width) {
   const std::string_view text = i18n::translate(connection_text(connection));
-  const Rect place = ui.painter().text(at, LEFT_CENTER, text, fonts::medium(12), palette::current().interactive_normal);
+  const Rect place = paint_line(ui, at, text, fonts::medium(12), palette::current().interactive_normal, width);
   if (connection != app::Connection::Connecting)
     ui.interact(place, Id::of("connection_text"), Sense::hover()).describe(WidgetNode::Notice, text);
 }
@@ -111,7 +111,7 @@ void paint_second_line(App& app, Ui& ui, Vec2 at, float width, bool hovered) {
   else if (connection == app::Connection::Connected)
     paint_own_status(ui, store, at, width);
   else
-    draw_connection_text(ui, at, connection);
+    draw_connection_text(ui, at, connection, width);
 }
 
 void draw_account(App& app, Ui& ui, const Rect& panel, float right, const Plate& plate) {
@@ -142,7 +142,7 @@ void draw_account(App& app, Ui& ui, const Rect& panel, float right, const Plate&
   } else {
     const std::string_view connecting = i18n::translate("Connecting…");
     paint_avatar(ui, avatar, "", connecting);
-    ui.painter().text(name, LEFT_CENTER, connecting, fonts::medium(16), colours.header_primary);
+    paint_line(ui, name, connecting, fonts::medium(16), colours.header_primary, width);
   }
   paint_second_line(app, ui, second, width, hovered);
 }
@@ -174,12 +174,15 @@ void draw_voice_group(App& app, Ui& ui, const Rect& group, const VoiceButton& bu
   const Rect left = Rect::from_size(group.min, {BUTTON, BUTTON});
   const Response toggle = ui.interact(left, Id::of("panel_toggle", button.menu), Sense::clicks());
   const char* what = silenced.by_server ? button.imposed : off ? button.turn_on : button.turn_off;
-  ui.painter().rect(left, {.nw = 8, .sw = 8}, fill(is_lit(toggle)));
+  const bool stands_alone = group.width() <= BUTTON;
+  const float right_corners = stands_alone ? 8 : 0;
+  ui.painter().rect(left, {.nw = 8, .ne = right_corners, .sw = 8, .se = right_corners}, fill(is_lit(toggle)));
   paint_icon(ui.painter(), left.center(), off ? button.icon_off : button.icon, 20,
              off ? ALERT : plate.ink(is_lit(toggle)));
   tooltip(toggle.hand().describe(WidgetNode::Button, i18n::translate(what)), what);
   if (toggle.clicked()) app.later(button.toggle);
 
+  if (stands_alone) return;
   const Rect right{{left.max.x + 1, group.min.y}, group.max};
   const Response chevron = ui.interact(right, Id::of("panel_more", button.menu), Sense::clicks());
   const bool is_open = voice_menu::is_open(app, button.menu), lit = is_open || is_lit(chevron);
@@ -233,8 +236,12 @@ void draw_account_panel(App& app, Ui& ui, const Rect& panel) {
   const bool has_activity_button = app::plugin_settings(app, app::plugins::GAME_ACTIVITY_TOGGLE);
   const Vec2 settings{right - BUTTON / 2, middle}, activity{settings.x - BUTTON - GAP, middle};
   const Vec2 corner = (has_activity_button ? activity : settings) - Vec2{BUTTON / 2, BUTTON / 2};
-  const Rect headphones = Rect::from_size(corner - Vec2{GROUP + GAP, 0}, {GROUP, BUTTON});
-  const Rect microphone = Rect::from_size(headphones.min - Vec2{GROUP + GAP, 0}, {GROUP, BUTTON});
+  // A narrow sidebar keeps room for the name: the menus behind the chevrons open from the settings, too.
+  constexpr float ROOM_FOR_NAME = 80;
+  const bool has_room = corner.x - 2 * (GROUP + GAP) - panel.min.x >= 12 + AVATAR + 8 + ROOM_FOR_NAME;
+  const float group = has_room ? GROUP : BUTTON;
+  const Rect headphones = Rect::from_size(corner - Vec2{group + GAP, 0}, {group, BUTTON});
+  const Rect microphone = Rect::from_size(headphones.min - Vec2{group + GAP, 0}, {group, BUTTON});
   const store::VoiceFlags flags = own_voice_flags(app);
   draw_account(app, ui, panel, microphone.min.x - GAP, plate);
   draw_voice_group(app, ui, microphone, MICROPHONE, {voice.self_mute || voice.self_deaf, flags.server_imposed}, plate);

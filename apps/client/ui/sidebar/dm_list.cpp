@@ -15,6 +15,7 @@
 #include "ui/sidebar/channel_rows.h"
 #include "ui/sidebar/dm_row.h"
 #include "ui/widgets/buttons.h"
+#include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/list_rows.h"
 
@@ -50,7 +51,9 @@ Response draw_home_entry(Ui& ui, const HomeEntry& entry) {
   const Colour colour = entry.selected ? colours.text_normal : lit ? colours.interactive_hover : colours.text_muted;
   const float middle = inside.center().y;
   paint_icon(ui.painter(), {inside.min.x + 18, middle}, entry.icon, 20, colour);
-  ui.painter().text({inside.min.x + 40, middle}, LEFT_CENTER, entry.label.shown(), fonts::medium(16), colour);
+  constexpr float TO_TEXT = 40, FOR_COUNT = 44;
+  paint_line(ui, {inside.min.x + TO_TEXT, middle}, entry.label.shown(), fonts::medium(16), colour,
+             inside.width() - TO_TEXT - (entry.count ? FOR_COUNT : 8));
   paint_mention_pill(ui.painter(), {inside.max.x - 24, middle}, entry.count);
   return row;
 }

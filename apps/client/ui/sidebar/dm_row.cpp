@@ -99,7 +99,7 @@ class Row {
                     {inside_.max.x - (has_end ? END_ROOM : 4), inside_.max.y}};
     ui_.child({.rect = room}, [&](Ui& ui) {
       ui.set_clip_rect(ui.clip_rect().intersect(room));
-      const bool two_lines = draw_second_line(ui, {room.min.x, room.center().y + 9});
+      const bool two_lines = draw_second_line(ui, {room.min.x, room.center().y + 9}, room.width());
       draw_name(ui, {room.min.x, room.center().y - (two_lines ? 7 : 0)}, room.width());
     });
   }
@@ -120,7 +120,7 @@ class Row {
     if (const auto tag = discord::model::guild_tag(*person_)) paint_server_tag(ui, {x, at.y}, *tag);
   }
 
-  bool draw_second_line(Ui& ui, Vec2 at) {
+  bool draw_second_line(Ui& ui, Vec2 at, float width) {
     const Colour colour = palette::current().text_muted;
     if (!person_) {
       const std::string members = i18n::translate_format("{n} Members", {{"n", channel_.recipients.size() + 1}});
@@ -128,7 +128,7 @@ class Row {
       return true;
     }
     const auto summary = activity_summary(store::activities(store_, person_->id));
-    if (!summary.empty()) paint_presence_line(ui, at, summary, colour);
+    if (!summary.empty()) paint_presence_line(ui, at, summary, colour, width);
     return !summary.empty();
   }
 

@@ -10,6 +10,7 @@
 #include "style/fonts.h"
 #include "style/legible.h"
 #include "style/palette.h"
+#include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
 
 namespace ui {
@@ -80,12 +81,13 @@ ActivitySummary activity_summary(std::span<const Activity> activities) {
 }
 
 // The name of a game gives way to what its player says.
-void paint_presence_line(Ui& ui, Vec2 at, const ActivitySummary& summary, Colour colour) {
+void paint_presence_line(Ui& ui, Vec2 at, const ActivitySummary& summary, Colour colour, float width) {
   constexpr Colour MORE{67, 162, 90, 255};
   const bool has_words = summary.custom && !summary.custom->text.empty();
   float x = at.x;
   const auto write = [&](std::string_view text, const FontSpec& font, Colour shade) {
-    x = ui.painter().text({x, at.y}, LEFT_CENTER, text, font, shade).max.x + 4;
+    if (const float room = at.x + width - x; room > 0)
+      x = paint_line(ui, {x, at.y}, text, font, shade, room).max.x + 4;
   };
   if (summary.activity) {
     if (*summary.activity->icon) {

@@ -28,6 +28,6 @@ struct ActivitySummary {
 };
 
 ActivitySummary activity_summary(std::span<const Activity>);
-void paint_presence_line(Ui&, Vec2 left_center, const ActivitySummary&, Colour);
+void paint_presence_line(Ui&, Vec2 left_center, const ActivitySummary&, Colour, float width);
 
 }

@@ -28,7 +28,7 @@ TEST_CASE("what a person does, in one line") {
 
   testing::Client client;
   client.screen.frame([&](Context& ctx) {
-    CentralPanel{}.show(ctx, [&](Ui& ui) { paint_presence_line(ui, {20, 20}, both, {255, 255, 255, 255}); });
+    CentralPanel{}.show(ctx, [&](Ui& ui) { paint_presence_line(ui, {20, 20}, both, {255, 255, 255, 255}, 400); });
   });
   CHECK(client.screen.painted("tea"));
   CHECK_FALSE(client.screen.painted("Chess"));
