@@ -113,7 +113,8 @@ class CatalogBuilder {
     Keys bold{"gg-sans-heavy"};
     for (const auto& fonts : {RIGHT_TO_LEFT_BOLD, ALPHABETS_BOLD})
       std::ranges::copy(load(fonts), std::back_inserter(bold));
-    for (const Fallback* font : other_scripts(script, true)) std::ranges::copy(load({font, 1}), std::back_inserter(bold));
+    for (const Fallback* font : other_scripts(script, true))
+      std::ranges::copy(load({font, 1}), std::back_inserter(bold));
     std::ranges::copy(plain(), std::back_inserter(bold));
     family("medium") = behind("gg-sans-medium", plain());
     family("italic") = behind("gg-sans-italic", plain());

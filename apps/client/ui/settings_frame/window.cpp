@@ -103,7 +103,8 @@ void draw_escape_button(App& app, Ui& ui, const Geometry& at) {
   if (cross.clicked()) ask_to_close(app);
 }
 
-// The sidebar marks the last section whose heading is in the upper third of the view, or above it; at the top the first.
+// The sidebar marks the last section whose heading is in the upper third of the view, or above it; at the top the
+// first.
 void draw_sections(App& app, Ui& ui, std::span<const Section> sections, const Rect& view) {
   auto& open = app.state<OpenWindow>();
   size_t in_view = 0;

@@ -86,8 +86,7 @@ void paint_presence_line(Ui& ui, Vec2 at, const ActivitySummary& summary, Colour
   const bool has_words = summary.custom && !summary.custom->text.empty();
   float x = at.x;
   const auto write = [&](std::string_view text, const FontSpec& font, Colour shade) {
-    if (const float room = at.x + width - x; room > 0)
-      x = paint_line(ui, {x, at.y}, text, font, shade, room).max.x + 4;
+    if (const float room = at.x + width - x; room > 0) x = paint_line(ui, {x, at.y}, text, font, shade, room).max.x + 4;
   };
   if (summary.activity) {
     if (*summary.activity->icon) {
