@@ -83,11 +83,20 @@ std::optional<toolkit::Texture> thumbnail(const GoLiveDialog& dialog, const std:
   return found == dialog.thumbnails.end() ? std::nullopt : texture_in(found->second);
 }
 
-std::optional<ShareChoice> share_choice(const GoLiveDialog& dialog) {
+std::vector<voice::ShareSource> shown_sources(const GoLiveDialog& dialog) {
   if (!dialog.sources || !*dialog.sources) return {};
-  for (const voice::ShareSource& source : **dialog.sources)
+  std::vector<voice::ShareSource> shown = **dialog.sources;
+  if (!voice::desktop_picks_source())
+    std::erase_if(shown, [is_window = dialog.tab == SourceTab::Applications](const voice::ShareSource& source) {
+      return source.is_window != is_window;
+    });
+  return shown;
+}
+
+std::optional<ShareChoice> share_choice(const GoLiveDialog& dialog) {
+  for (voice::ShareSource& source : shown_sources(dialog))
     if (source.id == dialog.selected)
-      return ShareChoice{source, dialog.height, dialog.frames_per_second, dialog.share_audio};
+      return ShareChoice{std::move(source), dialog.height, dialog.frames_per_second, dialog.share_audio};
   return {};
 }
 

@@ -35,6 +35,9 @@ void close_go_live_dialog(App&);
 GoLiveDialog* go_live_dialog(App&);  // null: closed
 
 std::optional<toolkit::Texture> thumbnail(const GoLiveDialog&, const std::string& source_id);
-std::optional<ShareChoice> share_choice(const GoLiveDialog&);  // for start_streaming; none: nothing is selected
+
+// What the open tab lists. Nothing else can be shared: of another tab nobody sees what is marked there.
+std::vector<voice::ShareSource> shown_sources(const GoLiveDialog&);
+std::optional<ShareChoice> share_choice(const GoLiveDialog&);  // for start_streaming; none: nothing is marked
 
 }

@@ -64,17 +64,13 @@ void draw_sources(Ui& ui, GoLiveDialog& dialog) {
     draw_in_middle(ui, 20, [&](Ui& ui) { label(ui, text, fonts::plain(14), palette::current().text_muted); });
   };
   if (!dialog.sources) return draw_in_middle(ui, 40, [](Ui& ui) { ui.spinner(); });
-  const auto& sources = *dialog.sources;
-  if (!sources)
+  if (const auto& sources = *dialog.sources; !sources)
     return tell(i18n::translate_format("Screen sharing isn't available: {e}", {{"e", sources.error().text}}));
-  const auto is_in_tab = [&](const voice::ShareSource& source) {
-    return voice::desktop_picks_source() || source.is_window == (dialog.tab == SourceTab::Applications);
-  };
-  if (std::ranges::none_of(*sources, is_in_tab)) return tell("Nothing to share here.");
+  const std::vector<voice::ShareSource> shown = golive::shown_sources(dialog);
+  if (shown.empty()) return tell("Nothing to share here.");
   ui.wrapping_row([&](Ui& ui) {
     ui.spacing() = {12, 12};
-    for (const voice::ShareSource& source : *sources)
-      if (is_in_tab(source)) draw_source(ui, dialog, source);
+    for (const voice::ShareSource& source : shown) draw_source(ui, dialog, source);
   });
 }
 

@@ -51,6 +51,27 @@ TEST_CASE_FIXTURE(StagedCall, "share picker: what is chosen goes live, and a ref
   CHECK(!streams().own);
 }
 
+TEST_CASE_FIXTURE(StagedCall, "share picker: nothing is shared that isn't marked on the screen") {
+  const voice::ShareSource SCREEN{"display:1", "The whole screen", false}, NOTES{"window:1", "Notes", true},
+      MAPS{"window:2", "Maps", true};
+  enter();
+  for (const auto& sources : {std::vector{SCREEN, NOTES, MAPS}, {NOTES, MAPS}, {SCREEN}})
+    for (const auto& selected : {SCREEN, NOTES, MAPS})
+      for (const char* tab : {"Screens", "Applications"}) {
+        CAPTURE(sources.size());
+        CAPTURE(selected.name);
+        CAPTURE(tab);
+        ana.app.state<golive::SharePicker>().dialog = {.sources = sources, .selected = selected.id};
+        ana.click(tab);
+        const toolkit::WidgetNode* const entry = ana.screen.find(selected.name);
+        const bool is_marked = entry && entry->value == "on";
+        ana.click("Go Live");
+        CHECK(streams().own.has_value() == is_marked);
+        if (is_marked) CHECK(streams().own->choice.source.id == selected.id);
+        golive::stop_all_streams(ana.app);
+      }
+}
+
 TEST_CASE_FIXTURE(StagedCall, "camera preview: leaving the dialog sends nothing") {
   enter();
   ana.app.state<camera::Camera>().preview_open = true;
