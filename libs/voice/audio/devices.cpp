@@ -24,8 +24,16 @@ struct Choice {
     return found == devices.end() ? nullptr : &*found;
   }
 
+  // Where no microphone is, sound servers name the speaker's monitor, and what the user hears would go into the call.
+  const Device* usual() const {
+    const Device* const named = find(default_id);
+    if (!named || !named->is_monitor) return named;
+    const auto real = std::ranges::find(devices, false, &Device::is_monitor);
+    return real == devices.end() ? nullptr : &*real;
+  }
+
   bool prefers_another(const std::string& open_id, const DeviceWish& wish) const {
-    const Device* chosen = find(wish) ? find(wish) : find(default_id);
+    const Device* chosen = find(wish) ? find(wish) : usual();
     return chosen && chosen->id != open_id;
   }
 };
@@ -94,14 +102,14 @@ Result<std::unique_ptr<Open>> open_chosen(Devices& devices, Choice choice, Devic
     if (auto opened = open<Open>(devices, *wished, shared)) return opened;
     wish.reset();
   }
-  const Device* fallback = choice.find(choice.default_id);
+  const Device* fallback = choice.usual();
   return fallback ? open<Open>(devices, *fallback, shared) : failure(no_default);
 }
 
 void offer(Choice choice, std::vector<AudioDevice>& offered, std::optional<std::string>& default_name) {
   for (const Device& device : choice.devices)
     if (!device.is_monitor && offered.size() < MOST_LISTED) offered.push_back({device.id, device.name});
-  if (const Device* device = choice.find(choice.default_id)) default_name = device->name;
+  if (const Device* device = choice.usual()) default_name = device->name;
 }
 
 }

@@ -187,6 +187,7 @@ TEST_CASE("monitors of speakers aren't offered as microphones") {
   FakeDevices devices(FakeDevices::Clock::Made);
   List list = built_in();
   list.microphones = {{.id = "a:speaker.monitor", .name = "Monitor", .is_monitor = true}};
+  list.default_microphone = "a:speaker.monitor";
   devices.set_list(list);
 
   const AudioDeviceList offered = audio::list_devices(devices);
@@ -194,6 +195,30 @@ TEST_CASE("monitors of speakers aren't offered as microphones") {
   CHECK_FALSE(offered.default_input_name);
   CHECK(offered.outputs.at(0).id == "a:speaker");
   CHECK(offered.default_output_name == "Speaker");
+}
+
+TEST_CASE("where a sound server has no microphone, what the loudspeaker plays is not recorded") {
+  sound_test::SoundServer server;
+  const auto devices = audio_devices::system_devices();
+  REQUIRE(devices->list().default_microphone == "pulse:fifo_output.monitor");
+  Controls controls;
+  audio::Worker worker(controls, *devices, audio::Use::Call);
+  worker.set_active(true);
+  std::thread thread([&] { worker.run(); });
+  CHECK(sound_test::comes_true([&] { return controls.lacks_microphone.load(); }));
+  CHECK(output_of("pactl list short source-outputs").empty());
+
+  server.plug_in("room");
+  server.shell("pactl load-module module-sine sink=room frequency=1000 >/dev/null");
+  server.shell("pactl load-module module-remap-source master=room.monitor source_name=headset >/dev/null");
+  CHECK(sound_test::comes_true([&] {
+    const auto heard = worker.shared.captured.pop();
+    return heard && strength_of(1000, *heard) > 0.1;
+  }));
+  CHECK_FALSE(controls.lacks_microphone);
+
+  worker.stop();
+  thread.join();
 }
 
 TEST_CASE("with a real sound server the worker finds its way back to a headset that was unplugged") {
