@@ -1,5 +1,6 @@
 #include "backend/commands/servers.h"
 #include "backend/link.h"
+#include "calls/voice_call.h"
 #include "store/channels.h"
 #include "store/guilds.h"
 #include "style/fonts.h"
@@ -40,7 +41,12 @@ void draw_leave_server_dialog(App& app, Context& ctx) {
   if (!guild) return asked.reset();
   const auto answer = ask(ctx, "leave_server", i18n::translate_format("Leave '{name}'", {{"name", guild->name}}),
                           "You won't be able to rejoin this server unless you are re-invited.", "Leave Server");
-  if (answer == modal::Confirmed) send_command(app.link(), commands::LeaveServer{guild->id});
+  if (answer == modal::Confirmed) {
+    // Else the call would end as if somebody had thrown them out.
+    if (const auto* call = voice_call::current(app); call && call->guild == guild->id)
+      app.later(voice_call::leave_voice);
+    send_command(app.link(), commands::LeaveServer{guild->id});
+  }
   if (answer != modal::Open) asked.reset();
 }
 
