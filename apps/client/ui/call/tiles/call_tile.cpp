@@ -29,7 +29,8 @@ namespace ui::call {
 namespace {
 
 constexpr float RADIUS = 14;
-constexpr float TALL = 130;  // from this height on a banner or a stream's preview stands in for the avatar
+constexpr float TALL = 130;            // from this height on a banner or a stream's preview stands in for the avatar
+constexpr Vec2 WATCH_BUTTON{142, 34};  // of a tall tile
 constexpr uint32_t DEFAULT_COLOURS[] = {0x3d4f9f, 0x2e7470, 0x6d3f86, 0x8a5130, 0x2f6497, 0x5d6e2e, 0x96405f, 0x4b5470};
 
 std::string tile_name(const store::Store& store, std::optional<Snowflake> guild, Snowflake channel, Snowflake id) {
@@ -102,14 +103,24 @@ bool paint_still_picture(App& app, Ui& ui, const Rect& rect, const CallTile& til
   return true;
 }
 
-void paint_tile_avatar(App& app, Ui& ui, const Rect& rect, Snowflake user, float speaking) {
+bool has_tall_watch_button(const Rect& rect, const CallTile& tile) {
+  return tile.live && !tile.is_self && rect.height() >= TALL;
+}
+
+float watch_button_top(const Rect& rect) {
+  return rect.center().y + 0.24f * rect.height() - WATCH_BUTTON.y / 2;
+}
+
+void paint_tile_avatar(App& app, Ui& ui, const Rect& rect, const CallTile& tile, float speaking) {
+  constexpr float RING = 3, GAP = 6;
   const float wished = std::clamp(0.22f * std::min(rect.width(), 1.6f * rect.height()), 40.f, 112.f);
   const float side = std::min(wished, rect.height() / 2);
-  const Vec2 center = rect.center() - Vec2{0, 0.03f * rect.height()};
+  Vec2 center = rect.center() - Vec2{0, 0.03f * rect.height()};
+  if (has_tall_watch_button(rect, tile)) center.y = std::min(center.y, watch_button_top(rect) - GAP - RING - side / 2);
   if (speaking > 0) ui.painter().circle(center, side / 2 + 4 + 6 * speaking, palette::GREEN.scaled(0.16f * speaking));
-  ui.painter().circle(center, side / 2 + 3, palette::black(70));
-  paint_user_avatar(app, ui, Rect::around(center, {side, side}), user);
-  if (speaking > 0) ui.painter().circle(center, side / 2 + 3, {}, {3, palette::GREEN.scaled(speaking)});
+  ui.painter().circle(center, side / 2 + RING, palette::black(70));
+  paint_user_avatar(app, ui, Rect::around(center, {side, side}), tile.user);
+  if (speaking > 0) ui.painter().circle(center, side / 2 + RING, {}, {3, palette::GREEN.scaled(speaking)});
 }
 
 // Only painted: the whole tile takes the click.
@@ -118,8 +129,8 @@ void paint_watch_button(Ui& ui, const Rect& rect, bool lit) {
   const bool is_tall = rect.height() >= TALL;
   if (!is_tall && !lit) return;
   const Caption caption = is_tall ? "Watch Stream" : "Watch";
-  const Vec2 center = rect.center() + Vec2{0, is_tall ? 0.24f * rect.height() : 0};
-  const Vec2 size = button_size(ui, caption, is_tall ? Vec2{142, 34} : Vec2{84, 26}, 8);
+  const Vec2 center{rect.center().x, is_tall ? watch_button_top(rect) + WATCH_BUTTON.y / 2 : rect.center().y};
+  const Vec2 size = button_size(ui, caption, is_tall ? WATCH_BUTTON : Vec2{84, 26}, 8);
   ui.painter().rect(Rect::around(center, size), CornerRadii::same(8), FILL.when(lit));
   ui.painter().text(center, CENTER, caption.shown(), fonts::bold(is_tall ? 13 : 12), palette::WHITE);
 }
@@ -147,7 +158,7 @@ void paint_tile(App& app, Ui& ui, const Rect& rect, const CallTile& tile, bool l
     paint_ground(ui, rect, tile);
     const bool has_still = paint_still_picture(app, ui, rect, tile);
     if (lit) painter.rect(rect, CornerRadii::same(RADIUS), {10, 10, 10, 10});
-    if (!has_still || rect.height() < TALL) paint_tile_avatar(app, ui, rect, tile.user, speaking);
+    if (!has_still || rect.height() < TALL) paint_tile_avatar(app, ui, rect, tile, speaking);
   }
   if (speaking > 0)
     painter.rect(rect.grown(-3), CornerRadii::same(RADIUS - 3), {}, {3, palette::GREEN.scaled(speaking)});
