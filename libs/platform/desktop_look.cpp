@@ -11,6 +11,8 @@
 #include <X11/Xlib.h>
 #include <fontconfig/fontconfig.h>
 
+#include "platform/xsettings.h"
+
 namespace desktop_look {
 namespace {
 
@@ -29,6 +31,31 @@ std::optional<std::string> x_resource(const char* program, const char* name, boo
   Display* const server = x_server(afresh);
   const char* value = server ? XGetDefault(server, program, name) : nullptr;
   return value ? std::optional<std::string>(value) : std::nullopt;
+}
+
+xsettings::Numbers x_settings(Display* server) {
+  const Atom selection = XInternAtom(server, "_XSETTINGS_S0", False),
+             name = XInternAtom(server, "_XSETTINGS_SETTINGS", False);
+  Atom type = 0;
+  int format = 0;
+  unsigned long count = 0, rest = 0;
+  unsigned char* property = nullptr;
+  XGrabServer(server);  // the owner may leave at any time, and to ask a window that is gone ends the program
+  constexpr long LONGEST = 1 << 16;
+  if (const Window owner = XGetSelectionOwner(server, selection))
+    XGetWindowProperty(server, owner, name, 0, LONGEST, False, name, &type, &format, &count, &rest, &property);
+  XUngrabServer(server);
+  XFlush(server);
+  if (!property) return {};
+  const std::unique_ptr<unsigned char, int (*)(void*)> held(property, XFree);
+  return xsettings::read_numbers({reinterpret_cast<char*>(property), format == 8 ? count : 0});
+}
+
+// XFCE scales its windows by a factor that its dots per inch leave out. Who writes the unscaled ones too has put it in.
+int window_factor() {
+  Display* const server = x_server(false);
+  xsettings::Numbers settings = server ? x_settings(server) : xsettings::Numbers();
+  return settings.contains("Gdk/UnscaledDPI") ? 1 : std::max(settings["Gdk/WindowScalingFactor"], 1);
 }
 
 // What fontconfig would have a program do that asks for nothing in particular.
@@ -84,7 +111,7 @@ std::optional<int> wheel_lines() {
 
 float scale() {
   const float dpi = std::strtof(x_resource("Xft", "dpi", true).value_or("").c_str(), nullptr);
-  return dpi > 0 ? std::clamp(dpi / PLAIN_DPI, 0.5f, 8.f) : 1;
+  return std::clamp((dpi > 0 ? dpi / PLAIN_DPI : 1) * float(window_factor()), 0.5f, 8.f);
 }
 
 }
