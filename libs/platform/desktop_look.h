@@ -11,7 +11,7 @@ TextSmoothing text_smoothing();
 
 std::optional<int> wheel_lines();  // scrolled by one notch of the wheel; none: the desktop leaves it to us
 
-// Whether the desktop is dark; none: it has no wish. Known shortly after the first call, from then on always current.
+// Whether the desktop is dark; none: it doesn't say. Known shortly after the first call, from then on always current.
 std::optional<bool> prefers_dark();
 bool wants_high_contrast();  // these two are known as late
 bool reduces_motion();

@@ -22,7 +22,7 @@ constexpr Setting ASKED[COUNT]{{"org.freedesktop.appearance", "color-scheme"},
                                {"org.gnome.desktop.interface", "enable-animations"},
                                {"org.freedesktop.appearance", "contrast"}};
 
-enum SchemeNumber : uint32_t { NoWish, Dark, Light };
+enum SchemeNumber : uint32_t { NoWish, Dark, Light, NotTold };  // GNOME calls its light look no wish
 
 class SettingsWatcher {
  public:
@@ -64,7 +64,7 @@ class SettingsWatcher {
     if (value.containsValueOfType<bool>()) values_[setting] = value.get<bool>();
   }
 
-  std::atomic<uint32_t> values_[COUNT]{NoWish, true, false};
+  std::atomic<uint32_t> values_[COUNT]{NotTold, true, false};
   std::optional<portal::Bus> bus_;  // goes before the above: its thread writes there
   std::unique_ptr<sdbus::IProxy> proxy_;
 };
@@ -78,7 +78,7 @@ const SettingsWatcher& settings() {
 
 std::optional<bool> prefers_dark() {
   const uint32_t scheme = settings()[Scheme];
-  return scheme == NoWish ? std::nullopt : std::optional(scheme == Dark);
+  return scheme == NotTold ? std::nullopt : std::optional(scheme == Dark);
 }
 
 bool wants_high_contrast() {
