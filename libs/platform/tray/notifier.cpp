@@ -75,7 +75,7 @@ void Notifier::send(const Notification& notification, bool reads_markup) {
       .onInterface(NOTIFIER)
       .withArguments(std::string(product::NAME), REPLACES_NONE, std::string(),
                      first_characters(notification.title, LONGEST_TITLE), reads_markup ? as_markup(text) : text,
-                     Texts{CLICK, product::NAME}, hints_for(notification.icon), USUAL_TIME)
+                     Texts{CLICK, notification.button}, hints_for(notification.icon), USUAL_TIME)
       .uponReplyInvoke([this, tag = notification.tag](bus::Failure error, uint32_t id) {
         if (error) return log::debug("talverno::tray", "tray: a notification was refused: {}", error->getMessage());
         if (tags_.size() == MOST_REMEMBERED) tags_.erase(tags_.begin());

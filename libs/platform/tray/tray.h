@@ -25,6 +25,7 @@ using Menu = std::vector<std::string>;  // an empty label is a separator
 
 struct Notification {
   std::string title, text;  // plain text
+  std::string button;       // where a click on the text doesn't count
   Icon icon;
   uint64_t tag = 0;  // comes back with a click
 };

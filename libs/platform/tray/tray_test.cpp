@@ -69,12 +69,13 @@ TEST_CASE_FIXTURE(OnDesktop, "tray: the panel reads the menu and the look, and i
 }
 
 TEST_CASE_FIXTURE(OnDesktop, "tray: whatever somebody wrote is shown as text, and a click names its notification") {
-  tray.notify({std::string(62, 'a') + "ööö", "<img src=\"/etc/a.png\"> & co", DOT, 7});
-  tray.notify({"ben", std::string("a\0b\xEF\xBF\xBF", 6), DOT, 8});
+  tray.notify({std::string(62, 'a') + "ööö", "<img src=\"/etc/a.png\"> & co", "Open", DOT, 7});
+  tray.notify({"ben", std::string("a\0b\xEF\xBF\xBF", 6), "Open", DOT, 8});
   REQUIRE(eventually([&] { return desktop.notifications().size() == 2; }));
   const auto shown = desktop.notifications();
   CHECK(shown[0].title == std::string(62, 'a') + "ö");
   CHECK(shown[0].text == "&lt;img src=\"/etc/a.png\"&gt; &amp; co");
+  CHECK(shown[0].button == "Open");
   CHECK(shown[1].text == "a\uFFFDb\uFFFD");
 
   desktop.click_notification(5);  // another program's

@@ -105,7 +105,11 @@ void update_tray(App& app, toolkit::Context& ctx) {
 
 void show_notification(App& app, std::string title, std::string text, Snowflake channel) {
   if (auto& icon = app.state<Tray>().icon)
-    icon->notify({.title = std::move(title), .text = std::move(text), .icon = icon_with({}), .tag = channel.value});
+    icon->notify({.title = std::move(title),
+                  .text = std::move(text),
+                  .button = std::string(i18n::translate("Open")),
+                  .icon = icon_with({}),
+                  .tag = channel.value});
 }
 
 }

@@ -38,10 +38,11 @@ Desktop::Desktop() : services_(std::make_unique<Services>()) {
   Services& all = *services_;
   bus::Interface notifier(*all.notifier, NOTIFIER);
   notifier.method("GetCapabilities", [] { return Texts{"actions", "body", "body-markup"}; });
-  notifier.method("Notify", [&all](std::string, uint32_t, std::string, std::string title, std::string text, Texts,
-                                   Properties, int32_t) {
+  notifier.method("Notify", [&all](std::string, uint32_t, std::string, std::string title, std::string text,
+                                   Texts actions, Properties, int32_t) {
     const std::scoped_lock held(all.lock);
-    all.notifications.push_back({.title = std::move(title), .text = std::move(text)});
+    all.notifications.push_back(
+        {.title = std::move(title), .text = std::move(text), .button = std::move(actions.at(1))});
     return uint32_t(all.notifications.size());
   });
   notifier.publish();
