@@ -1,10 +1,15 @@
 #include "platform/file_dialog.h"
 
+#include <atomic>
 #include <cctype>
+#include <list>
 #include <memory>
 #include <optional>
 #include <string_view>
 
+#include <fmt/format.h>
+
+#include "base/log.h"
 #include "platform/file_address.h"
 #include "platform/portal.h"
 
@@ -14,6 +19,19 @@ namespace {
 using portal::Options;
 
 constexpr char CHOOSER[] = "org.freedesktop.portal.FileChooser";
+
+std::string parent;  // as the portal names windows; empty: none
+
+// One that is answered can't end itself, and goes when there is another.
+struct Dialog {
+  std::unique_ptr<sdbus::IProxy> request;
+  std::shared_ptr<std::atomic<bool>> is_answered = std::make_shared<std::atomic<bool>>(false);
+};
+
+std::unexpected<base::Error> no_dialog(const sdbus::Error& error) {
+  log::warn("platform", "the desktop's portal has no file dialog: {}", error.getMessage());
+  return std::unexpected(base::Error{NO_PORTAL});
+}
 
 std::vector<std::filesystem::path> files_of(const Options& results) {
   std::vector<std::filesystem::path> files;
@@ -44,27 +62,37 @@ sdbus::Variant filters_of(const Wanted& wanted) {
 }
 
 void ask(const char* dialog, const std::string& title, Options options, Answered answered) {
-  // They carry the last dialog's answer, so they go only when there is another.
   static std::optional<portal::Bus> bus;
-  static std::unique_ptr<sdbus::IProxy> chooser, request;
+  static std::unique_ptr<sdbus::IProxy> chooser;
+  static std::list<Dialog> dialogs;
   try {
     if (!bus) chooser = portal::connect(*bus.emplace());
-    request = portal::expect_answer(**bus, options, [answered](uint32_t refused, const Options& results) {
-      answered(refused ? std::vector<std::filesystem::path>() : files_of(results));
-    });
+    std::erase_if(dialogs, [](const Dialog& shown) { return shown.is_answered->load(); });
+    Dialog& shown = dialogs.emplace_back();
+    shown.request = portal::expect_answer(
+        **bus, options, [answered, is_answered = shown.is_answered](uint32_t refused, const Options& results) {
+          answered(refused ? std::vector<std::filesystem::path>() : files_of(results));
+          *is_answered = true;
+        });
 
     // The desktop may have to start its portal first.
     chooser->callMethodAsync(dialog)
         .onInterface(CHOOSER)
-        .withArguments(std::string(), title, options)
-        .uponReplyInvoke([answered](bus::Failure error, const sdbus::ObjectPath&) {
-          if (error) answered(std::unexpected(base::Error{error->getMessage()}));
+        .withArguments(parent, title, options)
+        .uponReplyInvoke([answered, is_answered = shown.is_answered](bus::Failure error, const sdbus::ObjectPath&) {
+          if (!error) return;
+          answered(no_dialog(*error));
+          *is_answered = true;
         });
   } catch (const sdbus::Error& error) {
-    answered(std::unexpected(base::Error{error.getMessage()}));
+    answered(no_dialog(error));
   }
 }
 
+}
+
+void stay_above(void* x11_window) {
+  parent = x11_window ? fmt::format("x11:{:x}", reinterpret_cast<uintptr_t>(x11_window)) : "";
 }
 
 void open(const std::string& title, Answered answered, const Wanted& wanted) {

@@ -13,11 +13,18 @@ namespace file_dialog {
 // Answered on another thread; cancelled: no files.
 using Answered = std::function<void(base::Result<std::vector<std::filesystem::path>>)>;
 
+// The error where no desktop portal answers.
+inline constexpr char NO_PORTAL[] =
+    "no desktop portal answers. Install xdg-desktop-portal and the part for your desktop, such as "
+    "xdg-desktop-portal-gtk.";
+
 struct Wanted {
   bool several = true;
   std::string kind{};                     // what the dialog calls the extensions
   std::vector<std::string> extensions{};  // without the dot; none: any file
 };
+
+void stay_above(void* x11_window);  // the dialogs to come
 void open(const std::string& title, Answered, const Wanted& = {});
 void save(const std::string& title, const std::string& file_name, Answered);  // where to: one file
 

@@ -10,7 +10,8 @@ void choose_files(App& app, const i18n::Caption& title, std::function<void(App&,
   const auto answered = [post = mailbox(app), chosen](Result<Paths> files) {
     post([chosen, files = std::move(files)](App& app) {
       if (!files)
-        toast_error(app, i18n::translate_format("Couldn't open the file dialog: {e}", {{"e", files.error().text}}));
+        toast_error(app, i18n::translate_format("Couldn't open the file dialog: {e}",
+                                                {{"e", i18n::translate(files.error().text.c_str())}}));
       else if (!files->empty())
         chosen(app, *files);
     });
