@@ -159,6 +159,7 @@ class Shell {
       input_.window_info().close_requested = true;
     if (event.type == SDL_WINDOWEVENT) {
       if (event.window.event == SDL_WINDOWEVENT_EXPOSED) exposed_ = true;
+      if (event.window.event == SDL_WINDOWEVENT_SHOWN) shellglue::x11::read_state_again(window_->handle());
       if (event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED) input_.set_scale(desktop_look::scale());
       if (event.window.event == SDL_WINDOWEVENT_DISPLAY_CHANGED) interval_ = window_->frame_interval();
     }
@@ -231,7 +232,7 @@ class Shell {
     }
     if (std::ranges::count(output.commands, WindowCommand::Screenshot, &WindowCommand::kind) > 0)
       app_->on_screenshot(painter_->read_picture());
-    if (!shown_) SDL_ShowWindow(window_->handle());  // with its first picture ready
+    if (!shown_) shellglue::show_window(window_->handle());  // with its first picture ready
     if (!changed && !exposed_ && shown_) return;
     present(exposed_ || !shown_);
     if (!shown_) reader_.emplace(ctx_, product::NAME);  // the first picture doesn't wait for it

@@ -30,8 +30,20 @@ bool is_limit(Vec2 size) {
 void set_maximised(SDL_Window* window, bool maximised) {
   if (maximised)
     SDL_MaximizeWindow(window);
-  else
+  else if (!x11::end_maximised(window))
     SDL_RestoreWindow(window);
+}
+
+void set_minimised(SDL_Window* window, bool minimised) {
+  if (minimised)
+    SDL_MinimizeWindow(window);
+  else if (!x11::activate(window))
+    SDL_RestoreWindow(window);
+}
+
+void focus(SDL_Window* window) {
+  if (SDL_GetWindowFlags(window) & SDL_WINDOW_INPUT_FOCUS) return;
+  if (!x11::activate(window)) SDL_RaiseWindow(window);
 }
 
 // To SDL a minimised window is hidden already, and it would leave that in the taskbar.
@@ -58,7 +70,7 @@ void apply_viewport_command(WindowInputState& input, SDL_Window* window, const W
   case WindowCommand::Title:
     return SDL_SetWindowTitle(window, command.text.c_str());
   case WindowCommand::Visible:
-    return command.flag ? SDL_ShowWindow(window) : hide(window);
+    return command.flag ? show_window(window) : hide(window);
   case WindowCommand::StartDrag:
     if ((SDL_GetWindowFlags(window) & SDL_WINDOW_INPUT_FOCUS) && !wayland::start_move(window)) x11::start_move(window);
     return;
@@ -79,7 +91,7 @@ void apply_viewport_command(WindowInputState& input, SDL_Window* window, const W
     return SDL_SetWindowResizable(window, SDL_bool(command.flag));
   case WindowCommand::Minimized:
     input.window_info().minimized = command.flag;
-    return command.flag ? SDL_MinimizeWindow(window) : SDL_RestoreWindow(window);
+    return set_minimised(window, command.flag);
   case WindowCommand::Maximized:
     input.window_info().maximized = command.flag;
     return set_maximised(window, command.flag);
@@ -88,8 +100,7 @@ void apply_viewport_command(WindowInputState& input, SDL_Window* window, const W
   case WindowCommand::Decorations:
     return SDL_SetWindowBordered(window, SDL_bool(command.flag));
   case WindowCommand::Focus:
-    if (!(SDL_GetWindowFlags(window) & SDL_WINDOW_INPUT_FOCUS)) SDL_RaiseWindow(window);
-    return;
+    return focus(window);
   case WindowCommand::Attention:
     SDL_FlashWindow(window, command.flag ? SDL_FLASH_UNTIL_FOCUSED : SDL_FLASH_CANCEL);
     return;
@@ -123,6 +134,10 @@ void apply_viewport_command(WindowInputState& input, SDL_Window* window, const W
   case WindowCommand::Screenshot:
     return;
   }
+}
+
+void show_window(SDL_Window* window) {
+  if (!x11::map(window)) SDL_ShowWindow(window);
 }
 
 void refresh_viewport_info(WindowInfo& info, SDL_Window* window, float units_per_point) {

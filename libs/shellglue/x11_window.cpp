@@ -31,6 +31,28 @@ Native native(SDL_Window* window) {
   return {info.info.x11.display, info.info.x11.window};
 }
 
+// None: nobody manages the windows of its screen.
+Native managed(SDL_Window* window) {
+  const Native on = native(window);
+  XWindowAttributes root{};
+  if (on) XGetWindowAttributes(on.display, DefaultRootWindow(on.display), &root);
+  return root.all_event_masks & SubstructureRedirectMask ? on : Native();
+}
+
+// None: it is on all of them, or hidden.
+std::optional<long> workspace_of(const Native& on) {
+  constexpr unsigned long ALL = 0xFFFFFFFF;
+  Atom type = 0;
+  int format = 0;
+  unsigned long count = 0, rest = 0;
+  unsigned char* value = nullptr;
+  XGetWindowProperty(on.display, on.window, on.atom("_NET_WM_DESKTOP"), 0, 1, 0, XA_CARDINAL, &type, &format, &count,
+                     &rest, &value);
+  const auto number = count == 1 ? *reinterpret_cast<unsigned long*>(value) & ALL : ALL;
+  if (value) XFree(value);
+  return number == ALL ? std::nullopt : std::optional(long(number));
+}
+
 // The window manager sees the button come up, SDL doesn't: it would ignore the next press.
 void release_button(const Native& on) {
   XEvent event{};
@@ -166,6 +188,44 @@ void set_frame_theme(SDL_Window* window, std::string_view variant) {
   if (variant.empty()) return void(XDeleteProperty(on.display, on.window, name));
   XChangeProperty(on.display, on.window, name, on.atom("UTF8_STRING"), 8, PropModeReplace,
                   reinterpret_cast<const unsigned char*>(variant.data()), int(variant.size()));
+}
+
+bool map(SDL_Window* window) {
+  const Native on = managed(window);
+  if (!on) return false;
+  XMapRaised(on.display, on.window);
+  XFlush(on.display);
+  return true;
+}
+
+// As a pager does it: of a window that asks for itself, some window managers only say that it is urgent.
+bool activate(SDL_Window* window) {
+  constexpr long BY_PAGER = 2;
+  const Native on = managed(window);
+  if (!on) return false;
+  if (const auto workspace = workspace_of(on))
+    tell_window_manager({on.display, DefaultRootWindow(on.display)}, "_NET_CURRENT_DESKTOP", {*workspace});
+  tell_window_manager(on, "_NET_ACTIVE_WINDOW", {BY_PAGER});
+  XFlush(on.display);
+  return true;
+}
+
+bool end_maximised(SDL_Window* window) {
+  const Native on = managed(window);
+  if (!on) return false;
+  tell_window_manager(
+      on, "_NET_WM_STATE",
+      {0, long(on.atom("_NET_WM_STATE_MAXIMIZED_VERT")), long(on.atom("_NET_WM_STATE_MAXIMIZED_HORZ")), 1});
+  XFlush(on.display);
+  return true;
+}
+
+// SDL reads the property whenever it changes, and adding nothing counts as a change.
+void read_state_again(SDL_Window* window) {
+  const Native on = native(window);
+  if (!on) return;
+  XChangeProperty(on.display, on.window, on.atom("_NET_WM_STATE"), XA_ATOM, 32, PropModeAppend, nullptr, 0);
+  XFlush(on.display);
 }
 
 void withdraw(SDL_Window* window) {

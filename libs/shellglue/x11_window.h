@@ -35,7 +35,14 @@ void enable_buttons(SDL_Window*, toolkit::WindowButtons);
 void set_resize_increments(SDL_Window*, int width, int height);  // 0: none
 void set_frame_theme(SDL_Window*, std::string_view variant);     // empty: the desktop's own
 
-void withdraw(SDL_Window*);  // from the taskbar too
+// SDL waits until the window manager has mapped the window, and some don't as long as the user is on another workspace.
+// These wait for nobody. False: there is no window manager, or no X11.
+bool map(SDL_Window*);
+bool activate(SDL_Window*);  // brings the user to its workspace
+bool end_maximised(SDL_Window*);
+
+void read_state_again(SDL_Window*);  // when it is mapped, SDL takes it for one that isn't maximised
+void withdraw(SDL_Window*);          // from the taskbar too
 void remove_icon(SDL_Window*);
 void let_mouse_through(SDL_Window*, bool);
 
