@@ -30,6 +30,7 @@
 #include "main/tray_menu.h"
 #include "media/emoji_images.h"
 #include "media/net_images/install.h"
+#include "platform/file_dialog.h"
 #include "platform/window_picture.h"
 #include "store/messages.h"
 #include "style/fonts.h"
@@ -124,6 +125,7 @@ class Client : public appshell::Application {
     log::info("talverno::app", "startup: window up {} ms after start", app::millis_since_start());
     // Else that comes when the account has loaded.
     if (!app.state<app::Session>().wanted) app::trim_memory_after(app, std::chrono::milliseconds(300));
+    file_dialog::stay_above(frame.native_window);
     frame_check_.emplace(app, std::string(frame.graphics), [window = frame.native_window] {
       const auto corner = platform::read_window_corner(window, diagnostics::CORNER_WIDTH, diagnostics::CORNER_HEIGHT);
       return corner ? diagnostics::find_markers(*corner) : std::nullopt;
@@ -142,7 +144,8 @@ class Client : public appshell::Application {
     }
     const auto units = [=](float points) { return int32_t(std::lround(points * units_per_point)); };
     const Rect& rect = *window.inner_rect;
-    place_ = {units(rect.min.x), units(rect.min.y), units(rect.width()), units(rect.height()), maximized};
+    const toolkit::Vec2 corner = window.outer_rect.value_or(rect).min;  // of the frame: there the window opens
+    place_ = {units(corner.x), units(corner.y), units(rect.width()), units(rect.height()), maximized};
   }
 
   diagnostics::IdleMemory idle_memory_;

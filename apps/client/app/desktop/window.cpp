@@ -13,7 +13,7 @@ namespace {
 using toolkit::WindowCommand;
 
 struct MainWindow {
-  // As it was last seen: a minimised window tells neither.
+  // As it was last seen: a minimised window tells neither. The place is where a maximised one returns to.
   std::optional<toolkit::Rect> rect;
   bool is_maximized = false;
 
@@ -27,8 +27,8 @@ void hide_instead_of_closing(App& app, toolkit::Context& ctx) {
   auto& window = app.state<MainWindow>();
   const toolkit::WindowInfo& info = ctx.input().window;
   if (!window.is_hidden && !info.minimized.value_or(false)) {
-    window.rect = info.inner_rect;
     window.is_maximized = info.maximized.value_or(false);
+    if (!window.is_maximized) window.rect = info.inner_rect;
   }
   if (!info.close_requested || window.is_quitting) return;
   if (!app.state<prefs::Notifications>().minimize_to_tray || !is_tray_shown(app)) return;
@@ -44,14 +44,15 @@ bool is_window_hidden(App& app) {
 
 void show_window(App& app) {
   toolkit::Context& ctx = app.ctx();
-  ctx.send({WindowCommand::Visible, true});  // brings a minimised one back, too
-  // The window manager has forgotten a window that was hidden.
-  if (auto& window = app.state<MainWindow>(); std::exchange(window.is_hidden, false)) {
-    if (window.is_maximized)
-      ctx.send({WindowCommand::Maximized, true});
-    else if (window.rect)
-      ctx.send({.kind = WindowCommand::OuterPosition, .vec = window.rect->min});
+  // The window manager has forgotten a window that was hidden, and minds its state only as it appears.
+  auto& window = app.state<MainWindow>();
+  const bool was_hidden = std::exchange(window.is_hidden, false);
+  if (was_hidden && window.is_maximized) {
+    if (window.rect) ctx.send({.kind = WindowCommand::InnerSize, .vec = window.rect->size()});
+    ctx.send({WindowCommand::Maximized, true});
   }
+  ctx.send({WindowCommand::Visible, true});  // brings a minimised one back, too
+  if (was_hidden && window.rect) ctx.send({.kind = WindowCommand::OuterPosition, .vec = window.rect->min});
   ctx.send({WindowCommand::Focus});
 }
 
