@@ -109,6 +109,7 @@ foreach(room ${test_rooms})
   set_target_properties(${program} PROPERTIES HAS_OWN_PCH ON RUNTIME_OUTPUT_DIRECTORY ${test_dir})
 endforeach()
 add_test(NAME client/real_call COMMAND client_tests --no-skip "-tc=real call:*")
+add_test(NAME client/lost_network COMMAND client_tests --no-skip "-tc=lost network:*")
 
 # Programs. What measures must have the allocator of what is measured. Its delay before it gives freed memory back stays:
 # without one, the start takes 120 ms longer and a frame of scrolling twice as long.

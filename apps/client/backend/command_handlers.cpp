@@ -64,6 +64,7 @@ constexpr CommandHandler COMMAND_HANDLERS[] = {
     on<set_status>,
     on<update_presence>,
     on<update_voice_state>,
+    on<check_gateway>,
     on<follow_voice_state>,
     on<start_voice_call>,
     on<stop_voice_call>,

@@ -28,7 +28,10 @@ constexpr Snowflake HANGOUT{16}, WITH_PEBBLE{30}, PARTY{31};
 
 // The demo's account as if it were real. The test plays the service and the engine.
 struct Caller : testing::Client {
-  Caller() { app.state<app::Session>().demo = false; }
+  Caller() {
+    app.state<app::Session>().demo = false;
+    app.state<app::Session>().connection = app::Connection::Connected;
+  }
 
   VoiceCall& call() {
     REQUIRE(current(app));

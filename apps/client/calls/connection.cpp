@@ -30,7 +30,8 @@ namespace commands = app::commands;
 using audio::SoundCue, i18n::translate, i18n::translate_format;
 
 constexpr std::chrono::seconds REJOIN_DELAYS[] = {1s, 2s, 4s, 8s, 15s};
-constexpr auto JOIN_PATIENCE = 20s, LEAVE_PATIENCE = 3s, DISMISSAL_PATIENCE = 1s, STABLE_AFTER = 30s;
+constexpr auto JOIN_PATIENCE = 20s, LEAVE_PATIENCE = 3s, STABLE_AFTER = 30s, ASK_GATEWAY_EVERY = 4s;
+constexpr auto DISMISSAL_PATIENCE = 6s;  // in which a gateway that has gone unnoticed is found out
 constexpr size_t MOST_PEOPLE_FOR_CUES = 25;
 
 int64_t ms_since_join(const VoiceCall& call) {
@@ -50,6 +51,14 @@ void forget_connection(VoiceCall& call) {
   call.connected = false;
   call.speaking.clear();
   call.dismissal.reset();
+}
+
+// What the service has named is void: it will name them anew.
+void forget_login(VoiceCall& call) {
+  forget_connection(call);
+  call.connect_pending = false;
+  call.session_id.reset();
+  call.server.reset();
 }
 
 void try_to_connect(App& app, VoiceCall& call) {
@@ -72,18 +81,16 @@ void try_to_connect(App& app, VoiceCall& call) {
                                                     .redraw = golive::picture_redraw(app)});
 }
 
+// Who was in the call stays in it until they leave; a join that never succeeds is given up.
 void reconnect_voice(App& app, VoiceCall& call, const std::string& reason) {
-  if (call.rejoin_count == std::size(REJOIN_DELAYS)) {
+  if (!call.first_connected_at && call.rejoin_count == std::size(REJOIN_DELAYS)) {
     log::warn(LOG, "voice: giving up after {} rejoins: {}", call.rejoin_count, reason);
     app::toast_error(app, translate_format("Couldn't reconnect to voice: {why}", {{"why", reason}}));
     return leave_voice(app);
   }
-  const std::chrono::seconds delay = REJOIN_DELAYS[call.rejoin_count++];
+  const std::chrono::seconds delay = REJOIN_DELAYS[std::min(call.rejoin_count++, std::size(REJOIN_DELAYS) - 1)];
   log::info(LOG, "voice: rejoin {} in {}s: {}", call.rejoin_count, delay.count(), reason);
-  forget_connection(call);
-  call.connect_pending = false;
-  call.session_id.reset();
-  call.server.reset();
+  forget_login(call);
   call.rejoin = Rejoin{.reason = reason, .at = Time::clock::now() + delay};
   send_command(app.link(), commands::StopVoiceCall{});
 
@@ -97,19 +104,17 @@ void end_dismissed(App& app, const VoiceCall& call) {
   leave_voice(app);
 }
 
-// A seat is also lost with the gateway's session, which nobody meant.
-void judge_dismissal(App& app, VoiceCall& call) {
-  if (app.state<app::Session>().connection == app::Connection::Connected) return end_dismissed(app, call);
-  reconnect_voice(app, call, std::string(call.dismissal->reason));
-}
-
-void left_channel(App& app, VoiceCall& call) {
-  if (call.rejoin && call.rejoin->left_at)
+void left_channel(App& app, VoiceCall& call, bool is_our_wish) {
+  if (call.rejoin && call.rejoin->left_at) {
     call.rejoin->left_confirmed = true;
-  else if (call.dismissal)
+  } else if (is_our_wish) {
+    forget_login(call);  // the join that we sent after it is still to be answered
+  } else if (call.dismissal) {
     end_dismissed(app, call);
-  else if (call.session_id || call.rejoin)  // else it is the echo of leaving the call before this one
+  } else if (call.session_id || call.rejoin) {
+    log::info(LOG, "voice: removed from channel {}", call.channel.value);
     drop_call(app);
+  }
 }
 
 void entered_channel(App& app, VoiceCall& call, Snowflake channel, const std::optional<std::string>& session_id) {
@@ -162,6 +167,7 @@ struct Heard {
   void operator()(const voice::Status& status) const {
     log::info(LOG, "voice: {} (call {}, {} ms after the join)", status.text, call.attempt, ms_since_join(call));
     call.status = status.text;
+    if (call.connected) send_command(app.link(), commands::CheckGateway{});  // the network may be gone altogether
   }
 
   void operator()(const voice::Ended& ended) const {
@@ -179,6 +185,7 @@ struct Heard {
     case voice::Failure::SentAway:
       forget_connection(call);
       call.dismissal = Dismissal{reason, Time::clock::now()};
+      send_command(app.link(), commands::CheckGateway{});
     }
   }
 
@@ -211,15 +218,34 @@ void go_on_rejoining(App& app, toolkit::Context& ctx, VoiceCall& call) {
   if (!rejoin.left_at) {
     if (!has_come(ctx, rejoin.at)) return;
     rejoin.left_at = Time::clock::now();
-    send_voice_state(app, call.guild, {});
-  } else if (rejoin.left_confirmed || has_come(ctx, *rejoin.left_at + LEAVE_PATIENCE)) {
-    log::info(LOG, "voice: rejoining ({})", rejoin.reason);
-    call.rejoin.reset();
-    call.session_id.reset();  // what the service said before we left is void
-    call.server.reset();
-    call.joined_at = Time::clock::now();
-    send_voice_state(app, call.guild, call.channel);
+    if (app.state<Current>().is_seated) send_voice_state(app, call.guild, {});
   }
+  const bool has_left = rejoin.left_confirmed || !app.state<Current>().is_seated;
+  if (!has_left && !has_come(ctx, *rejoin.left_at + LEAVE_PATIENCE)) return;
+  log::info(LOG, "voice: rejoining ({})", rejoin.reason);
+  call.rejoin.reset();
+  forget_login(call);
+  call.joined_at = Time::clock::now();
+  send_voice_state(app, call.guild, call.channel);
+}
+
+// While the gateway is away nothing is tried: its answers would come all at once, and late. When it is back, the call
+// begins anew, unless it was never cut or has just been sent to another server.
+bool waits_for_gateway(App& app, toolkit::Context& ctx, VoiceCall& call) {
+  if (is_gateway_away(app)) {
+    if (!call.gateway_lost_at) call.gateway_lost_at = Time::clock::now();
+    if (call.connected || !has_come(ctx, call.gateway_asked_at.value_or(Time()) + ASK_GATEWAY_EVERY)) return true;
+    call.gateway_asked_at = Time::clock::now();
+    send_command(app.link(), commands::CheckGateway{});
+    return true;
+  }
+  const auto lost_at = std::exchange(call.gateway_lost_at, {});
+  if (!lost_at || call.connected || call.joined_at > *lost_at) return false;
+  app.state<Current>().leaves.clear();
+  call.rejoin_count = 0;
+  reconnect_voice(app, call, std::string(translate("the connection to Discord was renewed")));
+  call.rejoin->at = Time::clock::now();
+  return false;
 }
 
 std::string_view why_not_connected(const VoiceCall& call) {
@@ -228,7 +254,9 @@ std::string_view why_not_connected(const VoiceCall& call) {
 }
 
 void look_after_connected(App& app, VoiceCall& call) {
-  if (call.connected_at && Time::clock::now() - *call.connected_at >= STABLE_AFTER) call.rejoin_count = 0;
+  const auto time_connected = Time::clock::now() - call.connected_at.value_or(Time::clock::now());
+  if (time_connected >= STABLE_AFTER) call.rejoin_count = 0;
+  if (time_connected >= LEAVE_PATIENCE) app.state<Current>().leaves.clear();
   const bool lacks_microphone = voice::controls().lacks_microphone, lacks_speaker = voice::controls().lacks_speaker;
   if (!std::exchange(call.told_of_microphone, lacks_microphone) && lacks_microphone)
     app::toast_error(app, "No microphone could be opened. You can listen, but the others can't hear you.");
@@ -238,7 +266,13 @@ void look_after_connected(App& app, VoiceCall& call) {
 
 }
 
+bool is_gateway_away(App& app) {
+  const app::Connection connection = app.state<app::Session>().connection;
+  return connection == app::Connection::Connecting || connection == app::Connection::Disconnected;
+}
+
 void send_voice_state(App& app, std::optional<Snowflake> guild, std::optional<Snowflake> channel) {
+  if (!channel) app.state<Current>().leaves.push_back(guild);
   const auto [mute, deaf] = app.state<prefs::SelfVoice>();
   send_command(app.link(), commands::UpdateVoiceState{guild, channel, mute || deaf, deaf});
 }
@@ -254,16 +288,20 @@ void drop_call(App& app) {
 
 void own_state_changed(App& app, const OwnVoiceState& state) {
   VoiceCall* call = current(app);
-  if (!call) return;
   const std::string& our_session = app.store()->gateway_session_id;
   if (state.session_id && !our_session.empty() && state.session_id != our_session) {
-    if (!state.channel || !(call->connected || call->dismissal)) return;
+    if (!call || !state.channel || !(call->connected || call->dismissal)) return;
     log::info(LOG, "voice: joined on another device; leaving here");
     drop_call(app);
     return app::toast(app, "You joined voice on another device.");
   }
-  if (state.guild != call->guild) return;
-  state.channel ? entered_channel(app, *call, *state.channel, state.session_id) : left_channel(app, *call);
+  auto& [_, is_seated, leaves] = app.state<Current>();
+  is_seated = state.channel.has_value();
+  const auto answered = is_seated ? leaves.end() : std::ranges::find(leaves, state.guild);
+  const bool is_our_wish = answered != leaves.end();
+  if (is_our_wish) leaves.erase(answered);
+  if (!call || state.guild != call->guild) return;
+  state.channel ? entered_channel(app, *call, *state.channel, state.session_id) : left_channel(app, *call, is_our_wish);
 }
 
 void server_assigned(App& app, std::optional<Snowflake> guild, std::optional<VoiceServer> server) {
@@ -286,8 +324,9 @@ void check_session_renewed(App& app) {
   VoiceCall* call = current(app);
   if (!call) return;
   if (call->guild) send_command(app.link(), commands::SubscribeToGuild{*call->guild});
-  if (std::exchange(call->joined_session, store->gateway_session_id) == store->gateway_session_id || call->rejoin)
-    return;
+  if (std::exchange(call->joined_session, store->gateway_session_id) == store->gateway_session_id) return;
+  app.state<Current>().is_seated = false;  // of this session the service knows no seat
+  if (call->rejoin) return;
   if (call->rejoin_count > 0) --call->rejoin_count;  // this one isn't the call's fault
   reconnect_voice(app, *call, std::string(translate("the connection to Discord was renewed")));
 }
@@ -304,10 +343,11 @@ void update_call(App& app, toolkit::Context& ctx) {
   if (const uint32_t bitrate = bitrate_of(app.store(), *call); std::exchange(call->sent_bitrate, bitrate) != bitrate)
     send_command(app.link(), commands::SetVoiceBitrate{bitrate});
 
+  if (waits_for_gateway(app, ctx, *call)) return;
   if (call->rejoin) return go_on_rejoining(app, ctx, *call);
   if (call->connected) return look_after_connected(app, *call);
   if (call->dismissal) {
-    if (has_come(ctx, call->dismissal->at + DISMISSAL_PATIENCE)) judge_dismissal(app, *call);
+    if (has_come(ctx, call->dismissal->at + DISMISSAL_PATIENCE)) end_dismissed(app, *call);
   } else if (has_come(ctx, call->joined_at + JOIN_PATIENCE)) {
     reconnect_voice(app, *call, std::string(why_not_connected(*call)));
   }

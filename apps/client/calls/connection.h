@@ -13,6 +13,7 @@ namespace voice_call {
 
 inline constexpr const char* LOG = "talverno::voice_call";
 
+bool is_gateway_away(App&);  // then nobody hears what is sent, and a call waits
 void send_voice_state(App&, std::optional<Snowflake> guild, std::optional<Snowflake> channel);
 void drop_call(App&);  // with camera and streams; the service isn't told
 

@@ -19,11 +19,17 @@ constexpr const char* DISMISSED = "Discord disconnected this device from the cal
 void rejoin(Caller& me) {
   REQUIRE(me.call().rejoin);
   me.call().rejoin->at -= 1min;
+  const bool was_seated = me.app.state<Current>().is_seated;
   me.frame();
-  CHECK_FALSE(me.sent<commands::UpdateVoiceState>().channel);
-  me.hear_state(ME, {});
+  CHECK(me.sent<commands::UpdateVoiceState>().channel.has_value() != was_seated);
+  if (was_seated) me.hear_state(ME, {});
   me.frame();
   CHECK(me.sent<commands::UpdateVoiceState>().channel == HANGOUT);
+}
+
+void set_gateway(Caller& me, app::Connection connection) {
+  me.app.state<app::Session>().connection = connection;
+  me.frame();
 }
 
 }
@@ -77,6 +83,8 @@ TEST_CASE("call: a moderator's mute reaches the engine, and leaves the user's ow
   me.connect();
   me.hear_state(ME, HANGOUT, object({{"mute", true}}));
   CHECK(me.sent<commands::FollowVoiceState>().server_muted);
+  toggle_mute(me.app);
+  CHECK(me.toasts() == "Server Muted");
   CHECK_FALSE(me.app.state<prefs::SelfVoice>().self_mute);
 }
 
@@ -109,27 +117,91 @@ TEST_CASE("call: what can't get better isn't tried again") {
   }
 }
 
-TEST_CASE("call: it rejoins five times in an unstable stretch, and hears nothing of earlier tries") {
+TEST_CASE("call: a join is tried six times, but who was in the call is brought back as long as they stay") {
   Caller me;
-  me.connect();
-  const auto fail_and_rejoin = [&] {
+  bool was_in_call = false;
+  SUBCASE("never connected") {
+    join_voice(me.app, HANGOUT);
+  }
+  SUBCASE("cut off") {
+    me.connect();
+    was_in_call = true;
+  }
+  for (int n = 0; n < 5; ++n) {
+    me.hear_state(ME, HANGOUT);
+    me.hear_server();
     const uint64_t attempt = me.call().attempt;
     me.report(voice::Ended{Failure{"Session is no longer valid"}});
     me.receive(events::Voice{attempt, voice::Connected{}});
     CHECK_FALSE(is_connected(me.app));
     rejoin(me);
-    me.get_through();
-    me.frame();
-  };
-  fail_and_rejoin();
-  *me.call().connected_at -= 30s;
-  me.frame();
-  for (int n = 0; n < 5; ++n) fail_and_rejoin();
+  }
   CHECK(me.toasts() == "");
 
+  me.hear_state(ME, HANGOUT);
+  me.hear_server();
   me.report(voice::Ended{Failure{"gone"}});
-  CHECK(me.toasts() == "Couldn't reconnect to voice: gone");
+  CHECK(bool(current(me.app)) == was_in_call);
+  CHECK(me.toasts() == (was_in_call ? "" : "Couldn't reconnect to voice: gone"));
+  if (was_in_call) rejoin(me);
+}
+
+TEST_CASE("call: a gateway that was mute answers all leaves and joins at once, and the call goes on") {
+  Caller me;
+  me.connect();
+  me.report(voice::Ended{Failure{"timed out"}});
+  for (int n = 0; n < 2; ++n) {
+    me.call().rejoin.value().at -= 1min;
+    me.frame();
+    *me.call().rejoin.value().left_at -= 3s;
+    me.frame();
+    CHECK(me.sent<commands::UpdateVoiceState>().channel == HANGOUT);
+    me.call().joined_at -= 20s;
+    if (n == 0) me.frame();
+  }
+  for (int n = 0; n < 2; ++n) {
+    me.hear_state(ME, {});
+    me.hear_state(ME, HANGOUT);
+    me.hear_server();
+  }
+  me.report(voice::Connected{});
+  CHECK(is_connected(me.app));
+
+  *me.call().connected_at -= 3s;
+  me.frame();
+  me.hear_state(ME, {});  // somebody else's wish
   CHECK_FALSE(current(me.app));
+}
+
+TEST_CASE("call: while the gateway is away no try is spent, and when it is back the call begins anew") {
+  Caller me;
+  me.connect();
+  me.report(voice::Ended{Failure{"timed out"}});
+  me.forget_sent();
+  set_gateway(me, app::Connection::Disconnected);
+  CHECK(me.has_sent<commands::CheckGateway>());
+  me.call().rejoin->at -= 10min;
+  me.frame();
+  CHECK_FALSE(me.has_sent<commands::UpdateVoiceState>());
+
+  set_gateway(me, app::Connection::Connected);
+  CHECK(me.call().rejoin_count == 1);
+  CHECK_FALSE(me.sent<commands::UpdateVoiceState>().channel);
+  me.hear_state(ME, {});
+  me.frame();
+  CHECK(me.sent<commands::UpdateVoiceState>().channel == HANGOUT);
+}
+
+TEST_CASE("call: a join waits for a gateway that is away") {
+  Caller me;
+  set_gateway(me, app::Connection::Connecting);
+  join_voice(me.app, HANGOUT);
+  me.frame();
+  CHECK_FALSE(me.has_sent<commands::UpdateVoiceState>());
+  set_gateway(me, app::Connection::Connected);
+  CHECK(me.sent<commands::UpdateVoiceState>().channel == HANGOUT);
+  me.get_through();
+  CHECK(is_connected(me.app));
 }
 
 TEST_CASE("call: a join that runs out of time says where it stuck") {
@@ -175,8 +247,8 @@ TEST_CASE("call: when the voice server sends us away, the gateway tells what tha
     CHECK_FALSE(current(me.app));
   }
   SUBCASE("it is gone too") {
-    me.app.state<app::Session>().connection = app::Connection::Disconnected;
-    me.frame();
+    set_gateway(me, app::Connection::Disconnected);
+    set_gateway(me, app::Connection::Connected);
     CHECK(me.call().rejoin);
   }
 }

@@ -17,12 +17,19 @@
 #include "local/prefs/notifications.h"
 #include "services/presence/activity_clock.h"
 #include "store/channels.h"
+#include "store/voice_states.h"
 
 namespace voice_call {
 namespace {
 
 namespace commands = app::commands;
 using audio::SoundCue;
+
+store::VoiceFlags own_flags(App& app) {
+  const VoiceCall* call = current(app);
+  const auto& me = app.store()->me;
+  return call && me ? store::voice_state_flags(app.store(), call->channel, me->id) : store::VoiceFlags();
+}
 
 void apply_self_voice_state(App& app, SoundCue cue) {
   play_call_cue(app, cue);
@@ -62,16 +69,18 @@ void join_voice(App& app, Snowflake channel) {
   if (current(app)) drop_call(app);  // the new voice state replaces the old one, so none without a channel is sent
 
   const store::Channel* record = store::channel(app.store(), channel);
-  const VoiceCall& call =
-      app.state<Current>().call.emplace(VoiceCall{.guild = record ? record->guild_id : std::nullopt,
-                                                  .channel = channel,
-                                                  .joined_at = Time::clock::now(),
-                                                  .joined_session = app.store()->gateway_session_id});
+  VoiceCall& call = app.state<Current>().call.emplace(VoiceCall{.guild = record ? record->guild_id : std::nullopt,
+                                                                .channel = channel,
+                                                                .joined_at = Time::clock::now(),
+                                                                .joined_session = app.store()->gateway_session_id});
   if (call.guild) send_command(app.link(), commands::SubscribeToGuild{*call.guild});
   prefs::apply_voice(app);
   const auto [mute, deaf] = app.state<prefs::SelfVoice>();
   log::info(LOG, "voice: joining channel {} (mute {} deaf {})", channel.value, mute, deaf);
-  send_voice_state(app, call.guild, channel);
+  if (is_gateway_away(app))
+    call.rejoin = Rejoin{.reason = "the gateway was away", .at = call.joined_at};
+  else
+    send_voice_state(app, call.guild, channel);
 }
 
 void leave_voice(App& app) {
@@ -91,8 +100,9 @@ void show_call(App& app) {
   if (const VoiceCall* call = current(app)) app::open_view(app, call->guild, call->channel);
 }
 
-// Unmuting also undeafens.
+// Unmuting also undeafens. Who is silenced by the server would only silence themselves too, unseen.
 void toggle_mute(App& app) {
+  if (own_flags(app).server_imposed) return app::toast(app, "Server Muted");
   auto& self = app.state<prefs::SelfVoice>();
   const bool was_deaf = std::exchange(self.self_deaf, false);
   self.self_mute = !self.self_mute && !was_deaf;
@@ -100,6 +110,7 @@ void toggle_mute(App& app) {
 }
 
 void toggle_deafen(App& app) {
+  if (own_flags(app).server_deafened) return app::toast(app, "Server Deafened");
   auto& self = app.state<prefs::SelfVoice>();
   self.self_deaf = !self.self_deaf;
   apply_self_voice_state(app, self.self_deaf ? SoundCue::Deafen : SoundCue::Undeafen);

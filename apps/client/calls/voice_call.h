@@ -7,6 +7,7 @@
 #include <set>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "app/app.h"
 #include "discord/model/snowflake.h"
@@ -66,12 +67,18 @@ struct VoiceCall {
 
   std::optional<Rejoin> rejoin;
   uint64_t rejoin_count = 0;
+  std::optional<Time> gateway_lost_at, gateway_asked_at;  // while it is away
   std::optional<Dismissal> dismissal;
   bool told_of_microphone = false, told_of_speaker = false;  // that there is none
 };
 
 struct Current {
   std::optional<VoiceCall> call;
+
+  // This client's seat as the gateway last told it, and our leaves that it hasn't answered yet, by guild. Both outlast
+  // a call.
+  bool is_seated = false;
+  std::vector<std::optional<Snowflake>> leaves;
 };
 
 VoiceCall* current(App&);  // null: no call

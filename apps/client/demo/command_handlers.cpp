@@ -77,6 +77,7 @@ constexpr CommandHandler COMMAND_HANDLERS[] = {
     ignored<commands::FetchGameCovers>,
     ignored<commands::RequestGuildMembers>,
     ignored<commands::RequestSoundboardSounds>,
+    ignored<commands::CheckGateway>,
     ignored<commands::FollowVoiceState>,
     ignored<commands::StartVoiceCall>,
     ignored<commands::StopVoiceCall>,

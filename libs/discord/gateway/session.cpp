@@ -61,7 +61,7 @@ struct SessionState {
   json::Value presence;
   std::deque<Command> commands;
   bool presence_is_new = false, has_ended = false;
-  Bell command_bell, presence_bell;
+  Bell command_bell, presence_bell, check_bell;
   net::Queue<bool> ended;
   std::optional<net::WebSocket> socket;  // while there is one
 
@@ -102,13 +102,14 @@ class Link : public std::enable_shared_from_this<Link> {
   static net::Task<> keep_beating(Self, milliseconds interval);
   static net::Task<> send_commands(Self);
   static net::Task<> send_presence(Self);
+  static net::Task<> answer_checks(Self);
 
   std::optional<Ending> take(const Envelope&, std::string& payload);
   void greet();
   bool dispatch(const Envelope&, std::string& payload);  // false: it can't be read
   bool take_ready(std::string_view ready);
   void begin_sending();
-  void beat();
+  bool beat();  // false: there were too many
   Ending give_up(std::string reason);
 
   State state_;
@@ -120,13 +121,14 @@ class Link : public std::enable_shared_from_this<Link> {
   std::string trouble_;    // why we close it ourselves
   bool was_heard_ = true;  // since the last heartbeat
   std::optional<steady_clock::time_point> connected_;
-  net::Job heartbeat_, commands_, presence_;
+  net::Job heartbeat_, commands_, presence_, checks_;
 };
 
 void Link::stop() {
   heartbeat_ = {};
   commands_ = {};
   presence_ = {};
+  checks_ = {};
   state_->socket.reset();
 }
 
@@ -267,11 +269,13 @@ void Link::begin_sending() {
   connected_ = steady_clock::now();
   commands_ = net::start(send_commands(shared_from_this()));
   presence_ = net::start(send_presence(shared_from_this()));
+  checks_ = net::start(answer_checks(shared_from_this()));
 }
 
-void Link::beat() {
-  if (window_.wait_before(OP_HEARTBEAT, steady_clock::now()) > 0ms) return;
+bool Link::beat() {
+  if (window_.wait_before(OP_HEARTBEAT, steady_clock::now()) > 0ms) return false;
   socket_.send(to_text(json::object({{"op", int(OP_HEARTBEAT)}, {"d", state_->sequence}})));
+  return true;
 }
 
 net::Task<> Link::keep_beating(Self link, milliseconds interval) {
@@ -337,6 +341,19 @@ net::Task<> Link::send_presence(Self link) {
   }
 }
 
+// Once a network has been away, TCP may stay silent for as long again.
+net::Task<> Link::answer_checks(Self link) {
+  while (true) {
+    co_await link->state_->check_bell.wait();
+    const uint64_t before = link->socket_.bytes_received();
+    if (!link->beat()) continue;
+    co_await net::sleep(link->start_.time_to_answer);
+    if (link->socket_.bytes_received() != before) continue;
+    link->trouble_ = "Discord doesn't answer any more";
+    link->socket_.cut();
+  }
+}
+
 net::Headers headers() {
   return {{"User-Agent", fingerprint::user_agent()},
           {"Accept-Language", fingerprint::accept_language()},
@@ -358,6 +375,11 @@ net::Task<Course> connect_once(State state, const Start& start) {
   co_return Course{std::move(ending), link->time_connected()};
 }
 
+net::Task<bool> next_check(State state) {
+  co_await state->check_bell.wait();
+  co_return true;
+}
+
 net::Task<> keep_connected(State state, Start start) {
   uint32_t attempt = 0;
   while (true) {
@@ -372,9 +394,11 @@ net::Task<> keep_connected(State state, Start start) {
 
     constexpr uint16_t TOO_FAST = 4008;
     if (connected > 1min) attempt = 0;
-    milliseconds pause = ending.pause.value_or(pause_before(attempt++, random_part()));
-    if (ending.code == TOO_FAST) pause = std::max(pause, milliseconds(5s));
-    co_await net::sleep(pause);
+    const milliseconds pause = pause_before(attempt++, random_part());
+    if (ending.pause || ending.code == TOO_FAST)
+      co_await net::sleep(ending.pause.value_or(std::max(pause, milliseconds(5s))));  // the service wants it
+    else
+      co_await net::within(pause, next_check(state));
   }
 }
 
@@ -422,6 +446,10 @@ void Session::set_presence(json::Value payload) {
 
 void Session::set_token(std::string token) {
   state_->token = std::move(token);
+}
+
+void Session::check() {
+  state_->check_bell.ring();
 }
 
 void Session::end() {

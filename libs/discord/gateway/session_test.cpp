@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 #include <fmt/format.h>
 
+#include "base/text/strings.h"
 #include "discord/api/server.h"
 #include "discord/gateway/session.h"
 #include "discord/testing/chat_server.h"
@@ -33,7 +34,8 @@ struct Client {
                 .presence = json::object({{"status", "online"}, {"activities", json::list()}}),
                 .report = [reports = reports](Report report) mutable { reports.push(std::move(report)); },
                 .time_to_connect = 300ms,
-                .time_to_greet = 300ms};
+                .time_to_greet = 300ms,
+                .time_to_answer = 300ms};
     job = net::start(run(session, std::move(start)));
   }
 
@@ -131,6 +133,23 @@ TEST_CASE_FIXTURE(Fixture, "a server that falls silent is left for a new connect
     Client client(token);
     const Report report = co_await client.next("disconnected");
     CHECK(std::get<Disconnected>(report).reason == "Discord doesn't answer any more");
+    co_await client.next("connected");
+  };
+  net::run_loop(main());
+}
+
+TEST_CASE_FIXTURE(Fixture, "who waits for an answer needn't wait for the next heartbeat to find the server gone") {
+  const auto main = [&]() -> net::Task<> {
+    server.fault("/gateway", {.kind = Fault::Stall, .after = 9000});
+    Client client(token);
+    co_await client.next("READY_SUPPLEMENTAL");
+    client.session.check();
+    CHECK_FALSE(co_await net::within(600ms, client.reports.pop()));
+
+    for (int i = 0; i < 200; ++i) say(text::random_hex(64));  // of which the end never comes
+    co_await net::sleep(100ms);
+    client.session.check();
+    co_await client.next("disconnected: Discord doesn't answer any more");
     co_await client.next("connected");
   };
   net::run_loop(main());

@@ -198,6 +198,7 @@ void Connection::send_sealed(const Result<std::string>& datagram, const char* fa
 void Connection::resume_or_end(Failure why) {
   if (role_ != Role::Call || !cipher_ || resumes_in_a_row_ == MOST_RESUMES_IN_A_ROW) return fail(std::move(why));
   log::info("talverno::voice", "voice: resuming after \"{}\"", why.text);
+  report(Status{"resuming"});
   ++resumes_in_a_row_;
   is_resuming_ = true;
   has_socket_ = false;

@@ -102,6 +102,11 @@ void update_voice_state(NetworkSide& side, commands::UpdateVoiceState&& state) {
   silence(side.voice, state.self_mute, state.self_deaf);
   side.session->gateway.send(voice_state_payload(state, false));
   side.voice.state = state.channel ? std::optional(state) : std::nullopt;
+  side.session->gateway.check();  // who joins shouldn't wait for one that is gone
+}
+
+void check_gateway(NetworkSide& side, commands::CheckGateway&&) {
+  side.session->gateway.check();
 }
 
 void follow_voice_state(NetworkSide& side, commands::FollowVoiceState&& told) {

@@ -23,6 +23,7 @@ struct VoiceSide {
 };
 
 void update_voice_state(NetworkSide&, commands::UpdateVoiceState&&);
+void check_gateway(NetworkSide&, commands::CheckGateway&&);
 void follow_voice_state(NetworkSide&, commands::FollowVoiceState&&);
 void start_voice_call(NetworkSide&, commands::StartVoiceCall&&);
 void stop_voice_call(NetworkSide&, commands::StopVoiceCall&&);

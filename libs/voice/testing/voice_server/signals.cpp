@@ -15,7 +15,7 @@ using json::object;
 using json::Value;
 using Socket = std::shared_ptr<net::WebSocket>;
 
-constexpr std::chrono::seconds TIME_TO_RESUME{10};
+constexpr std::chrono::seconds TIME_TO_RESUME{10}, LONGEST_SILENCE{40};
 constexpr uint32_t FIRST_COUNTER = 1u << 31;
 
 Time now() {
@@ -226,6 +226,9 @@ Verdict select_protocol(State& state, Client& client, const Value& fields) {
 Verdict heartbeat(State& state, Client& client, const Value& fields) {
   if (!fields["t"].whole()) return wrong("sent a heartbeat without a nonce");
   ++state.counts.heartbeats;
+  state.at(now() + LONGEST_SILENCE, client, [&state, heartbeats = ++client.heartbeats](Client& silent) {
+    if (silent.heartbeats == heartbeats) remove(state, silent, SESSION_TIMED_OUT);
+  });
   write(state, client, {unnumbered(Signal::HeartbeatAck, object({{"t", fields["t"]}}))});
   return acknowledge(client, fields);
 }

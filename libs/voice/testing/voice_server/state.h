@@ -28,6 +28,7 @@ enum CloseCode : uint16_t {
   AUTHENTICATION_FAILED = 4004,
   ALREADY_AUTHENTICATED = 4005,
   SESSION_INVALID = 4006,
+  SESSION_TIMED_OUT = 4009,
   UNKNOWN_PROTOCOL = 4012,
   DISCONNECTED = 4014,
   SERVER_CRASHED = 4015,
@@ -94,6 +95,7 @@ struct Client : std::enable_shared_from_this<Client> {
   Time last_signal_due;
   json::Value last_speaking, last_video;
   bool has_said_speaking = false, has_sounded = false;
+  int heartbeats = 0;
 
   std::optional<net::UdpAddress> address;
   std::optional<transport::Cipher> cipher;  // from op 4 on, and only then do the others know of it
