@@ -93,7 +93,9 @@ Value changed_channel(const Value& before, const Value& fields) {
 // Every member hears of every channel: clients hide those that can't be viewed themselves.
 void tell_of_channel(World& world, const Channel& channel, std::string_view change) {
   const std::string name = (channel.record.has("thread_metadata") ? "THREAD_" : "CHANNEL_") + std::string(change);
-  if (channel.guild) world.tell_guild(world.guilds.at(*channel.guild), name, channel.record);
+  if (channel.guild)
+    for (const auto& [person, member] : world.guilds.at(*channel.guild).members)
+      world.tell(person, name, thread_record(channel, person));
   for (const Snowflake person : channel.people) world.tell(person, name, conversation_record(world, channel, person));
 }
 
@@ -103,6 +105,12 @@ Value mentions_in(const World& world, std::string_view content) {
   for (const auto& [id, person] : world.people)
     if (content.contains("<@" + to_string(id) + ">")) mentioned.push(user_record(person));
   return mentioned;
+}
+
+// Every message of a conversation counts as a mention.
+bool mentions(const Value& message, const Channel& channel, Snowflake person) {
+  return !channel.guild || std::ranges::any_of(message["mentions"].items(),
+                                               [&](const Value& user) { return id_of(user["id"]) == person; });
 }
 
 }
@@ -163,6 +171,14 @@ void change_member(World& world, Guild& guild, Snowflake person, const Value& fi
 void remove_member(World& world, Guild& guild, Snowflake person) {
   leave_voice_in(world, guild, person);
   if (!guild.members.erase(person)) return;
+  Person& gone = world.people.at(person);
+  const auto is_here = [&](const auto& entry) {
+    const auto channel = world.channels.find(entry.first);
+    return channel != world.channels.end() && channel->second.guild == guild.id;
+  };
+  std::erase_if(gone.last_read, is_here);
+  std::erase_if(gone.mentions, is_here);
+  gone.documents.erase("notifications " + to_string(guild.id));
   world.tell(person, "GUILD_DELETE", object({{"id", guild.id}}));
   world.tell_guild(guild, "GUILD_MEMBER_REMOVE",
                    with_guild(object({{"user", user_record(world.people.at(person))}}), guild));
@@ -202,6 +218,15 @@ void remove_channel(World& world, Channel& channel) {
   world.channels.erase(id);
 }
 
+void leave_group(World& world, Channel& group, Snowflake person) {
+  const Person& leaver = world.people.at(person);
+  std::erase(group.people, person);
+  world.tell(person, "CHANNEL_DELETE", conversation_record(world, group, person));
+  for (const Snowflake other : group.people)
+    world.tell(other, "CHANNEL_RECIPIENT_REMOVE",
+               object({{"channel_id", group.id}, {"user", user_record(leaver)}}));
+}
+
 Value keep_message(World& world, Channel& channel, Person& author, const Value& fields) {
   const Snowflake id = new_id();
   Value message =
@@ -213,6 +238,11 @@ Value keep_message(World& world, Channel& channel, Person& author, const Value& 
   if (channel.guild) message.set("guild_id", *channel.guild);
   channel.record.set("last_message_id", id);
   author.last_read[channel.id] = id;
+  author.mentions.erase(channel.id);
+  for (auto& [other, person] : world.people)
+    if (other != author.id && mentions(message, channel, other) &&
+        permissions_in(world, channel, other).has(VIEW_CHANNEL))
+      ++person.mentions[channel.id];
   return channel.messages.emplace_back(merged(std::move(message), fields));
 }
 

@@ -60,8 +60,10 @@ struct Gateway::Session {
 
   std::string id;
   Snowflake person;
-  std::deque<std::string> sent;                      // the first one has the sequence 1
-  std::shared_ptr<Line> line;                        // null while the client is away
+  json::Value presence;                              // as the client told it last
+  std::deque<std::string> sent{};                    // the first one has the sequence 1
+  size_t delivered = 0;                              // so many of them
+  std::shared_ptr<Line> line{};                      // null while the client is away
   std::map<Snowflake, Subscription> member_lists{};  // by guild
 };
 
@@ -75,13 +77,23 @@ json::Value Gateway::as_sent(const json::Value& payload) const {
 void Gateway::send(Session& session, std::string_view name, const json::Value& data) {
   session.sent.push_back(to_text(
       json::object({{"op", int(OP_DISPATCH)}, {"t", name}, {"s", session.sent.size() + 1}, {"d", as_sent(data)}})));
-  if (session.line) session.line->send(session.sent.back());
+  deliver(session);
+}
+
+void Gateway::deliver(Session& session) {
+  while (session.line && !holds_ && session.delivered < session.sent.size())
+    session.line->send(session.sent[session.delivered++]);
+}
+
+void Gateway::hold(bool holds) {
+  holds_ = holds;
+  for (const auto& [id, session] : sessions_) deliver(*session);
 }
 
 std::shared_ptr<Gateway::Session> Gateway::identify(const json::Value& d, const std::shared_ptr<Line>& line) {
   const Person* const person = world_.person_by_token(d["token"].text());
   if (!person) return nullptr;
-  auto session = std::make_shared<Session>(text::random_hex(16), person->id);
+  auto session = std::make_shared<Session>(text::random_hex(16), person->id, d["presence"]);
   session->line = line;
   sessions_[session->id] = session;
   send(*session, "READY", ready(world_, *person, session->id));
@@ -96,9 +108,11 @@ std::shared_ptr<Gateway::Session> Gateway::resume(const json::Value& d, const st
   const Person* const person = world_.person_by_token(d["token"].text());
   if (found == sessions_.end() || !person || found->second->person != person->id) return nullptr;
   const std::shared_ptr<Session> session = found->second;
-  for (size_t i = d["seq"].whole().value_or(0); i < session->sent.size(); ++i) line->send(session->sent[i]);
   session->line = line;
+  session->delivered = std::min<size_t>(d["seq"].whole().value_or(0), session->sent.size());
+  deliver(*session);
   send(*session, "RESUMED", json::object({}));
+  set_presence(person->id, session->presence);
   return session;
 }
 
@@ -111,7 +125,7 @@ void Gateway::set_presence(Snowflake id, json::Value presence) {
 
 void Gateway::hear(Session& session, int op, const json::Value& d) {
   constexpr int REQUEST_MEMBERS = 8, SUBSCRIBE = 37;
-  if (op == OP_PRESENCE) set_presence(session.person, d);
+  if (op == OP_PRESENCE) set_presence(session.person, session.presence = d);
   if (op == REQUEST_MEMBERS) {
     const json::Value& asked = d["guild_id"];
     const auto guild = world_.guilds.find(id_of(asked.items().empty() ? asked : asked.items()[0]));

@@ -21,6 +21,7 @@ class Gateway {
   explicit Gateway(World&);
   net::Task<> talk(net::WebSocket, bool compressed);  // until the client goes
   void tell(Snowflake person, std::string_view name, const json::Value& data);
+  void hold(bool);                          // dispatches wait here, as on a slow line, until it ends
   void update_member_lists();               // sends the subscribed ones that have changed
   void drop(std::optional<uint16_t> code);  // all connections; their sessions can be resumed
   void forget();                            // the sessions too
@@ -41,7 +42,10 @@ class Gateway {
   void send(Session&, std::string_view name, const json::Value& data);
   void hear(Session&, int op, const json::Value& d);
 
+  void deliver(Session&);
+
   World& world_;
+  bool holds_ = false;
   std::map<std::string, std::shared_ptr<Session>> sessions_;
 };
 

@@ -54,8 +54,14 @@ LocalServer::Reply LocalServer::ask(std::string_view who, std::string method, st
   return {answer.status, json::parse(answer.body).value_or(json::Value())};
 }
 
+void LocalServer::release(size_t which) {
+  net::Queue<bool> waiting = held_back_.at(which);
+  held_back_.erase(held_back_.begin() + ptrdiff_t(which));
+  waiting.push(true);
+}
+
 void LocalServer::release() {
-  for (net::Queue<bool>& waiting : std::exchange(stalled_, {})) waiting.push(true);
+  while (held_back()) release(0);
 }
 
 net::StandIn LocalServer::stand_in() {
@@ -65,11 +71,16 @@ net::StandIn LocalServer::stand_in() {
 
 net::Task<Result<net::HttpAnswer, net::HttpError>> LocalServer::answer_request(net::HttpRequest request) {
   const Seen seen = as_seen(request);
-  const auto fault = receive(seen);
+  const Fate fate = weather ? weather(seen) : Fate::Fine;
+  if (fate == Fate::LateRequest) co_await held_back_.emplace_back().pop();
+  if (fate == Fate::LostRequest) co_return std::unexpected(net::HttpError{{"the connection was cut"}});
+  auto fault = receive(seen);
+  if (fate == Fate::Refused) fault = Fault{.status = 500};
+  if (fate == Fate::RateLimited) fault = Fault{.kind = Fault::RateLimit, .seconds = 0.5};
   Answer answer = respond(seen, fault);
   if (answer.afterwards) answer.afterwards();
-  if (fault && fault->kind == Fault::Stall) co_await stalled_.emplace_back().pop();
-  if (fault && (fault->kind == Fault::Cut || fault->kind == Fault::Garble))
+  if (fate == Fate::LateAnswer || (fault && fault->kind == Fault::Stall)) co_await held_back_.emplace_back().pop();
+  if (fate == Fate::LostAnswer || (fault && (fault->kind == Fault::Cut || fault->kind == Fault::Garble)))
     co_return std::unexpected(net::HttpError{{"the connection was cut"}});
   co_return net::HttpAnswer{answer.status, {{"Content-Type", answer.type}}, std::move(answer.body), request.url};
 }

@@ -1,11 +1,16 @@
 #pragma once
 
+#include <functional>
 #include <string_view>
+#include <vector>
 
 #include "discord/testing/service.h"
 #include "net/manual_loop.h"
 
 namespace discord::testing {
+
+// What becomes of a request on its way.
+enum class Fate { Fine, LateRequest, LateAnswer, LostRequest, LostAnswer, Refused, RateLimited };
 
 // The furnished test server on the test's own thread, without a port. Its world may be read and changed at any time.
 // Of the faults, Stall holds the answer back until release(); Cut and Garble lose it; Slow does nothing.
@@ -25,14 +30,19 @@ class LocalServer : public Service {
   Reply ask(std::string_view who, std::string method, std::string path, const json::Value& body = {},
             net::Headers = {});
 
-  void release();  // the answers that a Stall holds back
+  std::function<Fate(const Seen&)> weather;  // none: fine
+
+  // What a Stall or the weather holds back, the one that has waited longest first.
+  size_t held_back() const { return held_back_.size(); }
+  void release(size_t which);
+  void release();
 
   net::StandIn stand_in();  // for the loop of a client, which must end before this server does
 
  private:
   net::Task<Result<net::HttpAnswer, net::HttpError>> answer_request(net::HttpRequest);
 
-  std::vector<net::Queue<bool>> stalled_;
+  std::vector<net::Queue<bool>> held_back_;
 };
 
 }

@@ -10,11 +10,24 @@
 namespace discord::testing {
 namespace {
 
-json::Value channels_of(const World& world, const Guild& guild, bool threads) {
+json::Value thread_records(const World& world, const Guild& guild, Snowflake viewer) {
+  json::Value records = json::list();
+  for (const auto& [id, channel] : world.channels)
+    if (channel.guild == guild.id && channel.record.has("thread_metadata") &&
+        !channel.record["thread_metadata"]["archived"].truth())
+      records.push(thread_record(channel, viewer));
+  return records;
+}
+
+json::Value read_state_records(const World& world, const Person& me) {
   json::Value records = json::list();
   for (const auto& [id, channel] : world.channels) {
-    if (channel.record["thread_metadata"]["archived"].truth()) continue;
-    if (channel.guild == guild.id && channel.record.has("thread_metadata") == threads) records.push(channel.record);
+    const auto last = me.last_read.find(id);
+    const auto mentions = me.mentions.find(id);
+    if (last == me.last_read.end() && mentions == me.mentions.end()) continue;
+    records.push(json::object({{"id", id},
+                               {"last_message_id", last == me.last_read.end() ? Snowflake{} : last->second},
+                               {"mention_count", mentions == me.mentions.end() ? 0 : mentions->second}}));
   }
   return records;
 }
@@ -53,7 +66,16 @@ json::Value role_records(const Guild& guild) {
 }
 
 json::Value channel_records(const World& world, const Guild& guild) {
-  return channels_of(world, guild, false);
+  json::Value records = json::list();
+  for (const auto& [id, channel] : world.channels)
+    if (channel.guild == guild.id && !channel.record.has("thread_metadata")) records.push(channel.record);
+  return records;
+}
+
+// Nobody joins or leaves a thread here: its owner is in it.
+json::Value thread_record(const Channel& thread, Snowflake viewer) {
+  if (id_of(thread.record["owner_id"]) != viewer) return thread.record;
+  return merged(thread.record, json::object({{"member", json::object({{"id", thread.id}, {"user_id", viewer}})}}));
 }
 
 json::Value conversation_record(const World& world, const Channel& channel, Snowflake viewer) {
@@ -77,7 +99,7 @@ json::Value guild_record(const Guild& guild) {
 json::Value joined_guild_record(World& world, const Guild& guild, Snowflake member) {
   json::Value record =
       merged(guild_record(guild), json::object({{"channels", channel_records(world, guild)},
-                                                {"threads", channels_of(world, guild, true)},
+                                                {"threads", thread_records(world, guild, member)},
                                                 {"members", json::list({member_record(world, guild, member)})},
                                                 {"member_count", guild.members.size()},
                                                 {"joined_at", guild.members.at(member)["joined_at"]}}));
@@ -88,7 +110,7 @@ json::Value joined_guild_record(World& world, const Guild& guild, Snowflake memb
 
 json::Value ready(World& world, const Person& me, std::string_view session) {
   json::Value guilds = json::list(), mine = json::list(), users = json::list(), conversations = json::list();
-  json::Value relationships = json::list(), read = json::list(), presences = json::list();
+  json::Value relationships = json::list(), presences = json::list();
   for (const auto& [id, guild] : world.guilds) {
     if (!guild.members.contains(me.id)) continue;
     guilds.push(joined_guild_record(world, guild, me.id));
@@ -103,8 +125,6 @@ json::Value ready(World& world, const Person& me, std::string_view session) {
     if (std::ranges::count(channel.people, me.id)) conversations.push(conversation_record(world, channel, me.id));
   for (const auto& [id, type] : me.relationships)
     relationships.push(json::object({{"id", id}, {"type", type}, {"user", user_record(world.people.at(id))}}));
-  for (const auto& [channel, message] : me.last_read)
-    read.push(json::object({{"id", channel}, {"last_message_id", message}, {"mention_count", 0}}));
   const auto settings = me.settings.find(1);
   json::Value payload =
       json::object({{"v", 9},
@@ -114,8 +134,7 @@ json::Value ready(World& world, const Person& me, std::string_view session) {
                     {"private_channels", std::move(conversations)},
                     {"users", std::move(users)},
                     {"relationships", std::move(relationships)},
-                    {"read_state", std::move(read)},
-                    {"user_guild_settings", json::object({{"entries", json::list()}})},
+                    {"read_state", read_state_records(world, me)},
                     {"user_settings_proto", settings == me.settings.end() ? "" : settings->second},
                     {"sessions", json::list({json::object({{"session_id", session}, {"status", "online"}})})},
                     {"presences", std::move(presences)},

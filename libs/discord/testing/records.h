@@ -13,6 +13,7 @@ json::Value member_record(const World&, const Guild&, Snowflake person);
 json::Value role_records(const Guild&);
 json::Value channel_records(const World&, const Guild&);                          // without threads
 json::Value conversation_record(const World&, const Channel&, Snowflake viewer);  // names the others
+json::Value thread_record(const Channel&, Snowflake viewer);                      // with "member" for who is in it
 
 json::Value guild_record(const Guild&);                                   // of the routes and of GUILD_UPDATE
 json::Value joined_guild_record(World&, const Guild&, Snowflake member);  // of READY and of GUILD_CREATE

@@ -29,6 +29,7 @@ struct Person {
   std::map<int, std::string> settings;  // protobuf records by type, in base64
   std::map<int, uint64_t> settings_version;
   std::map<Snowflake, Snowflake> last_read;  // by channel
+  std::map<Snowflake, uint64_t> mentions;    // unread ones, by channel
   std::map<Snowflake, int> relationships;    // 1 friend, 2 blocked, 3 incoming, 4 outgoing
   Documents documents;
   Collections collections;

@@ -1,3 +1,4 @@
+#include "discord/model/channel.h"
 #include "discord/testing/audit.h"
 #include "discord/testing/edits.h"
 #include "discord/testing/records.h"
@@ -83,13 +84,15 @@ Answer change(Call& call) {
   return ok(as_i_see_it(call, channel));
 }
 
-// A conversation is closed for the caller alone.
+// A group is left, a direct conversation closed for the caller alone.
 Answer remove(Call& call) {
   Channel& channel = managed_channel(call);
   const Value record = as_i_see_it(call, channel);
   audit_in(call, channel, {.action = AUDIT_DELETE, .target = channel.id, .before = record});
   if (channel.guild)
     remove_channel(call.world, channel);
+  else if (channel.record["type"].whole() == int(model::ChannelType::GroupDm))
+    leave_group(call.world, channel, call.me->id);
   else
     call.world.tell(call.me->id, "CHANNEL_DELETE", record);
   return ok(record);

@@ -21,6 +21,26 @@ std::vector<json::Value>::iterator message_in_path(const Call& call, Channel& ch
   return message;
 }
 
+// In World::state: who has reacted, by message and emoji.
+struct Reactors {
+  std::map<std::pair<Snowflake, std::string>, std::vector<Snowflake>> people;
+};
+
+std::vector<Snowflake>& reactors(World& world, Snowflake message, const json::Value& emoji) {
+  return world.state<Reactors>().people[{message, to_text(emoji)}];
+}
+
+// Each reaction tells whether it is the reader's own, too.
+json::Value as_i_see_it(const Call& call, const json::Value& message) {
+  if (message["reactions"].items().empty()) return message;
+  json::Value reactions = json::list();
+  for (json::Value reaction : message["reactions"].items()) {
+    reaction.set("me", std::ranges::count(reactors(call.world, id_of(message["id"]), reaction["emoji"]), call.me->id) > 0);
+    reactions.push(std::move(reaction));
+  }
+  return merged(message, json::object({{"reactions", std::move(reactions)}}));
+}
+
 // The newest first.
 Answer history(Call& call) {
   const std::vector<json::Value>& all = call.channel().messages;
@@ -38,7 +58,7 @@ Answer history(Call& call) {
     first = place_of(around->value) - std::min(place_of(around->value), limit / 2);
   }
   json::Value page = json::list();
-  for (size_t i = std::min(end, first + limit); i > first; --i) page.push(all[i - 1]);
+  for (size_t i = std::min(end, first + limit); i > first; --i) page.push(as_i_see_it(call, all[i - 1]));
   return ok(page);
 }
 
@@ -52,6 +72,13 @@ std::optional<json::Value> forwarded_copies(Call& call) {
   const auto message = find_message(source->second, id_of(reference["message_id"]));
   if (message == source->second.messages.end()) return json::list();
   return json::list({json::object({{"message", *message}})});
+}
+
+void make_active(World& world, Channel& thread) {
+  const json::Value& metadata = thread.record["thread_metadata"];
+  if (metadata["archived"].truth())
+    change_channel(world, thread,
+                   json::object({{"thread_metadata", merged(metadata, json::object({{"archived", false}}))}}));
 }
 
 Answer send_message(Call& call) {
@@ -74,7 +101,13 @@ Answer send_message(Call& call) {
     fields.set("poll", poll_record(call.body["poll"]));
   }
   if (forwarded) fields.set("message_snapshots", *forwarded);
-  if (call.body.has("message_reference") && !forwarded) fields.set("type", REPLY);
+  if (call.body.has("message_reference") && !forwarded) {
+    const auto replied_to = find_message(channel, id_of(call.body["message_reference"]["message_id"]));
+    if (replied_to == channel.messages.end()) refuse_field("message_reference", "Unknown message");
+    fields.set("type", REPLY);
+    fields.set("referenced_message", *replied_to);
+  }
+  make_active(call.world, channel);
   const json::Value message = keep_message(call.world, channel, *call.me, fields);
 
   Answer answer = ok(message);
@@ -131,13 +164,8 @@ json::Value emoji_record(std::string_view segment) {
   return json::object({{"id", emoji.substr(colon + 1)}, {"name", emoji.substr(0, colon)}});
 }
 
-// In World::state: who has reacted, by message and emoji.
-struct Reactors {
-  std::map<std::pair<Snowflake, std::string>, std::vector<Snowflake>> people;
-};
-
 std::vector<Snowflake>& reactors_in_path(Call& call) {
-  return call.world.state<Reactors>().people[{call.id(1), to_text(emoji_record(call.parts[2]))}];
+  return reactors(call.world, call.id(1), emoji_record(call.parts[2]));
 }
 
 Answer list_reactors(Call& call) {
@@ -151,6 +179,7 @@ Answer react(Call& call) {
   Channel& channel = call.channel();
   const auto message = message_in_path(call, channel);
   const bool add = call.request.method == "PUT";
+  if (add == (std::ranges::count(reactors_in_path(call), call.me->id) > 0)) return done();
   const json::Value emoji = emoji_record(call.parts[2]);
   json::Value reactions = json::list();
   bool found = false;
@@ -193,9 +222,15 @@ Answer pins(Call& call) {
 }
 
 void mark_read(Call& call, Snowflake channel, Snowflake message) {
+  const uint64_t mentions = call.body["mention_count"].whole().value_or(0);
   call.me->last_read[channel] = message;
+  call.me->mentions[channel] = mentions;
   call.world.tell(call.me->id, "MESSAGE_ACK",
-                  json::object({{"channel_id", channel}, {"message_id", message}, {"version", 1}}));
+                  json::object({{"channel_id", channel},
+                                {"message_id", message},
+                                {"mention_count", mentions},
+                                {"manual", call.body["manual"].truth()},
+                                {"version", 1}}));
 }
 
 Answer acknowledge(Call& call) {

@@ -5,20 +5,31 @@ namespace {
 
 using json::Value;
 
+constexpr std::string_view KEPT = "notifications ";  // and the guild
+
 // The record is kept as it is sent, its channels by their ids. The gateway tells them as a list.
+Value as_told(const std::string& guild, const Value& kept) {
+  Value listed = json::list();
+  for (const auto& [channel, fields] : kept["channel_overrides"].members()) listed.push(fields);
+  return merged(kept,
+                json::object({{"guild_id", guild == "@me" ? Value() : Value(guild)}, {"channel_overrides", listed}}));
+}
+
 void change_one(Call& call, const std::string& guild, const Value& changes) {
-  Value& kept = call.me->documents.try_emplace("notifications " + guild, json::object({})).first->second;
+  Value& kept = call.me->documents.try_emplace(std::string(KEPT) + guild, json::object({})).first->second;
   Value overrides = kept["channel_overrides"];
   for (const auto& [channel, fields] : changes["channel_overrides"].members())
     overrides.set(channel, merged(merged(json::object({{"channel_id", channel}}), overrides[channel]), fields));
   kept = merged(kept, changes);
   kept.set("channel_overrides", overrides);
+  call.world.tell(call.me->id, "USER_GUILD_SETTINGS_UPDATE", as_told(guild, kept));
+}
 
-  Value listed = json::list();
-  for (const auto& [channel, fields] : overrides.members()) listed.push(fields);
-  const Value told =
-      json::object({{"guild_id", guild == "@me" ? Value() : Value(guild)}, {"channel_overrides", listed}});
-  call.world.tell(call.me->id, "USER_GUILD_SETTINGS_UPDATE", merged(kept, told));
+void add_to_ready(World&, const Person& me, Value& ready) {
+  Value entries = json::list();
+  for (const auto& [name, kept] : me.documents)
+    if (name.starts_with(KEPT)) entries.push(as_told(name.substr(KEPT.size()), kept));
+  ready.set("user_guild_settings", json::object({{"entries", std::move(entries)}}));
 }
 
 Answer change_servers(Call& call) {
@@ -40,6 +51,6 @@ constexpr Route ROUTES[] = {
 
 }
 
-extern const Subject NOTIFICATION_SETTINGS{.routes = ROUTES};
+extern const Subject NOTIFICATION_SETTINGS{.routes = ROUTES, .add_to_ready = add_to_ready};
 
 }
