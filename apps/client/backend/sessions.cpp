@@ -91,6 +91,7 @@ void start_session(NetworkSide& side, commands::StartSession&& start) {
     log::warn(LOG, "session: {} is no address for a login", start.server);
   side.session = make_session(ApiClient(start.token), side.events.for_session(start.session));
   side.session->api.on_refused([events = side.session->events] { events.send(events::Unauthorized{}); });
+  side.session->api.on_answer([gateway = side.session->gateway]() mutable { gateway.try_now(); });
   if (start.account && start.token.empty())
     return net::spawn(run_saved_session(side.session, side.presence, *start.account));
   if (start.account) net::spawn(read_snapshot(side.session, *start.account));
@@ -109,6 +110,10 @@ void find_login(NetworkSide& side, commands::FindLogin&& asked) {
 void set_token(NetworkSide& side, commands::SetToken&& replaced) {
   side.session->api.set_token(replaced.token);
   side.session->gateway.set_token(std::move(replaced.token));
+}
+
+void connect_now(NetworkSide& side, commands::ConnectNow&&) {
+  side.session->gateway.try_now();
 }
 
 void log_out(NetworkSide& side, commands::LogOut&&) {

@@ -10,6 +10,7 @@ void start_session(NetworkSide&, commands::StartSession&&);
 void keep_login(NetworkSide&, commands::KeepLogin&&);
 void find_login(NetworkSide&, commands::FindLogin&&);
 void set_token(NetworkSide&, commands::SetToken&&);
+void connect_now(NetworkSide&, commands::ConnectNow&&);
 void log_out(NetworkSide&, commands::LogOut&&);
 void log_out_saved_account(NetworkSide&, commands::LogOutSavedAccount&&);
 

@@ -61,6 +61,7 @@ constexpr CommandHandler COMMAND_HANDLERS[] = {
     on<change_no_role>,
     on<change_nothing<commands::DeleteChannel>>,
     on<change_nothing<commands::LeaveServer>>,
+    ignored<commands::ConnectNow>,
     ignored<commands::LogOut>,
     ignored<commands::LogOutSavedAccount>,
     ignored<commands::KeepLogin>,

@@ -1,6 +1,7 @@
 // clang-format off: this file merges by union, so it holds its table, one line an entry, and nothing else
 #include "main/frame_steps.h"
 
+#include "app/account/network_returns.h"
 #include "app/account/session.h"
 #include "app/desktop/tray.h"
 #include "app/desktop/window.h"
@@ -47,6 +48,7 @@ constexpr FrameStep FRAME_STEPS[] = {
     note_activity,
     handle_events,
     diagnostics::note_events_taken,
+    app::connect_when_network_returns,
     app::show_unread_in_background,
     app::acknowledge_open_channel,
     app::record_step,

@@ -27,7 +27,7 @@ struct ClientState {
   std::string token;
   uint64_t token_number = 0;  // tells whether a refused token is still the one in use
   bool refused = false;
-  std::function<void()> on_refused;
+  std::function<void()> on_refused, on_answer;
   ratelimit::RouteLimits limits;
   net::HttpClient service{"TalVerno"}, plain{"TalVerno"};
 };
@@ -138,6 +138,7 @@ net::Task<ApiResult<std::optional<net::HttpAnswer>>> send_once(Sending& sending,
   }
   reqlog::finish(row, uint16_t(answer->status), answer->body.size());
   guard::note_answer(answer->status);
+  if (sending.client->on_answer) sending.client->on_answer();
   sending.client->limits.learn(sending.route, answer->headers);
   if (answer->status != 429) co_return std::move(*answer);
 
@@ -256,6 +257,10 @@ void ApiClient::set_token(std::string token) {
 
 void ApiClient::on_refused(std::function<void()> tell) {
   state_->on_refused = std::move(tell);
+}
+
+void ApiClient::on_answer(std::function<void()> tell) {
+  state_->on_answer = std::move(tell);
 }
 
 net::Task<ApiResult<json::Value>> ApiClient::send(Method method, std::string path,

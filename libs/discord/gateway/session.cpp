@@ -64,6 +64,8 @@ struct SessionState {
   Bell command_bell, presence_bell, check_bell;
   net::Queue<bool> ended;
   std::optional<net::WebSocket> socket;  // while there is one
+  bool is_pausing = false;       // before the next connection, until the check bell rings
+  bool is_check_wanted = false;  // by somebody who waits
 
   // What a connection needs to go on where the last one was cut.
   std::string session_id;
@@ -92,9 +94,7 @@ class Link : public std::enable_shared_from_this<Link> {
 
   net::Task<Ending> talk();
   void stop();
-  steady_clock::duration time_connected() const {
-    return connected_ ? steady_clock::now() - *connected_ : steady_clock::duration();
-  }
+  bool was_connected() const { return is_connected_; }
 
  private:
   using Self = std::shared_ptr<Link>;
@@ -120,7 +120,7 @@ class Link : public std::enable_shared_from_this<Link> {
   Ending ending_;
   std::string trouble_;    // why we close it ourselves
   bool was_heard_ = true;  // since the last heartbeat
-  std::optional<steady_clock::time_point> connected_;
+  bool is_connected_ = false;
   net::Job heartbeat_, commands_, presence_, checks_;
 };
 
@@ -179,7 +179,7 @@ std::optional<Ending> Link::take(const Envelope& envelope, std::string& payload)
   case OP_HELLO: {
     const auto interval = json::Reader(envelope.d).get<int64_t>("heartbeat_interval");
     const bool is_sane = interval >= 1000 && interval <= 600'000;
-    if (!connected_) greet();
+    if (!is_connected_) greet();
     heartbeat_ = net::start(keep_beating(shared_from_this(), milliseconds(is_sane ? interval : 41'250)));
     return {};
   }
@@ -266,7 +266,7 @@ bool Link::take_ready(std::string_view ready) {
 }
 
 void Link::begin_sending() {
-  connected_ = steady_clock::now();
+  is_connected_ = true;
   commands_ = net::start(send_commands(shared_from_this()));
   presence_ = net::start(send_presence(shared_from_this()));
   checks_ = net::start(answer_checks(shared_from_this()));
@@ -345,6 +345,7 @@ net::Task<> Link::send_presence(Self link) {
 net::Task<> Link::answer_checks(Self link) {
   while (true) {
     co_await link->state_->check_bell.wait();
+    link->state_->is_check_wanted = false;
     const uint64_t before = link->socket_.bytes_received();
     if (!link->beat()) continue;
     co_await net::sleep(link->start_.time_to_answer);
@@ -362,7 +363,7 @@ net::Headers headers() {
 
 struct Course {
   Ending ending;
-  steady_clock::duration connected{};
+  bool was_connected = false;
 };
 
 net::Task<Course> connect_once(State state, const Start& start) {
@@ -372,7 +373,7 @@ net::Task<Course> connect_once(State state, const Start& start) {
   const auto link = std::make_shared<Link>(state, start, **socket);
   const std::shared_ptr<void> stop(nullptr, [&](void*) { link->stop(); });  // also when the session ends here
   Ending ending = co_await link->talk();
-  co_return Course{std::move(ending), link->time_connected()};
+  co_return Course{std::move(ending), link->was_connected()};
 }
 
 net::Task<bool> next_check(State state) {
@@ -380,11 +381,28 @@ net::Task<bool> next_check(State state) {
   co_return true;
 }
 
+// Ends early when the network seems to be back. Then two connections never begin within five seconds, unless somebody
+// waits for this one.
+net::Task<> wait_for_network(State state, steady_clock::time_point last_began, milliseconds pause) {
+  constexpr milliseconds BETWEEN_CONNECTIONS = 5s;
+  if (pause <= 0ms) co_return;
+  const auto end = std::min(steady_clock::now() + pause, last_began + BETWEEN_CONNECTIONS);
+  state->is_pausing = true;
+  const auto is_back = co_await net::within(pause, next_check(state));
+  state->is_pausing = false;
+  if (std::exchange(state->is_check_wanted, false) || !is_back) co_return;
+  co_await net::sleep(ceil<milliseconds>(end - steady_clock::now()));
+}
+
 net::Task<> keep_connected(State state, Start start) {
+  constexpr uint16_t TOO_FAST = 4008;
+  constexpr auto LONG_ENOUGH = 10s;   // for a network that works
+  constexpr uint32_t SHORT_PAUSES = 3;  // 0, 1, 2 and 4 seconds
   uint32_t attempt = 0;
   while (true) {
     start.report(Connecting{});
-    const auto [ending, connected] = co_await connect_once(state, start);
+    const auto began = steady_clock::now();
+    const auto [ending, was_connected] = co_await connect_once(state, start);
     log::info(LOG, "gateway: connection ended: {}", ending.reason);
     if (ending.next == After::Reject) co_return start.report(Rejected{});
     if (ending.next == After::Stop)
@@ -392,13 +410,17 @@ net::Task<> keep_connected(State state, Start start) {
     if (ending.next == After::Identify) state->session_id.clear();
     if (!ending.is_quiet) start.report(Disconnected{ending.reason});
 
-    constexpr uint16_t TOO_FAST = 4008;
-    if (connected > 1min) attempt = 0;
-    const milliseconds pause = pause_before(attempt++, random_part());
-    if (ending.pause || ending.code == TOO_FAST)
-      co_await net::sleep(ending.pause.value_or(std::max(pause, milliseconds(5s))));  // the service wants it
+    if (steady_clock::now() - began > LONG_ENOUGH)
+      attempt = 0;
+    else if (was_connected)
+      attempt = std::min(attempt, SHORT_PAUSES);  // the network is there, though it may be cut again at once
+    const milliseconds usual_pause = pause_before(attempt++, random_part());
+    if (ending.code == TOO_FAST)
+      co_await net::sleep(std::max(usual_pause, milliseconds(5s)));
+    else if (ending.pause)
+      co_await net::sleep(*ending.pause);
     else
-      co_await net::within(pause, next_check(state));
+      co_await wait_for_network(state, began, usual_pause);
   }
 }
 
@@ -449,7 +471,12 @@ void Session::set_token(std::string token) {
 }
 
 void Session::check() {
+  state_->is_check_wanted = true;
   state_->check_bell.ring();
+}
+
+void Session::try_now() {
+  if (state_->is_pausing) state_->check_bell.ring();
 }
 
 void Session::end() {

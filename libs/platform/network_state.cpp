@@ -1,0 +1,52 @@
+#include "platform/network_state.h"
+
+#include <atomic>
+#include <memory>
+#include <optional>
+
+#include <sdbus-c++/sdbus-c++.h>
+
+#include "base/log.h"
+#include "platform/portal.h"
+
+namespace network_state {
+namespace {
+
+constexpr char MONITOR[] = "org.freedesktop.portal.NetworkMonitor";
+
+class Watcher {
+ public:
+  Watcher() {
+    try {
+      proxy_ = sdbus::createProxy(*bus_.emplace(), portal::NAME, portal::PATH);
+      proxy_->uponSignal("changed").onInterface(MONITOR).call([this] { ask(); });
+      proxy_->finishRegistration();
+    } catch (const sdbus::Error& error) {
+      log::info("platform", "no word from the desktop about the network: {}", error.getMessage());
+    }
+  }
+
+  uint32_t returns() const { return returns_; }
+
+ private:
+  void ask() {
+    proxy_->callMethodAsync("GetAvailable")
+        .onInterface(MONITOR)
+        .uponReplyInvoke([this](const sdbus::Error* error, bool is_available) {
+          if (!error && is_available) ++returns_;
+        });
+  }
+
+  std::atomic<uint32_t> returns_;
+  std::optional<portal::Bus> bus_;  // goes before the above: its thread writes there
+  std::unique_ptr<sdbus::IProxy> proxy_;
+};
+
+}
+
+uint32_t returns() {
+  static const Watcher watcher;
+  return watcher.returns();
+}
+
+}
