@@ -27,7 +27,7 @@ events::MessagesLoaded page(Snowflake channel, std::initializer_list<uint64_t> i
                             std::optional<Snowflake> before = {}) {
   std::vector<discord::model::Message> messages;
   for (const uint64_t id : ids) messages.push_back({.id = {id}, .channel_id = channel});
-  return {channel, before, std::move(messages)};
+  return {channel, {.before = before}, std::move(messages)};
 }
 
 }
@@ -112,7 +112,7 @@ TEST_CASE("a jump loads older pages until the message is there, or says that it 
   events::MessagesLoaded first = page(DEV, {});
   for (uint64_t id = 2049; id >= 2000; --id) first.messages->push_back({.id = {id}, .channel_id = DEV});
   client.receive(std::move(first));
-  CHECK(client.sent<commands::FetchMessages>().before == Snowflake{2000});
+  CHECK(client.sent<commands::FetchMessages>().question.before == Snowflake{2000});
   client.receive(page(DEV, {OLD + 1, OLD}, Snowflake{2000}));
   CHECK(app.state<app::ListOrders>().jump == Snowflake{OLD});
 

@@ -69,7 +69,7 @@ struct SignedIn {
   bool is_ready() {
     const auto channel = app::place(app).channel;
     const store::HistoryState* history = channel ? store::history(app.store(), *channel) : nullptr;
-    return app.state<app::Session>().connection == app::Connection::Connected && history && history->loaded;
+    return app.state<app::Session>().connection == app::Connection::Connected && history && history->loaded();
   }
 };
 

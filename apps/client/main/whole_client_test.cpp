@@ -61,7 +61,7 @@ struct WholeClient {
 
   bool is_loaded(Snowflake channel) {
     const store::HistoryState* history = store::history(app.store(), channel);
-    return history && history->loaded;
+    return history && history->loaded();
   }
 
   const Message* find(Snowflake channel, std::string_view content) {

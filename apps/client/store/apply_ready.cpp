@@ -39,10 +39,10 @@ void start_anew(const Writer& writer) {
   index.someone = std::move(writer.index.someone);
   index.histories = std::move(writer.index.histories);
   for (auto& [channel, history] : index.histories) {
-    history.needs_refresh = true;
+    freeze(history);
     history.load_error.clear();
   }
-  index.newest_when_requested = std::move(writer.index.newest_when_requested);
+  index.page_questions = writer.index.page_questions;
   *writer = std::move(fresh);
   writer.index = std::move(index);
 }

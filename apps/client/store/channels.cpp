@@ -117,7 +117,6 @@ void erase_one(const Writer& writer, Snowflake id) {
   writer->read_states.erase(id);
   writer->typing.erase(id);
   writer->channel_settings.erase(id);
-  writer.index.newest_when_requested.erase(id);
   writer.index.channel_permissions.erase(id);
   writer.index.joined_names.erase(id);
   writer->channels.erase(place);

@@ -150,6 +150,9 @@ void apply_guild_create(Store& store, json::Reader& reader) {
   auto& joined = writer.index.joined_guilds;
   if (std::ranges::find(joined, id) == joined.end()) joined.insert(joined.begin(), id);
   order_guilds(writer);
+  // After an outage, nobody tells what was written during it.
+  for (auto& [channel, history] : writer.index.histories)
+    if (guild_of(store, channel) == id) freeze(history);
   writer.guild_changed(id);
   writer.emojis_changed();
 }

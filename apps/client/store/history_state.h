@@ -3,20 +3,43 @@
 #include <string>
 #include <vector>
 
+#include "discord/model/page_question.h"
 #include "store/store.h"
 
 namespace store {
 
+// A channel's messages: one unbroken run of what the server has, and among them my copies that it hasn't confirmed.
+// The list is complete while its run is Live; `has_more` says whether the channel began before it.
 struct HistoryState {
-  std::vector<Message> messages;  // ascending ids, pending copies among them
+  enum class Run : uint8_t {
+    None,    // nothing was read yet
+    Cached,  // read from disk
+    Frozen,  // read from the server, but what happened since may be missing: what came live after it stands behind it
+    Live,    // read up to the newest message, and whatever happens since arrives by itself
+  };
+
+  bool loaded() const { return run != Run::None; }
+  bool loading() const { return asked.has_value(); }
+  bool from_cache() const { return run == Run::Cached; }
+  bool needs_refresh() const { return run == Run::Cached || run == Run::Frozen; }
+
+  std::vector<Message> messages;  // ascending ids
+  Run run = Run::None;
+  bool has_more = false;  // older messages exist
   std::string load_error;
-  bool loaded = false;         // a page came
-  bool loading = false;        // a request is out
-  bool has_more = false;       // older messages exist
-  bool from_cache = false;     // filled from disk, not replaced yet
-  bool needs_refresh = false;  // to be loaded anew when next shown
-  bool read_back = false;      // the list is scrolled up, trimming waits
+  bool read_back = false;  // the list is scrolled up: it isn't trimmed, and is read anew without losing its place
   Clock::time_point last_used;
+
+  // The page that is on its way.
+  struct Asked {
+    PageQuestion question;
+    Snowflake newest;                // of the list at that moment
+    std::vector<Snowflake> changed;  // deleted, edited or reacted to since
+  };
+  std::optional<Asked> asked;
+  int outdated_pages = 0;        // in a row, that held what had changed meanwhile
+  Snowflake read_anew_to;        // how far a frozen run has been read again for whoever is scrolled up
+  std::vector<Message> logged;   // with marks of the message logger, and out of the list since it was read anew
 };
 
 }

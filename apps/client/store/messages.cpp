@@ -7,6 +7,7 @@
 #include "store/channels.h"
 #include "store/guild_settings.h"
 #include "store/members.h"
+#include "store/permissions.h"
 #include "store/users.h"
 #include "store/writer.h"
 
@@ -15,8 +16,15 @@ namespace {
 
 constexpr size_t KEPT_MESSAGES = 300, TRIMMED_AT_ONCE = 64, PAGE_SIZE = 50, KEPT_LISTS = 40;
 
+using Run = HistoryState::Run;
+
 bool is_mine_alone(const Message& message) {
   return message.pending || message.failed;
+}
+
+Snowflake oldest_confirmed(const std::vector<Message>& messages) {
+  const auto oldest = std::ranges::find_if_not(messages, is_mine_alone);
+  return oldest == messages.end() ? Snowflake{} : oldest->id;
 }
 
 Snowflake newest_confirmed(const std::vector<Message>& messages) {
@@ -43,9 +51,13 @@ void keep_marks(Message& fresh, Message& known) {
   fresh.revision = known.revision + 1;
 }
 
+bool is_logged(const Message& message) {
+  return message.deleted || message.show_edits_inline || !message.edit_history.empty();
+}
+
 void trim(HistoryState& history) {
   auto& messages = history.messages;
-  if (history.read_back || messages.size() < KEPT_MESSAGES + TRIMMED_AT_ONCE) return;
+  if (history.read_back || history.asked || messages.size() < KEPT_MESSAGES + TRIMMED_AT_ONCE) return;
   // A busy day is kept whole, so it is looked at only now and then.
   if ((messages.size() - KEPT_MESSAGES) % TRIMMED_AT_ONCE != 0) return;
   const auto most = messages.end() - ptrdiff_t(KEPT_MESSAGES);
@@ -70,8 +82,58 @@ void complete(const Store& store, Snowflake channel, std::vector<Message>& page)
   page.erase(std::ranges::unique(page, {}, &Message::id).begin(), page.end());
 }
 
+// What a page tells of, both ends included.
+struct Range {
+  Snowflake from, to;
+  bool has(Snowflake id) const { return from <= id && id <= to; }
+};
+
+Range range_of(const PageQuestion& question, const std::vector<Message>& page, bool is_full, Snowflake newest) {
+  const Snowflake first = page.empty() ? Snowflake{} : page.front().id, last = page.empty() ? Snowflake{} : page.back().id;
+  if (question.after) return {{question.after->value + 1}, is_full ? last : std::max(newest, last)};
+  if (question.before) return {is_full ? first : Snowflake{}, {question.before->value - 1}};
+  return {is_full ? first : Snowflake{}, std::max(newest, last)};
+}
+
+// Takes out what the condition names, but for my own copies. What the message logger has marked is kept aside.
+template <class Condition> void let_go(HistoryState& history, Condition goes) {
+  std::erase_if(history.messages, [&](Message& message) {
+    if (is_mine_alone(message) || !goes(message)) return false;
+    if (is_logged(message)) history.logged.push_back(std::move(message));
+    return true;
+  });
+}
+
+// What the logger marked shows again as soon as the list reaches back to it.
+void bring_back_logged(HistoryState& history) {
+  const Snowflake start = history.has_more ? oldest_confirmed(history.messages) : Snowflake{};
+  std::erase_if(history.logged, [&](Message& marked) {
+    if (marked.id < start) return false;
+    const auto place = std::ranges::lower_bound(history.messages, marked.id, {}, &Message::id);
+    if (place != history.messages.end() && place->id == marked.id)
+      keep_marks(*place, marked);
+    else if (marked.deleted)
+      history.messages.insert(place, std::move(marked));
+    return true;
+  });
+}
+
+PageQuestion ask(const Writer& writer, HistoryState& history, PageQuestion question) {
+  question.number = ++writer.index.page_questions;
+  history.asked = {question, newest_confirmed(history.messages), {}};
+  history.load_error.clear();
+  return question;
+}
+
+// None: nobody waits for it any more.
+std::optional<HistoryState::Asked> take_asked(HistoryState& history, const PageQuestion& question) {
+  if (!question.number && !history.asked) return HistoryState::Asked{question, newest_confirmed(history.messages), {}};
+  if (!history.asked || (question.number && history.asked->question.number != question.number)) return {};
+  return std::exchange(history.asked, {});
+}
+
 bool may_go(const HistoryState& history) {
-  return !history.loading && std::ranges::none_of(history.messages, is_mine_alone);
+  return !history.loading() && std::ranges::none_of(history.messages, is_mine_alone);
 }
 
 }
@@ -122,8 +184,10 @@ void apply_message_create(Store& store, Message message) {
   const Writer writer(store);
   if (message.pending) writer.index.histories.try_emplace(message.channel_id);  // a refusal must find the text
   HistoryState* history = look_up(writer.index.histories, message.channel_id);
-  if (!history || !(history->loaded || history->loading || message.pending || !history->messages.empty())) return;
+  if (!history || !(history->loaded() || history->loading() || message.pending || !history->messages.empty())) return;
   auto& messages = history->messages;
+  // One that comes late belongs to an older page.
+  if (!message.pending && history->has_more && message.id < oldest_confirmed(messages)) return;
   meet_author_and_thread(store, message);
 
   if (!message.nonce.empty() && is_me(store, message.author.id))
@@ -149,7 +213,7 @@ void apply_message_sent(Store& store, Snowflake channel, std::string_view nonce,
   const auto is_its_copy = [&](const Message& copy) { return is_mine_alone(copy) && copy.nonce == nonce; };
   if (!history || std::ranges::none_of(history->messages, is_its_copy)) return;
   if (!sent.id.value) {
-    history->needs_refresh = true;
+    freeze(*history);
   } else if (!find_message(history, sent.id)) {
     sent.channel_id = channel;
     sent.guild_id = guild_of(store, channel);
@@ -158,57 +222,62 @@ void apply_message_sent(Store& store, Snowflake channel, std::string_view nonce,
   std::erase_if(history->messages, is_its_copy);
 }
 
-void apply_message_page(Store& store, Snowflake channel, std::optional<Snowflake> before, std::vector<Message> page,
+PageQuestion ask_for_missing(Store& store, Snowflake channel) {
+  const Writer writer(store);
+  HistoryState& history = writer.index.histories[channel];
+  const Snowflake oldest = oldest_confirmed(history.messages);
+  if (history.run != Run::Frozen || !history.read_back || !oldest.value) return ask(writer, history, {});
+  // Whoever reads further up keeps their place: the run is read again from its start.
+  return ask(writer, history, {.after = std::max(Snowflake{oldest.value - 1}, history.read_anew_to)});
+}
+
+PageQuestion ask_for_older(Store& store, Snowflake channel) {
+  const Writer writer(store);
+  HistoryState& history = writer.index.histories[channel];
+  const Snowflake oldest = oldest_confirmed(history.messages);
+  return ask(writer, history, {.before = oldest.value ? std::optional(oldest) : std::nullopt});
+}
+
+void apply_message_page(Store& store, Snowflake channel, const PageQuestion& question, std::vector<Message> page,
                         size_t unreadable) {
-  const bool was_full = page.size() + unreadable >= PAGE_SIZE;
+  constexpr int MOST_OUTDATED = 3;
+  const bool is_full = page.size() + unreadable >= PAGE_SIZE;
   complete(store, channel, page);
   for (const Message& message : page) meet_author_and_thread(store, message);
   const Writer writer(store);
   HistoryState& history = writer.index.histories[channel];
+  const auto asked = take_asked(history, question);
+  if (!asked) return;
+  const auto has_changed = [&](const Message& one) { return std::ranges::count(asked->changed, one.id); };
+  if (std::ranges::any_of(page, has_changed) && ++history.outdated_pages < MOST_OUTDATED) return;
+  history.outdated_pages = 0;
+
   auto& messages = history.messages;
-  const auto asked = writer.index.newest_when_requested.extract(channel);
-  const Snowflake newest_before = asked ? asked.mapped() : newest_confirmed(messages);
-
   // Sent after all, though nobody said so.
-  const auto arrived = [&](const Message& copy) {
-    return is_mine_alone(copy) && !copy.nonce.empty() &&
-           std::ranges::find(page, copy.nonce, &Message::nonce) != page.end();
-  };
-  std::erase_if(messages, arrived);
-
-  const bool overlaps = !page.empty() && page.front().id <= newest_before;
-  const bool starts_anew = !before && (history.from_cache || !was_full || !overlaps);
-  std::erase_if(messages, [&](const Message& known) {
-    if (is_mine_alone(known)) return false;
-    if (starts_anew) return known.id <= newest_before || (!page.empty() && known.id <= page.back().id);
-    // What the page doesn't name any more has been deleted.
-    return !page.empty() && page.front().id <= known.id && known.id <= page.back().id;
+  std::erase_if(messages, [&](const Message& copy) {
+    return is_mine_alone(copy) && !copy.nonce.empty() && std::ranges::count(page, copy.nonce, &Message::nonce);
   });
-  const bool older_known = !page.empty() && std::ranges::any_of(messages, [&](const Message& known) {
-    return !is_mine_alone(known) && known.id < page.front().id;
+  const bool is_newest = !question.before && !question.after;
+  const Range range = range_of(question, page, is_full, asked->newest);
+  const Snowflake last = page.empty() ? Snowflake{} : page.back().id;
+  let_go(history, [&](const Message& known) {
+    return range.has(known.id) || std::ranges::count(page, known.id, &Message::id) ||
+           (is_newest && known.id < range.from);
   });
-  if (!older_known || !history.loaded) history.has_more = was_full;
   messages.insert(messages.end(), std::make_move_iterator(page.begin()), std::make_move_iterator(page.end()));
   std::ranges::sort(messages, {}, &Message::id);
 
-  history.loaded = true;
-  history.loading = history.from_cache = history.needs_refresh = false;
+  if (!question.after) history.has_more = is_full;
+  if (question.after) history.read_anew_to = last;
+  if (is_newest || (question.after && !is_full)) history.run = Run::Live;
+  bring_back_logged(history);
   history.load_error.clear();
 }
 
-void history_requested(Store& store, Snowflake channel) {
+void history_failed(Store& store, Snowflake channel, const PageQuestion& question, std::string error) {
   const Writer writer(store);
   HistoryState& history = writer.index.histories[channel];
-  history.loading = true;
-  history.load_error.clear();
-  writer.index.newest_when_requested[channel] = newest_confirmed(history.messages);
-}
-
-void history_failed(Store& store, Snowflake channel, std::string error) {
-  const Writer writer(store);
-  HistoryState& history = writer.index.histories[channel];
-  history.loading = false;
-  history.load_error = std::move(error);
+  if (take_asked(history, question)) history.load_error = std::move(error);
 }
 
 void clear_load_error(Store& store, Snowflake channel) {
@@ -221,9 +290,10 @@ void show_cached_messages(Store& store, Snowflake channel, std::vector<Message> 
   for (const Message& message : messages) meet_author_and_thread(store, message);
   const Writer writer(store);
   HistoryState& history = writer.index.histories[channel];
-  if (history.loaded) return;  // the service was faster than the disk
+  if (history.loaded()) return;  // the service was faster than the disk
   history.messages = std::move(messages);
-  history.loaded = history.from_cache = history.has_more = true;
+  history.run = Run::Cached;
+  history.has_more = true;
 }
 
 void touch_channel_messages(Store& store, Snowflake channel) {
@@ -247,7 +317,9 @@ void set_read_back(Store& store, Snowflake channel, bool read_back) {
 }
 
 Message* edit_message(Store& store, Snowflake channel, Snowflake id) {
-  Message* known = find_message(Writer(store), channel, id);
+  HistoryState* history = look_up(Writer(store).index.histories, channel);
+  if (history && history->asked) history->asked->changed.push_back(id);
+  Message* known = find_message(history, id);
   if (known) ++known->revision;
   return known;
 }
@@ -264,6 +336,17 @@ void remove_message(Store& store, Snowflake channel, Snowflake id) {
   HistoryState* history = look_up(writer.index.histories, channel);
   if (const Message* known = find_message(history, id))
     history->messages.erase(history->messages.begin() + (known - history->messages.data()));
+}
+
+void freeze(HistoryState& history) {
+  if (history.run == Run::Live) history.run = Run::Frozen;
+  history.read_anew_to = {};
+  history.asked.reset();
+}
+
+void freeze_hidden_lists(Store& store, Snowflake guild) {
+  for (auto& [id, history] : Writer(store).index.histories)
+    if (guild_of(store, id) == guild && !can_view_channel(store, id)) freeze(history);
 }
 
 bool is_sending(const Store& store) {

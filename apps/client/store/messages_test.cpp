@@ -80,37 +80,61 @@ TEST_CASE("only loaded lists take messages, each once and in order") {
   CHECK(ids(store) == "3 9");
 }
 
-TEST_CASE("pages join the list they belong to") {
+TEST_CASE("older pages join the list, and the newest one begins it anew") {
   Store store = signed_in();
-  history_requested(store, DM);
-  CHECK(history(store, DM)->loading);
-  apply_message_page(store, DM, {}, page(200, 50));
+  const PageQuestion first = ask_for_missing(store, DM);
+  CHECK(history(store, DM)->loading());
+  apply_message_page(store, DM, first, page(200, 50));
   CHECK(history(store, DM)->has_more);
-  CHECK_FALSE(history(store, DM)->loading);
-  apply_message_page(store, DM, Snowflake{151}, page(150, 49));
-  CHECK_FALSE(history(store, DM)->has_more);
-  CHECK(history(store, DM)->messages.size() == 99);
+  CHECK_FALSE(history(store, DM)->loading());
 
-  SUBCASE("the newest page again: what it doesn't name has been deleted") {
-    auto again = page(205, 50);
-    std::erase_if(again, [](const Message& message) { return message.id == Snowflake{180}; });
-    again.push_back(from(2, 155));
-    apply_message_page(store, DM, {}, again);
-    CHECK_FALSE(message(store, DM, {180}));
-    CHECK(message(store, DM, {102}));
-    CHECK(history(store, DM)->messages.size() == 103);
-  }
-  SUBCASE("a page with a gap before it starts the list anew, but for what is being sent or came meanwhile") {
-    Message copy = from(1, 210);
-    copy.pending = true;
-    copy.nonce = "5";
-    apply_message_create(store, copy);
-    history_requested(store, DM);
-    apply_message_create(store, from(2, 901));
-    apply_message_page(store, DM, {}, page(900, 50));
-    CHECK(history(store, DM)->messages.size() == 52);
-    CHECK(history(store, DM)->has_more);
-  }
+  Message copy = from(1, 120);  // by a clock that is slow
+  copy.pending = true;
+  copy.nonce = "5";
+  apply_message_create(store, copy);
+  const PageQuestion older = ask_for_older(store, DM);
+  CHECK(older.before == Snowflake{151});
+  apply_message_page(store, DM, older, page(150, 49));
+  CHECK_FALSE(history(store, DM)->has_more);
+  CHECK(history(store, DM)->messages.size() == 100);
+
+  sign_in(store);
+  CHECK(history(store, DM)->needs_refresh());
+  const PageQuestion newest = ask_for_missing(store, DM);
+  apply_message_create(store, from(2, 901));
+  apply_message_page(store, DM, newest, page(900, 50));
+  CHECK(history(store, DM)->messages.size() == 52);
+  CHECK(history(store, DM)->has_more);
+}
+
+TEST_CASE("a page that was asked for before the list broke off changes nothing") {
+  Store store = signed_in();
+  const PageQuestion old = ask_for_missing(store, DM);
+  sign_in(store);
+  const PageQuestion now = ask_for_missing(store, DM);
+  apply_message_page(store, DM, old, page(100, 3));
+  history_failed(store, DM, old, "too late");
+  CHECK(history(store, DM)->loading());
+  apply_message_page(store, DM, now, page(200, 2));
+  CHECK(ids(store) == "199 200");
+}
+
+TEST_CASE("what the message logger has marked outlives every reload") {
+  Store store = signed_in();
+  apply_message_page(store, DM, {}, page(200, 50));
+  apply_message_page(store, DM, {.before = Snowflake{151}}, page(150, 50));
+  for (const uint64_t id : {120, 180}) edit_message(store, DM, {id})->deleted = true;
+  edit_message(store, DM, {190})->edit_history = {{"before", ""}};
+  sign_in(store);
+  auto without_deleted = page(200, 50);
+  std::erase_if(without_deleted, [](const Message& message) { return message.id == Snowflake{180}; });
+  without_deleted.push_back(from(2, 150));
+  apply_message_page(store, DM, ask_for_missing(store, DM), without_deleted);
+  CHECK(message(store, DM, {180})->deleted);
+  CHECK(message(store, DM, {190})->edit_history.size() == 1);
+  CHECK_FALSE(message(store, DM, {120}));
+  apply_message_page(store, DM, ask_for_older(store, DM), page(149, 49));
+  CHECK(message(store, DM, {120})->deleted);
 }
 
 TEST_CASE("a thread is known from the message that started it, also after connecting anew") {
@@ -127,13 +151,12 @@ TEST_CASE("a thread is known from the message that started it, also after connec
 TEST_CASE("messages from disk show until the service answers") {
   Store store = signed_in();
   show_cached_messages(store, TALK, {from(2, 8, TALK), from(2, 7, TALK)});
-  CHECK(history(store, TALK)->from_cache);
+  CHECK(history(store, TALK)->from_cache());
   CHECK(message(store, TALK, {7})->guild_id == Snowflake{10});
-  history_failed(store, TALK, "offline");
+  history_failed(store, TALK, ask_for_missing(store, TALK), "offline");
   CHECK(ids(store, TALK) == "7 8");
   CHECK(history(store, TALK)->load_error == "offline");
-  history_requested(store, TALK);
-  apply_message_page(store, TALK, {}, {from(2, 7, TALK)});
+  apply_message_page(store, TALK, ask_for_missing(store, TALK), {from(2, 7, TALK)});
   CHECK(ids(store, TALK) == "7");
   show_cached_messages(store, TALK, {from(2, 1, TALK)});  // too late
   CHECK(ids(store, TALK) == "7");
@@ -165,7 +188,7 @@ TEST_CASE("the list unused for longest goes, never one that is being sent to or 
   Message copy = from(1, 5, {100});
   copy.pending = true;
   apply_message_create(store, copy);
-  history_requested(store, {101});
+  ask_for_missing(store, {101});
   open(140);
   CHECK(history(store, {100}));
   CHECK(history(store, {101}));

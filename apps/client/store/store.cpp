@@ -26,6 +26,7 @@ void Writer::guild_changed(Snowflake guild) const {
   index.mentions.reset();
   ++tables_.revisions.guilds;
   ++tables_.revisions.channels;
+  freeze_hidden_lists(store_, guild);
 }
 
 void Writer::reads_changed(const Channel& channel) const {

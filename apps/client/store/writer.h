@@ -51,14 +51,14 @@ struct Index {
   ById<std::vector<Snowflake>> channels_with_settings;  // by guild
   ById<std::vector<Snowflake>> upcoming_events;         // by guild
   ById<HistoryState> histories;                         // by channel
-  ById<Snowflake> newest_when_requested;                // by channel: what came later is newer than the page
+  uint32_t page_questions = 0;                          // numbers those for messages
   bool has_nitro_subscription = false;
 
   std::string unnamed = "Unnamed", someone = "Someone";
 };
 
 struct Writer {
-  explicit Writer(Store& store) : index(*store.index_), tables_(store.tables_) {}
+  explicit Writer(Store& store) : index(*store.index_), store_(store), tables_(store.tables_) {}
 
   static Index& index_of(const Store& store) { return *store.index_; }
 
@@ -74,6 +74,7 @@ struct Writer {
   Index& index;
 
  private:
+  Store& store_;
   Tables& tables_;
 };
 
@@ -100,6 +101,8 @@ void erase_channels_of(const Writer&, Snowflake guild);
 void erase_channel_settings(const Writer&, Snowflake guild);  // 0: of conversations
 void channel_changed(const Writer&, const Channel&);
 void empty_voice_channel(const Writer&, Snowflake);
+void freeze(HistoryState&);                          // live messages may be missing from now on
+void freeze_hidden_lists(Store&, Snowflake guild);  // nobody tells what happens in channels that I can't view
 void leave_voice(const Writer&, std::optional<Snowflake> guild, Snowflake user);
 void order_guilds(const Writer&);
 

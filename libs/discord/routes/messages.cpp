@@ -4,8 +4,8 @@
 
 namespace discord::routes {
 
-Route<json::Value> messages(Snowflake channel, std::optional<Snowflake> before) {
-  return {Get, path("/channels/{}/messages?limit=50&before={}", channel, before)};
+Route<json::Value> messages(Snowflake channel, const PageQuestion& question) {
+  return {Get, path("/channels/{}/messages?limit=50&before={}&after={}", channel, question.before, question.after)};
 }
 
 Route<json::Value> mentions() {

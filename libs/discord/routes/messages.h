@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "discord/model/outgoing_message.h"
+#include "discord/model/page_question.h"
 #include "discord/model/search_filter.h"
 #include "discord/routes/route.h"
 
@@ -11,7 +12,7 @@ namespace discord::routes {
 
 // Lists of messages are read by their callers, so that one unreadable message costs only itself.
 
-Route<json::Value> messages(Snowflake channel, std::optional<Snowflake> before = {});  // the latest 50
+Route<json::Value> messages(Snowflake channel, const PageQuestion& = {});
 Route<json::Value> mentions();
 Route<json::Value> search_messages(std::optional<Snowflake> guild, Snowflake channel, const SearchFilter& filter);
 Route<json::Value> pins(Snowflake channel);

@@ -30,14 +30,14 @@ void message_created(App& app, json::Reader& data) {
   store::apply_message_create(store, std::move(message));
 
   if (store::is_me(store, author))
-    store::mark_channel_read(store, channel);
+    store::mark_read_to(store, channel, id);
   else if (mentions_me)
     store::add_mention(store, channel);
 }
 
 void message_updated(App& app, json::Reader& data) {
   const auto channel = data.get<Snowflake>("channel_id"), id = data.get<Snowflake>("id");
-  const Message* old = store::message(app.store(), channel, id);
+  const Message* old = store::edit_message(app.store(), channel, id);
   if (!old) return;
   Message changed = *old;
   apply_update(changed, data);

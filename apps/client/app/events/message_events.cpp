@@ -30,7 +30,7 @@ void request_authors(App& app, Snowflake channel, std::span<const Message> messa
 void keep_for_next_time(App& app, Snowflake channel) {
   const auto& session = app.state<Session>();
   const store::HistoryState* history = store::history(app.store(), channel);
-  if (session.demo || !session.account || !history || history->loading) return;  // else the next page writes it
+  if (session.demo || !session.account || !history || history->loading()) return;  // else the next page writes it
   message_cache::save(*session.account, channel, history->messages, store::local_midnight_snowflake());
 }
 
@@ -41,14 +41,14 @@ void messages_loaded(App& app, events::MessagesLoaded&& event) {
     const std::string& error = event.messages.error().text;
     // What was kept from last time stands there until the service is back.
     const store::HistoryState* history = store::history(app.store(), event.channel);
-    const bool can_wait = history && history->from_cache && app.state<Session>().connection != Connection::Connected;
-    store::history_failed(app.store(), event.channel, can_wait ? "" : error);
+    const bool can_wait = history && history->from_cache() && app.state<Session>().connection != Connection::Connected;
+    store::history_failed(app.store(), event.channel, event.question, can_wait ? "" : error);
     if (can_wait) return;
     toast_error(app, i18n::translate_format("Couldn't load messages: {e}", {{"e", error}}));
     return;
   }
   request_authors(app, event.channel, *event.messages);
-  store::apply_message_page(app.store(), event.channel, event.before, std::move(*event.messages), event.unreadable);
+  store::apply_message_page(app.store(), event.channel, event.question, std::move(*event.messages), event.unreadable);
   history_arrived(app, event.channel);
   keep_for_next_time(app, event.channel);
 }

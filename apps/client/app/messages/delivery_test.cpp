@@ -117,10 +117,10 @@ TEST_CASE_FIXTURE(Kitchen, "delivery: a channel keeps its order and holds up no 
 }
 
 TEST_CASE_FIXTURE(Kitchen, "delivery: a message that comes while the first page loads is kept") {
-  store::history_requested(ana.app.store(), RECIPES);
+  const auto question = store::ask_for_missing(ana.app.store(), RECIPES);
   post_message(server.world, server.channel(RECIPES), server.person("ben"), object({{"content", "just now"}}));
   server.settle();
-  store::apply_message_page(ana.app.store(), RECIPES, {}, {});
+  store::apply_message_page(ana.app.store(), RECIPES, question, {});
   CHECK(shown(RECIPES, "just now").size() == 1);
 }
 

@@ -11,6 +11,7 @@
 #include "local/message_cache.h"
 #include "store/channels.h"
 #include "store/messages.h"
+#include "store/permissions.h"
 #include "toolkit/context.h"
 
 namespace app {
@@ -25,11 +26,6 @@ struct PendingJump {
   int pages = 0;
   static constexpr auto lives = Lives::Channel;
 };
-
-void fetch(App& app, Snowflake channel, std::optional<Snowflake> before) {
-  store::history_requested(app.store(), channel);
-  send_command(app.link(), commands::FetchMessages{channel, before});
-}
 
 // What was read here last time, until the service has answered.
 void show_cached(App& app, Snowflake channel) {
@@ -48,7 +44,7 @@ void go_on_jumping(App& app, Snowflake channel) {
     return;
   }
   const store::HistoryState* history = store::history(app.store(), channel);
-  if (!history || history->loading) return;
+  if (!history || history->loading()) return;
   const bool lies_further_back = !history->messages.empty() && *jump.message < history->messages.front().id;
   const bool may_be_there = lies_further_back && history->has_more;
   if (may_be_there && jump.pages++ < MOST_PAGES_BACK) {
@@ -65,17 +61,19 @@ void go_on_jumping(App& app, Snowflake channel) {
 void load_messages(App& app, Snowflake channel) {
   store::touch_channel_messages(app.store(), channel);
   const store::HistoryState* history = store::history(app.store(), channel);
-  if (history->loading || !history->load_error.empty()) return;
+  if (history->loading() || !history->load_error.empty()) return;
   const bool is_connected = app.state<Session>().connection == Connection::Connected;
-  if (history->loaded && !history->needs_refresh && !(history->from_cache && is_connected)) return;
-  if (!history->loaded && history->messages.empty()) show_cached(app, channel);
-  fetch(app, channel, {});
+  if (history->loaded() && !history->needs_refresh()) return;
+  if (history->from_cache() && !is_connected) return;
+  if (!history->loaded() && history->messages.empty()) show_cached(app, channel);
+  send_command(app.link(), commands::FetchMessages{channel, store::ask_for_missing(app.store(), channel)});
 }
 
 void load_older_messages(App& app, Snowflake channel) {
   const store::HistoryState* history = store::history(app.store(), channel);
-  if (!history || history->loading || !history->has_more) return;
-  fetch(app, channel, history->messages.empty() ? std::nullopt : std::optional(history->messages.front().id));
+  if (!history || history->loading() || !history->has_more) return;
+  if (history->needs_refresh() && !history->read_back) return;  // the newest page takes its place first
+  send_command(app.link(), commands::FetchMessages{channel, store::ask_for_older(app.store(), channel)});
 }
 
 void jump_to_message(App& app, Snowflake channel, Snowflake message) {
@@ -97,7 +95,8 @@ void history_arrived(App& app, Snowflake channel) {
 void load_open_channel(App& app, toolkit::Context&) {
   const auto channel = place(app).channel;
   const store::Channel* record = channel ? store::channel(app.store(), *channel) : nullptr;
-  if (record && holds_messages(record->type)) load_messages(app, *channel);
+  if (record && holds_messages(record->type) && store::can_view_channel(app.store(), *channel))
+    load_messages(app, *channel);
 }
 
 }

@@ -91,7 +91,7 @@ PostCard post_card(const store::Store& store, const Feed& feed, const Channel& f
   const Message* starter = store::message(store, post.id, post.id);
   const store::HistoryState* history = store::history(store, post.id);
   const auto found = feed.first_messages.find(post.id);
-  if (!starter && history && history->loaded && !history->has_more) {
+  if (!starter && history && history->loaded() && !history->has_more) {
     card.is_starter_deleted = true;
   } else if (!starter && found != feed.first_messages.end()) {
     card.is_starter_deleted = !found->second;

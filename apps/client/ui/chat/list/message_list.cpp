@@ -228,12 +228,12 @@ class MessageList {
 
   void draw_head_contents(Ui& ui) {
     if (!history_.load_error.empty()) return draw_load_error_row(app_, ui, channel_.id, history_.load_error);
-    if (!history_.loaded) return draw_placeholder(ui, view_height_ - ABOVE_ALL - BELOW_ALL);
+    if (!history_.loaded()) return draw_placeholder(ui, view_height_ - ABOVE_ALL - BELOW_ALL);
     if (!history_.has_more) return draw_beginning(ui);
     const float height = placeholder(ui).height;
     draw_placeholder(ui, height);
     ui.space(16);
-    if (!history_.loading && !place_.restore && visible_.min.y < lead_ + NEAR)
+    if (!history_.loading() && !place_.restore && visible_.min.y < lead_ + NEAR)
       app_.later([channel = channel_.id](App& app) { app::load_older_messages(app, channel); });
   }
 

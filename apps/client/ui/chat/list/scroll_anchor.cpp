@@ -29,7 +29,7 @@ void jump(App& app, ListPlace& place, const RowHeights& rows, Snowflake message,
 // The message may lie further back than what is loaded.
 void restore(App& app, ListPlace& place, Snowflake channel, const store::HistoryState& history,
              const RowHeights& rows) {
-  if (history.from_cache || history.loading || !history.loaded) return;
+  if (history.from_cache() || history.loading() || !history.loaded()) return;
   const app::Anchor wanted = *place.restore;
   if (is_in(rows, wanted.message)) {
     place.anchor.hold(wanted.message, wanted.offset);
@@ -83,7 +83,7 @@ void follow_orders(App& app, Snowflake channel, const store::HistoryState& histo
 
 void remember_place(App& app, Snowflake channel, const store::HistoryState& history, const ScrollAnchor& anchor) {
   const auto& place = app.state<ListPlace>();
-  if (place.restore || place.highlight.message || !history.loaded || history.from_cache) return;
+  if (place.restore || place.highlight.message || !history.loaded() || history.from_cache()) return;
   auto& places = app.state<app::ScrollAnchors>().by_channel;
   if (anchor.at_end())
     places.erase(channel);
