@@ -1,0 +1,327 @@
+#include "testing/convergence/comparisons.h"
+
+#include <algorithm>
+#include <map>
+#include <regex>
+
+#include <fmt/format.h>
+#include <fmt/ranges.h>
+
+#include "app/account/session.h"
+#include "app/messages/chat_orders.h"
+#include "app/messages/drafts.h"
+#include "app/messages/message_actions.h"
+#include "app/messages/read_marks.h"
+#include "base/json/reader.h"
+#include "discord/testing/records.h"
+#include "store/apply_ready.h"
+#include "store/channel_tree.h"
+#include "store/channels.h"
+#include "store/guilds.h"
+#include "store/messages.h"
+#include "store/names.h"
+#include "store/relationships.h"
+#include "testing/convergence/facts.h"
+
+namespace testing::convergence {
+namespace {
+
+using discord::testing::id_of;
+using json::Value;
+
+// The open channel that holds messages, as long as the actor may see it.
+std::optional<Snowflake> chat(Stage& stage, const Actor& actor) {
+  const auto open = actor.open_channel();
+  return open && stage.sees(actor.id, *open) && holds_text(stage.server.channel(*open)) ? open : std::nullopt;
+}
+
+bool exists(Stage& stage, Snowflake channel, Snowflake message) {
+  const auto found = stage.world().channels.find(channel);
+  return found != stage.world().channels.end() && std::ranges::count(found->second.messages, message, [](auto& one) {
+           return id_of(one["id"]);
+         });
+}
+
+void stays_signed_in(Stage& stage, const Actor& actor) {
+  if (!actor.app().state<app::Session>().wanted) stage.found("a client is signed out", actor.name);
+}
+
+// But for messages, a client that has gone through all of it knows what one knows that signs in now.
+void knows_what_a_new_client_knows(Stage& stage, const Actor& actor) {
+  store::Store fresh;
+  const discord::testing::Person& person = stage.world().people.at(actor.id);
+  const std::string ready = to_text(discord::testing::ready(stage.world(), person, "a session"));
+  const std::string more = to_text(discord::testing::ready_supplemental(stage.world(), person));
+  json::Reader ready_reader = json::lenient(ready), more_reader = json::lenient(more);
+  store::apply_ready(fresh, ready_reader);
+  store::apply_ready_supplemental(fresh, more_reader);
+
+  const Facts truth = facts_of(fresh), known = facts_of(actor.store());
+  const auto kind = [](const std::string& name) { return name.substr(0, name.find_last_not_of("0123456789 ") + 1); };
+  for (const auto& [name, value] : truth) {
+    const auto mine = known.find(name);
+    if (mine == known.end())
+      stage.found("not known: " + kind(name), fmt::format("{}: {} is {}", actor.name, name, value));
+    else if (mine->second != value)
+      stage.found("differs: " + kind(name),
+                  fmt::format("{}: {} is\n      {}\n      not {}", actor.name, name, value, mine->second));
+  }
+  for (const auto& [name, value] : known)
+    if (!truth.contains(name) && !name.starts_with("name ") && !name.starts_with("presence "))
+      stage.found("known too long: " + kind(name), fmt::format("{}: {} is {}", actor.name, name, value));
+}
+
+std::map<Snowflake, store::Message> messages_for(Stage& stage, const Actor& actor, Snowflake channel) {
+  std::map<Snowflake, store::Message> all;
+  std::string before;
+  while (true) {
+    const auto page =
+        stage.server.ask(actor.name, "GET", fmt::format("/channels/{}/messages?limit=100{}", channel.value, before));
+    for (const Value& one : page.body.items()) {
+      store::Message message;
+      json::Reader reader = json::lenient(one);
+      if (read_leniently(reader, message)) all.emplace(message.id, std::move(message));
+    }
+    if (page.body.items().size() < 100) return all;
+    before = fmt::format("&before={}", page.body.items().back()["id"].text());
+  }
+}
+
+std::string tell_reactions(const store::Message& message) {
+  std::vector<std::string> all;
+  for (const auto& one : message.reactions)
+    all.push_back(fmt::format("{} {}{}", one.emoji.name, one.count, one.me ? " with mine" : ""));
+  std::ranges::sort(all);
+  return fmt::format("[{}]", fmt::join(all, ", "));
+}
+
+void compare_list(Stage& stage, const Actor& actor, Snowflake channel, const store::HistoryState& history) {
+  const std::string where = fmt::format("{} in {} ({})", actor.name, store::channel_name(actor.store(), channel),
+                                        actor.open_channel() == channel ? "open" : "elsewhere");
+  const auto truth = messages_for(stage, actor, channel);
+  std::map<Snowflake, const store::Message*> shown;
+  Snowflake last;
+  for (const store::Message& message : history.messages) {
+    if (message.id <= last) stage.found("messages are out of order", where);
+    last = message.id;
+    if (message.pending || message.failed) continue;
+    shown.emplace(message.id, &message);
+    const auto there = truth.find(message.id);
+    const auto differs = [&](std::string kind, const auto& mine, const auto& theirs) {
+      if (mine != theirs)
+        stage.found(std::move(kind), fmt::format("{}: {} shows {}, not {}", where, message.id.value, mine, theirs));
+    };
+    if (there == truth.end()) {
+      stage.found("a deleted message shows", fmt::format("{}: {} \"{}\"", where, message.id.value, message.content));
+      continue;
+    }
+    differs("an old text shows", message.content, there->second.content);
+    differs("a pin differs", message.pinned, there->second.pinned);
+    differs("reactions differ", tell_reactions(message), tell_reactions(there->second));
+  }
+  for (const auto& [id, message] : truth)
+    if (!shown.contains(id) && !(history.has_more && (shown.empty() || id < shown.begin()->first)))
+      stage.found("a message is missing", fmt::format("{}: {} \"{}\" in a list from {} to {}", where, id.value, message.content,
+                                                      shown.empty() ? 0 : shown.begin()->first.value, last.value));
+}
+
+void lists_hold_what_the_server_has(Stage& stage, const Actor& actor) {
+  const auto open = chat(stage, actor);
+  for (const auto& [id, channel] : actor.store()->channels) {
+    const store::HistoryState* history = store::history(actor.store(), id);
+    if (!history || !stage.sees(actor.id, id)) continue;
+    const bool is_complete = history->loaded() && !history->needs_refresh() && !history->from_cache();
+    if (is_complete) compare_list(stage, actor, id, *history);
+    if (id == open && !is_complete)
+      stage.found("the open list isn't complete", fmt::format("{} in {}: {}", actor.name, id.value, history->load_error));
+  }
+}
+
+void every_text_sent_arrives_once(Stage& stage, const Actor& actor) {
+  for (const auto& [channel, text] : actor.sent) {
+    const auto& all = stage.server.channel(channel).messages;
+    const auto arrived = std::ranges::count(all, text, [](const Value& one) { return one["content"].text(); });
+    const store::HistoryState* history = store::history(actor.store(), channel);
+    const bool shows_as_failed = history && std::ranges::any_of(history->messages, [&](const store::Message& one) {
+                                   return one.failed && one.content == text;
+                                 });
+    const std::string what = fmt::format("{}: \"{}\" in {}", actor.name, text, channel.value);
+    if (arrived > 1) stage.found("a text is sent twice", what);
+    if (arrived && shows_as_failed) stage.found("a text that arrived shows as failed", what);
+    if (!arrived && !shows_as_failed && !stage.passed_on.contains(text)) stage.found("a sent text is lost", what);
+  }
+}
+
+void every_saved_edit_arrives(Stage& stage, const Actor& actor) {
+  for (const auto& [channel, message, text] : actor.saved_edits) {
+    if (!exists(stage, channel, message) || stage.passed_on.contains(text)) continue;
+    if (actor.app().state<app::MessageEdit>().text != text)
+      stage.found("a saved edit is lost", fmt::format("{}: {} \"{}\"", actor.name, message.value, text));
+  }
+}
+
+void keeps_what_was_begun(Stage& stage, const Actor& actor) {
+  for (const auto& [channel, text] : actor.drafts)
+    if (const std::string& draft = app::draft(actor.app(), channel); draft != text)
+      stage.found("a draft is lost", fmt::format("{} in {}: \"{}\", not \"{}\"", actor.name, channel.value, draft, text));
+
+  const auto open = chat(stage, actor);
+  if (!open || actor.left_at.channel != open) return;
+  const auto reply = actor.app().state<app::ReplyTarget>().message;
+  if (actor.reply && exists(stage, *open, *actor.reply) && reply != actor.reply)
+    stage.found("a reply is lost", fmt::format("{}: to {}", actor.name, actor.reply->value));
+  if (reply && !exists(stage, *open, *reply))
+    stage.found("the reply is to a deleted message", fmt::format("{}: to {}", actor.name, reply->value));
+  const auto& edit = actor.app().state<app::MessageEdit>();
+  if (actor.edit && exists(stage, *open, actor.edit->message) &&
+      (edit.message != actor.edit->message || edit.text != actor.edit->text))
+    stage.found("an edit is lost",
+                fmt::format("{}: of {}, \"{}\"", actor.name, actor.edit->message.value, actor.edit->text));
+}
+
+std::string tell_place(const app::Place& place) {
+  return place.home ? "a home page"
+                    : fmt::format("{} in {}", place.channel.value_or(Snowflake{}).value,
+                                  place.guild ? to_string(*place.guild) : "direct messages");
+}
+
+void stays_where_the_user_is(Stage& stage, const Actor& actor) {
+  const app::Place& now = app::place(actor.app());
+  const app::Place& before = actor.left_at;
+  const bool has_moved = now.guild != before.guild || now.channel != before.channel || now.home != before.home;
+  if (has_moved && !actor.may_be_moved)
+    stage.found(before.channel ? "thrown out of the open channel" : "thrown out of a server without a channel",
+                fmt::format("{}: from {} to {}", actor.name, tell_place(before), tell_place(now)));
+  if (const auto open = actor.open_channel(); open && !stage.sees(actor.id, *open))
+    stage.found("a channel that can't be seen stays open", fmt::format("{}: {}", actor.name, tell_place(now)));
+}
+
+// The newest messages, and the first channels of the open server.
+void paints_what_it_knows(Stage& stage, const Actor& actor) {
+  constexpr size_t MESSAGES = 2, CHANNELS = 5;
+  const auto must_show = [&](std::string_view text, const char* finding) {
+    if (!actor.client->screen.painted(text)) stage.found(finding, fmt::format("{}: \"{}\"", actor.name, text));
+  };
+  const auto open = chat(stage, actor);
+  const store::HistoryState* history = open ? store::history(actor.store(), *open) : nullptr;
+  if (history && history->loaded() && !history->read_back && !actor.app().state<app::MessageEdit>().message) {
+    const size_t size = history->messages.size();
+    for (size_t i = size - std::min(size, MESSAGES); i < size; ++i) {
+      const store::Message& message = history->messages[i];
+      const bool is_plain = message.type == 0 && message.content.find_first_of("<*") == std::string::npos;
+      const auto relation = store::relationship_type(actor.store(), message.author.id);
+      if (is_plain && relation != store::RelationshipType::Blocked) must_show(message.content, "a message isn't painted");
+    }
+  }
+  const auto guild = app::place(actor.app()).guild;
+  if (!guild || !store::guild(actor.store(), *guild)) return;
+  size_t looked_at = 0;
+  for (const auto& entry : store::guild_channel_tree(actor.store(), *guild))
+    if (entry.kind == store::ChannelTreeEntry::Channel && looked_at++ < CHANNELS)
+      must_show(entry.name, "a channel isn't painted");
+}
+
+void keeps_few_lists(Stage& stage, const Actor& actor) {
+  constexpr int MOST = 41;
+  const auto kept = std::ranges::count_if(
+      actor.store()->channels, [&](const auto& entry) { return store::history(actor.store(), entry.first) != nullptr; });
+  if (kept > MOST) stage.found("too many lists are kept", fmt::format("{}: {}", actor.name, kept));
+}
+
+struct Comparison {
+  const char* rule;
+  void (*look)(Stage&, const Actor&);
+};
+constexpr Comparison COMPARISONS[] = {
+    {"stays signed in", stays_signed_in},
+    {"stays where the user is", stays_where_the_user_is},
+    {"knows what a new client knows", knows_what_a_new_client_knows},
+    {"lists hold what the server has", lists_hold_what_the_server_has},
+    {"every text sent arrives once", every_text_sent_arrives_once},
+    {"every saved edit arrives", every_saved_edit_arrives},
+    {"keeps what was begun", keeps_what_was_begun},
+    {"paints what it knows", paints_what_it_knows},
+    {"keeps few lists", keeps_few_lists},
+};
+
+// Times, counts and the mark of new messages aside.
+std::multiset<std::string> settled_texts(const SignedIn& client) {
+  static const std::regex changing("since|NEW|Mark As Read|ago|[0-9]:[0-9][0-9]|^[0-9]+$");
+  std::multiset<std::string> texts;
+  for (const auto& painted : client.screen.texts())
+    if (painted.text.size() > 1 && uint8_t(painted.text[0]) < 0x80 && !std::regex_search(painted.text, changing))
+      texts.insert(painted.text);
+  return texts;
+}
+
+bool is_busy(Stage& stage, const Actor& actor) {
+  const auto open = actor.open_channel();
+  const store::HistoryState* history = open ? store::history(actor.store(), *open) : nullptr;
+  return (open && (!stage.sees(actor.id, *open) || !app::draft(actor.app(), *open).empty())) ||
+         (history && (history->read_back || std::ranges::any_of(history->messages, &store::Message::failed))) ||
+         actor.app().state<app::ReplyTarget>().message || actor.app().state<app::MessageEdit>().message;
+}
+
+// The same place looks the same in a client that has just signed in.
+void looks_like_a_new_client(Stage& stage, const Actor& actor) {
+  if (is_busy(stage, actor)) return;
+  SignedIn fresh(stage.server, actor.name);
+  const app::Place place = app::place(actor.app());
+  if (place.home)
+    app::open_home_page(fresh.app, place.page);
+  else if (place.channel && !store::channel(fresh.app.store(), *place.channel))
+    app::go_to_channel(fresh.app, *place.channel);
+  else
+    app::open_view(fresh.app, place.guild, place.channel);
+  for (SignedIn* client : {&fresh, actor.client.get()}) {
+    stage.server.settle();
+    if (place.channel) app::mark_channel_read(client->app, *place.channel);  // its divider would part the messages
+    client->screen.move({640, 790});
+    for (int i = 0; i < 4; ++i) {
+      stage.pass(3);
+      client->screen.advance(3);
+      stage.server.settle();
+    }
+  }
+  const auto mine = settled_texts(*actor.client), theirs = settled_texts(fresh);
+  std::vector<std::string> only_mine, only_theirs;
+  std::ranges::set_difference(mine, theirs, std::back_inserter(only_mine));
+  std::ranges::set_difference(theirs, mine, std::back_inserter(only_theirs));
+  if (only_mine.empty() && only_theirs.empty()) return;
+  stage.found("looks unlike a new client", fmt::format("{} at {}: it has [{}], the new one [{}]", actor.name, tell_place(place),
+                                                       fmt::join(only_mine, " | "), fmt::join(only_theirs, " | ")));
+}
+
+void asks_nothing_at_rest(Stage& stage) {
+  constexpr size_t MOST = 8;
+  const auto a_minute = [&] {
+    for (int i = 0; i < 12; ++i) {
+      stage.pass(5);
+      stage.server.settle();
+    }
+  };
+  a_minute();  // an unsent message is looked for that long
+  const size_t before = stage.server.seen("").size();
+  a_minute();
+  const auto all = stage.server.seen("");
+  if (all.size() - before <= MOST) return;
+  std::map<std::string, int> asked;
+  for (size_t i = before; i < all.size(); ++i) ++asked[all[i].method + " " + all[i].path.substr(0, all[i].path.find('?'))];
+  stage.found("a client keeps asking at rest", fmt::format("{}", asked));
+}
+
+}
+
+void compare(Stage& stage) {
+  for (const auto& actor : stage.actors)
+    for (const Comparison& comparison : COMPARISONS) comparison.look(stage, *actor);
+  if (stage.findings.empty())
+    for (const auto& actor : stage.actors) looks_like_a_new_client(stage, *actor);
+  asks_nothing_at_rest(stage);
+  for (const auto& actor : stage.actors) {
+    actor->saved_edits.clear();
+    actor->has_moved();
+  }
+}
+
+}

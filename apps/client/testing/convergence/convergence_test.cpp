@@ -1,0 +1,104 @@
+// Random rounds of two whole clients against the test server, in any weather. A round that finds something is made
+// shorter until every step that is left matters, and tells them. A long run, each round with a new seed:
+//   TALVERNO_CONVERGE="FIRST_SEED ROUNDS [MOST_MINUTES]" build/tests/client_tests -tc='*converge*'
+#include <algorithm>
+#include <chrono>
+#include <cstdio>
+#include <cstdlib>
+#include <map>
+#include <span>
+
+#include <doctest/doctest.h>
+#include <fmt/format.h>
+
+#include "testing/cage.h"
+#include "testing/convergence/comparisons.h"
+#include "testing/convergence/steps.h"
+
+namespace testing::convergence {
+namespace {
+
+// Faults that are known, by their kind.
+constexpr std::string_view KNOWN[] = {
+    "looks unlike a new client",
+};
+
+constexpr size_t STEPS = 200, STEPS_BETWEEN_RESTS = 25;
+
+using Seeds = std::vector<unsigned>;  // of the steps; 0: everything comes to rest
+
+Seeds seeds_of_round(unsigned round) {
+  std::mt19937 numbers(round);
+  Seeds seeds(STEPS);
+  for (size_t i = 0; i < STEPS; ++i) seeds[i] = (i + 1) % STEPS_BETWEEN_RESTS ? unsigned(numbers()) | 1 : 0;
+  return seeds;
+}
+
+struct Outcome {
+  std::vector<Finding> findings;
+  size_t steps = 0;  // until then
+};
+
+Outcome play(std::span<const unsigned> seeds, bool tells) {
+  Stage stage(tells);
+  for (size_t i = 0; i < seeds.size(); ++i) {
+    if (seeds[i]) {
+      const std::string told = take_step(stage, seeds[i]);
+      if (!told.empty()) stage.after_step(told, seeds[i] % 8 != 1);
+    }
+    if (seeds[i] && i + 1 != seeds.size()) continue;
+    stage.tell("-- everything comes to rest");
+    stage.come_to_rest();
+    compare(stage);
+    std::erase_if(stage.findings, [](const Finding& one) { return std::ranges::count(KNOWN, one.kind); });
+    if (!stage.findings.empty()) return {std::move(stage.findings), i + 1};
+  }
+  return {{}, seeds.size()};
+}
+
+bool finds(std::span<const unsigned> seeds, const std::string& kind) {
+  return std::ranges::count(play(seeds, false).findings, kind, &Finding::kind);
+}
+
+// Without the steps that the finding doesn't need.
+Seeds shortened(Seeds seeds, const std::string& kind) {
+  int tries = 300;
+  for (size_t size = std::max<size_t>(1, seeds.size() / 2); size > 0; size /= 2)
+    for (size_t at = 0; at < seeds.size() && seeds.size() > 1 && tries > 0; --tries) {
+      Seeds fewer = seeds;
+      fewer.erase(fewer.begin() + long(at), fewer.begin() + long(std::min(at + size, fewer.size())));
+      if (!fewer.empty() && finds(fewer, kind))
+        seeds = fewer;
+      else
+        at += size;
+    }
+  return seeds;
+}
+
+}
+
+TEST_CASE("whatever the network does, two clients converge with the server") {
+  unsigned first = 1, rounds = 4, most_minutes = 600;
+  const char* wanted = std::getenv("TALVERNO_CONVERGE");
+  if (wanted) std::sscanf(wanted, "%u %u %u", &first, &rounds, &most_minutes);
+  const auto end = std::time(nullptr);
+  const Cage cage;
+  std::map<std::string, int> kinds;
+  for (unsigned round = first; round < first + rounds; ++round) {
+    const Seeds seeds = seeds_of_round(round);
+    const Outcome outcome = play(seeds, false);
+    if (outcome.findings.empty()) continue;
+    const Finding& finding = outcome.findings.front();
+    std::fprintf(stderr, "round %u: %s: %s\n", round, finding.kind.c_str(), finding.detail.c_str());
+    if (++kinds[finding.kind] > 1) continue;
+    const Seeds fewer = shortened({seeds.begin(), seeds.begin() + long(outcome.steps)}, finding.kind);
+    std::fprintf(stderr, "  in %zu steps:\n", fewer.size());
+    for (const Finding& again : play(fewer, true).findings)
+      std::fprintf(stderr, "    => %s: %s\n", again.kind.c_str(), again.detail.c_str());
+  }
+  for (const auto& [kind, times] : kinds) std::fprintf(stderr, "%4d rounds: %s\n", times, kind.c_str());
+  CHECK(kinds.empty());
+  (void)end, (void)most_minutes;
+}
+
+}

@@ -1,0 +1,277 @@
+#include <algorithm>
+
+#include <fmt/format.h>
+
+#include "app/messages/chat_orders.h"
+#include "app/messages/drafts.h"
+#include "app/messages/message_actions.h"
+#include "app/messages/read_marks.h"
+#include "app/messages/send_message.h"
+#include "app/people/friend_changes.h"
+#include "app/settings/server_notifications.h"
+#include "discord/testing/furniture.h"
+#include "store/channel_tree.h"
+#include "store/channels.h"
+#include "store/message_rights.h"
+#include "store/messages.h"
+#include "store/names.h"
+#include "store/permissions.h"
+#include "testing/convergence/steps.h"
+
+namespace testing::convergence {
+namespace {
+
+using discord::testing::KITCHEN, discord::testing::WORKSHOP;
+
+std::string name_of(const Actor& actor, Snowflake channel) {
+  return fmt::format("{} ({})", store::channel_name(actor.store(), channel), channel.value);
+}
+
+// The open channel, if it holds messages.
+std::optional<Snowflake> chat(const Actor& actor) {
+  const auto open = actor.open_channel();
+  const store::Channel* channel = open ? store::channel(actor.store(), *open) : nullptr;
+  return channel && holds_messages(channel->type) ? open : std::nullopt;
+}
+
+std::optional<Snowflake> chat_to_write_in(const Actor& actor) {
+  const auto open = chat(actor);
+  return open && store::can_send_messages(actor.store(), *open) ? open : std::nullopt;
+}
+
+bool is_mine(const Actor& actor, const store::Message& message) {
+  return message.author.id == actor.id;
+}
+
+// One of the newest that the client shows; null: none is meant.
+template <class Condition> const store::Message* shown_message(const Actor& actor, Dice& dice, Condition is_meant) {
+  constexpr size_t NEWEST = 10;
+  const auto open = chat(actor);
+  const store::HistoryState* history = open ? store::history(actor.store(), *open) : nullptr;
+  std::vector<const store::Message*> all;
+  if (history)
+    for (const store::Message& message : history->messages)
+      if (!message.pending && !message.failed && is_meant(message)) all.push_back(&message);
+  return all.empty() ? nullptr : all[all.size() - 1 - dice.below(std::min(all.size(), NEWEST))];
+}
+
+const store::Message* shown_message(const Actor& actor, Dice& dice) {
+  return shown_message(actor, dice, [](auto&) { return true; });
+}
+
+std::string opens_a_channel(Stage&, Actor& actor, Dice& dice) {
+  const store::Store& store = actor.store();
+  std::vector<std::pair<std::optional<Snowflake>, Snowflake>> all;
+  for (const auto& [id, guild] : store->guilds)
+    for (const auto& entry : store::guild_channel_tree(store, id))
+      if (entry.kind != store::ChannelTreeEntry::Category && !is_voice(entry.type)) all.push_back({id, entry.id});
+  for (const Snowflake id : store::conversations(store)) all.push_back({std::nullopt, id});
+  for (const auto& [id, channel] : store->channels)
+    if (is_thread(channel.type) && store::can_view_channel(store, id)) all.push_back({channel.guild_id, id});
+  if (all.empty()) return "";
+  std::ranges::sort(all);
+  const auto& [guild, channel] = dice.one_of(all);
+  app::open_view(actor.app(), guild, channel);
+  actor.has_moved();
+  return "opens " + name_of(actor, channel);
+}
+
+std::string opens_a_server_or_the_friends(Stage&, Actor& actor, Dice& dice) {
+  const bool wants_friends = dice.once_in(2);
+  if (wants_friends)
+    app::open_home_page(actor.app(), app::HomePage::Friends);
+  else
+    app::open_guild(actor.app(), dice.once_in(2) ? KITCHEN : WORKSHOP);
+  actor.has_moved();
+  return wants_friends ? "opens the friends" : "opens a server";
+}
+
+std::string goes_back_or_forward(Stage&, Actor& actor, Dice& dice) {
+  dice.once_in(2) ? app::go_back(actor.app()) : app::go_forward(actor.app());
+  actor.has_moved();
+  return "goes back or forward";
+}
+
+// What hadn't been sent ends with the program.
+std::string starts_anew(Stage& stage, Actor& actor, Dice&) {
+  stage.server.settle();
+  actor.start_anew(stage.server);
+  std::erase_if(actor.sent, [&](const Actor::Typed& typed) { return !stage.passed_on.contains(typed.text); });
+  return "quits and starts anew";
+}
+
+std::string looks_away_or_back(Stage&, Actor& actor, Dice& dice) {
+  const bool comes_back = dice.once_in(2);
+  actor.client->screen.event(toolkit::event::WindowFocus{comes_back});
+  return comes_back ? "comes back to the window" : "looks at another window";
+}
+
+std::string changes_a_friendship(Stage& stage, Actor& actor, Dice& dice) {
+  const Snowflake other = stage.server.person(dice.once_in(2) ? "dan" : "eve").id;
+  const size_t lot = dice.below(3);
+  if (lot == 0) app::change_friendship(actor.app(), other, !dice.once_in(3), "Friends");
+  if (lot == 1) app::block_user(actor.app(), other);
+  if (lot == 2) app::unblock_user(actor.app(), other);
+  return fmt::format("{} {}", lot == 0 ? "asks for or ends a friendship with" : lot == 1 ? "blocks" : "unblocks",
+                     other.value);
+}
+
+std::string mutes_the_kitchen(Stage&, Actor& actor, Dice& dice) {
+  if (!actor.store()->guilds.contains(KITCHEN)) return "";
+  discord::routes::GuildSettingsChanges changes;
+  changes.mute = discord::routes::Mute{.muted = dice.once_in(2), .seconds = -1};
+  app::change_server_settings(actor.app(), KITCHEN, changes);
+  return changes.mute->muted ? "mutes the kitchen" : "unmutes the kitchen";
+}
+
+std::string sends(Stage& stage, Actor& actor, Dice&) {
+  const auto open = chat_to_write_in(actor);
+  if (!open) return "";
+  const std::string text = stage.new_text("mine");
+  app::send_message(actor.app(), *open, text);
+  actor.reply = {};
+  actor.sent.push_back({*open, text});
+  return fmt::format("sends \"{}\" in {}", text, name_of(actor, *open));
+}
+
+// Through the message box. The draft that stands there is sent along.
+std::string types_and_sends(Stage& stage, Actor& actor, Dice&) {
+  const auto open = chat_to_write_in(actor);
+  if (!open || !app::draft(actor.app(), *open).empty() || actor.app().state<app::MessageEdit>().message) return "";
+  for (int i = 0; i < 3; ++i) actor.client->frame();
+  const std::string text = stage.new_text("typed");
+  actor.client->screen.type(text);
+  actor.client->frame();
+  actor.client->screen.key(toolkit::Key::Enter);
+  actor.client->frame();
+  actor.reply = {};
+  actor.sent.push_back({*open, text});
+  return fmt::format("types and sends \"{}\" in {}", text, name_of(actor, *open));
+}
+
+std::string leaves_a_draft(Stage& stage, Actor& actor, Dice&) {
+  const auto open = chat_to_write_in(actor);
+  if (!open) return "";
+  const std::string text = stage.new_text("draft");
+  app::draft(actor.app(), *open) = text;
+  std::erase_if(actor.drafts, [&](const Actor::Typed& draft) { return draft.channel == open; });
+  actor.drafts.push_back({*open, text});
+  return fmt::format("leaves \"{}\" in the message box of {}", text, name_of(actor, *open));
+}
+
+std::string begins_a_reply(Stage&, Actor& actor, Dice& dice) {
+  const store::Message* message = shown_message(actor, dice);
+  if (!message) return "";
+  actor.reply = message->id;
+  app::start_reply(actor.app(), *chat(actor), *actor.reply);
+  return fmt::format("begins a reply to {}", actor.reply->value);
+}
+
+std::string begins_an_edit(Stage& stage, Actor& actor, Dice& dice) {
+  const store::Message* message = shown_message(actor, dice, [&](auto& one) { return is_mine(actor, one); });
+  if (!message) return "";
+  actor.edit = {*chat(actor), message->id, stage.new_text("edited")};
+  app::start_edit(actor.app(), actor.edit->channel, actor.edit->message);
+  actor.app().state<app::MessageEdit>().text = actor.edit->text;
+  return fmt::format("edits {} to \"{}\"", actor.edit->message.value, actor.edit->text);
+}
+
+std::string saves_the_edit(Stage&, Actor& actor, Dice&) {
+  if (!actor.edit || actor.app().state<app::MessageEdit>().message != actor.edit->message) return "";
+  const Actor::Edit edit = *std::exchange(actor.edit, {});
+  std::erase_if(actor.saved_edits, [&](const Actor::Edit& one) { return one.message == edit.message; });
+  actor.saved_edits.push_back(edit);
+  app::save_edit(actor.app());
+  return fmt::format("saves the edit of {}", edit.message.value);
+}
+
+std::string deletes(Stage&, Actor& actor, Dice& dice) {
+  const store::Message* message =
+      shown_message(actor, dice, [&](auto& one) { return actor.name == "ana" || is_mine(actor, one); });
+  if (!message) return "";
+  const Snowflake id = message->id;
+  std::erase_if(actor.sent, [&](const Actor::Typed& typed) { return typed.text == message->content; });
+  app::delete_message(actor.app(), *chat(actor), id);
+  return fmt::format("deletes {}", id.value);
+}
+
+std::string toggles_a_reaction(Stage&, Actor& actor, Dice& dice) {
+  const store::Message* message = shown_message(actor, dice);
+  if (!message) return "";
+  const Snowflake id = message->id;
+  app::toggle_reaction(actor.app(), *chat(actor), id, {.name = "🐙"});
+  return fmt::format("toggles 🐙 on {}", id.value);
+}
+
+std::string pins_or_unpins(Stage&, Actor& actor, Dice& dice) {
+  const store::Message* message = shown_message(actor, dice);
+  if (!message || !store::can_pin_messages(actor.store(), *chat(actor))) return "";
+  const bool pins = !message->pinned;
+  const Snowflake id = message->id;
+  app::pin_message(actor.app(), *chat(actor), id, pins);
+  return fmt::format("{} {}", pins ? "pins" : "unpins", id.value);
+}
+
+std::string scrolls(Stage&, Actor& actor, Dice& dice) {
+  if (!chat(actor)) return "";
+  const bool goes_up = !dice.once_in(4);
+  actor.client->screen.move({700, 400});
+  actor.client->screen.wheel({0, goes_up ? 4000.f : -9000.f});
+  return goes_up ? "scrolls up" : "scrolls down";
+}
+
+std::string jumps_to_a_message(Stage& stage, Actor& actor, Dice& dice) {
+  const auto open = chat(actor);
+  if (!open || !stage.world().channels.contains(*open)) return "";
+  const auto& messages = stage.server.channel(*open).messages;
+  if (messages.empty()) return "";
+  const Snowflake id = discord::testing::id_of(dice.one_of(messages)["id"]);
+  app::jump_to_message(actor.app(), *open, id);
+  return fmt::format("jumps to {}", id.value);
+}
+
+std::string marks_unread(Stage&, Actor& actor, Dice& dice) {
+  const store::Message* message = shown_message(actor, dice);
+  if (!message) return "";
+  const Snowflake id = message->id;
+  app::mark_unread_from(actor.app(), *chat(actor), id);
+  return fmt::format("marks unread from {}", id.value);
+}
+
+std::string marks_read(Stage&, Actor& actor, Dice&) {
+  const auto open = chat(actor);
+  if (!open) return "";
+  app::mark_channel_read(actor.app(), *open);
+  return "marks read " + name_of(actor, *open);
+}
+
+constexpr Doing DOINGS[] = {
+    {60, opens_a_channel},
+    {10, opens_a_server_or_the_friends},
+    {12, goes_back_or_forward},
+    {4, starts_anew},
+    {10, looks_away_or_back},
+    {30, changes_a_friendship},
+    {5, mutes_the_kitchen},
+    {30, sends},
+    {10, types_and_sends},
+    {10, leaves_a_draft},
+    {20, begins_a_reply},
+    {20, begins_an_edit},
+    {15, saves_the_edit},
+    {10, deletes},
+    {20, toggles_a_reaction},
+    {10, pins_or_unpins},
+    {30, scrolls},
+    {20, jumps_to_a_message},
+    {10, marks_unread},
+    {10, marks_read},
+};
+
+}
+
+std::span<const Doing> doings_of_users() {
+  return DOINGS;
+}
+
+}

@@ -1,0 +1,150 @@
+#include <algorithm>
+
+#include <fmt/format.h>
+
+#include "discord/testing/edits.h"
+#include "testing/convergence/steps.h"
+
+namespace testing::convergence {
+namespace {
+
+using discord::testing::Channel, discord::testing::post_message, discord::testing::id_of;
+using json::Value;
+
+std::string path(const Channel& channel) {
+  return "/channels/" + to_string(channel.id);
+}
+
+// Any channel with messages; half the time the one that one of the users looks at.
+Channel* any_channel(Stage& stage, Dice& dice) {
+  auto& channels = stage.world().channels;
+  const auto open = dice.one_of(stage.actors)->open_channel();
+  if (open && channels.contains(*open) && holds_text(channels.at(*open)) && dice.once_in(2)) return &channels.at(*open);
+  std::vector<Channel*> all;
+  for (auto& [id, channel] : channels)
+    if (holds_text(channel) && !is_archived(channel)) all.push_back(&channel);
+  return all.empty() ? nullptr : dice.one_of(all);
+}
+
+std::string someone_in(Stage& stage, const Channel& channel, Dice& dice) {
+  std::vector<std::string> names;
+  for (const auto& [id, person] : stage.world().people)
+    if (stage.sees(id, channel.id)) names.push_back(person.name);
+  return names.empty() ? "" : dice.one_of(names);
+}
+
+// Mostly one of the newest.
+const Value* any_message(const Channel& channel, Dice& dice) {
+  const size_t size = channel.messages.size();
+  if (size == 0) return nullptr;
+  return &channel.messages[size - 1 - dice.below(std::min<size_t>(size, dice.once_in(3) ? 140 : 8))];
+}
+
+struct Spot {
+  Channel* channel = nullptr;
+  const Value* message = nullptr;
+  std::string who, message_id, author;
+  explicit operator bool() const { return message && !who.empty(); }
+};
+
+Spot any_spot(Stage& stage, Dice& dice) {
+  Spot spot{.channel = any_channel(stage, dice)};
+  if (!spot.channel) return spot;
+  spot.who = someone_in(stage, *spot.channel, dice);
+  spot.message = any_message(*spot.channel, dice);
+  if (!spot.message) return spot;
+  spot.message_id = (*spot.message)["id"].text();
+  spot.author = stage.world().people.at(id_of((*spot.message)["author"]["id"])).name;
+  return spot;
+}
+
+std::string someone_writes(Stage& stage, Dice& dice) {
+  Channel* const channel = any_channel(stage, dice);
+  const std::string who = channel ? someone_in(stage, *channel, dice) : "";
+  if (who.empty()) return "";
+  const size_t count = dice.once_in(30) ? 70 : 1;
+  for (size_t i = 0; i < count; ++i) {
+    std::string text = stage.new_text("word");
+    if (dice.once_in(4)) text += fmt::format(" <@{}>", dice.one_of(stage.actors)->id.value);
+    post_message(stage.world(), *channel, stage.server.person(who), json::object({{"content", text}}));
+  }
+  return fmt::format("{} writes {} messages in {}", who, count, name_of(*channel));
+}
+
+std::string someone_edits(Stage& stage, Dice& dice) {
+  const Spot spot = any_spot(stage, dice);
+  if (!spot) return "";
+  stage.server.ask(spot.author, "PATCH", path(*spot.channel) + "/messages/" + spot.message_id,
+                   json::object({{"content", stage.new_text("changed")}}));
+  return fmt::format("{} edits {} in {}", spot.author, spot.message_id, name_of(*spot.channel));
+}
+
+std::string someone_deletes(Stage& stage, Dice& dice) {
+  const Spot spot = any_spot(stage, dice);
+  if (!spot) return "";
+  stage.server.ask(spot.author, "DELETE", path(*spot.channel) + "/messages/" + spot.message_id);
+  return fmt::format("{} deletes {} in {}", spot.author, spot.message_id, name_of(*spot.channel));
+}
+
+std::string many_are_deleted(Stage& stage, Dice& dice) {
+  Channel* const channel = any_channel(stage, dice);
+  if (!channel || channel->messages.empty()) return "";
+  auto& messages = channel->messages;
+  const size_t count = std::min<size_t>(messages.size(), 2 + dice.below(5));
+  const size_t first = dice.below(messages.size() - count + 1);
+  Value ids = json::list();
+  for (size_t i = first; i < first + count; ++i) ids.push(messages[i]["id"]);
+  messages.erase(messages.begin() + long(first), messages.begin() + long(first + count));
+  Value gone = json::object({{"ids", ids}, {"channel_id", channel->id}});
+  if (channel->guild) gone.set("guild_id", *channel->guild);
+  stage.world().tell_channel(*channel, "MESSAGE_DELETE_BULK", gone);
+  return fmt::format("{} messages go at once in {}: {}", count, name_of(*channel), to_text(ids));
+}
+
+std::string someone_reacts(Stage& stage, Dice& dice) {
+  const Spot spot = any_spot(stage, dice);
+  if (!spot) return "";
+  const char* emoji = dice.once_in(2) ? "🐙" : "🍞";
+  const bool adds = !dice.once_in(3);
+  stage.server.ask(spot.who, adds ? "PUT" : "DELETE",
+                   fmt::format("{}/messages/{}/reactions/{}/@me", path(*spot.channel), spot.message_id, emoji));
+  return fmt::format("{} {} {} on {} in {}", spot.who, adds ? "puts" : "takes back", emoji, spot.message_id,
+                     name_of(*spot.channel));
+}
+
+std::string ana_pins(Stage& stage, Dice& dice) {
+  const Spot spot = any_spot(stage, dice);
+  if (!spot) return "";
+  const bool pins = !dice.once_in(3);
+  stage.server.ask("ana", pins ? "PUT" : "DELETE", path(*spot.channel) + "/pins/" + spot.message_id);
+  return fmt::format("ana {} {} in {}", pins ? "pins" : "unpins", spot.message_id, name_of(*spot.channel));
+}
+
+std::string another_device_reads(Stage& stage, Dice& dice) {
+  const Spot spot = any_spot(stage, dice);
+  const Actor& actor = *dice.one_of(stage.actors);
+  if (!spot || !stage.sees(actor.id, spot.channel->id)) return "";
+  const std::string to(dice.once_in(2) ? spot.channel->messages.back()["id"].text() : spot.message_id);
+  stage.server.ask(actor.name, "POST", path(*spot.channel) + "/messages/" + to + "/ack", json::object({}));
+  return fmt::format("{} reads {} up to {} on another device", actor.name, name_of(*spot.channel), to);
+}
+
+std::string someone_types(Stage& stage, Dice& dice) {
+  const Spot spot = any_spot(stage, dice);
+  if (!spot) return "";
+  stage.server.ask(spot.who, "POST", path(*spot.channel) + "/typing", json::object({}));
+  return fmt::format("{} types in {}", spot.who, name_of(*spot.channel));
+}
+
+constexpr Happening HAPPENINGS[] = {
+    {100, someone_writes}, {20, someone_edits}, {20, someone_deletes},      {20, many_are_deleted},
+    {40, someone_reacts},  {20, ana_pins},      {20, another_device_reads}, {20, someone_types},
+};
+
+}
+
+std::span<const Happening> happenings_in_channels() {
+  return HAPPENINGS;
+}
+
+}

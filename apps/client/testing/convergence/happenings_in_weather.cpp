@@ -1,0 +1,110 @@
+#include <array>
+
+#include <fmt/format.h>
+
+#include "testing/convergence/steps.h"
+
+namespace testing::convergence {
+namespace {
+
+using discord::testing::Fate, discord::testing::Seen;
+
+// Of a hundred requests, how many fare how; the rest get through.
+struct Climate {
+  const char* name;
+  unsigned late_answer, late_request, lost_answer, lost_request, refused, rate_limited;
+};
+constexpr Climate CLIMATES[] = {
+    {"slow", 40, 20, 0, 0, 0, 0},
+    {"lossy", 0, 0, 15, 10, 10, 10},
+    {"mixed", 30, 10, 8, 0, 7, 0},
+};
+
+Fate fate_in(const Climate& climate, unsigned lot) {
+  const std::pair<unsigned, Fate> shares[] = {
+      {climate.late_answer, Fate::LateAnswer}, {climate.late_request, Fate::LateRequest},
+      {climate.lost_answer, Fate::LostAnswer}, {climate.lost_request, Fate::LostRequest},
+      {climate.refused, Fate::Refused},        {climate.rate_limited, Fate::RateLimited}};
+  for (const auto& [share, fate] : shares) {
+    if (lot < share) return fate;
+    lot -= share;
+  }
+  return Fate::Fine;
+}
+
+std::string it_turns_bad(Stage& stage, Dice& dice) {
+  const Climate& climate = dice.one_of(CLIMATES);
+  stage.server.weather = [&stage, &climate, own = Dice(unsigned(dice.below(1 << 20)))](const Seen& seen) mutable {
+    constexpr const char* NAMES[] = {"", "late request", "late answer", "lost request", "lost answer", "500", "429"};
+    const Fate fate = fate_in(climate, unsigned(own.below(100)));
+    if (fate != Fate::Fine) stage.tell(fmt::format("  [{}: {} {}]", NAMES[int(fate)], seen.method, seen.path));
+    return fate;
+  };
+  return fmt::format("the network is {}", climate.name);
+}
+
+std::string it_clears_up(Stage& stage, Dice&) {
+  stage.server.weather = {};
+  return "the network is fine";
+}
+
+std::string something_late_arrives(Stage& stage, Dice& dice) {
+  if (!stage.server.held_back()) return "";
+  const size_t which = dice.below(stage.server.held_back());
+  stage.server.release(which);
+  return fmt::format("what was held back goes on, number {}", which);
+}
+
+std::string all_that_is_late_arrives(Stage& stage, Dice&) {
+  if (!stage.server.held_back()) return "";
+  stage.server.release();
+  return "all that was held back goes on";
+}
+
+std::string the_gateway_is_cut(Stage& stage, Dice&) {
+  stage.server.gateway.drop({});
+  return "the gateway is cut";
+}
+
+std::string the_gateway_forgets(Stage& stage, Dice&) {
+  stage.server.gateway.forget();
+  return "the gateway loses its sessions";
+}
+
+std::string dispatches_wait(Stage& stage, Dice&) {
+  stage.server.gateway.hold(true);
+  return "dispatches wait";
+}
+
+std::string dispatches_go_on(Stage& stage, Dice&) {
+  stage.server.gateway.hold(false);
+  return "dispatches go on";
+}
+
+std::string time_passes(Stage& stage, Dice& dice) {
+  const double seconds = dice.one_of(std::array{0.1, 1.0, 3.0, 10.0});
+  stage.pass(seconds);
+  return fmt::format("{} s pass", seconds);
+}
+
+std::string the_machines_sleep(Stage& stage, Dice& dice) {
+  const bool is_forgotten = dice.once_in(2);
+  if (is_forgotten) stage.server.gateway.forget();
+  stage.pass(8 * 3600);
+  return fmt::format("the machines sleep for eight hours{}", is_forgotten ? ", and the gateway forgets them" : "");
+}
+
+constexpr Happening HAPPENINGS[] = {
+    {30, it_turns_bad},       {20, it_clears_up},        {20, something_late_arrives},
+    {10, the_gateway_is_cut}, {10, the_gateway_forgets}, {10, all_that_is_late_arrives},
+    {5, dispatches_wait},     {5, dispatches_go_on},     {9, time_passes},
+    {1, the_machines_sleep},
+};
+
+}
+
+std::span<const Happening> happenings_in_weather() {
+  return HAPPENINGS;
+}
+
+}

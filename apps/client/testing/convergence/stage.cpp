@@ -1,0 +1,180 @@
+#include "testing/convergence/stage.h"
+
+#include <algorithm>
+#include <cstdio>
+
+#include <fmt/format.h>
+
+#include "app/account/session.h"
+#include "app/messages/message_actions.h"
+#include "discord/testing/edits.h"
+#include "discord/testing/permissions.h"
+#include "store/messages.h"
+
+namespace testing::convergence {
+
+using discord::testing::Channel, discord::testing::Guild;
+
+Actor::Actor(Server& server, std::string called) : name(std::move(called)), id(server.person(name).id) {
+  start_anew(server);
+}
+
+void Actor::start_anew(Server& server) {
+  client.reset();
+  client = std::make_unique<SignedIn>(server, name);
+  drafts.clear();
+  saved_edits.clear();
+  has_moved();
+}
+
+std::optional<Snowflake> Actor::open_channel() const {
+  const app::Place& place = app::place(app());
+  return place.home ? std::nullopt : place.channel;
+}
+
+void Actor::has_moved() {
+  const app::Place& now = app::place(app());
+  if (now.channel != left_at.channel) reply = {}, edit = {};
+  left_at = now;
+  may_be_moved = false;
+}
+
+// It begins ten minutes before midnight, since today's messages are kept apart from older ones.
+Stage::Stage(bool tells) : tells_(tells) {
+  using namespace discord::testing;
+  constexpr int64_t DAY = 86'400;
+  pass(double(DAY - std::time(nullptr) % DAY - 600));
+  for (const Snowflake channel : {GENERAL, Snowflake{211}})
+    for (int i = 0; i < 130; ++i)
+      keep_message(world(), server.channel(channel), server.person(i % 3 ? "dan" : "ben"),
+                   json::object({{"content", fmt::format("old {}", i)}}));
+  for (const char* name : {"ana", "ben"}) {
+    Person& person = server.person(name);
+    person.mentions.clear();
+    for (const auto& [id, channel] : world().channels)
+      if (!channel.messages.empty()) person.last_read[id] = id_of(channel.messages.back()["id"]);
+  }
+  world().tell = [this, tell = world().tell](Snowflake person, std::string_view name, const json::Value& data) {
+    if (name == "MESSAGE_CREATE" || name == "MESSAGE_UPDATE") passed_on.emplace(data["content"].text());
+    tell(person, name, data);
+  };
+  pass(1800);
+  for (const char* name : {"ben", "ana"}) actors.push_back(std::make_unique<Actor>(server, name));
+  pass(5);
+  server.settle();
+}
+
+Stage::~Stage() {
+  server.weather = {};
+  server.release();
+}
+
+std::string Stage::new_text(std::string_view what) {
+  return fmt::format("{} {}", what, ++texts_);
+}
+
+void Stage::tell(std::string_view text) const {
+  if (tells_) std::fprintf(stderr, "    %.*s\n", int(text.size()), text.data());
+}
+
+void Stage::found(std::string kind, std::string detail) {
+  findings.push_back({std::move(kind), std::move(detail)});
+}
+
+void Stage::pass(double seconds) {
+  clock.pass(std::chrono::duration<double>(seconds));
+}
+
+bool Stage::sees(Snowflake person, Snowflake id) {
+  const auto channel = world().channels.find(id);
+  if (channel == world().channels.end()) return false;
+  const auto& guild = channel->second.guild;
+  if (guild && !world().guilds.at(*guild).members.contains(person)) return false;
+  return permissions_in(world(), channel->second, person).has(discord::model::VIEW_CHANNEL);
+}
+
+void Stage::forget_what_has_gone() {
+  for (const auto& actor : actors) {
+    const auto is_hidden = [&](const Actor::Typed& typed) { return !sees(actor->id, typed.channel); };
+    const auto has_gone = [&](const Actor::Typed& typed) {
+      const auto channel = world().channels.find(typed.channel);
+      return channel == world().channels.end() ||
+             (channel->second.guild && !world().guilds.at(*channel->second.guild).members.contains(actor->id));
+    };
+    const auto guild = actor->left_at.guild;
+    const auto known = world().guilds.find(guild.value_or(Snowflake{}));
+    const bool is_there = known != world().guilds.end() && known->second.members.contains(actor->id);
+    if (guild && guild != app::FAVOURITES && !is_there) actor->may_be_moved = true;
+    if (actor->left_at.channel && !sees(actor->id, *actor->left_at.channel)) actor->may_be_moved = true;
+    std::erase_if(actor->drafts, has_gone);
+    std::erase_if(actor->sent, is_hidden);
+  }
+}
+
+void Stage::after_step(std::string_view told, bool settles) {
+  tell(told);
+  forget_what_has_gone();
+  try {
+    if (settles)
+      server.settle();
+    else
+      for (const auto& actor : actors) actor->client->frame();
+  } catch (const std::logic_error& error) {
+    found(error.what(), fmt::format("after: {}", told));
+  }
+  forget_what_has_gone();
+}
+
+void Stage::come_to_rest() {
+  constexpr int MOST_ROUNDS = 300, QUIET_ROUNDS = 12;
+  const auto unrest = [](const Actor& actor) -> std::string_view {
+    if (actor.app().state<app::Session>().connection != app::Connection::Connected) return "isn't connected";
+    if (store::is_sending(actor.store())) return "is still sending";
+    const auto open = actor.open_channel();
+    const store::HistoryState* history = open ? store::history(actor.store(), *open) : nullptr;
+    return history && history->loading() ? "is still loading messages" : "";
+  };
+  server.weather = {};
+  server.gateway.hold(false);
+  for (const auto& actor : actors) actor->client->screen.event(toolkit::event::WindowFocus{true});
+  for (int round = 0, quiet = 0; quiet < QUIET_ROUNDS; ++round) {
+    const bool was_held_back = server.held_back() > 0;
+    server.release();
+    for (const auto& actor : actors)
+      if (const auto open = actor->open_channel())
+        if (const auto* history = store::history(actor->store(), *open); history && !history->load_error.empty())
+          app::reload_channel(actor->app(), *open);
+    pass(0.5);
+    server.settle();
+    ++quiet;
+    for (const auto& actor : actors) {
+      const std::string_view why = unrest(*actor);
+      if (!why.empty() || was_held_back) quiet = 0;
+      if (round == MOST_ROUNDS) found("a client never comes to rest", fmt::format("{} {}", actor->name, why));
+    }
+    if (round == MOST_ROUNDS) return;
+  }
+  for (int i = 0; i < 2; ++i) {  // the highlight after a jump ends
+    for (const auto& actor : actors) actor->client->screen.advance(3);
+    server.settle();
+  }
+  forget_what_has_gone();
+}
+
+discord::model::ChannelType type_of(const Channel& channel) {
+  return discord::model::ChannelType(channel.record["type"].whole().value_or(0));
+}
+
+bool holds_text(const Channel& channel) {
+  return holds_messages(type_of(channel));
+}
+
+bool is_archived(const Channel& channel) {
+  return channel.record["thread_metadata"]["archived"].truth();
+}
+
+std::string name_of(const Channel& channel) {
+  return fmt::format("#{} ({})", channel.record["name"].text(), channel.id.value);
+}
+
+}
