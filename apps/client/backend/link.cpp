@@ -12,6 +12,7 @@ constexpr std::chrono::milliseconds SOON{100};
 // They come in crowds, and nobody waits for the single one.
 constexpr std::string_view CROWDS[] = {
     "GUILD_MEMBERS_CHUNK",
+    "GUILD_MEMBER_ADD",
     "GUILD_MEMBER_LIST_UPDATE",
     "GUILD_MEMBER_UPDATE",
     "MESSAGE_POLL_VOTE_ADD_MANY",

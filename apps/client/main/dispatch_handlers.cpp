@@ -42,6 +42,7 @@ constexpr DispatchHandler DISPATCH_HANDLERS[] = {
     {"GUILD_DELETE", app::guild_deleted},
     {"GUILD_EMOJIS_UPDATE", store::apply_emojis_update},
     {"GUILD_MEMBERS_CHUNK", app::members_arrived},
+    {"GUILD_MEMBER_ADD", app::member_changed},
     {"GUILD_MEMBER_LIST_UPDATE", store::apply_member_list_update},
     {"GUILD_MEMBER_UPDATE", app::member_changed},
     {"GUILD_ROLE_CREATE", store::apply_role_update},

@@ -17,16 +17,18 @@ auto find_reaction(Message& message, const ReactionEmoji& emoji) {
                               [&](const Reaction& reaction) { return same_emoji(reaction.emoji, emoji); });
 }
 
+// Mine counts once: the page that brought the message may have known of it.
 void add_reaction(Message& message, const ReactionEmoji& emoji, bool mine) {
   auto reaction = find_reaction(message, emoji);
   if (reaction == message.reactions.end()) reaction = message.reactions.insert(reaction, {.emoji = emoji});
+  if (mine && reaction->me) return;
   ++reaction->count;
   reaction->me |= mine;
 }
 
 void remove_reaction(Message& message, const ReactionEmoji& emoji, bool mine) {
   const auto reaction = find_reaction(message, emoji);
-  if (reaction == message.reactions.end()) return;
+  if (reaction == message.reactions.end() || (mine && !reaction->me)) return;
   if (mine) reaction->me = false;
   if (reaction->count <= 1)
     message.reactions.erase(reaction);

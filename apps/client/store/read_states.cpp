@@ -33,7 +33,8 @@ template <class Step> void for_each_channel(const Store& store, Snowflake guild,
   if (const auto* channels = look_up(store->guild_channels, guild))
     for (const Snowflake channel : *channels) {
       step(channel);
-      for (const Snowflake thread : threads_of(store, channel)) step(thread);
+      for (const Snowflake thread : threads_of(store, channel))
+        if (!is_archived(store->channels.at(thread))) step(thread);
     }
 }
 
@@ -108,6 +109,15 @@ std::optional<Snowflake> mark_channel_read(Store& store, Snowflake id) {
   state = {.last_message_id = std::max(state.last_message_id, newest)};
   read_state_changed(writer, store, id);
   return newest;
+}
+
+void mark_read_to(Store& store, Snowflake id, Snowflake message) {
+  const Writer writer(store);
+  const Channel* known = channel(store, id);
+  ReadState& state = writer->read_states[id];
+  state.last_message_id = std::max(state.last_message_id, std::optional(message));
+  if (!known || known->last_message_id <= message) state.mention_count = 0;
+  read_state_changed(writer, store, id);
 }
 
 void set_last_read(Store& store, Snowflake channel, Snowflake message) {

@@ -3,6 +3,7 @@
 #include "app/account/account_switch.h"
 #include "app/account/session.h"
 #include "app/memory_trims.h"
+#include "app/messages/read_marks.h"
 #include "app/navigation.h"
 #include "app/people/member_list_subscription.h"
 #include "app/people/profiles.h"
@@ -19,6 +20,7 @@
 #include "base/log.h"
 #include "store/apply_ready.h"
 #include "store/channels.h"
+#include "store/guilds.h"
 
 namespace app {
 namespace {
@@ -60,10 +62,13 @@ void ready(App& app, json::Reader& data) {
   trim_memory_after(app, std::chrono::milliseconds(1500));  // for what comes late
 
   const Place& open = place(app);
-  if (open.channel && store::channel(store, *open.channel))
+  const bool is_in_guild = open.guild && store::guild(store, *open.guild);
+  if (open.channel && store::channel(store, *open.channel)) {
     subscribe_member_list(app, *open.channel);
-  else if (!open.home)  // after a lost connection one may well be reading a home page
-    open_first_place(app);
+    if (!app.state<UnreadMarker>().read_to) show_unread_marker(app, *open.channel);
+  } else if (!open.home && (open.channel || !is_in_guild)) {
+    open_first_place(app);  // after a lost connection one may well be reading a home page, or a server's own
+  }
 }
 
 }

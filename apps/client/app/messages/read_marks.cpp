@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <limits>
 
 #include "app/account/session.h"
 #include "app/frame.h"
@@ -29,12 +30,18 @@ struct KeptUnread {
 
 struct LastAcknowledged {
   std::optional<steady_clock::time_point> at;
+  std::optional<Snowflake> message;
+  int times = 0;  // in a row
 };
 
-void acknowledge(App& app, Snowflake channel) {
+// Whatever the service makes of a mark, it isn't sent for ever.
+void acknowledge(App& app, Snowflake channel, int most_times) {
+  auto& last = app.state<LastAcknowledged>();
   const auto message = store::mark_channel_read(app.store(), channel);
   if (!message) return;
-  app.state<LastAcknowledged>().at = steady_clock::now();
+  if (last.message != message) last.times = 0;
+  if (last.times >= most_times) return;
+  last = {steady_clock::now(), message, last.times + 1};
   send_command(app.link(), commands::AckMessage{channel, *message});
 }
 
@@ -42,7 +49,7 @@ void acknowledge(App& app, Snowflake channel) {
 bool is_newest_in_sight(const store::Store& store, Snowflake id) {
   if (const store::Channel* channel = store::channel(store, id); channel && is_forum(channel->type)) return true;
   const store::HistoryState* history = store::history(store, id);
-  return history && history->loaded && !history->read_back;
+  return history && history->loaded() && !history->read_back;
 }
 
 // The newest loaded message before that one; it may not be loaded, then any id below does.
@@ -68,7 +75,7 @@ void mark_channel_read(App& app, Snowflake channel) {
     app.state<KeptUnread>().by_hand = false;
     app.state<UnreadMarker>() = {};
   }
-  acknowledge(app, channel);
+  acknowledge(app, channel, std::numeric_limits<int>::max());
 }
 
 void mark_unread_from(App& app, Snowflake channel, Snowflake message) {
@@ -90,8 +97,11 @@ void show_unread_in_background(App& app, toolkit::Context& ctx) {
 }
 
 void acknowledge_open_channel(App& app, toolkit::Context& ctx) {
+  constexpr int MOST_BY_ITSELF = 3;
   const auto channel = chat_in_sight(app);
-  if (!app.state<Session>().wanted || !channel || !ctx.input().focused || app.state<KeptUnread>().by_hand) return;
+  // What was kept from last time may say less than the service knows.
+  if (app.state<Session>().connection != Connection::Connected) return;
+  if (!channel || !ctx.input().focused || app.state<KeptUnread>().by_hand) return;
   if (!is_newest_in_sight(app.store(), *channel)) return;
 
   if (const auto last = app.state<LastAcknowledged>().at) {
@@ -104,7 +114,7 @@ void acknowledge_open_channel(App& app, toolkit::Context& ctx) {
       return;
     }
   }
-  acknowledge(app, *channel);
+  acknowledge(app, *channel, MOST_BY_ITSELF);
 }
 
 }

@@ -18,12 +18,12 @@ namespace {
 
 using discord::model::Message;
 
-// Older pages of all channels and accounts together come at a reader's pace.
-net::Task<> wait_for_older_page() {
+// All but the newest pages of all channels and accounts together come at a reader's pace.
+net::Task<> wait_for_further_page() {
   static discord::ratelimit::HistoryPacer pacer;
   const auto wait = pacer.next_wait(std::chrono::steady_clock::now());
   if (wait.count() <= 0) co_return;
-  log::info("discord::ratelimit", "history: next older page in {:.1f}s", std::chrono::duration<double>(wait).count());
+  log::info("discord::ratelimit", "history: next page in {:.1f}s", std::chrono::duration<double>(wait).count());
   co_await net::sleep(wait);
 }
 
@@ -42,6 +42,18 @@ ApiResult<std::vector<Message>> read_messages(const ApiResult<std::string>& answ
   return messages;
 }
 
+// Sends the mark. True: the service couldn't be reached or had a fault of its own, so it may take the mark later.
+net::Task<bool> is_put_off(TaskContext session, commands::AckMessage ack) {
+  constexpr int SERVER_FAULTS = 500;
+  const auto turn = co_await session->acknowledging.take();
+  const std::optional<std::string> token = std::exchange(session->ack_token, {});
+  const auto answer = co_await send_for_text(session->api, routes::ack(ack.channel, ack.message, token));
+  if (!answer) co_return answer.error().status == 0 || answer.error().status >= SERVER_FAULTS;
+  const json::Value told = json::parse(*answer).value_or(json::Value());
+  if (told["token"].kind() == json::Kind::Text) session->ack_token = told["token"].text();
+  co_return false;
+}
+
 // Only over https, or from the very server that the client uses.
 bool may_be_fetched(std::string_view address) {
   const auto url = text::parse_url(address), own = text::parse_url(discord::server::base_url());
@@ -51,11 +63,11 @@ bool may_be_fetched(std::string_view address) {
 }
 
 net::Task<> fetch_messages_task(TaskContext session, commands::FetchMessages fetch) {
-  if (fetch.before) co_await wait_for_older_page();
-  const auto page = co_await send_for_text(session->api, routes::messages(fetch.channel, fetch.before));
+  if (fetch.question.before || fetch.question.after) co_await wait_for_further_page();
+  const auto page = co_await send_for_text(session->api, routes::messages(fetch.channel, fetch.question));
   size_t unreadable = 0;
   auto messages = read_messages(page, unreadable);
-  session->events.send(events::MessagesLoaded{fetch.channel, fetch.before, std::move(messages), unreadable});
+  session->events.send(events::MessagesLoaded{fetch.channel, fetch.question, std::move(messages), unreadable});
 }
 
 net::Task<> edit_message_task(TaskContext session, commands::EditMessage edit) {
@@ -89,11 +101,19 @@ net::Task<> mentions_task(TaskContext session, commands::FetchMentions) {
   session->events.send(events::MentionsLoaded{std::move(mentions)});
 }
 
+// Until the service has it, or a later mark of that channel says more.
 net::Task<> ack_task(TaskContext session, commands::AckMessage ack) {
-  const auto turn = co_await session->acknowledging.take();
-  const std::optional<std::string> token = std::exchange(session->ack_token, {});
-  const auto answer = co_await send(session->api, routes::ack(ack.channel, ack.message, token));
-  if (answer && (*answer)["token"].kind() == json::Kind::Text) session->ack_token = (*answer)["token"].text();
+  constexpr std::chrono::seconds FIRST_PAUSE{2}, LONGEST_PAUSE{60};
+  const uint64_t number = ++session->read_marks[ack.channel];
+  for (auto pause = FIRST_PAUSE; co_await is_put_off(session, ack); pause = std::min(pause * 2, LONGEST_PAUSE)) {
+    co_await net::sleep(pause);
+    if (session->is_over || session->read_marks[ack.channel] != number) co_return;
+  }
+}
+
+net::Task<> mark_unread_task(TaskContext session, commands::MarkUnread unread) {
+  ++session->read_marks[unread.channel];
+  co_await send(session->api, routes::mark_unread(unread.channel, unread.message, unread.mention_count));
 }
 
 net::Task<> fetch_sound_task(TaskContext session, commands::FetchSound fetch) {

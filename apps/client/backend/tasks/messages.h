@@ -13,6 +13,7 @@ net::Task<> pinned_messages_task(TaskContext, commands::FetchPins);
 net::Task<> search_task(TaskContext, commands::SearchMessages);
 net::Task<> mentions_task(TaskContext, commands::FetchMentions);
 net::Task<> ack_task(TaskContext, commands::AckMessage);
+net::Task<> mark_unread_task(TaskContext, commands::MarkUnread);
 net::Task<> fetch_sound_task(TaskContext, commands::FetchSound);
 
 }

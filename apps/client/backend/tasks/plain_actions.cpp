@@ -5,7 +5,6 @@
 #include "discord/routes/guilds.h"
 #include "discord/routes/messages.h"
 #include "discord/routes/reactions.h"
-#include "discord/routes/read_states.h"
 #include "text/i18n.h"
 
 namespace backend {
@@ -21,10 +20,6 @@ PlainAction send_typing(const commands::SendTyping& typing) {
 PlainAction update_reaction(const commands::UpdateReaction& reaction) {
   return {routes::set_own_reaction(reaction.channel, reaction.message, reaction.emoji, reaction.add),
           "Couldn't update reaction: {e}"};
-}
-
-PlainAction mark_unread(const commands::MarkUnread& unread) {
-  return {routes::mark_unread(unread.channel, unread.message, unread.mention_count)};
 }
 
 PlainAction answer_message_request(const commands::AnswerMessageRequest& answer) {
