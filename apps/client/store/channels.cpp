@@ -114,6 +114,7 @@ void erase_one(const Writer& writer, Snowflake id) {
   empty_voice_channel(writer, id);
   writer->joined_threads.erase(id);
   writer.index.histories.erase(id);
+  writer.index.first_messages.erase(id);
   writer->read_states.erase(id);
   writer->typing.erase(id);
   writer->channel_settings.erase(id);

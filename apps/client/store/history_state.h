@@ -33,13 +33,13 @@ struct HistoryState {
   // The page that is on its way.
   struct Asked {
     PageQuestion question;
-    Snowflake newest;                // of the list at that moment
-    std::vector<Snowflake> changed;  // deleted, edited or reacted to since
+    Snowflake newest;                         // of the list at that moment
+    std::vector<Snowflake> changed, deleted;  // since
   };
   std::optional<Asked> asked;
-  int outdated_pages = 0;        // in a row, that held what had changed meanwhile
-  Snowflake read_anew_to;        // how far a frozen run has been read again for whoever is scrolled up
-  std::vector<Message> logged;   // with marks of the message logger, and out of the list since it was read anew
+  int outdated_pages = 0;       // in a row, that held what had changed meanwhile
+  Snowflake read_anew_to;       // how far a frozen run has been read again for whoever is scrolled up
+  std::vector<Message> logged;  // with marks of the message logger, and out of the list since it was read anew
 };
 
 }

@@ -14,6 +14,8 @@
 namespace store {
 namespace {
 
+// A list is complete while its run is Live: it was read up to the newest message, and every change since then arrives
+// by the gateway. freeze() ends that, and the pages that ask_for_missing() names bring it back.
 constexpr size_t KEPT_MESSAGES = 300, TRIMMED_AT_ONCE = 64, PAGE_SIZE = 50, KEPT_LISTS = 40;
 
 using Run = HistoryState::Run;
@@ -38,8 +40,14 @@ template <class History> auto find_message(History* history, Snowflake id) -> de
   return place != history->messages.end() && place->id == id ? &*place : nullptr;
 }
 
-Message* find_message(const Writer& writer, Snowflake channel, Snowflake id) {
-  return find_message(look_up(writer.index.histories, channel), id);
+Message* find_message(Index& index, Snowflake channel, Snowflake id) {
+  if (Message* listed = find_message(look_up(index.histories, channel), id)) return listed;
+  return id == channel ? look_up(index.first_messages, id) : nullptr;
+}
+
+// Before the list lets its oldest messages go.
+void keep_first_message(const Writer& writer, Snowflake channel, const HistoryState& history) {
+  if (const Message* first = find_message(&history, channel)) writer.index.first_messages[channel] = *first;
 }
 
 // What the client alone knows of a message outlives its new text.
@@ -55,7 +63,7 @@ bool is_logged(const Message& message) {
   return message.deleted || message.show_edits_inline || !message.edit_history.empty();
 }
 
-void trim(HistoryState& history) {
+void trim(const Writer& writer, Snowflake channel, HistoryState& history) {
   auto& messages = history.messages;
   if (history.read_back || history.asked || messages.size() < KEPT_MESSAGES + TRIMMED_AT_ONCE) return;
   // A busy day is kept whole, so it is looked at only now and then.
@@ -64,6 +72,7 @@ void trim(HistoryState& history) {
   const auto first_kept =
       std::ranges::lower_bound(messages.begin(), most, local_midnight_snowflake(), {}, &Message::id);
   if (first_kept == messages.begin()) return;
+  keep_first_message(writer, channel, history);
   messages.erase(messages.begin(), first_kept);
   history.has_more = true;
 }
@@ -89,7 +98,8 @@ struct Range {
 };
 
 Range range_of(const PageQuestion& question, const std::vector<Message>& page, bool is_full, Snowflake newest) {
-  const Snowflake first = page.empty() ? Snowflake{} : page.front().id, last = page.empty() ? Snowflake{} : page.back().id;
+  const Snowflake first = page.empty() ? Snowflake{} : page.front().id,
+                  last = page.empty() ? Snowflake{} : page.back().id;
   if (question.after) return {{question.after->value + 1}, is_full ? last : std::max(newest, last)};
   if (question.before) return {is_full ? first : Snowflake{}, {question.before->value - 1}};
   return {is_full ? first : Snowflake{}, std::max(newest, last)};
@@ -120,14 +130,15 @@ void bring_back_logged(HistoryState& history) {
 
 PageQuestion ask(const Writer& writer, HistoryState& history, PageQuestion question) {
   question.number = ++writer.index.page_questions;
-  history.asked = {question, newest_confirmed(history.messages), {}};
+  history.asked = {question, newest_confirmed(history.messages), {}, {}};
   history.load_error.clear();
   return question;
 }
 
 // None: nobody waits for it any more.
 std::optional<HistoryState::Asked> take_asked(HistoryState& history, const PageQuestion& question) {
-  if (!question.number && !history.asked) return HistoryState::Asked{question, newest_confirmed(history.messages), {}};
+  if (!question.number && !history.asked)
+    return HistoryState::Asked{question, newest_confirmed(history.messages), {}, {}};
   if (!history.asked || (question.number && history.asked->question.number != question.number)) return {};
   return std::exchange(history.asked, {});
 }
@@ -143,7 +154,7 @@ const HistoryState* history(const Store& store, Snowflake channel) {
 }
 
 const Message* message(const Store& store, Snowflake channel, Snowflake id) {
-  return find_message(history(store, channel), id);
+  return find_message(Writer::index_of(store), channel, id);
 }
 
 Snowflake local_midnight_snowflake() {
@@ -182,16 +193,17 @@ bool should_notify(const Store& store, const Message& message) {
 
 void apply_message_create(Store& store, Message message) {
   const Writer writer(store);
-  if (message.pending) writer.index.histories.try_emplace(message.channel_id);  // a refusal must find the text
-  HistoryState* history = look_up(writer.index.histories, message.channel_id);
+  const Snowflake channel = message.channel_id;
+  if (message.pending) writer.index.histories.try_emplace(channel);  // a refusal must find the text
+  HistoryState* history = look_up(writer.index.histories, channel);
   if (!history || !(history->loaded() || history->loading() || message.pending || !history->messages.empty())) return;
   auto& messages = history->messages;
-  // One that comes late belongs to an older page.
-  if (!message.pending && history->has_more && message.id < oldest_confirmed(messages)) return;
   meet_author_and_thread(store, message);
 
   if (!message.nonce.empty() && is_me(store, message.author.id))
     std::erase_if(messages, [&](const Message& copy) { return is_mine_alone(copy) && copy.nonce == message.nonce; });
+  // One that comes late belongs to an older page.
+  if (!message.pending && history->has_more && message.id < oldest_confirmed(messages)) return;
 
   if (messages.empty() || messages.back().id < message.id) {
     messages.push_back(std::move(message));
@@ -204,7 +216,7 @@ void apply_message_create(Store& store, Message message) {
       messages.insert(place, std::move(message));
     }
   }
-  trim(*history);
+  trim(writer, channel, *history);
 }
 
 void apply_message_sent(Store& store, Snowflake channel, std::string_view nonce, Message sent) {
@@ -248,6 +260,7 @@ void apply_message_page(Store& store, Snowflake channel, const PageQuestion& que
   HistoryState& history = writer.index.histories[channel];
   const auto asked = take_asked(history, question);
   if (!asked) return;
+  std::erase_if(page, [&](const Message& one) { return std::ranges::count(asked->deleted, one.id); });
   const auto has_changed = [&](const Message& one) { return std::ranges::count(asked->changed, one.id); };
   if (std::ranges::any_of(page, has_changed) && ++history.outdated_pages < MOST_OUTDATED) return;
   history.outdated_pages = 0;
@@ -260,6 +273,12 @@ void apply_message_page(Store& store, Snowflake channel, const PageQuestion& que
   const bool is_newest = !question.before && !question.after;
   const Range range = range_of(question, page, is_full, asked->newest);
   const Snowflake last = page.empty() ? Snowflake{} : page.back().id;
+  if (range.has(channel))
+    writer.index.first_messages.erase(channel);
+  else
+    keep_first_message(writer, channel, history);
+  for (Message& fresh : page)
+    if (const Message* known = find_message(&history, fresh.id)) fresh.revision = known->revision + 1;
   let_go(history, [&](const Message& known) {
     return range.has(known.id) || std::ranges::count(page, known.id, &Message::id) ||
            (is_newest && known.id < range.from);
@@ -307,6 +326,7 @@ void touch_channel_messages(Store& store, Snowflake channel) {
           (oldest == histories.end() || place->second.last_used < oldest->second.last_used))
         oldest = place;
     if (oldest == histories.end()) return;
+    keep_first_message(writer, oldest->first, oldest->second);
     histories.erase(oldest);
   }
 }
@@ -316,16 +336,23 @@ void set_read_back(Store& store, Snowflake channel, bool read_back) {
   if (HistoryState* history = look_up(writer.index.histories, channel)) history->read_back = read_back;
 }
 
+void keep_first_message(Store& store, Message message) {
+  const Snowflake post = message.channel_id;
+  Index& index = Writer(store).index;
+  if (!find_message(index, post, message.id)) index.first_messages[post] = std::move(message);
+}
+
 Message* edit_message(Store& store, Snowflake channel, Snowflake id) {
-  HistoryState* history = look_up(Writer(store).index.histories, channel);
+  Index& index = Writer(store).index;
+  HistoryState* history = look_up(index.histories, channel);
   if (history && history->asked) history->asked->changed.push_back(id);
-  Message* known = find_message(history, id);
+  Message* known = find_message(index, channel, id);
   if (known) ++known->revision;
   return known;
 }
 
 void replace_message(Store& store, Message message) {
-  Message* known = find_message(Writer(store), message.channel_id, message.id);
+  Message* known = find_message(Writer(store).index, message.channel_id, message.id);
   if (!known) return;
   message.revision = known->revision + 1;
   *known = std::move(message);
@@ -333,7 +360,9 @@ void replace_message(Store& store, Message message) {
 
 void remove_message(Store& store, Snowflake channel, Snowflake id) {
   const Writer writer(store);
+  if (id == channel) writer.index.first_messages.erase(id);
   HistoryState* history = look_up(writer.index.histories, channel);
+  if (history && history->asked) history->asked->deleted.push_back(id);
   if (const Message* known = find_message(history, id))
     history->messages.erase(history->messages.begin() + (known - history->messages.data()));
 }

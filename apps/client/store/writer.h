@@ -51,6 +51,7 @@ struct Index {
   ById<std::vector<Snowflake>> channels_with_settings;  // by guild
   ById<std::vector<Snowflake>> upcoming_events;         // by guild
   ById<HistoryState> histories;                         // by channel
+  ById<Message> first_messages;                         // of posts, by post, for cards while no list holds them
   uint32_t page_questions = 0;                          // numbers those for messages
   bool has_nitro_subscription = false;
 
@@ -101,7 +102,7 @@ void erase_channels_of(const Writer&, Snowflake guild);
 void erase_channel_settings(const Writer&, Snowflake guild);  // 0: of conversations
 void channel_changed(const Writer&, const Channel&);
 void empty_voice_channel(const Writer&, Snowflake);
-void freeze(HistoryState&);                          // live messages may be missing from now on
+void freeze(HistoryState&);                         // live messages may be missing from now on
 void freeze_hidden_lists(Store&, Snowflake guild);  // nobody tells what happens in channels that I can't view
 void leave_voice(const Writer&, std::optional<Snowflake> guild, Snowflake user);
 void order_guilds(const Writer&);

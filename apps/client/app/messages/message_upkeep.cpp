@@ -31,7 +31,7 @@ void leave_removed_channel(App& app, std::optional<Snowflake> parent) {
 
 void remove_message(App& app, Snowflake channel, Snowflake message) {
   store::Message* gone = store::edit_message(app.store(), channel, message);
-  if (!gone) return;
+  if (!gone) return store::remove_message(app.store(), channel, message);  // it may be in a page on its way
   // A copy that was never sent is nobody's to keep.
   if (gone->failed || !run_message_delete_hooks(plugin_host(app), *gone))
     store::remove_message(app.store(), channel, message);

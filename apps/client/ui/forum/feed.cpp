@@ -10,6 +10,7 @@
 #include "discord/model/flags.h"
 #include "store/active_threads.h"
 #include "store/channels.h"
+#include "store/messages.h"
 #include "toolkit/context.h"
 #include "ui/forum/view_choice.h"
 
@@ -23,15 +24,17 @@ constexpr size_t ENOUGH_ACTIVE = 200;  // the gateway tells of all active thread
 void add_page(store::Store& store, Feed& feed, Pages& pages, const json::Value& page) {
   const size_t known = pages.posts.size();
   for (const json::Value& thread : page["threads"].items()) {
+    // The gateway may have told newer things of a post than this answer.
+    auto post = discord::model::id_from(thread["id"]);
     json::Reader reader = json::lenient(thread);
-    const auto post = store::apply_channel_update(store, reader);
+    if (post && !store::channel(store, *post)) post = store::apply_channel_update(store, reader);
     if (!post) continue;
-    feed.first_messages[*post].reset();
+    feed.answered.insert(*post);
     if (!std::ranges::count(pages.posts, *post)) pages.posts.push_back(*post);
   }
   for (const json::Value& record : page["first_messages"].items()) {
     json::Reader reader = json::lenient(record);
-    if (Message message; read_leniently(reader, message)) feed.first_messages[message.channel_id] = std::move(message);
+    if (Message message; read_leniently(reader, message)) store::keep_first_message(store, std::move(message));
   }
   pages.next_offset += page["threads"].items().size();
   pages.has_more = page["has_more"].truth() && pages.posts.size() > known;

@@ -2,6 +2,7 @@
 
 #include <optional>
 #include <string>
+#include <unordered_set>
 #include <vector>
 
 #include "app/app.h"
@@ -34,7 +35,7 @@ struct Feed {
   discord::routes::PostFilter filter;  // what the posts below were asked with
   Pages active, archived;
   std::optional<NameSearch> search;
-  store::ById<std::optional<Message>> first_messages;  // of every post that came; none: it was deleted
+  std::unordered_set<Snowflake> answered;  // posts whose first message the store has, unless it was deleted
 
   std::string session;  // of the gateway; a new one begins with a store that lacks archived posts
   uint64_t errors_forgotten = 0;
