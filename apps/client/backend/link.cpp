@@ -11,18 +11,12 @@ constexpr std::chrono::milliseconds SOON{100};
 
 // They come in crowds, and nobody waits for the single one.
 constexpr std::string_view CROWDS[] = {
-    "GUILD_MEMBERS_CHUNK",
-    "GUILD_MEMBER_ADD",
-    "GUILD_MEMBER_LIST_UPDATE",
-    "GUILD_MEMBER_UPDATE",
-    "MESSAGE_POLL_VOTE_ADD_MANY",
-    "MESSAGE_REACTION_ADD_MANY",
-    "PASSIVE_UPDATE_V2",
-    "PRESENCE_UPDATE",
-    "SESSIONS_REPLACE",
-    "TYPING_START",
-    "USER_GUILD_SETTINGS_UPDATE",
-    "VOICE_STATE_UPDATE",
+    "GUILD_MEMBERS_CHUNK",        "GUILD_MEMBER_ADD",
+    "GUILD_MEMBER_LIST_UPDATE",   "GUILD_MEMBER_UPDATE",
+    "MESSAGE_POLL_VOTE_ADD_MANY", "MESSAGE_REACTION_ADD_MANY",
+    "PASSIVE_UPDATE_V2",          "PRESENCE_UPDATE",
+    "SESSIONS_REPLACE",           "TYPING_START",
+    "USER_GUILD_SETTINGS_UPDATE", "VOICE_STATE_UPDATE",
 };
 
 // The others that the interface knows.

@@ -116,8 +116,8 @@ std::vector<discord::model::Message> message_page(World& world, Snowflake channe
 
 net::Task<> fetch_messages_task(WorldRef world, commands::FetchMessages asked) {
   co_await pause(world, 150ms);
-  world->events.send(
-      backend::events::MessagesLoaded{asked.channel, asked.question, message_page(*world, asked.channel, asked.question.before)});
+  world->events.send(backend::events::MessagesLoaded{asked.channel, asked.question,
+                                                     message_page(*world, asked.channel, asked.question.before)});
 }
 
 Value reaction_data(Snowflake channel, Snowflake message, Snowflake user, Value emoji) {

@@ -1,5 +1,3 @@
-#include "testing/made_clock.h"
-
 #include <atomic>
 #include <cerrno>
 #include <ctime>
@@ -9,6 +7,8 @@
 #include <pthread.h>
 #include <sys/syscall.h>
 #include <unistd.h>
+
+#include "testing/made_clock.h"
 
 namespace {
 

@@ -64,8 +64,8 @@ struct SessionState {
   Bell command_bell, presence_bell, check_bell;
   net::Queue<bool> ended;
   std::optional<net::WebSocket> socket;  // while there is one
-  bool is_pausing = false;       // before the next connection, until the check bell rings
-  bool is_check_wanted = false;  // by somebody who waits
+  bool is_pausing = false;               // before the next connection, until the check bell rings
+  bool is_check_wanted = false;          // by somebody who waits
 
   // What a connection needs to go on where the last one was cut.
   std::string session_id;
@@ -364,16 +364,18 @@ net::Headers headers() {
 struct Course {
   Ending ending;
   bool was_connected = false;
+  steady_clock::duration lasted{};  // since the socket stood
 };
 
 net::Task<Course> connect_once(State state, const Start& start) {
   const auto socket = co_await net::within(start.time_to_connect, net::open_websocket(state->address, headers()));
   if (!socket) co_return Course{{.reason = "couldn't reach Discord (no answer)"}};
   if (!*socket) co_return Course{{.reason = fmt::format("couldn't reach Discord ({})", socket->error().text)}};
+  const auto opened = steady_clock::now();
   const auto link = std::make_shared<Link>(state, start, **socket);
   const std::shared_ptr<void> stop(nullptr, [&](void*) { link->stop(); });  // also when the session ends here
   Ending ending = co_await link->talk();
-  co_return Course{std::move(ending), link->was_connected()};
+  co_return Course{std::move(ending), link->was_connected(), steady_clock::now() - opened};
 }
 
 net::Task<bool> next_check(State state) {
@@ -396,13 +398,13 @@ net::Task<> wait_for_network(State state, steady_clock::time_point last_began, m
 
 net::Task<> keep_connected(State state, Start start) {
   constexpr uint16_t TOO_FAST = 4008;
-  constexpr auto LONG_ENOUGH = 10s;   // for a network that works
+  constexpr auto LONG_ENOUGH = 10s;     // for a network that works
   constexpr uint32_t SHORT_PAUSES = 3;  // 0, 1, 2 and 4 seconds
   uint32_t attempt = 0;
   while (true) {
     start.report(Connecting{});
     const auto began = steady_clock::now();
-    const auto [ending, was_connected] = co_await connect_once(state, start);
+    const auto [ending, was_connected, lasted] = co_await connect_once(state, start);
     log::info(LOG, "gateway: connection ended: {}", ending.reason);
     if (ending.next == After::Reject) co_return start.report(Rejected{});
     if (ending.next == After::Stop)
@@ -410,7 +412,7 @@ net::Task<> keep_connected(State state, Start start) {
     if (ending.next == After::Identify) state->session_id.clear();
     if (!ending.is_quiet) start.report(Disconnected{ending.reason});
 
-    if (steady_clock::now() - began > LONG_ENOUGH)
+    if (lasted > LONG_ENOUGH)
       attempt = 0;
     else if (was_connected)
       attempt = std::min(attempt, SHORT_PAUSES);  // the network is there, though it may be cut again at once

@@ -223,8 +223,7 @@ void leave_group(World& world, Channel& group, Snowflake person) {
   std::erase(group.people, person);
   world.tell(person, "CHANNEL_DELETE", conversation_record(world, group, person));
   for (const Snowflake other : group.people)
-    world.tell(other, "CHANNEL_RECIPIENT_REMOVE",
-               object({{"channel_id", group.id}, {"user", user_record(leaver)}}));
+    world.tell(other, "CHANNEL_RECIPIENT_REMOVE", object({{"channel_id", group.id}, {"user", user_record(leaver)}}));
 }
 
 Value keep_message(World& world, Channel& channel, Person& author, const Value& fields) {

@@ -37,9 +37,8 @@ std::optional<Snowflake> chat(Stage& stage, const Actor& actor) {
 
 bool exists(Stage& stage, Snowflake channel, Snowflake message) {
   const auto found = stage.world().channels.find(channel);
-  return found != stage.world().channels.end() && std::ranges::count(found->second.messages, message, [](auto& one) {
-           return id_of(one["id"]);
-         });
+  return found != stage.world().channels.end() &&
+         std::ranges::count(found->second.messages, message, [](auto& one) { return id_of(one["id"]); });
 }
 
 void stays_signed_in(Stage& stage, const Actor& actor) {
@@ -121,8 +120,9 @@ void compare_list(Stage& stage, const Actor& actor, Snowflake channel, const sto
   }
   for (const auto& [id, message] : truth)
     if (!shown.contains(id) && !(history.has_more && (shown.empty() || id < shown.begin()->first)))
-      stage.found("a message is missing", fmt::format("{}: {} \"{}\" in a list from {} to {}", where, id.value, message.content,
-                                                      shown.empty() ? 0 : shown.begin()->first.value, last.value));
+      stage.found("a message is missing",
+                  fmt::format("{}: {} \"{}\" in a list from {} to {}", where, id.value, message.content,
+                              shown.empty() ? 0 : shown.begin()->first.value, last.value));
 }
 
 void lists_hold_what_the_server_has(Stage& stage, const Actor& actor) {
@@ -133,7 +133,8 @@ void lists_hold_what_the_server_has(Stage& stage, const Actor& actor) {
     const bool is_complete = history->loaded() && !history->needs_refresh() && !history->from_cache();
     if (is_complete) compare_list(stage, actor, id, *history);
     if (id == open && !is_complete)
-      stage.found("the open list isn't complete", fmt::format("{} in {}: {}", actor.name, id.value, history->load_error));
+      stage.found("the open list isn't complete",
+                  fmt::format("{} in {}: {}", actor.name, id.value, history->load_error));
   }
 }
 
@@ -163,7 +164,8 @@ void every_saved_edit_arrives(Stage& stage, const Actor& actor) {
 void keeps_what_was_begun(Stage& stage, const Actor& actor) {
   for (const auto& [channel, text] : actor.drafts)
     if (const std::string& draft = app::draft(actor.app(), channel); draft != text)
-      stage.found("a draft is lost", fmt::format("{} in {}: \"{}\", not \"{}\"", actor.name, channel.value, draft, text));
+      stage.found("a draft is lost",
+                  fmt::format("{} in {}: \"{}\", not \"{}\"", actor.name, channel.value, draft, text));
 
   const auto open = chat(stage, actor);
   if (!open || actor.left_at.channel != open) return;
@@ -210,7 +212,8 @@ void paints_what_it_knows(Stage& stage, const Actor& actor) {
       const store::Message& message = history->messages[i];
       const bool is_plain = message.type == 0 && message.content.find_first_of("<*") == std::string::npos;
       const auto relation = store::relationship_type(actor.store(), message.author.id);
-      if (is_plain && relation != store::RelationshipType::Blocked) must_show(message.content, "a message isn't painted");
+      if (is_plain && relation != store::RelationshipType::Blocked)
+        must_show(message.content, "a message isn't painted");
     }
   }
   const auto guild = app::place(actor.app()).guild;
@@ -223,8 +226,9 @@ void paints_what_it_knows(Stage& stage, const Actor& actor) {
 
 void keeps_few_lists(Stage& stage, const Actor& actor) {
   constexpr int MOST = 41;
-  const auto kept = std::ranges::count_if(
-      actor.store()->channels, [&](const auto& entry) { return store::history(actor.store(), entry.first) != nullptr; });
+  const auto kept = std::ranges::count_if(actor.store()->channels, [&](const auto& entry) {
+    return store::history(actor.store(), entry.first) != nullptr;
+  });
   if (kept > MOST) stage.found("too many lists are kept", fmt::format("{}: {}", actor.name, kept));
 }
 
@@ -288,8 +292,9 @@ void looks_like_a_new_client(Stage& stage, const Actor& actor) {
   std::ranges::set_difference(mine, theirs, std::back_inserter(only_mine));
   std::ranges::set_difference(theirs, mine, std::back_inserter(only_theirs));
   if (only_mine.empty() && only_theirs.empty()) return;
-  stage.found("looks unlike a new client", fmt::format("{} at {}: it has [{}], the new one [{}]", actor.name, tell_place(place),
-                                                       fmt::join(only_mine, " | "), fmt::join(only_theirs, " | ")));
+  stage.found("looks unlike a new client",
+              fmt::format("{} at {}: it has [{}], the new one [{}]", actor.name, tell_place(place),
+                          fmt::join(only_mine, " | "), fmt::join(only_theirs, " | ")));
 }
 
 void asks_nothing_at_rest(Stage& stage) {
@@ -306,7 +311,8 @@ void asks_nothing_at_rest(Stage& stage) {
   const auto all = stage.server.seen("");
   if (all.size() - before <= MOST) return;
   std::map<std::string, int> asked;
-  for (size_t i = before; i < all.size(); ++i) ++asked[all[i].method + " " + all[i].path.substr(0, all[i].path.find('?'))];
+  for (size_t i = before; i < all.size(); ++i)
+    ++asked[all[i].method + " " + all[i].path.substr(0, all[i].path.find('?'))];
   stage.found("a client keeps asking at rest", fmt::format("{}", asked));
 }
 

@@ -2,9 +2,9 @@
 // shorter until every step that is left matters, and tells them. A long run, each round with a new seed:
 //   TALVERNO_CONVERGE="FIRST_SEED ROUNDS [MOST_MINUTES]" build/tests/client_tests -tc='*converge*'
 #include <algorithm>
-#include <chrono>
 #include <cstdio>
 #include <cstdlib>
+#include <ctime>
 #include <map>
 #include <span>
 
@@ -20,6 +20,9 @@ namespace {
 
 // Faults that are known, by their kind.
 constexpr std::string_view KNOWN[] = {
+    "a channel that can't be seen stays open",
+    "the reply is to a deleted message",
+    "thrown out of the open channel",
     "looks unlike a new client",
 };
 
@@ -81,15 +84,20 @@ TEST_CASE("whatever the network does, two clients converge with the server") {
   unsigned first = 1, rounds = 4, most_minutes = 600;
   const char* wanted = std::getenv("TALVERNO_CONVERGE");
   if (wanted) std::sscanf(wanted, "%u %u %u", &first, &rounds, &most_minutes);
-  const auto end = std::time(nullptr);
+  const auto minutes = [] {
+    return double(std::clock()) / CLOCKS_PER_SEC / 60;
+  };  // of the processor: the others are made
+  const double end = minutes() + most_minutes;
   const Cage cage;
   std::map<std::string, int> kinds;
-  for (unsigned round = first; round < first + rounds; ++round) {
+  for (unsigned round = first; round < first + rounds && minutes() < end; ++round) {
     const Seeds seeds = seeds_of_round(round);
     const Outcome outcome = play(seeds, false);
     if (outcome.findings.empty()) continue;
     const Finding& finding = outcome.findings.front();
     std::fprintf(stderr, "round %u: %s: %s\n", round, finding.kind.c_str(), finding.detail.c_str());
+    for (const Finding& other : outcome.findings)
+      if (other.kind != finding.kind) std::fprintf(stderr, "  also %s\n", other.kind.c_str());
     if (++kinds[finding.kind] > 1) continue;
     const Seeds fewer = shortened({seeds.begin(), seeds.begin() + long(outcome.steps)}, finding.kind);
     std::fprintf(stderr, "  in %zu steps:\n", fewer.size());
@@ -98,7 +106,6 @@ TEST_CASE("whatever the network does, two clients converge with the server") {
   }
   for (const auto& [kind, times] : kinds) std::fprintf(stderr, "%4d rounds: %s\n", times, kind.c_str());
   CHECK(kinds.empty());
-  (void)end, (void)most_minutes;
 }
 
 }

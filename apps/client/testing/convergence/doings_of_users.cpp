@@ -112,7 +112,10 @@ std::string changes_a_friendship(Stage& stage, Actor& actor, Dice& dice) {
   if (lot == 0) app::change_friendship(actor.app(), other, !dice.once_in(3), "Friends");
   if (lot == 1) app::block_user(actor.app(), other);
   if (lot == 2) app::unblock_user(actor.app(), other);
-  return fmt::format("{} {}", lot == 0 ? "asks for or ends a friendship with" : lot == 1 ? "blocks" : "unblocks",
+  return fmt::format("{} {}",
+                     lot == 0   ? "asks for or ends a friendship with"
+                     : lot == 1 ? "blocks"
+                                : "unblocks",
                      other.value);
 }
 

@@ -46,8 +46,8 @@ void add_guild(const store::Store& store, const store::Guild& guild, Facts& fact
   });
   facts["channel tree " + id] = tree(store, guild.id);
   facts["emoji " + id] = sorted(guild.emojis, name);
-  facts["server notifications " + id] =
-      fmt::format("muted {} level {}", store::guild_muted(store, guild.id), store::guild_settings(store, guild.id).level);
+  facts["server notifications " + id] = fmt::format("muted {} level {}", store::guild_muted(store, guild.id),
+                                                    store::guild_settings(store, guild.id).level);
   facts["server unread " + id] = std::to_string(store::guild_has_unread(store, guild.id));
   facts["server mentions " + id] = std::to_string(store::guild_mention_count(store, guild.id));
   if (const store::Member* me = store->me ? store::member(store, guild.id, store->me->id) : nullptr)
@@ -59,12 +59,12 @@ void add_channel(const store::Store& store, const store::Channel& channel, Facts
   const auto overwrite = [](const store::PermissionOverwrite& one) {
     return fmt::format("{}+{}-{}", one.id.value, one.allow.bits, one.deny.bits);
   };
-  facts["channel " + id] = fmt::format(
-      "type {} '{}' '{}' parent {} position {} locked {} people {} overwrites {}", int(channel.type), channel.name,
-      channel.topic, channel.parent_id.value_or(Snowflake{}).value, channel.position,
-      channel.thread_metadata && channel.thread_metadata->locked,
-      sorted(channel.recipients, [](const store::User& user) { return to_string(user.id); }),
-      sorted(channel.permission_overwrites, overwrite));
+  facts["channel " + id] =
+      fmt::format("type {} '{}' '{}' parent {} position {} locked {} people {} overwrites {}", int(channel.type),
+                  channel.name, channel.topic, channel.parent_id.value_or(Snowflake{}).value, channel.position,
+                  channel.thread_metadata && channel.thread_metadata->locked,
+                  sorted(channel.recipients, [](const store::User& user) { return to_string(user.id); }),
+                  sorted(channel.permission_overwrites, overwrite));
   const bool is_visible = store::can_view_channel(store, channel.id);
   facts["visible " + id] = std::to_string(is_visible);
   if (!is_visible) return;
@@ -87,7 +87,8 @@ Facts facts_of(const store::Store& store) {
   for (const Snowflake id : store::conversations(store)) facts["conversations"] += to_string(id) + " ";
   facts["all mentions"] = std::to_string(store::unread_mention_count(store));
   for (const auto& [id, one] : store->relationships)
-    if (one.type != store::RelationshipType::None) facts["relationship " + to_string(id)] = std::to_string(int(one.type));
+    if (one.type != store::RelationshipType::None)
+      facts["relationship " + to_string(id)] = std::to_string(int(one.type));
   for (const auto& [id, user] : store->users) {
     if (store->me && id == store->me->id) continue;
     const auto presence = store->presences.find(id);

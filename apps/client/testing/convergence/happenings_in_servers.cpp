@@ -101,8 +101,7 @@ std::string a_thread_begins(Stage& stage, Dice& dice) {
   const std::string who = dice.one_of(std::array{"ana", "ben", "cleo", "dan"});
   Value fields = object({{"name", stage.new_text("thread")}, {"type", int(ChannelType::PublicThread)}});
   if (is_forum(type_of(parent))) fields.set("message", object({{"content", stage.new_text("question")}}));
-  const auto made =
-      stage.server.ask(who, "POST", fmt::format("/channels/{}/threads", parent.id.value), fields);
+  const auto made = stage.server.ask(who, "POST", fmt::format("/channels/{}/threads", parent.id.value), fields);
   return fmt::format("{} begins thread {} in {}", who, made.body["id"].text(), name_of(parent));
 }
 
@@ -131,10 +130,8 @@ std::string a_channel_is_hidden_or_shown(Stage& stage, Dice& dice) {
   const bool was_hidden = !channel->record["permission_overwrites"].items().empty();
   Value overwrites = json::list();
   if (!was_hidden)
-    overwrites.push(object({{"id", guild.id},
-                            {"type", 0},
-                            {"allow", "0"},
-                            {"deny", permission_bits({discord::model::VIEW_CHANNEL})}}));
+    overwrites.push(object(
+        {{"id", guild.id}, {"type", 0}, {"allow", "0"}, {"deny", permission_bits({discord::model::VIEW_CHANNEL})}}));
   change_channel(stage.world(), *channel, object({{"permission_overwrites", overwrites}}));
   if (was_hidden) tell_channels_again(stage.world());
   return fmt::format("{} is {} everyone", name_of(*channel), was_hidden ? "shown to" : "hidden from");
@@ -223,7 +220,8 @@ std::string someone_has_a_new_name(Stage& stage, Dice& dice) {
   person.user.set("global_name", stage.new_text("Name"));
   for (auto& [id, guild] : world.guilds)
     if (guild.members.contains(person.id)) change_member(world, guild, person.id, object({}));
-  world.tell_all("PRESENCE_UPDATE", merged(presence_record(person), object({{"user", user_record(person)}})), person.id);
+  world.tell_all("PRESENCE_UPDATE", merged(presence_record(person), object({{"user", user_record(person)}})),
+                 person.id);
   return person.name + " has a new display name";
 }
 
@@ -243,9 +241,9 @@ std::string a_group_changes(Stage& stage, Dice& dice) {
   for (auto& [id, channel] : stage.world().channels)
     if (type_of(channel) == ChannelType::GroupDm) groups.push_back(&channel);
   if (groups.empty() || dice.once_in(4)) {
-    const auto made = stage.server.ask(
-        person.name, "POST", "/users/@me/channels",
-        object({{"recipients", json::list({stage.actors[0]->id, stage.actors[1]->id})}}));
+    const auto made =
+        stage.server.ask(person.name, "POST", "/users/@me/channels",
+                         object({{"recipients", json::list({stage.actors[0]->id, stage.actors[1]->id})}}));
     return fmt::format("{} makes the group {}", person.name, made.body["id"].text());
   }
   Channel& group = *dice.one_of(groups);
@@ -297,10 +295,9 @@ std::string another_device_changes_notifications(Stage& stage, Dice& dice) {
   for (const Channel* channel : channels_of(stage, stage.server.guild(KITCHEN), [&](auto&) { return dice.once_in(7); }))
     channels.set(to_string(channel->id),
                  object({{"muted", dice.once_in(2)}, {"message_notifications", dice.below(4)}}));
-  const Value kitchen = object(
-      {{"muted", dice.once_in(5)}, {"message_notifications", dice.below(3)}, {"channel_overrides", channels}});
-  stage.server.ask(actor.name, "PATCH", "/users/@me/guilds/settings",
-                   object({{"guilds", object({{"100", kitchen}})}}));
+  const Value kitchen =
+      object({{"muted", dice.once_in(5)}, {"message_notifications", dice.below(3)}, {"channel_overrides", channels}});
+  stage.server.ask(actor.name, "PATCH", "/users/@me/guilds/settings", object({{"guilds", object({{"100", kitchen}})}}));
   return fmt::format("{} changes notifications on another device: {}", actor.name, to_text(kitchen));
 }
 

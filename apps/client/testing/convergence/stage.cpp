@@ -24,7 +24,9 @@ void Actor::start_anew(Server& server) {
   client = std::make_unique<SignedIn>(server, name);
   drafts.clear();
   saved_edits.clear();
+  reply = {}, edit = {};
   has_moved();
+  may_be_moved = app().state<app::Session>().connection != app::Connection::Connected;  // it finds its place later
 }
 
 std::optional<Snowflake> Actor::open_channel() const {
@@ -43,7 +45,7 @@ void Actor::has_moved() {
 Stage::Stage(bool tells) : tells_(tells) {
   using namespace discord::testing;
   constexpr int64_t DAY = 86'400;
-  pass(double(DAY - std::time(nullptr) % DAY - 600));
+  pass(double((2 * DAY - 600 - std::time(nullptr) % DAY) % DAY));
   for (const Snowflake channel : {GENERAL, Snowflake{211}})
     for (int i = 0; i < 130; ++i)
       keep_message(world(), server.channel(channel), server.person(i % 3 ? "dan" : "ben"),

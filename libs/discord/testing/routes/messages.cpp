@@ -35,7 +35,8 @@ json::Value as_i_see_it(const Call& call, const json::Value& message) {
   if (message["reactions"].items().empty()) return message;
   json::Value reactions = json::list();
   for (json::Value reaction : message["reactions"].items()) {
-    reaction.set("me", std::ranges::count(reactors(call.world, id_of(message["id"]), reaction["emoji"]), call.me->id) > 0);
+    reaction.set("me",
+                 std::ranges::count(reactors(call.world, id_of(message["id"]), reaction["emoji"]), call.me->id) > 0);
     reactions.push(std::move(reaction));
   }
   return merged(message, json::object({{"reactions", std::move(reactions)}}));

@@ -87,7 +87,8 @@ TEST_CASE("message list: what one reads stays in its place") {
   const char* what = "";
   SUBCASE("") {
     what = "older messages arrive";
-    store::apply_message_page(store, CHANNEL, {.before = store::history(store, CHANNEL)->messages.front().id}, page(950));
+    store::apply_message_page(store, CHANNEL, {.before = store::history(store, CHANNEL)->messages.front().id},
+                              page(950));
   }
   SUBCASE("") {
     what = "a newer one arrives";
