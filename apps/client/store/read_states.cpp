@@ -90,7 +90,9 @@ uint32_t unread_mention_count(const Store& store) {
   auto& mentions = Writer::index_of(store).mentions;
   if (!mentions) {
     mentions = 0;
-    for (const auto& [channel, state] : store->read_states) *mentions += state.mention_count;
+    for (const auto& [id, state] : store->read_states)
+      if (const Channel* known = state.mention_count ? channel(store, id) : nullptr; known && !is_archived(*known))
+        *mentions += channel_mention_count(store, id);
   }
   return *mentions;
 }

@@ -21,6 +21,7 @@ class Gateway {
   explicit Gateway(World&);
   net::Task<> talk(net::WebSocket, bool compressed);  // until the client goes
   void tell(Snowflake person, std::string_view name, const json::Value& data);
+  bool is_held() const { return holds_; }
   void hold(bool);                          // dispatches wait here, as on a slow line, until it ends
   void update_member_lists();               // sends the subscribed ones that have changed
   void drop(std::optional<uint16_t> code);  // all connections; their sessions can be resumed

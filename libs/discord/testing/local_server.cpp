@@ -79,7 +79,9 @@ net::Task<Result<net::HttpAnswer, net::HttpError>> LocalServer::answer_request(n
   if (fate == Fate::RateLimited) fault = Fault{.kind = Fault::RateLimit, .seconds = 0.5};
   Answer answer = respond(seen, fault);
   if (answer.afterwards) answer.afterwards();
-  if (fate == Fate::LateAnswer || (fault && fault->kind == Fault::Stall)) co_await held_back_.emplace_back().pop();
+  co_await net::sleep(std::chrono::milliseconds(0));  // dispatches that are out already arrive first
+  if (gateway.is_held() || fate == Fate::LateAnswer || (fault && fault->kind == Fault::Stall))
+    co_await held_back_.emplace_back().pop();
   if (fate == Fate::LostAnswer || (fault && (fault->kind == Fault::Cut || fault->kind == Fault::Garble)))
     co_return std::unexpected(net::HttpError{{"the connection was cut"}});
   co_return net::HttpAnswer{answer.status, {{"Content-Type", answer.type}}, std::move(answer.body), request.url};

@@ -32,9 +32,8 @@ Value state_record(const World& world, Snowflake person, const VoiceState& state
   return state.guild ? merged(record, object({{"guild_id", state.guild}, {"member", member}})) : record;
 }
 
-void tell_state(World& world, Snowflake person, const VoiceState& state, const Value& changes = {}) {
-  world.tell_channel(world.channels.at(state.channel), "VOICE_STATE_UPDATE",
-                     merged(state_record(world, person, state), changes));
+void tell_state(World& world, Snowflake person, const VoiceState& state) {
+  world.tell_channel(world.channels.at(state.channel), "VOICE_STATE_UPDATE", state_record(world, person, state));
 }
 
 Value call_record(World& world, Snowflake channel) {
@@ -104,7 +103,13 @@ void change_voice_flags(World& world, Snowflake person, const Value& flags) {
 void leave_voice(World& world, Snowflake person) {
   if (!voice_state_of(world, person)) return;
   end_streams_of(world, person);
-  tell_state(world, person, *voice_state_of(world, person), object({{"channel_id", nullptr}}));
+  const VoiceState& state = *voice_state_of(world, person);
+  const Value left = merged(state_record(world, person, state), object({{"channel_id", nullptr}}));
+  // Whoever may not see the channel any more hears of it too, else they would have them there for ever.
+  if (state.guild)
+    world.tell_guild(world.guilds.at(*state.guild), "VOICE_STATE_UPDATE", left);
+  else
+    world.tell_channel(world.channels.at(state.channel), "VOICE_STATE_UPDATE", left);
   vacate(world, person);
 }
 

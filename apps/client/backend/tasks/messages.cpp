@@ -42,16 +42,38 @@ ApiResult<std::vector<Message>> read_messages(const ApiResult<std::string>& answ
   return messages;
 }
 
+struct ReadMark {
+  Snowflake channel, message;
+  std::optional<uint32_t> mentions;  // set by hand: from here on all is unread again
+};
+
 // Sends the mark. True: the service couldn't be reached or had a fault of its own, so it may take the mark later.
-net::Task<bool> is_put_off(TaskContext session, commands::AckMessage ack) {
+net::Task<bool> is_put_off(TaskContext session, ReadMark mark) {
   constexpr int SERVER_FAULTS = 500;
+  const auto may_help = [](const discord::http::ApiError& error) {
+    return error.status == 0 || error.status >= SERVER_FAULTS;
+  };
+  if (mark.mentions) {
+    const auto answer = co_await send(session->api, routes::mark_unread(mark.channel, mark.message, *mark.mentions));
+    co_return !answer && may_help(answer.error());
+  }
   const auto turn = co_await session->acknowledging.take();
   const std::optional<std::string> token = std::exchange(session->ack_token, {});
-  const auto answer = co_await send_for_text(session->api, routes::ack(ack.channel, ack.message, token));
-  if (!answer) co_return answer.error().status == 0 || answer.error().status >= SERVER_FAULTS;
+  const auto answer = co_await send_for_text(session->api, routes::ack(mark.channel, mark.message, token));
+  if (!answer) co_return may_help(answer.error());
   const json::Value told = json::parse(*answer).value_or(json::Value());
   if (told["token"].kind() == json::Kind::Text) session->ack_token = told["token"].text();
   co_return false;
+}
+
+// Until the service has it, or a later mark of that channel says more.
+net::Task<> keep_sending(TaskContext session, ReadMark mark) {
+  constexpr std::chrono::seconds FIRST_PAUSE{2}, LONGEST_PAUSE{60};
+  const uint64_t number = ++session->read_marks[mark.channel];
+  for (auto pause = FIRST_PAUSE; co_await is_put_off(session, mark); pause = std::min(pause * 2, LONGEST_PAUSE)) {
+    co_await net::sleep(pause);
+    if (session->is_over || session->read_marks[mark.channel] != number) co_return;
+  }
 }
 
 // Only over https, or from the very server that the client uses.
@@ -101,19 +123,12 @@ net::Task<> mentions_task(TaskContext session, commands::FetchMentions) {
   session->events.send(events::MentionsLoaded{std::move(mentions)});
 }
 
-// Until the service has it, or a later mark of that channel says more.
 net::Task<> ack_task(TaskContext session, commands::AckMessage ack) {
-  constexpr std::chrono::seconds FIRST_PAUSE{2}, LONGEST_PAUSE{60};
-  const uint64_t number = ++session->read_marks[ack.channel];
-  for (auto pause = FIRST_PAUSE; co_await is_put_off(session, ack); pause = std::min(pause * 2, LONGEST_PAUSE)) {
-    co_await net::sleep(pause);
-    if (session->is_over || session->read_marks[ack.channel] != number) co_return;
-  }
+  return keep_sending(std::move(session), {ack.channel, ack.message, {}});
 }
 
 net::Task<> mark_unread_task(TaskContext session, commands::MarkUnread unread) {
-  ++session->read_marks[unread.channel];
-  co_await send(session->api, routes::mark_unread(unread.channel, unread.message, unread.mention_count));
+  return keep_sending(std::move(session), {unread.channel, unread.message, unread.mention_count});
 }
 
 net::Task<> fetch_sound_task(TaskContext session, commands::FetchSound fetch) {

@@ -23,6 +23,8 @@ constexpr std::string_view KNOWN[] = {
     "a channel that can't be seen stays open",
     "the reply is to a deleted message",
     "thrown out of the open channel",
+    "a saved edit is lost",
+    "a pin differs",
     "looks unlike a new client",
 };
 

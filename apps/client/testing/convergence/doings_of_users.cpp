@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include "app/account/account_switch.h"
 #include "app/messages/chat_orders.h"
 #include "app/messages/drafts.h"
 #include "app/messages/message_actions.h"
@@ -100,6 +101,14 @@ std::string starts_anew(Stage& stage, Actor& actor, Dice&) {
   return "quits and starts anew";
 }
 
+std::string reloads_the_account(Stage& stage, Actor& actor, Dice&) {
+  stage.server.settle();
+  app::reload_account(actor.app());
+  actor.has_begun_anew();
+  std::erase_if(actor.sent, [&](const Actor::Typed& typed) { return !stage.passed_on.contains(typed.text); });
+  return "reloads the account";
+}
+
 std::string looks_away_or_back(Stage&, Actor& actor, Dice& dice) {
   const bool comes_back = dice.once_in(2);
   actor.client->screen.event(toolkit::event::WindowFocus{comes_back});
@@ -135,6 +144,16 @@ std::string sends(Stage& stage, Actor& actor, Dice&) {
   actor.reply = {};
   actor.sent.push_back({*open, text});
   return fmt::format("sends \"{}\" in {}", text, name_of(actor, *open));
+}
+
+std::string sends_a_file(Stage& stage, Actor& actor, Dice&) {
+  const auto open = chat_to_write_in(actor);
+  if (!open) return "";
+  const std::string text = stage.new_text("attached");
+  app::send_message(actor.app(), *open, text, {{"list.txt", std::make_shared<const std::string>("bread, salt")}});
+  actor.reply = {};
+  actor.sent.push_back({*open, text});
+  return fmt::format("sends a file with \"{}\" in {}", text, name_of(actor, *open));
 }
 
 // Through the message box. The draft that stands there is sent along.
@@ -253,10 +272,12 @@ constexpr Doing DOINGS[] = {
     {10, opens_a_server_or_the_friends},
     {12, goes_back_or_forward},
     {4, starts_anew},
+    {2, reloads_the_account},
     {10, looks_away_or_back},
     {30, changes_a_friendship},
     {5, mutes_the_kitchen},
     {30, sends},
+    {5, sends_a_file},
     {10, types_and_sends},
     {10, leaves_a_draft},
     {20, begins_a_reply},

@@ -266,7 +266,8 @@ std::string a_friendship_changes(Stage& stage, Dice& dice) {
 }
 
 std::string someone_joins_or_leaves_voice(Stage& stage, Dice& dice) {
-  const Person& person = stage.server.person(dice.one_of(OTHERS));
+  constexpr const char* WITH_A_PHONE[] = {"cleo", "dan", "eve", "ana", "ben"};
+  const Person& person = stage.server.person(dice.one_of(WITH_A_PHONE));
   if (voice_state_of(stage.world(), person.id)) {
     leave_voice(stage.world(), person.id);
     return person.name + " leaves voice";

@@ -22,11 +22,14 @@ Actor::Actor(Server& server, std::string called) : name(std::move(called)), id(s
 void Actor::start_anew(Server& server) {
   client.reset();
   client = std::make_unique<SignedIn>(server, name);
+  has_begun_anew();
+}
+
+void Actor::has_begun_anew() {
   drafts.clear();
   saved_edits.clear();
   reply = {}, edit = {};
   has_moved();
-  may_be_moved = app().state<app::Session>().connection != app::Connection::Connected;  // it finds its place later
 }
 
 std::optional<Snowflake> Actor::open_channel() const {
@@ -38,7 +41,7 @@ void Actor::has_moved() {
   const app::Place& now = app::place(app());
   if (now.channel != left_at.channel) reply = {}, edit = {};
   left_at = now;
-  may_be_moved = false;
+  may_be_moved = !app().store()->me;  // a client that has just begun finds its place later
 }
 
 // It begins ten minutes before midnight, since today's messages are kept apart from older ones.
@@ -143,7 +146,7 @@ void Stage::come_to_rest() {
     const bool was_held_back = server.held_back() > 0;
     server.release();
     for (const auto& actor : actors)
-      if (const auto open = actor->open_channel())
+      if (const auto open = actor->open_channel(); open && sees(actor->id, *open))
         if (const auto* history = store::history(actor->store(), *open); history && !history->load_error.empty())
           app::reload_channel(actor->app(), *open);
     pass(0.5);

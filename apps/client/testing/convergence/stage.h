@@ -44,6 +44,7 @@ struct Actor {
 
   Actor(Server&, std::string name);
   void start_anew(Server&);
+  void has_begun_anew();  // the client knows nothing any more that the server or the disk didn't
   app::App& app() const { return client->app; }
   const store::Store& store() const { return client->app.store(); }
   std::optional<Snowflake> open_channel() const;  // none on a home page

@@ -22,6 +22,7 @@ using discord::model::ForumTag;
 constexpr size_t ENOUGH_ACTIVE = 200;  // the gateway tells of all active threads anyway
 
 void add_page(store::Store& store, Feed& feed, Pages& pages, const json::Value& page) {
+  if (!store::channel(store, feed.forum)) return;  // gone while the answer was on its way
   const size_t known = pages.posts.size();
   for (const json::Value& thread : page["threads"].items()) {
     // The gateway may have told newer things of a post than this answer.
