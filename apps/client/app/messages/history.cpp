@@ -64,6 +64,7 @@ void load_messages(App& app, Snowflake channel) {
   if (history->loading() || !history->load_error.empty()) return;
   const bool is_connected = app.state<Session>().connection == Connection::Connected;
   if (history->loaded() && !history->needs_refresh()) return;
+  if (history->loaded() && !store::can_view_channel(app.store(), channel)) return;  // until the right is back
   if (history->from_cache() && !is_connected) return;
   if (!history->loaded() && history->messages.empty()) show_cached(app, channel);
   send_command(app.link(), commands::FetchMessages{channel, store::ask_for_missing(app.store(), channel)});
@@ -71,7 +72,7 @@ void load_messages(App& app, Snowflake channel) {
 
 void load_older_messages(App& app, Snowflake channel) {
   const store::HistoryState* history = store::history(app.store(), channel);
-  if (!history || history->loading() || !history->has_more || !store::can_view_channel(app.store(), channel)) return;
+  if (!history || history->loading() || !history->has_more) return;
   if (history->needs_refresh() && !history->read_back) return;  // the newest page takes its place first
   send_command(app.link(), commands::FetchMessages{channel, store::ask_for_older(app.store(), channel)});
 }
@@ -95,8 +96,7 @@ void history_arrived(App& app, Snowflake channel) {
 void load_open_channel(App& app, toolkit::Context&) {
   const auto channel = place(app).channel;
   const store::Channel* record = channel ? store::channel(app.store(), *channel) : nullptr;
-  if (record && holds_messages(record->type) && store::can_view_channel(app.store(), *channel))
-    load_messages(app, *channel);
+  if (record && holds_messages(record->type)) load_messages(app, *channel);
 }
 
 }

@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "app/account/network_returns.h"
 #include "app/account/session.h"
 #include "testing/made_clock.h"
 #include "testing/signed_in.h"
@@ -30,8 +31,8 @@ TEST_CASE_FIXTURE(Away, "whoever comes back to the window is online at once, how
   pass(85s);  // the seventh attempt has failed, and the next one would come a minute later
   REQUIRE_FALSE(is_connected());
   for (const bool is_focused : {false, true}) {
-    ana.screen.event(toolkit::event::WindowFocus{is_focused});
-    server.settle();
+    ana.app.ctx().input().focused = is_focused;
+    app::connect_when_network_returns(ana.app, ana.app.ctx());
   }
   pass(5s);
   CHECK(is_connected());
