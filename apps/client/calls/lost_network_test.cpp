@@ -4,6 +4,7 @@
 
 #include <doctest/doctest.h>
 #include <fcntl.h>
+#include <fmt/ranges.h>
 #include <sched.h>
 #include <unistd.h>
 
@@ -236,6 +237,7 @@ struct Neighbourhood {
     sound.plug_in("room");
     sound.shell("pactl load-module module-sine sink=room frequency=440 >/dev/null");
     sound.shell("pactl load-module module-remap-source master=room.monitor source_name=microphone >/dev/null");
+    voices.set_patience(1min);  // what is sent again by TCP comes long after the sound
     server.serve_calls({.admit =
                             [this](uint64_t room, uint64_t group, uint64_t user, std::string session) {
                               const auto [token, endpoint] = voices.admit(room, group, user, std::move(session));
@@ -251,7 +253,7 @@ struct Neighbourhood {
       for (SignedIn* client : {&*two->ana, &*two->ben}) voice_call::leave_voice(client->app);
     friends.clear();
     if (voice::Engine* engine = voice::loaded_engine()) engine->finish(1min);
-    CHECK(voices.complaints().empty());
+    CHECK(fmt::format("{}", fmt::join(voices.complaints(), "\n")) == "");
   }
 
   void frames() {

@@ -164,6 +164,10 @@ void VoiceServer::set_heartbeat(std::chrono::milliseconds interval) {
   thread_->ask([&](State& state) { state.heartbeat_interval = interval; });
 }
 
+void VoiceServer::set_patience(std::chrono::milliseconds patience) {
+  thread_->ask([&](State& state) { state.patience = patience; });
+}
+
 void VoiceServer::tap(std::function<void(const Tapped&)> listener) {
   thread_->ask([&](State& state) { state.tap = std::move(listener); });
 }

@@ -61,7 +61,8 @@ class VoiceServer {
   void delay_signals(uint64_t user, std::chrono::milliseconds);  // from the server to them, in order
   void set_plain(bool is_plain = true);                          // new rooms have no end-to-end encryption
   void set_heartbeat(std::chrono::milliseconds interval);        // told to new connections
-  void tap(std::function<void(const Tapped&)>);                  // called on the server's thread
+  void set_patience(std::chrono::milliseconds);  // for op 5 after the first sound, which may overtake it
+  void tap(std::function<void(const Tapped&)>);  // called on the server's thread
 
   ServerCounts counts() const;
   std::vector<std::string> complaints() const;  // what clients did wrong

@@ -60,7 +60,7 @@ void forward(State& state, Client& from, const Rtp& packet) {
 
 // An op 5 may be lost with a socket, so one who was cut is let off.
 void expect_speaking(State& state, Client& client) {
-  state.at(Time::clock::now() + 1s, client, [&state](Client& speaker) {
+  state.at(Time::clock::now() + state.patience, client, [&state](Client& speaker) {
     if (!speaker.has_said_speaking && speaker.cuts == 0) complain(state, speaker, {.text = "sent sound without op 5"});
   });
 }

@@ -129,7 +129,7 @@ struct State {
 
   std::map<UserId, Knobs> knobs;
   bool is_plain = false;
-  std::chrono::milliseconds heartbeat_interval{13750};
+  std::chrono::milliseconds heartbeat_interval{13750}, patience{1000};
   std::function<void(const Tapped&)> tap;
   ServerCounts counts;
   std::vector<std::string> complaints;
