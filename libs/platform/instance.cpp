@@ -1,6 +1,7 @@
 #include "platform/instance.h"
 
 #include <cstring>
+#include <mutex>
 #include <string>
 #include <system_error>
 #include <thread>
@@ -23,7 +24,7 @@ extern "C" {  // the header of this C library forgets it
 namespace instance {
 namespace {
 
-constexpr char QUIT[] = "quit";
+constexpr char QUIT[] = "quit", WAIT[] = "wait", STAYS[] = "stay";  // of one length
 
 class Handle {
  public:
@@ -89,11 +90,33 @@ bool has_ended(const Handle& process, std::chrono::milliseconds within) {
   return poll(&ended, 1, int(within.count())) == 1;
 }
 
+std::string read_word(int connection) {
+  char word[sizeof QUIT]{};
+  return recv(connection, word, sizeof QUIT - 1, MSG_DONTWAIT) > 0 ? word : "";
+}
+
+// Returns once it has ended or had its time. While its user is being asked it has as much as it wants.
+bool is_kept_by_user(const Other& other, std::chrono::milliseconds patience) {
+  constexpr int FOREVER = -1, NOBODY = -1;
+  pollfd both[]{{other.process, POLLIN, 0}, {other.connection, POLLIN, 0}};
+  for (int left = int(patience.count()); poll(both, 2, left) > 0 && !both[0].revents;) {
+    const std::string word = read_word(other.connection);
+    if (word == STAYS) return true;
+    if (word == WAIT)
+      left = FOREVER;
+    else
+      both[1].fd = NOBODY;  // it closes its connections just before it ends
+  }
+  return false;
+}
+
 }
 
 struct Running::Listener {
   Handle socket;
-  std::thread thread;
+  std::thread thread{};
+  std::mutex lock{};
+  std::vector<Handle> connections{};  // open to the end: that they close tells the other side that this process is gone
 };
 
 Running::Running(std::function<void()> asked_to_quit) {
@@ -105,18 +128,25 @@ Running::Running(std::function<void()> asked_to_quit) {
     log::warn("talverno::instance", "other clients can't find this one: {}", std::strerror(errno));
     return;
   }
-  listener_ = std::make_unique<Listener>(std::move(socket));
-  listener_->thread = std::thread([listener = listener_->socket.operator int(), quit = std::move(asked_to_quit)] {
-    std::vector<Handle> connections;  // open to the end: that they close tells the other side that this process is gone
-    for (int accepted; (accepted = accept4(listener, nullptr, nullptr, SOCK_CLOEXEC)) >= 0;) {
-      char word[sizeof QUIT]{};
-      connections.emplace_back(accepted);
+  listener_.reset(new Listener{std::move(socket)});
+  listener_->thread = std::thread([&listener = *listener_, quit = std::move(asked_to_quit)] {
+    for (int accepted; (accepted = accept4(listener.socket, nullptr, nullptr, SOCK_CLOEXEC)) >= 0;) {
+      {
+        const std::scoped_lock held(listener.lock);
+        listener.connections.emplace_back(accepted);
+      }
       pollfd readable{accepted, POLLIN, 0};
-      if (poll(&readable, 1, 1000) == 1 && recv(accepted, word, sizeof QUIT, MSG_DONTWAIT) > 0 &&
-          std::strcmp(word, QUIT) == 0)
-        quit();
+      if (poll(&readable, 1, 1000) == 1 && read_word(accepted) == QUIT) quit();
     }
   });
+}
+
+void Running::answer(Answer answer) {
+  if (!listener_) return;
+  const std::string_view word = answer == Answer::Wait ? WAIT : STAYS;
+  const std::scoped_lock held(listener_->lock);
+  for (const Handle& connection : listener_->connections)
+    (void)send(connection, word.data(), word.size(), MSG_NOSIGNAL | MSG_DONTWAIT);
 }
 
 Running::~Running() {
@@ -135,7 +165,8 @@ bool close_running(std::chrono::milliseconds patience) {
   if (!other) return true;
   log::info("talverno::instance", "asking the running client to close (pid {})", other->id);
   (void)send(other->connection, QUIT, sizeof QUIT, MSG_NOSIGNAL);
-  if (has_ended(other->process, patience)) return true;
+  if (is_kept_by_user(*other, patience)) return false;
+  if (has_ended(other->process, std::chrono::milliseconds(0))) return true;
   for (const int force : {SIGTERM, SIGKILL}) {
     log::warn("talverno::instance", "the running client hasn't closed: signal {}", force);
     pidfd_send_signal(other->process, force, nullptr, 0);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <chrono>
+#include <cstdint>
 #include <functional>
 #include <memory>
 #include <optional>
@@ -14,6 +15,10 @@ class Running {
   explicit Running(std::function<void()> asked_to_quit);  // called on a thread of its own, once or more
   ~Running();
 
+  // To whoever asked: the user is being asked, or has answered that this one stays.
+  enum class Answer : uint8_t { Wait, Stays };
+  void answer(Answer);
+
  private:
   struct Listener;
   std::unique_ptr<Listener> listener_;
@@ -21,7 +26,8 @@ class Running {
 
 std::optional<int> running_process();
 
-// Asks it to quit, and ends it when it hasn't gone in that time. True: nothing runs any more.
+// Asks it to quit, and ends it when it hasn't gone in that time, unless its user wants to keep it. True: nothing runs
+// any more.
 bool close_running(std::chrono::milliseconds patience = std::chrono::seconds(3));
 
 }

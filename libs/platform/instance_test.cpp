@@ -15,13 +15,14 @@ struct Exit {
 };
 
 // A second client in a process of its own, closed from here.
-Exit close_client(void (*asked_to_quit)()) {
+Exit close_client(void (*asked_to_quit)(instance::Running&)) {
   int ready[2];
   REQUIRE(pipe(ready) == 0);
   const pid_t client = fork();
   if (client == 0) {
     signal(SIGTERM, SIG_DFL);
-    instance::Running running(asked_to_quit);
+    std::unique_ptr<instance::Running> running;
+    running = std::make_unique<instance::Running>([&] { asked_to_quit(*running); });
     (void)!write(ready[1], "!", 1);
     for (;;) pause();
   }
@@ -43,7 +44,15 @@ TEST_CASE("instance: a newcomer closes the running client, by force if need be")
   setenv("XDG_RUNTIME_DIR", folder.c_str(), 1);
 
   CHECK(instance::close_running());  // there is none
-  CHECK(close_client([] { _exit(7); }).status == 7);
-  CHECK(close_client([] {}).signal == SIGTERM);  // the socket file of the one before lies still there
+  CHECK(close_client([](auto&) { _exit(7); }).status == 7);
+  CHECK(close_client([](auto&) {}).signal == SIGTERM);  // the socket file of the one before lies still there
+
+  // Its user takes longer than any patience.
+  const auto ask_user = [](instance::Running& running) {
+    running.answer(instance::Running::Answer::Wait);
+    usleep(400'000);
+    _exit(9);
+  };
+  CHECK(close_client(ask_user).status == 9);
   std::filesystem::remove_all(folder);
 }

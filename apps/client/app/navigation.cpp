@@ -8,7 +8,10 @@
 #include "app/account/session.h"
 #include "app/frame.h"
 #include "app/home_page_answers.h"
+#include "app/keyboard.h"
 #include "app/messages/chat_orders.h"
+#include "app/messages/drafts.h"
+#include "app/messages/outbox.h"
 #include "app/messages/read_marks.h"
 #include "app/people/member_list_subscription.h"
 #include "base/log.h"
@@ -18,6 +21,9 @@
 #include "store/guilds.h"
 #include "store/permissions.h"
 #include "store/read_states.h"
+#include "toolkit/context.h"
+#include "toolkit/layers.h"
+#include "toolkit/response.h"
 
 namespace app {
 namespace {
@@ -44,6 +50,19 @@ struct Steps {
   static constexpr auto lives = Lives::Program;
 };
 
+// What has to be known of the open channel once it has gone.
+struct OpenChannel {
+  bool was_visible = false;
+  std::optional<Snowflake> parent;  // of a thread, where one lands then
+  static constexpr auto lives = Lives::Channel;
+};
+
+void note_open_channel(App& app) {
+  const store::Channel* channel = store::channel(app.store(), place(app).channel.value_or(Snowflake{}));
+  if (!channel || !store::can_view_channel(app.store(), channel->id)) return;
+  app.state<OpenChannel>() = {true, is_thread(channel->type) ? channel->parent_id : std::nullopt};
+}
+
 bool belongs_to_view(const store::Store& store, View view, Snowflake channel) {
   return view == FAVOURITES || store::guild_of(store, channel) == view;
 }
@@ -57,11 +76,33 @@ std::optional<Snowflake> remembered_channel(App& app, View view) {
   return still_there && belongs_to_view(app.store(), view, channel) ? std::optional(channel) : std::nullopt;
 }
 
+// Written before the conversation existed, when it went by the other's id.
+void take_up_first_words(App& app, Snowflake channel) {
+  const store::Channel* known = store::channel(app.store(), channel);
+  if (known && known->type == discord::model::ChannelType::Dm && !known->recipients.empty())
+    move_draft(app, known->recipients[0].id, channel);
+}
+
+// A list that one walks through with the keyboard keeps it.
+bool is_list_in_use(App& app, std::optional<Snowflake> open) {
+  const auto focused = app.ctx().focused();
+  if (!focused || (open && is_writing(app, *open))) return false;
+  const auto widget = app.ctx().last_response(*focused);
+  return widget && widget->layer == toolkit::PANEL_LAYER;
+}
+
 void change_channel(App& app, std::optional<Snowflake> channel) {
   presence::note_activity();
+  auto& open = app.state<Place>().channel;
+  const bool takes_keyboard = !is_list_in_use(app, open);
+  if (open) tidy_draft(app, *open);
   app.end(Lives::Channel);
-  app.state<Place>().channel = channel;
+  open = channel;
+  turn_to_view(app);
   if (!channel) return;
+  app.state<ComposerOrders>().focus = takes_keyboard;
+  take_up_first_words(app, *channel);
+  show_sent(app, *channel);
 
   const auto& anchors = app.state<ScrollAnchors>().by_channel;
   if (const auto anchor = anchors.find(*channel); anchor != anchors.end()) {
@@ -72,9 +113,30 @@ void change_channel(App& app, std::optional<Snowflake> channel) {
   show_unread_marker(app, *channel);
 }
 
+// The one door for views that nobody asked for just now.
+void change_by_itself(App& app, const Action& open) {
+  const bool was_somewhere = place(app).channel.has_value();
+  open(app);
+  app.state<ComposerOrders>().focus = false;
+  if (was_somewhere) hold_keys(app);
+}
+
+bool can_be_opened(const store::Channel* channel) {
+  return channel && channel->type != discord::model::ChannelType::Category;
+}
+
+void open_next_best(App& app, std::optional<Snowflake> parent) {
+  const auto guild = place(app).guild;
+  if (guild && guild != FAVOURITES && !store::guild(app.store(), *guild)) return open_guild(app, {});
+  if (parent && can_be_opened(store::channel(app.store(), *parent)) && store::can_view_channel(app.store(), *parent))
+    return open_channel(app, parent);
+  if (guild) return open_channel(app, store::first_text_channel(app.store(), guild));
+  open_home_page(app, HomePage::Friends);
+}
+
 bool still_there(const store::Store& store, const Location& location) {
   if (location.guild && location.guild != FAVOURITES && !store::guild(store, *location.guild)) return false;
-  return !location.channel || store::channel(store, *location.channel);
+  return !location.channel || store::can_view_channel(store, *location.channel);
 }
 
 bool leads_somewhere(App& app, const std::deque<Location>& steps) {
@@ -115,8 +177,10 @@ void open_channel(App& app, std::optional<Snowflake> channel) {
   if (channel != place.channel) change_channel(app, channel);
   if (!channel) return;
 
-  if (belongs_to_view(app.store(), place.guild, *channel))
+  const bool is_known = store::channel(app.store(), *channel);
+  if (is_known && belongs_to_view(app.store(), place.guild, *channel))
     app.state<LastChannels>().by_view.insert_or_assign(place.guild, *channel);
+  note_open_channel(app);
   place.home = false;
   place.page = HomePage::Friends;
   ++place.opened;
@@ -160,6 +224,26 @@ bool can_go_forward(App& app) {
 void forget_channel(App& app, Snowflake channel) {
   std::erase_if(app.state<LastChannels>().by_view, [=](const auto& last) { return last.second == channel; });
   app.state<ScrollAnchors>().by_channel.erase(channel);
+}
+
+void leave_gone_place(App& app) {
+  const Place& place = app::place(app);
+  if (place.channel && store::can_view_channel(app.store(), *place.channel)) return note_open_channel(app);
+  const bool has_guild_gone = place.guild && place.guild != FAVOURITES && !store::guild(app.store(), *place.guild);
+  const OpenChannel gone = app.state<OpenChannel>();
+  if (has_guild_gone || gone.was_visible) change_by_itself(app, [&](App& app) { open_next_best(app, gone.parent); });
+}
+
+void leave_gone_place(App& app, toolkit::Context&) {
+  leave_gone_place(app);
+}
+
+void return_to(App& app, const Place& left) {
+  change_by_itself(app, [&](App& app) {
+    if (left.home) return open_home_page(app, left.page);
+    const bool is_there = left.channel && store::can_view_channel(app.store(), *left.channel);
+    is_there ? open_view(app, left.guild, left.channel) : open_guild(app, left.guild);
+  });
 }
 
 LastChannelList last_channels(App& app) {

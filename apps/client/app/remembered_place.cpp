@@ -4,9 +4,11 @@
 #include <utility>
 
 #include "app/account/session.h"
+#include "app/awaited_channels.h"
 #include "app/navigation.h"
 #include "local/accounts.h"
 #include "local/nav_state.h"
+#include "store/channels.h"
 #include "store/guilds.h"
 #include "toolkit/context.h"
 
@@ -63,7 +65,14 @@ bool return_from_reload(App& app) {
   const auto [user, place] = std::exchange(app.state<PlaceBeforeReload>(), {});
   if (!app.store()->me || user != app.store()->me->id) return false;
   if (place.guild && place.guild != FAVOURITES && !store::guild(app.store(), *place.guild)) return false;
-  place.home ? open_home_page(app, place.page) : open_view(app, place.guild, place.channel);
+  if (place.home) {
+    open_home_page(app, place.page);
+  } else if (!place.channel || store::channel(app.store(), *place.channel)) {
+    open_view(app, place.guild, place.channel);
+  } else {
+    open_guild(app, place.guild);
+    open_unknown_thread(app, *place.channel);
+  }
   return true;
 }
 

@@ -68,7 +68,7 @@ struct Network {
 
 TEST_CASE_FIXTURE(Network, "commands: each asks its route, and a refusal is told in plain words") {
   send(commands::EditMessage{CHANNEL, MESSAGE, "new"});
-  CHECK(next<events::EditFailed>().error.starts_with("Discord returned 404"));
+  CHECK(next<events::EditDone>().error->starts_with("Discord returned 404"));
   CHECK(last("/channels/111/messages/5") == R"(PATCH /channels/111/messages/5 {"content":"new"})");
 
   send(commands::DeleteMessage{CHANNEL, {404}});

@@ -7,6 +7,7 @@
 #include "discord/api/users.h"
 #include "local/account_snapshot.h"
 #include "local/accounts.h"
+#include "local/drafts.h"
 
 namespace backend {
 namespace {
@@ -31,9 +32,12 @@ void end_session(NetworkSide& side) {
 
 // What the account looked like when it was last here, while the service isn't heard yet.
 net::Task<> read_snapshot(TaskContext session, Snowflake account) {
-  std::string ready;
-  co_await net::run_blocking([&] { ready = account_snapshot::load(account).value_or(""); });
-  session->events.send(events::Snapshot{std::move(ready), {}});
+  events::Snapshot snapshot;
+  co_await net::run_blocking([&] {
+    snapshot.ready = account_snapshot::load(account).value_or("");
+    snapshot.drafts = drafts::load(account);
+  });
+  session->events.send(std::move(snapshot));
 }
 
 // The desktop may first ask for a password.

@@ -34,6 +34,7 @@ void edit_message(const WorldRef& world, commands::EditMessage&& edit) {
                    {"guild_id", guild_of(edit.channel)},
                    {"content", std::move(edit.content)},
                    {"edited_timestamp", edited_at}}));
+  world->events.send(backend::events::EditDone{edit.message});
 }
 
 void delete_message(const WorldRef& world, commands::DeleteMessage&& deleted) {

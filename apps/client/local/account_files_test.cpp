@@ -5,6 +5,7 @@
 #include "discord/model/user.h"
 #include "local/account_snapshot.h"
 #include "local/accounts.h"
+#include "local/drafts.h"
 #include "local/message_cache.h"
 
 using discord::model::Message, discord::model::Snowflake;
@@ -51,6 +52,33 @@ TEST_CASE("account snapshot: what is secret or short-lived stays out") {
     "guilds": [{"id": "2", "voice_states": [1], "channels": [{"id":"3"}]}], "presences": [], "read_state": {"a":null}
   })") ==
       R"({"user":{"id":"1","username":"ana"},"guilds":[{"id":"2","channels":[{"id":"3"}]}],"read_state":{"a":null}})");
+}
+
+TEST_CASE("drafts: what was typed comes back in its place, and what was on its way as refused") {
+  constexpr Snowflake SOUPS{5}, MINE{6}, THEIRS{7};
+  drafts::Drafts written;
+  drafts::Draft& draft = written[SOUPS];
+  draft.text = "leek\n\"and\" 🥔";
+  draft.reply = {THEIRS, false};
+  draft.edits[MINE] = {.text = "soup", .is_saving = true};
+  draft.sent.push_back({.message = {.channel_id = SOUPS, .content = "salt?", .nonce = "9"}});
+  draft.thread = {"Soups", "Which one?", {Snowflake{3}}};
+  const drafts::Drafts read = drafts::parse(drafts::to_text(written));
+  REQUIRE(read.size() == 1);
+  const drafts::Draft& again = read.at(SOUPS);
+  CHECK(again.text == draft.text);
+  CHECK(again.reply.message == THEIRS);
+  CHECK_FALSE(again.reply.mention);
+  CHECK(again.edits.at(MINE).text == "soup");
+  CHECK_FALSE(again.edits.at(MINE).is_saving);
+  REQUIRE(again.sent.size() == 1);
+  CHECK(again.sent[0].state == drafts::SentMessage::Failed);
+  CHECK(again.sent[0].message.content == "salt?");
+  CHECK(again.sent[0].message.nonce == "9");
+  CHECK(again.thread.name == "Soups");
+  CHECK(again.thread.message == "Which one?");
+  CHECK(again.thread.tags == std::vector{Snowflake{3}});
+  CHECK(drafts::parse("[{\"kind\":5").empty());
 }
 
 TEST_CASE("message cache: today's messages are kept, at least fifty, and none that was never sent") {

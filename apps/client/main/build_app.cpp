@@ -7,8 +7,11 @@
 
 #include "app/account/session.h"
 #include "app/app.h"
+#include "app/desktop/leaving.h"
 #include "app/desktop/window.h"
 #include "app/memory_trims.h"
+#include "app/messages/drafts.h"
+#include "app/messages/outbox.h"
 #include "app/process_clock.h"
 #include "app/remembered_place.h"
 #include "app/settings/css_theme.h"
@@ -32,7 +35,6 @@
 #include "media/net_images/install.h"
 #include "platform/file_dialog.h"
 #include "platform/window_picture.h"
-#include "store/messages.h"
 #include "style/fonts.h"
 #include "style/gradients.h"
 #include "style/text_antialiasing.h"
@@ -63,8 +65,8 @@ class Client : public appshell::Application {
       : pictures(ctx, {.caches = data_folders::cache(), .offline = demo}),
         app(ctx, std::move(link)),
         place_(window_place::load(window_place::file(demo))) {
-    quit_requests::on_quit([wanted = close_wanted_, ctx] {
-      *wanted = true;
+    quit_requests::on_quit([wanted = close_wanted_, ctx](quit_requests::By by) {
+      (by == quit_requests::By::Signal ? wanted->at_once : wanted->by_new_client) = true;
       ctx.request_redraw();
     });
   }
@@ -73,7 +75,8 @@ class Client : public appshell::Application {
     app.state<web::Host>().window = reinterpret_cast<uintptr_t>(frame.native_window);
     run_frame(app, ctx);
     if (after_frame) after_frame(app);
-    if (*close_wanted_) app::quit(app);
+    if (close_wanted_->at_once) app::quit_at_once(app);
+    if (close_wanted_->by_new_client.exchange(false)) make_way();
     note_place(ctx, frame.units_per_point);
     diagnostics::note_frame_end(app, frame.last_cpu_seconds, pictures);
     if (!frame.last_cpu_seconds) return;
@@ -92,8 +95,8 @@ class Client : public appshell::Application {
     voice_call::hang_up_at_exit(app);
     // What was written last must not be lost because the window closed behind it.
     constexpr std::chrono::seconds LONGEST{2};
-    if (!app.state<app::Session>().demo)
-      await(app, LONGEST, [](app::App& app) { return !store::is_sending(app.store()); });
+    if (!app.state<app::Session>().demo) await(app, LONGEST, [](app::App& app) { return !app::is_sending(app); });
+    app::keep_drafts_now(app);
     prefs::finish(app);
     app::save_place(app);
     if (app.state<ResetWanted>().is_wanted) on_reset_wanted();
@@ -121,6 +124,12 @@ class Client : public appshell::Application {
   std::function<void(app::App&)> after_frame;
 
  private:
+  // Where a question comes first, the new client waits for the answer.
+  void make_way() {
+    if (app::losses(app).any()) quit_requests::ask_for_patience();
+    app::leave(app, {}, [](app::App&) { quit_requests::refuse(); });
+  }
+
   void note_window_up(const appshell::FrameInfo& frame) {
     log::info("talverno::app", "startup: window up {} ms after start", app::millis_since_start());
     // Else that comes when the account has loaded.
@@ -152,7 +161,10 @@ class Client : public appshell::Application {
   std::optional<diagnostics::FrameCheck> frame_check_;  // from the first picture on
   std::optional<Rect> last_screen_;
   std::optional<window_place::Placement> place_, saved_place_ = place_;
-  std::shared_ptr<std::atomic<bool>> close_wanted_ = std::make_shared<std::atomic<bool>>(false);  // from outside
+  struct CloseWanted {
+    std::atomic<bool> at_once = false, by_new_client = false;
+  };
+  std::shared_ptr<CloseWanted> close_wanted_ = std::make_shared<CloseWanted>();  // from outside
 };
 
 }

@@ -56,7 +56,7 @@ constexpr EventHandler EVENT_HANDLERS[] = {
     on<app::messages_loaded>,
     on<app::message_sent>,
     on<app::send_failed>,
-    on<app::edit_failed>,
+    on<app::edit_done>,
     on<ui::pins::pin_failed>,
     on<ui::pins::pins_loaded>,
     on<ui::search::results_arrived>,

@@ -3,10 +3,13 @@
 
 #include "app/account/network_returns.h"
 #include "app/account/session.h"
+#include "app/desktop/leaving.h"
 #include "app/desktop/tray.h"
 #include "app/desktop/window.h"
 #include "app/frame.h"
+#include "app/keyboard.h"
 #include "app/mailbox.h"
+#include "app/messages/drafts.h"
 #include "app/messages/picture_copy.h"
 #include "app/people/registry.h"
 #include "app/people/shared_activities.h"
@@ -44,9 +47,12 @@ namespace {
 constexpr FrameStep FRAME_STEPS[] = {
     diagnostics::note_frame_start,
     app::hide_instead_of_closing,
+    app::go_on_leaving,
     ui::shortcuts::run_global_shortcuts,
     note_activity,
+    app::follow_user,
     handle_events,
+    app::leave_gone_place,
     diagnostics::note_events_taken,
     app::connect_when_network_returns,
     app::show_unread_in_background,
@@ -54,6 +60,7 @@ constexpr FrameStep FRAME_STEPS[] = {
     app::record_step,
     prefs::write_changes,
     app::remember_place,
+    app::keep_drafts,
     app::load_open_channel,
     ui::message_requests::load_open_request,
     app::finish_picture_copies,

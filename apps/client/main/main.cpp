@@ -57,7 +57,7 @@ int main(int count, char** texts) {
   const bool demo = has("--demo");
   run_log::start();
   crash_report::install();
-  quit_requests::take_over();
+  if (!quit_requests::take_over()) return 0;
   quit_requests::listen_to_signals();
 
   client::StartUp start = client::start_up(demo);

@@ -13,30 +13,39 @@ namespace quit_requests {
 namespace {
 
 std::mutex lock;
-std::function<void()> quit = [] { std::_Exit(EXIT_SUCCESS); };
+std::function<void(By)> quit = [](By) { std::_Exit(EXIT_SUCCESS); };
+instance::Running* running = nullptr;  // to the very end
 
-void asked_to_quit(std::string_view by) {
-  log::info("talverno::diagnostics", "{} asks this one to close", by);
+void asked_to_quit(By by, std::string_view name) {
+  log::info("talverno::diagnostics", "{} asks this one to close", name);
   const std::scoped_lock held(lock);
-  quit();
+  quit(by);
 }
 
 }
 
-void take_over() {
-  if (data_folders::is_test_window()) return;
-  instance::close_running();
-  static auto& running = *new instance::Running([] { asked_to_quit("a newer client"); });  // to the very end
-  (void)running;
+bool take_over() {
+  if (data_folders::is_test_window()) return true;
+  if (!instance::close_running() && instance::running_process()) return false;
+  running = new instance::Running([] { asked_to_quit(By::NewClient, "a newer client"); });
+  return true;
 }
 
 void listen_to_signals() {
-  platform::catch_end_signals([](int signal) { asked_to_quit("signal " + std::to_string(signal)); });
+  platform::catch_end_signals([](int signal) { asked_to_quit(By::Signal, "signal " + std::to_string(signal)); });
 }
 
-void on_quit(std::function<void()> how) {
+void on_quit(std::function<void(By)> how) {
   const std::scoped_lock held(lock);
   quit = std::move(how);
+}
+
+void ask_for_patience() {
+  if (running) running->answer(instance::Running::Answer::Wait);
+}
+
+void refuse() {
+  if (running) running->answer(instance::Running::Answer::Stays);
 }
 
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <functional>
 
 // Who ends the client from outside: the next client, since the newest one wins, and a signal, as at a desktop's
@@ -7,10 +8,17 @@
 namespace quit_requests {
 
 // Closes the client that runs already, which may take a few seconds. Test windows close none and are closed by none.
-void take_over();
+// False: its user was asked, and keeps it.
+bool take_over();
 void listen_to_signals();
 
+enum class By : uint8_t { Signal, NewClient };
+
 // How this one closes when it is asked; called on another thread. Before that the process just ends.
-void on_quit(std::function<void()>);
+void on_quit(std::function<void(By)>);
+
+// To the new client: this one's user has to be asked first, or wants to keep it.
+void ask_for_patience();
+void refuse();
 
 }

@@ -7,6 +7,7 @@
 #include <doctest/doctest.h>
 #include <fmt/format.h>
 
+#include "app/desktop/window.h"
 #include "main/tray_menu.h"
 #include "style/toolkit_style.h"
 #include "testing/cage.h"
@@ -17,6 +18,7 @@
 #include "testing/sights.h"
 #include "testing/walk.h"
 #include "testing/web_views.h"
+#include "ui/composer/uploads.h"
 #include "ui/settings/updates.h"
 
 namespace {
@@ -107,6 +109,14 @@ TEST_CASE("the tour: an update asks before it ends a call") {
     ana.app.later(ui::settings::restart_into_update);
   };
   visit({.sign = "Briefly leave voice?", .scene = {.arrange = update_in_a_call}}, "ana", {"light", {940, 560}});
+}
+
+TEST_CASE("the tour: the program asks before it gives up attached files") {
+  const auto attach_and_quit = [](testing::Server&, SignedIn& ana) {
+    ui::composer::attach_bytes(ana.app, discord::testing::GENERAL, "soup.txt", std::make_shared<std::string>("leek"));
+    ana.app.later(app::quit);
+  };
+  visit({.sign = "Quit anyway?", .scene = {.arrange = attach_and_quit}}, "ana", {"light", {940, 560}});
 }
 
 // The tray's menu is drawn by the desktop.

@@ -24,7 +24,7 @@ void ask_to_reset(App& app) {
       .confirm = "Yes"};
   ui::settings_frame::ask(app, question, [](App& app) {
     app.state<ResetWanted>().is_wanted = true;
-    app::quit(app);
+    app::quit_at_once(app);
   });
 }
 

@@ -297,6 +297,14 @@ void add_private_channel(Store& store, json::Reader& reader) {
   apply_channel_update(store, reader);
 }
 
+void put_back_thread(Store& store, Channel thread) {
+  const Writer writer(store);
+  const Snowflake id = thread.id;
+  if (writer->channels.contains(id) || !thread.parent_id || !writer->channels.contains(*thread.parent_id)) return;
+  put_channel(writer, std::move(thread));
+  channel_changed(writer, writer->channels.at(id));
+}
+
 void remove_channel(Store& store, Snowflake id) {
   const Writer writer(store);
   const Channel* known = channel(store, id);

@@ -10,7 +10,10 @@ json::Value to_json(const OutgoingMessage& message) {
   if (const auto& reference = message.message_reference) {
     json::Value pointed = json::object({{"message_id", reference->message_id}, {"channel_id", reference->channel_id}});
     if (reference->guild_id) pointed.set("guild_id", *reference->guild_id);
-    if (reference->type) pointed.set("type", reference->type);
+    if (reference->type)
+      pointed.set("type", reference->type);
+    else
+      pointed.set("fail_if_not_exists", false);  // a reply to what was deleted meanwhile goes out as a plain message
     body.set("message_reference", std::move(pointed));
   }
   if (const auto& allowed = message.allowed_mentions)

@@ -4,7 +4,9 @@
 #include <thread>
 
 #include "app/account/session.h"
+#include "app/awaited_channels.h"
 #include "app/messages/chat_orders.h"
+#include "app/messages/drafts.h"
 #include "app/navigation.h"
 #include "app/remembered_place.h"
 #include "app/settings/plugins.h"
@@ -43,6 +45,8 @@ void find_login(App& app, std::vector<Snowflake> accounts, commands::FindLogin::
 void reset_for_account(App& app) {
   wishes::LeaveCall{}(app);
   save_place(app);
+  stop_awaiting(app);
+  if (const auto open = place(app).channel) tidy_draft(app, *open);
   auto& session = app.state<Session>();
   session.account.reset();
   session.connection = Connection::None;
@@ -63,8 +67,9 @@ void show_login_form(App& app) {
 // The next saved account takes its place, or the login screen.
 void forget_active_account(App& app) {
   auto& session = app.state<Session>();
-  if (const auto account = std::exchange(session.account, {})) accounts::forget(saved(app), *account);
+  const auto account = session.account;
   reset_for_account(app);
+  if (account) accounts::forget(saved(app), *account);
   ++session.number;  // what that one still has to say must not end the next
   session.token.clear();
   app.state<LoginScreen>().adds_account = false;  // there is none to return to
@@ -167,8 +172,13 @@ void reload_account(App& app) {
 void log_out(App& app) {
   wishes::LeaveCall{}(app);  // while the gateway still hears it
   send_command(app.link(), commands::LogOut{});
-  if (!app.state<Session>().demo) return forget_active_account(app);
+  const auto account = app.state<Session>().account.value_or(Snowflake{});
+  if (!app.state<Session>().demo) {
+    forget_active_account(app);
+    return forget_drafts(app, account);
+  }
   reset_for_account(app);
+  forget_drafts(app, account);
   start_session(app, {}, "demo");
 }
 
@@ -187,6 +197,7 @@ void login_found(App& app, const events::LoginFound& login) {
   const auto& [asked, account, token] = login;
   if (asked.use == Use::LogOut) {
     if (account) send_command(app.link(), commands::LogOutSavedAccount{token});
+    forget_drafts(app, asked.accounts.front());
     return accounts::forget(saved(app), asked.accounts.front());
   }
   if (asked.session != app.state<Session>().number) return;  // the user has gone elsewhere

@@ -1,5 +1,6 @@
 #include "app/account/session.h"
 
+#include "app/desktop/leaving.h"
 #include "app/desktop/window.h"
 #include "app/mailbox.h"
 #include "app/toasts.h"
@@ -60,14 +61,16 @@ void adopt_demo(App& app) {
 }
 
 void restart(App& app) {
-  run_in_thread(app, "restart", [](const Mailbox& mail) {
-    mail([started = platform::start_again()](App& app) {
-      if (started) {
-        log::info("talverno::app", "tray: restarting");
-        return quit(app);
-      }
-      log::warn("talverno::app", "tray: couldn't restart: {}", started.error().text);
-      toast_error(app, i18n::translate_format("Couldn't restart TalVerno: {e}", {{"e", started.error().text}}));
+  leave(app, [](App& app) {
+    run_in_thread(app, "restart", [](const Mailbox& mail) {
+      mail([started = platform::start_again()](App& app) {
+        if (started) {
+          log::info("talverno::app", "tray: restarting");
+          return quit_at_once(app);
+        }
+        log::warn("talverno::app", "tray: couldn't restart: {}", started.error().text);
+        toast_error(app, i18n::translate_format("Couldn't restart TalVerno: {e}", {{"e", started.error().text}}));
+      });
     });
   });
 }

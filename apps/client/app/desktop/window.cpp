@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "app/desktop/leaving.h"
 #include "app/desktop/tray.h"
 #include "base/log.h"
 #include "local/prefs/notifications.h"
@@ -31,7 +32,11 @@ void hide_instead_of_closing(App& app, toolkit::Context& ctx) {
     if (!window.is_maximized) window.rect = info.inner_rect;
   }
   if (!info.close_requested || window.is_quitting) return;
-  if (!app.state<prefs::Notifications>().minimize_to_tray || !is_tray_shown(app)) return;
+  if (!app.state<prefs::Notifications>().minimize_to_tray || !is_tray_shown(app)) {
+    if (!losses(app).any()) return;
+    ctx.send({WindowCommand::CancelClose});
+    return leave(app);
+  }
   ctx.send({WindowCommand::CancelClose});
   if (std::exchange(window.is_hidden, true)) return;
   ctx.send({WindowCommand::Visible, false});
@@ -57,6 +62,10 @@ void show_window(App& app) {
 }
 
 void quit(App& app) {
+  leave(app);
+}
+
+void quit_at_once(App& app) {
   app.state<MainWindow>().is_quitting = true;
   app.ctx().send({WindowCommand::Close});
 }

@@ -9,6 +9,8 @@ void hide_instead_of_closing(App&, toolkit::Context&);  // each frame; only whil
 bool is_window_hidden(App&);
 void show_window(App&);  // out of the tray, or from behind others
 
-void quit(App&);  // ends the program, which a plain WindowCommand::Close may not
+// They end the program, which a plain WindowCommand::Close may not.
+void quit(App&);  // asks first when something would be lost
+void quit_at_once(App&);
 
 }

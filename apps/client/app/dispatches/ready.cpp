@@ -2,6 +2,7 @@
 
 #include "app/account/account_switch.h"
 #include "app/account/session.h"
+#include "app/awaited_channels.h"
 #include "app/memory_trims.h"
 #include "app/messages/read_marks.h"
 #include "app/navigation.h"
@@ -45,7 +46,11 @@ json::Value shared_user(const discord::model::User& me) {
 
 void ready(App& app, json::Reader& data) {
   log::info("talverno::app", "gateway: READY received ({} ms after start), loading account data", millis_since_start());
+  // READY names no archived threads, so the open one would seem to have gone.
+  const store::Channel* shown = store::channel(app.store(), place(app).channel.value_or(Snowflake{}));
+  const auto thread = shown && is_thread(shown->type) ? std::optional(*shown) : std::nullopt;
   store::apply_ready(app.store(), data);
+  if (thread) reopen_thread(app, *thread);
   const store::Store& store = app.store();
   log::info("talverno::app", "gateway: loaded {} servers, {} channels, {} relationships", store->guilds.size(),
             store->channels.size(), store->relationships.size());
@@ -62,13 +67,11 @@ void ready(App& app, json::Reader& data) {
   trim_memory_after(app, std::chrono::milliseconds(1500));  // for what comes late
 
   const Place& open = place(app);
-  const bool is_in_guild = open.guild && store::guild(store, *open.guild);
-  if (open.channel && store::channel(store, *open.channel)) {
-    subscribe_member_list(app, *open.channel);
-    if (!app.state<UnreadMarker>().read_to) show_unread_marker(app, *open.channel);
-  } else if (!open.home && (open.channel || !is_in_guild)) {
-    open_first_place(app);  // after a lost connection one may well be reading a home page, or a server's own
-  }
+  if (!open.channel && !open.guild && !open.home) return open_first_place(app);
+  leave_gone_place(app);
+  if (!open.channel) return;
+  subscribe_member_list(app, *open.channel);
+  if (!app.state<UnreadMarker>().read_to) show_unread_marker(app, *open.channel);
 }
 
 }

@@ -9,39 +9,18 @@
 #include "store/messages.h"
 
 namespace app {
-namespace {
-
-struct OpenChannel {
-  Snowflake id;
-  std::optional<Snowflake> parent;
-};
-
-std::optional<OpenChannel> known_open_channel(App& app) {
-  const auto open = place(app).channel;
-  const store::Channel* channel = open ? store::channel(app.store(), *open) : nullptr;
-  return channel ? std::optional(OpenChannel{channel->id, channel->parent_id}) : std::nullopt;
-}
-
-void leave_if_gone(App& app, const std::optional<OpenChannel>& open) {
-  if (open && !store::channel(app.store(), open->id)) remove_channel(app, open->id, open->parent);
-}
-
-}
-
 void guild_deleted(App& app, json::Reader& data) {
   // An outage: it comes back by itself.
   if (data.get<bool>("unavailable")) return;
   const auto id = data.get<Snowflake>("id");
   if (!id.value) return;
-  const auto open = known_open_channel(app);
   store::apply_guild_delete(app.store(), id);
-  if (place(app).guild == id) return open_guild(app, {});
-  leave_if_gone(app, open);  // it may have been open among the favourites
+  leave_gone_place(app);
 }
 
 void channel_deleted(App& app, json::Reader& data) {
   const auto id = data.get<Snowflake>("id");
-  if (id.value) remove_channel(app, id, data.get<std::optional<Snowflake>>("parent_id"));
+  if (id.value) remove_channel(app, id);
 }
 
 void channel_changed(App& app, json::Reader& data) {
@@ -76,9 +55,8 @@ void thread_joined(App& app, json::Reader& data) {
 }
 
 void threads_listed(App& app, json::Reader& data) {
-  const auto open = known_open_channel(app);
   store::apply_thread_list_sync(app.store(), data);
-  leave_if_gone(app, open);
+  leave_gone_place(app);
 }
 
 void poll_vote_added(App& app, json::Reader& data) {

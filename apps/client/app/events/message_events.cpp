@@ -5,10 +5,9 @@
 
 #include "app/account/session.h"
 #include "app/member_requests.h"
-#include "app/messages/chat_orders.h"
 #include "app/messages/drafts.h"
 #include "app/messages/history.h"
-#include "app/navigation.h"
+#include "app/messages/outbox.h"
 #include "app/toasts.h"
 #include "base/log.h"
 #include "local/message_cache.h"
@@ -49,27 +48,27 @@ void messages_loaded(App& app, events::MessagesLoaded&& event) {
   }
   request_authors(app, event.channel, *event.messages);
   store::apply_message_page(app.store(), event.channel, event.question, std::move(*event.messages), event.unreadable);
+  rescue_edits(app, event.channel);
   history_arrived(app, event.channel);
   keep_for_next_time(app, event.channel);
 }
 
 void message_sent(App& app, events::MessageSent&& event) {
+  message_arrived(app, event.nonce);
   store::apply_message_sent(app.store(), event.channel, event.nonce, std::move(event.message));
 }
 
 void send_failed(App& app, const events::SendFailed& event) {
   log::warn("talverno::app", "send: message to {} failed: {}", event.channel.value, event.error);
+  message_refused(app, event.nonce);
   store::mark_send_failed(app.store(), event.channel, event.nonce);
   toast_error(app, i18n::translate_format("Message failed to send: {error}", {{"error", event.error}}));
 }
 
-void edit_failed(App& app, const events::EditFailed& event) {
-  toast_error(app, i18n::translate_format("Couldn't edit message: {e}", {{"e", event.error}}));
-  auto& edit = app.state<MessageEdit>();
-  if (edit.message || place(app).channel != event.channel) return;
-  if (!store::message(app.store(), event.channel, event.message)) return;
-  const bool takes_keyboard = draft(app, event.channel).empty();  // not in the middle of the next message
-  edit = {event.message, event.content, takes_keyboard};
+void edit_done(App& app, const events::EditDone& event) {
+  if (!event.error) return edit_saved(app, event.message);
+  edit_refused(app, event.message);
+  toast_error(app, i18n::translate_format("Couldn't edit message: {e}", {{"e", *event.error}}));
 }
 
 void pin_failed(App& app, const events::PinFailed& event) {

@@ -8,7 +8,7 @@ namespace app {
 void messages_loaded(App&, events::MessagesLoaded&&);
 void message_sent(App&, events::MessageSent&&);
 void send_failed(App&, const events::SendFailed&);
-void edit_failed(App&, const events::EditFailed&);  // the editor opens again with what was typed
+void edit_done(App&, const events::EditDone&);  // refused: the editor opens again with what was typed
 void pin_failed(App&, const events::PinFailed&);
 
 }

@@ -4,6 +4,7 @@
 #include "app/account/own_status.h"
 #include "app/account/session.h"
 #include "app/memory_trims.h"
+#include "app/messages/drafts.h"
 #include "app/messages/read_marks.h"
 #include "app/navigation.h"
 #include "app/people/profiles.h"
@@ -96,6 +97,7 @@ void snapshot_read(App& app, const events::Snapshot& snapshot) {
   using namespace std::chrono;
   auto& session = app.state<Session>();
   session.awaits_snapshot = false;
+  if (session.account) drafts_read(app, *session.account, drafts::parse(snapshot.drafts));
   if (snapshot.ready.empty() || app.store()->me || !session.wanted) return;
   const auto start = steady_clock::now();
   json::Reader ready = json::lenient(snapshot.ready);

@@ -171,7 +171,7 @@ TEST_CASE_FIXTURE(Kitchen, "delivery: first messages are never lost") {
     app::message_user(ana.app, server.person("eve").id, "hello");
     server.settle();
     app::message_user(ana.app, server.person("eve").id);
-    CHECK(app::draft(ana.app, conversation_with("eve")) == "hello");
+    CHECK(app::draft(ana.app, conversation_with("eve")).text == "hello");
   }
 }
 
@@ -189,7 +189,7 @@ TEST_CASE_FIXTURE(Kitchen, "delivery: a scheduled time that has passed leaves th
   ana.type("later");
   ana.app.state<ui::compose_tools::ScheduledSend>() = {GENERAL, format::now_ms() - 1};
   ana.key(Key::Enter);
-  CHECK(app::draft(ana.app, GENERAL) == "later");
+  CHECK(app::draft(ana.app, GENERAL).text == "later");
 }
 
 TEST_CASE_FIXTURE(Kitchen, "delivery: a new nickname reaches the member list") {

@@ -1,29 +1,214 @@
 #include "app/messages/drafts.h"
 
-#include <unordered_map>
+#include <algorithm>
+#include <chrono>
+#include <iterator>
+
+#include "app/account/session.h"
+#include "app/keyboard.h"
+#include "base/text/characters.h"
+#include "store/messages.h"
+#include "toolkit/context.h"
+#include "toolkit/text_editor.h"
 
 namespace app {
 namespace {
 
-using discord::model::Snowflake;
+using drafts::Drafts;
+using std::chrono::steady_clock;
+using namespace std::chrono_literals;
 
-struct Drafts {
-  std::unordered_map<Snowflake, std::string> by_channel;
+constexpr auto BETWEEN_WRITES = 2s;
+
+struct Account {
+  Drafts drafts;
+  bool is_read = false;  // what the file holds from last time is among them
+  std::string written;   // given to the thread that writes
+  std::string kept;      // certainly on disk
+  uint64_t session = 0;  // that wrote it: with an ended login its files go
+  steady_clock::time_point written_at;
 };
+
+struct Accounts {
+  std::map<Snowflake, Account> by_id;  // 0: the demo
+  static constexpr auto lives = Lives::Program;
+};
+
+Account& account(App& app) {
+  return app.state<Accounts>().by_id[app.state<Session>().account.value_or(Snowflake{})];
+}
+
+// Whoever is writing behind the new words stays with their own.
+void push_cursor(App& app, toolkit::Id field, size_t characters) {
+  auto& data = app.ctx().data();
+  auto state = data.get_or(field, toolkit::TextEditState{});
+  if (!state.selection) return;
+  state.selection = {state.selection->anchor + characters, state.selection->cursor + characters};
+  data.set(field, state);
+}
+
+void put_before(App& app, toolkit::Id field, std::string& text, std::string_view words) {
+  if (words.empty()) return;
+  const std::string inserted = std::string(words) + (text.empty() ? "" : "\n");
+  text.insert(0, inserted);
+  push_cursor(app, field, text::length(inserted));
+}
 
 }
 
-std::string& draft(App& app, Snowflake channel) {
-  return app.state<Drafts>().by_channel[channel];
+Draft& draft(App& app, Snowflake channel) {
+  return account(app).drafts[channel];
+}
+
+// Undo must not bring back what another account has typed there.
+toolkit::Id message_box(App& app, Snowflake channel) {
+  return toolkit::Id::of("composer", channel, app.state<Session>().account.value_or(Snowflake{}));
+}
+
+toolkit::Id edit_field(Snowflake message) {
+  return toolkit::Id::of("edit", message);
+}
+
+bool is_writing(App& app, Snowflake channel) {
+  const toolkit::Context& ctx = app.ctx();
+  return ctx.has_focus(message_box(app, channel)) ||
+         std::ranges::any_of(draft(app, channel).edits,
+                             [&](const auto& edit) { return ctx.has_focus(edit_field(edit.first)); });
+}
+
+void for_each_draft(App& app, const std::function<void(Snowflake, Draft&)>& look) {
+  for (auto& [id, owner] : app.state<Accounts>().by_id)
+    for (auto& [channel, draft] : owner.drafts) look(channel, draft);
 }
 
 void give_back_draft(App& app, Snowflake channel, std::string_view text) {
-  std::string& written = draft(app, channel);
-  written.insert(0, std::string(text) + (written.empty() ? "" : "\n"));
+  put_before(app, message_box(app, channel), draft(app, channel).text, text);
 }
 
-void forget_draft(App& app, Snowflake channel) {
-  app.state<Drafts>().by_channel.erase(channel);
+void move_draft(App& app, Snowflake from, Snowflake to) {
+  auto& drafts = account(app).drafts;
+  const auto moved = drafts.extract(from);
+  if (!moved) return;
+  Draft& old = moved.mapped();
+  Draft& into = drafts[to];
+  auto& data = app.ctx().data();
+  if (into.text.empty()) data.set(message_box(app, to), data.get_or(message_box(app, from), toolkit::TextEditState{}));
+  put_before(app, message_box(app, to), into.text, old.text);
+  std::ranges::move(old.files, std::back_inserter(into.files));
+  std::ranges::move(old.sent, std::back_inserter(into.sent));
+}
+
+const Edit* open_edit(App& app, Snowflake channel, Snowflake message) {
+  const auto& drafts = account(app).drafts;
+  const auto place = drafts.find(channel);
+  if (place == drafts.end()) return nullptr;
+  const auto edit = place->second.edits.find(message);
+  return edit == place->second.edits.end() || edit->second.is_saving ? nullptr : &edit->second;
+}
+
+void end_edit(App& app, Snowflake channel, Snowflake message) {
+  draft(app, channel).edits.erase(message);
+  if (auto& editor = app.state<EditorInUse>(); editor.message == message) editor = {};
+}
+
+void edit_saved(App& app, Snowflake message) {
+  for_each_draft(app, [=](Snowflake, Draft& draft) {
+    // Unless the user has opened it again.
+    if (const auto edit = draft.edits.find(message); edit != draft.edits.end() && edit->second.is_saving)
+      draft.edits.erase(edit);
+  });
+}
+
+void edit_refused(App& app, Snowflake message) {
+  for_each_draft(app, [&](Snowflake channel, Draft& draft) {
+    const auto edit = draft.edits.find(message);
+    if (edit == draft.edits.end()) return;
+    edit->second.is_saving = false;
+    if (!edit->second.is_orphan) return;
+    put_before(app, message_box(app, channel), draft.text, edit->second.text);
+    draft.edits.erase(edit);
+  });
+}
+
+void rescue_edit(App& app, const store::Message& deleted) {
+  Draft& draft = app::draft(app, deleted.channel_id);
+  const auto edit = draft.edits.find(deleted.id);
+  if (edit == draft.edits.end()) return;
+  if (edit->second.is_saving) {
+    edit->second.is_orphan = true;
+    return;
+  }
+  if (edit->second.text != deleted.content) give_back_draft(app, deleted.channel_id, edit->second.text);
+  if (app.state<EditorInUse>().message == deleted.id) hold_keys(app);
+  end_edit(app, deleted.channel_id, deleted.id);
+}
+
+void rescue_edits(App& app, Snowflake channel) {
+  const store::HistoryState* history = store::history(app.store(), channel);
+  if (!history || history->run != store::HistoryState::Run::Live) return;
+  std::vector<Snowflake> gone;
+  for (const auto& [message, edit] : draft(app, channel).edits) {
+    const bool would_be_loaded = !history->has_more || history->messages.front().id < message;
+    if (would_be_loaded && !store::message(app.store(), channel, message)) gone.push_back(message);
+  }
+  for (const Snowflake message : gone) rescue_edit(app, {.id = message, .channel_id = channel});
+}
+
+void tidy_draft(App& app, Snowflake channel) {
+  auto& drafts = account(app).drafts;
+  const auto place = drafts.find(channel);
+  if (place == drafts.end()) return;
+  Draft& draft = place->second;
+  std::erase_if(draft.edits, [&](const auto& entry) {
+    const store::Message* message = store::message(app.store(), channel, entry.first);
+    return message && message->content == entry.second.text;
+  });
+  if (draft.text.empty() && !draft.reply.message && draft.files.empty() && draft.edits.empty() && draft.sent.empty() &&
+      draft.thread.empty())
+    drafts.erase(place);
+}
+
+void drafts_read(App& app, Snowflake id, Drafts read) {
+  Account& owner = app.state<Accounts>().by_id[id];
+  if (std::exchange(owner.is_read, true)) return;  // since then this run knows better
+  for (auto& [channel, draft] : read) {
+    Draft& known = owner.drafts[channel];
+    if (known.text.empty()) known.reply = draft.reply;
+    put_before(app, message_box(app, channel), known.text, draft.text);
+    known.edits.merge(draft.edits);
+    if (known.thread.empty()) known.thread = std::move(draft.thread);
+    std::ranges::move(draft.sent, std::back_inserter(known.sent));
+  }
+}
+
+void keep_drafts(App& app, toolkit::Context&) {
+  Account& owner = account(app);
+  const auto now = steady_clock::now();
+  if (!owner.is_read || now - owner.written_at < BETWEEN_WRITES) return;
+  owner.written_at = now;
+  if (const uint64_t session = app.state<Session>().number; std::exchange(owner.session, session) != session)
+    owner.written.clear();
+  std::string text = drafts::to_text(owner.drafts);
+  if (text == owner.written) return;
+  owner.written = text;
+  drafts::save_soon(*app.state<Session>().account, std::move(text));
+}
+
+bool keep_drafts_now(App& app) {
+  bool all_kept = true;
+  for (auto& [id, owner] : app.state<Accounts>().by_id) {
+    if (!id.value) continue;
+    const std::string text = drafts::to_text(owner.drafts);
+    if (text == owner.kept) continue;
+    const bool is_kept = owner.is_read && drafts::save(id, text);
+    if (is_kept) owner.kept = text;
+    all_kept &= is_kept || text == drafts::to_text({});
+  }
+  return all_kept;
+}
+
+void forget_drafts(App& app, Snowflake id) {
+  app.state<Accounts>().by_id.erase(id);
 }
 
 }

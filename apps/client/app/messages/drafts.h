@@ -1,16 +1,56 @@
 #pragma once
 
-#include <string>
+#include <functional>
+#include <optional>
 #include <string_view>
 
 #include "app/app.h"
-#include "discord/model/snowflake.h"
+#include "discord/model/message.h"
+#include "local/drafts.h"
+#include "toolkit/types.h"
 
-// What is written in each channel's message box and not sent yet.
+// What the user has written and not sent yet. Each text belongs to the place for which it was typed: the account, the
+// channel, and there the message box, with the message that it answers, or a message that is being edited. It stays
+// there until it has arrived or the user throws it away, whatever is switched, deleted, refused or reloaded meanwhile.
 namespace app {
 
-std::string& draft(App&, discord::model::Snowflake channel);
-void give_back_draft(App&, discord::model::Snowflake channel, std::string_view text);  // in front of what is there
-void forget_draft(App&, discord::model::Snowflake channel);
+using discord::model::Snowflake, drafts::Draft, drafts::Edit, drafts::SentMessage;
+
+Draft& draft(App&, Snowflake channel);             // of the account that is signed in
+toolkit::Id message_box(App&, Snowflake channel);  // the field, whose cursor is its TextEditState
+
+// Of every account.
+void for_each_draft(App&, const std::function<void(Snowflake channel, Draft&)>&);
+
+toolkit::Id edit_field(Snowflake message);
+bool is_writing(App&, Snowflake channel);  // the keyboard is in one of its fields
+
+// In front of what is there; whoever types there types on.
+void give_back_draft(App&, Snowflake channel, std::string_view text);
+void move_draft(App&, Snowflake from, Snowflake to);
+
+// Edits of messages. Several may be open; the keyboard serves one of them, or the message box.
+struct EditorInUse {
+  std::optional<Snowflake> message;
+  bool begins = false;  // its field takes the keyboard when it is next drawn
+  static constexpr auto lives = Lives::Channel;
+};
+const Edit* open_edit(App&, Snowflake channel, Snowflake message);  // null: none, or it is being saved
+void end_edit(App&, Snowflake channel, Snowflake message);          // what was typed there is thrown away
+void edit_saved(App&, Snowflake message);
+void edit_refused(App&, Snowflake message);  // the editor is open again, and leaves the keyboard where it is
+
+// What was typed into the editor of a message that somebody deleted goes to the message box.
+void rescue_edit(App&, const discord::model::Message& deleted);
+void rescue_edits(App&, Snowflake channel);  // of messages that the loaded history doesn't hold any more
+
+// Edits without a word of their own end when one leaves a channel.
+void tidy_draft(App&, Snowflake channel);
+
+// From one account to the next, and from run to run.
+void drafts_read(App&, Snowflake account, drafts::Drafts);
+void keep_drafts(App&, toolkit::Context&);  // in every frame; writes some time after a change
+bool keep_drafts_now(App&);                 // false: this machine can't keep them
+void forget_drafts(App&, Snowflake account);
 
 }

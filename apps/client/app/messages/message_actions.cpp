@@ -4,8 +4,11 @@
 #include <chrono>
 #include <unordered_set>
 
+#include "app/awaited_channels.h"
 #include "app/messages/chat_orders.h"
+#include "app/messages/drafts.h"
 #include "app/messages/message_upkeep.h"
+#include "app/messages/outbox.h"
 #include "app/messages/read_marks.h"
 #include "app/navigation.h"
 #include "app/requests.h"
@@ -14,10 +17,8 @@
 #include "app/toasts.h"
 #include "backend/commands/messages.h"
 #include "backend/link.h"
-#include "base/json/reader.h"
 #include "base/text/characters.h"
 #include "discord/model/flags.h"
-#include "discord/routes/channels.h"
 #include "discord/routes/messages.h"
 #include "store/channels.h"
 #include "store/messages.h"
@@ -52,10 +53,6 @@ bool is_mine(const Message& message, const ReactionEmoji& emoji) {
       message.reactions, [&](const Reaction& reaction) { return reaction.me && same_emoji(reaction.emoji, emoji); });
 }
 
-void open_in_own_view(App& app, Snowflake channel) {
-  open_view(app, store::guild_of(app.store(), channel), channel);
-}
-
 }
 
 void toggle_reaction(App& app, Snowflake channel, Snowflake id, const ReactionEmoji& picked) {
@@ -87,24 +84,34 @@ void vote(App& app, Snowflake channel, Snowflake id, std::vector<uint32_t> answe
       [=](App& app) { store::set_my_votes(app.store(), channel, id, *before); }, "Couldn't vote: {error}");
 }
 
-std::optional<Snowflake> save_edit(App& app) {
-  MessageEdit edit = std::exchange(app.state<MessageEdit>(), {});
-  const auto channel = place(app).channel;
-  if (!edit.message || !channel) return {};
-  const Message* message = store::message(app.store(), *channel, *edit.message);
-  if (message && message->content == edit.text) return {};
-  if (text::trim(edit.text).empty()) return message ? edit.message : std::nullopt;
-  if (run_before_edit_hooks(plugin_host(app), *channel, edit.text))
-    send_command(app.link(), commands::EditMessage{*channel, *edit.message, edit.text});
-  else
+std::optional<Snowflake> save_edit(App& app, Snowflake channel, Snowflake id) {
+  const Edit* open = open_edit(app, channel, id);
+  if (!open) return {};
+  std::string text = open->text;
+  const Message* message = store::message(app.store(), channel, id);
+  const bool is_changed = !message || message->content != text;
+  const bool is_blank = text::trim(text).empty();
+  if (!is_changed || is_blank) {
+    end_edit(app, channel, id);
+    return is_changed && message ? std::optional(id) : std::nullopt;
+  }
+  if (!run_before_edit_hooks(plugin_host(app), channel, text)) {
     toast(app, "A Plindor plugin blocked this edit.");
+    return {};
+  }
+  draft(app, channel).edits[id].is_saving = true;
+  app.state<EditorInUse>() = {};
+  send_command(app.link(), commands::EditMessage{channel, id, std::move(text)});
   return {};
 }
 
 void delete_message(App& app, Snowflake channel, Snowflake id) {
+  end_edit(app, channel, id);
   const Message* message = store::message(app.store(), channel, id);
-  if (message && (message->pending || message->failed)) return remove_message(app, channel, id);
-  send_command(app.link(), commands::DeleteMessage{channel, id});
+  if (!message || !(message->pending || message->failed))
+    return send_command(app.link(), commands::DeleteMessage{channel, id});
+  forget_sent(app, message->nonce);
+  remove_message(app, channel, id);
 }
 
 void pin_message(App& app, Snowflake channel, Snowflake id, bool pinned) {
@@ -156,16 +163,9 @@ void jump_to_unread(App& app) {
 }
 
 void go_to_channel(App& app, Snowflake channel, std::optional<Snowflake> message) {
-  const auto arrive = [message](App& app, Snowflake known) {
-    open_in_own_view(app, known);
-    if (message) jump_to_message(app, known, *message);
-  };
-  if (store::channel(app.store(), channel)) return arrive(app, channel);
-  request(app, routes::channel(channel), [arrive](App& app, const ApiResult<json::Value>& answer) {
-    if (failed(app, answer, "Couldn't open the thread: {e}")) return;
-    json::Reader reader = json::lenient(*answer);
-    if (const auto id = store::apply_channel_update(app.store(), reader)) arrive(app, *id);
-  });
+  if (!store::channel(app.store(), channel)) return open_unknown_thread(app, channel, message);
+  open_view(app, store::guild_of(app.store(), channel), channel);
+  if (message) jump_to_message(app, channel, *message);
 }
 
 void wave(App& app, Snowflake channel) {

@@ -17,8 +17,8 @@ void toggle_reaction(App&, Snowflake channel, Snowflake message, const ReactionE
 void add_reaction(App&, Snowflake channel, Snowflake message, const ReactionEmoji&);   // one that is mine stays
 void vote(App&, Snowflake channel, Snowflake message, std::vector<uint32_t> answers);  // all of mine; empty: none
 
-// Ends the edit in progress. Gives the message when nothing was left of its text: then ask whether to delete it.
-std::optional<Snowflake> save_edit(App&);
+// Gives the message when nothing was left of its text: then ask whether to delete it.
+std::optional<Snowflake> save_edit(App&, Snowflake channel, Snowflake message);
 
 void delete_message(App&, Snowflake channel, Snowflake message);  // a copy that couldn't be sent just goes
 void pin_message(App&, Snowflake channel, Snowflake message, bool pinned);

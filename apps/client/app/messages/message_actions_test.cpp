@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "app/messages/chat_orders.h"
+#include "app/messages/drafts.h"
 #include "app/messages/message_actions.h"
 #include "app/messages/read_marks.h"
 #include "app/messages/send_message.h"
@@ -55,8 +56,8 @@ TEST_CASE("an edit is sent when the text changed; when nothing is left of it the
   const Snowflake id = newest(client.app, DEV).id;
   const auto save = [&](std::string text) {
     app::start_edit(client.app, DEV, id);
-    client.app.state<app::MessageEdit>().text = std::move(text);
-    return app::save_edit(client.app);
+    app::draft(client.app, DEV).edits.at(id).text = std::move(text);
+    return app::save_edit(client.app, DEV, id);
   };
   CHECK_FALSE(save(newest(client.app, DEV).content));
   CHECK_FALSE(client.has_sent<commands::EditMessage>());
@@ -77,8 +78,9 @@ TEST_CASE("an edit that the service refuses is back in the editor, and can be sa
   server.fault("/channels/", {.status = 403, .code = 50013, .method = "PATCH"});
   ana.key(Key::Enter);
   CHECK(ana.shows("Couldn't edit message"));
-  CHECK(ana.app.state<app::MessageEdit>().text == "Only crumbs, sorry");
+  CHECK(ana.shows("Only crumbs, sorry"));
 
+  ana.key(Key::ArrowUp);
   ana.key(Key::Enter);
   CHECK(messages.back()["content"].text() == "Only crumbs, sorry");
 }

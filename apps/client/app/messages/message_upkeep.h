@@ -1,7 +1,5 @@
 #pragma once
 
-#include <optional>
-
 #include "app/app.h"
 #include "discord/model/snowflake.h"
 
@@ -9,8 +7,8 @@ namespace app {
 
 using discord::model::Snowflake;
 
-// They have gone at the service; whoever shows them moves on. `parent`: of a thread, where one lands then.
+// They have gone at the service; whoever shows them moves on. What was written for the channel stays its draft.
 void remove_message(App&, Snowflake channel, Snowflake message);
-void remove_channel(App&, Snowflake channel, std::optional<Snowflake> parent = {});
+void remove_channel(App&, Snowflake channel);
 
 }

@@ -15,14 +15,11 @@ using discord::model::FileUpload, discord::model::Snowflake;
 // White space without files sends nothing. False: a plug-in blocked it, and the user has been told.
 bool send_message(App&, Snowflake channel, std::string text, std::vector<FileUpload> files = {});
 
-// Opens the direct messages with them, made first when there are none; sends the text there, if any.
+// Opens the direct messages with them; sends the text there, if any.
 void message_user(App&, Snowflake user, std::string text = {});
 
 // The same, but the user stays where they are.
 void message_user_in_passing(App&, Snowflake user, std::string text);
-
-void conversation_opened(App&, Snowflake channel);  // the service has made it
-void conversation_refused(App&, Snowflake user);
 
 // A number shaped like an id of now: the copy's id and, as text, its nonce.
 Snowflake make_nonce();

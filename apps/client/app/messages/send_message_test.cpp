@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "app/messages/chat_orders.h"
+#include "app/messages/drafts.h"
 #include "app/messages/outgoing_emoji.h"
 #include "app/messages/outgoing_mentions.h"
 #include "app/messages/send_message.h"
@@ -63,7 +64,7 @@ TEST_CASE("a reply goes out with its message, but not in another channel; blank 
   client.open_channel(DEV);
   const Snowflake replied = messages(client.app, DEV).front().id;
   app::start_reply(client.app, DEV, replied);
-  client.app.state<app::ReplyTarget>().mention = false;
+  app::draft(client.app, DEV).reply.mention = false;
   app::send_message(client.app, DEV, "yes");
   const auto sent = client.sent<commands::SendMessage>().message;
   REQUIRE(sent.message_reference);

@@ -94,7 +94,8 @@ net::Task<> fetch_messages_task(TaskContext session, commands::FetchMessages fet
 
 net::Task<> edit_message_task(TaskContext session, commands::EditMessage edit) {
   const auto answer = co_await send(session->api, routes::edit_message(edit.channel, edit.message, edit.content));
-  if (!answer) session->events.send(events::EditFailed{edit.channel, edit.message, edit.content, answer.error().text});
+  const auto error = answer ? std::nullopt : std::optional(answer.error().text);
+  session->events.for_session(0).send(events::EditDone{edit.message, error});
 }
 
 net::Task<> pin_task(TaskContext session, commands::SetMessagePinned pin) {

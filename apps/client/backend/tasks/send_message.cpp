@@ -9,13 +9,15 @@ namespace backend {
 net::Task<> send_message(TaskContext session, discord::model::OutgoingMessage message,
                          std::chrono::steady_clock::time_point written) {
   const auto answer = co_await discord::http::send_message_with_files(session->api, message, written);
-  if (answer) co_return session->events.send(events::MessageSent{message.channel_id, message.nonce, *answer});
+  const EventSender events = session->events.for_session(0);
+  if (answer) co_return events.send(events::MessageSent{message.channel_id, message.nonce, *answer});
   const discord::http::ApiError& error = answer.error();
   const auto fail = [&](std::string text) {
-    session->events.send(events::SendFailed{message.channel_id, message.nonce, std::move(text)});
+    events.send(events::SendFailed{message.channel_id, message.nonce, std::move(text)});
   };
   if (!error.captcha) co_return fail(error.text);
-  if (message.captcha_answer || !message.attachments.empty())
+  // Nobody could solve it any more once another session runs.
+  if (message.captcha_answer || !message.attachments.empty() || session->is_over)
     co_return fail(std::string(
         i18n::translate("Discord wants a captcha for this message, and TalVerno couldn't complete it. Try again, "
                         "or send it once from Discord itself.")));

@@ -1,6 +1,7 @@
 #include "ui/add_server/add_server.h"
 
 #include "app/file_choice.h"
+#include "app/keyboard.h"
 #include "app/navigation.h"
 #include "app/toasts.h"
 #include "backend/link.h"
@@ -21,6 +22,7 @@ constexpr char LOG[] = "talverno::ui::add_server";
 struct Dialog {
   std::optional<AddServerState> state;
   std::optional<Snowflake> open_when_ready;  // the answer can come before the gateway has told of the server
+  app::Moment asked{};
 };
 
 void take_icon(App& app, const app::Paths& paths) {
@@ -37,6 +39,7 @@ void take_icon(App& app, const app::Paths& paths) {
 void send(App& app, AddServerState& state, commands::AddServerRequest request) {
   state.busy = true;
   state.error.clear();
+  app.state<Dialog>().asked = app::now(app);
   send_command(app.link(), commands::AddServer{std::move(request), {}});
 }
 
@@ -80,7 +83,8 @@ void hold_for_captcha(App& app, const events::ServerAdded& refused) {
 void open_added_server(App& app) {
   auto& guild = app.state<Dialog>().open_when_ready;
   if (!guild || !store::guild(app.store(), *guild)) return;
-  app.later([id = *guild](App& app) { app::open_guild(app, id); });
+  if (app::has_waited_since(app, app.state<Dialog>().asked))
+    app.later([id = *guild](App& app) { app::open_guild(app, id); });
   guild.reset();
 }
 
@@ -109,7 +113,7 @@ void handle_outcome(App& app, const events::ServerAdded& added) {
   if (added.guild) {
     const bool joined = std::holds_alternative<commands::JoinServer>(added.request);
     log::info(LOG, "add server: {} {}", joined ? "joined" : "created", added.guild->value);
-    dialog = {.open_when_ready = *added.guild};
+    dialog = {.open_when_ready = *added.guild, .asked = dialog.asked};
     return;
   }
   if (added.captcha) return hold_for_captcha(app, added);

@@ -1,5 +1,6 @@
 #include "ui/chat/channel_view.h"
 
+#include "app/awaited_channels.h"
 #include "app/navigation.h"
 #include "store/channels.h"
 #include "style/palette.h"
@@ -37,8 +38,9 @@ void draw_channel(App& app, Ui& ui, const Channel& channel, AboveMessages draw_a
 void draw_channel_view(App& app, Ui& ui, AboveMessages draw_above) {
   const app::Place& place = app::place(app);
   if (!place.channel) return fill_rest(ui, draw_no_channel_notice);
-  // Unknown: not loaded yet, or just deleted.
-  if (const Channel* channel = store::channel(app.store(), *place.channel)) draw_channel(app, ui, *channel, draw_above);
+  const Channel* channel = store::channel(app.store(), *place.channel);
+  if (!channel) channel = app::awaited_channel(app, *place.channel);
+  if (channel) draw_channel(app, ui, *channel, draw_above);
 }
 
 }

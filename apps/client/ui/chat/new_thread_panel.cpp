@@ -4,6 +4,7 @@
 #include <string>
 #include <utility>
 
+#include "app/keyboard.h"
 #include "app/messages/drafts.h"
 #include "app/messages/send_message.h"
 #include "app/navigation.h"
@@ -34,6 +35,7 @@ struct NewThread {
   std::string name, message;
   bool is_private = false;
   bool creating = false;
+  app::Moment sent{};
 };
 
 bool can_be_private(App& app, Snowflake id) {
@@ -47,6 +49,10 @@ std::string name_of(const NewThread& thread) {
   return std::string(text::first_characters(text::trim(thread.message), FROM_MESSAGE));
 }
 
+void close(App& app) {
+  if (const auto channel = std::exchange(app.state<NewThread>(), {}).channel) app::draft(app, *channel).thread = {};
+}
+
 // The form may have been closed meanwhile, or opened anew for another thread.
 void thread_created(App& app, Snowflake channel, const ApiResult<json::Value>& answer) {
   auto& form = app.state<NewThread>();
@@ -56,8 +62,9 @@ void thread_created(App& app, Snowflake channel, const ApiResult<json::Value>& a
   const auto thread = store::apply_channel_update(app.store(), reader);
   if (!thread || !still_waits) return;
   const std::string message(text::trim(form.message));
-  form = {};
-  if (app::place(app).channel == channel) app::open_channel(app, *thread);
+  const bool has_waited = app::has_waited_since(app, form.sent);
+  close(app);
+  if (app::place(app).channel == channel && has_waited) app::open_channel(app, *thread);
   if (!app::send_message(app, *thread, message)) app::give_back_draft(app, *thread, message);
 }
 
@@ -65,6 +72,7 @@ void create(App& app) {
   auto& form = app.state<NewThread>();
   if (!form.channel) return;  // closed in the same frame
   form.creating = true;
+  form.sent = app::now(app);
   app::request(app, routes::create_thread(*form.channel, name_of(form), form.is_private),
                [channel = *form.channel](App& app, const ApiResult<json::Value>& answer) {
                  thread_created(app, channel, answer);
@@ -129,7 +137,8 @@ bool draw_form(Ui& ui, NewThread& form, bool can_be_private) {
 }
 
 void open(App& app, Snowflake channel) {
-  app.state<NewThread>() = {.channel = channel};
+  const auto& begun = app::draft(app, channel).thread;
+  app.state<NewThread>() = {.channel = channel, .name = begun.name, .message = begun.message};
   app.ctx().request_focus(MESSAGE_FIELD);
 }
 
@@ -149,7 +158,8 @@ void draw(App& app, Ui& ui) {
   foot.show(ui, [&](Ui& ui) {
     if (draw_form(ui, form, can_be_private(app, *form.channel))) app.later(create);
   });
-  if (closes) form = {};
+  app::draft(app, *form.channel).thread = {form.name, form.message, {}};
+  if (closes) close(app);
 }
 
 }

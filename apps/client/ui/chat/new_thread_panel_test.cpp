@@ -50,7 +50,7 @@ TEST_CASE_FIXTURE(Writer, "new thread: a first message that a plug-in blocks wai
   ana.key(Key::Enter);
   CHECK(times_said() == 0);
   REQUIRE(app::place(ana.app).channel != GENERAL);
-  CHECK(app::draft(ana.app, *app::place(ana.app).channel) == "About rye");
+  CHECK(app::draft(ana.app, *app::place(ana.app).channel).text == "About rye");
 }
 
 TEST_CASE_FIXTURE(Writer, "new thread: its first message is sent, and who went elsewhere meanwhile stays there") {

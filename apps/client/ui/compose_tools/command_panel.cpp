@@ -42,7 +42,7 @@ void send_command_use(App& app, const routes::Route<>& route, Snowflake channel,
     if (answer) return;
     app::toast_error(app,
                      i18n::translate_format("Couldn't run the command: {error}", {{"error", answer.error().text}}));
-    if (app::place(app).channel == channel && !is_command_panel_open(app) && app::draft(app, channel).empty())
+    if (app::place(app).channel == channel && !is_command_panel_open(app) && app::draft(app, channel).text.empty())
       app.state<PendingCommand>() = pending;
   });
 }

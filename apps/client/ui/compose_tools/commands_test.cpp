@@ -17,7 +17,7 @@ struct Kitchen {
   testing::SignedIn ana{server, "ana"};
 
   Kitchen() { server.settle(); }
-  std::string& draft() { return app::draft(ana.app, GENERAL); }
+  std::string& draft() { return app::draft(ana.app, GENERAL).text; }
   std::string last_message() { return std::string(server.channel(GENERAL).messages.back()["content"].text()); }
   void enter(std::string_view text) {
     ana.type(text);

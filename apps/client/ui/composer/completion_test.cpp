@@ -87,10 +87,10 @@ TEST_CASE_FIXTURE(Fixture, "Tab after a word that nobody completes stays in the 
   type("@nobody at all");
   for (int i = 0; i < 7; ++i) key(Key::Backspace);
   key(Key::Tab);
-  CHECK(client.screen.ctx().has_focus(field_id(channel)));
+  CHECK(client.screen.ctx().has_focus(app::message_box(client.app, channel)));
   type(" ");
   key(Key::Tab);
-  CHECK_FALSE(client.screen.ctx().has_focus(field_id(channel)));
+  CHECK_FALSE(client.screen.ctx().has_focus(app::message_box(client.app, channel)));
 }
 
 TEST_CASE_FIXTURE(Fixture, "who writes meanwhile doesn't change whom Enter mentions") {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "app/keyboard.h"
 #include "app/messages/chat_orders.h"
 #include "app/messages/drafts.h"
 #include "base/text/characters.h"
@@ -57,9 +58,14 @@ bool is_keyboard_in_use(Context& ctx) {
   return ctx.focused() && (!holder || holder->sense.click);
 }
 
+// An editor in use has it, and a view that opened by itself leaves it alone.
+bool may_take_keyboard(App& app) {
+  return !app.state<app::EditorInUse>().message && !app::keys_wait(app);
+}
+
 // Typing or pasting goes to the message box even after a click elsewhere, as long as nothing else has the keyboard.
 bool wants_keyboard_back(App& app, Context& ctx) {
-  if (is_keyboard_in_use(ctx) || app.state<app::MessageEdit>().message || ctx.any_popup_open()) return false;
+  if (is_keyboard_in_use(ctx) || !may_take_keyboard(app) || ctx.any_popup_open()) return false;
   return std::ranges::any_of(ctx.input().events, [](const Event& event) {
     return std::holds_alternative<event::Text>(event) || std::holds_alternative<event::Paste>(event);
   });
@@ -76,7 +82,7 @@ Keys take_keys(App& app, Snowflake channel, DraftField field) {
   Keys keys;
   if (!field.ctx.has_focus(field.id)) return keys;
   if (!compose_tools::take_command_keys(app, field.ctx, field.text)) take_completion_keys(app, field.ctx);
-  keys.edit_last = field.text.empty() && input.key_pressed(Key::ArrowUp);
+  keys.edit_last = field.text.empty() && input.consume(Key::ArrowUp);  // the editor shall not hear it, too
   keys.send = consume_plain_enter(input);
   if (input.key_pressed(Key::Escape) && !text_menu_open(app)) press_escape(app, channel);
   take_pasted_files(app, field.ctx, channel);
@@ -169,18 +175,14 @@ void keep_focus(App& app, const DraftField& field, const Rect& whole) {
   } else if (ctx.has_focus(field.id)) {
     blurred.by_press = false;
   }
-  if (ctx.focused() || blurred.by_press || app.state<app::MessageEdit>().message || popout::any_open(ctx)) return;
+  if (ctx.focused() || blurred.by_press || !may_take_keyboard(app) || popout::any_open(ctx)) return;
   ctx.request_focus(field.id);
 }
 
 }
 
-Id field_id(Snowflake channel) {
-  return Id::of("composer", channel);
-}
-
 void start_command(App& app, Snowflake channel, std::string_view name) {
-  DraftField field{app.ctx(), field_id(channel), draft(app, channel)};
+  DraftField field{app.ctx(), app::message_box(app, channel), app::draft(app, channel).text};
   field.replace(0, text::length(field.text), "/" + std::string(name));
   compose_tools::reset_command_picker(app);
   compose_tools::close_command_panel(app);
@@ -188,7 +190,7 @@ void start_command(App& app, Snowflake channel, std::string_view name) {
 }
 
 void draw(App& app, Ui& ui, const Channel& channel) {
-  DraftField field{ui.ctx(), field_id(channel.id), draft(app, channel.id)};
+  DraftField field{ui.ctx(), app::message_box(app, channel.id), app::draft(app, channel.id).text};
   const Vec2 top = ui.cursor();
   ui.spacing() = {};
   set_text_grayscale(ui, true);

@@ -1,10 +1,8 @@
 #pragma once
 
-#include <string>
 #include <string_view>
 
 #include "app/app.h"
-#include "app/messages/drafts.h"
 #include "discord/model/channel.h"
 #include "toolkit/types.h"
 
@@ -19,9 +17,5 @@ void draw(App&, toolkit::Ui&, const discord::model::Channel&);
 
 // Replaces what is written by "/name", which brings up the command picker.
 void start_command(App&, discord::model::Snowflake channel, std::string_view name = {});
-
-// What is written there and not sent yet. Its cursor is the TextEditState of field_id.
-using app::draft;
-toolkit::Id field_id(discord::model::Snowflake channel);
 
 }

@@ -71,11 +71,11 @@ TEST_CASE_FIXTURE(Fixture, "Up in an empty box edits my last message, in a full 
   app::send_message(client.app, channel, "on its way, so nobody can edit it yet");
   type("x");
   key(Key::ArrowUp);
-  auto& edit = client.app.state<app::MessageEdit>();
-  CHECK_FALSE(edit.message);
+  const auto& editor = client.app.state<app::EditorInUse>();
+  CHECK_FALSE(editor.message);
   key(Key::Delete);
   key(Key::ArrowUp);
-  CHECK(edit.message == mine.id);
+  CHECK(editor.message == mine.id);
 }
 
 TEST_CASE_FIXTURE(Fixture, "a message that is too long stays, and one reads why") {
@@ -111,7 +111,7 @@ TEST_CASE_FIXTURE(Fixture, "a reply shows its bar until it is sent or Escape end
   app::start_reply(client.app, channel, other);
   frames(2);
   key(Key::Escape);
-  CHECK_FALSE(client.app.state<app::ReplyTarget>().message);
+  CHECK_FALSE(app::draft(client.app, channel).reply.message);
 }
 
 TEST_CASE_FIXTURE(Fixture, "a click elsewhere takes the keyboard away, typing gives it back") {
@@ -120,7 +120,7 @@ TEST_CASE_FIXTURE(Fixture, "a click elsewhere takes the keyboard away, typing gi
   frames();
   client.screen.release();
   frames(2);
-  CHECK_FALSE(client.screen.ctx().has_focus(field_id(channel)));
+  CHECK_FALSE(client.screen.ctx().has_focus(app::message_box(client.app, channel)));
   type("a");
   CHECK(text() == "a");
 }
@@ -207,7 +207,7 @@ TEST_CASE_FIXTURE(Fixture, "a scheduled message goes to the service with its tim
 TEST_CASE_FIXTURE(Fixture, "the context menu cuts what was selected before the click") {
   type("one two");
   key(Key::ArrowLeft, {.ctrl = true, .shift = true, .command = true});
-  const Rect box = client.screen.find(field_id(channel))->rect;
+  const Rect box = client.screen.find(app::message_box(client.app, channel))->rect;
   client.screen.move({box.min.x + 20, box.center().y});
   frames();
   client.screen.press(PointerButton::Secondary);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/messages/drafts.h"
 #include "store/channels.h"
 #include "testing/client.h"
 #include "ui/composer/composer.h"
@@ -41,7 +42,7 @@ struct Fixture {
     client.screen.type(text);
     frames(2);
   }
-  std::string& text() { return draft(client.app, channel); }
+  std::string& text() { return app::draft(client.app, channel).text; }
   bool shows(std::string_view text) { return client.screen.painted(text); }
 };
 

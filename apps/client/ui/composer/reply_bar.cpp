@@ -1,6 +1,6 @@
 #include "ui/composer/reply_bar.h"
 
-#include "app/messages/chat_orders.h"
+#include "app/messages/drafts.h"
 #include "store/messages.h"
 #include "store/users.h"
 #include "style/fonts.h"
@@ -15,12 +15,6 @@ namespace ui::composer {
 namespace {
 
 constexpr float HEIGHT = 32;
-
-// Outlives the message, which may be deleted while the reply is written.
-struct RepliedAuthor {
-  std::string name;
-  static constexpr auto lives = app::Lives::Channel;
-};
 
 bool draw_close_button(Ui& ui, const Rect& bar) {
   const palette::Palette& colours = palette::current();
@@ -51,7 +45,7 @@ void draw_mention_toggle(Ui& ui, const Rect& bar, bool& mention) {
 }
 
 bool draw_reply_bar(App& app, Ui& ui, Snowflake channel) {
-  auto& reply = app.state<app::ReplyTarget>();
+  auto& reply = app::draft(app, channel).reply;
   if (!reply.message) return false;
   const palette::Palette& colours = palette::current();
   const store::Store& store = app.store();
@@ -59,7 +53,7 @@ bool draw_reply_bar(App& app, Ui& ui, Snowflake channel) {
 
   const Rect bar = ui.allocate({ui.available_width(), HEIGHT}).rect;
   ui.painter().rect(bar, {.nw = 8, .ne = 8}, colours.bg_secondary);
-  std::string& name = app.state<RepliedAuthor>().name;
+  std::string& name = reply.author;
   if (message) name = author_name(store, *message);
   constexpr float BUTTONS = 130;
   paint_named_line(ui, {bar.min.x + 16, bar.center().y}, i18n::translate("Replying to {name}"),

@@ -5,7 +5,7 @@
 #include <optional>
 #include <ranges>
 
-#include "app/messages/chat_orders.h"
+#include "app/awaited_channels.h"
 #include "app/messages/drafts.h"
 #include "app/messages/read_marks.h"
 #include "app/messages/send_message.h"
@@ -99,6 +99,7 @@ void draw_too_long_notice(App& app, Context& ctx) {
 }
 
 void tell_typing(App& app, Snowflake channel) {
+  if (app::awaited_channel(app, channel)) return;
   auto& last = app.state<LastTyping>();
   const auto now = steady_clock::now();
   if (last.channel == channel && now - last.at < BETWEEN_TYPING_NOTICES) return;
@@ -107,7 +108,7 @@ void tell_typing(App& app, Snowflake channel) {
 }
 
 void press_escape(App& app, Snowflake channel) {
-  if (auto& reply = app.state<app::ReplyTarget>(); reply.message)
+  if (auto& reply = app::draft(app, channel).reply; reply.message)
     reply = {};
   else if (app.state<app::UnreadMarker>().shown || store::channel_unread(app.store(), channel))
     app.later([channel](App& app) { app::mark_channel_read(app, channel); });

@@ -3,9 +3,11 @@
 #include <cerrno>
 #include <cstring>
 #include <system_error>
-#include <unordered_map>
+#include <unordered_set>
+#include <utility>
 
 #include "app/mailbox.h"
+#include "app/messages/drafts.h"
 #include "app/toasts.h"
 #include "base/files.h"
 #include "base/text/strings.h"
@@ -24,37 +26,45 @@ constexpr size_t MOST_FILES = 10;
 constexpr Vec2 CARD{176, 168};
 constexpr float AROUND = 12;  // the buttons reach over the cards
 
-struct PendingUpload {
-  FileUpload file;
-  uint64_t size = 0;
-  uint64_t number = 0;  // tells files of one name apart
-  std::string preview;  // address of the picture; empty: it isn't one
+using drafts::AttachedFile;
+
+// Pictures are forgotten with the session that showed them.
+struct Previews {
+  std::unordered_set<uint64_t> shown;
 };
 
-struct PendingUploads {
-  std::unordered_map<Snowflake, std::vector<PendingUpload>> by_channel;
-  uint64_t last_number = 0;
-};
+std::vector<AttachedFile>& attached(App& app, Snowflake channel) {
+  return app::draft(app, channel).files;
+}
+
+std::string preview_address(const AttachedFile& upload) {
+  return "bytes://upload/" + std::to_string(upload.number) + "/" + upload.file.name;
+}
 
 bool is_image_name(std::string_view name) {
   constexpr std::string_view ENDINGS[] = {".png", ".jpg", ".jpeg", ".gif", ".webp", ".bmp"};
   return text::has_ending(name, ENDINGS);
 }
 
+// Empty: it is no picture.
+std::string preview_of(App& app, const AttachedFile& upload) {
+  const auto* bytes = std::get_if<std::shared_ptr<const std::string>>(&upload.file.source);
+  if (!bytes || !is_image_name(upload.file.name)) return {};
+  std::string address = preview_address(upload);
+  if (app.state<Previews>().shown.insert(upload.number).second) app.ctx().put_bytes(address, **bytes);
+  return address;
+}
+
+void forget_preview(App& app, const AttachedFile& upload) {
+  if (app.state<Previews>().shown.erase(upload.number)) app.ctx().forget_image(preview_address(upload));
+}
+
 void add(App& app, Snowflake channel, FileUpload file, uint64_t size) {
   if (!store::allows(app.store(), channel, ATTACH_FILES))
     return app::toast_error(app, "You don't have permission to attach files");
-  auto& pending = app.state<PendingUploads>();
-  auto& uploads = pending.by_channel[channel];
+  auto& uploads = attached(app, channel);
   if (uploads.size() >= MOST_FILES) return app::toast_error(app, "You can upload up to 10 files at once.");
-
-  PendingUpload upload{.file = std::move(file), .size = size, .number = ++pending.last_number};
-  const auto* bytes = std::get_if<std::shared_ptr<const std::string>>(&upload.file.source);
-  if (bytes && is_image_name(upload.file.name)) {
-    upload.preview = "bytes://upload/" + std::to_string(upload.number) + "/" + upload.file.name;
-    app.ctx().put_bytes(upload.preview, **bytes);
-  }
-  uploads.push_back(std::move(upload));
+  uploads.push_back(drafts::attached(std::move(file), size));
 }
 
 struct FoundFile {
@@ -83,7 +93,7 @@ void add_found(App& app, Snowflake channel, FoundFile found) {
                                                {{"name", found.file.name}, {"e", found.error.message()}}));
 }
 
-bool draw_remove_button(Ui& ui, const Rect& card, const PendingUpload& upload) {
+bool draw_remove_button(Ui& ui, const Rect& card, const AttachedFile& upload) {
   const palette::Palette& colours = palette::current();
   const Rect box{{card.max.x - 26, card.min.y - 10}, {card.max.x + 10, card.min.y + 26}};
   const IconLook look{.glyph = 16,
@@ -95,15 +105,15 @@ bool draw_remove_button(Ui& ui, const Rect& card, const PendingUpload& upload) {
 }
 
 // True when the attachment's remove button was clicked.
-bool draw_card(Ui& ui, const PendingUpload& upload) {
+bool draw_card(App& app, Ui& ui, const AttachedFile& upload) {
   const palette::Palette& colours = palette::current();
   const Rect card = ui.allocate(CARD).rect;
   ui.painter().rect(card.grown(-0.5f), CornerRadii::same(8), colours.bg_secondary, {1, colours.bg_tertiary});
 
   const Rect preview = Rect::from_size(card.min + Vec2{8, 8}, {160, 108});
-  if (!upload.preview.empty()) {
-    Image{.uri = upload.preview, .size = preview.size(), .fit = Image::Inside, .corners = CornerRadii::same(4)}.paint(
-        ui, preview);
+  if (const std::string address = preview_of(app, upload); !address.empty()) {
+    Image{.uri = address, .size = preview.size(), .fit = Image::Inside, .corners = CornerRadii::same(4)}.paint(ui,
+                                                                                                               preview);
   } else {
     ui.painter().rect(preview, CornerRadii::same(4), colours.bg_secondary_alt);
     paint_icon(ui.painter(), preview.center(), icons::DOCUMENT, 48, colours.text_muted);
@@ -135,19 +145,15 @@ void attach_files(App& app, Snowflake channel, std::span<const std::filesystem::
 
 std::vector<FileUpload> waiting_uploads(App& app, Snowflake channel) {
   std::vector<FileUpload> files;
-  if (!has_uploads(app, channel)) return files;
-  for (const PendingUpload& upload : app.state<PendingUploads>().by_channel.at(channel)) files.push_back(upload.file);
+  for (const AttachedFile& upload : attached(app, channel)) files.push_back(upload.file);
   return files;
 }
 
 std::vector<FileUpload> take_uploads(App& app, Snowflake channel) {
   std::vector<FileUpload> files;
-  auto& by_channel = app.state<PendingUploads>().by_channel;
-  if (const auto waiting = by_channel.extract(channel)) {
-    for (PendingUpload& upload : waiting.mapped()) {
-      if (!upload.preview.empty()) app.ctx().forget_image(upload.preview);
-      files.push_back(std::move(upload.file));
-    }
+  for (AttachedFile& upload : std::exchange(attached(app, channel), {})) {
+    forget_preview(app, upload);
+    files.push_back(std::move(upload.file));
   }
   return files;
 }
@@ -162,14 +168,12 @@ void give_back_uploads(App& app, Snowflake channel, std::span<const FileUpload> 
 }
 
 bool has_uploads(App& app, Snowflake channel) {
-  const auto& by_channel = app.state<PendingUploads>().by_channel;
-  const auto uploads = by_channel.find(channel);
-  return uploads != by_channel.end() && !uploads->second.empty();
+  return !attached(app, channel).empty();
 }
 
 void draw_uploads(App& app, Ui& ui, Snowflake channel) {
-  if (!has_uploads(app, channel)) return;
-  auto& uploads = app.state<PendingUploads>().by_channel[channel];
+  auto& uploads = attached(app, channel);
+  if (uploads.empty()) return;
   std::optional<size_t> removed;
   const Rect strip = ui.allocate({ui.available_width(), CARD.y + 2 * AROUND}).rect;
   ui.child({.rect = strip}, [&](Ui& ui) {
@@ -181,13 +185,13 @@ void draw_uploads(App& app, Ui& ui, Snowflake channel) {
         ui.row([&](Ui& ui) {
           ui.spacing().x = 16;
           for (size_t i = 0; i < uploads.size(); ++i)
-            if (draw_card(ui, uploads[i])) removed = i;
+            if (draw_card(app, ui, uploads[i])) removed = i;
         });
       });
     });
   });
   if (!removed) return;
-  if (const auto& preview = uploads[*removed].preview; !preview.empty()) ui.ctx().forget_image(preview);
+  forget_preview(app, uploads[*removed]);
   uploads.erase(uploads.begin() + ptrdiff_t(*removed));
 }
 

@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "app/messages/drafts.h"
 #include "backend/commands/messages.h"
 #include "backend/commands/requests.h"
 #include "base/json/reader.h"
@@ -26,7 +27,7 @@ struct Window {
     client.screen.click(label, [this](Context& ctx) { client::run_frame(app, ctx); });
     frames();
   }
-  const std::string& draft() { return composer::draft(app, CHANNEL); }
+  const std::string& draft() { return app::draft(app, CHANNEL).text; }
 
   testing::Client client;
   App& app = client.app;
@@ -40,7 +41,7 @@ TEST_CASE("a picked emoji goes to the cursor of the message box") {
   window.click("grinning");
   CHECK(window.draft() == "😀");
   CHECK_FALSE(is_picker_open(window.app, Tab::Emoji));
-  CHECK(window.client.screen.ctx().has_focus(composer::field_id(CHANNEL)));
+  CHECK(window.client.screen.ctx().has_focus(app::message_box(window.app, CHANNEL)));
 
   window.click("Select emoji");
   window.client.screen.type(":octopus: ");

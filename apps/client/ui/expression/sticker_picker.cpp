@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "app/messages/chat_orders.h"
+#include "app/messages/drafts.h"
 #include "app/messages/outgoing_emoji.h"
 #include "app/messages/send_message.h"
 #include "app/requests.h"
@@ -40,7 +40,7 @@ struct Rights {
 
 void send_sticker(App& app, Snowflake channel, Snowflake sticker) {
   OutgoingMessage message{.channel_id = channel, .nonce = to_string(app::make_nonce())};
-  if (const auto reply = std::exchange(app.state<app::ReplyTarget>(), {}); reply.message) {
+  if (const auto reply = std::exchange(app::draft(app, channel).reply, {}); reply.message) {
     message.message_reference = {.message_id = *reply.message, .channel_id = channel};
     if (!reply.mention) message.allowed_mentions = {.parse = {"users", "roles", "everyone"}};
   }

@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "app/file_choice.h"
+#include "app/keyboard.h"
+#include "app/messages/drafts.h"
 #include "app/navigation.h"
 #include "app/requests.h"
 #include "backend/commands/requests.h"
@@ -43,6 +45,7 @@ struct PostBar {
   std::string text;
   std::optional<Draft> draft;
   uint32_t posts_sent = 0;
+  app::Moment sent{};  // the last one
 };
 
 bool lacks_tag(const Channel& forum, const Draft& draft) {
@@ -61,11 +64,28 @@ void start_post(App& app) {
   app.ctx().request_focus(text::trim(bar.text).empty() ? TITLE_FIELD : MESSAGE_FIELD);
 }
 
+// Half a post waits in its forum, whatever is opened meanwhile.
+void take_up_draft(App& app, PostBar& bar) {
+  const auto& post = app::draft(app, bar.forum).thread;
+  if (post.empty()) return;
+  bar.text = post.name;
+  bar.draft = Draft{post.message, post.tags};
+}
+
+void keep_draft(App& app, const PostBar& bar) {
+  auto& post = app::draft(app, bar.forum).thread;
+  if (bar.draft)
+    post = {bar.text, bar.draft->message, bar.draft->tags};
+  else
+    post = {};
+}
+
 void drop_post(App& app) {
   auto& bar = app.state<PostBar>();
   composer::take_uploads(app, bar.forum);
   bar.text.clear();
   bar.draft.reset();
+  keep_draft(app, bar);
 }
 
 // The user may have cancelled meanwhile, or begun another post.
@@ -82,7 +102,8 @@ void post_answered(App& app, uint32_t number, const ApiResult<json::Value>& answ
   const auto post = store::apply_channel_update(app.store(), reader);
   if (!was_awaited) return;
   drop_post(app);
-  if (post && app::place(app).channel == bar.forum) app::open_channel(app, *post);
+  if (post && app::place(app).channel == bar.forum && app::has_waited_since(app, bar.sent))
+    app::open_channel(app, *post);
 }
 
 void send_post(App& app) {
@@ -90,6 +111,7 @@ void send_post(App& app) {
   const Channel* forum = store::channel(app.store(), bar.forum);
   if (!forum || !can_post(app, *forum, bar)) return;
   bar.draft->is_posting = true;
+  bar.sent = app::now(app);
   const routes::NewPost post{.name = std::string(text::trim(bar.text)),
                              .content = std::string(text::trim(bar.draft->message)),
                              .tags = bar.draft->tags,
@@ -217,7 +239,10 @@ void draw_composer(App& app, Ui& ui, const Channel& forum, PostBar& bar) {
 
 void draw_post_bar(App& app, Ui& ui, const Channel& forum) {
   auto& bar = app.state<PostBar>();
-  if (bar.forum != forum.id) bar = {.forum = forum.id, .posts_sent = bar.posts_sent};
+  if (bar.forum != forum.id) {
+    bar = {.forum = forum.id, .posts_sent = bar.posts_sent};
+    take_up_draft(app, bar);
+  }
   const bool may_create = store::allows(app.store(), forum.id, SEND_MESSAGES);
   if (may_create && !bar.draft && composer::has_uploads(app, forum.id)) start_post(app);  // files were dropped
 
@@ -230,6 +255,7 @@ void draw_post_bar(App& app, Ui& ui, const Channel& forum) {
     draw_search_row(app, ui, bar, may_create);
     if (bar.draft) draw_composer(app, ui, forum, bar);
   });
+  keep_draft(app, bar);
   if (bar.draft && !popout::any_open(ui.ctx()) && ui.input().consume(Key::Escape)) app.later(drop_post);
 }
 

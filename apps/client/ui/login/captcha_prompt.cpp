@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "backend/commands/messages.h"
+#include "app/messages/outbox.h"
 #include "backend/commands/relationships.h"
 #include "backend/link.h"
 #include "base/log.h"
@@ -106,10 +106,11 @@ void draw_captcha_prompt(App& app, Context& ctx) {
 void message_wants_captcha(App& app, const events::MessageCaptcha& event) {
   log::info(LOG, "captcha: Discord wants one for a message to {}", event.message.channel_id.value);
   const auto send = [message = event.message](App& app, const CaptchaAnswer& answer) {
-    commands::SendMessage again{message};
-    again.message.captcha_answer = answer;
-    send_command(app.link(), std::move(again));
+    app::OutgoingMessage again = message;
+    again.captcha_answer = answer;
+    app::post_again(app, std::move(again));
   };
+  app::message_refused(app, event.message.nonce);  // until somebody has solved it
   const auto mark_failed = [channel = event.message.channel_id, nonce = event.message.nonce](App& app) {
     store::mark_send_failed(app.store(), channel, nonce);
   };

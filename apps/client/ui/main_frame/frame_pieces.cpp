@@ -70,6 +70,7 @@
 #include "ui/spotify_player/popouts.h"
 #include "ui/voice_menu/voice_menu.h"
 #include "ui/warnings/link_gate.h"
+#include "ui/warnings/quit_question.h"
 #include "ui/warnings/spam_warnings.h"
 #include "ui/shortcuts/overlay.h"
 #include "ui/settings/updates.h"
@@ -153,6 +154,7 @@ constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
     embeds::draw_full_screen_video,
     embeds::draw_leave_note,
     warnings::draw_link_warning,
+    warnings::draw_quit_question,
     warnings::draw_spam_warnings,
     login::draw_page_question,
     login::draw_captcha_prompt,

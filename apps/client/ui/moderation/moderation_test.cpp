@@ -52,7 +52,7 @@ TEST_CASE("a mention goes behind the draft, after a space") {
   member_menu::open(ana.app, {discord::testing::KITCHEN, {.id = ben, .username = "ben"}}, {200, 20});
   server.settle();
   ana.click("Mention");
-  CHECK(app::draft(ana.app, discord::testing::GENERAL) == "hi <@" + to_string(ben) + "> ");
+  CHECK(app::draft(ana.app, discord::testing::GENERAL).text == "hi <@" + to_string(ben) + "> ");
 }
 
 TEST_CASE("a ban needs a reason, which stands in the server's log in English") {

@@ -123,7 +123,7 @@ class SpanRow {
       app_.later([text = "/" + span.name](App& app) {
         const auto channel = app::place(app).channel;
         if (!channel) return;
-        app::draft(app, *channel).clear();
+        app::draft(app, *channel).text.clear();
         auto& orders = app.state<app::ComposerOrders>();
         orders.insert = text;
         orders.focus = true;

@@ -62,7 +62,7 @@ TEST_CASE_FIXTURE(Plugins, "plug-ins: a blocked message keeps its text and its f
   ana.type("tonight");
   ana.key(toolkit::Key::Enter);
   CHECK(ana.shows("A Plindor plugin blocked this message."));
-  CHECK(app::draft(ana.app, channel()) == "tonight");
+  CHECK(app::draft(ana.app, channel()).text == "tonight");
   CHECK(ana.shows("menu.txt"));
 }
 

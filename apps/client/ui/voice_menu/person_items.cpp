@@ -23,7 +23,7 @@ constexpr SliderRange VOLUME{.to = 200};
 void mention(App& app, Snowflake user) {
   const auto channel = app::place(app).channel;
   if (!channel) return;
-  const std::string& written = app::draft(app, *channel);
+  const std::string& written = app::draft(app, *channel).text;
   const std::string space = written.empty() || written.ends_with(' ') ? "" : " ";
   app::reveal_chat(app);
   app.state<app::ComposerOrders>() = {.focus = true, .insert = space + "<@" + to_string(user) + "> ", .at_end = true};

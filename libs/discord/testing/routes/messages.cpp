@@ -104,9 +104,15 @@ Answer send_message(Call& call) {
   if (forwarded) fields.set("message_snapshots", *forwarded);
   if (call.body.has("message_reference") && !forwarded) {
     const auto replied_to = find_message(channel, id_of(call.body["message_reference"]["message_id"]));
-    if (replied_to == channel.messages.end()) refuse_field("message_reference", "Unknown message");
-    fields.set("type", REPLY);
-    fields.set("referenced_message", *replied_to);
+    const bool is_there = replied_to != channel.messages.end();
+    if (!is_there && call.body["message_reference"]["fail_if_not_exists"] != json::Value(false))
+      refuse_field("message_reference", "Unknown message");
+    if (is_there) {
+      fields.set("type", REPLY);
+      fields.set("referenced_message", *replied_to);
+    } else {
+      fields.remove("message_reference");
+    }
   }
   make_active(call.world, channel);
   const json::Value message = keep_message(call.world, channel, *call.me, fields);

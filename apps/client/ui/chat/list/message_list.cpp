@@ -4,6 +4,7 @@
 #include <cmath>
 #include <limits>
 
+#include "app/messages/drafts.h"
 #include "app/messages/read_marks.h"
 #include "app/navigation.h"
 #include "app/settings/plugin_effects.h"
@@ -277,6 +278,7 @@ class MessageList {
     float y = lead_ + rows_.top(row);
     // The end stays in view however high the rows before it turn out.
     const float last = place_.anchor.at_end() ? ENDLESS : visible_.max.y + NEAR;
+    const size_t first = row, edited = edited_row();
     for (; row < rows_.size() && y <= last; ++row) {
       if (row == anchor) y = anchor_top;
       if (is_hidden(row)) {
@@ -287,7 +289,7 @@ class MessageList {
       const bool is_seen = y < visible_.max.y && y + height > visible_.min.y;
       const ListRow contents = describe(row);
       const uint64_t look = look_of(contents);
-      if (is_seen || !rows_.is_measured(row, look)) {
+      if (is_seen || row == edited || !rows_.is_measured(row, look)) {
         rows_.set(row, look, draw_row(ui, contents, y));
         if (contents.first_unread) unread_line_ = y + 8;
         if (is_seen && row < anchor && rows_.height(row) != height) changed_in_view_ = true;
@@ -296,6 +298,15 @@ class MessageList {
     }
     drawn_height_ = anchor_top + rows_.total() - rows_.top(anchor) + BELOW_ALL;
     rows_start_ = anchor_top - rows_.top(anchor);
+    if (edited < first || (edited >= row && edited < rows_.size()))
+      draw_row(ui, describe(edited), rows_start_ + rows_.top(edited));
+  }
+
+  // It has the keyboard, so it is drawn out of sight too. size(): there is none.
+  size_t edited_row() const {
+    const auto& edited = app_.state<app::EditorInUse>().message;
+    const size_t row = edited ? rows_.find(*edited) : rows_.size();
+    return row < rows_.size() && rows_.message(row) == *edited ? row : rows_.size();
   }
 
   bool is_hidden(size_t row) const { return app::hides_messages_of(app_, history_.messages[row].author.id); }

@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "app/messages/chat_orders.h"
+#include "app/messages/drafts.h"
 #include "app/messages/read_marks.h"
 #include "app/messages/send_message.h"
 #include "app/navigation.h"
@@ -205,7 +206,33 @@ TEST_CASE("inline editing: Enter saves, Escape leaves, an empty text asks whethe
     list.frames();
     CHECK(!client.has_sent<backend::commands::EditMessage>());
   }
-  CHECK(!client.app.state<app::MessageEdit>().message);
+  CHECK(!client.app.state<app::EditorInUse>().message);
+}
+
+TEST_CASE("inline editing: what is typed arrives though the message was scrolled out of sight") {
+  List list;
+  Client& client = list.client;
+  Message mine = page(1100).front();
+  mine.author = *client.app.store()->me;
+  store::apply_message_create(client.app.store(), mine);
+  app::start_edit(client.app, CHANNEL, mine.id);
+  list.frames(3);
+  list.scroll(1500);
+  REQUIRE(!list.place_of("message 1049"));
+
+  client.screen.type("!");
+  list.frames();
+  CHECK(app::open_edit(client.app, CHANNEL, mine.id)->text == "message 1100!");
+  list.frames(3);
+  CHECK(list.place_of("message 1100!"));
+
+  client.screen.key(Key::Escape);
+  list.frames(2);
+  app::start_edit(client.app, CHANNEL, mine.id);
+  list.frames(2);
+  client.screen.type("?");
+  list.frames();
+  CHECK(app::open_edit(client.app, CHANNEL, mine.id)->text == "message 1100?");  // not at the old cursor
 }
 
 TEST_CASE("message list: the toolbar of the row under the pointer answers, edits and reacts") {
@@ -230,11 +257,11 @@ TEST_CASE("message list: the toolbar of the row under the pointer answers, edits
   };
   SUBCASE("answer") {
     press("Reply");
-    CHECK(client.app.state<app::ReplyTarget>().message == mine.id);
+    CHECK(app::draft(client.app, CHANNEL).reply.message == mine.id);
   }
   SUBCASE("edit") {
     press("Edit");
-    CHECK(client.app.state<app::MessageEdit>().message == mine.id);
+    CHECK(client.app.state<app::EditorInUse>().message == mine.id);
   }
   SUBCASE("react") {
     press("👍");

@@ -1,8 +1,12 @@
 #include "ui/chat/message/inline_edit.h"
 
+#include <algorithm>
+#include <utility>
+
 #include "app/messages/chat_orders.h"
+#include "app/messages/drafts.h"
 #include "app/messages/message_actions.h"
-#include "app/navigation.h"
+#include "base/text/characters.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/sentence.h"
@@ -15,10 +19,31 @@ namespace {
 
 enum class Ending : uint8_t { None, Cancelled, Saved };
 
-void save(App& app) {
-  const auto channel = app::place(app).channel;
-  const auto emptied = app::save_edit(app);
-  if (emptied && channel) ask_to_delete(app, *channel, *emptied);
+// The user is done here, so the next key is the message box's.
+void finish(App& app, Snowflake channel, Snowflake message, Ending ending) {
+  const auto emptied = ending == Ending::Saved ? app::save_edit(app, channel, message) : std::nullopt;
+  if (ending == Ending::Cancelled) app::end_edit(app, channel, message);
+  if (!app::open_edit(app, channel, message)) app.state<app::ComposerOrders>().focus = true;
+  if (emptied) ask_to_delete(app, channel, *emptied);
+}
+
+bool is_typed(const Event& event) {
+  return std::holds_alternative<event::Text>(event) || std::holds_alternative<event::Paste>(event);
+}
+
+// An editor in use hears what is typed, and Escape, also when nothing has the keyboard.
+bool take_keyboard(App& app, Context& ctx, Snowflake message, Id field, const std::string& text) {
+  auto& editor = app.state<app::EditorInUse>();
+  if (ctx.has_focus(field) && editor.message != message) editor = {message};
+  if (editor.message != message) return false;
+  if (std::exchange(editor.begins, false)) {
+    const size_t end = text::length(text);
+    ctx.data().set(field, TextEditState{CursorRange{end, end}});
+    ctx.request_focus(field);
+  } else if (!ctx.focused() && !popout::any_open(ctx) && std::ranges::any_of(ctx.input().events, is_typed)) {
+    ctx.request_focus(field);
+  }
+  return true;
 }
 
 Ending draw_hint(Ui& ui) {
@@ -41,31 +66,30 @@ Ending draw_hint(Ui& ui) {
 }
 
 bool is_being_edited(App& app, const Message& message) {
-  return app.state<app::MessageEdit>().message == message.id;
+  return app::open_edit(app, message.channel_id, message.id);
 }
 
 void draw_inline_edit(App& app, Ui& ui, const Message& message) {
-  auto& edit = app.state<app::MessageEdit>();
-  const Id field = Id::of("edit", message.id);
+  std::string& typed = app::draft(app, message.channel_id).edits.at(message.id).text;
+  const Id field = app::edit_field(message.id);
+  const bool is_in_use = take_keyboard(app, ui.ctx(), message.id, field, typed);
   Ending ending = Ending::None;
-  if (ui.input().key_pressed(Key::Escape) && !popout::any_open(ui.ctx())) ending = Ending::Cancelled;
+  if (is_in_use && ui.input().key_pressed(Key::Escape) && !popout::any_open(ui.ctx())) ending = Ending::Cancelled;
   if (ui.ctx().has_focus(field) && ui.input().consume(Key::Enter)) ending = Ending::Saved;
 
   const Frame box{.inner = Margin::xy(12, 8), .corners = CornerRadii::same(8), .fill = palette::current().input_bg};
   box.show(ui, [&](Ui& ui) {
-    const Response text = TextEdit{.text = edit.text,
-                                   .id = field,
-                                   .multiline = true,
-                                   .width = ui.available_width(),
-                                   .font = fonts::plain(15),
-                                   .frame = false}
-                              .show(ui);
-    if (std::exchange(edit.started, false)) text.request_focus();
+    TextEdit{.text = typed,
+             .id = field,
+             .multiline = true,
+             .width = ui.available_width(),
+             .font = fonts::plain(15),
+             .frame = false}
+        .show(ui);
   });
-  const Ending clicked = draw_hint(ui);
-  ending = std::max(ending, clicked);
-  if (ending == Ending::Saved) app.later(save);
-  if (ending == Ending::Cancelled) app.later([](App& app) { app.state<app::MessageEdit>() = {}; });
+  ending = std::max(ending, draw_hint(ui));
+  if (ending == Ending::None) return;
+  app.later([channel = message.channel_id, id = message.id, ending](App& app) { finish(app, channel, id, ending); });
 }
 
 }

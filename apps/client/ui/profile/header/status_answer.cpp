@@ -45,9 +45,8 @@ void quote_status_in_dm(App& app, discord::model::Snowflake user, std::string_vi
   const discord::model::Channel* conversation = store::direct_message_with(app.store(), user);
   if (!conversation) return app::message_user(app, user);
   const std::string name(store::user_display_name(app.store(), user));
-  app::open_guild(app, {});
-  app::open_channel(app, conversation->id);
-  app::draft(app, conversation->id).insert(0, quote_status("Replied", name, status));
+  app::open_view(app, {}, conversation->id);
+  app::draft(app, conversation->id).text.insert(0, quote_status("Replied", name, status));
   app.state<app::ComposerOrders>() = {.focus = true, .at_end = true};
 }
 

@@ -23,7 +23,8 @@ TEST_CASE("an answer to a status closes the full profile, and its quote stands b
   server.settle();
   CHECK_FALSE(ana.screen.find("Activity"));
   ana.type(" long?");
-  CHECK(app::draft(ana.app, *app::place(ana.app).channel) == "> -# *Replied to ben's status*\n> baking\nhow long?");
+  CHECK(app::draft(ana.app, *app::place(ana.app).channel).text ==
+        "> -# *Replied to ben's status*\n> baking\nhow long?");
 }
 
 }

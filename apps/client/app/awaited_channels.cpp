@@ -1,0 +1,139 @@
+#include "app/awaited_channels.h"
+
+#include <algorithm>
+#include <map>
+#include <utility>
+
+#include "app/messages/drafts.h"
+#include "app/messages/message_upkeep.h"
+#include "app/messages/outbox.h"
+#include "app/navigation.h"
+#include "app/requests.h"
+#include "app/toasts.h"
+#include "backend/commands/relationships.h"
+#include "backend/link.h"
+#include "base/json/reader.h"
+#include "discord/routes/channels.h"
+#include "store/channels.h"
+#include "store/messages.h"
+#include "store/users.h"
+
+namespace app {
+namespace {
+
+using discord::model::ChannelType, discord::model::User;
+
+struct Awaited {
+  Channel channel;
+  Place left;  // where the user was
+};
+
+struct AwaitedChannels {
+  std::map<Snowflake, Awaited> by_id;
+};
+
+void await(App& app, Channel channel) {
+  const Snowflake id = channel.id;
+  app.state<AwaitedChannels>().by_id[id] = {std::move(channel), place(app)};
+}
+
+// The channel is known from now on, by its own id.
+void arrive(App& app, Snowflake awaited, Snowflake channel) {
+  const bool is_open = place(app).channel == awaited;
+  app.state<AwaitedChannels>().by_id.erase(awaited);
+  if (awaited != channel) {
+    for (const SentMessage& sent : draft(app, awaited).sent)
+      if (const auto copy = discord::model::id_from(sent.message.nonce))
+        store::remove_message(app.store(), awaited, *copy);
+    move_draft(app, awaited, channel);
+  }
+  if (is_open) open_view(app, store::guild_of(app.store(), channel), channel);
+  post_waiting(app, channel);
+}
+
+uint64_t size_of(const drafts::FileUpload& file) {
+  std::error_code error;
+  if (const auto* bytes = std::get_if<std::shared_ptr<const std::string>>(&file.source)) return (*bytes)->size();
+  const auto size = std::filesystem::file_size(std::get<std::filesystem::path>(file.source), error);
+  return error ? 0 : size;
+}
+
+// What should have been sent there is in its message box again.
+bool give_back(App& app, Snowflake awaited) {
+  std::string texts;
+  Draft& there = draft(app, awaited);
+  for (const SentMessage& sent : std::exchange(there.sent, {})) {
+    if (const auto copy = discord::model::id_from(sent.message.nonce))
+      store::remove_message(app.store(), awaited, *copy);
+    for (const drafts::FileUpload& file : sent.message.attachments)
+      there.files.push_back(drafts::attached(file, size_of(file)));
+    if (!sent.message.content.empty()) texts += (texts.empty() ? "" : "\n") + sent.message.content;
+  }
+  give_back_draft(app, awaited, texts);
+  return !texts.empty();
+}
+
+void give_up(App& app, Snowflake id) {
+  const auto awaited = app.state<AwaitedChannels>().by_id.extract(id);
+  if (!awaited) return;
+  if (give_back(app, id))
+    toast(app, "Your message wasn't sent. It will be in the message box when you open the conversation.");
+  if (place(app).channel == id) return_to(app, awaited.mapped().left);
+}
+
+}
+
+const Channel* awaited_channel(App& app, Snowflake id) {
+  const auto& awaited = app.state<AwaitedChannels>().by_id;
+  const auto found = awaited.find(id);
+  return found == awaited.end() ? nullptr : &found->second.channel;
+}
+
+Snowflake conversation_with(App& app, Snowflake user) {
+  if (const Channel* known = store::direct_message_with(app.store(), user)) return known->id;
+  if (awaited_channel(app, user)) return user;
+  const auto known = app.store()->users.find(user);
+  const bool is_known = known != app.store()->users.end();
+  await(app, {.id = user, .type = ChannelType::Dm, .recipients = {is_known ? known->second : User{.id = user}}});
+  send_command(app.link(), commands::OpenDm{user});
+  return user;
+}
+
+void open_unknown_thread(App& app, Snowflake thread, std::optional<Snowflake> message) {
+  await(app, {.id = thread, .type = ChannelType::PublicThread});
+  open_channel(app, thread);
+  request(app, routes::channel(thread), [=](App& app, const ApiResult<json::Value>& answer) {
+    if (failed(app, answer, "Couldn't open the thread: {e}")) return give_up(app, thread);
+    json::Reader reader = json::lenient(*answer);
+    if (!store::apply_channel_update(app.store(), reader)) return give_up(app, thread);
+    arrive(app, thread, thread);
+    if (message && place(app).channel == thread) jump_to_message(app, thread, *message);
+  });
+}
+
+void reopen_thread(App& app, const Channel& thread) {
+  if (store::channel(app.store(), thread.id)) return;
+  store::put_back_thread(app.store(), thread);
+  request(app, routes::channel(thread.id), [id = thread.id](App& app, const ApiResult<json::Value>& answer) {
+    if (!answer) return answer.error().status == 404 || answer.error().status == 403 ? remove_channel(app, id) : void();
+    json::Reader reader = json::lenient(*answer);
+    store::apply_channel_update(app.store(), reader);
+  });
+}
+
+void conversation_opened(App& app, Snowflake channel) {
+  const store::Channel* conversation = store::channel(app.store(), channel);
+  if (!conversation || conversation->recipients.empty()) return;
+  const Snowflake user = conversation->recipients[0].id;
+  if (awaited_channel(app, user)) arrive(app, user, channel);
+}
+
+void conversation_refused(App& app, Snowflake user) {
+  give_up(app, user);
+}
+
+void stop_awaiting(App& app) {
+  for (const auto& [id, awaited] : std::exchange(app.state<AwaitedChannels>().by_id, {})) give_back(app, id);
+}
+
+}

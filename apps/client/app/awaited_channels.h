@@ -1,0 +1,27 @@
+#pragma once
+
+#include <optional>
+
+#include "app/app.h"
+#include "discord/model/channel.h"
+#include "discord/model/snowflake.h"
+
+// Channels that open before the service has told of them: the first conversation with somebody, which goes by their id
+// until it is made, and threads that nobody has fetched yet. They have a message box at once, and what is sent there
+// waits with them, so nothing that the user types can reach the channel that they left.
+namespace app {
+
+using discord::model::Channel, discord::model::Snowflake;
+
+const Channel* awaited_channel(App&, Snowflake);  // null: it isn't one
+
+Snowflake conversation_with(App&, Snowflake user);  // asks the service for it if there is none
+void open_unknown_thread(App&, Snowflake thread, std::optional<Snowflake> message = {});  // and there to the message
+
+void reopen_thread(App&, const Channel& thread);  // a new session may not know the one on show
+
+void conversation_opened(App&, Snowflake channel);  // the service has made it
+void conversation_refused(App&, Snowflake user);
+void stop_awaiting(App&);  // the account is left
+
+}

@@ -1,0 +1,67 @@
+#include <algorithm>
+
+#include <doctest/doctest.h>
+
+#include "app/desktop/leaving.h"
+#include "app/desktop/window.h"
+#include "main/frame_steps.h"
+#include "testing/signed_in.h"
+
+namespace {
+
+using discord::testing::Fault;
+using toolkit::Key, toolkit::WindowCommand;
+
+struct Window {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+
+  // True: the program goes on.
+  bool close() {
+    const auto& output = ana.screen.frame([&](toolkit::Context& ctx) {
+      ctx.input().window.close_requested = true;
+      client::run_frame(ana.app, ctx);
+    });
+    return std::ranges::count(output.commands, WindowCommand::CancelClose, &WindowCommand::kind) > 0;
+  }
+};
+
+}
+
+TEST_CASE_FIXTURE(Window, "leaving: a closed window waits for a message on its way, then asks") {
+  CHECK_FALSE(close());
+  SUBCASE("it arrives") {
+    ana.type("soup");
+    ana.screen.key(Key::Enter);
+    ana.frame();
+    REQUIRE(close());
+    server.settle();
+    CHECK_FALSE(close());
+  }
+  SUBCASE("the user gives it up or doesn't") {
+    server.fault("/channels/111/messages", {.kind = Fault::RateLimit, .method = "POST", .seconds = 30});
+    ana.type("soup");
+    ana.key(Key::Enter);
+    REQUIRE(close());
+    CHECK_FALSE(ana.shows("Quit anyway?"));
+    ana.screen.advance(4);
+    REQUIRE(ana.shows("Quit anyway?"));
+    ana.click("Cancel");
+    CHECK_FALSE(ana.app.state<app::Leaving>().is_wanted);
+    CHECK(close());
+    ana.screen.advance(4);
+    REQUIRE(ana.shows("Quit anyway?"));
+    ana.click("Quit");
+    CHECK_FALSE(close());
+  }
+}
+
+TEST_CASE_FIXTURE(Window, "leaving: what must end first runs only when nothing is in the way") {
+  bool has_run = false;
+  ana.type("a draft that this machine can't keep");
+  app::leave(ana.app, [&](app::App&) { has_run = true; });
+  CHECK_FALSE(has_run);
+  REQUIRE(ana.shows("Quit anyway?"));
+  ana.click("Quit");
+  CHECK(has_run);
+}

@@ -1,0 +1,62 @@
+#include "app/keyboard.h"
+
+#include "toolkit/context.h"
+
+namespace app {
+namespace {
+
+namespace event = toolkit::event;
+
+struct Keyboard {
+  bool waits = false;
+  uint64_t deeds = 0;  // what was typed, and other views that were opened
+  static constexpr auto lives = Lives::Program;
+};
+
+struct Follow {
+  Keyboard& keyboard;
+
+  void operator()(const event::PointerPress& press) const { turn_if(press.pressed); }
+  void operator()(const event::Activate&) const { turn_if(true); }
+  void operator()(const event::WindowFocus& focus) const { turn_if(focus.focused); }
+  void operator()(const event::KeyPress& key) const { turn_if(key.pressed && key.key == toolkit::Key::Tab); }
+  void operator()(const event::Text&) const { ++keyboard.deeds; }
+  void operator()(const event::ImePreedit&) const { ++keyboard.deeds; }
+  void operator()(const event::Paste&) const { ++keyboard.deeds; }
+  void operator()(const auto&) const {}
+
+  // To something that they see now.
+  void turn_if(bool does) const {
+    if (does) keyboard.waits = false;
+  }
+};
+
+}
+
+void hold_keys(App& app) {
+  app.state<Keyboard>().waits = true;
+}
+
+void turn_to_view(App& app) {
+  auto& keyboard = app.state<Keyboard>();
+  keyboard.waits = false;
+  ++keyboard.deeds;
+}
+
+bool keys_wait(App& app) {
+  return app.state<Keyboard>().waits;
+}
+
+Moment now(App& app) {
+  return {app.state<Keyboard>().deeds};
+}
+
+bool has_waited_since(App& app, Moment moment) {
+  return app.state<Keyboard>().deeds == moment.deeds;
+}
+
+void follow_user(App& app, toolkit::Context& ctx) {
+  for (const toolkit::Event& each : ctx.input().events) std::visit(Follow{app.state<Keyboard>()}, each);
+}
+
+}

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <cstdint>
+
+#include "app/app.h"
+
+// The keyboard follows the user, never an answer from the service. A place that goes away takes no key to another: the
+// next ones go nowhere until the user turns to something, with a press, Tab or a step of their own.
+namespace app {
+
+void hold_keys(App&);     // the place where the user may be typing has gone
+void turn_to_view(App&);  // the user has opened another
+bool keys_wait(App&);     // the message box doesn't take the keyboard by itself
+
+// For answers that are to open something: they come too late once the user has gone elsewhere or types.
+struct Moment {
+  uint64_t deeds = 0;
+};
+Moment now(App&);
+bool has_waited_since(App&, Moment);
+
+void follow_user(App&, toolkit::Context&);  // in every frame, before anything answers
+
+}

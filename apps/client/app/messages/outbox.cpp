@@ -1,0 +1,118 @@
+#include "app/messages/outbox.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "app/awaited_channels.h"
+#include "app/messages/drafts.h"
+#include "backend/commands/messages.h"
+#include "backend/link.h"
+#include "discord/model/message_type.h"
+#include "store/channels.h"
+#include "store/messages.h"
+#include "text/format/local_time.h"
+
+namespace app {
+namespace {
+
+using discord::model::Message;
+namespace message_type = discord::model::message_type;
+
+// Its id is its nonce, which is shaped like one of that moment.
+Message shown_copy(const store::Store& store, const OutgoingMessage& message) {
+  const Snowflake id = discord::model::id_from(message.nonce).value_or(Snowflake{});
+  Message copy{.id = id,
+               .channel_id = message.channel_id,
+               .guild_id = store::guild_of(store, message.channel_id),
+               .author = *store->me,
+               .content = message.content,
+               .timestamp = format::timestamp_of(discord::model::created_ms(id)),
+               .nonce = message.nonce};
+  if (message.message_reference) {
+    if (const Message* replied = store::message(store, message.channel_id, message.message_reference->message_id))
+      copy.referenced_message = std::make_shared<const Message>(*replied);
+  }
+  copy.type = copy.referenced_message ? message_type::REPLY : message_type::PLAIN;
+  copy.upload_count = uint32_t(message.attachments.size());
+  copy.pending = true;
+  return copy;
+}
+
+void show(App& app, const SentMessage& sent) {
+  store::apply_message_create(app.store(), shown_copy(app.store(), sent.message));
+  if (sent.state == SentMessage::Failed)
+    store::mark_send_failed(app.store(), sent.message.channel_id, sent.message.nonce);
+}
+
+void send(App& app, SentMessage& sent) {
+  sent.state = SentMessage::IsOnItsWay;
+  send_command(app.link(), commands::SendMessage{sent.message});
+}
+
+}
+
+void post(App& app, OutgoingMessage message) {
+  const Snowflake channel = message.channel_id;
+  auto& sent = draft(app, channel).sent.emplace_back(std::move(message));
+  show(app, sent);
+  if (awaited_channel(app, channel))
+    sent.state = SentMessage::Waits;
+  else
+    send(app, sent);
+}
+
+void post_again(App& app, OutgoingMessage message) {
+  auto& all = draft(app, message.channel_id).sent;
+  const auto sent =
+      std::ranges::find_if(all, [&](const SentMessage& each) { return each.message.nonce == message.nonce; });
+  if (sent == all.end()) return;  // the user has deleted it
+  sent->message = std::move(message);
+  send(app, *sent);
+}
+
+void message_arrived(App& app, std::string_view nonce) {
+  forget_sent(app, nonce);
+}
+
+void message_refused(App& app, std::string_view nonce) {
+  for_each_draft(app, [=](Snowflake, Draft& draft) {
+    for (SentMessage& sent : draft.sent)
+      if (sent.message.nonce == nonce) sent.state = SentMessage::Failed;
+  });
+}
+
+void forget_sent(App& app, std::string_view nonce) {
+  if (nonce.empty()) return;
+  for_each_draft(app, [=](Snowflake, Draft& draft) {
+    std::erase_if(draft.sent, [=](const SentMessage& sent) { return sent.message.nonce == nonce; });
+  });
+}
+
+void post_waiting(App& app, Snowflake channel) {
+  for (SentMessage& sent : draft(app, channel).sent) {
+    if (sent.state != SentMessage::Waits) continue;
+    if (std::exchange(sent.message.channel_id, channel) != channel) show(app, sent);
+    send(app, sent);
+  }
+}
+
+void show_sent(App& app, Snowflake channel) {
+  if (!app.store()->me) return;
+  const store::HistoryState* history = store::history(app.store(), channel);
+  for (const SentMessage& sent : draft(app, channel).sent) {
+    const auto is_it = [&](const Message& message) { return message.nonce == sent.message.nonce; };
+    if (!history || std::ranges::none_of(history->messages, is_it)) show(app, sent);
+    history = store::history(app.store(), channel);
+  }
+}
+
+bool is_sending(App& app) {
+  bool is_any = false;
+  for_each_draft(app, [&](Snowflake, Draft& draft) {
+    is_any |= std::ranges::any_of(draft.sent, [](const auto& sent) { return sent.state != SentMessage::Failed; });
+    is_any |= std::ranges::any_of(draft.edits, [](const auto& edit) { return edit.second.is_saving; });
+  });
+  return is_any;
+}
+
+}

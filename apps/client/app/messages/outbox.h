@@ -1,0 +1,30 @@
+#pragma once
+
+#include <string_view>
+
+#include "app/app.h"
+#include "discord/model/outgoing_message.h"
+
+// Messages between the message box and the service. Each stays in its channel's draft until it has arrived or the user
+// deletes it, so that a refusal finds the text whatever account is on.
+namespace app {
+
+using discord::model::OutgoingMessage, discord::model::Snowflake;
+
+void post(App&, OutgoingMessage);  // shows it at once, as a copy that gives way to the service's own
+
+void post_again(App&, OutgoingMessage);  // after a refusal, with the same nonce
+
+void message_arrived(App&, std::string_view nonce);
+void message_refused(App&, std::string_view nonce);
+void forget_sent(App&, std::string_view nonce);  // the user has deleted the copy
+
+// For a channel that was awaited.
+void post_waiting(App&, Snowflake channel);
+
+// The copies of what an earlier session has left there.
+void show_sent(App&, Snowflake channel);
+
+bool is_sending(App&);  // anything, for any account
+
+}

@@ -1,0 +1,147 @@
+#include "local/drafts.h"
+
+#include <algorithm>
+#include <atomic>
+#include <mutex>
+#include <thread>
+#include <utility>
+
+#include <pthread.h>
+
+#include "base/files.h"
+#include "base/json/record.h"
+#include "local/data_folders.h"
+#include "platform/sealed_file.h"
+
+namespace drafts {
+namespace {
+
+using json::field;
+
+// A line of the file.
+struct Written {
+  std::string kind;
+  Snowflake channel;
+  std::string text;
+  std::optional<Snowflake> message;  // edited or answered
+  bool mention = true;
+  std::string nonce, name;
+  std::vector<Snowflake> tags;
+};
+
+constexpr const char *BOX = "box", *EDIT = "edit", *SENT = "sent", *THREAD = "thread";
+
+constexpr json::Fields written_fields{
+    field<&Written::kind>("kind"),       field<&Written::channel>("channel"), field<&Written::text>("text"),
+    field<&Written::message>("message"), field<&Written::mention>("mention"), field<&Written::nonce>("nonce"),
+    field<&Written::name>("name"),       field<&Written::tags>("tags"),
+};
+
+files::Path file_of(Snowflake account) {
+  const auto folder = data_folders::of_account(account);
+  return folder.empty() ? folder : folder / "drafts.bin";
+}
+
+void write_draft(json::Writer& writer, Snowflake channel, const Draft& draft) {
+  const auto write = [&](Written written) {
+    written.channel = channel;
+    written_fields.write(writer, written);
+  };
+  if (!draft.text.empty())
+    write({.kind = BOX, .text = draft.text, .message = draft.reply.message, .mention = draft.reply.mention});
+  for (const auto& [message, edit] : draft.edits) write({.kind = EDIT, .text = edit.text, .message = message});
+  if (const NewThread& thread = draft.thread; !thread.empty())
+    write({.kind = THREAD, .text = thread.message, .name = thread.name, .tags = thread.tags});
+  for (const SentMessage& sent : draft.sent) {
+    const auto& answered = sent.message.message_reference;
+    if (sent.message.content.empty()) continue;
+    write({.kind = SENT,
+           .text = sent.message.content,
+           .message = answered ? std::optional(answered->message_id) : std::nullopt,
+           .mention = !sent.message.allowed_mentions,
+           .nonce = sent.message.nonce});
+  }
+}
+
+void put(Drafts& drafts, Written written) {
+  Draft& draft = drafts[written.channel];
+  if (written.kind == BOX) {
+    draft.text = std::move(written.text);
+    draft.reply = {written.message, written.mention};
+  } else if (written.kind == EDIT && written.message) {
+    draft.edits[*written.message].text = std::move(written.text);
+  } else if (written.kind == THREAD) {
+    draft.thread = {std::move(written.name), std::move(written.text), std::move(written.tags)};
+  } else if (written.kind == SENT) {
+    SentMessage& sent = draft.sent.emplace_back();
+    sent.state = SentMessage::Failed;
+    sent.message.channel_id = written.channel;
+    sent.message.content = std::move(written.text);
+    sent.message.nonce = std::move(written.nonce);
+    if (written.message)
+      sent.message.message_reference = {.message_id = *written.message, .channel_id = written.channel};
+  }
+}
+
+constexpr std::string_view NOTHING = "[]";
+
+// Threads may overtake each other, the texts on disk may not.
+uint64_t next_turn() {
+  static std::atomic<uint64_t> turns = 0;
+  return ++turns;
+}
+
+bool write(Snowflake account, const std::string& text, uint64_t turn) {
+  static std::mutex lock;
+  static std::map<Snowflake, uint64_t> latest;
+  const std::scoped_lock held(lock);
+  if (std::exchange(latest[account], std::max(latest[account], turn)) > turn) return true;
+  const auto file = file_of(account);
+  if (text != NOTHING) return sealed_file::is_unlocked() && sealed_file::write(file, text);
+  std::error_code ignored;
+  std::filesystem::remove(file, ignored);
+  return true;
+}
+
+}
+
+AttachedFile attached(FileUpload file, uint64_t size) {
+  static std::atomic<uint64_t> numbers = 0;
+  return {std::move(file), size, ++numbers};
+}
+
+std::string to_text(const Drafts& drafts) {
+  json::Writer writer;
+  writer.begin_list();
+  for (const auto& [channel, draft] : drafts) write_draft(writer, channel, draft);
+  writer.end_list();
+  return writer.take();
+}
+
+Drafts parse(std::string_view text) {
+  json::Reader reader(text);
+  Drafts drafts;
+  for (json::Items item(reader); item.next();) {
+    Written written;
+    if (!written_fields.read(reader, written, "Draft")) break;
+    put(drafts, std::move(written));
+  }
+  return drafts;
+}
+
+bool save(Snowflake account, std::string text) {
+  return write(account, text, next_turn());
+}
+
+void save_soon(Snowflake account, std::string text) {
+  std::thread([=, text = std::move(text), turn = next_turn()] {
+    pthread_setname_np(pthread_self(), "talverno-cache");
+    write(account, text, turn);
+  }).detach();
+}
+
+std::string load(Snowflake account) {
+  return sealed_file::read(file_of(account)).value_or("");
+}
+
+}

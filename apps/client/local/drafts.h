@@ -1,0 +1,73 @@
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "discord/model/file_upload.h"
+#include "discord/model/outgoing_message.h"
+
+// What a person has written and the service hasn't taken yet, by the channel for which it was typed. A file for each
+// account, which only its user can read.
+namespace drafts {
+
+using discord::model::FileUpload, discord::model::OutgoingMessage, discord::model::Snowflake;
+
+struct ReplyTarget {
+  std::optional<Snowflake> message;
+  bool mention = true;
+  std::string author{};  // whom the message box names, also when the message has been deleted
+};
+
+struct AttachedFile {
+  FileUpload file;
+  uint64_t size = 0;
+  uint64_t number = 0;  // tells files of one name apart
+};
+AttachedFile attached(FileUpload, uint64_t size);
+
+// A message's new text.
+struct Edit {
+  std::string text;
+  bool is_saving = false;  // the service has been asked
+  bool is_orphan = false;  // meanwhile the message was deleted
+};
+
+// Or a forum's new post.
+struct NewThread {
+  std::string name, message;
+  std::vector<Snowflake> tags;
+  bool empty() const { return name.empty() && message.empty(); }
+};
+
+// By its nonce.
+struct SentMessage {
+  enum State : uint8_t { Waits, IsOnItsWay, Failed };  // Waits: for its channel to be made or found
+  OutgoingMessage message;
+  State state = IsOnItsWay;
+};
+
+struct Draft {
+  std::string text;   // in the message box
+  ReplyTarget reply;  // what that answers
+  std::vector<AttachedFile> files;
+  std::map<Snowflake, Edit> edits;  // by message
+  std::vector<SentMessage> sent;
+  NewThread thread;
+};
+
+using Drafts = std::map<Snowflake, Draft>;
+
+// Without the files. What was on its way counts as failed when it is read again, since nobody will hear the answer.
+std::string to_text(const Drafts&);
+Drafts parse(std::string_view json);
+
+// False: this machine has no place for secrets, or it is locked.
+bool save(Snowflake account, std::string text);
+void save_soon(Snowflake account, std::string text);  // on a thread of its own
+std::string load(Snowflake account);                  // may wait until the user unlocks that place
+
+}
