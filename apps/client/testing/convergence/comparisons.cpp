@@ -22,6 +22,7 @@
 #include "store/names.h"
 #include "store/relationships.h"
 #include "testing/convergence/facts.h"
+#include "testing/convergence/words.h"
 
 namespace testing::convergence {
 namespace {
@@ -155,28 +156,22 @@ void every_text_sent_arrives_once(Stage& stage, const Actor& actor) {
 
 void every_saved_edit_arrives(Stage& stage, const Actor& actor) {
   for (const auto& [channel, message, text] : actor.saved_edits) {
-    if (!exists(stage, channel, message) || stage.passed_on.contains(text)) continue;
-    if (actor.app().state<app::MessageEdit>().text != text)
+    if (!exists(stage, channel, message) || has_arrived(stage, text)) continue;
+    const auto& edits = app::draft(actor.app(), channel).edits;
+    const auto edit = edits.find(message);
+    if (edit == edits.end() || !edit->second.text.starts_with(text))
       stage.found("a saved edit is lost", fmt::format("{}: {} \"{}\"", actor.name, message.value, text));
   }
 }
 
 void keeps_what_was_begun(Stage& stage, const Actor& actor) {
-  for (const auto& [channel, text] : actor.drafts)
-    if (const std::string& draft = app::draft(actor.app(), channel); draft != text)
-      stage.found("a draft is lost",
-                  fmt::format("{} in {}: \"{}\", not \"{}\"", actor.name, channel.value, draft, text));
-
   const auto open = chat(stage, actor);
   if (!open || actor.left_at.channel != open) return;
-  const auto reply = actor.app().state<app::ReplyTarget>().message;
+  const auto reply = app::draft(actor.app(), *open).reply.message;
   if (actor.reply && exists(stage, *open, *actor.reply) && reply != actor.reply)
     stage.found("a reply is lost", fmt::format("{}: to {}", actor.name, actor.reply->value));
-  if (reply && !exists(stage, *open, *reply))
-    stage.found("the reply is to a deleted message", fmt::format("{}: to {}", actor.name, reply->value));
-  const auto& edit = actor.app().state<app::MessageEdit>();
-  if (actor.edit && exists(stage, *open, actor.edit->message) &&
-      (edit.message != actor.edit->message || edit.text != actor.edit->text))
+  const app::Edit* edit = actor.edit ? app::open_edit(actor.app(), *open, actor.edit->message) : nullptr;
+  if (actor.edit && exists(stage, *open, actor.edit->message) && (!edit || !edit->text.starts_with(actor.edit->text)))
     stage.found("an edit is lost",
                 fmt::format("{}: of {}, \"{}\"", actor.name, actor.edit->message.value, actor.edit->text));
 }
@@ -206,11 +201,11 @@ void paints_what_it_knows(Stage& stage, const Actor& actor) {
   };
   const auto open = chat(stage, actor);
   const store::HistoryState* history = open ? store::history(actor.store(), *open) : nullptr;
-  if (history && history->loaded() && !history->read_back && !actor.app().state<app::MessageEdit>().message) {
+  if (history && history->loaded() && !history->read_back) {
     const size_t size = history->messages.size();
     for (size_t i = size - std::min(size, MESSAGES); i < size; ++i) {
       const store::Message& message = history->messages[i];
-      const bool is_plain = message.type == 0 && message.content.find_first_of("<*") == std::string::npos;
+      const bool is_plain = !app::open_edit(actor.app(), *open, message.id) && message.type == 0 && message.content.find_first_of("<*") == std::string::npos;
       const auto relation = store::relationship_type(actor.store(), message.author.id);
       if (is_plain && relation != store::RelationshipType::Blocked)
         must_show(message.content, "a message isn't painted");
@@ -244,6 +239,7 @@ constexpr Comparison COMPARISONS[] = {
     {"every text sent arrives once", every_text_sent_arrives_once},
     {"every saved edit arrives", every_saved_edit_arrives},
     {"keeps what was begun", keeps_what_was_begun},
+    {"every word typed stands once", every_word_stands_once},
     {"paints what it knows", paints_what_it_knows},
     {"keeps few lists", keeps_few_lists},
 };
@@ -261,9 +257,9 @@ std::multiset<std::string> settled_texts(const SignedIn& client) {
 bool is_busy(Stage& stage, const Actor& actor) {
   const auto open = actor.open_channel();
   const store::HistoryState* history = open ? store::history(actor.store(), *open) : nullptr;
-  return (open && (!stage.sees(actor.id, *open) || !app::draft(actor.app(), *open).empty())) ||
+  return (open && (!stage.sees(actor.id, *open) || !app::draft(actor.app(), *open).text.empty())) ||
          (history && (history->read_back || std::ranges::any_of(history->messages, &store::Message::failed))) ||
-         actor.app().state<app::ReplyTarget>().message || actor.app().state<app::MessageEdit>().message;
+         (open && (app::draft(actor.app(), *open).reply.message || !app::draft(actor.app(), *open).edits.empty()));
 }
 
 // The same place looks the same in a client that has just signed in.

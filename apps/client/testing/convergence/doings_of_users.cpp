@@ -18,6 +18,7 @@
 #include "store/names.h"
 #include "store/permissions.h"
 #include "testing/convergence/steps.h"
+#include "testing/convergence/words.h"
 
 namespace testing::convergence {
 namespace {
@@ -159,7 +160,9 @@ std::string sends_a_file(Stage& stage, Actor& actor, Dice&) {
 // Through the message box. The draft that stands there is sent along.
 std::string types_and_sends(Stage& stage, Actor& actor, Dice&) {
   const auto open = chat_to_write_in(actor);
-  if (!open || !app::draft(actor.app(), *open).empty() || actor.app().state<app::MessageEdit>().message) return "";
+  if (!open || !app::draft(actor.app(), *open).text.empty() || actor.app().state<app::EditorInUse>().message) return "";
+  actor.client->screen.press();  // whoever sends looks where they are
+  actor.client->screen.release();
   for (int i = 0; i < 3; ++i) actor.client->frame();
   const std::string text = stage.new_text("typed");
   actor.client->screen.type(text);
@@ -174,10 +177,10 @@ std::string types_and_sends(Stage& stage, Actor& actor, Dice&) {
 std::string leaves_a_draft(Stage& stage, Actor& actor, Dice&) {
   const auto open = chat_to_write_in(actor);
   if (!open) return "";
-  const std::string text = stage.new_text("draft");
-  app::draft(actor.app(), *open) = text;
-  std::erase_if(actor.drafts, [&](const Actor::Typed& draft) { return draft.channel == open; });
-  actor.drafts.push_back({*open, text});
+  const std::string text = stage.new_text("draft") + ".";
+  if (!app::draft(actor.app(), *open).text.empty()) return "";
+  app::draft(actor.app(), *open).text = text;
+  actor.words.push_back({*open, text});
   return fmt::format("leaves \"{}\" in the message box of {}", text, name_of(actor, *open));
 }
 
@@ -192,18 +195,19 @@ std::string begins_a_reply(Stage&, Actor& actor, Dice& dice) {
 std::string begins_an_edit(Stage& stage, Actor& actor, Dice& dice) {
   const store::Message* message = shown_message(actor, dice, [&](auto& one) { return is_mine(actor, one); });
   if (!message) return "";
-  actor.edit = {*chat(actor), message->id, stage.new_text("edited")};
+  actor.edit = {*chat(actor), message->id, stage.new_text("edited") + "."};
   app::start_edit(actor.app(), actor.edit->channel, actor.edit->message);
-  actor.app().state<app::MessageEdit>().text = actor.edit->text;
+  std::string& typed = app::draft(actor.app(), actor.edit->channel).edits.at(actor.edit->message).text;
+  forget_words_in(actor, std::exchange(typed, actor.edit->text));
   return fmt::format("edits {} to \"{}\"", actor.edit->message.value, actor.edit->text);
 }
 
 std::string saves_the_edit(Stage&, Actor& actor, Dice&) {
-  if (!actor.edit || actor.app().state<app::MessageEdit>().message != actor.edit->message) return "";
+  if (!actor.edit || !app::open_edit(actor.app(), actor.edit->channel, actor.edit->message)) return "";
   const Actor::Edit edit = *std::exchange(actor.edit, {});
   std::erase_if(actor.saved_edits, [&](const Actor::Edit& one) { return one.message == edit.message; });
   actor.saved_edits.push_back(edit);
-  app::save_edit(actor.app());
+  app::save_edit(actor.app(), edit.channel, edit.message);
   return fmt::format("saves the edit of {}", edit.message.value);
 }
 
@@ -213,6 +217,7 @@ std::string deletes(Stage&, Actor& actor, Dice& dice) {
   if (!message) return "";
   const Snowflake id = message->id;
   std::erase_if(actor.sent, [&](const Actor::Typed& typed) { return typed.text == message->content; });
+  if (const app::Edit* edit = app::open_edit(actor.app(), *chat(actor), id)) forget_words_in(actor, edit->text);
   app::delete_message(actor.app(), *chat(actor), id);
   return fmt::format("deletes {}", id.value);
 }

@@ -26,7 +26,7 @@ void Actor::start_anew(Server& server) {
 }
 
 void Actor::has_begun_anew() {
-  drafts.clear();
+  words.clear();
   saved_edits.clear();
   reply = {}, edit = {};
   has_moved();
@@ -101,17 +101,11 @@ bool Stage::sees(Snowflake person, Snowflake id) {
 void Stage::forget_what_has_gone() {
   for (const auto& actor : actors) {
     const auto is_hidden = [&](const Actor::Typed& typed) { return !sees(actor->id, typed.channel); };
-    const auto has_gone = [&](const Actor::Typed& typed) {
-      const auto channel = world().channels.find(typed.channel);
-      return channel == world().channels.end() ||
-             (channel->second.guild && !world().guilds.at(*channel->second.guild).members.contains(actor->id));
-    };
     const auto guild = actor->left_at.guild;
     const auto known = world().guilds.find(guild.value_or(Snowflake{}));
     const bool is_there = known != world().guilds.end() && known->second.members.contains(actor->id);
     if (guild && guild != app::FAVOURITES && !is_there) actor->may_be_moved = true;
     if (actor->left_at.channel && !sees(actor->id, *actor->left_at.channel)) actor->may_be_moved = true;
-    std::erase_if(actor->drafts, has_gone);
     std::erase_if(actor->sent, is_hidden);
   }
 }

@@ -55,7 +55,7 @@ struct Actor {
   std::unique_ptr<SignedIn> client;
   app::Place left_at;
   bool may_be_moved = false;  // what they had open has gone
-  std::vector<Typed> sent, drafts;
+  std::vector<Typed> sent, words;
   std::vector<Edit> saved_edits;
   std::optional<Edit> edit;
   std::optional<Snowflake> reply;

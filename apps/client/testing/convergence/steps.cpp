@@ -17,9 +17,9 @@ template <class Row> const Row& drawn(std::span<const Row> rows, Dice& dice) {
   return rows.back();
 }
 
-std::string user_does(Stage& stage, Dice& dice) {
+template <std::span<const Doing> (*TABLE)()> std::string user_does(Stage& stage, Dice& dice) {
   Actor& actor = *dice.one_of(stage.actors);
-  const std::string told = drawn(doings_of_users(), dice).does(stage, actor, dice);
+  const std::string told = drawn(TABLE(), dice).does(stage, actor, dice);
   return told.empty() ? "" : fmt::format("{} {}", actor.name, told);
 }
 
@@ -28,10 +28,8 @@ template <std::span<const Happening> (*TABLE)()> std::string one_of(Stage& stage
 }
 
 constexpr Happening ALL[] = {
-    {37, user_does},
-    {30, one_of<happenings_in_channels>},
-    {20, one_of<happenings_in_servers>},
-    {13, one_of<happenings_in_weather>},
+    {37, user_does<doings_of_users>},    {25, user_does<doings_with_keys>},   {30, one_of<happenings_in_channels>},
+    {20, one_of<happenings_in_servers>}, {13, one_of<happenings_in_weather>},
 };
 
 }

@@ -1,0 +1,114 @@
+#include <algorithm>
+
+#include <fmt/format.h>
+
+#include "app/account/account_switch.h"
+#include "app/messages/drafts.h"
+#include "app/messages/message_actions.h"
+#include "app/messages/send_message.h"
+#include "discord/testing/records.h"
+#include "store/channels.h"
+#include "testing/convergence/steps.h"
+#include "testing/convergence/words.h"
+
+namespace testing::convergence {
+namespace {
+
+using toolkit::Key;
+
+std::string types_words(Stage& stage, Actor& actor, Dice& dice) {
+  std::string told;
+  for (size_t left = 1 + dice.below(3); left > 0; --left) {
+    const std::string word = stage.new_text("w") + ".";
+    type_word(stage, actor, word);
+    told += " " + word;
+  }
+  return "types" + told;
+}
+
+std::string presses(Actor& actor, Key key) {
+  actor.client->screen.key(key);
+  actor.client->frame();
+  return fmt::format("presses {}", key == Key::Enter ? "Enter" : key == Key::Escape ? "Escape" : "Up");
+}
+
+std::string presses_enter(Stage&, Actor& actor, Dice&) {
+  actor.reply = {};
+  actor.edit = {};
+  return presses(actor, Key::Enter);
+}
+
+std::string presses_up(Stage&, Actor& actor, Dice&) {
+  return presses(actor, Key::ArrowUp);
+}
+
+// What was typed into an editor goes.
+std::string presses_escape(Stage&, Actor& actor, Dice&) {
+  const auto edited = actor.app().state<app::EditorInUse>().message;
+  const auto open = actor.open_channel();
+  if (edited && open)
+    if (const app::Edit* edit = app::open_edit(actor.app(), *open, *edited)) forget_words_in(actor, edit->text);
+  actor.reply = {};
+  return presses(actor, Key::Escape);
+}
+
+std::string clicks_into_the_message_box(Stage&, Actor& actor, Dice&) {
+  const auto open = actor.open_channel();
+  const auto* box = open ? actor.client->screen.find(app::message_box(actor.app(), *open)) : nullptr;
+  if (!box) return "";
+  actor.client->screen.move(box->rect.center());
+  actor.client->frame();
+  actor.client->screen.press();
+  actor.client->frame();
+  actor.client->screen.release();
+  actor.client->frame();
+  return "clicks into the message box";
+}
+
+std::string writes_to_somebody(Stage& stage, Actor& actor, Dice& dice) {
+  const Snowflake other = stage.server.person(dice.one_of(std::vector{"cleo", "dan", "eve", "finn"})).id;
+  actor.app().later([=](app::App& app) { app::message_user(app, other); });
+  actor.client->frame();
+  actor.has_moved();
+  actor.may_be_moved = true;
+  return fmt::format("writes to {}", other.value);
+}
+
+std::string follows_a_link_to_a_thread(Stage& stage, Actor& actor, Dice& dice) {
+  std::vector<Snowflake> all;
+  for (const auto& [id, channel] : stage.world().channels)
+    if (channel.record.has("thread_metadata") && stage.sees(actor.id, id)) all.push_back(id);
+  if (all.empty()) return "";
+  const Snowflake thread = dice.one_of(all);
+  actor.app().later([=](app::App& app) { app::go_to_channel(app, thread); });
+  actor.client->frame();
+  actor.has_moved();
+  actor.may_be_moved = true;
+  return fmt::format("follows a link to thread {}", thread.value);
+}
+
+std::string reloads(Stage&, Actor& actor, Dice&) {
+  actor.app().later(app::reload_account);
+  actor.client->frame();
+  actor.may_be_moved = true;
+  return "presses Ctrl+R";
+}
+
+constexpr Doing DOINGS[] = {
+    {40, types_words},
+    {20, presses_enter},
+    {6, presses_up},
+    {4, presses_escape},
+    {10, clicks_into_the_message_box},
+    {8, writes_to_somebody},
+    {6, follows_a_link_to_a_thread},
+    {3, reloads},
+};
+
+}
+
+std::span<const Doing> doings_with_keys() {
+  return DOINGS;
+}
+
+}
