@@ -10,6 +10,7 @@
 #include "main/frame_steps.h"
 #include "store/channels.h"
 #include "store/messages.h"
+#include "store/permissions.h"
 #include "style/fonts.h"
 #include "style/toolkit_style.h"
 #include "testing/cage.h"
@@ -138,7 +139,8 @@ TEST_CASE("the whole client: every server, channel and conversation of the demo 
   for (const Snowflake id : channels) {
     CAPTURE(id.value);
     app::open_view(client.app, store::guild_of(client.app.store(), id), id);
-    const bool has_messages = holds_messages(store::channel(client.app.store(), id)->type);
+    const bool has_messages =
+        holds_messages(store::channel(client.app.store(), id)->type) && store::can_view_channel(client.app.store(), id);
     CHECK((!has_messages || client.frames_until([&] { return client.is_loaded(id); })));
     client.screen.move({700, 400});
     client.screen.wheel({0, 2000});

@@ -145,12 +145,16 @@ void rescue_edit(App& app, const store::Message& deleted) {
 
 void rescue_edits(App& app, Snowflake channel) {
   const store::HistoryState* history = store::history(app.store(), channel);
-  if (!history || history->run != store::HistoryState::Run::Live) return;
+  if (!history || history->run != store::HistoryState::Run::Live || history->messages.empty()) return;
   std::vector<Snowflake> gone;
-  for (const auto& [message, edit] : draft(app, channel).edits) {
-    const bool would_be_loaded = !history->has_more || history->messages.front().id < message;
-    if (would_be_loaded && !store::message(app.store(), channel, message)) gone.push_back(message);
-  }
+  std::erase_if(draft(app, channel).edits, [&](const auto& entry) {
+    const auto& [id, edit] = entry;
+    const store::Message* message = store::message(app.store(), channel, id);
+    const bool would_be_loaded = !history->has_more || history->messages.front().id < id;
+    if (!message && would_be_loaded) gone.push_back(id);
+    // It was saved after all, when the last run ended.
+    return message && message->content == edit.text && !edit.is_saving && app.state<EditorInUse>().message != id;
+  });
   for (const Snowflake message : gone) rescue_edit(app, {.id = message, .channel_id = channel});
 }
 
@@ -209,6 +213,7 @@ bool keep_drafts_now(App& app) {
 
 void forget_drafts(App& app, Snowflake id) {
   app.state<Accounts>().by_id.erase(id);
+  if (id.value) drafts::save(id, drafts::to_text({}));  // nor may a thread that still writes bring them back
 }
 
 }

@@ -205,7 +205,8 @@ void paints_what_it_knows(Stage& stage, const Actor& actor) {
     const size_t size = history->messages.size();
     for (size_t i = size - std::min(size, MESSAGES); i < size; ++i) {
       const store::Message& message = history->messages[i];
-      const bool is_plain = !app::open_edit(actor.app(), *open, message.id) && message.type == 0 && message.content.find_first_of("<*") == std::string::npos;
+      const bool is_plain = !app::open_edit(actor.app(), *open, message.id) && message.type == 0 &&
+                            message.content.find_first_of("<*") == std::string::npos;
       const auto relation = store::relationship_type(actor.store(), message.author.id);
       if (is_plain && relation != store::RelationshipType::Blocked)
         must_show(message.content, "a message isn't painted");

@@ -25,6 +25,7 @@
 #include "ui/composer/text_menu.h"
 #include "ui/composer/typing_line.h"
 #include "ui/composer/uploads.h"
+#include "ui/profile/popout_host.h"
 #include "ui/widgets/grayscale_text.h"
 #include "ui/widgets/input_queries.h"
 #include "ui/widgets/popout.h"
@@ -58,17 +59,16 @@ bool is_keyboard_in_use(Context& ctx) {
   return ctx.focused() && (!holder || holder->sense.click);
 }
 
-// An editor in use has it, and a view that opened by itself leaves it alone.
+// An editor in use has it, and so has the message to somebody whose profile is open. A view that opened by itself
+// leaves it alone.
 bool may_take_keyboard(App& app) {
-  return !app.state<app::EditorInUse>().message && !app::keys_wait(app);
+  return !app.state<app::EditorInUse>().message && !profile::is_popout_open(app) && !app::keys_wait(app);
 }
 
 // Typing or pasting goes to the message box even after a click elsewhere, as long as nothing else has the keyboard.
 bool wants_keyboard_back(App& app, Context& ctx) {
   if (is_keyboard_in_use(ctx) || !may_take_keyboard(app) || ctx.any_popup_open()) return false;
-  return std::ranges::any_of(ctx.input().events, [](const Event& event) {
-    return std::holds_alternative<event::Text>(event) || std::holds_alternative<event::Paste>(event);
-  });
+  return has_typing(ctx.input());
 }
 
 // What is pressed while the message box has the keyboard, before its text field sees it.

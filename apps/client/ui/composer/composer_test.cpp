@@ -20,6 +20,7 @@
 #include "ui/composer/composer.h"
 #include "ui/composer/file_drop.h"
 #include "ui/composer/uploads.h"
+#include "ui/profile/popout_host.h"
 
 namespace ui::composer {
 
@@ -123,6 +124,17 @@ TEST_CASE_FIXTURE(Fixture, "a click elsewhere takes the keyboard away, typing gi
   CHECK_FALSE(client.screen.ctx().has_focus(app::message_box(client.app, channel)));
   type("a");
   CHECK(text() == "a");
+}
+
+TEST_CASE_FIXTURE(Fixture, "what one types beside an open profile is for that person, not for the channel") {
+  const auto& messages = store::history(client.app.store(), channel)->messages;
+  client.screen.ctx().surrender_focus(app::message_box(client.app, channel));
+  profile::toggle_user_popout(client.app, messages.front().author, {}, {300, 100});
+  frames(4);
+  REQUIRE(profile::is_popout_open(client.app));
+  type("just for you");
+  CHECK(text().empty());
+  CHECK(client.app.state<profile::UserPopout>().message == "just for you");
 }
 
 TEST_CASE_FIXTURE(Fixture, "files wait as cards, at most ten, and go with the next message") {

@@ -46,6 +46,12 @@ PointerDrag pointer_drag(const InputState& input) {
   };
 }
 
+bool has_typing(const InputState& input) {
+  return std::ranges::any_of(input.events, [](const Event& event) {
+    return std::holds_alternative<event::Text>(event) || std::holds_alternative<event::Paste>(event);
+  });
+}
+
 bool consume_plain_enter(InputState& input) {
   if (input.modifiers.shift) return false;
   // By the time of a late frame Shift may be up again, but the press knows that it was held.

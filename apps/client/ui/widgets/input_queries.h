@@ -26,6 +26,8 @@ struct PointerDrag {
 };
 PointerDrag pointer_drag(const toolkit::InputState&);
 
+bool has_typing(const toolkit::InputState&);  // letters, or something pasted
+
 // Enter sends; with Shift it stays in the events for a new line.
 bool consume_plain_enter(toolkit::InputState&);
 

@@ -27,10 +27,6 @@ void finish(App& app, Snowflake channel, Snowflake message, Ending ending) {
   if (emptied) ask_to_delete(app, channel, *emptied);
 }
 
-bool is_typed(const Event& event) {
-  return std::holds_alternative<event::Text>(event) || std::holds_alternative<event::Paste>(event);
-}
-
 // An editor in use hears what is typed, and Escape, also when nothing has the keyboard.
 bool take_keyboard(App& app, Context& ctx, Snowflake message, Id field, const std::string& text) {
   auto& editor = app.state<app::EditorInUse>();
@@ -40,7 +36,7 @@ bool take_keyboard(App& app, Context& ctx, Snowflake message, Id field, const st
     const size_t end = text::length(text);
     ctx.data().set(field, TextEditState{CursorRange{end, end}});
     ctx.request_focus(field);
-  } else if (!ctx.focused() && !popout::any_open(ctx) && std::ranges::any_of(ctx.input().events, is_typed)) {
+  } else if (!ctx.focused() && !popout::any_open(ctx) && has_typing(ctx.input())) {
     ctx.request_focus(field);
   }
   return true;
