@@ -18,7 +18,8 @@ struct Heard {
 
 void speak_new_messages(App& app, const store::HistoryState& history) {
   constexpr size_t MOST_AT_ONCE = 5;
-  if (!toolkit::has_listener(app.ctx()) || !history.loaded() || history.from_cache() || history.messages.empty()) return;
+  if (!toolkit::has_listener(app.ctx()) || !history.loaded() || history.from_cache() || history.messages.empty())
+    return;
   const auto& messages = history.messages;
   auto& heard = app.state<Heard>();
   const auto before = std::exchange(heard.up_to, messages.back().id);
