@@ -49,6 +49,7 @@ std::string presses_escape(Stage&, Actor& actor, Dice&) {
   if (edited && open)
     if (const app::Edit* edit = app::open_edit(actor.app(), *open, *edited)) forget_words_in(actor, edit->text);
   actor.reply = {};
+  actor.edit = {};
   return presses(actor, Key::Escape);
 }
 
