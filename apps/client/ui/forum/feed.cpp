@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <unordered_set>
 
+#include "app/member_requests.h"
 #include "app/requests.h"
 #include "base/json/reader.h"
 #include "base/log.h"
@@ -10,6 +11,7 @@
 #include "discord/model/flags.h"
 #include "store/active_threads.h"
 #include "store/channels.h"
+#include "store/members.h"
 #include "store/messages.h"
 #include "toolkit/context.h"
 #include "ui/forum/view_choice.h"
@@ -21,7 +23,8 @@ using discord::model::ForumTag;
 
 constexpr size_t ENOUGH_ACTIVE = 200;  // the gateway tells of all active threads anyway
 
-void add_page(store::Store& store, Feed& feed, Pages& pages, const json::Value& page) {
+void add_page(App& app, Feed& feed, Pages& pages, const json::Value& page) {
+  store::Store& store = app.store();
   if (!store::channel(store, feed.forum)) return;  // gone while the answer was on its way
   const size_t known = pages.posts.size();
   for (const json::Value& thread : page["threads"].items()) {
@@ -33,10 +36,14 @@ void add_page(store::Store& store, Feed& feed, Pages& pages, const json::Value& 
     feed.answered.insert(*post);
     if (!std::ranges::count(pages.posts, *post)) pages.posts.push_back(*post);
   }
+  std::vector<Message> first_messages;
   for (const json::Value& record : page["first_messages"].items()) {
     json::Reader reader = json::lenient(record);
-    if (Message message; read_leniently(reader, message)) store::keep_first_message(store, std::move(message));
+    if (!read_leniently(reader, first_messages.emplace_back())) first_messages.pop_back();
   }
+  if (const auto guild = store::guild_of(store, feed.forum))
+    app::request_members(app, *guild, store::missing_member_authors(store, *guild, first_messages));
+  for (Message& message : first_messages) store::keep_first_message(store, std::move(message));
   pages.next_offset += page["threads"].items().size();
   pages.has_more = page["has_more"].truth() && pages.posts.size() > known;
 }
@@ -49,7 +56,7 @@ void take_answer(App& app, Pages& pages, const ApiResult<json::Value>& answer) {
   // While the service is still indexing, it answers with a message in place of the threads.
   pages.error = answer ? (*answer)["message"].text() : answer.error().text;
   if (pages.error.empty() && answer)
-    add_page(app.store(), feed, pages, *answer);
+    add_page(app, feed, pages, *answer);
   else
     log::warn("talverno::ui::forum", "forum: posts of {}: {}", feed.forum.value, pages.error);
 }
@@ -98,14 +105,45 @@ bool has_tags(const Channel& post, const routes::PostFilter& filter) {
   return filter.tags.empty() || std::ranges::any_of(filter.tags, is_applied);
 }
 
+Snowflake order_of(const Channel& post, const Feed& feed) {
+  return feed.filter.by_creation ? post.id : last_activity(post);
+}
+
+void sort(std::vector<const Channel*>& posts, const Feed& feed) {
+  std::ranges::sort(posts, std::greater(), [&](const Channel* post) { return order_of(*post, feed); });
+}
+
 // Once the service has answered, those that the gateway tells of count too.
 std::vector<const Channel*> active_posts(const store::Store& store, const Feed& feed) {
   std::vector<const Channel*> posts;
   if (!feed.active.is_loaded) return posts;
   for (const Channel* post : store::active_threads_of(store, feed.forum))
     if (has_tags(*post, feed.filter) || std::ranges::count(feed.active.posts, post->id)) posts.push_back(post);
-  std::ranges::sort(posts, std::greater(),
-                    [&](const Channel* post) { return feed.filter.by_creation ? post->id : last_activity(*post); });
+  sort(posts, feed);
+  return posts;
+}
+
+// Those that the service has named, and others that were archived since, as far back as its pages reach.
+std::vector<const Channel*> archived_posts(const store::Store& store, const Feed& feed) {
+  std::vector<const Channel*> posts;
+  for (const Snowflake id : feed.archived.posts)
+    if (const Channel* post = store::channel(store, id)) posts.push_back(post);
+  if (!feed.archived.is_loaded) return posts;
+  const Snowflake end = feed.archived.has_more && !posts.empty() ? order_of(*posts.back(), feed) : Snowflake{};
+  for (const Snowflake id : store::threads_of(store, feed.forum)) {
+    const Channel* post = store::channel(store, id);
+    const bool is_archived = post->thread_metadata && post->thread_metadata->archived;
+    const bool is_meant = is_archived && end < order_of(*post, feed) && has_tags(*post, feed.filter);
+    if (is_meant && !std::ranges::count(feed.archived.posts, id)) posts.push_back(post);
+  }
+  sort(posts, feed);
+  return posts;
+}
+
+std::vector<const Channel*> found_posts(const store::Store& store, const NameSearch& search) {
+  std::vector<const Channel*> posts;
+  for (const Snowflake id : search.found.posts)
+    if (const Channel* post = store::channel(store, id)) posts.push_back(post);
   return posts;
 }
 
@@ -120,7 +158,8 @@ void follow_forum(App& app, const Channel& forum, std::string_view search_text) 
 
   const View view = view_of(app, forum);
   const routes::PostFilter filter{view.by_creation, view.match_all, feed.chosen_tags};
-  const bool may_retry = !feed.archived.error.empty() && feed.errors_forgotten != app::load_errors_forgotten(app);
+  const bool has_failed = !feed.active.error.empty() || !feed.archived.error.empty();
+  const bool may_retry = has_failed && feed.errors_forgotten != app::load_errors_forgotten(app);
   if (is_new || may_retry || filter != feed.filter || feed.session != app.store()->gateway_session_id) {
     feed.filter = filter;
     reload_posts(app);
@@ -147,11 +186,15 @@ void load_more_posts(App& app) {
 
 std::vector<const Channel*> listed_posts(const store::Store& store, const Feed& feed) {
   std::vector<const Channel*> posts;
-  if (!feed.search) posts = active_posts(store, feed);
-  // A reply makes an archived post active again.
-  const std::unordered_set active(posts.begin(), posts.end());
-  for (const Snowflake id : feed.search ? feed.search->found.posts : feed.archived.posts)
-    if (const Channel* post = store::channel(store, id); post && !active.contains(post)) posts.push_back(post);
+  if (feed.search) {
+    posts = found_posts(store, *feed.search);
+  } else {
+    posts = active_posts(store, feed);
+    // A reply makes an archived post active again.
+    const std::unordered_set active(posts.begin(), posts.end());
+    for (const Channel* post : archived_posts(store, feed))
+      if (!active.contains(post)) posts.push_back(post);
+  }
   std::ranges::stable_partition(posts, [](const Channel* post) { return is_pinned(*post); });
   return posts;
 }
