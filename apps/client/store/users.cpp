@@ -9,6 +9,13 @@ bool same_name(const User& a, const User& b) {
   return a.global_name == b.global_name && a.username == b.username;
 }
 
+// Conversations have copies of who is in them.
+void renew_recipient(const Writer& writer, const User& user) {
+  for (const Snowflake id : writer.index.private_channels)
+    for (User& recipient : writer->channels.at(id).recipients)
+      if (recipient.id == user.id) recipient = user;
+}
+
 }
 
 const User* user(const Store& store, Snowflake id) {
@@ -36,6 +43,7 @@ void update_user(Store& store, User user) {
   }
   User& known = writer->users[user.id];
   const bool renamed = !same_name(known, user);
+  if (renamed || known.avatar != user.avatar) renew_recipient(writer, user);
   known = std::move(user);
   if (renamed) writer.names_changed();
   ++writer->revisions.people;
