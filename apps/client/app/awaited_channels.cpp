@@ -42,10 +42,13 @@ void arrive(App& app, Snowflake awaited, Snowflake channel) {
   const bool is_open = place(app).channel == awaited;
   app.state<AwaitedChannels>().by_id.erase(awaited);
   if (awaited != channel) {
-    for (const SentMessage& sent : draft(app, awaited).sent)
+    for (SentMessage& sent : draft(app, awaited).sent) {
       if (const auto copy = discord::model::id_from(sent.message.nonce))
         store::remove_message(app.store(), awaited, *copy);
+      sent.message.channel_id = channel;
+    }
     move_draft(app, awaited, channel);
+    show_sent(app, channel);
   }
   if (is_open) open_view(app, store::guild_of(app.store(), channel), channel);
   post_waiting(app, channel);

@@ -89,11 +89,8 @@ void forget_sent(App& app, std::string_view nonce) {
 }
 
 void post_waiting(App& app, Snowflake channel) {
-  for (SentMessage& sent : draft(app, channel).sent) {
-    if (sent.state != SentMessage::Waits) continue;
-    if (std::exchange(sent.message.channel_id, channel) != channel) show(app, sent);
-    send(app, sent);
-  }
+  for (SentMessage& sent : draft(app, channel).sent)
+    if (sent.state == SentMessage::Waits) send(app, sent);
 }
 
 void show_sent(App& app, Snowflake channel) {

@@ -73,6 +73,7 @@ TEST_CASE_FIXTURE(Scene, "typed text: the first words to somebody reach them, ho
     const auto conversation = open();
     REQUIRE(conversation);
     CHECK(sent(*conversation) == Texts{"hi", "there, eve"});
+    CHECK_FALSE(store::is_sending(dan.app.store()));
   }
   SUBCASE("the user has gone elsewhere meanwhile") {
     app::open_view(dan.app, KITCHEN, RECIPES);
