@@ -54,6 +54,7 @@ constexpr EventHandler EVENT_HANDLERS[] = {
     on<app::info_toast>,
     on<app::long_wait>,
     on<app::messages_loaded>,
+    on<app::gateway_caught_up>,
     on<app::message_sent>,
     on<app::send_failed>,
     on<app::edit_done>,

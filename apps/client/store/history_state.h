@@ -37,9 +37,12 @@ struct HistoryState {
     std::vector<Snowflake> changed, deleted;  // since
   };
   std::optional<Asked> asked;
-  int outdated_pages = 0;       // in a row, that held what had changed meanwhile
-  Snowflake read_anew_to;       // how far a frozen run has been read again for whoever is scrolled up
-  std::vector<Message> logged;  // with marks of the message logger, and out of the list since it was read anew
+  int outdated_pages = 0;        // in a row, whose messages changed meanwhile
+  uint32_t ahead = 0;            // number of the last page, until the gateway has told all that was in it
+  bool is_in_doubt = false;      // a reaction or vote was told meanwhile, and may have been in its counts already
+  bool has_passed_copy = false;  // a page came while a message of mine was on its way
+  Snowflake read_anew_to;        // how far a frozen run has been read again for whoever is scrolled up
+  std::vector<Message> logged;   // with marks of the message logger, and out of the list since it was read anew
 };
 
 }

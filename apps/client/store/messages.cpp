@@ -17,6 +17,7 @@ namespace {
 // A list is complete while its run is Live: it was read up to the newest message, and every change since then arrives
 // by the gateway. freeze() ends that, and the pages that ask_for_missing() names bring it back.
 constexpr size_t KEPT_MESSAGES = 300, TRIMMED_AT_ONCE = 64, PAGE_SIZE = 50, KEPT_LISTS = 40;
+constexpr int MOST_OUTDATED = 3;  // where something changes all the time, one has to take what there is
 
 using Run = HistoryState::Run;
 
@@ -224,9 +225,8 @@ void apply_message_sent(Store& store, Snowflake channel, std::string_view nonce,
   HistoryState* history = look_up(writer.index.histories, channel);
   const auto is_its_copy = [&](const Message& copy) { return is_mine_alone(copy) && copy.nonce == nonce; };
   if (!history || std::ranges::none_of(history->messages, is_its_copy)) return;
-  if (!sent.id.value) {
-    freeze(*history);
-  } else if (!find_message(history, sent.id)) {
+  if (!sent.id.value || history->has_passed_copy) freeze(*history);
+  if (sent.id.value && !find_message(history, sent.id)) {
     sent.channel_id = channel;
     sent.guild_id = guild_of(store, channel);
     apply_message_create(store, std::move(sent));
@@ -252,7 +252,6 @@ PageQuestion ask_for_older(Store& store, Snowflake channel) {
 
 void apply_message_page(Store& store, Snowflake channel, const PageQuestion& question, std::vector<Message> page,
                         size_t unreadable) {
-  constexpr int MOST_OUTDATED = 3;
   const bool is_full = page.size() + unreadable >= PAGE_SIZE;
   complete(store, channel, page);
   for (const Message& message : page) meet_author_and_thread(store, message);
@@ -263,7 +262,6 @@ void apply_message_page(Store& store, Snowflake channel, const PageQuestion& que
   std::erase_if(page, [&](const Message& one) { return std::ranges::count(asked->deleted, one.id); });
   const auto has_changed = [&](const Message& one) { return std::ranges::count(asked->changed, one.id); };
   if (std::ranges::any_of(page, has_changed) && ++history.outdated_pages < MOST_OUTDATED) return;
-  history.outdated_pages = 0;
 
   auto& messages = history.messages;
   // Sent after all, though nobody said so.
@@ -289,8 +287,25 @@ void apply_message_page(Store& store, Snowflake channel, const PageQuestion& que
   if (!question.after) history.has_more = is_full;
   if (question.after) history.read_anew_to = last;
   if (is_newest || (question.after && !is_full)) history.run = Run::Live;
+  history.ahead = question.number;
+  history.is_in_doubt &= !is_newest;
+  history.has_passed_copy = std::ranges::any_of(messages, &Message::pending);
   bring_back_logged(history);
   history.load_error.clear();
+}
+
+void gateway_caught_up(Store& store, Snowflake channel, const PageQuestion& question) {
+  HistoryState* history = look_up(Writer(store).index.histories, channel);
+  if (!history || history->ahead != question.number) return;
+  history->ahead = 0;
+  if (!history->is_in_doubt)
+    history->outdated_pages = 0;
+  else if (++history->outdated_pages < MOST_OUTDATED)
+    freeze(*history);
+}
+
+void read_anew(Store& store, Snowflake channel) {
+  if (HistoryState* history = look_up(Writer(store).index.histories, channel)) freeze(*history);
 }
 
 void history_failed(Store& store, Snowflake channel, const PageQuestion& question, std::string error) {
@@ -371,6 +386,7 @@ void freeze(HistoryState& history) {
   if (history.run == Run::Live) history.run = Run::Frozen;
   history.read_anew_to = {};
   history.asked.reset();
+  history.is_in_doubt = false;
 }
 
 void freeze_hidden_lists(Store& store, Snowflake guild) {

@@ -67,6 +67,37 @@ TEST_CASE("my message takes the place of its pending copy, however that fared") 
   CHECK(ids(store) == "99 100 103 104");
 }
 
+TEST_CASE("a list is read anew when nobody can tell whether it is right") {
+  Store store = signed_in();
+  Message copy = from(1, 105);
+  copy.nonce = "77";
+  copy.pending = true;
+  apply_message_create(store, copy);
+  apply_message_page(store, DM, ask_for_missing(store, DM), page(100, 2));
+  Message sent = from(1, 104);  // it may have been deleted before the page
+  sent.nonce = "77";
+  apply_message_sent(store, DM, "77", sent);
+  CHECK(ids(store) == "99 100 104");
+  CHECK(history(store, DM)->needs_refresh());
+
+  const auto react = [&](const char* who) {
+    json::Reader reaction(who);
+    apply_reaction_event(store, "MESSAGE_REACTION_ADD", reaction);
+  };
+  constexpr const char* ANAS = R"({"channel_id": "30", "message_id": "100", "user_id": "2", "emoji": {"name": "x"}})";
+  const PageQuestion question = ask_for_missing(store, DM);
+  apply_message_page(store, DM, question, page(100, 2));
+  react(ANAS);  // the page may have counted it
+  gateway_caught_up(store, DM, question);
+  CHECK(history(store, DM)->needs_refresh());
+
+  const PageQuestion next = ask_for_missing(store, DM);
+  apply_message_page(store, DM, next, page(100, 2));
+  gateway_caught_up(store, DM, next);
+  react(ANAS);
+  CHECK_FALSE(history(store, DM)->needs_refresh());
+}
+
 TEST_CASE("only loaded lists take messages, each once and in order") {
   Store store = signed_in();
   apply_message_create(store, from(2, 5));

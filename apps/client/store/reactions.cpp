@@ -4,12 +4,16 @@
 #include "store/messages.h"
 #include "store/payload.h"
 #include "store/users.h"
+#include "store/writer.h"
 
 namespace store {
 namespace {
 
 Message* named_message(Store& store, const json::Reader& payload) {
-  return edit_message(store, payload.get<Snowflake>("channel_id"), payload.get<Snowflake>("message_id"));
+  const auto channel = payload.get<Snowflake>("channel_id");
+  HistoryState* history = look_up(Writer(store).index.histories, channel);
+  if (history && history->ahead) history->is_in_doubt = true;
+  return edit_message(store, channel, payload.get<Snowflake>("message_id"));
 }
 
 auto find_reaction(Message& message, const ReactionEmoji& emoji) {

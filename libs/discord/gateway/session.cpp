@@ -49,6 +49,12 @@ struct Command {
   std::string text;
 };
 
+// Somebody who wants to know when all has arrived that the service had said before.
+struct Waiting {
+  std::function<void()> tell;
+  uint64_t heartbeat = 0;  // whose answer says so; 0: none was sent since
+};
+
 std::string payload(int op, json::Value d) {
   return to_text(json::object({{"op", op}, {"d", std::move(d)}}));
 }
@@ -61,7 +67,8 @@ struct SessionState {
   json::Value presence;
   std::deque<Command> commands;
   bool presence_is_new = false, has_ended = false;
-  Bell command_bell, presence_bell, check_bell;
+  Bell command_bell, presence_bell, check_bell, waiting_bell;
+  std::vector<Waiting> waiting;
   net::Queue<bool> ended;
   std::optional<net::WebSocket> socket;  // while there is one
   bool is_pausing = false;               // before the next connection, until the check bell rings
@@ -103,6 +110,7 @@ class Link : public std::enable_shared_from_this<Link> {
   static net::Task<> send_commands(Self);
   static net::Task<> send_presence(Self);
   static net::Task<> answer_checks(Self);
+  static net::Task<> serve_waiting(Self);
 
   std::optional<Ending> take(const Envelope&, std::string& payload);
   void greet();
@@ -110,6 +118,7 @@ class Link : public std::enable_shared_from_this<Link> {
   bool take_ready(std::string_view ready);
   void begin_sending();
   bool beat();  // false: there were too many
+  void heartbeat_was_heard();
   Ending give_up(std::string reason);
 
   State state_;
@@ -120,8 +129,9 @@ class Link : public std::enable_shared_from_this<Link> {
   Ending ending_;
   std::string trouble_;    // why we close it ourselves
   bool was_heard_ = true;  // since the last heartbeat
+  uint64_t beats_ = 0, beats_heard_ = 0;
   bool is_connected_ = false;
-  net::Job heartbeat_, commands_, presence_, checks_;
+  net::Job heartbeat_, commands_, presence_, checks_, waiting_;
 };
 
 void Link::stop() {
@@ -129,6 +139,7 @@ void Link::stop() {
   commands_ = {};
   presence_ = {};
   checks_ = {};
+  waiting_ = {};
   state_->socket.reset();
 }
 
@@ -187,7 +198,7 @@ std::optional<Ending> Link::take(const Envelope& envelope, std::string& payload)
     beat();
     return {};
   case OP_HEARTBEAT_HEARD:
-    was_heard_ = true;
+    heartbeat_was_heard();
     return {};
   case OP_RECONNECT: {
     Ending ending = give_up("Discord asks for a new connection");
@@ -270,12 +281,27 @@ void Link::begin_sending() {
   commands_ = net::start(send_commands(shared_from_this()));
   presence_ = net::start(send_presence(shared_from_this()));
   checks_ = net::start(answer_checks(shared_from_this()));
+  waiting_ = net::start(serve_waiting(shared_from_this()));
 }
 
 bool Link::beat() {
   if (window_.wait_before(OP_HEARTBEAT, steady_clock::now()) > 0ms) return false;
   socket_.send(to_text(json::object({{"op", int(OP_HEARTBEAT)}, {"d", state_->sequence}})));
+  ++beats_;
+  for (Waiting& one : state_->waiting)
+    if (!one.heartbeat) one.heartbeat = beats_;
   return true;
+}
+
+// The service answers heartbeats in their order, and behind whatever it has said before.
+void Link::heartbeat_was_heard() {
+  was_heard_ = true;
+  ++beats_heard_;
+  std::erase_if(state_->waiting, [&](const Waiting& one) {
+    const bool has_caught_up = one.heartbeat && one.heartbeat <= beats_heard_;
+    if (has_caught_up) one.tell();
+    return has_caught_up;
+  });
 }
 
 net::Task<> Link::keep_beating(Self link, milliseconds interval) {
@@ -352,6 +378,19 @@ net::Task<> Link::answer_checks(Self link) {
     if (link->socket_.bytes_received() != before) continue;
     link->trouble_ = "Discord doesn't answer any more";
     link->socket_.cut();
+  }
+}
+
+net::Task<> Link::serve_waiting(Self link) {
+  constexpr milliseconds BETWEEN_HEARTBEATS = 10s;  // the service takes few in a minute, and the regular ones must go
+  SessionState& state = *link->state_;
+  for (Waiting& one : state.waiting) one.heartbeat = 0;  // that of an earlier connection
+  while (true) {
+    while (std::ranges::count(state.waiting, 0U, &Waiting::heartbeat)) {
+      link->beat();
+      co_await net::sleep(BETWEEN_HEARTBEATS);
+    }
+    co_await state.waiting_bell.wait();
   }
 }
 
@@ -479,6 +518,11 @@ void Session::check() {
 
 void Session::try_now() {
   if (state_->is_pausing) state_->check_bell.ring();
+}
+
+void Session::when_caught_up(std::function<void()> tell) {
+  state_->waiting.push_back({std::move(tell)});
+  state_->waiting_bell.ring();
 }
 
 void Session::end() {

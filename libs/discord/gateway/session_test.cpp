@@ -155,6 +155,21 @@ TEST_CASE_FIXTURE(Fixture, "who waits for an answer needn't wait for the next he
   net::run_loop(main());
 }
 
+TEST_CASE_FIXTURE(Fixture, "who waits for what was said by now hears so behind it, on the next connection if need be") {
+  const auto main = [&]() -> net::Task<> {
+    Client client(token);
+    co_await client.next("READY_SUPPLEMENTAL");
+    for (const bool is_cut : {false, true}) {
+      if (is_cut) server.drop_gateways({});
+      say("before");
+      client.session.when_caught_up([reports = client.reports]() mutable { reports.push(Fatal{"caught up"}); });
+      co_await client.next("fatal");
+      CHECK(std::ranges::count(client.seen, "MESSAGE_CREATE") == 1);
+    }
+  };
+  net::run_loop(main());
+}
+
 TEST_CASE_FIXTURE(Fixture, "a refused login and a final close end the session") {
   const auto main = [&]() -> net::Task<> {
     Client stranger("wrong");

@@ -47,9 +47,13 @@ struct Gateway::Line {
       socket.send(payload);
   }
   void send(int op, json::Value d) { send(to_text(json::object({{"op", op}, {"d", std::move(d)}}))); }
+  void answer_heartbeats() {
+    for (; heartbeats > 0; --heartbeats) send(OP_HEARTBEAT_HEARD, {});
+  }
 
   net::WebSocket socket;
   std::unique_ptr<Deflater> deflater;
+  int heartbeats = 0;  // without an answer yet
 };
 
 struct Gateway::Session {
@@ -83,6 +87,7 @@ void Gateway::send(Session& session, std::string_view name, const json::Value& d
 void Gateway::deliver(Session& session) {
   while (session.line && !holds_ && session.delivered < session.sent.size())
     session.line->send(session.sent[session.delivered++]);
+  if (session.line && !holds_) session.line->answer_heartbeats();
 }
 
 void Gateway::hold(bool holds) {
@@ -164,7 +169,8 @@ net::Task<> Gateway::talk(net::WebSocket socket, bool compressed) {
     const int op = int((*payload)["op"].whole().value_or(-1));
     const json::Value& d = (*payload)["d"];
     if (op == OP_HEARTBEAT) {
-      line->send(OP_HEARTBEAT_HEARD, {});
+      ++line->heartbeats;
+      if (!holds_) line->answer_heartbeats();
     } else if (op == OP_IDENTIFY) {
       session = identify(d, line);
       if (!session) socket.close(REFUSED);

@@ -53,6 +53,10 @@ void messages_loaded(App& app, events::MessagesLoaded&& event) {
   keep_for_next_time(app, event.channel);
 }
 
+void gateway_caught_up(App& app, const events::GatewayCaughtUp& event) {
+  store::gateway_caught_up(app.store(), event.channel, event.question);
+}
+
 void message_sent(App& app, events::MessageSent&& event) {
   message_arrived(app, event.nonce);
   store::apply_message_sent(app.store(), event.channel, event.nonce, std::move(event.message));
@@ -74,6 +78,7 @@ void edit_done(App& app, const events::EditDone& event) {
 void pin_failed(App& app, const events::PinFailed& event) {
   if (Message* message = store::edit_message(app.store(), event.channel, event.message))
     message->pinned = !event.pinned;
+  store::read_anew(app.store(), event.channel);  // the answer alone may have been lost
   const char* text = event.pinned ? "Couldn't pin the message: {error}" : "Couldn't unpin the message: {error}";
   toast_error(app, i18n::translate_format(text, {{"error", event.error}}));
 }

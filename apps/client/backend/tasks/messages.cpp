@@ -90,6 +90,9 @@ net::Task<> fetch_messages_task(TaskContext session, commands::FetchMessages fet
   size_t unreadable = 0;
   auto messages = read_messages(page, unreadable);
   session->events.send(events::MessagesLoaded{fetch.channel, fetch.question, std::move(messages), unreadable});
+  if (page)
+    session->gateway.when_caught_up(
+        [=, events = session->events] { events.send(events::GatewayCaughtUp{fetch.channel, fetch.question}); });
 }
 
 net::Task<> edit_message_task(TaskContext session, commands::EditMessage edit) {
