@@ -32,8 +32,16 @@ Value state_record(const World& world, Snowflake person, const VoiceState& state
   return state.guild ? merged(record, object({{"guild_id", state.guild}, {"member", member}})) : record;
 }
 
+// Whoever may not see the channel hears of it too: they may see it again later, and a leave would never reach them.
+void tell(World& world, const VoiceState& state, const Value& record) {
+  if (state.guild)
+    world.tell_guild(world.guilds.at(*state.guild), "VOICE_STATE_UPDATE", record);
+  else
+    world.tell_channel(world.channels.at(state.channel), "VOICE_STATE_UPDATE", record);
+}
+
 void tell_state(World& world, Snowflake person, const VoiceState& state) {
-  world.tell_channel(world.channels.at(state.channel), "VOICE_STATE_UPDATE", state_record(world, person, state));
+  tell(world, state, state_record(world, person, state));
 }
 
 Value call_record(World& world, Snowflake channel) {
@@ -104,12 +112,7 @@ void leave_voice(World& world, Snowflake person) {
   if (!voice_state_of(world, person)) return;
   end_streams_of(world, person);
   const VoiceState& state = *voice_state_of(world, person);
-  const Value left = merged(state_record(world, person, state), object({{"channel_id", nullptr}}));
-  // Whoever may not see the channel any more hears of it too, else they would have them there for ever.
-  if (state.guild)
-    world.tell_guild(world.guilds.at(*state.guild), "VOICE_STATE_UPDATE", left);
-  else
-    world.tell_channel(world.channels.at(state.channel), "VOICE_STATE_UPDATE", left);
+  tell(world, state, merged(state_record(world, person, state), object({{"channel_id", nullptr}})));
   vacate(world, person);
 }
 

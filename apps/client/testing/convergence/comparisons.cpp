@@ -13,6 +13,7 @@
 #include "app/messages/message_actions.h"
 #include "app/messages/read_marks.h"
 #include "base/json/reader.h"
+#include "base/text/characters.h"
 #include "discord/testing/records.h"
 #include "store/apply_ready.h"
 #include "store/channel_tree.h"
@@ -143,10 +144,9 @@ void every_text_sent_arrives_once(Stage& stage, const Actor& actor) {
   for (const auto& [channel, text] : actor.sent) {
     const auto& all = stage.server.channel(channel).messages;
     const auto arrived = std::ranges::count(all, text, [](const Value& one) { return one["content"].text(); });
-    const store::HistoryState* history = store::history(actor.store(), channel);
-    const bool shows_as_failed = history && std::ranges::any_of(history->messages, [&](const store::Message& one) {
-                                   return one.failed && one.content == text;
-                                 });
+    const bool shows_as_failed = std::ranges::any_of(app::draft(actor.app(), channel).sent, [&](const auto& one) {
+      return one.state == app::SentMessage::Failed && one.message.content == text;
+    });
     const std::string what = fmt::format("{}: \"{}\" in {}", actor.name, text, channel.value);
     if (arrived > 1) stage.found("a text is sent twice", what);
     if (arrived && shows_as_failed) stage.found("a text that arrived shows as failed", what);
@@ -206,10 +206,10 @@ void paints_what_it_knows(Stage& stage, const Actor& actor) {
     for (size_t i = size - std::min(size, MESSAGES); i < size; ++i) {
       const store::Message& message = history->messages[i];
       const bool is_plain = !app::open_edit(actor.app(), *open, message.id) && message.type == 0 &&
-                            message.content.find_first_of("<*") == std::string::npos;
+                            message.content.find_first_of("<*\n") == std::string::npos;
       const auto relation = store::relationship_type(actor.store(), message.author.id);
       if (is_plain && relation != store::RelationshipType::Blocked)
-        must_show(message.content, "a message isn't painted");
+        must_show(text::trim(message.content), "a message isn't painted");
     }
   }
   const auto guild = app::place(actor.app()).guild;
@@ -255,17 +255,26 @@ std::multiset<std::string> settled_texts(const SignedIn& client) {
   return texts;
 }
 
+// With something begun there that a new client wouldn't show.
 bool is_busy(Stage& stage, const Actor& actor) {
   const auto open = actor.open_channel();
-  const store::HistoryState* history = open ? store::history(actor.store(), *open) : nullptr;
-  return (open && (!stage.sees(actor.id, *open) || !app::draft(actor.app(), *open).text.empty())) ||
-         (history && (history->read_back || std::ranges::any_of(history->messages, &store::Message::failed))) ||
-         (open && (app::draft(actor.app(), *open).reply.message || !app::draft(actor.app(), *open).edits.empty()));
+  if (!open) return false;
+  const app::Draft& draft = app::draft(actor.app(), *open);
+  const store::HistoryState* history = store::history(actor.store(), *open);
+  return !stage.sees(actor.id, *open) || !draft.text.empty() || draft.reply.message || !draft.edits.empty() ||
+         !draft.thread.empty() || actor.client->screen.painted("No posts match.") ||
+         (history && (history->read_back || std::ranges::any_of(history->messages, &store::Message::failed)));
 }
+
+// Profiles and what the weather has refused.
+constexpr double LOOKED_UP_ANEW = 301;
 
 // The same place looks the same in a client that has just signed in.
 void looks_like_a_new_client(Stage& stage, const Actor& actor) {
   if (is_busy(stage, actor)) return;
+  stage.pass(LOOKED_UP_ANEW);
+  actor.client->screen.advance(LOOKED_UP_ANEW);
+  stage.server.settle();
   SignedIn fresh(stage.server, actor.name);
   const app::Place place = app::place(actor.app());
   if (place.home)

@@ -19,14 +19,7 @@ namespace testing::convergence {
 namespace {
 
 // Faults that are known, by their kind.
-constexpr std::string_view KNOWN[] = {
-    "a channel that can't be seen stays open",
-    "the reply is to a deleted message",
-    "thrown out of the open channel",
-    "a saved edit is lost",
-    "a pin differs",
-    "looks unlike a new client",
-};
+constexpr std::initializer_list<std::string_view> KNOWN = {};
 
 constexpr size_t STEPS = 200, STEPS_BETWEEN_RESTS = 25;
 

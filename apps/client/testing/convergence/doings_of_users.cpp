@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include "app/account/account_switch.h"
+#include "app/account/session.h"
 #include "app/messages/chat_orders.h"
 #include "app/messages/drafts.h"
 #include "app/messages/message_actions.h"
@@ -110,6 +111,18 @@ std::string reloads_the_account(Stage& stage, Actor& actor, Dice&) {
   return "reloads the account";
 }
 
+std::string goes_to_the_other_account(Stage& stage, Actor& actor, Dice&) {
+  using Use = backend::commands::FindLogin::Use;
+  const auto& session = actor.app().state<app::Session>();
+  const discord::testing::Person& other = stage.server.person(actor.other_name);
+  const backend::events::LoginFound kept{
+      {{other.id}, session.server, Use::SwitchTo, session.number}, other.id, other.token};
+  actor.app().later([=](app::App& app) { app::login_found(app, kept); });
+  actor.client->frame();
+  actor.has_changed_account();
+  return "comes from the other account";
+}
+
 std::string looks_away_or_back(Stage&, Actor& actor, Dice& dice) {
   const bool comes_back = dice.once_in(2);
   actor.client->screen.event(toolkit::event::WindowFocus{comes_back});
@@ -118,6 +131,7 @@ std::string looks_away_or_back(Stage&, Actor& actor, Dice& dice) {
 
 std::string changes_a_friendship(Stage& stage, Actor& actor, Dice& dice) {
   const Snowflake other = stage.server.person(dice.once_in(2) ? "dan" : "eve").id;
+  if (other == actor.id) return "";
   const size_t lot = dice.below(3);
   if (lot == 0) app::change_friendship(actor.app(), other, !dice.once_in(3), "Friends");
   if (lot == 1) app::block_user(actor.app(), other);
@@ -161,9 +175,7 @@ std::string sends_a_file(Stage& stage, Actor& actor, Dice&) {
 std::string types_and_sends(Stage& stage, Actor& actor, Dice&) {
   const auto open = chat_to_write_in(actor);
   if (!open || !app::draft(actor.app(), *open).text.empty() || actor.app().state<app::EditorInUse>().message) return "";
-  actor.client->screen.press();  // whoever sends looks where they are
-  actor.client->screen.release();
-  for (int i = 0; i < 3; ++i) actor.client->frame();
+  if (!click_into_message_box(actor)) return "";
   const std::string text = stage.new_text("typed");
   actor.client->screen.type(text);
   actor.client->frame();
@@ -278,6 +290,7 @@ constexpr Doing DOINGS[] = {
     {12, goes_back_or_forward},
     {4, starts_anew},
     {2, reloads_the_account},
+    {4, goes_to_the_other_account},
     {10, looks_away_or_back},
     {30, changes_a_friendship},
     {5, mutes_the_kitchen},

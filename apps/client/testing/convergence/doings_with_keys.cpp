@@ -54,20 +54,12 @@ std::string presses_escape(Stage&, Actor& actor, Dice&) {
 }
 
 std::string clicks_into_the_message_box(Stage&, Actor& actor, Dice&) {
-  const auto open = actor.open_channel();
-  const auto* box = open ? actor.client->screen.find(app::message_box(actor.app(), *open)) : nullptr;
-  if (!box) return "";
-  actor.client->screen.move(box->rect.center());
-  actor.client->frame();
-  actor.client->screen.press();
-  actor.client->frame();
-  actor.client->screen.release();
-  actor.client->frame();
-  return "clicks into the message box";
+  return click_into_message_box(actor) ? "clicks into the message box" : "";
 }
 
 std::string writes_to_somebody(Stage& stage, Actor& actor, Dice& dice) {
   const Snowflake other = stage.server.person(dice.one_of(std::vector{"cleo", "dan", "eve", "finn"})).id;
+  if (other == actor.id) return "";
   actor.app().later([=](app::App& app) { app::message_user(app, other); });
   actor.client->frame();
   actor.has_moved();

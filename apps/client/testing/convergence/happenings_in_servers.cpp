@@ -213,6 +213,8 @@ std::string someone_has_a_new_name(Stage& stage, Dice& dice) {
   World& world = stage.world();
   Person& person = stage.server.person(dice.one_of(OTHERS));
   Guild& kitchen = stage.server.guild(KITCHEN);
+  // Nobody tells a client that its own user has a new name.
+  if (std::ranges::count(stage.actors, person.id, [](const auto& actor) { return actor->id; })) return "";
   if (dice.once_in(2) && kitchen.members.contains(person.id)) {
     change_member(world, kitchen, person.id, object({{"nick", stage.new_text("Nick")}}));
     return "new nickname for " + person.name;

@@ -15,7 +15,11 @@ namespace testing::convergence {
 
 using discord::testing::Channel, discord::testing::Guild;
 
-Actor::Actor(Server& server, std::string called) : name(std::move(called)), id(server.person(name).id) {
+Actor::Actor(Server& server, std::string called, std::string second)
+    : name(std::move(called)),
+      other_name(std::move(second)),
+      id(server.person(name).id),
+      other_id(server.person(other_name).id) {
   start_anew(server);
 }
 
@@ -28,6 +32,14 @@ void Actor::start_anew(Server& server) {
 void Actor::has_begun_anew() {
   words.clear();
   saved_edits.clear();
+  reply = {}, edit = {};
+  has_moved();
+}
+
+void Actor::has_changed_account() {
+  std::swap(name, other_name);
+  std::swap(id, other_id);
+  std::swap<Written>(*this, with_other_account);
   reply = {}, edit = {};
   has_moved();
 }
@@ -64,7 +76,8 @@ Stage::Stage(bool tells) : tells_(tells) {
     tell(person, name, data);
   };
   pass(1800);
-  for (const char* name : {"ben", "ana"}) actors.push_back(std::make_unique<Actor>(server, name));
+  actors.push_back(std::make_unique<Actor>(server, "ben", "dan"));
+  actors.push_back(std::make_unique<Actor>(server, "ana", "cleo"));
   pass(5);
   server.settle();
 }
@@ -131,7 +144,12 @@ void Stage::come_to_rest() {
     if (store::is_sending(actor.store())) return "is still sending";
     const auto open = actor.open_channel();
     const store::HistoryState* history = open ? store::history(actor.store(), *open) : nullptr;
-    return history && history->loading() ? "is still loading messages" : "";
+    if (history && history->loading()) return "is still loading messages";
+    const auto is_ahead = [&](const auto& entry) {
+      const store::HistoryState* list = store::history(actor.store(), entry.first);
+      return list && list->ahead;
+    };
+    return std::ranges::any_of(actor.store()->channels, is_ahead) ? "waits for the gateway" : "";
   };
   server.weather = {};
   server.gateway.hold(false);

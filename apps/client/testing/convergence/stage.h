@@ -31,8 +31,8 @@ class Dice {
   std::mt19937 numbers_;
 };
 
-// A client, and what its user has done there and may expect to find again.
-struct Actor {
+// What somebody has written with an account, and may expect to find again.
+struct Written {
   struct Typed {
     Snowflake channel;
     std::string text;
@@ -41,22 +41,27 @@ struct Actor {
     Snowflake channel, message;
     std::string text;
   };
+  std::vector<Typed> sent, words;
+  std::vector<Edit> saved_edits;
+};
 
-  Actor(Server&, std::string name);
+// A client and its user, who has a second account.
+struct Actor : Written {
+  Actor(Server&, std::string name, std::string second);
   void start_anew(Server&);
-  void has_begun_anew();  // the client knows nothing any more that the server or the disk didn't
+  void has_begun_anew();       // the client knows nothing any more that the server or the disk didn't
+  void has_changed_account();  // to the other one
   app::App& app() const { return client->app; }
   const store::Store& store() const { return client->app.store(); }
   std::optional<Snowflake> open_channel() const;  // none on a home page
   void has_moved();                               // by a step of their own
 
-  std::string name;
-  Snowflake id;
+  std::string name, other_name;
+  Snowflake id, other_id;
   std::unique_ptr<SignedIn> client;
   app::Place left_at;
   bool may_be_moved = false;  // what they had open has gone
-  std::vector<Typed> sent, words;
-  std::vector<Edit> saved_edits;
+  Written with_other_account;
   std::optional<Edit> edit;
   std::optional<Snowflake> reply;
 };

@@ -47,6 +47,19 @@ bool has_arrived(const Stage& stage, const std::string& text) {
   return std::ranges::any_of(stage.passed_on, [&](const std::string& told) { return told.contains(text); });
 }
 
+bool click_into_message_box(Actor& actor) {
+  const auto open = actor.open_channel();
+  const auto* box = open ? actor.client->screen.find(app::message_box(actor.app(), *open)) : nullptr;
+  if (!box) return false;
+  actor.client->screen.move(box->rect.center());
+  actor.client->frame();
+  actor.client->screen.press();
+  actor.client->frame();
+  actor.client->screen.release();
+  actor.client->frame();
+  return true;
+}
+
 void type_word(Stage& stage, Actor& actor, const std::string& word) {
   const auto open = actor.open_channel();
   actor.client->screen.key(toolkit::Key::End, {.ctrl = true, .command = true});  // not into another word
