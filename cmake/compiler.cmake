@@ -23,7 +23,7 @@ set(CMAKE_CXX_COMPILER_LAUNCHER ${cache})
 set(CMAKE_C_COMPILER_LAUNCHER ${cache})
 
 # The precompiled standard library: one a machine, outside the worktrees, or the compiler cache would miss in all but the first.
-set(pch_flags -std=c++23 -O2 -g1 ${flags})
+set(pch_flags -std=c++23 ${optimisation} ${flags})
 set(make_pch ${CMAKE_CXX_COMPILER} ${pch_flags} -Xclang -fno-pch-timestamp -fpch-instantiate-templates -x c++-header)
 file(READ ${CMAKE_SOURCE_DIR}/cmake/std.h std_h)
 string(SHA1 pch_key "${CMAKE_CXX_COMPILER} ${CMAKE_CXX_COMPILER_VERSION} ${pch_flags} ${std_h}")
