@@ -152,6 +152,8 @@ void Harness::click(std::string_view label, FunctionRef<void(Context&)> draw) {
   if (!place()) frame(draw);
   const auto at = place();
   if (!at) throw std::runtime_error("nothing on the screen is called \"" + std::string(label) + '"');
+  if (!state_->ctx.screen_rect().contains(*at))
+    throw std::runtime_error('"' + std::string(label) + "\" lies outside the window");
   move(*at);
   frame(draw);
   press();
