@@ -111,6 +111,7 @@ class Shell {
     before_screen_is_lost([this] { take_exit_steps(); });
     while (!finished_) {
       wait();
+      if (has_lost_screen_) break;
       const auto now = steady_clock::now();
       if (const auto due = next_frame(); due && *due <= now)
         frame();
@@ -155,15 +156,19 @@ class Shell {
 
   void handle(const SDL_Event& event) {
     if (reader_ && reader_->hear(event)) return;
-    if (event.type == SDL_QUIT || (event.type == SDL_WINDOWEVENT && event.window.event == SDL_WINDOWEVENT_CLOSE))
-      input_.window_info().close_requested = true;
+    // SDL says so once, when the Wayland desktop is gone. It is no wish that anybody could refuse.
+    if (event.type == SDL_QUIT) {
+      log::info("appshell", "the Wayland desktop is gone");
+      has_lost_screen_ = true;
+    }
     if (event.type == SDL_WINDOWEVENT) {
+      if (event.window.event == SDL_WINDOWEVENT_CLOSE) input_.window_info().close_requested = true;
       if (event.window.event == SDL_WINDOWEVENT_EXPOSED) exposed_ = true;
       if (event.window.event == SDL_WINDOWEVENT_SHOWN) shellglue::x11::read_state_again(window_->handle());
       if (event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED) input_.set_scale(desktop_look::scale());
       if (event.window.event == SDL_WINDOWEVENT_DISPLAY_CHANGED) interval_ = window_->frame_interval();
     }
-    if (input_.translate_window_event(event).redraw || event.type == SDL_QUIT) clock_->ask(0);
+    if (input_.translate_window_event(event).redraw) clock_->ask(0);
   }
 
   void frame() {
@@ -282,7 +287,8 @@ class Shell {
   std::chrono::nanoseconds interval_ = window_->frame_interval();
   std::optional<double> last_cpu_seconds_;
   std::string saved_memory_;
-  bool shown_ = false, exposed_ = false, wanted_visible_ = true, is_minimized_ = false, finished_ = false;
+  bool shown_ = false, exposed_ = false, wanted_visible_ = true, is_minimized_ = false, finished_ = false,
+       has_lost_screen_ = false;
 };
 
 }

@@ -122,3 +122,16 @@ TEST_CASE("shell: the interface may refuse to close, once") {
   CHECK_FALSE(run(recorder));
   CHECK(refused == 2);
 }
+
+TEST_CASE("shell: when the screen is gone it ends in order, whatever the interface would rather do") {
+  Recorder recorder;
+  recorder.frame = [&](Context& ctx, Recorder& r) {
+    REQUIRE(r.frames < 10);
+    ctx.send({.kind = WindowCommand::CancelClose});
+    SDL_Event gone{.type = SDL_QUIT};
+    if (r.frames == 2) SDL_PushEvent(&gone);
+    ctx.request_redraw();
+  };
+  CHECK_FALSE(run(recorder));
+  CHECK(recorder.calls == std::vector<std::string>{"save", "exit"});
+}
