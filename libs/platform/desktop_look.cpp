@@ -18,10 +18,17 @@ namespace {
 
 constexpr float PLAIN_DPI = 96;
 
+// Else the desktop scales the window itself, and an X server that runs beside it may end before the program.
+bool has_x11_window() {
+  const char* const driver = std::getenv("SDL_VIDEODRIVER");
+  return !driver || !std::string_view(driver).starts_with("wayland");
+}
+
 // A connection keeps the settings it found when it was opened. The last one stays open: an X server whose only client
 // leaves starts afresh, and whoever comes next waits for it.
 Display* x_server(bool afresh) {
   static std::unique_ptr<Display, int (*)(Display*)> connection(nullptr, XCloseDisplay);
+  if (!has_x11_window()) return nullptr;
   if (afresh || !connection) connection = {XOpenDisplay(nullptr), XCloseDisplay};
   return connection.get();
 }
