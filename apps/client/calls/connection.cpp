@@ -48,7 +48,7 @@ bool has_come(toolkit::Context& ctx, Time time) {
 // From now on the reports of the engine's connection are those of an earlier one.
 void forget_connection(VoiceCall& call) {
   call.attempt = 0;
-  call.connected = false;
+  call.connected = call.is_cut_off = false;
   call.speaking.clear();
   call.dismissal.reset();
 }
@@ -167,6 +167,8 @@ struct Heard {
   void operator()(const voice::Status& status) const {
     log::info(LOG, "voice: {} (call {}, {} ms after the join)", status.text, call.attempt, ms_since_join(call));
     call.status = status.text;
+    if (status.text == "resuming") call.is_cut_off = call.connected;
+    if (status.text == "resumed") call.is_cut_off = false;
     if (call.connected) send_command(app.link(), commands::CheckGateway{});  // the network may be gone altogether
   }
 

@@ -50,8 +50,9 @@ struct VoiceCall {
   Snowflake channel{};
 
   bool connected = false;
-  bool encrypted = false;  // from end to end; known once connected
-  std::string status;      // the engine's last word before that: "connecting", "discovering", "securing" …
+  bool encrypted = false;   // from end to end; known once connected
+  bool is_cut_off = false;  // still connected, but the way to the server is lost for now
+  std::string status;       // the engine's last word: "connecting", "discovering", "securing" …
   std::optional<Time> connected_at, first_connected_at;
   std::set<Snowflake> speaking;
   std::optional<uint32_t> last_ping;    // milliseconds

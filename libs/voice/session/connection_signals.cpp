@@ -147,6 +147,7 @@ Connection::Step Connection::take_session_description(const json::Value& payload
 Connection::Step Connection::take_resumed() {
   if (role_ != Role::Call) return {};
   if (!std::exchange(is_resuming_, false)) return refusal("Unexpected voice resumption");
+  report(Status{"resumed"});
   say_speaking(0);
   return {};
 }

@@ -223,7 +223,7 @@ TEST_CASE("connection: a resume names the last message, stops the media meanwhil
   call.say(9, "null");
   call.run(60s);
   CHECK(call.track->flows.back() == Flow::Flowing);
-  CHECK(call.told() == "connecting, discovering, securing, connected in the clear, resuming, securing");
+  CHECK(call.told() == "connecting, discovering, securing, connected in the clear, resuming, securing, resumed");
   CHECK(call.ended() == "");
 }
 

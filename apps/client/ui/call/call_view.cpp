@@ -57,10 +57,11 @@ float draw_header_buttons(App& app, Ui& ui, Vec2 right, const Channel& channel) 
 
 void paint_status(Ui& ui, Vec2 left, const voice_call::VoiceCall& call) {
   const Colour muted = palette::current().text_muted;
-  const char* step = call.status == "discovering" ? "Connecting (network)…"
-                     : call.status == "securing"  ? "Securing…"
-                                                  : "Connecting…";
-  const bool counts = call.connected && call.first_connected_at;
+  const char* step = call.is_cut_off                ? "Reconnecting…"
+                     : call.status == "discovering" ? "Connecting (network)…"
+                     : call.status == "securing"    ? "Securing…"
+                                                    : "Connecting…";
+  const bool counts = call.connected && call.first_connected_at && !call.is_cut_off;
   const std::string text =
       counts ? running_time(ui.ctx(), *call.first_connected_at) : std::string(i18n::translate(step));
   ui.painter().circle(left + Vec2{12, 0}, 2, muted);

@@ -30,17 +30,17 @@ constexpr float ROOM_FOR_ICONS = 76;
 constexpr Colour YELLOW{240, 178, 50, 255}, RED{242, 63, 67, 255};
 
 const char* state_text(const VoiceCall& call) {
-  if (call.connected) return "Voice Connected";
-  if (call.rejoin || call.rejoin_count > 0) return "Reconnecting…";
+  if (call.connected && !call.is_cut_off) return "Voice Connected";
+  if (call.is_cut_off || call.rejoin || call.rejoin_count > 0) return "Reconnecting…";
   return call.status == "securing" ? "Securing…" : "RTC Connecting…";
 }
 
 Colour state_colour(const VoiceCall& call) {
   constexpr uint32_t SLOW_MS = 150, BAD_MS = 300;
-  const Colour colour = !call.connected             ? YELLOW
-                        : call.last_ping >= BAD_MS  ? RED
-                        : call.last_ping >= SLOW_MS ? YELLOW
-                                                    : palette::GREEN;
+  const Colour colour = !call.connected || call.is_cut_off ? YELLOW
+                        : call.last_ping >= BAD_MS         ? RED
+                        : call.last_ping >= SLOW_MS        ? YELLOW
+                                                           : palette::GREEN;
   return palette::legible(colour, palette::current().bg_secondary);
 }
 

@@ -39,6 +39,9 @@ TEST_CASE_FIXTURE(Lounge, "the voice panel tells how the connection fares") {
     call.last_ping = ping;
     CHECK(colour_of("Voice Connected") == colour);
   }
+  call.is_cut_off = true;
+  CHECK(colour_of("Reconnecting…") == YELLOW);
+  call.is_cut_off = false;
   call.connected = false;
   CHECK(colour_of("RTC Connecting…") == YELLOW);
   call.status = "securing";
