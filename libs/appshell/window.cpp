@@ -57,9 +57,11 @@ std::vector<WindowPlace> work_areas() {
 WindowPlace first_place(const WindowOptions& options, std::pair<int, int> size) {
   const std::vector<WindowPlace> areas = work_areas();
   if (const auto wanted = options.place ? options.place(areas) : std::nullopt) return *wanted;
-  const WindowPlace room = areas.empty() ? WindowPlace{.width = 1 << 14, .height = 1 << 14} : areas.front();
-  return {int(SDL_WINDOWPOS_CENTERED), int(SDL_WINDOWPOS_CENTERED), std::min(size.first, room.width),
-          std::min(size.second, room.height)};
+  if (areas.empty()) return {int(SDL_WINDOWPOS_CENTERED), int(SDL_WINDOWPOS_CENTERED), size.first, size.second};
+  // Not in the middle of the screen: beside a panel the window manager would move it, which SDL may miss.
+  const WindowPlace& room = areas.front();
+  const int width = std::min(size.first, room.width), height = std::min(size.second, room.height);
+  return {room.x + (room.width - width) / 2, room.y + (room.height - height) / 2, width, height};
 }
 
 struct WantedContext {

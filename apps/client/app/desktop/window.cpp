@@ -52,12 +52,16 @@ void show_window(App& app) {
   // The window manager has forgotten a window that was hidden, and minds its state only as it appears.
   auto& window = app.state<MainWindow>();
   const bool was_hidden = std::exchange(window.is_hidden, false);
+  const auto put_back = [&] {
+    if (was_hidden && window.rect) ctx.send({.kind = WindowCommand::OuterPosition, .vec = window.rect->min});
+  };
   if (was_hidden && window.is_maximized) {
     if (window.rect) ctx.send({.kind = WindowCommand::InnerSize, .vec = window.rect->size()});
+    put_back();  // where a maximised one returns to must be known before it appears
     ctx.send({WindowCommand::Maximized, true});
   }
   ctx.send({WindowCommand::Visible, true});  // brings a minimised one back, too
-  if (was_hidden && window.rect) ctx.send({.kind = WindowCommand::OuterPosition, .vec = window.rect->min});
+  put_back();
   ctx.send({WindowCommand::Focus});
 }
 
