@@ -64,6 +64,15 @@ WindowPlace first_place(const WindowOptions& options, std::pair<int, int> size) 
   return {room.x + (room.width - width) / 2, room.y + (room.height - height) / 2, width, height};
 }
 
+// With a large scale it may be more than a screen has, and the window's own buttons would be out of reach.
+void set_least_size(SDL_Window* window, int width, int height) {
+  for (const WindowPlace& area : work_areas()) {
+    width = std::min(width, area.width);
+    height = std::min(height, area.height);
+  }
+  if (width > 0 && height > 0) SDL_SetWindowMinimumSize(window, width, height);
+}
+
 struct WantedContext {
   int major, minor, profile;
 };
@@ -104,7 +113,7 @@ base::Result<std::unique_ptr<Window>> Window::try_open(const WindowOptions& opti
                                      flags | (place.maximized ? SDL_WINDOW_MAXIMIZED : 0));
   if (!window->window_) return failed("the window can't be made");
   if (options.min_size.x > 0 && options.min_size.y > 0)
-    SDL_SetWindowMinimumSize(window->window_, pixels(options.min_size.x), pixels(options.min_size.y));
+    set_least_size(window->window_, pixels(options.min_size.x), pixels(options.min_size.y));
   shellglue::set_window_icon(window->window_, options.icon);
   shellglue::x11::keep_contents_on_resize(window->window_);
   if (!window->create_context()) return failed("OpenGL");
