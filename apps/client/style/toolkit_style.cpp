@@ -46,6 +46,7 @@ void apply(Palette palette, toolkit::Context& ctx) {
   style.visuals = visuals(palette);
   ctx.set_style(std::move(style));
   set_current(std::move(palette));
+  ctx.request_redraw();  // the frame under way keeps the toolkit's old look
 }
 
 }
