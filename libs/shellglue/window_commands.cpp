@@ -78,7 +78,8 @@ void apply_viewport_command(WindowInputState& input, SDL_Window* window, const W
     if (!wayland::start_resize(window, command.edge)) x11::start_resize(window, command.edge);
     return;
   case WindowCommand::OuterPosition:
-    return SDL_SetWindowPosition(window, width, height);
+    if (!x11::move(window, width, height)) SDL_SetWindowPosition(window, width, height);
+    return;
   case WindowCommand::InnerSize:
     return SDL_SetWindowSize(window, std::max(width, 1), std::max(height, 1));
   case WindowCommand::MinInnerSize:

@@ -81,6 +81,7 @@ TEST_CASE("window commands: no window manager is waited for") {
                                          {WindowCommand::Maximized},
                                          {WindowCommand::Minimized},
                                          {WindowCommand::Focus},
+                                         {.kind = WindowCommand::OuterPosition, .vec = {9, 9}},
                                          {WindowCommand::Decorations, true},
                                          {WindowCommand::Visible, false},
                                          {WindowCommand::Visible, true}}) {

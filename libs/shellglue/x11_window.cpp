@@ -210,6 +210,14 @@ bool activate(SDL_Window* window) {
   return true;
 }
 
+bool move(SDL_Window* window, int x, int y) {
+  const Native on = managed(window);
+  if (!on) return false;
+  XMoveWindow(on.display, on.window, x, y);
+  XFlush(on.display);
+  return true;
+}
+
 bool end_maximised(SDL_Window* window) {
   const Native on = managed(window);
   if (!on) return false;

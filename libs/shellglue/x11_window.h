@@ -38,7 +38,8 @@ void set_frame_theme(SDL_Window*, std::string_view variant);     // empty: the d
 // SDL waits until the window manager has mapped the window, and some don't as long as the user is on another workspace.
 // These wait for nobody. False: there is no window manager, or no X11.
 bool map(SDL_Window*);
-bool activate(SDL_Window*);  // brings the user to its workspace
+bool activate(SDL_Window*);            // brings the user to its workspace
+bool move(SDL_Window*, int x, int y);  // the corner of its frame
 bool end_maximised(SDL_Window*);
 
 void read_state_again(SDL_Window*);  // when it is mapped, SDL takes it for one that isn't maximised

@@ -14,7 +14,8 @@ namespace {
 using toolkit::WindowCommand;
 
 struct MainWindow {
-  // As it was last seen: a minimised window tells neither. The place is where a maximised one returns to.
+  // As it was last seen: a minimised window tells neither. The place is where a maximised one returns to:
+  // the corner of its frame, and the size without that.
   std::optional<toolkit::Rect> rect;
   bool is_maximized = false;
 
@@ -29,7 +30,8 @@ void hide_instead_of_closing(App& app, toolkit::Context& ctx) {
   const toolkit::WindowInfo& info = ctx.input().window;
   if (!window.is_hidden && !info.minimized.value_or(false)) {
     window.is_maximized = info.maximized.value_or(false);
-    if (!window.is_maximized) window.rect = info.inner_rect;
+    if (!window.is_maximized && info.inner_rect)
+      window.rect = toolkit::Rect::from_size(info.outer_rect.value_or(*info.inner_rect).min, info.inner_rect->size());
   }
   if (!info.close_requested || window.is_quitting) return;
   if (!app.state<prefs::Notifications>().minimize_to_tray || !is_tray_shown(app)) {
