@@ -168,8 +168,7 @@ def live(top, display):
 
 @contextmanager
 def screen():
-    with running("Xvfb", "-displayfd", "1", "-nolisten", "tcp", "-noreset", text=True, stdout=subprocess.PIPE,
-                 stderr=subprocess.DEVNULL) as server:
+    with running(Path(__file__).with_name("x_server"), "-noreset", text=True, stdout=subprocess.PIPE) as server:
         yield ":" + server.stdout.readline().strip()
         server.terminate()  # so that it removes its socket
         server.wait()

@@ -1,14 +1,13 @@
 #include <chrono>
-#include <cstdio>
 #include <cstdlib>
 #include <string>
 #include <thread>
 
 #include <doctest/doctest.h>
-#include <signal.h>
 #include <unistd.h>
 
 #include "base/files.h"
+#include "platform/capture/testing/x_server.h"
 #include "platform/clipboard.h"
 
 namespace {
@@ -18,18 +17,7 @@ const files::Path folder = std::filesystem::temp_directory_path() / ("talverno-c
 // A screen that nobody sees, with a clipboard of its own.
 class Screen {
  public:
-  Screen()
-      : output_(popen("echo $$; exec Xvfb -displayfd 1 -screen 0 64x64x24 -noreset -nolisten tcp 2>/dev/null", "r")) {
-    int display = -1;
-    REQUIRE(std::fscanf(output_, "%d %d", &process_, &display) == 2);
-    setenv("DISPLAY", (":" + std::to_string(display)).c_str(), 1);
-  }
-  ~Screen() {
-    kill(process_, SIGTERM);
-    pclose(output_);
-    unsetenv("DISPLAY");
-    files::remove_tree(folder);
-  }
+  ~Screen() { files::remove_tree(folder); }
 
   static void copy(const std::string& format, std::string_view bytes) {
     REQUIRE(files::replace(folder / "copied", bytes));
@@ -38,8 +26,7 @@ class Screen {
   }
 
  private:
-  FILE* output_;
-  int process_ = 0;
+  const capture::testing::XServer server_;
 };
 
 // xclip takes the clipboard over a moment after it has returned.

@@ -9,13 +9,14 @@
 #include <signal.h>
 
 #include "platform/capture/testing/daemon.h"
+#include "platform/capture/testing/x_server.h"
 #include "platform/clipboard.h"
 #include "shellglue/input.h"
 #include "shellglue/keys.h"
 #include "shellglue/window_commands.h"
 
 using namespace toolkit;
-using capture::testing::Daemon;
+using capture::testing::Daemon, capture::testing::XServer;
 
 namespace {
 
@@ -108,8 +109,7 @@ TEST_CASE_FIXTURE(Fixture, "window input: pasted lines end with \\n, an empty cl
 }
 
 TEST_CASE("window input: what is typed after a paste waits for the clipboard, but not for a program that keeps it") {
-  Daemon screen("Xvfb -displayfd 1 -nolisten tcp -noreset");
-  setenv("DISPLAY", (":" + screen.read_line()).c_str(), 1);
+  const XServer screen;
   const Daemon owner("xclip -quiet -selection clipboard /proc/sys/kernel/ostype");
   Fixture window("x11");
   const auto paste_and_type = [&] {
@@ -140,7 +140,6 @@ TEST_CASE("window input: what is typed after a paste waits for the clipboard, bu
   SDL_SetClipboardText("ours, söme");
   paste_and_type();
   CHECK(next().starts_with("paste:ours, söme "));
-  unsetenv("DISPLAY");
 }
 
 TEST_CASE_FIXTURE(Fixture, "window input: a paste in the same go as a copy takes what was copied") {

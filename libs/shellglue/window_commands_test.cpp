@@ -8,12 +8,12 @@
 #include <doctest/doctest.h>
 #include <fmt/format.h>
 
-#include "platform/capture/testing/daemon.h"
+#include "platform/capture/testing/x_server.h"
 #include "platform/capture/x11.h"
 #include "shellglue/window_commands.h"
 #include "shellglue/x11_window.h"
 
-using capture::testing::Daemon, toolkit::WindowCommand;
+using capture::testing::XServer, toolkit::WindowCommand;
 
 namespace {
 
@@ -56,8 +56,7 @@ class SilentWindowManager {
 }
 
 TEST_CASE("window commands: no window manager is waited for") {
-  Daemon screen("Xvfb -displayfd 1 -nolisten tcp -noreset");
-  setenv("DISPLAY", (":" + screen.read_line()).c_str(), 1);
+  const XServer screen;
   setenv("SDL_VIDEODRIVER", "x11", 1);
   SilentWindowManager manager;
   REQUIRE(SDL_Init(SDL_INIT_VIDEO) == 0);
@@ -91,12 +90,10 @@ TEST_CASE("window commands: no window manager is waited for") {
   }
   SDL_DestroyWindow(window);
   SDL_Quit();
-  unsetenv("DISPLAY");
 }
 
 TEST_CASE("window commands: what a window manager goes by is set, and taken away again") {
-  Daemon screen("Xvfb -displayfd 1 -nolisten tcp -noreset");
-  setenv("DISPLAY", (":" + screen.read_line()).c_str(), 1);
+  const XServer screen;
   setenv("SDL_VIDEODRIVER", "x11", 1);
   REQUIRE(SDL_Init(SDL_INIT_VIDEO) == 0);
   SDL_Window* const window = SDL_CreateWindow("", 0, 0, 80, 60, SDL_WINDOW_RESIZABLE);
@@ -137,5 +134,4 @@ TEST_CASE("window commands: what a window manager goes by is set, and taken away
 
   SDL_DestroyWindow(window);
   SDL_Quit();
-  unsetenv("DISPLAY");
 }

@@ -8,6 +8,7 @@
 
 #include "base/files.h"
 #include "platform/capture/testing/daemon.h"
+#include "platform/capture/testing/x_server.h"
 
 // The built program under the Orca screen reader, where that is installed: client_tests --no-skip -tc="real reader*".
 namespace {
@@ -74,8 +75,8 @@ class Orca {
 
  private:
   const std::filesystem::path home_ = std::filesystem::temp_directory_path() / fmt::format("orca-{}", getpid());
-  Daemon screen_{"Xvfb -displayfd 1 -screen 0 1280x800x24 -nolisten tcp -noreset"};
-  const std::string display_ = ":" + screen_.read_line();
+  const capture::testing::XServer screen_{"-screen 0 1280x800x24"};
+  const std::string display_ = std::getenv("DISPLAY");
   std::optional<Daemon> session_;
   size_t heard_ = 0;
 };

@@ -214,7 +214,7 @@ server.serve_forever()")py");
 }
 
 TEST_CASE_FIXTURE(Desktop, "WebKit: the end of the helper is told") {
-  setenv("DISPLAY", ":9999", 1);
+  setenv("DISPLAY", ":none", 1);
   open({.page = {"about:blank"}});
   CHECK(next_event().kind == WebEvent::Ended);
 }

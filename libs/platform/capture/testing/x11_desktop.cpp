@@ -1,16 +1,9 @@
 #include "platform/capture/testing/x11_desktop.h"
 
-#include <cstdlib>
-
 #include <fmt/format.h>
 
 namespace capture::testing {
 namespace {
-
-x11::Connection connect(const std::string& display) {
-  setenv("DISPLAY", (":" + display).c_str(), 1);
-  return x11::Connection::open().value();
-}
 
 void await(const x11::Connection& x) {
   x.ask(xcb_get_input_focus, xcb_get_input_focus_reply);
@@ -19,13 +12,8 @@ void await(const x11::Connection& x) {
 }
 
 X11Desktop::X11Desktop(Size size)
-    : server_(fmt::format("Xvfb -displayfd 1 -screen 0 {}x{}x24 -br -noreset -nolisten tcp", size.width, size.height)),
-      x_(connect(server_.read_line())) {
+    : server_(fmt::format("-screen 0 {}x{}x24 -br", size.width, size.height)), x_(x11::Connection::open().value()) {
   move_pointer(size.width - 1, size.height - 1);
-}
-
-X11Desktop::~X11Desktop() {
-  unsetenv("DISPLAY");
 }
 
 uint32_t X11Desktop::open_window(const std::string& title, const x11::Area& area, uint32_t rgb) {

@@ -3,16 +3,15 @@
 #include <cstdint>
 #include <string>
 
-#include "platform/capture/testing/daemon.h"
+#include "platform/capture/testing/x_server.h"
 #include "platform/capture/x11.h"
 
 namespace capture::testing {
 
-// An X server that nobody sees, black and without a window manager, as this process's DISPLAY.
+// A screen that nobody sees, black and without a window manager, as this process's DISPLAY.
 class X11Desktop {
  public:
   explicit X11Desktop(Size);
-  ~X11Desktop();
 
   uint32_t open_window(const std::string& title, const x11::Area&, uint32_t rgb);
   void paint(uint32_t window, uint32_t rgb);
@@ -23,7 +22,7 @@ class X11Desktop {
   void move_pointer(int x, int y);
 
  private:
-  Daemon server_;
+  const XServer server_;
   const x11::Connection x_;
 };
 
