@@ -122,6 +122,8 @@ def faults():
         path = str(file.relative_to(ROOT / ("libs" if in_libs else "apps/client")))
         proof = re.search(r"_(test|bench|fuzz)\.(cpp|h)$", path)
         source = file.read_text(errors="replace")
+        if "<sdbus-c++/" in source and path != "platform/bus.h":
+            yield f"{path}: the message bus differs between systems, which \"platform/bus.h\" evens out"
         if not in_libs and not proof and within(path, ["ui", "app", "backend", "calls"]):
             yield from request_faults(path, source)
         for included in INCLUDE.findall(source):

@@ -4,8 +4,6 @@
 #include <memory>
 #include <optional>
 
-#include <sdbus-c++/sdbus-c++.h>
-
 #include "base/log.h"
 #include "platform/portal.h"
 
@@ -18,9 +16,9 @@ class Watcher {
  public:
   Watcher() {
     try {
-      proxy_ = sdbus::createProxy(*bus_.emplace(), portal::NAME, portal::PATH);
+      proxy_ = portal::connect(*bus_.emplace());
       proxy_->uponSignal("changed").onInterface(MONITOR).call([this] { ask(); });
-      proxy_->finishRegistration();
+      bus::listen(*proxy_);
     } catch (const sdbus::Error& error) {
       log::info("platform", "no word from the desktop about the network: {}", error.getMessage());
     }
@@ -32,7 +30,7 @@ class Watcher {
   void ask() {
     proxy_->callMethodAsync("GetAvailable")
         .onInterface(MONITOR)
-        .uponReplyInvoke([this](const sdbus::Error* error, bool is_available) {
+        .uponReplyInvoke([this](bus::Failure error, bool is_available) {
           if (!error && is_available) ++returns_;
         });
   }
