@@ -48,6 +48,7 @@ constexpr FrameStep FRAME_STEPS[] = {
     diagnostics::note_frame_start,
     app::hide_instead_of_closing,
     app::go_on_leaving,
+    web::leave_full_screen,
     ui::shortcuts::run_global_shortcuts,
     note_activity,
     app::follow_user,

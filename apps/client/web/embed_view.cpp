@@ -43,6 +43,7 @@ struct Player {
   std::optional<Playing> playing;
   double warmed_up_at = 0;
   std::optional<Hover> hover;
+  bool fills_window = false;
 
   // Of this pass.
   std::optional<Slot> slot;
@@ -197,6 +198,13 @@ void place_player(App& app, const Slot& slot) {
   if (!placed || compute_placement(slot, 1)) placed = slot;
 }
 
+// Even when the page hangs and doesn't say so. What stands behind it, such as an edited message, keeps its Escape.
+void leave_full_screen(App& app, Context& ctx) {
+  auto& player = app.state<Player>();
+  if (player.fills_window && player.playing && ctx.input().consume(Key::Escape))
+    player.playing->full_screen_since.reset();
+}
+
 void run_player(App& app, Context& ctx) {
   auto& player = app.state<Player>();
   const double now = ctx.input().time;
@@ -204,9 +212,9 @@ void run_player(App& app, Context& ctx) {
   warm_up(app, player, now);
   if (player.playing && !player.playing->is_loaded) load_requested(app, player, now);
   if (player.view) handle_events(app, player, now);
-  // Even when the page hangs and doesn't say so.
-  if (player.playing && ctx.input().key_pressed(Key::Escape)) player.playing->full_screen_since.reset();
-  if (player.view) player.view->place(ctx, wanted_slot(app, player));
+  const auto slot = wanted_slot(app, player);
+  if (player.view) player.view->place(ctx, slot);
+  player.fills_window = player.view && slot && !slot->is_covered && player.playing->full_screen_since;
   if (player.view && !player.playing) drop_when_long_unused(player, ctx);
   player.slot.reset();
 }

@@ -30,6 +30,7 @@ void place_player(App&, const Slot&);     // for the embed that has it; without 
 inline constexpr float LEAVE_NOTE_HEIGHT = 36;
 bool shows_leave_note(App&);
 
-void run_player(App&, toolkit::Context&);  // after drawing
+void leave_full_screen(App&, toolkit::Context&);  // before anything else hears Escape
+void run_player(App&, toolkit::Context&);         // after drawing
 
 }

@@ -93,8 +93,13 @@ TEST_CASE_FIXTURE(Listener,
   CHECK_FALSE(page.place);
   ben.click("Go Back");
   CHECK(page.place);
+  ben.type("Mine");
+  ben.key(toolkit::Key::Enter);
+  ben.key(toolkit::Key::ArrowUp);
+  ben.type(", but better");
   ben.key(toolkit::Key::Escape);
   CHECK(page.place.value().box.width == 400);
+  CHECK(ben.shows("Mine, but better"));  // still being edited
 
   page.events.push_back({.kind = WebEvent::Ended, .text = "gone"});
   CHECK(ben.shows("Couldn't open the player: gone"));
