@@ -70,7 +70,8 @@ void sign_out_saved_accounts(const path& folder) {
 
 bool close_client(const path& folder) {
   const auto running = instance::running_process();
-  if (running && std::ranges::count(find_running_client(folder), *running) > 0) instance::close_running();
+  const bool is_ours = running && std::ranges::count(find_running_client(folder), *running) > 0;
+  if (is_ours && !instance::close_running()) return false;  // its user would lose something, and keeps it
   for (const int force : {SIGTERM, SIGKILL}) {
     for (const int process : find_running_client(folder)) kill(process, force);
     if (has_ended_soon(folder)) return true;

@@ -9,7 +9,7 @@ using std::filesystem::path;
 
 bool may_remove(const path& folder);  // false: another user's installation, or on a disk that is only read
 void sign_out_saved_accounts(const path& folder);
-bool close_client(const path& folder);  // asks it first, then ends it; false: it still runs
+bool close_client(const path& folder);  // asks it first; false: it still runs, or its user keeps it
 void delete_user_data();
 
 // The folder itself goes only when nothing else lies in it. False: some of the installation's files stayed.
