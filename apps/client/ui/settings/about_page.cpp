@@ -1,5 +1,6 @@
 #include "ui/settings/about_page.h"
 
+#include "base/text/characters.h"
 #include "platform/product.h"
 #include "style/fonts.h"
 #include "style/palette.h"
@@ -33,8 +34,13 @@ void draw_about(App& app, Ui& ui) {
   draw_update_rows(app, ui);
 }
 
+bool names_updates(std::string_view query) {
+  return text::lower(i18n::translate("Check for Updates")).contains(query);
 }
 
-constexpr settings_frame::Page ABOUT_PAGE{.key = "ABOUT", .title = "About", .icon = icons::HELP, .draw = draw_about};
+}
+
+constexpr settings_frame::Page ABOUT_PAGE{
+    .key = "ABOUT", .title = "About", .icon = icons::HELP, .draw = draw_about, .holds = names_updates};
 
 }

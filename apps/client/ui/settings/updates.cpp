@@ -89,11 +89,9 @@ void draw_update_question(App& app, Context& ctx) {
   });
   asks = answer == modal::Open;
   if (answer != modal::Confirmed) return;
-  app.later([](App& app) {
-    log::info(LOG, "updater: leaving the call to restart into the new version");
-    voice_call::leave_voice(app);
-    app::restart(app);
-  });
+  // The end of the program hangs up, and its next start offers to go back. Until then a restart may fail.
+  log::info(LOG, "updater: leaving the call to restart into the new version");
+  app.later(app::restart);
 }
 
 }
