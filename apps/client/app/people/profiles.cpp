@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "app/pointer_rest.h"
 #include "backend/commands/relationships.h"
 #include "backend/commands/servers.h"
 #include "backend/link.h"
@@ -73,6 +74,10 @@ base::Loaded<UserProfile> load_profile(App& app, Snowflake user, std::optional<S
 
 base::Loaded<GuildProfile> load_guild_profile(App& app, Snowflake guild) {
   return load(app, app.state<Profiles>().of_guilds, guild, commands::FetchGuildProfile{guild});
+}
+
+void prefetch_profile(App& app, Snowflake user, std::optional<Snowflake> guild) {
+  if (comes_to_rest_on(app, toolkit::Id::of("profile", user, guild))) load_profile(app, user, guild);
 }
 
 const UserProfile* find_profile(App& app, Snowflake user, std::optional<Snowflake> guild) {

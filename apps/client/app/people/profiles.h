@@ -17,6 +17,9 @@ using discord::model::GuildProfile, discord::model::Snowflake, discord::model::U
 base::Loaded<UserProfile> load_profile(App&, Snowflake user, std::optional<Snowflake> guild = {});
 base::Loaded<GuildProfile> load_guild_profile(App&, Snowflake guild);
 
+// Called while the pointer is over a name: once it has rested there, the profile loads ahead of the click.
+void prefetch_profile(App&, Snowflake user, std::optional<Snowflake> guild = {});
+
 // What is there already, without asking: of that server, else of the account, else of any server they are in.
 const UserProfile* find_profile(App&, Snowflake user, std::optional<Snowflake> guild = {});
 

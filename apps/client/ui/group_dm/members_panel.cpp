@@ -69,7 +69,7 @@ void draw_row(App& app, Ui& ui, const Channel& group, const User& user) {
   const float compact = person.activity.empty() ? PLAIN : WITH_ACTIVITY;
   const Response row = members::draw_member_row(ui, members::row_height(compact), person);
   row.describe(WidgetNode::Button, person.name);
-  if (row.hovered()) app::load_profile(app, user.id);  // so that the popout opens filled
+  if (row.hovered()) app::prefetch_profile(app, user.id);
   if (row.hand().clicked()) {
     constexpr float POPOUT = 352;
     app.later(

@@ -83,7 +83,7 @@ void draw(List& list, Ui& ui, const store::ListedMember& member) {
                       .colours_devices = list.devices == app::DeviceIcons::Coloured};
   const Response row = draw_member_row(ui, list.row, person);
   row.describe(WidgetNode::Button, person.name, format::status_label(person.status));
-  if (row.hovered()) app::load_profile(list.app, user.id, list.guild);  // so that the popout opens filled
+  if (row.hovered()) app::prefetch_profile(list.app, user.id, list.guild);
   if (row.hand().clicked()) {
     constexpr float POPOUT = 352;
     list.app.later([user, guild = list.guild, at = row.rect.min - Vec2{POPOUT, 0}](App& app) {

@@ -48,7 +48,7 @@ void react_to_author(App& app, const Message& message, const Response& response)
   if (message.type == message_type::AUTOMOD_ACTION) return;
   const auto guild = store::guild_of(app.store(), message);
   response.hand();
-  if (response.hovered()) app::load_profile(app, message.author.id, guild);
+  if (response.hovered()) app::prefetch_profile(app, message.author.id, guild);
   const Vec2 at = response.pointer_pos().value_or(Vec2{response.rect.max.x, response.rect.min.y});
   if (response.clicked())
     app.later(

@@ -121,7 +121,7 @@ void draw_friend_notice(App& app, Ui& ui, const Message& message) {
   draw_sentence(ui, message, text, [&](const Sentence& sentence, std::string_view gap) {
     if (gap == "note") return sentence.strong(note);
     const Response name = sentence.link(other.name);
-    if (other.user && name.hovered()) app::load_profile(app, other.user->id);
+    if (other.user && name.hovered()) app::prefetch_profile(app, other.user->id);
     if (other.user && name.clicked()) {
       const Vec2 at = name.pointer_pos().value_or(Vec2{name.rect.min.x, name.rect.max.y}) + Vec2{12, -40};
       app.later([at, user = *other.user](App& app) { profile::toggle_user_popout(app, user, {}, at); });
