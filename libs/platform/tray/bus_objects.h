@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <map>
+#include <optional>
 
 #include "platform/bus.h"
 #include "platform/tray/tray.h"
@@ -59,16 +60,23 @@ class MenuObject {
   std::unique_ptr<sdbus::IObject> object_;
 };
 
+// One notification at a time, which the next one replaces. What comes while the desktop takes one waits, and only the
+// latest of it is shown.
 class Notifier {
  public:
   Notifier(sdbus::IConnection&, Report);
   void show(Notification);
 
  private:
+  void show_next();
   void send(const Notification&, bool reads_markup);
+  void end_turn();
 
   Report report_;
-  std::map<uint32_t, uint64_t> tags_;  // of those that can still be clicked, by the desktop's ids
+  std::optional<Notification> next_;
+  bool is_busy_ = false;  // the desktop hasn't answered yet
+  uint32_t shown_ = 0;    // the desktop's id of the notification; 0: none
+  uint64_t tag_ = 0;      // of that
   std::unique_ptr<sdbus::IProxy> service_;
 };
 

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <utility>
 
 #include "base/log.h"
 #include "base/text/utf8.h"
@@ -48,39 +49,52 @@ Notifier::Notifier(sdbus::IConnection& bus, Report report)
     : report_(std::move(report)),
       service_(sdbus::createProxy(bus, bus::Name(NOTIFIER), sdbus::ObjectPath(NOTIFIER_PATH))) {
   service_->uponSignal("ActionInvoked").onInterface(NOTIFIER).call([this](uint32_t id, const std::string& action) {
-    if (action == CLICK && tags_.contains(id)) report_({Event::NotificationClicked, tags_[id]});
+    if (action == CLICK && id == shown_) report_({Event::NotificationClicked, tag_});
   });
   service_->uponSignal("NotificationClosed").onInterface(NOTIFIER).call([this](uint32_t id, uint32_t) {
-    tags_.erase(id);
+    if (id == shown_) shown_ = 0;
   });
   bus::listen(*service_);
 }
 
-// The service is asked each time: it may have been replaced by another.
 void Notifier::show(Notification notification) {
+  next_ = std::move(notification);
+  if (!is_busy_) show_next();
+}
+
+// The service is asked each time: it may have been replaced by another.
+void Notifier::show_next() {
+  is_busy_ = true;
   service_->callMethodAsync("GetCapabilities")
       .onInterface(NOTIFIER)
-      .uponReplyInvoke([this, notification = std::move(notification)](bus::Failure error, const Texts& able_to) {
-        if (error) return log::debug("talverno::tray", "tray: nothing shows notifications: {}", error->getMessage());
-        send(notification, std::ranges::count(able_to, "body-markup") > 0);
+      .uponReplyInvoke([this](bus::Failure error, const Texts& able_to) {
+        const Notification notification = *std::exchange(next_, {});
+        if (!error) return send(notification, std::ranges::count(able_to, "body-markup") > 0);
+        log::debug("talverno::tray", "tray: nothing shows notifications: {}", error->getMessage());
+        end_turn();
       });
 }
 
 void Notifier::send(const Notification& notification, bool reads_markup) {
-  constexpr size_t LONGEST_TITLE = 63, LONGEST_TEXT = 255, MOST_REMEMBERED = 1000;
-  constexpr uint32_t REPLACES_NONE = 0;
+  constexpr size_t LONGEST_TITLE = 63, LONGEST_TEXT = 255;
   constexpr int32_t USUAL_TIME = -1;
   const std::string text = first_characters(notification.text, LONGEST_TEXT);
   service_->callMethodAsync("Notify")
       .onInterface(NOTIFIER)
-      .withArguments(std::string(product::NAME), REPLACES_NONE, std::string(),
+      .withArguments(std::string(product::NAME), shown_, std::string(),
                      first_characters(notification.title, LONGEST_TITLE), reads_markup ? as_markup(text) : text,
                      Texts{CLICK, notification.button}, hints_for(notification.icon), USUAL_TIME)
       .uponReplyInvoke([this, tag = notification.tag](bus::Failure error, uint32_t id) {
-        if (error) return log::debug("talverno::tray", "tray: a notification was refused: {}", error->getMessage());
-        if (tags_.size() == MOST_REMEMBERED) tags_.erase(tags_.begin());
-        tags_[id] = tag;
+        if (error) log::debug("talverno::tray", "tray: a notification was refused: {}", error->getMessage());
+        shown_ = error ? 0 : id;
+        tag_ = tag;
+        end_turn();
       });
+}
+
+void Notifier::end_turn() {
+  is_busy_ = false;
+  if (next_) show_next();
 }
 
 }

@@ -21,7 +21,7 @@ struct Exchange {
   struct Orders {
     std::optional<Look> look;
     std::optional<Menu> menu;
-    std::vector<Notification> notifications;
+    std::optional<Notification> notification;
   };
 
   const int bell = eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK);  // rings for the thread
@@ -68,7 +68,7 @@ void serve(Exchange& exchange, Look look, Menu items) {
     auto orders = exchange.take_orders();
     if (orders.look) item.set(std::move(*orders.look));
     if (orders.menu) menu.set(std::move(*orders.menu));
-    for (Notification& notification : orders.notifications) notifier.show(std::move(notification));
+    if (orders.notification) notifier.show(std::move(*orders.notification));
     while (bus::process_next(*bus)) {
     }
     const auto wanted = bus->getEventLoopPollData();
@@ -116,7 +116,7 @@ void Tray::set_menu(Menu menu) {
 }
 
 void Tray::notify(Notification notification) {
-  exchange_->order([&](Exchange::Orders& orders) { orders.notifications.push_back(std::move(notification)); });
+  exchange_->order([&](Exchange::Orders& orders) { orders.notification = std::move(notification); });
 }
 
 std::vector<Event> Tray::take_events() {

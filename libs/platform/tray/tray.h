@@ -44,7 +44,7 @@ class Tray {
   bool is_shown() const;  // by a panel, just now: some desktops have none
   void set_look(Look);
   void set_menu(Menu);
-  void notify(Notification);  // works without a panel, too
+  void notify(Notification);  // in place of the one before; works without a panel, too
   std::vector<Event> take_events();
 
  private:

@@ -70,17 +70,31 @@ TEST_CASE_FIXTURE(OnDesktop, "tray: the panel reads the menu and the look, and i
 
 TEST_CASE_FIXTURE(OnDesktop, "tray: whatever somebody wrote is shown as text, and a click names its notification") {
   tray.notify({std::string(62, 'a') + "ööö", "<img src=\"/etc/a.png\"> & co", "Open", DOT, 7});
-  tray.notify({"ben", std::string("a\0b\xEF\xBF\xBF", 6), "Open", DOT, 8});
-  REQUIRE(eventually([&] { return desktop.notifications().size() == 2; }));
-  const auto shown = desktop.notifications();
-  CHECK(shown[0].title == std::string(62, 'a') + "ö");
-  CHECK(shown[0].text == "&lt;img src=\"/etc/a.png\"&gt; &amp; co");
-  CHECK(shown[0].button == "Open");
-  CHECK(shown[1].text == "a\uFFFDb\uFFFD");
+  REQUIRE(eventually([&] { return desktop.notifications().size() == 1; }));
+  const auto shown = desktop.notifications()[0];
+  CHECK(shown.title == std::string(62, 'a') + "ö");
+  CHECK(shown.text == "&lt;img src=\"/etc/a.png\"&gt; &amp; co");
+  CHECK(shown.button == "Open");
 
   desktop.click_notification(5);  // another program's
   desktop.click_notification(0);
   const Event clicked = next_event();
   CHECK(clicked.kind == Event::NotificationClicked);
   CHECK(clicked.which == 7);
+
+  tray.notify({"ben", std::string("a\0b\xEF\xBF\xBF", 6), "Open", DOT, 8});
+  CHECK(eventually([&] { return desktop.notifications()[0].text == "a\uFFFDb\uFFFD"; }));
+}
+
+TEST_CASE_FIXTURE(OnDesktop, "tray: a flood of notifications is one, the latest, and few of them reach the desktop") {
+  constexpr uint64_t FLOOD = 2000;
+  for (uint64_t i = 1; i <= FLOOD; ++i) tray.notify({"ben", std::to_string(i), "Open", DOT, i});
+  REQUIRE(eventually([&] {
+    const auto shown = desktop.notifications();
+    return !shown.empty() && shown.back().text == std::to_string(FLOOD);
+  }));
+  CHECK(desktop.notifications().size() == 1);
+  CHECK(desktop.heard_notifications() < FLOOD / 4);
+  desktop.click_notification(0);
+  CHECK(next_event().which == FLOOD);
 }

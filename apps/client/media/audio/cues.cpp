@@ -13,6 +13,13 @@
 #include "media/audio/speaker.h"
 
 namespace audio {
+
+// What the interface thread shares with the one that plays a cue.
+struct Playing {
+  std::atomic<bool> begins = true;  // until it has been heard for a moment
+  std::atomic<bool> is_stopped = false;
+};
+
 namespace {
 
 constexpr std::string_view TARGET = "talverno::audio";
@@ -57,27 +64,34 @@ bool is_sound(std::string_view file) {
 }
 
 // False: nothing was heard, or the device is gone.
-bool write_sound(sound_output::Output& output, std::string_view file, float volume, const std::atomic<bool>* ended) {
+bool write_sound(sound_output::Output& output, std::string_view file, float volume, Playing& playing) {
+  constexpr std::chrono::milliseconds MOMENT{250};
   const auto reader = media_files::open_sound(file, FORM);
   if (!reader) return false;
   bool was_heard = false;
   while (auto piece = (*reader)->next().value_or(std::nullopt)) {
     for (float& sample : piece->samples) sample = std::clamp(sample * volume, -1.f, 1.f);
-    if ((ended && *ended) || !output.write(piece->samples)) return false;
+    if (playing.is_stopped || !output.write(piece->samples)) return false;
+    if (piece->time >= MOMENT) playing.begins = false;
     was_heard = true;
   }
   return was_heard;
 }
 
-// Once, or again and again until `loop_ended`. The desktop mixes what plays at the same time.
-void start_playing(SoundPlayer::Bytes file, float volume, std::shared_ptr<std::atomic<bool>> loop_ended = {}) {
-  std::thread([file = std::move(file), volume = std::clamp(volume, 0.f, 2.f), loop_ended = std::move(loop_ended)] {
+// Once, or again and again until it is stopped. The desktop mixes what plays at the same time.
+std::shared_ptr<Playing> start_playing(SoundPlayer::Bytes file, float volume, bool loops) {
+  const auto playing = std::make_shared<Playing>();
+  std::thread([=, file = std::move(file), volume = std::clamp(volume, 0.f, 2.f)] {
     pthread_setname_np(pthread_self(), "talverno-cue");
     const auto output = open_chosen_speaker(FORM, "Notification");
-    if (!output) return log::warn(TARGET, "voice cue: no audio output: {}", output.error().text);
-    while (write_sound(**output, *file, volume, loop_ended.get()))
-      if (!loop_ended) return std::this_thread::sleep_for((*output)->delay());
+    if (!output) log::warn(TARGET, "voice cue: no audio output: {}", output.error().text);
+    bool was_heard = output.has_value();
+    while (was_heard && (was_heard = write_sound(**output, *file, volume, *playing)) && loops) {
+    }
+    playing->begins = false;
+    if (was_heard) std::this_thread::sleep_for((*output)->delay());
   }).detach();
+  return playing;
 }
 
 }
@@ -123,18 +137,20 @@ void SoundPlayer::load_cue(SoundCue cue, Bytes file) {
   }).detach();
 }
 
-void SoundPlayer::play_cue(SoundCue cue, float volume) const {
-  if (const auto found = cues_.find(cue_name(cue)); found != cues_.end()) start_playing(found->second.file, volume);
+void SoundPlayer::play_cue(SoundCue cue, float volume) {
+  const auto found = cues_.find(cue_name(cue));
+  if (found == cues_.end()) return;
+  auto& [file, is_broken, playing] = found->second;
+  if (!playing || !playing->begins) playing = start_playing(file, volume, false);
 }
 
 void SoundPlayer::set_looping_cue(std::optional<SoundCue> cue, float volume) {
   if (cue == looping_) return;
-  if (std::exchange(looping_, {})) *loop_ended_ = true;
+  if (std::exchange(looping_, {})) loop_->is_stopped = true;
   const auto found = cue ? cues_.find(cue_name(*cue)) : cues_.end();
   if (found == cues_.end()) return;
   looping_ = cue;
-  loop_ended_ = std::make_shared<std::atomic<bool>>(false);
-  start_playing(found->second.file, volume, loop_ended_);
+  loop_ = start_playing(found->second.file, volume, true);
 }
 
 }

@@ -35,6 +35,8 @@ enum class SoundCue : uint8_t {
 std::string_view cue_name(SoundCue);  // "user_join"
 std::optional<SoundCue> cue_for_address(std::string_view);
 
+struct Playing;
+
 // For the interface thread. A volume is 0 to 2; a cue that isn't loaded stays silent.
 class SoundPlayer {
  public:
@@ -44,19 +46,20 @@ class SoundPlayer {
 
   std::vector<std::string> prefetch_cues(std::filesystem::path folder);  // reads it; answers what is to be downloaded
   void load_cue(SoundCue, Bytes);
-  void play_cue(SoundCue, float volume) const;
+  void play_cue(SoundCue, float volume);                        // one that has just begun doesn't begin again
   void set_looping_cue(std::optional<SoundCue>, float volume);  // may be called in every frame
 
  private:
   struct Loaded {
     Bytes file;
     std::shared_ptr<std::atomic<bool>> is_broken = std::make_shared<std::atomic<bool>>(false);  // found out later
+    std::shared_ptr<Playing> playing = nullptr;                                                 // the last time
   };
 
   std::filesystem::path folder_;  // empty: nothing is kept
   std::map<std::string_view, Loaded> cues_;
   std::optional<SoundCue> looping_;
-  std::shared_ptr<std::atomic<bool>> loop_ended_;
+  std::shared_ptr<Playing> loop_;
 };
 
 }

@@ -2,6 +2,9 @@
 #include <thread>
 
 #include <doctest/doctest.h>
+#include <sys/socket.h>
+#include <sys/un.h>
+#include <unistd.h>
 
 #include "base/files.h"
 #include "media/audio/cues.h"
@@ -28,4 +31,44 @@ TEST_CASE("a cue that turns out to be no sound is asked for again") {
   for (int tries = 0; tries < 2000 && player.prefetch_cues({}) != all; ++tries)
     std::this_thread::sleep_for(std::chrono::milliseconds(10));
   CHECK(player.prefetch_cues({}) == all);
+}
+
+namespace {
+
+// A sound server that never answers.
+struct DeafServer {
+  const std::filesystem::path folder = mkdtemp(std::string("/tmp/cues-XXXXXX").data());
+  const int socket = ::socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
+
+  DeafServer() {
+    sockaddr_un address{.sun_family = AF_UNIX};
+    (folder / "socket").string().copy(address.sun_path, sizeof address.sun_path - 1);
+    REQUIRE(bind(socket, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0);
+    REQUIRE(listen(socket, 1000) == 0);
+    setenv("PULSE_SERVER", ("unix:" + (folder / "socket").string()).c_str(), 1);
+  }
+  ~DeafServer() {
+    close(socket);
+    unsetenv("PULSE_SERVER");
+    std::filesystem::remove_all(folder);
+  }
+};
+
+int playing_cues() {
+  int count = 0;
+  for (const auto& thread : std::filesystem::directory_iterator("/proc/self/task"))
+    count += files::read(thread.path() / "comm") == "talverno-cue\n";
+  return count;
+}
+
+}
+
+TEST_CASE("a flood of messages is one sound until that has been heard for a moment") {
+  const DeafServer server;
+  audio::SoundPlayer player;
+  player.load_cue(audio::SoundCue::Message, std::make_shared<const std::string>("a sound"));
+  for (int i = 0; i < 100; ++i) player.play_cue(audio::SoundCue::Message, 1);
+  for (int tries = 0; tries < 2000 && !playing_cues(); ++tries)
+    std::this_thread::sleep_for(std::chrono::milliseconds(10));
+  CHECK(playing_cues() == 1);
 }

@@ -20,7 +20,8 @@ struct Services {
   std::mutex lock;
   std::string item;  // its name on the bus
   uint32_t count = 0;
-  std::vector<Notification> notifications;
+  std::vector<Notification> notifications;  // an id is a place from 1
+  size_t heard_notifications = 0;
 
   // Each connection but the caller's has a thread.
   std::unique_ptr<sdbus::IConnection> caller = sdbus::createSessionBusConnection(), panel;
@@ -38,12 +39,15 @@ Desktop::Desktop() : services_(std::make_unique<Services>()) {
   Services& all = *services_;
   bus::Interface notifier(*all.notifier, NOTIFIER);
   notifier.method("GetCapabilities", [] { return Texts{"actions", "body", "body-markup"}; });
-  notifier.method("Notify", [&all](std::string, uint32_t, std::string, std::string title, std::string text,
+  notifier.method("Notify", [&all](std::string, uint32_t replaced, std::string, std::string title, std::string text,
                                    Texts actions, Properties, int32_t) {
     const std::scoped_lock held(all.lock);
-    all.notifications.push_back(
-        {.title = std::move(title), .text = std::move(text), .button = std::move(actions.at(1))});
-    return uint32_t(all.notifications.size());
+    ++all.heard_notifications;
+    if (!replaced) all.notifications.emplace_back();
+    const auto id = replaced ? replaced : uint32_t(all.notifications.size());
+    all.notifications.at(id -
+                         1) = {.title = std::move(title), .text = std::move(text), .button = std::move(actions.at(1))};
+    return id;
   });
   notifier.publish();
   const auto hear_count = [&all](auto&& update) {
@@ -130,6 +134,11 @@ void Desktop::choose(const std::string& label) {
 std::vector<Notification> Desktop::notifications() {
   const std::scoped_lock held(services_->lock);
   return services_->notifications;
+}
+
+size_t Desktop::heard_notifications() {
+  const std::scoped_lock held(services_->lock);
+  return services_->heard_notifications;
 }
 
 void Desktop::click_notification(size_t place) {

@@ -26,7 +26,8 @@ class Desktop {
   void click_icon();
   void choose(const std::string& label);
 
-  std::vector<Notification> notifications();  // titles and texts, as they came
+  std::vector<Notification> notifications();  // titles and texts of those that stand there
+  size_t heard_notifications();               // with those that were replaced
   void click_notification(size_t place);
 
  private:
