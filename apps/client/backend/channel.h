@@ -28,6 +28,7 @@ class Channel {
 
   void on_redraw(std::function<void(std::chrono::milliseconds)>);
   void ask_for_redraw(std::chrono::milliseconds delay);
+  std::chrono::milliseconds pace();  // until the next frame for what may share one
 
  private:
   struct Event {
@@ -40,6 +41,7 @@ class Channel {
   std::mutex events_lock_;
   std::deque<Event> events_;
   std::mutex redraw_lock_;
+  std::chrono::steady_clock::time_point paced_frame_;  // the latest that was asked for
   std::shared_ptr<const std::function<void(std::chrono::milliseconds)>> redraw_;
 };
 

@@ -7,7 +7,9 @@
 namespace backend {
 namespace {
 
-constexpr std::chrono::milliseconds SOON{100};
+using std::chrono::milliseconds;
+
+constexpr milliseconds SOON{100};
 
 // They come in crowds, and nobody waits for the single one.
 constexpr std::string_view CROWDS[] = {
@@ -122,7 +124,14 @@ void Channel::on_redraw(std::function<void(std::chrono::milliseconds)> ask) {
   redraw_ = std::make_shared<const std::function<void(std::chrono::milliseconds)>>(std::move(ask));
 }
 
-void Channel::ask_for_redraw(std::chrono::milliseconds delay) {
+milliseconds Channel::pace() {
+  const std::lock_guard lock(redraw_lock_);
+  const auto now = std::chrono::steady_clock::now();
+  if (now >= paced_frame_) paced_frame_ = std::max(now, paced_frame_ + SOON);
+  return std::chrono::ceil<milliseconds>(paced_frame_ - now);
+}
+
+void Channel::ask_for_redraw(milliseconds delay) {
   std::shared_ptr<const std::function<void(std::chrono::milliseconds)>> redraw;
   {
     const std::lock_guard lock(redraw_lock_);
@@ -158,12 +167,15 @@ EventSender EventSender::for_session(uint64_t session) const {
 
 void EventSender::post(base::Parcel event, Redraw redraw) const {
   channel_->send_event(session_, std::move(event));
-  if (redraw != Redraw::None) channel_->ask_for_redraw(redraw == Redraw::Soon ? SOON : std::chrono::milliseconds(0));
+  if (redraw == Redraw::None) return;
+  channel_->ask_for_redraw(redraw == Redraw::Soon    ? SOON
+                           : redraw == Redraw::Paced ? channel_->pace()
+                                                     : milliseconds(0));
 }
 
 Redraw redraw_for(std::string_view dispatch) {
   if (std::ranges::binary_search(CROWDS, dispatch)) return Redraw::Soon;
-  return std::ranges::binary_search(SINGLE, dispatch) ? Redraw::Now : Redraw::None;
+  return std::ranges::binary_search(SINGLE, dispatch) ? Redraw::Paced : Redraw::None;
 }
 
 }

@@ -52,7 +52,7 @@ TEST_CASE("events of an earlier session are dropped on the way, those of no sess
   CHECK_FALSE(link.take(2));
 }
 
-TEST_CASE("an event asks for a frame: at once, soon with its crowd, or not at all") {
+TEST_CASE("an event asks for a frame: at once, with those around it, or not at all") {
   Ends ends;
   backend::Link link(ends.channel);
   const backend::EventSender events(ends.channel);
@@ -62,4 +62,10 @@ TEST_CASE("an event asks for a frame: at once, soon with its crowd, or not at al
   for (const char* name : {"MESSAGE_CREATE", "TYPING_START", "SOMETHING_NEW"})
     events.send(Ping{}, backend::redraw_for(name));
   CHECK(asked == std::vector{0ms, 100ms});
+
+  asked.clear();
+  const auto start = std::chrono::steady_clock::now();
+  for (int i = 0; i < 50; ++i) events.send(Ping{}, backend::redraw_for("MESSAGE_CREATE"));
+  const auto taken = std::chrono::steady_clock::now() - start;
+  CHECK(std::ranges::count(asked, 0ms) <= taken / 100ms);
 }
