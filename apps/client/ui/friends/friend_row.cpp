@@ -3,11 +3,14 @@
 #include "app/messages/send_message.h"
 #include "app/people/friend_changes.h"
 #include "store/presences.h"
+#include "store/relationships.h"
+#include "store/users.h"
 #include "style/colour_math.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/friends/activity_line.h"
 #include "ui/friends/friend_menu.h"
+#include "ui/friends/names.h"
 #include "ui/profile/popout_host.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/buttons.h"
@@ -49,8 +52,9 @@ class Row {
   Row(App& app, Ui& ui, const Person& person)
       : app_(app),
         ui_(ui),
-        person_(person),
+        relation_(person.relation),
         id_(person.id),
+        user_(user_of(app.store(), id_)),
         row_(ui.interact(ui.allocate({ui.available_width(), PERSON_ROW}).rect, Id::of("friend_row", id_),
                          Sense::clicks())) {}
 
@@ -64,17 +68,18 @@ class Row {
     else if (with_line)
       ui_.painter().segment({rect.min.x + SIDE, rect.min.y + 0.5f}, {rect.max.x - SIDE, rect.min.y + 0.5f},
                             {1, palette::faint(31)});
-    row_.hand().describe(WidgetNode::Button, person_.name);
-    draw_person(lit);
+    const std::string name = display_name(app_.store(), id_);
+    row_.hand().describe(WidgetNode::Button, name);
+    draw_person(name, lit);
     if (!draw_buttons()) use();
     return lit;
   }
 
  private:
-  void draw_person(bool lit) {
+  void draw_person(std::string_view name, bool lit) {
     const auto& colours = palette::current();
-    const Rect avatar = paint_person(ui_, row_.rect, *person_.user, lit);
-    if (person_.relation == RelationshipType::Friend) {
+    const Rect avatar = paint_person(ui_, row_.rect, user_, lit);
+    if (relation_ == RelationshipType::Friend) {
       const Vec2 dot = avatar.max - Vec2{4, 4};
       Colour ground = theme_surface_colour(ui_.ctx(), dot, Pane::Base, colours.bg_primary);
       if (lit) ground = colour_math::over(colours.bg_hover, ground);
@@ -82,13 +87,13 @@ class Row {
     }
     const float left = avatar.max.x + 12, middle = row_.rect.center().y;
     const float width = row_.rect.max.x - BUTTONS_ROOM - left;
-    const Rect name = paint_line(ui_, {left, middle - 9}, person_.name, fonts::bold(16), colours.header_primary, width);
-    float x = paint_bot_tag(ui_, {name.max.x + 4, middle - 9}, *person_.user);
-    if (const auto tag = discord::model::guild_tag(*person_.user)) paint_server_tag(ui_, {x + 4, middle - 9}, *tag);
-    if (person_.relation == RelationshipType::Friend)
+    const Rect shown = paint_line(ui_, {left, middle - 9}, name, fonts::bold(16), colours.header_primary, width);
+    float x = paint_bot_tag(ui_, {shown.max.x + 4, middle - 9}, user_);
+    if (const auto tag = discord::model::guild_tag(user_)) paint_server_tag(ui_, {x + 4, middle - 9}, *tag);
+    if (relation_ == RelationshipType::Friend)
       paint_activity_line(ui_, app_.store(), id_, {left, middle + 10}, width);
     else
-      paint_line(ui_, {left, middle + 10}, person_.user->username, fonts::plain(14), colours.text_muted, width);
+      paint_line(ui_, {left, middle + 10}, user_.username, fonts::plain(14), colours.text_muted, width);
   }
 
   Vec2 button_center(int number) const {
@@ -100,7 +105,7 @@ class Row {
   }
 
   void draw_waiting() {
-    const float shift = person_.relation == RelationshipType::Incoming ? BUTTON_STEP / 2 : 0;
+    const float shift = relation_ == RelationshipType::Incoming ? BUTTON_STEP / 2 : 0;
     const Vec2 center = button_center(0) - Vec2{shift, 0};
     ui_.painter().circle(center, BUTTON_RADIUS, palette::current().bg_secondary);
     paint_spinner(ui_, Rect::around(center, {18, 18}), palette::current().interactive_normal);
@@ -108,7 +113,7 @@ class Row {
 
   // True: one was pressed.
   bool draw_buttons() {
-    const bool is_friend = person_.relation == RelationshipType::Friend;
+    const bool is_friend = relation_ == RelationshipType::Friend;
     if (!is_friend && app::is_changing_friendship(app_, id_)) {
       draw_waiting();
       return false;
@@ -125,11 +130,11 @@ class Row {
       return clicked(1, {icons::BUBBLE, "Message"}) && message();
     }
     const Colour danger = palette::current().danger;
-    const char* refuse = person_.relation == RelationshipType::Incoming   ? "Ignore Request"
-                         : person_.relation == RelationshipType::Outgoing ? "Cancel"
-                                                                          : "Unblock";
+    const char* refuse = relation_ == RelationshipType::Incoming   ? "Ignore Request"
+                         : relation_ == RelationshipType::Outgoing ? "Cancel"
+                                                                   : "Unblock";
     if (clicked(0, {icons::CLOSE, refuse, danger})) return change(false);
-    return person_.relation == RelationshipType::Incoming && clicked(1, {icons::CHECK, "Accept", palette::GREEN}) &&
+    return relation_ == RelationshipType::Incoming && clicked(1, {icons::CHECK, "Accept", palette::GREEN}) &&
            change(true);
   }
 
@@ -142,20 +147,28 @@ class Row {
     const Vec2 at = row_.pointer_pos().value_or(row_.rect.center());
     if (row_.secondary_clicked()) friend_menu::open(app_, id_, at);
     if (!row_.clicked()) return;
-    if (person_.relation == RelationshipType::Friend)
+    if (relation_ == RelationshipType::Friend)
       message();
-    else if (person_.user->id == id_)
-      app_.later(
-          [user = *person_.user, at](App& app) { profile::toggle_user_popout(app, user, {}, at + Vec2{12, -40}); });
+    else if (user_.id == id_)
+      app_.later([user = user_, at](App& app) { profile::toggle_user_popout(app, user, {}, at + Vec2{12, -40}); });
   }
 
   App& app_;
   Ui& ui_;
-  const Person& person_;
+  const RelationshipType relation_;
   const Snowflake id_;
+  const User& user_;
   const Response row_;
 };
 
+}
+
+const User& user_of(const store::Store& store, Snowflake id) {
+  static const User UNKNOWN;
+  const User* user = store::user(store, id);
+  const auto* relationship = store::relationship(store, id);
+  if (!user && relationship && relationship->user) user = &*relationship->user;
+  return user ? *user : UNKNOWN;
 }
 
 Rect paint_person(Ui& ui, const Rect& row, const User& user, bool moving) {

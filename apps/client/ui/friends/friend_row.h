@@ -8,10 +8,11 @@ namespace ui::friends {
 
 struct Person {
   Snowflake id;
-  const User* user;  // an empty record while they are unknown
-  std::string name;
   RelationshipType relation;
+  auto operator<=>(const Person&) const = default;
 };
+
+const User& user_of(const store::Store&, Snowflake);  // an empty record while they are unknown
 
 // Answers whether the pointer is over it: the next row leaves out its line then.
 bool draw_friend_row(App&, Ui&, const Person&, bool with_line);

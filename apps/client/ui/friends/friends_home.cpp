@@ -31,7 +31,9 @@ enum class List : uint8_t { Online, All, Pending, Blocked, AddFriend };
 struct Page {
   List list = List::Online;
   std::string search;
-  std::optional<bool> shows_notice;  // none: not looked up yet
+  std::vector<Person> people;
+  std::optional<std::tuple<List, std::string, uint32_t, uint32_t, uint32_t>> listed_for;  // with the store's revisions
+  std::optional<bool> shows_notice;                                                       // none: not looked up yet
 };
 
 struct ListTexts {
@@ -61,22 +63,22 @@ bool belongs(const store::Store& store, List list, const Relationship& relations
 }
 
 // By name; one's own requests after those of others.
-std::vector<Person> people(const store::Store& store, const Page& page) {
-  static const User UNKNOWN;
+void list_people(const store::Store& store, Page& page) {
+  const store::Revisions& revisions = store->revisions;
+  const std::tuple sources{page.list, page.search, revisions.relationships, revisions.people, revisions.presences};
+  if (std::exchange(page.listed_for, sources) == sources) return;
   const std::string query = text::lower(text::trim(page.search));
-  std::vector<Person> found;
+  std::vector<std::tuple<bool, std::string, Person>> found;
   for (const auto& [id, relationship] : store->relationships) {
     if (!belongs(store, page.list, relationship)) continue;
-    const User* user = store::user(store, id);
-    if (!user) user = relationship.user ? &*relationship.user : &UNKNOWN;
-    Person person{id, user, display_name(store, id), relationship.type};
-    if (text::lower(person.name).contains(query) || text::lower(user->username).contains(query))
-      found.push_back(std::move(person));
+    std::string name = text::lower(display_name(store, id));
+    if (name.contains(query) || text::lower(user_of(store, id).username).contains(query))
+      found.emplace_back(relationship.type == RelationshipType::Outgoing, std::move(name),
+                         Person{id, relationship.type});
   }
-  std::ranges::sort(found, {}, [](const Person& person) {
-    return std::pair(person.relation == RelationshipType::Outgoing, text::lower(person.name));
-  });
-  return found;
+  std::ranges::sort(found);
+  page.people.clear();
+  for (const auto& [is_sent, name, person] : found) page.people.push_back(person);
 }
 
 void draw_section(Ui& ui, const char* text, size_t count) {
@@ -178,13 +180,13 @@ void draw_list(App& app, Ui& ui, Page& page) {
   if (shows_notice(app, page)) draw_notice(app, ui, page);
   draw_search(ui, page.search);
   ui.space(8);
-  const auto rows = people(app.store(), page);
-  if (rows.empty())
+  list_people(app.store(), page);
+  if (page.people.empty())
     return draw_empty_page(ui, text::trim(page.search).empty() ? TEXTS[size_t(page.list)].empty
                                                                : "No one found with that name.");
   ScrollArea{.id = Id::of("friends_list"), .shrink_x = false, .shrink_y = false}.show(ui, [&](Ui& ui) {
     ui.spacing() = {};
-    draw_people(app, ui, rows, page.list);
+    draw_people(app, ui, page.people, page.list);
   });
 }
 

@@ -42,6 +42,8 @@ struct ShareDialog {
   std::string link;                  // shared
   std::optional<Snowflake> target;
   std::string query, note;
+  std::vector<Snowflake> found;                               // the channels to choose from
+  std::optional<std::pair<std::string, uint32_t>> found_for;  // the query, and the servers' revision
 
   bool is_open() const { return message || !link.empty(); }
 };
@@ -70,31 +72,38 @@ std::string title_of(const store::Store& store, const Channel& channel) {
   return channel.guild_id ? "#" + channel.name : std::string(store::channel_display_name(store, channel));
 }
 
-std::vector<Target> find_targets(const store::Store& store, std::string_view search) {
+Target target_of(const store::Store& store, const Channel& channel) {
+  Target target{.name = title_of(store, channel), .channel = channel.id, .is_conversation = !channel.guild_id};
+  if (const Guild* guild = channel.guild_id ? store::guild(store, *channel.guild_id) : nullptr)
+    target.server = guild->name;
+  if (channel.type == ChannelType::Dm && !channel.recipients.empty())
+    target.picture = avatar_url(channel.recipients.front(), 64);
+  return target;
+}
+
+std::vector<Snowflake> find_targets(const store::Store& store, std::string_view search) {
   const std::string query = text::lower(search);
   const auto matches = [&](std::string_view text) { return query.empty() || text::lower(text).contains(query); };
-  std::vector<Target> found;
-  for (const Snowflake id : store::private_channels_by_activity(store)) {
-    const Channel* channel = store::channel(store, id);
-    if (!channel) continue;
-    Target target{.name = title_of(store, *channel), .channel = id, .is_conversation = true};
-    if (!matches(target.name)) continue;
-    if (channel->type == ChannelType::Dm && !channel->recipients.empty())
-      target.picture = avatar_url(channel->recipients.front(), 64);
-    found.push_back(std::move(target));
-  }
+  std::vector<Snowflake> found;
+  for (const Snowflake id : store::private_channels_by_activity(store))
+    if (const Channel* channel = store::channel(store, id); channel && matches(title_of(store, *channel)))
+      found.push_back(id);
   for (const Snowflake id : store->guild_order) {
     const Guild* guild = store::guild(store, id);
     if (!guild) continue;
     const bool all_match = matches(guild->name);
     for (const store::ChannelTreeEntry& entry : store::guild_channel_tree(store, id)) {
       if (entry.kind == store::ChannelTreeEntry::Category || !can_be_target(entry.type)) continue;
-      std::string name = "#" + entry.name;
-      if (all_match || matches(name))
-        found.push_back({.name = std::move(name), .server = guild->name, .channel = entry.id});
+      if (all_match || matches("#" + entry.name)) found.push_back(entry.id);
     }
   }
   return found;
+}
+
+// A message that arrives meanwhile moves no conversation away under the pointer.
+void update_targets(const store::Store& store, ShareDialog& dialog) {
+  const std::pair sources{dialog.query, store->revisions.guilds};
+  if (std::exchange(dialog.found_for, sources) != sources) dialog.found = find_targets(store, dialog.query);
 }
 
 constexpr float ROW = 44;
@@ -128,12 +137,14 @@ void draw_target(Ui& ui, const Target& target, std::optional<Snowflake>& chosen)
 
 void draw_targets(Ui& ui, const store::Store& store, ShareDialog& dialog) {
   constexpr float HIGHEST = 300;
-  const std::vector<Target> targets = find_targets(store, dialog.query);
+  update_targets(store, dialog);
   const ScrollArea list{.id = Id::of("share_targets"), .max_size = {1e9f, HIGHEST}, .shrink_x = false};
   ui.scope([&](Ui& ui) {
     ui.spacing() = {};
-    list.show_rows(ui, ROW, targets.size(), [&](Ui& ui, size_t first, size_t end) {
-      for (size_t i = first; i < end; ++i) draw_target(ui, targets[i], dialog.target);
+    list.show_rows(ui, ROW, dialog.found.size(), [&](Ui& ui, size_t first, size_t end) {
+      for (const Snowflake id : std::span(dialog.found).subspan(first, end - first))
+        if (const Channel* channel = store::channel(store, id))
+          draw_target(ui, target_of(store, *channel), dialog.target);
     });
   });
 }
