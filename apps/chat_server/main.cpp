@@ -10,6 +10,7 @@
 #include "discord/testing/chat_server.h"
 #include "discord/testing/cues.h"
 #include "discord/testing/furniture.h"
+#include "discord/testing/heavy_account.h"
 #include "discord/testing/spotify.h"
 #include "voice/testing/voice_server.h"
 #include "voice/testing/weather.h"
@@ -21,15 +22,15 @@ using discord::testing::VoiceRooms;
 using voice::testing::VoiceServer;
 
 constexpr const char* USAGE =
-    "chat_server [--sloppy] [--captcha] [--loss 0.05] [--reorder 0.02] [--jitter MS] [--seed 1] [PORT]\n"
-    "Port 0 is any free one. The weather befalls the media that the clients receive.\n"
+    "chat_server [--sloppy] [--captcha] [--heavy] [--loss 0.05] [--reorder 0.02] [--jitter MS] [--seed 1] [PORT]\n"
+    "--heavy: ana is in 200 servers. Port 0 is any free one. The weather befalls the media that the clients receive.\n"
     "A client takes its captchas and login page from here when TALVERNO_WEB_STAND_IN is this server's address.\n";
 
 constexpr uint16_t SESSION_LOST = 4006;  // a close code after which a call must be joined anew
 
 struct Options {
   uint16_t port = 8787;  // where the client looks first
-  bool is_sloppy = false, demands_captchas = false;
+  bool is_sloppy = false, demands_captchas = false, is_heavy = false;
   voice::testing::Weather weather;
 };
 
@@ -49,8 +50,12 @@ std::optional<Options> read_options(char** arguments) {
   };
   for (; is_understood && *arguments; ++arguments) {
     const std::string_view word = *arguments;
-    if (word == "--sloppy" || word == "--captcha") {
-      (word == "--sloppy" ? options.is_sloppy : options.demands_captchas) = true;
+    bool* const wish = word == "--sloppy"    ? &options.is_sloppy
+                       : word == "--captcha" ? &options.demands_captchas
+                       : word == "--heavy"   ? &options.is_heavy
+                                             : nullptr;
+    if (wish) {
+      *wish = true;
       continue;
     }
     if (word.starts_with("--")) ++arguments;
@@ -112,6 +117,7 @@ int main(int, char** arguments) {
   server.with_world(discord::testing::furnish);
   server.with_world(discord::testing::furnish_listener);
   server.with_world(seat_listeners);
+  if (options->is_heavy) server.with_world(discord::testing::burden);
   server.serve_calls(rooms_of(voices));
   server.with_world([&](discord::testing::World& world) {
     world.state<discord::testing::Captchas>().are_demanded = options->demands_captchas;

@@ -188,7 +188,9 @@ Channel& add_channel(World& world, Guild& guild, const Value& fields) {
   const Snowflake id = given_or_new_id(fields);
   const auto type = model::ChannelType(fields["type"].whole().value_or(0));
   Value record = *json::parse(NEW_CHANNEL);
-  record.set("position", std::ranges::count(world.channels, guild.id, [](auto& entry) { return entry.second.guild; }));
+  if (!fields.has("position"))
+    record.set("position",
+               std::ranges::count(world.channels, guild.id, [](auto& entry) { return entry.second.guild; }));
   if (is_voice(type))
     record = merged(record, object({{"bitrate", 64'000}, {"user_limit", 0}, {"rtc_region", nullptr}}));
   if (is_forum(type)) record.set("available_tags", json::list());
