@@ -253,7 +253,10 @@ class Shell {
     const auto move = [&](const glpainter::PixelRect& to, int dx, int dy) {
       return pixels_->move(to.left, to.top, to.width(), to.height(), dx, dy);
     };
-    painter_->write_changes(everything, {move, [&](auto... rows) { pixels_->put(rows...); }});
+    painter_->write_changes(everything, {.move = move,
+                                         .room = [&] { return pixels_->room(); },
+                                         .most_in_strip = pixels_->MOST,
+                                         .put = [&](auto... rows) { pixels_->put(rows...); }});
     pixels_->flush();
   }
 

@@ -134,14 +134,12 @@ bool shows_upload(const drawcore::ClipPrimitive& item, const drawcore::TextureDe
 }
 
 void read_rows(const PixelRect& place, const Painter::WindowWriter& window) {
-  constexpr int STRIP_PIXELS = 60'000;  // one request of X11, and within the processor's cache
   if (place.empty()) return;
-  const int rows = std::clamp(STRIP_PIXELS / place.width(), 1, place.height());
-  const auto strip = std::make_unique_for_overwrite<uint32_t[]>(size_t(place.width() * rows));
+  const int rows = std::clamp(int(window.most_in_strip) / place.width(), 1, place.height());
   for (int top = place.top; top < place.bottom; top += rows) {
     const int height = std::min(rows, place.bottom - top);
-    glReadPixels(place.left, top, place.width(), height, GL_BGRA, GL_UNSIGNED_INT_8_8_8_8_REV, strip.get());
-    window.put(place.left, top, place.width(), {strip.get(), size_t(place.width() * height)});
+    glReadPixels(place.left, top, place.width(), height, GL_BGRA, GL_UNSIGNED_INT_8_8_8_8_REV, window.room());
+    window.put(place.left, top, place.width(), height);
   }
 }
 

@@ -42,7 +42,9 @@ class Painter {
   bool is_software() const;
   struct WindowWriter {
     std::function<bool(const PixelRect& to, int dx, int dy)> move;  // false: the window didn't have all of it
-    std::function<void(int left, int top, int width, std::span<const uint32_t> bgra)> put;  // strip by strip
+    std::function<uint32_t*()> room;  // for a strip of pixels in BGRA order, which put() shows next
+    size_t most_in_strip = 0;
+    std::function<void(int left, int top, int width, int height)> put;
   };
   void write_changes(bool everything, const WindowWriter&);  // of the last painting
 

@@ -2,19 +2,20 @@
 
 #include <cstdint>
 #include <memory>
-#include <span>
 
 struct SDL_Window;
 
 namespace shellglue::x11 {
 
-// Writes pixels straight into a window.
+// Writes pixels straight into a window, through memory that it shares with a server on this machine.
 class WindowPixels {
  public:
   static std::unique_ptr<WindowPixels> of(SDL_Window*);  // null: no X11 window, or not of 32-bit pixels in BGRA order
   ~WindowPixels();
 
-  void put(int left, int top, int width, std::span<const uint32_t> bgra);  // whole rows
+  static constexpr size_t MOST = 60'000;  // pixels at once: one request of X11, and within the processor's cache
+  uint32_t* room();                       // for that many, which the next put() shows
+  void put(int left, int top, int width, int height);
   // Fills a rectangle with what stood dx, dy before it. False: some of that was covered, so it has to be put.
   bool move(int left, int top, int width, int height, int dx, int dy);
   void flush();
