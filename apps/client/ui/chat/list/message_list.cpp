@@ -362,6 +362,8 @@ class MessageList {
 
   void hold_place(const ScrollOutput& shown, float asked, float expected_height) {
     auto& anchor = place_.anchor;
+    // New rows may turn out lower than they were guessed, and then the end lies above what was asked for.
+    asked = std::min(asked, std::max(0.f, shown.content_size.y - shown.viewport.height()));
     const bool moved_by_hand = std::abs(shown.offset.y - asked) > 0.01f;
     // Autoscroll leaves the end by less than a point in a frame.
     const bool leaves_end = shown.offset.y < asked - 0.01f;

@@ -78,6 +78,18 @@ TEST_CASE("message list: opens at its newest message and follows new ones") {
   CHECK(list.place_of("message 1049") < last);
 }
 
+TEST_CASE("message list: stays at its end however many messages arrive at once") {
+  List list;
+  Message line = page(1050).front();
+  for (int i = 0; i < 40; ++i, line.id.value += 1) {
+    line.content = fmt::format("line {}", i);
+    store::apply_message_create(list.client.app.store(), line);
+    if (i % 7 == 0 || i % 3 == 0) list.frames();
+  }
+  list.frames(3);
+  CHECK(list.place_of("line 39"));
+}
+
 TEST_CASE("message list: what one reads stays in its place") {
   List list;
   list.scroll(600);
