@@ -7,6 +7,8 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/widgets/avatar.h"
+#include "ui/widgets/buttons.h"
+#include "ui/widgets/error_line.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
 
@@ -64,10 +66,13 @@ void draw_channel_start_notice(App& app, Ui& ui, const Channel& channel) {
 }
 
 void draw_load_error_row(App& app, Ui& ui, Snowflake channel, std::string_view error) {
-  label(ui, i18n::translate_format("Couldn't load messages: {error}", {{"error", error}}), fonts::plain(13),
-        palette::current().danger);
-  if (ui.button(std::string(i18n::translate("Retry"))).clicked())
-    app.later([=](App& app) { app::reload_channel(app, channel); });
+  constexpr float SIDE = 16, ABOVE_BUTTON = 8;
+  ui.indent(SIDE, [&](Ui& ui) {
+    error_line(ui, i18n::translate_format("Couldn't load messages: {error}", {{"error", error}}));
+    ui.space(ABOVE_BUTTON);
+    if (button(ui, "Retry", {.kind = ButtonKind::Neutral}).clicked())
+      app.later([=](App& app) { app::reload_channel(app, channel); });
+  });
 }
 
 void draw_unsupported_channel_notice(Ui& ui, ChannelType type) {

@@ -229,12 +229,10 @@ class MessageList {
 
   void draw_head_contents(Ui& ui) {
     if (!history_.load_error.empty()) return draw_load_error_row(app_, ui, channel_.id, history_.load_error);
-    if (!history_.loaded()) return draw_placeholder(ui, view_height_ - ABOVE_ALL - BELOW_ALL);
-    if (!history_.has_more) return draw_beginning(ui);
-    const float height = placeholder(ui).height;
-    draw_placeholder(ui, height);
+    if (history_.loaded() && !history_.has_more) return draw_beginning(ui);
+    draw_placeholder(ui);
     ui.space(16);
-    if (!history_.loading() && !place_.restore && visible_.min.y < lead_ + NEAR)
+    if (history_.loaded() && !history_.loading() && !place_.restore && visible_.min.y < lead_ + NEAR)
       app_.later([channel = channel_.id](App& app) { app::load_older_messages(app, channel); });
   }
 
@@ -261,9 +259,9 @@ class MessageList {
     return *made;
   }
 
-  void draw_placeholder(Ui& ui, float height) {
+  void draw_placeholder(Ui& ui) {
     constexpr double NEXT_PICTURE = 0.033;
-    const Rect area = ui.allocate({ui.available_width(), height}).rect;
+    const Rect area = ui.allocate({ui.available_width(), placeholder(ui).height}).rect;
     const bool moves = !prefs::applied().reduces_motion() && ui.input().focused;
     const auto time = moves ? std::optional(ui.input().time) : std::nullopt;
     const bool seen = ui.is_visible(area) && paint_placeholder(ui, placeholder(ui), area, time);
