@@ -156,6 +156,20 @@ TEST_CASE("reading a channel acknowledges it once; what is marked unread stays s
   CHECK(app.state<app::UnreadMarker>().shown);
 }
 
+TEST_CASE("nothing counts as new before the service has told what was read since the last run") {
+  testing::Client client;
+  app::App& app = client.app;
+  const std::string ready = to_text(demo::build_ready_payload());
+  app.end(app::Lives::Account);
+  app.store() = store::Store();
+  client.receive(events::Snapshot{.ready = ready});
+  app::open_channel(app, PARTY);
+  CHECK(store::channel_unread(app.store(), PARTY));
+  CHECK_FALSE(app.state<app::UnreadMarker>().shown);
+  client.receive(events::Gateway{discord::gateway::Dispatch{"READY", ready}});
+  CHECK(app.state<app::UnreadMarker>().shown);
+}
+
 TEST_CASE("authors the store doesn't know are asked for, a hundred at a time") {
   testing::Client client;
   events::MessagesLoaded many = page(GENERAL, {});

@@ -50,6 +50,7 @@ void ready(App& app, json::Reader& data) {
   const store::Channel* shown = store::channel(app.store(), place(app).channel.value_or(Snowflake{}));
   const auto thread = shown && is_thread(shown->type) ? std::optional(*shown) : std::nullopt;
   store::apply_ready(app.store(), data);
+  read_states_arrived(app);
   if (thread) reopen_thread(app, *thread);
   const store::Store& store = app.store();
   log::info("talverno::app", "gateway: loaded {} servers, {} channels, {} relationships", store->guilds.size(),

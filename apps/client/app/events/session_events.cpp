@@ -5,7 +5,6 @@
 #include "app/account/session.h"
 #include "app/memory_trims.h"
 #include "app/messages/drafts.h"
-#include "app/messages/read_marks.h"
 #include "app/navigation.h"
 #include "app/people/profiles.h"
 #include "app/process_clock.h"
@@ -114,7 +113,6 @@ void snapshot_read(App& app, const events::Snapshot& snapshot) {
       floor<milliseconds>(steady_clock::now() - start).count(), millis_since_start());
   trim_memory_after(app, milliseconds(500));
   if (!place(app).channel) open_first_place(app);
-  app.state<UnreadMarker>() = {};  // the snapshot doesn't know what was read since; READY does
   if (!snapshot.messages.empty())
     store::show_cached_messages(app.store(), snapshot.messages.front().channel_id, snapshot.messages);
 }

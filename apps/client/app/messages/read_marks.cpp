@@ -28,6 +28,11 @@ struct KeptUnread {
   static constexpr auto lives = Lives::Channel;
 };
 
+// What was kept from last time doesn't say what was read since.
+struct ReadStates {
+  bool have_arrived = false;
+};
+
 struct LastAcknowledged {
   std::optional<steady_clock::time_point> at;
   std::optional<Snowflake> message;
@@ -63,7 +68,12 @@ Snowflake message_before(const store::Store& store, Snowflake channel, Snowflake
 
 }
 
+void read_states_arrived(App& app) {
+  app.state<ReadStates>().have_arrived = true;
+}
+
 void show_unread_marker(App& app, Snowflake channel) {
+  if (!app.state<ReadStates>().have_arrived) return;
   const auto& states = app.store()->read_states;
   const auto state = states.find(channel);
   if (state == states.end() || !state->second.last_message_id || !store::channel_unread(app.store(), channel)) return;
