@@ -1,5 +1,6 @@
 #include "app/keyboard.h"
 
+#include "app/navigation.h"
 #include "toolkit/context.h"
 
 namespace app {
@@ -56,7 +57,11 @@ bool has_waited_since(App& app, Moment moment) {
 }
 
 void follow_user(App& app, toolkit::Context& ctx) {
-  for (const toolkit::Event& each : ctx.input().events) std::visit(Follow{app.state<Keyboard>()}, each);
+  auto& keyboard = app.state<Keyboard>();
+  const bool waited = keyboard.waits;
+  for (const toolkit::Event& each : ctx.input().events) std::visit(Follow{keyboard}, each);
+  // That Tab leads to the view's message box, not past it.
+  if (waited && !keyboard.waits && place(app).channel && !ctx.focused()) ctx.input().consume(toolkit::Key::Tab);
 }
 
 }

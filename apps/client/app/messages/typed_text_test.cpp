@@ -128,7 +128,7 @@ TEST_CASE_FIXTURE(Scene,
   CHECK(draft(*other).empty());
   CHECK(draft(RECIPES) == "two eggs");
 
-  dan.click("Message #" + std::string(server.channel(*other).record["name"].text()));
+  dan.key(Key::Tab);
   dan.type("hello");
   CHECK(draft(*other) == "hello");
 }
