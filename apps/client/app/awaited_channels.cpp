@@ -30,27 +30,28 @@ struct Awaited {
 
 struct AwaitedChannels {
   std::map<Snowflake, Awaited> by_id;
+  std::map<Snowflake, Snowflake> own_ids;  // of those that have arrived
 };
 
 void await(App& app, Channel channel) {
   const Snowflake id = channel.id;
-  app.state<AwaitedChannels>().by_id[id] = {std::move(channel), place(app)};
+  auto& awaited = app.state<AwaitedChannels>();
+  awaited.own_ids.erase(id);
+  awaited.by_id[id] = {std::move(channel), place(app)};
+  store::touch_channel_messages(app.store(), id);  // a list that loads
 }
 
 // The channel is known from now on, by its own id.
 void arrive(App& app, Snowflake awaited, Snowflake channel) {
-  const bool is_open = place(app).channel == awaited;
   app.state<AwaitedChannels>().by_id.erase(awaited);
   if (awaited != channel) {
-    for (SentMessage& sent : draft(app, awaited).sent) {
+    for (const SentMessage& sent : draft(app, awaited).sent)
       if (const auto copy = discord::model::id_from(sent.message.nonce))
         store::remove_message(app.store(), awaited, *copy);
-      sent.message.channel_id = channel;
-    }
     move_draft(app, awaited, channel);
-    show_sent(app, channel);
+    app.state<AwaitedChannels>().own_ids[awaited] = channel;
   }
-  if (is_open) open_view(app, store::guild_of(app.store(), channel), channel);
+  if (place(app).channel == awaited) rename_open_channel(app, channel);
   post_waiting(app, channel);
 }
 
@@ -92,6 +93,12 @@ const Channel* awaited_channel(App& app, Snowflake id) {
   return found == awaited.end() ? nullptr : &found->second.channel;
 }
 
+Snowflake own_id(App& app, Snowflake channel) {
+  const auto& ids = app.state<AwaitedChannels>().own_ids;
+  const auto found = ids.find(channel);
+  return found == ids.end() ? channel : found->second;
+}
+
 Snowflake conversation_with(App& app, Snowflake user) {
   if (const Channel* known = store::direct_message_with(app.store(), user)) return known->id;
   if (awaited_channel(app, user)) return user;
@@ -126,7 +133,7 @@ void reopen_thread(App& app, const Channel& thread) {
 
 void conversation_opened(App& app, Snowflake channel) {
   const store::Channel* conversation = store::channel(app.store(), channel);
-  if (!conversation || conversation->recipients.empty()) return;
+  if (!conversation || conversation->type != ChannelType::Dm || conversation->recipients.empty()) return;
   const Snowflake user = conversation->recipients[0].id;
   if (awaited_channel(app, user)) arrive(app, user, channel);
 }

@@ -15,6 +15,9 @@ using discord::model::Channel, discord::model::Snowflake;
 
 const Channel* awaited_channel(App&, Snowflake);  // null: it isn't one
 
+// Its own id, for one that was awaited when somebody took note of it, and any other as it is.
+Snowflake own_id(App&, Snowflake channel);
+
 Snowflake conversation_with(App&, Snowflake user);  // asks the service for it if there is none
 void open_unknown_thread(App&, Snowflake thread, std::optional<Snowflake> message = {});  // and there to the message
 

@@ -113,6 +113,14 @@ void change_channel(App& app, std::optional<Snowflake> channel) {
   show_unread_marker(app, *channel);
 }
 
+void settle_in(App& app, Snowflake channel) {
+  const auto& guild = place(app).guild;
+  if (store::channel(app.store(), channel) && belongs_to_view(app.store(), guild, channel))
+    app.state<LastChannels>().by_view.insert_or_assign(guild, channel);
+  note_open_channel(app);
+  subscribe_member_list(app, channel);
+}
+
 // The one door for views that nobody asked for just now.
 void change_by_itself(App& app, const Action& open) {
   const bool was_somewhere = place(app).channel.has_value();
@@ -177,14 +185,10 @@ void open_channel(App& app, std::optional<Snowflake> channel) {
   if (channel != place.channel) change_channel(app, channel);
   if (!channel) return;
 
-  const bool is_known = store::channel(app.store(), *channel);
-  if (is_known && belongs_to_view(app.store(), place.guild, *channel))
-    app.state<LastChannels>().by_view.insert_or_assign(place.guild, *channel);
-  note_open_channel(app);
   place.home = false;
   place.page = HomePage::Friends;
   ++place.opened;
-  subscribe_member_list(app, *channel);
+  settle_in(app, *channel);
 }
 
 void open_home_page(App& app, HomePage page) {
@@ -224,6 +228,15 @@ bool can_go_forward(App& app) {
 void forget_channel(App& app, Snowflake channel) {
   std::erase_if(app.state<LastChannels>().by_view, [=](const auto& last) { return last.second == channel; });
   app.state<ScrollAnchors>().by_channel.erase(channel);
+}
+
+void rename_open_channel(App& app, Snowflake channel) {
+  auto& place = app.state<Place>();
+  if (app.ctx().has_focus(message_box(app, *place.channel))) app.state<ComposerOrders>().focus = true;
+  place.guild = store::guild_of(app.store(), channel);
+  place.channel = channel;
+  show_unread_marker(app, channel);
+  settle_in(app, channel);
 }
 
 void leave_gone_place(App& app) {

@@ -1,5 +1,6 @@
 #include "app/dispatches/store_dispatches.h"
 
+#include "app/awaited_channels.h"
 #include "app/messages/message_upkeep.h"
 #include "app/navigation.h"
 #include "base/json/reader.h"
@@ -9,6 +10,7 @@
 #include "store/messages.h"
 
 namespace app {
+
 void guild_deleted(App& app, json::Reader& data) {
   // An outage: it comes back by itself.
   if (data.get<bool>("unavailable")) return;
@@ -24,7 +26,7 @@ void channel_deleted(App& app, json::Reader& data) {
 }
 
 void channel_changed(App& app, json::Reader& data) {
-  store::apply_channel_update(app.store(), data);
+  if (const auto channel = store::apply_channel_update(app.store(), data)) conversation_opened(app, *channel);
 }
 
 void recipient_added(App& app, json::Reader& data) {

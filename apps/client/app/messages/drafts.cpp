@@ -5,6 +5,7 @@
 #include <iterator>
 
 #include "app/account/session.h"
+#include "app/awaited_channels.h"
 #include "app/keyboard.h"
 #include "base/text/characters.h"
 #include "store/messages.h"
@@ -57,7 +58,7 @@ void put_before(App& app, toolkit::Id field, std::string& text, std::string_view
 }
 
 Draft& draft(App& app, Snowflake channel) {
-  return account(app).drafts[channel];
+  return account(app).drafts[own_id(app, channel)];
 }
 
 // Undo must not bring back what another account has typed there.
@@ -94,6 +95,7 @@ void move_draft(App& app, Snowflake from, Snowflake to) {
   auto& data = app.ctx().data();
   if (into.text.empty()) data.set(message_box(app, to), data.get_or(message_box(app, from), toolkit::TextEditState{}));
   put_before(app, message_box(app, to), into.text, old.text);
+  for (SentMessage& sent : old.sent) sent.message.channel_id = to;
   std::ranges::move(old.files, std::back_inserter(into.files));
   std::ranges::move(old.sent, std::back_inserter(into.sent));
 }

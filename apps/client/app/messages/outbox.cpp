@@ -52,7 +52,7 @@ void send(App& app, SentMessage& sent) {
 }
 
 void post(App& app, OutgoingMessage message) {
-  const Snowflake channel = message.channel_id;
+  const Snowflake channel = message.channel_id = own_id(app, message.channel_id);
   auto& sent = draft(app, channel).sent.emplace_back(std::move(message));
   show(app, sent);
   if (awaited_channel(app, channel))
@@ -89,6 +89,7 @@ void forget_sent(App& app, std::string_view nonce) {
 }
 
 void post_waiting(App& app, Snowflake channel) {
+  show_sent(app, channel);
   for (SentMessage& sent : draft(app, channel).sent)
     if (sent.state == SentMessage::Waits) send(app, sent);
 }

@@ -75,6 +75,14 @@ TEST_CASE_FIXTURE(Scene, "typed text: the first words to somebody reach them, ho
     CHECK(sent(*conversation) == Texts{"hi", "there, eve"});
     CHECK_FALSE(store::is_sending(dan.app.store()));
   }
+  SUBCASE("the answer comes while something is open there") {
+    dan.click("Select emoji");
+    type_on("smi");
+    server.release();
+    dan.type("le");
+    CHECK(sent(*open()) == Texts{"hi"});
+    CHECK(draft(*open()) == "there");
+  }
   SUBCASE("the user has gone elsewhere meanwhile") {
     app::open_view(dan.app, KITCHEN, RECIPES);
     server.release();
