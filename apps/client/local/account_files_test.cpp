@@ -60,8 +60,9 @@ TEST_CASE("drafts: what was typed comes back in its place, and what was on its w
   drafts::Draft& draft = written[SOUPS];
   draft.text = "leek\n\"and\" 🥔";
   draft.reply = {THEIRS, false};
-  draft.edits[MINE] = {.text = "soup", .is_saving = true};
+  draft.edits[MINE] = {.text = "soup", .is_open = false, .saved = "soup", .unanswered = 1};
   draft.sent.push_back({.message = {.channel_id = SOUPS, .content = "salt?", .nonce = "9"}});
+  draft.sent[0].message.allowed_mentions.emplace();
   draft.thread = {"Soups", "Which one?", {Snowflake{3}}};
   const drafts::Drafts read = drafts::parse(drafts::to_text(written));
   REQUIRE(read.size() == 1);
@@ -70,11 +71,12 @@ TEST_CASE("drafts: what was typed comes back in its place, and what was on its w
   CHECK(again.reply.message == THEIRS);
   CHECK_FALSE(again.reply.mention);
   CHECK(again.edits.at(MINE).text == "soup");
-  CHECK_FALSE(again.edits.at(MINE).is_saving);
+  CHECK(again.edits.at(MINE).is_open);
   REQUIRE(again.sent.size() == 1);
   CHECK(again.sent[0].state == drafts::SentMessage::Failed);
   CHECK(again.sent[0].message.content == "salt?");
   CHECK(again.sent[0].message.nonce == "9");
+  CHECK(again.sent[0].message.allowed_mentions);  // nobody is pinged after all
   CHECK(again.thread.name == "Soups");
   CHECK(again.thread.message == "Which one?");
   CHECK(again.thread.tags == std::vector{Snowflake{3}});

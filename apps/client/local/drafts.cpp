@@ -78,8 +78,11 @@ void put(Drafts& drafts, Written written) {
     sent.message.channel_id = written.channel;
     sent.message.content = std::move(written.text);
     sent.message.nonce = std::move(written.nonce);
+    const auto copy = discord::model::id_from(sent.message.nonce);
+    if (auto edit = draft.edits.extract(copy.value_or(Snowflake{}))) sent.message.content = edit.mapped().text;
     if (written.message)
       sent.message.message_reference = {.message_id = *written.message, .channel_id = written.channel};
+    if (!written.mention) sent.message.allowed_mentions.emplace();
   }
 }
 

@@ -29,11 +29,14 @@ struct AttachedFile {
 };
 AttachedFile attached(FileUpload, uint64_t size);
 
-// A message's new text.
+// A message's new text. It is kept until the service has taken it, and may be edited again meanwhile.
 struct Edit {
   std::string text;
-  bool is_saving = false;  // the service has been asked
-  bool is_orphan = false;  // meanwhile the message was deleted
+  bool is_open = true;
+  std::string saved;        // on its way to the service; empty: nothing
+  uint32_t unanswered = 0;  // requests, as it may be saved again meanwhile
+  bool is_orphan = false;   // the message was deleted meanwhile
+  bool is_saving() const { return !saved.empty(); }
 };
 
 // Or a forum's new post.

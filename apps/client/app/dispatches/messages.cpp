@@ -28,7 +28,7 @@ void message_created(App& app, json::Reader& data) {
   const bool mentions_me = store::mentions_me(store, message);
   if (!(message.flags & discord::model::message_flag::ONLY_FOR_ME)) store::set_last_message(store, channel, id);
   store::clear_typing(store, channel, author);
-  if (store::is_me(store, author)) message_arrived(app, message.nonce);
+  if (store::is_me(store, author)) message_arrived(app, channel, message.nonce, id);
   store::apply_message_create(store, std::move(message));
 
   if (store::is_me(store, author))

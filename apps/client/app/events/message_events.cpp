@@ -4,11 +4,13 @@
 #include <span>
 
 #include "app/account/session.h"
+#include "app/dispatches/messages.h"
 #include "app/member_requests.h"
 #include "app/messages/drafts.h"
 #include "app/messages/history.h"
 #include "app/messages/outbox.h"
 #include "app/toasts.h"
+#include "base/json/reader.h"
 #include "base/log.h"
 #include "local/message_cache.h"
 #include "store/channels.h"
@@ -31,6 +33,14 @@ void keep_for_next_time(App& app, Snowflake channel) {
   const store::HistoryState* history = store::history(app.store(), channel);
   if (session.demo || !session.account || !history || history->loading()) return;  // else the next page writes it
   message_cache::save(*session.account, channel, history->messages, store::local_midnight_snowflake());
+}
+
+// The gateway may be slower than the answer, and whoever edits the message again must find its new text.
+void show_edited(App& app, std::string_view answer) {
+  json::Reader message = json::lenient(answer);
+  const store::Message* known =
+      store::message(app.store(), message.get<Snowflake>("channel_id"), message.get<Snowflake>("id"));
+  if (known && known->edited_timestamp < message.get<std::string>("edited_timestamp")) message_updated(app, message);
 }
 
 }
@@ -58,7 +68,7 @@ void gateway_caught_up(App& app, const events::GatewayCaughtUp& event) {
 }
 
 void message_sent(App& app, events::MessageSent&& event) {
-  message_arrived(app, event.nonce);
+  message_arrived(app, event.channel, event.nonce, event.message.id);
   store::apply_message_sent(app.store(), event.channel, event.nonce, std::move(event.message));
 }
 
@@ -70,7 +80,10 @@ void send_failed(App& app, const events::SendFailed& event) {
 }
 
 void edit_done(App& app, const events::EditDone& event) {
-  if (!event.error) return edit_saved(app, event.message);
+  if (!event.error) {
+    edit_saved(app, event.message);
+    return show_edited(app, event.answer);
+  }
   edit_refused(app, event.message);
   toast_error(app, i18n::translate_format("Couldn't edit message: {e}", {{"e", *event.error}}));
 }

@@ -98,6 +98,7 @@ void move_draft(App& app, Snowflake from, Snowflake to) {
   for (SentMessage& sent : old.sent) sent.message.channel_id = to;
   std::ranges::move(old.files, std::back_inserter(into.files));
   std::ranges::move(old.sent, std::back_inserter(into.sent));
+  into.edits.merge(old.edits);
 }
 
 const Edit* open_edit(App& app, Snowflake channel, Snowflake message) {
@@ -105,7 +106,16 @@ const Edit* open_edit(App& app, Snowflake channel, Snowflake message) {
   const auto place = drafts.find(channel);
   if (place == drafts.end()) return nullptr;
   const auto edit = place->second.edits.find(message);
-  return edit == place->second.edits.end() || edit->second.is_saving ? nullptr : &edit->second;
+  return edit == place->second.edits.end() || !edit->second.is_open ? nullptr : &edit->second;
+}
+
+void close_edit(App& app, Snowflake channel, Snowflake message) {
+  auto& edits = draft(app, channel).edits;
+  const auto edit = edits.find(message);
+  if (edit == edits.end() || !edit->second.is_saving()) return end_edit(app, channel, message);
+  edit->second.text = edit->second.saved;
+  edit->second.is_open = false;
+  app.state<EditorInUse>() = {};
 }
 
 void end_edit(App& app, Snowflake channel, Snowflake message) {
@@ -113,19 +123,42 @@ void end_edit(App& app, Snowflake channel, Snowflake message) {
   if (auto& editor = app.state<EditorInUse>(); editor.message == message) editor = {};
 }
 
+bool take_over_edit(App& app, Snowflake copy, Snowflake message) {
+  bool is_saved = false;
+  for (auto& [id, owner] : app.state<Accounts>().by_id)
+    for (auto& [channel, draft] : owner.drafts) {
+      auto edit = draft.edits.extract(copy);
+      if (!edit) continue;
+      is_saved = !edit.mapped().is_open && &owner == &account(app);
+      if (!is_saved) edit.mapped() = {.text = std::move(edit.mapped().text)};
+      edit.key() = message;
+      draft.edits.insert(std::move(edit));
+    }
+  if (auto& editor = app.state<EditorInUse>(); editor.message == copy) editor.message = message;
+  toolkit::Context& ctx = app.ctx();
+  if (ctx.has_focus(edit_field(copy))) {
+    ctx.data().set(edit_field(message), ctx.data().get_or(edit_field(copy), toolkit::TextEditState{}));
+    ctx.request_focus(edit_field(message));
+  }
+  return is_saved;
+}
+
 void edit_saved(App& app, Snowflake message) {
   for_each_draft(app, [=](Snowflake, Draft& draft) {
-    // Unless the user has opened it again.
-    if (const auto edit = draft.edits.find(message); edit != draft.edits.end() && edit->second.is_saving)
-      draft.edits.erase(edit);
+    const auto edit = draft.edits.find(message);
+    if (edit == draft.edits.end() || !edit->second.unanswered || --edit->second.unanswered > 0) return;
+    edit->second.saved.clear();
+    if (!edit->second.is_open) draft.edits.erase(edit);
   });
 }
 
 void edit_refused(App& app, Snowflake message) {
   for_each_draft(app, [&](Snowflake channel, Draft& draft) {
     const auto edit = draft.edits.find(message);
-    if (edit == draft.edits.end()) return;
-    edit->second.is_saving = false;
+    // Where more answers are to come, the last one decides.
+    if (edit == draft.edits.end() || !edit->second.unanswered || --edit->second.unanswered > 0) return;
+    edit->second.saved.clear();
+    edit->second.is_open = true;
     if (!edit->second.is_orphan) return;
     put_before(app, message_box(app, channel), draft.text, edit->second.text);
     draft.edits.erase(edit);
@@ -136,7 +169,7 @@ void rescue_edit(App& app, const store::Message& deleted) {
   Draft& draft = app::draft(app, deleted.channel_id);
   const auto edit = draft.edits.find(deleted.id);
   if (edit == draft.edits.end()) return;
-  if (edit->second.is_saving) {
+  if (!edit->second.is_open) {
     edit->second.is_orphan = true;
     return;
   }
@@ -155,7 +188,7 @@ void rescue_edits(App& app, Snowflake channel) {
     const bool would_be_loaded = !history->has_more || history->messages.front().id < id;
     if (!message && would_be_loaded) gone.push_back(id);
     // It was saved after all, when the last run ended.
-    return message && message->content == edit.text && !edit.is_saving && app.state<EditorInUse>().message != id;
+    return message && message->content == edit.text && !edit.is_saving() && app.state<EditorInUse>().message != id;
   });
   for (const Snowflake message : gone) rescue_edit(app, {.id = message, .channel_id = channel});
 }

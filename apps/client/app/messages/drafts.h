@@ -36,7 +36,9 @@ struct EditorInUse {
   static constexpr auto lives = Lives::Channel;
 };
 const Edit* open_edit(App&, Snowflake channel, Snowflake message);  // null: none, or it is being saved
-void end_edit(App&, Snowflake channel, Snowflake message);          // what was typed there is thrown away
+void close_edit(App&, Snowflake channel, Snowflake message);        // throws away what isn't being saved
+void end_edit(App&, Snowflake channel, Snowflake message);          // throws away all of it, as the message goes
+bool take_over_edit(App&, Snowflake copy, Snowflake message);       // the copy has given way; true: send it now
 void edit_saved(App&, Snowflake message);
 void edit_refused(App&, Snowflake message);  // the editor is open again, and leaves the keyboard where it is
 

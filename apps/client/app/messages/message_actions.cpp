@@ -89,19 +89,19 @@ std::optional<Snowflake> save_edit(App& app, Snowflake channel, Snowflake id) {
   if (!open) return {};
   std::string text = open->text;
   const Message* message = store::message(app.store(), channel, id);
-  const bool is_changed = !message || message->content != text;
+  const bool is_changed = open->is_saving() ? open->saved != text : !message || message->content != text;
   const bool is_blank = text::trim(text).empty();
   if (!is_changed || is_blank) {
-    end_edit(app, channel, id);
+    close_edit(app, channel, id);
     return is_changed && message ? std::optional(id) : std::nullopt;
   }
   if (!run_before_edit_hooks(plugin_host(app), channel, text)) {
     toast(app, "A Plindor plugin blocked this edit.");
     return {};
   }
-  draft(app, channel).edits[id].is_saving = true;
+  draft(app, channel).edits[id].text = std::move(text);
   app.state<EditorInUse>() = {};
-  send_command(app.link(), commands::EditMessage{channel, id, std::move(text)});
+  post_edit(app, channel, id);
   return {};
 }
 

@@ -4,9 +4,11 @@
 #include <utility>
 
 #include "app/awaited_channels.h"
+#include "app/keyboard.h"
 #include "app/messages/drafts.h"
 #include "backend/commands/messages.h"
 #include "backend/link.h"
+#include "base/text/characters.h"
 #include "discord/model/message_type.h"
 #include "store/channels.h"
 #include "store/messages.h"
@@ -49,6 +51,19 @@ void send(App& app, SentMessage& sent) {
   send_command(app.link(), commands::SendMessage{sent.message});
 }
 
+// What wasn't sent can't be edited any more, so it has the new text from now on.
+void take_in_edit(App& app, Snowflake channel, Draft& draft, OutgoingMessage& message) {
+  const Snowflake copy = discord::model::id_from(message.nonce).value_or(Snowflake{});
+  const auto edit = draft.edits.extract(copy);
+  if (!edit || text::trim(edit.mapped().text).empty()) return;
+  message.content = edit.mapped().text;
+  if (Message* shown = store::edit_message(app.store(), channel, copy)) shown->content = message.content;
+  if (auto& editor = app.state<EditorInUse>(); editor.message == copy) {
+    editor = {};
+    hold_keys(app);
+  }
+}
+
 }
 
 void post(App& app, OutgoingMessage message) {
@@ -70,14 +85,28 @@ void post_again(App& app, OutgoingMessage message) {
   send(app, *sent);
 }
 
-void message_arrived(App& app, std::string_view nonce) {
+void post_edit(App& app, Snowflake channel, Snowflake id) {
+  Edit& edit = draft(app, channel).edits.at(id);
+  edit.is_open = false;
+  edit.saved = edit.text;
+  if (const Message* message = store::message(app.store(), channel, id); message && message->pending) return;
+  ++edit.unanswered;
+  send_command(app.link(), commands::EditMessage{channel, id, edit.text});
+}
+
+void message_arrived(App& app, Snowflake channel, std::string_view nonce, Snowflake message) {
   forget_sent(app, nonce);
+  const auto copy = discord::model::id_from(nonce);
+  if (copy && take_over_edit(app, *copy, message)) post_edit(app, channel, message);
 }
 
 void message_refused(App& app, std::string_view nonce) {
-  for_each_draft(app, [=](Snowflake, Draft& draft) {
-    for (SentMessage& sent : draft.sent)
-      if (sent.message.nonce == nonce) sent.state = SentMessage::Failed;
+  for_each_draft(app, [&](Snowflake channel, Draft& draft) {
+    for (SentMessage& sent : draft.sent) {
+      if (sent.message.nonce != nonce) continue;
+      sent.state = SentMessage::Failed;
+      take_in_edit(app, channel, draft, sent.message);
+    }
   });
 }
 
@@ -108,7 +137,7 @@ bool is_sending(App& app) {
   bool is_any = false;
   for_each_draft(app, [&](Snowflake, Draft& draft) {
     is_any |= std::ranges::any_of(draft.sent, [](const auto& sent) { return sent.state != SentMessage::Failed; });
-    is_any |= std::ranges::any_of(draft.edits, [](const auto& edit) { return edit.second.is_saving; });
+    is_any |= std::ranges::any_of(draft.edits, [](const auto& edit) { return edit.second.is_saving(); });
   });
   return is_any;
 }

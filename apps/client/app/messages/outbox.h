@@ -15,7 +15,10 @@ void post(App&, OutgoingMessage);  // shows it at once, as a copy that gives way
 
 void post_again(App&, OutgoingMessage);  // after a refusal, with the same nonce
 
-void message_arrived(App&, std::string_view nonce);
+// The new text of one that was sent. Of a copy it goes out once the message has arrived.
+void post_edit(App&, Snowflake channel, Snowflake message);
+
+void message_arrived(App&, Snowflake channel, std::string_view nonce, Snowflake message);
 void message_refused(App&, std::string_view nonce);
 void forget_sent(App&, std::string_view nonce);  // the user has deleted the copy
 

@@ -26,12 +26,11 @@
 namespace app {
 namespace {
 
-using discord::model::AllowedMentions, discord::model::Message, drafts::ReplyTarget;
+using discord::model::Message, drafts::ReplyTarget;
 
 void add_reply(App& app, OutgoingMessage& message, const ReplyTarget& reply) {
   message.message_reference = {store::guild_of(app.store(), message.channel_id), *reply.message, message.channel_id};
-  // Without this the service pings whom one replies to.
-  if (!reply.mention) message.allowed_mentions = AllowedMentions{{"users", "roles", "everyone"}, false};
+  if (!reply.mention) message.allowed_mentions.emplace();
 }
 
 }
@@ -90,8 +89,7 @@ void start_reply(App& app, Snowflake channel, Snowflake message) {
 void start_edit(App& app, Snowflake channel, Snowflake message) {
   const Message* edited = store::message(app.store(), channel, message);
   if (!edited) return;
-  Edit& edit = draft(app, channel).edits.try_emplace(message, edited->content).first->second;
-  edit.is_saving = false;
+  draft(app, channel).edits.try_emplace(message, edited->content).first->second.is_open = true;
   app.state<EditorInUse>() = {message, true};
 }
 

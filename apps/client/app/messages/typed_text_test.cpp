@@ -188,6 +188,62 @@ TEST_CASE_FIXTURE(Scene, "typed text: a refused edit waits in its message, and l
   CHECK(edit->text == "second!");
 }
 
+TEST_CASE_FIXTURE(Scene, "typed text: a slip is corrected in the message that is still on its way") {
+  dan.type("first");
+  dan.key(Key::Enter);
+  server.fault("/channels/", {.kind = Fault::Stall, .method = "POST"});
+  dan.type("sop");
+  enter();
+  dan.key(Key::ArrowUp);
+  dan.key(Key::Backspace);
+  SUBCASE("saved before it has arrived") {
+    dan.type("up");
+    enter();
+    server.release();
+    dan.settle();
+  }
+  SUBCASE("still written when it arrives") {
+    dan.type("u");
+    server.release();
+    dan.type("p");
+    dan.key(Key::Enter);
+  }
+  const Texts all = sent(GENERAL);
+  CHECK(Texts(all.end() - 2, all.end()) == Texts{"first", "soup"});
+  CHECK(app::draft(dan.app, GENERAL).edits.empty());
+}
+
+TEST_CASE_FIXTURE(Scene, "typed text: a message can be edited again before its last edit has come back") {
+  const auto edit = [&](std::string_view more) {
+    dan.key(Key::ArrowUp);
+    dan.type(more);
+    dan.key(Key::Enter);
+  };
+  dan.type("soup");
+  dan.key(Key::Enter);
+  SUBCASE("the gateway is slower than the answer") {
+    server.gateway.hold(true);
+    for (const char* more : {"s", "!"}) {
+      edit(more);
+      server.release();
+      dan.settle();
+    }
+    server.gateway.hold(false);
+    CHECK(sent(GENERAL).back() == "soups!");
+  }
+  SUBCASE("the old text is typed back") {
+    server.fault("/channels/", {.kind = Fault::Stall, .method = "PATCH"});
+    edit("s");
+    dan.key(Key::ArrowUp);
+    dan.key(Key::Backspace);
+    dan.key(Key::Enter);
+    server.release();
+    dan.settle();
+    CHECK(sent(GENERAL).back() == "soup");
+  }
+  CHECK(app::draft(dan.app, GENERAL).edits.empty());
+}
+
 TEST_CASE_FIXTURE(Scene, "typed text: what was written into a message that somebody deletes goes to the message box") {
   dan.type("soup");
   dan.key(Key::Enter);

@@ -96,9 +96,11 @@ net::Task<> fetch_messages_task(TaskContext session, commands::FetchMessages fet
 }
 
 net::Task<> edit_message_task(TaskContext session, commands::EditMessage edit) {
-  const auto answer = co_await send(session->api, routes::edit_message(edit.channel, edit.message, edit.content));
+  const auto turn = co_await session->editing.take();  // or an older text of a message could overtake its newest
+  const auto answer =
+      co_await send_for_text(session->api, routes::edit_message(edit.channel, edit.message, edit.content));
   const auto error = answer ? std::nullopt : std::optional(answer.error().text);
-  session->events.for_session(0).send(events::EditDone{edit.message, error});
+  session->events.for_session(0).send(events::EditDone{edit.message, error, answer.value_or("")});
 }
 
 net::Task<> pin_task(TaskContext session, commands::SetMessagePinned pin) {

@@ -65,18 +65,15 @@ TEST_CASE_FIXTURE(Fixture, "each channel keeps its own draft") {
 }
 
 TEST_CASE_FIXTURE(Fixture, "Up in an empty box edits my last message, in a full one it moves the cursor") {
-  Message mine = store::history(client.app.store(), channel)->messages.back();
-  mine.id.value += 1;
-  mine.author = *client.app.store()->me;
-  store::apply_message_create(client.app.store(), mine);
-  app::send_message(client.app, channel, "on its way, so nobody can edit it yet");
+  app::send_message(client.app, channel, "also while it is on its way");
+  const Snowflake last = store::history(client.app.store(), channel)->messages.back().id;
   type("x");
   key(Key::ArrowUp);
   const auto& editor = client.app.state<app::EditorInUse>();
   CHECK_FALSE(editor.message);
   key(Key::Delete);
   key(Key::ArrowUp);
-  CHECK(editor.message == mine.id);
+  CHECK(editor.message == last);
 }
 
 TEST_CASE_FIXTURE(Fixture, "a message that is too long stays, and one reads why") {

@@ -118,8 +118,9 @@ void edit_last_message(App& app, Snowflake channel) {
   const store::HistoryState* history = store::history(app.store(), channel);
   if (!history) return;
   const auto newest_first = history->messages | std::views::reverse;
-  const auto mine =
-      std::ranges::find_if(newest_first, [&](const Message& m) { return store::can_edit(app.store(), m); });
+  // Also one that is still on its way: who corrects a slip at once doesn't mean the message before it.
+  const auto mine = std::ranges::find_if(
+      newest_first, [&](const Message& m) { return m.pending || store::can_edit(app.store(), m); });
   if (mine != newest_first.end()) app::start_edit(app, channel, mine->id);
 }
 

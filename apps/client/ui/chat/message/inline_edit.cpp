@@ -22,7 +22,7 @@ enum class Ending : uint8_t { None, Cancelled, Saved };
 // The user is done here, so the next key is the message box's.
 void finish(App& app, Snowflake channel, Snowflake message, Ending ending) {
   const auto emptied = ending == Ending::Saved ? app::save_edit(app, channel, message) : std::nullopt;
-  if (ending == Ending::Cancelled) app::end_edit(app, channel, message);
+  if (ending == Ending::Cancelled) app::close_edit(app, channel, message);
   if (!app::open_edit(app, channel, message)) app.state<app::ComposerOrders>().focus = true;
   if (emptied) ask_to_delete(app, channel, *emptied);
 }
