@@ -14,6 +14,10 @@ namespace {
 
 constexpr double PATIENCE = 3;  // seconds, for what is on its way
 
+bool has_failed_with_files(const SentMessage& sent) {
+  return sent.state == SentMessage::Failed && !sent.message.attachments.empty();
+}
+
 void end(App& app) {
   const Leaving leaving = std::exchange(app.state<Leaving>(), {});
   leaving.last ? leaving.last(app) : quit_at_once(app);
@@ -24,7 +28,9 @@ void end(App& app) {
 Losses losses(App& app) {
   if (app.state<Session>().demo) return {};
   Losses lost{.messages = is_sending(app), .drafts = !keep_drafts_now(app)};
-  for_each_draft(app, [&](Snowflake, const Draft& draft) { lost.files |= !draft.files.empty(); });
+  for_each_draft(app, [&](Snowflake, const Draft& draft) {
+    lost.files |= !draft.files.empty() || std::ranges::any_of(draft.sent, has_failed_with_files);
+  });
   return lost;
 }
 
@@ -54,6 +60,12 @@ void answer_leaving(App& app, bool gives_up) {
   if (gives_up) return end(app);
   const Leaving leaving = std::exchange(app.state<Leaving>(), {});
   if (leaving.stays) leaving.stays(app);
+}
+
+void stay_after_failure(App& app) {
+  if (!app.state<Leaving>().is_wanted) return;
+  answer_leaving(app, false);
+  show_window(app);
 }
 
 }

@@ -25,5 +25,6 @@ struct Leaving {
 void leave(App&, Action last = {}, Action stays = {});
 void go_on_leaving(App&, toolkit::Context&);  // in every frame
 void answer_leaving(App&, bool gives_up);
+void stay_after_failure(App&);  // something didn't arrive after all, which the user has to see
 
 }

@@ -38,6 +38,16 @@ TEST_CASE_FIXTURE(Window, "leaving: a closed window waits for a message on its w
     server.settle();
     CHECK_FALSE(close());
   }
+  SUBCASE("it is refused, and the window stays to tell") {
+    server.fault("/channels/111/messages", {.status = 403, .code = 50013, .method = "POST"});
+    ana.type("soup");
+    ana.screen.key(Key::Enter);
+    ana.frame();
+    REQUIRE(close());
+    server.settle();
+    CHECK_FALSE(ana.app.state<app::Leaving>().is_wanted);
+    CHECK(ana.shows("Message failed to send"));
+  }
   SUBCASE("the user gives it up or doesn't") {
     server.fault("/channels/111/messages", {.kind = Fault::RateLimit, .method = "POST", .seconds = 30});
     ana.type("soup");

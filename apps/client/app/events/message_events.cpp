@@ -4,6 +4,7 @@
 #include <span>
 
 #include "app/account/session.h"
+#include "app/desktop/leaving.h"
 #include "app/dispatches/messages.h"
 #include "app/member_requests.h"
 #include "app/messages/drafts.h"
@@ -77,6 +78,7 @@ void send_failed(App& app, const events::SendFailed& event) {
   message_refused(app, event.nonce);
   store::mark_send_failed(app.store(), event.channel, event.nonce);
   toast_error(app, i18n::translate_format("Message failed to send: {error}", {{"error", event.error}}));
+  stay_after_failure(app);
 }
 
 void edit_done(App& app, const events::EditDone& event) {
@@ -86,6 +88,7 @@ void edit_done(App& app, const events::EditDone& event) {
   }
   edit_refused(app, event.message);
   toast_error(app, i18n::translate_format("Couldn't edit message: {e}", {{"e", *event.error}}));
+  stay_after_failure(app);
 }
 
 void pin_failed(App& app, const events::PinFailed& event) {
