@@ -66,7 +66,7 @@ void ask(const char* dialog, const std::string& title, Options options, Answered
   static std::unique_ptr<sdbus::IProxy> chooser;
   static std::list<Dialog> dialogs;
   try {
-    if (!bus) chooser = portal::connect(*bus.emplace());
+    if (!chooser) chooser = portal::connect(*bus.emplace());
     std::erase_if(dialogs, [](const Dialog& shown) { return shown.is_answered->load(); });
     Dialog& shown = dialogs.emplace_back();
     shown.request = portal::expect_answer(

@@ -66,7 +66,13 @@ TEST_CASE("go live: the service's end of a stream is told, unless the user asked
         {ME, "unauthorized", "Your stream ended: You don't have permission to stream here."},
         {QUILL, "user_requested", "The stream ended."},
         {QUILL, "stream_full", "The stream is full."}}) {
-    streamer == ME ? start_streaming(me.app, SCREEN) : start_watching(me.app, streamer);
+    const auto begin = [&] { streamer == ME ? start_streaming(me.app, SCREEN) : start_watching(me.app, streamer); };
+    begin();
+    streamer == ME ? stop_streaming(me.app) : stop_watching(me.app, streamer);
+    begin();
+    me.hear("STREAM_DELETE", object({{"stream_key", key_of(streamer)}, {"reason", "user_requested"}}));  // of the first
+    name_room(me, streamer);
+    CHECK(me.toasts() == "");
     me.hear("STREAM_DELETE", object({{"stream_key", key_of(streamer)}, {"reason", reason}}));
     CHECK(me.toasts() == told);
     CHECK((!me.app.state<Streams>().own && me.app.state<Streams>().watched.empty()));
