@@ -34,7 +34,7 @@ struct Choice {
 
   bool prefers_another(const std::string& open_id, const DeviceWish& wish) const {
     const Device* chosen = find(wish) ? find(wish) : usual();
-    return chosen && chosen->id != open_id;
+    return chosen ? chosen->id != open_id : !find(open_id);
   }
 };
 

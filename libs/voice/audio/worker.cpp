@@ -10,10 +10,11 @@ using namespace std::chrono_literals;
 
 constexpr const char* LOG = "voice::audio";
 
-constexpr std::chrono::milliseconds RUNNING_REST = 5ms, IDLE_REST = 10ms, SHORT_BACK_OFF = 250ms, LONG_BACK_OFF = 5s;
+constexpr std::chrono::milliseconds RUNNING_REST = 5ms, IDLE_REST = 10ms, SHORT_BACK_OFF = 250ms, LONG_BACK_OFF = 5s,
+                                    SYSTEM_CHECK = 100ms;
 constexpr int QUICK_ATTEMPTS = 24;
 constexpr auto PROVEN_AFTER = 5s;  // a speaker that has run this long starts its count of failures anew
-constexpr auto SYSTEM_CHECK = 1s, MICROPHONE_RETRY = 2s, MICROPHONE_PATIENCE = 5s, TEST_PATIENCE = 2s;
+constexpr auto MICROPHONE_RETRY = 2s, MICROPHONE_PATIENCE = 5s, TEST_PATIENCE = 2s;
 
 class RunningMicTest : public MicTest {
  public:

@@ -210,12 +210,16 @@ TEST_CASE("where a sound server has no microphone, what the loudspeaker plays is
 
   server.plug_in("room");
   server.shell("pactl load-module module-sine sink=room frequency=1000 >/dev/null");
-  server.shell("pactl load-module module-remap-source master=room.monitor source_name=headset >/dev/null");
+  server.shell("pactl load-module module-remap-source master=room.monitor source_name=headset >headset.module");
   CHECK(sound_test::comes_true([&] {
     const auto heard = worker.shared.captured.pop();
     return heard && strength_of(1000, *heard) > 0.1;
   }));
   CHECK_FALSE(controls.lacks_microphone);
+
+  server.unplug("headset");  // the sound server then moves the recording to a monitor
+  CHECK(sound_test::comes_true([&] { return controls.lacks_microphone.load(); }));
+  CHECK(output_of("pactl list short source-outputs").empty());
 
   worker.stop();
   thread.join();
