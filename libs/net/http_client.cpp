@@ -147,7 +147,9 @@ Task<Result<HttpAnswer, HttpError>> send_once(const HttpRequest& request, const 
   set_connection(easy, request.url);
   set_limits(easy, request);
   curl().easy_setopt(easy, CURLOPT_HTTP_VERSION, CURL_HTTP_VERSION_2TLS);
-  curl().easy_setopt(easy, CURLOPT_PIPEWAIT, 1L);
+  // Waits for the first connection to learn whether it takes several requests at once. An encrypted one tells when it
+  // opens, a plain one only with its first answer.
+  curl().easy_setopt(easy, CURLOPT_PIPEWAIT, long(request.url.starts_with("https:")));
   curl().easy_setopt(easy, CURLOPT_ACCEPT_ENCODING, "");
   curl().easy_setopt(easy, CURLOPT_USERAGENT, user_agent.c_str());
   curl().easy_setopt(easy, CURLOPT_WRITEFUNCTION, take_body);

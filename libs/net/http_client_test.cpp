@@ -187,3 +187,26 @@ TEST_CASE("a post is sent once, even when its connection is closed instead of an
   };
   net::run_loop(main());
 }
+
+TEST_CASE("a request that has to wait for its answer holds up no other") {
+  const auto main = []() -> net::Task<> {
+    const net::Listener listener;
+    const net::HttpClient client("Tester");
+    net::Queue<int> answered;
+    const auto ask = [&](int number) -> net::Task<> {
+      net::HttpRequest request{.url = fmt::format("http://127.0.0.1:{}/", listener.port())};
+      co_await client.send(std::move(request));
+      answered.push(number);
+    };
+    net::spawn(ask(1));
+    const auto first = co_await net::within(10s, listener.accept());
+    net::spawn(ask(2));
+    const auto second = co_await net::within(10s, listener.accept());
+    REQUIRE(second);
+    for (const auto& connection : {second, first}) {
+      co_await connection->write("HTTP/1.1 204 No Content\r\n\r\n");
+      co_await answered.pop();
+    }
+  };
+  net::run_loop(main());
+}
