@@ -14,6 +14,7 @@
 #include "discord/api/ratelimit.h"
 #include "discord/api/reqlog.h"
 #include "discord/api/server.h"
+#include "discord/model/error_code.h"
 #include "discord/model/lenient.h"
 #include "net/http_client.h"
 
@@ -67,6 +68,12 @@ struct UsedToken {
 ApiResult<UsedToken> current_token(const ClientState& client) {
   if (client.refused) return std::unexpected(refusal(401, "401: Unauthorized"));
   return UsedToken{client.token, client.token_number};
+}
+
+bool is_login_refused(const net::HttpAnswer& answer) {
+  if (answer.status != 401 && answer.status != 400) return false;
+  const uint64_t code = read_refusal(answer.status, answer.body).code.value_or(0);
+  return answer.status == 401 ? code == 0 : code == model::error_code::INVALID_TOKEN;
 }
 
 void mark_token_dead(ClientState& client, const UsedToken& used) {
@@ -165,8 +172,7 @@ net::Task<ApiResult<net::HttpAnswer>> exchange(Sending sending, milliseconds hol
     auto answer = co_await send_once(sending, build_request(sending, used->token), held_back);
     if (!answer) co_return std::unexpected(std::move(answer).error());
     if (!*answer) continue;
-    if ((*answer)->status == 401 && read_refusal(401, (*answer)->body).code.value_or(0) == 0)
-      mark_token_dead(*sending.client, *used);
+    if (is_login_refused(**answer)) mark_token_dead(*sending.client, *used);
     co_return std::move(**answer);
   }
   co_return failed(fmt::format(fmt::runtime(sending.limited_too_often), sending.route));

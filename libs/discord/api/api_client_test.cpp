@@ -11,6 +11,7 @@
 #include "discord/api/server_auth.h"
 #include "discord/api/users.h"
 #include "discord/testing/chat_server.h"
+#include "net/connection.h"
 #include "net/runtime.h"
 
 using namespace std::chrono_literals;
@@ -119,6 +120,24 @@ TEST_CASE_FIXTURE(Fixture, "a refused login is told once, and nothing more is se
   CHECK(server.seen(CHANNEL).size() == 2);
 }
 
+TEST_CASE_FIXTURE(Fixture, "a login ends when it is refused, with either status, and not with a single request") {
+  struct Case {
+    int status, code;
+    bool is_dead;
+  };
+  const auto main = [&]() -> net::Task<> {
+    for (const auto [status, code, is_dead] :
+         {Case{400, 50035, false}, Case{401, 60003, false}, Case{401, 0, true}, Case{400, 40001, true}}) {
+      CAPTURE(code);
+      api.set_token(server.add_user("ana", "ana"));
+      server.fault(CHANNEL, {.status = status, .code = code});
+      co_await get(api, CHANNEL);
+      CHECK((co_await get(api, CHANNEL) == "fine") != is_dead);
+    }
+  };
+  net::run_loop(main());
+}
+
 TEST_CASE_FIXTURE(Fixture, "a message arrives with its files") {
   const auto main = [&]() -> net::Task<> {
     const auto bytes = std::make_shared<std::string>("the recipe");
@@ -180,6 +199,33 @@ TEST_CASE_FIXTURE(Fixture, "signing in to a server gives a token or the server's
     CHECK_FALSE(broken);
     const auto made = co_await custom_server_auth(server::Registration{"c@x.org", "cleo", "c"}, server.address());
     CHECK(made.has_value());
+  };
+  net::run_loop(main());
+}
+
+TEST_CASE("signing in to an address with a web page tells a server that is down from one that is none") {
+  const auto main = []() -> net::Task<> {
+    const net::Listener listener;
+    static constexpr const char* CASES[][2] = {
+        {"502 Bad Gateway", "The server isn't working right now. Try again later."},
+        {"200 OK", "This address isn't a Talvern server's"},
+        {"404 Not Found", "This address isn't a Talvern server's"},
+    };
+    net::spawn([](net::Listener listener) -> net::Task<> {
+      for (const auto& [status, expected] : CASES) {
+        const net::Connection connection = co_await listener.accept();
+        std::string request;
+        co_await connection.read(request);
+        co_await connection.write(fmt::format("HTTP/1.1 {}\r\nConnection: close\r\n\r\n<html></html>", status));
+        connection.close();
+      }
+    }(listener));
+    for (const auto& [status, expected] : CASES) {
+      const std::string address = fmt::format("http://127.0.0.1:{}", listener.port());
+      const auto answer = co_await custom_server_auth(server::Login{"ana", "ana"}, address);
+      REQUIRE_FALSE(answer);
+      CHECK(answer.error().text == expected);
+    }
   };
   net::run_loop(main());
 }

@@ -39,7 +39,9 @@ net::Task<ApiResult<std::string>> custom_server_auth(std::variant<server::Login,
   if (!answer) co_return std::unexpected(answer.error());
   const auto body = json::parse(answer->body);
   if (!body || body->kind() != json::Kind::Object)
-    co_return std::unexpected(base::Error{"This address isn't a Talvern server's"});
+    // A proxy tells with a page of its own that the server behind it is down.
+    co_return std::unexpected(base::Error{answer->status >= 500 ? "The server isn't working right now. Try again later."
+                                                                : "This address isn't a Talvern server's"});
   if (answer->status < 200 || answer->status > 299) {
     http::ApiError refusal({body->has("message") ? http::api_error_text(*body) : "The server refused the request"},
                            answer->status);
