@@ -17,7 +17,14 @@ Route<> add_friend(Snowflake user, bool confirm_stranger) {
 }
 
 Route<> add_friend_by_name(std::string_view name) {
-  return {Post, path("/users/@me/relationships"), object({{"username", name}, {"discriminator", nullptr}})};
+  // Accounts of the older kind are known by a name and four digits: "bob#4998".
+  constexpr size_t DIGITS = 4;
+  const size_t mark = name.rfind('#');
+  const bool has_number = mark != name.npos && mark > 0 && name.size() == mark + 1 + DIGITS &&
+                          name.find_first_not_of("0123456789", mark + 1) == name.npos;
+  const std::string_view number = has_number ? name.substr(mark + 1) : "";
+  return {Post, path("/users/@me/relationships"),
+          object({{"username", has_number ? name.substr(0, mark) : name}, {"discriminator", null_if_empty(number)}})};
 }
 
 Route<> set_friend_nickname(Snowflake user, std::string_view nickname) {
