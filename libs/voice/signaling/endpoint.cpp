@@ -47,7 +47,8 @@ Result<text::Url, Failure> parse_bare_host(std::string_view host) {
 
 Result<text::Url, Failure> parse_trusted(std::string_view named, std::string_view base_address) {
   const bool is_url = named.starts_with("ws://") || named.starts_with(SECURE);
-  const auto url = is_url ? text::parse_url(named) : std::nullopt;
+  const std::string_view scheme = is_url ? "" : base_address.starts_with("http://") ? "ws://" : SECURE;
+  const auto url = text::parse_url(std::string(scheme).append(named));
   if (url && url->username.empty() && url->password.empty() && !url->fragment &&
       is_custom_server_endpoint(*url, base_address))
     return *url;

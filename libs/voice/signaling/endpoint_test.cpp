@@ -29,7 +29,10 @@ TEST_CASE("endpoint: a token goes only to the service's media domain, or to the 
       {"wss://home.example", "https://home.example", "wss://home.example/?v=8 custom"},
       {"ws://home.example", "https://home.example", invalid},
       {"wss://home.example/#x", "https://home.example", invalid},
-      {"home.example", "https://home.example", outside},
+      {"home.example:3004", "https://home.example", "wss://home.example:3004/?v=8 custom"},
+      {"home.example:3004", "http://home.example:3001", "ws://home.example:3004/?v=8 custom"},
+      {"other.example:3004", "http://home.example:3001", outside},
+      {"a.discord.media:443", "http://home.example:3001", "wss://a.discord.media/?v=8"},
       {"wss://other.example", "https://home.example", outside},
   };
   for (const Case& row : cases) {
