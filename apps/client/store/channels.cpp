@@ -157,6 +157,9 @@ void resolve_recipients(const Writer& writer, Channel& channel) {
     if (known) recipient = *known;
     return !known;
   });
+  // Some servers list the user among them. Who writes to nobody else has a conversation with themselves.
+  if (writer->me && (channel.recipients.size() > 1 || channel.type == ChannelType::GroupDm))
+    std::erase_if(channel.recipients, [&](const User& recipient) { return recipient.id == writer->me->id; });
 }
 
 bool put_channel(const Writer& writer, Channel&& fresh) {

@@ -5,9 +5,21 @@
 #include "store/writer.h"
 
 namespace store {
+namespace {
+
+// When the user joined; as long as nobody has told: just now.
+Snowflake joined(const Writer& writer, Snowflake guild) {
+  const auto* members = writer->me ? look_up(writer->members, guild) : nullptr;
+  const Member* me = members ? look_up(*members, writer->me->id) : nullptr;
+  return me && me->joined.value ? me->joined : Snowflake{UINT64_MAX};
+}
+
+}
 
 // Guilds in no folder stand on top, the newest first.
 void order_guilds(const Writer& writer) {
+  std::ranges::stable_sort(writer.index.joined_guilds, std::greater(),
+                           [&](Snowflake guild) { return joined(writer, guild); });
   std::vector<Snowflake> in_folders;
   std::unordered_set<Snowflake> placed;
   for (const GuildFolder& folder : writer->guild_folders)

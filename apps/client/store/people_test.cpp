@@ -187,6 +187,9 @@ TEST_CASE("presences: one activity that can't be read costs only itself") {
   CHECK(status_with_mobile(store, ANA) == "mobile");
   CHECK(custom_status(store, ANA)->emoji.animated);
   CHECK(user(store, ANA)->username == "ana");
+  apply(store, apply_presence, R"({"user": {"id": "2"}, "activities": []})");
+  CHECK(activities(store, ANA).empty());
+  CHECK(status_with_mobile(store, ANA) == "mobile");  // nothing was said of it
 
   CHECK(user_status(store, {1}) == "online");
   set_own_status(store, "invisible", CustomStatus{.text = "away", .emoji_id = Snowflake{500}, .emoji_name = "wave"});

@@ -78,7 +78,13 @@ void apply_presence(Store& store, json::Reader& reader) {
     if (!is_me(store, id) && part(*about, "username") && take_or_skip(*about, user, "user"))
       update_user(store, std::move(user));
   }
-  put_presence(store, id, read_presence(reader));
+  UserPresence fresh = read_presence(reader);
+  // Some servers send only what has changed.
+  if (const UserPresence* known = presence(store, id); known && reader.get<std::string>("status").empty()) {
+    fresh.status = known->status;
+    fresh.client_status = known->client_status;
+  }
+  put_presence(store, id, std::move(fresh));
 }
 
 void apply_sessions_replace(Store& store, json::Reader& reader) {

@@ -165,6 +165,23 @@ TEST_CASE("READY and its supplement fill every table") {
   CHECK(std::ranges::equal(guild_voice_summary(store, {100}), std::vector<Snowflake>{{113}}));
 }
 
+TEST_CASE("READY as other servers send it: in any order, and with the user among the recipients") {
+  Store store;
+  json::Reader ready(R"({
+    "guilds": [{"id": "10"}, {"id": "11"}, {"id": "12"}],
+    "merged_members": [[{"user_id": "1", "joined_at": "2024-01-01T00:00:00+00:00"}],
+                       [{"user_id": "1", "joined_at": "2025-01-01T00:00:00+00:00"}],
+                       [{"user_id": "1", "joined_at": "2023-01-01T00:00:00+00:00"}]],
+    "private_channels": [{"id": "300", "type": 1, "recipients": [{"id": "1", "username": "me"}, {"id": "2", "username": "ana"}]},
+                         {"id": "301", "type": 1, "recipients": [{"id": "1", "username": "me"}]}],
+    "user": {"id": "1", "username": "me"}})");
+  apply_ready(store, ready);
+  CHECK(store->guild_order == std::vector<Snowflake>{{11}, {10}, {12}});
+  CHECK(channel_name(store, {300}) == "ana");
+  CHECK(direct_message_with(store, {2})->id == Snowflake{300});
+  CHECK(channel_name(store, {301}) == "me");  // notes to oneself
+}
+
 TEST_CASE("a second READY forgets the first but for settings and open messages") {
   Store store = signed_in();
   set_favourites(store, true, {{.channel = {111}, .position = 2}, {.channel = {300}, .position = 1}});
