@@ -50,7 +50,7 @@ void draw(List& list, Ui& ui, const store::MemberGroup& group) {
   list.offline = group.id == "offline";
   const auto known = list.members.groups.find(group.id);
   const uint32_t count = known == list.members.groups.end() ? group.count : known->second;
-  draw_group_label(ui, fmt::format("{} — {}", group_name(list, group.id), count));
+  if (count) draw_group_label(ui, fmt::format("{} — {}", group_name(list, group.id), count));
 }
 
 std::string_view status_of(const store::UserPresence& presence) {
