@@ -54,11 +54,10 @@ void prefetch_cues(App& app) {
 void cue_fetched(App& app, const events::SoundFetched& event) {
   const auto cue = audio::cue_for_address(event.address);
   if (!cue) return;
-  if (event.bytes)
-    app.state<Sounds>().player.load_cue(*cue, *event.bytes);
-  else
-    log::debug("talverno::audio", "voice cue: couldn't download {}: {}", audio::cue_name(*cue),
-               event.bytes.error().text);
+  audio::SoundPlayer& player = app.state<Sounds>().player;
+  if (event.bytes) return player.load_cue(*cue, *event.bytes);
+  log::debug("talverno::audio", "voice cue: couldn't download {}: {}", audio::cue_name(*cue), event.bytes.error().text);
+  if (event.bytes.error().status == 404) player.note_absent(event.address);
 }
 
 }

@@ -84,12 +84,11 @@ std::shared_ptr<Playing> start_playing(SoundPlayer::Bytes file, float volume, bo
   std::thread([=, file = std::move(file), volume = std::clamp(volume, 0.f, 2.f)] {
     pthread_setname_np(pthread_self(), "talverno-cue");
     const auto output = open_chosen_speaker(FORM, "Notification");
-    if (!output) log::warn(TARGET, "voice cue: no audio output: {}", output.error().text);
-    bool was_heard = output.has_value();
-    while (was_heard && (was_heard = write_sound(**output, *file, volume, *playing)) && loops) {
+    bool was_heard = output != nullptr;
+    while (was_heard && (was_heard = write_sound(*output, *file, volume, *playing)) && loops) {
     }
     playing->begins = false;
-    if (was_heard) std::this_thread::sleep_for((*output)->delay());
+    if (was_heard) std::this_thread::sleep_for(output->delay());
   }).detach();
   return playing;
 }
@@ -119,10 +118,14 @@ std::vector<std::string> SoundPlayer::prefetch_cues(std::filesystem::path folder
     auto kept = folder_.empty() ? std::nullopt : files::read(file_of(folder_, cue.name));
     if (kept && kept->size() > TOO_SHORT)
       cues_[cue.name] = {std::make_shared<const std::string>(std::move(*kept))};
-    else if (std::ranges::find(missing, address_of(cue)) == missing.end())
+    else if (std::ranges::find(missing, address_of(cue)) == missing.end() && !absent_.contains(address_of(cue)))
       missing.push_back(address_of(cue));
   }
   return missing;
+}
+
+void SoundPlayer::note_absent(std::string address) {
+  absent_.insert(std::move(address));
 }
 
 void SoundPlayer::load_cue(SoundCue cue, Bytes file) {

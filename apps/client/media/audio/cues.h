@@ -6,6 +6,7 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -45,6 +46,7 @@ class SoundPlayer {
   ~SoundPlayer();
 
   std::vector<std::string> prefetch_cues(std::filesystem::path folder);  // reads it; answers what is to be downloaded
+  void note_absent(std::string address);  // the server has no such file, and isn't asked for it again
   void load_cue(SoundCue, Bytes);
   void play_cue(SoundCue, float volume);                        // one that has just begun doesn't begin again
   void set_looping_cue(std::optional<SoundCue>, float volume);  // may be called in every frame
@@ -58,6 +60,7 @@ class SoundPlayer {
 
   std::filesystem::path folder_;  // empty: nothing is kept
   std::map<std::string_view, Loaded> cues_;
+  std::set<std::string> absent_;
   std::optional<SoundCue> looping_;
   std::shared_ptr<Playing> loop_;
 };

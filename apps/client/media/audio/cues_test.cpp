@@ -18,6 +18,10 @@ TEST_CASE("the cues that the folder lacks are downloaded, each once") {
   CHECK(audio::cue_for_address(all.back()) == audio::SoundCue::Message);
   CHECK_FALSE(audio::cue_for_address("https://example.org/a.mp3"));
 
+  audio::SoundPlayer of_a_poor_server;
+  of_a_poor_server.note_absent(all[4]);
+  CHECK(of_a_poor_server.prefetch_cues(folder).size() == 14);
+
   files::replace(folder / "mute.mp3", std::string(256, 'x'));  // too short for a sound
   files::replace(folder / "message1.mp3", std::string(257, 'x'));
   CHECK(audio::SoundPlayer().prefetch_cues(folder) == std::vector(all.begin(), all.end() - 1));

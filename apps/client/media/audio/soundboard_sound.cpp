@@ -32,9 +32,9 @@ void play(std::string_view file, float volume) {
     return log::warn(TARGET, "soundboard: can't decode the sound ({} bytes, starts \"{}\"): {}", file.size(),
                      text::printable_start(file, 12), sound.error().text);
   const auto output = open_chosen_speaker(sound->form, "Soundboard");
-  if (!output) return log::warn(TARGET, "soundboard: no audio output: {}", output.error().text);
+  if (!output) return;
   for (float& sample : sound->samples) sample = std::clamp(sample * volume, -1.f, 1.f);
-  if ((*output)->write(sound->samples)) std::this_thread::sleep_for((*output)->delay());
+  if (output->write(sound->samples)) std::this_thread::sleep_for(output->delay());
 }
 
 }

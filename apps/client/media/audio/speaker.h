@@ -1,14 +1,14 @@
 #pragma once
 
+#include <memory>
+
 #include "media_files/sound_reader.h"
 #include "platform/sound_output.h"
-#include "voice/call/controls.h"
 
 namespace audio {
 
 // The speaker that the user has chosen for calls. From any other, the microphone would send a call's sounds back.
-inline auto open_chosen_speaker(const media_files::SoundForm& form, const char* purpose) {
-  return sound_output::open(form.rate, form.channels, purpose, voice::controls().audio().output_device.value_or(""));
-}
+// Null: there is none, which the log tells once. `purpose` is what the desktop's volume control shows.
+std::unique_ptr<sound_output::Output> open_chosen_speaker(const media_files::SoundForm&, const char* purpose);
 
 }
