@@ -47,6 +47,16 @@ Result<void> check_redirect(AVIOContext* opened, std::string_view asked) {
   return std::unexpected(base::Error{"redirected to an address that isn't https"});
 }
 
+// The index of many films comes last. A host that sends files only whole can't go back to the pictures then, and
+// reading on would wait for them.
+bool has_passed_its_start(AVFormatContext* opened) {
+  if (opened->pb->seekable || !std::string_view(opened->iformat->name).starts_with("mov")) return false;
+  return std::ranges::any_of(std::span(opened->streams, opened->nb_streams), [&](AVStream* stream) {
+    const AVIndexEntry* const first = avformat_index_get_entry(stream, 0);
+    return first && first->pos < avio_tell(opened->pb);
+  });
+}
+
 // Finding the streams' details decodes their first pictures.
 int probe_streams(AVFormatContext* opened, int64_t most_pixels) {
   std::vector<AVDictionary*> options(opened->nb_streams);
@@ -127,6 +137,8 @@ Result<void> Input::open(const char* address, const char* protocols, AVMediaType
   if (code < 0) return std::unexpected(error_of(code));
   format.reset(opened);
   if (auto allowed = address ? check_redirect(opened->pb, address) : Result<void>(); !allowed) return allowed;
+  if (address && has_passed_its_start(opened))
+    return std::unexpected(base::Error{"the server sends it only as a whole"});
   const int64_t most_pixels = own_io_ ? 4096 * 2304 : 64 << 20;  // files in memory are decoded without a click
   if (code = probe_streams(opened, most_pixels); code < 0) return std::unexpected(error_of(code));
 

@@ -149,6 +149,17 @@ TEST_CASE("a video goes on where its connection was cut, and fails if it can't")
   CHECK_FALSE(count_pictures(without.address));
 }
 
+TEST_CASE("a video whose index comes last isn't waited for when its host can't go back") {
+  std::string file(carried_demo_animation_0_mp4.text());
+  const size_t index = file.find("moov") - 4, pictures = file.find("mdat") - 4;
+  std::rotate(file.begin() + ptrdiff_t(index), file.begin() + ptrdiff_t(pictures), file.end());
+  const Host host(Answer{fmt::format("200 OK\r\nContent-Length: {}", file.size()), file});
+  const std::atomic<bool> given_up = false;
+  const auto video = open_video_at(host.address, given_up, {100, 100});
+  REQUIRE_FALSE(video);
+  CHECK(video.error().text == "the server sends it only as a whole");
+}
+
 TEST_CASE("a video that was filmed upright is shown upright") {
   const auto first_picture = [](std::string_view file) {
     return open_video(file, {2000, 2000}).value()->next().value().value().picture;
