@@ -8,6 +8,12 @@
 namespace net_images {
 namespace {
 
+bool is_animated_webp(std::string_view file) {
+  constexpr size_t KIND = 12, FLAGS = 20;
+  constexpr char HAS_ANIMATION = 2;
+  return file.substr(KIND).starts_with("VP8X") && file.size() > FLAGS && file[FLAGS] & HAS_ANIMATION;
+}
+
 // Pictures of the full size that a decoder holds at once.
 size_t copies_needed(std::string_view file, bool as_animation) {
   constexpr std::string_view PROGRESSIVE = "\xFF\xC2";
@@ -16,6 +22,8 @@ size_t copies_needed(std::string_view file, bool as_animation) {
     return file.contains(PROGRESSIVE) ? 2 : 1;
   case imaging::Format::Png:
     return as_animation && imaging::is_animated_png(file) ? 4 : 1;
+  case imaging::Format::WebP:
+    return as_animation || is_animated_webp(file) ? 4 : 2;
   default:
     return 4;
   }

@@ -207,9 +207,11 @@ TEST_CASE("a picture is kept in the size shown, and gets finer when it is shown 
   CHECK(width({}) == 2048);
 }
 
-TEST_CASE("an animation that would take a gigabyte to read is refused by its header") {
+TEST_CASE("an animation that would take a gigabyte to read is refused by its header, a large photo isn't") {
   using namespace std::string_view_literals;
   CHECK_FALSE(bytes_to_decode("GIF89a\0\x20\0\x20\0\0\0;"sv, true));
+  constexpr auto PHOTO = "RIFF\x20\0\0\0WEBPVP8L\x14\0\0\0\x2F\x6F\xD7\xE7\x03\0\0\0\0\0\0\0\0"sv;  // 6000 x 4000
+  CHECK(bytes_to_decode(PHOTO, false).value_or(0) > 6000 * 4000);
 }
 
 TEST_CASE("large files all arrive, though few of them are in memory at once") {
