@@ -5,7 +5,6 @@
 
 #include <doctest/doctest.h>
 #include <sys/resource.h>
-#include <zlib.h>
 
 #include "imaging/decode.h"
 #include "imaging/dominant_colour.h"
@@ -91,25 +90,8 @@ TEST_CASE("a file that is cut off or asks for too much is refused") {
 }
 
 TEST_CASE("the texts in a PNG file are not unpacked") {
-  const auto number = [](uint32_t value) {
-    std::string bytes;
-    for (const int shift : {24, 16, 8, 0}) bytes += char(value >> shift);
-    return bytes;
-  };
-  const std::string text(7 << 20, ' ');
-  std::string packed(1 << 16, '\0');
-  uLongf size = packed.size();
-  REQUIRE(compress(reinterpret_cast<Bytef*>(packed.data()), &size, reinterpret_cast<const Bytef*>(text.data()),
-                   text.size()) == Z_OK);
-  const std::string chunk = std::string("zTXta\0\0", 7) + packed.substr(0, size);
-  const std::string whole =
-      number(uint32_t(chunk.size() - 4)) + chunk +
-      number(uint32_t(crc32(0, reinterpret_cast<const Bytef*>(chunk.data()), uInt(chunk.size()))));
   const Picture picture = gradient(40, 30);
-  std::string file = *encode_png(picture);
-  constexpr size_t AFTER_HEADER = 33;
-  for (int i = 0; i < 40; ++i) file.insert(AFTER_HEADER, whole);
-
+  const std::string file = testing::with_texts(*encode_png(picture), 40, 7 << 20);
   const auto peak = [] {
     rusage usage{};
     getrusage(RUSAGE_SELF, &usage);

@@ -6,6 +6,8 @@
 #include <string_view>
 #include <vector>
 
+#include <zlib.h>
+
 // Small files for tests, written by hand: the libraries write none of their kind.
 namespace imaging::testing {
 
@@ -59,6 +61,25 @@ inline std::string progressive_jpeg(uint16_t side, int scans) {
   for (int i = 1; i < scans; ++i) put({0xFF, 0xDA, 0, 8, 1, 1, 0, 1, 63, 0});
   put({0xFF, 0xD9});
   return file;
+}
+
+// That PNG file with as many texts beside its picture, each of them packed.
+inline std::string with_texts(std::string png, int count, size_t letters) {
+  const auto number = [](size_t value) {
+    std::string bytes;
+    for (const int shift : {24, 16, 8, 0}) bytes += char(value >> shift);
+    return bytes;
+  };
+  const std::string text(letters, ' ');
+  std::string packed(compressBound(letters), '\0');
+  uLongf size = packed.size();
+  compress(reinterpret_cast<Bytef*>(packed.data()), &size, reinterpret_cast<const Bytef*>(text.data()), letters);
+  const std::string chunk = std::string("zTXta\0\0", 7) + packed.substr(0, size);
+  const std::string whole = number(chunk.size() - 4) + chunk +
+                            number(crc32(0, reinterpret_cast<const Bytef*>(chunk.data()), uInt(chunk.size())));
+  constexpr size_t AFTER_HEADER = 33;
+  for (int i = 0; i < count; ++i) png.insert(AFTER_HEADER, whole);
+  return png;
 }
 
 }
