@@ -31,6 +31,14 @@ TEST_CASE("an attachment's place follows from its numbers, before anything is lo
   }
 }
 
+TEST_CASE("a program can't end like a picture by turning its name round") {
+  testing::Client client;
+  const Message message{.attachments = {{.filename = "holiday\u202Egpj.exe"}}};
+  client.screen.frame(
+      [&](Context& ctx) { CentralPanel{}.show(ctx, [&](Ui& ui) { draw_attachments(client.app, ui, message); }); });
+  CHECK(client.screen.painted("holidaygpj.exe"));
+}
+
 TEST_CASE("one video plays at a time, in place, until another channel is open") {
   setenv("PULSE_SERVER", "unix:/nowhere", 1);
   testing::Client client;
