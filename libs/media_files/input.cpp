@@ -12,6 +12,7 @@
 #include "media_files/module.h"
 
 extern "C" {
+#include <libavutil/imgutils.h>
 #include <libavutil/opt.h>
 }
 
@@ -55,6 +56,40 @@ bool has_passed_its_start(AVFormatContext* opened) {
     const AVIndexEntry* const first = avformat_index_get_entry(stream, 0);
     return first && first->pos < avio_tell(opened->pb);
   });
+}
+
+constexpr int64_t SIZE_4K = 4096 * 2304, SIZE_8K = 8192 * 4352;
+
+// A picture's memory, which counts as used until all who share it have let it go.
+struct CountedPicture {
+  std::shared_ptr<std::atomic<size_t>> used;
+  size_t size = 0;
+  AVBufferRef* memory = nullptr;
+
+  ~CountedPicture() {
+    *used -= size;
+    av_buffer_unref(&memory);
+  }
+};
+
+// How many pictures a decoder keeps, and how large, is up to the file, however small it is.
+int give_counted_picture(AVCodecContext* decoder, AVFrame* frame, int flags) {
+  if (decoder->codec_type != AVMEDIA_TYPE_VIDEO) return avcodec_default_get_buffer2(decoder, frame, flags);
+  const int64_t pixels = int64_t(frame->width) * frame->height;
+  const size_t most = pixels > SIZE_4K ? 300 << 20 : 420 << 20;  // up to 4K several threads keep a dozen in the works
+  const int bytes = av_image_get_buffer_size(AVPixelFormat(frame->format), frame->width, frame->height, 1);
+  auto picture = std::make_unique<CountedPicture>(*static_cast<std::shared_ptr<std::atomic<size_t>>*>(decoder->opaque));
+  picture->size = size_t(std::max(bytes, 0)) + size_t(pixels / 2);  // the half: how its parts have moved
+  if ((*picture->used += picture->size) > most) return AVERROR(ENOMEM);
+
+  if (const int code = avcodec_default_get_buffer2(decoder, frame, flags); code < 0) return code;
+  AVBufferRef*& first = frame->buf[0];
+  picture->memory = first;
+  const auto release = [](void* picture, uint8_t*) { delete static_cast<CountedPicture*>(picture); };
+  first = av_buffer_create(first->data, first->size, release, picture.get(), 0);
+  if (!first) return AVERROR(ENOMEM);
+  picture.release();
+  return 0;
 }
 
 // Finding the streams' details decodes their first pictures.
@@ -139,7 +174,7 @@ Result<void> Input::open(const char* address, const char* protocols, AVMediaType
   if (auto allowed = address ? check_redirect(opened->pb, address) : Result<void>(); !allowed) return allowed;
   if (address && has_passed_its_start(opened))
     return std::unexpected(base::Error{"the server sends it only as a whole"});
-  const int64_t most_pixels = own_io_ ? 4096 * 2304 : 64 << 20;  // files in memory are decoded without a click
+  const int64_t most_pixels = own_io_ ? SIZE_4K : SIZE_8K;  // files in memory are decoded without a click
   if (code = probe_streams(opened, most_pixels); code < 0) return std::unexpected(error_of(code));
 
   const AVCodec* codec = nullptr;
@@ -153,7 +188,10 @@ Result<void> Input::open(const char* address, const char* protocols, AVMediaType
   avcodec_parameters_to_context(decoder.get(), stream().codecpar);
   constexpr int SMALL = 1280 * 720, MOST_THREADS = 4;
   decoder->thread_count = decoder->width * decoder->height <= SMALL ? 1 : MOST_THREADS;
+  if (decoder->width * decoder->height > SIZE_4K) decoder->thread_type = FF_THREAD_SLICE;  // others need more pictures
   decoder->max_pixels = most_pixels;
+  decoder->get_buffer2 = give_counted_picture;
+  decoder->opaque = &picture_memory_;
   if (code = avcodec_open2(decoder.get(), codec, nullptr); code < 0) return std::unexpected(error_of(code));
   return {};
 }
@@ -186,8 +224,9 @@ Result<bool> Input::next() {
       continue;
     }
     // A damaged packet costs its own picture; the next key frame mends the rest.
-    if (packet_->stream_index == stream_number) avcodec_send_packet(decoder.get(), packet_.get());
+    const int sent = packet_->stream_index == stream_number ? avcodec_send_packet(decoder.get(), packet_.get()) : 0;
     av_packet_unref(packet_.get());
+    if (sent == AVERROR(ENOMEM)) return std::unexpected(error_of(sent));
   }
 }
 

@@ -47,6 +47,7 @@ class Input {
   Result<void> open(const char* address, const char* protocols, AVMediaType, const std::atomic<bool>* given_up);
   void find_start();
 
+  std::shared_ptr<std::atomic<size_t>> picture_memory_ = std::make_shared<std::atomic<size_t>>();  // in use, in bytes
   std::string_view bytes_;
   size_t at_ = 0;
   AVIOContext* own_io_ = nullptr;
