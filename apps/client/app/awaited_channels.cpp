@@ -4,6 +4,7 @@
 #include <map>
 #include <utility>
 
+#include "app/account/session.h"
 #include "app/messages/drafts.h"
 #include "app/messages/message_upkeep.h"
 #include "app/messages/outbox.h"
@@ -25,7 +26,8 @@ using discord::model::ChannelType, discord::model::User;
 
 struct Awaited {
   Channel channel;
-  Place left;  // where the user was
+  std::optional<Snowflake> message;  // of a thread: the one to jump to
+  Place left;                        // where the user was
 };
 
 struct AwaitedChannels {
@@ -33,11 +35,11 @@ struct AwaitedChannels {
   std::map<Snowflake, Snowflake> own_ids;  // of those that have arrived
 };
 
-void await(App& app, Channel channel) {
+void await(App& app, Channel channel, std::optional<Snowflake> message = {}) {
   const Snowflake id = channel.id;
   auto& awaited = app.state<AwaitedChannels>();
   awaited.own_ids.erase(id);
-  awaited.by_id[id] = {std::move(channel), place(app)};
+  awaited.by_id[id] = {std::move(channel), message, place(app)};
   store::touch_channel_messages(app.store(), id);  // a list that loads
 }
 
@@ -85,6 +87,30 @@ void give_up(App& app, Snowflake id) {
   if (place(app).channel == id) return_to(app, awaited.mapped().left);
 }
 
+// Without a connection it goes on waiting.
+bool can_answer(App& app) {
+  return app.state<Session>().connection == Connection::Connected;
+}
+
+void thread_answered(App& app, Snowflake thread, const ApiResult<json::Value>& answer) {
+  const auto& awaited = app.state<AwaitedChannels>().by_id;
+  const auto found = awaited.find(thread);
+  if (found == awaited.end() || (!answer && !can_answer(app))) return;
+  if (failed(app, answer, "Couldn't open the thread: {e}")) return give_up(app, thread);
+  json::Reader reader = json::lenient(*answer);
+  if (!store::apply_channel_update(app.store(), reader)) return give_up(app, thread);
+  const auto message = found->second.message;
+  arrive(app, thread, thread);
+  if (message && place(app).channel == thread) jump_to_message(app, thread, *message);
+}
+
+void ask_for(App& app, const Channel& channel) {
+  if (channel.type == ChannelType::Dm) return send_command(app.link(), commands::OpenDm{channel.id});
+  request(app, routes::channel(channel.id), [thread = channel.id](App& app, const ApiResult<json::Value>& answer) {
+    thread_answered(app, thread, answer);
+  });
+}
+
 }
 
 const Channel* awaited_channel(App& app, Snowflake id) {
@@ -105,20 +131,14 @@ Snowflake conversation_with(App& app, Snowflake user) {
   const auto known = app.store()->users.find(user);
   const bool is_known = known != app.store()->users.end();
   await(app, {.id = user, .type = ChannelType::Dm, .recipients = {is_known ? known->second : User{.id = user}}});
-  send_command(app.link(), commands::OpenDm{user});
+  ask_for(app, *awaited_channel(app, user));
   return user;
 }
 
 void open_unknown_thread(App& app, Snowflake thread, std::optional<Snowflake> message) {
-  await(app, {.id = thread, .type = ChannelType::PublicThread});
+  await(app, {.id = thread, .type = ChannelType::PublicThread}, message);
   open_channel(app, thread);
-  request(app, routes::channel(thread), [=](App& app, const ApiResult<json::Value>& answer) {
-    if (failed(app, answer, "Couldn't open the thread: {e}")) return give_up(app, thread);
-    json::Reader reader = json::lenient(*answer);
-    if (!store::apply_channel_update(app.store(), reader)) return give_up(app, thread);
-    arrive(app, thread, thread);
-    if (message && place(app).channel == thread) jump_to_message(app, thread, *message);
-  });
+  ask_for(app, *awaited_channel(app, thread));
 }
 
 void reopen_thread(App& app, const Channel& thread) {
@@ -138,8 +158,14 @@ void conversation_opened(App& app, Snowflake channel) {
   if (awaited_channel(app, user)) arrive(app, user, channel);
 }
 
-void conversation_refused(App& app, Snowflake user) {
+void conversation_refused(App& app, Snowflake user, std::string_view error) {
+  if (!can_answer(app)) return;
+  toast_error(app, i18n::translate_format("Couldn't open DM: {e}", {{"e", error}}));
   give_up(app, user);
+}
+
+void ask_for_awaited(App& app) {
+  for (const auto& [id, awaited] : app.state<AwaitedChannels>().by_id) ask_for(app, awaited.channel);
 }
 
 void stop_awaiting(App& app) {

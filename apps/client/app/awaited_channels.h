@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <string_view>
 
 #include "app/app.h"
 #include "discord/model/channel.h"
@@ -24,7 +25,8 @@ void open_unknown_thread(App&, Snowflake thread, std::optional<Snowflake> messag
 void reopen_thread(App&, const Channel& thread);  // a new session may not know the one on show
 
 void conversation_opened(App&, Snowflake channel);  // the service has made it
-void conversation_refused(App&, Snowflake user);
-void stop_awaiting(App&);  // the account is left
+void conversation_refused(App&, Snowflake user, std::string_view error);
+void ask_for_awaited(App&);  // again, as the service is back
+void stop_awaiting(App&);    // the account is left
 
 }

@@ -3,6 +3,7 @@
 #include "app/account/account_switch.h"
 #include "app/account/own_status.h"
 #include "app/account/session.h"
+#include "app/awaited_channels.h"
 #include "app/memory_trims.h"
 #include "app/messages/drafts.h"
 #include "app/navigation.h"
@@ -40,6 +41,7 @@ struct Reported {
     forget_load_errors(app);
     forget_profile_errors(app);
     become(Connection::Connected);
+    ask_for_awaited(app);
   }
   void operator()(const gateway::Disconnected& disconnected) const {
     log::warn(LOG, "gateway: disconnected: {}", disconnected.reason);

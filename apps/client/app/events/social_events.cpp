@@ -16,8 +16,7 @@ void dm_opened(App& app, const events::DmOpened& event) {
 }
 
 void dm_not_opened(App& app, const events::DmNotOpened& event) {
-  toast_error(app, i18n::translate_format("Couldn't open DM: {e}", {{"e", event.error}}));
-  conversation_refused(app, event.user);
+  conversation_refused(app, event.user, event.error);
 }
 
 void group_left(App& app, const events::GroupLeft& event) {

@@ -2,6 +2,7 @@
 
 #include "app/account/account_switch.h"
 #include "app/account/session.h"
+#include "app/events/session_events.h"
 #include "app/messages/drafts.h"
 #include "app/messages/message_actions.h"
 #include "app/messages/send_message.h"
@@ -112,6 +113,20 @@ TEST_CASE_FIXTURE(Scene, "typed text: when somebody can't be written to, the wor
   app::message_user(dan.app, eve);
   dan.key(Key::Enter);
   CHECK(sent(*open()) == Texts{"hi"});
+}
+
+TEST_CASE_FIXTURE(Scene, "typed text: without a connection, the first words to somebody wait for it") {
+  dan.app.state<app::Session>().connection = app::Connection::Disconnected;
+  server.fault("/users/@me/channels", {.kind = Fault::Cut});
+  app::message_user(dan.app, server.person("eve").id);
+  dan.frame();
+  type_on("hi");
+  dan.key(Key::Enter);
+  dan.type("there");
+  app::connection_changed(dan.app, discord::gateway::Connected{});
+  dan.settle();
+  CHECK(sent(*open()) == Texts{"hi"});
+  CHECK(draft(*open()) == "there");
 }
 
 TEST_CASE_FIXTURE(Scene,
