@@ -97,7 +97,8 @@ void post_edit(App& app, Snowflake channel, Snowflake id) {
 void message_arrived(App& app, Snowflake channel, std::string_view nonce, Snowflake message) {
   forget_sent(app, nonce);
   const auto copy = discord::model::id_from(nonce);
-  if (copy && take_over_edit(app, *copy, message)) post_edit(app, channel, message);
+  const bool is_known = message.value;  // else the answer couldn't be read, and the list tells it later
+  if (copy && is_known && take_over_edit(app, *copy, message)) post_edit(app, channel, message);
 }
 
 void message_refused(App& app, std::string_view nonce) {
