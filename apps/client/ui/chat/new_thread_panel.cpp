@@ -34,7 +34,8 @@ struct NewThread {
   std::optional<Snowflake> channel;
   std::string name, message;
   bool is_private = false;
-  bool creating = false;
+  std::string first_message;  // on its way with the thread; what is typed from then on is the next
+  bool creating() const { return !first_message.empty(); }
   app::Moment sent{};
 };
 
@@ -53,27 +54,41 @@ void close(App& app) {
   if (const auto channel = std::exchange(app.state<NewThread>(), {}).channel) app::draft(app, *channel).thread = {};
 }
 
+std::string all_written(const NewThread& form) {
+  const bool has_both = form.creating() && !form.message.empty();
+  return form.first_message + (has_both ? " " : "") + form.message;
+}
+
 // The form may have been closed meanwhile, or opened anew for another thread.
 void thread_created(App& app, Snowflake channel, const ApiResult<json::Value>& answer) {
   auto& form = app.state<NewThread>();
-  const bool still_waits = form.channel == channel && std::exchange(form.creating, false);
-  if (app::failed(app, answer, "Couldn't create the thread: {error}")) return;
-  json::Reader reader = json::lenient(*answer);
-  const auto thread = store::apply_channel_update(app.store(), reader);
-  if (!thread || !still_waits) return;
-  const std::string message(text::trim(form.message));
+  const bool still_waits = form.channel == channel && form.creating();
+  std::optional<Snowflake> thread;
+  if (!app::failed(app, answer, "Couldn't create the thread: {error}")) {
+    json::Reader reader = json::lenient(*answer);
+    thread = store::apply_channel_update(app.store(), reader);
+  }
+  if (!still_waits) return;
+  if (!thread) {
+    form.message = all_written(form);
+    form.first_message.clear();
+    return;
+  }
+  const std::string first = form.first_message, next = form.message;
   const bool has_waited = app::has_waited_since(app, form.sent);
   close(app);
   if (app::place(app).channel == channel && has_waited) app::open_channel(app, *thread);
-  if (!app::send_message(app, *thread, message)) app::give_back_draft(app, *thread, message);
+  app::give_back_draft(app, *thread, next);
+  if (!app::send_message(app, *thread, first)) app::give_back_draft(app, *thread, first);
 }
 
 void create(App& app) {
   auto& form = app.state<NewThread>();
   if (!form.channel) return;  // closed in the same frame
-  form.creating = true;
   form.sent = app::now(app);
-  app::request(app, routes::create_thread(*form.channel, name_of(form), form.is_private),
+  const std::string name = name_of(form);
+  form.first_message = text::trim(std::exchange(form.message, {}));
+  app::request(app, routes::create_thread(*form.channel, name, form.is_private),
                [channel = *form.channel](App& app, const ApiResult<json::Value>& answer) {
                  thread_created(app, channel, answer);
                });
@@ -100,7 +115,7 @@ bool draw_message_box(Ui& ui, NewThread& form) {
                   .fill = colours.input_bg,
                   .line = {1, colours.border}};
   box.show(ui, [&](Ui& ui) {
-    const char* hint = form.creating ? "Creating thread…" : "Enter a message to start the conversation!";
+    const char* hint = form.creating() ? "Creating thread…" : "Enter a message to start the conversation!";
     const TextEdit field{.text = form.message,
                          .id = MESSAGE_FIELD,
                          .width = ui.available_width() - 30,
@@ -112,9 +127,9 @@ bool draw_message_box(Ui& ui, NewThread& form) {
     const Response response = field.show(ui);
     paint_icon(ui.painter(), {ui.max_rect().max.x - 10, response.rect.center().y}, icons::EMOJI, 20,
                colours.interactive_normal);
-    if (!form.creating && !ui.ctx().focused()) response.request_focus();
+    if (!form.creating() && !ui.ctx().focused()) response.request_focus();
   });
-  return entered && !form.creating && !text::trim(form.message).empty();
+  return entered && !form.creating() && !text::trim(form.message).empty();
 }
 
 bool draw_form(Ui& ui, NewThread& form, bool can_be_private) {
@@ -158,7 +173,7 @@ void draw(App& app, Ui& ui) {
   foot.show(ui, [&](Ui& ui) {
     if (draw_form(ui, form, can_be_private(app, *form.channel))) app.later(create);
   });
-  app::draft(app, *form.channel).thread = {form.name, form.message, {}};
+  app::draft(app, *form.channel).thread = {form.name, all_written(form), {}};
   if (closes) close(app);
 }
 

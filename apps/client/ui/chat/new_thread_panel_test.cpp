@@ -53,6 +53,17 @@ TEST_CASE_FIXTURE(Writer, "new thread: a first message that a plug-in blocks wai
   CHECK(app::draft(ana.app, *app::place(ana.app).channel).text == "About rye");
 }
 
+TEST_CASE_FIXTURE(Writer, "new thread: what is typed while it is made isn't sent with its first message") {
+  server.fault("/channels/111/threads", {.kind = Fault::Stall});
+  ana.key(Key::Enter);
+  ana.type("or wheat");
+  server.release();
+  server.settle();
+  CHECK(times_said() == 1);
+  const Snowflake thread = server.world.channels.rbegin()->first;
+  CHECK(app::draft(ana.app, thread).text == "or wheat");
+}
+
 TEST_CASE_FIXTURE(Writer, "new thread: its first message is sent, and who went elsewhere meanwhile stays there") {
   server.fault("/channels/111/threads", {.kind = Fault::Stall});
   ana.key(Key::Enter);

@@ -227,7 +227,8 @@ void draw_composer(App& app, Ui& ui, const Channel& forum, PostBar& bar) {
   ui.space(8);
   ui.painter().rect(ui.allocate({ui.available_width(), 1}).rect, {}, palette::current().border);
   Frame{.inner = {12, 12, 12, 4}}.show(ui, [&](Ui& ui) {
-    draw_message_field(ui, *bar.draft);
+    // What would be typed now isn't in the post any more.
+    ui.enabled_if(!bar.draft->is_posting, [&](Ui& ui) { draw_message_field(ui, *bar.draft); });
     ui.scope(Id::of("forum_uploads"), [&](Ui& ui) { composer::draw_uploads(app, ui, forum.id); });
     draw_tag_picker(ui, forum, *bar.draft, store::allows(app.store(), forum.id, MANAGE_THREADS));
     ui.space(12);
