@@ -6,6 +6,7 @@
 
 #include <fmt/format.h>
 
+#include "app/messages/outbox.h"
 #include "app/messages/send_message.h"
 #include "app/settings/plugins.h"
 #include "app/toasts.h"
@@ -182,21 +183,26 @@ void draw_body(App& app, Ui& ui, ShareDialog& dialog) {
   if (text_field(ui, note).submitted && dialog.target) modal::confirm(ui);
 }
 
-void send(App& app, OutgoingMessage message) {
-  message.nonce = to_string(app::make_nonce());
+void forward_to(App& app, Snowflake target, const ShareDialog& dialog) {
+  OutgoingMessage message{.channel_id = target, .nonce = to_string(app::make_nonce())};
+  message.message_reference = {store::guild_of(app.store(), dialog.channel), *dialog.message, dialog.channel,
+                               reference_type::FORWARD};
   send_command(app.link(), backend::commands::SendMessage{std::move(message)});
+}
+
+void say(App& app, Snowflake target, std::string text) {
+  app::post(app, {.channel_id = target, .content = std::move(text), .nonce = to_string(app::make_nonce())});
 }
 
 void share(App& app, const ShareDialog& dialog) {
   const store::Store& store = app.store();
-  OutgoingMessage shared{.channel_id = *dialog.target, .content = dialog.link};
-  if (dialog.message) {
-    shared.message_reference = {store::guild_of(store, dialog.channel), *dialog.message, dialog.channel,
-                                reference_type::FORWARD};
-  }
-  send(app, std::move(shared));
+  if (dialog.message)
+    forward_to(app, *dialog.target, dialog);
+  else
+    say(app, *dialog.target, dialog.link);
   OutgoingMessage note{.channel_id = *dialog.target, .content = std::string(text::trim(dialog.note))};
-  if (!note.content.empty() && run_before_send_hooks(app::plugin_host(app), note)) send(app, std::move(note));
+  if (!note.content.empty() && run_before_send_hooks(app::plugin_host(app), note))
+    say(app, *dialog.target, std::move(note.content));
 
   const Channel* target = store::channel(store, *dialog.target);
   const std::string name = target ? title_of(store, *target) : std::string(i18n::translate("channel"));

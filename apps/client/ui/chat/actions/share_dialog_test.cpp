@@ -34,6 +34,21 @@ TEST_CASE("a message goes on to the chosen channel, with what was written to it"
   CHECK_FALSE(client.screen.find("Send"));
 }
 
+TEST_CASE("what is written to a forwarded message is kept when the service refuses it") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  const Snowflake channel = discord::testing::GENERAL;
+  forward(ana.app, channel, store::history(ana.app.store(), channel)->messages.back().id);
+  ana.click("#general");
+  ana.click("Add an optional message…");
+  ana.type("look at this");
+  server.fault("/channels/", {.status = 403, .code = 50013, .method = "POST"});
+  server.fault("/channels/", {.status = 403, .code = 50013, .method = "POST"});
+  ana.click("Send");
+  CHECK(ana.shows("look at this"));
+  CHECK(ana.shows("Failed to send. Right-click to delete."));
+}
+
 TEST_CASE("the message that is forwarded gives no spoiler away") {
   testing::Server server;
   testing::SignedIn ana{server, "ana"}, ben{server, "ben"};
