@@ -2,6 +2,8 @@
 
 #include <cstdio>
 
+#include <dlfcn.h>
+
 #include "base/module.h"
 #include "platform/installation.h"
 
@@ -20,7 +22,9 @@ int load_every_module() {
     std::fprintf(stderr, "%s\n", module.error().text.c_str());
     return EXIT_FAILURE;
   }
-  return EXIT_SUCCESS;
+  if (dlopen("libGL.so.1", RTLD_LAZY)) return EXIT_SUCCESS;  // as the window will
+  std::fputs("the package libgl1 is missing\n", stderr);
+  return EXIT_FAILURE;
 }
 
 }

@@ -3,7 +3,7 @@
 namespace trial {
 
 // For --check, by which installers and restarts ask whether this version can run here: loads every module, with the
-// libraries behind it, and names the first that doesn't load. Answers the exit code.
+// libraries behind it, and OpenGL, and names the first that doesn't load. Answers the exit code.
 int load_every_module();
 
 }
