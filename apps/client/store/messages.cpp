@@ -354,7 +354,8 @@ void set_read_back(Store& store, Snowflake channel, bool read_back) {
 void keep_first_message(Store& store, Message message) {
   const Snowflake post = message.channel_id;
   Index& index = Writer(store).index;
-  if (!find_message(index, post, message.id)) index.first_messages[post] = std::move(message);
+  if (!index.without_first_message.contains(post) && !find_message(index, post, message.id))
+    index.first_messages[post] = std::move(message);
 }
 
 Message* edit_message(Store& store, Snowflake channel, Snowflake id) {
@@ -375,7 +376,10 @@ void replace_message(Store& store, Message message) {
 
 void remove_message(Store& store, Snowflake channel, Snowflake id) {
   const Writer writer(store);
-  if (id == channel) writer.index.first_messages.erase(id);
+  if (id == channel) {
+    writer.index.first_messages.erase(id);
+    writer.index.without_first_message.insert(id);
+  }
   HistoryState* history = look_up(writer.index.histories, channel);
   if (history && history->asked) history->asked->deleted.push_back(id);
   if (const Message* known = find_message(history, id))

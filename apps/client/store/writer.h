@@ -52,6 +52,7 @@ struct Index {
   ById<std::vector<Snowflake>> upcoming_events;         // by guild
   ById<HistoryState> histories;                         // by channel
   ById<Message> first_messages;                         // of posts, by post, for cards while no list holds them
+  std::unordered_set<Snowflake> without_first_message;  // posts; a late answer may still name it
   uint32_t page_questions = 0;                          // numbers those for messages
   bool has_nitro_subscription = false;
 

@@ -29,6 +29,7 @@ void message_created(App& app, json::Reader& data) {
   if (!(message.flags & discord::model::message_flag::ONLY_FOR_ME)) store::set_last_message(store, channel, id);
   store::clear_typing(store, channel, author);
   if (store::is_me(store, author)) message_arrived(app, channel, message.nonce, id);
+  if (id == channel) store::keep_first_message(store, message);  // for the card of a new post
   store::apply_message_create(store, std::move(message));
 
   if (store::is_me(store, author))

@@ -23,6 +23,13 @@ using discord::model::ForumTag;
 
 constexpr size_t ENOUGH_ACTIVE = 200;  // the gateway tells of all active threads anyway
 
+// It was deleted, and the gateway didn't tell if the session was lost.
+void forget_first_message(store::Store& store, Snowflake post) {
+  const store::HistoryState* list = store::history(store, post);
+  const Message* known = store::message(store, post, post);
+  if (known && !known->deleted && (!list || list->needs_refresh())) store::remove_message(store, post, post);
+}
+
 void add_page(App& app, Feed& feed, Pages& pages, const json::Value& page) {
   store::Store& store = app.store();
   if (!store::channel(store, feed.forum)) return;  // gone while the answer was on its way
@@ -43,6 +50,10 @@ void add_page(App& app, Feed& feed, Pages& pages, const json::Value& page) {
   }
   if (const auto guild = store::guild_of(store, feed.forum))
     app::request_members(app, *guild, store::missing_member_authors(store, *guild, first_messages));
+  for (const json::Value& thread : page["threads"].items()) {
+    const auto post = discord::model::id_from(thread["id"]);
+    if (post && !std::ranges::count(first_messages, *post, &Message::id)) forget_first_message(store, *post);
+  }
   for (Message& message : first_messages) store::keep_first_message(store, std::move(message));
   pages.next_offset += page["threads"].items().size();
   pages.has_more = page["has_more"].truth() && pages.posts.size() > known;
@@ -158,7 +169,8 @@ void follow_forum(App& app, const Channel& forum, std::string_view search_text) 
 
   const View view = view_of(app, forum);
   const routes::PostFilter filter{view.by_creation, view.match_all, feed.chosen_tags};
-  const bool has_failed = !feed.active.error.empty() || !feed.archived.error.empty();
+  const bool has_failed =
+      !feed.active.error.empty() || !feed.archived.error.empty() || (feed.search && !feed.search->found.error.empty());
   const bool may_retry = has_failed && feed.errors_forgotten != app::load_errors_forgotten(app);
   if (is_new || may_retry || filter != feed.filter || feed.session != app.store()->gateway_session_id) {
     feed.filter = filter;
