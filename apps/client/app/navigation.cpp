@@ -144,7 +144,9 @@ void open_next_best(App& app, std::optional<Snowflake> parent) {
 
 bool still_there(const store::Store& store, const Location& location) {
   if (location.guild && location.guild != FAVOURITES && !store::guild(store, *location.guild)) return false;
-  return !location.channel || store::can_view_channel(store, *location.channel);
+  if (!location.channel) return true;
+  // A thread that had to be fetched first has a step without its server.
+  return store::can_view_channel(store, *location.channel) && belongs_to_view(store, location.guild, *location.channel);
 }
 
 bool leads_somewhere(App& app, const std::deque<Location>& steps) {
@@ -174,6 +176,7 @@ const Place& place(App& app) {
 
 void open_guild(App& app, std::optional<Snowflake> guild) {
   app.state<Place>().guild = guild;
+  app.state<Place>().home = false;  // also where there is no channel to open
   if (const auto channel = remembered_channel(app, guild)) return open_channel(app, channel);
   if (guild) return open_channel(app, store::first_text_channel(app.store(), guild));
   open_channel(app, {});

@@ -10,6 +10,7 @@
 #include "local/nav_state.h"
 #include "store/channels.h"
 #include "store/guilds.h"
+#include "store/permissions.h"
 #include "toolkit/context.h"
 
 namespace app {
@@ -67,11 +68,11 @@ bool return_from_reload(App& app) {
   if (place.guild && place.guild != FAVOURITES && !store::guild(app.store(), *place.guild)) return false;
   if (place.home) {
     open_home_page(app, place.page);
-  } else if (!place.channel || store::channel(app.store(), *place.channel)) {
+  } else if (!place.channel || store::can_view_channel(app.store(), *place.channel)) {
     open_view(app, place.guild, place.channel);
   } else {
     open_guild(app, place.guild);
-    open_unknown_thread(app, *place.channel);
+    if (!store::channel(app.store(), *place.channel)) open_unknown_thread(app, *place.channel);
   }
   return true;
 }
