@@ -47,7 +47,15 @@ class Bell {
 struct Command {
   int op = -1;
   std::string text;
+  uint64_t heartbeat = 0;  // whose answer says that the service has it
 };
+
+// Resuming brings back what the service had said, but not what it never heard. Questions may be repeated; calls and
+// streams see to themselves.
+bool is_question(int op) {
+  constexpr int MEMBERS = 8, SOUNDS = 31, SUBSCRIPTION = 37;
+  return op == MEMBERS || op == SOUNDS || op == SUBSCRIPTION;
+}
 
 // Somebody who wants to know when all has arrived that the service had said before.
 struct Waiting {
@@ -66,6 +74,7 @@ struct SessionState {
   std::string token;
   json::Value presence;
   std::deque<Command> commands;
+  std::deque<Command> unheard;  // questions that were sent, and may be lost with the connection
   bool presence_is_new = false, has_ended = false;
   Bell command_bell, presence_bell, check_bell, waiting_bell;
   std::vector<Waiting> waiting;
@@ -229,6 +238,7 @@ void Link::greet() {
     return;
   }
   state_->commands.clear();  // READY makes the interface ask for everything anew
+  state_->unheard.clear();
   state_->sequence.reset();
   socket_.send(payload(OP_IDENTIFY, identify(state_->token, fingerprint::properties(), state_->presence)));
 }
@@ -278,6 +288,8 @@ bool Link::take_ready(std::string_view ready) {
 
 void Link::begin_sending() {
   is_connected_ = true;
+  std::ranges::move(std::exchange(state_->commands, std::exchange(state_->unheard, {})),
+                    std::back_inserter(state_->commands));
   commands_ = net::start(send_commands(shared_from_this()));
   presence_ = net::start(send_presence(shared_from_this()));
   checks_ = net::start(answer_checks(shared_from_this()));
@@ -297,6 +309,8 @@ bool Link::beat() {
 void Link::heartbeat_was_heard() {
   was_heard_ = true;
   ++beats_heard_;
+  if (!is_connected_) return;  // what was missed is still to come
+  std::erase_if(state_->unheard, [&](const Command& command) { return command.heartbeat <= beats_heard_; });
   std::erase_if(state_->waiting, [&](const Waiting& one) {
     const bool has_caught_up = one.heartbeat && one.heartbeat <= beats_heard_;
     if (has_caught_up) one.tell();
@@ -340,7 +354,10 @@ net::Task<> Link::send_commands(Self link) {
         co_await net::sleep(wait);
         continue;
       }
-      link->socket_.send(std::move(state.commands.front().text));
+      Command& command = state.commands.front();
+      command.heartbeat = link->beats_ + 1;
+      link->socket_.send(command.text);
+      if (is_question(command.op)) state.unheard.push_back(std::move(command));
       state.commands.pop_front();
     }
     co_await state.command_bell.wait();

@@ -155,6 +155,17 @@ TEST_CASE_FIXTURE(Fixture, "who waits for an answer needn't wait for the next he
   net::run_loop(main());
 }
 
+TEST_CASE_FIXTURE(Fixture, "a question that was lost with its connection is asked again on the next") {
+  const auto main = [&]() -> net::Task<> {
+    Client client(token);
+    co_await client.next("READY_SUPPLEMENTAL");
+    server.drop_gateways({});
+    client.session.send(json::object({{"op", 8}, {"d", json::object({{"guild_id", "100"}, {"nonce", "lost"}})}}));
+    co_await client.next("GUILD_MEMBERS_CHUNK");
+  };
+  net::run_loop(main());
+}
+
 TEST_CASE_FIXTURE(Fixture, "who waits for what was said by now hears so behind it, on the next connection if need be") {
   const auto main = [&]() -> net::Task<> {
     Client client(token);
