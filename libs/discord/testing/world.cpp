@@ -45,13 +45,15 @@ void World::tell_all(std::string_view name, const json::Value& data, Snowflake b
     if (id != but) tell(id, name, data);
 }
 
+// Each has the number of a machine in it, unlike those that clients make up for their unsent messages.
 Snowflake new_id() {
   using namespace std::chrono;
+  constexpr uint64_t MACHINE = 1 << 12;
   static std::mutex mutex;
   static uint64_t last = 0;
   const std::lock_guard lock(mutex);
   const auto now = duration_cast<milliseconds>(system_clock::now().time_since_epoch()).count();
-  last = std::max(last + 1, model::snowflake_at(now).value);
+  last = std::max(last + 1, model::snowflake_at(now).value | MACHINE);
   return {last};
 }
 

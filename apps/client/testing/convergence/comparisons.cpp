@@ -275,6 +275,7 @@ void looks_like_a_new_client(Stage& stage, const Actor& actor) {
   stage.pass(LOOKED_UP_ANEW);
   actor.client->screen.advance(LOOKED_UP_ANEW);
   stage.server.settle();
+  if (is_busy(stage, actor)) return;  // a search that had failed
   SignedIn fresh(stage.server, actor.name);
   const app::Place place = app::place(actor.app());
   if (place.home)

@@ -27,6 +27,7 @@ void Actor::start_anew(Server& server) {
   client.reset();
   client = std::make_unique<SignedIn>(server, name);
   has_begun_anew();
+  with_other_account = {};
 }
 
 void Actor::has_begun_anew() {
