@@ -192,6 +192,12 @@ Result<void> Input::open(const char* address, const char* protocols, AVMediaType
   decoder->max_pixels = most_pixels;
   decoder->get_buffer2 = give_counted_picture;
   decoder->opaque = &picture_memory_;
+#if FF_API_THREAD_SAFE_CALLBACKS  // later versions take it for granted
+#pragma clang diagnostic push
+#pragma clang diagnostic ignored "-Wdeprecated-declarations"
+  decoder->thread_safe_callbacks = 1;
+#pragma clang diagnostic pop
+#endif
   if (code = avcodec_open2(decoder.get(), codec, nullptr); code < 0) return std::unexpected(error_of(code));
   return {};
 }
