@@ -308,8 +308,13 @@ void put_back_thread(Store& store, Channel thread) {
   channel_changed(writer, writer->channels.at(id));
 }
 
+bool was_removed(const Store& store, Snowflake id) {
+  return Writer::index_of(store).removed.contains(id);
+}
+
 void remove_channel(Store& store, Snowflake id) {
   const Writer writer(store);
+  writer.index.removed.insert(id);
   const Channel* known = channel(store, id);
   if (!known) return;
   const Channel gone{.id = id, .guild_id = known->guild_id};

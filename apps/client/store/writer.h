@@ -53,6 +53,7 @@ struct Index {
   ById<HistoryState> histories;                         // by channel
   ById<Message> first_messages;                         // of posts, by post, for cards while no list holds them
   std::unordered_set<Snowflake> without_first_message;  // posts; a late answer may still name it
+  std::unordered_set<Snowflake> removed;                // channels; the same
   uint32_t page_questions = 0;                          // numbers those for messages
   bool has_nitro_subscription = false;
 

@@ -245,9 +245,9 @@ constexpr Comparison COMPARISONS[] = {
     {"keeps few lists", keeps_few_lists},
 };
 
-// Times, counts and the mark of new messages aside.
+// Times, counts, the mark of new messages and mentions aside: who is only mentioned isn't asked for their nickname.
 std::multiset<std::string> settled_texts(const SignedIn& client) {
-  static const std::regex changing("since|NEW|Mark As Read|ago|[0-9]:[0-9][0-9]|^[0-9]+$");
+  static const std::regex changing("since|NEW|Mark As Read|ago|[0-9]:[0-9][0-9]|^[0-9]+$|^@");
   std::multiset<std::string> texts;
   for (const auto& painted : client.screen.texts())
     if (painted.text.size() > 1 && uint8_t(painted.text[0]) < 0x80 && !std::regex_search(painted.text, changing))

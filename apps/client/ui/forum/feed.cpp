@@ -38,7 +38,8 @@ void add_page(App& app, Feed& feed, Pages& pages, const json::Value& page) {
     // The gateway may have told newer things of a post than this answer.
     auto post = discord::model::id_from(thread["id"]);
     json::Reader reader = json::lenient(thread);
-    if (post && !store::channel(store, *post)) post = store::apply_channel_update(store, reader);
+    if (post && !store::channel(store, *post))
+      post = store::was_removed(store, *post) ? std::nullopt : store::apply_channel_update(store, reader);
     if (!post) continue;
     feed.answered.insert(*post);
     if (!std::ranges::count(pages.posts, *post)) pages.posts.push_back(*post);
