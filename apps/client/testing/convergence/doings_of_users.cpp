@@ -229,7 +229,8 @@ std::string deletes(Stage&, Actor& actor, Dice& dice) {
   if (!message) return "";
   const Snowflake id = message->id;
   std::erase_if(actor.sent, [&](const Actor::Typed& typed) { return typed.text == message->content; });
-  if (const app::Edit* edit = app::open_edit(actor.app(), *chat(actor), id)) forget_words_in(actor, edit->text);
+  const auto& edits = app::draft(actor.app(), *chat(actor)).edits;  // one that is being saved goes, too
+  if (const auto edit = edits.find(id); edit != edits.end()) forget_words_in(actor, edit->second.text);
   app::delete_message(actor.app(), *chat(actor), id);
   return fmt::format("deletes {}", id.value);
 }

@@ -32,8 +32,10 @@ Answer open_conversation(Call& call) {
   for (const Snowflake id : people)
     if (!call.world.people.contains(id)) return error(400, "Invalid Recipient(s)", 50033);
   const bool is_direct = people.size() == 2;
-  for (const auto& [id, channel] : call.world.channels)
-    if (is_direct && channel.people == people) return ok(conversation_record(call.world, channel, call.me->id));
+  for (const auto& [id, channel] : call.world.channels) {
+    const bool is_it = channel.people == people && channel.record["type"] == json::Value(DIRECT);  // two may be a group
+    if (is_direct && is_it) return ok(conversation_record(call.world, channel, call.me->id));
+  }
   const Snowflake id = new_id();
   Channel& channel = call.world.channels[id];
   channel.id = id;
