@@ -36,15 +36,18 @@ void send_any(App& app, const routes::Call& call, app::Refused refused, std::fun
   const Sending sent = open.sending.emplace_back(call.method, call.path);
   const std::shared_ptr<AnyDraft> saved_draft = open.is_starting_save ? open.draft : nullptr;
   if (saved_draft) ++saved_draft->unanswered;
-  app::request_any(app, call, [=, visit = open.visit](App& app, app::AnyAnswer& answer) {
+  // A save of several steps goes on after the window has closed, in a copy that shares the states of the pages.
+  app::request_any(app, call, [=, window = open](App& app, app::AnyAnswer& answer) mutable {
     if (is_deleted_already(call, answer)) answer = nullptr;
     if (!answer) refused(app, answer.error());
     auto& open = app.state<OpenWindow>();
-    if (!open.window || open.visit != visit) return;
+    const bool has_closed = open.visit != window.visit;
+    if (has_closed) std::swap(open, window);
     open.sending.erase(std::ranges::find(open.sending, sent));
     open.is_starting_save = saved_draft && saved_draft == open.draft;
     if (answer) succeeded(app, answer->get());
     open.is_starting_save = false;
+    if (has_closed) std::swap(open, window);
     if (saved_draft) note_save_answered(*saved_draft, !answer);
   });
 }

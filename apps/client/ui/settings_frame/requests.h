@@ -10,8 +10,8 @@ namespace ui::settings_frame {
 template <class T> app::Loaded<T> load(App&, const routes::Route<T>&);
 
 // A refusal becomes a toast: `failure` with the error in its "{e}"; an app::Refused in its place finds
-// its own words. `succeeded` is called as (App&, T) or as (App&); not at all if the window has closed meanwhile, so it
-// may trust target() and state().
+// its own words. `succeeded` is called as (App&, T) or as (App&). If the window has closed meanwhile, target() and
+// state() still are those of then, and what it sends is sent: a save doesn't end halfway.
 template <class T, class Failure, class Succeeded> void send(App&, const routes::Route<T>&, Failure failure,
                                                              Succeeded succeeded);
 

@@ -165,13 +165,27 @@ TEST_CASE_FIXTURE(Settings, "settings: the late answer to one page's save leaves
   CHECK(ana.shows(UNSAVED));
 }
 
-TEST_CASE_FIXTURE(Settings, "settings: an answer from an earlier opening doesn't reach the page") {
+TEST_CASE_FIXTURE(Settings,
+                  "settings: the steps of a save go on after the window has closed, apart from the next one") {
   show("NAMES");
-  const auto route = routes::set_nickname(KITCHEN, {}, "Late");
-  bool heard = false;
-  send(ana.app, route, "", [&heard](App&) { heard = true; });
-  show("NAMES");
-  CHECK_FALSE(heard);
+  state<Names>(ana.app).nickname = "First";
+  const auto rename = [](App& app, const char* nickname, app::Action then) {
+    send(app, routes::set_nickname(target(app), {}, nickname), "", [then](App& app) { then(app); });
+  };
+  std::string heard;
+  rename(ana.app, "Chef", [&](App& app) {
+    rename(app, "Baker", [&](App& app) { heard = std::exchange(state<Names>(app).nickname, "Old"); });
+  });
+  SUBCASE("closed") {
+    close(ana.app);
+  }
+  SUBCASE("opened for another server") {
+    open(ana.app, WINDOW, discord::testing::WORKSHOP, "NAMES");
+  }
+  server.settle();
+  CHECK(heard == "First");
+  CHECK(state<Names>(ana.app).nickname.empty());
+  CHECK(store::member(ana.app.store(), KITCHEN, ana.app.store()->me->id)->nick == "Baker");
 }
 
 TEST_CASE_FIXTURE(Settings, "settings: the window goes with its server, unsaved changes or not") {

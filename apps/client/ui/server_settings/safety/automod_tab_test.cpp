@@ -108,7 +108,16 @@ TEST_CASE_FIXTURE(Owner, "automod: a save keeps what another administrator has c
 
   click("Enabled");
   click("Remove Moderators");
-  click("Save");
+  SUBCASE("and waits for it") {
+    click("Save");
+  }
+  SUBCASE("and has closed the settings before the first answer") {
+    server.fault(std::string(RULES), {.kind = discord::testing::Fault::Stall});
+    click("Save");
+    ana.key(toolkit::Key::Escape);
+    server.release();
+    server.settle();
+  }
 
   CHECK(rule()["name"] == "Cutlery");
   CHECK(rule()["exempt_roles"] == list({COOKS}));
