@@ -155,7 +155,6 @@ class Shell {
   }
 
   void handle(const SDL_Event& event) {
-    if (reader_ && reader_->hear(event)) return;
     // SDL says so once, when the Wayland desktop is gone. It is no wish that anybody could refuse.
     if (event.type == SDL_QUIT) {
       log::info("appshell", "the Wayland desktop is gone");
@@ -169,6 +168,7 @@ class Shell {
       if (event.window.event == SDL_WINDOWEVENT_DISPLAY_CHANGED) interval_ = window_->frame_interval();
     }
     if (input_.translate_window_event(event).redraw) clock_->ask(0);
+    if (reader_) reader_->hear(event, input_.order());
   }
 
   void frame() {
@@ -177,6 +177,7 @@ class Shell {
     shellglue::refresh_viewport_info(input_.window_info(), window_->handle(), input_.units_per_point());
     if (shown_) input_.set_system_dark(desktop_look::prefers_dark());  // the first frame has no time for it
     const bool closing = input_.window_info().close_requested;
+    if (reader_) reader_->take_key_answers(input_.order());
     toolkit::RawInput raw = input_.take_input();
     input_.window_info().close_requested = false;
     is_minimized_ = *input_.window_info().minimized;

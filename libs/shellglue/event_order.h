@@ -8,29 +8,37 @@
 
 namespace shellglue {
 
-// An input method answers later whether it takes a key, and what it writes stands before that key. Until then the key's
-// events wait, and all that follow them.
+// An input method and a screen reader answer later whether they take a key, and what a method writes stands before that
+// key. Until then the key's events wait, and all that follow them.
 class EventOrder {
  public:
   explicit EventOrder(std::vector<toolkit::Event>& arrived) : arrived_(arrived) {}
 
-  // Of the key that was asked about: it goes when the method takes that. Of the method: it doesn't wait.
+  // Of the key that came last: it goes when that is taken. Of the method: it doesn't wait for the method's own answer.
   enum class Of : uint8_t { Key, Method, Others };
+  enum class Asked : uint8_t { Method, Reader };
 
-  void ask();  // about the key whose events come next
-  void answer(bool is_taken);
+  void next_key();  // whose questions and events follow
+  void ask(Asked);
+  void answer(Asked, bool is_taken);  // the oldest question to it
   void add(toolkit::Event, Of = Of::Others);
 
  private:
+  struct Question {
+    Asked asked;
+    uint64_t key;
+  };
   struct Waiting {
-    uint64_t behind;  // the answer that it waits for
+    uint64_t key;  // the last one before it
     bool of_key;
     toolkit::Event event;
   };
+  bool waits(uint64_t key) const { return !questions_.empty() && questions_.front().key <= key; }
 
   std::vector<toolkit::Event>& arrived_;
+  std::deque<Question> questions_;
   std::deque<Waiting> waiting_;
-  uint64_t asked_ = 0, answered_ = 0;
+  uint64_t key_ = 0;
 };
 
 }

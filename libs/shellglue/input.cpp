@@ -224,7 +224,8 @@ void WindowInputState::leave_composition_behind() {
 bool WindowInputState::hear_method() {
   const auto events = method_ ? method_->take_events() : std::vector<input_method::Event>();
   for (const input_method::Event& event : events) {
-    if (const auto* answer = std::get_if<input_method::Answer>(&event)) order_.answer(answer->is_taken);
+    if (const auto* answer = std::get_if<input_method::Answer>(&event))
+      order_.answer(EventOrder::Asked::Method, answer->is_taken);
     if (const auto* composed = std::get_if<input_method::Composed>(&event)) compose(composed->text);
     if (const auto* written = std::get_if<input_method::Written>(&event)) settle(written->text);
     if (const auto* key = std::get_if<input_method::Key>(&event)) press_again(*key);
@@ -289,7 +290,8 @@ bool WindowInputState::system_event(const SDL_Event& event) {
   if (const auto key = x11::pressed_key(event)) {
     keysym_ = key->keysym;
     if (const auto writes = x11::right_alt_writes(keysym_)) right_alt_writes_ = *writes;
-    if (method_ && keysym_ && method_->offer(*key)) order_.ask();
+    order_.next_key();
+    if (method_ && keysym_ && method_->offer(*key)) order_.ask(EventOrder::Asked::Method);
   }
   if (const auto hovering = x11::files_hovering(event)) {
     input_.hovered_files.clear();

@@ -38,6 +38,7 @@ class WindowInputState {
   float pixels_per_point() const;
   float units_per_point() const;  // SDL's, for the window's place and size
   toolkit::WindowInfo& window_info() { return input_.window; }
+  EventOrder& order() { return order_; }
 
  private:
   void window_changed(uint8_t what);

@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include <SDL.h>
+#include <X11/keysym.h>
 
 #include "base/text/utf8.h"
 #include "shellglue/accessible_tree.h"
@@ -23,15 +24,19 @@ void press(RawInput& input, Key key, Modifiers held = {}) {
   input.events.push_back(event::KeyPress{.key = key, .pressed = false, .modifiers = held});
 }
 
-// Screen readers take their commands while Insert is held, on the keypad too. A key that comes up always counts: it may
-// have gone down before.
-bool is_command(const SDL_Event& event) {
-  if (event.type != SDL_KEYDOWN && event.type != SDL_TEXTINPUT) return false;
+constexpr auto PATIENCE = std::chrono::milliseconds(500);  // with a reader that doesn't say whether it takes a key
+
+// Keys that do nothing by themselves. Readers take some of them, and Shift+Insert would paste nothing.
+bool is_modifier(int32_t symbol) {
+  return symbol == XK_Insert || symbol == XK_KP_Insert || (symbol >= XK_Shift_L && symbol <= XK_Hyper_R);
+}
+
+// Held for a reader's command. A reader that uses Caps Lock keeps it from locking.
+bool holds_command_key(uint32_t modifiers) {
+  constexpr uint32_t CAPS_LOCK = 2, NUM_LOCK = 16;
   const uint8_t* held = SDL_GetKeyboardState(nullptr);
-  const bool on_keypad = held[SDL_SCANCODE_KP_0] && !(SDL_GetModState() & KMOD_NUM);
-  if (!held[SDL_SCANCODE_INSERT] && !on_keypad) return false;
-  const SDL_Scancode key = event.type == SDL_KEYDOWN ? event.key.keysym.scancode : SDL_SCANCODE_UNKNOWN;
-  return key != SDL_SCANCODE_INSERT && key != SDL_SCANCODE_KP_0;
+  return held[SDL_SCANCODE_INSERT] || (held[SDL_SCANCODE_KP_0] && !(modifiers & NUM_LOCK)) ||
+         (held[SDL_SCANCODE_CAPSLOCK] && !(modifiers & CAPS_LOCK));
 }
 
 }
@@ -39,22 +44,41 @@ bool is_command(const SDL_Event& event) {
 ScreenReader::ScreenReader(Context ctx, std::string program)
     : ctx_(std::move(ctx)), bridge_(std::move(program), [ctx = ctx_] { ctx.request_redraw(); }) {}
 
-bool ScreenReader::hear(const SDL_Event& event) {
-  if (!bridge_.is_active()) return false;
-  if (auto stroke = x11::key_stroke(event)) tell(std::move(*stroke));
-  return is_command(event);
+void ScreenReader::hear(const SDL_Event& event, EventOrder& order) {
+  if (!bridge_.is_active()) return;
+  auto stroke = x11::key_stroke(event);
+  if (!stroke) return;
+  const char32_t letter = character_of(uint64_t(stroke->symbol));
+  stroke->writes = letter > ' ';
+  if (stroke->writes) {
+    // What is written into a password field is nobody's business.
+    if (in_password_ && !holds_command_key(stroke->modifiers)) return;
+    stroke->text.clear();
+    text::append_utf8(stroke->text, letter);
+  }
+  const bool is_slow = asked_ > answered_ && questions_.empty();
+  if (stroke->is_pressed && !is_modifier(stroke->symbol) && !is_slow) {
+    stroke->question = ++asked_;
+    questions_.push_back({asked_, std::chrono::steady_clock::now() + PATIENCE, {}});
+    order.ask(EventOrder::Asked::Reader);
+    ctx_.request_redraw_after(std::chrono::duration<double>(PATIENCE).count());
+  }
+  bridge_.tell_key(std::move(*stroke));
 }
 
-// What is written into a password field is nobody's business.
-void ScreenReader::tell(KeyStroke stroke) {
-  const char32_t letter = character_of(uint64_t(stroke.symbol));
-  stroke.writes = letter > ' ';
-  if (stroke.writes) {
-    if (in_password_) return;
-    stroke.text.clear();
-    text::append_utf8(stroke.text, letter);
+void ScreenReader::take_key_answers(EventOrder& order) {
+  for (const auto& [number, is_taken] : bridge_.take_key_answers()) {
+    answered_ = std::max(answered_, number);
+    const auto question = std::ranges::find(questions_, number, &Question::number);
+    if (question != questions_.end()) question->is_taken = is_taken;
   }
-  bridge_.tell_key(std::move(stroke));
+  const bool is_active = bridge_.is_active();
+  if (!is_active) answered_ = asked_;
+  for (const auto now = std::chrono::steady_clock::now(); !questions_.empty(); questions_.pop_front()) {
+    const Question& oldest = questions_.front();
+    if (!oldest.is_taken && is_active && now < oldest.until) break;
+    order.answer(EventOrder::Asked::Reader, oldest.is_taken.value_or(false));
+  }
 }
 
 // False: it doesn't change a text.

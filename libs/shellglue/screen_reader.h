@@ -1,6 +1,8 @@
 #pragma once
 
+#include <chrono>
 #include <deque>
+#include <optional>
 #include <string>
 
 #include "platform/screen_reader/bridge.h"
@@ -14,18 +16,25 @@ class ScreenReader {
  public:
   ScreenReader(toolkit::Context, std::string program);
 
-  bool hear(const SDL_Event&);  // before the window does; true: the key is the reader's alone
+  void hear(const SDL_Event&, EventOrder&);                   // a key waits until the reader has left it to the window
+  void take_key_answers(EventOrder&);                         // before a frame's input is taken
   void take_requests(toolkit::RawInput&, WindowInputState&);  // before a frame
   void show(const toolkit::PlatformOutput&, const toolkit::WindowInfo&);
 
  private:
   using Request = screen_reader::Request;
-  void tell(screen_reader::KeyStroke);
+  struct Question {
+    uint64_t number = 0;
+    std::chrono::steady_clock::time_point until;
+    std::optional<bool> is_taken;
+  };
   bool edits(const Request&, toolkit::RawInput&, WindowInputState&);
 
   toolkit::Context ctx_;
   screen_reader::Bridge bridge_;
   std::deque<Request> waiting_;
+  std::deque<Question> questions_;  // about keys
+  uint64_t asked_ = 0, answered_ = 0;
   bool in_password_ = false;
 };
 

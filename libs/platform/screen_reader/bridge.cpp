@@ -5,6 +5,7 @@
 #include <chrono>
 #include <mutex>
 #include <thread>
+#include <unordered_map>
 #include <utility>
 
 #include <poll.h>
@@ -29,6 +30,7 @@ struct Exchange {
   std::optional<Tree> tree;  // only the newest
   std::vector<KeyStroke> keys;
   std::vector<Request> requests;
+  std::vector<KeyAnswer> key_answers;
   std::function<void()> wake;
 
   ~Exchange() { close(bell); }
@@ -47,12 +49,20 @@ struct Exchange {
     return true;
   }
 
+  void answer_key(KeyAnswer answer) {
+    const std::scoped_lock held(lock);
+    if (is_over || key_answers.size() >= MOST_WAITING) return;
+    key_answers.push_back(answer);
+    wake();
+  }
+
   void set_active(bool active) {
     const std::scoped_lock held(lock);
     if (is_over || is_active.exchange(active) == active) return;
     if (!active) {
       tree.reset();
       keys.clear();
+      key_answers.clear();
     }
     wake();
   }
@@ -148,6 +158,7 @@ class Service {
     if (!readers_) return;
     readers_.reset();
     program_.picture = {};
+    questions_.clear();
     exchange_.set_active(false);
     log::info(LOG, "no screen reader listens");
   }
@@ -185,20 +196,29 @@ class Service {
 
   void tell_key(const KeyStroke& key) {
     sd_bus_message* call = nullptr;
-    if (sd_bus_message_new_method_call(readers_.get(), &call, REGISTRY,
-                                       "/org/a11y/atspi/registry/deviceeventcontroller",
-                                       "org.a11y.atspi.DeviceEventController", "NotifyListenersAsync") < 0)
+    if (sd_bus_message_new_method_call(
+            readers_.get(), &call, REGISTRY, "/org/a11y/atspi/registry/deviceeventcontroller",
+            "org.a11y.atspi.DeviceEventController", key.question ? "NotifyListenersSync" : "NotifyListenersAsync") < 0)
       return;
     const Message owned(call);
     sd_bus_message_append(call, keys_are_signed_ ? "(uiiiisb)" : "(uiuuisb)", uint32_t(!key.is_pressed), key.symbol,
                           key.code, key.modifiers, key.time, sendable(key.text).c_str(), int(key.writes));
-    sd_bus_call_async(readers_.get(), nullptr, call, learn_key_form, this, 0);
+    sd_bus_call_async(readers_.get(), nullptr, call, take_key_answer, this, 0);
+    uint64_t number = 0;
+    if (key.question && sd_bus_message_get_cookie(call, &number) >= 0) questions_.emplace(number, key.question);
   }
 
-  // Registries differ in what they take, whatever their description says.
-  static int learn_key_form(sd_bus_message* reply, void* service, sd_bus_error*) {
-    if (sd_bus_message_is_method_error(reply, SD_BUS_ERROR_INVALID_ARGS))
-      static_cast<Service*>(service)->keys_are_signed_ = false;
+  static int take_key_answer(sd_bus_message* reply, void* service, sd_bus_error*) {
+    auto& self = *static_cast<Service*>(service);
+    // Registries differ in what they take, whatever their description says.
+    if (sd_bus_message_is_method_error(reply, SD_BUS_ERROR_INVALID_ARGS)) self.keys_are_signed_ = false;
+    uint64_t number = 0;
+    int is_taken = 0;
+    sd_bus_message_get_reply_cookie(reply, &number);
+    const auto question = self.questions_.extract(number);
+    if (!question) return 0;
+    if (!sd_bus_message_is_method_error(reply, nullptr)) sd_bus_message_read(reply, "b", &is_taken);
+    self.exchange_.answer_key({question.mapped(), is_taken != 0});
     return 0;
   }
 
@@ -233,6 +253,7 @@ class Service {
   Exchange& exchange_;
   Program program_;
   Bus session_, readers_;
+  std::unordered_map<uint64_t, uint64_t> questions_;  // about keys, by the call's number
   bool status_is_old_ = true, registry_is_new_ = false, has_more_pictures_ = false, keys_are_signed_ = true;
   steady_clock::time_point next_picture_{};
 };
@@ -277,6 +298,12 @@ std::vector<Request> Bridge::take_requests() {
   if (!is_active()) return {};
   const std::scoped_lock held(exchange_->lock);
   return std::exchange(exchange_->requests, {});
+}
+
+std::vector<KeyAnswer> Bridge::take_key_answers() {
+  if (!is_active()) return {};
+  const std::scoped_lock held(exchange_->lock);
+  return std::exchange(exchange_->key_answers, {});
 }
 
 }

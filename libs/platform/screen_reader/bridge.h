@@ -22,6 +22,7 @@ class Bridge {
   void show(Tree);
   void tell_key(KeyStroke);
   std::vector<Request> take_requests();
+  std::vector<KeyAnswer> take_key_answers();  // in any order; some never come
 
  private:
   std::shared_ptr<struct Exchange> exchange_;

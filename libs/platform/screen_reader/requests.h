@@ -23,6 +23,12 @@ struct KeyStroke {
   uint32_t time = 0;             // in milliseconds
   std::string text;              // what it writes, or its name
   bool writes = false;
+  uint64_t question = 0;  // answered whether the reader takes the key; 0: it isn't asked
+};
+
+struct KeyAnswer {
+  uint64_t question = 0;
+  bool is_taken = false;  // the key is a command to the reader
 };
 
 }

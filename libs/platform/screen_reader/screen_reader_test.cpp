@@ -123,6 +123,20 @@ TEST_CASE_FIXTURE(Read, "screen reader: clicks and texts come back as requests, 
   CHECK_FALSE(listener.ask_wrongly(save, "org.a11y.atspi.Text.SetCaretOffset", 0).empty());
 }
 
+TEST_CASE_FIXTURE(Read, "screen reader: it says which keys are its commands") {
+  listen();
+  const auto is_taken = [&](uint64_t question) {
+    bridge.tell_key({.is_pressed = true, .symbol = ';', .text = ";", .writes = true, .question = question});
+    std::vector<KeyAnswer> answers;
+    REQUIRE(eventually([&] { return !(answers = bridge.take_key_answers()).empty(); }));
+    CHECK(answers.front().question == question);
+    return answers.front().is_taken;
+  };
+  CHECK_FALSE(is_taken(1));
+  listener.take_keys();
+  CHECK(is_taken(2));
+}
+
 TEST_CASE_FIXTURE(Read, "screen reader: a listener that asks without end fills no memory") {
   listen();
   show(window());

@@ -16,8 +16,10 @@ namespace {
 
 constexpr char DAEMON[] = "dbus-daemon --session --nofork --print-address";
 constexpr char A11Y_BUS[] = "org.a11y.Bus", STATUS[] = "org.a11y.Status", REGISTRY[] = "org.a11y.atspi.Registry";
+constexpr char KEYBOARD[] = "/org/a11y/atspi/registry/deviceeventcontroller";
 constexpr char ROOT[] = "/org/a11y/atspi/accessible/root", TEXT[] = "org.a11y.atspi.Text";
 
+using Key = sdbus::Struct<uint32_t, int32_t, int32_t, int32_t, int32_t, std::string, bool>;
 using Reference = sdbus::Struct<std::string, sdbus::ObjectPath>;
 using Item = sdbus::Struct<Reference, Reference, Reference, int32_t, int32_t, std::vector<std::string>, std::string,
                            uint32_t, std::string, std::vector<uint32_t>>;
@@ -34,7 +36,9 @@ struct Readers {
   const std::string address = daemon.read_line();
   std::unique_ptr<sdbus::IConnection> registry = sdbus::createSessionBusConnectionWithAddress(address),
                                       caller = sdbus::createSessionBusConnectionWithAddress(address);
-  std::unique_ptr<sdbus::IObject> socket = sdbus::createObject(*registry, sdbus::ObjectPath(ROOT));
+  std::unique_ptr<sdbus::IObject> socket = sdbus::createObject(*registry, sdbus::ObjectPath(ROOT)),
+                                  keyboard = sdbus::createObject(*registry, sdbus::ObjectPath(KEYBOARD));
+  std::atomic<bool> takes_keys = false;
 
   std::mutex lock;
   std::string program;  // its name on the bus
@@ -49,6 +53,9 @@ struct Readers {
       return Reference(std::string(registry->getUniqueName()), sdbus::ObjectPath(ROOT));
     });
     offer.publish();
+    bus::Interface keys(*keyboard, "org.a11y.atspi.DeviceEventController");
+    keys.method("NotifyListenersSync", [this](Key) { return takes_keys.load(); });
+    keys.publish();
     heard = bus::match(*registry, "type='signal',interface='org.a11y.atspi.Event.Object'",
                        [this](auto&& message) { hear(message); });
     registry->requestName(bus::Name(REGISTRY));
@@ -154,6 +161,10 @@ std::vector<std::string> Listener::take_events() {
     told.push_back(fmt::format("{}: {}", event.what, object == known.end() ? "" : object->name));
   }
   return told;
+}
+
+void Listener::take_keys() {
+  buses_->readers->takes_keys = true;
 }
 
 bool Listener::act(const Object& object, int action) {

@@ -35,6 +35,7 @@ class Listener {
   Object find(std::string_view name);      // throws when there is none
   std::vector<std::string> take_events();  // "focused 1: Send Message"
 
+  void take_keys();  // as commands, from now on
   bool act(const Object&, int action = 0);
   std::string text(const Object&);
   std::string line_at_caret(const Object&);
