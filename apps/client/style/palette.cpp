@@ -167,23 +167,24 @@ Palette build(const Theme& theme) {
   return palette;
 }
 
-// What a CSS theme may replace. Surfaces that others lie on stay opaque.
+// What a CSS theme may replace. Surfaces stay opaque, since others lie on them: one that the theme wants translucent is
+// mixed with the one beneath, which stands before it.
 struct Slot {
   std::string_view name;
   Colour Palette::* colour;
-  bool opaque = false;
+  Colour Palette::* beneath = nullptr;  // of a surface; of the lowest itself
 };
 constexpr Slot SLOTS[] = {
-    {"bg_primary", &Palette::bg_primary, true},
-    {"bg_secondary", &Palette::bg_secondary, true},
-    {"bg_secondary_alt", &Palette::bg_secondary_alt, true},
-    {"bg_tertiary", &Palette::bg_tertiary, true},
-    {"bg_floating", &Palette::bg_floating, true},
+    {"bg_tertiary", &Palette::bg_tertiary, &Palette::bg_tertiary},
+    {"bg_primary", &Palette::bg_primary, &Palette::bg_tertiary},
+    {"bg_secondary", &Palette::bg_secondary, &Palette::bg_tertiary},
+    {"bg_secondary_alt", &Palette::bg_secondary_alt, &Palette::bg_secondary},
+    {"bg_floating", &Palette::bg_floating, &Palette::bg_primary},
+    {"input_bg", &Palette::input_bg, &Palette::bg_primary},
     {"bg_hover", &Palette::bg_hover},
     {"bg_selected", &Palette::bg_selected},
     {"bg_message_hover", &Palette::bg_message_hover},
     {"bg_mentioned", &Palette::bg_mentioned},
-    {"input_bg", &Palette::input_bg, true},
     {"text_normal", &Palette::text_normal},
     {"text_muted", &Palette::text_muted},
     {"header_primary", &Palette::header_primary},
@@ -196,6 +197,13 @@ constexpr Slot SLOTS[] = {
     {"accent", &Palette::accent},
     {"danger", &Palette::danger},
 };
+
+Colour over(Colour colour, Colour ground) {
+  const auto mixed = [&](uint8_t top, uint8_t below) {
+    return uint8_t(std::lround(std::lerp(float(below), float(top), float(colour.a) / 255)));
+  };
+  return {mixed(colour.r, ground.r), mixed(colour.g, ground.g), mixed(colour.b, ground.b), 255};
+}
 
 Colour premultiplied(Colour colour) {
   const auto times = [&](uint8_t channel) { return uint8_t((channel * colour.a * 2 + 255) / 510); };
@@ -242,12 +250,7 @@ Palette with_slots(Palette palette, const std::map<std::string, Colour>& slots) 
   for (const Slot& slot : SLOTS) {
     const auto found = slots.find(std::string(slot.name));
     if (found == slots.end()) continue;
-    Colour& colour = palette.*slot.colour;
-    colour = found->second;
-    if (slot.opaque)
-      colour.a = 255;
-    else
-      colour = premultiplied(colour);
+    palette.*slot.colour = slot.beneath ? over(found->second, palette.*slot.beneath) : premultiplied(found->second);
   }
   return palette;
 }

@@ -15,10 +15,14 @@ TEST_CASE("palette: themes by name") {
   CHECK(for_theme("dark").border == Colour{0x13, 0x12, 0x11, 0x1F});
 }
 
-TEST_CASE("palette: a CSS theme replaces single colours, surfaces stay opaque") {
-  const Palette themed =
-      with_slots(for_theme("dark"), {{"bg_primary", {10, 20, 30, 128}}, {"bg_hover", {255, 0, 0, 128}}, {"x", {}}});
-  CHECK(themed.bg_primary == Colour{10, 20, 30, 255});
+TEST_CASE("palette: a CSS theme replaces single colours, and its translucent surfaces are mixed with those beneath") {
+  const Palette themed = with_slots(for_theme("dark"), {{"bg_tertiary", {0, 0, 100, 255}},
+                                                        {"bg_primary", {255, 255, 255, 51}},
+                                                        {"input_bg", {0, 0, 0, 0}},
+                                                        {"bg_hover", {255, 0, 0, 128}},
+                                                        {"x", {}}});
+  CHECK(themed.bg_primary == Colour{51, 51, 131, 255});
+  CHECK(themed.input_bg == themed.bg_primary);
   CHECK(themed.bg_hover == Colour{128, 0, 0, 128});
   CHECK(themed.text_normal == for_theme("dark").text_normal);
 }

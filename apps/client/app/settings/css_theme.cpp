@@ -10,6 +10,7 @@
 #include "base/text/characters.h"
 #include "base/text/utf8.h"
 #include "local/data_folders.h"
+#include "plindor/theme/css_reader.h"
 #include "style/theme_fonts.h"
 #include "text/i18n.h"
 
@@ -50,10 +51,21 @@ Result<std::string> read_sheet_file(const std::string& path) {
   return text::make_utf8(*css);
 }
 
+bool changes_nothing(const plindor::theme::ParsedTheme& theme) {
+  return theme.applied.empty() && theme.ui_fonts.empty() && theme.code_fonts.empty();
+}
+
 void load_theme_file(App& app, const std::string& path) {
   auto css = read_sheet_file(path);
   if (!css)
     return tell(app, i18n::translate_format("Couldn't read {path}: {e}", {{"path", path}, {"e", css.error().text}}),
+                true);
+  // Only those that come from an address have their imports loaded, too.
+  const auto imports = plindor::theme::collect_imports(*css);
+  if (!imports.empty() && changes_nothing(plindor::theme::parse_theme_css(*css)))
+    return tell(app,
+                i18n::translate_format("This file only imports another theme. Load its address instead: {src}",
+                                       {{"src", imports.front()}}),
                 true);
   app.state<CssTheme>().css = std::move(*css);
   tell(app, i18n::translate_format("Loaded {path}", {{"path", path}}), false);

@@ -65,11 +65,18 @@ Palette tinted(App& app, const std::optional<std::string>& here) {
   return palette::with_gradient(base, colours, account.angle, account.base_mix.value_or(USUAL_MIX));
 }
 
+bool is_light(palette::Colour ground) {
+  return 299 * ground.r + 587 * ground.g + 114 * ground.b > 127'500;
+}
+
+// On the base whose texts show on the theme's ground, since no theme names all colours.
 Palette recoloured(App& app, const plindor::theme::ParsedTheme& theme) {
   std::map<std::string, palette::Colour> slots;
   for (const auto& [slot, variable, colour] : theme.applied)
     slots.emplace(slot->key, palette::Colour{colour.red, colour.green, colour.blue, colour.alpha});
-  return palette::with_slots(palette::for_theme(base_theme(app)), slots);
+  const Palette shown = palette::with_slots(palette::for_theme(base_theme(app)), slots);
+  if (is_light(shown.bg_primary) == shown.light) return shown;
+  return palette::with_slots(palette::for_theme(shown.light ? DARK : LIGHT), slots);
 }
 
 Palette with_high_contrast(Palette palette) {

@@ -55,6 +55,18 @@ TEST_CASE_FIXTURE(ThemesPage, "themes: a file colours the client, QuickCSS wins 
   CHECK(palette::current().text_link == BLUE);
 }
 
+TEST_CASE_FIXTURE(ThemesPage, "themes: a light theme has dark texts, whichever theme is chosen beside it") {
+  app::load_css_theme(ana.app, file_with(":root { --background-primary: #fff }"));
+  CHECK(palette::current().text_normal == palette::for_theme("light").text_normal);
+  app::load_css_theme(ana.app, file_with(":root { --background-primary: rgb(255 255 255 / 10%) }"));
+  CHECK(palette::current().text_normal == palette::for_theme("dark").text_normal);
+}
+
+TEST_CASE_FIXTURE(ThemesPage, "themes: a file that only imports another names the address to load") {
+  load(file_with("/* Soup */ @import url(https://example.org/soup.css);"));
+  CHECK(ana.shows("Load its address instead: https://example.org/soup.css"));
+}
+
 TEST_CASE_FIXTURE(ThemesPage, "themes: a source that can't be used is told, and the theme stays") {
   const std::string good = file_with(":root { --brand-500: #e8590c }");
   app::load_css_theme(ana.app, good);
