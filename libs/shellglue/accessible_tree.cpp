@@ -55,9 +55,13 @@ bool is_container(const WidgetNode& widget) {
 // A picture without a text is called like its file.
 std::string name_of(const WidgetNode& widget) {
   const std::string_view label = widget.label;
-  if (widget.kind != WidgetNode::Image || !label.contains("://")) return widget.label;
+  if (const std::string& name = details_of(widget).words.name; !name.empty()) return name;
+  const bool is_picture = widget.kind == WidgetNode::Image || widget.kind == WidgetNode::Button;
+  if (!is_picture || !label.contains("://")) return widget.label;
   const std::string_view path = label.substr(0, label.find_first_of("?#"));
-  return std::string(path.substr(path.rfind('/') + 1));
+  std::string name(path.substr(path.rfind('/') + 1));
+  std::ranges::replace_if(name, [](char letter) { return letter == '-' || letter == '_'; }, ' ');
+  return name;
 }
 
 // The widgets of the frame in the order of reading, as a tree.
@@ -155,6 +159,7 @@ class Reading {
         .box = box_of(ctx_.area_rect(layer.id).value_or(Rect{})),
     });
     add_children(tree, at, own->second);
+    if (tree.nodes.size() == at + 1 && tree.nodes[at].name.empty()) tree.nodes.pop_back();  // a mere backdrop
     is_menu_ = false;
   }
 
@@ -185,18 +190,30 @@ class Reading {
       if (is_part(*child)) child = *next++;
   }
 
+  // What a control is called or explained by isn't told again beside it.
+  static bool belongs_to_neighbour(const Children& children, const WidgetNode* const& text) {
+    constexpr ptrdiff_t FARTHEST = 3;
+    if (text->kind != WidgetNode::Label) return false;
+    const auto place = &text - children.data();
+    const auto first = children.begin() + std::max<ptrdiff_t>(place - FARTHEST, 0);
+    const auto last = children.begin() + std::min<ptrdiff_t>(place + FARTHEST + 1, std::ssize(children));
+    return std::any_of(first, last, [&](const WidgetNode* control) {
+      const auto& [name, caption, hint] = details_of(*control).words;
+      return is_control(control->kind) &&
+             (control->label == text->label || caption == text->label || hint == text->label);
+    });
+  }
+
   void add_children(Tree& tree, uint32_t parent, Children& children) {
     put_in_reading_order(children);
     put_parts_in_order(children);
     std::unordered_map<uint64_t, uint64_t> repeated;
-    std::string_view caption;  // the text right before a select box, which itself shows only what is chosen
-    for (const WidgetNode* widget : children) {
+    for (const WidgetNode* const& widget : children) {
       const auto place = uint32_t(tree.nodes.size());
-      if (is_decoration(*widget)) continue;
+      if (widget->kind == WidgetNode::Notice && widget->label.empty()) continue;
+      if (is_decoration(*widget) || belongs_to_neighbour(children, widget)) continue;
       Node node = node_of(*widget);
       node.parent = parent;
-      if (widget->kind == WidgetNode::Select && !caption.empty()) node.name = std::string(caption) + ", " + node.name;
-      caption = widget->kind == WidgetNode::Label ? std::string_view(widget->label) : std::string_view();
       if (details_of(*widget).is_painted) node.id = Id{node.id}.with(repeated[node.id]++).value;
       if (widget->kind == WidgetNode::Notice) node.id = Id{node.id}.with(widget->label).value;  // another text is news
       tree.nodes.push_back(std::move(node));
@@ -252,6 +269,9 @@ class Reading {
       node.text = field_text(widget);
     else
       take_value(node, widget);
+    if (widget.kind == WidgetNode::Select && !details.words.caption.empty())
+      node.description = std::exchange(node.name, details.words.caption);
+    if (!details.words.hint.empty()) node.description += (node.description.empty() ? "" : ". ") + details.words.hint;
     if (details.range) {
       const auto& range = *details.range;
       node.range = {range.value, range.from, range.to, range.step};

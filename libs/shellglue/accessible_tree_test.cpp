@@ -91,6 +91,18 @@ TEST_CASE_FIXTURE(Heard,
   CHECK_FALSE(node("Really?").is_focused);
 }
 
+TEST_CASE_FIXTURE(Heard, "accessible tree: a select box is called by its caption, which isn't told again beside it") {
+  draw([](Ui& ui) {
+    ui.label("Stickers");
+    name_next(ui, "Stickers", "While you look");
+    ui.button("Always").describe(WidgetNode::Select, "Always");
+    ui.label("While you look");
+    ui.button("Never").describe(WidgetNode::Select, "Never");
+  });
+  CHECK(outline() == "Window(Stickers Never)");
+  CHECK(node("Stickers").description == "Always. While you look");
+}
+
 TEST_CASE_FIXTURE(Heard, "accessible tree: a field tells its rows and caret, a password only its length") {
   std::string story = "one two three four five six\nend", secret = "hunter2";
   const Id field = Id::of("story");

@@ -4,6 +4,7 @@
 
 #include "toolkit/pickers.h"
 #include "toolkit/region.h"
+#include "toolkit/translate.h"
 
 namespace toolkit {
 
@@ -74,8 +75,8 @@ void draw_picker(Ui& ui, Hsv& hsv, Vec2 size, float bar_height) {
   const Vec2 place{square.rect.min.x + hsv.saturation * size.x, square.rect.max.y - hsv.value * size.y};
   paint_mark(ui.painter(), place, 6, colour_of(hsv.hue, hsv.saturation, hsv.value));
   paint_mark(ui.painter(), {bar.rect.min.x + hsv.hue * size.x, bar.rect.center().y}, 6, colour_of(hsv.hue, 1, 1));
-  square.cursor(CursorShape::Crosshair).describe(WidgetNode::Slider, "Saturation and brightness");
-  bar.hand().describe(WidgetNode::Slider, "Hue");
+  square.cursor(CursorShape::Crosshair).describe(WidgetNode::Slider, translate(ui.ctx(), "Saturation and brightness"));
+  bar.hand().describe(WidgetNode::Slider, translate(ui.ctx(), "Hue"));
 }
 
 }
@@ -99,7 +100,7 @@ Response ColourButton::show(Ui& ui) const {
   Response button = ui.interact(rect, id.value ? id : ui.region().next_widget_id(), Sense::clicks());
   const WidgetLook& look = ui.region().style->visuals.inactive;
   ui.painter().rect(rect, look.corners, colour, look.outline);
-  button.hand().describe(WidgetNode::Button, "Colour");
+  button.hand().describe(WidgetNode::Button, translate(ctx, "Colour"));
 
   const Id popup = button.id.with("picker");
   if (button.clicked()) ctx.toggle_popup(popup);

@@ -4,6 +4,7 @@
 #include "toolkit/date_language.h"
 #include "toolkit/pickers.h"
 #include "toolkit/region.h"
+#include "toolkit/translate.h"
 
 namespace toolkit {
 
@@ -48,7 +49,7 @@ year_month_day today() {
           std::chrono::day(unsigned(time.tm_mday))};
 }
 
-bool draw_arrow(Ui& ui, const char* sign, const char* what) {
+bool draw_arrow(Ui& ui, const char* sign, std::string_view what) {
   const Response arrow = ui.allocate({CELL, CELL}, Sense::clicks());
   const Visuals& visuals = ui.region().style->visuals;
   if (arrow.hovered()) ui.painter().rect(arrow.rect, CornerRadii::same(6), visuals.hovered.weak_fill);
@@ -59,13 +60,13 @@ bool draw_arrow(Ui& ui, const char* sign, const char* what) {
 // Year and month, with arrows for both.
 void draw_header(Ui& ui, year_month& shown) {
   ui.row([&](Ui& ui) {
-    if (draw_arrow(ui, "«", "Previous year")) shown -= years(1);
-    if (draw_arrow(ui, "‹", "Previous month")) shown -= months(1);
+    if (draw_arrow(ui, "«", translate(ui.ctx(), "Previous year"))) shown -= years(1);
+    if (draw_arrow(ui, "‹", translate(ui.ctx(), "Previous month"))) shown -= months(1);
     const Rect title = ui.allocate({3 * CELL, CELL}).rect;
     ui.painter().text(title.center(), CENTER, formatted(ui, shown / 1, "%B %Y", "yMMMM"), {14},
                       ui.region().style->visuals.noninteractive.foreground.colour);
-    if (draw_arrow(ui, "›", "Next month")) shown += months(1);
-    if (draw_arrow(ui, "»", "Next year")) shown += years(1);
+    if (draw_arrow(ui, "›", translate(ui.ctx(), "Next month"))) shown += months(1);
+    if (draw_arrow(ui, "»", translate(ui.ctx(), "Next year"))) shown += years(1);
   });
 }
 

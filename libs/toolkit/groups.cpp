@@ -6,6 +6,16 @@ namespace toolkit {
 
 namespace {
 
+struct Choice {
+  std::string name;
+  double since = 0;
+};
+
+struct LayerTitle {
+  std::string text;
+  uint64_t pass = 0;
+};
+
 std::shared_ptr<const WidgetDetails> details_of(WidgetDetails::Place place) {
   return place == WidgetDetails::Plain ? nullptr : std::make_shared<WidgetDetails>(WidgetDetails{.place = place});
 }
@@ -39,6 +49,20 @@ Group::~Group() {
   if (node_ < state.output.widgets.size()) state.output.widgets[node_].rect = ui_.min_rect();
 }
 
+void name_next(Ui& ui, std::string_view caption, std::string_view hint) {
+  ContextState& state = ui.region().state;
+  if (state.lists_widgets) state.next_words = {{}, std::string(caption), std::string(hint)};
+}
+
+void speak_as(const Context& ctx, const Response& widget, std::string_view name) {
+  auto& widgets = state_of(ctx).output.widgets;
+  if (!has_listener(ctx) || widgets.empty() || widgets.back().id != widget.id) return;
+  const auto& before = widgets.back().details;
+  WidgetDetails details = before ? *before : WidgetDetails{};
+  details.words.name = name;
+  widgets.back().details = std::make_shared<const WidgetDetails>(std::move(details));
+}
+
 void speak(Context& ctx, std::string_view text) {
   constexpr double SHOWN_FOR = 3;  // seconds, for readers that ask again
   ContextState& state = state_of(ctx);
@@ -48,13 +72,18 @@ void speak(Context& ctx, std::string_view text) {
 }
 
 void speak_choice(const Context& ctx, const Response& row, std::string_view name) {
+  constexpr double AT_REST = 0.15;  // seconds; each letter of a search may bring another first row
   ContextState& state = state_of(ctx);
   if (!state.lists_widgets) return;
   const Id layer = row.layer.id;
+  auto& choice = state.context->data().get_or_insert<Choice>(layer);
+  if (choice.name != name) choice = {std::string(name), state.input.time};
+  const double left = choice.since + AT_REST - state.input.time;
+  if (left > 0) ctx.request_redraw_after(left);
   state.output.widgets.push_back({
       .id = choice_id(layer),
       .kind = WidgetNode::Notice,
-      .label = std::string(name),
+      .label = left > 0 ? std::string() : choice.name,
       .rect = row.rect,
       .layer = layer,
   });
@@ -74,6 +103,11 @@ void ContextState::list_spoken() {
 void name_layer(Ui& ui, WidgetDetails::Place place, std::string_view name) {
   ContextState& state = ui.region().state;
   if (!state.lists_widgets) return;
+  if (place == WidgetDetails::Dialog) {
+    auto& title = ui.data().get_or_insert<LayerTitle>(ui.layer().id);
+    if (title.pass + 1 >= state.pass && !title.text.empty() && title.text != name) speak(ui.ctx(), name);
+    title = {std::string(name), state.pass};
+  }
   state.output.widgets.push_back({
       .id = ui.layer().id,
       .kind = WidgetNode::Group,

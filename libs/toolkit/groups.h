@@ -30,13 +30,19 @@ class Landmark : public Group {
   Landmark(Ui& ui, std::string_view name) : Group(ui, WidgetNode::Group, name, ui.id(), WidgetDetails::Landmark) {}
 };
 
+// The text before a control: the next one that is described is called so, if it only tells the current choice.
+void name_next(Ui&, std::string_view caption, std::string_view hint = {});
+
+// What is said in place of a described widget's name: an emoji, which speech knows in its own language.
+void speak_as(const Context&, const Response&, std::string_view name);
+
 // For what happens without anybody looking: a message that arrives, a call. Nothing while nobody listens.
 void speak(Context&, std::string_view text);
 
 // The row that a text field's arrow keys have chosen, while the field keeps the focus. Spoken when it changes.
 void speak_choice(const Context&, const Response& row, std::string_view name);
 
-// Of the whole layer: a dialog's title is spoken when it opens.
+// Of the whole layer: a dialog's title is spoken when it opens, and when it becomes another.
 void name_layer(Ui&, WidgetDetails::Place, std::string_view name);
 
 }

@@ -16,6 +16,7 @@
 #include "toolkit/movement.h"
 #include "toolkit/pointer.h"
 #include "toolkit/redraws.h"
+#include "toolkit/widget_details.h"
 #include "toolkit/widget_records.h"
 
 // The state behind Context, shared by the files of this library and by nobody else.
@@ -137,6 +138,7 @@ struct ContextState {
   bool lists_texts = false;            // also those that no widget stands for
   Id group;                            // what is described now stands in it
   LayerId group_layer;                 // in this layer
+  WidgetDetails::Words next_words;     // by name_next()
   std::vector<Spoken> spoken;          // lately, by speak()
   uint64_t spoken_count = 0;
 

@@ -25,4 +25,10 @@ std::optional<LayerId> focused_layer(const Context& ctx) {
   return focus.layer_of(focus.id());
 }
 
+bool is_typing(const Context& ctx) {
+  const auto focused = ctx.focused();
+  const WidgetRecord* widget = focused ? state_of(ctx).before.find(*focused) : nullptr;
+  return widget && widget->takes_text;
+}
+
 }

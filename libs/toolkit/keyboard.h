@@ -23,5 +23,6 @@ void move_focus(Context&, Id);
 
 // Of the widget that has the focus.
 std::optional<LayerId> focused_layer(const Context&);
+bool is_typing(const Context&);  // it is a text field
 
 }

@@ -179,15 +179,20 @@ const Response& Response::describe(WidgetNode::Kind kind, std::string_view label
   if (!state_ || !state_->lists_widgets) return *this;
   auto& widgets = state_->output.widgets;
   std::shared_ptr<const WidgetDetails> details;
+  std::string shown(value);
   if (!widgets.empty() && widgets.back().id == id) {  // its caller knows a better name
     details = std::move(widgets.back().details);
+    if (value.empty()) shown = std::move(widgets.back().value);
     widgets.pop_back();
+  } else if (is_control(kind)) {
+    if (auto words = std::exchange(state_->next_words, {}); !words.caption.empty())
+      details = std::make_shared<WidgetDetails>(WidgetDetails{.words = std::move(words)});
   }
   widgets.push_back({
       .id = id,
       .kind = kind,
       .label = std::string(label),
-      .value = std::string(value),
+      .value = std::move(shown),
       .rect = rect,
       .layer = layer.id,
       .group = state_->group_layer == layer ? state_->group : Id{},

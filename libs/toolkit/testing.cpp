@@ -164,8 +164,9 @@ void Harness::click(std::string_view label, FunctionRef<void(Context&)> draw) {
 
 const WidgetNode* Harness::find(std::string_view label) const {
   const auto& nodes = state_->last.platform.widgets;
-  const auto found =
-      std::ranges::find_if(nodes, [label](const WidgetNode& node) { return node.label == label && !is_part(node); });
+  const auto found = std::ranges::find_if(nodes, [label](const WidgetNode& node) {
+    return node.label == label && !is_part(node) && !is_only_spoken(node);
+  });
   return found == nodes.end() ? nullptr : &*found;
 }
 

@@ -61,7 +61,9 @@ void set_listener(Context& ctx, bool listens) {
 void add_details(const Context& ctx, Id id, WidgetDetails details) {
   auto& widgets = state_of(ctx).output.widgets;
   const auto node = std::find_if(widgets.rbegin(), widgets.rend(), [id](const auto& each) { return each.id == id; });
-  if (node != widgets.rend()) node->details = std::make_shared<const WidgetDetails>(std::move(details));
+  if (node == widgets.rend()) return;
+  if (node->details) details.words = node->details->words;
+  node->details = std::make_shared<const WidgetDetails>(std::move(details));
 }
 
 Id choice_id(Id layer) {

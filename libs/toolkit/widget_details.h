@@ -3,6 +3,7 @@
 #include <cstddef>
 #include <memory>
 #include <optional>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -27,6 +28,13 @@ struct WidgetDetails {
   };
   enum Place : uint8_t { Plain, Landmark, Menu, Dialog };
 
+  struct Words {
+    std::string name;     // said in place of the label
+    std::string caption;  // what a select box is for, whose label is only the current choice
+    std::string hint;     // an explanation beside it
+  };
+
+  Words words{};
   std::optional<Writing> writing{};
   std::optional<Range> range{};
   int level = 0;            // of a heading, from 1
@@ -39,6 +47,11 @@ inline bool is_part(const WidgetNode& node) {
   return node.kind == WidgetNode::Group || node.kind == WidgetNode::List;
 }
 
+// Said once without standing anywhere, by speak(). It may be called like a control.
+inline bool is_only_spoken(const WidgetNode& node) {
+  return node.kind == WidgetNode::Notice && !node.rect.positive();
+}
+
 // Something to be used, not only read.
 bool is_control(WidgetNode::Kind);
 
@@ -46,7 +59,7 @@ bool is_control(WidgetNode::Kind);
 bool has_listener(const Context&);
 void set_listener(Context&, bool);  // from the next frame on; also lists the texts that are only painted
 
-// Of a widget that was described in this pass.
+// Of a widget that was described in this pass. It keeps its words.
 void add_details(const Context&, Id, WidgetDetails);
 
 // Of a widget of the last frame.

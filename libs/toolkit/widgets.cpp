@@ -54,6 +54,14 @@ Response Slider::show(Ui& ui) const {
     if (chosen != value) response.mark_changed();
     value = chosen;
   }
+  if (response.has_focus()) {
+    constexpr float KEY_STEPS = 20;  // from end to end
+    const int right = ui.input().count_and_consume(Key::ArrowRight);
+    if (const int steps = right - ui.input().count_and_consume(Key::ArrowLeft)) {
+      value = std::clamp(value + float(steps) * (to - from) / KEY_STEPS, from, to);
+      response.mark_changed();
+    }
+  }
 
   const WidgetLook& look = look_of(region, response);
   const float y = response.rect.center().y;

@@ -1,5 +1,6 @@
 #include "toolkit/containers.h"
 #include "toolkit/region.h"
+#include "toolkit/translate.h"
 #include "toolkit/widgets.h"
 
 namespace toolkit {
@@ -33,7 +34,7 @@ Vec2 draw_title_bar(Ui& ui, const Window& window) {
   const Rect cross = Rect::around(box.center(), {10, 10});
   ui.painter().segment(cross.min, cross.max, line);
   ui.painter().segment({cross.max.x, cross.min.y}, {cross.min.x, cross.max.y}, line);
-  if (close.hand().describe(WidgetNode::Button, "Close window").clicked()) *window.open = false;
+  if (close.hand().describe(WidgetNode::Button, translate(ui.ctx(), "Close window")).clicked()) *window.open = false;
   return bar.drag_delta();
 }
 

@@ -41,6 +41,7 @@
 #include "style/toolkit_style.h"
 #include "text/i18n.h"
 #include "text/spelling/spellcheck.h"
+#include "toolkit/translate.h"
 #include "ui/main_frame/autoscroll.h"
 #include "ui/settings/updates.h"
 #include "web/view.h"
@@ -192,6 +193,7 @@ std::unique_ptr<appshell::Application> build_app(const appshell::CreationInfo& i
   style::apply_text_antialiasing();
   style::apply_wheel_scroll_speed(ctx);
   fonts::install_fonts(ctx, i18n::current_locale());
+  toolkit::translate_with(ctx, i18n::translate);
   palette::apply(palette::for_theme("dark"), ctx);
 
   auto client = std::make_unique<Client>(ctx, std::move(link), demo);

@@ -11,7 +11,9 @@ std::optional<toolkit::Rect> place_of(SignedIn& client, std::string_view label) 
   client.settle();
   std::optional<toolkit::Rect> place;
   for (const auto& control : client.screen.widgets())
-    if (control.label == label && control.kind != toolkit::WidgetNode::Label && !is_part(control)) place = control.rect;
+    if (control.label == label && control.kind != toolkit::WidgetNode::Label && !is_part(control) &&
+        !is_only_spoken(control))
+      place = control.rect;
   return place;
 }
 

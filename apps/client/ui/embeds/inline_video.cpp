@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "style/palette.h"
+#include "toolkit/groups.h"
 #include "toolkit/keyboard.h"
 #include "ui/embeds/video_controls.h"
 #include "ui/widgets/motion.h"
@@ -55,6 +56,7 @@ void draw_full_screen_video(App& app, Context& ctx) {
     const Rect screen = ctx.screen_rect();
     const Response area = Area{.id = id, .order = Order::Foreground, .pos = screen.min}.show(ctx, [&](Ui& ui) {
       trap_focus(ctx, ui.layer());
+      name_layer(ui, WidgetDetails::Dialog, i18n::translate("Video"));
       const Response all = ui.allocate(screen.size(), {.click = true});
       ui.painter().rect(screen, {}, palette::black(255));
       const bool has_picture = paint_video(ui, video, screen, 0);

@@ -11,6 +11,7 @@
 #include "store/guilds.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "toolkit/groups.h"
 #include "ui/expression/emoji_sections.h"
 #include "ui/expression/preview_footer.h"
 #include "ui/expression/search_field.h"
@@ -47,7 +48,9 @@ bool draw_cell(Ui& ui, const GridCell& cell, const EmojiItem& item, EmojiPicker&
     ui.painter().rect(place, CornerRadii::same(2), palette::black(0x99));
     paint_icon(ui.painter(), place.center(), icons::LOCK, 16, colours.interactive_normal);
   }
-  return response.describe(WidgetNode::Button, item.name()).clicked();
+  response.describe(WidgetNode::Button, item.name());
+  if (!item.emoji.id) speak_as(ui.ctx(), response, item.emoji.name);
+  return response.clicked();
 }
 
 const EmojiItem* first_usable(const EmojiSections& emoji) {

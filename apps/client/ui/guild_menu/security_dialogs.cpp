@@ -6,6 +6,7 @@
 #include "discord/routes/guilds.h"
 #include "store/guilds.h"
 #include "text/format/local_time.h"
+#include "toolkit/groups.h"
 #include "ui/guild_menu/dialogs.h"
 #include "ui/widgets/check_boxes.h"
 #include "ui/widgets/choices.h"
@@ -47,6 +48,7 @@ void draw_actions(Ui& ui, const Guild& guild, routes::IncidentActions& actions) 
   for (const uint32_t hours : {2, 4, 6, 12, 24})
     durations.push_back({hours, i18n::translate_format("{h} hours", {{"h", std::to_string(hours)}})});
   ui.spacing().y = 10;
+  name_next(ui, i18n::translate("Duration"));
   select_box<uint32_t>(ui, Id::of("security_hours"), actions.hours, durations, {.width = ui.available_width()});
   if (has_feature(guild, "INVITES_DISABLED"))
     description(ui, "Invites to this server are currently permanently disabled.");

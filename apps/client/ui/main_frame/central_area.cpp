@@ -20,8 +20,8 @@ void draw_central_area(App& app, Ui& ui) {
   paint_theme_gradient(ui.ctx(), ui.painter(), ui.max_rect(), 0, Pane::Base);
   const app::Place& place = app::place(app);
   const Channel* channel = place.channel ? store::channel(app.store(), *place.channel) : nullptr;
-  const Landmark landmark(ui, channel ? store::channel_display_name(app.store(), *channel) : "");
   if (!place.guild && (place.home || !place.channel)) return draw_home_page(app, ui);
+  const Landmark landmark(ui, channel ? store::channel_display_name(app.store(), *channel) : "");
   if (guild_pages::is_shown(app)) return guild_pages::draw_page(app, ui);
   if (forum::is_shown(app)) return forum::draw_forum_channel(app, ui);
   if (call::is_shown(app)) return call::draw_call_view(app, ui);

@@ -4,6 +4,7 @@
 #include <iterator>
 
 #include "app/navigation.h"
+#include "toolkit/groups.h"
 #include "ui/chat/view_notices.h"
 #include "ui/friends/friends_home.h"
 #include "ui/message_requests/message_requests.h"
@@ -17,15 +18,16 @@ namespace {
 
 struct Page {
   app::HomePage page;
+  const char* name;
   void (*draw)(App&, Ui&);
 };
 // clang-format off: one line each, or branches that add some side by side won't merge
 constexpr Page PAGES[] = {
-    {app::HomePage::Friends, friends::draw_friends_home},
-    {app::HomePage::MessageRequests, message_requests::draw_message_requests},
-    {app::HomePage::Nitro, shop::draw_nitro_page},
-    {app::HomePage::Shop, shop::draw_shop_page},
-    {app::HomePage::Quests, shop::draw_quests_page},
+    {app::HomePage::Friends, "Friends", friends::draw_friends_home},
+    {app::HomePage::MessageRequests, "Message Requests", message_requests::draw_message_requests},
+    {app::HomePage::Nitro, "Nitro", shop::draw_nitro_page},
+    {app::HomePage::Shop, "Shop", shop::draw_shop_page},
+    {app::HomePage::Quests, "Quests", shop::draw_quests_page},
 };
 // clang-format on
 
@@ -34,6 +36,7 @@ constexpr Page PAGES[] = {
 void draw_home_page(App& app, Ui& ui) {
   const auto page = std::ranges::find(PAGES, app::place(app).page, &Page::page);
   if (page == std::end(PAGES)) return chat::draw_no_channel_notice(ui);
+  const Landmark landmark(ui, i18n::translate(page->name));
   page->draw(app, ui);
 }
 

@@ -8,6 +8,7 @@
 #include "media/image_addresses.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "toolkit/groups.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/motion.h"
@@ -71,6 +72,7 @@ void draw_fitted(App& app, Context& ctx, Viewer& viewer) {
   const Picture picture = picture_of(ctx, *viewer.shown);
   const popout::Popout frame{.id = "media_viewer", .side = popout::Side::Centre, .frame = Frame{}, .dim = BACKDROP};
   const bool open = popout::show(ctx, frame, [&](Ui& ui) {
+    name_layer(ui, WidgetDetails::Dialog, i18n::translate("Image"));
     const Vec2 size = picture.fitted.x > 0 ? picture.fitted : Vec2{200, 180};
     const Image image{.uri = picture.address, .size = size, .corners = CornerRadii::same(6), .sense = Sense::clicks()};
     const Response shown = image.show(ui);

@@ -7,8 +7,12 @@
 namespace ui::rich_text {
 
 std::string preview_text(App& app, const Message& message) {
-  const std::string content = shows_all_spoilers(app) ? message.content : markdown::without_spoilers(message.content);
-  return mentions_to_plain_text(app.store(), message, content);
+  return preview_text(app, message, message.content);
+}
+
+std::string preview_text(App& app, const Message& message, std::string_view part) {
+  const std::string shown = shows_all_spoilers(app) ? std::string(part) : markdown::without_spoilers(part);
+  return mentions_to_plain_text(app.store(), message, shown);
 }
 
 std::string preview_line(App& app, const Message& message) {

@@ -2,6 +2,7 @@
 
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "toolkit/groups.h"
 #include "ui/widgets/label.h"
 
 namespace ui::server_settings {
@@ -12,6 +13,7 @@ void subsection_title(Ui& ui, const Caption& title, const Caption& note) {
   if (!note.empty())
     ui.painter().text({words.max.x + 8, words.center().y}, LEFT_CENTER, note.shown(), fonts::plain(11),
                       colours.text_muted);
+  name_next(ui, title.shown());
   ui.space(6);
 }
 

@@ -56,7 +56,7 @@ bool delete_button(Ui& ui, Id id, const DeleteButton& button) {
   const Colour danger = palette::current().danger;
   const IconLook look{.glyph = 10,
                       .tooltip = button.tooltip,
-                      .name = fmt::format("{} {}", i18n::translate(button.tooltip), button.what),
+                      .name = std::string(button.what).append(": ").append(i18n::translate(button.tooltip)),
                       .fill = Shades{button.is_row_lit ? palette::faint(31) : Colour{}, danger},
                       .ink = Shades{button.is_row_lit ? danger : Colour{}, palette::WHITE},
                       .radius = RADIUS};

@@ -34,7 +34,7 @@ void paint_rule_below(Ui&, const Rect&);
 // A cross that shows while its row is lit or it has the focus.
 struct DeleteButton {
   Vec2 center;
-  std::string_view what;  // for screen readers and tests: "Delete teapot"
+  std::string_view what;  // for screen readers and tests: "teapot: Delete"
   bool is_row_lit = false;
   bool is_busy = false;  // a spinner stands in its place
   const char* tooltip = "Delete";

@@ -265,7 +265,7 @@ void draw(App& app, Context& ctx) {
   const Response shown = area.show(ctx, [&](Ui& ui) { draw_contents(app, ui, at); });
   if (backdrop) ctx.set_sublayer(backdrop->layer, shown.layer);
 
-  if (std::exchange(open.had_keyboard, ctx.wants_keyboard()) && is_card) return;
+  if (std::exchange(open.had_keyboard, is_typing(ctx)) && is_card) return;
   if (open_layers::closed_by_escape(ctx, turn) || (is_card && open_layers::closed_by_press(ctx, turn, {&at.window, 1})))
     ask_to_close(app);
 }

@@ -90,7 +90,9 @@ void paint_branch(Painter& painter, const Rect& row, bool is_last) {
 
 Response place_row(Ui& ui, const Rect& rect, Id id, const RowState& state) {
   const Response row = ui.interact(rect, id, state.draggable ? Sense::click_and_drag() : Sense::clicks());
-  row.describe(WidgetNode::Button, state.name, spoken_marks(state.unread && !state.muted, state.mentions));
+  const std::string marks = spoken_marks(state.unread && !state.muted, state.mentions);
+  const std::string_view between = state.kind.empty() || marks.empty() ? "" : ", ";
+  row.describe(WidgetNode::Button, state.name, fmt::format("{}{}{}", state.kind, between, marks));
   return row;
 }
 

@@ -15,6 +15,7 @@ float channel_row_height();
 
 struct RowState {
   std::string_view name;
+  std::string_view kind;  // said by its icon, for who hears it
   uint32_t mentions = 0;
   bool selected = false;
   bool unread = false;

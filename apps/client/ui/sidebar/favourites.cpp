@@ -49,6 +49,7 @@ void draw_row(App& app, Ui& ui, const store::Favourite& favourite) {
   if (!channel) return;
   const std::string name = favourite.nickname.value_or(std::string(store::channel_display_name(store, *channel)));
   const RowState state{.name = name,
+                       .kind = channel_kind(channel->type),
                        .mentions = store::mention_count(store, id),
                        .selected = app::place(app).channel == id,
                        .unread = store::channel_unread(store, id),
@@ -67,9 +68,9 @@ void draw_header(App& app, Ui& ui, const store::Favourite& category) {
   const std::string name = category.nickname.value_or(std::string(i18n::translate("Favourites")));
   const Rect rect = ui.allocate({ui.available_width(), HEIGHT}).rect;
   const Response row = ui.interact(rect, Id::of("favourite_category", category.channel), Sense::clicks());
-  row.hand().describe(WidgetNode::Button, name);
-
   const bool collapsed = is_collapsed(app, category);
+  row.hand().describe(WidgetNode::Button, name, collapsed ? "collapsed" : "expanded");
+
   const Colour colour = is_lit(row) ? colours.interactive_hover : colours.text_muted;
   const float left = rect.min.x + 16, middle = rect.center().y;
   const Rect text = paint_line(ui, {left, middle}, name, fonts::bold(14), colour, rect.max.x - 36 - left);

@@ -158,7 +158,7 @@ void draw_category(App& app, Ui& ui, const Rect& rect, const Channel& category, 
   const bool collapsed = app::is_collapsed(app, id);
   const std::string name(store::channel_name(app.store(), id));
   const Response row = ui.interact(rect, Id::of("category", id), row_sense(movable));
-  row.hand().describe(WidgetNode::Button, name);
+  row.hand().describe(WidgetNode::Button, name, collapsed ? "collapsed" : "expanded");
 
   const Colour colour = category_colour(app.store(), id, is_lit(row));
   const float left = rect.min.x + 16, middle = rect.center().y;
@@ -200,6 +200,7 @@ void draw_channel(App& app, Ui& ui, const Rect& rect, const Channel& channel, Ch
   const store::Store& store = app.store();
   const std::string name(store::channel_display_name(store, channel));
   RowState state = row_state(app, channel.id, name);
+  state.kind = channel_kind(channel.type);
   state.draggable = movable;
   const bool has_buttons = state.selected || ui.pointer_over(rect);
   const bool can_edit = has_buttons && store::guild_permissions(store, *channel.guild_id).has(MANAGE_CHANNELS);

@@ -38,6 +38,21 @@ std::vector<StatusIcon> status_icons(const store::VoiceFlags& flags) {
   return icons;
 }
 
+// What the icons say, for who hears the row.
+std::string spoken_status(const store::VoiceFlags& flags) {
+  std::string status;
+  const auto add = [&](bool holds, const char* text) {
+    if (!holds) return;
+    if (!status.empty()) status += ", ";
+    status += i18n::translate(text);
+  };
+  add(flags.muted, "Muted");
+  add(flags.deafened, "Deafened");
+  add(flags.camera, "Camera");
+  add(flags.streaming, "LIVE");
+  return status;
+}
+
 float paint_live_pill(Painter& painter, float right, float middle) {
   const std::string_view text = i18n::translate("LIVE");
   const float width = caption_size(painter, text, fonts::bold(10)).x + 10;
@@ -88,7 +103,8 @@ void draw_voice_member(App& app, Ui& ui, const Rect& row, Snowflake channel, Sno
   const std::string name(user ? store::name_in(store, guild, channel, *user) : i18n::translate("Loading…"));
 
   const Response response = ui.interact(row, Id::of("voice_member", channel, id), Sense::clicks());
-  response.hand().describe(WidgetNode::Button, name);
+  const store::VoiceFlags flags = store::voice_state_flags(store, channel, id);
+  response.hand().describe(WidgetNode::Button, name, spoken_status(flags));
   const bool lit = is_lit(response);
   if (lit)
     ui.painter().rect({{row.min.x + 36, row.min.y + 1}, {row.max.x - 8, row.max.y - 1}}, CornerRadii::same(4),
@@ -100,7 +116,6 @@ void draw_voice_member(App& app, Ui& ui, const Rect& row, Snowflake channel, Sno
   else
     paint_avatar(ui, avatar, "", name);
   if (voice_call::is_speaking(app, id)) paint_speaking_ring(ui.painter(), avatar);
-  const store::VoiceFlags flags = store::voice_state_flags(store, channel, id);
   const float end = paint_status(ui.painter(), row, flags);
   const float left = row.min.x + 72;
   paint_line(ui, {left, middle}, name, fonts::plain(14), lit ? colours.interactive_hover : colours.text_faint,

@@ -3,6 +3,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/capitals.h"
+#include "toolkit/groups.h"
 
 namespace ui {
 
@@ -20,6 +21,7 @@ Response page_title(Ui& ui, const Caption& caption) {
 Response field_label(Ui& ui, const Caption& caption, bool required) {
   const palette::Palette& colours = palette::current();
   const auto draw = [&](Ui& ui) { return label(ui, caption, fonts::bold(12), colours.header_secondary); };
+  name_next(ui, caption.shown());
   const Response response = required ? ui.row([&](Ui& ui) {
     ui.spacing().x = 2;
     draw(ui);

@@ -6,7 +6,9 @@
 
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "toolkit/groups.h"
 #include "ui/widgets/check_boxes.h"
+#include "ui/widgets/emoji_text.h"
 #include "ui/widgets/fitted_caption.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
@@ -32,7 +34,9 @@ Response setting_row(Ui& ui, const Caption& title, const Caption& hint, Body rig
   const Response row = ui.with_layout(Layout::row_from_right(), [&](Ui& ui) {
     auto& words = ui.data().get_or_insert<WordsHeight>(ui.id());
     ui.spacing() = {};
+    name_next(ui, title.shown(), hint.shown());
     const float right_height = ui.scope(right).rect.height();
+    name_next(ui, {});
     ui.space(std::max(16.f, RIGHT_ROOM - (ui.max_rect().max.x - ui.cursor().x)));
     ui.column([&](Ui& ui) {
       ui.set_width(std::max(80.f, ui.available_width()));
@@ -49,6 +53,11 @@ Response setting_row(Ui& ui, const Caption& title, const Caption& hint, Body rig
   });
   ui.space(BELOW);
   return row;
+}
+
+float room_for_choice(Ui& ui, const Caption& choice) {
+  constexpr float AROUND_TEXT = 54, WIDEST = 360;
+  return std::min(std::ceil(text_width(ui, choice.shown(), fonts::plain(16))) + AROUND_TEXT, WIDEST);
 }
 
 bool toggle_row(Ui& ui, const Caption& title, bool& on, const Caption& hint, bool enabled) {

@@ -48,7 +48,7 @@ Slid slider_at(Ui& ui, const Rect& rect, Id id, const Caption& name, float& valu
 
   const float shown = std::clamp(value, range.from, range.to), knob = left + width * (shown - range.from) / span;
   const std::string number = std::to_string(std::lround(shown));
-  strip.hand().describe(WidgetNode::Slider, name.shown(), number);
+  strip.hand().describe(WidgetNode::Slider, name.shown(), number + range.unit);
   paint_track(ui.painter(), rect, knob);
   if (is_lit(strip) || is_held) paint_bubble(ui.painter(), {knob, rect.min.y - 14}, number + range.unit);
   return {value != before, strip.drag_stopped() || strip.clicked() || steps != 0};

@@ -13,6 +13,7 @@
 #include "style/colour_math.h"
 #include "style/palette.h"
 #include "toolkit/groups.h"
+#include "toolkit/keyboard.h"
 #include "ui/chat/actions/message_menu.h"
 #include "ui/chat/list/arrivals.h"
 #include "ui/chat/list/history_placeholder.h"
@@ -54,6 +55,7 @@ float height_below(float top, const Ui& ui) {
 // The message that the keyboard is on.
 struct Walk {
   Snowflake message;
+  Id link;  // or button in it, that has the focus
   static constexpr auto lives = app::Lives::Channel;
 };
 
@@ -148,16 +150,24 @@ class MessageList {
     go_to(rows_.at(place_.top + view_height_ - BELOW_ALL - lead_));
   }
 
+  // The arrows go on from the links in a message too.
+  std::optional<size_t> row_of_focus() const {
+    const auto& [message, link] = app_.state<Walk>();
+    if (!link.value || !ui_.ctx().has_focus(link)) return focused_row();
+    const size_t row = rows_.find(message);
+    return row < rows_.size() ? std::optional(row) : std::nullopt;
+  }
+
   void go_to(size_t row) {
     const Snowflake message = history_.messages[row].id;
-    app_.state<Walk>().message = message;
+    app_.state<Walk>() = {message, {}};
     ui_.ctx().request_focus(row_id(message));
   }
 
   // From the message that has the focus to the one above or below it.
   void walk_with_arrows() {
     const bool up = ui_.input().key_pressed(Key::ArrowUp), down = ui_.input().key_pressed(Key::ArrowDown);
-    const auto focused = up != down ? focused_row() : std::nullopt;
+    const auto focused = up != down ? row_of_focus() : std::nullopt;
     if (!focused) return;
     ui_.input().consume(up ? Key::ArrowUp : Key::ArrowDown);
     const auto& messages = history_.messages;
@@ -344,8 +354,12 @@ class MessageList {
       height = height_below(place.min.y, ui);
     });
     if (whole.has_focus()) {
-      app_.state<Walk>().message = row.message.id;
+      app_.state<Walk>() = {row.message.id, {}};
       if (ui.input().consume(Key::Enter)) open_menu(row.message.id, whole.rect);
+    } else if (const auto focused = ui.ctx().focused(); focused && !is_typing(ui.ctx())) {
+      const auto link = ui.ctx().last_response(*focused);
+      if (link && link->layer == whole.layer && whole.rect.contains(link->rect.center()))
+        app_.state<Walk>() = {row.message.id, *focused};
     }
     paint_highlight(ui, row.message.id, {place.min, {place.max.x, place.min.y + height}});
     return height;

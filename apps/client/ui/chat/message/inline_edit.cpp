@@ -81,7 +81,8 @@ void draw_inline_edit(App& app, Ui& ui, const Message& message) {
              .width = ui.available_width(),
              .font = fonts::plain(15),
              .frame = false}
-        .show(ui);
+        .show(ui)
+        .describe(WidgetNode::TextEdit, i18n::translate("Edit Message"), typed);
   });
   ending = std::max(ending, draw_hint(ui));
   if (ending == Ending::None) return;

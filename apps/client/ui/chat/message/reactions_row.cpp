@@ -11,6 +11,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/emoji/emoji.h"
+#include "toolkit/groups.h"
 #include "ui/chat/actions/message_menu.h"
 #include "ui/chat/actions/reactions_list.h"
 #include "ui/expression/emoji_popout.h"
@@ -139,6 +140,7 @@ Rect draw_chip(App& app, Ui& ui, const Message& message, const Reaction& reactio
   ui.painter().galley({emoji.max.x + 6, middle - count->rect.height() / 2}, count, number, number);
 
   chip.hand().describe(WidgetNode::Button, label_of(reaction.emoji), std::to_string(reaction.count));
+  speak_as(ui.ctx(), chip, reaction.emoji.name);
   if (chip.clicked())
     app.later([channel = message.channel_id, id = message.id, emoji = reaction.emoji](App& app) {
       react(app, channel, id, emoji);

@@ -2,8 +2,8 @@
 
 #include "store/messages.h"
 #include "store/names.h"
-#include "text/emoji/emoji.h"
 #include "text/format/time_texts.h"
+#include "text/markdown/markdown.h"
 #include "ui/chat/notices/system_lines.h"
 #include "ui/rich_text/preview_text.h"
 #include "ui/widgets/author_look.h"
@@ -24,6 +24,34 @@ class Sentence {
   std::string text_;
 };
 
+// What somebody reads, without the marks of its look.
+struct Words {
+  std::string text;
+
+  void operator()(const markdown::Text& span) { text += span.text; }
+  void operator()(const markdown::Link& span) { text += span.text; }
+  void operator()(const markdown::Emoji& span) { text += span.text; }
+  void operator()(const markdown::MassMention& span) { text += span.text; }
+  void operator()(const markdown::SlashCommand& span) { text += "/" + span.name; }
+  void operator()(const markdown::GuildNav& span) { text += i18n::translate(span.label); }
+  void operator()(const markdown::Timestamp& span) { text += format::timestamp_tag(span.seconds, span.style); }
+  void operator()(const auto&) {}  // names stand for the rest
+
+  void operator()(const markdown::CodeBlock& block) { text += block.code; }
+  void operator()(const markdown::Line& line) {
+    for (const markdown::Span& span : line.spans) std::visit(*this, span);
+  }
+};
+
+std::string without_marks(std::string_view written) {
+  Words words;
+  for (const markdown::Block& block : markdown::parse(written)) {
+    if (!words.text.empty()) words.text += '\n';
+    std::visit(words, block);
+  }
+  return std::move(words.text);
+}
+
 std::string answered_author(App& app, const Message& reply) {
   const Message* answered = reply.referenced_message.get();
   if (!answered && reply.message_reference && reply.message_reference->message_id)
@@ -32,12 +60,25 @@ std::string answered_author(App& app, const Message& reply) {
   return i18n::translate_format("Replying to {name}", {{"name", author_name(app.store(), *answered)}});
 }
 
+// Speech has names for emoji in its own language.
 std::string spoken_reaction(const Reaction& reaction) {
-  const auto shortcode = reaction.emoji.id ? std::nullopt : emoji::shortcode_for(reaction.emoji.name);
-  return std::string(shortcode.value_or(reaction.emoji.name)) + " " + std::to_string(reaction.count);
+  return reaction.emoji.name + " " + std::to_string(reaction.count);
 }
 
-void add_cards(Sentence& sentence, const Message& message) {
+void add_embed(App& app, Sentence& sentence, const Message& message, const Embed& embed) {
+  const auto add = [&](std::string_view written) {
+    sentence.add(without_marks(rich_text::preview_text(app, message, written)));
+  };
+  if (embed.author) sentence.add(embed.author->name);
+  add(embed.title);
+  add(embed.description);
+  for (const EmbedField& field : embed.fields) {
+    add(field.name);
+    add(field.value);
+  }
+}
+
+void add_cards(App& app, Sentence& sentence, const Message& message) {
   for (const Attachment& file : message.attachments) {
     const bool is_covered = file.filename.starts_with("SPOILER_");
     sentence.add(is_covered                 ? i18n::translate("SPOILER")
@@ -46,7 +87,7 @@ void add_cards(Sentence& sentence, const Message& message) {
   }
   for (const auto& sticker : message.sticker_items) sentence.add(sticker.name);
   if (message.poll) sentence.add(message.poll->question.text);
-  for (const Embed& embed : message.embeds) sentence.add(embed.title);
+  for (const Embed& embed : message.embeds) add_embed(app, sentence, message, embed);
 }
 
 }
@@ -59,9 +100,9 @@ std::string spoken_message(App& app, const Message& message) {
   } else {
     sentence.add(author);
     sentence.add(answered_author(app, message));
-    sentence.add(rich_text::preview_text(app, message));
+    sentence.add(without_marks(rich_text::preview_text(app, message)));
   }
-  add_cards(sentence, message);
+  add_cards(app, sentence, message);
   for (const Reaction& reaction : message.reactions) sentence.add(spoken_reaction(reaction));
   sentence.add(format::message_time(message.timestamp));
   if (!message.edited_timestamp.empty()) sentence.add(i18n::translate("(edited)"));

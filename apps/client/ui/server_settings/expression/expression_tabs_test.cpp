@@ -61,14 +61,14 @@ TEST_CASE_FIXTURE(EmojiTab, "emoji: after renaming, the keyboard goes on from th
 }
 
 TEST_CASE_FIXTURE(EmojiTab, "emoji: the question about deleting closes with the window") {
-  ana.click("Delete teapot");
+  ana.click("teapot: Delete");
   server.ask("ana", "DELETE", "/guilds/100");
 
   CHECK_FALSE(still_shows("Delete :teapot:"));
 }
 
 TEST_CASE_FIXTURE(EmojiTab, "emoji: deleting asks first") {
-  ana.click("Delete teapot");
+  ana.click("teapot: Delete");
   REQUIRE(ana.shows("Delete :teapot:"));
   ana.key(Key::Enter);
 
@@ -85,8 +85,8 @@ TEST_CASE_FIXTURE(EmojiTab, "emoji: who may only create manages only their own")
   dan.app.later(app::wishes::OpenServerSettings{KITCHEN, "EMOJI"});
 
   REQUIRE(dan.shows(":teapot:"));
-  CHECK_FALSE(dan.screen.find("Delete teapot"));
-  dan.click("Delete pan");
+  CHECK_FALSE(dan.screen.find("teapot: Delete"));
+  dan.click("pan: Delete");
   dan.key(Key::Enter);
   CHECK(kept("emojis").size() == 2);
 }
@@ -130,7 +130,7 @@ TEST_CASE_FIXTURE(StickersTab, "stickers: the editor starts in the name") {
 }
 
 TEST_CASE_FIXTURE(StickersTab, "stickers: the cross deletes, and opens no editor") {
-  ana.click("Delete Too Hot");
+  ana.click("Too Hot: Delete");
   ana.key(Key::Enter);
 
   CHECK_FALSE(still_shows("Too Hot"));
@@ -145,14 +145,14 @@ TEST_CASE_FIXTURE(SoundboardTab, "soundboard: a sound is uploaded, edited and de
   ana.click("Upload");
   CHECK(last_audit_action() == 130);
 
-  ana.click("Edit Timer");
+  ana.click("Timer: Edit");
   ana.click("Related Emoji");
   ana.type(":teapot:");
   ana.click("Save");
   CHECK(kept("soundboard_sounds").back()["emoji_id"] == kept("emojis").front()["id"]);
   CHECK(last_audit_action() == 131);
 
-  ana.click("Delete Timer");
+  ana.click("Timer: Delete");
   ana.key(Key::Enter);
   CHECK(ana.shows("6 of 8 slots available"));
   CHECK(last_audit_action() == 132);

@@ -44,7 +44,7 @@ bool round_button(Ui& ui, const SoundboardSound& sound, Vec2 center, float radiu
                   const char* tooltip) {
   const IconLook look{.glyph = radius * 0.8f,
                       .tooltip = tooltip,
-                      .name = fmt::format("{} {}", i18n::translate(tooltip), sound.name),
+                      .name = (sound.name + ": ").append(i18n::translate(tooltip)),
                       .fill = Shades{palette::faint(31), palette::faint(51)},
                       .radius = radius};
   const Id id = Id::of(std::string_view(tooltip), sound.id.value);

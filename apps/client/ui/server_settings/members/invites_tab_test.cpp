@@ -12,9 +12,9 @@ TEST_CASE("invites: a revoked invite goes once the server agrees") {
   CHECK(tab.ana.shows("0/10"));
   tab.server.fault("/invites/potluck", {.status = 403, .code = 50013});
 
-  tab.ana.click("Revoke invite potluck");
+  tab.ana.click("potluck: Revoke invite");
   CHECK(tab.ana.shows("Couldn't revoke the invite"));
-  tab.ana.click("Revoke invite potluck");
+  tab.ana.click("potluck: Revoke invite");
 
   CHECK_FALSE(tab.ana.shows("potluck"));
   CHECK(tab.ana.shows("∞"));
@@ -24,7 +24,7 @@ TEST_CASE("invites: a revoked invite goes once the server agrees") {
 TEST_CASE("invites: one that another moderator has revoked goes like any other") {
   testing::ServerSettingsTab tab("INVITES");
   tab.server.fault("/invites/potluck", {.status = 404, .code = 10006});
-  tab.ana.click("Revoke invite potluck");
+  tab.ana.click("potluck: Revoke invite");
   CHECK_FALSE(tab.ana.shows("potluck"));
 }
 

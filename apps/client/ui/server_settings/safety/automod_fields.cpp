@@ -10,6 +10,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/format/durations.h"
+#include "toolkit/groups.h"
 #include "ui/moderation/timeouts.h"
 #include "ui/server_settings/channel_choices.h"
 #include "ui/widgets/buttons.h"
@@ -113,9 +114,10 @@ void draw_responses(Ui& ui, const store::Store& store, Snowflake guild, AutoModR
   }
   if (!can_time_out(form.rule)) return;
   toggle_row(ui, "Time out member", form.times_out, "Keeps the member from chatting or joining voice for a while.");
-  if (form.times_out)
-    select_box<uint32_t>(ui, Id::of("rule_timeout"), form.timeout_seconds, moderation::TIMEOUTS,
-                         {.width = 200, .placeholder = format::duration(form.timeout_seconds)});
+  if (!form.times_out) return;
+  name_next(ui, i18n::translate("Duration"));
+  select_box<uint32_t>(ui, Id::of("rule_timeout"), form.timeout_seconds, moderation::TIMEOUTS,
+                       {.width = 200, .placeholder = format::duration(form.timeout_seconds)});
 }
 
 // True: its cross was clicked.
