@@ -5,6 +5,7 @@
 #include "app/messages/message_actions.h"
 #include "app/toasts.h"
 #include "store/guilds.h"
+#include "toolkit/groups.h"
 #include "ui/expression/emoji_picker.h"
 #include "ui/expression/emoji_sections.h"
 #include "ui/expression/frequent_emoji.h"
@@ -71,6 +72,7 @@ void draw_emoji_popout(App& app, Context& ctx) {
   std::optional<PickedEmoji> picked;
   const popout::Popout place{.id = "emoji_popout", .at = request.at, .width = SIZE.x, .frame = picker_frame()};
   const bool open = popout::show(ctx, place, [&](Ui& ui) {
+    name_layer(ui, WidgetDetails::Dialog, i18n::translate("Select emoji"));
     Places places = places_within(ui.allocate(SIZE).rect, SEARCH_TOP);
     places.takes_focus = ctx.frame_nr() <= popout.opened + 2;
     draw_line_below_search(ui, places);

@@ -7,6 +7,7 @@
 #include "app/messages/chat_orders.h"
 #include "app/messages/outgoing_emoji.h"
 #include "app/settings/expression_settings.h"
+#include "toolkit/groups.h"
 #include "ui/expression/emoji_picker.h"
 #include "ui/expression/emoji_sections.h"
 #include "ui/expression/frequent_emoji.h"
@@ -76,6 +77,8 @@ void draw_tab(App& app, Ui& ui, const Rect& window, Picker& picker) {
   Places places = places_within(window, SEARCH_TOP, picker.tab != Tab::Gifs);
   places.takes_focus = ui.ctx().frame_nr() <= picker.turned + 2;
   draw_line_below_search(ui, places);
+  name_layer(ui, WidgetDetails::Dialog,
+             picker.tab == Tab::Gifs ? "GIF" : i18n::translate(picker.tab == Tab::Stickers ? "Stickers" : "Emoji"));
   switch (picker.tab) {
   case Tab::Gifs:
     return draw_gifs(app, ui, places);

@@ -8,6 +8,7 @@
 #include "store/channels.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "toolkit/groups.h"
 #include "ui/forum/card_layouts.h"
 #include "ui/forum/view_choice.h"
 #include "ui/rich_text/spoilers.h"
@@ -65,6 +66,19 @@ const Grid& laid_out(App& app, const Channel& forum, float width) {
   return grid;
 }
 
+// What stands below the title.
+std::string spoken_details(const PostCard& card) {
+  std::string details(card.author_name);
+  const auto add = [&](std::string_view part) {
+    if (!details.empty() && !part.empty()) details += ", ";
+    details += part;
+  };
+  add(card.preview);
+  for (const ForumTag* tag : card.tags) add(tag->name);
+  if (card.unread) add(i18n::translate("Unread"));
+  return details;
+}
+
 void draw_card(App& app, Ui& ui, const Rect& rect, const Channel& forum, const Channel& post, bool is_gallery) {
   const Response response = ui.interact(rect, card_id(post.id), Sense::clicks());
   response.hand().describe(WidgetNode::Button, post.name);
@@ -73,6 +87,7 @@ void draw_card(App& app, Ui& ui, const Rect& rect, const Channel& forum, const C
   if (!ui.is_visible(rect)) return;
   const CardOptions options{is_gallery ? 600 : 144, rich_text::shows_all_spoilers(app)};
   const PostCard card = post_card(app.store(), app.state<Feed>(), forum, post, options);
+  if (has_listener(ui.ctx())) response.describe(WidgetNode::Button, post.name, spoken_details(card));
   (is_gallery ? paint_gallery_card : paint_list_card)(ui, rect, card, is_lit(response));
 }
 

@@ -168,12 +168,12 @@ Response draw_row(Ui& ui, const Row& row, bool is_chosen) {
   return response;
 }
 
-void draw_field(Ui& ui, std::string& query) {
+Response draw_field(Ui& ui, std::string& query) {
   const auto& colours = palette::current();
   const Id field = Id::of("switcher_query");
   ui.ctx().request_focus(field);
   const Frame frame{.corners = CornerRadii::same(8), .fill = palette::black(31), .line = {1, colours.text_link}};
-  frame.show(ui, [&](Ui& ui) {
+  return frame.show(ui, [&](Ui& ui) {
     TextEdit{.text = query,
              .id = field,
              .width = ui.available_width(),
@@ -191,7 +191,8 @@ const Row* draw_panel(Ui& ui, std::string& query, const std::vector<Row>& rows) 
   ui.spacing() = {};
   label(ui, "Search for servers, channels or DMs", fonts::bold(13), palette::current().header_secondary);
   ui.space(6);
-  draw_field(ui, query);
+  const Response field = draw_field(ui, query);
+  if (rows.empty()) speak_choice(ui.ctx(), field, i18n::translate("No results found."));
   ui.space(8);
 
   const Row* picked = ui.input().key_pressed(Key::Enter) && !rows.empty() ? &rows.front() : nullptr;
