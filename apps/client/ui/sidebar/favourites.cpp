@@ -69,7 +69,7 @@ void draw_header(App& app, Ui& ui, const store::Favourite& category) {
   const Rect rect = ui.allocate({ui.available_width(), HEIGHT}).rect;
   const Response row = ui.interact(rect, Id::of("favourite_category", category.channel), Sense::clicks());
   const bool collapsed = is_collapsed(app, category);
-  row.hand().describe(WidgetNode::Button, name, collapsed ? "collapsed" : "expanded");
+  row.hand().describe(WidgetNode::Button, name, collapsed ? "folded" : "open");
 
   const Colour colour = is_lit(row) ? colours.interactive_hover : colours.text_muted;
   const float left = rect.min.x + 16, middle = rect.center().y;

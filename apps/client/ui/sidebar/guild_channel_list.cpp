@@ -158,7 +158,7 @@ void draw_category(App& app, Ui& ui, const Rect& rect, const Channel& category, 
   const bool collapsed = app::is_collapsed(app, id);
   const std::string name(store::channel_name(app.store(), id));
   const Response row = ui.interact(rect, Id::of("category", id), row_sense(movable));
-  row.hand().describe(WidgetNode::Button, name, collapsed ? "collapsed" : "expanded");
+  row.hand().describe(WidgetNode::Button, name, collapsed ? "folded" : "open");
 
   const Colour colour = category_colour(app.store(), id, is_lit(row));
   const float left = rect.min.x + 16, middle = rect.center().y;

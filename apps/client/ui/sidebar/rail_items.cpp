@@ -198,7 +198,7 @@ class RailItems {
     const Response header = rail_place(ui_, Id::of("rail_folder", id), Sense::click_and_drag());
     paint_icon(ui_.painter(), tile_of(header.rect).center(), icons::FOLDER, 22, colour);
     marks_.targets.push_back({DropTarget::OpenFolder, header.rect, id, entry.guilds.front().value});
-    use_folder(header, *entry.folder, "expanded");
+    use_folder(header, *entry.folder, "open");
     for (const Snowflake guild : entry.guilds) draw_server(guild);
 
     const float middle = header.rect.center().x, top = header.rect.min.y, bottom = ui_.cursor().y;
@@ -227,7 +227,7 @@ class RailItems {
     tile.servers = icons;
     tile.unread = std::ranges::any_of(entry.guilds, [&](Snowflake guild) { return is_unread(guild); });
     paint_folder_tile(ui_, place, tile);
-    use_folder(place, *entry.folder, "collapsed");
+    use_folder(place, *entry.folder, "folded");
   }
 
   void use_folder(const Response& place, const store::GuildFolder& folder, std::string_view state) {
