@@ -58,6 +58,13 @@ Snowflake member_id(const json::Reader& reader) {
 
 }
 
+void forget_members(const Writer& writer, Snowflake guild) {
+  if (auto* members = look_up(writer->members, guild))
+    std::erase_if(*members, [&](const auto& entry) { return !writer->me || entry.first != writer->me->id; });
+  std::erase_if(writer->requested_members, [&](const auto& asked) { return asked.first == guild; });
+  ++writer->revisions.people;
+}
+
 const Member* member(const Store& store, std::optional<Snowflake> guild, Snowflake user) {
   const auto* members = guild ? members_of(store, *guild) : nullptr;
   return members ? look_up(*members, user) : nullptr;

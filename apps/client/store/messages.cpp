@@ -342,7 +342,10 @@ void touch_channel_messages(Store& store, Snowflake channel) {
         oldest = place;
     if (oldest == histories.end()) return;
     keep_first_message(writer, oldest->first, oldest->second);
+    const auto guild = guild_of(store, oldest->first);
     histories.erase(oldest);
+    const auto is_of_guild = [&](const auto& entry) { return guild_of(store, entry.first) == guild; };
+    if (guild && std::ranges::none_of(histories, is_of_guild)) forget_members(writer, *guild);
   }
 }
 

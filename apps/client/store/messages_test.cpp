@@ -227,6 +227,20 @@ TEST_CASE("the list unused for longest goes, never one that is being sent to or 
   CHECK(Writer::index_of(store).histories.size() == 40);
 }
 
+TEST_CASE("members are forgotten with the last list of their server, all but mine") {
+  constexpr Snowflake SERVER{10}, ME{1}, OTHER{2};
+  Store store = signed_in();
+  touch_channel_messages(store, TALK);
+  update_member(store, SERVER, OTHER, {.nick = "ana"});
+  note_members_requested(store, SERVER, std::vector{OTHER});
+  for (uint64_t channel = 100; channel < 139; ++channel) touch_channel_messages(store, {channel});
+  CHECK(member(store, SERVER, OTHER));
+  touch_channel_messages(store, {139});
+  CHECK_FALSE(member(store, SERVER, OTHER));
+  CHECK(member(store, SERVER, ME));
+  CHECK(store->requested_members.empty());
+}
+
 TEST_CASE("who is told of a message") {
   Store store = signed_in();
   Message plain = from(2, 5, TALK), mine = from(1, 5, TALK), named = plain, to_all = plain, to_role = plain;

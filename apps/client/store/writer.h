@@ -104,8 +104,9 @@ void erase_channels_of(const Writer&, Snowflake guild);
 void erase_channel_settings(const Writer&, Snowflake guild);  // 0: of conversations
 void channel_changed(const Writer&, const Channel&);
 void empty_voice_channel(const Writer&, Snowflake);
-void freeze(HistoryState&);                         // live messages may be missing from now on
-void freeze_hidden_lists(Store&, Snowflake guild);  // nobody tells what happens in channels that I can't view
+void forget_members(const Writer&, Snowflake guild);  // but mine; they are asked for again where they are missing
+void freeze(HistoryState&);                           // live messages may be missing from now on
+void freeze_hidden_lists(Store&, Snowflake guild);    // nobody tells what happens in channels that I can't view
 void leave_voice(const Writer&, std::optional<Snowflake> guild, Snowflake user);
 void order_guilds(const Writer&);
 

@@ -23,7 +23,10 @@ void message_created(App& app, json::Reader& data) {
   store::Store& store = app.store();
   const Snowflake id = message.id, channel = message.channel_id, author = message.author.id;
 
-  if (message.guild_id && message.member) store::update_member(store, *message.guild_id, author, *message.member);
+  // Where nobody reads, authors would only pile up. The first message of a post shows on its card.
+  const bool is_read = store::history(store, channel) || id == channel;
+  if (is_read && message.guild_id && message.member)
+    store::update_member(store, *message.guild_id, author, *message.member);
   notify_message(app, message);
   const bool mentions_me = store::mentions_me(store, message);
   if (!(message.flags & discord::model::message_flag::ONLY_FOR_ME)) store::set_last_message(store, channel, id);
