@@ -115,6 +115,16 @@ template <class Condition> void let_go(HistoryState& history, Condition goes) {
   });
 }
 
+// At its place, since sorting would move every message of a long history. My own copies may lie within the page.
+void insert_page(std::vector<Message>& messages, std::vector<Message> page) {
+  if (page.empty()) return;
+  const Snowflake last = page.back().id;
+  const auto place = std::ranges::lower_bound(messages, page.front().id, {}, &Message::id);
+  const bool has_gap = place == messages.end() || last < place->id;
+  const auto first = messages.insert(place, std::make_move_iterator(page.begin()), std::make_move_iterator(page.end()));
+  if (!has_gap) std::ranges::inplace_merge(first, first + ptrdiff_t(page.size()), messages.end(), {}, &Message::id);
+}
+
 // What the logger marked shows again as soon as the list reaches back to it.
 void bring_back_logged(HistoryState& history) {
   const Snowflake start = history.has_more ? oldest_confirmed(history.messages) : Snowflake{};
@@ -281,8 +291,7 @@ void apply_message_page(Store& store, Snowflake channel, const PageQuestion& que
     return range.has(known.id) || std::ranges::count(page, known.id, &Message::id) ||
            (is_newest && known.id < range.from);
   });
-  messages.insert(messages.end(), std::make_move_iterator(page.begin()), std::make_move_iterator(page.end()));
-  std::ranges::sort(messages, {}, &Message::id);
+  insert_page(messages, std::move(page));
 
   if (!question.after) history.has_more = is_full;
   if (question.after) history.read_anew_to = last;
