@@ -7,7 +7,15 @@
 namespace ui::chat {
 namespace {
 
-constexpr float USUAL_HEIGHT = 48;
+// At least so high, as a rule: what was guessed too low is drawn too early, and a screen of full embeds takes long.
+float guessed_height(const Message& message) {
+  constexpr float USUAL = 48, LINE = 18, CARD = 40, FIELD = 9;  // three fields may share a row
+  constexpr size_t LONG_LINE = 160;
+  const auto lines = std::max(message.content.size() / LONG_LINE, size_t(std::ranges::count(message.content, '\n')));
+  float height = USUAL + LINE * float(lines);
+  for (const auto& embed : message.embeds) height += CARD + FIELD * float(embed.fields.size());
+  return height;
+}
 
 // Whatever comes or goes changes the size or an end. Only among the newest a message may take another's place: the
 // service's own that of the copy shown while it was sent.
@@ -33,7 +41,7 @@ void RowHeights::follow(std::span<const Message> messages) {
     if (known != rows_.end() && known->message == message.id)
       rows.push_back(*known);
     else
-      rows.push_back({.message = message.id, .day = local_day(message.timestamp), .height = USUAL_HEIGHT});
+      rows.push_back({.message = message.id, .day = local_day(message.timestamp), .height = guessed_height(message)});
   }
   rows_ = std::move(rows);
   tops_.clear();
