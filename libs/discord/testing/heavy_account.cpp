@@ -63,7 +63,10 @@ void add_channels(World& world, Guild& guild, size_t number) {
   const auto add = [&](ChannelType type, std::string name, const Value& category) {
     Value fields =
         object({{"type", int(type)}, {"name", std::move(name)}, {"parent_id", category}, {"position", position}});
-    if (guild.id == CROWD && position > 0 && position < 3) fields.set("id", CROWD.value + uint64_t(position));
+    if (guild.id == CROWD && (position == 1 || position == 2)) {
+      fields.set("id", CROWD.value + uint64_t(position));
+      fields.set("name", position == 1 ? "chatter" : "charts");
+    }
     ++position;
     return Value(add_channel(world, guild, fields).id);
   };
