@@ -193,19 +193,18 @@ void draw_picker(Ui& ui, const store::Store& store, InviteDialog& dialog) {
 }
 
 void draw_search_and_button(Ui& ui, InviteDialog& dialog, const Target& target) {
-  constexpr float BUTTON = 100, GAP = 8;
+  const char* action = target.is_group() ? "Add" : "Create";
+  ButtonLook look{.enabled = !dialog.picked.empty(), .busy = dialog.busy, .min_size = {100, 36}, .text_size = 16};
   ui.row([&](Ui& ui) {
-    ui.spacing().x = GAP;
-    const FieldAnswer field = text_field(ui, {.text = dialog.search,
-                                              .id = search_id(dialog),
-                                              .hint = "Search",
-                                              .takes_focus = true,
-                                              .width = ui.available_width() - BUTTON - GAP});
-    const ButtonLook look{.enabled = !dialog.picked.empty(),
-                          .busy = dialog.busy,
-                          .min_size = {BUTTON, field.response.rect.height()},
-                          .text_size = 16};
-    if (button(ui, target.is_group() ? "Add" : "Create", look).clicked() || field.submitted) modal::confirm(ui);
+    ui.spacing().x = 8;
+    const FieldAnswer field =
+        text_field(ui, {.text = dialog.search,
+                        .id = search_id(dialog),
+                        .hint = "Search",
+                        .takes_focus = true,
+                        .width = ui.available_width() - ui.spacing().x - button_width(ui, action, look)});
+    look.min_size.y = field.response.rect.height();
+    if (button(ui, action, look).clicked() || field.submitted) modal::confirm(ui);
   });
 }
 

@@ -32,17 +32,19 @@ plindor::ThemeConfig& typed(App& app) {
 }
 
 void theme_loader_row(App& app, Ui& ui) {
-  constexpr float BUTTONS = 160, LEAST_FIELD = 120;
+  constexpr float LEAST_FIELD = 120;
+  constexpr ButtonLook RESET{.kind = ButtonKind::Neutral};
   std::string& source = *typed(app).source;
-  const float width = std::max(ui.available_width() - BUTTONS, LEAST_FIELD);
   ui.row([&](Ui& ui) {
+    const float buttons = button_width(ui, "Load") + button_width(ui, "Reset", RESET) + 2 * ui.spacing().x;
+    const float width = std::max(ui.available_width() - buttons, LEAST_FIELD);
     const auto field = text_field(ui, {.text = source,
                                        .id = Id::of("theme_source"),
                                        .hint = "https://…/theme.css   or   /path/to/theme.css",
                                        .width = width});
     if (button(ui, "Load").clicked() || field.submitted)
       app.later([source](App& app) { app::load_css_theme(app, source); });
-    if (button(ui, "Reset", {.kind = ButtonKind::Neutral}).clicked()) {
+    if (button(ui, "Reset", RESET).clicked()) {
       source.clear();
       app.later(app::reset_css_theme);
     }

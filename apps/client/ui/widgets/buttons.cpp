@@ -93,8 +93,12 @@ void paint_underline(Painter& painter, const Rect& text, Colour colour) {
 }
 
 Response button(Ui& ui, const Caption& caption, const ButtonLook& look) {
-  const Vec2 size{std::max(contents_width(ui, caption, look) + 32, look.min_size.x), look.min_size.y};
+  const Vec2 size{button_width(ui, caption, look), look.min_size.y};
   return draw_button(ui, ui.allocate(size, clicks_if(look.enabled && !look.busy)), caption, look);
+}
+
+float button_width(Ui& ui, const Caption& caption, const ButtonLook& look) {
+  return std::max(contents_width(ui, caption, look) + 32, look.min_size.x);
 }
 
 Response button_at(Ui& ui, const Rect& rect, Id id, const Caption& caption, const ButtonLook& look) {

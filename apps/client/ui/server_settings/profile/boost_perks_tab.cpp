@@ -100,16 +100,16 @@ void draw_vanity_editor(App& app, Ui& ui) {
   if (not_loaded(ui, saved)) return;
   const std::string prefix = fmt::format("{}/", discord::addresses::INVITE_HOST);
   ui.row([&](Ui& ui) {
-    constexpr float BUTTON_ROOM = 80;
     ui.spacing().x = 8;
     ui.set_min_height(36);
     label(ui, prefix, fonts::plain(14), palette::current().text_muted);
     std::string typed = state<VanityEdit>(app).code.value_or(saved->code);
+    const float room = ui.available_width() - ui.spacing().x - button_width(ui, "Save");
     const FieldAnswer field = text_field(ui, {.text = typed,
                                               .id = Id::of("vanity_code"),
                                               .hint = "your-server",
                                               .limit = 25,
-                                              .width = std::min(220.f, ui.available_width() - BUTTON_ROOM)});
+                                              .width = std::min(220.f, room)});
     if (field.changed) state<VanityEdit>(app).code = typed;
     const std::string code(text::trim(typed));
     const bool is_new = !code.empty() && code != saved->code;

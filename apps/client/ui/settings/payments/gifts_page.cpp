@@ -37,8 +37,9 @@ std::string code_in(std::string_view typed) {
 }
 
 void gift_code_row(App& app, Ui& ui, CodeForm& form) {
-  const float width = std::max(ui.available_width() - 130, 120.f);
+  constexpr float LEAST_FIELD = 120;
   ui.row([&](Ui& ui) {
+    const float width = std::max(ui.available_width() - ui.spacing().x - button_width(ui, "Check Code"), LEAST_FIELD);
     const TextField field{
         .text = form.typed, .id = Id::of("gift_code"), .hint = std::string_view("WUMP-USWU-MPUS-WUMP"), .width = width};
     const bool is_entered = text_field(ui, field).submitted;
