@@ -8,8 +8,9 @@
   pack_languages.py tidy            drops what the code no longer holds, and sorts every language as the code is
   pack_languages.py check           names translations that lost a gap, lack a form or stand twice
 
-`lacking` marks a text that depends on a count with "#" behind its number. Its translation is the language's forms in
-their order, with " | " between them, or one text that suits every count. "=" keeps a word that is the same as in English.
+`lacking` names the file that shows a text, and what English shows where the key says more. It marks a text that depends on
+a count with "#" behind its number. Its translation is the language's forms in their order, with " | " between them, or one
+text that suits every count. "=" keeps a word that is the same as in English.
 
 A language is one file. The English text is the key; below it, indented by two
 spaces, stands the translation, or a line for each form where the text depends on a count:
@@ -163,7 +164,7 @@ def check():
 TOKEN = re.compile(r'//[^\n]*|/\*.*?\*/|R"(\w*)\(.*?\)\1"|"(?:\\.|[^"\\\n])*"|\'(?:\\.|[^\'\\\n])+\'|[A-Za-z_]\w*|\S', re.S)
 TRANSLATING = {"translate", "translate_format", "pieces_of", "Caption"}
 NOT_SHOWN = {"Id", "of", "with", "info", "warn", "error", "debug", "assert", "include", "state", "static_assert", "describe",
-             "timed"}
+             "timed", "request_discard"}
 NO_TEXTS = {"key", "id"}  # fields of records
 SHOWING_ROOMS = ["app", "backend", "calls", "media", "services", "text/format", "ui", "web", "libs/plindor/plugins"]
 PHRASE = re.compile(r"(\{\w+\}.*[A-Za-z]|[A-Z0-9“\"'(+>@#…].*[a-z]|.*[A-Za-z,.:] [A-Za-z0-9{]|[A-Z]{2,}).*", re.S)
@@ -203,8 +204,8 @@ def keys_in(code, guess, known):
             word = token if re.match(r"\w", token) else ""
 
 
-def keys_by_room():
-    """Every key of the code, with the first room that shows it."""
+def keys_by_place():
+    """Every key of the code, with the first file that shows it."""
     known = {entry.key for entry in entries("de")}
     never = set((LANGUAGES.parent / "untranslated.txt").read_text().split("\n")[1:])
     keys = {}
@@ -214,10 +215,10 @@ def keys_by_room():
             continue
         guess = any(f"{room}/".startswith(f"{showing}/") for showing in SHOWING_ROOMS)
         for key in keys_in(file.read_text(), guess, known):
-            keys.setdefault(key, room)
+            keys.setdefault(key, f"{room}/{file.name}")
     for key in emoji_tables.CATEGORIES:
         keys.setdefault(key, "text/emoji")
-    return {key: room for key, room in keys.items() if one_line(key) not in never}
+    return {key: place for key, place in keys.items() if one_line(key) not in never}
 
 
 def translated(locale, keys):
@@ -226,18 +227,20 @@ def translated(locale, keys):
 
 
 def print_lacking(locale):
-    keys = keys_by_room()
+    keys = keys_by_place()
     NUMBERS.parent.mkdir(exist_ok=True)
     NUMBERS.write_text(json.dumps([*keys]))
-    done, last_room = translated(locale, keys), None
+    done, last_place = translated(locale, keys), None
+    english = {entry.key: entry.lines[0] for entry in entries("en-US")}
     print(f"[forms: {' | '.join(forms_of(locale))}]")
-    for number, (key, room) in enumerate(keys.items()):
+    for number, (key, place) in enumerate(keys.items()):
         if key in done:
             continue
-        if room != last_room:
-            print(f"[{room}]")
-        print(f"{number}{'#' if COUNT.search(key) else ''} {one_line(key)}")
-        last_room = room
+        if place != last_place:
+            print(f"[{place}]")
+        shown = f"   [shows as: {one_line(english[key])}]" if key in english else ""
+        print(f"{number}{'#' if COUNT.search(key) else ''} {one_line(key)}{shown}")
+        last_place = place
 
 
 def entry_of(locale, key, typed):
@@ -266,14 +269,14 @@ def take(locale, lines):
 
 
 def tidy():
-    keys = keys_by_room()
+    keys = keys_by_place()
     for locale in LOCALES:
         if kept := [entry for entry in entries(locale) if entry.key in keys]:
             save(locale, kept, keys)
 
 
 def print_coverage():
-    keys = keys_by_room()
+    keys = keys_by_place()
     for locale in LOCALES:
         print(locale, len(translated(locale, keys)), "of", len(keys))
 

@@ -7,7 +7,7 @@
 namespace ui {
 
 // The program's own words in a place of fixed width. A translation that is longer than `room` is set a little smaller,
-// and cut with "…" only if that isn't enough. Else as Painter::text.
+// with all captions above and below it, and cut with "…" only if that isn't enough. Else as Painter::text.
 Rect paint_fitted_caption(Ui&, Vec2 at, Align2, std::string_view, FontSpec, Colour, float room);
 
 }
