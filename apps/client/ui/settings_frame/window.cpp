@@ -17,7 +17,7 @@
 namespace ui::settings_frame {
 namespace {
 
-constexpr float WIDEST_COLUMN = 740, TO_COLUMN = 40;
+constexpr float NARROWEST_COLUMN = 240, TO_COLUMN = 40;
 constexpr float BELOW_PAGE = 140;  // keeps the last rows clear of the unsaved-changes bar
 constexpr float CARD_HEADER = 50, CARD_RADIUS = 12;
 
@@ -37,12 +37,12 @@ struct Geometry {
   float column_left, column_width, above_page;
 };
 
-Geometry card_in(const Rect& screen) {
+Geometry card_in(const Rect& screen, float widest) {
   constexpr float WIDEST = 1220, SIDEBAR = 252;
   const float margin = screen.width() >= 900 ? 40 : 16;
   const Rect window = screen.grown(-std::round(std::max((screen.width() - WIDEST) / 2, margin)), -margin);
   const Rect content{window.min + Vec2{SIDEBAR, CARD_HEADER}, window.max};
-  const float column = std::clamp(content.width() - 2 * TO_COLUMN, 240.f, WIDEST_COLUMN);
+  const float column = std::clamp(content.width() - 2 * TO_COLUMN, NARROWEST_COLUMN, widest);
   return {.window = window,
           .sidebar = {window.min, {content.min.x, window.max.y}},
           .content = content,
@@ -54,7 +54,7 @@ Geometry card_in(const Rect& screen) {
           .above_page = 32};
 }
 
-Geometry sheet_in(const Rect& screen) {
+Geometry sheet_in(const Rect& screen, float widest) {
   constexpr float TITLE_BAR = 32;
   const Rect window{screen.min + Vec2{0, TITLE_BAR}, screen.max};
   const float extra = std::round(std::max(0.f, screen.width() - 1018) / 2);
@@ -66,7 +66,7 @@ Geometry sheet_in(const Rect& screen) {
           .sidebar_width = 192,
           .sidebar_margin = 60,
           .column_left = content.min.x + TO_COLUMN,
-          .column_width = std::clamp(content.width() - 140, 240.f, WIDEST_COLUMN),
+          .column_width = std::clamp(content.width() - 140, NARROWEST_COLUMN, widest),
           .above_page = 60};
 }
 
@@ -257,7 +257,8 @@ void draw(App& app, Context& ctx) {
 
   constexpr uint8_t DIM = 170;
   const bool is_card = open.window->shape == Shape::Card;
-  const Geometry at = is_card ? card_in(ctx.screen_rect()) : sheet_in(ctx.screen_rect());
+  const float widest = open.page ? open.page->widest : Page{}.widest;
+  const Geometry at = is_card ? card_in(ctx.screen_rect(), widest) : sheet_in(ctx.screen_rect(), widest);
   const Id id = window_id(open.window->shape);
   const open_layers::Turn turn = open_layers::enter(ctx, id);
   const auto backdrop = is_card ? std::optional(open_layers::paint_backdrop(ctx, id, DIM)) : std::nullopt;

@@ -1,6 +1,7 @@
 #include "ui/server_settings/members/member_table.h"
 
 #include <algorithm>
+#include <ranges>
 
 #include <fmt/format.h>
 
@@ -55,9 +56,21 @@ void paint_two_lines(Ui& ui, const Rect& cell, std::string_view first, std::stri
   paint_line(ui, left + Vec2{0, 9}, second, fonts::plain(12), palette::current().text_muted, cell.width());
 }
 
-void paint_time(Ui& ui, const Rect& cell, int64_t unix_ms) {
+std::string date_and_time(int64_t unix_ms) {
+  return fmt::format("{}, {}", format::date(unix_ms), format::time_of_day(format::timestamp_of(unix_ms)));
+}
+
+// In languages with long names of months a narrow column has room for the dates alone.
+bool has_room_for_times(Ui& ui, float room) {
+  constexpr int64_t END_OF_JANUARY = 1'706'655'480'000, MONTH = 30ll * 24 * 60 * 60 * 1000;
+  return std::ranges::all_of(std::views::iota(0, 12), [&](int month) {
+    return text_width(ui, date_and_time(END_OF_JANUARY + month * MONTH), fonts::plain(12)) <= room;
+  });
+}
+
+void paint_time(Ui& ui, const Rect& cell, int64_t unix_ms, bool with_time) {
   paint_two_lines(ui, cell, format::relative_time((unix_ms - format::now_ms()) / 1000),
-                  fmt::format("{}, {}", format::date(unix_ms), format::time_of_day(format::timestamp_of(unix_ms))));
+                  with_time ? date_and_time(unix_ms) : format::date(unix_ms));
 }
 
 void paint_join_method(Ui& ui, const Rect& cell, const FoundMember& member) {
@@ -108,7 +121,7 @@ void paint_roles(Ui& ui, const Rect& cell, const Guild& guild, std::span<const S
   }
 }
 
-void draw_row(App& app, Ui& ui, const Guild& guild, const FoundMember& found) {
+void draw_row(App& app, Ui& ui, const Guild& guild, const FoundMember& found, bool with_times) {
   const store::Store& store = app.store();
   const User& user = found.user;
   const std::string_view name = store::name_in(store, guild.id, {}, user);
@@ -119,8 +132,8 @@ void draw_row(App& app, Ui& ui, const Guild& guild, const FoundMember& found) {
   paint_rule_below(ui, rect);
 
   paint_name(ui, cell(rect, Name), user, name, store::is_timed_out(store, guild.id, user.id));
-  if (found.joined_ms) paint_time(ui, cell(rect, MemberSince), *found.joined_ms);
-  paint_time(ui, cell(rect, JoinedDiscord), created_ms(user.id));
+  if (found.joined_ms) paint_time(ui, cell(rect, MemberSince), *found.joined_ms, with_times);
+  paint_time(ui, cell(rect, JoinedDiscord), created_ms(user.id), with_times);
   paint_join_method(ui, cell(rect, JoinMethod), found);
   if (const store::Member* member = store::member(store, guild.id, user.id))
     paint_roles(ui, cell(rect, Roles), guild, member->roles);
@@ -145,8 +158,9 @@ void draw_member_table(App& app, Ui& ui, const Guild& guild, std::span<const Fou
                          fonts::bold(12), palette::current().text_muted, place.width());
   }
   paint_rule_below(ui, titles);
+  const bool with_times = has_room_for_times(ui, cell(titles, JoinedDiscord).width());
   settings_frame::visible_rows(ui, members.size(), ROW,
-                               [&](Ui& ui, size_t row) { draw_row(app, ui, guild, members[row]); });
+                               [&](Ui& ui, size_t row) { draw_row(app, ui, guild, members[row], with_times); });
 }
 
 }
