@@ -58,7 +58,7 @@ std::string model_of(const Connection& x, uint32_t output) {
 std::string name_of(const Connection& x, const x11::Monitor& monitor) {
   if (std::string model = model_of(x, monitor.output); !model.empty()) return model;
   const auto socket = x.ask(xcb_get_atom_name, xcb_get_atom_name_reply, monitor.id);  // "HDMI-1"
-  return socket ? std::string(xcb_get_atom_name_name(socket.get()), socket->name_len) : "Display";
+  return socket ? std::string(xcb_get_atom_name_name(socket.get()), socket->name_len) : "";
 }
 
 std::string title_of(const Connection& x, xcb_window_t window) {

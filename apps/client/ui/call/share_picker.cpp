@@ -35,8 +35,13 @@ StreamRights rights_of(App& app) {
           guild ? guild->premium_tier.value_or(0) : uint8_t{}};
 }
 
+std::string_view name_of(const voice::ShareSource& source) {
+  return !source.name.empty() ? source.name : i18n::translate(source.is_window ? "Window" : "A Display to Share");
+}
+
 void draw_source(Ui& ui, GoLiveDialog& dialog, const voice::ShareSource& source) {
   const auto& colours = palette::current();
+  const std::string_view name = name_of(source);
   const bool is_selected = dialog.selected == source.id;
   const Response tile = ui.allocate({190, 136}, Sense::clicks());
   const Rect picture = Rect::from_size(tile.rect.min, {190, 107});
@@ -47,9 +52,9 @@ void draw_source(Ui& ui, GoLiveDialog& dialog, const voice::ShareSource& source)
     paint_video(ui.painter(), picture.grown(-2), *thumbnail, 6);
   else
     paint_icon(ui.painter(), picture.center(), icons::SCREEN_SHARE, 26, colours.text_muted);
-  paint_line(ui, {picture.min.x, picture.max.y + 16}, source.name, fonts::plain(13),
+  paint_line(ui, {picture.min.x, picture.max.y + 16}, name, fonts::plain(13),
              is_selected ? colours.header_primary : colours.text_normal, picture.width());
-  tooltip(tile, source.name).hand().describe(WidgetNode::Radio, source.name, is_selected ? "on" : "off");
+  tooltip(tile, name).hand().describe(WidgetNode::Radio, name, is_selected ? "on" : "off");
   if (tile.clicked()) dialog.selected = source.id;
 }
 
