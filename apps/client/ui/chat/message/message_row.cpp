@@ -74,9 +74,13 @@ void draw_compact_head(App& app, Ui& ui, const Message& message) {
     paint_avatar(ui, Rect::around(avatar.rect.center(), {16, 16}), message.author);
     react_to_author(app, message, avatar);
   }
-  draw_author_label(app, ui, message);
-  bot_tag(ui, message.author);
-  draw_author_devices(app, ui, message);
+  // Names end where the texts begin, which is in one line for all authors.
+  ui.with_layout(Layout::row_from_right(), [&](Ui& ui) {
+    ui.spacing().x = 6;
+    draw_author_devices(app, ui, message);
+    bot_tag(ui, message.author);
+    draw_author_label(app, ui, message);
+  });
 }
 
 }
@@ -104,14 +108,14 @@ CozyRow draw_cozy_row(App& app, Ui& ui, const Message& message, const RowLook& l
 }
 
 void draw_compact_row(App& app, Ui& ui, const Message& message, const RowLook& look) {
-  constexpr float LEFT = 8, GAP_TO_TEXT = 6;
+  constexpr float LEFT = 8, GAP_TO_TEXT = 8;
   const Rect room = ui.max_rect();
   const Vec2 start = ui.cursor();
-  const Rect line =
-      Rect::from_size(start + Vec2{LEFT, 0}, {room.width() - LEFT, std::round(fonts::chat_size() * LINE)});
+  const float width = std::round(std::clamp(room.width() * 0.3f, 140.f, 230.f));
+  const Rect line = Rect::from_size(start + Vec2{LEFT, 0}, {width, std::round(fonts::chat_size() * LINE)});
   const Response head =
       ui.child({.rect = line, .layout = Layout::row()}, [&](Ui& ui) { draw_compact_head(app, ui, message); });
-  const float left = head.rect.max.x + GAP_TO_TEXT;
+  const float left = line.max.x + GAP_TO_TEXT;
   const Response body = draw_column(ui, {left, start.y}, std::max(room.max.x - left - RIGHT_MARGIN, NARROWEST_BODY),
                                     [&](Ui& ui) { draw_message_body(app, ui, message, look.body); });
   ui.allocate_rect(head.rect.united(body.rect));
