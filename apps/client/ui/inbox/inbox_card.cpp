@@ -18,6 +18,9 @@
 namespace ui::inbox {
 namespace {
 
+// Pictures and texts stand below those of the channel.
+constexpr float SIDE = 16, TO_TEXT = SIDE + 40 + 16;
+
 struct Origin {
   const Channel* channel = nullptr;
   const Guild* guild = nullptr;
@@ -41,8 +44,8 @@ void draw_origin(App& app, Ui& ui, const Origin& origin) {
   constexpr float SIGN = 18;
   const auto& colours = palette::current();
   const Rect row = ui.allocate({ui.available_width(), 60}).rect;
-  paint_picture(ui, Rect::from_size(row.min + Vec2{12, 14}, {32, 32}), origin);
-  const float left = row.min.x + 56, width = row.max.x - 12 - left;
+  paint_picture(ui, Rect::from_size(row.min + Vec2{SIDE, 14}, {32, 32}), origin);
+  const float left = row.min.x + TO_TEXT, width = row.max.x - 12 - left;
   const float y = origin.guild ? row.min.y + 22 : row.center().y;
   const float sign = origin.guild && origin.channel ? SIGN : 0;
   if (sign > 0) paint_icon(ui.painter(), {left + 8, y}, icons::TEXT_CHANNEL, 16, colours.text_faint);
@@ -65,11 +68,8 @@ bool draw_card(App& app, Ui& ui, std::span<const Message> mentions) {
   const Response card = frame.show(ui, [&](Ui& ui) {
     ui.spacing().y = 0;
     draw_origin(app, ui, origin);
-    for (const Message& message : mentions) {
-      ui.space(2);
-      chat::draw_mention(app, ui, message);
-      ui.space(2);
-    }
+    for (const Message& message : mentions)
+      Frame{.inner = Margin::xy(SIDE, 2)}.show(ui, [&](Ui& ui) { chat::draw_mention(app, ui, message); });
   });
   const Response click = card.interact(Sense::clicks());
   tooltip(click.hand().describe(WidgetNode::Button, i18n::translate("Jump")), "Jump");
