@@ -110,11 +110,12 @@ void paint_length(App& app, Ui& ui, std::string_view text, const Rect& frame) {
                     left < 0 ? colours.danger : colours.text_muted);
 }
 
-// A reply's bar stands directly on it.
+// A reply's bar stands directly on it. With its line it is as high as the account panel beside it.
 Frame box_frame(bool has_reply, Margin inner) {
   const palette::Palette& colours = palette::current();
   const float top = has_reply ? 0 : 8;
   return {.inner = inner,
+          .outer = Margin::same(1),
           .corners = {top, top, 8, 8},
           .fill = panel_fill(colours, colours.input_bg),
           .line = {1, colours.border}};
@@ -122,7 +123,7 @@ Frame box_frame(bool has_reply, Margin inner) {
 
 // Uploads, text and buttons in one frame.
 Rect draw_box(App& app, Ui& ui, const InputRow& row, bool has_reply, InputAnswer& answer) {
-  const Frame frame = box_frame(has_reply, Margin::same(1));
+  const Frame frame = box_frame(has_reply, {});
   // Where it was in the last pass: a box that grows is drawn twice.
   Rect& last = app.state<LastBox>().rect;
   paint_theme_gradient(ui.ctx(), ui.painter(), last, 8, Pane::Tinted);
@@ -142,7 +143,7 @@ void draw_command_box(App& app, Ui& ui, const Channel& channel, bool has_reply) 
   const Response box = box_frame(has_reply, Margin::xy(14, 10)).show(ui, [&](Ui& ui) {
     compose_tools::draw_command_panel(app, ui, channel.id);
   });
-  draw_typing_line(app, ui, channel, box.rect);
+  draw_typing_line(app, ui, channel, box.rect.grown(1));
 }
 
 // The picker lies above everything, so it makes way when the user turns to something else.

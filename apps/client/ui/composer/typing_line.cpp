@@ -56,7 +56,6 @@ drawcore::Shape dots(Vec2 first, double time) {
 void paint_ground(Context& ctx, Painter& painter, Rect strip) {
   constexpr float SCROLL_BAR = 16;
   strip.max.x -= SCROLL_BAR;
-  strip.max.y -= 1;  // the message box keeps its border
   painter.rect(strip, {}, panel_fill(palette::current(), palette::current().bg_primary));
   paint_theme_gradient(ctx, painter, strip, 0, Pane::Base);
 }
