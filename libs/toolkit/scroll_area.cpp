@@ -241,11 +241,10 @@ void Scroll::draw_bar(int axis, const Rect& track, bool is_over) {
   parent.painter.rect(handle, CornerRadii::same(radius), colour.scaled(opacity(look().handle_opacity)));
 }
 
-// The bar's room within the area: `solid` is what it takes beside the content, 0 for a floating one.
-Rect track_of(const Rect& outer, const Rect& viewport, int axis, const ScrollStyle& look, float solid) {
+// The bar's room: within the area, or beside it where the margin is negative.
+Rect track_of(const Rect& outer, const Rect& viewport, int axis, const ScrollStyle& look) {
   Rect track = viewport;
-  const float width = look.bar_width;
-  const float margin = solid > 0 ? look.outer_margin : 1;
+  const float width = look.bar_width, margin = look.outer_margin;
   if (axis == 0) {
     track.max.y = outer.max.y - margin;
     track.min.y = track.max.y - width;
@@ -261,7 +260,7 @@ void Scroll::draw_bars(const Rect& whole, bool is_over) {
     if (!scrolls(axis)) continue;
     const bool overflows = end(axis) > 0.5f;
     const float solid = along(beside, 1 - axis);
-    if (shows_bar(axis, overflows)) draw_bar(axis, track_of(whole, viewport, axis, look(), solid), is_over);
+    if (shows_bar(axis, overflows)) draw_bar(axis, track_of(whole, viewport, axis, look()), is_over);
     float& moved = along(offset, axis);
     moved = std::clamp(moved, 0.f, end(axis));
     memory.at_end[axis] = moved >= end(axis) - AT_END;

@@ -44,6 +44,7 @@ toolkit::Visuals visuals(const Palette& palette) {
 void apply(Palette palette, toolkit::Context& ctx) {
   toolkit::Style style = ctx.style();
   style.visuals = visuals(palette);
+  style.scroll.outer_margin = 1;
   ctx.set_style(std::move(style));
   set_current(std::move(palette));
   ctx.request_redraw();  // the frame under way keeps the toolkit's old look

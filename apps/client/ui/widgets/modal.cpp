@@ -18,6 +18,9 @@ namespace {
 constexpr float FOOT_ROOM = 120;  // what a dialog needs besides its body, at least
 constexpr float EDGE_ROOM = 64;   // and one without a foot
 
+// Scroll bars of lists lie in the dialog's margin, since there are switches at the end of their rows.
+constexpr float BESIDE_LISTS = -12;
+
 ButtonLook confirm_look(const Dialog& dialog) {
   return {.kind = dialog.kind, .enabled = dialog.enabled, .busy = dialog.busy, .min_size = {96, 38}};
 }
@@ -94,6 +97,7 @@ void draw_contents(Ui& ui, const Dialog& dialog, Body body) {
       draw_head(ui, dialog);
       ui.scope([&](Ui& ui) {
         ui.spacing() = spacing;
+        ui.style().scroll.outer_margin = BESIDE_LISTS;
         body(ui);
       });
     });

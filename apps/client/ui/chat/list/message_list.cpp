@@ -211,6 +211,7 @@ class MessageList {
     const auto& colours = palette::current();
     const Colour handle = colours.gradient ? colour_math::mix(HANDLE, colours.bg_tertiary, 0.4f) : HANDLE;
     style.scroll.floating = false;
+    style.scroll.outer_margin = 4;
     for (WidgetLook* look : {&style.visuals.inactive, &style.visuals.hovered, &style.visuals.active})
       look->fill = handle;
     style.visuals.extreme_bg = colours.gradient ? Colour{12, 12, 11, 20} : Colour{};
