@@ -18,10 +18,11 @@ constexpr float ROW = 34;
 
 bool draw_entry(Ui& ui, const ColumnEntry& entry, bool selected) {
   const palette::Palette& colours = palette::current();
-  const Response row = list_row(ui, {.name = entry.name, .height = ROW, .selected = selected, .radius = 6});
+  const Response row =
+      list_row(ui, {.name = entry.name, .height = ROW, .selected = selected, .radius = 6, .fill = faint_when_lit()});
   const Vec2 left{row.rect.min.x, row.rect.center().y};
   ui.painter().circle(left + Vec2{16, 0}, 6, role_colour(entry.colour));
-  paint_line(ui, left + Vec2{30, 0}, entry.name, fonts::plain(14.5f),
+  paint_line(ui, left + Vec2{30, 0}, entry.name, selected ? fonts::medium(14.5f) : fonts::plain(14.5f),
              selected ? colours.interactive_active : colours.interactive_normal, row.rect.width() - 34);
   return row.clicked() && !selected;
 }

@@ -62,11 +62,12 @@ void draw_group_title(Ui& ui, Shape shape, const char* title) {
 Response draw_sheet_row(Ui& ui, const char* title, bool selected, bool danger) {
   const palette::Palette& colours = palette::current();
   const std::string_view name = i18n::translate(title);
-  const Response row = list_row(ui, {.name = name, .height = 32, .selected = selected, .radius = 6});
+  const Response row =
+      list_row(ui, {.name = name, .height = 32, .selected = selected, .radius = 6, .fill = faint_when_lit()});
   const Colour plain = is_lit(row) ? colours.interactive_hover : colours.interactive_normal;
   const Colour ink = danger ? colours.danger : selected ? colours.interactive_active : plain;
-  paint_fitted_caption(ui, {row.rect.min.x + 10, row.rect.center().y}, LEFT_CENTER, name, fonts::plain(15.5f), ink,
-                       row.rect.width() - 14);
+  paint_fitted_caption(ui, {row.rect.min.x + 10, row.rect.center().y}, LEFT_CENTER, name,
+                       selected ? fonts::medium(15.5f) : fonts::plain(15.5f), ink, row.rect.width() - 14);
   ui.space(2);
   return row;
 }

@@ -7,6 +7,10 @@
 
 namespace ui {
 
+Shades faint_when_lit() {
+  return {.lit = palette::current().bg_hover.scaled(0.5f)};
+}
+
 Response list_row(Ui& ui, const ListRow& look) {
   const Vec2 size{ui.available_width(), look.height};
   const Sense sense = look.enabled ? Sense::clicks() : Sense::hover();

@@ -8,6 +8,9 @@
 // Clickable rows and cards whose contents are the caller's.
 namespace ui {
 
+// The fill for lists of which one row stays selected, so that no other looks like it under the pointer.
+Shades faint_when_lit();
+
 struct ListRow {
   std::string_view name;   // for screen readers and tests
   std::optional<Id> id{};  // from the row's own data, where rows come and go

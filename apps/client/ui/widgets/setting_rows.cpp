@@ -12,6 +12,7 @@
 #include "ui/widgets/fitted_caption.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
+#include "ui/widgets/list_rows.h"
 #include "ui/widgets/painted_shapes.h"
 #include "ui/widgets/shades.h"
 
@@ -79,7 +80,8 @@ Response nav_row(Ui& ui, const char* icon, const Caption& caption, bool selected
   if (!ui.is_visible(row.rect)) return row;
 
   if (selected || is_lit(row))
-    ui.painter().rect(row.rect.grown(-8, -1), CornerRadii::same(8), selected ? colours.bg_selected : colours.bg_hover);
+    ui.painter().rect(row.rect.grown(-8, -1), CornerRadii::same(8),
+                      selected ? colours.bg_selected : faint_when_lit().lit);
   const Colour plain = selected      ? colours.interactive_active
                        : is_lit(row) ? colours.interactive_hover
                                      : colours.text_faint;
