@@ -48,8 +48,8 @@ Colour behind_badge(const Ui& ui, Vec2 at) {
 }
 
 void paint_voice_badge(Ui& ui, const Rect& tile) {
-  constexpr Colour DARK{28, 27, 29, 255};  // in every theme
-  const Vec2 center{tile.max.x - 8, tile.min.y + 8};
+  constexpr Colour DARK{28, 27, 29, 255};             // in every theme
+  const Vec2 center{tile.max.x - 4, tile.min.y + 4};  // clear of the initials
   ui.painter().circle(center, 10, behind_badge(ui, center));
   ui.painter().circle(center, 8, DARK);
   paint_icon(ui.painter(), center, icons::VOICE_CHANNEL, 11, palette::WHITE);
