@@ -1,6 +1,5 @@
-// Each sight of testing/sights.cpp: a user can get there, it lies inside the window, and Escape closes it.
-// So do its select lists and submenus. With PICTURES set to a folder, each is saved there.
-#include <cstdlib>
+// Each sight of testing/sights.cpp: a user can get there, it lies inside the window, its texts can be read, and Escape
+// closes it. So do its select lists and submenus. PICTURES=folder saves a picture of each (testing/look.h).
 #include <ranges>
 #include <set>
 
@@ -9,10 +8,10 @@
 
 #include "app/desktop/window.h"
 #include "main/tray_menu.h"
-#include "style/toolkit_style.h"
 #include "testing/cage.h"
 #include "testing/demo_account.h"
 #include "testing/every_list.h"
+#include "testing/look.h"
 #include "testing/nameless.h"
 #include "testing/seated.h"
 #include "testing/sights.h"
@@ -38,19 +37,13 @@ std::set<Id> layers_with(SignedIn& client, const Sight& sight, std::string_view 
   return layers;
 }
 
-struct Window {
-  const char* theme;
-  toolkit::Vec2 size;
-};
-
-void visit(const Sight& sight, std::string_view account, const Window& window) {
+void visit(const Sight& sight, std::string_view account, const testing::Look& look) {
   const bool is_demo = account == testing::DEMO;
   testing::Server server;
   furnish_for_sights(server);
   SignedIn client{server, account};
   const testing::WebViews pages{client.app};
-  palette::apply(palette::for_theme(window.theme), client.screen.ctx());
-  client.screen.resize(window.size);
+  put_on(client, look);
   const std::string sign = with_cast(sight.sign, is_demo);
   const bool stays = sight.way_out == testing::STAYS;
   std::set<Id> before = layers_with(client, sight);
@@ -61,9 +54,6 @@ void visit(const Sight& sight, std::string_view account, const Window& window) {
     before = stays ? layers_with(client, sight, sign) : layers_with(client, sight);
     testing::walk(client, std::string_view(step));
   }
-  static int pictures = 0;
-  if (const char* folder = std::getenv("PICTURES"))
-    client.save_picture(fmt::format("{}/tour-{:03}-{}-{}.png", folder, pictures++, account, window.theme));
 
   std::set<Id> opened = layers_with(client, sight, sign);
   std::erase_if(opened, [&](Id layer) { return before.contains(layer); });
@@ -74,6 +64,8 @@ void visit(const Sight& sight, std::string_view account, const Window& window) {
     CHECK_MESSAGE(ctx.screen_rect().contains(*area), "the window cuts it off");
   const std::string nameless = testing::nameless_controls(client);
   CHECK_MESSAGE(nameless.empty(), nameless);
+  const std::string unreadable = look_at(client, look, "tour-" + std::string(account));
+  CHECK_MESSAGE(unreadable.empty(), unreadable);
   open_every_list(client, layer);
   if (!stays) {
     testing::walk(client, sight.way_out);
@@ -84,11 +76,11 @@ void visit(const Sight& sight, std::string_view account, const Window& window) {
 
 void take_the_tour(std::string_view account) {
   const testing::Cage cage;
-  for (const Window& window : {Window{"dark", {1280, 800}}, {"light", {940, 560}}})
+  for (const testing::Look& look : testing::looks())
     for (const Sight& sight : testing::sights()) {
       if (account == testing::DEMO && sight.scene.not_in_demo) continue;
-      INFO(std::string(sight.way), ", ", window.size.x, " wide");
-      CHECK_NOTHROW(visit(sight, account, window));
+      INFO(std::string(sight.way), ", ", look.size.x, " wide");
+      CHECK_NOTHROW(visit(sight, account, look));
     }
 }
 
@@ -108,7 +100,7 @@ TEST_CASE("the tour: an update asks before it ends a call") {
     seat(server, ana, discord::testing::LOUNGE);
     ana.app.later(ui::settings::restart_into_update);
   };
-  visit({.sign = "Briefly leave voice?", .scene = {.arrange = update_in_a_call}}, "ana", {"light", {940, 560}});
+  visit({.sign = "Briefly leave voice?", .scene = {.arrange = update_in_a_call}}, "ana", {"light", {940, 560}, "de"});
 }
 
 TEST_CASE("the tour: the program asks before it gives up attached files") {
@@ -116,7 +108,7 @@ TEST_CASE("the tour: the program asks before it gives up attached files") {
     ui::composer::attach_bytes(ana.app, discord::testing::GENERAL, "soup.txt", std::make_shared<std::string>("leek"));
     ana.app.later(app::quit);
   };
-  visit({.sign = "Quit anyway?", .scene = {.arrange = attach_and_quit}}, "ana", {"light", {940, 560}});
+  visit({.sign = "Quit anyway?", .scene = {.arrange = attach_and_quit}}, "ana", {"light", {940, 560}, "de"});
 }
 
 // The tray's menu is drawn by the desktop.
@@ -126,5 +118,5 @@ TEST_CASE("the tour: the tray asks before it resets everything") {
       if (item.label && item.label == std::string_view("Reset TalVerno")) item.run(client.app);
   };
   for (const std::string_view account : {std::string_view("ana"), std::string_view(testing::DEMO)})
-    visit({.sign = "Reset TalVerno", .scene = {.arrange = choose_reset}}, account, {"light", {940, 560}});
+    visit({.sign = "Reset TalVerno", .scene = {.arrange = choose_reset}}, account, {"light", {940, 560}, "de"});
 }

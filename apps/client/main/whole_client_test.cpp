@@ -16,6 +16,7 @@
 #include "testing/cage.h"
 #include "testing/demo_account.h"
 #include "testing/every_list.h"
+#include "testing/look.h"
 #include "testing/signed_in.h"
 #include "testing/walk.h"
 #include "text/i18n.h"
@@ -74,7 +75,7 @@ struct WholeClient {
 };
 
 // Every page of the three settings windows, of the home screen and of a server, with its select lists.
-void visit_every_page(testing::SignedIn& client, Snowflake guild) {
+void visit_every_page(testing::SignedIn& client, Snowflake guild, const testing::Look& look) {
   constexpr toolkit::Vec2 ON_THE_PAGE{700, 400};
   const testing::Cage cage;
   app::App& app = client.app;
@@ -85,6 +86,8 @@ void visit_every_page(testing::SignedIn& client, Snowflake guild) {
     app.later(open);
     client.settle();
     CHECK(screen.painted(i18n::translate(title)));
+    const std::string unreadable = look_at(client, look, "page");
+    CHECK_MESSAGE(unreadable.empty(), unreadable);
     CHECK_NOTHROW(open_every_list(client, screen.ctx().layer_at(ON_THE_PAGE).value_or(toolkit::LayerId{}).id));
     screen.move(ON_THE_PAGE);
     screen.wheel({0, -5000});
@@ -117,15 +120,21 @@ void visit_every_page(testing::SignedIn& client, Snowflake guild) {
 }
 
 TEST_CASE("the whole client: every page opens in the demo") {
-  testing::Server server;
-  testing::SignedIn me{server, testing::DEMO};
-  visit_every_page(me, Snowflake{10});
+  for (const testing::Look& look : testing::looks()) {
+    testing::Server server;
+    testing::SignedIn me{server, testing::DEMO};
+    put_on(me, look);
+    visit_every_page(me, Snowflake{10}, look);
+  }
 }
 
 TEST_CASE("the whole client: every page opens against the test server") {
-  testing::Server server;
-  testing::SignedIn ana{server, "ana"};
-  visit_every_page(ana, discord::testing::KITCHEN);
+  for (const testing::Look& look : testing::looks()) {
+    testing::Server server;
+    testing::SignedIn ana{server, "ana"};
+    put_on(ana, look);
+    visit_every_page(ana, discord::testing::KITCHEN, look);
+  }
 }
 
 TEST_CASE("the whole client: every server, channel and conversation of the demo opens and scrolls") {

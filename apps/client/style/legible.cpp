@@ -6,17 +6,12 @@
 #include "style/palette.h"
 
 namespace palette {
-namespace {
 
 using namespace colour_math;
-
-constexpr float LEAST_CONTRAST = 3;
 
 float contrast(Colour one, Colour other) {
   const auto [dark, light] = std::minmax({luminance(channels_of(one)), luminance(channels_of(other))});
   return (light + 0.05f) / (dark + 0.05f);
-}
-
 }
 
 Colour legible(Colour text, Colour ground) {

@@ -7,6 +7,9 @@ namespace palette {
 
 using toolkit::Colour;
 
+inline constexpr float LEAST_CONTRAST = 3;
+float contrast(Colour, Colour);  // from 1 to 21
+
 // With its hue, as much lighter or darker as the ground demands.
 Colour legible(Colour text, Colour ground);
 Colour legible(Colour text);  // on the theme's own ground

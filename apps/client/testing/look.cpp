@@ -1,0 +1,52 @@
+#include "testing/look.h"
+
+#include <cstdlib>
+#include <sstream>
+
+#include <fmt/format.h>
+
+#include "app/settings/user_settings.h"
+#include "style/fonts.h"
+#include "style/toolkit_style.h"
+#include "testing/unreadable.h"
+#include "text/i18n.h"
+
+namespace testing {
+namespace {
+
+void speak(SignedIn& client, const std::string& language) {
+  if (language == i18n::current_locale()) return;
+  app::speak(client.app, language);
+  fonts::install_fonts(client.screen.ctx(), language);
+  client.settle();
+}
+
+}
+
+std::vector<Look> looks() {
+  const char* wanted = std::getenv("LOOK");
+  if (!wanted) return {{}, {"light", {940, 560}, "de"}};
+  Look look;
+  std::istringstream(wanted) >> look.theme >> look.size.x >> look.size.y >> look.language;
+  return {look};
+}
+
+void put_on(SignedIn& client, const Look& look) {
+  palette::apply(palette::for_theme(look.theme), client.screen.ctx());
+  client.screen.resize(look.size);
+  client.settle();
+}
+
+std::string look_at(SignedIn& client, const Look& look, std::string_view place) {
+  static int pictures = 0;
+  speak(client, look.language);
+  client.screen.advance(1);  // whatever is still moving comes to rest
+  client.settle();
+  if (const char* folder = std::getenv("PICTURES"))
+    client.save_picture(fmt::format("{}/{}-{:03}-{}.png", folder, place, pictures++, look.theme));
+  std::string unreadable = unreadable_texts(client);
+  speak(client, "en-US");
+  return unreadable;
+}
+
+}

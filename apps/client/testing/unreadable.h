@@ -1,0 +1,13 @@
+#pragma once
+
+#include <string>
+
+#include "testing/signed_in.h"
+
+namespace testing {
+
+// The texts in sight that leave their window, are cut within a word without "…", or have less than 3:1 on their ground.
+// Empty: none.
+std::string unreadable_texts(SignedIn&);
+
+}
