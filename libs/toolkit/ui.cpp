@@ -173,6 +173,8 @@ Response nest_row(Region& parent, Layout layout, Body body) {
   return response;
 }
 
+constexpr float DISABLED_OPACITY = 0.7f;  // muted texts can still be read
+
 // Goes on where the parent stands, and the parent goes on where it ends.
 Response see_through(Region& parent, Id id, bool enabled, Body body) {
   Region child(parent, id, parent.max, parent.layout);
@@ -181,7 +183,7 @@ Response see_through(Region& parent, Id id, bool enabled, Body body) {
   child.line_empty = parent.line_empty;
   if (!enabled) {
     child.enabled = false;
-    if (parent.enabled) child.painter.multiply_opacity(0.5f);
+    if (parent.enabled) child.painter.multiply_opacity(DISABLED_OPACITY);
   }
   const Vec2 begin = parent.cursor;
   parent.state.keep_place(id, child.painter.layer());
@@ -252,7 +254,7 @@ Response Ui::child(ChildOptions options, Body body) {
   if (child.is_row() && !child.layout.wrap)
     child.line = options.rect ? options.rect->height() : region_->style->interact_size.y;
   child.enabled = region_->enabled && options.enabled;
-  child.painter.multiply_opacity(options.opacity * (region_->enabled && !options.enabled ? 0.5f : 1));
+  child.painter.multiply_opacity(options.opacity * (region_->enabled && !options.enabled ? DISABLED_OPACITY : 1));
   return region_->run(child, body);
 }
 

@@ -9,6 +9,11 @@ namespace palette {
 
 using namespace colour_math;
 
+Colour hardest_ground() {
+  const Palette& colours = current();
+  return colours.light ? over(colours.bg_selected, colours.bg_secondary) : colours.bg_floating;
+}
+
 float contrast(Colour one, Colour other) {
   const auto [dark, light] = std::minmax({luminance(channels_of(one)), luminance(channels_of(other))});
   return (light + 0.05f) / (dark + 0.05f);
@@ -16,6 +21,7 @@ float contrast(Colour one, Colour other) {
 
 Colour legible(Colour text, Colour ground) {
   constexpr float STEP = 0.02f;
+  text = over(text, ground);
   if (contrast(text, ground) >= LEAST_CONTRAST) return text;
   const float step = contrast(ground, WHITE) >= LEAST_CONTRAST ? STEP : -STEP;
   Channels hsl = rgb_to_hsl(channels_of(text));
@@ -27,14 +33,18 @@ Colour legible(Colour text, Colour ground) {
 }
 
 Colour legible(Colour text) {
-  return legible(text, current().bg_primary);
+  return legible(text, hardest_ground());
 }
 
 float legible_opacity(Colour text, float wanted) {
   constexpr float STEP = 0.05f;
-  const Colour ground = current().bg_primary;
+  const Colour ground = hardest_ground();
   while (wanted < 1 && contrast(mix(ground, text, wanted), ground) < LEAST_CONTRAST) wanted += STEP;
   return std::min(wanted, 1.f);
+}
+
+Colour faded(Colour text, float wanted) {
+  return text.scaled(legible_opacity(text, wanted));
 }
 
 }

@@ -12,9 +12,13 @@ float contrast(Colour, Colour);  // from 1 to 21
 
 // With its hue, as much lighter or darker as the ground demands.
 Colour legible(Colour text, Colour ground);
-Colour legible(Colour text);  // on the theme's own ground
+Colour legible(Colour text);  // on every surface of the theme
 
-// At least `wanted`: how far text of that colour may fade on the theme's ground.
+// The surface that is nearest to the texts: a selected row, or a popout.
+Colour hardest_ground();
+
+// At least `wanted`: how far text of that colour may fade on every surface of the theme.
 float legible_opacity(Colour text, float wanted);
+Colour faded(Colour text, float wanted);  // by that opacity
 
 }

@@ -5,9 +5,10 @@
 
 #include <fmt/format.h>
 
+#include "app/settings/plugins.h"
+#include "app/settings/theme.h"
 #include "app/settings/user_settings.h"
 #include "style/fonts.h"
-#include "style/toolkit_style.h"
 #include "testing/unreadable.h"
 #include "text/i18n.h"
 
@@ -32,7 +33,8 @@ std::vector<Look> looks() {
 }
 
 void put_on(SignedIn& client, const Look& look) {
-  palette::apply(palette::for_theme(look.theme), client.screen.ctx());
+  app::plugin_host(client.app).theme.base = look.theme;
+  app::apply_theme(client.app);
   client.screen.resize(look.size);
   client.settle();
 }

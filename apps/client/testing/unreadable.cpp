@@ -5,6 +5,7 @@
 
 #include <fmt/format.h>
 
+#include "base/text/characters.h"
 #include "base/text/utf8.h"
 #include "drawcore/text/galley.h"
 #include "style/colour_math.h"
@@ -16,20 +17,25 @@ namespace {
 
 using namespace drawcore::shape;
 using drawcore::ClipShape, drawcore::Colour, drawcore::Shape;
-using drawcore::text::PlacedGlyph, drawcore::text::Row;
-using toolkit::LayerId, toolkit::Rect, toolkit::Vec2;
+using drawcore::text::PlacedGlyph, drawcore::text::Row, drawcore::text::SectionFormat;
+using toolkit::Id, toolkit::Rect, toolkit::Vec2;
 
 // What has been painted at one place so far.
 struct Ground {
   Vec2 at;
   Colour colour;
-  bool is_known = true;  // no picture lies on top
+  bool is_known = true;     // no picture lies on top
+  bool is_covered = false;  // what was there before can't be seen any more
 
   void put(Colour pane) {
     colour = colour_math::over(pane, colour);
     is_known |= pane.a == 255;
+    is_covered |= pane.a == 255;
   }
-  void put_picture() { is_known = false; }
+  void put_picture() {
+    is_known = false;
+    is_covered = true;
+  }
 
   void operator()(const auto&) {}
   void operator()(const List& list) {
@@ -70,60 +76,108 @@ struct Ground {
   }
 };
 
+struct Line {
+  std::string words;
+  Rect ink;
+  Vec2 ends[2];  // the middles of the first and the last letter
+  const SectionFormat* format = nullptr;
+  size_t place = 0;  // among all shapes
+
+  bool has_letters() const { return format; }
+};
+
+// Without icons and the spaces around it.
+Line line_of(const TextSpec& text, const Row& row) {
+  Line line;
+  const PlacedGlyph *first = nullptr, *last = nullptr;
+  for (const PlacedGlyph& glyph : row.glyphs) {
+    if (glyph.plain || glyph.advance <= 0) continue;
+    ::text::append_utf8(line.words, glyph.character);
+    if (::text::is_white_space(glyph.character)) continue;
+    if (!first || glyph.pos.x < first->pos.x) first = &glyph;
+    if (!last || glyph.right() > last->right()) last = &glyph;
+    if (!::text::is_letter_or_digit(glyph.character)) continue;
+    line.ends[1] = text.pos + Vec2{glyph.pos.x + glyph.advance / 2, row.rect.center().y};
+    if (line.has_letters()) continue;
+    line.ends[0] = line.ends[1];
+    line.format = &text.galley->job->sections[glyph.section].format;
+  }
+  if (line.has_letters())
+    line.ink = Rect{{first->pos.x, row.rect.min.y}, {last->right(), row.rect.max.y}}.moved(text.pos);
+  return line;
+}
+
 struct Checker {
   SignedIn& client;
-  const Rect screen = client.screen.ctx().screen_rect();
+  toolkit::Context& ctx = client.screen.ctx();
+  const Rect screen = ctx.screen_rect();
   std::vector<ClipShape> below{};  // in the order of painting
+  std::vector<Line> lines{};       // of the same layer
   std::set<std::string> faults{};
 
-  void look_at(const Shape& shape, const Rect& clip, LayerId layer) {
+  void complain(const Line& line, std::string_view complaint) {
+    faults.insert(fmt::format("{} at {:.0f}, {:.0f}, {:.0f} wide: {}", complaint, line.ink.min.x, line.ink.min.y,
+                              line.ink.width(), line.words));
+  }
+
+  void look_at(const Shape& shape, const Rect& clip) {
     if (const auto* list = std::get_if<List>(&shape.what))
-      for (const Shape& member : *list) look_at(member, clip, layer);
+      for (const Shape& member : *list) look_at(member, clip);
     const auto* text = std::get_if<TextSpec>(&shape.what);
     if (!text || !text->galley || text->opacity <= 0 || text->angle != 0) return;
-    for (const Row& row : text->galley->rows) look_at(*text, row, clip, layer);
+    for (const Row& row : text->galley->rows)
+      if (const Line line = line_of(*text, row); line.has_letters()) look_at(*text, line, clip.intersect(screen));
   }
 
-  void look_at(const TextSpec& text, const Row& row, const Rect& clip, LayerId layer) {
-    std::vector<const PlacedGlyph*> letters;  // neither icons nor spaces
-    for (const PlacedGlyph& glyph : row.glyphs)
-      if (!glyph.plain && glyph.advance > 0 && glyph.character > U' ' && glyph.character != 0xA0)
-        letters.push_back(&glyph);
-    if (letters.empty()) return;
-    const auto [first, last] = std::ranges::minmax(letters, {}, [](const PlacedGlyph* glyph) { return glyph->pos.x; });
-    const Rect ink = Rect{{first->pos.x, row.rect.min.y}, {last->right(), row.rect.max.y}}.moved(text.pos);
-    const Rect seen = clip.intersect(screen);
-    // A line that is half scrolled away is none of them.
-    if (!ink.intersect(seen).positive() || ink.center().y < seen.min.y || ink.center().y > seen.max.y) return;
-    const auto complain = [&](std::string_view complaint) {
-      std::string words;
-      for (const PlacedGlyph& glyph : row.glyphs) ::text::append_utf8(words, glyph.character);
-      faults.insert(
-          fmt::format("{} at {:.0f}, {:.0f}, {:.0f} wide: {}", complaint, ink.min.x, ink.min.y, ink.width(), words));
-    };
+  void look_at(const TextSpec& text, const Line& line, const Rect& seen) {
     constexpr float SLACK = 1.5f;
-    if (ink.min.x < seen.min.x - SLACK || ink.max.x > seen.max.x + SLACK) complain("cut off");
+    const Rect& ink = line.ink;
+    const Colour own = line.format->colour == drawcore::PLACEHOLDER_COLOUR ? text.fallback : line.format->colour;
+    const Colour colour = text.override_colour.value_or(own).scaled(text.opacity);
+    // A line that is scrolled away by half is not to be read yet.
+    const bool is_in_sight =
+        ink.intersect(seen).positive() && seen.min.y <= ink.center().y && ink.center().y <= seen.max.y;
+    if (colour.a == 0 || !is_in_sight) return;
+    if ((ink.min.x < seen.min.x - SLACK || ink.max.x > seen.max.x + SLACK) && !scrolls_sideways(ink))
+      complain(line, "cut off");
+    for (const Line& other : lines) {
+      const Rect both = ink.grown(-1, -ink.height() / 4).intersect(other.ink.grown(-1, -other.ink.height() / 4));
+      if (both.positive() && other.words != line.words && !is_covered(other, both.center()))
+        complain(line, "lies on \"" + other.words + "\"");
+    }
+    lines.push_back(line);
+    lines.back().ink = ink.intersect(seen);
+    lines.back().place = below.size();
+    for (const Vec2 at : line.ends)
+      if (seen.contains(at)) look_at_colours(line, at, colour, text.opacity);
+  }
 
-    const PlacedGlyph& middle = *letters[letters.size() / 2];
-    const Vec2 at = text.pos + Vec2{middle.pos.x + middle.advance / 2, row.rect.center().y};
-    if (!seen.contains(at) || is_disabled(at, layer)) return;
-    const auto& format = text.galley->job->sections[middle.section].format;
-    Ground ground{at, client.screen.ctx().style().visuals.panel_fill};
+  void look_at_colours(const Line& line, Vec2 at, Colour colour, float opacity) {
+    constexpr float ROUNDING = 0.05f;
+    Ground ground{at, ctx.style().visuals.panel_fill};
     for (const ClipShape& shape : below)
       if (shape.clip.contains(at)) std::visit(ground, shape.shape.what);
-    ground.put(format.background.scaled(text.opacity));
+    ground.put(line.format->background.scaled(opacity));
     if (!ground.is_known) return;
-    const Colour own = format.colour == drawcore::PLACEHOLDER_COLOUR ? text.fallback : format.colour;
-    const Colour ink_colour = colour_math::over(text.override_colour.value_or(own).scaled(text.opacity), ground.colour);
-    const float contrast = palette::contrast(ink_colour, ground.colour);
-    if (contrast < palette::LEAST_CONTRAST - 0.05f)
-      complain(fmt::format("{:.1f}:1 (#{:02X}{:02X}{:02X} on #{:02X}{:02X}{:02X})", contrast, ink_colour.r,
-                           ink_colour.g, ink_colour.b, ground.colour.r, ground.colour.g, ground.colour.b));
+    const Colour ink = colour_math::over(colour, ground.colour);
+    const float contrast = palette::contrast(ink, ground.colour);
+    if (contrast >= palette::LEAST_CONTRAST - ROUNDING) return;
+    const auto hex = [](Colour of) { return fmt::format("#{:02X}{:02X}{:02X}", of.r, of.g, of.b); };
+    complain(line, fmt::format("{:.1f}:1 ({} on {})", contrast, hex(ink), hex(ground.colour)));
   }
 
-  bool is_disabled(Vec2 at, LayerId layer) const {
-    return std::ranges::any_of(state_of(client.screen.ctx()).now.widgets, [&](const toolkit::WidgetRecord& widget) {
-      return !widget.enabled && widget.layer == layer && widget.covers(at);
+  bool is_covered(const Line& line, Vec2 at) const {
+    Ground ground{at, {}};
+    for (size_t i = line.place; i < below.size(); ++i)
+      if (below[i].clip.contains(at)) std::visit(ground, below[i].shape.what);
+    return ground.is_covered;
+  }
+
+  // The cards of boost levels are a row that goes on beyond its edges.
+  bool scrolls_sideways(const Rect& ink) const {
+    return std::ranges::any_of(client.app.store()->guild_order, [&](auto guild) {
+      const auto levels = ctx.last_response(Id::of("gp_boost_levels", guild));
+      return levels && levels->rect.intersects(ink);
     });
   }
 };
@@ -133,8 +187,9 @@ struct Checker {
 std::string unreadable_texts(SignedIn& client) {
   Checker checker{client};
   for (const auto& [layer, end] : state_of(client.screen.ctx()).layers.painted()) {
+    checker.lines.clear();
     for (ClipShape& shape : client.screen.shapes(layer)) {
-      checker.look_at(shape.shape, shape.clip, layer);
+      checker.look_at(shape.shape, shape.clip);
       checker.below.push_back(std::move(shape));
     }
   }

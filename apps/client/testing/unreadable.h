@@ -6,7 +6,7 @@
 
 namespace testing {
 
-// The texts in sight that leave their window, are cut within a word without "…", or have less than 3:1 on their ground.
+// The texts in sight that are cut off at an edge, lie on each other, or have less than 3:1 on their ground.
 // Empty: none.
 std::string unreadable_texts(SignedIn&);
 

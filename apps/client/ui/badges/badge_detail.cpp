@@ -4,6 +4,7 @@
 #include "app/wishes/settings.h"
 #include "discord/addresses.h"
 #include "style/fonts.h"
+#include "style/legible.h"
 #include "style/palette.h"
 #include "text/format/time_texts.h"
 #include "ui/badges/badge_card.h"
@@ -53,10 +54,11 @@ Rect next_row(Ui& ui, float height) {
 
 void paint_rarity_pill(Ui& ui, const Rect& pill, const RaritySpec& rarity) {
   const auto corners = CornerRadii::same(9);
-  const Colour ink = palette::current().light ? rarity.right : rarity.text;
+  const Colour fill = palette::current().light ? rarity.right.scaled(0.1f) : rarity.fill;
+  const Colour ink = palette::legible(palette::current().light ? rarity.right : rarity.text);
   const Vec2 left{pill.min.x, pill.center().y};
   const Rect around = pill.grown(2);
-  ui.painter().rect(pill, corners, palette::current().light ? rarity.right.scaled(0.1f) : rarity.fill);
+  ui.painter().rect(pill, corners, fill);
   ui.painter_at({around.min, {pill.center().x, around.max.y}}).rect(pill.grown(-0.5f), corners, {}, {1, rarity.left});
   ui.painter_at({{pill.center().x, around.min.y}, around.max}).rect(pill.grown(-0.5f), corners, {}, {1, rarity.right});
   ui.painter().polygon({left + Vec2{14, -4}, left + Vec2{19, 4.5f}, left + Vec2{9, 4.5f}}, ink, {1, ink});

@@ -8,6 +8,7 @@
 #include "store/names.h"
 #include "style/colour_math.h"
 #include "style/fonts.h"
+#include "style/legible.h"
 #include "style/palette.h"
 #include "ui/boosts/actions.h"
 #include "ui/boosts/perk_art.h"
@@ -148,7 +149,7 @@ void draw_booster_preview(Ui& ui, const store::Store& store, const Guild& guild)
   const Rect box =
       Rect::around(strip.center(), {std::min(sample_message_width(ui, name), strip.width()), SAMPLE_HEIGHT});
   ui.painter().rect(box, BOX, {}, card_outline());
-  const Colour ink = rgb ? colour_math::from_rgb(*rgb) : palette::current().header_primary;
+  const Colour ink = rgb ? palette::legible(colour_math::from_rgb(*rgb)) : palette::current().header_primary;
   const Vec2 behind_name = paint_sample_message(ui, box, *store->me, name, ink);
   paint_icon(ui.painter(), behind_name + Vec2{7, 0}, icons::BOOST, 14, PINK);
 }

@@ -9,6 +9,7 @@
 #include "base/text/utf8.h"
 #include "store/names.h"
 #include "style/fonts.h"
+#include "style/legible.h"
 #include "style/palette.h"
 #include "ui/boosts/actions.h"
 #include "ui/boosts/perk_art.h"
@@ -104,7 +105,7 @@ void paint_preview(Ui& ui, const Rect& panel, const store::Store& store, const G
   if (!store->me) return;
   const Rect box = Rect::around(panel.center(), {std::min(panel.width() - 48, 352.f), SAMPLE_HEIGHT});
   ui.painter().rect(box, CornerRadii::same(8), palette::faint(20), card_outline());
-  const Colour ink = perk == sku::ROLE_STYLES ? Colour{158, 107, 255, 255} : colours.header_primary;
+  const Colour ink = perk == sku::ROLE_STYLES ? palette::legible({158, 107, 255, 255}) : colours.header_primary;
   const Vec2 behind_name =
       paint_sample_message(ui, box, *store->me, store::name_in(store, guild.id, {}, *store->me), ink);
   const std::string tag = perk == sku::SERVER_TAG || is_badge_pack(perk) ? sample_tag(guild.name) : "";

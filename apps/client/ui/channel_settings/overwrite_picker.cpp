@@ -12,6 +12,7 @@
 #include "store/users.h"
 #include "style/colour_math.h"
 #include "style/fonts.h"
+#include "style/legible.h"
 #include "style/palette.h"
 #include "ui/settings_frame/paged_list.h"
 #include "ui/widgets/avatar.h"
@@ -95,8 +96,8 @@ bool draw_role(Ui& ui, const Role& role) {
   const Vec2 left{row.rect.min.x, row.rect.center().y};
   const Colour own = colour_math::from_rgb(role.color);
   ui.painter().circle(left + Vec2{14, 0}, 5, role.color ? own : colours.interactive_normal);
-  paint_line(ui, left + Vec2{28, 0}, role.name, fonts::plain(14), role.color ? own : colours.text_normal,
-             row.rect.width() - 78);
+  paint_line(ui, left + Vec2{28, 0}, role.name, fonts::plain(14),
+             role.color ? palette::legible(own) : colours.text_normal, row.rect.width() - 78);
   return row.clicked();
 }
 

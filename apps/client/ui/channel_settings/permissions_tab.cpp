@@ -11,6 +11,7 @@
 #include "store/permissions.h"
 #include "store/users.h"
 #include "style/fonts.h"
+#include "style/legible.h"
 #include "style/palette.h"
 #include "ui/channel_settings/overwrite_editor.h"
 #include "ui/channel_settings/overwrite_picker.h"
@@ -200,7 +201,7 @@ void draw_column_head(App& app, Ui& ui, const Channel& channel) {
 void draw_holder(App& app, Ui& ui, const Channel& channel, const Holder& holder, Permissions mine) {
   const palette::Palette& colours = palette::current();
   ui.sized({ui.available_width(), 28}, Layout::row_from_right(), [&](Ui& ui) {
-    if (holder.id != channel.guild_id && text_link(ui, "Remove", colours.danger).clicked())
+    if (holder.id != channel.guild_id && text_link(ui, "Remove", palette::legible(colours.danger)).clicked())
       remove_holder(app, holder.id);
     const Rect row = ui.max_rect();
     paint_line(ui, {row.min.x, row.min.y + 14}, holder.name, fonts::bold(16), colours.header_primary,

@@ -9,6 +9,7 @@
 #include "base/text/characters.h"
 #include "store/names.h"
 #include "style/fonts.h"
+#include "style/legible.h"
 #include "style/palette.h"
 #include "toolkit/text_editor.h"
 #include "ui/compose_tools/command_panel.h"
@@ -107,7 +108,7 @@ void paint_length(App& app, Ui& ui, std::string_view text, const Rect& frame) {
   if (left > SHOWN_FROM) return;
   const palette::Palette& colours = palette::current();
   ui.painter().text(frame.max - Vec2{10, 4}, RIGHT_BOTTOM, std::to_string(left), fonts::medium(12),
-                    left < 0 ? colours.danger : colours.text_muted);
+                    left < 0 ? palette::legible(colours.danger) : colours.text_muted);
 }
 
 // A reply's bar stands directly on it. With its line it is as high as the account panel beside it.

@@ -171,7 +171,10 @@ InputAnswer draw_input_row(App& app, Ui& ui, const InputRow& row) {
     ui.space(BEFORE_TEXT);
 
     constexpr float STEP = BESIDE_BUTTON + BUTTON.x;
-    const float always_beside = RIGHT + float(std::size(PICKER_BUTTONS) + has_send_button) * STEP;
+    size_t pickers = std::size(PICKER_BUTTONS);  // in a very narrow chat the last alone
+    const auto beside_with = [&](size_t pickers) { return RIGHT + float(pickers + has_send_button) * STEP; };
+    while (pickers > 1 && ui.available_width() - beside_with(pickers) < LEAST_WIDTH) --pickers;
+    const float always_beside = beside_with(pickers);
     const bool has_apps_button = ui.available_width() - always_beside - STEP >= LEAST_WIDTH;  // the + menu has it too
     const float beside = always_beside + (has_apps_button ? STEP : 0);
     const float width = std::max(LEAST_WIDTH, ui.available_width() - beside);
@@ -184,7 +187,7 @@ InputAnswer draw_input_row(App& app, Ui& ui, const InputRow& row) {
     room.show(ui, [&](Ui& ui) { answer.field = draw_field(app, ui, row, width); });
 
     answer.picker_buttons = Rect::nothing();
-    for (const PickerButton& picker : PICKER_BUTTONS) {
+    for (const PickerButton& picker : std::span(PICKER_BUTTONS).last(pickers)) {
       ui.space(BESIDE_BUTTON);
       const Response button = draw_picker_button(app, ui, picker);
       answer.picker_buttons = answer.picker_buttons.united(button.rect);

@@ -190,15 +190,14 @@ void draw_list(App& app, Ui& ui, Page& page) {
   });
 }
 
-void draw_tabs(App& app, Ui& ui, Page& page) {
-  const auto choose = [&](const Tab& tab, List list) {
-    if (draw_tab(ui, tab).clicked()) page.list = list;
-  };
+void draw_header(App& app, Ui& ui, Page& page) {
   const uint32_t incoming = store::count_relationships(app.store(), RelationshipType::Incoming);
-  choose({.label = "Friends Online", .selected = page.list == List::Online}, List::Online);
-  choose({.label = "All Friends", .selected = page.list == List::All}, List::All);
-  choose({.label = "Pending", .selected = page.list == List::Pending, .count = incoming}, List::Pending);
-  choose({.label = "Add Friend", .selected = page.list == List::AddFriend, .stands_out = true}, List::AddFriend);
+  constexpr List LISTS[] = {List::Online, List::All, List::Pending, List::AddFriend};
+  const Tab tabs[] = {{.label = "Friends Online", .selected = page.list == List::Online},
+                      {.label = "All Friends", .selected = page.list == List::All},
+                      {.label = "Pending", .selected = page.list == List::Pending, .count = incoming},
+                      {.label = "Add Friend", .selected = page.list == List::AddFriend, .stands_out = true}};
+  if (const auto clicked = draw_page_header(ui, icons::PEOPLE, "Friends", tabs)) page.list = LISTS[*clicked];
 }
 
 }
@@ -208,7 +207,7 @@ void draw_friends_home(App& app, Ui& ui) {
   auto& page = app.state<Page>();
   const Colour ground = panel_fill(palette::current(), palette::current().bg_primary);
   const bool has_column = ui.available_width() >= ENOUGH_FOR_BOTH;
-  draw_page_header(ui, icons::PEOPLE, "Friends", [&](Ui& ui) { draw_tabs(app, ui, page); });
+  draw_header(app, ui, page);
   if (has_column) {
     const Panel column{.side = Panel::Right,
                        .id = Id::of("active_now"),

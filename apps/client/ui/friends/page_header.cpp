@@ -2,10 +2,13 @@
 
 #include <algorithm>
 #include <string>
+#include <utility>
+#include <vector>
 
 #include "style/fonts.h"
 #include "style/legible.h"
 #include "style/palette.h"
+#include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/tabs.h"
@@ -30,10 +33,18 @@ TabLook look_of(const Tab& tab) {
   return look;
 }
 
+constexpr float DOT = 12, GAP = 16;
+
+// Of a tab without its caption.
+float frame_width(const Tab& tab) {
+  constexpr float COUNT = 32;
+  return 2 * look_of(tab).padding + (tab.count ? COUNT : 0) + GAP;
 }
 
-Response draw_tab(Ui& ui, const Tab& shown) {
-  return tab(ui, shown.label, shown.selected, look_of(shown), shown.count);
+float caption_width(Ui& ui, const Tab& tab) {
+  return text_width(ui, tab.label.shown(), look_of(tab).font);
+}
+
 }
 
 void draw_page_strip(Ui& ui, const char* icon, const Caption& title, Body rest) {
@@ -49,22 +60,40 @@ void draw_page_strip(Ui& ui, const char* icon, const Caption& title, Body rest) 
     ui.sized({ui.available_width(), HEIGHT}, Layout::row(), [&](Ui& ui) {
       ui.spacing().x = 8;
       paint_icon(ui.painter(), ui.allocate({20, 20}).rect.center(), icon, 20, colours.text_muted);
-      label(ui, title, fonts::bold(16), colours.header_primary);
+      if (!title.empty()) label(ui, title, fonts::bold(16), colours.header_primary);
       rest(ui);
     });
   });
 }
 
-void draw_title_dot(Ui& ui) {
-  ui.painter().circle(ui.allocate({12, 32}).rect.center(), 2, palette::current().interactive_muted);
-  ui.spacing().x = 16;
+std::optional<size_t> draw_tabs(Ui& ui, std::span<const Tab> tabs) {
+  ui.painter().circle(ui.allocate({DOT, 32}).rect.center(), 2, palette::current().interactive_muted);
+  ui.spacing().x = GAP;
+  float room = ui.available_width();
+  std::vector<float> captions;
+  for (const Tab& each : tabs) {
+    room -= frame_width(each);
+    captions.push_back(caption_width(ui, each));
+  }
+  const float widest = widest_caption(std::move(captions), room);
+  std::optional<size_t> clicked;
+  for (size_t i = 0; i < tabs.size(); ++i) {
+    TabLook look = look_of(tabs[i]);
+    look.widest = widest;
+    if (tab(ui, tabs[i].label, tabs[i].selected, look, tabs[i].count).clicked()) clicked = i;
+  }
+  return clicked;
 }
 
-void draw_page_header(Ui& ui, const char* icon, const Caption& title, Body tabs) {
-  draw_page_strip(ui, icon, title, [&](Ui& ui) {
-    draw_title_dot(ui);
-    tabs(ui);
-  });
+// In a narrow window the icon alone tells the page.
+std::optional<size_t> draw_page_header(Ui& ui, const char* icon, const Caption& title, std::span<const Tab> tabs) {
+  constexpr float AROUND_TITLE = 2 * 16 + 20 + 3 * 8 + DOT;
+  float needed = AROUND_TITLE + text_width(ui, title.shown(), fonts::bold(16));
+  for (const Tab& each : tabs) needed += frame_width(each) + caption_width(ui, each);
+  std::optional<size_t> clicked;
+  draw_page_strip(ui, icon, needed <= ui.available_width() ? title : Caption(),
+                  [&](Ui& ui) { clicked = draw_tabs(ui, tabs); });
+  return clicked;
 }
 
 void draw_empty_page(Ui& ui, const char* text) {

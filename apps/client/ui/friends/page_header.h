@@ -1,6 +1,8 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
+#include <span>
 
 #include "app/app.h"
 #include "ui/widgets/names.h"
@@ -15,10 +17,11 @@ struct Tab {
   bool stands_out = false;  // an invitation to do something
 };
 
-Response draw_tab(Ui&, const Tab&);
 void draw_page_strip(Ui&, const char* icon, const Caption& title, Body rest);
-void draw_title_dot(Ui&);                                                       // between the title and tabs
-void draw_page_header(Ui&, const char* icon, const Caption& title, Body tabs);  // the strip with the dot
+
+// Behind the title, with a dot between them. Answers which one was clicked.
+std::optional<size_t> draw_tabs(Ui&, std::span<const Tab>);
+std::optional<size_t> draw_page_header(Ui&, const char* icon, const Caption& title, std::span<const Tab>);  // both
 
 // What the pages say when there is nothing to list.
 void draw_empty_page(Ui&, const char* text);

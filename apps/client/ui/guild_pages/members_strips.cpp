@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "style/fonts.h"
+#include "style/legible.h"
 #include "style/palette.h"
 #include "text/format/number_texts.h"
 #include "text/sentence.h"
@@ -76,7 +77,7 @@ bool draw_pager_button(Ui& ui, Vec2& right, const Caption& text, bool is_backwar
   right.x = rect.min.x - 4;
   const IconLook look{.name = text, .enabled = enabled};
   const Response button = icon_button_at(ui, rect, Id::of("gp_members_turn", is_backwards), "", look);
-  const Colour ink = !enabled         ? colours.interactive_muted
+  const Colour ink = !enabled         ? palette::legible(colours.interactive_muted)
                      : is_lit(button) ? colours.header_primary
                                       : colours.text_normal;
   paint_icon(ui.painter(), {is_backwards ? rect.min.x + 9 : rect.max.x - 9, right.y},

@@ -9,6 +9,7 @@
 #include "store/guilds.h"
 #include "store/names.h"
 #include "style/fonts.h"
+#include "style/legible.h"
 #include "style/palette.h"
 #include "text/sentence.h"
 #include "ui/invite/friend_list.h"
@@ -88,7 +89,7 @@ void draw_link_box(Ui& ui, const app::OfferedInvite& offer, std::optional<double
   if (!offer.link.empty())
     write(offer.link, colours.text_normal);
   else if (offer.failed)
-    write(i18n::translate("Couldn't create an invite"), colours.danger);
+    write(i18n::translate("Couldn't create an invite"), palette::legible(colours.danger));
   else
     write(i18n::translate("Creating an invite…"), colours.text_muted);
 

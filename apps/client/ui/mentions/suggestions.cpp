@@ -16,6 +16,7 @@
 #include "store/guilds.h"
 #include "store/permissions.h"
 #include "style/colour_math.h"
+#include "style/legible.h"
 #include "text/emoji/emoji.h"
 #include "text/i18n.h"
 #include "ui/widgets/channel_icon.h"
@@ -110,11 +111,12 @@ void add_roles(const Guild& guild, bool any_role, std::string_view typed, std::v
   keep_best(found, 5);
   for (const auto& each : found) {
     const Role* role = each.item;
-    list.push_back({.group = Group::Roles,
-                    .name = "@" + role->name,
-                    .note{i18n::translate("Notify users with this role who have permission to view this channel.")},
-                    .insertion = "@" + role->name,
-                    .colour = role->color ? std::optional(colour_math::from_rgb(role->color)) : std::nullopt});
+    list.push_back(
+        {.group = Group::Roles,
+         .name = "@" + role->name,
+         .note{i18n::translate("Notify users with this role who have permission to view this channel.")},
+         .insertion = "@" + role->name,
+         .colour = role->color ? std::optional(palette::legible(colour_math::from_rgb(role->color))) : std::nullopt});
   }
 }
 

@@ -71,10 +71,14 @@ void draw_texts(Ui& ui, const Channel& channel, const Rect& room, std::string_vi
   const float upper = room.center().y - 9;
   ui.child({.rect = room}, [&](Ui& ui) {
     ui.set_clip_rect(ui.clip_rect().intersect(room));
-    float x = paint_line(ui, {room.min.x, upper}, display_name(user), fonts::bold(16), colours.header_primary).max.x;
+    float x =
+        paint_line(ui, {room.min.x, upper}, display_name(user), fonts::bold(16), colours.header_primary, room.width())
+            .max.x;
     if (const auto tag = discord::model::guild_tag(user)) x = paint_server_tag(ui, {x + 4, upper}, *tag);
-    x = paint_line(ui, {x + 6, upper + 1}, user.username, fonts::plain(14), colours.text_muted).max.x;
-    paint_line(ui, {x + 6, upper + 1}, age_of(channel), fonts::plain(12), colours.text_muted);
+    x = paint_line(ui, {x + 6, upper + 1}, user.username, fonts::plain(14), colours.text_muted, room.max.x - x - 6)
+            .max.x;
+    if (const std::string age = age_of(channel); x + 6 + text_width(ui, age, fonts::plain(12)) <= room.max.x)
+      paint_line(ui, {x + 6, upper + 1}, age, fonts::plain(12), colours.text_muted);
     const std::string_view said = first_line.empty() ? i18n::translate("Sent you a message") : first_line;
     paint_line(ui, {room.min.x, room.center().y + 10}, said, fonts::plain(14), colours.text_muted, room.width());
   });
@@ -194,18 +198,20 @@ void draw_preview(App& app, Ui& ui, Page& page, const Channel& channel) {
   });
 }
 
-void draw_tabs(App& app, Ui& ui, Page& page) {
+void draw_header(App& app, Ui& ui, Page& page) {
   const size_t spam = requests(app.store(), true).size();
   const Caption spam_label = spam ? Caption(i18n::translate_format("Spam ({n})", {{"n", spam}})) : Caption("Spam");
-  if (friends::draw_tab(ui, {.label = "Requests", .selected = !page.spam}).clicked()) page.spam = false;
-  if (friends::draw_tab(ui, {.label = spam_label, .selected = page.spam}).clicked()) page.spam = true;
+  const friends::Tab tabs[] = {{.label = "Requests", .selected = !page.spam},
+                               {.label = spam_label, .selected = page.spam}};
+  if (const auto clicked = friends::draw_page_header(ui, icons::MARK_UNREAD, "Message Requests", tabs))
+    page.spam = *clicked == 1;
 }
 
 }
 
 void draw_message_requests(App& app, Ui& ui) {
   auto& page = app.state<Page>();
-  friends::draw_page_header(ui, icons::MARK_UNREAD, "Message Requests", [&](Ui& ui) { draw_tabs(app, ui, page); });
+  draw_header(app, ui, page);
   const Channel* open = page.open ? store::channel(app.store(), *page.open) : nullptr;
   if (open && open->is_message_request) draw_preview(app, ui, page, *open);
   const Frame frame{.inner = {.left = 20, .right = 20, .top = 16},

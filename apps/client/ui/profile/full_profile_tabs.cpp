@@ -1,6 +1,7 @@
 #include "ui/profile/full_profile_tabs.h"
 
 #include <algorithm>
+#include <numeric>
 
 #include "store/presences.h"
 #include "style/fonts.h"
@@ -50,16 +51,18 @@ void draw_activities(App& app, Ui& ui, const ShownPerson& shown) {
 
 void draw_tabs(Ui& ui, const palette::Palette& colours, const std::vector<ProfileTab>& tabs,
                std::optional<Section>& selected) {
-  const TabLook look{.height = 30,
-                     .font = fonts::bold(14),
-                     .ink = {quiet_text(colours), colours.header_primary},
-                     .selected_ink = colours.header_primary,
-                     .underline = {.lit = colours.header_primary},
-                     .selected_underline = colours.header_primary};
+  TabLook look{.height = 30,
+               .font = fonts::bold(14),
+               .ink = {quiet_text(colours), colours.header_primary},
+               .selected_ink = colours.header_primary,
+               .underline = {.lit = colours.header_primary},
+               .selected_underline = colours.header_primary};
   // In a narrow window the tabs move closer together.
-  float spare = ui.available_width();
-  for (const ProfileTab& each : tabs) spare -= text_width(ui, each.caption, look.font);
-  ui.spacing().x = std::clamp(spare / float(tabs.size()), 8.f, 24.f);
+  std::vector<float> widths;
+  for (const ProfileTab& each : tabs) widths.push_back(text_width(ui, each.caption, look.font));
+  const float room = ui.available_width(), count = float(tabs.size());
+  ui.spacing().x = std::clamp((room - std::accumulate(widths.begin(), widths.end(), 0.f)) / count, 8.f, 24.f);
+  look.widest = widest_caption(std::move(widths), room - ui.spacing().x * (count - 1));
   for (const ProfileTab& each : tabs)
     ui.scope(ui.id().with(each.section), [&](Ui& ui) {
       if (tab(ui, each.caption, selected == each.section, look).clicked()) selected = each.section;

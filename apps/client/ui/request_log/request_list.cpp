@@ -10,6 +10,7 @@
 #include "text/format/local_time.h"
 #include "text/format/number_texts.h"
 #include "ui/widgets/emoji_text.h"
+#include "ui/widgets/fitted_caption.h"
 #include "ui/widgets/list_rows.h"
 
 namespace ui::request_log {
@@ -87,16 +88,17 @@ void draw_column_names(Ui& ui) {
   constexpr float HEIGHT = 22;
   const auto& colours = palette::current();
   const Rect header = ui.allocate({ui.available_width(), HEIGHT}).rect;
-  const auto name = [&](float x, Align2 align, const char* text) {
-    ui.painter().text({x, header.center().y}, align, i18n::translate(text), fonts::bold(12), colours.text_muted);
+  const auto name = [&](float x, Align2 align, const char* text, float column) {
+    paint_fitted_caption(ui, {x, header.center().y}, align, i18n::translate(text), fonts::bold(12), colours.text_muted,
+                         column - PADDING);
   };
   const float left = header.min.x + PADDING, right = header.max.x - PADDING;
-  name(left, LEFT_CENTER, "Time");
-  name(left + METHOD, LEFT_CENTER, "Method");
-  name(left + STATUS, LEFT_CENTER, "Status");
-  name(left + ADDRESS, LEFT_CENTER, "Request");
-  name(right, RIGHT_CENTER, "Size");
-  name(right - SIZE, RIGHT_CENTER, "Took");
+  name(left, LEFT_CENTER, "Time", METHOD);
+  name(left + METHOD, LEFT_CENTER, "Method", STATUS - METHOD);
+  name(left + STATUS, LEFT_CENTER, "Status", ADDRESS - STATUS);
+  name(left + ADDRESS, LEFT_CENTER, "Request", right - 2 * SIZE - left - ADDRESS);
+  name(right, RIGHT_CENTER, "Size", SIZE);
+  name(right - SIZE, RIGHT_CENTER, "Took", SIZE);
   ui.painter().segment({header.min.x, header.max.y}, header.max, {1, colours.border});
 }
 

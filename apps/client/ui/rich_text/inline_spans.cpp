@@ -18,6 +18,7 @@
 #include "store/names.h"
 #include "style/colour_math.h"
 #include "style/fonts.h"
+#include "style/legible.h"
 #include "style/palette.h"
 #include "text/format/time_texts.h"
 #include "ui/rich_text/mention_names.h"
@@ -276,7 +277,7 @@ class SpanRow {
     const Colour fill = pill.colour ? translucent(*pill.colour, lit ? 77 : 26)
                         : lit       ? colours.accent
                                     : translucent(colours.accent, 61);
-    const Colour ink = pill.colour ? *pill.colour : lit ? palette::WHITE : mention_colour();
+    const Colour ink = pill.colour ? palette::legible(*pill.colour) : lit ? palette::WHITE : mention_colour();
     ui_.painter().rect(box, CornerRadii::same(3), fill);
     if (*pill.icon)
       ui_.painter().text({chip.rect.min.x + 2 + size / 2, chip.rect.center().y}, CENTER, pill.icon,

@@ -13,6 +13,7 @@
 #include "store/guilds.h"
 #include "style/colour_math.h"
 #include "style/fonts.h"
+#include "style/legible.h"
 #include "style/palette.h"
 #include "text/format/number_texts.h"
 #include "text/format/time_texts.h"
@@ -70,7 +71,7 @@ void draw_banner(Ui& ui, const GuildProfile& profile) {
   ui.painter().rect(icon.grown(4), CornerRadii::same(20), palette::current().bg_floating);
   const std::string address = media::guild_icon_url({.id = profile.id, .icon = profile.icon_hash}, 128);
   if (address.empty()) {
-    ui.painter().rect(icon, CornerRadii::same(16), brand);
+    ui.painter().rect(icon, CornerRadii::same(16), palette::legible(brand, palette::WHITE));
     ui.painter().text(icon.center(), CENTER, initials(profile.name), fonts::bold(20), palette::WHITE);
   } else {
     paint_image_fit(ui, icon, media::still_image_url(address), CornerRadii::same(16));

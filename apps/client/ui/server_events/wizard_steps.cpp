@@ -6,6 +6,7 @@
 
 #include "store/names.h"
 #include "style/fonts.h"
+#include "style/legible.h"
 #include "style/palette.h"
 #include "text/format/local_time.h"
 #include "ui/server_events/event_card.h"
@@ -89,7 +90,7 @@ Response draw_place_option(Ui& ui, const PlaceOption& option, bool is_selected, 
   } else {
     ui.painter().circle(ring, 9, {}, {2, is_available ? colours.interactive_normal : colours.interactive_muted});
   }
-  const Colour ink = is_available ? colours.header_primary : colours.interactive_muted;
+  const Colour ink = is_available ? colours.header_primary : palette::legible(colours.interactive_muted);
   paint_icon(ui.painter(), corner + Vec2{46, 18}, place_icon(option.place), 15, ink);
   ui.painter().text(corner + Vec2{60, 18}, LEFT_CENTER, name, fonts::bold(15), ink);
   paint_fitted_caption(ui, corner + Vec2{38, 39}, LEFT_CENTER,

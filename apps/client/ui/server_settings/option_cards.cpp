@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "style/fonts.h"
+#include "style/legible.h"
 #include "style/palette.h"
 #include "ui/widgets/check_boxes.h"
 #include "ui/widgets/fitted_caption.h"
@@ -30,7 +31,7 @@ Response radio_card(Ui& ui, const Option& option, bool selected) {
                                       .fill = Shades{palette::faint(15), palette::faint(31)},
                                       .selected_fill = palette::faint(41)});
   Painter painter = ui.painter();
-  if (!option.enabled) painter.multiply_opacity(0.5f);
+  if (!option.enabled) painter.multiply_opacity(palette::legible_opacity(colours.text_muted, 0.5f));
   const Vec2 mark = card.rect.min + Vec2{22, 22};
   painter.circle(mark, 9, {}, {2, selected ? colours.header_primary : colours.interactive_normal});
   if (selected) painter.circle(mark, 5, colours.header_primary);

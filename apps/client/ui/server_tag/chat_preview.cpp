@@ -2,6 +2,7 @@
 
 #include "base/carried.h"
 #include "style/fonts.h"
+#include "style/legible.h"
 #include "style/palette.h"
 #include "ui/widgets/emoji_text.h"
 
@@ -42,14 +43,6 @@ void paint_sample_avatar(Ui& ui, Vec2 corner, int place) {
   avatar.paint(ui, Rect::from_size(corner, {AVATAR, AVATAR}));
 }
 
-// The pale names would be lost on a light ground.
-Colour readable(Colour name) {
-  if (!palette::current().light) return name;
-  Colour darker = name.scaled(0.65f);
-  darker.a = 255;
-  return darker;
-}
-
 }
 
 void paint_chat_preview(Ui& ui, const Rect& box, PaintTag paint_tag) {
@@ -57,9 +50,11 @@ void paint_chat_preview(Ui& ui, const Rect& box, PaintTag paint_tag) {
   ui.painter().rect(box, CornerRadii::same(4), palette::current().bg_tertiary);
   Rect row = Rect::from_size(box.min + Vec2{INSET, INSET}, {box.width() - 2 * INSET, AVATAR});
   for (const auto& [author, text, wears_tag] : MESSAGES) {
-    ui.child({.rect = row, .opacity = wears_tag ? 1 : 0.2f}, [&](Ui& ui) {
+    const Colour name_colour = palette::legible(author.colour);
+    const float faint = palette::legible_opacity(name_colour, 0.2f);
+    ui.child({.rect = row, .opacity = wears_tag ? 1 : faint}, [&](Ui& ui) {
       paint_sample_avatar(ui, row.min, author.avatar);
-      const Vec2 behind_name = paint_preview_message(ui, row, author.name, readable(author.colour), text);
+      const Vec2 behind_name = paint_preview_message(ui, row, author.name, name_colour, text);
       if (wears_tag) paint_tag(behind_name);
     });
     row = row.moved({0, PITCH});

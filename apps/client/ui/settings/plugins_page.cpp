@@ -7,6 +7,7 @@
 #include "base/text/characters.h"
 #include "plindor/decimal.h"
 #include "style/fonts.h"
+#include "style/legible.h"
 #include "style/palette.h"
 #include "ui/settings/rows.h"
 #include "ui/widgets/check_boxes.h"
@@ -116,7 +117,8 @@ void plugin_card_body(App& app, Ui& ui, size_t index, const PluginEntry& entry) 
   ui.space(6);
   label(ui, entry.plugin->info.description, fonts::plain(14), colours.text_normal);
   ui.space(6);
-  if (entry.has_crashed) label(ui, "This plugin crashed and was disabled.", fonts::plain(14), colours.danger);
+  if (entry.has_crashed)
+    label(ui, "This plugin crashed and was disabled.", fonts::plain(14), palette::legible(colours.danger));
   label(ui, i18n::translate_format("by {authors}", {{"authors", plindor::AUTHOR}}), fonts::plain(11.5f),
         colours.text_muted);
   if (entry.settings.schema.empty()) return;

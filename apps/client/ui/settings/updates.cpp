@@ -6,6 +6,7 @@
 #include "base/log.h"
 #include "calls/voice_call.h"
 #include "style/fonts.h"
+#include "style/legible.h"
 #include "style/palette.h"
 #include "text/format/time_texts.h"
 #include "ui/widgets/label.h"
@@ -54,7 +55,7 @@ void draw_update_rows(App& app, Ui& ui) {
   const auto& colours = palette::current();
   ui.space(12);
   label(ui, text_of(state), fonts::plain(14),
-        state.phase == UpdateState::Failed ? colours.danger : colours.text_normal);
+        state.phase == UpdateState::Failed ? palette::legible(colours.danger) : colours.text_normal);
   ui.space(12);
   if (state.phase == UpdateState::Ready) {
     if (button(ui, "Restart Now", {.kind = ButtonKind::Confirm}).clicked()) app.later(restart_into_update);

@@ -3,6 +3,7 @@
 
 #include "base/text/characters.h"
 #include "style/fonts.h"
+#include "style/legible.h"
 #include "style/palette.h"
 #include "ui/settings_frame/open_window.h"
 #include "ui/widgets/fitted_caption.h"
@@ -65,7 +66,7 @@ Response draw_sheet_row(Ui& ui, const char* title, bool selected, bool danger) {
   const Response row =
       list_row(ui, {.name = name, .height = 32, .selected = selected, .radius = 6, .fill = faint_when_lit()});
   const Colour plain = is_lit(row) ? colours.interactive_hover : colours.interactive_normal;
-  const Colour ink = danger ? colours.danger : selected ? colours.interactive_active : plain;
+  const Colour ink = danger ? palette::legible(colours.danger) : selected ? colours.interactive_active : plain;
   paint_fitted_caption(ui, {row.rect.min.x + 10, row.rect.center().y}, LEFT_CENTER, name,
                        selected ? fonts::medium(15.5f) : fonts::plain(15.5f), ink, row.rect.width() - 14);
   ui.space(2);

@@ -26,12 +26,9 @@ struct QuestsPage {
 
 void draw_header(App& app, Ui& ui) {
   QuestTab& shown = app.state<QuestsPage>().tab;
-  const auto draw_tab = [&](const char* caption, QuestTab tab) {
-    if (friends::draw_tab(ui, {.label = caption, .selected = shown == tab}).clicked()) shown = tab;
-  };
-  friends::draw_title_dot(ui);
-  draw_tab("All Quests", QuestTab::Available);
-  draw_tab("Claimed Quests", QuestTab::Claimed);
+  const friends::Tab tabs[] = {{.label = "All Quests", .selected = shown == QuestTab::Available},
+                               {.label = "Claimed Quests", .selected = shown == QuestTab::Claimed}};
+  if (const auto clicked = friends::draw_tabs(ui, tabs)) shown = *clicked ? QuestTab::Claimed : QuestTab::Available;
   draw_orb_balance(app, ui);
 }
 

@@ -7,6 +7,7 @@
 #include "drawcore/bezier.h"
 #include "local/prefs/applied.h"
 #include "style/fonts.h"
+#include "style/legible.h"
 #include "style/palette.h"
 #include "ui/sidebar/plugin_marks.h"
 #include "ui/widgets/emoji_text.h"
@@ -22,7 +23,7 @@ constexpr float NAME_LEFT = 44, ICON_CENTRE = 26, SIDE = 8, PILL_ROOM = 30, END_
 Colour name_colour(const Response& row, const RowState& state) {
   const auto& colours = palette::current();
   if (state.selected) return colours.interactive_active;
-  if (state.muted) return colours.interactive_muted;
+  if (state.muted) return palette::legible(colours.interactive_muted);
   if (state.unread) return colours.header_primary;
   return is_lit(row) ? colours.interactive_hover : colours.text_faint;
 }

@@ -18,6 +18,7 @@
 #include "store/read_states.h"
 #include "store/voice_states.h"
 #include "style/fonts.h"
+#include "style/legible.h"
 #include "style/palette.h"
 #include "ui/guild_menu/notification_items.h"
 #include "ui/guild_pages/guild_pages.h"
@@ -139,7 +140,8 @@ Vec2 menu_position(const Response& row) {
 
 Colour category_colour(const store::Store& store, Snowflake id, bool lit) {
   const auto& colours = palette::current();
-  if (store::channel_muted(store, id)) return (lit ? colours.interactive_hover : colours.text_muted).scaled(0.5f);
+  if (store::channel_muted(store, id))
+    return palette::faded(lit ? colours.interactive_hover : colours.text_muted, 0.5f);
   return lit ? colours.interactive_hover : colours.text_faint;
 }
 

@@ -1,6 +1,7 @@
 #include "ui/sidebar/server_menu_rows.h"
 
 #include "style/fonts.h"
+#include "style/legible.h"
 #include "style/palette.h"
 #include "ui/widgets/fitted_caption.h"
 #include "ui/widgets/icons.h"
@@ -19,7 +20,7 @@ Response place_row(Ui& ui, const guild_menu::MenuItem& item) {
 
 Colour ink_of(const Response& row, bool danger = false) {
   const auto& colours = palette::current();
-  return danger ? colours.danger : is_lit(row) ? colours.header_primary : colours.interactive_normal;
+  return danger ? palette::legible(colours.danger) : is_lit(row) ? colours.header_primary : colours.interactive_normal;
 }
 
 void paint_check(Painter& painter, Vec2 center, bool on) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "style/fonts.h"
+#include "style/legible.h"
 #include "style/palette.h"
 #include "text/format/durations.h"
 #include "ui/connections/platforms.h"
@@ -65,8 +66,9 @@ void draw_track(Ui& ui, const Rect& cover, const Rect& room, const Heard& heard)
   if (track.device)
     tooltip(ui.interact(cover, Id::of("spotify_cover"), Sense::hover()),
             i18n::translate_format("Playing on {device}", {{"device", *track.device}}));
-  const Response lines = draw_lines(ui, room, track.title, heard.error.value_or(track.artists),
-                                    heard.error ? colours.danger : colours.text_muted, track.link.has_value());
+  const Response lines =
+      draw_lines(ui, room, track.title, heard.error.value_or(track.artists),
+                 heard.error ? palette::legible(colours.danger) : colours.text_muted, track.link.has_value());
   if (heard.error) tooltip(lines, *heard.error);
   if (!track.link) return;
   lines.hand().describe(WidgetNode::Button, track.title);

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
+#include "style/colour_math.h"
 #include "style/fonts.h"
+#include "style/legible.h"
 #include "style/palette.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/fitted_caption.h"
@@ -55,6 +57,13 @@ float contents_width(Ui& ui, const Caption& caption, const ButtonLook& look) {
   return caption_size(ui.painter(), text_of(caption, look), font_of(look)).x + (*look.icon ? look.icon_room : 0);
 }
 
+// The caption of a faded button can still be read.
+Colour ink_on(Colour fill, Colour ink, bool enabled) {
+  if (enabled || ink.a == 0) return ink;
+  const Colour ground = colour_math::over(fill, palette::hardest_ground());
+  return palette::legible(colour_math::over(ink, ground), ground);
+}
+
 Response draw_button(Ui& ui, const Response& response, const Caption& caption, const ButtonLook& look) {
   response.hand().describe(WidgetNode::Button, caption.shown());
   if (!ui.is_visible(response.rect)) return response;
@@ -63,7 +72,7 @@ Response draw_button(Ui& ui, const Response& response, const Caption& caption, c
   const float strength = look.enabled ? 1 : 0.5f;
   const Colour fill = look.fill.value_or(colours.fill).when(response.sense.click && is_lit(response));
   ui.painter().rect(response.rect, CornerRadii::same(8), fill.scaled(strength), look.line);
-  const Colour ink = look.ink.value_or(colours.ink).scaled(strength);
+  const Colour ink = ink_on(fill.scaled(strength), look.ink.value_or(colours.ink).scaled(strength), look.enabled);
   const float icon_room = *look.icon ? look.icon_room : 0;
   const Vec2 center = response.rect.center();
   const Rect words = paint_fitted_caption(ui, center + Vec2{icon_room / 2, 0}, CENTER, text_of(caption, look),

@@ -1,6 +1,7 @@
 #include "ui/widgets/label.h"
 
 #include "style/fonts.h"
+#include "style/legible.h"
 #include "style/palette.h"
 #include "text/capitals.h"
 #include "toolkit/groups.h"
@@ -25,7 +26,7 @@ Response field_label(Ui& ui, const Caption& caption, bool required) {
   const Response response = required ? ui.row([&](Ui& ui) {
     ui.spacing().x = 2;
     draw(ui);
-    label(ui, std::string_view("*"), fonts::bold(12), colours.danger);
+    label(ui, std::string_view("*"), fonts::bold(12), palette::legible(colours.danger));
   })
                                      : draw(ui);
   ui.space(8);

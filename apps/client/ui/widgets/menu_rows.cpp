@@ -2,6 +2,7 @@
 
 #include "local/prefs/applied.h"
 #include "style/fonts.h"
+#include "style/legible.h"
 #include "style/palette.h"
 #include "ui/widgets/fitted_caption.h"
 #include "ui/widgets/icons.h"
@@ -28,7 +29,10 @@ struct RowColours {
 
 RowColours colours_of(const RowLook& look, bool hovered) {
   const palette::Palette& colours = palette::current();
-  if (!look.enabled) return {colours.text_muted.scaled(0.6f), colours.text_muted.scaled(0.6f)};
+  if (!look.enabled) {
+    const Colour faint = palette::faded(colours.text_muted, 0.6f);
+    return {faint, faint};
+  }
   if (look.danger) {
     const Colour red = hovered ? palette::WHITE : colours.light ? colours.danger_text : DANGER_TEXT;
     return {red, red};

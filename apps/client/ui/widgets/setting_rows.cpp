@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "style/fonts.h"
+#include "style/legible.h"
 #include "style/palette.h"
 #include "toolkit/groups.h"
 #include "ui/widgets/check_boxes.h"
@@ -85,7 +86,7 @@ Response nav_row(Ui& ui, const char* icon, const Caption& caption, bool selected
   const Colour plain = selected      ? colours.interactive_active
                        : is_lit(row) ? colours.interactive_hover
                                      : colours.text_faint;
-  const Colour colour = danger ? colours.danger : plain;
+  const Colour colour = danger ? palette::legible(colours.danger) : plain;
   const float middle = row.rect.center().y;
   if (*icon) paint_icon(ui.painter(), {row.rect.min.x + 18 + 8, middle}, icon, 20, colour);
   const float left = row.rect.min.x + (*icon ? 44 : 18);

@@ -1,6 +1,7 @@
 #include "ui/widgets/tabs.h"
 
 #include <algorithm>
+#include <cmath>
 #include <string>
 
 #include "style/fonts.h"
@@ -36,7 +37,11 @@ Response tab(Ui& ui, const Caption& caption, bool selected, const TabLook& look,
   constexpr float UNDERLINE = 2, BADGE = 16, TO_BADGE = 8;
   Painter& painter = ui.painter();
   const std::string count = std::to_string(badge);
-  const float text_width = caption_size(painter, caption.shown(), look.font).x;
+  const float whole_width = caption_size(painter, caption.shown(), look.font).x;
+  const bool is_cut = whole_width > look.widest;
+  const std::string text =
+      is_cut ? cut_to_width(ui, caption.shown(), look.font, look.widest) : std::string(caption.shown());
+  const float text_width = is_cut ? caption_size(painter, text, look.font).x : whole_width;
   const float badge_width = badge ? std::max(BADGE, caption_size(painter, count, fonts::bold(12)).x + 9) : 0;
   const Rect rect =
       ui.allocate({text_width + 2 * look.padding + (badge ? TO_BADGE + badge_width : 0), look.height}).rect;
@@ -46,7 +51,7 @@ Response tab(Ui& ui, const Caption& caption, bool selected, const TabLook& look,
   const bool lit = is_lit(tab);
   const Vec2 left{rect.min.x + look.padding, rect.center().y - look.text_rise};
   painter.rect(rect, CornerRadii::same(8), selected ? look.selected_fill : look.fill.when(lit));
-  painter.text(left, LEFT_CENTER, caption.shown(), look.font, selected ? look.selected_ink : look.ink.when(lit));
+  painter.text(left, LEFT_CENTER, text, look.font, selected ? look.selected_ink : look.ink.when(lit));
   painter.rect({{rect.min.x, rect.max.y - UNDERLINE}, rect.max}, CornerRadii::same(1),
                selected ? look.selected_underline : look.underline.when(lit));
   if (badge) {
@@ -57,10 +62,25 @@ Response tab(Ui& ui, const Caption& caption, bool selected, const TabLook& look,
   return tab.hand().describe(WidgetNode::Tab, caption.shown(), selected ? "on" : "off");
 }
 
-Chosen choose_in_tabs(Ui& ui, const ChoiceList& choices, const TabLook& look) {
+float widest_caption(std::vector<float> widths, float room) {
+  std::ranges::sort(widths);
+  for (size_t i = 0; i < widths.size(); ++i) {
+    const float share = std::floor(room / float(widths.size() - i));
+    if (widths[i] > share) return share;
+    room -= widths[i];
+  }
+  return std::numeric_limits<float>::infinity();
+}
+
+Chosen choose_in_tabs(Ui& ui, const ChoiceList& choices, TabLook look) {
   Chosen chosen;
   ui.row([&](Ui& ui) {
     ui.spacing().x = look.gap;
+    std::vector<float> widths;
+    for (size_t i = 0; i < choices.count; ++i)
+      widths.push_back(caption_size(ui.painter(), choices.at(i).text.shown(), look.font).x);
+    const float beside = 2 * look.padding + look.gap;
+    look.widest = widest_caption(std::move(widths), ui.available_width() + look.gap - beside * float(choices.count));
     for (size_t i = 0; i < choices.count; ++i)
       ui.scope(ui.id().with(i), [&](Ui& ui) {  // two captions may be translated alike
         if (tab(ui, choices.at(i).text, choices.current == i, look).clicked() && choices.current != i) chosen = i;

@@ -1,7 +1,9 @@
 #pragma once
 
 #include <cstddef>
+#include <limits>
 #include <optional>
+#include <vector>
 
 #include "ui/widgets/choices.h"
 #include "ui/widgets/shades.h"
@@ -17,6 +19,7 @@ struct TabLook {
   Colour selected_ink{}, selected_fill{};
   Shades underline{};
   Colour selected_underline{};
+  float widest = std::numeric_limits<float>::infinity();  // captions are cut there
 };
 
 // The two usual looks: copy one, change a field.
@@ -29,7 +32,10 @@ template <class T> bool tabs(Ui&, T& value, Choices<T>, const TabLook& = underli
 // One tab, for a strip whose tabs differ in their looks or count something in a red badge.
 Response tab(Ui&, const Caption&, bool selected, const TabLook&, size_t badge = 0);
 
-Chosen choose_in_tabs(Ui&, const ChoiceList&, const TabLook&);
+// For the looks of a strip that is drawn tab by tab: where the longest captions are cut, so that all fit into `room`.
+float widest_caption(std::vector<float> widths, float room);
+
+Chosen choose_in_tabs(Ui&, const ChoiceList&, TabLook);
 
 template <class T> bool tabs(Ui& ui, T& value, Choices<T> choices, const TabLook& look) {
   return choose<T>(value, choices, [&](const ChoiceList& list) { return choose_in_tabs(ui, list, look); });

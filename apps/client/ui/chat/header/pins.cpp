@@ -14,6 +14,7 @@
 #include "store/channels.h"
 #include "store/permissions.h"
 #include "style/fonts.h"
+#include "style/legible.h"
 #include "style/palette.h"
 #include "ui/chat/actions/confirm_dialog.h"
 #include "ui/chat/message/preview_rows.h"
@@ -115,7 +116,7 @@ void draw_nothing(App& app, Ui& ui, Snowflake channel) {
   const Frame box{.inner = Margin::xy(16, 26), .corners = CornerRadii::same(8), .fill = palette::faint(31)};
   box.show(ui, [&](Ui& ui) {
     ui.centered_column([&](Ui& ui) {
-      label(ui, "Protip:", fonts::bold(14), {69, 196, 107, 255});
+      label(ui, "Protip:", fonts::bold(14), palette::legible({69, 196, 107, 255}));
       label(ui,
             is_private ? "Anyone in this conversation can pin a message from its context menu."
                        : "Users with the ‘Pin Messages’ permission can pin a message from its context menu.",

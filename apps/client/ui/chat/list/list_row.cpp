@@ -9,6 +9,7 @@
 #include "store/channels.h"
 #include "store/members.h"
 #include "style/fonts.h"
+#include "style/legible.h"
 #include "style/palette.h"
 #include "text/format/local_time.h"
 #include "text/format/time_texts.h"
@@ -108,7 +109,7 @@ RowLook row_look(App& app, const ListRow& row) {
   const bool struck = message.deleted && !message.deleted_overlay;
   return {.continued = row.continued,
           .hovered = hovered_message(app) == message.id,
-          .body = {.colour = struck  ? colours.danger
+          .body = {.colour = struck  ? palette::legible(colours.danger)
                              : faded ? colours.text_muted
                                      : colours.text_normal,
                    .one_colour = struck || (faded && !message.deleted)}};

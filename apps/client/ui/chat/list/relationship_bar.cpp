@@ -103,8 +103,8 @@ void draw_block_button(App& app, Ui& ui, const User& user) {
 
 void draw_relationship_bar(App& app, Ui& ui, const User& user) {
   const RelationshipType relationship = store::relationship_type(app.store(), user.id);
-  ui.row([&](Ui& ui) {
-    ui.spacing().x = 8;
+  ui.wrapping_row([&](Ui& ui) {
+    ui.spacing() = {8, 4};
     draw_common_servers(app, ui, user);
     draw_friend_button(app, ui, user, relationship);
     if (relationship != RelationshipType::Blocked) draw_block_button(app, ui, user);

@@ -4,6 +4,7 @@
 
 #include "discord/routes/guild_templates.h"
 #include "style/fonts.h"
+#include "style/legible.h"
 #include "style/palette.h"
 #include "text/format/time_texts.h"
 #include "ui/server_settings/apps/copy_button.h"
@@ -77,7 +78,7 @@ void draw_copy_list(Ui& ui, const CopyList& list) {
   for (const char* item : list.items) {
     ui.space(8);
     paint_icon(ui.painter(), ui.cursor() + Vec2{6, 9}, list.is_copied ? icons::CHECK : icons::CLOSE, 11,
-               list.is_copied ? GREEN : colours.danger);
+               list.is_copied ? GREEN : palette::legible(colours.danger));
     ui.indent(20, [&](Ui& ui) { label(ui, item, fonts::plain(14), colours.text_normal); });
   }
 }

@@ -9,6 +9,7 @@
 #include "store/names.h"
 #include "style/colour_math.h"
 #include "style/fonts.h"
+#include "style/legible.h"
 #include "style/palette.h"
 #include "text/format/durations.h"
 #include "text/format/time_texts.h"
@@ -90,7 +91,7 @@ void paint_name(Ui& ui, const Rect& cell, const User& user, std::string_view nam
   const float end = paint_line(ui, left + Vec2{0, 9}, user.username, fonts::plain(12), colours.text_muted, room).max.x;
   if (is_timed_out)
     ui.painter_at(cell).text({end + 6, left.y + 9}, LEFT_CENTER, i18n::translate("Timed out"), fonts::plain(12),
-                             colours.danger);
+                             palette::legible(colours.danger));
 }
 
 void paint_roles(Ui& ui, const Rect& cell, const Guild& guild, std::span<const Snowflake> ids) {

@@ -3,6 +3,7 @@
 #include "discord/routes/roles.h"
 #include "store/permissions.h"
 #include "store/roles.h"
+#include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/server_settings/permission_catalogue.h"
 #include "ui/server_settings/role_column.h"
@@ -11,6 +12,7 @@
 #include "ui/settings_frame/merged_draft.h"
 #include "ui/settings_frame/question.h"
 #include "ui/settings_frame/requests.h"
+#include "ui/widgets/emoji_text.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/setting_rows.h"
 #include "ui/widgets/tabs.h"
@@ -55,7 +57,8 @@ void ask_to_delete(App& app, const Role& role) {
 // `changeable`: nobody gives or takes a permission that they don't have themselves.
 void draw_search_row(Ui& ui, std::string& search, Permissions& permissions, Permissions changeable) {
   const Rect row = ui.allocate({ui.available_width(), 36}).rect;
-  const Rect link{{row.max.x - 142, row.min.y}, row.max};
+  const float link_width = text_width(ui, i18n::translate("Clear permissions"), fonts::bold(14)) + 8;
+  const Rect link{{row.max.x - link_width, row.min.y}, row.max};
   ui.child({.rect = Rect{row.min, {link.min.x - 8, row.max.y}}, .layout = Layout::row()}, [&](Ui& ui) {
     text_field(ui, {.text = search, .id = Id::of("permission_search"), .hint = "Search permissions", .limit = 64});
   });
