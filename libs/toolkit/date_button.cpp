@@ -84,7 +84,7 @@ bool draw_day(Ui& ui, const year_month_day& day, const year_month& shown, const 
   const bool is_outside = year_month(day.year(), day.month()) != shown;
   const Colour plain = is_weekend && day != chosen ? visuals.hyperlink : visuals.noninteractive.foreground.colour;
   const std::string number = std::to_string(unsigned(day.day()));
-  ui.painter().text(cell.rect.center(), CENTER, number, {13}, is_outside ? plain.scaled(0.7f) : plain);
+  ui.painter().text(cell.rect.center(), CENTER, number, {13}, is_outside ? plain.scaled(0.75f) : plain);
   return cell.hand().describe(WidgetNode::Button, formatted(ui, day, "%-d %B %Y", "yMMMMd")).clicked();
 }
 

@@ -147,7 +147,7 @@ bool enable_button_at(Ui& ui, const Rect& rect, Id id, uint32_t cost, std::strin
   if (!blocked_reason.empty()) button.tooltip(blocked_reason);
 
   const FontSpec font = fonts::medium(16);
-  const Colour ink = palette::WHITE.scaled(is_enabled ? 1 : 0.5f);
+  const Colour ink = caption_colour({.enabled = is_enabled});
   const std::string words = std::string(i18n::translate("Enable")) + "  •", count = std::to_string(cost);
   const float words_width = caption_size(ui.painter(), words, font).x;
   const float width = words_width + 30 + caption_size(ui.painter(), count, font).x;

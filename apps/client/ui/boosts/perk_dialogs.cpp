@@ -74,7 +74,7 @@ void draw_disable_button(App& app, Ui& ui, const Rect& rect, const PowerUp& perk
   const bool is_enabled = !is_included && !app.state<PendingRequests>().is_toggling;
   const Response button = button_at(ui, rect, Id::of("boost_disable_button"), "Disable Perk",
                                     {.kind = ButtonKind::Neutral, .enabled = is_enabled, .ink = Colour{}});
-  const Colour ink = palette::current().text_normal.scaled(is_enabled ? 1 : 0.5f);
+  const Colour ink = caption_colour({.kind = ButtonKind::Neutral, .enabled = is_enabled});
   paint_icon_and_text(ui, rect.center(), perk_icons::GEM_SLASH, ink, std::to_string(perk.boost_price),
                       fonts::medium(16), ink);
   if (is_included)

@@ -181,8 +181,10 @@ void draw_notification_settings(App& app, Context& ctx) {
                            .subtitle = guild->name,
                            .cancel = "Done",
                            .dim = modal::LIGHT_DIM};
+  constexpr float AROUND = 250;
+  const float height = ctx.screen_rect().height();
   const ScrollArea room{.id = Id::of("server_notifications_room"),
-                        .max_size = {1e9f, ctx.screen_rect().height() * 0.6f},
+                        .max_size = {1e9f, std::min(height * 0.6f, height - AROUND)},
                         .shrink_x = false};
   const auto answer =
       modal::show(ctx, look, [&](Ui& ui) { room.show(ui, [&](Ui& ui) { Content(app, ui, *guild).draw(); }); });

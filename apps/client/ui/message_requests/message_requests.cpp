@@ -74,7 +74,9 @@ void draw_texts(Ui& ui, const Channel& channel, const Rect& room, std::string_vi
     float x =
         paint_line(ui, {room.min.x, upper}, display_name(user), fonts::bold(16), colours.header_primary, room.width())
             .max.x;
-    if (const auto tag = discord::model::guild_tag(user)) x = paint_server_tag(ui, {x + 4, upper}, *tag);
+    const auto tag = discord::model::guild_tag(user);
+    if (tag && x + 4 + server_tag_width(ui.painter(), *tag) <= room.max.x)
+      x = paint_server_tag(ui, {x + 4, upper}, *tag);
     x = paint_line(ui, {x + 6, upper + 1}, user.username, fonts::plain(14), colours.text_muted, room.max.x - x - 6)
             .max.x;
     if (const std::string age = age_of(channel); x + 6 + text_width(ui, age, fonts::plain(12)) <= room.max.x)

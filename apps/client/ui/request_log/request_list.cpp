@@ -19,7 +19,7 @@ namespace {
 using discord::reqlog::Kind, discord::reqlog::LogEntry;
 
 constexpr float ROW = 26, PADDING = 6;
-constexpr float METHOD = 92, STATUS = METHOD + 62, ADDRESS = STATUS + 52, SIZE = 70;
+constexpr float METHOD = 92, STATUS = METHOD + 62, ADDRESS = STATUS + 52, SIZE = 88;
 
 std::string status_text(const LogEntry& entry) {
   return entry.status.value_or(0) ? std::to_string(*entry.status) : std::string(i18n::translate("no answer"));

@@ -15,7 +15,7 @@ namespace ui {
 
 namespace {
 
-constexpr float LEAST_PADDING = 4;
+constexpr float LEAST_PADDING = 4, DISABLED = 0.5f;
 
 struct ButtonColours {
   Shades fill;
@@ -57,22 +57,14 @@ float contents_width(Ui& ui, const Caption& caption, const ButtonLook& look) {
   return caption_size(ui.painter(), text_of(caption, look), font_of(look)).x + (*look.icon ? look.icon_room : 0);
 }
 
-// The caption of a faded button can still be read.
-Colour ink_on(Colour fill, Colour ink, bool enabled) {
-  if (enabled || ink.a == 0) return ink;
-  const Colour ground = colour_math::over(fill, palette::hardest_ground());
-  return palette::legible(colour_math::over(ink, ground), ground);
-}
-
 Response draw_button(Ui& ui, const Response& response, const Caption& caption, const ButtonLook& look) {
   response.hand().describe(WidgetNode::Button, caption.shown());
   if (!ui.is_visible(response.rect)) return response;
 
   const ButtonColours colours = colours_of(look.kind);
-  const float strength = look.enabled ? 1 : 0.5f;
   const Colour fill = look.fill.value_or(colours.fill).when(response.sense.click && is_lit(response));
-  ui.painter().rect(response.rect, CornerRadii::same(8), fill.scaled(strength), look.line);
-  const Colour ink = ink_on(fill.scaled(strength), look.ink.value_or(colours.ink).scaled(strength), look.enabled);
+  ui.painter().rect(response.rect, CornerRadii::same(8), fill.scaled(look.enabled ? 1 : DISABLED), look.line);
+  const Colour ink = caption_colour(look);
   const float icon_room = *look.icon ? look.icon_room : 0;
   const Vec2 center = response.rect.center();
   const Rect words = paint_fitted_caption(ui, center + Vec2{icon_room / 2, 0}, CENTER, text_of(caption, look),
@@ -99,6 +91,15 @@ void paint_underline(Painter& painter, const Rect& text, Colour colour) {
   painter.rect({{text.min.x, text.max.y - 1}, text.max}, {}, colour);
 }
 
+}
+
+Colour caption_colour(const ButtonLook& look) {
+  const ButtonColours colours = colours_of(look.kind);
+  const Colour ink = look.ink.value_or(colours.ink);
+  if (look.enabled || ink.a == 0) return ink;
+  const Colour ground =
+      colour_math::over(look.fill.value_or(colours.fill).rest.scaled(DISABLED), palette::hardest_ground());
+  return palette::legible(ink.scaled(DISABLED), ground);
 }
 
 Response button(Ui& ui, const Caption& caption, const ButtonLook& look) {

@@ -163,21 +163,25 @@ class PollCard {
     ui.painter().galley({left, row.center().y - text->rect.height() / 2}, text, colour);
   }
 
+  // The button at the right; in a narrow list the texts beside it take several lines.
   void footer(Ui& ui) {
+    constexpr Layout WRAPPING{Direction::LeftToRight, Align::Center, true};
     ui.spacing().x = 6;
+    ui.with_layout(Layout::row_from_right(), [&](Ui& ui) {
+      const ButtonLook look{.enabled = !choice_.ticked.empty(), .min_size = {72, 34}};
+      if (!shows_results() && button(ui, "Vote", look).clicked()) vote(std::exchange(choice_, {}).ticked);
+      ui.with_layout(WRAPPING, [&](Ui& ui) { draw_standing(ui); });
+    });
+  }
+
+  void draw_standing(Ui& ui) {
     const Colour muted = palette::current().text_muted;
     const std::string left = poll_time_left(poll_);
     ui.label(
         Text(left.empty() ? votes(standing_.total) : votes(standing_.total) + "  •  " + left).size(13).colour(muted));
-    if (!standing_.is_closed) {
-      ui.label(Text("•").size(13).colour(muted));
-      draw_link(ui);
-    }
-    if (shows_results()) return;
-    ui.with_layout(Layout::row_from_right(), [&](Ui& ui) {
-      const ButtonLook look{.enabled = !choice_.ticked.empty(), .min_size = {72, 34}};
-      if (button(ui, "Vote", look).clicked()) vote(std::exchange(choice_, {}).ticked);
-    });
+    if (standing_.is_closed) return;
+    ui.label(Text("•").size(13).colour(muted));
+    draw_link(ui);
   }
 
   void draw_link(Ui& ui) {
