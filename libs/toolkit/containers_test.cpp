@@ -173,14 +173,14 @@ TEST_CASE("a list is as high as its rows, and shows only those in view") {
 
 TEST_CASE("the handle of a scroll bar follows the pointer") {
   Scrolled list;
-  list.harness.move({98, 10});
+  list.harness.move({92, 10});
   list.frames(2);
   list.harness.press();
   list.frames(1);
-  list.harness.move({98, 150});
+  list.harness.move({92, 150});
   list.frames(2);
   CHECK(list.output.offset.y > 800);
-  list.harness.move({98, 400});
+  list.harness.move({92, 400});
   list.harness.release();
   list.frames(2);
   CHECK(list.output.offset.y == 1700);

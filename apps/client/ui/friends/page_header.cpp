@@ -1,6 +1,7 @@
 #include "ui/friends/page_header.h"
 
 #include <algorithm>
+#include <numeric>
 #include <string>
 #include <utility>
 #include <vector>
@@ -68,14 +69,17 @@ void draw_page_strip(Ui& ui, const char* icon, const Caption& title, Body rest) 
 
 std::optional<size_t> draw_tabs(Ui& ui, std::span<const Tab> tabs) {
   ui.painter().circle(ui.allocate({DOT, 32}).rect.center(), 2, palette::current().interactive_muted);
-  ui.spacing().x = GAP;
   float room = ui.available_width();
   std::vector<float> captions;
   for (const Tab& each : tabs) {
     room -= frame_width(each);
     captions.push_back(caption_width(ui, each));
   }
-  const float widest = widest_caption(std::move(captions), room);
+  // Before anything is cut, the tabs move closer together.
+  const float spare = room - std::accumulate(captions.begin(), captions.end(), 0.f);
+  const float closer = std::clamp(-spare / float(tabs.size()), 0.f, GAP - 4);
+  ui.spacing().x = GAP - closer;
+  const float widest = widest_caption(std::move(captions), room + closer * float(tabs.size()));
   std::optional<size_t> clicked;
   for (size_t i = 0; i < tabs.size(); ++i) {
     TabLook look = look_of(tabs[i]);

@@ -17,6 +17,7 @@
 #include "ui/profile/popout_host.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/emoji_text.h"
+#include "ui/widgets/fitted_caption.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/name_tags.h"
 #include "ui/widgets/shades.h"
@@ -27,7 +28,8 @@ namespace {
 enum Column : uint8_t { Name, MemberSince, JoinedDiscord, JoinMethod, Roles };
 constexpr const char* TITLES[] = {"Name", "Member Since", "Joined Discord", "Join Method", "Roles"};
 constexpr float COLUMN_STARTS[] = {0, 0.30f, 0.44f, 0.58f, 0.74f, 1};
-constexpr float NARROW_STARTS[] = {0, 0.55f, 0.55f, 0.55f, 0.55f, 1};  // names and roles alone
+constexpr float SMALLER_STARTS[] = {0, 0.34f, 0.55f, 0.76f, 0.76f, 1};  // without the join method
+constexpr float NARROW_STARTS[] = {0, 0.55f, 0.55f, 0.55f, 0.55f, 1};   // names and roles alone
 constexpr float SIDE = 32;
 
 Rect next_strip(Ui& ui, float height) {
@@ -39,7 +41,8 @@ bool is_narrow(const Rect& row) {
 }
 
 Rect cell(const Rect& row, size_t column) {
-  const auto& starts = is_narrow(row) ? NARROW_STARTS : COLUMN_STARTS;
+  constexpr float SMALLER = 640;
+  const auto& starts = is_narrow(row) ? NARROW_STARTS : row.width() < SMALLER ? SMALLER_STARTS : COLUMN_STARTS;
   return {{row.min.x + starts[column] * row.width(), row.min.y},
           {row.min.x + starts[column + 1] * row.width() - 8, row.max.y}};
 }
@@ -139,7 +142,8 @@ void draw_member(App& app, Ui& ui, const Guild& guild, const FoundMember& member
   if (!is_narrow(rect)) {
     draw_time(ui, cell(rect, MemberSince), id.with("since"), member.joined_ms);
     draw_time(ui, cell(rect, JoinedDiscord), id.with("joined"), created_ms(user.id));
-    is_local ? write_dash(ui, cell(rect, JoinMethod)) : draw_join_method(ui, cell(rect, JoinMethod), member);
+    if (const Rect method = cell(rect, JoinMethod); method.width() > 0)
+      is_local ? write_dash(ui, method) : draw_join_method(ui, method, member);
   }
   draw_roles(ui, cell(rect, Roles), id.with("roles"), roles_of(guild, member));
   if (row.clicked()) profile::toggle_user_popout(app, user, guild.id, cell(rect, MemberSince).min);
@@ -184,10 +188,13 @@ void draw_members_page(App& app, Ui& ui, MemberSearch& search) {
   if (!search.error.empty()) draw_error(ui, search);
 
   const Rect titles = next_strip(ui, 36);
-  for (size_t column = 0; column < std::size(TITLES); ++column)
-    if (cell(titles, column).width() > 0)
-      write(ui, cell(titles, column), i18n::translate(TITLES[column]), fonts::bold(12.5f),
-            palette::current().header_secondary, column == Name ? 8 : 0);
+  for (size_t column = 0; column < std::size(TITLES); ++column) {
+    const Rect title = cell(titles, column);
+    const float indent = column == Name ? 8 : 0;
+    if (title.width() > 0)
+      paint_fitted_caption(ui, {title.min.x + indent, title.center().y}, LEFT_CENTER, i18n::translate(TITLES[column]),
+                           fonts::bold(12.5f), palette::current().header_secondary, title.width() - indent);
+  }
   paint_underline(ui, titles);
 
   const size_t first = search.page * search.page_size, end = std::min(first + search.page_size, search.members.size());
