@@ -110,7 +110,7 @@ TEST_CASE("what is disabled is pale and answers nothing") {
   const auto draw = [&](Context& ctx) {
     CentralPanel{}.show(ctx, [&](Ui& ui) {
       ui.enabled_if(false, [&](Ui& ui) {
-        CHECK(ui.painter().opacity() == 0.7f);
+        CHECK(ui.painter().opacity() == 0.5f);
         clicked |= ui.button("Delete").clicked();
       });
     });

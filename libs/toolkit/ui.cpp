@@ -173,7 +173,7 @@ Response nest_row(Region& parent, Layout layout, Body body) {
   return response;
 }
 
-constexpr float DISABLED_OPACITY = 0.7f;  // muted texts can still be read
+constexpr float DISABLED_OPACITY = 0.5f;
 
 // Goes on where the parent stands, and the parent goes on where it ends.
 Response see_through(Region& parent, Id id, bool enabled, Body body) {

@@ -112,7 +112,8 @@ struct Checker {
   toolkit::Context& ctx = client.screen.ctx();
   const Rect screen = ctx.screen_rect();
   std::vector<ClipShape> below{};  // in the order of painting
-  std::vector<Line> lines{};       // of the same layer
+  toolkit::LayerId layer{};
+  std::vector<Line> lines{};  // of that layer
   std::set<std::string> faults{};
 
   void complain(const Line& line, std::string_view complaint) {
@@ -149,7 +150,7 @@ struct Checker {
     lines.back().ink = ink.intersect(seen);
     lines.back().place = below.size();
     for (const Vec2 at : line.ends)
-      if (seen.contains(at)) look_at_colours(line, at, colour, text.opacity);
+      if (seen.contains(at) && !is_disabled(at)) look_at_colours(line, at, colour, text.opacity);
   }
 
   void look_at_colours(const Line& line, Vec2 at, Colour colour, float opacity) {
@@ -164,6 +165,13 @@ struct Checker {
     if (contrast >= palette::LEAST_CONTRAST - ROUNDING) return;
     const auto hex = [](Colour of) { return fmt::format("#{:02X}{:02X}{:02X}", of.r, of.g, of.b); };
     complain(line, fmt::format("{:.1f}:1 ({} on {})", contrast, hex(ink), hex(ground.colour)));
+  }
+
+  // Who can't use a control needn't read it well.
+  bool is_disabled(Vec2 at) const {
+    return std::ranges::any_of(state_of(ctx).now.widgets, [&](const toolkit::WidgetRecord& widget) {
+      return !widget.enabled && widget.layer == layer && widget.covers(at);
+    });
   }
 
   bool is_covered(const Line& line, Vec2 at) const {
@@ -187,6 +195,7 @@ struct Checker {
 std::string unreadable_texts(SignedIn& client) {
   Checker checker{client};
   for (const auto& [layer, end] : state_of(client.screen.ctx()).layers.painted()) {
+    checker.layer = layer;
     checker.lines.clear();
     for (ClipShape& shape : client.screen.shapes(layer)) {
       checker.look_at(shape.shape, shape.clip);

@@ -7,7 +7,7 @@
 namespace testing {
 
 // The texts in sight that are cut off at an edge, lie on each other, or have less than 3:1 on their ground.
-// Empty: none.
+// Colours of disabled controls don't count. Empty: none.
 std::string unreadable_texts(SignedIn&);
 
 }
