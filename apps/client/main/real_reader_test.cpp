@@ -18,8 +18,10 @@ using capture::testing::Daemon;
 
 const std::filesystem::path PROGRAMS = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path();
 
-// The speech server has no voice, so no sound card is needed.
-constexpr char VOICELESS[] = R"(AddModule "dummy" "sd_dummy" ""
+// The speech server has no voice, and its sound goes nowhere, so no sound card is needed.
+constexpr char SILENT[] = "pcm.!default { type null }\nctl.!default { type null }\n";
+constexpr char VOICELESS[] = R"(AudioOutputMethod "alsa"
+AddModule "dummy" "sd_dummy" ""
 DefaultModule dummy
 Timeout 5
 )";
@@ -41,6 +43,7 @@ class Orca {
     std::filesystem::create_directories(home_ / "run");
     std::filesystem::permissions(home_ / "run", std::filesystem::perms::owner_all);
     files::replace(home_ / ".config/speech-dispatcher/speechd.conf", VOICELESS);
+    files::replace(home_ / ".asoundrc", SILENT);
     files::replace(home_ / "session", SESSION);
     session_.emplace(fmt::format(
         "env -u WAYLAND_DISPLAY -u XDG_CONFIG_HOME -u XDG_CACHE_HOME -u XDG_DATA_HOME -u AT_SPI_BUS_ADDRESS "
