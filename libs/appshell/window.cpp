@@ -112,6 +112,7 @@ base::Result<std::unique_ptr<Window>> Window::try_open(const WindowOptions& opti
   window->window_ = SDL_CreateWindow(options.title.c_str(), place.x, place.y, place.width, place.height,
                                      flags | (place.maximized ? SDL_WINDOW_MAXIMIZED : 0));
   if (!window->window_) return failed("the window can't be made");
+  SDL_StartTextInput();  // SDL does so itself only where a keyboard is plugged in already
   if (options.min_size.x > 0 && options.min_size.y > 0)
     set_least_size(window->window_, pixels(options.min_size.x), pixels(options.min_size.y));
   shellglue::set_window_icon(window->window_, options.icon);
