@@ -171,6 +171,7 @@ TEST_CASE_FIXTURE(Machine, "portal: what the user picks is shared, can be opened
     Viewer first(share(id_of(picked)));
     CHECK(first.size == Size{320, 180});
     CHECK(first.sees(GREEN));
+    CHECK(window->buffers() > 2);  // with two, the source runs out of them while one is looked at
     Viewer second(share(id_of(picked)));
     picked.grant.reset();
     CHECK(second.sees(GREEN));
@@ -178,6 +179,9 @@ TEST_CASE_FIXTURE(Machine, "portal: what the user picks is shared, can be opened
   }
   CHECK(comes_true([&] { return !desktop.is_sharing(); }));
   CHECK(!share(id_of(picked)));
+
+  desktop.offer_displays_only();
+  CHECK_FALSE(sources->pick_source()->value().is_window);
 }
 
 TEST_CASE("graphics card: the module loads, and refuses what is no card") {

@@ -15,6 +15,7 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr auto TIME_TO_AGREE = 10s, TIME_FOR_FIRST_PICTURE = 2s;
+constexpr int ENOUGH_BUFFERS = 4;  // one is kept here, one on its way here and one on its way back
 
 // Empty: a buffer that only tells of the pointer, or a damaged one.
 std::span<const uint8_t> bytes_of(const spa_buffer& buffer) {
@@ -114,7 +115,8 @@ class NodeStream final : public Stream {
     spa_pod_builder builder{.data = memory, .size = sizeof memory};
     const spa_pod* wishes[]{
         static_cast<spa_pod*>(spa_pod_builder_add_object(
-            &builder, SPA_TYPE_OBJECT_ParamBuffers, SPA_PARAM_Buffers, SPA_PARAM_BUFFERS_dataType,
+            &builder, SPA_TYPE_OBJECT_ParamBuffers, SPA_PARAM_Buffers, SPA_PARAM_BUFFERS_buffers,
+            SPA_POD_CHOICE_RANGE_Int(ENOUGH_BUFFERS, 1, 32), SPA_PARAM_BUFFERS_dataType,
             SPA_POD_CHOICE_FLAGS_Int(1 << SPA_DATA_MemPtr | 1 << SPA_DATA_MemFd))),
         static_cast<spa_pod*>(spa_pod_builder_add_object(&builder, SPA_TYPE_OBJECT_ParamMeta, SPA_PARAM_Meta,
                                                          SPA_PARAM_META_type, SPA_POD_Id(SPA_META_VideoCrop),

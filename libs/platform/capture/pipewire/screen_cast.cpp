@@ -28,7 +28,8 @@ class Session final : public PickedScreen {
     if (!created) return std::unexpected(created.error());
     handle_ = sdbus::ObjectPath(created->at("session_handle").get<std::string>());
 
-    Options wish{{"types", sdbus::Variant((MONITOR | WINDOW) & offered("AvailableSourceTypes"))}};
+    const uint32_t types = (MONITOR | WINDOW) & offered("AvailableSourceTypes");
+    Options wish{{"types", sdbus::Variant(types)}};
     if (offered("AvailableCursorModes") & POINTER_EMBEDDED)
       wish.emplace("cursor_mode", sdbus::Variant(POINTER_EMBEDDED));
     if (const auto selected = ask("SelectSources", wish, handle_); !selected) return std::unexpected(selected.error());
@@ -38,7 +39,8 @@ class Session final : public PickedScreen {
     const auto stream = started->at("streams").get<std::vector<sdbus::Struct<uint32_t, Options>>>().at(0);
     const Options& about = std::get<1>(stream);
     node_ = std::get<0>(stream);
-    is_window_ = about.contains("source_type") && about.at("source_type").get<uint32_t>() == WINDOW;
+    // The portal of wlroots calls displays windows, which it doesn't offer.
+    is_window_ = types & WINDOW && about.contains("source_type") && about.at("source_type").get<uint32_t>() == WINDOW;
     return {};
   }
 

@@ -37,6 +37,8 @@ class Source final : public VirtualSource {
             [](void* self, uint32_t id, const spa_pod* value) {
               if (id == SPA_PARAM_Format && value) static_cast<Source*>(self)->ask_for_buffers();
             },
+        .add_buffer = [](void* self, pw_buffer*) { ++static_cast<Source*>(self)->buffers_; },
+        .remove_buffer = [](void* self, pw_buffer*) { --static_cast<Source*>(self)->buffers_; },
         .process = [](void* self) { static_cast<Source*>(self)->fill_buffer(); }};
 
     const std::lock_guard lock(*client_);
@@ -61,6 +63,7 @@ class Source final : public VirtualSource {
 
   uint32_t node() const override { return node_; }
   void paint(uint32_t rgb) override { rgb_ = rgb; }
+  int buffers() const override { return buffers_; }
 
  private:
   void drive(const std::stop_token& stop) {
@@ -75,8 +78,8 @@ class Source final : public VirtualSource {
     spa_pod_builder builder{.data = memory, .size = sizeof memory};
     const spa_pod* wishes[]{
         static_cast<spa_pod*>(spa_pod_builder_add_object(
-            &builder, SPA_TYPE_OBJECT_ParamBuffers, SPA_PARAM_Buffers, SPA_PARAM_BUFFERS_buffers, SPA_POD_Int(4),
-            SPA_PARAM_BUFFERS_blocks, SPA_POD_Int(1), SPA_PARAM_BUFFERS_size,
+            &builder, SPA_TYPE_OBJECT_ParamBuffers, SPA_PARAM_Buffers, SPA_PARAM_BUFFERS_buffers,
+            SPA_POD_CHOICE_RANGE_Int(2, 2, 32), SPA_PARAM_BUFFERS_blocks, SPA_POD_Int(1), SPA_PARAM_BUFFERS_size,
             SPA_POD_Int(buffer_.width * buffer_.height * 4))),
         static_cast<spa_pod*>(spa_pod_builder_add_object(&builder, SPA_TYPE_OBJECT_ParamMeta, SPA_PARAM_Meta,
                                                          SPA_PARAM_META_type, SPA_POD_Id(SPA_META_VideoCrop),
@@ -98,6 +101,7 @@ class Source final : public VirtualSource {
 
   const Size buffer_, shown_;
   std::atomic<uint32_t> rgb_;
+  std::atomic<int> buffers_ = 0;
   const std::unique_ptr<pipewire::Client> client_ = pipewire::Client::connect();
   pw_stream* stream_ = nullptr;
   spa_hook hook_{};
@@ -126,8 +130,8 @@ class Portal {
       connect(file, reinterpret_cast<sockaddr*>(&address), sizeof address);
       return sdbus::UnixFd(file, sdbus::adopt_fd);
     });
-    for (const char* property : {"AvailableSourceTypes", "AvailableCursorModes"})
-      offer.property(property, [] { return 3u; });
+    offer.property("AvailableSourceTypes", [this] { return source_types.load(); });
+    offer.property("AvailableCursorModes", [] { return 3u; });
     offer.publish();
     bus_->enterEventLoopAsync();
   }
@@ -145,7 +149,7 @@ class Portal {
     return is_there;
   }
 
-  std::atomic<uint32_t> node = 0;
+  std::atomic<uint32_t> node = 0, source_types = 3;
 
  private:
   sdbus::ObjectPath answer(const Options& options, uint32_t refused, const Options& results) {
@@ -213,6 +217,10 @@ std::unique_ptr<VirtualSource> WaylandDesktop::cast_window(Size size, uint32_t r
 
 void WaylandDesktop::answer_picker(std::optional<uint32_t> node) {
   state_->portal->node = node.value_or(0);
+}
+
+void WaylandDesktop::offer_displays_only() {
+  state_->portal->source_types = 1;
 }
 
 bool WaylandDesktop::is_sharing() const {

@@ -15,6 +15,7 @@ class VirtualSource {
   virtual ~VirtualSource() = default;
   virtual uint32_t node() const = 0;
   virtual void paint(uint32_t rgb) = 0;
+  virtual int buffers() const = 0;
 };
 
 // A real PipeWire and session bus for this process, with a stand-in for the ScreenCast portal.
@@ -27,6 +28,7 @@ class WaylandDesktop {
   std::unique_ptr<VirtualSource> cast_window(Size, uint32_t rgb);  // in the corner of larger buffers
 
   void answer_picker(std::optional<uint32_t> node);  // none: the user cancels
+  void offer_displays_only();                        // and call them windows, as the portal of wlroots does
   bool is_sharing() const;                           // the portal's last client is still on the bus
 
  private:
