@@ -2,6 +2,7 @@
 
 #include "backend/events/requests.h"
 #include "discord/routes/channels.h"
+#include "discord/routes/gone.h"
 #include "discord/routes/guilds.h"
 #include "discord/routes/messages.h"
 #include "discord/routes/reactions.h"
@@ -36,8 +37,10 @@ PlainAction leave_server(const commands::LeaveServer& leave) {
 
 net::Task<> run_plain_action(TaskContext session, PlainAction action) {
   const auto answer = co_await send(session->api, action.route);
-  if (!answer && action.failure) tell_failure(*session, action.failure, answer.error());
-  if (answer && action.success) session->events.send(events::InfoToast{std::string(i18n::translate(action.success))});
+  // Of what is deleted without a word, such as a message, only the refusal tells why it still shows.
+  const bool is_done = answer || (action.success && routes::is_gone_already(action.route, answer.error()));
+  if (!is_done && action.failure) tell_failure(*session, action.failure, answer.error());
+  if (is_done && action.success) session->events.send(events::InfoToast{std::string(i18n::translate(action.success))});
 }
 
 }

@@ -36,3 +36,15 @@ TEST_CASE("a channel is deleted once the question is answered") {
   ana.key(toolkit::Key::Enter);
   CHECK_FALSE(store::channel(ben.app.store(), general));
 }
+
+TEST_CASE("what somebody else has deleted meanwhile counts as deleted") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  const auto general = *app::place(ana.app).channel;
+  constexpr uint64_t UNKNOWN_CHANNEL = 10003;
+  server.fault(discord::routes::delete_channel(general).path, {.status = 404, .code = UNKNOWN_CHANNEL});
+  ui::server::ask_to_delete_channel(ana.app, general);
+  ana.key(toolkit::Key::Tab);
+  ana.key(toolkit::Key::Enter);
+  CHECK(ana.shows("Channel deleted."));
+}

@@ -4,18 +4,10 @@
 #include <utility>
 
 #include "app/toasts.h"
+#include "discord/routes/gone.h"
 #include "ui/settings_frame/open_window.h"
 
 namespace ui::settings_frame {
-namespace {
-
-// Somebody else has deleted it meanwhile. A server that doesn't know the route answers 404 too, but names no thing.
-bool is_deleted_already(const routes::Call& call, const app::AnyAnswer& answer) {
-  return call.method == discord::http::Method::Delete && !call.read_answer && !answer && answer.error().status == 404 &&
-         answer.error().code.value_or(0) != 0;
-}
-
-}
 
 bool is_sending(App& app, const routes::Call& call) {
   return std::ranges::any_of(app.state<OpenWindow>().sending,
@@ -38,7 +30,7 @@ void send_any(App& app, const routes::Call& call, app::Refused refused, std::fun
   if (saved_draft) ++saved_draft->unanswered;
   // A save of several steps goes on after the window has closed, in a copy that shares the states of the pages.
   app::request_any(app, call, [=, window = open](App& app, app::AnyAnswer& answer) mutable {
-    if (is_deleted_already(call, answer)) answer = nullptr;
+    if (!answer && routes::is_gone_already(call, answer.error())) answer = nullptr;
     if (!answer) refused(app, answer.error());
     auto& open = app.state<OpenWindow>();
     const bool has_closed = open.visit != window.visit;
