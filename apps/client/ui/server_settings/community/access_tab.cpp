@@ -50,11 +50,12 @@ void send_form(App& app, const ScreeningForm& form, bool is_enabled) {
 void send_form(App& app, const AccessState& before, const AccessSavePlan& plan) {
   using settings_frame::merged, settings_frame::merged_list;
   if (!plan.form) return;
-  if (state<Tab>(app).is_first_form) return send_form(app, *plan.form, plan.form_enabled);
+  const GuildSettings* guild = app::find_loaded(app, routes::guild_settings(target(app)));
+  const bool is_enabled = guild && has_feature(*guild, feature::RULES_GATE);
+  // Asking for a form that was never made is refused. A server that has rules by now got one since it was opened here.
+  if (state<Tab>(app).is_first_form && !is_enabled) return send_form(app, *plan.form, plan.form_enabled);
   settings_frame::send(
       app, routes::screening_form(target(app)), SAVING_FAILED, [=](App& app, const ScreeningForm& now) {
-        const GuildSettings* guild = app::find_loaded(app, routes::guild_settings(target(app)));
-        const bool is_enabled = guild && has_feature(*guild, feature::RULES_GATE);
         send_form(app,
                   {.rules = merged_list(before.form.rules, plan.form->rules, now.rules),
                    .questions = merged_list(before.form.questions, plan.form->questions, now.questions)},

@@ -88,7 +88,10 @@ TEST_CASE_FIXTURE(Owner, "access: a save keeps the rules that another administra
     const json::Value terms = object({{"field_type", "TERMS"}, {"label", "Rules"}, {"values", std::move(rules)}});
     server.ask("ana", "PATCH", FORM, object({{"form_fields", list({terms})}, {"enabled", true}}));
   };
-  save(list({"Wash up"}));
+  SUBCASE("to others") {
+    save(list({"Wash up"}));
+  }
+  SUBCASE("as the first ones") {}
   open("ACCESS");
   save(list({"Wash up", "Dry up"}));
   click("Enter a rule");
