@@ -1,5 +1,7 @@
 #include "ui/server_settings/row_table.h"
 
+#include <algorithm>
+
 #include <fmt/format.h>
 
 #include "style/fonts.h"
@@ -14,13 +16,20 @@
 namespace ui::server_settings {
 
 void table_header(Ui& ui, std::initializer_list<TableColumn> columns) {
+  constexpr float SMALLEST = 10;
   const Rect header = ui.allocate({ui.available_width(), 26}).rect;
-  for (const TableColumn* column = columns.begin(); column != columns.end(); ++column) {
-    const float right = column + 1 == columns.end() ? header.width() : column[1].left - 4;
-    paint_fitted_caption(ui, {header.min.x + column->left, header.center().y}, LEFT_CENTER,
-                         i18n::translate(column->caption), fonts::bold(12), palette::current().header_secondary,
-                         right - column->left);
-  }
+  const auto room = [&](const TableColumn& column) {
+    const bool is_last = &column + 1 == columns.end();
+    return (is_last ? header.width() : (&column)[1].left - 4) - column.left;
+  };
+  FontSpec font = fonts::bold(12);  // one size for all
+  const auto fits = [&](const TableColumn& column) {
+    return caption_size(ui.painter(), i18n::translate(column.caption), font).x <= room(column);
+  };
+  while (font.size > SMALLEST && !std::ranges::all_of(columns, fits)) --font.size;
+  for (const TableColumn& column : columns)
+    paint_fitted_caption(ui, {header.min.x + column.left, header.center().y}, LEFT_CENTER,
+                         i18n::translate(column.caption), font, palette::current().header_secondary, room(column));
   paint_rule_below(ui, header);
 }
 

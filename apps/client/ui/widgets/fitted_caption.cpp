@@ -8,14 +8,15 @@
 namespace ui {
 namespace {
 
-// Captions below each other, or side by side in one region, shrink together.
+// Captions of one size that begin at the same place across are a list, and shrink together.
 struct List {
   float shown = 0;   // as the last pass needed it
   float needed = 0;  // by the longest caption of this pass
   uint64_t pass = 0;
 };
 
-float size_in_list(Ui& ui, Id id, float wanted, float own) {
+float size_in_list(Ui& ui, float x, float wanted, float own) {
+  const Id id = Id::of("fitted_captions", ui.layer().id, wanted, std::round(x));
   if (own == wanted && !ui.data().has<List>(id)) return wanted;
   List& list = ui.data().get_or_insert<List>(id);
   if (const uint64_t pass = ui.ctx().frame_nr(); list.pass != pass)
@@ -34,9 +35,7 @@ Rect paint_fitted_caption(Ui& ui, Vec2 at, Align2 corner, std::string_view text,
   const float wanted = font.size, smallest = std::max(SMALLEST_SIZE, wanted * SMALLEST_SHARE);
   // In whole points, since each size has glyphs of its own in the atlas.
   while (!fits() && font.size - 1 >= smallest) --font.size;
-  const Id column = Id::of("captions_below", ui.layer().id, wanted, std::round(at.x));
-  const Id row = Id::of("captions_beside", ui.id(), wanted, std::round(at.y - ui.max_rect().min.y));
-  font.size = std::min(size_in_list(ui, column, wanted, font.size), size_in_list(ui, row, wanted, font.size));
+  font.size = size_in_list(ui, at.x, wanted, font.size);
   return ui.painter().text(at, corner, fits() ? text : cut_to_width(ui, text, font, room), font, colour);
 }
 

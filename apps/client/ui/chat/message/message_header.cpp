@@ -42,13 +42,13 @@ void draw_author_label(App& app, Ui& ui, const Message& message) {
   Text text = Text(name)
                   .font(author_font(app.store(), message, fonts::medium(fonts::chat_size())))
                   .colour(author_colour(app.store(), message));
-  const Response label = Label{.text = std::move(text), .fit = Label::OneLine, .sense = Sense::clicks()}.show(ui);
+  const Response label = Label{.text = std::move(text), .fit = Label::Cut, .sense = Sense::clicks()}.show(ui);
   react_to_author(app, message, label.describe(WidgetNode::Link, name));
   if (!second_name.empty()) {
     Text second = Text(fmt::format("({})", second_name))
                       .font(fonts::plain(0.85f * fonts::chat_size()))
                       .colour(palette::current().text_muted);
-    Label{.text = std::move(second), .fit = Label::OneLine}.show(ui);
+    Label{.text = std::move(second), .fit = Label::Cut}.show(ui);
   }
   role_dot(app.store(), ui, message);
 }

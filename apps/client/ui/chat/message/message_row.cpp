@@ -74,12 +74,12 @@ void draw_compact_head(App& app, Ui& ui, const Message& message) {
     paint_avatar(ui, Rect::around(avatar.rect.center(), {16, 16}), message.author);
     react_to_author(app, message, avatar);
   }
-  // Names end where the texts begin, which is in one line for all authors.
+  // The texts begin in one line for all authors, so a long name is cut.
   ui.with_layout(Layout::row_from_right(), [&](Ui& ui) {
     ui.spacing().x = 6;
     draw_author_devices(app, ui, message);
     bot_tag(ui, message.author);
-    draw_author_label(app, ui, message);
+    ui.with_layout(Layout::row(), [&](Ui& ui) { draw_author_label(app, ui, message); });
   });
 }
 
