@@ -35,6 +35,13 @@ std::string utc_timestamp(int64_t unix_ms) {
   return written.substr(0, written.find('+')) + ".000Z";
 }
 
+// With its time, or the next Enter would send at once what was meant for later.
+void give_back(App& app, const ScheduledSend& refused, const std::string& typed) {
+  auto& scheduled = app.state<ScheduledSend>();
+  if (!scheduled.channel) scheduled = refused;
+  app::give_back_draft(app, *refused.channel, typed);
+}
+
 }
 
 void draw_scheduled_bar(App& app, Ui& ui, Snowflake channel) {
@@ -52,23 +59,24 @@ void draw_scheduled_bar(App& app, Ui& ui, Snowflake channel) {
 }
 
 void schedule(App& app, const std::string& typed) {
-  const auto [channel, at] = std::exchange(app.state<ScheduledSend>(), {});
+  const ScheduledSend wanted = std::exchange(app.state<ScheduledSend>(), {});
+  const auto [channel, at] = wanted;
   if (!channel) return;
   if (at <= format::now_ms()) {
-    app::give_back_draft(app, *channel, typed);
+    give_back(app, wanted, typed);
     return app::toast_error(app, "That time has already passed.");
   }
   std::string text = app::replace_shortcodes(app.store(), *channel, typed, app.state<prefs::Chat>().skin_tone);
   discord::model::OutgoingMessage message{.channel_id = *channel,
                                           .content = app::resolve_mentions(app.store(), *channel, std::move(text))};
   if (!run_before_send_hooks(app::plugin_host(app), message)) {
-    app::give_back_draft(app, *channel, typed);
+    give_back(app, wanted, typed);
     return app::toast(app, "A Plindor plugin blocked this message.");
   }
   app::request(app, routes::schedule_message(*channel, message.content, utc_timestamp(at)),
-               [channel = *channel, typed, when = format::schedule_time(at)](App& app, const ApiResult<void>& answer) {
+               [wanted, typed, when = format::schedule_time(at)](App& app, const ApiResult<void>& answer) {
                  if (app::failed(app, answer, "Couldn't schedule the message: {error}"))
-                   return app::give_back_draft(app, channel, typed);
+                   return give_back(app, wanted, typed);
                  app::toast(app, i18n::translate_format("Message scheduled for {when}.", {{"when", when}}));
                });
 }

@@ -20,6 +20,6 @@ struct ScheduledSend {
 };
 
 void draw_scheduled_bar(App&, toolkit::Ui&, discord::model::Snowflake channel);  // nothing unless it is set
-void schedule(App&, const std::string& typed);  // ends it; a text that isn't taken goes back into the draft
+void schedule(App&, const std::string& typed);  // ends it; a text that isn't taken is back in the draft, with its time
 
 }

@@ -204,6 +204,7 @@ TEST_CASE_FIXTURE(Fixture, "a scheduled message goes to the service with its tim
   type("blocked");
   key(Key::Enter);
   CHECK(text() == "blocked");
+  CHECK(scheduled.channel == channel);  // or the next Enter would send it at once
   plugins.pop_back();
   text().clear();
 
