@@ -366,8 +366,16 @@ void set_read_back(Store& store, Snowflake channel, bool read_back) {
 void keep_first_message(Store& store, Message message) {
   const Snowflake post = message.channel_id;
   Index& index = Writer(store).index;
-  if (!index.without_first_message.contains(post) && !find_message(index, post, message.id))
-    index.first_messages[post] = std::move(message);
+  if (index.without_first_message.contains(post)) return;
+  HistoryState* history = look_up(index.histories, post);
+  Message* listed = find_message(history, message.id);
+  if (!listed) {
+    index.first_messages.try_emplace(post, std::move(message));
+  } else if (history->needs_refresh()) {
+    message.guild_id = listed->guild_id;
+    keep_marks(message, *listed);
+    *listed = std::move(message);
+  }
 }
 
 Message* edit_message(Store& store, Snowflake channel, Snowflake id) {
