@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/messages/send_message.h"
+#include "toolkit/groups.h"
 #include "ui/profile/full_profile.h"
 #include "ui/profile/popout_host.h"
 #include "ui/profile/sections/app_card.h"
@@ -63,6 +64,7 @@ void draw_full_profile(App& app, Context& ctx) {
   const std::string id = "full_profile" + to_string(shown.id());
   const popout::Popout place{.id = id, .side = popout::Side::Centre, .frame = Frame{}, .dim = DIM};
   const bool stays = popout::show(ctx, place, [&](Ui& ui) {
+    name_layer(ui, WidgetDetails::Dialog, shown.name());
     if (shown.user.bot)
       draw_app_card(app, ui, shown, open.section);
     else

@@ -4,6 +4,7 @@
 
 #include "app/messages/send_message.h"
 #include "base/text/characters.h"
+#include "toolkit/groups.h"
 #include "ui/profile/full_profile_host.h"
 #include "ui/profile/header/profile_effect.h"
 #include "ui/profile/header/status_answer.h"
@@ -23,6 +24,7 @@ drawcore::Shape shadow_below(const Rect& card) {
 }
 
 void draw_contents(App& app, Ui& ui, const ShownPerson& shown, UserPopout& popout) {
+  name_layer(ui, WidgetDetails::Dialog, shown.name());
   motion::request(ui.ctx(), ui.layer(), {.kind = motion::Kind::Slide, .offset = {0, -10}, .restart = shown.id().value});
   const float border = shown.theme ? THEME_BORDER : 0;
   const size_t behind = ui.painter().reserve();
