@@ -46,6 +46,12 @@ struct Heard {
 
 }
 
+TEST_CASE_FIXTURE(Heard, "accessible tree: a slider tells its value, its ends and its step") {
+  float volume = 3;
+  draw([&](Ui& ui) { Slider{volume, 0, 10}.show(ui).describe(WidgetNode::Slider, "Volume"); });
+  CHECK(node("Volume").range == screen_reader::Range{3, 0, 10, 0.5});
+}
+
 TEST_CASE_FIXTURE(Heard, "accessible tree: it reads like the window, and a control's texts are its name") {
   draw([](Ui& ui) {
     ui.column([](Ui& ui) {

@@ -66,6 +66,10 @@ void add_details(const Context& ctx, Id id, WidgetDetails details) {
   node->details = std::make_shared<const WidgetDetails>(std::move(details));
 }
 
+void add_range(const Context& ctx, Id id, const WidgetDetails::Range& range) {
+  if (has_listener(ctx)) add_details(ctx, id, {.range = range});
+}
+
 Id choice_id(Id layer) {
   return layer.with("choice");
 }

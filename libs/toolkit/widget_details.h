@@ -23,8 +23,9 @@ struct WidgetDetails {
     bool multiline = false;
     std::optional<size_t> hidden;  // characters of a password
   };
-  struct Range {                                  // of a slider
-    float value = 0, from = 0, to = 0, step = 1;  // that one press of an arrow key moves it by
+  struct Range {  // of a slider
+    float value = 0, from = 0, to = 0;
+    float step = 1;  // by which the right arrow key moves it; 0: that key doesn't
   };
   enum Place : uint8_t { Plain, Landmark, Menu, Dialog };
 
@@ -61,6 +62,7 @@ void set_listener(Context&, bool);  // from the next frame on; also lists the te
 
 // Of a widget that was described in this pass. It keeps its words.
 void add_details(const Context&, Id, WidgetDetails);
+void add_range(const Context&, Id, const WidgetDetails::Range&);
 
 // Of a widget of the last frame.
 Id choice_id(Id layer);  // of what speak_choice() says there

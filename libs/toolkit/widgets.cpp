@@ -54,8 +54,8 @@ Response Slider::show(Ui& ui) const {
     if (chosen != value) response.mark_changed();
     value = chosen;
   }
+  constexpr float KEY_STEPS = 20;  // from end to end
   if (response.has_focus()) {
-    constexpr float KEY_STEPS = 20;  // from end to end
     const int right = ui.input().count_and_consume(Key::ArrowRight);
     if (const int steps = right - ui.input().count_and_consume(Key::ArrowLeft)) {
       value = std::clamp(value + float(steps) * (to - from) / KEY_STEPS, from, to);
@@ -70,7 +70,9 @@ Response Slider::show(Ui& ui) const {
   region.painter.rect(track, CornerRadii::same(2), style.visuals.inactive.fill);
   region.painter.rect({track.min, {x, track.max.y}}, CornerRadii::same(2), style.visuals.selection_fill);
   region.painter.circle({x, y}, knob, look.foreground.colour);
-  return response.hand().describe(WidgetNode::Slider, "", std::to_string(std::lround(value)));
+  response.hand().describe(WidgetNode::Slider, "", std::to_string(std::lround(value)));
+  add_range(ui.ctx(), response.id, {value, from, to, (to - from) / KEY_STEPS});
+  return response;
 }
 
 // --- short forms ---

@@ -5,6 +5,7 @@
 #include "style/palette.h"
 #include "text/format/durations.h"
 #include "text/i18n.h"
+#include "toolkit/widget_details.h"
 #include "ui/widgets/input_queries.h"
 #include "ui/widgets/shades.h"
 
@@ -20,7 +21,11 @@ std::optional<float> draw_seek_bar(Ui& ui, const SeekBar& bar, const player::Sta
     const Vec2 pointer = seek.pointer_pos().value_or(ui.input().pointer.latest_pos.value_or(track.min));
     return std::clamp((pointer.x - track.min.x) / track.width(), 0.f, 1.f);
   };
+  constexpr player::Seconds KEY_STEP{5};
   const bool has_length = now.duration && now.duration->count() > 0;
+  if (has_length)
+    add_range(ui.ctx(), bar.id,
+              {float(now.position.count()), 0, float(now.duration->count()), float(KEY_STEP.count())});
   float played = has_length ? float(std::clamp(now.position / *now.duration, 0., 1.)) : 0;
   if (seek.dragged()) played = under_pointer();
 
@@ -30,7 +35,6 @@ std::optional<float> draw_seek_bar(Ui& ui, const SeekBar& bar, const player::Sta
   if (played > 0) ui.painter().rect({track.min, {end.x, track.max.y}}, corners, palette::current().accent);
   if (is_lit(seek) || seek.dragged()) ui.painter().circle(end, KNOB, palette::WHITE);
 
-  constexpr player::Seconds KEY_STEP{5};
   if (const int steps = seek.has_focus() && has_length ? take_sideways_steps(ui.input()) : 0)
     return float(std::clamp((now.position + KEY_STEP * steps) / *now.duration, 0., 1.));
   const bool is_pointed_at = seek.drag_stopped() || (seek.clicked() && seek.pointer_pos());  // Enter clicks too

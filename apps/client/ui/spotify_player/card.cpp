@@ -6,6 +6,7 @@
 #include "style/legible.h"
 #include "style/palette.h"
 #include "text/format/durations.h"
+#include "toolkit/widget_details.h"
 #include "ui/connections/platforms.h"
 #include "ui/spotify_player/cover.h"
 #include "ui/spotify_player/player.h"
@@ -75,9 +76,10 @@ void draw_track(Ui& ui, const Rect& cover, const Rect& room, const Heard& heard)
   if (lines.clicked()) ui.ctx().open_url(*track.link);
 }
 
+constexpr double KEY_STEP_MS = 5000;
+
 // Where the user holds or has put the knob, in milliseconds.
 std::optional<uint64_t> wanted_position(Ui& ui, const Response& bar, uint64_t progress, uint64_t duration) {
-  constexpr double KEY_STEP_MS = 5000;
   const auto within_track = [&](double ms) { return uint64_t(std::clamp(ms, 0., double(duration))); };
   if (const int steps = bar.has_focus() ? take_sideways_steps(ui.input()) : 0)
     return within_track(double(progress) + steps * KEY_STEP_MS);
@@ -102,6 +104,7 @@ void draw_progress(App& app, Ui& ui, const Rect& row, const Heard& heard) {
 
   const uint64_t shown = wanted.value_or(progress);
   bar.hand().describe(WidgetNode::Slider, i18n::translate("Position"), as_text(shown));
+  add_range(ui.ctx(), bar.id, {float(shown), 0, float(duration), float(KEY_STEP_MS)});
   ui.painter().text({row.min.x, y}, LEFT_CENTER, as_text(shown), fonts::plain(11), colours.text_muted);
   const float knob = strip.min.x + (duration ? strip.width() * float(shown) / float(duration) : 0);
   const bool has_knob = is_held || is_lit(bar);

@@ -6,6 +6,7 @@
 #include "calls/preferences.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "toolkit/widget_details.h"
 #include "ui/widgets/open_layers.h"
 #include "ui/widgets/popout.h"
 #include "ui/widgets/sliders.h"
@@ -24,6 +25,7 @@ Slid upright_slider(Ui& ui, const Rect& track, float& percent) {
   if ((strip.down() || strip.dragged() || strip.clicked()) && strip.pointer_pos())
     percent = std::round(LOUDEST * std::clamp((track.max.y - strip.pointer_pos()->y) / track.height(), 0.f, 1.f));
   strip.hand().describe(WidgetNode::Slider, i18n::translate("Stream Volume"), std::to_string(std::lround(percent)));
+  add_range(ui.ctx(), strip.id, {percent, 0, LOUDEST, /* step */ 0});
 
   const float top = track.max.y - track.height() * percent / LOUDEST;
   ui.painter().rect(track, CornerRadii::same(3), palette::faint(51));

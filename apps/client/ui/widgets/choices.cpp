@@ -7,6 +7,7 @@
 
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "toolkit/widget_details.h"
 #include "ui/widgets/check_boxes.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/fitted_caption.h"
@@ -146,6 +147,7 @@ bool stepped_slider(Ui& ui, const Caption& name, uint32_t& value, std::span<cons
   }
   painter.rect(Rect::around({x, y}, {10, 24}), CornerRadii::same(3), palette::WHITE, {1, palette::black(60)});
   response.hand().describe(WidgetNode::Slider, name.shown(), text(stops[current]));
+  add_range(ui.ctx(), response.id, {float(current), 0, float(stops.size() - 1)});
   return value != before;
 }
 

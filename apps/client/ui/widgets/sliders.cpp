@@ -5,6 +5,7 @@
 
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "toolkit/widget_details.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/input_queries.h"
 #include "ui/widgets/shades.h"
@@ -49,6 +50,7 @@ Slid slider_at(Ui& ui, const Rect& rect, Id id, const Caption& name, float& valu
   const float shown = std::clamp(value, range.from, range.to), knob = left + width * (shown - range.from) / span;
   const std::string number = std::to_string(std::lround(shown));
   strip.hand().describe(WidgetNode::Slider, name.shown(), number + range.unit);
+  add_range(ui.ctx(), id, {shown, range.from, range.to, range.key_step});
   paint_track(ui.painter(), rect, knob);
   if (is_lit(strip) || is_held) paint_bubble(ui.painter(), {knob, rect.min.y - 14}, number + range.unit);
   return {value != before, strip.drag_stopped() || strip.clicked() || steps != 0};
