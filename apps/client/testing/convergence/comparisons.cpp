@@ -275,7 +275,6 @@ void looks_like_a_new_client(Stage& stage, const Actor& actor) {
   stage.pass(LOOKED_UP_ANEW);
   actor.client->screen.advance(LOOKED_UP_ANEW);
   stage.server.settle();
-  if (is_busy(stage, actor)) return;  // a search that had failed
   SignedIn fresh(stage.server, actor.name);
   const app::Place place = app::place(actor.app());
   if (place.home)
@@ -294,6 +293,7 @@ void looks_like_a_new_client(Stage& stage, const Actor& actor) {
       stage.server.settle();
     }
   }
+  if (is_busy(stage, actor)) return;  // a search that had failed has been repeated
   const auto mine = settled_texts(*actor.client), theirs = settled_texts(fresh);
   std::vector<std::string> only_mine, only_theirs;
   std::ranges::set_difference(mine, theirs, std::back_inserter(only_mine));

@@ -231,6 +231,7 @@ std::string deletes(Stage&, Actor& actor, Dice& dice) {
   std::erase_if(actor.sent, [&](const Actor::Typed& typed) { return typed.text == message->content; });
   const auto& edits = app::draft(actor.app(), *chat(actor)).edits;  // one that is being saved goes, too
   if (const auto edit = edits.find(id); edit != edits.end()) forget_words_in(actor, edit->second.text);
+  if (actor.edit && actor.edit->message == id) actor.edit = {};
   app::delete_message(actor.app(), *chat(actor), id);
   return fmt::format("deletes {}", id.value);
 }
