@@ -108,7 +108,7 @@ class Comparison {
     const std::string path = path_of(now.id);
     if (old.name != now.name)
       emit(OBJECT_EVENT, path, {"PropertyChange", "accessible-name"}, "s", sendable(now.name).c_str());
-    if (old.description != now.description)
+    if (old.description != now.description && !now.range)
       emit(OBJECT_EVENT, path, {"PropertyChange", "accessible-description"}, "s", sendable(now.description).c_str());
     if (now.range && old.range != now.range)
       emit(OBJECT_EVENT, path, {"PropertyChange", "accessible-value"}, "d", now.range->value);

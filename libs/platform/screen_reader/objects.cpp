@@ -85,7 +85,8 @@ std::string name_of(const Call& call) {
 }
 
 std::string description_of(const Call& call) {
-  return call.place ? sendable(call.node()->description) : std::string();
+  // A slider's is the text of its value, which readers would say beside the number.
+  return call.place && !call.node()->range ? sendable(call.node()->description) : std::string();
 }
 
 int append_parent(const Call& call, sd_bus_message* reply) {
@@ -144,6 +145,9 @@ int get_state(const Call& call) {
 }
 
 int get_attributes(const Call& call) {
+  if (call.place && call.node()->range && !call.node()->description.empty())
+    return sd_bus_reply_method_return(call.message, "a{ss}", 1, "valuetext",
+                                      sendable(call.node()->description).c_str());
   const int level = call.place ? call.node()->level : 0;
   if (level == 0) return sd_bus_reply_method_return(call.message, "a{ss}", 0);
   return sd_bus_reply_method_return(call.message, "a{ss}", 1, "level", std::to_string(level).c_str());
