@@ -467,7 +467,7 @@ TextEdit::Output Field::show() {
   if (is_live && response.has_focus()) paint_cursor(painter, origin, response);
 
   if (changed_) response.mark_changed();
-  response.describe(WidgetNode::TextEdit, edit_.hint.plain(), edit_.password ? std::string_view(shown_) : edit_.text);
+  response.describe(WidgetNode::TextEdit, edit_.hint.plain(), edit_.password ? std::string_view() : edit_.text);
   if (state_.lists_widgets) tell_writing(origin);
   if (is_live) state_.store.set(id_, TextEditState{selection_});
   memory_.selection = selection_;

@@ -64,8 +64,7 @@ FieldAnswer text_field(Ui& ui, const TextField& field) {
                       .margin = *field.icon ? MARGIN_WITH_ICON : FIELD_MARGIN,
                       .interactive = field.enabled};
   const Response response = edit.show(ui);
-  if (!field.label.empty())
-    response.describe(WidgetNode::TextEdit, field.label.shown(), field.password ? std::string_view() : field.text);
+  if (!field.label.empty()) response.describe(WidgetNode::TextEdit, field.label.shown());
   if (takes_focus || (is_label_clicked && field.enabled)) response.request_focus();
 
   const Colour line = !field.error.empty()   ? colours.danger
