@@ -1,6 +1,7 @@
 #include "ui/forum/feed.h"
 
 #include <algorithm>
+#include <span>
 #include <unordered_set>
 
 #include "app/member_requests.h"
@@ -135,11 +136,16 @@ std::vector<const Channel*> active_posts(const store::Store& store, const Feed& 
   return posts;
 }
 
+std::vector<const Channel*> known_posts(const store::Store& store, std::span<const Snowflake> named) {
+  std::vector<const Channel*> posts;
+  for (const Snowflake id : named)
+    if (const Channel* post = store::channel(store, id)) posts.push_back(post);
+  return posts;
+}
+
 // Those that the service has named, and others that were archived since, as far back as its pages reach.
 std::vector<const Channel*> archived_posts(const store::Store& store, const Feed& feed) {
-  std::vector<const Channel*> posts;
-  for (const Snowflake id : feed.archived.posts)
-    if (const Channel* post = store::channel(store, id)) posts.push_back(post);
+  std::vector<const Channel*> posts = known_posts(store, feed.archived.posts);
   if (!feed.archived.is_loaded) return posts;
   const Snowflake end = feed.archived.has_more && !posts.empty() ? order_of(*posts.back(), feed) : Snowflake{};
   for (const Snowflake id : store::threads_of(store, feed.forum)) {
@@ -149,13 +155,6 @@ std::vector<const Channel*> archived_posts(const store::Store& store, const Feed
     if (is_meant && !std::ranges::count(feed.archived.posts, id)) posts.push_back(post);
   }
   sort(posts, feed);
-  return posts;
-}
-
-std::vector<const Channel*> found_posts(const store::Store& store, const NameSearch& search) {
-  std::vector<const Channel*> posts;
-  for (const Snowflake id : search.found.posts)
-    if (const Channel* post = store::channel(store, id)) posts.push_back(post);
   return posts;
 }
 
@@ -200,7 +199,7 @@ void load_more_posts(App& app) {
 std::vector<const Channel*> listed_posts(const store::Store& store, const Feed& feed) {
   std::vector<const Channel*> posts;
   if (feed.search) {
-    posts = found_posts(store, *feed.search);
+    posts = known_posts(store, feed.search->found.posts);
   } else {
     posts = active_posts(store, feed);
     // A reply makes an archived post active again.
