@@ -33,6 +33,10 @@ void add_reply(App& app, OutgoingMessage& message, const ReplyTarget& reply) {
   if (!reply.mention) message.allowed_mentions.emplace();
 }
 
+void send_or_keep(App& app, Snowflake channel, const std::string& text) {
+  if (!text.empty() && !send_message(app, channel, text)) give_back_draft(app, channel, text);
+}
+
 }
 
 Snowflake make_nonce() {
@@ -41,7 +45,7 @@ Snowflake make_nonce() {
 }
 
 bool send_message(App& app, Snowflake channel, std::string text, std::vector<FileUpload> files) {
-  if (!app.store()->me) return true;
+  if (!app.store()->me) return false;
   ReplyTarget reply;
   if (place(app).channel == channel) {
     reply = std::exchange(draft(app, channel).reply, {});
@@ -70,11 +74,11 @@ bool send_message(App& app, Snowflake channel, std::string text, std::vector<Fil
 void message_user(App& app, Snowflake user, std::string text) {
   const Snowflake channel = conversation_with(app, user);
   open_view(app, {}, channel);
-  if (!text.empty()) send_message(app, channel, std::move(text));
+  send_or_keep(app, channel, text);
 }
 
 void message_user_in_passing(App& app, Snowflake user, std::string text) {
-  send_message(app, conversation_with(app, user), std::move(text));
+  send_or_keep(app, conversation_with(app, user), text);
 }
 
 void start_reply(App& app, Snowflake channel, Snowflake message) {

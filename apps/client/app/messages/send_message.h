@@ -12,7 +12,8 @@ namespace app {
 using discord::model::FileUpload, discord::model::Snowflake;
 
 // Shows the message at once, as a copy that gives way to the service's own. Takes the reply that is being written.
-// White space without files sends nothing. False: a plug-in blocked it, and the user has been told.
+// White space without files sends nothing. False, and the text is still the caller's: the account isn't there yet, or a
+// plug-in blocked it, and the user has been told.
 bool send_message(App&, Snowflake channel, std::string text, std::vector<FileUpload> files = {});
 
 // Opens the direct messages with them; sends the text there, if any.

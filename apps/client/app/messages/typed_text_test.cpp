@@ -2,6 +2,7 @@
 
 #include "app/account/account_switch.h"
 #include "app/account/session.h"
+#include "app/awaited_channels.h"
 #include "app/events/session_events.h"
 #include "app/messages/drafts.h"
 #include "app/messages/message_actions.h"
@@ -9,6 +10,7 @@
 #include "app/navigation.h"
 #include "discord/testing/edits.h"
 #include "store/messages.h"
+#include "testing/client.h"
 #include "testing/signed_in.h"
 
 // What is typed arrives where it was meant, once.
@@ -53,6 +55,14 @@ struct Scene {
   std::optional<Snowflake> open() { return app::place(dan.app).channel; }
 };
 
+}
+
+TEST_CASE("typed text: what is sent before the account is there stays in the message box") {
+  testing::Client nobody;
+  nobody.app.store() = store::Store();
+  CHECK_FALSE(app::send_message(nobody.app, GENERAL, "early"));
+  app::message_user_in_passing(nobody.app, {7}, "to you");
+  CHECK(app::draft(nobody.app, app::conversation_with(nobody.app, {7})).text == "to you");
 }
 
 TEST_CASE_FIXTURE(Scene, "typed text: the first words to somebody reach them, however slow the service is") {
