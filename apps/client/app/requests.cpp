@@ -31,12 +31,14 @@ uint64_t next_number(App& app) {
   return ++app.state<Counter>().last;
 }
 
-void send(App& app, const Call& call, std::string key) {
+enum class Shown : uint8_t { Afterwards, Early };
+
+void send(App& app, const Call& call, std::string key, Shown shown = Shown::Afterwards) {
   if (const discord::http::Form* form = call.form.get()) {
     commands::FormFile file{form->file_name, form->file, form->content_type};
     return send_command(app.link(), commands::MultipartUpload{key, call.path, form->fields, std::move(file)});
   }
-  commands::HttpRequest request{std::move(key), call.method, call.path, {}};
+  commands::HttpRequest request{std::move(key), call.method, call.path, {}, shown == Shown::Early};
   if (call.body) request.body = *call.body;
   if (call.reason.empty()) return send_command(app.link(), std::move(request));
   send_command(app.link(), commands::HttpRequestWithReason{std::move(request), call.reason});
@@ -162,7 +164,7 @@ void change(App& app, const Call& call, const Action& apply, Action undo, const 
 }
 
 void change(App& app, const Call& call, const Action& apply, Action undo, Refused refused) {
-  send(app, call, change_key(app, call, apply, std::move(undo), std::move(refused)));
+  send(app, call, change_key(app, call, apply, std::move(undo), std::move(refused)), Shown::Early);
 }
 
 AnyLoaded load_any(App& app, const Call& call, const char* type, uint64_t version) {

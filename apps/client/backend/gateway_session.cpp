@@ -50,6 +50,8 @@ void apply_ready_settings(const TaskContext& session, presence::Presence& presen
 
 void forward(const TaskContext& session, gateway::Report report) {
   Redraw redraw = Redraw::Now;
+  if (std::holds_alternative<gateway::Connected>(report)) session->is_connected = true;
+  if (std::holds_alternative<gateway::Disconnected>(report)) session->is_connected = false;
   if (const auto* replaced = std::get_if<gateway::TokenReplaced>(&report)) session->api.set_token(replaced->token);
   if (const auto* dispatch = std::get_if<gateway::Dispatch>(&report)) {
     redraw = redraw_for(dispatch->name);

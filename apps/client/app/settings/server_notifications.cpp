@@ -117,7 +117,7 @@ void save_collapsed(App& app, toolkit::Context& ctx) {
   if (const double left = app.state<Collapsing>().save_at - ctx.input().time; left > 0)
     return ctx.request_redraw_after(left);
   if (const Patch patch = with_collapse_changes(app, {}); !patch.empty())
-    request(app, routes::change_guild_settings(patch), FAILURE);
+    change(app, routes::change_guild_settings(patch), [](App&) {}, [](App&) {}, FAILURE);
 }
 
 }

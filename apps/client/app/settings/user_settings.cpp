@@ -45,10 +45,12 @@ void write_fields(App& app, const settings_proto::Fields& changed) {
   auto& fields = app.state<AccountSettings>().fields;
   fields = settings_proto::merge_fields(std::move(fields), changed);
   const std::string base64 = text::base64(settings_proto::encode_fields(changed));
-  request(app, routes::change_settings_record(routes::SettingsRecord::Account, base64),
-          [](App& app, const ApiResult<json::Value>& answer) {
-            if (failed(app, answer, "Couldn't save that setting: {e}")) reload_user_settings(app);
-          });
+  const auto refused = [](App& app, const ApiError& error) {
+    toast_failure(app, "Couldn't save that setting: {e}", error);
+    reload_user_settings(app);
+  };
+  change(
+      app, routes::change_settings_record(routes::SettingsRecord::Account, base64), [](App&) {}, [](App&) {}, refused);
 }
 
 void adopt_locale(App& app, const std::string& locale) {

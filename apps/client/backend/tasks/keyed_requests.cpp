@@ -1,6 +1,7 @@
 #include "backend/tasks/keyed_requests.h"
 
 #include "backend/events/requests.h"
+#include "backend/tasks/early_changes.h"
 #include "base/json/reader.h"
 #include "discord/api/uploads.h"
 #include "discord/model/error_code.h"
@@ -23,6 +24,13 @@ Request build_request(const TaskContext& session, commands::HttpRequest command,
   if (command.method != discord::http::Method::Get)
     request.on_long_wait = [session](std::chrono::seconds time) { session->events.send(events::LongWait{time}); };
   return request;
+}
+
+net::Task<ApiResult<Value>> perform(TaskContext session, Request request, bool is_shown_early) {
+  if (!is_shown_early) co_return discord::http::read_answer<Value>(co_await session->api.execute(std::move(request)));
+  const auto outcome = co_await carry_out(session, std::move(request));
+  if (!outcome) co_return std::unexpected(outcome.error());
+  co_return Value();
 }
 
 std::unexpected<discord::http::ApiError> error_of(const RawAnswer& refusal) {
@@ -67,15 +75,16 @@ net::Task<ApiResult<Value>> send_confirmed(TaskContext session, commands::HttpRe
 
 net::Task<> http_request_task(TaskContext session, commands::HttpRequest request) {
   std::string key = request.key;
-  const auto text = co_await session->api.execute(build_request(session, std::move(request)));
-  answer(*session, key, discord::http::read_answer<Value>(text));
+  const bool is_shown_early = request.is_shown_early;
+  answer(*session, key, co_await perform(session, build_request(session, std::move(request)), is_shown_early));
 }
 
 net::Task<> http_request_with_reason_task(TaskContext session, commands::HttpRequestWithReason command) {
   std::string key = command.request.key;
-  const auto text = co_await session->api.execute(
-      build_request(session, std::move(command.request), {discord::http::audit_reason_header(command.reason)}));
-  answer(*session, key, discord::http::read_answer<Value>(text));
+  const bool is_shown_early = command.request.is_shown_early;
+  Request request =
+      build_request(session, std::move(command.request), {discord::http::audit_reason_header(command.reason)});
+  answer(*session, key, co_await perform(session, std::move(request), is_shown_early));
 }
 
 net::Task<> raw_request_task(TaskContext session, commands::HttpRequestRaw command) {

@@ -2,6 +2,7 @@
 
 #include "backend/events/media.h"
 #include "backend/events/messages.h"
+#include "backend/tasks/early_changes.h"
 #include "base/json/reader.h"
 #include "base/log.h"
 #include "base/text/url.h"
@@ -104,7 +105,8 @@ net::Task<> edit_message_task(TaskContext session, commands::EditMessage edit) {
 }
 
 net::Task<> pin_task(TaskContext session, commands::SetMessagePinned pin) {
-  const auto answer = co_await send(session->api, routes::set_pinned(pin.channel, pin.message, pin.pinned));
+  const auto call = routes::set_pinned(pin.channel, pin.message, pin.pinned);
+  const auto answer = co_await carry_out(session, discord::http::request_of(call));
   if (!answer) session->events.send(events::PinFailed{pin.channel, pin.message, pin.pinned, answer.error().text});
 }
 

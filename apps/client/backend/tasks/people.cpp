@@ -2,6 +2,7 @@
 
 #include "backend/events/relationships.h"
 #include "backend/events/requests.h"
+#include "backend/tasks/early_changes.h"
 #include "backend/tasks/id_batches.h"
 #include "base/log.h"
 #include "discord/routes/channels.h"
@@ -42,8 +43,8 @@ net::Task<> fetch_profile_task(TaskContext session, commands::FetchProfile fetch
 
 // The profile follows, since an open one shows the roles.
 net::Task<> change_role_task(TaskContext session, commands::ChangeMemberRole change) {
-  const auto answer =
-      co_await send(session->api, routes::set_member_role(change.guild, change.user, change.role, change.add));
+  const auto call = routes::set_member_role(change.guild, change.user, change.role, change.add);
+  const auto answer = co_await carry_out(session, discord::http::request_of(call));
   events::RequestDone done{change.key, {}};
   if (!answer) done.result = std::unexpected(answer.error());
   session->events.send(std::move(done));

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "backend/task_context.h"
+
+namespace backend {
+
+// For a change that the interface shows already. It must be one that may be repeated: as long as nobody knows whether
+// the service took it, it is sent again, and waits while there is no connection. Those of one path go in their order.
+net::Task<ApiResult<void>> carry_out(TaskContext, discord::http::Request);
+
+}
