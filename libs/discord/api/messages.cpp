@@ -31,7 +31,9 @@ net::Task<ApiResult<Message>> post(ApiClient api, Request request) {
 
 // None: it isn't there.
 net::Task<ApiResult<std::optional<Message>>> find_sent(ApiClient api, Snowflake channel, std::string nonce) {
-  const auto answer = co_await send_for_text(api, routes::messages(channel));
+  Request request = request_of(routes::messages(channel));
+  request.time_limit = LONGEST_SILENCE;
+  const auto answer = co_await api.execute(std::move(request));
   if (!answer) co_return std::unexpected(answer.error());
   json::Reader reader = json::lenient(*answer);
   std::optional<Message> found;
@@ -85,12 +87,15 @@ net::Task<ApiResult<Message>> send_message_with_files(ApiClient api, model::Outg
   }
   milliseconds pause = 250ms;
   auto answer = co_await post(api, request);
-  while (!answer && may_have_arrived(answer.error()) && steady_clock::now() - written < LONGEST_EFFORT) {
-    co_await net::sleep(pause);
+  while (!answer && may_have_arrived(answer.error())) {
+    // Then it only looks, once more: the machine may have slept since the answer was lost.
+    const bool is_late = steady_clock::now() - written >= LONGEST_EFFORT;
+    co_await net::sleep(is_late ? LONGEST_PAUSE : pause);
     pause = std::min(2 * pause, LONGEST_PAUSE);
     auto sent = co_await find_sent(api, message.channel_id, message.nonce);
-    if (!sent) continue;  // nobody can tell yet
-    if (*sent) co_return std::move(**sent);
+    if (sent && *sent) co_return std::move(**sent);
+    if (is_late) break;
+    if (!sent) continue;                       // nobody can tell yet
     request.body->set("enforce_nonce", true);  // in case the first one is still on its way
     answer = co_await post(api, request);
   }

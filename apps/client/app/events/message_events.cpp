@@ -17,6 +17,7 @@
 #include "store/channels.h"
 #include "store/members.h"
 #include "store/messages.h"
+#include "store/users.h"
 
 namespace app {
 namespace {
@@ -27,6 +28,17 @@ using discord::model::Message, discord::model::Snowflake;
 void request_authors(App& app, Snowflake channel, std::span<const Message> messages) {
   if (const auto guild = store::guild_of(app.store(), channel))
     request_members(app, *guild, store::missing_member_authors(app.store(), *guild, messages));
+}
+
+// Mine that count as on their way or refused, though the service has them: the answer was lost.
+std::vector<Message> arrived_after_all(App& app, Snowflake channel, std::span<const Message> page) {
+  const auto& sent = draft(app, channel).sent;
+  std::vector<Message> arrived;
+  std::ranges::copy_if(page, std::back_inserter(arrived), [&](const Message& message) {
+    return !message.nonce.empty() && store::is_me(app.store(), message.author.id) &&
+           std::ranges::any_of(sent, [&](const SentMessage& one) { return one.message.nonce == message.nonce; });
+  });
+  return arrived;
 }
 
 void keep_for_next_time(App& app, Snowflake channel) {
@@ -58,7 +70,9 @@ void messages_loaded(App& app, events::MessagesLoaded&& event) {
     return;
   }
   request_authors(app, event.channel, *event.messages);
+  auto arrived = arrived_after_all(app, event.channel, *event.messages);
   store::apply_message_page(app.store(), event.channel, event.question, std::move(*event.messages), event.unreadable);
+  for (Message& message : arrived) message_sent(app, {event.channel, message.nonce, std::move(message)});
   rescue_edits(app, event.channel);
   history_arrived(app, event.channel);
   keep_for_next_time(app, event.channel);
@@ -75,7 +89,7 @@ void message_sent(App& app, events::MessageSent&& event) {
 
 void send_failed(App& app, const events::SendFailed& event) {
   log::warn("talverno::app", "send: message to {} failed: {}", event.channel.value, event.error);
-  message_refused(app, event.nonce);
+  if (!message_refused(app, event.nonce)) return;  // the user has deleted it, or a page has shown that it arrived
   store::mark_send_failed(app.store(), event.channel, event.nonce);
   toast_error(app, i18n::translate_format("Message failed to send: {error}", {{"error", event.error}}));
   stay_after_failure(app);

@@ -101,14 +101,17 @@ void message_arrived(App& app, Snowflake channel, std::string_view nonce, Snowfl
   if (copy && is_known && take_over_edit(app, *copy, message)) post_edit(app, channel, message);
 }
 
-void message_refused(App& app, std::string_view nonce) {
+bool message_refused(App& app, std::string_view nonce) {
+  bool is_known = false;
   for_each_draft(app, [&](Snowflake channel, Draft& draft) {
     for (SentMessage& sent : draft.sent) {
       if (sent.message.nonce != nonce) continue;
       sent.state = SentMessage::Failed;
       take_in_edit(app, channel, draft, sent.message);
+      is_known = true;
     }
   });
+  return is_known;
 }
 
 void forget_sent(App& app, std::string_view nonce) {

@@ -19,8 +19,8 @@ void post_again(App&, OutgoingMessage);  // after a refusal, with the same nonce
 void post_edit(App&, Snowflake channel, Snowflake message);
 
 void message_arrived(App&, Snowflake channel, std::string_view nonce, Snowflake message);
-void message_refused(App&, std::string_view nonce);
-void forget_sent(App&, std::string_view nonce);  // the user has deleted the copy
+bool message_refused(App&, std::string_view nonce);  // false: nobody waits for it any more
+void forget_sent(App&, std::string_view nonce);      // the user has deleted the copy
 
 // For a channel that was awaited.
 void post_waiting(App&, Snowflake channel);

@@ -1,0 +1,123 @@
+#include <doctest/doctest.h>
+
+#include "app/messages/drafts.h"
+#include "app/messages/history.h"
+#include "app/messages/send_message.h"
+#include "app/settings/server_notifications.h"
+#include "app/toasts.h"
+#include "store/guild_settings.h"
+#include "store/messages.h"
+#include "testing/made_clock.h"
+#include "testing/signed_in.h"
+
+// A request whose answer is lost may have been carried out: that is neither a success nor a refusal.
+namespace {
+
+using namespace std::chrono_literals;
+using discord::testing::Fate, discord::testing::Fault, discord::testing::GENERAL, discord::testing::KITCHEN,
+    discord::testing::Seen;
+
+struct Losses {
+  testing::MadeClock clock;
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+
+  void pass(std::chrono::seconds time, std::chrono::seconds step = 1s) {
+    for (; time > 0s; time -= step) {
+      clock.pass(step);
+      server.settle();
+    }
+  }
+  void mute(bool muted) {
+    app::change_server_settings(ana.app, KITCHEN, {.mute = discord::routes::Mute{.muted = muted, .seconds = -1}});
+  }
+  bool shows_muted() { return store::guild_settings(ana.app.store(), KITCHEN).muted; }
+  bool is_muted() {
+    const auto& kept = server.person("ana").documents;
+    const auto settings = kept.find("notifications " + to_string(KITCHEN));
+    return settings != kept.end() && settings->second["muted"].truth();
+  }
+  size_t errors() { return size_t(std::ranges::count_if(ana.app.state<app::Toasts>().list, &app::Toast::error)); }
+  // What becomes of all that goes to such a path.
+  void lose(std::string path, Fate fate) {
+    server.weather = [=](const Seen& request) { return request.path.starts_with(path) ? fate : Fate::Fine; };
+  }
+  void be_cut_off(int attempts) {
+    server.fault("/gateway", {.status = 502, .times = attempts});
+    server.gateway.drop({});
+  }
+};
+
+constexpr const char* SETTINGS = "/users/@me/guilds/settings";
+
+}
+
+TEST_CASE_FIXTURE(Losses, "a setting is taken back only when the service refuses it") {
+  SUBCASE("its answer is lost") {
+    lose(SETTINGS, Fate::LostAnswer);
+    mute(true);
+    pass(3s);
+    server.weather = {};
+  }
+  SUBCASE("the service has a fault, and the setting is changed again meanwhile") {
+    server.fault(SETTINGS, {.status = 502, .times = 3});
+    mute(false);
+    mute(true);
+  }
+  SUBCASE("there is no network for some minutes") {
+    server.weather = [](const Seen&) { return Fate::LostRequest; };
+    be_cut_off(10);
+    mute(true);
+    pass(150s, 5s);
+    CHECK(shows_muted());
+    CHECK_FALSE(is_muted());
+    server.weather = {};
+    pass(600s, 5s);
+  }
+  pass(10s);
+  CHECK(shows_muted());
+  CHECK(is_muted());
+  CHECK(errors() == 0);
+
+  server.fault(SETTINGS, {.status = 403});
+  mute(false);
+  pass(1s);
+  CHECK(shows_muted());
+  CHECK(errors() == 1);
+}
+
+TEST_CASE_FIXTURE(Losses, "a fault that stays is told, and the setting taken back") {
+  server.fault(SETTINGS, {.status = 500, .times = 1000});
+  mute(true);
+  for (int seconds = 0; shows_muted() && seconds < 120; ++seconds) pass(1s);
+  CHECK_FALSE(shows_muted());
+  CHECK(errors() == 1);
+}
+
+TEST_CASE_FIXTURE(Losses, "a message that arrived isn't called failed, however its answer was lost") {
+  const auto& sent = app::draft(ana.app, GENERAL).sent;
+  SUBCASE("just before the machine went to sleep") {
+    lose("/channels/111/messages", Fate::LostAnswer);
+    app::send_message(ana.app, GENERAL, "good night");
+    ana.frame();
+    server.weather = {};
+    clock.pass(8h);
+    pass(10s);
+    CHECK(errors() == 0);
+  }
+  SUBCASE("and a page names it later") {
+    be_cut_off(8);
+    lose("/channels/111/messages", Fate::LostAnswer);
+    app::send_message(ana.app, GENERAL, "good night");
+    pass(120s);
+    REQUIRE(sent.size() == 1);
+    CHECK(sent[0].state == app::SentMessage::Failed);
+    server.weather = {};
+    server.gateway.forget();
+    pass(120s);
+  }
+  CHECK(sent.empty());
+  const auto& all = store::history(ana.app.store(), GENERAL)->messages;
+  CHECK(std::ranges::count(all, "good night", &store::Message::content) == 1);
+  CHECK_FALSE(all.back().failed);
+}
