@@ -17,6 +17,7 @@
 #include "discord/routes/channels.h"
 #include "store/channels.h"
 #include "store/messages.h"
+#include "store/permissions.h"
 #include "store/users.h"
 
 namespace app {
@@ -92,13 +93,18 @@ bool can_answer(App& app) {
   return app.state<Session>().connection == Connection::Connected;
 }
 
-void thread_answered(App& app, Snowflake thread, const ApiResult<json::Value>& answer) {
+void ask_for(App&, const Channel&);
+
+void thread_answered(App& app, Snowflake thread, const ApiResult<json::Value>& answer, uint32_t asked) {
   const auto& awaited = app.state<AwaitedChannels>().by_id;
   const auto found = awaited.find(thread);
   if (found == awaited.end() || (!answer && !can_answer(app))) return;
   if (failed(app, answer, "Couldn't open the thread: {e}")) return give_up(app, thread);
   json::Reader reader = json::lenient(*answer);
-  if (!store::apply_channel_update(app.store(), reader)) return give_up(app, thread);
+  const bool is_known = store::apply_channel_answer(app.store(), reader, asked).has_value();
+  if (!is_known && store::was_told_since(app.store(), asked, thread)) return ask_for(app, found->second.channel);
+  // The right to see it may have gone while the answer was on its way.
+  if (!is_known || !store::allows(app.store(), thread, discord::model::VIEW_CHANNEL)) return give_up(app, thread);
   const auto message = found->second.message;
   arrive(app, thread, thread);
   if (message && place(app).channel == thread) jump_to_message(app, thread, *message);
@@ -106,9 +112,10 @@ void thread_answered(App& app, Snowflake thread, const ApiResult<json::Value>& a
 
 void ask_for(App& app, const Channel& channel) {
   if (channel.type == ChannelType::Dm) return send_command(app.link(), commands::OpenDm{channel.id});
-  request(app, routes::channel(channel.id), [thread = channel.id](App& app, const ApiResult<json::Value>& answer) {
-    thread_answered(app, thread, answer);
-  });
+  request(app, routes::channel(channel.id),
+          [thread = channel.id, asked = store::last_word(app.store())](App& app, const ApiResult<json::Value>& answer) {
+            thread_answered(app, thread, answer, asked);
+          });
 }
 
 }
@@ -144,11 +151,14 @@ void open_unknown_thread(App& app, Snowflake thread, std::optional<Snowflake> me
 void reopen_thread(App& app, const Channel& thread) {
   if (store::channel(app.store(), thread.id)) return;
   store::put_back_thread(app.store(), thread);
-  request(app, routes::channel(thread.id), [id = thread.id](App& app, const ApiResult<json::Value>& answer) {
-    if (!answer) return answer.error().status == 404 || answer.error().status == 403 ? remove_channel(app, id) : void();
-    json::Reader reader = json::lenient(*answer);
-    store::apply_channel_update(app.store(), reader);
-  });
+  request(app, routes::channel(thread.id),
+          [id = thread.id, asked = store::last_word(app.store())](App& app, const ApiResult<json::Value>& answer) {
+            const int status = answer ? 200 : answer.error().status;
+            if (status == 404 || status == 403) return remove_channel(app, id);
+            if (!answer) return;
+            json::Reader reader = json::lenient(*answer);
+            store::apply_channel_answer(app.store(), reader, asked);
+          });
 }
 
 void conversation_opened(App& app, Snowflake channel) {

@@ -43,6 +43,7 @@ void start_anew(const Writer& writer) {
     history.load_error.clear();
   }
   index.page_questions = writer.index.page_questions;
+  index.told.now = index.told.all = writer.index.told.now + 1;
   *writer = std::move(fresh);
   writer.index = std::move(index);
 }

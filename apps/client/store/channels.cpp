@@ -76,7 +76,7 @@ bool may_lie_in(const Writer& writer, const Channel& channel, Snowflake parent) 
 // An update may leave out what it doesn't change.
 void keep_known(Channel& fresh, const Channel& known) {
   if (!fresh.guild_id) fresh.guild_id = known.guild_id;
-  if (!fresh.last_message_id) fresh.last_message_id = known.last_message_id;
+  fresh.last_message_id = std::max(fresh.last_message_id, known.last_message_id);
   if (fresh.recipients.empty()) fresh.recipients = known.recipients;
 }
 
@@ -107,6 +107,7 @@ void turn_out_strangers(const Writer& writer, const Channel& channel) {
 
 // The channel alone, without its threads.
 void erase_one(const Writer& writer, Snowflake id) {
+  writer.index.told.tell(writer.index.told.channels, id);
   const auto place = writer->channels.find(id);
   if (place == writer->channels.end()) return;
 
@@ -121,6 +122,29 @@ void erase_one(const Writer& writer, Snowflake id) {
   writer.index.channel_permissions.erase(id);
   writer.index.joined_names.erase(id);
   writer->channels.erase(place);
+}
+
+// The payload has what the record doesn't: who I am there, and recipients that came as ids.
+std::optional<Snowflake> take_channel(Store& store, Channel&& fresh, const json::Reader& payload) {
+  const Writer writer(store);
+  const Snowflake id = fresh.id;
+  const bool is_joined = is_thread(fresh.type) && part(payload, "member");
+  if (is_private(fresh) && !guild_of(store, id)) {
+    for (const User& recipient : fresh.recipients) remember_user(store, recipient);
+    read_recipient_ids(payload, fresh);
+    resolve_recipients(writer, fresh);
+  }
+  if (!put_channel(writer, std::move(fresh))) return {};
+  if (is_joined) writer->joined_threads.insert(id);
+  channel_changed(writer, writer->channels.at(id));
+  return id;
+}
+
+// Where its channel has gone, so has the thread.
+bool is_outdated(const Store& store, uint32_t asked, const Channel& answer) {
+  const bool has_lost_parent = answer.parent_id && !channel(store, *answer.parent_id);
+  return was_told_since(store, asked, answer.id) ||
+         (has_lost_parent && was_told_since(store, asked, *answer.parent_id));
 }
 
 const PrivateLists& private_lists(const Store& store) {
@@ -282,18 +306,35 @@ std::optional<Snowflake> apply_channel_update(Store& store, json::Reader& reader
   const json::Reader payload = reader;
   Channel fresh;
   if (!take_or_skip(reader, fresh, "channel") || !fresh.id.value) return {};
-  const Writer writer(store);
-  const Snowflake id = fresh.id;
-  const bool is_joined = is_thread(fresh.type) && part(payload, "member");
-  if (is_private(fresh) && !guild_of(store, id)) {
-    for (const User& recipient : fresh.recipients) remember_user(store, recipient);
-    read_recipient_ids(payload, fresh);
-    resolve_recipients(writer, fresh);
-  }
-  if (!put_channel(writer, std::move(fresh))) return {};
-  if (is_joined) writer->joined_threads.insert(id);
-  channel_changed(writer, writer->channels.at(id));
-  return id;
+  Told& told = Writer(store).index.told;
+  told.tell(told.channels, fresh.id);
+  return take_channel(store, std::move(fresh), payload);
+}
+
+uint32_t last_word(const Store& store) {
+  return Writer::index_of(store).told.now;
+}
+
+bool was_told_since(const Store& store, uint32_t asked, Snowflake id) {
+  const Told& told = Writer::index_of(store).told;
+  return told.since(asked, told.channels, id);
+}
+
+std::optional<Snowflake> apply_channel_answer(Store& store, json::Reader& reader, uint32_t asked) {
+  const json::Reader payload = reader;
+  Channel fresh;
+  if (!take_or_skip(reader, fresh, "channel") || !fresh.id.value) return {};
+  if (!is_outdated(store, asked, fresh)) return take_channel(store, std::move(fresh), payload);
+  return channel(store, fresh.id) ? std::optional(fresh.id) : std::nullopt;
+}
+
+std::optional<Snowflake> apply_made_channel(Store& store, json::Reader& reader) {
+  const json::Reader payload = reader;
+  Channel fresh;
+  if (!take_or_skip(reader, fresh, "channel") || !fresh.id.value) return {};
+  if (channel(store, fresh.id)) return fresh.id;
+  if (Writer::index_of(store).told.channels.contains(fresh.id)) return {};  // it has gone again
+  return take_channel(store, std::move(fresh), payload);
 }
 
 void add_private_channel(Store& store, json::Reader& reader) {
@@ -308,13 +349,9 @@ void put_back_thread(Store& store, Channel thread) {
   channel_changed(writer, writer->channels.at(id));
 }
 
-bool was_removed(const Store& store, Snowflake id) {
-  return Writer::index_of(store).removed.contains(id);
-}
-
 void remove_channel(Store& store, Snowflake id) {
   const Writer writer(store);
-  writer.index.removed.insert(id);
+  writer.index.told.tell(writer.index.told.channels, id);
   const Channel* known = channel(store, id);
   if (!known) return;
   const Channel gone{.id = id, .guild_id = known->guild_id};
@@ -355,6 +392,7 @@ void apply_thread_list_sync(Store& store, json::Reader& reader) {
   std::unordered_set<Snowflake> still_there;
   for_each(part(reader, "threads"),
            [&](json::Reader& thread) { still_there.insert(put_thread(writer, guild, thread)); });
+  for (const Snowflake thread : still_there) writer.index.told.tell(writer.index.told.channels, thread);
   for (const Snowflake parent : parents)
     for (const Snowflake thread : copied(threads_of(store, parent)))
       if (const Channel& known = writer->channels.at(thread);

@@ -43,12 +43,24 @@ template <class History> auto find_message(History* history, Snowflake id) -> de
 
 Message* find_message(Index& index, Snowflake channel, Snowflake id) {
   if (Message* listed = find_message(look_up(index.histories, channel), id)) return listed;
-  return id == channel ? look_up(index.first_messages, id) : nullptr;
+  const auto first = id == channel ? index.first_messages.find(id) : index.first_messages.end();
+  return first == index.first_messages.end() || !first->second ? nullptr : &*first->second;
+}
+
+bool is_whole(const HistoryState& history) {
+  return history.loaded() && !history.has_more;
 }
 
 // Before the list lets its oldest messages go.
 void keep_first_message(const Writer& writer, Snowflake channel, const HistoryState& history) {
-  if (const Message* first = find_message(&history, channel)) writer.index.first_messages[channel] = *first;
+  if (const Message* first = find_message(&history, channel))
+    writer.index.first_messages[channel] = *first;
+  else if (is_whole(history))
+    writer.index.first_messages[channel].reset();
+}
+
+void tell_first_message(Index& index, Snowflake post) {
+  index.told.tell(index.told.first_messages, post);
 }
 
 // What the client alone knows of a message outlives its new text.
@@ -363,19 +375,33 @@ void set_read_back(Store& store, Snowflake channel, bool read_back) {
   if (HistoryState* history = look_up(writer.index.histories, channel)) history->read_back = read_back;
 }
 
-void keep_first_message(Store& store, Message message) {
-  const Snowflake post = message.channel_id;
+void apply_first_message(Store& store, Message message) {
   Index& index = Writer(store).index;
-  if (index.without_first_message.contains(post)) return;
+  const Snowflake post = message.channel_id;
+  tell_first_message(index, post);
+  if (!find_message(index, post, post)) index.first_messages[post] = std::move(message);
+}
+
+void answer_first_message(Store& store, Snowflake post, std::optional<Message> message, uint32_t asked) {
+  Index& index = Writer(store).index;
+  if (index.told.since(asked, index.told.first_messages, post)) return;
   HistoryState* history = look_up(index.histories, post);
-  Message* listed = find_message(history, message.id);
-  if (!listed) {
-    index.first_messages.try_emplace(post, std::move(message));
-  } else if (history->needs_refresh()) {
-    message.guild_id = listed->guild_id;
-    keep_marks(message, *listed);
-    *listed = std::move(message);
+  Message* listed = find_message(history, post);
+  if (listed && (!history->needs_refresh() || listed->deleted)) return;
+  if (listed && message) {
+    message->guild_id = listed->guild_id;
+    keep_marks(*message, *listed);
+    *listed = std::move(*message);
+    return;
   }
+  if (listed) history->messages.erase(history->messages.begin() + (listed - history->messages.data()));
+  index.first_messages[post] = std::move(message);
+}
+
+bool knows_first_message(const Store& store, Snowflake post) {
+  const Index& index = Writer::index_of(store);
+  const HistoryState* history = look_up(index.histories, post);
+  return index.first_messages.contains(post) || find_message(history, post) || (history && is_whole(*history));
 }
 
 Message* edit_message(Store& store, Snowflake channel, Snowflake id) {
@@ -383,7 +409,9 @@ Message* edit_message(Store& store, Snowflake channel, Snowflake id) {
   HistoryState* history = look_up(index.histories, channel);
   if (history && history->asked) history->asked->changed.push_back(id);
   Message* known = find_message(index, channel, id);
-  if (known) ++known->revision;
+  if (!known) return nullptr;
+  if (id == channel) tell_first_message(index, channel);
+  ++known->revision;
   return known;
 }
 
@@ -397,8 +425,8 @@ void replace_message(Store& store, Message message) {
 void remove_message(Store& store, Snowflake channel, Snowflake id) {
   const Writer writer(store);
   if (id == channel) {
-    writer.index.first_messages.erase(id);
-    writer.index.without_first_message.insert(id);
+    writer.index.first_messages[id].reset();
+    tell_first_message(writer.index, id);
   }
   HistoryState* history = look_up(writer.index.histories, channel);
   if (history && history->asked) history->asked->deleted.push_back(id);

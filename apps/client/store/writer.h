@@ -33,6 +33,18 @@ struct PrivateLists {
   std::vector<Snowflake> by_activity, conversations, requests;
 };
 
+// When the gateway last spoke of a thing, so that an answer to an earlier question changes nothing.
+struct Told {
+  uint32_t now = 0, all = 0;  // it has spoken so often; then it told everything anew
+  ById<uint32_t> channels, first_messages;
+
+  void tell(ById<uint32_t>& things, Snowflake id) { things[id] = ++now; }
+  bool since(uint32_t asked, const ById<uint32_t>& things, Snowflake id) const {
+    const auto last = things.find(id);
+    return asked < all || (last != things.end() && asked < last->second);
+  }
+};
+
 struct Index {
   ById<GuildIndex> guilds;
   ById<std::optional<Permissions>> channel_permissions;  // mine; none: unknown
@@ -51,10 +63,9 @@ struct Index {
   ById<std::vector<Snowflake>> channels_with_settings;  // by guild
   ById<std::vector<Snowflake>> upcoming_events;         // by guild
   ById<HistoryState> histories;                         // by channel
-  ById<Message> first_messages;                         // of posts, by post, for cards while no list holds them
-  std::unordered_set<Snowflake> without_first_message;  // posts; a late answer may still name it
-  std::unordered_set<Snowflake> removed;                // channels; the same
-  uint32_t page_questions = 0;                          // numbers those for messages
+  ById<std::optional<Message>> first_messages;  // of posts, for cards while no list holds them; none: it has gone
+  Told told;
+  uint32_t page_questions = 0;  // numbers those for messages
   bool has_nitro_subscription = false;
 
   std::string unnamed = "Unnamed", someone = "Someone";

@@ -32,6 +32,10 @@ Route<json::Value> search_forum_posts(Snowflake forum, const PostFilter& filter,
                     Escaped{text::form_encode(name)}, tag_setting(filter), tag_list(filter))};
 }
 
+Route<json::Value> first_message(Snowflake post) {
+  return {Get, path("/channels/{}/messages?limit=1&after={}", post, post.value - 1)};
+}
+
 Route<json::Value> create_post(Snowflake forum, const NewPost& post, const json::Value& attachments) {
   return {Post, path("/channels/{}/threads", forum),
           object({{"name", post.name},

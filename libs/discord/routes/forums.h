@@ -19,6 +19,9 @@ struct PostFilter {
 Route<json::Value> forum_posts(Snowflake forum, const PostFilter&, bool archived, size_t offset);  // 25, newest first
 Route<json::Value> search_forum_posts(Snowflake forum, const PostFilter&, std::string_view name);
 
+// A list with the post's first message, or with another one if that has gone.
+Route<json::Value> first_message(Snowflake post);
+
 struct NewPost {
   std::string name, content;
   std::vector<Snowflake> tags;

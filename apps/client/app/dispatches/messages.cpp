@@ -16,6 +16,16 @@ namespace app {
 
 using discord::model::Message;
 
+namespace {
+
+// A post's, which nobody has asked for yet, or whose answer is on its way and too old now.
+void first_message_updated(App& app, json::Reader& data) {
+  Message message;
+  if (read_leniently(data, message) && message.author.id.value) store::apply_first_message(app.store(), message);
+}
+
+}
+
 void message_created(App& app, json::Reader& data) {
   Message message;
   if (!read_leniently(data, message)) return;
@@ -32,7 +42,7 @@ void message_created(App& app, json::Reader& data) {
   if (!(message.flags & discord::model::message_flag::ONLY_FOR_ME)) store::set_last_message(store, channel, id);
   store::clear_typing(store, channel, author);
   if (store::is_me(store, author)) message_arrived(app, channel, message.nonce, id);
-  if (id == channel) store::keep_first_message(store, message);  // for the card of a new post
+  if (id == channel) store::apply_first_message(store, message);
   store::apply_message_create(store, std::move(message));
 
   if (store::is_me(store, author))
@@ -44,6 +54,7 @@ void message_created(App& app, json::Reader& data) {
 void message_updated(App& app, json::Reader& data) {
   const auto channel = data.get<Snowflake>("channel_id"), id = data.get<Snowflake>("id");
   const Message* old = store::edit_message(app.store(), channel, id);
+  if (!old && id == channel) return first_message_updated(app, data);
   if (!old) return;
   Message changed = *old;
   apply_update(changed, data);

@@ -66,7 +66,7 @@ void thread_created(App& app, Snowflake channel, const ApiResult<json::Value>& a
   std::optional<Snowflake> thread;
   if (!app::failed(app, answer, "Couldn't create the thread: {error}")) {
     json::Reader reader = json::lenient(*answer);
-    thread = store::apply_channel_update(app.store(), reader);
+    thread = store::apply_made_channel(app.store(), reader);
   }
   if (!still_waits) return;
   if (!thread) {

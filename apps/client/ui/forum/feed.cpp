@@ -24,44 +24,46 @@ using discord::model::ForumTag;
 
 constexpr size_t ENOUGH_ACTIVE = 200;  // the gateway tells of all active threads anyway
 
-// It was deleted, and the gateway didn't tell if the session was lost.
-void forget_first_message(store::Store& store, Snowflake post) {
-  const store::HistoryState* list = store::history(store, post);
-  const Message* known = store::message(store, post, post);
-  if (known && !known->deleted && (!list || list->needs_refresh())) store::remove_message(store, post, post);
+std::vector<Message> read_messages(const json::Value& records) {
+  std::vector<Message> messages;
+  for (const json::Value& record : records.items()) {
+    json::Reader reader = json::lenient(record);
+    if (!read_leniently(reader, messages.emplace_back())) messages.pop_back();
+  }
+  return messages;
 }
 
-void add_page(App& app, Feed& feed, Pages& pages, const json::Value& page) {
+// Those that the answer doesn't name have gone.
+void take_first_messages(App& app, std::span<const Snowflake> posts, const json::Value& records, uint32_t asked) {
+  store::Store& store = app.store();
+  std::vector<Message> messages = read_messages(records);
+  if (const auto guild = posts.empty() ? std::nullopt : store::guild_of(store, posts.front()))
+    app::request_members(app, *guild, store::missing_member_authors(store, *guild, messages));
+  for (const Snowflake post : posts) {
+    const auto first = std::ranges::find(messages, post, &Message::id);
+    store::answer_first_message(store, post, first == messages.end() ? std::nullopt : std::optional(std::move(*first)),
+                                asked);
+  }
+}
+
+void add_page(App& app, Feed& feed, Pages& pages, const json::Value& page, uint32_t asked) {
   store::Store& store = app.store();
   if (!store::channel(store, feed.forum)) return;  // gone while the answer was on its way
   const size_t known = pages.posts.size();
+  std::vector<Snowflake> posts;
   for (const json::Value& thread : page["threads"].items()) {
-    // The gateway may have told newer things of a post than this answer.
-    auto post = discord::model::id_from(thread["id"]);
     json::Reader reader = json::lenient(thread);
-    if (post && !store::channel(store, *post))
-      post = store::was_removed(store, *post) ? std::nullopt : store::apply_channel_update(store, reader);
+    const auto post = store::apply_channel_answer(store, reader, asked);
     if (!post) continue;
-    feed.answered.insert(*post);
+    posts.push_back(*post);
     if (!std::ranges::count(pages.posts, *post)) pages.posts.push_back(*post);
   }
-  std::vector<Message> first_messages;
-  for (const json::Value& record : page["first_messages"].items()) {
-    json::Reader reader = json::lenient(record);
-    if (!read_leniently(reader, first_messages.emplace_back())) first_messages.pop_back();
-  }
-  if (const auto guild = store::guild_of(store, feed.forum))
-    app::request_members(app, *guild, store::missing_member_authors(store, *guild, first_messages));
-  for (const json::Value& thread : page["threads"].items()) {
-    const auto post = discord::model::id_from(thread["id"]);
-    if (post && !std::ranges::count(first_messages, *post, &Message::id)) forget_first_message(store, *post);
-  }
-  for (Message& message : first_messages) store::keep_first_message(store, std::move(message));
+  take_first_messages(app, posts, page["first_messages"], asked);
   pages.next_offset += page["threads"].items().size();
   pages.has_more = page["has_more"].truth() && pages.posts.size() > known;
 }
 
-void take_answer(App& app, Pages& pages, const ApiResult<json::Value>& answer) {
+void take_answer(App& app, Pages& pages, const ApiResult<json::Value>& answer, uint32_t asked) {
   auto& feed = app.state<Feed>();
   ++feed.revision;
   pages.is_loaded = true;
@@ -69,7 +71,7 @@ void take_answer(App& app, Pages& pages, const ApiResult<json::Value>& answer) {
   // While the service is still indexing, it answers with a message in place of the threads.
   pages.error = answer ? (*answer)["message"].text() : answer.error().text;
   if (pages.error.empty() && answer)
-    add_page(app, feed, pages, *answer);
+    add_page(app, feed, pages, *answer, asked);
   else
     log::warn("talverno::ui::forum", "forum: posts of {}: {}", feed.forum.value, pages.error);
 }
@@ -78,10 +80,11 @@ void fetch_page(App& app, Pages Feed::* which) {
   auto& feed = app.state<Feed>();
   const bool is_archived = which == &Feed::archived;
   (feed.*which).is_loading = true;
-  const auto answered = [=, round = feed.round](App& app, const ApiResult<json::Value>& answer) {
+  const auto answered = [=, round = feed.round,
+                         asked = store::last_word(app.store())](App& app, const ApiResult<json::Value>& answer) {
     auto& feed = app.state<Feed>();
     if (feed.round != round) return;
-    take_answer(app, feed.*which, answer);
+    take_answer(app, feed.*which, answer, asked);
     if (!is_archived && feed.active.has_more && feed.active.posts.size() < ENOUGH_ACTIVE) fetch_page(app, which);
   };
   app::request(app, routes::forum_posts(feed.forum, feed.filter, is_archived, (feed.*which).next_offset), answered);
@@ -89,10 +92,11 @@ void fetch_page(App& app, Pages Feed::* which) {
 
 void send_search(App& app, Feed& feed) {
   feed.search->due.reset();
-  const auto answered = [round = feed.round, query = feed.search->query](App& app,
-                                                                         const ApiResult<json::Value>& answer) {
+  const auto answered = [round = feed.round, query = feed.search->query,
+                         asked = store::last_word(app.store())](App& app, const ApiResult<json::Value>& answer) {
     auto& feed = app.state<Feed>();
-    if (feed.round == round && feed.search && feed.search->query == query) take_answer(app, feed.search->found, answer);
+    if (feed.round == round && feed.search && feed.search->query == query)
+      take_answer(app, feed.search->found, answer, asked);
   };
   app::request(app, routes::search_forum_posts(feed.forum, feed.filter, feed.search->query), answered);
 }
@@ -185,6 +189,7 @@ void reload_posts(App& app) {
   ++feed.revision;
   feed.active = feed.archived = {};
   feed.search.reset();
+  feed.asked_singly.clear();
   feed.session = app.store()->gateway_session_id;
   feed.errors_forgotten = app::load_errors_forgotten(app);
   fetch_page(app, &Feed::archived);
@@ -194,6 +199,20 @@ void reload_posts(App& app) {
 void load_more_posts(App& app) {
   const Pages& archived = app.state<Feed>().archived;
   if (archived.has_more && !archived.is_loading) fetch_page(app, &Feed::archived);
+}
+
+void ask_for_first_message(App& app, Snowflake post) {
+  constexpr double PAUSE = 30;
+  auto& feed = app.state<Feed>();
+  if (feed.active.is_loading || feed.archived.is_loading || (feed.search && !feed.search->found.is_loaded)) return;
+  const double now = app.ctx().input().time;
+  const auto [last, is_first] = feed.asked_singly.try_emplace(post, now);
+  if (!is_first && now < last->second + PAUSE) return;
+  last->second = now;
+  const auto answered = [=, asked = store::last_word(app.store())](App& app, const ApiResult<json::Value>& answer) {
+    if (answer) take_first_messages(app, {&post, 1}, *answer, asked);
+  };
+  app::request(app, routes::first_message(post), answered);
 }
 
 std::vector<const Channel*> listed_posts(const store::Store& store, const Feed& feed) {

@@ -2,7 +2,7 @@
 
 #include <optional>
 #include <string>
-#include <unordered_set>
+#include <unordered_map>
 #include <vector>
 
 #include "app/app.h"
@@ -35,7 +35,7 @@ struct Feed {
   discord::routes::PostFilter filter;  // what the posts below were asked with
   Pages active, archived;
   std::optional<NameSearch> search;
-  std::unordered_set<Snowflake> answered;  // posts whose first message the store has, unless it was deleted
+  std::unordered_map<Snowflake, double> asked_singly;  // posts, and when their first message was asked for
 
   std::string session;  // of the gateway; a new one begins with a store that lacks archived posts
   uint64_t errors_forgotten = 0;
@@ -47,6 +47,10 @@ struct Feed {
 void follow_forum(App&, const Channel& forum, std::string_view search_text);
 void reload_posts(App&);
 void load_more_posts(App&);  // the next archived ones
+
+// For a card that lacks its text once the pages have come. The post may have woken up between the question for active
+// posts and that for archived ones, or lie beyond the pages.
+void ask_for_first_message(App&, Snowflake post);
 
 // Pinned ones first, then the active ones, then the archived ones; or what a search found.
 std::vector<const Channel*> listed_posts(const store::Store&, const Feed&);

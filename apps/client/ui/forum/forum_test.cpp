@@ -88,6 +88,32 @@ TEST_CASE_FIXTURE(Forum, "a forum lists its posts, follows the gateway, and a cl
   CHECK(server.seen(SEARCH).size() == searches);
 }
 
+TEST_CASE_FIXTURE(Forum, "what the gateway tells of posts counts more than answers that are still on their way") {
+  using discord::testing::Fate, discord::testing::Seen;
+  ::testing::SignedIn ben{server, "ben"};
+  const auto post = [&](std::string_view name) -> discord::testing::Channel& {
+    return std::ranges::find(server.world.channels, name,
+                             [](auto& entry) { return entry.second.record["name"].text(); })
+        ->second;
+  };
+  // Active posts are looked up now, and archived ones once all has been told.
+  server.weather = [](const Seen& seen) {
+    if (seen.path.contains("archived=false")) return Fate::LateAnswer;
+    return seen.path.contains("archived=true") ? Fate::LateRequest : Fate::Fine;
+  };
+  open(ben);
+  const Snowflake loaf = post(LOAF).id;
+  server.ask("ben", "PATCH", fmt::format("/channels/{0}/messages/{0}", loaf.value), object({{"content", "It rose."}}));
+  remove_channel(server.world, post(CAKE));
+  change_channel(server.world, post(KNIFE), object({{"thread_metadata", object({{"archived", false}})}}));
+  server.settle();
+  server.weather = {};
+  server.release();
+  CHECK(listed(ben) == Names{RULES, LOAF, KNIFE});
+  CHECK(ben.shows("It rose."));
+  CHECK(ben.shows("I have room for exactly one."));
+}
+
 TEST_CASE_FIXTURE(Forum, "a post counts the replies that arrive") {
   ::testing::SignedIn ben{server, "ben"};
   open(ben);

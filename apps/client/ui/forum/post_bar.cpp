@@ -99,7 +99,7 @@ void post_answered(App& app, uint32_t number, const ApiResult<json::Value>& answ
   if (was_awaited) bar.draft->is_posting = false;
   if (app::failed(app, answer, "Couldn't create the post: {e}")) return;
   json::Reader reader = json::lenient(*answer);
-  const auto post = store::apply_channel_update(app.store(), reader);
+  const auto post = store::apply_made_channel(app.store(), reader);
   if (!was_awaited) return;
   drop_post(app);
   if (post && app::place(app).channel == bar.forum && app::has_waited_since(app, bar.sent))

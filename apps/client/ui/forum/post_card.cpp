@@ -89,9 +89,7 @@ PostCard post_card(const store::Store& store, const Feed& feed, const Channel& f
 
   // The first message has the post's id. A post that was opened has it in the store, where edits and reactions arrive.
   const Message* starter = store::message(store, post.id, post.id);
-  const store::HistoryState* history = store::history(store, post.id);
-  const bool is_whole = history && history->loaded() && !history->has_more;
-  card.is_starter_deleted = !starter && (is_whole || feed.answered.contains(post.id));
+  card.is_starter_deleted = !starter && store::knows_first_message(store, post.id);
   if (starter) add_starter(card, store, forum, *starter, options);
   return card;
 }

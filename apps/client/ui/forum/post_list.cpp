@@ -6,6 +6,7 @@
 
 #include "app/navigation.h"
 #include "store/channels.h"
+#include "store/messages.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "toolkit/groups.h"
@@ -85,6 +86,7 @@ void draw_card(App& app, Ui& ui, const Rect& rect, const Channel& forum, const C
   if (response.clicked() && !ui.input().pointer.any_click()) app.state<OpenedByKeyboard>() = {forum.id, post.id};
   if (response.clicked()) app.later([id = post.id](App& app) { app::open_channel(app, id); });
   if (!ui.is_visible(rect)) return;
+  if (!store::knows_first_message(app.store(), post.id)) ask_for_first_message(app, post.id);
   const CardOptions options{is_gallery ? 600 : 144, rich_text::shows_all_spoilers(app)};
   const PostCard card = post_card(app.store(), app.state<Feed>(), forum, post, options);
   if (has_listener(ui.ctx())) response.describe(WidgetNode::Button, post.name, spoken_details(card));

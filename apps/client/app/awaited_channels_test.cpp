@@ -1,0 +1,63 @@
+#include <doctest/doctest.h>
+
+#include "app/awaited_channels.h"
+#include "app/navigation.h"
+#include "discord/model/flags.h"
+#include "discord/testing/edits.h"
+#include "store/channels.h"
+#include "testing/signed_in.h"
+
+namespace {
+
+using discord::model::Snowflake;
+using discord::testing::Fault, discord::testing::GENERAL, discord::testing::KITCHEN, discord::testing::RECIPES;
+using json::list, json::object;
+
+// A thread that dan's client doesn't know, since it is archived.
+struct Archive {
+  testing::Server server;
+  Snowflake thread;
+  testing::SignedIn dan;
+
+  Archive() : thread(archived_thread(server)), dan(server, "dan") { app::open_channel(dan.app, GENERAL); }
+
+  static Snowflake archived_thread(testing::Server& server) {
+    const json::Value fields = object({{"name", "soups"}, {"type", 11}, {"parent_id", RECIPES}});
+    discord::testing::Channel& thread = add_channel(server.world, server.guild(KITCHEN), fields);
+    archive(server, thread, true);
+    return thread.id;
+  }
+  static void archive(testing::Server& server, discord::testing::Channel& thread, bool archived) {
+    change_channel(server.world, thread, object({{"thread_metadata", object({{"archived", archived}})}}));
+  }
+
+  std::string path() const { return "/channels/" + to_string(thread); }
+  std::optional<Snowflake> open() { return app::place(dan.app).channel; }
+};
+
+}
+
+TEST_CASE_FIXTURE(Archive, "a thread that is fetched late is as the gateway has told it meanwhile") {
+  server.fault(path(), {.kind = Fault::Stall});
+  app::open_unknown_thread(dan.app, thread);
+  dan.settle();
+  archive(server, server.channel(thread), false);
+  dan.settle();
+  server.release();
+  dan.settle();
+  CHECK(open() == thread);
+  CHECK_FALSE(store::channel(dan.app.store(), thread)->thread_metadata->archived);
+}
+
+TEST_CASE_FIXTURE(Archive, "a thread that is hidden from me while it is fetched doesn't stay open") {
+  server.fault(path(), {.kind = Fault::Stall});
+  app::open_unknown_thread(dan.app, thread);
+  dan.settle();
+  const json::Value nobody = discord::testing::permission_bits({discord::model::VIEW_CHANNEL});
+  change_channel(server.world, server.channel(RECIPES),
+                 object({{"permission_overwrites", list({object({{"id", KITCHEN}, {"deny", nobody}})})}}));
+  dan.settle();
+  server.release();
+  dan.settle();
+  CHECK(open() == GENERAL);
+}
