@@ -81,6 +81,7 @@ class Reading {
     tree.nodes.push_back({.id = screen_reader::WINDOW, .role = Role::Window, .name = window_.title});
     tree.nodes[0].box = box_of(ctx_.screen_rect());
     for (const LayerId layer : ctx_.layer_order()) add_layer(tree, layer);
+    add_spoken(tree);
     place_focus(tree);
     return tree;
   }
@@ -110,6 +111,7 @@ class Reading {
   }
 
   static uint64_t parent_of(const WidgetNode& widget) {
+    if (is_only_spoken(widget) || widget.id == choice_id(widget.layer)) return screen_reader::STATUS;
     return widget.group.value ? widget.group.value : widget.layer.value;
   }
 
@@ -161,6 +163,16 @@ class Reading {
     add_children(tree, at, own->second);
     if (tree.nodes.size() == at + 1 && tree.nodes[at].name.empty()) tree.nodes.pop_back();  // a mere backdrop
     is_menu_ = false;
+  }
+
+  // Readers say what kind of thing a notice is, unless it stands in a status bar.
+  void add_spoken(Tree& tree) {
+    const auto own = children_.find(screen_reader::STATUS);
+    if (own == children_.end()) return;
+    const auto at = uint32_t(tree.nodes.size());
+    tree.nodes.push_back({.id = screen_reader::STATUS, .role = Role::Status});
+    add_children(tree, at, own->second);
+    if (tree.nodes.size() == at + 1) tree.nodes.pop_back();
   }
 
   // Rows that were laid out from the right are read from the left all the same.
@@ -261,7 +273,7 @@ class Reading {
         .box = box_of(widget.rect),
         .is_enabled = widget.enabled,
         .is_focusable = (sense.focusable || widget.kind == WidgetNode::ListItem) && widget.enabled,
-        .is_focused = widget.focused && ctx_.input().focused,
+        .is_focused = ctx_.has_focus(widget.id) && ctx_.input().focused,
         .is_clickable = sense.click,
         .level = widget.kind == WidgetNode::Heading ? std::max(details.level, 1) : 0,
     };
@@ -306,13 +318,19 @@ class Reading {
     text->anchor = writing->selection.anchor;
     text->caret = writing->selection.cursor;
     text->is_multiline = writing->multiline;
-    for (const auto& row : writing->rows) text->lines.push_back({row.begin, row.end, box_of(row.rect)});
+    const float scale = ctx_.pixels_per_point();
+    for (const auto& row : writing->rows) {
+      auto& line = text->lines.emplace_back(screen_reader::Line{row.begin, row.end, box_of(row.rect)});
+      for (const auto& [left, right] : row.letters)
+        line.letters.push_back({int(std::lround(left * scale)), int(std::lround(right * scale))});
+    }
     return text;
   }
 
-  // A dialog or menu without a focused control has the focus itself, and else the window.
+  // A dialog or menu without a focused control has the focus itself, and else the window. A control that has just been
+  // given the focus may show only in the next frame: until then nothing is news.
   void place_focus(Tree& tree) const {
-    if (!tree.is_active || std::ranges::any_of(tree.nodes, &Node::is_focused)) return;
+    if (!tree.is_active || ctx_.focused()) return;
     const auto is_open = [](const Node& node) { return node.role == Role::Dialog || node.role == Role::Menu; };
     const auto top = std::find_if(tree.nodes.rbegin(), tree.nodes.rend(), is_open);
     Node& holder = top == tree.nodes.rend() ? tree.nodes[0] : *top;

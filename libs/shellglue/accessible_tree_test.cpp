@@ -125,6 +125,10 @@ TEST_CASE_FIXTURE(Heard, "accessible tree: a field tells its rows and caret, a p
   CHECK(text.lines.front().begin == 0);
   CHECK(text.lines.back().end == story.size());
   CHECK(story.substr(text.lines.back().begin) == "end");
+  const auto& letters = text.lines.front().letters;
+  REQUIRE(letters.size() == text.lines.front().end);
+  CHECK(letters.front().left >= text.lines.front().box.x);
+  CHECK(letters[1].left > letters[0].left);
   CHECK(node("Password").role == Role::Password);
   CHECK(node("Password").text->content == "•••••••");
 }

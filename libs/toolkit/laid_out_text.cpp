@@ -134,6 +134,16 @@ CursorRange LaidOutText::row_at(size_t character, bool at_end) {
   return {begin, begin + piece.galley->rows[cursor.row].glyphs.size()};
 }
 
+std::vector<LetterSides> LaidOutText::letters(CursorRange row) {
+  const Piece& piece = piece_at(row.anchor);
+  const auto& glyphs = piece.galley->rows[piece.galley->cursor_at_char(row.anchor - piece.first, true).row].glyphs;
+  std::vector<LetterSides> sides;
+  sides.reserve(glyphs.size());
+  for (const auto& glyph : glyphs)
+    sides.push_back({piece.pos.x + glyph.pos.x, piece.pos.x + glyph.pos.x + glyph.advance});
+  return sides;
+}
+
 std::optional<size_t> LaidOutText::beside_in_mixed_row(size_t character, bool to_right) {
   const Piece& piece = piece_at(character);
   const auto cursor = piece.galley->cursor_at_char(character - piece.first, true);

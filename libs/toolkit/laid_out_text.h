@@ -7,6 +7,7 @@
 #include "toolkit/memory.h"
 #include "toolkit/painter.h"
 #include "toolkit/style.h"
+#include "toolkit/widget_details.h"
 
 namespace toolkit {
 
@@ -35,6 +36,7 @@ class LaidOutText {
   Rect caret(size_t character, bool at_end = false);
   size_t character_at(Vec2, bool* at_end = nullptr);
   CursorRange row_at(size_t character, bool at_end = false);
+  std::vector<LetterSides> letters(CursorRange row);  // in the text's order
 
   // To the left or right as seen, also where directions mix; none: there is no right-to-left text here.
   std::optional<size_t> beside_in_mixed_row(size_t character, bool to_right);

@@ -421,12 +421,13 @@ void Field::tell_writing(Vec2 origin) {
   WidgetDetails::Writing writing{.selection = selection_, .multiline = edit_.multiline};
   const size_t end = character_of(edit_.text, edit_.text.size());
   if (edit_.password) writing.hidden = end;
-  const bool has_rows = state_.context->has_focus(id_) && end <= LONGEST_TOLD;
+  const bool has_rows = state_.context->has_focus(id_) && end <= LONGEST_TOLD && !edit_.password;
   const auto breaks_at = [&](size_t at) { return edit_.text[byte_of(edit_.text, at)] == '\n'; };
-  for (size_t at = 0; has_rows && edit_.multiline && (at < end || (at > 0 && breaks_at(at - 1)));) {
+  for (size_t at = 0; has_rows && (at < end || (at > 0 && breaks_at(at - 1)));) {
     const CursorRange row = layout().row_at(at);
     const Rect first = layout().caret(row.anchor), last = layout().caret(row.cursor, true);
-    writing.rows.push_back({row.anchor, row.cursor, first.united(last).moved(origin)});
+    writing.rows.push_back({row.anchor, row.cursor, first.united(last).moved(origin), layout().letters(row)});
+    for (LetterSides& letter : writing.rows.back().letters) letter.left += origin.x, letter.right += origin.x;
     if (row.cursor >= end) break;
     at = row.cursor + (row.cursor == at || breaks_at(row.cursor));
   }

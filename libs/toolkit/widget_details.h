@@ -11,11 +11,17 @@
 
 namespace toolkit {
 
+// Where a letter begins and ends, from left to right.
+struct LetterSides {
+  float left = 0, right = 0;
+};
+
 // What only a screen reader asks of a widget.
 struct WidgetDetails {
   struct Row {
     size_t begin = 0, end = 0;  // in characters
     Rect rect;
+    std::vector<LetterSides> letters;
   };
   struct Writing {  // of a text field
     CursorRange selection;

@@ -20,9 +20,9 @@ constexpr RoleName ROLES[] = {
     {31, "list"},           {32, "list item"},       {83, "heading"},       {29, "label"},         {27, "image"},
     {88, "link"},           {43, "push button"},     {62, "toggle button"}, {7, "check box"},      {44, "radio button"},
     {11, "combo box"},      {51, "slider"},          {79, "entry"},         {40, "password text"}, {35, "menu item"},
-    {8, "check menu item"}, {45, "radio menu item"}, {37, "page tab"},      {101, "notification"},
+    {8, "check menu item"}, {45, "radio menu item"}, {37, "page tab"},      {101, "notification"}, {54, "status bar"},
 };
-static_assert(std::size(ROLES) == size_t(Role::Notice) + 1);
+static_assert(std::size(ROLES) == size_t(Role::Status) + 1);
 
 // By number, as far as we use them.
 constexpr std::array STATE_NAMES = [] {

@@ -169,4 +169,17 @@ TEST_CASE("screen reader: the word, line and paragraph around a place") {
   }
 }
 
+TEST_CASE("screen reader: a letter's box is where the letter stands") {
+  const Box field{100, 10, 300, 20};
+  FieldText text{.content = "Will",
+                 .lines = {{0, 4, {105, 12, 40, 16}, {{105, 125}, {125, 130}, {130, 137}, {137, 145}}}}};
+  CHECK(box_of(text, field, {0, 1}) == Box{105, 12, 20, 16});
+  CHECK(box_of(text, field, {1, 3}) == Box{125, 12, 12, 16});
+  CHECK(box_of(text, field, {4, 5}) == Box{145, 12, 0, 16});
+  CHECK(place_at(text, field, 128, 15) == 1);
+  CHECK(place_at(text, field, 390, 15) == 3);
+  text.lines.clear();
+  CHECK(box_of(text, field, {1, 2}) == Box{175, 10, 75, 20});
+}
+
 }

@@ -1,6 +1,7 @@
 #include "platform/screen_reader/text_units.h"
 
 #include <algorithm>
+#include <span>
 
 #include "base/text/boundaries.h"
 #include "base/text/characters.h"
@@ -65,6 +66,18 @@ const Line* line_at(const FieldText& text, size_t place) {
   return found;
 }
 
+// The whole text counts as one line where none is known.
+Line line_around(const FieldText& text, const Box& whole, size_t place) {
+  Line line{0, character_of(text.content, text.content.size()), whole};
+  if (const Line* known = line_at(text, place)) line = *known;
+  if (line.letters.size() == line.end - line.begin) return line;
+  const auto count = int(line.end - line.begin);
+  line.letters.clear();
+  for (int i = 0; i < count; ++i)
+    line.letters.push_back({line.box.x + line.box.width * i / count, line.box.x + line.box.width * (i + 1) / count});
+  return line;
+}
+
 }
 
 std::string_view part_of(std::string_view text, Span span) {
@@ -91,23 +104,31 @@ Span unit_at(const FieldText& text, size_t place, Unit unit) {
 }
 
 Box box_of(const FieldText& text, const Box& whole, Span span) {
-  const Line* line = line_at(text, span.begin);
-  const Line one{0, character_of(text.content, text.content.size()), whole};
-  if (!line) line = &one;
-  const double length = double(std::max<size_t>(1, line->end - line->begin));
-  const auto x = [&](size_t place) {
-    return int(double(line->box.width) * double(std::clamp(place, line->begin, line->end) - line->begin) / length);
-  };
-  const int left = x(span.begin), right = x(span.end);
-  return {line->box.x + left, line->box.y, right - left, line->box.height};
+  const Line line = line_around(text, whole, span.begin);
+  const auto letter_at = [&](size_t place) { return std::clamp(place, line.begin, line.end) - line.begin; };
+  const size_t first = letter_at(span.begin), end = std::max(first, letter_at(span.end));
+  Box box = line.box;
+  if (first == end) {  // behind the last letter
+    if (!line.letters.empty()) box.x = line.letters.back().right;
+    box.width = 0;
+    return box;
+  }
+  const std::span part(line.letters.data() + first, end - first);
+  box.x = std::ranges::min(part, {}, &Line::Letter::left).left;
+  box.width = std::ranges::max(part, {}, &Line::Letter::right).right - box.x;
+  return box;
 }
 
 size_t place_at(const FieldText& text, const Box& whole, int x, int y) {
-  Line line{0, character_of(text.content, text.content.size()), whole};
+  size_t begin = 0;
   for (const Line& each : text.lines)
-    if (each.box.y <= y) line = each;
-  const double share = double(x - line.box.x) / std::max(1, line.box.width);
-  return line.begin + size_t(std::clamp(share, 0., 1.) * double(line.end - line.begin));
+    if (each.box.y <= y) begin = each.begin;
+  const Line line = line_around(text, whole, begin);
+  const auto distance = [x](const Line::Letter& letter) {
+    return std::max({letter.left - x, x - letter.right + 1, 0});
+  };
+  const auto nearest = std::ranges::min_element(line.letters, {}, distance);
+  return line.begin + size_t(nearest - line.letters.begin());
 }
 
 }

@@ -34,7 +34,8 @@ enum class Role : uint8_t {
   CheckMenuItem,
   RadioMenuItem,
   Tab,
-  Notice  // spoken when it appears
+  Notice,  // spoken when it appears
+  Status   // holds notices that say nothing but their text
 };
 
 // In pixels, from the window's corner.
@@ -45,8 +46,12 @@ struct Box {
 
 // Places are in characters.
 struct Line {
+  struct Letter {
+    int left = 0, right = 0;
+  };
   size_t begin = 0, end = 0;
   Box box;
+  std::vector<Letter> letters{};  // in the text's order; none: not known, so they share the line evenly
 };
 
 struct FieldText {
@@ -76,6 +81,7 @@ struct Node {
 };
 
 inline constexpr uint64_t WINDOW = 1;  // the first node's id
+inline constexpr uint64_t STATUS = 2;
 
 struct Tree {
   std::vector<Node> nodes;  // the window first
