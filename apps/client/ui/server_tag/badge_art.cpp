@@ -20,7 +20,7 @@ namespace {
 constexpr int CELLS = 16;  // along a side
 
 struct Design {
-  std::string name, recipe;
+  std::string name, emoji, recipe;
   std::string cells;  // row after row; "a" is the recipe's first colour, "." none
 };
 
@@ -31,10 +31,12 @@ const Design* design_of(uint8_t badge) {
     for (std::string line; std::getline(file, line);) {
       if (line.empty() || line.starts_with('#')) continue;
       const size_t blank = line.find(' ');
-      if (blank == line.npos)
+      if (blank == line.npos) {
         all.back().cells += line;
-      else
-        all.push_back({line.substr(0, blank), line.substr(blank + 1), {}});
+        continue;
+      }
+      const size_t next = line.find(' ', blank + 1);
+      all.push_back({line.substr(0, blank), line.substr(blank + 1, next - blank - 1), line.substr(next + 1), {}});
     }
     assert(all.size() == BADGE_COUNT);
     return all;
@@ -144,6 +146,11 @@ void paint_tag_badge(Ui& ui, const Rect& rect, uint8_t badge, const BadgeColours
 std::string_view badge_name(uint8_t badge) {
   const Design* design = design_of(badge);
   return design ? std::string_view(design->name) : "";
+}
+
+std::string_view badge_emoji(uint8_t badge) {
+  const Design* design = design_of(badge);
+  return design ? std::string_view(design->emoji) : "";
 }
 
 bool has_second_colour(uint8_t badge) {

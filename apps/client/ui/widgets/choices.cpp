@@ -7,6 +7,7 @@
 
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "toolkit/groups.h"
 #include "toolkit/widget_details.h"
 #include "ui/widgets/check_boxes.h"
 #include "ui/widgets/emoji_text.h"
@@ -14,6 +15,7 @@
 #include "ui/widgets/icons.h"
 #include "ui/widgets/input_queries.h"
 #include "ui/widgets/list_rows.h"
+#include "ui/widgets/spoken_marks.h"
 
 namespace ui {
 
@@ -95,7 +97,9 @@ Response colour_swatch(Ui& ui, uint32_t rgb, Vec2 size, bool selected) {
   if (selected)
     paint_icon(ui.painter(), swatch.rect.center(), icons::CHECK, std::clamp(size.y * 0.55f, 9.f, 18.f),
                is_bright ? palette::black(255) : palette::WHITE);
-  return swatch.hand().describe(WidgetNode::Radio, fmt::format("#{:06X}", rgb), selected ? "on" : "off");
+  swatch.hand().describe(WidgetNode::Radio, fmt::format("#{:06X}", rgb), selected ? "on" : "off");
+  speak_as(ui.ctx(), swatch, spoken_colour(rgb));
+  return swatch;
 }
 
 namespace {

@@ -7,6 +7,7 @@
 #include "style/colour_math.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "toolkit/groups.h"
 #include "ui/server_settings/ways_out.h"
 #include "ui/server_tag/badge_art.h"
 #include "ui/settings_frame/page.h"
@@ -16,6 +17,7 @@
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/popout.h"
+#include "ui/widgets/spoken_marks.h"
 #include "ui/widgets/tooltips.h"
 
 namespace ui::server_settings {
@@ -72,13 +74,19 @@ void paint_tile(Ui& ui, const Rect& tile, Colour line) {
   ui.painter().rect(tile.grown(-1), CornerRadii::same(3), palette::faint(20), {1, line});
 }
 
-Response choice_tile(Ui& ui, const Rect& rect, std::string_view name, bool selected) {
+Response choice_tile(Ui& ui, const Rect& rect, std::string_view name, bool selected, std::string_view spoken = {}) {
   const Response tile = ui.interact(rect, Id::of("tag_tile", name), Sense::clicks());
   const Colour line = selected && ui.enabled()   ? palette::current().text_link
                       : selected || is_lit(tile) ? palette::faint(112)
                                                  : palette::faint(31);
   paint_tile(ui, rect, line);
-  return tile.hand().describe(WidgetNode::Radio, name, selected ? "on" : "off");
+  tile.hand().describe(WidgetNode::Radio, name, selected ? "on" : "off");
+  if (!spoken.empty()) speak_as(ui.ctx(), tile, spoken);
+  return tile;
+}
+
+Response draw_badge_tile(Ui& ui, const Rect& rect, uint8_t badge, bool selected) {
+  return choice_tile(ui, rect, server_tag::badge_name(badge), selected, server_tag::badge_emoji(badge));
 }
 
 Rect art_in(const Rect& tile) {
@@ -119,7 +127,7 @@ void draw_teaser(App& app, Ui& ui, const BadgePack& pack) {
 void draw_locked_pack(App& app, Ui& ui, const BadgePack& pack) {
   const Grid grid = allocate_grid(ui, PER_ROW);
   for (uint8_t i = 0; i < PER_ROW; ++i) {
-    const Response tile = choice_tile(ui, grid[i], server_tag::badge_name(pack.first + i), false);
+    const Response tile = draw_badge_tile(ui, grid[i], pack.first + i, false);
     paint_tag_badge(ui, art_in(tile.rect), pack.first + i, {}, is_lit(tile) ? 0.08f : 0.2f);
     if (tile.clicked()) leave_for_badge_packs(app);
     if (!is_lit(tile)) continue;
@@ -208,7 +216,7 @@ void draw_badge_chooser(App& app, Ui& ui, const Guild& guild, TagSettings& edite
   const Grid grid = allocate_grid(ui, available.size());
   const uint8_t current = edited.badge.value_or(server_tag::DEFAULT_BADGE);
   for (size_t i = 0; const uint8_t badge : available) {
-    const Response tile = choice_tile(ui, grid[i++], server_tag::badge_name(badge), badge == current);
+    const Response tile = draw_badge_tile(ui, grid[i++], badge, badge == current);
     paint_tag_badge(ui, art_in(tile.rect), badge);
     if (tile.clicked()) edited.badge = badge;
   }
@@ -221,13 +229,14 @@ void draw_colour_chooser(App& app, Ui& ui, TagSettings& edited) {
   draw_tag_step_title(ui, "Choose Colour");
   const Grid grid = allocate_grid(ui, std::size(PRESETS) + 2);
   size_t cell = 0;
-  const auto draw_choice = [&](const BadgeColours& choice, std::string_view name) {
-    const Response tile = choice_tile(ui, grid[cell++], name, edited.colours == choice);
+  const auto draw_choice = [&](const BadgeColours& choice, std::string_view name, std::string_view spoken = {}) {
+    const Response tile = choice_tile(ui, grid[cell++], name, edited.colours == choice, spoken);
     paint_tag_badge(ui, art_in(tile.rect), badge, choice);
     if (tile.clicked()) edited.colours = choice;
     return tile;
   };
-  for (const BadgeColours& preset : PRESETS) draw_choice(preset, hex_colour(*preset.primary));
+  for (const BadgeColours& preset : PRESETS)
+    draw_choice(preset, hex_colour(*preset.primary), spoken_colour(*preset.primary));
 
   const std::string_view resetting = i18n::translate("Reset to default colours");
   const Response reset = draw_choice({}, resetting);
