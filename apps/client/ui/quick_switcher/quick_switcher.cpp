@@ -16,6 +16,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "toolkit/groups.h"
+#include "toolkit/keyboard.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
@@ -168,14 +169,25 @@ Response draw_row(Ui& ui, const Row& row, bool is_chosen) {
   return response;
 }
 
+constexpr Id QUERY = Id::of("switcher_query");
+
+// Tab goes on to the rows. Whatever is typed there belongs to the query all the same.
+bool is_among_rows(const Ui& ui) {
+  const auto writes = [](const Event& event) {
+    const auto* press = std::get_if<event::KeyPress>(&event);
+    return std::holds_alternative<event::Text>(event) || std::holds_alternative<event::Paste>(event) ||
+           (press && press->key == Key::Backspace);
+  };
+  const bool has_row = focused_layer(ui.ctx()) == ui.layer() && !ui.ctx().has_focus(QUERY);
+  return has_row && std::ranges::none_of(ui.input().events, writes);
+}
+
 Response draw_field(Ui& ui, std::string& query) {
   const auto& colours = palette::current();
-  const Id field = Id::of("switcher_query");
-  ui.ctx().request_focus(field);
   const Frame frame{.corners = CornerRadii::same(8), .fill = palette::black(31), .line = {1, colours.text_link}};
   return frame.show(ui, [&](Ui& ui) {
     TextEdit{.text = query,
-             .id = field,
+             .id = QUERY,
              .width = ui.available_width(),
              .font = fonts::plain(18),
              .hint = std::string(i18n::translate("Where would you like to go?")),
@@ -188,6 +200,8 @@ Response draw_field(Ui& ui, std::string& query) {
 // Answers the row that was picked.
 const Row* draw_panel(Ui& ui, std::string& query, const std::vector<Row>& rows) {
   constexpr float LIST_HEIGHT = 360;
+  const bool is_among_rows = quick_switcher::is_among_rows(ui);
+  if (!is_among_rows) ui.ctx().request_focus(QUERY);
   ui.spacing() = {};
   label(ui, "Search for servers, channels or DMs", fonts::bold(13), palette::current().header_secondary);
   ui.space(6);
@@ -195,12 +209,13 @@ const Row* draw_panel(Ui& ui, std::string& query, const std::vector<Row>& rows) 
   if (rows.empty()) speak_choice(ui.ctx(), field, i18n::translate("No results found."));
   ui.space(8);
 
-  const Row* picked = ui.input().key_pressed(Key::Enter) && !rows.empty() ? &rows.front() : nullptr;
+  const bool is_picked = ui.input().key_pressed(Key::Enter) && !is_among_rows && !rows.empty();
+  const Row* picked = is_picked ? &rows.front() : nullptr;
   const ScrollArea list{.id = Id::of("switcher_list"), .max_size = {1e9f, LIST_HEIGHT}, .shrink_x = false};
   list.show(ui, [&](Ui& ui) {
     ui.spacing() = {};
     for (const Row& row : rows)
-      if (draw_row(ui, row, !query.empty() && &row == &rows.front()).clicked()) picked = &row;
+      if (draw_row(ui, row, !query.empty() && !is_among_rows && &row == &rows.front()).clicked()) picked = &row;
   });
   return picked;
 }

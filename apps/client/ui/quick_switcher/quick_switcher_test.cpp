@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "app/navigation.h"
+#include "store/channels.h"
 #include "testing/signed_in.h"
 #include "ui/quick_switcher/quick_switcher.h"
 
@@ -29,6 +30,26 @@ TEST_CASE("quick switcher: who writes meanwhile doesn't take the place of the fi
   server.settle();
   ana.key(toolkit::Key::Enter);
   CHECK(app::place(ana.app).channel == ben);
+}
+
+TEST_CASE("quick switcher: Tab leads to each result, and what is typed there goes on with the query") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  const auto focused = [&] {
+    const auto* widget = ana.screen.find(ana.screen.ctx().focused().value_or(toolkit::Id{}));
+    return widget ? widget->label : "";
+  };
+  ana.key(toolkit::Key::K, {.ctrl = true, .command = true});
+  ana.type("#g");
+  ana.key(toolkit::Key::Tab);
+  const std::string first = focused();
+  CHECK(first.starts_with("#"));
+  ana.type("eneral");
+  CHECK(focused() == "Where would you like to go?");
+  ana.key(toolkit::Key::Tab);
+  CHECK(focused() == "#general");
+  ana.key(toolkit::Key::Enter);
+  CHECK(store::channel(ana.app.store(), app::place(ana.app).channel.value())->name == "general");
 }
 
 }
