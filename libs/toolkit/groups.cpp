@@ -103,7 +103,7 @@ void ContextState::list_spoken() {
 void name_layer(Ui& ui, WidgetDetails::Place place, std::string_view name) {
   ContextState& state = ui.region().state;
   if (!state.lists_widgets) return;
-  if (place == WidgetDetails::Dialog) {
+  if (place == WidgetDetails::Dialog && !name.empty()) {
     auto& title = ui.data().get_or_insert<LayerTitle>(ui.layer().id);
     if (title.pass + 1 >= state.pass && !title.text.empty() && title.text != name) speak(ui.ctx(), name);
     title = {std::string(name), state.pass};

@@ -156,4 +156,16 @@ TEST_CASE("Tab leads into an open popout and stays there, and closing it gives t
   CHECK(window.client.screen.ctx().has_focus(DRAFT));
 }
 
+TEST_CASE("a popout that a key opened has the keyboard at once, so that it is told, and gives it back") {
+  Window window;
+  window.press({Key::Tab});
+  window.popout_open = true;
+  window.frames();
+  CHECK(window.focused() == "nothing");
+  window.press({Key::Tab});
+  CHECK(window.focused() == "Create");
+  window.press({Key::Escape});
+  CHECK(window.focused() == "More");
+}
+
 }

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "style/palette.h"
+#include "toolkit/keyboard.h"
 
 namespace ui::open_layers {
 
@@ -12,7 +13,7 @@ namespace {
 struct OpenLayer {
   Id id;
   uint64_t opened = 0, seen = 0;
-  bool heard_tab = false;
+  bool by_keyboard = false;
   std::vector<Rect> inside{};  // of this pass
 };
 
@@ -40,13 +41,16 @@ Turn enter(Context& ctx, Id id) {
   OpenLayers& layers = current(ctx);
   const uint64_t pass = ctx.frame_nr();
   auto layer = std::ranges::find(layers.stack, id, &OpenLayer::id);
-  if (layer == layers.stack.end()) layer = layers.stack.insert(layer, {id, pass, pass});
+  if (layer == layers.stack.end()) {
+    const bool by_keyboard = focused_layer(ctx) && !is_typing(ctx);
+    layer = layers.stack.insert(layer, {id, pass, pass, by_keyboard});
+  }
   layer->seen = pass;
   layer->inside.clear();
   const bool is_in_front = layers.stack.back().id == id;
   const InputState& input = ctx.input();
-  layer->heard_tab |= is_in_front && input.key_pressed(Key::Tab) && !input.modifiers.alt && !input.modifiers.ctrl;
-  return {id, is_in_front, pass > layer->opened + 1, ctx.any_popup_open(), layer->heard_tab};
+  layer->by_keyboard |= is_in_front && input.key_pressed(Key::Tab) && !input.modifiers.alt && !input.modifiers.ctrl;
+  return {id, is_in_front, pass > layer->opened + 1, ctx.any_popup_open(), layer->by_keyboard};
 }
 
 bool closed_by_escape(Context& ctx, const Turn& turn) {

@@ -14,7 +14,7 @@ struct Turn {
   bool is_front = false;
   bool is_settled = false;     // no longer the pass that opened it, nor the one after
   bool list_was_open = false;  // of a select box, which closes first
-  bool heard_tab = false;      // Tab was pressed while it was in front, now or earlier
+  bool by_keyboard = false;    // it was opened from a control that had the focus, or Tab was pressed in it since
 };
 Turn enter(Context&, Id);
 

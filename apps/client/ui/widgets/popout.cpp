@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "toolkit/groups.h"
 #include "toolkit/keyboard.h"
 #include "ui/widgets/open_layers.h"
 
@@ -76,8 +77,9 @@ bool show(Context& ctx, const Popout& popout, Body body) {
   const Area area{.id = id, .order = Order::Foreground, .pos = spot.pos, .pivot = spot.pivot};
   const Frame frame = popout.frame.value_or(frames::popout());
   const Response shown = area.show(ctx, [&](Ui& ui) {
+    name_layer(ui, WidgetDetails::Dialog, "");  // its first text, unless the body says better
     // Popouts are drawn last: without the trap, Tab would walk through the whole window before it came here.
-    if (backdrop || turn.heard_tab) trap_focus(ctx, ui.layer());
+    if (backdrop || turn.by_keyboard) trap_focus(ctx, ui.layer());
     frame.show(ui, [&](Ui& ui) {
       if (popout.width > 0) ui.set_width(popout.width - frame.inner.left - frame.inner.right);
       body(ui);
