@@ -171,11 +171,11 @@ const PrivateLists& private_lists(const Store& store) {
 
 void read_recipient_ids(const json::Reader& payload, Channel& channel) {
   for (const Snowflake id : payload.get<std::vector<Snowflake>>("recipient_ids"))
-    channel.recipients.push_back({.id = id});
+    channel.recipients.made().push_back({.id = id});
 }
 
 void resolve_recipients(const Writer& writer, Channel& channel) {
-  std::erase_if(channel.recipients, [&](User& recipient) {
+  std::erase_if(channel.recipients.made(), [&](User& recipient) {
     if (!recipient.username.empty()) return false;
     const User* known = look_up(writer->users, recipient.id);
     if (known) recipient = *known;
@@ -183,7 +183,7 @@ void resolve_recipients(const Writer& writer, Channel& channel) {
   });
   // Some servers list the user among them. Who writes to nobody else has a conversation with themselves.
   if (writer->me && (channel.recipients.size() > 1 || channel.type == ChannelType::GroupDm))
-    std::erase_if(channel.recipients, [&](const User& recipient) { return recipient.id == writer->me->id; });
+    std::erase_if(channel.recipients.made(), [&](const User& recipient) { return recipient.id == writer->me->id; });
 }
 
 bool put_channel(const Writer& writer, Channel&& fresh) {
@@ -365,10 +365,10 @@ void apply_recipient_change(Store& store, json::Reader& reader, bool added) {
   auto payload = part(reader, "user");
   User recipient;
   if (!known || !payload || !take(*payload, recipient) || !recipient.id.value) return;
-  std::erase_if(known->recipients, [&](const User& other) { return other.id == recipient.id; });
+  std::erase_if(known->recipients.made(), [&](const User& other) { return other.id == recipient.id; });
   if (added && !is_me(store, recipient.id)) {
     remember_user(store, recipient);
-    known->recipients.push_back(std::move(recipient));
+    known->recipients.made().push_back(std::move(recipient));
   }
   channel_changed(writer, *known);
 }
@@ -463,7 +463,7 @@ void remove_forum_tag(Store& store, Snowflake id, Snowflake tag) {
   const Writer writer(store);
   Channel* known = look_up(writer->channels, id);
   if (!known) return;
-  std::erase_if(known->available_tags, [&](const ForumTag& other) { return other.id == tag; });
+  std::erase_if(known->available_tags.made(), [&](const ForumTag& other) { return other.id == tag; });
   ++writer->revisions.channels;
 }
 

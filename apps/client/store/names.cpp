@@ -20,7 +20,7 @@ std::string_view recipient_name(const Store& store, const User& recipient) {
   return display_name(known ? *known : recipient);
 }
 
-std::string join_names(const Store& store, const std::vector<User>& recipients) {
+std::string join_names(const Store& store, std::span<const User> recipients) {
   std::string names;
   for (const User& recipient : recipients) (names += names.empty() ? "" : ", ") += recipient_name(store, recipient);
   return names;

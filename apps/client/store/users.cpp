@@ -12,7 +12,7 @@ bool same_name(const User& a, const User& b) {
 // Conversations have copies of who is in them.
 void renew_recipient(const Writer& writer, const User& user) {
   for (const Snowflake id : writer.index.private_channels)
-    for (User& recipient : writer->channels.at(id).recipients)
+    for (User& recipient : writer->channels.at(id).recipients.made())
       if (recipient.id == user.id) recipient = user;
 }
 

@@ -7,7 +7,6 @@ namespace discord::model {
 constexpr json::Fields thread_metadata_fields{
     json::field<&ThreadMetadata::archived>("archived"),
     json::field<&ThreadMetadata::locked>("locked"),
-    json::nullable<&ThreadMetadata::create_timestamp>("create_timestamp"),
 };
 
 constexpr json::Fields forum_tag_fields{
@@ -28,20 +27,20 @@ constexpr json::Fields channel_fields{
     json::field<&Channel::type>("type"),
     json::field<&Channel::guild_id>("guild_id"),
     json::nullable<&Channel::name>("name"),
-    json::nullable<&Channel::topic>("topic"),
+    json::field<&Channel::topic>("topic"),
     json::field<&Channel::bitrate>("bitrate"),
     json::nullable<&Channel::user_limit>("user_limit"),
     json::field<&Channel::position>("position"),
     json::field<&Channel::parent_id>("parent_id"),
     json::field<&Channel::recipients>("recipients"),
-    json::nullable<&Channel::icon>("icon"),
+    json::field<&Channel::icon>("icon"),
     json::field<&Channel::permission_overwrites>("permission_overwrites"),
     json::field<&Channel::last_message_id>("last_message_id"),
-    json::field<&Channel::message_count>("message_count"),
+    json::nullable<&Channel::message_count>("message_count"),
     json::field<&Channel::nsfw>("nsfw"),
     json::field<&Channel::rate_limit_per_user>("rate_limit_per_user"),
     json::field<&Channel::is_message_request>("is_message_request"),
-    json::nullable<&Channel::is_message_request_timestamp>("is_message_request_timestamp"),
+    json::field<&Channel::is_message_request_timestamp>("is_message_request_timestamp"),
     json::field<&Channel::is_spam>("is_spam"),
     json::nullable<&Channel::flags>("flags"),
     json::field<&Channel::owner_id>("owner_id"),
@@ -51,8 +50,8 @@ constexpr json::Fields channel_fields{
     json::field<&Channel::default_sort_order>("default_sort_order"),
     json::field<&Channel::default_reaction_emoji>("default_reaction_emoji"),
     json::field<&Channel::default_forum_layout>("default_forum_layout"),
-    json::nullable<&Channel::default_tag_setting>("default_tag_setting"),
-    json::field<&Channel::default_thread_rate_limit_per_user>("default_thread_rate_limit_per_user"),
+    json::field<&Channel::default_tag_setting>("default_tag_setting"),
+    json::nullable<&Channel::default_thread_rate_limit_per_user>("default_thread_rate_limit_per_user"),
     json::field<&Channel::default_auto_archive_duration>("default_auto_archive_duration"),
 };
 

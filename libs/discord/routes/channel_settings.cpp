@@ -47,13 +47,13 @@ Value fields_of(const PermissionOverwrite& overwrite) {
 ChannelEdit edit_of(const Channel& channel) {
   const DefaultReaction reaction = channel.default_reaction_emoji.value_or(DefaultReaction{});
   return {.name = channel.name,
-          .topic = channel.topic,
+          .topic = channel.topic.value_or(""),
           .rate_limit_per_user = channel.rate_limit_per_user,
           .nsfw = channel.nsfw,
           .flags = channel.flags,
           .bitrate = channel.bitrate.value_or(0),
           .user_limit = channel.user_limit,
-          .default_thread_rate_limit_per_user = channel.default_thread_rate_limit_per_user.value_or(0),
+          .default_thread_rate_limit_per_user = channel.default_thread_rate_limit_per_user,
           .default_auto_archive_duration = channel.default_auto_archive_duration.value_or(USUAL_ARCHIVE_MINUTES),
           .default_forum_layout = channel.default_forum_layout.value_or(0),
           .default_sort_order = channel.default_sort_order.value_or(0),

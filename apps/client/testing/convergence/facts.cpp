@@ -61,8 +61,8 @@ void add_channel(const store::Store& store, const store::Channel& channel, Facts
   };
   facts["channel " + id] =
       fmt::format("type {} '{}' '{}' parent {} position {} locked {} people {} overwrites {}", int(channel.type),
-                  channel.name, channel.topic, channel.parent_id.value_or(Snowflake{}).value, channel.position,
-                  channel.thread_metadata && channel.thread_metadata->locked,
+                  channel.name, channel.topic.value_or(""), channel.parent_id.value_or(Snowflake{}).value,
+                  channel.position, channel.thread_metadata && channel.thread_metadata->locked,
                   sorted(channel.recipients, [](const store::User& user) { return to_string(user.id); }),
                   sorted(channel.permission_overwrites, overwrite));
   const bool is_visible = store::can_view_channel(store, channel.id);

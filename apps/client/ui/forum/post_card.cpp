@@ -82,7 +82,7 @@ PostCard post_card(const store::Store& store, const Feed& feed, const Channel& f
                 .tags = tags_of(forum, post),
                 .created_text = age_text(post.id),
                 .activity_text = age_text(feed.filter.by_creation ? post.id : last_activity(post)),
-                .reply_count = post.message_count.value_or(0),
+                .reply_count = post.message_count,
                 .unread = is_unread(store, post),
                 .pinned = is_pinned(post),
                 .locked = post.thread_metadata && post.thread_metadata->locked};

@@ -96,15 +96,15 @@ std::vector<SetupItem> setup_items(const store::Store& store, const Channel& for
   const bool everyone_may_post = std::ranges::count(roles, forum.guild_id, &Role::id);
   using Open = wishes::OpenChannelSettings;
   const auto overview_at = [&](Open::Part part) { return Open{forum.id, "OVERVIEW", part}; };
-  return {{"Set recommended permissions", "Forums that let everyone post typically see more engagement.",
-           everyone_may_post, Open{forum.id, "PERMISSIONS"}, !roles.empty() && !everyone_may_post, roles},
-          {"Create post guidelines", "Make rules for posters to follow.", !forum.topic.empty(),
-           overview_at(Open::Guidelines)},
-          {"Create tags", "Help people organize their posts into subcategories and filter searches.",
-           !forum.available_tags.empty(), overview_at(Open::Tags)},
-          {"Set a default reaction for posts", "Choose the default emoji people will use to react to a post.",
-           forum.default_reaction_emoji.has_value(), overview_at(Open::DefaultReaction)},
-          {"Make the first post!", "Start the conversation and get things going.", has_posts, focus_post_bar}};
+  return {
+      {"Set recommended permissions", "Forums that let everyone post typically see more engagement.", everyone_may_post,
+       Open{forum.id, "PERMISSIONS"}, !roles.empty() && !everyone_may_post, roles},
+      {"Create post guidelines", "Make rules for posters to follow.", bool(forum.topic), overview_at(Open::Guidelines)},
+      {"Create tags", "Help people organize their posts into subcategories and filter searches.",
+       !forum.available_tags.empty(), overview_at(Open::Tags)},
+      {"Set a default reaction for posts", "Choose the default emoji people will use to react to a post.",
+       bool(forum.default_reaction_emoji), overview_at(Open::DefaultReaction)},
+      {"Make the first post!", "Start the conversation and get things going.", has_posts, focus_post_bar}};
 }
 
 // Two arrows on the rising diagonal: apart to unfold, together to fold.

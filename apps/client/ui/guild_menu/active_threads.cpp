@@ -47,7 +47,7 @@ bool draw_thread(Ui& ui, const Channel& thread) {
                                      .radius = 8,
                                      .fill = Shades{palette::faint(20), palette::faint(41)}});
   const Vec2 left{row.rect.min.x, row.rect.center().y};
-  const uint32_t messages = thread.message_count.value_or(0);
+  const uint32_t messages = thread.message_count;
   const std::string count =
       i18n::translate_format(messages == 1 ? "1 Message" : "{count} Messages", {{"count", std::to_string(messages)}});
   const Rect counted =

@@ -43,7 +43,7 @@ const User& requester(const Channel& channel) {
 
 // "5m ago"; empty: nobody knows since when.
 std::string age_of(const Channel& channel) {
-  auto since = format::unix_ms_of(channel.is_message_request_timestamp);
+  auto since = format::unix_ms_of(channel.is_message_request_timestamp.value_or(""));
   if (!since && channel.last_message_id) since = created_ms(*channel.last_message_id);
   const int64_t now = format::now_ms();
   if (!since || *since > now) return {};

@@ -88,9 +88,9 @@ class Row {
   }
 
   std::string group_icon() const {
-    if (channel_.icon.empty()) return {};
+    if (!channel_.icon) return {};
     return fmt::format("{}/channel-icons/{}/{}.png?size=64", discord::addresses::MEDIA, channel_.id.value,
-                       channel_.icon);
+                       *channel_.icon);
   }
 
   void draw_texts() {

@@ -94,7 +94,6 @@ void draw_activity(App& app, Ui& ui, const User& person) {
 
 // One line, whatever it was written in.
 void draw_topic(Ui& ui, std::string topic) {
-  if (topic.empty()) return;
   std::ranges::replace(topic, '\n', ' ');
   const auto& colours = palette::current();
   ui.space(6);
@@ -115,7 +114,7 @@ void draw_header_title(App& app, Ui& ui, const Channel& channel) {
   draw_parent(app, ui, channel);
   draw_name(app, ui, channel);
   if (const User* person = partner(channel)) draw_activity(app, ui, *person);
-  draw_topic(ui, channel.topic);
+  if (channel.topic) draw_topic(ui, *channel.topic);
 }
 
 }
