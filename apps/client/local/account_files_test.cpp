@@ -60,6 +60,7 @@ TEST_CASE("drafts: what was typed comes back in its place, and what was on its w
   drafts::Draft& draft = written[SOUPS];
   draft.text = "leek\n\"and\" 🥔";
   draft.reply = {THEIRS, false};
+  draft.send_at = 1798380000000;
   draft.edits[MINE] = {.text = "soup", .is_open = false, .saved = "soup", .unanswered = 1};
   draft.sent.push_back({.message = {.channel_id = SOUPS, .content = "salt?", .nonce = "9"}});
   draft.sent[0].message.allowed_mentions.emplace();
@@ -70,6 +71,7 @@ TEST_CASE("drafts: what was typed comes back in its place, and what was on its w
   CHECK(again.text == draft.text);
   CHECK(again.reply.message == THEIRS);
   CHECK_FALSE(again.reply.mention);
+  CHECK(again.send_at == draft.send_at);  // or the next Enter would send it at once
   CHECK(again.edits.at(MINE).text == "soup");
   CHECK(again.edits.at(MINE).is_open);
   REQUIRE(again.sent.size() == 1);

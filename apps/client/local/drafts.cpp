@@ -27,6 +27,7 @@ struct Written {
   bool mention = true;
   std::string nonce, name;
   std::vector<Snowflake> tags;
+  int64_t at = 0;
 };
 
 constexpr const char *BOX = "box", *EDIT = "edit", *SENT = "sent", *THREAD = "thread";
@@ -34,7 +35,7 @@ constexpr const char *BOX = "box", *EDIT = "edit", *SENT = "sent", *THREAD = "th
 constexpr json::Fields written_fields{
     field<&Written::kind>("kind"),       field<&Written::channel>("channel"), field<&Written::text>("text"),
     field<&Written::message>("message"), field<&Written::mention>("mention"), field<&Written::nonce>("nonce"),
-    field<&Written::name>("name"),       field<&Written::tags>("tags"),
+    field<&Written::name>("name"),       field<&Written::tags>("tags"),       field<&Written::at>("at"),
 };
 
 files::Path file_of(Snowflake account) {
@@ -48,7 +49,11 @@ void write_draft(json::Writer& writer, Snowflake channel, const Draft& draft) {
     written_fields.write(writer, written);
   };
   if (!draft.text.empty())
-    write({.kind = BOX, .text = draft.text, .message = draft.reply.message, .mention = draft.reply.mention});
+    write({.kind = BOX,
+           .text = draft.text,
+           .message = draft.reply.message,
+           .mention = draft.reply.mention,
+           .at = draft.send_at});
   for (const auto& [message, edit] : draft.edits) write({.kind = EDIT, .text = edit.text, .message = message});
   if (const NewThread& thread = draft.thread; !thread.empty())
     write({.kind = THREAD, .text = thread.message, .name = thread.name, .tags = thread.tags});
@@ -68,6 +73,7 @@ void put(Drafts& drafts, Written written) {
   if (written.kind == BOX) {
     draft.text = std::move(written.text);
     draft.reply = {written.message, written.mention};
+    draft.send_at = written.at;
   } else if (written.kind == EDIT && written.message) {
     draft.edits[*written.message].text = std::move(written.text);
   } else if (written.kind == THREAD) {

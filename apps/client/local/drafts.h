@@ -54,8 +54,9 @@ struct SentMessage {
 };
 
 struct Draft {
-  std::string text;   // in the message box
-  ReplyTarget reply;  // what that answers
+  std::string text;     // in the message box
+  ReplyTarget reply;    // what that answers
+  int64_t send_at = 0;  // when the service is to send it, in Unix milliseconds; 0: at once
   std::vector<AttachedFile> files;
   std::map<Snowflake, Edit> edits;  // by message
   std::vector<SentMessage> sent;

@@ -41,12 +41,12 @@ Route<> send_sticker(const OutgoingMessage& message, Snowflake sticker) {
   return {Post, path("/channels/{}/messages", message.channel_id), std::move(body)};
 }
 
-Route<> schedule_message(Snowflake channel, std::string_view content, std::string_view timestamp) {
+Route<> schedule_message(const OutgoingMessage& message, std::string_view timestamp) {
   return {Post, path("/users/@me/scheduled-messages"),
-          object({{"channel_id", channel},
-                  {"content", content},
+          object({{"channel_id", message.channel_id},
+                  {"content", message.content},
                   {"scheduled_timestamp", timestamp},
-                  {"flags", 0},
+                  {"flags", message.flags},
                   {"attachments", list()}})};
 }
 

@@ -20,7 +20,7 @@ Route<json::Value> legacy_pins(Snowflake channel);  // for servers that don't kn
 
 Route<json::Value> send_message(const OutgoingMessage& message);  // without its files
 Route<> send_sticker(const OutgoingMessage& message, Snowflake sticker);
-Route<> schedule_message(Snowflake channel, std::string_view content, std::string_view timestamp);
+Route<> schedule_message(const OutgoingMessage&, std::string_view timestamp);  // its text and flags alone
 Route<> wave(Snowflake channel);
 Route<> typing(Snowflake channel);
 Route<json::Value> upload_slots(Snowflake channel, const json::Value& files);  // where attachments are to be put

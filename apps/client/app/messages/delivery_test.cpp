@@ -14,7 +14,6 @@
 #include "store/read_states.h"
 #include "testing/signed_in.h"
 #include "text/format/local_time.h"
-#include "ui/compose_tools/scheduled_send.h"
 
 namespace {
 
@@ -187,7 +186,7 @@ TEST_CASE_FIXTURE(Kitchen, "delivery: a message that came cut isn't offered for 
 
 TEST_CASE_FIXTURE(Kitchen, "delivery: a scheduled time that has passed leaves the draft") {
   ana.type("later");
-  ana.app.state<ui::compose_tools::ScheduledSend>() = {GENERAL, format::now_ms() - 1};
+  app::draft(ana.app, GENERAL).send_at = format::now_ms() - 1;
   ana.key(Key::Enter);
   CHECK(app::draft(ana.app, GENERAL).text == "later");
 }

@@ -95,6 +95,7 @@ void move_draft(App& app, Snowflake from, Snowflake to) {
   auto& data = app.ctx().data();
   if (into.text.empty()) data.set(message_box(app, to), data.get_or(message_box(app, from), toolkit::TextEditState{}));
   put_before(app, message_box(app, to), into.text, old.text);
+  if (!into.send_at) into.send_at = old.send_at;
   for (SentMessage& sent : old.sent) sent.message.channel_id = to;
   std::ranges::move(old.files, std::back_inserter(into.files));
   std::ranges::move(old.sent, std::back_inserter(into.sent));
@@ -202,8 +203,8 @@ void tidy_draft(App& app, Snowflake channel) {
     const store::Message* message = store::message(app.store(), channel, entry.first);
     return message && message->content == entry.second.text;
   });
-  if (draft.text.empty() && !draft.reply.message && draft.files.empty() && draft.edits.empty() && draft.sent.empty() &&
-      draft.thread.empty())
+  if (draft.text.empty() && !draft.reply.message && !draft.send_at && draft.files.empty() && draft.edits.empty() &&
+      draft.sent.empty() && draft.thread.empty())
     drafts.erase(place);
 }
 
@@ -213,6 +214,7 @@ void drafts_read(App& app, Snowflake id, Drafts read) {
   for (auto& [channel, draft] : read) {
     Draft& known = owner.drafts[channel];
     if (known.text.empty()) known.reply = draft.reply;
+    if (!known.send_at) known.send_at = draft.send_at;
     put_before(app, message_box(app, channel), known.text, draft.text);
     known.edits.merge(draft.edits);
     if (known.thread.empty()) known.thread = std::move(draft.thread);

@@ -2,9 +2,9 @@
 
 #include <chrono>
 
+#include "app/messages/drafts.h"
 #include "app/toasts.h"
 #include "text/format/local_time.h"
-#include "ui/compose_tools/scheduled_send.h"
 #include "ui/widgets/date_time_fields.h"
 #include "ui/widgets/modal.h"
 
@@ -45,7 +45,7 @@ void draw_schedule_dialog(App& app, Context& ctx) {
   if (answer == modal::Confirmed) {
     const auto at = dialog.time.unix_ms();
     if (!at || *at <= format::now_ms()) return app::toast_error(app, "Pick a time in the future.");
-    app.state<ScheduledSend>() = {dialog.channel, *at};
+    app::draft(app, *dialog.channel).send_at = *at;
   }
   if (answer != modal::Open) dialog = {};
 }

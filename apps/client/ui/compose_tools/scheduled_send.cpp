@@ -36,47 +36,43 @@ std::string utc_timestamp(int64_t unix_ms) {
 }
 
 // With its time, or the next Enter would send at once what was meant for later.
-void give_back(App& app, const ScheduledSend& refused, const std::string& typed) {
-  auto& scheduled = app.state<ScheduledSend>();
-  if (!scheduled.channel) scheduled = refused;
-  app::give_back_draft(app, *refused.channel, typed);
+void give_back(App& app, Snowflake channel, int64_t at, const std::string& typed) {
+  if (auto& send_at = app::draft(app, channel).send_at; !send_at) send_at = at;
+  app::give_back_draft(app, channel, typed);
 }
 
 }
 
 void draw_scheduled_bar(App& app, Ui& ui, Snowflake channel) {
-  auto& scheduled = app.state<ScheduledSend>();
-  if (scheduled.channel != channel) return;
+  auto& send_at = app::draft(app, channel).send_at;
+  if (!send_at) return;
   constexpr float HEIGHT = 32, MARGIN = 14;
   const Rect bar = ui.allocate({ui.available_width(), HEIGHT}).rect;
   ui.painter().rect(bar, CornerRadii::same(8), palette::current().bg_secondary);
   const float middle = bar.center().y;
-  ui.painter().text(
-      {bar.min.x + MARGIN, middle}, LEFT_CENTER,
-      i18n::translate_format("Scheduling message for {when}", {{"when", format::schedule_time(scheduled.at)}}),
-      fonts::plain(14), palette::current().text_normal);
-  if (draw_cancel_button(ui, {bar.max.x - MARGIN - 9, middle})) scheduled = {};
+  ui.painter().text({bar.min.x + MARGIN, middle}, LEFT_CENTER,
+                    i18n::translate_format("Scheduling message for {when}", {{"when", format::schedule_time(send_at)}}),
+                    fonts::plain(14), palette::current().text_normal);
+  if (draw_cancel_button(ui, {bar.max.x - MARGIN - 9, middle})) send_at = 0;
 }
 
-void schedule(App& app, const std::string& typed) {
-  const ScheduledSend wanted = std::exchange(app.state<ScheduledSend>(), {});
-  const auto [channel, at] = wanted;
-  if (!channel) return;
+void schedule(App& app, Snowflake channel, const std::string& typed) {
+  const int64_t at = std::exchange(app::draft(app, channel).send_at, 0);
   if (at <= format::now_ms()) {
-    give_back(app, wanted, typed);
+    give_back(app, channel, at, typed);
     return app::toast_error(app, "That time has already passed.");
   }
-  std::string text = app::replace_shortcodes(app.store(), *channel, typed, app.state<prefs::Chat>().skin_tone);
-  discord::model::OutgoingMessage message{.channel_id = *channel,
-                                          .content = app::resolve_mentions(app.store(), *channel, std::move(text))};
+  std::string text = app::replace_shortcodes(app.store(), channel, typed, app.state<prefs::Chat>().skin_tone);
+  discord::model::OutgoingMessage message{.channel_id = channel,
+                                          .content = app::resolve_mentions(app.store(), channel, std::move(text))};
   if (!run_before_send_hooks(app::plugin_host(app), message)) {
-    give_back(app, wanted, typed);
+    give_back(app, channel, at, typed);
     return app::toast(app, "A Plindor plugin blocked this message.");
   }
-  app::request(app, routes::schedule_message(*channel, message.content, utc_timestamp(at)),
-               [wanted, typed, when = format::schedule_time(at)](App& app, const ApiResult<void>& answer) {
+  app::request(app, routes::schedule_message(message, utc_timestamp(at)),
+               [=, when = format::schedule_time(at)](App& app, const ApiResult<void>& answer) {
                  if (app::failed(app, answer, "Couldn't schedule the message: {error}"))
-                   return give_back(app, wanted, typed);
+                   return give_back(app, channel, at, typed);
                  app::toast(app, i18n::translate_format("Message scheduled for {when}.", {{"when", when}}));
                });
 }

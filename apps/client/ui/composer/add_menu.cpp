@@ -3,13 +3,13 @@
 #include <utility>
 
 #include "app/file_choice.h"
+#include "app/messages/drafts.h"
 #include "app/wishes/composer.h"
 #include "store/channels.h"
 #include "store/permissions.h"
 #include "text/format/time_texts.h"
 #include "ui/compose_tools/poll_dialog.h"
 #include "ui/compose_tools/schedule_dialog.h"
-#include "ui/compose_tools/scheduled_send.h"
 #include "ui/composer/composer.h"
 #include "ui/composer/uploads.h"
 #include "ui/widgets/icons.h"
@@ -39,9 +39,8 @@ bool can_create_thread(const store::Store& store, Snowflake id) {
 std::vector<menu::Item<app::Action>> schedule_items(Snowflake channel) {
   std::vector<menu::Item<app::Action>> items;
   for (const format::SchedulePreset& preset : format::schedule_presets())
-    items.push_back({.label = preset.label, .action = [channel, at = preset.unix_ms](App& app) {
-                       app.state<compose_tools::ScheduledSend>() = {channel, at};
-                     }});
+    items.push_back({.label = preset.label,
+                     .action = [channel, at = preset.unix_ms](App& app) { app::draft(app, channel).send_at = at; }});
   items.push_back(
       {.label = "Custom...", .action = [=](App& app) { compose_tools::open_schedule_dialog(app, channel); }});
   return items;

@@ -6,17 +6,18 @@
 #include "app/account/session.h"
 #include "app/mailbox.h"
 #include "app/messages/chat_orders.h"
+#include "app/messages/drafts.h"
 #include "app/messages/send_message.h"
 #include "app/settings/plugins.h"
 #include "backend/commands/messages.h"
 #include "backend/commands/requests.h"
 #include "base/files.h"
 #include "base/json/reader.h"
+#include "plindor/plugins/catalogue.h"
 #include "store/guilds.h"
 #include "store/messages.h"
 #include "store/users.h"
 #include "text/format/local_time.h"
-#include "ui/compose_tools/scheduled_send.h"
 #include "ui/composer/composer.h"
 #include "ui/composer/file_drop.h"
 #include "ui/composer/uploads.h"
@@ -181,34 +182,37 @@ TEST_CASE_FIXTURE(Fixture, "slow mode counts down after a message, but not for m
 }
 
 TEST_CASE_FIXTURE(Fixture, "a scheduled message goes to the service with its time") {
-  auto& scheduled = client.app.state<compose_tools::ScheduledSend>();
+  int64_t& send_at = app::draft(client.app, channel).send_at;
   const int64_t at = format::now_ms() / 60000 * 60000 + 3600000;
-  scheduled = {channel, at};
+  send_at = at;
   key(Key::Enter);
-  CHECK(scheduled.channel);  // there was nothing to send
+  CHECK(send_at == at);  // there was nothing to send
+  auto& plugins = app::plugin_host(client.app).entries;
+  plugins.push_back({.plugin = &plindor::plugins::SILENT_MESSAGE_TOGGLE, .enabled = true});
   type("later");
   key(Key::Enter);
-  CHECK_FALSE(scheduled.channel);
+  plugins.pop_back();
+  CHECK(send_at == 0);
   CHECK_FALSE(client.has_sent<commands::SendMessage>());
   const auto request = client.sent<commands::HttpRequest>();
   CHECK(request.path == "/users/@me/scheduled-messages");
   const std::string written = to_text(*request.body);
   CHECK(written.contains(R"("content":"later")"));
   CHECK(written.contains(":00.000Z\""));
+  CHECK(written.contains(R"("flags":4096)"));
 
   static constexpr plindor::Plugin BLOCKS{
       .before_send = [](plindor::Plugin::Context, plindor::OutgoingMessage&) { return false; }};
-  auto& plugins = app::plugin_host(client.app).entries;
   plugins.push_back({.plugin = &BLOCKS, .enabled = true});
-  scheduled = {channel, at};
+  send_at = at;
   type("blocked");
   key(Key::Enter);
   CHECK(text() == "blocked");
-  CHECK(scheduled.channel == channel);  // or the next Enter would send it at once
+  CHECK(send_at == at);  // or the next Enter would send it at once
   plugins.pop_back();
   text().clear();
 
-  scheduled = {channel, format::now_ms() - 1};
+  send_at = format::now_ms() - 1;
   type("too late");
   key(Key::Enter);
   CHECK(shows("That time has already passed."));

@@ -61,11 +61,11 @@ void send(App& app, Snowflake channel, std::string& draft) {
     app.state<TooLong>() = {length, limit};
     return;
   }
-  if (app.state<compose_tools::ScheduledSend>().channel == channel) {
+  if (app::draft(app, channel).send_at) {
     if (text.empty()) return;
     const std::string typed(text);
     draft.clear();
-    return compose_tools::schedule(app, typed);
+    return compose_tools::schedule(app, channel, typed);
   }
   std::vector<FileUpload> files = take_uploads(app, channel);
   if (text.empty() && files.empty()) return;
