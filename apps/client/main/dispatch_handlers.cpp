@@ -75,7 +75,7 @@ constexpr DispatchHandler DISPATCH_HANDLERS[] = {
     {"MESSAGE_REACTION_REMOVE_EMOJI", store::apply_reaction_event},
     {"MESSAGE_UPDATE", app::message_updated},
     {"PASSIVE_UPDATE_V2", store::apply_passive_update},
-    {"PRESENCE_UPDATE", store::apply_presence},
+    {"PRESENCE_UPDATE", app::presence_changed},
     {"READY", app::ready},
     {"READY_SUPPLEMENTAL", store::apply_ready_supplemental},
     {"RELATIONSHIP_ADD", store::apply_relationship},

@@ -3,11 +3,13 @@
 #include "app/awaited_channels.h"
 #include "app/messages/message_upkeep.h"
 #include "app/navigation.h"
+#include "app/people/profiles.h"
 #include "base/json/reader.h"
 #include "store/channels.h"
 #include "store/guilds.h"
 #include "store/members.h"
 #include "store/messages.h"
+#include "store/presences.h"
 
 namespace app {
 
@@ -39,7 +41,10 @@ void recipient_removed(App& app, json::Reader& data) {
 
 void member_changed(App& app, json::Reader& data) {
   const auto guild = data.get<Snowflake>("guild_id");
-  if (guild.value) store::apply_member_update(app.store(), guild, data);
+  if (!guild.value) return;
+  json::Reader user = data;
+  if (user.enter("user")) profile_changed(app, user.get<Snowflake>("id"));
+  store::apply_member_update(app.store(), guild, data);
 }
 
 void members_arrived(App& app, json::Reader& data) {
@@ -49,6 +54,13 @@ void members_arrived(App& app, json::Reader& data) {
     json::Reader member = data;  // one that can't be read doesn't end the others
     store::apply_member_update(app.store(), guild, member);
   }
+}
+
+void presence_changed(App& app, json::Reader& data) {
+  json::Reader user = data;
+  // Most presences carry only the id.
+  if (user.enter("user") && !user.get<std::string>("username").empty()) profile_changed(app, user.get<Snowflake>("id"));
+  store::apply_presence(app.store(), data);
 }
 
 void thread_joined(App& app, json::Reader& data) {

@@ -16,6 +16,7 @@ void recipient_added(App&, json::Reader&);
 void recipient_removed(App&, json::Reader&);
 void member_changed(App&, json::Reader&);
 void members_arrived(App&, json::Reader&);
+void presence_changed(App&, json::Reader&);
 void thread_joined(App&, json::Reader&);
 void threads_listed(App&, json::Reader&);
 void poll_vote_added(App&, json::Reader&);

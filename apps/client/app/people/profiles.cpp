@@ -16,7 +16,7 @@ namespace {
 template <class Record> struct Asked {
   std::optional<Result<Record>> answer;
   bool again = false;
-  double asked_at = 0;  // these two in seconds of the toolkit's clock
+  double fresh_until = 0;  // these two in seconds of the toolkit's clock
   uint64_t used_in_pass = 0;
   double used_at = 0;
 
@@ -45,8 +45,8 @@ void drop_unused(App& app, auto& known) {
   });
 }
 
-// Sends the command when the record was never asked for, is wanted anew, or is shown again after an error. One that is
-// looked at for long is asked for anew, and shows until the answer is there.
+// Sends the command when the record was never asked for, is wanted anew, or is shown again after an error. One that has
+// changed, or is looked at for long, is asked for anew, and shows until the answer is there.
 template <class Record, class Key, class Command>
 base::Loaded<Record> load(App& app, std::map<Key, Asked<Record>>& known, const Key& key, Command command) {
   if (!known.contains(key)) drop_unused(app, known);
@@ -54,10 +54,10 @@ base::Loaded<Record> load(App& app, std::map<Key, Asked<Record>>& known, const K
   Asked<Record>& asked = entry->second;
   const double now = app.ctx().input().time;
   if (is_new || asked.again || (asked.has_error() && !asked.is_on_screen(app))) {
-    asked = {.asked_at = now};
+    asked = {.fresh_until = now + KEPT_FOR};
     send_command(app.link(), std::move(command));
-  } else if (asked.answer && now - asked.asked_at > KEPT_FOR) {
-    asked.asked_at = now;
+  } else if (asked.answer && now > asked.fresh_until) {
+    asked.fresh_until = now + KEPT_FOR;
     send_command(app.link(), std::move(command));
   }
   asked.use(app);
@@ -112,6 +112,13 @@ void set_profile_role(App& app, Snowflake guild, Snowflake user, Snowflake role,
   auto& roles = (*answer)->guild_member->roles;
   std::erase(roles, role);
   if (has) roles.push_back(role);
+}
+
+void profile_changed(App& app, Snowflake user) {
+  auto& known = app.state<Profiles>().of_users;
+  for (auto entry = known.lower_bound({user, std::nullopt}); entry != known.end() && entry->first.first == user;
+       ++entry)
+    entry->second.fresh_until = 0;
 }
 
 void forget_profile(App& app, Snowflake user, Snowflake guild) {

@@ -29,6 +29,7 @@ void edit_profiles(App&, Snowflake user, const std::function<void(UserProfile&)>
 // After I gave or took a role: the profile that is shown knows it at once.
 void set_profile_role(App&, Snowflake guild, Snowflake user, Snowflake role, bool has);
 
+void profile_changed(App&, Snowflake user);  // the gateway says so; what shows is fetched anew, and stays meanwhile
 void forget_profile(App&, Snowflake user, Snowflake guild);  // it is asked for anew when next shown
 void forget_profile_errors(App&);
 

@@ -13,6 +13,7 @@
 #include "store/presences.h"
 #include "store/users.h"
 #include "testing/client.h"
+#include "testing/signed_in.h"
 #include "toolkit/keyboard.h"
 #include "ui/accounts/own_popout.h"
 #include "ui/main_frame/frame_pieces.h"
@@ -169,6 +170,16 @@ TEST_CASE("profile popout: a friendship ends only after a question") {
   CHECK(change.user == demo::QUILL);
   CHECK_FALSE(change.add);
   CHECK(change.location == "User Profile");
+}
+
+TEST_CASE("profile popout: follows what others change while it is open") {
+  testing::Server server;
+  testing::SignedIn ben{server, "ben"};
+  ben.click("Cleo Marsh");
+  REQUIRE(ben.shows("Message @Cleo Marsh"));
+  const std::string member = "/guilds/100/members/" + to_string(server.person("cleo").id);
+  server.ask("ana", "PATCH", member, json::object({{"nick", "Chef"}}));
+  CHECK(ben.shows("Message @Chef"));
 }
 
 TEST_CASE("profile popout: a role that is taken away is gone at once, and back when the server refuses") {

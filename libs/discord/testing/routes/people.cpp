@@ -12,12 +12,16 @@ Answer profile(Call& call) {
   for (const auto& [id, guild] : call.world.guilds)
     if (guild.members.contains(person.id) && guild.members.contains(call.me->id))
       shared.push(json::object({{"id", id}, {"nick", guild.members.at(person.id)["nick"]}}));
-  return ok(json::object({{"user", user_record(person)},
-                          {"user_profile", merged(json::object({{"bio", ""}}), person.documents["profile"])},
-                          {"guild_member_profile", person.documents["profile " + std::string(call.query("guild_id"))]},
-                          {"badges", person.collections["profile_badges"]},
-                          {"mutual_guilds", std::move(shared)},
-                          {"connected_accounts", person.collections["connections"]}}));
+  const auto guild = call.world.guilds.find(id_of(json::Value(std::string(call.query("guild_id")))));
+  const bool is_member = guild != call.world.guilds.end() && guild->second.members.contains(person.id);
+  return ok(
+      json::object({{"user", user_record(person)},
+                    {"guild_member", is_member ? member_record(call.world, guild->second, person.id) : json::Value()},
+                    {"user_profile", merged(json::object({{"bio", ""}}), person.documents["profile"])},
+                    {"guild_member_profile", person.documents["profile " + std::string(call.query("guild_id"))]},
+                    {"badges", person.collections["profile_badges"]},
+                    {"mutual_guilds", std::move(shared)},
+                    {"connected_accounts", person.collections["connections"]}}));
 }
 
 Answer recent_activity(Call& call) {
