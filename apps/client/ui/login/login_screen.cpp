@@ -24,7 +24,6 @@ using app::LoginScreen, app::Session;
 void leave_notice(App& app) {
   if (web::is_login_page_open(app)) return web::close_login_page(app);
   if (!app.state<LoginScreen>().adds_account) return app.state<LoginScreen>().error.clear();
-  app.state<ServerForm>() = {};  // else a sign-in under way would be taken up by the next login screen
   app::return_to_account(app);
 }
 
@@ -174,6 +173,10 @@ void place_page(App& app, Ui& ui, float top) {
   if (!slot.is_covered && ui.ctx().input().consume(Key::Escape)) app.later(web::close_login_page);
 }
 
+}
+
+void forget_login_form(App& app) {
+  app.state<ServerForm>() = {};
 }
 
 void draw_login_screen(App& app, toolkit::Context& ctx) {

@@ -3,7 +3,6 @@
 #include "app/account/account_switch.h"
 #include "app/account/session.h"
 #include "testing/client.h"
-#include "ui/login/login_screen.h"
 #include "ui/login/server_form.h"
 #include "ui/main_frame/main_frame.h"
 
@@ -28,7 +27,7 @@ TEST_CASE("login: the first thing that is missing is named, and nothing is sent"
 
 TEST_CASE("login: who adds an account can go back to the one that runs") {
   testing::Client client;
-  const auto draw = [&](toolkit::Context& ctx) { ui::login::draw_login_screen(client.app, ctx); };
+  const auto draw = [&](toolkit::Context& ctx) { ui::main_frame::draw_main_frame(client.app, ctx); };
   client.app.state<app::Session>().account = discord::model::Snowflake{1};
   app::begin_add_account(client.app);
   CHECK_FALSE(client.app.state<app::Session>().wanted);
@@ -38,6 +37,7 @@ TEST_CASE("login: who adds an account can go back to the one that runs") {
 
   SUBCASE("") {
     client.screen.click("Close", draw);
+    client.screen.frames(2, draw);
     CHECK(client.app.state<app::Session>().wanted);
     CHECK(client.app.state<ServerForm>().password.empty());
   }
