@@ -83,7 +83,7 @@ std::vector<MenuItem> meeting(const Facts& facts, Vec2 at) {
   std::vector<MenuItem> items{
       {.label = "Profile",
        .action = [=](App& app) { profile::toggle_user_popout(app, member.user, member.guild, at); }},
-      voice_menu::mention_item(id)};
+      voice_menu::mention_item(facts.app, id)};
   items.back().action = in_chat(std::move(items.back().action));
   if (facts.is_me) return items;
   items.push_back({.label = "Message", .action = in_chat([=](App& app) { app::message_user(app, id); })});

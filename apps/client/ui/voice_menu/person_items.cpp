@@ -20,6 +20,14 @@ namespace {
 
 constexpr SliderRange VOLUME{.to = 200};
 
+// A forum and a page have none.
+bool has_message_box(App& app) {
+  const app::Place& place = app::place(app);
+  if (!place.channel || place.home) return false;
+  const Channel* open = store::channel(app.store(), *place.channel);
+  return !open || (!is_forum(open->type) && store::can_send_messages(app.store(), open->id));
+}
+
 void mention(App& app, Snowflake user) {
   const auto channel = app::place(app).channel;
   if (!channel) return;
@@ -39,8 +47,8 @@ MenuItem local_mute_item(App& app, Snowflake user) {
 
 }
 
-MenuItem mention_item(Snowflake user) {
-  return {.label = "Mention", .action = [=](App& app) { mention(app, user); }};
+MenuItem mention_item(App& app, Snowflake user) {
+  return {.label = "Mention", .action = [=](App& app) { mention(app, user); }, .enabled = has_message_box(app)};
 }
 
 std::vector<MenuItem> listening_items(App& app, Snowflake user) {

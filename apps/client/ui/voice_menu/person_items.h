@@ -8,7 +8,7 @@
 // What menus offer about somebody in a call: the participant's menu, and a member's.
 namespace ui::voice_menu {
 
-MenuItem mention_item(Snowflake user);  // into the message box of the open channel
+MenuItem mention_item(App&, Snowflake user);  // into the message box of the open channel
 
 // How loud they are for the user; of the user's own entry, "Deafen". Empty unless they are in the user's call.
 std::vector<MenuItem> listening_items(App&, Snowflake user);

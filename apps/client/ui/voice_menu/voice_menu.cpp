@@ -73,7 +73,7 @@ std::vector<MenuItem> meeting(App& app, const VoiceMenu& open) {
     items.push_back(
         {.label = "Profile",
          .action = wishes::ToggleUserPopout{*user, store::guild_of(app.store(), channel), open.anchor.min}});
-  items.push_back(mention_item(id));
+  items.push_back(mention_item(app, id));
   if (store::is_me(app.store(), id)) return items;
   items.push_back({.label = "Message", .action = [=](App& app) { app::message_user(app, id); }});
   if (golive::find_watched(app, id))
