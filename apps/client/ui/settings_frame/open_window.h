@@ -25,6 +25,7 @@ struct OpenWindow {
   uint64_t visit = 0;              // differs for every opening
   Snowflake target{};
   const Page* page = nullptr;  // null: the user may open none
+  uint64_t page_visit = 0;     // differs for every opening of a page
   std::map<const char*, std::shared_ptr<void>> states{};
 
   std::string search{};

@@ -18,6 +18,10 @@ uint64_t visit(App& app) {
   return app.state<OpenWindow>().visit;
 }
 
+uint64_t page_visit(App& app) {
+  return app.state<OpenWindow>().page_visit;
+}
+
 void send_any(App& app, const routes::Call& call, const char* failure, std::function<void(App&, void*)> succeeded) {
   const auto refused = [failure](App& app, const app::ApiError& error) { app::toast_failure(app, failure, error); };
   send_any(app, call, refused, std::move(succeeded));

@@ -6,7 +6,7 @@
 // Requests that belong to the open settings window.
 namespace ui::settings_frame {
 
-// Like app::load, and asks anew in every opening of the window.
+// Like app::load, and asks anew in every opening of the page: somebody else may have changed it meanwhile.
 template <class T> app::Loaded<T> load(App&, const routes::Route<T>&);
 
 // A refusal becomes a toast: `failure` with the error in its "{e}"; an app::Refused in its place finds
@@ -17,12 +17,13 @@ template <class T, class Failure, class Succeeded> void send(App&, const routes:
 
 bool is_sending(App&, const routes::Call&);  // one of that method and path
 
-uint64_t visit(App&);  // differs for every opening of a window
+uint64_t visit(App&);       // differs for every opening of a window
+uint64_t page_visit(App&);  // and this for every opening of a page
 void send_any(App&, const routes::Call&, const char* failure, std::function<void(App&, void* answer)> succeeded);
 void send_any(App&, const routes::Call&, app::Refused, std::function<void(App&, void* answer)> succeeded);
 
 template <class T> app::Loaded<T> load(App& app, const routes::Route<T>& route) {
-  return app::load(app, route, visit(app));
+  return app::load(app, route, page_visit(app));
 }
 
 template <class T, class Failure, class Succeeded>

@@ -208,6 +208,7 @@ void select_page(App& app, const Page& page, std::optional<size_t> section) {
     if (!may_leave(app)) return;
     leave_page(app);
     open.page = &page;
+    open.page_visit = ++app.state<History>().visits;
     open.scrolls_to_top = true;
     open.mark_rests = false;
   } else if (!section && page.reselected) {
@@ -231,7 +232,8 @@ void open(App& app, const Window& window, Snowflake target, std::string_view pag
   auto page = std::ranges::find(pages, page_key, &Page::key);
   if (page == pages.end()) page = std::ranges::find(pages, history.last_of_card);
   if (page == pages.end()) page = pages.begin();
-  app.state<OpenWindow>() = {&window, ++history.visits, target, page == pages.end() ? nullptr : *page};
+  const uint64_t visit = ++history.visits;
+  app.state<OpenWindow>() = {&window, visit, target, page == pages.end() ? nullptr : *page, visit};
   app.ctx().request_redraw();
 }
 

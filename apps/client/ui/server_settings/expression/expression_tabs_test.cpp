@@ -76,6 +76,14 @@ TEST_CASE_FIXTURE(EmojiTab, "emoji: deleting asks first") {
   CHECK(last_audit_action() == 62);
 }
 
+TEST_CASE_FIXTURE(EmojiTab, "emoji: coming back shows what others have deleted meanwhile") {
+  REQUIRE(ana.shows(":teapot:"));
+  ana.click("Stickers");
+  server.ask("ana", "DELETE", "/guilds/100/emojis/" + std::string(kept("emojis").front()["id"].text()));
+  ana.click("Emoji");
+  CHECK_FALSE(still_shows(":teapot:"));
+}
+
 TEST_CASE_FIXTURE(EmojiTab, "emoji: who may only create manages only their own") {
   const std::string bits = std::to_string(uint64_t{1} << 43);
   change_role(server.world, server.guild(KITCHEN), COOKS, json::object({{"permissions", bits}}));

@@ -98,17 +98,12 @@ void draw_soundboard_tab(App& app, Ui& ui) {
   sound_dialog::draw(app, ui.ctx());
 }
 
-void leave(App& app) {
-  sound_dialog::close(app);
-  app::forget(app, routes::guild_sounds(target(app)));
-}
-
 }
 
 constexpr settings_frame::Page SOUNDBOARD_TAB{.key = "SOUNDBOARD",
                                               .title = "Soundboard",
                                               .is_allowed = may_upload_expressions,
                                               .draw = draw_soundboard_tab,
-                                              .left = leave};
+                                              .left = sound_dialog::close};
 
 }

@@ -103,17 +103,12 @@ void draw_stickers_tab(App& app, Ui& ui) {
   sticker_dialog::draw(app, ui.ctx());
 }
 
-void leave(App& app) {
-  sticker_dialog::close(app);
-  app::forget(app, routes::guild_stickers(target(app)));
-}
-
 }
 
 constexpr settings_frame::Page STICKERS_TAB{.key = "STICKERS",
                                             .title = "Stickers",
                                             .is_allowed = may_upload_expressions,
                                             .draw = draw_stickers_tab,
-                                            .left = leave};
+                                            .left = sticker_dialog::close};
 
 }
