@@ -6,7 +6,9 @@
 #include "base/json/reader.h"
 #include "main/frame_steps.h"
 #include "store/guilds.h"
+#include "store/messages.h"
 #include "testing/client.h"
+#include "testing/signed_in.h"
 #include "ui/composer/composer.h"
 #include "ui/expression/emoji_popout.h"
 #include "ui/expression/frequent_emoji.h"
@@ -104,6 +106,18 @@ TEST_CASE("without Nitro only the server's own stickers can be sent") {
   const auto request = window.client.sent<commands::HttpRequest>();
   CHECK(request.path == "/channels/12/messages");
   CHECK((*request.body)["sticker_ids"].items()[0].text() == "71");
+}
+
+TEST_CASE("a sticker arrives, and is the first to be offered again") {
+  testing::Server server;
+  testing::SignedIn dan{server, "dan"}, ben{server, "ben"};
+  dan.click("Open sticker picker");
+  REQUIRE_FALSE(dan.shows("Frequently Used"));
+  dan.click("Fresh Loaf");
+  const auto* history = store::history(ben.app.store(), discord::testing::GENERAL);
+  REQUIRE(history->messages.back().sticker_items.size() == 1);
+  dan.click("Open sticker picker");
+  CHECK(dan.shows("Frequently Used"));
 }
 
 TEST_CASE("the sticker picker opens with the stickers that a server has now") {

@@ -75,6 +75,21 @@ std::optional<json::Value> forwarded_copies(Call& call) {
   return json::list({json::object({{"message", *message}})});
 }
 
+// What a message tells of the stickers that it was sent with.
+json::Value sticker_items(const World& world, const json::Value& ids) {
+  json::Value items = json::list();
+  for (const json::Value& id : ids.items()) {
+    const json::Value* found = nullptr;
+    for (const auto& [guild, record] : world.guilds)
+      if (const auto stickers = record.collections.find("stickers"); stickers != record.collections.end())
+        for (const json::Value& sticker : stickers->second)
+          if (sticker["id"] == id) found = &sticker;
+    if (!found) refuse(404, "Unknown sticker", 10060);
+    items.push(only(*found, {"id", "name", "format_type"}));
+  }
+  return items;
+}
+
 void make_active(World& world, Channel& thread) {
   const json::Value& metadata = thread.record["thread_metadata"];
   if (metadata["archived"].truth())
@@ -92,11 +107,13 @@ Answer send_message(Call& call) {
       return ok(earlier);
   const json::Value& attached = call.body["attachments"];
   const auto forwarded = forwarded_copies(call);
-  if (call.body["content"].text().empty() && attached.items().empty() && !forwarded && !call.body.has("poll"))
-    return error(400, "Cannot send an empty message", 50006);
+  const json::Value stickers = sticker_items(call.world, call.body["sticker_ids"]);
+  const bool has_parts = !attached.items().empty() || !stickers.items().empty() || forwarded || call.body.has("poll");
+  if (call.body["content"].text().empty() && !has_parts) return error(400, "Cannot send an empty message", 50006);
 
   json::Value fields = only(call.body, {"content", "embeds", "tts", "flags", "nonce", "message_reference"});
   fields.set("attachments", attachment_records(call.world, attached));
+  if (!stickers.items().empty()) fields.set("sticker_items", stickers);
   if (call.body.has("poll")) {
     call.channel(model::SEND_POLLS);
     fields.set("poll", poll_record(call.body["poll"]));
