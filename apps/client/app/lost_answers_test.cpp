@@ -5,6 +5,7 @@
 #include "app/messages/send_message.h"
 #include "app/settings/server_notifications.h"
 #include "app/toasts.h"
+#include "discord/testing/edits.h"
 #include "store/guild_settings.h"
 #include "store/messages.h"
 #include "testing/made_clock.h"
@@ -97,9 +98,11 @@ TEST_CASE_FIXTURE(Losses, "a fault that stays is told, and the setting taken bac
 TEST_CASE_FIXTURE(Losses, "a message that arrived isn't called failed, however its answer was lost") {
   const auto& sent = app::draft(ana.app, GENERAL).sent;
   SUBCASE("just before the machine went to sleep") {
+    be_cut_off(2);
     lose("/channels/111/messages", Fate::LostAnswer);
     app::send_message(ana.app, GENERAL, "good night");
-    ana.frame();
+    server.settle();
+    REQUIRE(sent.size() == 1);
     server.weather = {};
     clock.pass(8h);
     pass(10s);
@@ -120,4 +123,15 @@ TEST_CASE_FIXTURE(Losses, "a message that arrived isn't called failed, however i
   const auto& all = store::history(ana.app.store(), GENERAL)->messages;
   CHECK(std::ranges::count(all, "good night", &store::Message::content) == 1);
   CHECK_FALSE(all.back().failed);
+}
+
+TEST_CASE_FIXTURE(Losses, "a message whose channel went while its answer was lost is refused at once") {
+  lose("/channels/111/messages", Fate::LostRequest);
+  app::send_message(ana.app, GENERAL, "anybody?");
+  server.settle();
+  discord::testing::remove_channel(server.world, server.channel(GENERAL));
+  server.weather = {};
+  pass(3s);
+  REQUIRE(app::draft(ana.app, GENERAL).sent.size() == 1);
+  CHECK(app::draft(ana.app, GENERAL).sent[0].state == app::SentMessage::Failed);
 }

@@ -17,8 +17,8 @@ namespace {
 
 constexpr milliseconds LONGEST_EFFORT = 60s, LONGEST_PAUSE = 4s, LONGEST_SILENCE = 10s;
 
-// Without a word of the service, or with one that says nothing about the message.
-bool may_have_arrived(const ApiError& error) {
+// Nobody knows what became of the request.
+bool says_nothing(const ApiError& error) {
   return error.status == 0 || error.status >= 500;
 }
 
@@ -87,7 +87,7 @@ net::Task<ApiResult<Message>> send_message_with_files(ApiClient api, model::Outg
   }
   milliseconds pause = 250ms;
   auto answer = co_await post(api, request);
-  while (!answer && may_have_arrived(answer.error())) {
+  while (!answer && says_nothing(answer.error())) {
     // Then it only looks, once more: the machine may have slept since the answer was lost.
     const bool is_late = steady_clock::now() - written >= LONGEST_EFFORT;
     co_await net::sleep(is_late ? LONGEST_PAUSE : pause);
@@ -95,7 +95,7 @@ net::Task<ApiResult<Message>> send_message_with_files(ApiClient api, model::Outg
     auto sent = co_await find_sent(api, message.channel_id, message.nonce);
     if (sent && *sent) co_return std::move(**sent);
     if (is_late) break;
-    if (!sent) continue;                       // nobody can tell yet
+    if (!sent && says_nothing(sent.error())) continue;
     request.body->set("enforce_nonce", true);  // in case the first one is still on its way
     answer = co_await post(api, request);
   }
