@@ -82,10 +82,11 @@ TEST_CASE("whatever the network does, two clients converge with the server") {
   const auto minutes = [] {
     return double(std::clock()) / CLOCKS_PER_SEC / 60;
   };  // of the processor: the others are made
-  const double end = minutes() + most_minutes;
+  const double start = minutes(), end = start + most_minutes;
   const Cage cage;
   std::map<std::string, int> kinds;
-  for (unsigned round = first; round < first + rounds && minutes() < end; ++round) {
+  unsigned round = first;
+  for (; round < first + rounds && minutes() < end; ++round) {
     const Seeds seeds = seeds_of_round(round);
     const Outcome outcome = play(seeds, false);
     if (outcome.findings.empty()) continue;
@@ -99,6 +100,7 @@ TEST_CASE("whatever the network does, two clients converge with the server") {
     for (const Finding& again : play(fewer, true).findings)
       std::fprintf(stderr, "    => %s: %s\n", again.kind.c_str(), again.detail.c_str());
   }
+  if (wanted) std::fprintf(stderr, "%u rounds in %.1f minutes\n", round - first, minutes() - start);
   for (const auto& [kind, times] : kinds) std::fprintf(stderr, "%4d rounds: %s\n", times, kind.c_str());
   CHECK(kinds.empty());
 }
