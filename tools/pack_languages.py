@@ -166,8 +166,9 @@ TRANSLATING = {"translate", "translate_format", "pieces_of", "Caption"}
 NOT_SHOWN = {"Id", "of", "with", "info", "warn", "error", "debug", "assert", "include", "state", "static_assert", "describe",
              "timed", "request_discard"}
 NO_TEXTS = {"key", "id"}  # fields of records
-SHOWING_ROOMS = ["app", "backend", "calls", "media", "services", "text/format", "ui", "web", "libs/plindor/plugins"]
-PHRASE = re.compile(r"(\{\w+\}.*[A-Za-z]|[A-Z0-9“\"'(+>@#…].*[a-z]|.*[A-Za-z,.:] [A-Za-z0-9{]|[A-Z]{2,}).*", re.S)
+SHOWING_ROOMS = ["app", "backend", "calls", "media", "services", "text/format", "ui", "web", "libs/discord/api/guard.cpp",
+                 "libs/plindor/plugins"]
+PHRASE = re.compile(r"(\{\w+\}.*[A-Za-z]|[A-Z0-9“\"'(+>@#…].*[a-z]|.*[A-Za-z,.:&] [A-Za-z0-9{]|[A-Z]{2,}).*", re.S)
 NO_PHRASE = re.compile(r"([#@]\w+=?$|X-[A-Z]|https?:|/|[a-z.-]+/[\w.-]+$|[0-9a-f]{16,}$|(CTRL|ALT|SHIFT)\b|<svg|[A-Z0-9_]+_[A-Z0-9_]+$|\S*[a-z][A-Z]\S*$|[\w-]+:[\w{]).*", re.S)
 ESCAPES = {"n": "\n", "t": "\t", "0": "\0"}
 
@@ -213,7 +214,7 @@ def keys_by_place():
         room = str(file.parent.relative_to(CLIENT if file.is_relative_to(CLIENT) else ROOT))
         if file.suffix not in (".h", ".cpp") or re.search(r"_(test|bench|fuzz)\.|testing|^demo/data|tracking_rules", f"{room}/{file.name}"):
             continue
-        guess = any(f"{room}/".startswith(f"{showing}/") for showing in SHOWING_ROOMS)
+        guess = any(f"{room}/{file.name}/".startswith(f"{showing}/") for showing in SHOWING_ROOMS)
         for key in keys_in(file.read_text(), guess, known):
             keys.setdefault(key, f"{room}/{file.name}")
     for key in emoji_tables.CATEGORIES:
