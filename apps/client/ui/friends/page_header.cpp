@@ -1,9 +1,7 @@
 #include "ui/friends/page_header.h"
 
 #include <algorithm>
-#include <numeric>
-#include <string>
-#include <utility>
+#include <string_view>
 #include <vector>
 
 #include "style/fonts.h"
@@ -20,10 +18,14 @@ namespace {
 
 constexpr Colour ACCENT_HOVERED{169, 69, 25, 255}, ACCENT_FAINT{31, 13, 5, 40}, ACCENT_TEXT{242, 148, 92, 255};
 
+FontSpec caption_font() {
+  return fonts::plain(16);
+}
+
 TabLook look_of(const Tab& tab) {
   const auto& colours = palette::current();
   TabLook look = pill_tabs();
-  look.font = fonts::plain(16);
+  look.font = caption_font();
   look.fill = {.lit = palette::faint(31)};
   look.selected_fill = palette::faint(51);
   if (!tab.stands_out) return look;
@@ -43,7 +45,7 @@ float frame_width(const Tab& tab) {
 }
 
 float caption_width(Ui& ui, const Tab& tab) {
-  return text_width(ui, tab.label.shown(), look_of(tab).font);
+  return caption_size(ui.painter(), tab.label.shown(), caption_font()).x;
 }
 
 }
@@ -70,20 +72,24 @@ void draw_page_strip(Ui& ui, const char* icon, const Caption& title, Body rest) 
 std::optional<size_t> draw_tabs(Ui& ui, std::span<const Tab> tabs) {
   ui.painter().circle(ui.allocate({DOT, 32}).rect.center(), 2, palette::current().interactive_muted);
   float room = ui.available_width();
-  std::vector<float> captions;
+  float needed = 0;
+  std::vector<std::string_view> captions;
   for (const Tab& each : tabs) {
     room -= frame_width(each);
-    captions.push_back(caption_width(ui, each));
+    needed += caption_width(ui, each);
+    captions.push_back(each.label.shown());
   }
-  // Before anything is cut, the tabs move closer together.
-  const float spare = room - std::accumulate(captions.begin(), captions.end(), 0.f);
+  // Before their captions shrink, the tabs move closer together.
+  const float spare = room - needed;
   const float closer = std::clamp(-spare / float(tabs.size()), 0.f, GAP - 4);
   ui.spacing().x = GAP - closer;
-  const float widest = widest_caption(std::move(captions), room + closer * float(tabs.size()));
+  TabLook fitted{.font = caption_font()};
+  fit_captions(ui, fitted, captions, room + closer * float(tabs.size()));
   std::optional<size_t> clicked;
   for (size_t i = 0; i < tabs.size(); ++i) {
     TabLook look = look_of(tabs[i]);
-    look.widest = widest;
+    look.font = fitted.font;
+    look.widest = fitted.widest;
     if (tab(ui, tabs[i].label, tabs[i].selected, look, tabs[i].count).clicked()) clicked = i;
   }
   return clicked;

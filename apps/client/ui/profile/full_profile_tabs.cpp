@@ -1,7 +1,6 @@
 #include "ui/profile/full_profile_tabs.h"
 
 #include <algorithm>
-#include <numeric>
 
 #include "store/presences.h"
 #include "style/fonts.h"
@@ -58,11 +57,15 @@ void draw_tabs(Ui& ui, const palette::Palette& colours, const std::vector<Profil
                .underline = {.lit = colours.header_primary},
                .selected_underline = colours.header_primary};
   // In a narrow window the tabs move closer together.
-  std::vector<float> widths;
-  for (const ProfileTab& each : tabs) widths.push_back(text_width(ui, each.caption, look.font));
+  std::vector<std::string_view> captions;
+  float needed = 0;
+  for (const ProfileTab& each : tabs) {
+    captions.push_back(each.caption);
+    needed += text_width(ui, each.caption, look.font);
+  }
   const float room = ui.available_width(), count = float(tabs.size());
-  ui.spacing().x = std::clamp((room - std::accumulate(widths.begin(), widths.end(), 0.f)) / count, 8.f, 24.f);
-  look.widest = widest_caption(std::move(widths), room - ui.spacing().x * (count - 1));
+  ui.spacing().x = std::clamp((room - needed) / count, 8.f, 24.f);
+  fit_captions(ui, look, captions, room - ui.spacing().x * (count - 1));
   for (const ProfileTab& each : tabs)
     ui.scope(ui.id().with(each.section), [&](Ui& ui) {
       if (tab(ui, each.caption, selected == each.section, look).clicked()) selected = each.section;

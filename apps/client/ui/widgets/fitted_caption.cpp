@@ -30,13 +30,18 @@ float size_in_list(Ui& ui, float x, float wanted, float own) {
 
 Rect paint_fitted_caption(Ui& ui, Vec2 at, Align2 corner, std::string_view text, FontSpec font, Colour colour,
                           float room) {
-  constexpr float SLACK = 0.5f, SMALLEST_SHARE = 0.75f, SMALLEST_SIZE = 10;
+  constexpr float SLACK = 0.5f;
   const auto fits = [&] { return caption_size(ui.painter(), text, font).x <= room + SLACK; };
-  const float wanted = font.size, smallest = std::max(SMALLEST_SIZE, wanted * SMALLEST_SHARE);
+  const float wanted = font.size, smallest = smallest_fitted_size(wanted);
   // In whole points, since each size has glyphs of its own in the atlas.
   while (!fits() && font.size - 1 >= smallest) --font.size;
   font.size = size_in_list(ui, at.x, wanted, font.size);
   return ui.painter().text(at, corner, fits() ? text : cut_to_width(ui, text, font, room), font, colour);
+}
+
+float smallest_fitted_size(float wanted) {
+  constexpr float SHARE = 0.75f, SMALLEST = 10;
+  return std::max(SMALLEST, wanted * SHARE);
 }
 
 }

@@ -10,4 +10,6 @@ namespace ui {
 // with all captions above and below it, and cut with "…" only if that isn't enough. Else as Painter::text.
 Rect paint_fitted_caption(Ui&, Vec2 at, Align2, std::string_view, FontSpec, Colour, float room);
 
+float smallest_fitted_size(float wanted);  // how far captions of that size shrink
+
 }

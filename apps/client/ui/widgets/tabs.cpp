@@ -2,11 +2,15 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 #include <string>
+#include <utility>
+#include <vector>
 
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/widgets/emoji_text.h"
+#include "ui/widgets/fitted_caption.h"
 
 namespace ui {
 
@@ -31,6 +35,21 @@ TabLook pill_tabs() {
           .fill = {.lit = colours.bg_hover},
           .selected_ink = colours.header_primary,
           .selected_fill = colours.bg_selected};
+}
+
+namespace {
+
+// Where the longest captions are cut, so that all fit into `room`.
+float widest_caption(std::vector<float> widths, float room) {
+  std::ranges::sort(widths);
+  for (size_t i = 0; i < widths.size(); ++i) {
+    const float share = std::floor(room / float(widths.size() - i));
+    if (widths[i] > share) return share;
+    room -= widths[i];
+  }
+  return std::numeric_limits<float>::infinity();
+}
+
 }
 
 Response tab(Ui& ui, const Caption& caption, bool selected, const TabLook& look, size_t badge) {
@@ -62,25 +81,27 @@ Response tab(Ui& ui, const Caption& caption, bool selected, const TabLook& look,
   return tab.hand().describe(WidgetNode::Tab, caption.shown(), selected ? "on" : "off");
 }
 
-float widest_caption(std::vector<float> widths, float room) {
-  std::ranges::sort(widths);
-  for (size_t i = 0; i < widths.size(); ++i) {
-    const float share = std::floor(room / float(widths.size() - i));
-    if (widths[i] > share) return share;
-    room -= widths[i];
-  }
-  return std::numeric_limits<float>::infinity();
+void fit_captions(Ui& ui, TabLook& look, std::span<const std::string_view> captions, float room) {
+  const float smallest = smallest_fitted_size(look.font.size);
+  std::vector<float> widths(captions.size());
+  const auto fit = [&] {
+    std::ranges::transform(captions, widths.begin(),
+                           [&](std::string_view text) { return caption_size(ui.painter(), text, look.font).x; });
+    return std::accumulate(widths.begin(), widths.end(), 0.f) <= room;
+  };
+  // In whole points, since each size has glyphs of its own in the atlas.
+  while (!fit() && look.font.size - 1 >= smallest) --look.font.size;
+  look.widest = widest_caption(std::move(widths), room);
 }
 
 Chosen choose_in_tabs(Ui& ui, const ChoiceList& choices, TabLook look) {
   Chosen chosen;
   ui.row([&](Ui& ui) {
     ui.spacing().x = look.gap;
-    std::vector<float> widths;
-    for (size_t i = 0; i < choices.count; ++i)
-      widths.push_back(caption_size(ui.painter(), choices.at(i).text.shown(), look.font).x);
+    std::vector<std::string_view> captions;
+    for (size_t i = 0; i < choices.count; ++i) captions.push_back(choices.at(i).text.shown());
     const float beside = 2 * look.padding + look.gap;
-    look.widest = widest_caption(std::move(widths), ui.available_width() + look.gap - beside * float(choices.count));
+    fit_captions(ui, look, captions, ui.available_width() + look.gap - beside * float(choices.count));
     for (size_t i = 0; i < choices.count; ++i)
       ui.scope(ui.id().with(i), [&](Ui& ui) {  // two captions may be translated alike
         if (tab(ui, choices.at(i).text, choices.current == i, look).clicked() && choices.current != i) chosen = i;

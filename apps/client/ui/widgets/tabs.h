@@ -3,7 +3,8 @@
 #include <cstddef>
 #include <limits>
 #include <optional>
-#include <vector>
+#include <span>
+#include <string_view>
 
 #include "ui/widgets/choices.h"
 #include "ui/widgets/shades.h"
@@ -32,8 +33,8 @@ template <class T> bool tabs(Ui&, T& value, Choices<T>, const TabLook& = underli
 // One tab, for a strip whose tabs differ in their looks or count something in a red badge.
 Response tab(Ui&, const Caption&, bool selected, const TabLook&, size_t badge = 0);
 
-// For the looks of a strip that is drawn tab by tab: where the longest captions are cut, so that all fit into `room`.
-float widest_caption(std::vector<float> widths, float room);
+// For a strip that is drawn tab by tab: sets all captions smaller, and cuts the longest only if they still don't fit.
+void fit_captions(Ui&, TabLook&, std::span<const std::string_view> captions, float room);
 
 Chosen choose_in_tabs(Ui&, const ChoiceList&, TabLook);
 

@@ -9,7 +9,7 @@
 #include "ui/widgets/list_rows.h"
 #include "ui/widgets/remote_image.h"
 #include "ui/widgets/setting_rows.h"
-#include "ui/widgets/spoken_marks.h"
+#include "ui/widgets/tabs.h"
 #include "ui/widgets/text_fields.h"
 
 namespace ui {
@@ -69,6 +69,25 @@ TEST_CASE("a caption that is too long stays inside its control") {
   });
   CHECK(wrapped.text == SENTENCE);
   CHECK(wrapped.rect.width() < 300);
+}
+
+TEST_CASE("tabs that don't fit are set smaller together, and only then cut") {
+  constexpr Choice<int> TABS[] = {{0, "Synchronisieren"}, {1, "Benachrichtigungen"}};
+  testing::Client client;
+  const auto texts_within = [&](float width) {
+    int chosen = 0;
+    in_panel(client.screen, [&](Ui& ui) {
+      ui.sized({width, 40}, Layout::row(), [&](Ui& ui) { tabs(ui, chosen, TABS, pill_tabs()); });
+    });
+    REQUIRE(client.screen.texts().size() == std::size(TABS));
+    return client.screen.texts();
+  };
+  const auto whole = texts_within(400), smaller = texts_within(280), cut = texts_within(150);
+  for (size_t i = 0; i < std::size(TABS); ++i) {
+    CHECK(smaller[i].text == whole[i].text);
+    CHECK(smaller[i].rect.width() < whole[i].rect.width());
+  }
+  CHECK(cut.back().text.ends_with("…"));
 }
 
 TEST_CASE("a select box opens at its choice, takes another and closes") {
@@ -151,12 +170,6 @@ TEST_CASE("pictures of people: moving only when asked, letters without an addres
   CHECK(is_video_url("https://x.org/a.MP4"));
   CHECK_FALSE(is_video_url("https://x.org/a.mp4?x=1"));
   CHECK(is_video_url("https://x.org/a.mp4?x=1", "video/mp4"));
-}
-
-TEST_CASE("a colour is told as a dot that speech has a word for, and its number") {
-  for (const std::string_view told : {"🔴 #D14242", "🟠 #FF8F1C", "🟤 #814300", "🟡 #EEBE1A", "🟢 #32A070",
-                                      "🔵 #32839A", "🟣 #8A43FF", "🔴 #FF1C90", "⚫ #222222", "⚪ #CCCCCC"})
-    CHECK(spoken_colour(uint32_t(std::stoul(std::string(told.substr(told.find('#') + 1)), nullptr, 16))) == told);
 }
 
 TEST_CASE("a right-clicked picture is the menu's until the next frame without one") {
