@@ -42,12 +42,18 @@ void draw_rail(App& app, Context& ctx) {
   rail.show(ctx, [&](Ui& ui) { sidebar::draw_rail(app, ui); });
 }
 
-// The stored width holds; only while its edge is dragged the panel has its own.
+// In a narrow window it makes way for the chat, down to its least width.
+float widest_sidebar(Context& ctx) {
+  constexpr float CHAT = 400;
+  return std::clamp(ctx.screen_rect().width() - RAIL_WIDTH - CHAT, MIN_SIDEBAR, MAX_SIDEBAR);
+}
+
+// Else the stored width holds; only while its edge is dragged the panel has its own.
 Rect draw_sidebar(App& app, Context& ctx) {
   const app::TimedSection timed(app, "sidebar");
   const Id id = Id::of("channel_sidebar");
   float& stored = app.state<prefs::Appearance>().sidebar_width;
-  const float width = std::clamp(stored - RAIL_WIDTH, MIN_SIDEBAR, MAX_SIDEBAR);
+  const float widest = widest_sidebar(ctx), width = std::clamp(stored - RAIL_WIDTH, MIN_SIDEBAR, widest);
   const auto edge = ctx.last_response(Panel::resize_handle(id));
   const bool dragged = edge && edge->dragged();
   if (!dragged) ctx.data().set(id, PanelState{{{0, 0}, {width, 0}}});
@@ -56,7 +62,7 @@ Rect draw_sidebar(App& app, Context& ctx) {
                     .id = id,
                     .size = width,
                     .min = MIN_SIDEBAR,
-                    .max = MAX_SIDEBAR,
+                    .max = widest,
                     .resizable = true,
                     .line = false,
                     .frame = filled(palette::current().bg_secondary)};
@@ -97,7 +103,6 @@ void paint_outline(Context& ctx, const Rect& sidebar, float bottom, bool is_belo
 
 void draw_main_frame(App& app, Context& ctx) {
   if (!app.state<app::Session>().wanted) return login::draw_login_screen(app, ctx);
-  login::forget_login_form(app);
   const CentralPanel central{.frame = filled(palette::current().bg_primary)};
   constexpr float TO_EDGE = 8, MIN_CARD = 200;
   draw_rail(app, ctx);

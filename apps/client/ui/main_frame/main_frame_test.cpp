@@ -44,6 +44,11 @@ TEST_CASE("the sidebar keeps its stored width within what is usable, and takes w
   client.screen.release();
   draw(client, 2);
   CHECK(sidebar_width(client) == 250);
+
+  client.screen.resize({640, 400});  // the chat comes first
+  draw(client);
+  CHECK(sidebar_width(client) == 192);
+  CHECK(stored == 322);
 }
 
 TEST_CASE("the title bar names the place and leads back to the one before") {
