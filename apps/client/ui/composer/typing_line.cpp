@@ -22,7 +22,7 @@
 namespace ui::composer {
 namespace {
 
-constexpr float HEIGHT = 24;
+constexpr float HEIGHT = 24, BESIDE_BOX = 8;  // the message list is wider than the message box
 
 GalleyRef typing_text(const Painter& painter, const std::vector<const store::TypingEntry*>& typists) {
   using drawcore::text::SectionFormat;
@@ -54,8 +54,7 @@ drawcore::Shape dots(Vec2 first, double time) {
 
 // Messages that are scrolled below the line would shine through its letters.
 void paint_ground(Context& ctx, Painter& painter, Rect strip) {
-  constexpr float SCROLL_BAR = 16;
-  strip.max.x -= SCROLL_BAR;
+  strip = strip.moved({-BESIDE_BOX, 0});  // from the list's edge to its scroll bar
   painter.rect(strip, {}, panel_fill(palette::current(), palette::current().bg_primary));
   paint_theme_gradient(ctx, painter, strip, 0, Pane::Base);
 }
@@ -112,7 +111,7 @@ void draw_slow_mode(App& app, Ui& ui, Painter& painter, const Channel& channel, 
 void draw_typing_line(App& app, Ui& ui, const Channel& channel, const Rect& composer) {
   const Rect strip{{composer.min.x, composer.min.y - HEIGHT}, {composer.max.x, composer.min.y}};
   // A layer of its own: the message list is drawn later.
-  Painter painter = ui.ctx().painter({Order::Middle, Id::of("typing")}, strip);
+  Painter painter = ui.ctx().painter({Order::Middle, Id::of("typing")}, strip.grown(BESIDE_BOX, 0));
   draw_typists(app, ui, painter, channel.id, strip);
   draw_slow_mode(app, ui, painter, channel, strip);
 }

@@ -25,24 +25,22 @@ struct LogWindow {
 
 void draw_count(Ui& ui, uint64_t count, const char* label, std::optional<Colour> colour = {}) {
   const auto& colours = palette::current();
-  ui.row([&](Ui& ui) {
-    ui.spacing() = {4, 0};
-    ui.label(Text(std::to_string(count)).font(fonts::bold(15)).colour(colour.value_or(colours.header_primary)));
-    ui.label(Text(i18n::translate(label)).size(13).colour(colours.text_muted));
-  });
+  TextJob text;
+  text.append(std::to_string(count), 0, {.font = fonts::bold(15), .colour = colour.value_or(colours.header_primary)});
+  text.append(i18n::translate(label), 4, {.font = fonts::plain(13), .colour = colours.text_muted});
+  Label{.text = std::move(text), .fit = Label::OneLine}.show(ui);
 }
 
 void draw_summary(Ui& ui, const reqlog::RequestLogMinute& minute) {
   constexpr Colour RED{242, 63, 67, 255};
-  ui.row([&](Ui& ui) {
-    ui.spacing() = {14, 0};
+  ui.wrapping_row([&](Ui& ui) {
+    ui.spacing() = {14, 2};
     draw_count(ui, minute.finished_total, "to Discord's API");
     draw_count(ui, minute.one_step_total, "pictures & media");
     draw_count(ui, minute.rate_limited, "rate limited (429)", minute.rate_limited ? std::optional(RED) : std::nullopt);
     draw_count(ui, minute.waited, "held back by TalVerno");
-    ui.with_layout(Layout::row_from_right(), [](Ui& ui) {
-      ui.label(Text(i18n::translate("last minute")).size(13).colour(palette::current().text_muted));
-    });
+    const Text when = Text(i18n::translate("last minute")).size(13).colour(palette::current().text_muted);
+    Label{.text = when, .fit = Label::OneLine}.show(ui);
   });
 }
 

@@ -80,21 +80,26 @@ class PollCard {
   bool shows_results() const { return standing_.has_voted || standing_.is_closed || choice_.shows_results; }
 
   void row(Ui& ui, const PollAnswer& answer) {
-    constexpr float HEIGHT = 46;
+    constexpr float LOWEST = 46, AROUND_TEXT = 8, BESIDE_OPTION = 36, BESIDE_RESULT = 120;
     const bool results = shows_results();
-    const Response row = ui.allocate({ui.available_width(), HEIGHT}, results ? Sense::hover() : Sense::clicks());
+    const float width = ui.available_width();
+    const float room = width - text_left(answer) - (results ? BESIDE_RESULT : BESIDE_OPTION);
+    const GalleyRef text =
+        ui.painter().layout(answer.poll_media.text, fonts::bold(15), palette::current().header_primary, room);
+    const float height = std::max(LOWEST, std::ceil(text->rect.height()) + 2 * AROUND_TEXT);
+    const Response row = ui.allocate({width, height}, results ? Sense::hover() : Sense::clicks());
     row.hand().describe(poll_.allow_multiselect ? WidgetNode::Checkbox : WidgetNode::Radio, answer.poll_media.text);
     if (results)
-      result(ui, row.rect, answer);
+      result(ui, row.rect, answer, text);
     else
-      option(ui, row, answer);
+      option(ui, row, answer, text);
   }
 
-  void option(Ui& ui, const Response& row, const PollAnswer& answer) {
+  void option(Ui& ui, const Response& row, const PollAnswer& answer, const GalleyRef& text) {
     const bool ticked = std::ranges::count(choice_.ticked, answer.answer_id) > 0;
     ui.painter().rect(row.rect, CornerRadii::same(RADIUS), is_lit(row) ? ROW_HOVERED : ROW);
     if (ticked) outline(ui, row.rect);
-    answer_text(ui, row.rect, answer, row.rect.max.x - 36);
+    answer_text(ui, row.rect, answer, text);
     tick(ui.painter(), {row.rect.max.x - 22, row.rect.center().y}, ticked);
     if (!row.clicked()) return;
     if (ticked) {
@@ -121,7 +126,7 @@ class PollCard {
     }
   }
 
-  void result(Ui& ui, const Rect& row, const PollAnswer& answer) {
+  void result(Ui& ui, const Rect& row, const PollAnswer& answer, const GalleyRef& text) {
     const PollAnswerCount votes_here = count_of(poll_, answer.answer_id);
     const float share = standing_.total ? float(votes_here.count) / float(standing_.total) : 0;
     ui.painter().rect(row, CornerRadii::same(RADIUS), ROW);
@@ -131,7 +136,7 @@ class PollCard {
       ui.painter().rect(Rect::from_size(row.min, {row.width() * share, row.height()}), CornerRadii::same(RADIUS), bar);
     }
     if (votes_here.me_voted) outline(ui, row);
-    answer_text(ui, row, answer, row.max.x - 120);
+    answer_text(ui, row, answer, text);
 
     const palette::Palette& colours = palette::current();
     const std::string percent = fmt::format("{}%", std::lround(share * 100));
@@ -150,17 +155,19 @@ class PollCard {
     ui.painter().rect(row.grown(-WIDTH / 2), CornerRadii::same(RADIUS), {}, {WIDTH, palette::current().accent});
   }
 
-  static void answer_text(Ui& ui, const Rect& row, const PollAnswer& answer, float right) {
-    float left = row.min.x + 14;
+  static std::optional<std::string> picture_of(const PollAnswer& answer) {
     const auto& emoji = answer.poll_media.emoji;
-    const auto picture = emoji ? ui::emoji_image_url(emoji->id, emoji->name, emoji->animated) : std::nullopt;
-    if (picture) {
-      Image{.uri = *picture, .spinner = false}.paint(ui, Rect::from_size({left, row.center().y - 11}, {22, 22}));
-      left += 32;
-    }
-    const Colour colour = palette::current().header_primary;
-    const GalleyRef text = ui.painter().layout(answer.poll_media.text, fonts::bold(15), colour, right - left);
-    ui.painter().galley({left, row.center().y - text->rect.height() / 2}, text, colour);
+    return emoji ? ui::emoji_image_url(emoji->id, emoji->name, emoji->animated) : std::nullopt;
+  }
+
+  static float text_left(const PollAnswer& answer) { return picture_of(answer) ? 46 : 14; }
+
+  static void answer_text(Ui& ui, const Rect& row, const PollAnswer& answer, const GalleyRef& text) {
+    if (const auto picture = picture_of(answer))
+      Image{.uri = *picture, .spinner = false}.paint(ui,
+                                                     Rect::from_size({row.min.x + 14, row.center().y - 11}, {22, 22}));
+    ui.painter().galley({row.min.x + text_left(answer), row.center().y - text->rect.height() / 2}, text,
+                        palette::current().header_primary);
   }
 
   // The button at the right; in a narrow list the texts beside it take several lines.

@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include <doctest/doctest.h>
 
 #include "backend/commands/requests.h"
@@ -39,6 +41,23 @@ TEST_CASE("one ticks an answer, votes, sees the shares and takes the vote back")
   CHECK(answers() == "[]");
   client.screen.frame(draw);
   CHECK(client.screen.find("Vote"));
+}
+
+TEST_CASE("an answer of several lines stays within its row") {
+  constexpr std::string_view LONG = "Bread that was baked this morning, with all the butter";
+  testing::Client client;
+  Message message;
+  message.poll = Poll{.answers = {{.answer_id = 1, .poll_media = {.text = std::string(LONG)}}}};
+  client.screen.frame([&](Context& ctx) {
+    CentralPanel{}.show(ctx, [&](Ui& ui) {
+      ui.set_width(220);
+      draw_poll(client.app, ui, message);
+    });
+  });
+  const auto texts = client.screen.texts();
+  const auto answer = std::ranges::find(texts, LONG, [](const auto& text) { return std::string_view(text.text); });
+  REQUIRE(answer != texts.end());
+  CHECK(client.screen.find(LONG)->rect.contains(answer->rect));
 }
 
 TEST_CASE("what is left of a poll is told in its largest unit") {

@@ -7,13 +7,14 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/format/durations.h"
+#include "ui/widgets/emoji_text.h"
 #include "ui/widgets/shades.h"
 
 namespace ui::chat {
 namespace {
 
 std::string count_text(const Channel* thread) {
-  const uint32_t count = thread ? thread->message_count : 0;
+  const uint32_t count = thread ? thread->message_count.value_or(0) : 0;
   if (count == 0) return std::string(i18n::translate("See Thread ›"));
   if (count == 1) return std::string(i18n::translate("1 Message ›"));
   return i18n::translate_format("{n} Messages ›", {{"n", count}});
@@ -33,11 +34,16 @@ Rect draw_thread_summary(App& app, Ui& ui, std::optional<Snowflake> thread, std:
   const auto lay_out = [&](std::string_view text, const FontSpec& font, Colour ink) {
     return ui.painter().layout(text, font, ink);
   };
-  const GalleyRef title = lay_out(name, fonts::bold(14), colours.header_primary);
+  // What stands behind a line keeps its place, and the line is cut.
+  const auto lay_out_before = [&](const GalleyRef& end, std::string_view text, const FontSpec& font, Colour ink) {
+    const float room = ui.available_width() - 2 * MARGIN - GAP - end->rect.width();
+    return lay_out(cut_to_width(ui, text, font, room), font, ink);
+  };
   const GalleyRef count = lay_out(count_text(channel), fonts::bold(14), colours.text_link);
-  const GalleyRef note =
-      lay_out(i18n::translate("There are no recent messages in this thread."), fonts::plain(14), colours.text_normal);
+  const GalleyRef title = lay_out_before(count, name, fonts::bold(14), colours.header_primary);
   const GalleyRef age = lay_out(age_text(thread, channel), fonts::plain(14), colours.text_muted);
+  const GalleyRef note = lay_out_before(age, i18n::translate("There are no recent messages in this thread."),
+                                        fonts::plain(14), colours.text_normal);
 
   const auto width_of = [](const GalleyRef& a, const GalleyRef& b) { return a->rect.width() + b->rect.width() + GAP; };
   const float width = std::max(width_of(title, count), width_of(note, age)) + 2 * MARGIN;
