@@ -6,6 +6,7 @@
 #include "backend/link.h"
 #include "store/channels.h"
 #include "style/fonts.h"
+#include "style/legible.h"
 #include "style/palette.h"
 #include "ui/channel_settings/fields.h"
 #include "ui/widgets/check_boxes.h"
@@ -62,7 +63,7 @@ void draw_fields(Ui& ui, ChannelEdit& edit, bool carries_messages) {
 
 // True: it is to be deleted.
 bool draw_deletion(Ui& ui, bool& confirming) {
-  const Colour danger = palette::current().danger;
+  const Colour danger = palette::legible(palette::current().danger);
   if (!confirming) {
     confirming = text_link(ui, "Delete Channel", danger).clicked();
     return false;

@@ -10,6 +10,7 @@
 #include "store/channels.h"
 #include "store/guilds.h"
 #include "style/fonts.h"
+#include "style/legible.h"
 #include "style/palette.h"
 #include "text/sentence.h"
 #include "ui/interactions/interactions.h"
@@ -179,7 +180,7 @@ void draw_warning(Ui& ui, std::string_view application) {
 void draw_field_header(Ui& ui, const ModalField& field) {
   const palette::Palette& colours = palette::current();
   TextJob title = TextJob::single(field.label, fonts::medium(16), colours.header_primary);
-  if (field.required) title.append("*", 4, {.font = fonts::medium(16), .colour = colours.danger});
+  if (field.required) title.append("*", 4, {.font = fonts::medium(16), .colour = palette::legible(colours.danger)});
   ui.label(std::move(title));
   if (!field.description.empty()) {
     ui.space(4);
@@ -233,7 +234,7 @@ void draw_fields(App& app, Ui& ui, FormDialog& dialog) {
   }
   if (dialog.error.empty()) return;
   ui.space(12);
-  const Response line = label(ui, dialog.error, fonts::plain(14), palette::current().danger);
+  const Response line = label(ui, dialog.error, fonts::plain(14), palette::legible(palette::current().danger));
   if (std::exchange(dialog.is_error_new, false)) line.scroll_to_me();
 }
 

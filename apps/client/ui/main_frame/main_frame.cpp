@@ -103,6 +103,7 @@ void paint_outline(Context& ctx, const Rect& sidebar, float bottom, bool is_belo
 
 void draw_main_frame(App& app, Context& ctx) {
   if (!app.state<app::Session>().wanted) return login::draw_login_screen(app, ctx);
+  login::forget_login_form(app);
   const CentralPanel central{.frame = filled(palette::current().bg_primary)};
   constexpr float TO_EDGE = 8, MIN_CARD = 200;
   draw_rail(app, ctx);

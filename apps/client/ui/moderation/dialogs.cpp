@@ -13,6 +13,7 @@
 #include "store/members.h"
 #include "store/users.h"
 #include "style/fonts.h"
+#include "style/legible.h"
 #include "style/palette.h"
 #include "text/format/local_time.h"
 #include "ui/moderation/timeouts.h"
@@ -153,7 +154,7 @@ void draw(Ui& ui, const Member&, BanForm& ban) {
   }
   if (ban.reason_missing) {
     ui.space(6);
-    label(ui, "Ban reason must be provided", fonts::plain(13), palette::current().danger);
+    label(ui, "Ban reason must be provided", fonts::plain(13), palette::legible(palette::current().danger));
   }
   ui.space(20);
   field_label(ui, "Delete Message History");

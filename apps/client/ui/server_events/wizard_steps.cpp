@@ -165,7 +165,7 @@ void draw_review_step(Ui& ui, const store::Store& store, const EventForm& form) 
   draw_event_card(ui, event_row(store, planned_event(form)));
   if (form.error.empty()) return;
   ui.space(12);
-  label(ui, form.error, fonts::plain(13), palette::current().danger);
+  label(ui, form.error, fonts::plain(13), palette::legible(palette::current().danger));
 }
 
 bool draw_step(Ui& ui, const store::Store& store, EventChannels channels, EventForm& form) {

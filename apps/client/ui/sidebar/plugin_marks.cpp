@@ -4,6 +4,7 @@
 #include "store/relationships.h"
 #include "store/typing.h"
 #include "style/fonts.h"
+#include "style/legible.h"
 #include "style/palette.h"
 
 namespace ui::sidebar {
@@ -47,7 +48,7 @@ void paint_plugin_marks(Ui& ui, Id row, Vec2 at, const PluginMarks& marks) {
   if (marks.nsfw) {
     const Rect pill = Rect::from_size(at + Vec2{4, -8}, {34, 16});
     ui.painter().rect(pill, CornerRadii::same(4), colours.danger.scaled(0.2f));
-    ui.painter().text(pill.center(), CENTER, "NSFW", fonts::bold(9.5f), colours.danger);
+    ui.painter().text(pill.center(), CENTER, "NSFW", fonts::bold(9.5f), palette::legible(colours.danger));
     at.x += PILL_ROOM;
   }
   if (marks.typing.empty()) return;

@@ -139,7 +139,7 @@ Response back_button(Ui& ui) {
 }
 
 Response text_link(Ui& ui, const Caption& caption, std::optional<Colour> colour, float text_size) {
-  const Colour shown = colour.value_or(palette::current().text_link);
+  const Colour shown = palette::legible(colour.value_or(palette::current().text_link));
   const FontSpec font = fonts::bold(text_size);
   const Vec2 text = caption_size(ui.painter(), caption.shown(), font);
   const Response response = ui.allocate(text + Vec2{8, 12}, Sense::clicks());

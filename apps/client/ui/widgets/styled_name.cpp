@@ -4,6 +4,7 @@
 #include "local/prefs/applied.h"
 #include "style/colour_math.h"
 #include "style/fonts.h"
+#include "style/legible.h"
 #include "style/palette.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/name_tags.h"
@@ -54,7 +55,11 @@ class StyledName {
              float max_width)
       : ui_(ui), font_(font), spacing_(letter_spacing(style, font.size)), effect_(style.effect_id) {
     if (auto family = fonts::name_style_font(style.font_id)) font_.family = *family;
-    for (const uint32_t rgb : style.colors) colours_.push_back(colour_math::from_rgb(rgb));
+    const bool has_outline = effect_ == Neon || effect_ == Toon || effect_ == Pop;
+    for (const uint32_t rgb : style.colors) {
+      const Colour colour = colour_math::from_rgb(rgb);
+      colours_.push_back(has_outline ? colour : palette::legible(colour));
+    }
     if (colours_.empty()) {
       colours_ = {plain};
       effect_ = Solid;

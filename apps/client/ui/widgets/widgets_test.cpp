@@ -9,6 +9,7 @@
 #include "ui/widgets/list_rows.h"
 #include "ui/widgets/remote_image.h"
 #include "ui/widgets/setting_rows.h"
+#include "ui/widgets/spoken_marks.h"
 #include "ui/widgets/tabs.h"
 #include "ui/widgets/text_fields.h"
 
@@ -170,6 +171,12 @@ TEST_CASE("pictures of people: moving only when asked, letters without an addres
   CHECK(is_video_url("https://x.org/a.MP4"));
   CHECK_FALSE(is_video_url("https://x.org/a.mp4?x=1"));
   CHECK(is_video_url("https://x.org/a.mp4?x=1", "video/mp4"));
+}
+
+TEST_CASE("a colour is told as a dot that speech has a word for, and its number") {
+  for (const std::string_view told : {"🔴 #D14242", "🟠 #FF8F1C", "🟤 #814300", "🟡 #EEBE1A", "🟢 #32A070",
+                                      "🔵 #32839A", "🟣 #8A43FF", "🔴 #FF1C90", "⚫ #222222", "⚪ #CCCCCC"})
+    CHECK(spoken_colour(uint32_t(std::stoul(std::string(told.substr(told.find('#') + 1)), nullptr, 16))) == told);
 }
 
 TEST_CASE("a right-clicked picture is the menu's until the next frame without one") {

@@ -14,7 +14,7 @@ namespace ui::chat {
 namespace {
 
 std::string count_text(const Channel* thread) {
-  const uint32_t count = thread ? thread->message_count.value_or(0) : 0;
+  const uint32_t count = thread ? thread->message_count : 0;
   if (count == 0) return std::string(i18n::translate("See Thread ›"));
   if (count == 1) return std::string(i18n::translate("1 Message ›"));
   return i18n::translate_format("{n} Messages ›", {{"n", count}});

@@ -3,6 +3,7 @@
 #include "discord/model/flags.h"
 #include "store/messages.h"
 #include "style/fonts.h"
+#include "style/legible.h"
 #include "style/palette.h"
 #include "ui/interactions/interactions.h"
 #include "ui/widgets/buttons.h"
@@ -18,7 +19,7 @@ void draw_failure(Ui& ui) {
   const Vec2 icon = ui.allocate({16, 16}).rect.center();
   ui.painter().circle(icon, 7, danger);
   ui.painter().text(icon, CENTER, "!", fonts::bold(11), palette::WHITE);
-  ui.label(Text(i18n::translate("This interaction failed")).size(12).colour(danger));
+  ui.label(Text(i18n::translate("This interaction failed")).size(12).colour(palette::legible(danger)));
 }
 
 void draw_only_for_me(App& app, Ui& ui, const Message& message) {

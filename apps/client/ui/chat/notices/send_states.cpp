@@ -3,6 +3,7 @@
 #include "discord/model/message_type.h"
 #include "store/store.h"
 #include "style/fonts.h"
+#include "style/legible.h"
 #include "style/palette.h"
 #include "text/format/time_texts.h"
 #include "ui/chat/message/author.h"
@@ -35,7 +36,7 @@ void draw_upload_line(Ui& ui, const Message& message) {
 
 void draw_status_line(Ui& ui, const Message& message, bool is_edited) {
   if (!is_edited && !message.deleted && !message.failed) return;
-  const Colour danger = palette::current().danger;
+  const Colour danger = palette::legible(palette::current().danger);
   ui.row([&](Ui& ui) {
     if (is_edited) rich_text::draw_edited_marker(ui, message);
     if (message.deleted) ui.label(Text(i18n::translate("(deleted)")).size(10.5f).colour(danger));

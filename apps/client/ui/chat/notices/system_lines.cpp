@@ -60,7 +60,7 @@ Colour colour_of(Ink ink) {
   case Ink::Green:
     return palette::legible(palette::GREEN);
   case Ink::Danger:
-    return palette::current().danger;
+    return palette::legible(palette::current().danger);
   case Ink::Pink:
     break;
   }

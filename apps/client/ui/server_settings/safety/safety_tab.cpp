@@ -11,6 +11,7 @@
 #include "store/guilds.h"
 #include "store/users.h"
 #include "style/fonts.h"
+#include "style/legible.h"
 #include "style/palette.h"
 #include "ui/server_settings/guild_record.h"
 #include "ui/server_settings/headings.h"
@@ -92,7 +93,7 @@ void draw_mfa_switch(App& app, Ui& ui, const GuildSettings& guild) {
                  "messages. Only the server owner can change this setting if they have 2FA enabled.",
                  is_owner(app.store(), target(app)) && !change.is_sending))
     send_mfa_level(app, is_required);
-  if (!change.error.empty()) label(ui, change.error, fonts::plain(13), palette::current().danger);
+  if (!change.error.empty()) label(ui, change.error, fonts::plain(13), palette::legible(palette::current().danger));
 }
 
 void draw_safety_tab(App& app, Ui& ui) {

@@ -11,6 +11,7 @@
 #include "discord/routes/own_account.h"
 #include "store/users.h"
 #include "style/fonts.h"
+#include "style/legible.h"
 #include "style/palette.h"
 #include "ui/settings/rows.h"
 #include "ui/widgets/buttons.h"
@@ -216,7 +217,7 @@ void draw_password(App& app, Ui& ui, AccountEdit& edit) {
   form.field("CONFIRM NEW PASSWORD", edit.confirm_password, true);
   const bool matches = edit.new_value == edit.confirm_password;
   if (!matches && !edit.confirm_password.empty()) {
-    label(ui, "The new passwords don't match.", fonts::plain(13), palette::current().danger);
+    label(ui, "The new passwords don't match.", fonts::plain(13), palette::legible(palette::current().danger));
     ui.space(6);
   }
   if (form.submitted("Done", matches && edit.new_value.size() >= SHORTEST_PASSWORD && !edit.current_password.empty()))
@@ -275,7 +276,7 @@ void draw_editor(App& app, Ui& ui, Editor editor) {
     }
     if (edit.error.empty()) return;
     ui.space(8);
-    label(ui, edit.error, fonts::plain(14), palette::current().danger);
+    label(ui, edit.error, fonts::plain(14), palette::legible(palette::current().danger));
   });
 }
 
