@@ -81,10 +81,12 @@ std::string opens_a_channel(Stage&, Actor& actor, Dice& dice) {
 
 std::string opens_a_server_or_the_friends(Stage&, Actor& actor, Dice& dice) {
   const bool wants_friends = dice.once_in(2);
+  const Snowflake guild = dice.once_in(2) ? KITCHEN : WORKSHOP;
+  if (!wants_friends && !actor.store()->guilds.contains(guild)) return "";  // the rail doesn't show it
   if (wants_friends)
     app::open_home_page(actor.app(), app::HomePage::Friends);
   else
-    app::open_guild(actor.app(), dice.once_in(2) ? KITCHEN : WORKSHOP);
+    app::open_guild(actor.app(), guild);
   actor.has_moved();
   return wants_friends ? "opens the friends" : "opens a server";
 }
