@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <concepts>
+#include <utility>
 #include <vector>
 
 #include "ui/settings_frame/draft.h"
@@ -11,18 +12,22 @@ namespace ui::settings_frame {
 // What was edited of `before`, laid over what is saved now.
 template <class Record> using Merge = Record (*)(const Record& before, const Record& edited, const Record& now);
 
-// A draft for a record with sets of bits, which are sent whole: it follows `saved` even while it is being edited, so
-// that saving doesn't undo what somebody else has changed meanwhile.
+// A draft for a record with sets of bits, which are sent whole, or one that is saved by several requests: it follows
+// `saved` even while it is being edited, so that saving doesn't undo what somebody else has changed meanwhile.
 template <class Record>
 Record& merged_draft(App& app, const Record& saved, std::type_identity_t<Save<Record>> save,
                      std::type_identity_t<Merge<Record>> merge) {
-  Record& edited = draft(app, saved, save);
-  Record& before = static_cast<Draft<Record>&>(*draft_slot(app)).before;
-  if (before != saved && !draft_slot(app)->is_saving()) {
-    edited = merge(before, edited, saved);
-    before = saved;
+  draft(app, saved, save);
+  auto& draft = static_cast<Draft<Record>&>(*draft_slot(app));
+  if (draft.is_saving()) return draft.edited;
+  // Of several requests one may have been taken. What was typed after them counts, be it what stood there before.
+  const bool was_refused = std::exchange(draft.is_refused, false);
+  const Record wanted = was_refused ? merge(draft.before, draft.sent, saved) : saved;
+  if (was_refused || draft.before != saved) {
+    draft.edited = merge(was_refused ? draft.sent : draft.before, draft.edited, wanted);
+    draft.before = saved;
   }
-  return edited;
+  return draft.edited;
 }
 
 template <class Field> const Field& merged(const Field& before, const Field& edited, const Field& now) {
