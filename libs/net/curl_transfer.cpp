@@ -153,6 +153,8 @@ Task<int> CurlTransfer::run() {
 }
 
 const char* CurlTransfer::cause(int code) const {
+  // libcurl would send the body once more, which isn't wanted.
+  if (code == CURLE_SEND_FAIL_REWIND) return "the connection was cut";
   return *state_->cause ? state_->cause : curl().easy_strerror(CURLcode(code));
 }
 
