@@ -51,6 +51,13 @@ namespace {
 
 using toolkit::Context, toolkit::Rect;
 
+// For what the user left the last time, which is to be the first that is seen of an account.
+constexpr std::chrono::milliseconds LONGEST_BLANK{300};
+
+bool has_snapshot(app::App& app) {
+  return !app.state<app::Session>().awaits_snapshot;
+}
+
 // Goes on with what the network thread sends until that is done, or for so long.
 void await(app::App& app, std::chrono::milliseconds longest, bool (*is_done)(app::App&)) {
   for (const auto end = std::chrono::steady_clock::now() + longest; std::chrono::steady_clock::now() < end;) {
@@ -74,6 +81,9 @@ class Client : public appshell::Application {
 
   void update(Context& ctx, const appshell::FrameInfo& frame) override {
     app.state<web::Host>().window = reinterpret_cast<uintptr_t>(frame.native_window);
+    // A reload or another account replaces the picture at once, not by way of an empty one.
+    const uint64_t session = app.state<app::Session>().number;
+    if (std::exchange(session_, session) != session && frame.last_cpu_seconds) await(app, LONGEST_BLANK, has_snapshot);
     run_frame(app, ctx);
     if (after_frame) after_frame(app);
     if (close_wanted_->at_once) app::quit_at_once(app);
@@ -160,6 +170,7 @@ class Client : public appshell::Application {
 
   diagnostics::IdleMemory idle_memory_;
   std::optional<diagnostics::FrameCheck> frame_check_;  // from the first picture on
+  uint64_t session_ = 0;
   std::optional<Rect> last_screen_;
   std::optional<window_place::Placement> place_, saved_place_ = place_;
   struct CloseWanted {
@@ -216,9 +227,7 @@ std::unique_ptr<appshell::Application> build_app(const appshell::CreationInfo& i
     std::thread(data_folders::remove_leftovers).detach();
   }
   client->app.state<ui::settings::Updates>().updater = updater::Updater::start([ctx] { ctx.request_redraw(); });
-  // The first picture shows what the user left, if that can be had at once.
-  constexpr std::chrono::milliseconds LONGEST{300};
-  await(client->app, LONGEST, [](app::App& app) { return !app.state<app::Session>().awaits_snapshot; });
+  await(client->app, LONGEST_BLANK, has_snapshot);
   return client;
 }
 
