@@ -10,6 +10,7 @@
 #include "shellglue/keys.h"
 #include "shellglue/wayland_window.h"
 #include "shellglue/x11_window.h"
+#include "toolkit/keyboard.h"
 
 namespace shellglue {
 namespace {
@@ -291,7 +292,8 @@ bool WindowInputState::system_event(const SDL_Event& event) {
     keysym_ = key->keysym;
     if (const auto writes = x11::right_alt_writes(keysym_)) right_alt_writes_ = *writes;
     order_.next_key();
-    if (method_ && keysym_ && method_->offer(*key)) order_.ask(EventOrder::Asked::Method);
+    // The letters of a password are those on the keys, as everywhere on the desktop.
+    if (method_ && keysym_ && !is_typing_password(ctx_) && method_->offer(*key)) order_.ask(EventOrder::Asked::Method);
   }
   if (const auto hovering = x11::files_hovering(event)) {
     input_.hovered_files.clear();
@@ -332,7 +334,7 @@ Effect effect_of(const Event& event) {
     return !press->pressed ? Effect::None : acts(*press) ? Effect::Acts : Effect::Writes;
   if (is_any<event::PointerPress>(event)) return Effect::Points;
   if (is_any<event::Copy, event::Cut, event::Paste>(event)) return Effect::Acts;
-  return is_any<event::Text, event::ImePreedit, event::ImeCommit>(event) ? Effect::Writes : Effect::None;
+  return writes_text(event) ? Effect::Writes : Effect::None;
 }
 
 bool is_repeated(const Event& event) {

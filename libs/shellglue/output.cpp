@@ -72,7 +72,8 @@ void WindowInputState::apply_platform_output(const PlatformOutput& output) {
     log::warn("shellglue", "Failed to open url: no program for it");
   if (!output.copied_text.empty()) clipboard_.write(output.copied_text);
   const auto focused = ctx_.focused();
-  if (std::exchange(focused_, focused) != focused) leave_composition_behind();
+  // What begins a word without any field in use gives one the focus, and goes on there.
+  if (std::exchange(focused_, focused) != focused && ime_area_) leave_composition_behind();
   apply_ime(output);
 }
 

@@ -18,6 +18,7 @@ Response ContextState::respond(const WidgetRecord& widget) {
   record.clip = widget.clip;
   record.enabled = widget.enabled;
   record.takes_text |= widget.takes_text;
+  record.hides_text = widget.hides_text;
   record.sense.click |= widget.sense.click;
   record.sense.drag |= widget.sense.drag;
   record.sense.focusable |= widget.sense.focusable;

@@ -25,10 +25,29 @@ std::optional<LayerId> focused_layer(const Context& ctx) {
   return focus.layer_of(focus.id());
 }
 
-bool is_typing(const Context& ctx) {
+namespace {
+
+const WidgetRecord* focused_widget(const Context& ctx) {
+  ContextState& state = state_of(ctx);
   const auto focused = ctx.focused();
-  const WidgetRecord* widget = focused ? state_of(ctx).before.find(*focused) : nullptr;
+  return focused ? (state.in_pass ? state.before : state.now).find(*focused) : nullptr;
+}
+
+}
+
+bool is_typing(const Context& ctx) {
+  const WidgetRecord* widget = focused_widget(ctx);
   return widget && widget->takes_text;
+}
+
+bool is_typing_password(const Context& ctx) {
+  const WidgetRecord* widget = focused_widget(ctx);
+  return widget && widget->hides_text;
+}
+
+bool writes_text(const Event& event) {
+  return std::holds_alternative<event::Text>(event) || std::holds_alternative<event::ImePreedit>(event) ||
+         std::holds_alternative<event::ImeCommit>(event);
 }
 
 }

@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "toolkit/fwd.h"
+#include "toolkit/input.h"
 #include "toolkit/memory.h"
 
 // Keyboard focus for dialogs, menus and lists. The focus ring needs no call: the toolkit paints it around any clickable
@@ -23,6 +24,10 @@ void move_focus(Context&, Id);
 
 // Of the widget that has the focus.
 std::optional<LayerId> focused_layer(const Context&);
-bool is_typing(const Context&);  // it is a text field
+bool is_typing(const Context&);           // it is a text field
+bool is_typing_password(const Context&);  // what is typed there is no input method's business
+
+// Letters, also those that an input method is still composing.
+bool writes_text(const Event&);
 
 }

@@ -452,7 +452,8 @@ TextEdit::Output Field::show() {
                                       .clip = region_.painter.clip(),
                                       .sense = is_live ? Sense::click_and_drag() : Sense::hover(),
                                       .enabled = region_.enabled,
-                                      .takes_text = is_live});
+                                      .takes_text = is_live,
+                                      .hides_text = edit_.password});
   if (is_live) response.cursor(CursorShape::Text);
   if (edit_.frame) paint_frame(response);
 

@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "toolkit/containers.h"
+#include "toolkit/keyboard.h"
 #include "toolkit/testing.h"
 #include "toolkit/widgets.h"
 
@@ -140,6 +141,7 @@ TEST_CASE("copying, cutting, and what a password keeps to itself") {
   CHECK(field.platform.copied_text.empty());
   CHECK(field.harness.painted("••••••"));
   CHECK_FALSE(field.harness.painted("secret"));
+  CHECK(is_typing_password(field.harness.ctx()));
 }
 
 TEST_CASE("presses select by letters, words and paragraphs") {

@@ -33,6 +33,7 @@ struct WidgetRecord {
   Sense sense;
   bool enabled = true;      // a disabled one answers nothing, but still covers what lies behind it
   bool takes_text = false;  // Space and Enter are for the text, not clicks
+  bool hides_text = false;
 
   // Filled in by the context.
   bool placed = false;  // false: only its place in the order is kept

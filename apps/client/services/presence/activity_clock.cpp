@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <atomic>
 
+#include "toolkit/keyboard.h"
+
 namespace presence {
 namespace {
 
@@ -41,7 +43,7 @@ bool is_focus_change(const Event& event) {
 bool is_deliberate(const Event& event) {
   if (const auto* key = std::get_if<event::KeyPress>(&event)) return key->pressed && key->key == Key::Enter;
   if (const auto* button = std::get_if<event::PointerPress>(&event)) return !button->pressed;
-  return std::holds_alternative<event::Text>(event) || std::holds_alternative<event::Wheel>(event);
+  return writes_text(event) || std::holds_alternative<event::Wheel>(event);
 }
 
 }

@@ -120,8 +120,18 @@ TEST_CASE_FIXTURE(Fixture, "a click elsewhere takes the keyboard away, typing gi
   client.screen.release();
   frames(2);
   CHECK_FALSE(client.screen.ctx().has_focus(app::message_box(client.app, channel)));
-  type("a");
-  CHECK(text() == "a");
+  SUBCASE("by letters") {
+    type("a");
+    CHECK(text() == "a");
+  }
+  SUBCASE("by an input method, which goes on with the syllable") {
+    client.screen.event(event::ImeEnabled{});
+    for (const char* composed : {"ㅎ", "하"}) {
+      client.screen.event(event::ImePreedit{composed});
+      frames(2);
+    }
+    CHECK(text() == "하");
+  }
 }
 
 TEST_CASE_FIXTURE(Fixture, "what one types beside an open profile is for that person, not for the channel") {

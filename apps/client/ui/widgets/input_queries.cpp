@@ -48,7 +48,7 @@ PointerDrag pointer_drag(const InputState& input) {
 
 bool has_typing(const InputState& input) {
   return std::ranges::any_of(input.events, [](const Event& event) {
-    return std::holds_alternative<event::Text>(event) || std::holds_alternative<event::Paste>(event);
+    return writes_text(event) || std::holds_alternative<event::Paste>(event);
   });
 }
 
