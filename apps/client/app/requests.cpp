@@ -76,7 +76,8 @@ void settle_change(App& app, uint64_t number, bool is_taken) {
     }
   }
   if (!is_taken)
-    for (const Action& undo : settled.undo) undo(app);
+    for (const Action& undo : settled.undo)
+      if (undo) undo(app);
 }
 
 // Pages that load.
@@ -219,7 +220,7 @@ std::string answer_key(App& app, Answered answered) {
 }
 
 std::string change_key(App& app, const Call& call, const Action& apply, Action undo, Refused refused) {
-  apply(app);
+  if (apply) apply(app);
   const uint64_t number = next_number(app);
   std::string subject = call.path + (call.body ? field_names(*call.body) : "");
   app.state<Changes>().unanswered.push_back({number, std::move(subject), {std::move(undo)}});

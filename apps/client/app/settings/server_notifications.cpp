@@ -89,7 +89,7 @@ void change_server_settings(App& app, Snowflake guild, const GuildSettingsChange
   const GuildSettingsChanges before = swap_in(app.store(), guild, changes);
   if (app.state<Session>().demo) return toast(app, "Demo mode: nothing is changed on Discord.");
   const auto route = routes::change_guild_settings(with_collapse_changes(app, {{guild, changes}}));
-  change(app, route, [](App&) {}, [=](App& app) { swap_in(app.store(), guild, before); }, FAILURE);
+  change(app, route, {}, [=](App& app) { swap_in(app.store(), guild, before); }, FAILURE);
 }
 
 bool is_collapsed(App& app, Snowflake category) {
@@ -117,7 +117,7 @@ void save_collapsed(App& app, toolkit::Context& ctx) {
   if (const double left = app.state<Collapsing>().save_at - ctx.input().time; left > 0)
     return ctx.request_redraw_after(left);
   if (const Patch patch = with_collapse_changes(app, {}); !patch.empty())
-    change(app, routes::change_guild_settings(patch), [](App&) {}, [](App&) {}, FAILURE);
+    change(app, routes::change_guild_settings(patch), {}, {}, FAILURE);
 }
 
 }

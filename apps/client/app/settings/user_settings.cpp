@@ -49,8 +49,7 @@ void write_fields(App& app, const settings_proto::Fields& changed) {
     toast_failure(app, "Couldn't save that setting: {e}", error);
     reload_user_settings(app);
   };
-  change(
-      app, routes::change_settings_record(routes::SettingsRecord::Account, base64), [](App&) {}, [](App&) {}, refused);
+  change(app, routes::change_settings_record(routes::SettingsRecord::Account, base64), {}, {}, refused);
 }
 
 void adopt_locale(App& app, const std::string& locale) {

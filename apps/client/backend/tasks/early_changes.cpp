@@ -1,7 +1,6 @@
 #include "backend/tasks/early_changes.h"
 
 #include <algorithm>
-#include <cassert>
 
 namespace backend {
 namespace {
@@ -23,7 +22,6 @@ bool is_gone(const ApiError& error) {
 net::Task<ApiResult<void>> carry_out(TaskContext session, discord::http::Request request) {
   constexpr int MOST_TRIES = 12;  // on one connection
   constexpr std::chrono::milliseconds LONGEST_PAUSE = 4s;
-  assert(request.method != Method::Get && request.method != Method::Post);
   request.time_limit = 10s;
   const auto turn = co_await session->changing[request.path].take();
   bool is_repeated = false;

@@ -13,7 +13,7 @@ namespace ui::guild_menu {
 namespace {
 
 void send(App& app, const std::vector<routes::ReadMark>& marks) {
-  app::request(app, routes::ack_bulk(marks), "Couldn't mark the server as read: {e}");
+  app::change(app, routes::ack_bulk(marks), {}, {}, "Couldn't mark the server as read: {e}");
 }
 
 }

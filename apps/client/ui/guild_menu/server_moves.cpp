@@ -35,9 +35,8 @@ void finish(App& app, const settings_proto::Fields& fields, const Moved& moved, 
   if (moved.what != Move::Done) return;
   app.state<app::AccountSettings>().fields = fields;
   store::set_guild_folders(app.store(), settings_proto::guild_folders(fields));
-  app::change(
-      app, routes::change_settings_record(routes::SettingsRecord::Account, moved.base64), [](App&) {}, [](App&) {},
-      "Couldn't save your server list: {e}");
+  app::change(app, routes::change_settings_record(routes::SettingsRecord::Account, moved.base64), {}, {},
+              "Couldn't save your server list: {e}");
 }
 
 }

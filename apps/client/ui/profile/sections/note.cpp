@@ -31,8 +31,8 @@ struct WrittenNotes {
 
 // The note is shown at once, and stays when the service refuses it: what the user typed must not get lost.
 void save(App& app, Snowflake user, const std::string& text) {
-  app.state<WrittenNotes>().by_user[user] = text;
-  app::request(app, routes::set_note(user, text), "Couldn't save the note: {e}");
+  const auto show = [&](App& app) { app.state<WrittenNotes>().by_user[user] = text; };
+  app::change(app, routes::set_note(user, text), show, {}, "Couldn't save the note: {e}");
 }
 
 void finish_editing(App& app) {
