@@ -15,6 +15,7 @@ constexpr float RING_WIDTH = 2, RING_RADIUS = 6;
 }
 
 void Focus::set(Id id) {
+  if (id.value) gap_.reset();
   if (id_ == id) return;
   if (is_below_trap(id)) {
     traps_.back().returns_to = id;
@@ -99,6 +100,7 @@ bool Focus::takes_scroll_into_view(Id id) {
 }
 
 void Focus::press_at(Vec2 pos) {
+  gap_.reset();
   const WidgetRecord* widget = state_.before.find(id_);
   if (widget && !widget->covers(pos)) set({});
 }
@@ -115,7 +117,11 @@ void Focus::move(bool backwards, std::optional<LayerId> within) {
   const auto& widgets = state_.now.widgets;
   const size_t count = widgets.size();
   const uint32_t place = state_.now.places.find(id_);
-  size_t at = place != IdIndex::NONE ? place : backwards ? 0 : count - 1;
+  size_t at = backwards ? 0 : count - 1;
+  if (place != IdIndex::NONE)
+    at = place;
+  else if (gap_)
+    at = (std::min<size_t>(*gap_, count) + (backwards ? 0 : count - 1)) % count;
   for (size_t step = 0; step < count; ++step) {
     at = (at + (backwards ? count - 1 : 1)) % count;
     if ((within && widgets[at].layer != within) || !may_move_to(widgets[at])) continue;
@@ -172,8 +178,12 @@ void Focus::end_pass(bool is_last_of_frame) {
   told_loss_.clear();
   std::erase_if(left_, [this](Id id) { return !state_.now.has(id); });
   if (!is_last_of_frame || !id_.value) return;
-  frames_missing_ = state_.now.has(id_) ? 0 : frames_missing_ + 1;
-  if (frames_missing_ >= FRAMES_UNTIL_MISSED) set({});
+  const uint32_t place = state_.now.places.find(id_);
+  frames_missing_ = place != IdIndex::NONE ? 0 : frames_missing_ + 1;
+  if (place != IdIndex::NONE) place_ = place;
+  if (frames_missing_ < FRAMES_UNTIL_MISSED) return;
+  set({});
+  gap_ = place_;
 }
 
 }

@@ -56,6 +56,8 @@ class Focus {
   Id moved_to_;                // not yet scrolled into view
   std::vector<Trap> traps_;    // in the order of opening; the last one holds
   int frames_missing_ = 0;
+  uint32_t place_ = 0;           // of the focused widget, among those of the last pass that had it
+  std::optional<uint32_t> gap_;  // where it stood, if it vanished: Tab goes on from there
 };
 
 }

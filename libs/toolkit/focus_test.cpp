@@ -57,6 +57,20 @@ TEST_CASE("Tab walks through the widgets in the order of their making") {
   CHECK(form.focused() == CANCEL);
 }
 
+TEST_CASE("where the focused widget vanished, Tab goes on") {
+  for (const bool backwards : {false, true}) {
+    Form form;
+    form.frame();
+    form.harness.ctx().request_focus(SAVE);
+    form.frame();
+    form.hidden = SAVE;
+    for (int i = 0; i < 4; ++i) form.frame();
+    CHECK_FALSE(form.focused());
+    form.key(Key::Tab, {.shift = backwards});
+    CHECK(form.focused() == (backwards ? NAME : CANCEL));
+  }
+}
+
 TEST_CASE("Space and Enter click the focused button once, and nobody else sees them") {
   Form form;
   form.harness.ctx().request_focus(SAVE);
