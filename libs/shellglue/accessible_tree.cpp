@@ -99,7 +99,10 @@ class Reading {
     for (const WidgetNode& widget : widgets) {
       if (widget.kind == WidgetNode::Label && stands_in_row(widget, last)) continue;
       if (details_of(widget).is_painted) {
-        if (!stands_in_control(widget, last)) children_[parent_of(widget)].push_back(&widget);
+        if (const WidgetNode* control = control_around(widget, last))
+          take_count(*control, widget.label);
+        else
+          children_[parent_of(widget)].push_back(&widget);
       } else if (placed.insert(widget.id.value).second) {
         const WidgetNode* latest = last[widget.id.value];
         if (latest->id == latest->layer)
@@ -121,13 +124,21 @@ class Reading {
     return group != widgets.end() && group->second->kind == WidgetNode::ListItem;
   }
 
-  bool stands_in_control(const WidgetNode& text, const Widgets& widgets) {
+  const WidgetNode* control_around(const WidgetNode& text, const Widgets& widgets) {
     if (controls_.empty())
       for (const auto& [id, widget] : widgets)
         if (!is_container(*widget) && !widget->label.empty()) controls_.push_back(widget);
-    return std::ranges::any_of(controls_, [&](const WidgetNode* control) {
+    const auto found = std::ranges::find_if(controls_, [&](const WidgetNode* control) {
       return control->layer == text.layer && control->rect.contains(text.rect.center());
     });
+    return found == controls_.end() ? nullptr : *found;
+  }
+
+  // The badge of a button or tab is a mere number.
+  void take_count(const WidgetNode& control, std::string_view text) {
+    const bool is_number = !text.empty() && text.find_first_not_of("0123456789+") == text.npos;
+    if (is_number && !control.label.contains(text) && !control.value.contains(text))
+      counts_.emplace(control.id.value, text);
   }
 
   bool is_decoration(const WidgetNode& widget) const {
@@ -283,6 +294,8 @@ class Reading {
       take_value(node, widget);
     if (widget.kind == WidgetNode::Select && !details.words.caption.empty())
       node.description = std::exchange(node.name, details.words.caption);
+    if (const auto count = counts_.find(widget.id.value); count != counts_.end())
+      node.description += (node.description.empty() ? "" : ". ") + count->second;
     if (!details.words.hint.empty()) node.description += (node.description.empty() ? "" : ". ") + details.words.hint;
     if (details.range) {
       const auto& range = *details.range;
@@ -342,6 +355,7 @@ class Reading {
   std::unordered_map<uint64_t, Children> children_;  // by group or layer
   Widgets layers_;                                   // that have a name
   std::vector<const WidgetNode*> controls_;
+  std::unordered_map<uint64_t, std::string> counts_;  // by control
   bool is_menu_ = false;
 };
 

@@ -109,6 +109,21 @@ TEST_CASE_FIXTURE(Heard, "accessible tree: a select box is called by its caption
   CHECK(node("Stickers").description == "Always. While you look");
 }
 
+TEST_CASE_FIXTURE(Heard, "accessible tree: a number in a button is told once") {
+  draw([](Ui& ui) {
+    const auto button = [&](const char* name, const char* value) {
+      const Response response = ui.allocate({100, 20}, Sense::clicks());
+      ui.painter().text(response.rect.center(), CENTER, "3", FontSpec{14}, {255, 255, 255, 255});
+      response.describe(WidgetNode::Button, name, value);
+    };
+    button("Pending", "");
+    button("general", "3 mentions");
+  });
+  CHECK(outline() == "Window(Pending general)");
+  CHECK(node("Pending").description == "3");
+  CHECK(node("general").description == "3 mentions");
+}
+
 TEST_CASE_FIXTURE(Heard, "accessible tree: a field tells its rows and caret, a password only its length") {
   std::string story = "one two three four five six\nend", secret = "hunter2";
   const Id field = Id::of("story");

@@ -139,7 +139,7 @@ Rect draw_chip(App& app, Ui& ui, const Message& message, const Reaction& reactio
   const Colour number = count_colour(look, reaction.me);
   ui.painter().galley({emoji.max.x + 6, middle - count->rect.height() / 2}, count, number, number);
 
-  chip.hand().describe(WidgetNode::Button, label_of(reaction.emoji), std::to_string(reaction.count));
+  chip.hand().describe(WidgetNode::Toggle, label_of(reaction.emoji), reaction.me ? "on" : "off");
   speak_as(ui.ctx(), chip, reaction.emoji.name);
   if (chip.clicked())
     app.later([channel = message.channel_id, id = message.id, emoji = reaction.emoji](App& app) {
