@@ -17,9 +17,11 @@
 #include "services/presence/activity_clock.h"
 #include "store/channels.h"
 #include "store/guilds.h"
+#include "store/names.h"
 #include "store/users.h"
 #include "store/voice_states.h"
 #include "toolkit/context.h"
+#include "toolkit/groups.h"
 #include "voice/call/controls.h"
 
 namespace voice_call {
@@ -142,6 +144,7 @@ struct Heard {
     if (call.first_connected_at) return;
     call.first_connected_at = call.connected_at;
     play_call_cue(app, SoundCue::OwnJoin);
+    toolkit::speak(app.ctx(), translate("Voice Connected"));
   }
 
   void operator()(const voice::Speaking& change) const {
@@ -151,11 +154,13 @@ struct Heard {
     call.speaking.insert(user);
   }
 
-  void operator()(const voice::UserJoined&) const { announce(SoundCue::UserJoin); }
+  void operator()(const voice::UserJoined& joined) const {
+    announce(SoundCue::UserJoin, Snowflake{joined.user}, "Voice Connected");
+  }
 
   void operator()(const voice::UserLeft& left) const {
     call.speaking.erase(Snowflake{left.user});
-    announce(SoundCue::UserLeave);
+    announce(SoundCue::UserLeave, Snowflake{left.user}, "Voice Disconnected");
   }
 
   void operator()(const voice::Ping& ping) const {
@@ -191,9 +196,13 @@ struct Heard {
     }
   }
 
-  void announce(SoundCue cue) const {
-    if (call.connected && store::voice_members(app.store(), call.channel).size() <= MOST_PEOPLE_FOR_CUES)
-      play_call_cue(app, cue);
+  // By a sound, and to somebody who hears the window in words.
+  void announce(SoundCue cue, Snowflake who, const char* what) const {
+    if (!call.connected || store::voice_members(app.store(), call.channel).size() > MOST_PEOPLE_FOR_CUES) return;
+    play_call_cue(app, cue);
+    const store::User* user = store::user(app.store(), who);
+    const std::string_view name = user ? store::name_in(app.store(), call.guild, call.channel, *user) : "";
+    if (!name.empty()) toolkit::speak(app.ctx(), fmt::format("{}: {}", name, translate(what)));
   }
 
   void give_up(const std::string& reason, std::string_view shown) const {

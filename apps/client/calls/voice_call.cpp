@@ -18,6 +18,7 @@
 #include "services/presence/activity_clock.h"
 #include "store/channels.h"
 #include "store/voice_states.h"
+#include "toolkit/groups.h"
 
 namespace voice_call {
 namespace {
@@ -92,6 +93,7 @@ void leave_voice(App& app) {
   presence::note_activity();
   log::info(LOG, "voice: leaving channel {}", call->channel.value);
   play_call_cue(app, SoundCue::Disconnect);
+  toolkit::speak(app.ctx(), i18n::translate("Voice Disconnected"));
   drop_call(app);
   send_voice_state(app, guild, {});
 }

@@ -28,6 +28,8 @@ TEST_CASE_FIXTURE(Conversation, "call in a conversation: the card rings elsewher
   ring("ana");
   CHECK(ana.screen.find(Id::of("incoming_call", "Join Call")));
   picture("incoming");
+  ana.key(toolkit::Key::Tab);
+  CHECK(ana.screen.ctx().has_focus(Id::of("incoming_call", "Decline")));
   show();
   CHECK(!ana.screen.find(Id::of("incoming_call", "Join Call")));
   CHECK(ana.shows("Incoming Call…"));

@@ -11,6 +11,7 @@
 #include "store/voice_states.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "toolkit/keyboard.h"
 #include "ui/call/call_pieces.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/buttons.h"
@@ -19,6 +20,10 @@
 
 namespace ui::call {
 namespace {
+
+struct Card {
+  std::optional<Snowflake> reached;  // by the keyboard
+};
 
 const User* caller_of(const store::Store& store, const Channel& channel) {
   const auto members = store::voice_members(store, channel.id);
@@ -63,12 +68,19 @@ void draw_card(App& app, Ui& ui, Snowflake id) {
 void draw_incoming_call(App& app, Context& ctx) {
   const auto channel = voice_call::incoming_ring(app);
   const app::Place& place = app::place(app);
+  auto& reached = app.state<Card>().reached;
+  if (!channel) reached.reset();
   if (!channel || (!place.guild && !place.home && place.channel == channel)) return;
   // It takes neither the keyboard nor Escape: the user may be in the middle of a sentence.
   const Area area{.id = Id::of("incoming_call"), .order = Order::Foreground, .anchor = std::pair{CENTER, Vec2{}}};
   Frame frame = frames::popout();
   frame.corners = CornerRadii::same(12);
-  area.show(ctx, [&](Ui& ui) { frame.show(ui, [&](Ui& ui) { draw_card(app, ui, *channel); }); });
+  const Response card = area.show(ctx, [&](Ui& ui) { frame.show(ui, [&](Ui& ui) { draw_card(app, ui, *channel); }); });
+  // It rings for seconds, and lies behind everything else in Tab's order: the first Tab leads to it from anywhere.
+  if (reached != channel && ctx.input().consume(Key::Tab)) {
+    reached = channel;
+    step_focus(ctx, card.layer, false);
+  }
 }
 
 }

@@ -9,7 +9,9 @@
 #include "app/settings/preferences.h"
 #include "calls/voice_call.h"
 #include "local/prefs/appearance.h"
+#include "local/prefs/notifications.h"
 #include "toolkit/context.h"
+#include "toolkit/groups.h"
 #include "ui/friends/friends_home.h"
 #include "ui/login/captcha_prompt.h"
 #include "ui/quick_switcher/quick_switcher.h"
@@ -70,6 +72,17 @@ template <void (*toggle)(App&)> void in_place_of_overlay(App& app) {
   app.later([](App& app) { app.later(toggle); });
 }
 
+// A button tells by its name what it did, a key in words.
+template <void (*toggle)(App&)> void toggle_and_tell(App& app) {
+  const prefs::SelfVoice before = app.state<prefs::SelfVoice>();
+  toggle(app);
+  const prefs::SelfVoice& now = app.state<prefs::SelfVoice>();
+  const char* done = now.self_deaf != before.self_deaf   ? now.self_deaf ? "Deafen" : "Undeafen"
+                     : now.self_mute != before.self_mute ? now.self_mute ? "Mute My Microphone" : "Unmute My Microphone"
+                                                         : nullptr;
+  if (done) speak(app.ctx(), i18n::translate(done));
+}
+
 enum class Shift : uint8_t { Up, Down, Any };
 
 struct Shortcut {
@@ -90,8 +103,8 @@ constexpr Shortcut SHORTCUTS[] = {
     {Key::R, true, false, Shift::Any, reload},
     {Key::Slash, true, false, Shift::Any, toggle_overlay},
     {Key::Questionmark, true, false, Shift::Any, toggle_overlay},
-    {Key::M, true, false, Shift::Down, voice_call::toggle_mute},
-    {Key::D, true, false, Shift::Down, voice_call::toggle_deafen},
+    {Key::M, true, false, Shift::Down, toggle_and_tell<voice_call::toggle_mute>},
+    {Key::D, true, false, Shift::Down, toggle_and_tell<voice_call::toggle_deafen>},
     {Key::Plus, true, false, Shift::Any, zoom_in, Shortcut::Always, true},
     {Key::Equals, true, false, Shift::Any, zoom_in, Shortcut::Always, true},
     {Key::Minus, true, false, Shift::Any, zoom_out, Shortcut::Always, true},
