@@ -64,6 +64,7 @@ TEST_CASE("drafts: what was typed comes back in its place, and what was on its w
   draft.edits[MINE] = {.text = "soup", .is_open = false, .saved = "soup", .unanswered = 1};
   draft.sent.push_back({.message = {.channel_id = SOUPS, .content = "salt?", .nonce = "9"}});
   draft.sent[0].message.allowed_mentions.emplace();
+  draft.scheduled = {{"later", 1798380000000, 3}};
   draft.thread = {"Soups", "Which one?", {Snowflake{3}}};
   const drafts::Drafts read = drafts::parse(drafts::to_text(written));
   REQUIRE(read.size() == 1);
@@ -79,6 +80,7 @@ TEST_CASE("drafts: what was typed comes back in its place, and what was on its w
   CHECK(again.sent[0].message.content == "salt?");
   CHECK(again.sent[0].message.nonce == "9");
   CHECK(again.sent[0].message.allowed_mentions);  // nobody is pinged after all
+  CHECK(again.scheduled == std::vector<drafts::ScheduledText>{{"later", 1798380000000}});
   CHECK(again.thread.name == "Soups");
   CHECK(again.thread.message == "Which one?");
   CHECK(again.thread.tags == std::vector{Snowflake{3}});

@@ -30,7 +30,7 @@ struct Written {
   int64_t at = 0;
 };
 
-constexpr const char *BOX = "box", *EDIT = "edit", *SENT = "sent", *THREAD = "thread";
+constexpr const char *BOX = "box", *EDIT = "edit", *SENT = "sent", *SCHEDULED = "scheduled", *THREAD = "thread";
 
 constexpr json::Fields written_fields{
     field<&Written::kind>("kind"),       field<&Written::channel>("channel"), field<&Written::text>("text"),
@@ -54,6 +54,8 @@ void write_draft(json::Writer& writer, Snowflake channel, const Draft& draft) {
            .message = draft.reply.message,
            .mention = draft.reply.mention,
            .at = draft.send_at});
+  for (const ScheduledText& later : draft.scheduled)
+    write({.kind = SCHEDULED, .text = later.text, .at = later.send_at});
   for (const auto& [message, edit] : draft.edits) write({.kind = EDIT, .text = edit.text, .message = message});
   if (const NewThread& thread = draft.thread; !thread.empty())
     write({.kind = THREAD, .text = thread.message, .name = thread.name, .tags = thread.tags});
@@ -74,6 +76,8 @@ void put(Drafts& drafts, Written written) {
     draft.text = std::move(written.text);
     draft.reply = {written.message, written.mention};
     draft.send_at = written.at;
+  } else if (written.kind == SCHEDULED) {
+    draft.scheduled.push_back({std::move(written.text), written.at});
   } else if (written.kind == EDIT && written.message) {
     draft.edits[*written.message].text = std::move(written.text);
   } else if (written.kind == THREAD) {

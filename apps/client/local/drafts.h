@@ -53,6 +53,14 @@ struct SentMessage {
   State state = IsOnItsWay;
 };
 
+// A text that the service was asked to send later, until it has answered.
+struct ScheduledText {
+  std::string text;
+  int64_t send_at = 0;   // Unix milliseconds
+  uint64_t session = 0;  // that hears the answer
+  bool operator==(const ScheduledText&) const = default;
+};
+
 struct Draft {
   std::string text;     // in the message box
   ReplyTarget reply;    // what that answers
@@ -60,6 +68,7 @@ struct Draft {
   std::vector<AttachedFile> files;
   std::map<Snowflake, Edit> edits;  // by message
   std::vector<SentMessage> sent;
+  std::vector<ScheduledText> scheduled;
   NewThread thread;
 };
 

@@ -204,7 +204,7 @@ void tidy_draft(App& app, Snowflake channel) {
     return message && message->content == entry.second.text;
   });
   if (draft.text.empty() && !draft.reply.message && !draft.send_at && draft.files.empty() && draft.edits.empty() &&
-      draft.sent.empty() && draft.thread.empty())
+      draft.sent.empty() && draft.scheduled.empty() && draft.thread.empty())
     drafts.erase(place);
 }
 
@@ -219,6 +219,7 @@ void drafts_read(App& app, Snowflake id, Drafts read) {
     known.edits.merge(draft.edits);
     if (known.thread.empty()) known.thread = std::move(draft.thread);
     std::ranges::move(draft.sent, std::back_inserter(known.sent));
+    std::ranges::move(draft.scheduled, std::back_inserter(known.scheduled));
   }
 }
 

@@ -1,7 +1,9 @@
 #include "ui/compose_tools/scheduled_send.h"
 
+#include <algorithm>
 #include <utility>
 
+#include "app/account/session.h"
 #include "app/messages/drafts.h"
 #include "app/messages/outgoing_emoji.h"
 #include "app/messages/outgoing_mentions.h"
@@ -18,6 +20,8 @@
 
 namespace ui::compose_tools {
 namespace {
+
+using drafts::ScheduledText;
 
 bool draw_cancel_button(Ui& ui, Vec2 center) {
   const palette::Palette& colours = palette::current();
@@ -36,14 +40,26 @@ std::string utc_timestamp(int64_t unix_ms) {
 }
 
 // With its time, or the next Enter would send at once what was meant for later.
-void give_back(App& app, Snowflake channel, int64_t at, const std::string& typed) {
-  if (auto& send_at = app::draft(app, channel).send_at; !send_at) send_at = at;
-  app::give_back_draft(app, channel, typed);
+void give_back(App& app, Snowflake channel, const ScheduledText& refused) {
+  if (auto& send_at = app::draft(app, channel).send_at; !send_at) send_at = refused.send_at;
+  app::give_back_draft(app, channel, refused.text);
+}
+
+// Those whose answer nobody hears any more: the account was left or loaded anew, or the program ended.
+void give_back_unanswered(App& app, Snowflake channel) {
+  const uint64_t session = app.state<app::Session>().number;
+  auto& scheduled = app::draft(app, channel).scheduled;
+  const auto lost = std::ranges::find_if(scheduled, [&](const ScheduledText& text) { return text.session != session; });
+  if (lost == scheduled.end()) return;
+  const ScheduledText text = std::move(*lost);
+  scheduled.erase(lost);
+  give_back(app, channel, text);
 }
 
 }
 
 void draw_scheduled_bar(App& app, Ui& ui, Snowflake channel) {
+  give_back_unanswered(app, channel);
   auto& send_at = app::draft(app, channel).send_at;
   if (!send_at) return;
   constexpr float HEIGHT = 32, MARGIN = 14;
@@ -57,22 +73,26 @@ void draw_scheduled_bar(App& app, Ui& ui, Snowflake channel) {
 }
 
 void schedule(App& app, Snowflake channel, const std::string& typed) {
-  const int64_t at = std::exchange(app::draft(app, channel).send_at, 0);
-  if (at <= format::now_ms()) {
-    give_back(app, channel, at, typed);
+  auto& draft = app::draft(app, channel);
+  const ScheduledText later{typed, std::exchange(draft.send_at, 0), app.state<app::Session>().number};
+  if (later.send_at <= format::now_ms()) {
+    give_back(app, channel, later);
     return app::toast_error(app, "That time has already passed.");
   }
   std::string text = app::replace_shortcodes(app.store(), channel, typed, app.state<prefs::Chat>().skin_tone);
   discord::model::OutgoingMessage message{.channel_id = channel,
                                           .content = app::resolve_mentions(app.store(), channel, std::move(text))};
   if (!run_before_send_hooks(app::plugin_host(app), message)) {
-    give_back(app, channel, at, typed);
+    give_back(app, channel, later);
     return app::toast(app, "A Plindor plugin blocked this message.");
   }
-  app::request(app, routes::schedule_message(message, utc_timestamp(at)),
-               [=, when = format::schedule_time(at)](App& app, const ApiResult<void>& answer) {
+  draft.scheduled.push_back(later);
+  app::request(app, routes::schedule_message(message, utc_timestamp(later.send_at)),
+               [=, when = format::schedule_time(later.send_at)](App& app, const ApiResult<void>& answer) {
+                 auto& waiting = app::draft(app, channel).scheduled;
+                 if (const auto place = std::ranges::find(waiting, later); place != waiting.end()) waiting.erase(place);
                  if (app::failed(app, answer, "Couldn't schedule the message: {error}"))
-                   return give_back(app, channel, at, typed);
+                   return give_back(app, channel, later);
                  app::toast(app, i18n::translate_format("Message scheduled for {when}.", {{"when", when}}));
                });
 }

@@ -206,6 +206,11 @@ TEST_CASE_FIXTURE(Fixture, "a scheduled message goes to the service with its tim
   CHECK_FALSE(client.has_sent<commands::SendMessage>());
   const auto request = client.sent<commands::HttpRequest>();
   CHECK(request.path == "/users/@me/scheduled-messages");
+  ++client.app.state<app::Session>().number;  // reloaded: nobody will hear the answer
+  frames();
+  CHECK(text() == "later");
+  CHECK(send_at == at);
+  text().clear();
   const std::string written = to_text(*request.body);
   CHECK(written.contains(R"("content":"later")"));
   CHECK(written.contains(":00.000Z\""));
