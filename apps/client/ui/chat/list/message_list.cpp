@@ -281,15 +281,16 @@ class MessageList {
 
   // The anchor's row stands where it stood; rows above it that turn out higher or lower grow upwards, out of sight.
   void draw_rows(Ui& ui) {
+    constexpr float OUT_OF_SIGHT = 1 << 16;
     const size_t anchor = place_.anchor.row(rows_);
     const float anchor_top = lead_ + rows_.top(anchor);
     size_t row = rows_.at(visible_.min.y - lead_ - NEAR);
-    float y = lead_ + rows_.top(row);
     // The end stays in view however high the rows before it turn out.
     const float last = place_.anchor.at_end() ? ENDLESS : visible_.max.y + NEAR;
     const size_t first = row, edited = edited_row();
-    for (; row < rows_.size() && y <= last; ++row) {
-      if (row == anchor) y = anchor_top;
+    for (; row < rows_.size(); ++row) {
+      const float y = anchor_top + (rows_.top(row) - rows_.top(anchor));
+      if (y > last) break;
       if (is_hidden(row)) {
         rows_.set(row, HIDDEN, 0);
         continue;
@@ -298,12 +299,14 @@ class MessageList {
       const bool is_seen = y < visible_.max.y && y + height > visible_.min.y;
       const ListRow contents = describe(row);
       const uint64_t look = look_of(contents);
-      if (is_seen || row == edited || !rows_.is_measured(row, look)) {
-        rows_.set(row, look, draw_row(ui, contents, y));
+      const bool is_measured = rows_.is_measured(row, look);
+      if (is_seen || row == edited || !is_measured) {
+        // Above the view a row is only measured: if it is higher than it was guessed, it would reach into the view.
+        const bool is_above = !is_seen && !is_measured && row < anchor;
+        rows_.set(row, look, draw_row(ui, contents, is_above ? y - OUT_OF_SIGHT : y));
         if (contents.first_unread) unread_line_ = y + 8;
         if (is_seen && row < anchor && rows_.height(row) != height) changed_in_view_ = true;
       }
-      y += rows_.height(row);
     }
     drawn_height_ = anchor_top + rows_.total() - rows_.top(anchor) + BELOW_ALL;
     rows_start_ = anchor_top - rows_.top(anchor);

@@ -35,9 +35,10 @@ std::vector<Message> page(uint64_t first) {
 struct List {
   Client client;
 
-  explicit List(uint64_t first = 1000) {
+  explicit List(uint64_t first = 1000) : List(page(first)) {}
+  explicit List(std::vector<Message> messages) {
     app::open_channel(client.app, CHANNEL);
-    store::apply_message_page(client.app.store(), CHANNEL, {}, page(first));
+    store::apply_message_page(client.app.store(), CHANNEL, {}, std::move(messages));
     client.app.state<app::UnreadMarker>() = {};
     frames(3);
   }
@@ -115,6 +116,21 @@ TEST_CASE("message list: what one reads stays in its place") {
   for (int frame = 0; frame < 4; ++frame) {
     list.frames();
     CHECK(list.place_of(read) == place);
+  }
+}
+
+TEST_CASE("message list: a message that turns out higher than it was guessed doesn't reach into the view below it") {
+  std::vector<Message> messages = page(1000);
+  Embed chart{.type = "rich", .title = "Chart"};
+  for (int i = 0; i < 25; ++i) chart.fields.push_back({.name = "Value", .value = "High", .is_inline = true});
+  messages[20].embeds.assign(10, chart);
+  List list(messages);
+  for (int step = 0; step < 20; ++step) {
+    list.client.screen.move({600, 400});
+    list.client.screen.wheel({0, 50});
+    list.frames();
+    CAPTURE(step);
+    CHECK_FALSE(list.place_of("High"));
   }
 }
 
