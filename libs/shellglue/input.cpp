@@ -300,6 +300,10 @@ bool WindowInputState::system_event(const SDL_Event& event) {
     if (*hovering) input_.hovered_files.emplace_back();
     return true;
   }
+  if (const auto place = x11::back_from_child(event)) {
+    pointer_moved(place->x, place->y);
+    return true;
+  }
   const auto notches = smooth_scroll_.translate(event);
   if (!notches || !pointer_) return false;  // it turns over somebody else's window
   wheel(*notches);

@@ -130,6 +130,12 @@ std::optional<bool> files_hovering(const SDL_Event& event) {
   return {};
 }
 
+std::optional<toolkit::Vec2> back_from_child(const SDL_Event& event) {
+  const XEvent* native = x11_event(event);
+  if (!native || native->type != EnterNotify || native->xcrossing.detail != NotifyInferior) return {};
+  return toolkit::Vec2{float(native->xcrossing.x), float(native->xcrossing.y)};
+}
+
 void start_move(SDL_Window* window) {
   hand_over_pointer(window, 8);
 }

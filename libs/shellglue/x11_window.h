@@ -21,6 +21,9 @@ std::optional<screen_reader::KeyStroke> key_stroke(const SDL_Event&);  // the sa
 std::optional<bool> right_alt_writes(uint64_t keysym);                 // none: another key
 std::optional<bool> files_hovering(const SDL_Event&);                  // none: not about dragged files
 
+// Where the pointer has come back from a web page's window within ours. SDL tells only of the next movement.
+std::optional<toolkit::Vec2> back_from_child(const SDL_Event&);
+
 // The window manager takes the pointer until the button comes up, which then nobody else sees.
 void start_move(SDL_Window*);
 void start_resize(SDL_Window*, toolkit::ResizeEdge);
