@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <vector>
 
 #include "ui/widgets/emoji_text.h"
 
@@ -10,20 +11,38 @@ namespace {
 
 // Captions of one size that begin at the same place across are a list, and shrink together.
 struct List {
-  float shown = 0;   // as the last pass needed it
-  float needed = 0;  // by the longest caption of this pass
+  float wanted = 0;
+  float shown = wanted;   // as the last pass needed it
+  float needed = wanted;  // by the longest caption of this pass
+};
+
+// All lists that begin there. What is subordinate, and so wants to be smaller, never becomes the larger one.
+struct Column {
+  std::vector<List> lists;
   uint64_t pass = 0;
+
+  void begin(uint64_t now) {
+    if (pass == now) return;
+    for (List& list : lists) list = {list.wanted, pass + 1 == now ? list.needed : list.wanted};
+    pass = now;
+  }
+  List& list_of(float wanted) {
+    const auto found = std::ranges::find(lists, wanted, &List::wanted);
+    return found == lists.end() ? lists.emplace_back(wanted) : *found;
+  }
 };
 
 float size_in_list(Ui& ui, float x, float wanted, float own) {
-  const Id id = Id::of("fitted_captions", ui.layer().id, wanted, std::round(x));
-  if (own == wanted && !ui.data().has<List>(id)) return wanted;
-  List& list = ui.data().get_or_insert<List>(id);
-  if (const uint64_t pass = ui.ctx().frame_nr(); list.pass != pass)
-    list = {list.pass + 1 == pass ? list.needed : wanted, wanted, pass};
-  list.needed = std::min(list.needed, own);
-  if (own < list.shown) ui.ctx().request_discard("a caption is longer than the others of its list");
-  return std::min(list.shown, own);
+  const Id id = Id::of("fitted_captions", ui.layer().id, std::round(x));
+  if (own == wanted && !ui.data().has<Column>(id)) return wanted;
+  Column& column = ui.data().get_or_insert<Column>(id);
+  column.begin(ui.ctx().frame_nr());
+  List& own_list = column.list_of(wanted);
+  own_list.needed = std::min(own_list.needed, own);
+  if (own < own_list.shown) ui.ctx().request_discard("a caption is longer than the others of its list");
+  for (const List& list : column.lists)
+    if (list.wanted >= wanted) own = std::min(own, list.shown);
+  return own;
 }
 
 }
