@@ -25,6 +25,7 @@ namespace {
 
 constexpr float RAIL_WIDTH = 72;
 constexpr float MIN_SIDEBAR = 192, MAX_SIDEBAR = 360;
+constexpr float MIN_RIGHT_PANEL = 240, MAX_RIGHT_PANEL = 420;
 
 Frame filled(Colour colour) {
   return {.fill = panel_fill(palette::current(), colour)};
@@ -42,10 +43,15 @@ void draw_rail(App& app, Context& ctx) {
   rail.show(ctx, [&](Ui& ui) { sidebar::draw_rail(app, ui); });
 }
 
+bool has_right_panel(App& app) {
+  return search::shown_search(app) || chat::new_thread::is_open(app);
+}
+
 // In a narrow window it makes way for the chat, down to its least width.
-float widest_sidebar(Context& ctx) {
+float widest_sidebar(App& app, Context& ctx) {
   constexpr float CHAT = 400;
-  return std::clamp(ctx.screen_rect().width() - RAIL_WIDTH - CHAT, MIN_SIDEBAR, MAX_SIDEBAR);
+  const float others = RAIL_WIDTH + CHAT + (has_right_panel(app) ? MIN_RIGHT_PANEL : 0);
+  return std::clamp(ctx.screen_rect().width() - others, MIN_SIDEBAR, MAX_SIDEBAR);
 }
 
 // Else the stored width holds; only while its edge is dragged the panel has its own.
@@ -53,7 +59,7 @@ Rect draw_sidebar(App& app, Context& ctx) {
   const app::TimedSection timed(app, "sidebar");
   const Id id = Id::of("channel_sidebar");
   float& stored = app.state<prefs::Appearance>().sidebar_width;
-  const float widest = widest_sidebar(ctx), width = std::clamp(stored - RAIL_WIDTH, MIN_SIDEBAR, widest);
+  const float widest = widest_sidebar(app, ctx), width = std::clamp(stored - RAIL_WIDTH, MIN_SIDEBAR, widest);
   const auto edge = ctx.last_response(Panel::resize_handle(id));
   const bool dragged = edge && edge->dragged();
   if (!dragged) ctx.data().set(id, PanelState{{{0, 0}, {width, 0}}});
@@ -75,9 +81,10 @@ Rect draw_sidebar(App& app, Context& ctx) {
 // In a narrow window it shares the room beside the sidebar with the chat.
 void draw_right_panel(App& app, Context& ctx, const Rect& sidebar) {
   const app::TimedSection timed(app, "right panel");
-  const float width = std::clamp(std::floor((ctx.screen_rect().max.x - sidebar.max.x) / 2), 240.f, 420.f);
+  const float width =
+      std::clamp(std::floor((ctx.screen_rect().max.x - sidebar.max.x) / 2), MIN_RIGHT_PANEL, MAX_RIGHT_PANEL);
   const search::Search* search = search::shown_search(app);
-  if (!search && !chat::new_thread::is_open(app)) return;
+  if (!has_right_panel(app)) return;
   const Panel panel{.side = Panel::Right,
                     .id = Id::of(search ? "search_panel" : "new_thread"),
                     .size = width,
