@@ -80,7 +80,7 @@ class PollCard {
   bool shows_results() const { return standing_.has_voted || standing_.is_closed || choice_.shows_results; }
 
   void row(Ui& ui, const PollAnswer& answer) {
-    constexpr float LOWEST = 46, AROUND_TEXT = 8, BESIDE_OPTION = 36, BESIDE_RESULT = 120;
+    constexpr float LOWEST = 46, AROUND_TEXT = 4, BESIDE_OPTION = 36, BESIDE_RESULT = 120;
     const bool results = shows_results();
     const float width = ui.available_width();
     const float room = width - text_left(answer) - (results ? BESIDE_RESULT : BESIDE_OPTION);

@@ -1,6 +1,7 @@
 #include "ui/settings/payments/boosts_page.h"
 
 #include <array>
+#include <cmath>
 
 #include "discord/routes/billing.h"
 #include "store/guilds.h"
@@ -60,13 +61,14 @@ void draw_boosts(App& app, Ui& ui) {
 
 void draw_perk_row(Ui& ui, const PerkRow& row, float height, float text_size, Colour ink) {
   const Rect line = ui.allocate({ui.available_width(), height}).rect;
-  const float column = line.width() / 4;
+  const float names = std::round(line.width() * 0.36f), column = (line.width() - names) / 3;
   Vec2 at{line.min.x, line.center().y};
   paint_fitted_caption(ui, at, LEFT_CENTER, i18n::translate(row.perk), fonts::plain(14),
-                       palette::current().header_primary, column - 12);
+                       palette::current().header_primary, names - 12);
+  at.x += names;
   for (const char* value : row.by_level) {
-    at.x += column;
     paint_fitted_caption(ui, at, LEFT_CENTER, i18n::translate(value), fonts::plain(text_size), ink, column - 12);
+    at.x += column;
   }
 }
 
