@@ -75,7 +75,8 @@ void thread_created(App& app, Snowflake channel, const ApiResult<json::Value>& a
     return;
   }
   const std::string first = form.first_message, next = form.message;
-  const bool has_waited = app::has_waited_since(app, form.sent);
+  // Whoever writes on in the form is already there.
+  const bool has_waited = app::has_waited_since(app, form.sent) || app.ctx().has_focus(MESSAGE_FIELD);
   close(app);
   if (app::place(app).channel == channel && has_waited) app::open_channel(app, *thread);
   app::give_back_draft(app, *thread, next);

@@ -61,7 +61,9 @@ TEST_CASE_FIXTURE(Writer, "new thread: what is typed while it is made isn't sent
   server.settle();
   CHECK(times_said() == 1);
   const Snowflake thread = server.world.channels.rbegin()->first;
-  CHECK(app::draft(ana.app, thread).text == "or wheat");
+  CHECK(app::place(ana.app).channel == thread);
+  ana.type("?");
+  CHECK(app::draft(ana.app, thread).text == "or wheat?");
 }
 
 TEST_CASE_FIXTURE(Writer, "new thread: its first message is sent, and who went elsewhere meanwhile stays there") {
