@@ -10,6 +10,7 @@
 #include "backend/commands/servers.h"
 #include "backend/events/messages.h"
 #include "backend/events/session.h"
+#include "backend/read_account.h"
 #include "demo/data/ready.h"
 #include "store/messages.h"
 #include "store/read_states.h"
@@ -162,7 +163,7 @@ TEST_CASE("nothing counts as new before the service has told what was read since
   const std::string ready = to_text(demo::build_ready_payload());
   app.end(app::Lives::Account);
   app.store() = store::Store();
-  client.receive(events::Snapshot{.ready = ready});
+  client.receive(backend::read_snapshot(ready));
   app::open_channel(app, PARTY);
   CHECK(store::channel_unread(app.store(), PARTY));
   CHECK_FALSE(app.state<app::UnreadMarker>().shown);

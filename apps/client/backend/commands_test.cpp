@@ -35,11 +35,7 @@ struct Network {
 
   Network() {
     send(commands::StartSession{.token = server.add_user("ana", "ana"), .session = 1, .server = server.address()});
-    while (true) {
-      const auto event = next<events::Gateway>();
-      const auto* dispatch = std::get_if<discord::gateway::Dispatch>(&event.report);
-      if (dispatch && dispatch->name == "READY") break;
-    }
+    next<events::Ready>();
   }
 
   template <class Command> void send(Command command) { send_command(*link, std::move(command)); }
@@ -64,6 +60,13 @@ struct Network {
   }
 };
 
+}
+
+TEST_CASE_FIXTURE(Network, "what the gateway tells after READY comes after it, though READY takes longer to be read") {
+  const auto event = next<events::Gateway>();
+  const auto* dispatch = std::get_if<discord::gateway::Dispatch>(&event.report);
+  REQUIRE(dispatch);
+  CHECK(dispatch->name == "READY_SUPPLEMENTAL");
 }
 
 TEST_CASE_FIXTURE(Network, "commands: each asks its route, and a refusal is told in plain words") {

@@ -1,12 +1,16 @@
 #include "backend/gateway_session.h"
 
 #include <algorithm>
+#include <deque>
+#include <memory>
 
 #include "backend/events/local.h"
 #include "backend/events/session.h"
+#include "backend/read_account.h"
 #include "backend/tasks/account_settings.h"
 #include "base/json/reader.h"
 #include "discord/settings_proto/settings.h"
+#include "local/account_snapshot.h"
 #include "services/presence/account_status.h"
 #include "services/presence/presence.h"
 
@@ -48,29 +52,69 @@ void apply_ready_settings(const TaskContext& session, presence::Presence& presen
   session->events.send(events::UserSettings{std::move(*settings)});
 }
 
-void forward(const TaskContext& session, gateway::Report report) {
-  Redraw redraw = Redraw::Now;
-  if (std::holds_alternative<gateway::Connected>(report)) session->is_connected = true;
-  if (std::holds_alternative<gateway::Disconnected>(report)) session->is_connected = false;
-  if (const auto* replaced = std::get_if<gateway::TokenReplaced>(&report)) session->api.set_token(replaced->token);
-  if (const auto* dispatch = std::get_if<gateway::Dispatch>(&report)) {
-    redraw = redraw_for(dispatch->name);
-    if (redraw == Redraw::None) return;  // nobody handles it
+// Tells the interface what the gateway reports, in its order. What follows a READY waits until that has been read.
+class Reporter : public std::enable_shared_from_this<Reporter> {
+ public:
+  explicit Reporter(TaskContext session) : session_(std::move(session)) {}
+
+  void expect_ready() { is_ready_next_ = true; }
+
+  void take(gateway::Report report) {
+    if (const auto* replaced = std::get_if<gateway::TokenReplaced>(&report)) session_->api.set_token(replaced->token);
+    if (std::holds_alternative<gateway::Disconnected>(report)) session_->is_connected = false;
+    if (std::holds_alternative<gateway::Connected>(report)) {
+      session_->is_connected = true;
+      if (std::exchange(is_ready_next_, false)) return;  // the interface hears of both at once
+    }
+    waiting_.push_back(std::move(report));
+    tell();
   }
-  session->events.send(events::Gateway{std::move(report)}, redraw);
-}
+
+ private:
+  void tell() {
+    while (!is_reading_ && !waiting_.empty()) {
+      gateway::Report report = std::move(waiting_.front());
+      waiting_.pop_front();
+      auto* dispatch = std::get_if<gateway::Dispatch>(&report);
+      if (dispatch && dispatch->name == "READY") {
+        is_reading_ = true;
+        return net::spawn(read(shared_from_this(), std::move(dispatch->data)));
+      }
+      const Redraw redraw = dispatch ? redraw_for(dispatch->name) : Redraw::Now;
+      const bool is_known = !dispatch || redraw != Redraw::None;
+      if (is_known) session_->events.send(events::Gateway{std::move(report)}, redraw);
+    }
+  }
+
+  static net::Task<> read(std::shared_ptr<Reporter> self, std::string text) {
+    events::Ready ready;
+    co_await net::run_blocking([&] { ready = read_ready(text); });
+    if (self->session_->is_over) co_return;
+    self->session_->events.send(events::Gateway{gateway::Connected{}});
+    self->session_->events.send(std::move(ready));
+    account_snapshot::save(std::move(text));
+    self->is_reading_ = false;
+    self->tell();
+  }
+
+  TaskContext session_;
+  bool is_ready_next_ = false, is_reading_ = false;
+  std::deque<gateway::Report> waiting_;
+};
 
 }
 
 net::Task<> run_gateway_session(TaskContext session, presence::Presence& presence, std::string token) {
   json::Value introduction = presence.begin_session(
       session->gateway, [events = session->events] { events.send(events::CustomStatusExpired{}); });
+  const auto reporter = std::make_shared<Reporter>(session);
   co_await gateway::run(session->gateway,
                         {.token = std::move(token),
                          .presence = std::move(introduction),
-                         .report = [session](gateway::Report report) { forward(session, std::move(report)); },
+                         .report = [reporter](gateway::Report report) { reporter->take(std::move(report)); },
                          .on_ready =
-                             [session, &presence](std::string_view ready, std::string settings) {
+                             [session, reporter, &presence](std::string_view ready, std::string settings) {
+                               reporter->expect_ready();
                                apply_ready_settings(session, presence, ready, settings);
                              }});
 }

@@ -2,12 +2,14 @@
 
 #include "backend/events/session.h"
 #include "backend/gateway_session.h"
+#include "backend/read_account.h"
 #include "base/log.h"
 #include "discord/api/server.h"
 #include "discord/api/users.h"
 #include "local/account_snapshot.h"
 #include "local/accounts.h"
 #include "local/drafts.h"
+#include "platform/process_memory.h"
 
 namespace backend {
 namespace {
@@ -30,25 +32,35 @@ void end_session(NetworkSide& side) {
   side.voice = {.settings = side.voice.settings};
 }
 
-// What the account looked like when it was last here, while the service isn't heard yet.
-net::Task<> read_snapshot(TaskContext session, Snowflake account) {
+using SnapshotQueue = net::Queue<events::Snapshot>;
+
+net::Task<> load_snapshot(SnapshotQueue loaded, Snowflake account) {
   events::Snapshot snapshot;
   co_await net::run_blocking([&] {
-    snapshot.ready = account_snapshot::load(account).value_or("");
+    snapshot = read_snapshot(account_snapshot::load(account).value_or(""));
     snapshot.drafts = drafts::load(account);
+    process_memory::collect_thread_heap();
   });
-  session->events.send(std::move(snapshot));
+  loaded.push(std::move(snapshot));
 }
 
-// The desktop may first ask for a password.
+// What the account looked like when it was last here, while the service isn't heard yet.
+net::Task<> show_snapshot(TaskContext session, SnapshotQueue loaded) {
+  session->events.send(co_await loaded.pop());
+}
+
+// The desktop may first ask for a password. The snapshot is read meanwhile, but shown only with the login there, since
+// what it shows asks for messages.
 net::Task<> run_saved_session(TaskContext session, presence::Presence& presence, Snowflake account) {
+  const SnapshotQueue snapshot;
+  net::spawn(load_snapshot(snapshot, account));
   std::optional<std::string> token;
   co_await net::run_blocking([&] { token = accounts::login(account, discord::server::base_url()); });
   session->events.send(events::SavedLogin{token});
   if (!token || session->is_over) co_return;
   log::info(LOG, "login: connecting with the saved login {}", accounts::fingerprint(*token));
   session->api.set_token(*token);
-  net::spawn(read_snapshot(session, account));  // not before: what it shows asks for messages
+  net::spawn(show_snapshot(session, snapshot));
   co_await run_gateway_session(session, presence, std::move(*token));
 }
 
@@ -98,7 +110,11 @@ void start_session(NetworkSide& side, commands::StartSession&& start) {
   side.session->api.on_answer([gateway = side.session->gateway]() mutable { gateway.try_now(); });
   if (start.account && start.token.empty())
     return net::spawn(run_saved_session(side.session, side.presence, *start.account));
-  if (start.account) net::spawn(read_snapshot(side.session, *start.account));
+  if (start.account) {
+    const SnapshotQueue snapshot;
+    net::spawn(load_snapshot(snapshot, *start.account));
+    net::spawn(show_snapshot(side.session, snapshot));
+  }
   net::spawn(run_gateway_session(side.session, side.presence, std::move(start.token)));
 }
 

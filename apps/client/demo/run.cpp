@@ -5,6 +5,7 @@
 
 #include "backend/commands/session.h"
 #include "backend/events/session.h"
+#include "backend/read_account.h"
 #include "base/log.h"
 #include "demo/command_handlers.h"
 #include "demo/data/profiles.h"
@@ -23,7 +24,9 @@ using backend::events::Gateway;
 void show_last_time(World& world) {
   constexpr Snowflake FIRST_CHANNEL{12};  // which opens
   world.events.send(backend::events::UserSettings{build_user_settings()});
-  world.events.send(backend::events::Snapshot{to_text(build_ready_payload()), message_page(world, FIRST_CHANNEL, {})});
+  backend::events::Snapshot snapshot = backend::read_snapshot(to_text(build_ready_payload()));
+  snapshot.messages = message_page(world, FIRST_CHANNEL, {});
+  world.events.send(std::move(snapshot));
   dispatch(world, "GUILD_MEMBER_LIST_UPDATE", build_member_list(LOUNGE));
 }
 

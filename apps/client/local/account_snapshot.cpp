@@ -98,7 +98,6 @@ std::optional<std::string> load(Snowflake account) {
   const auto bytes = sealed_file::read(file_of(account));
   auto ready = bytes ? unpacked(*bytes) : std::nullopt;
   if (!ready || owner(*ready) != account) return {};
-  process_memory::collect_thread_heap();
   log::info(LOG, "cache: account snapshot read in {} ms",
             std::chrono::floor<std::chrono::milliseconds>(std::chrono::steady_clock::now() - start).count());
   return ready;

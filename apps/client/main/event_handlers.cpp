@@ -2,6 +2,7 @@
 #include "main/event_handlers.h"
 
 #include "app/account/account_switch.h"
+#include "app/dispatches/ready.h"
 #include "app/events/media_events.h"
 #include "app/events/message_events.h"
 #include "app/events/session_events.h"
@@ -47,6 +48,7 @@ constexpr EventHandler EVENT_HANDLERS[] = {
     on<app::login_found>,
     on<app::login_not_kept>,
     on<app::snapshot_read>,
+    on<app::ready_read>,
     on<app::user_settings>,
     on<app::custom_status_expired>,
     on<app::request_done>,

@@ -6,7 +6,6 @@
 #include "app/events/session_events.h"
 #include "backend/link.h"
 #include "base/json/reader.h"
-#include "local/account_snapshot.h"
 #include "main/dispatch_handlers.h"
 #include "main/event_handlers.h"
 #include "main/frame_steps.h"
@@ -47,8 +46,6 @@ void handle_gateway(app::App& app, backend::events::Gateway&& event) {
   if (handler == handlers.end()) return;  // the service sends much that no client of this kind needs
   json::Reader data = json::lenient(dispatch->data);
   std::visit(Run{app, dispatch->name, data}, handler->run);
-  const bool is_kept = dispatch->name == "READY" && !app.state<app::Session>().demo;
-  if (is_kept) account_snapshot::save(std::move(dispatch->data));
 }
 
 void run_frame(app::App& app, toolkit::Context& ctx) {

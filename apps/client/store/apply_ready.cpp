@@ -23,29 +23,32 @@ template <class Step> void for_each_entry(json::Reader& list, Step step) {
     for_each(list, step);
 }
 
-// Everything goes but what the settings told, and the open channel's messages, which would otherwise blink.
-void start_anew(const Writer& writer) {
-  Tables fresh;
-  fresh.own_status = std::move(writer->own_status);
-  fresh.own_custom_status = std::move(writer->own_custom_status);
-  fresh.show_favourites = writer->show_favourites;
-  fresh.favourites = std::move(writer->favourites);
-  fresh.guild_folders = std::move(writer->guild_folders);
-  fresh.color_saturation = writer->color_saturation;
-  fresh.revisions = writer->revisions;
+// What the settings told, words in the language of the interface, and the message lists.
+void keep(const Writer& from, const Writer& into) {
+  into->own_status = std::move(from->own_status);
+  into->own_custom_status = std::move(from->own_custom_status);
+  into->color_saturation = from->color_saturation;
+  into->show_favourites = from->show_favourites;
+  into->favourites = std::move(from->favourites);
+  if (into->guild_folders.empty()) into->guild_folders = std::move(from->guild_folders);
 
-  Index index;
-  index.unnamed = std::move(writer.index.unnamed);
-  index.someone = std::move(writer.index.someone);
-  index.histories = std::move(writer.index.histories);
-  for (auto& [channel, history] : index.histories) {
+  into.index.unnamed = from.index.unnamed;
+  into.index.someone = from.index.someone;
+  into.index.histories = std::move(from.index.histories);
+  for (auto& [channel, history] : into.index.histories) {
     freeze(history);
     history.load_error.clear();
   }
-  index.page_questions = writer.index.page_questions;
-  index.told.now = index.told.all = writer.index.told.now + 1;
-  *writer = std::move(fresh);
-  writer.index = std::move(index);
+  into.index.page_questions = from.index.page_questions;
+  const uint32_t now = from.index.told.now + 1;
+  into.index.told = {.now = now, .all = now};
+}
+
+Revisions next(Revisions all) {
+  for (uint32_t* revision : {&all.guilds, &all.channels, &all.people, &all.relationships, &all.presences,
+                             &all.read_states, &all.voice, &all.settings})
+    ++*revision;
+  return all;
 }
 
 struct ReadStateEntry {
@@ -106,10 +109,7 @@ class Ready {
     for (const Snowflake id : writer_.index.private_channels) resolve_recipients(writer_, writer_->channels.at(id));
     std::erase(guilds_, Snowflake{});
     writer_.index.joined_guilds = std::move(guilds_);
-    order_guilds(writer_);
-    for (const auto& [channel, history] : writer_.index.histories)
-      for (const Message& message : history.messages) meet_thread(writer_, message);
-    mark_everything();
+    forget_answers();
   }
 
  private:
@@ -165,11 +165,8 @@ class Ready {
     put_channel(writer_, std::move(channel));
   }
 
-  void mark_everything() {
-    Revisions& r = writer_->revisions;
-    for (uint32_t* revision :
-         {&r.guilds, &r.channels, &r.people, &r.relationships, &r.presences, &r.read_states, &r.voice, &r.settings})
-      ++*revision;
+  // To what was asked while half of it was read.
+  void forget_answers() {
     writer_.index.guilds.clear();
     writer_.index.channel_permissions.clear();
     writer_.index.private_lists.reset();
@@ -184,9 +181,26 @@ class Ready {
 
 }
 
+Store read_ready(json::Reader& reader) {
+  Store read;
+  Ready(read).read(reader);
+  return read;
+}
+
+void take_ready(Store& store, Store& read) {
+  const Writer before(store), writer(read);
+  keep(before, writer);
+  writer->revisions = next(before->revisions);
+  order_guilds(writer);
+  for (const auto& [channel, history] : writer.index.histories)
+    for (const Message& message : history.messages) meet_thread(writer, message);
+  std::swap(*before, *writer);
+  std::swap(before.index, writer.index);
+}
+
 void apply_ready(Store& store, json::Reader& reader) {
-  start_anew(Writer(store));
-  Ready(store).read(reader);
+  Store read = read_ready(reader);
+  take_ready(store, read);
 }
 
 void apply_ready_supplemental(Store& store, json::Reader& reader) {

@@ -45,11 +45,15 @@ json::Value shared_user(const discord::model::User& me) {
 }
 
 void ready(App& app, json::Reader& data) {
+  ready_read(app, {std::make_shared<store::Store>(store::read_ready(data))});
+}
+
+void ready_read(App& app, backend::events::Ready&& ready) {
   log::info("talverno::app", "gateway: READY received ({} ms after start), loading account data", millis_since_start());
   // READY names no archived threads, so the open one would seem to have gone.
   const store::Channel* shown = store::channel(app.store(), place(app).channel.value_or(Snowflake{}));
   const auto thread = shown && is_thread(shown->type) ? std::optional(*shown) : std::nullopt;
-  store::apply_ready(app.store(), data);
+  store::take_ready(app.store(), *ready.account);
   read_states_arrived(app);
   if (thread) reopen_thread(app, *thread);
   const store::Store& store = app.store();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/app.h"
+#include "backend/events/session.h"
 
 namespace json {
 class Reader;
@@ -9,5 +10,6 @@ class Reader;
 namespace app {
 
 void ready(App&, json::Reader&);
+void ready_read(App&, backend::events::Ready&&);
 
 }

@@ -94,19 +94,15 @@ void saved_login_read(App& app, const events::SavedLogin& login) {
   session.connection = Connection::None;
 }
 
-void snapshot_read(App& app, const events::Snapshot& snapshot) {
+void snapshot_read(App& app, events::Snapshot&& snapshot) {
   using namespace std::chrono;
   auto& session = app.state<Session>();
   session.awaits_snapshot = false;
   if (session.account) drafts_read(app, *session.account, drafts::parse(snapshot.drafts));
-  if (snapshot.ready.empty() || app.store()->me || !session.wanted) return;
+  if (!snapshot.account || app.store()->me || !session.wanted) return;
   const auto start = steady_clock::now();
-  json::Reader ready = json::lenient(snapshot.ready);
-  const auto packed = ready.get<json::Value>("user_settings_proto");
-  if (auto settings = discord::settings_proto::decode_user_settings_base64(packed.text());
-      settings && !settings->fields.empty())
-    apply_user_settings(app, std::move(*settings), false);
-  store::apply_ready(app.store(), ready);
+  if (snapshot.settings) apply_user_settings(app, std::move(*snapshot.settings), false);
+  store::take_ready(app.store(), *snapshot.account);
   save_account(app);
   log::info(
       LOG,

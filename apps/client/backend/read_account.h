@@ -1,0 +1,13 @@
+#pragma once
+
+#include <string_view>
+
+#include "backend/events/session.h"
+
+// An account of hundreds of servers takes a while to be read, so nobody does it on the interface's thread.
+namespace backend {
+
+events::Ready read_ready(std::string_view ready);
+events::Snapshot read_snapshot(std::string_view ready);  // the text of an earlier READY; may be empty
+
+}
