@@ -168,7 +168,9 @@ class Reading {
     tree.nodes.push_back({
         .id = layer.id.value,
         .role = ROLE_OF_LAYER[place],
-        .name = named && !named->label.empty() ? named->label : first_text(own->second),
+        .name = named && !named->label.empty() ? named->label
+                : is_menu_                     ? ""
+                                               : first_text(own->second),
         .box = box_of(ctx_.area_rect(layer.id).value_or(Rect{})),
     });
     add_children(tree, at, own->second);

@@ -125,8 +125,15 @@ int get_index(const Call& call) {
                                     call.place ? call.program.picture.index_in_parent(*call.place) : -1);
 }
 
+// Readers say all texts of a dialog when it opens, but for those that belong to something in it.
 int get_relations(const Call& call) {
-  return sd_bus_reply_method_return(call.message, "a(ua(so))", 0);
+  constexpr uint32_t MEMBER_OF = 5;
+  const Picture& picture = call.program.picture;
+  const bool is_text = call.place && *call.place > 0 && call.node()->role == Role::Label;
+  if (!is_text || picture.node(call.node()->parent).role != Role::Panel)
+    return sd_bus_reply_method_return(call.message, "a(ua(so))", 0);
+  return sd_bus_reply_method_return(call.message, "a(ua(so))", 1, MEMBER_OF, 1, call.program.address.c_str(),
+                                    path_of(picture.node(call.node()->parent).id).c_str());
 }
 
 int get_role(const Call& call) {

@@ -9,6 +9,7 @@
 #include "style/fonts.h"
 #include "style/legible.h"
 #include "style/palette.h"
+#include "toolkit/groups.h"
 #include "ui/settings/rows.h"
 #include "ui/widgets/check_boxes.h"
 #include "ui/widgets/icons.h"
@@ -102,6 +103,7 @@ void plugin_card_header(App& app, Ui& ui, size_t index, const PluginEntry& entry
     if (info.is_ported) draw_port_tag(ui);
     ui.with_layout(Layout::row_from_right(), [&](Ui& ui) {
       bool on = entry.enabled;
+      name_next(ui, info.id, i18n::translate(info.description));
       if (toggle_switch(ui, on)
               .describe(WidgetNode::Checkbox, i18n::translate_format("Enable {name}", {{"name", info.id}}),
                         on ? "on" : "off")

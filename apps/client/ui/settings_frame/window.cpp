@@ -177,6 +177,7 @@ void draw_contents(App& app, Ui& ui, const Geometry& at) {
   const Rect bar = Rect::from_size({at.column_left - 10, at.window.max.y - 72}, {at.column_width + 20, 52});
   draw_column(ui, page, {at.content, at.column_left - at.content.min.x, at.column_width, at.above_page, BELOW_PAGE},
               [&](Ui& ui) {
+                const Group part(ui, WidgetNode::Group, open.page ? i18n::translate(open.page->title) : "");
                 draw_page(app, ui, at.content);
                 keep_focus_above_bar(app, ui, bar);
               });
