@@ -55,6 +55,11 @@ struct Rename {
   bool wants_focus = true;
 };
 
+// What was typed as the name of an emoji, and refused: its field opens with that again.
+struct RefusedNames {
+  std::map<Snowflake, std::string> of_emoji;
+};
+
 Id rename_field() {
   return Id::of("emoji_rename");
 }
@@ -72,7 +77,8 @@ void change_stored(App& app, Snowflake guild, FunctionRef<void(std::vector<Guild
   store::set_guild_emojis(app.store(), guild, std::move(emojis));
 }
 
-void send_emoji(App& app, Snowflake guild, const routes::Route<UploadedEmoji>& route, const char* failure) {
+template <class Failure>
+void send_emoji(App& app, Snowflake guild, const routes::Route<UploadedEmoji>& route, Failure failure) {
   settings_frame::send(app, route, failure, [guild](App& app, const UploadedEmoji& emoji) {
     put_loaded(app, routes::guild_emojis(guild), emoji);
     change_stored(app, guild, [&](std::vector<GuildEmoji>& emojis) { put_by_id(emojis, emoji); });
@@ -120,7 +126,10 @@ void finish_rename(App& app) {
   if (!rename.emoji || rename.typed == rename.before || !trimmed_length_within(rename.typed, 2, LONGEST_EMOJI_NAME))
     return;
   send_emoji(app, target(app), routes::rename_emoji(target(app), *rename.emoji, rename.typed),
-             "Couldn't rename the emoji: {e}");
+             [rename](App& app, const app::ApiError& error) {
+               app::toast_failure(app, "Couldn't rename the emoji: {e}", error);
+               state<RefusedNames>(app).of_emoji[*rename.emoji] = rename.typed;
+             });
 }
 
 // After the rows, since the field also loses the focus by being scrolled out of sight.
@@ -159,7 +168,8 @@ void draw_name(App& app, Ui& ui, const TableRow& row, const GuildEmoji& emoji, b
     if (name.clicked()) {
       app.later([emoji](App& app) {
         finish_rename(app);
-        state<Rename>(app) = {emoji.id, emoji.name, emoji.name};
+        const auto refused = state<RefusedNames>(app).of_emoji.extract(*emoji.id);
+        state<Rename>(app) = {emoji.id, emoji.name, refused ? refused.mapped() : emoji.name};
       });
     }
   }

@@ -50,6 +50,17 @@ TEST_CASE_FIXTURE(EmojiTab, "emoji: Enter and a click elsewhere rename, Escape o
   CHECK(still_shows(":crumbs:"));
 }
 
+TEST_CASE_FIXTURE(EmojiTab, "emoji: a refused name is there again when the field is opened again") {
+  server.fault("/guilds/100/emojis", {.status = 403, .code = 50013, .method = "PATCH"});
+  ana.click(":teapot:");
+  retype("samovar");
+  ana.key(Key::Enter);
+  REQUIRE(ana.shows(":teapot:"));
+  ana.click(":teapot:");
+  ana.key(Key::Enter);
+  CHECK(ana.shows(":samovar:"));
+}
+
 TEST_CASE_FIXTURE(EmojiTab, "emoji: after renaming, the keyboard goes on from that row") {
   ana.click(":crumbs:");
   retype("dust");
