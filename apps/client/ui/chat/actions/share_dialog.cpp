@@ -139,6 +139,8 @@ void draw_target(Ui& ui, const Target& target, std::optional<Snowflake>& chosen)
 void draw_targets(Ui& ui, const store::Store& store, ShareDialog& dialog) {
   constexpr float HIGHEST = 300;
   update_targets(store, dialog);
+  if (dialog.found.empty())
+    return void(label(ui, "No results found.", fonts::plain(14), palette::current().text_muted));
   const ScrollArea list{.id = Id::of("share_targets"), .max_size = {1e9f, HIGHEST}, .shrink_x = false};
   ui.scope([&](Ui& ui) {
     ui.spacing() = {};
