@@ -9,7 +9,9 @@
 #include "store/names.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "toolkit/groups.h"
 #include "ui/chat/message/preview_rows.h"
+#include "ui/chat/message/spoken_message.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/error_line.h"
 #include "ui/widgets/input_queries.h"
@@ -77,6 +79,7 @@ void draw_hit(App& app, Ui& ui, const Message& hit, bool is_walked_to) {
                     .line = {1, colours.border}};
   const Rect card = frame.show(ui, [&](Ui& ui) { draw_search_hit(app, ui, hit); }).rect;
   if (is_walked_to) ui.scroll_to({card.min - Vec2{0, 24}, card.max + Vec2{0, 12}});
+  tell_message_with_next(app, ui, hit);
   if (jump_button(ui, card, jump_id(hit)).clicked())
     app.later([channel = hit.channel_id, id = hit.id](App& app) { app::go_to_channel(app, channel, id); });
   ui.space(10);
@@ -102,6 +105,7 @@ void offer_focus(App& app, Context& ctx, const Search& search) {
   const bool is_busy = ctx.input().pointer.any_pressed() || std::ranges::any_of(ctx.input().events, is_press);
   if (!is_busy && !search.found) return;
   offered = search.number;
+  if (search.found) speak(ctx, title(search));
   if (!is_busy && *search.found && !(*search.found)->messages.empty())
     ctx.request_focus(jump_id((*search.found)->messages.front()));
 }

@@ -33,7 +33,7 @@ void note_shown(EmojiPicker& picker, const EmojiItem& item, const Section& secti
 }
 
 // True: it was picked.
-bool draw_cell(Ui& ui, const GridCell& cell, const EmojiItem& item, EmojiPicker& picker) {
+bool draw_cell(Ui& ui, const GridCell& cell, const EmojiItem& item, EmojiPicker& picker, bool is_enters_pick) {
   const auto& colours = palette::current();
   const Response response = ui.interact(cell.rect, cell.id, item.locked ? Sense::hover() : Sense::clicks());
   if (response.hovered() || response.gained_focus()) note_shown(picker, item, cell.section);
@@ -49,7 +49,9 @@ bool draw_cell(Ui& ui, const GridCell& cell, const EmojiItem& item, EmojiPicker&
     paint_icon(ui.painter(), place.center(), icons::LOCK, 16, colours.interactive_normal);
   }
   response.describe(WidgetNode::Button, item.name());
-  if (!item.emoji.id) speak_as(ui.ctx(), response, item.emoji.name);
+  const std::string_view spoken = item.emoji.id ? item.name() : std::string_view(item.emoji.name);
+  speak_as(ui.ctx(), response, spoken);
+  if (is_enters_pick) speak_choice(ui.ctx(), response, spoken);
   return response.clicked();
 }
 
@@ -109,20 +111,20 @@ std::optional<PickedEmoji> draw_emoji_picker(App& app, Ui& ui, const Places& pla
   const EmojiSections& emoji = emoji_sections(app, {look.channel, picker.search, look.for_reactions});
   const SectionGrid grid{id, emoji.sections, columns_of(places.body)};
   if (search.changed) scroll_to_section(ui.ctx(), grid, 0);  // the first hit, which Enter picks, is in sight
+  const EmojiItem* enters_pick = text::trim(picker.search).empty() ? nullptr : first_usable(emoji);
   std::optional<PickedEmoji> picked;
   if (emoji.sections.empty()) {
+    speak_choice(ui.ctx(), ui.interact(places.body, id.with("none"), {}),
+                 i18n::translate("No emoji match that search."));
     ui.painter().text({places.body.center().x, places.body.min.y + 60}, CENTER,
                       i18n::translate("No emoji match that search."), fonts::plain(14), palette::current().text_muted);
   } else {
     draw_sections(ui, places.body, grid, [&](Ui& ui, const GridCell& cell) {
       const EmojiItem& item = emoji.items[cell.entry];
-      if (draw_cell(ui, cell, item, picker)) picked = {item.emoji, ui.input().modifiers.shift};
+      if (draw_cell(ui, cell, item, picker, &item == enters_pick)) picked = {item.emoji, ui.input().modifiers.shift};
     });
   }
-  if (search.submitted && !text::trim(picker.search).empty()) {
-    const EmojiItem* first = first_usable(emoji);
-    picked = first ? std::optional(PickedEmoji{first->emoji}) : std::nullopt;
-  }
+  if (search.submitted && enters_pick) picked = PickedEmoji{enters_pick->emoji};
   draw_footer(app, ui, places.footer, picker);
   draw_jump_button(ui, places.footer, grid);
   draw_skin_tones(app, ui, tones, id.with("skin_tone"));

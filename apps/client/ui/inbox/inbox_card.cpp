@@ -9,6 +9,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/chat/message/preview_rows.h"
+#include "ui/chat/message/spoken_message.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
@@ -72,6 +73,7 @@ bool draw_card(App& app, Ui& ui, std::span<const Message> mentions) {
       Frame{.inner = Margin::xy(SIDE, 2)}.show(ui, [&](Ui& ui) { chat::draw_mention(app, ui, message); });
   });
   const Response click = card.interact(Sense::clicks());
+  chat::tell_message_with_next(app, ui, mentions[0]);
   tooltip(click.hand().describe(WidgetNode::Button, i18n::translate("Jump")), "Jump");
   return click.clicked() && origin.channel;
 }

@@ -88,15 +88,17 @@ class PollCard {
         ui.painter().layout(answer.poll_media.text, fonts::bold(15), palette::current().header_primary, room);
     const float height = std::max(LOWEST, std::ceil(text->rect.height()) + 2 * AROUND_TEXT);
     const Response row = ui.allocate({width, height}, results ? Sense::hover() : Sense::clicks());
-    row.hand().describe(poll_.allow_multiselect ? WidgetNode::Checkbox : WidgetNode::Radio, answer.poll_media.text);
-    if (results)
-      result(ui, row.rect, answer, text);
-    else
-      option(ui, row, answer, text);
+    if (results) {
+      row.describe(WidgetNode::Other, answer.poll_media.text, votes(count_of(poll_, answer.answer_id).count));
+      return result(ui, row.rect, answer, text);
+    }
+    const bool ticked = std::ranges::count(choice_.ticked, answer.answer_id) > 0;
+    row.hand().describe(poll_.allow_multiselect ? WidgetNode::Checkbox : WidgetNode::Radio, answer.poll_media.text,
+                        ticked ? "on" : "off");
+    option(ui, row, answer, text, ticked);
   }
 
-  void option(Ui& ui, const Response& row, const PollAnswer& answer, const GalleyRef& text) {
-    const bool ticked = std::ranges::count(choice_.ticked, answer.answer_id) > 0;
+  void option(Ui& ui, const Response& row, const PollAnswer& answer, const GalleyRef& text, bool ticked) {
     ui.painter().rect(row.rect, CornerRadii::same(RADIUS), is_lit(row) ? ROW_HOVERED : ROW);
     if (ticked) outline(ui, row.rect);
     answer_text(ui, row.rect, answer, text);
@@ -248,6 +250,12 @@ std::string poll_time_left(const Poll& poll) {
   if (seconds >= DAY) return i18n::translate_format("{n}d left", {{"n", seconds / DAY}});
   if (seconds >= HOUR) return i18n::translate_format("{n}h left", {{"n", seconds / HOUR}});
   return i18n::translate_format("{n}m left", {{"n", std::max<int64_t>(seconds / MINUTE, 1)}});
+}
+
+std::string spoken_answer(const Poll& poll, const PollAnswer& answer) {
+  const Standing standing = standing_of(poll);
+  if (!standing.has_voted && !standing.is_closed) return answer.poll_media.text;
+  return fmt::format("{}: {}", answer.poll_media.text, votes(count_of(poll, answer.answer_id).count));
 }
 
 }

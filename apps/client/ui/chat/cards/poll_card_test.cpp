@@ -31,11 +31,16 @@ TEST_CASE("one ticks an answer, votes, sees the shares and takes the vote back")
 
   client.screen.click("Yes", draw);
   client.screen.click("No", draw);  // only one may be chosen
+  client.screen.frame(draw);
+  CHECK(client.screen.find("Yes")->value == "off");
+  CHECK(client.screen.find("No")->value == "on");
   client.screen.click("Vote", draw);
   CHECK(answers() == R"(["2"])");
   client.screen.frame(draw);
   CHECK(client.screen.painted("50%"));
   CHECK(client.screen.painted("2 votes"));
+  const Poll& poll = *store::message(client.app.store(), CHANNEL, ID)->poll;
+  CHECK(spoken_answer(poll, poll.answers[1]) == "No: 1 vote");
 
   client.screen.click("Remove Vote", draw);
   CHECK(answers() == "[]");

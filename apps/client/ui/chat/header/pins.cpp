@@ -18,6 +18,7 @@
 #include "style/palette.h"
 #include "ui/chat/actions/confirm_dialog.h"
 #include "ui/chat/message/preview_rows.h"
+#include "ui/chat/message/spoken_message.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
@@ -75,6 +76,7 @@ void draw_row_buttons(App& app, Ui& ui, const Rect& row, const Message& message)
   if (!has_focus && !ui.pointer_over(row)) ui.painter().set_opacity(0);
 
   float right = corner.x;
+  chat::tell_message_with_next(app, ui, message);
   if (store::can_pin_messages(app.store(), channel)) {
     const Rect unpin{{right - UNPIN, corner.y}, {right, corner.y + HEIGHT}};
     if (row_button(ui, unpin, unpin_id, icons::CLOSE, "Unpin"))

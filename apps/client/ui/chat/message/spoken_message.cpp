@@ -4,6 +4,8 @@
 #include "store/names.h"
 #include "text/format/time_texts.h"
 #include "text/markdown/markdown.h"
+#include "toolkit/groups.h"
+#include "ui/chat/cards/poll_card.h"
 #include "ui/chat/notices/system_lines.h"
 #include "ui/rich_text/preview_text.h"
 #include "ui/widgets/author_look.h"
@@ -86,7 +88,10 @@ void add_cards(App& app, Sentence& sentence, const Message& message) {
                                             : file.description);
   }
   for (const auto& sticker : message.sticker_items) sentence.add(sticker.name);
-  if (message.poll) sentence.add(message.poll->question.text);
+  if (message.poll) {
+    sentence.add(message.poll->question.text);
+    for (const PollAnswer& answer : message.poll->answers) sentence.add(spoken_answer(*message.poll, answer));
+  }
   for (const Embed& embed : message.embeds) add_embed(app, sentence, message, embed);
 }
 
@@ -107,6 +112,10 @@ std::string spoken_message(App& app, const Message& message) {
   sentence.add(format::message_time(message.timestamp));
   if (!message.edited_timestamp.empty()) sentence.add(i18n::translate("(edited)"));
   return sentence.take();
+}
+
+void tell_message_with_next(App& app, Ui& ui, const Message& message) {
+  if (has_listener(ui.ctx())) name_next(ui, i18n::translate("Jump"), spoken_message(app, message));
 }
 
 }
