@@ -52,6 +52,12 @@ bool is_container(const WidgetNode& widget) {
   return is_part(widget) || widget.kind == WidgetNode::ListItem;
 }
 
+void add_sentence(std::string& text, std::string_view next) {
+  if (next.empty()) return;
+  if (!text.empty()) text += std::string_view(".!?").contains(text.back()) ? " " : ". ";
+  text += next;
+}
+
 // A picture without a text is called like its file.
 std::string name_of(const WidgetNode& widget) {
   const std::string_view label = widget.label;
@@ -297,8 +303,8 @@ class Reading {
     if (widget.kind == WidgetNode::Select && !details.words.caption.empty())
       node.description = std::exchange(node.name, details.words.caption);
     if (const auto count = counts_.find(widget.id.value); count != counts_.end())
-      node.description += (node.description.empty() ? "" : ". ") + count->second;
-    if (!details.words.hint.empty()) node.description += (node.description.empty() ? "" : ". ") + details.words.hint;
+      add_sentence(node.description, count->second);
+    add_sentence(node.description, details.words.hint);
     if (details.range) {
       const auto& range = *details.range;
       node.range = {range.value, range.from, range.to, range.step};
