@@ -30,6 +30,8 @@ void send(App& app, std::string_view typed) {
 }
 
 void draw_name_row(App& app, Ui& ui, std::string& name) {
+  constexpr Id FIELD = Id::of("add_friend_name");
+  const bool has_appeared = !ui.ctx().last_response(FIELD);
   const Caption send_request = "Send Friend Request";
   const float button_room = caption_size(ui.painter(), send_request.shown(), fonts::bold(14)).x + 48;
   const Frame box{.inner = {12, 8, 8, 8},
@@ -39,12 +41,13 @@ void draw_name_row(App& app, Ui& ui, std::string& name) {
   box.show(ui, [&](Ui& ui) {
     ui.row([&](Ui& ui) {
       const Response field = TextEdit{.text = name,
-                                      .id = Id::of("add_friend_name"),
+                                      .id = FIELD,
                                       .width = ui.available_width() - button_room,
                                       .font = fonts::plain(16),
                                       .hint = std::string(i18n::translate("Enter a username")),
                                       .frame = false}
                                  .show(ui);
+      if (has_appeared && !ui.ctx().focused()) field.request_focus();
       const bool entered = field.lost_focus() && ui.input().key_pressed(Key::Enter);
       ui.with_layout(Layout::row_from_right(), [&](Ui& ui) {
         const ButtonLook look{.enabled = !text::trim(name).empty(), .min_size = {64, 32}};
@@ -100,7 +103,8 @@ void draw_add_friend(App& app, Ui& ui) {
 }
 
 void request_by_name_sent(App& app, const events::FriendRequestSent& event) {
-  if (event.name) app.state<NewFriend>().name.clear();
+  std::string& name = app.state<NewFriend>().name;
+  if (text::trim(name) == event.name) name.clear();  // else the next one is being typed
 }
 
 }

@@ -69,12 +69,13 @@ TEST_CASE("friends: a request by name is sent without its blanks, and the field 
   Home home;
   home.frames();
   home.click("Add Friend");
-  home.client.screen.ctx().request_focus(Id::of("add_friend_name"));
-  home.frames();
   home.client.screen.type("  octavia ");
   home.frames();
   home.click("Send Friend Request");
   CHECK(home.client.sent<commands::SendFriendRequestByName>().name == "octavia");
+  home.client.receive(backend::events::FriendRequestSent{std::string("an earlier one")});
+  home.frames();
+  CHECK_FALSE(home.shows("Enter a username"));
   home.client.receive(backend::events::FriendRequestSent{std::string("octavia")});
   home.frames();
   CHECK(home.shows("Enter a username"));
