@@ -49,6 +49,16 @@ TEST_CASE_FIXTURE(Archive, "a thread that is fetched late is as the gateway has 
   CHECK_FALSE(store::channel(dan.app.store(), thread)->thread_metadata->archived);
 }
 
+TEST_CASE_FIXTURE(Archive, "a thread that was deleted while the session was lost doesn't stay open") {
+  app::open_unknown_thread(dan.app, thread);
+  dan.settle();
+  server.gateway.forget();
+  server.gateway.drop({});
+  remove_channel(server.world, server.channel(thread));
+  server.fault(path(), {});  // the question for the thread itself
+  CHECK(server.until([&] { return open() == RECIPES; }));
+}
+
 TEST_CASE_FIXTURE(Archive, "a thread that is hidden from me while it is fetched doesn't stay open") {
   server.fault(path(), {.kind = Fault::Stall});
   app::open_unknown_thread(dan.app, thread);

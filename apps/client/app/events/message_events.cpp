@@ -9,10 +9,12 @@
 #include "app/member_requests.h"
 #include "app/messages/drafts.h"
 #include "app/messages/history.h"
+#include "app/messages/message_upkeep.h"
 #include "app/messages/outbox.h"
 #include "app/toasts.h"
 #include "base/json/reader.h"
 #include "base/log.h"
+#include "discord/model/error_code.h"
 #include "local/message_cache.h"
 #include "store/channels.h"
 #include "store/members.h"
@@ -60,6 +62,9 @@ void show_edited(App& app, std::string_view answer) {
 
 void messages_loaded(App& app, events::MessagesLoaded&& event) {
   if (!event.messages) {
+    // Deleted while the session was lost.
+    const auto code = event.messages.error().code;
+    if (code == discord::model::error_code::UNKNOWN_CHANNEL) return remove_channel(app, event.channel);
     const std::string& error = event.messages.error().text;
     // What was kept from last time stands there until the service is back.
     const store::HistoryState* history = store::history(app.store(), event.channel);
