@@ -15,6 +15,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/format/number_texts.h"
+#include "toolkit/groups.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
@@ -64,6 +65,7 @@ void add(App& app, Snowflake channel, FileUpload file, uint64_t size) {
     return app::toast_error(app, "You don't have permission to attach files");
   auto& uploads = attached(app, channel);
   if (uploads.size() >= MOST_FILES) return app::toast_error(app, "You can upload up to 10 files at once.");
+  speak(app.ctx(), file.name);
   uploads.push_back(drafts::attached(std::move(file), size));
 }
 
@@ -101,6 +103,7 @@ bool draw_remove_button(Ui& ui, const Rect& card, const AttachedFile& upload) {
                       .fill = Shades{colours.bg_primary, colours.danger},
                       .ink = Shades{colours.danger, palette::WHITE},
                       .line = {1, colours.bg_tertiary}};
+  name_next(ui, i18n::translate("Remove attachment"), upload.file.name);
   return icon_button_at(ui, box.grown(-0.5f), Id::of("remove_upload", upload.number), icons::DELETE, look).clicked();
 }
 
