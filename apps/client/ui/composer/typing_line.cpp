@@ -54,7 +54,9 @@ drawcore::Shape dots(Vec2 first, double time) {
 
 // Messages that are scrolled below the line would shine through its letters.
 void paint_ground(Context& ctx, Painter& painter, Rect strip) {
-  strip = strip.moved({-BESIDE_BOX, 0});  // from the list's edge to its scroll bar
+  constexpr float SCROLL_BAR = 6;
+  strip.min.x -= BESIDE_BOX;
+  strip.max.x -= SCROLL_BAR;
   painter.rect(strip, {}, panel_fill(palette::current(), palette::current().bg_primary));
   paint_theme_gradient(ctx, painter, strip, 0, Pane::Base);
 }
