@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "app/toasts.h"
+#include "app/unanswered_changes.h"
 #include "backend/commands/requests.h"
 #include "backend/events/requests.h"
 #include "backend/link.h"
@@ -228,6 +229,10 @@ std::string change_key(App& app, const Call& call, const Action& apply, Action u
     settle_change(app, number, answer.has_value());
     if (!answer) refused(app, answer.error());
   });
+}
+
+bool has_unanswered_changes(App& app) {
+  return !app.state<Changes>().unanswered.empty();
 }
 
 void request_done(App& app, events::RequestDone&& event) {

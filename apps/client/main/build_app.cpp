@@ -137,7 +137,7 @@ class Client : public appshell::Application {
  private:
   // Where a question comes first, the new client waits for the answer.
   void make_way() {
-    if (app::losses(app).any()) quit_requests::ask_for_patience();
+    if (!app::may_leave_at_once(app)) quit_requests::ask_for_patience();
     app::leave(app, {}, [](app::App&) { quit_requests::refuse(); });
   }
 

@@ -7,6 +7,7 @@
 #include "app/desktop/window.h"
 #include "app/messages/drafts.h"
 #include "app/messages/outbox.h"
+#include "app/unanswered_changes.h"
 #include "toolkit/context.h"
 
 namespace app {
@@ -34,8 +35,12 @@ Losses losses(App& app) {
   return lost;
 }
 
+bool may_leave_at_once(App& app) {
+  return !losses(app).any() && !has_unanswered_changes(app);
+}
+
 void leave(App& app, Action last, Action stays) {
-  if (!losses(app).any()) return last ? last(app) : quit_at_once(app);
+  if (may_leave_at_once(app)) return last ? last(app) : quit_at_once(app);
   auto& leaving = app.state<Leaving>();
   if (!leaving.is_wanted) leaving = {.is_wanted = true, .since = app.ctx().input().time};
   if (last) leaving.last = std::move(last);
@@ -48,9 +53,12 @@ void go_on_leaving(App& app, toolkit::Context& ctx) {
   auto& leaving = app.state<Leaving>();
   if (!leaving.is_wanted) return;
   const Losses lost = losses(app);
-  if (!lost.any()) return end(app);
+  const bool is_patient = ctx.input().time - leaving.since < PATIENCE;
+  const bool waits_for_changes = is_patient && has_unanswered_changes(app);
+  if (!lost.any() && !waits_for_changes) return end(app);
   ctx.request_redraw_after(NEXT_LOOK);
-  const bool may_still_arrive = lost.messages && ctx.input().time - leaving.since < PATIENCE;
+  if (!lost.any()) return;
+  const bool may_still_arrive = lost.messages && is_patient;
   if (may_still_arrive && !leaving.asked.any()) return;
   if (!leaving.asked.any()) show_window(app);
   leaving.asked = lost;

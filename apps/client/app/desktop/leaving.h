@@ -13,6 +13,7 @@ struct Losses {
   bool any() const { return messages || files || drafts; }
 };
 Losses losses(App&);
+bool may_leave_at_once(App&);  // nothing would be lost, and no setting is on its way
 
 struct Leaving {
   bool is_wanted = false;

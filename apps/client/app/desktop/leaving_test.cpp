@@ -4,6 +4,7 @@
 
 #include "app/desktop/leaving.h"
 #include "app/desktop/window.h"
+#include "app/settings/server_notifications.h"
 #include "main/frame_steps.h"
 #include "testing/signed_in.h"
 
@@ -64,6 +65,22 @@ TEST_CASE_FIXTURE(Window, "leaving: a closed window waits for a message on its w
     ana.click("Quit");
     CHECK_FALSE(close());
   }
+}
+
+TEST_CASE_FIXTURE(Window, "leaving: a setting on its way is waited for, but not for long") {
+  server.fault("/users/@me/guilds/settings", {.kind = Fault::Stall});
+  app::change_server_settings(ana.app, discord::testing::KITCHEN, {.hide_muted_channels = true});
+  server.settle();
+  CHECK(close());
+  SUBCASE("it arrives") {
+    server.release();
+    server.settle();
+  }
+  SUBCASE("it doesn't") {
+    ana.screen.advance(4);
+    ana.frame();
+  }
+  CHECK_FALSE(close());
 }
 
 TEST_CASE_FIXTURE(Window, "leaving: what must end first runs only when nothing is in the way") {

@@ -35,7 +35,8 @@ net::Task<ApiResult<void>> carry_out(TaskContext session, discord::http::Request
     is_repeated = true;
     co_await net::sleep(pause);
     pause = std::min(2 * pause, LONGEST_PAUSE);
-    for (; !session->is_connected && !session->is_over; tries = 0) co_await net::sleep(1s);
+    if (!session->is_connected) tries = 0;
+    for (int i = 0; i < 15 && !session->is_connected && !session->is_over; ++i) co_await net::sleep(1s);
   }
 }
 

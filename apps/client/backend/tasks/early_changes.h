@@ -5,7 +5,7 @@
 namespace backend {
 
 // For a change that the interface shows already. It must be one that may be repeated: as long as nobody knows whether
-// the service took it, it is sent again, and waits while there is no connection. Those of one path go in their order.
+// the service took it, it is sent again, for as long as there is no connection. Those of one path go in their order.
 net::Task<ApiResult<void>> carry_out(TaskContext, discord::http::Request);
 
 }
