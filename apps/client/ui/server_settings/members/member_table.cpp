@@ -13,6 +13,7 @@
 #include "style/palette.h"
 #include "text/format/durations.h"
 #include "text/format/time_texts.h"
+#include "toolkit/groups.h"
 #include "ui/moderation/member_menu.h"
 #include "ui/server_settings/row_table.h"
 #include "ui/settings_frame/paged_list.h"
@@ -141,6 +142,7 @@ void draw_row(App& app, Ui& ui, const Guild& guild, const FoundMember& found, bo
 
   const Rect place = Rect::around({rect.max.x - 20, rect.center().y}, {32, 32});
   const IconLook look{.glyph = 16, .tooltip = "More Options", .fill = Shades{.lit = palette::faint(31)}};
+  name_next(ui, i18n::translate("More Options"), display_name(user));
   const bool is_clicked = icon_button_at(ui, place, Id::of("member_options", user.id), icons::MORE, look).clicked();
   if (!is_clicked && !row.secondary_clicked()) return;
   const Vec2 below{place.max.x - 220, place.max.y + 4};

@@ -8,6 +8,7 @@
 #include "discord/routes/automod.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "toolkit/groups.h"
 #include "ui/server_settings/guild_record.h"
 #include "ui/server_settings/loaded_lists.h"
 #include "ui/server_settings/rights.h"
@@ -133,6 +134,7 @@ void draw_split_row(Ui& ui, Body words, Body control) {
 }
 
 void draw_card_button(Ui& ui, Editor& editor, const Card& card, const Rules& rules) {
+  name_next(ui, i18n::translate(card.title), i18n::translate(card.title));
   if (card.trigger == CUSTOM_WORDS) {
     if (!button(ui, "Create", {.enabled = !editor.form && rules.size() < MOST_CUSTOM_RULES}).clicked()) return;
     editor.form =

@@ -126,6 +126,7 @@ void draw_name_box(App& app, Ui& ui, const Rect& box, TagSettings& edited) {
                       .interactive = edited.tag.has_value()};
   ui.child({.rect = Rect{box.min + Vec2{61, 0}, box.max}, .layout = Layout::row()}, [&](Ui& ui) {
     const Response field = edit.show(ui);
+    field.describe(WidgetNode::TextEdit, i18n::translate("Choose Name"), edit.text);
     if (edited.tag && !ui.sizing_pass() && !std::exchange(state<NameField>(app).was_focused, true))
       field.request_focus();
     const Colour line = field.has_focus()                    ? colours.text_link

@@ -8,6 +8,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/format/local_time.h"
+#include "toolkit/groups.h"
 #include "ui/settings/rows.h"
 #include "ui/settings_frame/requests.h"
 #include "ui/widgets/buttons.h"
@@ -42,7 +43,9 @@ void gift_code_row(App& app, Ui& ui, CodeForm& form) {
     const float width = std::max(ui.available_width() - ui.spacing().x - button_width(ui, "Check Code"), LEAST_FIELD);
     const TextField field{
         .text = form.typed, .id = Id::of("gift_code"), .hint = std::string_view("WUMP-USWU-MPUS-WUMP"), .width = width};
-    const bool is_entered = text_field(ui, field).submitted;
+    const FieldAnswer answer = text_field(ui, field);
+    speak_as(ui.ctx(), answer.response, i18n::translate("Redeem Codes"));
+    const bool is_entered = answer.submitted;
     if (!button(ui, "Check Code").clicked() && !is_entered) return;
     form.checked = code_in(form.typed);
     if (!form.checked.empty()) app::reload(app, routes::gift_code(form.checked));
