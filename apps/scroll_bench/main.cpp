@@ -1,5 +1,6 @@
 // Fills the client with the servers, channels, members and messages of a file, scrolls through all of them and says in
-// the window's title how long its frames took: their median, 95th percentile and worst, in milliseconds.
+// the window's title how long its frames took: their median, 95th percentile and worst, in milliseconds. It prints
+// them, too.
 
 #include <algorithm>
 #include <chrono>
@@ -156,8 +157,10 @@ void report(app::App& app, Run& run) {
   log::info("talverno::bench", "processor time a frame: {:.2f} ms in this thread, {:.2f} in all",
             (processor_ms(CLOCK_THREAD_CPUTIME_ID) - run.this_thread) / STEPS,
             (processor_ms(CLOCK_PROCESS_CPUTIME_ID) - run.all_threads) / STEPS);
-  say(app, fmt::format("frames {:.2f} {:.2f} {:.2f}", times[times.size() / 2], times[times.size() * 95 / 100],
-                       times.back()));
+  const float median = times[times.size() / 2], slow = times[times.size() * 95 / 100];
+  std::printf("scrolling            %6.2f ms of 2 a frame, 95th percentile %.2f of 3.5\n", median, slow);
+  std::fflush(stdout);
+  say(app, fmt::format("frames {:.2f} {:.2f} {:.2f}", median, slow, times.back()));
 }
 
 void next_frame(app::App& app) {

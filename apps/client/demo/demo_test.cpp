@@ -47,6 +47,7 @@ void listen(backend::Channel& channel, std::vector<Told>& told) {
   while (const auto event = channel.next_event(0)) {
     if (event->key() == &base::type_key<events::MessagesLoaded>) told.push_back({"page", {}});
     if (event->key() == &base::type_key<events::Snapshot>) told.push_back({"snapshot", {}});
+    if (event->key() == &base::type_key<events::Ready>) told.push_back({"READY", {}});
     if (event->key() != &base::type_key<events::Gateway>) continue;
     const auto& report = event->look<events::Gateway>().report;
     if (const auto* dispatch = std::get_if<discord::gateway::Dispatch>(&report))
