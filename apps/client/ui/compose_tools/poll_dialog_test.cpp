@@ -66,6 +66,9 @@ TEST_CASE_FIXTURE(Poller, "a poll is written by keyboard, survives a refusal, an
   const json::Value& counts = server.channel(GENERAL).messages.back()["poll"]["results"]["answer_counts"];
   REQUIRE(counts.items().size() == 2);
   CHECK(counts.items()[1]["count"].whole() == 1);
+
+  ::testing::SignedIn ben_again{server, "ben"};
+  CHECK(ben_again.shows("Remove Vote"));
 }
 
 TEST_CASE_FIXTURE(Poller, "Enter leads from a poll's question through its answers") {

@@ -6,6 +6,7 @@
 #include "discord/testing/message_parts.h"
 #include "discord/testing/records.h"
 #include "discord/testing/routes.h"
+#include "discord/testing/votes.h"
 
 namespace discord::testing {
 namespace {
@@ -31,15 +32,33 @@ std::vector<Snowflake>& reactors(World& world, Snowflake message, const json::Va
 }
 
 // Each reaction tells whether it is the reader's own, too.
-json::Value as_i_see_it(const Call& call, const json::Value& message) {
-  if (message["reactions"].items().empty()) return message;
+json::Value reactions_as_i_see_them(const Call& call, const json::Value& message) {
   json::Value reactions = json::list();
   for (json::Value reaction : message["reactions"].items()) {
     reaction.set("me",
                  std::ranges::count(reactors(call.world, id_of(message["id"]), reaction["emoji"]), call.me->id) > 0);
     reactions.push(std::move(reaction));
   }
-  return merged(message, json::object({{"reactions", std::move(reactions)}}));
+  return reactions;
+}
+
+// Each answer's count tells whether the reader chose it.
+json::Value poll_as_i_see_it(const Call& call, const json::Value& message) {
+  auto& voters = call.world.state<Votes>().voters[id_of(message["id"])];
+  json::Value counts = json::list();
+  for (json::Value count : message["poll"]["results"]["answer_counts"].items()) {
+    count.set("me_voted", voters[id_of(count["id"]).value].contains(call.me->id));
+    counts.push(std::move(count));
+  }
+  const json::Value results = merged(message["poll"]["results"], json::object({{"answer_counts", std::move(counts)}}));
+  return merged(message["poll"], json::object({{"results", results}}));
+}
+
+json::Value as_i_see_it(const Call& call, const json::Value& message) {
+  json::Value mine = message;
+  if (!message["reactions"].items().empty()) mine.set("reactions", reactions_as_i_see_them(call, message));
+  if (message["poll"].has("results")) mine.set("poll", poll_as_i_see_it(call, message));
+  return mine;
 }
 
 // The newest first.

@@ -1,17 +1,12 @@
 #include <algorithm>
-#include <set>
 
 #include "discord/testing/routes.h"
+#include "discord/testing/votes.h"
 
 namespace discord::testing {
 namespace {
 
 using json::object, json::Value;
-
-// By message: who chose which answer.
-struct Votes {
-  std::map<Snowflake, std::map<uint64_t, std::set<Snowflake>>> voters;
-};
 
 Answer vote(Call& call) {
   Channel& channel = call.channel();
