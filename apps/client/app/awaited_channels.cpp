@@ -70,11 +70,15 @@ bool give_back(App& app, Snowflake awaited) {
   std::string texts;
   Draft& there = draft(app, awaited);
   for (const SentMessage& sent : std::exchange(there.sent, {})) {
-    if (const auto copy = discord::model::id_from(sent.message.nonce))
+    std::string text = sent.message.content;
+    if (const auto copy = discord::model::id_from(sent.message.nonce)) {
+      const auto edit = there.edits.extract(*copy);
+      if (edit && !edit.mapped().text.empty()) text = edit.mapped().text;
       store::remove_message(app.store(), awaited, *copy);
+    }
     for (const drafts::FileUpload& file : sent.message.attachments)
       there.files.push_back(drafts::attached(file, size_of(file)));
-    if (!sent.message.content.empty()) texts += (texts.empty() ? "" : "\n") + sent.message.content;
+    if (!text.empty()) texts += (texts.empty() ? "" : "\n") + text;
   }
   give_back_draft(app, awaited, texts);
   return !texts.empty();

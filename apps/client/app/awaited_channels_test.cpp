@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "app/awaited_channels.h"
+#include "app/messages/drafts.h"
 #include "app/navigation.h"
 #include "discord/model/flags.h"
 #include "discord/testing/edits.h"
@@ -57,6 +58,22 @@ TEST_CASE_FIXTURE(Archive, "a thread that was deleted while the session was lost
   remove_channel(server.world, server.channel(thread));
   server.fault(path(), {});  // the question for the thread itself
   CHECK(server.until([&] { return open() == RECIPES; }));
+}
+
+TEST_CASE_FIXTURE(Archive, "what was sent to a thread that has gone is in its message box once, as it was corrected") {
+  server.fault(path(), {.kind = Fault::Stall});
+  app::open_unknown_thread(dan.app, thread);
+  dan.type("leek");
+  dan.key(toolkit::Key::Enter);
+  dan.key(toolkit::Key::ArrowUp);
+  dan.type("s");
+  remove_channel(server.world, server.channel(thread));
+  dan.settle();
+  server.release();
+  dan.settle();
+  const app::Draft& draft = app::draft(dan.app, thread);
+  CHECK(draft.text == "leeks");
+  CHECK(draft.edits.empty());
 }
 
 TEST_CASE_FIXTURE(Archive, "a thread that is hidden from me while it is fetched doesn't stay open") {
