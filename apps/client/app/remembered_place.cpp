@@ -45,7 +45,7 @@ NavState current_state(App& app) {
   return {.guild = place.guild,
           .channel = place.home ? std::nullopt : place.channel,
           .last_channel = last_channels(app),
-          .collapsed = {lists.collapsed.begin(), lists.collapsed.end()},
+          .collapsed = lists.collapsed,
           .channel_scroll = {lists.scrolled.begin(), lists.scrolled.end()}};
 }
 
@@ -56,7 +56,7 @@ bool return_to_last_place(App& app) {
   if (!state) return false;
   set_last_channels(app, state->last_channel);
   app.state<ListMemory>() = {.scrolled = {state->channel_scroll.begin(), state->channel_scroll.end()},
-                             .collapsed = {state->collapsed.begin(), state->collapsed.end()}};
+                             .collapsed = state->collapsed};
   if (state->guild && state->guild != FAVOURITES && !store::guild(app.store(), *state->guild)) return false;
   open_guild(app, state->guild);  // and in it the channel that was open last
   return true;

@@ -2,7 +2,6 @@
 
 #include <map>
 #include <optional>
-#include <set>
 
 #include "app/app.h"
 #include "discord/model/snowflake.h"
@@ -14,9 +13,8 @@ using discord::model::Snowflake;
 
 struct ListMemory {
   std::map<std::optional<Snowflake>, float> scrolled;  // of the channel lists, in points, by guild; none: conversations
-  // Categories that the user closed; with all bits turned round, those that the user opened. A server's stay here only
-  // until the service is told.
-  std::set<Snowflake> collapsed;
+  // Categories that the user closed (true) or opened (false). A server's stay here only until the service is told.
+  std::map<Snowflake, bool> collapsed;
 };
 
 void open_first_place(App&);                   // the last one, else the first server

@@ -9,11 +9,30 @@ namespace {
 
 using json::field;
 
+// The file has one list for both: an opened category stands there with all bits of its id turned round.
+bool read_collapsed(json::Reader& reader, NavState& state) {
+  constexpr uint64_t HIGHEST_BIT = uint64_t(1) << 63;  // no id is that large
+  std::vector<Snowflake> entries;
+  if (!read(reader, entries)) return false;
+  for (const Snowflake entry : entries) {
+    const bool is_opened = entry.value & HIGHEST_BIT;
+    state.collapsed[is_opened ? Snowflake{~entry.value} : entry] = !is_opened;
+  }
+  return true;
+}
+
+void write_collapsed(json::Writer& writer, const NavState& state) {
+  std::vector<Snowflake> entries;
+  for (const auto& [category, collapsed] : state.collapsed)
+    entries.push_back(collapsed ? category : Snowflake{~category.value});
+  write(writer, entries);
+}
+
 constexpr json::Fields nav_fields{
     field<&NavState::guild>("guild"),
     field<&NavState::channel>("channel"),
     field<&NavState::last_channel>("last_channel"),
-    field<&NavState::collapsed>("collapsed"),
+    json::Field<NavState>{"collapsed", read_collapsed, write_collapsed},
     field<&NavState::channel_scroll>("channel_scroll"),
 };
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <optional>
 #include <utility>
 #include <vector>
@@ -14,8 +15,8 @@ using discord::model::Snowflake;
 struct NavState {
   std::optional<Snowflake> guild, channel;  // no guild: direct messages, here and below
   std::vector<std::pair<std::optional<Snowflake>, Snowflake>> last_channel;  // by guild
-  std::vector<Snowflake> collapsed;                                          // channel categories
-  std::vector<std::pair<std::optional<Snowflake>, float>> channel_scroll;    // of the channel list, in points, by guild
+  std::map<Snowflake, bool> collapsed;  // categories that the user closed (true) or opened (false)
+  std::vector<std::pair<std::optional<Snowflake>, float>> channel_scroll;  // of the channel list, in points, by guild
 
   bool operator==(const NavState&) const = default;
 };

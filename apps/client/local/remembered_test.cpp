@@ -6,10 +6,11 @@
 TEST_CASE("the navigation file reads back what was written, and older forms") {
   using discord::model::Snowflake;
   constexpr const char* TEXT =
-      R"({"guild":"123","channel":null,"last_channel":[[null,"1000"],["123","2000"]],"collapsed":["3000"],"channel_scroll":[["123",120.5],[null,0.0]]})";
+      R"({"guild":"123","channel":null,"last_channel":[[null,"1000"],["123","2000"]],"collapsed":["3000","18446744073709547615"],"channel_scroll":[["123",120.5],[null,0.0]]})";
   const auto state = nav_state::parse(TEXT);
   REQUIRE(state);
   CHECK(nav_state::to_text(*state) == TEXT);
+  CHECK(state->collapsed == std::map<Snowflake, bool>{{{3000}, true}, {{4000}, false}});
   CHECK(state->channel_scroll[0] == std::pair{std::optional(Snowflake{123}), 120.5f});
   CHECK(nav_state::parse(R"({"x":[1],"channel":7})")->channel == Snowflake{7});
   CHECK(nav_state::parse("[]") == nav_state::NavState{});

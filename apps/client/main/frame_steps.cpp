@@ -16,6 +16,7 @@
 #include "app/remembered_place.h"
 #include "app/settings/expression_settings.h"
 #include "app/settings/preferences.h"
+#include "app/settings/server_notifications.h"
 #include "app/settings/theme.h"
 #include "calls/camera.h"
 #include "calls/connection.h"
@@ -61,6 +62,7 @@ constexpr FrameStep FRAME_STEPS[] = {
     app::record_step,
     prefs::write_changes,
     app::remember_place,
+    app::save_collapsed,
     app::keep_drafts,
     app::load_open_channel,
     ui::message_requests::load_open_request,

@@ -26,10 +26,6 @@ struct Collapsing {
   double save_at = 0;  // InputState::time; what the last run left unsaved is due at once
 };
 
-Snowflake opened(Snowflake category) {
-  return {~category.value};
-}
-
 template <class T> void swap_given(std::optional<T>& change, auto& setting) {
   if (change) change = T(std::exchange(setting, *change));
 }
@@ -69,9 +65,8 @@ GuildSettingsChanges swap_in(store::Store& store, Snowflake guild, GuildSettings
 
 // Moves the waiting changes into the store and the patch. The categories of the favourites are no channels, and stay.
 Patch with_collapse_changes(App& app, Patch patch) {
-  std::erase_if(app.state<ListMemory>().collapsed, [&](Snowflake entry) {
-    const bool collapsed = store::channel(app.store(), entry) != nullptr;
-    const Snowflake category = collapsed ? entry : opened(entry);
+  std::erase_if(app.state<ListMemory>().collapsed, [&](const auto& entry) {
+    const auto [category, collapsed] = entry;
     const auto guild = store::guild_of(app.store(), category);
     if (!guild) return false;
     store::ChannelSettings settings = store::channel_settings(app.store(), category);
@@ -94,15 +89,13 @@ void change_server_settings(App& app, Snowflake guild, const GuildSettingsChange
 
 bool is_collapsed(App& app, Snowflake category) {
   const auto& waiting = app.state<ListMemory>().collapsed;
-  if (waiting.contains(opened(category))) return false;
-  return waiting.contains(category) || store::channel_settings(app.store(), category).collapsed;
+  const auto change = waiting.find(category);
+  return change != waiting.end() ? change->second : store::channel_settings(app.store(), category).collapsed;
 }
 
 void set_collapsed(App& app, Snowflake category, bool collapsed) {
   constexpr double SAVE_AFTER = 15;
-  auto& waiting = app.state<ListMemory>().collapsed;
-  waiting.erase(collapsed ? opened(category) : category);
-  waiting.insert(collapsed ? category : opened(category));
+  app.state<ListMemory>().collapsed[category] = collapsed;
   app.state<Collapsing>().save_at = app.ctx().input().time + SAVE_AFTER;
   ++app.state<Collapsing>().changes;
 }

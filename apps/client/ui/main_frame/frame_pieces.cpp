@@ -3,7 +3,6 @@
 
 #include <initializer_list>
 
-#include "app/settings/server_notifications.h"
 #include "ui/accounts/custom_status.h"
 #include "ui/accounts/manage_accounts.h"
 #include "ui/accounts/own_popout.h"
@@ -146,7 +145,6 @@ constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
     shortcuts::draw_overlay,
     request_log::draw,
     friends::draw_stranger_dialog,
-    app::save_collapsed,
     composer::draw_too_long_notice,
     settings::draw_update_question,
     settings_frame::draw_question,

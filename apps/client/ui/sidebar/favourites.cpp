@@ -22,19 +22,10 @@
 namespace ui::sidebar {
 namespace {
 
-Snowflake opened(Snowflake category) {
-  return {~category.value};
-}
-
 bool is_collapsed(App& app, const store::Favourite& category) {
-  const auto& collapsed = app.state<app::ListMemory>().collapsed;
-  return collapsed.contains(category.channel) || (category.collapsed && !collapsed.contains(opened(category.channel)));
-}
-
-void set_collapsed(App& app, Snowflake category, bool closed) {
-  auto& collapsed = app.state<app::ListMemory>().collapsed;
-  collapsed.erase(closed ? opened(category) : category);
-  collapsed.insert(closed ? category : opened(category));
+  const auto& changed = app.state<app::ListMemory>().collapsed;
+  const auto change = changed.find(category.channel);
+  return change != changed.end() ? change->second : category.collapsed;
 }
 
 std::string_view server_name(const store::Store& store, const Channel& channel) {
@@ -76,7 +67,8 @@ void draw_header(App& app, Ui& ui, const store::Favourite& category) {
   const Rect text = paint_line(ui, {left, middle}, name, fonts::bold(14), colour, rect.max.x - 36 - left);
   paint_icon(ui.painter(), {text.max.x + 10, middle}, collapsed ? icons::CHEVRON_RIGHT : icons::CHEVRON_DOWN, 8,
              colour);
-  if (row.clicked()) app.later([=, id = category.channel](App& app) { set_collapsed(app, id, !collapsed); });
+  if (row.clicked())
+    app.later([=, id = category.channel](App& app) { app.state<app::ListMemory>().collapsed[id] = !collapsed; });
 }
 
 void draw_rows_in(App& app, Ui& ui, std::optional<Snowflake> category) {
