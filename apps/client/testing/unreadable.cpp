@@ -8,6 +8,7 @@
 #include "base/text/characters.h"
 #include "base/text/utf8.h"
 #include "drawcore/text/galley.h"
+#include "store/store.h"
 #include "style/colour_math.h"
 #include "style/legible.h"
 #include "toolkit/inside.h"

@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "app/navigation.h"
+#include "discord/model/channel.h"
 #include "testing/made_clock.h"
 #include "testing/signed_in.h"
 

@@ -2,6 +2,7 @@
 
 #include "app/navigation.h"
 #include "app/requests.h"
+#include "base/json/value.h"
 #include "discord/routes/commerce.h"
 #include "style/fonts.h"
 #include "style/palette.h"

@@ -5,6 +5,7 @@
 #include <optional>
 #include <string_view>
 
+#include "discord/model/user.h"
 #include "ui/widgets/names.h"
 
 // The pictures, colours and small pieces that the boosts page and its dialogs share.

@@ -4,6 +4,7 @@
 
 #include "store/channels.h"
 #include "store/names.h"
+#include "text/i18n.h"
 
 namespace ui::rich_text {
 namespace {

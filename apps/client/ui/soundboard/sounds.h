@@ -6,6 +6,7 @@
 
 #include "app/app.h"
 #include "backend/events/media.h"
+#include "discord/model/snowflake.h"
 #include "media/audio/soundboard_sound.h"
 
 // Soundboard sounds as they are heard on this machine. A volume is the sound's own, 0 to 1; the user's soundboard and

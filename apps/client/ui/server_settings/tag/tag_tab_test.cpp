@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "store/store.h"
 #include "testing/clicks.h"
 #include "testing/server_settings.h"
 #include "text/i18n.h"
