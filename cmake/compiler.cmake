@@ -17,14 +17,16 @@ endif()
 
 # Relative paths inside, no build folder in the hash: the cache hits in every worktree.
 # CCACHE_DEPEND saves a run of the preprocessor at every miss; for CCACHE_PCH_EXTSUM see precompile() below.
-set(cache env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 CCACHE_SLOPPINESS=pch_defines,time_macros
+# Large pages save the compiler a third of its time, where touching fresh memory is slow.
+set(large_pages GLIBC_TUNABLES=glibc.malloc.hugetlb=1:glibc.malloc.top_pad=33554432)
+set(cache env ${large_pages} CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 CCACHE_SLOPPINESS=pch_defines,time_macros
   CCACHE_DEPEND=1 CCACHE_PCH_EXTSUM=1 ccache)
 set(CMAKE_CXX_COMPILER_LAUNCHER ${cache})
 set(CMAKE_C_COMPILER_LAUNCHER ${cache})
 
 # The precompiled standard library: one a machine, outside the worktrees, or the compiler cache would miss in all but the first.
 set(pch_flags -std=c++23 ${optimisation} ${flags})
-set(make_pch ${CMAKE_CXX_COMPILER} ${pch_flags} -Xclang -fno-pch-timestamp -fpch-instantiate-templates -x c++-header)
+set(make_pch env ${large_pages} ${CMAKE_CXX_COMPILER} ${pch_flags} -Xclang -fno-pch-timestamp -fpch-instantiate-templates -x c++-header)
 file(READ ${CMAKE_SOURCE_DIR}/cmake/std.h std_h)
 string(SHA1 pch_key "${CMAKE_CXX_COMPILER} ${CMAKE_CXX_COMPILER_VERSION} ${pch_flags} ${std_h}")
 string(SUBSTRING ${pch_key} 0 12 pch_key)
