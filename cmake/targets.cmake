@@ -78,17 +78,30 @@ target_link_libraries(client ${way} ${packages})
 
 test_program(client client ${CMAKE_SOURCE_DIR}/apps/client)
 
-# Two thirds of a client file's time would go into parsing the store's records and the toolkit.
+# Two thirds of a client file's time would go into parsing the store's records and the toolkit. Each file gets the
+# smallest precompiled header that has what it includes, or a changed record would compile all of them again.
 precompile(records)
+precompile(toolkit)
 precompile(screens)
 set_target_properties(client client_tests PROPERTIES HAS_OWN_PCH ON)
-add_dependencies(client records_pch screens_pch)
-foreach(file ${rooms} ${client_test_files})
-  set(pch ${CMAKE_BINARY_DIR}/screens.pch)
-  if(file MATCHES "/apps/client/(backend|demo|local|services|store|text)/")
-    set(pch ${CMAKE_BINARY_DIR}/records.pch)
+add_dependencies(client records_pch toolkit_pch screens_pch)
+execute_process(COMMAND /usr/bin/python3 ${CMAKE_SOURCE_DIR}/cmake/choose_precompiled.py OUTPUT_VARIABLE choices
+  COMMAND_ERROR_IS_FATAL ANY)
+string(REGEX MATCHALL "[^\n]+" choices "${choices}")
+foreach(choice ${choices})
+  separate_arguments(choice)
+  list(GET choice 0 file)
+  list(GET choice 1 name)
+  set(file ${CMAKE_SOURCE_DIR}/${file})
+  if(NOT file IN_LIST rooms AND NOT file IN_LIST client_test_files)
+    continue()
   endif()
-  set_source_files_properties(${file} PROPERTIES COMPILE_OPTIONS "-include-pch;${pch}" OBJECT_DEPENDS ${pch})
+  if(name STREQUAL std)
+    set_source_files_properties(${file} PROPERTIES COMPILE_OPTIONS "-include-pch;${pch_dir}/std.pch")
+  else()
+    set(pch ${CMAKE_BINARY_DIR}/${name}.pch)
+    set_source_files_properties(${file} PROPERTIES COMPILE_OPTIONS "-include-pch;${pch}" OBJECT_DEPENDS ${pch})
+  endif()
 endforeach()
 
 set(test_rooms)
