@@ -77,7 +77,7 @@ struct Caller : testing::Client {
     });
   }
 
-  // Since the last question.
+  // The texts of all toasts since the last call.
   std::string toasts() {
     std::string all;
     for (const app::Toast& toast : std::exchange(app.state<app::Toasts>().list, {})) all += toast.text.shown();

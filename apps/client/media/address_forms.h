@@ -8,7 +8,7 @@
 // Forms of an address that several loaders must read alike.
 namespace video {
 
-// Under which an animation is kept. It never ends in ".gif": the toolkit's own loaders would take such an address.
+// The key under which an animation is kept. It never ends in ".gif", or the toolkit's own loaders would take it.
 std::string loader_key(std::string_view address);
 std::string_view bytes_uri(std::string_view key);  // of the file behind it
 
@@ -26,13 +26,13 @@ std::optional<uint64_t> parse_count(std::string_view digits);  // "12" or "+12"
 
 namespace net_images {
 
-// "https://…", or on the configured server.
+// Whether the address begins with "https://" or lies on the configured server.
 bool is_network_address(std::string_view);
 
 // A file that the user has picked or pasted. All else at "bytes://" is the program's own.
 bool is_picked_file(std::string_view address);
 
-// Of a frame's address the file it comes from.
+// The address of the file from which a frame comes. None: it is no frame's address.
 std::optional<std::string_view> frame_source_uri(std::string_view address);
 
 }

@@ -7,7 +7,7 @@ namespace media {
 
 drawcore::RgbaImage program_icon();  // 64 pixels wide, for the desktop: windows, tray, notifications
 
-// A red disc in the icon's corner.
+// A red disc in the icon's corner, for what is unread.
 struct Badge {
   bool is_shown = false;
   uint32_t count = 0;  // on it, "9+" from 10 on; 0: a white dot

@@ -16,8 +16,9 @@ using discord::model::Snowflake;
 
 std::optional<std::string> base_url();
 
-net::Task<> announce(backend::EventSender, Snowflake me,
-                     bool is_here);  // again and again; a farewell until it is heard
+// Tells the registry every five minutes that the user is here; or that the user leaves, until it has heard so once.
+net::Task<> announce(backend::EventSender, Snowflake me, bool is_here);
+// Asks which of these users are known there.
 net::Task<> look_up(backend::EventSender, std::vector<Snowflake>);
 
 }

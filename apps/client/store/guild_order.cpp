@@ -7,7 +7,7 @@
 namespace store {
 namespace {
 
-// When the user joined; as long as nobody has told: just now.
+// When I joined the guild, as an id of that moment. As long as nobody has told, it counts as just now.
 Snowflake joined(const Writer& writer, Snowflake guild) {
   const auto* members = writer->me ? look_up(writer->members, guild) : nullptr;
   const Member* me = members ? look_up(*members, writer->me->id) : nullptr;

@@ -158,7 +158,7 @@ PageQuestion ask(const Writer& writer, HistoryState& history, PageQuestion quest
   return question;
 }
 
-// None: nobody waits for it any more.
+// The question that this page answers. None: nobody waits for the page any more.
 std::optional<HistoryState::Asked> take_asked(HistoryState& history, const PageQuestion& question) {
   if (!question.number && !history.asked)
     return HistoryState::Asked{question, newest_confirmed(history.messages), {}, {}};

@@ -26,7 +26,7 @@ std::string join_names(const Store& store, std::span<const User> recipients) {
   return names;
 }
 
-// The highest; on a tie the later in the guild's list.
+// The highest role that is wanted. Of two at one position it is the later one in the guild's list.
 template <class Wanted>
 const Role* highest(const Store& store, std::optional<Snowflake> guild, std::span<const Snowflake> ids, Wanted wanted) {
   const Role* best = nullptr;

@@ -103,8 +103,8 @@ inline bool is_archived(const Channel& thread) {
 
 GuildIndex& guild_index(const Store&, const Guild&);
 
-// Steps that several files share. Those named put and erase mark nothing, since a guild brings hundreds of channels at
-// once; the other marks what hangs on the channel.
+// Steps that several files share. Those named put and erase don't mark what is kept sorted as outdated, since a guild
+// brings hundreds of channels at once: the caller does so once. channel_changed() does it for a single channel.
 Snowflake put_guild(Store&, json::Reader&);  // 0: it has no id
 bool put_channel(const Writer&, Channel&&);  // not one that another server claims
 Snowflake put_thread(const Writer&, std::optional<Snowflake> guild, json::Reader&);

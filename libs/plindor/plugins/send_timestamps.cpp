@@ -44,7 +44,8 @@ seconds zone_offset(sys_seconds instant) {
   return seconds(shown.tm_gmtoff);
 }
 
-// The earlier one where the clock shows it twice; none where it leaps over it.
+// When the user's clock shows this time: of two such moments at the end of summer time the earlier one, and none for a
+// time that the clock leaps over at its beginning.
 std::optional<sys_seconds> instant_of(local_seconds shown) {
   const sys_seconds as_utc{shown.time_since_epoch()};
   for (const seconds offset : {zone_offset(as_utc - days(1)), zone_offset(as_utc + days(1))})

@@ -20,7 +20,8 @@ OwnKeyPackage make_key_package(std::string identity, const SigningKey&);
 std::string reference_of(const KeyPackage&);
 Result<void> check(const KeyPackage&);
 
-// Group and place count unless the leaf is from a key package.
+// A leaf's signature covers its group and its place in the tree. A key package's leaf has neither yet, and ignores
+// them.
 void sign(LeafNode&, const SigningKey&, std::string_view group_id, LeafIndex);
 Result<void> check(const LeafNode&, std::string_view group_id, LeafIndex);
 

@@ -27,7 +27,7 @@ class OutsideReadRule {
   std::optional<int64_t> trimmed_at_;
 };
 
-// The others look about every ten seconds. True: trim now.
+// The rules below are asked about every ten seconds whether to trim now.
 
 // After a trim, the next one has to wait until memory has grown again.
 struct LastTrim {

@@ -18,7 +18,7 @@ Result<DecodedSound> decode_soundboard_sound(std::string_view file);
 Result<DecodedSound> decode_sound(std::string_view file);  // the part of it that a decoder process does
 size_t most_samples(const media_files::SoundForm&);
 
-// On a thread of its own, to its end. The volume is 0 to 2. What fails is logged.
+// Plays the sound to its end, on a thread of its own. The volume is 0 to 2. A failure is logged.
 void play_soundboard_sound(std::shared_ptr<const std::string> file, float volume);
 
 }

@@ -54,7 +54,7 @@ class Helper {
   std::mutex big_pictures_;  // wait for each other
 };
 
-// For those who seldom decode: the one that is offered by the picture loaders, or a new one.
+// Who seldom decodes shares the helper that the picture loaders have offered; without one, a new helper starts.
 std::shared_ptr<Helper> shared_helper();
 void offer(const std::shared_ptr<Helper>&);
 

@@ -20,10 +20,11 @@ class BytesCache {
   using Clock = std::chrono::steady_clock;
   using Answer = std::variant<toolkit::LoadFailed, toolkit::Bytes>;
 
-  // None: nobody asked yet, or a failure is old enough for another try. It counts as pending from now on.
+  // None: the caller is to load the file, which counts as pending from now on. Nobody has asked for it yet, or the last
+  // failure is old enough for another try.
   std::optional<toolkit::BytesLoad> ask(const std::string& key, Clock::time_point now = Clock::now());
 
-  // False: it was forgotten in the meantime.
+  // Brings the loaded file. False: it was forgotten in the meantime.
   bool answer(const std::string& key, Answer, Clock::time_point now = Clock::now());
 
   void forget(const std::string& key);

@@ -20,7 +20,7 @@ class Downloads {
   Downloads();
   ~Downloads();  // breaks off what runs, without calling anybody
 
-  // Both run on the thread of the downloads.
+  // `work` and `done` are called on the thread of the downloads.
   void post(std::function<void()> work);
   void get(std::string address, std::function<void(Download)> done);  // twelve at once, the others wait their turn
 

@@ -22,7 +22,8 @@ class LruTextures : public toolkit::TextureLoader {
 
   toolkit::TextureLoad load(toolkit::Context&, std::string_view address, drawcore::SamplerOptions,
                             toolkit::SizeHint) override;
-  // Between two frames of the interface. False: the last of them didn't draw this animation.
+  // Puts an animation's next frame into its texture between two frames of the interface. False: the last of those
+  // didn't draw this animation.
   bool show_frame(toolkit::Context&, std::string_view frame_address);
   std::string_view id() const override { return "talverno::net_images::LruTextures"; }
   void forget(std::string_view address) override;

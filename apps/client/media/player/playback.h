@@ -23,7 +23,7 @@ struct Source {
   std::shared_ptr<const std::string> file;  // what lies in memory
 };
 
-// At that instant the playback stood there; it goes on by itself.
+// Where the playback stood at one instant. From that follows where it stands at any later one.
 struct Anchor {
   Instant at;
   Seconds position{};
@@ -89,7 +89,7 @@ struct Playback {
 
 void show_pictures(Playback&, const Source&);
 
-// `leads`: there are no pictures whose clock it follows.
+// `leads`: the sound keeps the time itself, since there are no pictures that it has to follow.
 void play_sound(Playback&, const Source&, bool leads);
 
 // How a piece of sound is played that lies so much behind the pictures: what of its start is left out, or how long

@@ -14,14 +14,14 @@ uint64_t now_ms();  // since 1970
 void note_activity();                              // any thread
 void note_input(std::span<const toolkit::Event>);  // of each frame, all of them
 
-// Typing counts half a second after it happened.
+// When the user was last active. Typing counts only half a second after it happened.
 uint64_t last_active_ms(uint64_t now);
 
-// While the user counts as away, the next activity ends user_is_back() at once.
+// user_is_back() waits for the next activity of a user who counts as away.
 void watch_for_return(bool is_away);
 net::Task<> user_is_back();
 
-// The moment until which the latest input hasn't counted yet; 0: there was none.
+// When the latest input will count, or has begun to. 0: there was no input.
 uint64_t latest_input_counts_at();
 
 }

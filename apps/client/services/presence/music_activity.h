@@ -8,7 +8,7 @@
 
 namespace presence {
 
-// Of Spotify's answer about what is playing. None: it is paused, or no track.
+// Makes an activity of Spotify's answer about what is playing. None: it is paused, or no track.
 std::optional<json::Value> music_activity(const json::Value& playing, discord::model::Snowflake user, uint64_t now_ms);
 
 // The start of a track is computed anew from each answer and wavers a little; only a jump is news.

@@ -8,7 +8,7 @@
 
 #include "base/json/value.h"
 
-// From an activity as a program sends it to one that the presence may carry.
+// Turns an activity that a program has sent into one that the user's presence may carry.
 namespace rpc {
 
 using AssetTable = std::map<std::string, std::string, std::less<>>;  // an image's name or link -> the service's key
@@ -18,7 +18,7 @@ bool is_id(std::string_view);  // digits only
 // Programs may neither stream nor set a custom status: both become "playing".
 uint64_t allowed_type(const json::Value& activity);
 
-// What must be asked of the service to fill the table.
+// Which images the service must be asked for to fill the table: those behind links, and the application's own.
 std::vector<std::string> image_links(const json::Value& activity);
 bool needs_asset_list(const json::Value& activity);
 

@@ -59,7 +59,8 @@ std::span<const PowerUp> default_catalogue() {
   return all;
 }
 
-// The badge packs stand as one behind the Server Tag, or without it where the first of them stood.
+// All badge packs share one card, a null among the perks. It follows the Server Tag, or takes the place of the first
+// pack where no Server Tag is listed.
 void group_perks(BoostCatalogue& catalogue, std::span<const PowerUp> listed) {
   auto& perks = catalogue.perks;
   for (const Snowflake pack : BADGE_PACKS)

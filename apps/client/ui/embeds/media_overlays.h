@@ -13,11 +13,12 @@ void paint_spoiler_label(Painter&, const Rect& hidden, bool hovered);
 bool draw_spoiler_cover(Ui&, Vec2 size, std::string_view address);
 bool draw_spoiler_cover(Ui&, const Response& place, const CornerRadii&, std::string_view address);
 
-// A dark pill with the buttons that are asked for. Answers which was clicked.
+// A dark pill with buttons to play the video here and to open it in the browser. The argument says which of them there
+// are, the answer which was clicked.
 struct OverlayButtons {
-  bool play = false, open = false;  // open: in the browser
+  bool play = false, open = false;
 };
-inline constexpr Vec2 OVERLAY_PILL{78, 48};  // with both
+inline constexpr Vec2 OVERLAY_PILL{78, 48};  // the size of a pill with both buttons
 OverlayButtons draw_media_overlay_buttons(Ui&, Vec2 center, Id, OverlayButtons);
 
 }

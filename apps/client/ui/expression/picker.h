@@ -15,7 +15,8 @@ namespace ui::expression {
 
 enum class Tab : uint8_t { Gifs, Stickers, Emoji };
 
-// Where it stands: the message box says so in every frame. A press on the buttons is theirs.
+// The picker stands above the message box, which tells its place in every frame. A click on the buttons that open the
+// picker doesn't count as one outside of it, which would close it.
 struct PickerAnchor {
   toolkit::Rect message_box, buttons;
   static constexpr auto lives = app::Lives::Channel;

@@ -24,8 +24,8 @@ struct Section {
   std::string name;
   SectionIcon icon{};
   std::optional<Snowflake> guild{};
-  size_t begin = 0, end = 0;  // its entries among those of all sections
-  bool locked = false;        // all of them
+  size_t begin = 0, end = 0;  // numbers of its entries, counted through all sections
+  bool locked = false;        // the user may use none of its entries
 };
 
 struct SectionGrid {

@@ -28,11 +28,11 @@ struct Autoscroll {
   bool pointer_gone = false;
   enum Hold : uint8_t { Held, Dragged, Clicked } hold = Held;
 
-  // Too small a movement to be seen asks whether anything scrolls here.
+  // To learn which ways the area under the mark can scroll, the first frames scroll it by less than anybody can see.
   int probes = 0;
   float probe = 0;
   Axes answered;
-  std::optional<Axes> axes;
+  std::optional<Axes> axes;  // none: not known yet
 
   double last_time = 0;
   std::optional<Event> pending;                // for the next frame, before its own events

@@ -20,7 +20,7 @@ struct Spot {
   Align2 pivot;
 };
 
-// On the other side when there is no room on the wished one and more on that.
+// A popout goes to the other side of its opener when the wished side has too little room and the other one has more.
 bool turns_over(float wished_room, float other_room, float needed) {
   return wished_room < needed && other_room > wished_room;
 }

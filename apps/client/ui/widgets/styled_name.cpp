@@ -20,7 +20,7 @@ using drawcore::text::TextJob;
 
 enum Effect : uint32_t { Solid = 1, Gradient, Neon, Toon, Pop, Glow, Cycle, Letters };
 
-// Of the font size, by the style's font from 3 on.
+// Space between letters as a share of the font size, for the style's fonts from number 3 on.
 constexpr float LETTER_SPACING[] = {0.04f, 0, 0, 0.01f, 0.02f, 0.02f, 0, 0.01f, 0, 0.03f, 0, 0.03f};
 
 float letter_spacing(const DisplayNameStyle& style, float size) {

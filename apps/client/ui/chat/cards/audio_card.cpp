@@ -21,7 +21,7 @@ struct SoundFile {
   bool muted = false;
 };
 
-// None: that one doesn't play.
+// The player, if it plays this file.
 player::Player* playing_file(App& app, std::string_view address) {
   const auto& player = app.state<SoundFile>().player;
   return player && player->address() == address ? player.get() : nullptr;

@@ -314,7 +314,7 @@ class MessageList {
       draw_row(ui, describe(edited), rows_start_ + rows_.top(edited));
   }
 
-  // It has the keyboard, so it is drawn out of sight too. size(): there is none.
+  // The row whose message is being edited. It has the keyboard, so it is drawn out of sight too. size(): there is none.
   size_t edited_row() const {
     const auto& edited = app_.state<app::EditorInUse>().message;
     const size_t row = edited ? rows_.find(*edited) : rows_.size();

@@ -56,7 +56,8 @@ struct ListPlace {
 // Does what others asked of the list: a jump, the way back to where one read.
 void follow_orders(App&, Snowflake channel, const store::HistoryState&, const RowHeights&, float view_height);
 
-// For the next visit. At the end nothing is kept: that opens at the newest message.
+// Keeps the list's place for the next visit to the channel. A list at its end needs none: it opens at the newest
+// message.
 void remember_place(App&, Snowflake channel, const store::HistoryState&, const ScrollAnchor&);
 
 }

@@ -75,7 +75,7 @@ std::string card_text(App& app, const Message& message, const Reaction& reaction
   return i18n::translate_format("{who} reacted with {label}", {{"who", who_text(names, others)}, {"label", label}});
 }
 
-// By the layer too: a dialog may show the message above the chat.
+// The id holds the layer too, since a dialog may show the same message above the chat.
 Id card_id(const Ui& ui, const Message& message, const ReactionEmoji& emoji) {
   return ui.layer().id.with("reactors_card", message.id, emoji.id, emoji.name);
 }
