@@ -9,7 +9,7 @@
 #include "calls/golive/stream_sessions.h"
 #include "store/apply_ready.h"
 #include "store/channels.h"
-#include "store/guild_settings.h"
+#include "store/guild_notifications.h"
 #include "store/guilds.h"
 #include "store/members.h"
 #include "store/messages.h"

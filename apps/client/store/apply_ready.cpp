@@ -3,7 +3,7 @@
 #include "base/json/record.h"
 #include "discord/model/lenient.h"
 #include "store/channels.h"
-#include "store/guild_settings.h"
+#include "store/guild_notifications.h"
 #include "store/members.h"
 #include "store/payload.h"
 #include "store/presences.h"

@@ -5,7 +5,7 @@
 
 #include "discord/model/flags.h"
 #include "store/channels.h"
-#include "store/guild_settings.h"
+#include "store/guild_notifications.h"
 #include "store/names.h"
 #include "store/permissions.h"
 #include "store/writer.h"
@@ -32,10 +32,12 @@ auto place_among_siblings(const Channel* channel) {
 
 // The guild's channels with the user's own choices applied, whether they may be seen or not.
 std::vector<const Channel*> listed_channels(const Store& store, Snowflake guild) {
-  const GuildSettings& settings = guild_settings(store, guild);
-  const auto muted = [&](Snowflake id) { return settings.hide_muted_channels && channel_settings(store, id).muted; };
+  const GuildNotifications& settings = guild_notifications(store, guild);
+  const auto muted = [&](Snowflake id) {
+    return settings.hide_muted_channels && channel_notifications(store, id).muted;
+  };
   const auto opted_in = [&](Snowflake id) {
-    return (channel_settings(store, id).flags & channel_settings_flag::OPTED_IN) != 0;
+    return (channel_notifications(store, id).flags & channel_settings_flag::OPTED_IN) != 0;
   };
   const auto wanted = [&](const Channel& channel) {
     if (!is_listed_type(channel.type) || channel.flags & channel_flag::NOT_LISTED) return false;

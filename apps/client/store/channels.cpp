@@ -118,7 +118,7 @@ void erase_one(const Writer& writer, Snowflake id) {
   writer.index.first_messages.erase(id);
   writer->read_states.erase(id);
   writer->typing.erase(id);
-  writer->channel_settings.erase(id);
+  writer->channel_notifications.erase(id);
   writer.index.channel_permissions.erase(id);
   writer.index.joined_names.erase(id);
   writer->channels.erase(place);
@@ -159,7 +159,7 @@ const PrivateLists& private_lists(const Store& store) {
   std::ranges::sort(lists.requests, std::greater(), newest_first);
 
   const auto is_pinned = [&](Snowflake id) {
-    const auto* settings = look_up(store->channel_settings, id);
+    const auto* settings = look_up(store->channel_notifications, id);
     return settings && settings->flags & channel_settings_flag::PINNED;
   };
   std::ranges::copy_if(lists.by_activity, std::back_inserter(lists.conversations), is_pinned);

@@ -175,10 +175,10 @@ void apply_guild_delete(Store& store, Snowflake id) {
   erase_channels_of(writer, id);
   writer->guilds.erase(id);
   writer->members.erase(id);
-  writer->guild_settings.erase(id);
+  writer->guild_notifications.erase(id);
   std::erase_if(writer->member_lists, [&](const auto& list) { return list.first.first == id; });
   std::erase_if(writer->requested_members, [&](const auto& asked) { return asked.first == id; });
-  erase_channel_settings(writer, id);
+  erase_channel_notifications(writer, id);
   writer.index.member_counts.erase(id);
   writer.index.upcoming_events.erase(id);
   std::erase(writer.index.joined_guilds, id);

@@ -5,7 +5,7 @@
 
 #include "discord/model/type_numbers.h"
 #include "store/channels.h"
-#include "store/guild_settings.h"
+#include "store/guild_notifications.h"
 #include "store/members.h"
 #include "store/permissions.h"
 #include "store/users.h"
@@ -197,7 +197,7 @@ bool mentions_me(const Store& store, const Message& message) {
   const auto guild = guild_of(store, message);
   if (!guild) return true;
   if (std::ranges::find(message.mentions, store->me->id, &User::id) != message.mentions.end()) return true;
-  const GuildSettings& settings = guild_settings(store, guild);
+  const GuildNotifications& settings = guild_notifications(store, guild);
   if (message.mention_everyone && !settings.suppress_everyone) return true;
   if (message.mention_roles.empty() || settings.suppress_roles) return false;
   const Member* me = member(store, guild, store->me->id);

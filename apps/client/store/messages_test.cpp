@@ -3,7 +3,7 @@
 #include "base/json/reader.h"
 #include "store/apply_ready.h"
 #include "store/channels.h"
-#include "store/guild_settings.h"
+#include "store/guild_notifications.h"
 #include "store/messages.h"
 #include "store/read_states.h"
 #include "store/users.h"
@@ -248,7 +248,7 @@ TEST_CASE("who is told of a message") {
   to_all.mention_everyone = true;
   to_role.mention_roles = {{11}};
   struct Case {
-    GuildSettings settings;
+    GuildNotifications settings;
     bool plain, named, to_all, to_role;
   };
   const Case cases[] = {
@@ -261,7 +261,7 @@ TEST_CASE("who is told of a message") {
   };
   for (const Case& c : cases) {
     CAPTURE(int(&c - cases));
-    change_guild_settings(store, {10}, c.settings);
+    change_guild_notifications(store, {10}, c.settings);
     CHECK(should_notify(store, plain) == c.plain);
     CHECK(should_notify(store, named) == c.named);
     CHECK(should_notify(store, to_all) == c.to_all);
@@ -270,7 +270,7 @@ TEST_CASE("who is told of a message") {
   }
   CHECK(mentions_me(store, from(2, 5)));
   CHECK_FALSE(mentions_me(store, plain));
-  change_channel_settings(store, DM, {.muted = true});
+  change_channel_notifications(store, DM, {.muted = true});
   CHECK_FALSE(should_notify(store, from(2, 5)));
 }
 

@@ -6,7 +6,7 @@
 #include "store/apply_ready.h"
 #include "store/channel_tree.h"
 #include "store/channels.h"
-#include "store/guild_settings.h"
+#include "store/guild_notifications.h"
 #include "store/guilds.h"
 #include "store/members.h"
 #include "store/messages.h"

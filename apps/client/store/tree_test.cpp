@@ -4,7 +4,7 @@
 #include "store/apply_ready.h"
 #include "store/channel_tree.h"
 #include "store/channels.h"
-#include "store/guild_settings.h"
+#include "store/guild_notifications.h"
 #include "store/guilds.h"
 #include "store/names.h"
 #include "store/read_states.h"
@@ -71,10 +71,10 @@ TEST_CASE("the channel list stands in the order of the sidebar and follows every
 
 TEST_CASE("the user's own choices hide channels") {
   Store store = busy_guild();
-  change_channel_settings(store, {20}, {.muted = true});
-  change_channel_settings(store, {31}, {.muted = true});
+  change_channel_notifications(store, {20}, {.muted = true});
+  change_channel_notifications(store, {31}, {.muted = true});
   CHECK(tree(store).starts_with("late"));
-  change_guild_settings(store, GUILD, {.hide_muted_channels = true});
+  change_guild_notifications(store, GUILD, {.hide_muted_channels = true});
   CHECK(tree(store) == "news voice #First forum |new `old");
   CHECK(channel_muted(store, {36}));
 
@@ -83,10 +83,10 @@ TEST_CASE("the user's own choices hide channels") {
   apply_guild_settings_update(store, settings);
   CHECK(tree(store) == "news #First forum |new `old");
   CHECK_FALSE(channel_muted(store, {36}));
-  CHECK(guild_settings(store, GUILD).mobile_push);
+  CHECK(guild_notifications(store, GUILD).mobile_push);
   CHECK(notification_level(store, {32}) == 2);
   CHECK(notification_level(store, {31}) == 0);
-  CHECK(channel_settings(store, {21}).collapsed);
+  CHECK(channel_notifications(store, {21}).collapsed);
 }
 
 TEST_CASE("channels one can mention: threads last, each by its place") {

@@ -58,11 +58,11 @@ struct Index {
   // Kept up to date by every change.
   ById<std::vector<Snowflake>> threads;  // by parent, newest first
   std::vector<Snowflake> private_channels;
-  std::vector<Snowflake> joined_guilds;                 // newest first
-  ById<MemberCounts> member_counts;                     // of the guild's last list update
-  ById<std::vector<Snowflake>> channels_with_settings;  // by guild
-  ById<std::vector<Snowflake>> upcoming_events;         // by guild
-  ById<HistoryState> histories;                         // by channel
+  std::vector<Snowflake> joined_guilds;                      // newest first
+  ById<MemberCounts> member_counts;                          // of the guild's last list update
+  ById<std::vector<Snowflake>> channels_with_notifications;  // by guild
+  ById<std::vector<Snowflake>> upcoming_events;              // by guild
+  ById<HistoryState> histories;                              // by channel
   ById<std::optional<Message>> first_messages;  // of posts, for cards while no list holds them; none: it has gone
   Told told;
   uint32_t page_questions = 0;  // numbers those for messages
@@ -112,7 +112,7 @@ void put_scheduled_event(const Writer&, Snowflake guild, json::Reader&);
 void meet_thread(const Writer&, const Message&);  // the one that it has started
 void erase_channel(const Writer&, Snowflake);     // and its threads
 void erase_channels_of(const Writer&, Snowflake guild);
-void erase_channel_settings(const Writer&, Snowflake guild);  // 0: of conversations
+void erase_channel_notifications(const Writer&, Snowflake guild);  // 0: of conversations
 void channel_changed(const Writer&, const Channel&);
 void empty_voice_channel(const Writer&, Snowflake);
 void forget_members(const Writer&, Snowflake guild);  // but mine; they are asked for again where they are missing

@@ -8,8 +8,9 @@
 using namespace discord::routes;
 
 TEST_CASE("routes: of the notification settings only what changed is sent, a false and a mute without end included") {
-  const GuildSettingsChanges changes{.mobile_push = false, .channels = {{Snowflake{12}, {.mute = Mute{true, -1, ""}}}}};
-  CHECK(to_text(*change_guild_settings({{Snowflake{10}, changes}}).body) ==
+  const GuildNotificationChanges changes{.mobile_push = false,
+                                         .channels = {{Snowflake{12}, {.mute = Mute{true, -1, ""}}}}};
+  CHECK(to_text(*change_guild_notifications({{Snowflake{10}, changes}}).body) ==
         R"({"guilds":{"10":{"channel_overrides":{"12":{"mute_config":{"end_time":null,"selected_time_window":-1},)"
         R"("muted":true}},"mobile_push":false}}})");
 }

@@ -13,13 +13,13 @@ Value with_mute(Value fields, const std::optional<Mute>& mute) {
   return without_nulls(fields);
 }
 
-Value fields_of(const ChannelSettingsChanges& changes) {
+Value fields_of(const ChannelNotificationChanges& changes) {
   return with_mute(
       object({{"message_notifications", changes.level}, {"flags", changes.flags}, {"collapsed", changes.collapsed}}),
       changes.mute);
 }
 
-Value fields_of(const GuildSettingsChanges& changes) {
+Value fields_of(const GuildNotificationChanges& changes) {
   Value overrides;
   for (const auto& [id, channel] : changes.channels) overrides.set(to_string(id), fields_of(channel));
   return with_mute(object({{"message_notifications", changes.level},
@@ -36,15 +36,15 @@ Value fields_of(const GuildSettingsChanges& changes) {
 
 }
 
-Route<> change_guild_settings(const std::map<Snowflake, GuildSettingsChanges>& by_guild) {
+Route<> change_guild_notifications(const std::map<Snowflake, GuildNotificationChanges>& by_guild) {
   Value guilds;
   for (const auto& [guild, changes] : by_guild) guilds.set(to_string(guild), fields_of(changes));
   return {Patch, path("/users/@me/guilds/settings"), object({{"guilds", guilds}})};
 }
 
-Route<> change_conversation_settings(Snowflake channel, const ChannelSettingsChanges& changes) {
+Route<> change_conversation_notifications(Snowflake channel, const ChannelNotificationChanges& changes) {
   return {Patch, path("/users/@me/guilds/@me/settings"),
-          fields_of(GuildSettingsChanges{.channels = {{channel, changes}}})};
+          fields_of(GuildNotificationChanges{.channels = {{channel, changes}}})};
 }
 
 }

@@ -14,22 +14,22 @@ struct Mute {
 };
 
 // In these two records only what is given is sent.
-struct ChannelSettingsChanges {
+struct ChannelNotificationChanges {
   std::optional<Mute> mute;
   std::optional<uint8_t> level;
   std::optional<uint64_t> flags;
   std::optional<bool> collapsed;
 };
 
-struct GuildSettingsChanges {
+struct GuildNotificationChanges {
   std::optional<Mute> mute;
   std::optional<uint8_t> level, notify_highlights;
   std::optional<uint64_t> flags;
   std::optional<bool> suppress_everyone, suppress_roles, mute_scheduled_events, mobile_push, hide_muted_channels;
-  std::map<Snowflake, ChannelSettingsChanges> channels;
+  std::map<Snowflake, ChannelNotificationChanges> channels;
 };
 
-Route<> change_guild_settings(const std::map<Snowflake, GuildSettingsChanges>& by_guild);
-Route<> change_conversation_settings(Snowflake channel, const ChannelSettingsChanges& changes);
+Route<> change_guild_notifications(const std::map<Snowflake, GuildNotificationChanges>& by_guild);
+Route<> change_conversation_notifications(Snowflake channel, const ChannelNotificationChanges& changes);
 
 }

@@ -69,7 +69,7 @@ TEST_CASE_FIXTURE(Window, "leaving: a closed window waits for a message on its w
 
 TEST_CASE_FIXTURE(Window, "leaving: a setting on its way is waited for, but not for long") {
   server.fault("/users/@me/guilds/settings", {.kind = Fault::Stall});
-  app::change_server_settings(ana.app, discord::testing::KITCHEN, {.hide_muted_channels = true});
+  app::change_server_notifications(ana.app, discord::testing::KITCHEN, {.hide_muted_channels = true});
   server.settle();
   CHECK(close());
   SUBCASE("it arrives") {

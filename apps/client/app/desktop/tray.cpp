@@ -11,7 +11,7 @@
 #include "media/program_icon.h"
 #include "platform/tray/tray.h"
 #include "store/channels.h"
-#include "store/guild_settings.h"
+#include "store/guild_notifications.h"
 #include "store/read_states.h"
 #include "text/i18n.h"
 #include "toolkit/context.h"

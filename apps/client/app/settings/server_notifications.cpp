@@ -9,15 +9,15 @@
 #include "app/toasts.h"
 #include "discord/model/type_numbers.h"
 #include "store/channels.h"
-#include "store/guild_settings.h"
+#include "store/guild_notifications.h"
 #include "toolkit/context.h"
 
 namespace app {
 namespace {
 
 using discord::model::notification_level::INHERITED;
-using routes::ChannelSettingsChanges, routes::GuildSettingsChanges;
-using Patch = std::map<Snowflake, GuildSettingsChanges>;
+using routes::ChannelNotificationChanges, routes::GuildNotificationChanges;
+using Patch = std::map<Snowflake, GuildNotificationChanges>;
 
 constexpr const char* FAILURE = "Couldn't save the server setting: {e}";
 
@@ -36,19 +36,19 @@ void swap_mute(std::optional<routes::Mute>& mute, auto& settings) {
   std::swap(mute->until, settings.muted_until);
 }
 
-void swap_channel(store::Store& store, Snowflake channel, ChannelSettingsChanges& changes) {
-  store::ChannelSettings settings = store::channel_settings(store, channel);
+void swap_channel(store::Store& store, Snowflake channel, ChannelNotificationChanges& changes) {
+  store::ChannelNotifications settings = store::channel_notifications(store, channel);
   swap_mute(changes.mute, settings);
   swap_given(changes.flags, settings.flags);
   if (changes.level)
     changes.level =
         std::exchange(settings.level, changes.level == INHERITED ? std::nullopt : changes.level).value_or(INHERITED);
-  store::change_channel_settings(store, channel, std::move(settings));
+  store::change_channel_notifications(store, channel, std::move(settings));
 }
 
 // Writes the changes into the store, and gives those that take them back.
-GuildSettingsChanges swap_in(store::Store& store, Snowflake guild, GuildSettingsChanges changes) {
-  store::GuildSettings settings = store::guild_settings(store, guild);
+GuildNotificationChanges swap_in(store::Store& store, Snowflake guild, GuildNotificationChanges changes) {
+  store::GuildNotifications settings = store::guild_notifications(store, guild);
   swap_mute(changes.mute, settings);
   swap_given(changes.level, settings.level);
   swap_given(changes.notify_highlights, settings.notify_highlights);
@@ -58,7 +58,7 @@ GuildSettingsChanges swap_in(store::Store& store, Snowflake guild, GuildSettings
   swap_given(changes.mute_scheduled_events, settings.mute_scheduled_events);
   swap_given(changes.mobile_push, settings.mobile_push);
   swap_given(changes.hide_muted_channels, settings.hide_muted_channels);
-  store::change_guild_settings(store, guild, std::move(settings));
+  store::change_guild_notifications(store, guild, std::move(settings));
   for (auto& [channel, of_channel] : changes.channels) swap_channel(store, channel, of_channel);
   return changes;
 }
@@ -69,10 +69,10 @@ Patch with_collapse_changes(App& app, Patch patch) {
     const auto [category, collapsed] = entry;
     const auto guild = store::guild_of(app.store(), category);
     if (!guild) return false;
-    store::ChannelSettings settings = store::channel_settings(app.store(), category);
+    store::ChannelNotifications settings = store::channel_notifications(app.store(), category);
     if (std::exchange(settings.collapsed, collapsed) == collapsed) return true;
     patch[*guild].channels[category].collapsed = collapsed;
-    store::change_channel_settings(app.store(), category, std::move(settings));
+    store::change_channel_notifications(app.store(), category, std::move(settings));
     return true;
   });
   return patch;
@@ -80,17 +80,17 @@ Patch with_collapse_changes(App& app, Patch patch) {
 
 }
 
-void change_server_settings(App& app, Snowflake guild, const GuildSettingsChanges& changes) {
-  const GuildSettingsChanges before = swap_in(app.store(), guild, changes);
+void change_server_notifications(App& app, Snowflake guild, const GuildNotificationChanges& changes) {
+  const GuildNotificationChanges before = swap_in(app.store(), guild, changes);
   if (app.state<Session>().demo) return toast(app, "Demo mode: nothing is changed on Discord.");
-  const auto route = routes::change_guild_settings(with_collapse_changes(app, {{guild, changes}}));
+  const auto route = routes::change_guild_notifications(with_collapse_changes(app, {{guild, changes}}));
   change(app, route, {}, [=](App& app) { swap_in(app.store(), guild, before); }, FAILURE);
 }
 
 bool is_collapsed(App& app, Snowflake category) {
   const auto& waiting = app.state<ListMemory>().collapsed;
   const auto change = waiting.find(category);
-  return change != waiting.end() ? change->second : store::channel_settings(app.store(), category).collapsed;
+  return change != waiting.end() ? change->second : store::channel_notifications(app.store(), category).collapsed;
 }
 
 void set_collapsed(App& app, Snowflake category, bool collapsed) {
@@ -110,7 +110,7 @@ void save_collapsed(App& app, toolkit::Context& ctx) {
   if (const double left = app.state<Collapsing>().save_at - ctx.input().time; left > 0)
     return ctx.request_redraw_after(left);
   if (const Patch patch = with_collapse_changes(app, {}); !patch.empty())
-    change(app, routes::change_guild_settings(patch), {}, {}, FAILURE);
+    change(app, routes::change_guild_notifications(patch), {}, {}, FAILURE);
 }
 
 }

@@ -9,7 +9,7 @@ namespace app {
 using discord::model::Snowflake;
 
 // Shows at once; a refusal takes it back. Collapse changes that wait go along.
-void change_server_settings(App&, Snowflake guild, const discord::routes::GuildSettingsChanges&);
+void change_server_notifications(App&, Snowflake guild, const discord::routes::GuildNotificationChanges&);
 
 // Categories are opened and closed often, so they are saved together when that has ended. Until then the change is kept
 // in ListMemory, where it outlives what the service says meanwhile, and the program's end.

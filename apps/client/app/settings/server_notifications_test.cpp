@@ -2,7 +2,7 @@
 
 #include "app/settings/server_notifications.h"
 #include "base/json/reader.h"
-#include "store/guild_settings.h"
+#include "store/guild_notifications.h"
 #include "testing/signed_in.h"
 
 namespace {
@@ -19,12 +19,13 @@ TEST_CASE("server settings: a refusal takes the change back, and collapsed categ
   CHECK(app::is_collapsed(ana.app, TEXT_CHANNELS));
 
   server.fault(PATH, {.status = 403});
-  app::change_server_settings(ana.app, KITCHEN, {.level = 2, .channels = {{GENERAL, {.mute = {{.muted = true}}}}}});
+  app::change_server_notifications(ana.app, KITCHEN,
+                                   {.level = 2, .channels = {{GENERAL, {.mute = {{.muted = true}}}}}});
   CHECK(store::channel_muted(ana.app.store(), GENERAL));
   server.settle();
 
   CHECK_FALSE(store::channel_muted(ana.app.store(), GENERAL));
-  CHECK(store::guild_settings(ana.app.store(), KITCHEN).level == 1);
+  CHECK(store::guild_notifications(ana.app.store(), KITCHEN).level == 1);
   REQUIRE(server.seen(PATH).size() == 1);
   CHECK(server.seen(PATH)[0].body.contains(R"("110":{"collapsed":true})"));
 }

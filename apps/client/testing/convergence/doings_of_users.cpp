@@ -147,9 +147,9 @@ std::string changes_a_friendship(Stage& stage, Actor& actor, Dice& dice) {
 
 std::string mutes_the_kitchen(Stage&, Actor& actor, Dice& dice) {
   if (!actor.store()->guilds.contains(KITCHEN)) return "";
-  discord::routes::GuildSettingsChanges changes;
+  discord::routes::GuildNotificationChanges changes;
   changes.mute = discord::routes::Mute{.muted = dice.once_in(2), .seconds = -1};
-  app::change_server_settings(actor.app(), KITCHEN, changes);
+  app::change_server_notifications(actor.app(), KITCHEN, changes);
   return changes.mute->muted ? "mutes the kitchen" : "unmutes the kitchen";
 }
 

@@ -7,7 +7,7 @@
 
 #include "store/channel_tree.h"
 #include "store/channels.h"
-#include "store/guild_settings.h"
+#include "store/guild_notifications.h"
 #include "store/members.h"
 #include "store/names.h"
 #include "store/permissions.h"
@@ -47,7 +47,7 @@ void add_guild(const store::Store& store, const store::Guild& guild, Facts& fact
   facts["channel tree " + id] = tree(store, guild.id);
   facts["emoji " + id] = sorted(guild.emojis, name);
   facts["server notifications " + id] = fmt::format("muted {} level {}", store::guild_muted(store, guild.id),
-                                                    store::guild_settings(store, guild.id).level);
+                                                    store::guild_notifications(store, guild.id).level);
   facts["server unread " + id] = std::to_string(store::guild_has_unread(store, guild.id));
   facts["server mentions " + id] = std::to_string(store::guild_mention_count(store, guild.id));
   if (const store::Member* me = store->me ? store::member(store, guild.id, store->me->id) : nullptr)

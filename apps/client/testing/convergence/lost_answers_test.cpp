@@ -6,7 +6,7 @@
 #include "app/settings/server_notifications.h"
 #include "app/toasts.h"
 #include "discord/testing/edits.h"
-#include "store/guild_settings.h"
+#include "store/guild_notifications.h"
 #include "store/messages.h"
 #include "testing/made_clock.h"
 #include "testing/signed_in.h"
@@ -30,9 +30,9 @@ struct Losses {
     }
   }
   void mute(bool muted) {
-    app::change_server_settings(ana.app, KITCHEN, {.mute = discord::routes::Mute{.muted = muted, .seconds = -1}});
+    app::change_server_notifications(ana.app, KITCHEN, {.mute = discord::routes::Mute{.muted = muted, .seconds = -1}});
   }
-  bool shows_muted() { return store::guild_settings(ana.app.store(), KITCHEN).muted; }
+  bool shows_muted() { return store::guild_notifications(ana.app.store(), KITCHEN).muted; }
   bool is_muted() {
     const auto& kept = server.person("ana").documents;
     const auto settings = kept.find("notifications " + to_string(KITCHEN));

@@ -5,7 +5,7 @@
 #include "discord/model/type_numbers.h"
 #include "discord/routes/guilds.h"
 #include "store/channels.h"
-#include "store/guild_settings.h"
+#include "store/guild_notifications.h"
 #include "store/members.h"
 #include "testing/signed_in.h"
 #include "ui/guild_menu/dialogs.h"
@@ -38,17 +38,17 @@ struct Kitchen {
 TEST_CASE_FIXTURE(Kitchen, "notification settings and a channel's override reach my other client") {
   open(open_notification_settings);
   ana.click("Only @mentions");
-  CHECK(store::guild_settings(elsewhere.app.store(), guild).level == notification_level::ONLY_MENTIONS);
+  CHECK(store::guild_notifications(elsewhere.app.store(), guild).level == notification_level::ONLY_MENTIONS);
   scroll_down();
   ana.click("Select a channel or category…");
   ana.click("# general");
-  CHECK(store::channel_settings(elsewhere.app.store(), general).level == notification_level::ONLY_MENTIONS);
+  CHECK(store::channel_notifications(elsewhere.app.store(), general).level == notification_level::ONLY_MENTIONS);
   scroll_down();
   ana.click("# general: Mute");
   CHECK(store::channel_muted(elsewhere.app.store(), general));
   ana.click("Remove notification override for # general");
   CHECK_FALSE(store::channel_muted(elsewhere.app.store(), general));
-  CHECK_FALSE(store::channel_settings(elsewhere.app.store(), general).level);
+  CHECK_FALSE(store::channel_notifications(elsewhere.app.store(), general).level);
 }
 
 TEST_CASE_FIXTURE(Kitchen, "a privacy switch changes this server's entry and keeps the others") {

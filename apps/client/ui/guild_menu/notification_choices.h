@@ -4,15 +4,15 @@
 
 #include "discord/model/type_numbers.h"
 #include "discord/routes/notification_settings.h"
-#include "store/guild_settings.h"
+#include "store/guild_notifications.h"
 #include "text/format/local_time.h"
 #include "ui/widgets/names.h"
 
 // What the menus and the dialog offer for a server's notifications.
 namespace ui::guild_menu {
 
-using discord::routes::GuildSettingsChanges, discord::routes::Mute;
-using store::GuildSettings;
+using discord::routes::GuildNotificationChanges, discord::routes::Mute;
+using store::GuildNotifications;
 namespace notification_level = discord::model::notification_level;
 
 struct Level {
@@ -41,22 +41,22 @@ inline Mute mute_for(int64_t seconds) {
 // Turned round when chosen.
 struct Switch {
   const char* name;
-  bool (*is_on)(const GuildSettings&);
-  GuildSettingsChanges (*set)(bool on);
+  bool (*is_on)(const GuildNotifications&);
+  GuildNotificationChanges (*set)(bool on);
   const char* hint = nullptr;
 };
 inline constexpr Switch SWITCHES[] = {
-    {"Suppress @everyone and @here", [](const GuildSettings& s) { return s.suppress_everyone; },
-     [](bool on) { return GuildSettingsChanges{.suppress_everyone = on}; }},
-    {"Suppress All Role @mentions", [](const GuildSettings& s) { return s.suppress_roles; },
-     [](bool on) { return GuildSettingsChanges{.suppress_roles = on}; }},
-    {"Suppress Highlights", [](const GuildSettings& s) { return s.notify_highlights == 1; },
-     [](bool on) { return GuildSettingsChanges{.notify_highlights = uint8_t(on ? 1 : 2)}; },
+    {"Suppress @everyone and @here", [](const GuildNotifications& s) { return s.suppress_everyone; },
+     [](bool on) { return GuildNotificationChanges{.suppress_everyone = on}; }},
+    {"Suppress All Role @mentions", [](const GuildNotifications& s) { return s.suppress_roles; },
+     [](bool on) { return GuildNotificationChanges{.suppress_roles = on}; }},
+    {"Suppress Highlights", [](const GuildNotifications& s) { return s.notify_highlights == 1; },
+     [](bool on) { return GuildNotificationChanges{.notify_highlights = uint8_t(on ? 1 : 2)}; },
      "Highlights provide occasional updates when your friends are chatting in busy servers and more."},
-    {"Mute New Events", [](const GuildSettings& s) { return s.mute_scheduled_events; },
-     [](bool on) { return GuildSettingsChanges{.mute_scheduled_events = on}; }},
-    {"Mobile Push Notifications", [](const GuildSettings& s) { return s.mobile_push; },
-     [](bool on) { return GuildSettingsChanges{.mobile_push = on}; }},
+    {"Mute New Events", [](const GuildNotifications& s) { return s.mute_scheduled_events; },
+     [](bool on) { return GuildNotificationChanges{.mute_scheduled_events = on}; }},
+    {"Mobile Push Notifications", [](const GuildNotifications& s) { return s.mobile_push; },
+     [](bool on) { return GuildNotificationChanges{.mobile_push = on}; }},
 };
 
 }

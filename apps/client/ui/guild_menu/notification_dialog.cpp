@@ -3,7 +3,7 @@
 
 #include "app/settings/server_notifications.h"
 #include "store/channels.h"
-#include "store/guild_settings.h"
+#include "store/guild_notifications.h"
 #include "store/guilds.h"
 #include "store/permissions.h"
 #include "style/fonts.h"
@@ -25,7 +25,7 @@
 namespace ui::guild_menu {
 namespace {
 
-using discord::routes::ChannelSettingsChanges;
+using discord::routes::ChannelNotificationChanges;
 using Labelled = std::vector<std::pair<std::string, Snowflake>>;
 
 struct NotificationSettings {
@@ -35,7 +35,7 @@ struct NotificationSettings {
 class Content {
  public:
   Content(App& app, Ui& ui, const Guild& guild)
-      : app_(app), ui_(ui), guild_(guild), settings_(store::guild_settings(app.store(), guild.id)) {}
+      : app_(app), ui_(ui), guild_(guild), settings_(store::guild_notifications(app.store(), guild.id)) {}
 
   void draw() {
     ui_.spacing().y = 6;
@@ -53,11 +53,11 @@ class Content {
  private:
   static constexpr float COLUMN = 64, REMOVE_COLUMN = 28;
 
-  void change(GuildSettingsChanges changes) {
-    app_.later([guild = guild_.id, changes](App& app) { app::change_server_settings(app, guild, changes); });
+  void change(GuildNotificationChanges changes) {
+    app_.later([guild = guild_.id, changes](App& app) { app::change_server_notifications(app, guild, changes); });
   }
 
-  void change(Snowflake channel, ChannelSettingsChanges changes) {
+  void change(Snowflake channel, ChannelNotificationChanges changes) {
     change({.channels = {{channel, std::move(changes)}}});
   }
 
@@ -94,7 +94,7 @@ class Content {
     if (all == app_.store()->guild_channels.end()) return found;
     for (const Snowflake id : all->second) {
       const Channel* channel = store::channel(app_.store(), id);
-      const auto& own = store::channel_settings(app_.store(), id);
+      const auto& own = store::channel_notifications(app_.store(), id);
       if (!channel || (own.level || own.muted) != overridden) continue;
       if (!overridden && (is_thread(channel->type) || !store::can_view_channel(app_.store(), id))) continue;
       found.emplace_back(format::channel_label(channel->type, channel->name), id);
@@ -132,7 +132,7 @@ class Content {
   }
 
   void draw_override(const std::string& name, Snowflake id) {
-    const auto& own = store::channel_settings(app_.store(), id);
+    const auto& own = store::channel_notifications(app_.store(), id);
     const Rect row = ui_.allocate({ui_.available_width(), 28}).rect;
     paint_line(ui_, {row.min.x, row.center().y}, name, fonts::plain(14), palette::current().header_primary,
                row.width() - 4 * COLUMN - REMOVE_COLUMN);
@@ -161,7 +161,7 @@ class Content {
   App& app_;
   Ui& ui_;
   const Guild& guild_;
-  const store::GuildSettings& settings_;
+  const store::GuildNotifications& settings_;
 };
 
 }

@@ -8,7 +8,7 @@
 #include "discord/model/flags.h"
 #include "discord/model/type_numbers.h"
 #include "store/channels.h"
-#include "store/guild_settings.h"
+#include "store/guild_notifications.h"
 #include "store/guilds.h"
 #include "store/permissions.h"
 #include "text/format/time_texts.h"
@@ -18,27 +18,28 @@ namespace ui::guild_menu {
 namespace {
 
 using channel_settings_flag::OPTED_IN, guild_settings_flag::ONLY_OPTED_IN;
-using discord::routes::ChannelSettingsChanges;
-using store::ChannelSettings;
+using discord::routes::ChannelNotificationChanges;
+using store::ChannelNotifications;
 
 const char* level_name(uint8_t level) {
   return level < std::size(LEVELS) ? LEVELS[level].name : LEVELS[0].name;
 }
 
-void save_channel(App& app, Snowflake channel, ChannelSettingsChanges changes) {
+void save_channel(App& app, Snowflake channel, ChannelNotificationChanges changes) {
   if (const auto guild = store::guild_of(app.store(), channel))
-    app::change_server_settings(app, *guild, {.channels = {{channel, std::move(changes)}}});
+    app::change_server_notifications(app, *guild, {.channels = {{channel, std::move(changes)}}});
 }
 
-constexpr Switch HIDE_MUTED{"Hide Muted Channels", [](const GuildSettings& s) { return s.hide_muted_channels; },
-                            [](bool on) { return GuildSettingsChanges{.hide_muted_channels = on}; }};
+constexpr Switch HIDE_MUTED{"Hide Muted Channels", [](const GuildNotifications& s) { return s.hide_muted_channels; },
+                            [](bool on) { return GuildNotificationChanges{.hide_muted_channels = on}; }};
 
 MenuItem switch_item(App& app, Snowflake guild, const Switch& row) {
-  const bool on = row.is_on(store::guild_settings(app.store(), guild));
-  return {.label = row.name,
-          .action = [guild, changes = row.set(!on)](App& app) { app::change_server_settings(app, guild, changes); },
-          .mark = menu::Mark::Check,
-          .on = on};
+  const bool on = row.is_on(store::guild_notifications(app.store(), guild));
+  return {
+      .label = row.name,
+      .action = [guild, changes = row.set(!on)](App& app) { app::change_server_notifications(app, guild, changes); },
+      .mark = menu::Mark::Check,
+      .on = on};
 }
 
 Caption muted_hint(const std::string& until) {
@@ -62,29 +63,29 @@ void mute_channel(App& app, Snowflake channel, int64_t seconds) {
 uint8_t level_above(const store::Store& store, Snowflake id) {
   const Channel* channel = store::channel(store, id);
   if (channel && channel->parent_id) return store::notification_level(store, *channel->parent_id);
-  return store::guild_settings(store, store::guild_of(store, id)).level;
+  return store::guild_notifications(store, store::guild_of(store, id)).level;
 }
 
 bool is_opted_in(const store::Store& store, Snowflake channel) {
-  return store::channel_settings(store, channel).flags & OPTED_IN;
+  return store::channel_notifications(store, channel).flags & OPTED_IN;
 }
 
 // Whoever begins to choose channels starts with all that were listed before.
-std::map<Snowflake, ChannelSettingsChanges> opt_into_all(App& app, const std::vector<Snowflake>& channels) {
-  std::map<Snowflake, ChannelSettingsChanges> overrides;
+std::map<Snowflake, ChannelNotificationChanges> opt_into_all(App& app, const std::vector<Snowflake>& channels) {
+  std::map<Snowflake, ChannelNotificationChanges> overrides;
   for (const Snowflake id : channels) {
     const Channel* channel = store::channel(app.store(), id);
     if (!channel || channel->type == ChannelType::Category || !store::can_view_channel(app.store(), id)) continue;
-    overrides[id].flags = store::channel_settings(app.store(), id).flags | OPTED_IN;
+    overrides[id].flags = store::channel_notifications(app.store(), id).flags | OPTED_IN;
   }
   return overrides;
 }
 
 void toggle_show_all(App& app, Snowflake guild) {
   const store::Store& store = app.store();
-  GuildSettings settings = store::guild_settings(store, guild);
+  GuildNotifications settings = store::guild_notifications(store, guild);
   settings.flags ^= ONLY_OPTED_IN;
-  GuildSettingsChanges changes{.flags = settings.flags};
+  GuildNotificationChanges changes{.flags = settings.flags};
 
   const auto channels = store->guild_channels.find(guild);
   const bool chosen_before =
@@ -92,29 +93,29 @@ void toggle_show_all(App& app, Snowflake guild) {
       std::ranges::any_of(channels->second, [&](Snowflake id) { return is_opted_in(store, id); });
   if (settings.flags & ONLY_OPTED_IN && channels != store->guild_channels.end() && !chosen_before)
     changes.channels = opt_into_all(app, channels->second);
-  app::change_server_settings(app, guild, changes);
+  app::change_server_notifications(app, guild, changes);
 }
 
 }
 
 MenuItem server_mute_item(App& app, Snowflake guild) {
-  const GuildSettings& settings = store::guild_settings(app.store(), guild);
+  const GuildNotifications& settings = store::guild_notifications(app.store(), guild);
   if (store::guild_muted(app.store(), guild))
     return {.label = "Unmute Server",
-            .action = [=](App& app) { app::change_server_settings(app, guild, {.mute = Mute{}}); },
+            .action = [=](App& app) { app::change_server_notifications(app, guild, {.mute = Mute{}}); },
             .hint = muted_hint(settings.muted_until)};
   return {.label = "Mute Server", .children = mute_times([=](App& app, int64_t seconds) {
-                                    app::change_server_settings(app, guild, {.mute = mute_for(seconds)});
+                                    app::change_server_notifications(app, guild, {.mute = mute_for(seconds)});
                                   })};
 }
 
 MenuItem server_notifications_item(App& app, Snowflake guild) {
-  const uint8_t current = store::guild_settings(app.store(), guild).level;
+  const uint8_t current = store::guild_notifications(app.store(), guild).level;
   std::vector<MenuItem> items;
   for (const Level& level : LEVELS)
     items.push_back({.label = level.name,
                      .action = [guild, value = level.value](
-                                   App& app) { app::change_server_settings(app, guild, {.level = value}); },
+                                   App& app) { app::change_server_notifications(app, guild, {.level = value}); },
                      .mark = menu::Mark::Radio,
                      .on = level.value == current});
   items.emplace_back();
@@ -135,11 +136,11 @@ void add_show_all_item(App& app, std::vector<MenuItem>& items, Snowflake id) {
   items.push_back({.label = "Show All Channels",
                    .action = [=](App& app) { toggle_show_all(app, id); },
                    .mark = menu::Mark::Check,
-                   .on = !(store::guild_settings(app.store(), id).flags & ONLY_OPTED_IN)});
+                   .on = !(store::guild_notifications(app.store(), id).flags & ONLY_OPTED_IN)});
 }
 
 MenuItem channel_mute_item(App& app, Snowflake channel, const char* mute, const char* unmute) {
-  const ChannelSettings& settings = store::channel_settings(app.store(), channel);
+  const ChannelNotifications& settings = store::channel_notifications(app.store(), channel);
   if (settings.muted)
     return {.label = unmute,
             .action = [=](App& app) { save_channel(app, channel, {.mute = Mute{}}); },
@@ -149,7 +150,7 @@ MenuItem channel_mute_item(App& app, Snowflake channel, const char* mute, const 
 }
 
 MenuItem channel_notifications_item(App& app, Snowflake channel, const char* by_default) {
-  const auto own = store::channel_settings(app.store(), channel).level;
+  const auto own = store::channel_notifications(app.store(), channel).level;
   const uint8_t above = level_above(app.store(), channel);
   const auto item = [&](const char* label, uint8_t level, bool on) {
     return MenuItem{.label = label,
@@ -165,12 +166,12 @@ MenuItem channel_notifications_item(App& app, Snowflake channel, const char* by_
 
 bool chooses_channels(App& app, Snowflake id) {
   const Guild* guild = store::guild(app.store(), id);
-  return guild && has_feature(*guild, "COMMUNITY") && store::guild_settings(app.store(), id).flags & ONLY_OPTED_IN;
+  return guild && has_feature(*guild, "COMMUNITY") && store::guild_notifications(app.store(), id).flags & ONLY_OPTED_IN;
 }
 
 MenuItem channel_list_item(App& app, Snowflake category) {
   constexpr uint64_t FAVOURED = 1 << 11;
-  const uint64_t flags = store::channel_settings(app.store(), category).flags;
+  const uint64_t flags = store::channel_notifications(app.store(), category).flags;
   const bool is_listed = flags & OPTED_IN;
   return {.label = is_listed ? "Remove from Channel List" : "Add to Channel List", .action = [=](App& app) {
             save_channel(app, category, {.flags = is_listed ? flags & ~(OPTED_IN | FAVOURED) : flags | OPTED_IN});

@@ -12,7 +12,7 @@
 #include "discord/model/flags.h"
 #include "discord/routes/notification_settings.h"
 #include "store/channels.h"
-#include "store/guild_settings.h"
+#include "store/guild_notifications.h"
 #include "store/read_states.h"
 #include "ui/friends/nickname_dialog.h"
 #include "ui/group_dm/invite_dialog.h"
@@ -36,16 +36,16 @@ struct OpenMenu {
 };
 
 void toggle_pin(App& app, Snowflake channel) {
-  const uint64_t before = store::channel_settings(app.store(), channel).flags, after = before ^ PINNED;
+  const uint64_t before = store::channel_notifications(app.store(), channel).flags, after = before ^ PINNED;
   const auto show = [channel](uint64_t flags) {
     return [=](App& app) {
-      auto settings = store::channel_settings(app.store(), channel);
+      auto settings = store::channel_notifications(app.store(), channel);
       settings.flags = flags;
-      store::change_channel_settings(app.store(), channel, std::move(settings));
+      store::change_channel_notifications(app.store(), channel, std::move(settings));
     };
   };
   if (app.state<app::Session>().demo) return show(after)(app);
-  app::change(app, routes::change_conversation_settings(channel, {.flags = after}), show(after), show(before),
+  app::change(app, routes::change_conversation_notifications(channel, {.flags = after}), show(after), show(before),
               "Couldn't save the pin: {e}");
 }
 
@@ -97,7 +97,7 @@ std::vector<MenuItem> items(App& app, const Channel& channel) {
 }
 
 bool is_pinned(const store::Store& store, Snowflake channel) {
-  return store::channel_settings(store, channel).flags & PINNED;
+  return store::channel_notifications(store, channel).flags & PINNED;
 }
 
 void open(App& app, Snowflake channel, Vec2 at) {

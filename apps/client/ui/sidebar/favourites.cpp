@@ -5,7 +5,7 @@
 #include "app/navigation.h"
 #include "app/remembered_place.h"
 #include "store/channels.h"
-#include "store/guild_settings.h"
+#include "store/guild_notifications.h"
 #include "store/guilds.h"
 #include "store/names.h"
 #include "store/read_states.h"

@@ -12,7 +12,7 @@
 #include "local/prefs/applied.h"
 #include "store/channel_tree.h"
 #include "store/channels.h"
-#include "store/guild_settings.h"
+#include "store/guild_notifications.h"
 #include "store/names.h"
 #include "store/permissions.h"
 #include "store/read_states.h"

@@ -11,7 +11,7 @@
 #include "local/remembered_lists.h"
 #include "media/image_addresses.h"
 #include "store/channels.h"
-#include "store/guild_settings.h"
+#include "store/guild_notifications.h"
 #include "store/guilds.h"
 #include "store/names.h"
 #include "store/read_states.h"

@@ -3,8 +3,8 @@
 #include "app/navigation.h"
 #include "app/people/invites.h"
 #include "discord/testing/edits.h"
+#include "store/guild_notifications.h"
 #include "store/guild_order.h"
-#include "store/guild_settings.h"
 #include "store/store.h"
 #include "testing/clicks.h"
 #include "testing/signed_in.h"
@@ -83,7 +83,7 @@ TEST_CASE("a category leaves the chosen channels and comes back") {
   testing::SignedIn ana{server, "ana"}, elsewhere{server, "ana"};
   testing::click_last(ana, "Kitchen Table");
   ana.click("Show All Channels");
-  const auto flags = [&] { return store::channel_settings(elsewhere.app.store(), TEXT_CHANNELS).flags; };
+  const auto flags = [&] { return store::channel_notifications(elsewhere.app.store(), TEXT_CHANNELS).flags; };
   ana.right_click("Text Channels");
   ana.click("Add to Channel List");
   CHECK(flags() == 0x1000);

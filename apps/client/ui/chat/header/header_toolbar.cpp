@@ -2,7 +2,7 @@
 
 #include "calls/camera.h"
 #include "calls/ringing.h"
-#include "store/guild_settings.h"
+#include "store/guild_notifications.h"
 #include "style/palette.h"
 #include "ui/chat/header/notification_menu.h"
 #include "ui/chat/header/pins.h"
@@ -90,7 +90,7 @@ void draw_call_buttons(App& app, Ui& ui, const Channel& channel) {
 
 void draw_bell(App& app, Ui& ui, const Channel& channel) {
   if (!channel.guild_id) return;
-  const char* bell = store::channel_settings(app.store(), channel.id).muted ? icons::MUTED : icons::NOTIFICATIONS;
+  const char* bell = store::channel_notifications(app.store(), channel.id).muted ? icons::MUTED : icons::NOTIFICATIONS;
   const Response button = popout_tool(ui, bell, "Notification Settings", notification_menu::is_open(app));
   if (button.clicked())
     app.later([id = channel.id, rect = button.rect](App& app) { notification_menu::toggle(app, id, rect); });

@@ -1,4 +1,4 @@
-#include "store/guild_settings.h"
+#include "store/guild_notifications.h"
 
 #include <algorithm>
 
@@ -27,42 +27,42 @@ std::optional<uint8_t> level_in(json::Reader& reader) {
   return discord::model::take(reader, level) && level <= MOST_LEVEL ? level : std::nullopt;
 }
 
-bool read_guild_level(json::Reader& reader, GuildSettings& settings) {
+bool read_guild_level(json::Reader& reader, GuildNotifications& settings) {
   settings.level = level_in(reader).value_or(0);
   return !reader.failed();
 }
 
-bool read_mobile_push(json::Reader& reader, GuildSettings& settings) {
+bool read_mobile_push(json::Reader& reader, GuildNotifications& settings) {
   const json::Value push = reader.value();
   settings.mobile_push = push.kind() != json::Kind::Bool || push.truth();
   return !reader.failed();
 }
 
 // 3 stands for the category's or the guild's.
-bool read_channel_level(json::Reader& reader, ChannelSettings& settings) {
+bool read_channel_level(json::Reader& reader, ChannelNotifications& settings) {
   settings.level = level_in(reader);
   return !reader.failed();
 }
 
 constexpr json::Fields guild_fields{
-    json::nullable<&GuildSettings::muted>("muted"),
-    json::Field<GuildSettings>{"mute_config", read_mute_end<GuildSettings>, nullptr},
-    json::Field<GuildSettings>{"message_notifications", read_guild_level, nullptr},
-    json::nullable<&GuildSettings::flags>("flags"),
-    json::nullable<&GuildSettings::notify_highlights>("notify_highlights"),
-    json::nullable<&GuildSettings::suppress_everyone>("suppress_everyone"),
-    json::nullable<&GuildSettings::suppress_roles>("suppress_roles"),
-    json::nullable<&GuildSettings::mute_scheduled_events>("mute_scheduled_events"),
-    json::Field<GuildSettings>{"mobile_push", read_mobile_push, nullptr},
-    json::nullable<&GuildSettings::hide_muted_channels>("hide_muted_channels"),
+    json::nullable<&GuildNotifications::muted>("muted"),
+    json::Field<GuildNotifications>{"mute_config", read_mute_end<GuildNotifications>, nullptr},
+    json::Field<GuildNotifications>{"message_notifications", read_guild_level, nullptr},
+    json::nullable<&GuildNotifications::flags>("flags"),
+    json::nullable<&GuildNotifications::notify_highlights>("notify_highlights"),
+    json::nullable<&GuildNotifications::suppress_everyone>("suppress_everyone"),
+    json::nullable<&GuildNotifications::suppress_roles>("suppress_roles"),
+    json::nullable<&GuildNotifications::mute_scheduled_events>("mute_scheduled_events"),
+    json::Field<GuildNotifications>{"mobile_push", read_mobile_push, nullptr},
+    json::nullable<&GuildNotifications::hide_muted_channels>("hide_muted_channels"),
 };
 
 constexpr json::Fields channel_fields{
-    json::nullable<&ChannelSettings::muted>("muted"),
-    json::Field<ChannelSettings>{"mute_config", read_mute_end<ChannelSettings>, nullptr},
-    json::Field<ChannelSettings>{"message_notifications", read_channel_level, nullptr},
-    json::nullable<&ChannelSettings::flags>("flags"),
-    json::nullable<&ChannelSettings::collapsed>("collapsed"),
+    json::nullable<&ChannelNotifications::muted>("muted"),
+    json::Field<ChannelNotifications>{"mute_config", read_mute_end<ChannelNotifications>, nullptr},
+    json::Field<ChannelNotifications>{"message_notifications", read_channel_level, nullptr},
+    json::nullable<&ChannelNotifications::flags>("flags"),
+    json::nullable<&ChannelNotifications::collapsed>("collapsed"),
 };
 
 template <class Settings> bool lasts(const Settings& settings, Clock::time_point now) {
@@ -90,12 +90,12 @@ void mark_if_elsewhere(const Writer& writer, Snowflake guild, Snowflake channel)
   if (known && known->guild_id.value_or(PRIVATE) != guild) channel_changed(writer, *known);
 }
 
-void put_channel_settings(const Writer& writer, Snowflake guild, Snowflake channel, json::Reader& entry) {
-  ChannelSettings settings;
+void put_channel_notifications(const Writer& writer, Snowflake guild, Snowflake channel, json::Reader& entry) {
+  ChannelNotifications settings;
   json::Reader ahead = entry;
-  if (!channel.value || !channel_fields.read(ahead, settings, "ChannelSettings")) return;
-  writer->channel_settings[channel] = std::move(settings);
-  writer.index.channels_with_settings[guild].push_back(channel);
+  if (!channel.value || !channel_fields.read(ahead, settings, "ChannelNotifications")) return;
+  writer->channel_notifications[channel] = std::move(settings);
+  writer.index.channels_with_notifications[guild].push_back(channel);
   mark_if_elsewhere(writer, guild, channel);
 }
 
@@ -109,74 +109,75 @@ void settings_changed(const Writer& writer, Snowflake guild) {
 
 }
 
-void erase_channel_settings(const Writer& writer, Snowflake guild) {
-  const auto channels = writer.index.channels_with_settings.extract(guild);
+void erase_channel_notifications(const Writer& writer, Snowflake guild) {
+  const auto channels = writer.index.channels_with_notifications.extract(guild);
   if (!channels) return;
   for (const Snowflake channel : channels.mapped()) {
-    writer->channel_settings.erase(channel);
+    writer->channel_notifications.erase(channel);
     mark_if_elsewhere(writer, guild, channel);
   }
 }
 
-const GuildSettings& guild_settings(const Store& store, std::optional<Snowflake> guild) {
-  static const GuildSettings NONE;
-  const auto* known = look_up(store->guild_settings, guild.value_or(PRIVATE));
+const GuildNotifications& guild_notifications(const Store& store, std::optional<Snowflake> guild) {
+  static const GuildNotifications NONE;
+  const auto* known = look_up(store->guild_notifications, guild.value_or(PRIVATE));
   return known ? *known : NONE;
 }
 
-const ChannelSettings& channel_settings(const Store& store, Snowflake channel) {
-  static const ChannelSettings NONE;
-  const auto* known = look_up(store->channel_settings, channel);
+const ChannelNotifications& channel_notifications(const Store& store, Snowflake channel) {
+  static const ChannelNotifications NONE;
+  const auto* known = look_up(store->channel_notifications, channel);
   return known ? *known : NONE;
 }
 
 bool guild_muted(const Store& store, Snowflake guild, Clock::time_point now) {
-  return lasts(guild_settings(store, guild), now);
+  return lasts(guild_notifications(store, guild), now);
 }
 
 bool channel_muted(const Store& store, Snowflake id, Clock::time_point now) {
-  return first_upwards(store, id, [&](Snowflake place) { return lasts(channel_settings(store, place), now); });
+  return first_upwards(store, id, [&](Snowflake place) { return lasts(channel_notifications(store, place), now); });
 }
 
 uint8_t notification_level(const Store& store, Snowflake id) {
   std::optional<uint8_t> level;
-  first_upwards(store, id, [&](Snowflake place) { return (level = channel_settings(store, place).level).has_value(); });
-  return level ? *level : guild_settings(store, guild_of(store, id)).level;
+  first_upwards(store, id,
+                [&](Snowflake place) { return (level = channel_notifications(store, place).level).has_value(); });
+  return level ? *level : guild_notifications(store, guild_of(store, id)).level;
 }
 
 void apply_guild_settings_update(Store& store, json::Reader& reader) {
   json::Reader entry = reader;
-  GuildSettings settings;
-  if (!guild_fields.read(entry, settings, "GuildSettings")) return skipped("notification settings", entry);
+  GuildNotifications settings;
+  if (!guild_fields.read(entry, settings, "GuildNotifications")) return skipped("notification settings", entry);
   const Writer writer(store);
   const auto guild = reader.get<Snowflake>("guild_id", PRIVATE);
-  writer->guild_settings[guild] = std::move(settings);
+  writer->guild_notifications[guild] = std::move(settings);
 
-  erase_channel_settings(writer, guild);
+  erase_channel_notifications(writer, guild);
   if (auto overrides = part(reader, "channel_overrides")) {
     // A list, or an object with the channels' ids as keys.
     if (overrides->next() == json::Kind::Object)
       for (json::Members channel(*overrides); channel.next();)
-        put_channel_settings(writer, guild, id_from(channel.key).value_or(Snowflake{}), *overrides);
+        put_channel_notifications(writer, guild, id_from(channel.key).value_or(Snowflake{}), *overrides);
     else
       for_each(*overrides, [&](json::Reader& entry) {
-        put_channel_settings(writer, guild, entry.get<Snowflake>("channel_id"), entry);
+        put_channel_notifications(writer, guild, entry.get<Snowflake>("channel_id"), entry);
       });
   }
   settings_changed(writer, guild);
 }
 
-void change_guild_settings(Store& store, Snowflake guild, GuildSettings settings) {
+void change_guild_notifications(Store& store, Snowflake guild, GuildNotifications settings) {
   const Writer writer(store);
-  writer->guild_settings[guild] = std::move(settings);
+  writer->guild_notifications[guild] = std::move(settings);
   settings_changed(writer, guild);
 }
 
-void change_channel_settings(Store& store, Snowflake channel, ChannelSettings settings) {
+void change_channel_notifications(Store& store, Snowflake channel, ChannelNotifications settings) {
   const Writer writer(store);
   const Snowflake guild = guild_of(store, channel).value_or(PRIVATE);
-  if (writer->channel_settings.insert_or_assign(channel, std::move(settings)).second)
-    writer.index.channels_with_settings[guild].push_back(channel);
+  if (writer->channel_notifications.insert_or_assign(channel, std::move(settings)).second)
+    writer.index.channels_with_notifications[guild].push_back(channel);
   settings_changed(writer, guild);
 }
 
