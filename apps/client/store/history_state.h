@@ -27,7 +27,7 @@ struct HistoryState {
   Run run = Run::None;
   bool has_more = false;  // older messages exist
   std::string load_error;
-  bool read_back = false;  // the list is scrolled up: it isn't trimmed, and is read anew without losing its place
+  bool is_scrolled_up = false;  // it isn't trimmed, and is read anew without losing its place
   Clock::time_point last_used;
 
   // The page that is on its way.

@@ -87,7 +87,7 @@ class Story {
 
   void scroll(bool up) {
     tell(up ? "scroll up" : "scroll down");
-    set_read_back(store_, DM, up);
+    set_scrolled_up(store_, DM, up);
   }
 
   struct Asked {

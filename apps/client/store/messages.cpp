@@ -78,7 +78,7 @@ bool is_logged(const Message& message) {
 
 void trim(const Writer& writer, Snowflake channel, HistoryState& history) {
   auto& messages = history.messages;
-  if (history.read_back || history.asked || messages.size() < KEPT_MESSAGES + TRIMMED_AT_ONCE) return;
+  if (history.is_scrolled_up || history.asked || messages.size() < KEPT_MESSAGES + TRIMMED_AT_ONCE) return;
   // A busy day is kept whole, so it is looked at only now and then.
   if ((messages.size() - KEPT_MESSAGES) % TRIMMED_AT_ONCE != 0) return;
   const auto most = messages.end() - ptrdiff_t(KEPT_MESSAGES);
@@ -260,7 +260,7 @@ PageQuestion ask_for_missing(Store& store, Snowflake channel) {
   const Writer writer(store);
   HistoryState& history = writer.index.histories[channel];
   const Snowflake oldest = oldest_confirmed(history.messages);
-  if (history.run != Run::Frozen || !history.read_back || !oldest.value) return ask(writer, history, {});
+  if (history.run != Run::Frozen || !history.is_scrolled_up || !oldest.value) return ask(writer, history, {});
   // Whoever reads further up keeps their place: the run is read again from its start.
   return ask(writer, history, {.after = std::max(Snowflake{oldest.value - 1}, history.read_anew_to)});
 }
@@ -370,9 +370,9 @@ void touch_channel_messages(Store& store, Snowflake channel) {
   }
 }
 
-void set_read_back(Store& store, Snowflake channel, bool read_back) {
+void set_scrolled_up(Store& store, Snowflake channel, bool is_scrolled_up) {
   const Writer writer(store);
-  if (HistoryState* history = look_up(writer.index.histories, channel)) history->read_back = read_back;
+  if (HistoryState* history = look_up(writer.index.histories, channel)) history->is_scrolled_up = is_scrolled_up;
 }
 
 void apply_first_message(Store& store, Message message) {

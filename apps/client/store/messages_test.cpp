@@ -198,10 +198,10 @@ TEST_CASE("long lists lose their oldest messages, but none of today's and none w
   apply_message_page(store, DM, {}, {});
   apply_message_page(store, TALK, {}, {});
   const uint64_t today = local_midnight_snowflake().value;
-  set_read_back(store, DM, true);
+  set_scrolled_up(store, DM, true);
   for (uint64_t i = 1; i <= 364; ++i) apply_message_create(store, from(2, i));
   CHECK(history(store, DM)->messages.size() == 364);
-  set_read_back(store, DM, false);
+  set_scrolled_up(store, DM, false);
   for (uint64_t i = 365; i <= 428; ++i) apply_message_create(store, from(2, i));
   CHECK(history(store, DM)->messages.size() == 300);
   CHECK(history(store, DM)->has_more);

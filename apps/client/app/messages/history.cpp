@@ -80,7 +80,7 @@ void load_messages(App& app, Snowflake channel) {
 void load_older_messages(App& app, Snowflake channel) {
   const store::HistoryState* history = store::history(app.store(), channel);
   if (!history || history->loading() || !history->has_more) return;
-  if (history->needs_refresh() && !history->read_back) return;  // the newest page takes its place first
+  if (history->needs_refresh() && !history->is_scrolled_up) return;  // the newest page takes its place first
   send_command(app.link(), commands::FetchMessages{channel, store::ask_for_older(app.store(), channel)});
 }
 

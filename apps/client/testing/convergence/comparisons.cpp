@@ -201,7 +201,7 @@ void paints_what_it_knows(Stage& stage, const Actor& actor) {
   };
   const auto open = chat(stage, actor);
   const store::HistoryState* history = open ? store::history(actor.store(), *open) : nullptr;
-  if (history && history->loaded() && !history->read_back) {
+  if (history && history->loaded() && !history->is_scrolled_up) {
     const size_t size = history->messages.size();
     for (size_t i = size - std::min(size, MESSAGES); i < size; ++i) {
       const store::Message& message = history->messages[i];
@@ -263,7 +263,7 @@ bool is_busy(Stage& stage, const Actor& actor) {
   const store::HistoryState* history = store::history(actor.store(), *open);
   return !stage.sees(actor.id, *open) || !draft.text.empty() || draft.reply.message || !draft.edits.empty() ||
          !draft.thread.empty() || actor.client->screen.painted("No posts match.") ||
-         (history && (history->read_back || std::ranges::any_of(history->messages, &store::Message::failed)));
+         (history && (history->is_scrolled_up || std::ranges::any_of(history->messages, &store::Message::failed)));
 }
 
 // Profiles and what the weather has refused.

@@ -89,9 +89,10 @@ void remember_place(App& app, Snowflake channel, const store::HistoryState& hist
     places.erase(channel);
   else
     places.insert_or_assign(channel, anchor.place());
-  if (history.read_back != anchor.at_end()) return;
-  app.later(
-      [channel, read_back = !anchor.at_end()](App& app) { store::set_read_back(app.store(), channel, read_back); });
+  if (history.is_scrolled_up != anchor.at_end()) return;
+  app.later([channel, is_scrolled_up = !anchor.at_end()](App& app) {
+    store::set_scrolled_up(app.store(), channel, is_scrolled_up);
+  });
 }
 
 }
