@@ -3,7 +3,6 @@
 #include <doctest/doctest.h>
 #include <fmt/format.h>
 
-#include "backend/channel.h"
 #include "backend/command_handlers.h"
 #include "backend/commands/messages.h"
 #include "backend/commands/presence.h"
@@ -16,6 +15,7 @@
 #include "backend/events/requests.h"
 #include "backend/events/servers.h"
 #include "backend/events/session.h"
+#include "backend/thread_pipe.h"
 #include "discord/testing/chat_server.h"
 
 using namespace std::chrono_literals;

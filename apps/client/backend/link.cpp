@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "backend/channel.h"
+#include "backend/thread_pipe.h"
 
 namespace backend {
 namespace {
@@ -88,9 +88,9 @@ constexpr std::string_view SINGLE[] = {
 
 }
 
-Channel::Channel(Receiver receiver) : receiver_(std::make_shared<const Receiver>(std::move(receiver))) {}
+ThreadPipe::ThreadPipe(Receiver receiver) : receiver_(std::make_shared<const Receiver>(std::move(receiver))) {}
 
-void Channel::send_command(std::optional<base::Parcel> command) {
+void ThreadPipe::send_command(std::optional<base::Parcel> command) {
   std::shared_ptr<const Receiver> receiver;
   {
     const std::lock_guard lock(receiver_lock_);
@@ -99,17 +99,17 @@ void Channel::send_command(std::optional<base::Parcel> command) {
   if (receiver) (*receiver)(std::move(command));
 }
 
-void Channel::stop_receiving() {
+void ThreadPipe::stop_receiving() {
   const std::lock_guard lock(receiver_lock_);
   receiver_ = nullptr;
 }
 
-void Channel::send_event(uint64_t session, base::Parcel event) {
+void ThreadPipe::send_event(uint64_t session, base::Parcel event) {
   const std::lock_guard lock(events_lock_);
   events_.push_back({session, std::move(event)});
 }
 
-std::optional<base::Parcel> Channel::next_event(uint64_t session) {
+std::optional<base::Parcel> ThreadPipe::next_event(uint64_t session) {
   const std::lock_guard lock(events_lock_);
   while (!events_.empty()) {
     Event event = std::move(events_.front());
@@ -119,19 +119,19 @@ std::optional<base::Parcel> Channel::next_event(uint64_t session) {
   return {};
 }
 
-void Channel::on_redraw(std::function<void(std::chrono::milliseconds)> ask) {
+void ThreadPipe::on_redraw(std::function<void(std::chrono::milliseconds)> ask) {
   const std::lock_guard lock(redraw_lock_);
   redraw_ = std::make_shared<const std::function<void(std::chrono::milliseconds)>>(std::move(ask));
 }
 
-milliseconds Channel::pace() {
+milliseconds ThreadPipe::pace() {
   const std::lock_guard lock(redraw_lock_);
   const auto now = std::chrono::steady_clock::now();
   if (now >= paced_frame_) paced_frame_ = std::max(now, paced_frame_ + SOON);
   return std::chrono::ceil<milliseconds>(paced_frame_ - now);
 }
 
-void Channel::ask_for_redraw(milliseconds delay) {
+void ThreadPipe::ask_for_redraw(milliseconds delay) {
   std::shared_ptr<const std::function<void(std::chrono::milliseconds)>> redraw;
   {
     const std::lock_guard lock(redraw_lock_);
@@ -140,37 +140,35 @@ void Channel::ask_for_redraw(milliseconds delay) {
   if (redraw) (*redraw)(delay);
 }
 
-Link::Link(std::shared_ptr<Channel> channel) : channel_(std::move(channel)) {}
+Link::Link(std::shared_ptr<ThreadPipe> pipe) : pipe_(std::move(pipe)) {}
 
 Link::~Link() {
-  channel_->send_command({});
+  pipe_->send_command({});
 }
 
 void Link::post(base::Parcel command) {
-  channel_->send_command(std::move(command));
+  pipe_->send_command(std::move(command));
 }
 
 std::optional<base::Parcel> Link::take(uint64_t session) {
-  return channel_->next_event(session);
+  return pipe_->next_event(session);
 }
 
 void Link::on_redraw(std::function<void(std::chrono::milliseconds)> ask) {
-  channel_->on_redraw(std::move(ask));
+  pipe_->on_redraw(std::move(ask));
 }
 
-EventSender::EventSender(std::shared_ptr<Channel> channel, uint64_t session)
-    : channel_(std::move(channel)), session_(session) {}
+EventSender::EventSender(std::shared_ptr<ThreadPipe> pipe, uint64_t session)
+    : pipe_(std::move(pipe)), session_(session) {}
 
 EventSender EventSender::for_session(uint64_t session) const {
-  return EventSender(channel_, session);
+  return EventSender(pipe_, session);
 }
 
 void EventSender::post(base::Parcel event, Redraw redraw) const {
-  channel_->send_event(session_, std::move(event));
+  pipe_->send_event(session_, std::move(event));
   if (redraw == Redraw::None) return;
-  channel_->ask_for_redraw(redraw == Redraw::Soon    ? SOON
-                           : redraw == Redraw::Paced ? channel_->pace()
-                                                     : milliseconds(0));
+  pipe_->ask_for_redraw(redraw == Redraw::Soon ? SOON : redraw == Redraw::Paced ? pipe_->pace() : milliseconds(0));
 }
 
 Redraw redraw_for(std::string_view dispatch) {

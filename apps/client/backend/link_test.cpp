@@ -1,7 +1,7 @@
 #include <doctest/doctest.h>
 
-#include "backend/channel.h"
 #include "backend/link.h"
+#include "backend/thread_pipe.h"
 
 using namespace std::chrono_literals;
 
@@ -14,8 +14,8 @@ struct Ping {
 struct Ends {
   std::vector<int> received;
   bool interface_gone = false;
-  std::shared_ptr<backend::Channel> channel =
-      std::make_shared<backend::Channel>([this](std::optional<base::Parcel> command) {
+  std::shared_ptr<backend::ThreadPipe> pipe =
+      std::make_shared<backend::ThreadPipe>([this](std::optional<base::Parcel> command) {
         if (command)
           received.push_back(command->look<Ping>().number);
         else
@@ -28,22 +28,22 @@ struct Ends {
 TEST_CASE("commands arrive in order until the network thread ends; its end of the link tells it when ours goes") {
   Ends ends;
   {
-    backend::Link link(ends.channel);
+    backend::Link link(ends.pipe);
     for (int number : {1, 2}) send_command(link, Ping{number});
     CHECK_FALSE(ends.interface_gone);
   }
   CHECK(ends.interface_gone);
 
-  backend::Link link(ends.channel);
-  ends.channel->stop_receiving();
+  backend::Link link(ends.pipe);
+  ends.pipe->stop_receiving();
   send_command(link, Ping{3});
   CHECK(ends.received == std::vector{1, 2});
 }
 
 TEST_CASE("events of an earlier session are dropped on the way, those of no session are not") {
   Ends ends;
-  backend::Link link(ends.channel);
-  const backend::EventSender events(ends.channel);
+  backend::Link link(ends.pipe);
+  const backend::EventSender events(ends.pipe);
   events.for_session(1).send(Ping{1});
   events.send(Ping{2});
   events.for_session(2).send(Ping{3});
@@ -54,8 +54,8 @@ TEST_CASE("events of an earlier session are dropped on the way, those of no sess
 
 TEST_CASE("an event asks for a frame: at once, with those around it, or not at all") {
   Ends ends;
-  backend::Link link(ends.channel);
-  const backend::EventSender events(ends.channel);
+  backend::Link link(ends.pipe);
+  const backend::EventSender events(ends.pipe);
   events.send(Ping{});  // nobody draws yet
   std::vector<std::chrono::milliseconds> asked;
   link.on_redraw([&](std::chrono::milliseconds delay) { asked.push_back(delay); });

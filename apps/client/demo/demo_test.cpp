@@ -1,6 +1,5 @@
 #include <doctest/doctest.h>
 
-#include "backend/channel.h"
 #include "backend/commands/messages.h"
 #include "backend/commands/relationships.h"
 #include "backend/commands/requests.h"
@@ -9,6 +8,7 @@
 #include "backend/events/messages.h"
 #include "backend/events/session.h"
 #include "backend/link.h"
+#include "backend/thread_pipe.h"
 #include "base/json/reader.h"
 #include "demo/data/history.h"
 #include "demo/data/messages.h"
@@ -43,8 +43,8 @@ struct Told {
   Value data;
 };
 
-void listen(backend::Channel& channel, std::vector<Told>& told) {
-  while (const auto event = channel.next_event(0)) {
+void listen(backend::ThreadPipe& pipe, std::vector<Told>& told) {
+  while (const auto event = pipe.next_event(0)) {
     if (event->key() == &base::type_key<events::MessagesLoaded>) told.push_back({"page", {}});
     if (event->key() == &base::type_key<events::Snapshot>) told.push_back({"snapshot", {}});
     if (event->key() == &base::type_key<events::Ready>) told.push_back({"READY", {}});
@@ -58,14 +58,14 @@ void listen(backend::Channel& channel, std::vector<Told>& told) {
 // The whole demo backend, a hundred times as fast, until it has told so many events.
 template <class... Command> std::vector<Told> ask_demo(size_t events, Command... command) {
   backend::CommandQueue queue;
-  const auto channel = std::make_shared<backend::Channel>([](std::optional<base::Parcel>) {});
+  const auto pipe = std::make_shared<backend::ThreadPipe>([](std::optional<base::Parcel>) {});
   (queue.push(base::Parcel::of(std::move(command))), ...);
   std::vector<Told> told;
   const auto ask = [&]() -> net::Task<> {
-    const net::Job job = net::start(run(queue, backend::EventSender(channel), 100));
+    const net::Job job = net::start(run(queue, backend::EventSender(pipe), 100));
     for (int tries = 5000; told.size() < events && tries > 0; --tries) {
       co_await net::sleep(1ms);
-      listen(*channel, told);
+      listen(*pipe, told);
     }
   };
   net::run_loop(ask());
@@ -178,8 +178,8 @@ TEST_CASE("pins begin with the two oldest messages; a new one goes to the front,
 }
 
 TEST_CASE("search, pins and later pages follow edits and deletions") {
-  const auto channel = std::make_shared<backend::Channel>([](std::optional<base::Parcel>) {});
-  const auto world = std::make_shared<World>(World{.events = backend::EventSender(channel)});
+  const auto pipe = std::make_shared<backend::ThreadPipe>([](std::optional<base::Parcel>) {});
+  const auto world = std::make_shared<World>(World{.events = backend::EventSender(pipe)});
   const auto page = message_page(*world, DEV, {});
   delete_message(world, {DEV, page.back().id});
   edit_message(world, {DEV, page.front().id, "xylophone"});

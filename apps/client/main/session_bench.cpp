@@ -9,10 +9,10 @@
 
 #include "app/account/session.h"
 #include "app/navigation.h"
-#include "backend/channel.h"
 #include "backend/events/messages.h"
 #include "backend/events/session.h"
 #include "backend/link.h"
+#include "backend/thread_pipe.h"
 #include "base/json/reader.h"
 #include "main/frame_steps.h"
 #include "net/connection.h"
@@ -133,10 +133,10 @@ TEST_CASE("bench: session, from the last byte of a READY of 10 MB to the first f
 
 TEST_CASE("bench: session, 5,000 dispatches a second") {
   constexpr int PER_SECOND = 5000, FRAMES = 120, PER_FRAME = PER_SECOND / 60;
-  auto channel = std::make_shared<backend::Channel>([](std::optional<base::Parcel>) {});
-  Screen client(std::make_unique<backend::Link>(channel));
+  auto pipe = std::make_shared<backend::ThreadPipe>([](std::optional<base::Parcel>) {});
+  Screen client(std::make_unique<backend::Link>(pipe));
   client.app.state<app::Session>().wanted = true;
-  const backend::EventSender events(channel);
+  const backend::EventSender events(pipe);
   const auto dispatch = [&](const char* name, std::string data) {
     events.send(backend::events::Gateway{discord::gateway::Dispatch{name, std::move(data)}});
   };

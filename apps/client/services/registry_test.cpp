@@ -3,8 +3,8 @@
 #include <doctest/doctest.h>
 #include <fmt/format.h>
 
-#include "backend/channel.h"
 #include "backend/events/local.h"
+#include "backend/thread_pipe.h"
 #include "net/connection.h"
 #include "net/runtime.h"
 #include "services/registry.h"
@@ -30,7 +30,7 @@ net::Task<> serve(net::Listener listener, std::shared_ptr<std::vector<std::strin
 
 TEST_CASE("the registry is asked about many users in a few requests, without their ids") {
   using discord::model::Snowflake;
-  const auto channel = std::make_shared<backend::Channel>([](std::optional<base::Parcel>) {});
+  const auto pipe = std::make_shared<backend::ThreadPipe>([](std::optional<base::Parcel>) {});
   const auto requests = std::make_shared<std::vector<std::string>>();
   const auto main = [=]() -> net::Task<> {
     const net::Listener listener;
@@ -38,7 +38,7 @@ TEST_CASE("the registry is asked about many users in a few requests, without the
     setenv("TALVERNO_REGISTRY_URL", fmt::format(" http://127.0.0.1:{}// ", listener.port()).c_str(), 1);
     std::vector<Snowflake> users;
     for (uint64_t id = 1; id <= 120; ++id) users.push_back({1'000'000'000 + id});
-    co_await registry::look_up(backend::EventSender(channel), users);
+    co_await registry::look_up(backend::EventSender(pipe), users);
   };
   net::run_loop(main());
   unsetenv("TALVERNO_REGISTRY_URL");
@@ -48,7 +48,7 @@ TEST_CASE("the registry is asked about many users in a few requests, without the
     CHECK(request.starts_with("POST /v1/lookup HTTP"));
     CHECK_FALSE(request.contains("1000000"));
   }
-  const auto event = channel->next_event(0);
+  const auto event = pipe->next_event(0);
   REQUIRE(event);
   const auto& answer = event->look<backend::events::RegistryUsers>();
   REQUIRE(answer.users.size() == 120);

@@ -7,10 +7,10 @@
 #include "app/account/session.h"
 #include "app/frame.h"
 #include "app/navigation.h"
-#include "backend/channel.h"
 #include "backend/events/messages.h"
 #include "backend/events/session.h"
 #include "backend/link.h"
+#include "backend/thread_pipe.h"
 #include "base/json/reader.h"
 #include "demo/data/history.h"
 #include "demo/data/ready.h"
@@ -38,7 +38,7 @@ struct Recorder {
 
   std::unique_ptr<backend::Link> link() {
     return std::make_unique<backend::Link>(
-        std::make_shared<backend::Channel>([this](std::optional<base::Parcel> command) {
+        std::make_shared<backend::ThreadPipe>([this](std::optional<base::Parcel> command) {
           if (command) commands.push_back(std::move(*command));
         }));
   }

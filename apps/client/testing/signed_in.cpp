@@ -5,8 +5,8 @@
 
 #include "app/account/session.h"
 #include "app/frame.h"
-#include "backend/channel.h"
 #include "backend/command_loop.h"
+#include "backend/thread_pipe.h"
 #include "demo/run.h"
 #include "discord/api/guard.h"
 #include "local/prefs/applied.h"
@@ -22,13 +22,13 @@ namespace testing {
 // What the network thread is in the real client.
 struct NetworkEnd {
   NetworkEnd(net::StandIn server, bool is_demo)
-      : loop(is_demo ? demo::run(commands, backend::EventSender(channel), demo::AT_ONCE)
-                     : backend::run_command_loop(commands, backend::EventSender(channel)),
+      : loop(is_demo ? demo::run(commands, backend::EventSender(pipe), demo::AT_ONCE)
+                     : backend::run_command_loop(commands, backend::EventSender(pipe)),
              std::move(server)) {}
   ~NetworkEnd() { loop.turn(); }  // the command loop hears that the interface has gone
 
   backend::CommandQueue commands;
-  std::shared_ptr<backend::Channel> channel = std::make_shared<backend::Channel>(
+  std::shared_ptr<backend::ThreadPipe> pipe = std::make_shared<backend::ThreadPipe>(
       [this](std::optional<base::Parcel> command) { commands.push(std::move(command)); });
   net::ManualLoop loop;
 };
@@ -60,7 +60,7 @@ bool Server::until(const std::function<bool()>& condition, std::chrono::seconds 
 
 SignedIn::SignedIn(Server& server, std::string_view name)
     : network_(std::make_unique<NetworkEnd>(server.stand_in(), name == DEMO)),
-      app(screen.ctx(), std::make_unique<backend::Link>(network_->channel)),
+      app(screen.ctx(), std::make_unique<backend::Link>(network_->pipe)),
       server_(server) {
   setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1);  // no login of a test belongs into anybody's keyring
   i18n::set_language("en-US");                         // whatever an earlier test has spoken

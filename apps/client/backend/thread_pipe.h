@@ -14,11 +14,11 @@ namespace backend {
 
 // What lies between the two ends: commands go straight to whoever stands at the network's end, events wait in a queue
 // until the next frame takes them.
-class Channel {
+class ThreadPipe {
  public:
   // Called with each command, on the sender's thread, so it must not wait. None: the interface has gone.
   using Receiver = std::function<void(std::optional<base::Parcel>)>;
-  explicit Channel(Receiver);
+  explicit ThreadPipe(Receiver);
 
   void send_command(std::optional<base::Parcel>);
   void stop_receiving();  // later commands are dropped
