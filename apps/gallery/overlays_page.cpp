@@ -23,7 +23,7 @@ void draw_menu_rows(Ui& ui) {
     ui.spacing() = {};
     ui.set_width(220);
     menu::row(ui, "Mark As Read");
-    menu::row(ui, "Mute Channel", {.hint = "Until I turn it back on", .opens = true});
+    menu::row(ui, "Mute Channel", {.description = "Until I turn it back on", .opens = true});
     menu::row(ui, "Invite to Server", {.icon = icons::INVITE});
     menu::row(ui, "Invite", {.on = true, .opens = true});
     menu::separator(ui);
@@ -85,7 +85,7 @@ void draw_openers(Ui& ui) {
         {.label = "Mark As Read", .action = 1},
         {},
         {.label = "Mute",
-         .hint = "For a while",
+         .description = "For a while",
          .children = {{.label = "For 15 Minutes", .action = 2}, {.label = "For 1 Hour", .action = 3}}},
         {.label = "Notifications",
          .children = {{.label = "All", .action = 4, .mark = menu::Mark::Radio, .on = true},

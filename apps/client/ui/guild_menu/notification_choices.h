@@ -43,7 +43,7 @@ struct Switch {
   const char* name;
   bool (*is_on)(const GuildNotifications&);
   GuildNotificationChanges (*set)(bool on);
-  const char* hint = nullptr;
+  const char* description = nullptr;
 };
 inline constexpr Switch SWITCHES[] = {
     {"Suppress @everyone and @here", [](const GuildNotifications& s) { return s.suppress_everyone; },

@@ -44,7 +44,8 @@ class Content {
     draw_level();
     separator(ui_, 8);
     for (const Switch& row : SWITCHES)
-      if (bool on = row.is_on(settings_); toggle_row(ui_, row.name, on, row.hint ? Caption(row.hint) : Caption()))
+      if (bool on = row.is_on(settings_);
+          toggle_row(ui_, row.name, on, row.description ? Caption(row.description) : Caption()))
         change(row.set(on));
     separator(ui_, 8);
     draw_overrides();

@@ -42,7 +42,7 @@ MenuItem switch_item(App& app, Snowflake guild, const Switch& row) {
       .on = on};
 }
 
-Caption muted_hint(const std::string& until) {
+Caption mute_description(const std::string& until) {
   return until.empty() ? Caption() : Caption(format::muted_until(until));
 }
 
@@ -103,7 +103,7 @@ MenuItem server_mute_item(App& app, Snowflake guild) {
   if (store::guild_muted(app.store(), guild))
     return {.label = "Unmute Server",
             .action = [=](App& app) { app::change_server_notifications(app, guild, {.mute = Mute{}}); },
-            .hint = muted_hint(settings.muted_until)};
+            .description = mute_description(settings.muted_until)};
   return {.label = "Mute Server", .children = mute_times([=](App& app, int64_t seconds) {
                                     app::change_server_notifications(app, guild, {.mute = mute_for(seconds)});
                                   })};
@@ -123,7 +123,7 @@ MenuItem server_notifications_item(App& app, Snowflake guild) {
     if (&row == std::end(SWITCHES) - 1) items.emplace_back();
     items.push_back(switch_item(app, guild, row));
   }
-  return {.label = "Notification Settings", .hint = level_name(current), .children = std::move(items)};
+  return {.label = "Notification Settings", .description = level_name(current), .children = std::move(items)};
 }
 
 MenuItem hide_muted_item(App& app, Snowflake guild) {
@@ -144,7 +144,7 @@ MenuItem channel_mute_item(App& app, Snowflake channel, const char* mute, const 
   if (settings.muted)
     return {.label = unmute,
             .action = [=](App& app) { save_channel(app, channel, {.mute = Mute{}}); },
-            .hint = muted_hint(settings.muted_until)};
+            .description = mute_description(settings.muted_until)};
   return {.label = mute,
           .children = mute_times([=](App& app, int64_t seconds) { mute_channel(app, channel, seconds); })};
 }
@@ -159,9 +159,10 @@ MenuItem channel_notifications_item(App& app, Snowflake channel, const char* by_
                     .on = on};
   };
   std::vector<MenuItem> items{item(by_default, notification_level::INHERITED, !own)};
-  items.front().hint = level_name(above);
+  items.front().description = level_name(above);
   for (const Level& level : LEVELS) items.push_back(item(level.name, level.value, own == level.value));
-  return {.label = "Notification Settings", .hint = level_name(own.value_or(above)), .children = std::move(items)};
+  return {
+      .label = "Notification Settings", .description = level_name(own.value_or(above)), .children = std::move(items)};
 }
 
 bool chooses_channels(App& app, Snowflake id) {

@@ -15,7 +15,7 @@ struct PrivacySettings {
 
 // Each is on unless the account's list names the server.
 struct Allowance {
-  const char *title, *hint, *list;
+  const char *title, *description, *list;
 };
 
 constexpr Allowance ALLOWANCES[] = {
@@ -39,7 +39,7 @@ void draw_body(App& app, Ui& ui, Snowflake guild) {
   ui.spacing().y = 10;
   for (const Allowance& allowance : ALLOWANCES) {
     bool on = !app::is_in_list_setting(app, allowance.list, guild);
-    if (toggle_row(ui, allowance.title, on, allowance.hint))
+    if (toggle_row(ui, allowance.title, on, allowance.description))
       app.later([=](App& app) { app::set_in_list_setting(app, allowance.list, guild, !on); });
   }
   description(ui, "Learn about enhanced safety measures in Community Servers here.");

@@ -85,7 +85,7 @@ bool show_playlists(App& app, Context& ctx, const Rect& button) {
 bool show_devices(App& app, Context& ctx, const Rect& button) {
   std::vector<menu::Item<std::string>> items;
   for (const auto& device : app.state<Heard>().devices)
-    items.push_back({.label = device.name, .action = device.id, .hint = device.type});
+    items.push_back({.label = device.name, .action = device.id, .description = device.type});
   const auto outcome = menu::show(ctx, {.id = "spotify_devices", .side = popout::Side::Above, .opener = button}, items);
   if (outcome.chosen) act(app, {.kind = Action::Transfer, .text = *outcome.chosen});
   return outcome.open;

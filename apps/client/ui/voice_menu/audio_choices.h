@@ -22,7 +22,7 @@ std::string audio_device_label(App&, Direction);
 enum class InputProfile : uint8_t { VoiceIsolation, Studio, Custom };
 struct ProfileRow {
   InputProfile profile;
-  const char *name, *hint;
+  const char *name, *description;
 };
 inline constexpr ProfileRow INPUT_PROFILES[] = {
     {InputProfile::VoiceIsolation, "Voice Isolation", "Cuts background noise (RNNoise)."},

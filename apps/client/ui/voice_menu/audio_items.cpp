@@ -22,7 +22,7 @@ MenuItem device_item(App& app, Direction direction) {
                     .on = device ? chosen == device->id : !chosen};
   };
   MenuItem item{.label = direction == Direction::Input ? Caption("Input Device") : Caption("Output Device"),
-                .hint = chosen ? Caption(audio_device_label(app, direction)) : Caption("Default"),
+                .description = chosen ? Caption(audio_device_label(app, direction)) : Caption("Default"),
                 .children = {choice("Default", {})}};
   for (const voice::AudioDevice& device : listed_devices(app, direction))
     item.children.push_back(choice(device.name, device));
@@ -32,13 +32,13 @@ MenuItem device_item(App& app, Direction direction) {
 
 MenuItem profile_item(App& app) {
   const ProfileRow& current = input_profile(app.state<prefs::VoicePrefs>());
-  MenuItem item{.label = "Input Profile", .hint = current.name};
+  MenuItem item{.label = "Input Profile", .description = current.name};
   for (const ProfileRow& row : INPUT_PROFILES)
     item.children.push_back({.label = row.name,
                              .action = [&row](App& app) { set_input_profile(app, row.profile); },
                              .mark = menu::Mark::Radio,
                              .on = row.profile == current.profile,
-                             .tooltip = row.hint});
+                             .tooltip = row.description});
   return item;
 }
 

@@ -57,7 +57,7 @@ float Menu::width(std::vector<size_t> path, size_t count) const {
                  ? 0
                  : ctx.fonts().layout_unwrapped(text.shown(), font, drawcore::PLACEHOLDER_COLOUR)->rect.width();
     };
-    float width = std::max(text_width(row.label, fonts::medium(14)), text_width(row.hint, fonts::plain(12)));
+    float width = std::max(text_width(row.label, fonts::medium(14)), text_width(row.description, fonts::plain(12)));
     if (*row.icon) width += ICON_ROOM;
     if (row.children > 0 || row.mark != Mark::None) width += ICON_ROOM;
     widest = std::max(widest, width);
@@ -125,7 +125,7 @@ void Menu::draw_level(Ui& ui, std::vector<size_t> path, size_t count) {
     const bool is_open = opens && open.rows.size() > depth && open.rows[depth] == i;
     const Response row = menu::row(ui, view.label,
                                    {.icon = view.icon,
-                                    .hint = view.hint,
+                                    .description = view.description,
                                     .mark = view.mark,
                                     .on = opens ? is_open : view.on,
                                     .enabled = view.enabled,

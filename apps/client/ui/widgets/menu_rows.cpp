@@ -17,7 +17,7 @@ constexpr Colour DANGER_TEXT{251, 155, 152, 255};
 constexpr float INSET = 8, ICON_ROOM = 28, TO_MARK = 18;
 
 float row_height(const RowLook& look) {
-  if (!look.hint.empty()) return 52;
+  if (!look.description.empty()) return 52;
   const bool has_more = *look.icon || look.mark != Mark::None || look.opens;
   const float density = 6 * (float(prefs::applied().appearance.ui_density) - float(prefs::Density::Default));
   return (has_more ? 36 : 34) + density;
@@ -87,10 +87,10 @@ Response row(Ui& ui, const Caption& caption, const RowLook& look) {
   }
   const bool has_mark = look.mark != Mark::None || look.opens;
   const float room = row.rect.max.x - (has_mark ? ICON_ROOM : INSET) - x;
-  paint_fitted_caption(ui, {x, look.hint.empty() ? middle : row.rect.min.y + 17}, LEFT_CENTER, caption.shown(),
+  paint_fitted_caption(ui, {x, look.description.empty() ? middle : row.rect.min.y + 17}, LEFT_CENTER, caption.shown(),
                        fonts::medium(14), shown.text, room);
-  if (!look.hint.empty())
-    paint_fitted_caption(ui, {x, row.rect.min.y + 35}, LEFT_CENTER, look.hint.shown(), fonts::plain(12),
+  if (!look.description.empty())
+    paint_fitted_caption(ui, {x, row.rect.min.y + 35}, LEFT_CENTER, look.description.shown(), fonts::plain(12),
                          colours.text_muted, room);
 
   const Vec2 mark{row.rect.max.x - TO_MARK, middle};

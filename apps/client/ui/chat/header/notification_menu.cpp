@@ -29,7 +29,7 @@ void draw(App& app, Context& ctx) {
   auto& menu = app.state<NotificationMenu>();
   if (!menu.channel) return;
   guild_menu::MenuItem mute = guild_menu::channel_mute_item(app, *menu.channel, "Mute Channel", "Unmute Channel");
-  if (!mute.children.empty()) mute.hint = "Stop notifications and unreads";
+  if (!mute.children.empty()) mute.description = "Stop notifications and unreads";
   const auto items = menu::grouped<app::Action>(
       {{std::move(mute)}, guild_menu::channel_notifications_item(app, *menu.channel, "Use Category Default").children});
   const auto outcome =

@@ -106,7 +106,7 @@ void draw_profile(App& app, Ui& ui) {
   if (InputProfile profile = current.profile; radio_rows<InputProfile>(ui, profile, choices))
     app.later([profile](App& app) { voice_menu::set_input_profile(app, profile); });
   ui.space(8);
-  if (current.profile != InputProfile::Custom) return note(ui, current.hint);
+  if (current.profile != InputProfile::Custom) return note(ui, current.description);
   ui.space(8);
   voice_row(app, ui, "Noise suppression", &VoicePrefs::voice_isolation, "Cuts background noise (RNNoise).");
   voice_row(app, ui, "Echo cancellation", &VoicePrefs::echo_cancellation);
