@@ -167,7 +167,7 @@ NOT_SHOWN = {"Id", "of", "with", "info", "warn", "error", "debug", "assert", "in
              "timed", "request_discard"}
 NO_TEXTS = {"key", "id"}  # fields of records
 SHOWING_ROOMS = ["app", "backend", "calls", "main/tray_menu.cpp", "media", "services", "text/format", "ui", "web",
-                 "libs/discord/api/guard.cpp", "libs/plindor/plugins"]
+                 "libs/discord/api/spam_guard.cpp", "libs/plindor/plugins"]
 PHRASE = re.compile(r"(\{\w+\}.*[A-Za-z]|[A-Z0-9“\"'(+>@#…].*[a-z]|.*[A-Za-z,.:&] [A-Za-z0-9{]|[A-Z]{2,}).*", re.S)
 NO_PHRASE = re.compile(r"([#@]\w+=?$|X-[A-Z]|https?:|/|[a-z.-]+/[\w.-]+$|[0-9a-f]{16,}$|(CTRL|ALT|SHIFT)\b|<svg|[A-Z0-9_]+_[A-Z0-9_]+$|\S*[a-z][A-Z]\S*$|[\w-]+:[\w{]).*", re.S)
 ESCAPES = {"n": "\n", "t": "\t", "0": "\0"}

@@ -24,7 +24,7 @@
 #include "main/frame_steps.h"
 #include "main/run_log.h"
 #include "media/emoji_images.h"
-#include "media/net_images/install.h"
+#include "media/net_images/loaders.h"
 #include "store/messages.h"
 #include "style/fonts.h"
 #include "style/toolkit_style.h"

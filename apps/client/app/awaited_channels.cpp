@@ -6,8 +6,8 @@
 
 #include "app/account/session.h"
 #include "app/messages/drafts.h"
-#include "app/messages/message_upkeep.h"
 #include "app/messages/outbox.h"
+#include "app/messages/removal.h"
 #include "app/navigation.h"
 #include "app/requests.h"
 #include "app/toasts.h"

@@ -2,8 +2,8 @@
 
 #include "app/frame.h"
 #include "app/messages/chat_orders.h"
-#include "app/messages/message_upkeep.h"
 #include "app/messages/read_marks.h"
+#include "app/messages/removal.h"
 #include "app/navigation.h"
 #include "app/toasts.h"
 #include "backend/commands/messages.h"

@@ -9,7 +9,7 @@
 #include "discord/testing/edits.h"
 #include "imaging/encode.h"
 #include "imaging/small_files.h"
-#include "media/net_images/install.h"
+#include "media/net_images/loaders.h"
 #include "media/video/animation_loader.h"
 #include "testing/signed_in.h"
 

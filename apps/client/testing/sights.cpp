@@ -7,7 +7,7 @@
 #include "calls/golive/golive.h"
 #include "calls/golive/share_sources.h"
 #include "demo/data/media.h"
-#include "discord/api/guard.h"
+#include "discord/api/spam_guard.h"
 #include "discord/model/error_code.h"
 #include "discord/testing/captcha.h"
 #include "discord/testing/edits.h"
@@ -146,7 +146,8 @@ void find_dan_registered(Server& server, SignedIn& client) {
 
 void spam(Server&, SignedIn& client) {
   for (uint64_t channel = 1; channel <= 6; ++channel)
-    discord::guard::check(discord::http::Method::Post, "/spam", Snowflake{channel}, "buy my wonderful bread today");
+    discord::spam_guard::check(discord::http::Method::Post, "/spam", Snowflake{channel},
+                               "buy my wonderful bread today");
   client.frame();  // settling drops the warnings that no frame has taken
 }
 

@@ -8,7 +8,7 @@
 #include "backend/command_loop.h"
 #include "backend/thread_pipe.h"
 #include "demo/run.h"
-#include "discord/api/guard.h"
+#include "discord/api/spam_guard.h"
 #include "local/prefs/applied.h"
 #include "main/event_handlers.h"
 #include "main/frame_steps.h"
@@ -38,8 +38,8 @@ void Server::settle() {
   constexpr int QUIET_ROUNDS = 3, MOST_ROUNDS = 200;
   for (int round = 0, quiet = 0; quiet < QUIET_ROUNDS; ++round) {
     if (round == MOST_ROUNDS) throw std::logic_error("the clients never stop asking the server");
-    discord::guard::forget();  // tests are faster than any person may be
-    discord::guard::take_warnings();
+    discord::spam_guard::forget();  // tests are faster than any person may be
+    discord::spam_guard::take_warnings();
     gateway.update_member_lists();
     ++quiet;
     for (SignedIn* client : clients_) {

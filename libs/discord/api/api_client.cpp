@@ -10,10 +10,10 @@
 #include "base/text/encodings.h"
 #include "base/text/shorten.h"
 #include "discord/addresses.h"
-#include "discord/api/guard.h"
 #include "discord/api/ratelimit.h"
 #include "discord/api/reqlog.h"
 #include "discord/api/server.h"
+#include "discord/api/spam_guard.h"
 #include "discord/model/error_code.h"
 #include "discord/model/lenient.h"
 #include "net/http_client.h"
@@ -144,7 +144,7 @@ net::Task<ApiResult<std::optional<net::HttpAnswer>>> send_once(Sending& sending,
     co_return failed(fmt::format("{} ({})", what, answer.error().text));
   }
   reqlog::finish(row, uint16_t(answer->status), answer->body.size());
-  guard::note_answer(answer->status);
+  spam_guard::note_answer(answer->status);
   if (sending.client->on_answer) sending.client->on_answer();
   sending.client->limits.learn(sending.route, answer->headers);
   if (answer->status != 429) co_return std::move(*answer);
@@ -188,7 +188,7 @@ std::optional<model::Snowflake> channel_of(std::string_view path) {
 net::Task<ApiResult<net::HttpAnswer>> send_json(std::shared_ptr<ClientState> client, Request request) {
   if (!is_route(request.path)) co_return failed(fmt::format("not a route: {}", request.path));
   const auto content = request.body ? (*request.body)["content"].text() : std::string_view();
-  const milliseconds hold = guard::check(request.method, request.path, channel_of(request.path), content);
+  const milliseconds hold = spam_guard::check(request.method, request.path, channel_of(request.path), content);
   Sending sending{.client = std::move(client),
                   .method = request.method,
                   .path = std::move(request.path),
@@ -233,7 +233,7 @@ bool is_media_type(std::string_view type) {
 net::Task<ApiResult<json::Value>> post_form(std::shared_ptr<ClientState> client, std::string path, Form form) {
   if (!is_route(path)) co_return failed(fmt::format("not a route: {}", path));
   if (!is_media_type(form.content_type)) co_return failed(fmt::format("not a type of files: {}", form.content_type));
-  guard::check(Method::Post, path);
+  spam_guard::check(Method::Post, path);
   Sending sending{.client = std::move(client),
                   .method = Method::Post,
                   .path = std::move(path),

@@ -3,12 +3,12 @@
 #include <unistd.h>
 
 #include "base/text/encodings.h"
-#include "discord/api/guard.h"
 #include "discord/api/messages.h"
 #include "discord/api/ratelimit.h"
 #include "discord/api/reqlog.h"
 #include "discord/api/server.h"
 #include "discord/api/server_auth.h"
+#include "discord/api/spam_guard.h"
 #include "discord/api/users.h"
 #include "discord/testing/chat_server.h"
 #include "net/connection.h"
@@ -274,10 +274,10 @@ TEST_CASE("older pages come at a reader's pace") {
 }
 
 TEST_CASE("the same text to many places gives one warning") {
-  guard::take_warnings();
+  spam_guard::take_warnings();
   for (uint64_t channel = 1; channel <= 6; ++channel)
-    guard::check(Method::Post, "/users/1/x", model::Snowflake{channel}, "buy my wonderful thing today");
-  const auto warnings = guard::take_warnings();
+    spam_guard::check(Method::Post, "/users/1/x", model::Snowflake{channel}, "buy my wonderful thing today");
+  const auto warnings = spam_guard::take_warnings();
   REQUIRE(warnings.size() == 1);
   CHECK(warnings[0].title == "You're sending the same message to many places");
 }

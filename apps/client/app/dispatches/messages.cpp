@@ -1,8 +1,8 @@
 #include "app/dispatches/messages.h"
 
 #include "app/desktop/notifications.h"
-#include "app/messages/message_upkeep.h"
 #include "app/messages/outbox.h"
+#include "app/messages/removal.h"
 #include "app/settings/plugins.h"
 #include "base/json/reader.h"
 #include "discord/model/flags.h"

@@ -1,7 +1,7 @@
 #include "app/dispatches/store_dispatches.h"
 
 #include "app/awaited_channels.h"
-#include "app/messages/message_upkeep.h"
+#include "app/messages/removal.h"
 #include "app/navigation.h"
 #include "app/people/profiles.h"
 #include "base/json/reader.h"

@@ -1,7 +1,7 @@
 #include "app/events/social_events.h"
 
 #include "app/awaited_channels.h"
-#include "app/messages/message_upkeep.h"
+#include "app/messages/removal.h"
 #include "app/toasts.h"
 #include "base/json/reader.h"
 #include "store/channels.h"

@@ -1,6 +1,6 @@
 #include "app/messages/message_requests.h"
 
-#include "app/messages/message_upkeep.h"
+#include "app/messages/removal.h"
 #include "app/navigation.h"
 #include "backend/commands/relationships.h"
 #include "backend/link.h"

@@ -7,7 +7,7 @@
 
 #include "app/frame_costs.h"
 #include "base/log.h"
-#include "media/net_images/install.h"
+#include "media/net_images/loaders.h"
 #include "platform/process_memory.h"
 #include "toolkit/context.h"
 

@@ -18,7 +18,7 @@
 #include "imaging/small_files.h"
 #include "media/decoding/door.h"
 #include "media/decoding/helper.h"
-#include "media/net_images/install.h"
+#include "media/net_images/loaders.h"
 #include "media/video/animation_decode.h"
 #include "platform/helper_process.h"
 #include "toolkit/testing.h"

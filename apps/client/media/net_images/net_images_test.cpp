@@ -19,7 +19,7 @@
 #include "media/net_images/bytes_cache.h"
 #include "media/net_images/decoders.h"
 #include "media/net_images/disk_cache.h"
-#include "media/net_images/install.h"
+#include "media/net_images/loaders.h"
 #include "media/net_images/net_images.h"
 #include "media/net_images/workers.h"
 #include "toolkit/testing.h"

@@ -7,7 +7,7 @@
 #include "imaging/encode.h"
 #include "imaging/small_files.h"
 #include "media/image_addresses.h"
-#include "media/net_images/install.h"
+#include "media/net_images/loaders.h"
 #include "media/video/animation_decode.h"
 #include "media/video/animation_loader.h"
 #include "toolkit/movement.h"

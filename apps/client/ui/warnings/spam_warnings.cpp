@@ -5,7 +5,7 @@
 #include <utility>
 #include <vector>
 
-#include "discord/api/guard.h"
+#include "discord/api/spam_guard.h"
 #include "local/prefs/experiments.h"
 #include "style/fonts.h"
 #include "style/palette.h"
@@ -17,7 +17,7 @@
 namespace ui::warnings {
 namespace {
 
-using discord::guard::Category, discord::guard::Warning;
+using discord::spam_guard::Category, discord::spam_guard::Warning;
 
 constexpr Colour AMBER{240, 178, 50, 255};
 
@@ -28,7 +28,7 @@ struct SpamWarnings {
 };
 
 void take_new_warnings(SpamWarnings& warnings) {
-  for (Warning& warning : discord::guard::take_warnings()) {
+  for (Warning& warning : discord::spam_guard::take_warnings()) {
     if (warnings.muted.contains(warning.category)) continue;
     const auto same = std::ranges::find(warnings.shown, warning.category, &Warning::category);
     (same == warnings.shown.end() ? warnings.shown.emplace_back() : *same) = std::move(warning);

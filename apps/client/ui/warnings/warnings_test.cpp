@@ -3,7 +3,7 @@
 #include <doctest/doctest.h>
 
 #include "app/settings/plugins.h"
-#include "discord/api/guard.h"
+#include "discord/api/spam_guard.h"
 #include "local/prefs/privacy.h"
 #include "main/frame_steps.h"
 #include "testing/client.h"
@@ -90,14 +90,14 @@ TEST_CASE("AlwaysTrust spares the question, but opens no files") {
 }
 
 TEST_CASE("a spam warning comes again after 'Got it', but not once it is silenced") {
-  namespace guard = discord::guard;
+  namespace spam_guard = discord::spam_guard;
   Window window;
   const auto spam = [&] {
-    guard::forget();
-    guard::take_warnings();
+    spam_guard::forget();
+    spam_guard::take_warnings();
     for (uint64_t channel = 1; channel <= 6; ++channel)
-      guard::check(discord::http::Method::Post, "/users/1/x", guard::Snowflake{channel},
-                   "buy my wonderful thing today");
+      spam_guard::check(discord::http::Method::Post, "/users/1/x", spam_guard::Snowflake{channel},
+                        "buy my wonderful thing today");
     window.frames();
     return window.shows("Got it");
   };
@@ -108,5 +108,5 @@ TEST_CASE("a spam warning comes again after 'Got it', but not once it is silence
   REQUIRE(spam());
   window.click("Don't warn me about this again");
   CHECK_FALSE(spam());
-  guard::forget();
+  spam_guard::forget();
 }

@@ -1,4 +1,4 @@
-#include "app/messages/message_upkeep.h"
+#include "app/messages/removal.h"
 
 #include "app/messages/drafts.h"
 #include "app/navigation.h"

@@ -1,4 +1,4 @@
-#include "style/text_antialiasing.h"
+#include "style/desktop_settings.h"
 
 #include <algorithm>
 #include <cstdlib>

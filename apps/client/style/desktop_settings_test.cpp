@@ -5,7 +5,7 @@
 #include <doctest/doctest.h>
 
 #include "drawcore/text_mode.h"
-#include "style/text_antialiasing.h"
+#include "style/desktop_settings.h"
 #include "toolkit/context.h"
 
 TEST_CASE("text antialiasing: only the exact words in the environment count") {

@@ -1,4 +1,4 @@
-#include "media/net_images/install.h"
+#include "media/net_images/loaders.h"
 
 #include <thread>
 #include <utility>

@@ -1,4 +1,4 @@
-#include "discord/api/guard.h"
+#include "discord/api/spam_guard.h"
 
 #include <algorithm>
 #include <array>
@@ -7,7 +7,7 @@
 #include <mutex>
 #include <set>
 
-namespace discord::guard {
+namespace discord::spam_guard {
 namespace {
 
 using std::chrono::steady_clock, std::chrono::milliseconds;
