@@ -32,11 +32,12 @@ bool is_cpu_time(clockid_t clock) {
   return clock == CLOCK_PROCESS_CPUTIME_ID || clock == CLOCK_THREAD_CPUTIME_ID;
 }
 
+// The wall clock follows the monotonic one, since the system may set its own back.
 int64_t made(clockid_t clock) {
   static const int64_t zero = real(CLOCK_REALTIME) - real(CLOCK_MONOTONIC);
   const bool is_wall_clock = clock == CLOCK_REALTIME || clock == CLOCK_REALTIME_COARSE;
-  if (!stands) return real(clock) + ahead;
-  return elapsed.fetch_add(1000) + (is_wall_clock ? zero : 0);
+  const int64_t now = stands ? elapsed.fetch_add(1000) : real(CLOCK_MONOTONIC) + ahead;
+  return now + (is_wall_clock ? zero : 0);
 }
 
 }
