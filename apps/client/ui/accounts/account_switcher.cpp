@@ -22,12 +22,14 @@ Response draw_row(Ui& ui, float height, std::string_view name) {
 
 void draw_account(App& app, Ui& ui, const User& user) {
   constexpr float AVATAR = 24, MARK_ROOM = 40;
+  const bool is_current = is_active(app, user.id);
   const Response row = draw_row(ui, 40, user.username);
+  row.describe(WidgetNode::Radio, user.username, is_current ? "on" : "off");
   const Vec2 left{row.rect.min.x, row.rect.center().y};
   paint_avatar(ui, Rect::from_size(left + Vec2{8, -AVATAR / 2}, {AVATAR, AVATAR}), user);
   const Rect name = paint_line(ui, left + Vec2{40, 0}, user.username, fonts::plain(14),
                                palette::current().header_primary, WIDTH - 40 - MARK_ROOM);
-  if (is_active(app, user.id)) {
+  if (is_current) {
     const Vec2 mark{name.max.x + 17, left.y};
     ui.painter().circle(mark, 8.25f, palette::current().accent);
     paint_check_mark(ui.painter(), mark, 15, palette::WHITE);

@@ -1,5 +1,7 @@
 #include "ui/accounts/own_cards.h"
 
+#include <utility>
+
 #include "app/account/own_status.h"
 #include "app/people/profiles.h"
 #include "app/toasts.h"
@@ -10,6 +12,8 @@
 #include "style/palette.h"
 #include "text/format/number_texts.h"
 #include "text/format/service_labels.h"
+#include "toolkit/groups.h"
+#include "toolkit/keyboard.h"
 #include "ui/accounts/account_switcher.h"
 #include "ui/accounts/orbs_menu.h"
 #include "ui/accounts/own_popout.h"
@@ -44,6 +48,8 @@ bool draw_entry(Ui& ui, OpenMenu& menu, const Entry& entry) {
                                      .radius = 8,
                                      .fill = Shades{.lit = palette::faint(41)},
                                      .selected_fill = palette::faint(41)});
+  if (entry.opens != OpenMenu::None)
+    row.describe(WidgetNode::Button, entry.caption.shown(), is_open ? "expanded" : "collapsed");
   const Rect& rect = row.rect;
   const float middle = rect.center().y;
   if (!entry.status.empty())
@@ -53,7 +59,11 @@ bool draw_entry(Ui& ui, OpenMenu& menu, const Entry& entry) {
   ui.painter().text({rect.min.x + 32, middle}, LEFT_CENTER, entry.caption.shown(), fonts::medium(14), quiet());
   if (entry.opens != OpenMenu::None) paint_icon(ui.painter(), {rect.max.x - 16, middle}, icons::SUBMENU, 16, quiet());
   if (row.hovered() || row.clicked()) menu.which = entry.opens;
-  if (menu.which == entry.opens) menu.beside = {rect.max.x, rect.min.y};
+  if (menu.which == entry.opens) {
+    menu.beside = {rect.max.x, rect.min.y};
+    menu.title = entry.caption.shown();
+    menu.takes_focus |= row.clicked() && row.has_focus();
+  }
   return row.clicked();
 }
 
@@ -117,7 +127,7 @@ void draw_own_cards(App& app, Ui& ui, OpenMenu& menu) {
   });
 }
 
-void draw_open_menu(App& app, Ui& popout, const OpenMenu& menu) {
+void draw_open_menu(App& app, Ui& popout, OpenMenu& menu) {
   if (menu.which == OpenMenu::None) return;
   const bool is_status = menu.which == OpenMenu::Status, is_orbs = menu.which == OpenMenu::Orbs;
   const Area area{.id = Id::of("own_popout_menu", menu.which),
@@ -128,12 +138,14 @@ void draw_open_menu(App& app, Ui& popout, const OpenMenu& menu) {
   if (is_status) frame.corners = CornerRadii::same(6);
   if (is_orbs) frame.fill = palette::current().bg_window;
   const Response shown = area.show(popout.ctx(), [&](Ui& ui) {
+    name_layer(ui, is_orbs ? WidgetDetails::Dialog : WidgetDetails::Menu, menu.title);
     frame.show(ui, [&](Ui& ui) {
       ui.spacing().y = 0;
       if (is_orbs) return draw_orbs_menu(app, ui);
       is_status ? draw_status_picker(app, ui) : draw_account_switcher(app, ui);
     });
   });
+  if (std::exchange(menu.takes_focus, false)) step_focus(popout.ctx(), shown.layer, false);
   open_layers::count_as_inside(popout, shown.rect);
 }
 

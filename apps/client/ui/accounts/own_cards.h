@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 
 #include "app/app.h"
 #include "ui/widgets/names.h"
@@ -11,9 +12,11 @@ namespace ui::accounts {
 struct OpenMenu {
   enum Which : uint8_t { None, Status, Orbs, Accounts } which = None;
   Vec2 beside;  // the right top corner of its row
+  std::string title;
+  bool takes_focus = false;  // a key has opened it
 };
 
 void draw_own_cards(App&, Ui&, OpenMenu&);
-void draw_open_menu(App&, Ui&, const OpenMenu&);  // from inside the popout's body
+void draw_open_menu(App&, Ui&, OpenMenu&);  // from inside the popout's body
 
 }

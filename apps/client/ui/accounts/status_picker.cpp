@@ -29,8 +29,11 @@ bool draw_choice(Ui& ui, const Choice& choice, bool is_current) {
   const bool has_meaning = !choice.meaning.empty();
   const Response row = list_row(ui, {.name = choice.caption.shown(),
                                      .height = has_meaning ? 52.f : 36.f,
+                                     .selected = is_current,
+                                     .kind = WidgetNode::Radio,
                                      .radius = 6,
-                                     .fill = Shades{.lit = palette::faint(41)}});
+                                     .fill = Shades{.lit = palette::faint(41)},
+                                     .selected_fill = Colour{}});
   const Rect& rect = row.rect;
   const float line = has_meaning ? rect.min.y + 17 : rect.center().y;
   paint_presence_dot(ui.painter(), {rect.min.x + 18, line}, 5, choice.dot, colours.bg_floating);
