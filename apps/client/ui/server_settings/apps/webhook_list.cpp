@@ -70,6 +70,7 @@ void draw_row(App& app, Ui& ui, const Webhook& webhook, bool is_open) {
   const std::string title = title_of(webhook);
   const Response row =
       list_row(ui, {.name = title, .id = Id::of("webhook", webhook.id.value), .height = ROW, .fill = NO_FILL});
+  row.describe(WidgetNode::Button, title, is_open ? "open" : "folded");
   const CornerRadii corners = is_open ? CornerRadii{.nw = RADIUS, .ne = RADIUS} : CornerRadii::same(RADIUS);
   ui.painter().rect(row.rect, corners, palette::faint(is_lit(row) ? 26 : 15));
 

@@ -8,6 +8,7 @@
 #include "store/roles.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "toolkit/groups.h"
 #include "ui/server_settings/community/channel_setting.h"
 #include "ui/server_settings/guild_record.h"
 #include "ui/server_settings/option_cards.h"
@@ -150,6 +151,7 @@ void draw_community_setup(App& app, Context& ctx, const GuildSettings& guild) {
   const auto answer = modal::show(ctx, {.id = "community_setup", .width = 480, .foot = modal::Foot::None}, [&](Ui& ui) {
     const palette::Palette& colours = palette::current();
     ui.spacing().y = 0;
+    name_layer(ui, WidgetDetails::Dialog, i18n::translate(STEPS[setup.step].title));
     label(ui, i18n::translate_format("STEP {n} OF 3", {{"n", setup.step + 1}}), fonts::bold(12), colours.text_muted);
     ui.space(6);
     label(ui, STEPS[setup.step].title, fonts::bold(20), colours.header_primary);
