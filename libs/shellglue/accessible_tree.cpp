@@ -300,8 +300,7 @@ class Reading {
       node.text = field_text(widget);
     else
       take_value(node, widget);
-    if (widget.kind == WidgetNode::Select && !details.words.caption.empty())
-      node.description = std::exchange(node.name, details.words.caption);
+    take_caption(node, widget);
     if (const auto count = counts_.find(widget.id.value); count != counts_.end())
       add_sentence(node.description, count->second);
     add_sentence(node.description, details.words.hint);
@@ -310,6 +309,18 @@ class Reading {
       node.range = {range.value, range.from, range.to, range.step};
     }
     return node;
+  }
+
+  // What stands before a control. Select boxes and fields are called so: their own label is the choice or an example.
+  static void take_caption(Node& node, const WidgetNode& widget) {
+    const auto& [name, caption, hint] = details_of(widget).words;
+    if (caption.empty() || caption == node.name) return;
+    if (widget.kind == WidgetNode::Select || widget.kind == WidgetNode::TextEdit) {
+      const std::string label = std::exchange(node.name, caption);
+      node.description = widget.kind == WidgetNode::Select || widget.value.empty() ? label : "";
+    } else if (widget.kind == WidgetNode::Button && caption != hint && !node.name.contains(caption)) {
+      add_sentence(node.description, caption);
+    }
   }
 
   // Screens tell a widget's state in a word.

@@ -109,6 +109,25 @@ TEST_CASE_FIXTURE(Heard, "accessible tree: a select box is called by its caption
   CHECK(node("Stickers").description == "Always. While you look");
 }
 
+TEST_CASE_FIXTURE(Heard,
+                  "accessible tree: the words before a field name it, and a button tells them, but none elsewhere") {
+  std::string code;
+  draw([&](Ui& ui) {
+    name_next(ui, "Invite Link");
+    TextEdit{.text = code, .hint = "your-server"}.show(ui);
+    name_next(ui, "Sous Chef");
+    ui.button("Remove");
+    ui.column([](Ui& ui) {
+      const Group page(ui, WidgetNode::Group, "Page");
+      name_next(ui, "Only words");
+    });
+    ui.button("Close");
+  });
+  CHECK(node("Invite Link").description == "your-server");
+  CHECK(node("Remove").description == "Sous Chef");
+  CHECK(node("Close").description == "");
+}
+
 TEST_CASE_FIXTURE(Heard, "accessible tree: a number in a button is told once") {
   draw([](Ui& ui) {
     const auto button = [&](const char* name, const char* value) {

@@ -44,6 +44,7 @@ Group::Group(Ui& ui, WidgetNode::Kind kind, std::string_view name, Id id, Widget
 Group::~Group() {
   ContextState& state = ui_.region().state;
   if (!state.lists_widgets) return;
+  state.next_words = {};
   state.group = outer_;
   state.group_layer = outer_layer_;
   if (node_ < state.output.widgets.size()) state.output.widgets[node_].rect = ui_.min_rect();
@@ -103,6 +104,7 @@ void ContextState::list_spoken() {
 void name_layer(Ui& ui, WidgetDetails::Place place, std::string_view name) {
   ContextState& state = ui.region().state;
   if (!state.lists_widgets) return;
+  state.next_words = {};
   if (place == WidgetDetails::Dialog && !name.empty()) {
     auto& title = ui.data().get_or_insert<LayerTitle>(ui.layer().id);
     if (title.pass + 1 >= state.pass && !title.text.empty() && title.text != name) speak(ui.ctx(), name);

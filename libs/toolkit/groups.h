@@ -30,7 +30,8 @@ class Landmark : public Group {
   Landmark(Ui& ui, std::string_view name) : Group(ui, WidgetNode::Group, name, ui.id(), WidgetDetails::Landmark) {}
 };
 
-// The text before a control: the next one that is described is called so, if it only tells the current choice.
+// The text before a control. The next one that is described in this part of the window is called so if its own label is
+// the current choice or an example; a button tells it after its name.
 void name_next(Ui&, std::string_view caption, std::string_view hint = {});
 
 // What is said in place of a described widget's name: an emoji, which speech knows in its own language.

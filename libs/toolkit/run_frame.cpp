@@ -79,6 +79,7 @@ void ContextState::begin_pass() {
   output.cursor = CursorShape::Default;
   output.ime.reset();
   output.widgets.clear();
+  next_words = {};
   list_spoken();
 }
 

@@ -6,6 +6,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/format/time_texts.h"
+#include "toolkit/groups.h"
 #include "ui/server_settings/apps/server_name.h"
 #include "ui/server_settings/apps/webhook_editor.h"
 #include "ui/server_settings/apps/webhook_list.h"
@@ -139,6 +140,7 @@ void draw_app(App& app, Ui& ui, const Integration& integration) {
   paint_line(ui, left + Vec2{0, 10}, added_line(integration), fonts::plain(13), colours.text_muted, room);
   paint_rule_below(ui, row.rect);
 
+  name_next(ui, application.info.name);
   if (settings_frame::is_sending(app, routes::remove_integration(target(app), integration.id)))
     paint_spinner(ui, Rect::around(row.from_right(20), {16, 16}));
   else if (button_at_end(ui, row.rect, "Remove", {.kind = ButtonKind::Danger}).clicked())

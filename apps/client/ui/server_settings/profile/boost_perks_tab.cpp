@@ -9,6 +9,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/format/service_labels.h"
+#include "toolkit/groups.h"
 #include "ui/server_settings/guild_record.h"
 #include "ui/server_settings/headings.h"
 #include "ui/server_settings/picture_choice.h"
@@ -81,6 +82,7 @@ void draw_picture_buttons(App& app, Ui& ui, const Perk& perk, bool has_picture) 
     ui.spacing().x = 8;
     if (button(ui, "Upload Image", {.enabled = is_idle}).clicked())
       app.later([&perk](App& app) { upload_picture(app, perk); });
+    name_next(ui, i18n::translate(perk.title));
     if (has_picture && button(ui, "Remove", {.kind = ButtonKind::Neutral, .enabled = is_idle}).clicked())
       app.later([&perk](App& app) { set_picture(app, perk, {}); });
   });

@@ -6,6 +6,7 @@
 #include "store/users.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "toolkit/groups.h"
 #include "ui/settings/rows.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/buttons.h"
@@ -43,8 +44,9 @@ void draw_account(App& app, Ui& ui, const User& user, bool can_unblock) {
   paint_line(ui, {left, middle - 8}, display_name(user), fonts::medium(16), colours.header_primary, width);
   paint_line(ui, {left, middle + 10}, user.username, fonts::plain(13), colours.text_muted, width);
   const Rect place{{row.max.x - BUTTON, middle - 18}, {row.max.x, middle + 18}};
-  if (can_unblock &&
-      button_at(ui, place, Id::of("unblock", user.id), "Unblock", {.kind = ButtonKind::Neutral}).clicked())
+  if (!can_unblock) return;
+  name_next(ui, display_name(user));
+  if (button_at(ui, place, Id::of("unblock", user.id), "Unblock", {.kind = ButtonKind::Neutral}).clicked())
     app.later([id = user.id](App& app) { app::unblock_user(app, id); });
 }
 
