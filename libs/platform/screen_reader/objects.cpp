@@ -377,7 +377,7 @@ uint64_t states_of(const Tree& tree, uint32_t place) {
   add(node.is_checked && is_ticked, "checked");
   add(node.is_checked && node.role == Role::Toggle, "pressed");
   add(node.role == Role::Tab || node.role == Role::ListItem, "selectable");
-  add(node.is_selected, "selected");
+  add(node.is_selected && !is_ticked, "selected");  // else a tick would be told twice
   add(node.is_expanded.has_value(), "expandable");
   if (node.is_expanded) add(true, *node.is_expanded ? "expanded" : "collapsed");
   add(node.role == Role::Dialog, "modal");

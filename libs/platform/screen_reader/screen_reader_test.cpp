@@ -102,6 +102,18 @@ TEST_CASE_FIXTURE(Read, "screen reader: what differs between two pictures is tol
   }));
 }
 
+TEST_CASE_FIXTURE(Read, "screen reader: a tick is told once") {
+  listen();
+  Tree tree = window();
+  tree.nodes.push_back({.id = 20, .parent = 0, .role = Role::CheckBox, .name = "Contrast"});
+  show(tree);
+  listener.take_events();
+  tree.nodes.back().is_checked = tree.nodes.back().is_selected = true;
+  bridge.show(std::move(tree));
+  CHECK(hears("checked 1: Contrast"));
+  CHECK_FALSE(listener.find("Contrast").is(testing::SELECTED));
+}
+
 TEST_CASE_FIXTURE(Read, "screen reader: clicks and texts come back as requests, and wrong questions as errors") {
   listen();
   show(window("old"));

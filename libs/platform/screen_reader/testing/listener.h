@@ -18,7 +18,7 @@ struct Object {
 };
 
 // In the protocol's numbers.
-inline constexpr int CHECKED = 4, EXPANDED = 10, FOCUSED = 12;
+inline constexpr int CHECKED = 4, EXPANDED = 10, FOCUSED = 12, SELECTED = 23;
 
 // A session bus of its own, which this process uses from now on, with stand-ins for the service that tells whether
 // somebody listens, for the screen readers' bus and its registry. Asks and hears what a screen reader would.
