@@ -22,6 +22,7 @@ bool is_gone(const ApiError& error) {
 net::Task<ApiResult<void>> carry_out(TaskContext session, discord::http::Request request) {
   constexpr int MOST_TRIES = 12;  // on one connection
   constexpr std::chrono::milliseconds LONGEST_PAUSE = 4s;
+  constexpr int SECONDS_BETWEEN_TRIES_OFFLINE = 15;
   request.time_limit = 10s;
   const auto turn = co_await session->changing[request.path].take();
   bool is_repeated = false;
@@ -36,7 +37,10 @@ net::Task<ApiResult<void>> carry_out(TaskContext session, discord::http::Request
     co_await net::sleep(pause);
     pause = std::min(2 * pause, LONGEST_PAUSE);
     if (!session->is_connected) tries = 0;
-    for (int i = 0; i < 15 && !session->is_connected && !session->is_over; ++i) co_await net::sleep(1s);
+    for (int waited = 0; waited < SECONDS_BETWEEN_TRIES_OFFLINE; ++waited) {
+      if (session->is_connected || session->is_over) break;
+      co_await net::sleep(1s);
+    }
   }
 }
 
