@@ -68,4 +68,4 @@ add_custom_command(OUTPUT ${setup}
     apps/installer/list_packages.py
   COMMENT "Packing the installer"
   VERBATIM)
-add_custom_target(installer ALL DEPENDS ${setup})
+add_custom_target(installer DEPENDS ${setup})

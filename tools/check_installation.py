@@ -13,6 +13,7 @@ import time
 from contextlib import contextmanager, suppress
 from pathlib import Path
 
+subprocess.run(["ninja", "--quiet", "installer"], check=True)
 SETUP = max(Path().glob("TalVernoSetup-*.run"), key=os.path.getmtime).resolve()
 NEXT = "TalVernoSetup-99.0.run"
 DOWNLOADS = "/us/it/releases/download/v99.0/"
@@ -115,6 +116,7 @@ def live(top, display):
         assert (home / ".local/share" / made).is_file(), made
     current = folder / "talverno.versions/current"
     assert (current / "licences/fonts-inter.txt").is_file()
+    assert "libc.so.6 libc6\n" in (current / "packages.txt").read_text()
     open_login_page(home, folder / "talverno", env)
 
     # Only the version that was installed first has this file, so it tells the two apart.

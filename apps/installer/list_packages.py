@@ -9,9 +9,11 @@ from pathlib import Path
 folder = Path(sys.argv[1])
 programs = [folder / "talverno", *folder.glob("*.so")]
 links = subprocess.run(["ldd", *programs], capture_output=True, text=True, check=True).stdout
-files = {name: Path(file).resolve().name for name, file in re.findall(r"(\S+) => (/\S+)", links)}
-found = subprocess.run(["dpkg", "--search", *(f"*/{file}" for file in files.values())], capture_output=True, text=True)
+files = {name: Path(file).resolve() for name, file in re.findall(r"(\S+) => (/\S+)", links)}
+# Whole paths, for dpkg takes 15 seconds for patterns. It knows some files by their old place in /lib.
+places = [place for file in files.values() for place in (str(file), str(file).removeprefix("/usr"))]
+found = subprocess.run(["dpkg", "--search", *places], capture_output=True, text=True)
 owners = {Path(file).name: owner for owner, file in re.findall(r"^([^:,\s]+)[^ ]*: (.+)", found.stdout, re.M)}
 for name, file in sorted(files.items()):
-    if file in owners:
-        print(name, owners[file])
+    if file.name in owners:
+        print(name, owners[file.name])
