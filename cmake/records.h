@@ -3,6 +3,5 @@
 // Ours: only what is slow to parse and seldom changed, since a change compiles every such file again.
 #include "base/json/reader.h"
 #include "base/json/value.h"
-#include "base/result.h"
 #include "discord/model/profile.h"
 #include "store/store.h"

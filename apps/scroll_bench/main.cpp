@@ -17,6 +17,7 @@
 #include "backend/events/session.h"
 #include "backend/link.h"
 #include "base/files.h"
+#include "base/json/parse.h"
 #include "base/json/reader.h"
 #include "base/json/value.h"
 #include "base/log.h"

@@ -4,6 +4,7 @@
 
 #include <unistd.h>
 
+#include "base/json/parse.h"
 #include "base/json/value.h"
 
 namespace platform::web_lines {

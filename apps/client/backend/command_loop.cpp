@@ -5,6 +5,7 @@
 
 #include "backend/command_handlers.h"
 #include "base/files.h"
+#include "base/json/parse.h"
 #include "base/log.h"
 #include "discord/api/fingerprint.h"
 #include "local/browser_locale.h"

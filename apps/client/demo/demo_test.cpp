@@ -9,6 +9,7 @@
 #include "backend/events/session.h"
 #include "backend/link.h"
 #include "backend/thread_pipe.h"
+#include "base/json/parse.h"
 #include "base/json/reader.h"
 #include "demo/data/history.h"
 #include "demo/data/messages.h"

@@ -24,7 +24,7 @@ template <class Record> Result<Record> read_record(const Value& value) {
   json::Reader reader(value);
   Record record;
   if (read(reader, record)) return record;
-  return std::unexpected(reader.error());
+  return std::unexpected(base::Error{reader.error()});
 }
 
 net::Task<> fetch_profile_task(WorldRef world, commands::FetchProfile asked) {

@@ -7,6 +7,7 @@
 #include <fmt/format.h>
 
 #include "base/files.h"
+#include "base/json/parse.h"
 #include "base/json/reader.h"
 #include "base/log.h"
 #include "base/text/characters.h"

@@ -7,6 +7,7 @@
 #include <pthread.h>
 
 #include "base/files.h"
+#include "base/json/parse.h"
 #include "base/json/reader.h"
 #include "base/json/writer.h"
 #include "local/data_folders.h"

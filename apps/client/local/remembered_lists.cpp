@@ -1,6 +1,7 @@
 #include "local/remembered_lists.h"
 
 #include "base/files.h"
+#include "base/json/parse.h"
 #include "base/json/reader.h"
 #include "base/json/writer.h"
 #include "local/data_folders.h"

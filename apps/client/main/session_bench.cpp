@@ -13,6 +13,7 @@
 #include "backend/events/session.h"
 #include "backend/link.h"
 #include "backend/thread_pipe.h"
+#include "base/json/parse.h"
 #include "base/json/reader.h"
 #include "main/frame_steps.h"
 #include "net/connection.h"

@@ -7,6 +7,7 @@
 #include <sodium.h>
 
 #include "backend/events/local.h"
+#include "base/json/parse.h"
 #include "base/json/value.h"
 #include "base/log.h"
 #include "base/text/characters.h"

@@ -20,7 +20,7 @@ void add_activities(std::vector<Activity>& activities, std::optional<json::Reade
       *list = std::move(ahead);
       activities.push_back(std::move(activity));
     } else if (log::enabled(log::Level::Debug, "talverno::store")) {
-      log::debug("talverno::store", "skipped activity ({}): {}", ahead.error().text, to_text(list->value()));
+      log::debug("talverno::store", "skipped activity ({}): {}", ahead.error(), to_text(list->value()));
     }
   }
 }

@@ -8,6 +8,7 @@
 #include "app/file_choice.h"
 #include "app/wishes/settings.h"
 #include "base/files.h"
+#include "base/json/parse.h"
 #include "discord/testing/audit.h"
 #include "discord/testing/furniture.h"
 #include "local/data_folders.h"

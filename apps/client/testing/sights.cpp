@@ -4,6 +4,7 @@
 #include <fmt/format.h>
 
 #include "app/people/registry.h"
+#include "base/json/parse.h"
 #include "calls/golive/golive.h"
 #include "calls/golive/share_sources.h"
 #include "demo/data/media.h"

@@ -355,7 +355,7 @@ TEST_CASE("bench: json reads an account's document into records") {
   const auto read_own = [&] {
     Account account;
     json::Reader reader(text);
-    REQUIRE_MESSAGE(read(reader, account), reader.error().text);
+    REQUIRE_MESSAGE(read(reader, account), reader.error());
     return account;
   };
   const auto read_other = [&] {

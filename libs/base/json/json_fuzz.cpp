@@ -1,5 +1,6 @@
 #include <cstdlib>
 
+#include "base/json/parse.h"
 #include "base/json/record.h"
 #include "base/json/salvage.h"
 

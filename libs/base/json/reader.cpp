@@ -26,7 +26,7 @@ constexpr size_t LONGEST_SERVED = 32 << 10;
 bool Reader::fail(std::string text) {
   if (error_) return false;
   if (tree_) {
-    error_ = {std::move(text)};
+    error_ = std::move(text);
     return false;
   }
   return stop(text, at_);
@@ -34,19 +34,19 @@ bool Reader::fail(std::string text) {
 
 bool Reader::stop(std::string_view why, const char* where) {
   if (error_) return false;
-  error_ = {std::string(why)};
+  error_ = why;
   error_at_ = where;
   at_ = end_;  // whoever reads on finds nothing
   return false;
 }
 
 // Lines are counted only here: a lenient reader may recover from thousands of errors in one long text.
-base::Error Reader::error() const {
-  if (!error_ || tree_) return error_.value_or(base::Error{});
+std::string Reader::error() const {
+  if (!error_ || tree_) return error_.value_or("");
   const std::string_view before(begin_, error_at_);
   const auto line = 1 + std::ranges::count(before, '\n');
   const auto column = before.size() - (before.rfind('\n') + 1);
-  return {error_->text + " at line " + std::to_string(line) + " column " + std::to_string(column)};
+  return *error_ + " at line " + std::to_string(line) + " column " + std::to_string(column);
 }
 
 bool Reader::recover(const Mark& start, std::string_view owner, std::string_view part) {

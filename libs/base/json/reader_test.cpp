@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "base/json/parse.h"
 #include "base/json/reader.h"
 #include "base/json/value.h"
 
@@ -138,7 +139,7 @@ TEST_CASE("json: a value nobody takes is skipped, however deep") {
     }
     if (member.key == "last") CHECK(read(reader, last));
   }
-  CHECK_MESSAGE(reader.finish(), reader.error().text);
+  CHECK_MESSAGE(reader.finish(), reader.error());
   CHECK(sum == 5);
   CHECK(last == "yes");
 
@@ -203,7 +204,7 @@ TEST_CASE("json: kinds and ranges are strict") {
       Reader reader(*tree);
       T value{};
       CHECK_FALSE(read(reader, value));
-      CHECK(result.error().text.starts_with(reader.error().text + " at line 1 column "));
+      CHECK(result.error().text.starts_with(reader.error() + " at line 1 column "));
     }
     return result.error().text;
   };

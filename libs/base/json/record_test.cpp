@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "base/json/parse.h"
 #include "base/json/record.h"
 
 namespace json {
@@ -87,7 +88,7 @@ TEST_CASE("json: what a record refuses") {
     Reader reader(tree);
     Role role;
     CHECK(read(reader, role) == !*from_value);
-    CHECK(reader.error().text == from_value);
+    CHECK(reader.error() == from_value);
   }
 }
 

@@ -2,6 +2,8 @@
 
 #include <string>
 
+#include "base/json/parse.h"
+
 namespace json {
 namespace {
 

@@ -124,10 +124,6 @@ Value list(std::initializer_list<Value> items) {
   return std::vector<Value>(items);
 }
 
-Result<Value> parse(std::string_view text) {
-  return parse_as<Value>(text);
-}
-
 std::string to_text(const Value& value) {
   Writer writer;
   write(writer, value);

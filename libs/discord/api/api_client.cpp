@@ -6,6 +6,7 @@
 
 #include <fmt/format.h>
 
+#include "base/json/parse.h"
 #include "base/log.h"
 #include "base/text/encodings.h"
 #include "base/text/shorten.h"

@@ -2,6 +2,7 @@
 #include <fmt/format.h>
 #include <unistd.h>
 
+#include "base/json/parse.h"
 #include "base/text/encodings.h"
 #include "discord/api/messages.h"
 #include "discord/api/ratelimit.h"

@@ -41,7 +41,7 @@ net::Task<ApiResult<std::optional<Message>>> find_sent(ApiClient api, Snowflake 
     Message message;
     if (read_leniently(reader, message) && message.nonce == nonce) found = std::move(message);
   }
-  if (reader.failed()) co_return failed(reader.error().text);
+  if (reader.failed()) co_return failed(reader.error());
   co_return found;
 }
 
@@ -110,7 +110,7 @@ net::Task<ApiResult<SearchPage>> search_messages(ApiClient api, std::optional<Sn
   SearchPage page{.total = reader.get<uint64_t>("total_results")};
   if (!reader.enter("messages")) co_return failed(STILL_INDEXING);
   read_hits(reader, page.hits);
-  if (reader.failed()) co_return failed(reader.error().text);
+  if (reader.failed()) co_return failed(reader.error());
   co_return page;
 }
 
@@ -127,7 +127,7 @@ net::Task<ApiResult<std::vector<Message>>> pinned_messages(ApiClient api, Snowfl
   if (!list) co_return std::unexpected(list.error());
   json::Reader reader = json::lenient(*list);
   auto messages = read_pins(reader);
-  if (reader.failed()) co_return failed(reader.error().text);
+  if (reader.failed()) co_return failed(reader.error());
   co_return messages;
 }
 

@@ -1,5 +1,6 @@
 #include "discord/api/server_auth.h"
 
+#include "base/json/parse.h"
 #include "discord/api/fingerprint.h"
 #include "discord/api/server.h"
 #include "net/http_client.h"

@@ -2,6 +2,7 @@
 
 #include <zlib.h>
 
+#include "base/json/parse.h"
 #include "base/json/reader.h"
 #include "discord/gateway/protocol.h"
 #include "discord/settings_proto/fields.h"

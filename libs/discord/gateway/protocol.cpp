@@ -43,7 +43,7 @@ Result<Envelope> read_envelope(std::string_view payload) {
       if (name.starts_with('"')) envelope.t = name.substr(1, name.size() - 2);
     }
   }
-  if (!reader.finish()) return std::unexpected(reader.error());
+  if (!reader.finish()) return std::unexpected(base::Error{reader.error()});
   if (envelope.op < 0) return std::unexpected(base::Error{"no \"op\""});
   return envelope;
 }

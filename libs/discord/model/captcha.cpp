@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/json/parse.h"
 #include "base/json/value.h"
 
 namespace discord::model {

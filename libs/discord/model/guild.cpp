@@ -13,7 +13,7 @@ template <class T> bool read_list_or_text(json::Reader& reader, std::vector<T>& 
   std::string text;
   if (!read(reader, text)) return false;
   json::Reader inner = json::lenient(text);
-  return (read(inner, list) && inner.finish()) || reader.fail(inner.error().text);
+  return (read(inner, list) && inner.finish()) || reader.fail(inner.error());
 }
 
 // An update is read into the guild that we have, so a value that can't be read must leave its member as it was.

@@ -1,4 +1,5 @@
 // What applications offer: their command index, and their forms.
+#include "base/json/parse.h"
 #include "base/json/reader.h"
 #include "discord/model/modal_form.h"
 #include "discord/model/slash_command.h"

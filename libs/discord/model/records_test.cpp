@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "base/json/parse.h"
 #include "base/json/reader.h"
 #include "base/json/writer.h"
 #include "discord/model/activity.h"

@@ -1,6 +1,6 @@
 #include <doctest/doctest.h>
 
-#include "base/json/reader.h"
+#include "base/json/parse.h"
 #include "discord/model/soundboard_sound.h"
 
 using namespace discord::model;

@@ -81,7 +81,7 @@ Route<Answer>::Route(http::Method method, Path path, Body body, std::string_view
     read_answer = [](const Value& answer) -> Result<std::shared_ptr<void>> {
       json::Reader reader = json::lenient(answer);
       auto record = std::make_shared<Answer>();
-      if (!read(reader, *record)) return std::unexpected(reader.error());
+      if (!read(reader, *record)) return std::unexpected(base::Error{reader.error()});
       return record;
     };
   }

@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "base/json/parse.h"
 #include "discord/spotify/readers.h"
 
 namespace discord::spotify {

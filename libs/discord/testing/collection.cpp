@@ -4,6 +4,7 @@
 
 #include <fmt/format.h>
 
+#include "base/json/parse.h"
 #include "base/text/encodings.h"
 #include "discord/testing/audit.h"
 

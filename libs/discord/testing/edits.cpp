@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/json/parse.h"
 #include "discord/model/channel.h"
 #include "discord/testing/permissions.h"
 #include "discord/testing/records.h"

@@ -2,7 +2,7 @@
 
 #include <zlib.h>
 
-#include "base/json/reader.h"
+#include "base/json/parse.h"
 #include "base/text/strings.h"
 #include "discord/gateway/protocol.h"
 #include "discord/testing/member_list.h"

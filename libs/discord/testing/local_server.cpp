@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include "base/files.h"
+#include "base/json/parse.h"
 #include "discord/testing/furniture.h"
 
 namespace discord::testing {

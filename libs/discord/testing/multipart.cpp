@@ -1,5 +1,6 @@
 #include "discord/testing/multipart.h"
 
+#include "base/json/parse.h"
 #include "discord/testing/world.h"
 #include "net/headers.h"
 

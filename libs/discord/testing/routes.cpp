@@ -1,5 +1,6 @@
 #include "discord/testing/routes.h"
 
+#include "base/json/parse.h"
 #include "base/text/strings.h"
 #include "discord/testing/captcha.h"
 #include "discord/testing/collection.h"

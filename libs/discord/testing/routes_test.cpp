@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 #include <fmt/format.h>
 
+#include "base/json/parse.h"
 #include "discord/testing/edits.h"
 #include "discord/testing/furniture.h"
 #include "discord/testing/local_server.h"

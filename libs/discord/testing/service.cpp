@@ -5,6 +5,7 @@
 
 #include <fmt/format.h>
 
+#include "base/json/parse.h"
 #include "discord/testing/furniture.h"
 #include "discord/testing/routes.h"
 

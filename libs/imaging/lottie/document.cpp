@@ -1,5 +1,7 @@
 #include "imaging/lottie/document.h"
 
+#include "base/json/parse.h"
+
 namespace lottie {
 
 Result<Animation> parse(std::string_view document) {

@@ -3,6 +3,7 @@
 #include <doctest/doctest.h>
 #include <fmt/format.h>
 
+#include "base/json/parse.h"
 #include "imaging/lottie/document.h"
 #include "imaging/lottie/shapes.h"
 

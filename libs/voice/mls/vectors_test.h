@@ -8,6 +8,7 @@
 #include <fmt/format.h>
 
 #include "base/files.h"
+#include "base/json/parse.h"
 #include "base/json/value.h"
 
 namespace voice::mls {

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "base/json/parse.h"
 #include "voice/session/connection.h"
 #include "voice/transport/wire.h"
 

@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 #include <fmt/format.h>
 
+#include "base/json/parse.h"
 #include "voice/signaling/messages.h"
 
 using namespace voice;

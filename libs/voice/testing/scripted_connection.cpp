@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include "base/json/parse.h"
 #include "voice/transport/wire.h"
 
 namespace voice::testing {

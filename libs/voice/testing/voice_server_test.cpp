@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "base/json/parse.h"
 #include "net/runtime.h"
 #include "net/udp.h"
 #include "net/websocket.h"

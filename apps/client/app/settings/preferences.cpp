@@ -7,6 +7,7 @@
 #include "app/app.h"
 #include "app/settings/theme.h"
 #include "app/settings/user_settings.h"
+#include "base/json/parse.h"
 #include "base/log.h"
 #include "discord/api/reqlog.h"
 #include "local/prefs/appearance.h"

@@ -3,6 +3,7 @@
 #include "backend/events/media.h"
 #include "backend/events/messages.h"
 #include "backend/tasks/early_changes.h"
+#include "base/json/parse.h"
 #include "base/json/reader.h"
 #include "base/log.h"
 #include "base/text/url.h"
@@ -38,7 +39,7 @@ ApiResult<std::vector<Message>> read_messages(const ApiResult<std::string>& answ
     messages.pop_back();
     ++unreadable;
   }
-  if (reader.failed()) return discord::http::failed(reader.error().text);
+  if (reader.failed()) return discord::http::failed(reader.error());
   if (messages.empty() && unreadable) return discord::http::failed("none of the messages can be read");
   return messages;
 }

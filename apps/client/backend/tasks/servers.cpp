@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include "backend/events/servers.h"
+#include "base/json/parse.h"
 #include "base/text/encodings.h"
 #include "discord/api/server.h"
 #include "discord/routes/guilds.h"

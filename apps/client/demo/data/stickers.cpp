@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/result.h"
 #include "demo/data/people.h"
 #include "discord/model/type_numbers.h"
 

@@ -3,6 +3,7 @@
 #include <string_view>
 
 #include "base/json/value.h"
+#include "base/result.h"
 
 namespace demo {
 

@@ -2,6 +2,7 @@
 #include <unistd.h>
 
 #include "base/files.h"
+#include "base/json/parse.h"
 #include "local/prefs/appearance.h"
 #include "local/prefs/applied.h"
 #include "local/prefs/chat.h"

@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "base/json/parse.h"
 #include "services/presence/music_activity.h"
 
 namespace presence {

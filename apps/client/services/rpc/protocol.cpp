@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include "base/json/parse.h"
 #include "base/log.h"
 #include "discord/addresses.h"
 #include "services/rpc/activities.h"

@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "base/json/parse.h"
 #include "services/rpc/activities.h"
 #include "services/rpc/protocol.h"
 

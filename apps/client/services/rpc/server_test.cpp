@@ -9,6 +9,7 @@
 
 #include "app/settings/account_document.h"
 #include "app/wishes/settings.h"
+#include "base/json/parse.h"
 #include "services/rpc/protocol.h"
 #include "testing/signed_in.h"
 

@@ -6,6 +6,7 @@
 
 #include <fmt/format.h>
 
+#include "base/json/parse.h"
 #include "base/json/value.h"
 #include "base/text/characters.h"
 #include "base/text/strings.h"

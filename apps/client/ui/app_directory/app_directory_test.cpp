@@ -2,6 +2,7 @@
 
 #include <doctest/doctest.h>
 
+#include "base/json/parse.h"
 #include "base/json/reader.h"
 #include "discord/model/directory.h"
 #include "testing/signed_in.h"

@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "app/navigation.h"
+#include "base/json/parse.h"
 #include "discord/routes/profiles.h"
 #include "local/remembered_lists.h"
 #include "testing/signed_in.h"

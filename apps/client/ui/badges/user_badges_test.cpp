@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "base/json/parse.h"
 #include "base/json/reader.h"
 #include "ui/badges/badge_card.h"
 #include "ui/badges/user_badges.h"

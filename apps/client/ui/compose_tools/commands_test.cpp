@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "app/messages/drafts.h"
+#include "base/json/parse.h"
 #include "testing/signed_in.h"
 #include "ui/compose_tools/command_panel.h"
 #include "ui/compose_tools/command_suggestions.h"

@@ -3,6 +3,7 @@
 
 #include <doctest/doctest.h>
 
+#include "base/json/parse.h"
 #include "testing/signed_in.h"
 #include "ui/compose_tools/poll_dialog.h"
 #include "ui/widgets/names.h"

@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "backend/commands/requests.h"
+#include "base/json/parse.h"
 #include "base/json/reader.h"
 #include "store/messages.h"
 #include "testing/client.h"

@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "base/json/parse.h"
 #include "testing/signed_in.h"
 #include "testing/web_views.h"
 

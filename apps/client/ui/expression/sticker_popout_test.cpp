@@ -3,6 +3,7 @@
 #include "app/navigation.h"
 #include "backend/commands/requests.h"
 #include "backend/events/requests.h"
+#include "base/json/parse.h"
 #include "main/frame_steps.h"
 #include "testing/client.h"
 #include "ui/expression/picker.h"

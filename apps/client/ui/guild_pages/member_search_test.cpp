@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "base/json/parse.h"
 #include "ui/guild_pages/member_search.h"
 
 namespace ui::guild_pages {

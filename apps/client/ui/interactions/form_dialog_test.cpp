@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include "app/file_choice.h"
+#include "base/json/parse.h"
 #include "testing/signed_in.h"
 #include "ui/interactions/form_dialog.h"
 #include "ui/interactions/interactions.h"

@@ -7,6 +7,7 @@
 #include "backend/commands/servers.h"
 #include "backend/events/requests.h"
 #include "backend/events/shop.h"
+#include "base/json/parse.h"
 #include "demo/data/people.h"
 #include "demo/data/profiles.h"
 #include "store/members.h"

@@ -2,6 +2,7 @@
 
 #include <doctest/doctest.h>
 
+#include "base/json/parse.h"
 #include "base/json/reader.h"
 #include "discord/routes/scheduled_events.h"
 #include "store/store.h"

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "base/json/parse.h"
 #include "discord/testing/collection.h"
 #include "discord/testing/furniture.h"
 

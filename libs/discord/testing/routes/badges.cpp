@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include "base/json/parse.h"
 #include "discord/addresses.h"
 #include "discord/testing/routes.h"
 

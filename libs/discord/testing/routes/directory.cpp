@@ -1,6 +1,7 @@
 // The App Directory. An app that is added joins the guild as a bot.
 #include <algorithm>
 
+#include "base/json/parse.h"
 #include "base/text/characters.h"
 #include "discord/testing/audit.h"
 #include "discord/testing/edits.h"

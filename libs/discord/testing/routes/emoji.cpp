@@ -1,3 +1,4 @@
+#include "base/json/parse.h"
 #include "discord/testing/collection.h"
 #include "discord/testing/furniture.h"
 #include "discord/testing/records.h"

@@ -1,6 +1,7 @@
 // The kitchen's application, Sous Chef. It answers "/order" with a form, and all else by saying what it was given.
 #include <fmt/format.h>
 
+#include "base/json/parse.h"
 #include "discord/testing/edits.h"
 #include "discord/testing/furniture.h"
 #include "discord/testing/records.h"

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "base/json/parse.h"
 #include "base/text/strings.h"
 #include "discord/testing/collection.h"
 #include "discord/testing/edits.h"

@@ -3,6 +3,7 @@
 
 #include <doctest/doctest.h>
 
+#include "base/json/parse.h"
 #include "voice/session/dave_call_state.h"
 #include "voice/testing/voice_server.h"
 #include "voice/testing/voice_server/group.h"

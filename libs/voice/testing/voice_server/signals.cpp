@@ -3,6 +3,7 @@
 
 #include <fmt/format.h>
 
+#include "base/json/parse.h"
 #include "base/json/reader.h"
 #include "voice/testing/voice_server/state.h"
 #include "voice/transport/wire.h"

@@ -2,6 +2,7 @@
 #include <fmt/format.h>
 
 #include "backend/commands/requests.h"
+#include "base/json/parse.h"
 #include "base/json/reader.h"
 #include "store/messages.h"
 #include "testing/client.h"
