@@ -5,7 +5,7 @@
 namespace drawcore::stats {
 namespace {
 
-// One allocation.
+// Counts a text or a list as one allocation.
 void add(AllocInfo& bucket, const auto& run) {
   constexpr uint64_t SIZE = sizeof(*run.data());
   if (bucket.kind == AllocInfo::Unset) bucket = {AllocInfo::Homogeneous, SIZE};

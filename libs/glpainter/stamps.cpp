@@ -37,7 +37,7 @@ std::optional<PixelRect> exact_place(const Mesh& mesh, Piece piece, const RgbaIm
   return is_whole && piece.core_colour == Colour{255, 255, 255, 255} ? std::optional(place) : std::nullopt;
 }
 
-// As the picture's program has it: no texel is brighter than its alpha, unless that is 0.
+// Blends as the shader for pictures does: no texel is brighter than its alpha, unless that is 0.
 Colour over(Colour texel, Colour ground) {
   const uint8_t most = texel.a == 0 ? 255 : texel.a;
   const auto blend = [&](uint8_t above, uint8_t below) {

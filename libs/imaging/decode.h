@@ -22,7 +22,7 @@ struct Size {
 };
 Result<Size> size_of(std::string_view file);  // by its first bytes
 
-// Of an animation the first picture.
+// Of an animation, the first picture is decoded.
 Result<Picture> decode(std::string_view file);
 
 // Into memory of the caller's, all zeros, with four bytes for each pixel that size_of tells.

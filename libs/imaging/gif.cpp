@@ -120,7 +120,7 @@ class Unpacker {
     return true;
   }
 
-  // From the last number back to the first, which it answers.
+  // Writes the numbers that a code stands for, from the last to the first, and returns the first.
   uint8_t write(uint32_t code, uint32_t length, uint8_t* at, const uint8_t* end) const {
     const uint32_t room = uint32_t(std::min<ptrdiff_t>(length, end - at));
     for (uint32_t place = length - 1; code >= clear_code(); --place, code = chains_[code].before)

@@ -11,7 +11,8 @@ struct Box {
   float width = 0, height = 0;
 };
 
-// As big as fits into the box, by default in the size the document names. It can't reach other files.
+// The picture fills the box in its own proportions; by default it has the size that the document names. The document
+// can't reach other files.
 Result<Picture> draw_svg(std::string_view document, Box within = {});
 
 }

@@ -38,12 +38,12 @@ class VideoReader {
 // The file must stay until the reader goes. It can't reach other files or the network.
 Result<std::unique_ptr<VideoReader>> open_video(std::string_view file, Bounds);
 
-// From the network or the disk, while it plays. Once `given_up` is set, whoever waits for the network returns; it must
-// stay until the reader goes.
+// Reads the video from the network or the disk while it plays. Once `given_up` is set, whoever waits for the network
+// returns; the flag must stay until the reader goes.
 Result<std::unique_ptr<VideoReader>> open_video_at(const std::string& address, const std::atomic<bool>& given_up,
                                                    Bounds);
 
-// For what can't be played on its way: all of it into an open file, a gigabyte at most.
+// Fetches a video that can't be played on its way: all of it into an open file, a gigabyte at most.
 Result<void> download(const std::string& address, const std::atomic<bool>& given_up, int file);
 
 }

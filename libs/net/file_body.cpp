@@ -15,7 +15,7 @@ struct FileBody::State {
   bool is_reading = false, is_cut = false;  // cut: shorter than it was when opened
   CURL* easy = nullptr;                     // none once the transfer has ended
 
-  // In the pool.
+  // Runs in the pool of threads.
   void open(const std::filesystem::path& path) {
     std::error_code missing;
     size = unread = std::filesystem::file_size(path, missing);

@@ -9,7 +9,8 @@
 
 namespace platform {
 
-// Without a shell: each argument arrives as it is. The program runs on by itself; the log tells when it fails.
+// Starts the program without a shell, so each argument arrives as it is. It runs on by itself; the log tells when it
+// fails.
 Result<void> start_program(std::vector<std::string> arguments);
 
 // Waits for its exit code, or 128 plus the signal that ended it. It is killed when the limit has passed. The new file

@@ -52,7 +52,8 @@ class PulseTap : public Tap {
     const auto flags = pa_stream_flags_t(PA_STREAM_ADJUST_LATENCY | PA_STREAM_DONT_MOVE);
     const std::lock_guard lock(*server_);
     stream_ = pa_stream_new(server_->context(), "Shared sound", &FORM, nullptr);
-    // Not narrowed, it would hear the call too: then it stays unconnected, which counts as failed.
+    // A stream that can't be narrowed to the player would hear the call, too. It stays unconnected, which counts as
+    // failed.
     if (stream_ && pa_stream_set_monitor_stream(stream_, player.id) == 0)
       pa_stream_connect_record(stream_, player.route.c_str(), &buffer, flags);
   }

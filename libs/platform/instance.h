@@ -15,7 +15,8 @@ class Running {
   explicit Running(std::function<void()> asked_to_quit);  // called on a thread of its own, once or more
   ~Running();
 
-  // To whoever asked: the user is being asked, or has answered that this one stays.
+  // What a client is told that was just started and wants this one's place: the user is being asked, or has answered
+  // that this one stays.
   enum class Answer : uint8_t { Wait, Stays };
   void answer(Answer);
 

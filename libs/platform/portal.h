@@ -32,7 +32,8 @@ class Bus {
 
 std::unique_ptr<sdbus::IProxy> connect(sdbus::IConnection&);
 
-// Before a call with these options, which get a token. The answer is heard for as long as the result is kept.
+// Call this before the portal's method, and pass the options on to that: they get a token by which the answer is known.
+// The answer is heard for as long as the result is kept.
 std::unique_ptr<sdbus::IProxy> expect_answer(sdbus::IConnection&, Options&, Answered);
 
 }

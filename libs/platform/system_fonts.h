@@ -20,7 +20,7 @@ struct Face {
 // Slow: for a thread of its own. `own_folder` is searched beside the desktop's folders.
 std::vector<Face> installed_faces(const std::filesystem::path& own_folder);
 
-// Of a family's faces, which aren't none, the one that CSS font matching picks.
+// The face that CSS font matching picks. The family isn't empty.
 const Face& best_face(std::span<const Face> family, int weight, bool italic);
 
 }

@@ -96,7 +96,8 @@ class Reading {
   using Children = std::vector<const WidgetNode*>;
   using Widgets = std::unordered_map<uint64_t, const WidgetNode*>;  // by id
 
-  // By what they stand in. Of two descriptions of one widget the later one counts, at the place of the first.
+  // Sorts the widgets by what they stand in. A widget that was described twice keeps its first place and its later
+  // words.
   void collect(const std::vector<WidgetNode>& widgets) {
     Widgets last;
     for (const WidgetNode& widget : widgets)

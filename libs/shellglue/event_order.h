@@ -14,7 +14,8 @@ class EventOrder {
  public:
   explicit EventOrder(std::vector<toolkit::Event>& arrived) : arrived_(arrived) {}
 
-  // Of the key that came last: it goes when that is taken. Of the method: it doesn't wait for the method's own answer.
+  // What an event belongs to. Key: the key that came last; the event is dropped when that is taken. Method: the input
+  // method wrote it, so it doesn't wait for the method's answer.
   enum class Of : uint8_t { Key, Method, Others };
   enum class Asked : uint8_t { Method, Reader };
 

@@ -20,7 +20,7 @@ class SmoothScroll {
   SmoothScroll(const SmoothScroll&) = delete;
   SmoothScroll& operator=(const SmoothScroll&) = delete;
 
-  // For every system event in order: notches, right and up.
+  // Sees every system event in order. Returns how far a wheel turned, in notches to the right and up.
   std::optional<toolkit::Vec2> translate(const SDL_Event&);
   bool repeats_last() const { return is_made_up_; }  // asked at SDL's wheel event
 

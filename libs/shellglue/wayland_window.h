@@ -9,7 +9,7 @@ namespace shellglue::wayland {
 
 void follow_pointer(SDL_Window*);  // once, or the first press moves nothing
 
-// From where the pointer is held now. False: not a Wayland window.
+// The pointer takes the window along from where it is held now. False: this is no Wayland window.
 bool start_move(SDL_Window*);
 bool start_resize(SDL_Window*, toolkit::ResizeEdge);
 

@@ -15,7 +15,7 @@ struct SDL_Window;
 // What SDL leaves to X11. On another window system these do nothing.
 namespace shellglue::x11 {
 
-// Of SDL's system events, which come right before what SDL makes of them.
+// These read SDL's system events. Each comes right before the event that SDL makes of it.
 std::optional<input_method::Key> pressed_key(const SDL_Event&);        // also when it is released
 std::optional<screen_reader::KeyStroke> key_stroke(const SDL_Event&);  // the same, with the key's name
 std::optional<bool> right_alt_writes(uint64_t keysym);                 // none: another key

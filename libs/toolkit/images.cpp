@@ -173,7 +173,7 @@ template <class Action> void each_loader(LoaderLists& lists, const Action& actio
   for (const auto& loader : snapshot(lists.mutex, lists.bytes)) action(*loader);
 }
 
-// There from the first bytes on, before any other loader.
+// The loader of "bytes://" addresses. It is made with the first of them, and asked before any other.
 BytesInMemory& bytes_in_memory(LoaderLists& lists) {
   const std::lock_guard lock(lists.mutex);
   const auto found = std::ranges::find(lists.bytes, BytesInMemory::ID, [](const auto& loader) { return loader->id(); });

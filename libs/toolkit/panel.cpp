@@ -82,7 +82,7 @@ float distance_from_outside(const Rect& room, Panel::Side side, Vec2 pos) {
   return room.max.y - pos.y;
 }
 
-// Also in the pass in which it was let go.
+// True also in the pass in which the handle was let go.
 bool is_dragged(const ContextState& state, Id handle) {
   return state.pointer.drags(handle);
 }

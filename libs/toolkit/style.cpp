@@ -8,7 +8,7 @@ constexpr Colour grey(uint8_t level, uint8_t alpha = 255) {
   return {level, level, level, alpha};
 }
 
-// From what only stands there to what is pressed.
+// One entry for each look, in the order of look() below.
 struct Ramp {
   Colour fill[5], outline[5], text[5];
 };

@@ -92,7 +92,7 @@ void give_up(App& app, Snowflake id) {
   if (place(app).channel == id) return_to(app, awaited.mapped().left);
 }
 
-// Without a connection it goes on waiting.
+// Without a connection, an awaited channel goes on waiting.
 bool can_answer(App& app) {
   return app.state<Session>().connection == Connection::Connected;
 }

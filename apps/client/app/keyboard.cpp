@@ -26,7 +26,7 @@ struct Follow {
   void operator()(const event::Paste&) const { ++keyboard.deeds; }
   void operator()(const auto&) const {}
 
-  // To something that they see now.
+  // The user has turned to something that they see now.
   void turn_if(bool does) const {
     if (does) keyboard.waits = false;
   }

@@ -36,7 +36,7 @@ std::vector<GuildEmoji> emoji_of(std::string_view ready) {
   return known;
 }
 
-// Before the interface hears of READY, so that it finds language, folders and status in place.
+// Called before the interface hears of READY, so that it finds language, folders and status in place.
 void apply_ready_settings(const TaskContext& session, presence::Presence& presence, std::string_view ready,
                           std::string_view record) {
   auto settings = discord::settings_proto::decode_user_settings_base64(record);

@@ -196,7 +196,7 @@ struct Heard {
     }
   }
 
-  // By a sound, and to somebody who hears the window in words.
+  // Who joins or leaves is told by a sound, and in words to somebody with a screen reader.
   void announce(SoundCue cue, Snowflake who, const char* what) const {
     if (!call.connected || store::voice_members(app.store(), call.channel).size() > MOST_PEOPLE_FOR_CUES) return;
     play_call_cue(app, cue);

@@ -12,7 +12,8 @@ namespace prefs {
 
 void load_voice(app::App&, const std::filesystem::path& file);  // before it nothing is saved
 
-// To the engine, the push-to-talk key and the volumes of the running call and streams. For a slider that is dragged.
+// Gives the settings to the engine, to the push-to-talk key and to the running call and streams, and doesn't save them:
+// for a slider that is dragged.
 void apply_voice(app::App&);
 void save_voice(app::App&);  // and applies
 

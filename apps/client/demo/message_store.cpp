@@ -16,7 +16,7 @@ std::vector<json::Value> first_pins(Snowflake channel) {
   return page;
 }
 
-// As they were when they were pinned.
+// The channel's pinned messages, as they were when they were pinned.
 std::vector<json::Value>& pins_of(World& world, Snowflake channel) {
   const auto known = world.pins.find(channel);
   return known != world.pins.end() ? known->second : world.pins.emplace(channel, first_pins(channel)).first->second;

@@ -67,7 +67,7 @@ std::optional<Value> start_thread(World& world, const backend::commands::HttpReq
                  {"thread_metadata", object({{"archived", false}, {"locked", false}})}});
 }
 
-// With the people it was asked for, as the service makes it.
+// A conversation with the people it was asked for, in the service's form.
 Value build_conversation(World& world, const Value& recipients) {
   Value people = list();
   for (const Value& id : recipients.items()) people.push(build_user(discord::model::id_from(id).value_or(Snowflake{})));

@@ -43,7 +43,7 @@ using WorldRef = std::shared_ptr<World>;
 Snowflake make_id(World&);
 net::Task<> pause(WorldRef, std::chrono::milliseconds);
 
-// As if the service had told it.
+// Sends the interface a dispatch, as if the service had told it.
 void dispatch(const World&, std::string name, const json::Value& data);
 
 }

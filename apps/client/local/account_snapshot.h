@@ -13,7 +13,7 @@ using discord::model::Snowflake;
 void save(std::string ready);                        // JSON; on a thread of its own
 std::optional<std::string> load(Snowflake account);  // takes some milliseconds
 
-// Without what is secret, or wrong by tomorrow.
+// READY's text without what is secret, or wrong by tomorrow.
 std::string trimmed(std::string_view ready);
 
 }

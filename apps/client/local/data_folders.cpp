@@ -22,7 +22,7 @@ path below(const path& folder, const path& name) {
   return folder.empty() ? folder : folder / name;
 }
 
-// Without logs and dumps. A file that can't be read is left out, a folder that can't ends the copy.
+// Copies a folder without its logs and dumps. A file that can't be read is left out, a folder that can't ends the copy.
 bool copy_tree(const path& from, const path& to) {
   std::error_code problem;
   std::filesystem::create_directories(to, problem);
@@ -92,7 +92,7 @@ void remove_leftovers() {
 void wipe_shared_caches() {
   if (cache().empty()) return;
   std::error_code problem;
-  // Not the folder: later pictures go there.
+  // The folder itself stays, since later pictures go there.
   for (const auto& picture : std::filesystem::directory_iterator(cache() / "img-v2", problem))
     files::remove_tree(picture);
   files::remove_tree(cache() / "video-tmp");

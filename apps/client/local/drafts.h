@@ -39,14 +39,14 @@ struct Edit {
   bool is_saving() const { return !saved.empty(); }
 };
 
-// Or a forum's new post.
+// What was typed into the form of a new thread or of a forum's new post.
 struct NewThread {
   std::string name, message;
   std::vector<Snowflake> tags;
   bool empty() const { return name.empty() && message.empty(); }
 };
 
-// By its nonce.
+// A message on its way from the message box to the service. Its nonce tells it from others.
 struct SentMessage {
   enum State : uint8_t { Waits, IsOnItsWay, Failed };  // Waits: for its channel to be made or found
   OutgoingMessage message;
@@ -74,7 +74,8 @@ struct Draft {
 
 using Drafts = std::map<Snowflake, Draft>;
 
-// Without the files. What was on its way counts as failed when it is read again, since nobody will hear the answer.
+// Attached files are left out. What was on its way counts as failed when it is read again, since nobody will hear the
+// answer.
 std::string to_text(const Drafts&);
 Drafts parse(std::string_view json);
 

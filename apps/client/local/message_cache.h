@@ -10,7 +10,8 @@ namespace message_cache {
 
 using discord::model::Message, discord::model::Snowflake;
 
-// On a thread of its own. `today`: the id of last midnight; all since then are kept, 50 at least, 1000 at most.
+// Writes the newest messages, on a thread of its own: all since `today`, the id of last midnight, but 50 at least and
+// 1000 at most.
 void save(Snowflake account, Snowflake channel, std::span<const Message>, Snowflake today);
 
 std::vector<Message> load(Snowflake account, Snowflake channel);  // ascending; empty: there are none

@@ -51,7 +51,8 @@ namespace {
 
 using toolkit::Context, toolkit::Rect;
 
-// For what the user left the last time, which is to be the first that is seen of an account.
+// How long the window may stay blank until the channel that the user left the last time is there, which is to be the
+// first thing seen of an account.
 constexpr std::chrono::milliseconds LONGEST_BLANK{300};
 
 bool has_snapshot(app::App& app) {
@@ -96,7 +97,8 @@ class Client : public appshell::Application {
     idle_memory_.look(app, ctx);
   }
 
-  // Not only at the exit: a client that lives in the tray for days may be killed, or lose its power.
+  // The shell asks for this now and then, not only at the exit: a client that lives in the tray for days may be killed,
+  // or lose its power.
   void save() override {
     if (place_ && std::exchange(saved_place_, place_) != place_)
       window_place::save(window_place::file(app.state<app::Session>().demo), *place_);
@@ -152,7 +154,7 @@ class Client : public appshell::Application {
     });
   }
 
-  // Of a maximised window, the size to which it will return.
+  // Remembers the window's place. Of a maximised window, that is the one to which it will return.
   void note_place(Context& ctx, float units_per_point) {
     const toolkit::WindowInfo& window = ctx.input().window;
     if (app::is_window_hidden(app)) return;

@@ -14,7 +14,8 @@
 namespace client {
 namespace {
 
-// With an account go its pictures, and a closing layer would show them once more.
+// The session for which movements were last looked after. With an account its pictures go, so a layer that fades out
+// after a change of account is ended at once.
 struct MovedFor {
   uint64_t session = 0;
   static constexpr auto lives = base::Lives::Program;

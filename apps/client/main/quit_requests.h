@@ -17,7 +17,8 @@ enum class By : uint8_t { Signal, NewClient };
 // How this one closes when it is asked; called on another thread. Before that the process just ends.
 void on_quit(std::function<void(By)>);
 
-// To the new client: this one's user has to be asked first, or wants to keep it.
+// Both answer a client that was just started and wants this one's place: the user has to be asked first, or wants to
+// keep this one.
 void ask_for_patience();
 void refuse();
 

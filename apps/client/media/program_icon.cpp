@@ -33,7 +33,7 @@ constexpr std::string_view FIGURES[] = {
 };
 constexpr std::string_view PLUS = "04 44 24 22 26";
 
-// With round ends; of no length it is a disc.
+// A line with round ends. Without length it is a disc.
 void paint_stroke(Picture& picture, Vec2 from, Vec2 to, float radius, Rgb colour) {
   const Vec2 way = to - from;
   const float way_squared = std::max(way.x * way.x + way.y * way.y, 1e-6f);

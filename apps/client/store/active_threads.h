@@ -6,7 +6,7 @@
 
 namespace store {
 
-// Of threads_of those that aren't archived, newest first.
+// The channel's threads that aren't archived, newest first.
 std::vector<const Channel*> active_threads_of(const Store&, Snowflake parent);
 
 }

@@ -165,7 +165,7 @@ class Ready {
     put_channel(writer_, std::move(channel));
   }
 
-  // To what was asked while half of it was read.
+  // Drops what was sorted and counted for whoever asked while half of READY had been read.
   void forget_answers() {
     writer_.index.guilds.clear();
     writer_.index.channel_permissions.clear();

@@ -89,7 +89,7 @@ void mark_thread(Store& store, Snowflake id, bool joined) {
   if (const Channel* known = channel(store, id)) channel_changed(writer, *known);
 }
 
-// To walk while the original shrinks.
+// A copy to walk through while the original shrinks.
 std::vector<Snowflake> copied(std::span<const Snowflake> ids) {
   return {ids.begin(), ids.end()};
 }
@@ -214,7 +214,7 @@ Snowflake put_thread(const Writer& writer, std::optional<Snowflake> guild, json:
   return id;
 }
 
-// Of an archived thread the service tells nowhere else.
+// Takes in the thread that a message has started. Of an archived one the service tells nowhere else.
 void meet_thread(const Writer& writer, const Message& message) {
   if (!message.thread || !(message.flags & message_flag::HAS_THREAD)) return;
   const Channel* parent = look_up(writer->channels, message.channel_id);

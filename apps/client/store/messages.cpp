@@ -51,7 +51,7 @@ bool is_whole(const HistoryState& history) {
   return history.loaded() && !history.has_more;
 }
 
-// Before the list lets its oldest messages go.
+// A forum's card shows the post's first message, so it is kept before the list lets its oldest messages go.
 void keep_first_message(const Writer& writer, Snowflake channel, const HistoryState& history) {
   if (const Message* first = find_message(&history, channel))
     writer.index.first_messages[channel] = *first;
@@ -127,7 +127,8 @@ template <class Condition> void let_go(HistoryState& history, Condition goes) {
   });
 }
 
-// At its place, since sorting would move every message of a long history. My own copies may lie within the page.
+// Inserts the page at its place, since sorting would move every message of a long history. My own copies may lie within
+// the page.
 void insert_page(std::vector<Message>& messages, std::vector<Message> page) {
   if (page.empty()) return;
   const Snowflake last = page.back().id;

@@ -31,7 +31,7 @@ const VoiceState* state_in(const Store& store, Snowflake channel, Snowflake user
   return place == states->end() ? nullptr : &*place;
 }
 
-// Of the channel's own guild, whatever the state names.
+// Counts as a change in the channel's own guild, whatever guild the voice state names.
 void voice_changed(const Writer& writer, Snowflake channel) {
   const Channel* known = look_up(writer->channels, channel);
   if (GuildIndex* guild = known && known->guild_id ? look_up(writer.index.guilds, *known->guild_id) : nullptr)

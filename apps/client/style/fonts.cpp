@@ -22,7 +22,7 @@ struct Installed {
   std::optional<CjkScript> script;
 } installed;
 
-// With the lock held.
+// Called with the lock held.
 void install(toolkit::Context& ctx) {
   ctx.set_fonts(build_font_catalog(installed.theme, *installed.script));
 }

@@ -10,7 +10,7 @@ using toolkit::Colour;
 inline constexpr float LEAST_CONTRAST = 3;
 float contrast(Colour, Colour);  // from 1 to 21
 
-// With its hue, as much lighter or darker as the ground demands.
+// The colour as much lighter or darker as it must be to be read on the ground. Its hue stays.
 Colour legible(Colour text, Colour ground);
 Colour legible(Colour text);  // on every surface of the theme
 

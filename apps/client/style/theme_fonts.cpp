@@ -94,7 +94,7 @@ std::optional<ThemeFace> face_of(const Resolution& found, int weight, bool itali
   return ThemeFace{face.file, face.index};
 }
 
-// With the lookup's lock held.
+// Called with the lookup's lock held.
 void publish(toolkit::Context& ctx, const Resolution& text, const Resolution& code) {
   lookup.note = text.note + (text.note.empty() || code.note.empty() ? "" : "\n") + code.note;
   const bool has_faces = !text.family.empty() || !code.family.empty();

@@ -87,7 +87,7 @@ struct Line {
   bool has_letters() const { return format; }
 };
 
-// Without icons and the spaces around it.
+// A row's text without icons and the spaces around it.
 Line line_of(const TextSpec& text, const Row& row) {
   Line line;
   const PlacedGlyph *first = nullptr, *last = nullptr;

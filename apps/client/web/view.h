@@ -45,7 +45,7 @@ class View {
   std::optional<platform::WebPlace> place_;
 };
 
-// Only our own script knows it, and begins each message with it. New for every view.
+// A secret with which our own script begins each message, and which the page doesn't know. Every view has a new one.
 std::string new_capability();
 
 }

@@ -42,7 +42,7 @@ class Boundaries {
   size_t next() { return place(iterator_ ? ubrk_next(iterator_) : UBRK_DONE, end_); }
   size_t previous() { return place(iterator_ ? ubrk_previous(iterator_) : UBRK_DONE, begin_); }
 
-  // Of what ends at the boundary found last.
+  // Whether the piece of text that ends at the boundary found last is a word.
   bool ends_word() const { return iterator_ && ubrk_getRuleStatus(iterator_) >= UBRK_WORD_NONE_LIMIT; }
   size_t begin() const { return begin_; }
   size_t end() const { return end_; }

@@ -45,7 +45,7 @@ net::Task<ApiResult<std::optional<Message>>> find_sent(ApiClient api, Snowflake 
   co_return found;
 }
 
-// Of each group the message that was found; those around it only show the context.
+// Each group holds a message that was found, with those around it. Only the found one is taken.
 void read_hits(json::Reader& reader, std::vector<Message>& hits) {
   for (json::Items group(reader); group.next();) {
     std::optional<Message> found;

@@ -24,7 +24,7 @@ namespace discord::spotify {
 struct Tokens {
   std::string account;  // the user's id at Spotify
   std::string current;  // empty: none is known
-  std::string refused;  // the list of connections may go on naming it
+  std::string refused;  // has run out, though the list of connections may still name it
 };
 
 namespace {

@@ -41,7 +41,7 @@ void leave_voice(World&, Snowflake person);
 void leave_voice_in(World&, const Guild&, Snowflake person);                        // unless they are elsewhere
 void leave_voice_with_session(World&, Snowflake person, std::string_view session);  // unless they joined with another
 
-// Of a conversation in which a call runs. Who is in it already isn't rung.
+// Rings people of a conversation in which a call runs, or stops it. Who has joined already isn't rung.
 void set_ringing(World&, const Channel&, const std::vector<Snowflake>& people, bool is_ringing);
 
 json::Value voice_state_records(World&, const Guild&);

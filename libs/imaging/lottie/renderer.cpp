@@ -45,7 +45,7 @@ struct Canvas {
         painter(cairo_create(surface.get())) {}
 };
 
-// Of a list the one with that number or name under the key.
+// The item of the list that has the wanted number or name under that key. Null: there is none.
 const Value* find_by(const Value& list, const char* key, const Value& wanted) {
   const auto items = list.items();
   const auto found = std::ranges::find_if(items, [&](const Value& item) { return item[key] == wanted; });
@@ -249,7 +249,7 @@ class Group {
   Trim trim_;
 };
 
-// Where a layer is drawn: the place of its list in the picture.
+// At what time, where and how opaque a list of layers is drawn.
 struct Place {
   double time = 0;
   Matrix matrix;
@@ -261,7 +261,7 @@ class FramePainter {
  public:
   FramePainter(const Animation& animation, uint32_t size) : animation_(animation), size_(size) {}
 
-  // From the last to the first, which ends on top.
+  // The layers are drawn from the last to the first, which ends on top.
   void draw_layers(cairo_t* painter, const Value& layers, const Place& place) {
     const auto items = layers.items();
     for (size_t i = items.size(); i-- > 0;) {

@@ -6,7 +6,8 @@ struct sd_bus;
 
 namespace screen_reader {
 
-// Of the bus on which screen readers are; empty: there is none. By the environment, the session or the X server.
+// The address of the bus on which screen readers listen, by the environment, the session or the X server. Empty: there
+// is none.
 std::string readers_address(sd_bus* session);
 
 }

@@ -255,7 +255,7 @@ template <class Entry> const Entry* find_in(std::span<const Entry> table, std::s
   return found == table.end() ? nullptr : &*found;
 }
 
-// Of all tables. Null too when the object lacks the interface.
+// Searches all tables. Null, too, when the object lacks the interface.
 template <class Entry> const Entry* find(const Call& call, std::initializer_list<std::span<const Entry>> tables,
                                          std::string_view interface, std::string_view name) {
   if (!has_interface(call, interface)) return nullptr;

@@ -21,7 +21,7 @@ std::string_view part_of(std::string_view text, Span);
 // The word, line … around a place, with what parts it from the next one. Between two words the one before counts.
 Span unit_at(const FieldText&, size_t place, Unit);
 
-// Of a letter or some of them in one line.
+// Where some letters of one line stand on the screen.
 Box box_of(const FieldText&, const Box& whole, Span);
 size_t place_at(const FieldText&, const Box& whole, int x, int y);
 

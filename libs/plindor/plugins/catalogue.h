@@ -13,7 +13,7 @@ std::span<const Plugin* const> registry();  // in the order in which their hooks
 
 namespace plugins {
 
-// With hooks.
+// These do their work in hooks (plindor/plugin.h).
 extern const Plugin MESSAGE_LOGGER, CLEAR_URLS, SILENT_TYPING, NO_REPLY_MENTION, TEXT_REPLACE, SEND_TIMESTAMPS,
     ANONYMISE_FILE_NAMES, UNINDENT, REVERSE_IMAGE_SEARCH, TRANSLATE, SILENT_MESSAGE_TOGGLE;
 

@@ -5,7 +5,7 @@
 
 namespace plindor::theme {
 
-// With the result of each calc() in its place: "calc(100% - 10px)" is "90%". One that fails loses only its brackets.
+// Puts the result in the place of each calc(): "calc(100% - 10px)" is "90%". One that fails loses only its brackets.
 std::string resolve_calc(std::string_view value);
 
 }

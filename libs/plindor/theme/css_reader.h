@@ -21,7 +21,7 @@ struct ThemeSheet {
 std::string strip_comments(std::string_view css);
 ThemeSheet read_sheet(std::string_view css_without_comments);
 
-// With every var() replaced. A circle, or a reference that is too deep or too long, gives nothing.
+// The value with every var() replaced. A circle, or a reference that is too deep or too long, gives nothing.
 std::string resolve_vars(std::string_view value, const Variables&);
 
 std::vector<std::string> font_family_list(std::string_view value, const Variables&);

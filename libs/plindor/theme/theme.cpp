@@ -38,7 +38,7 @@ std::optional<std::string_view> value_of(const ThemeSheet& sheet, std::string_vi
   return found->second;
 }
 
-// Of the first value that is there, even when it names no font.
+// The font names in the first value that is there, even when it names none.
 std::vector<std::string> fonts(const ThemeSheet& sheet, std::initializer_list<std::optional<std::string_view>> values) {
   for (const auto& value : values)
     if (value) return font_family_list(*value, sheet.variables);

@@ -36,7 +36,7 @@ Point point_of(std::string_view bytes) {
   return {};
 }
 
-// Without a point: times the generator.
+// The point times the number. Without a point, the curve's generator is taken.
 std::string multiply(const BIGNUM* scalar, const EC_POINT* point) {
   const Point product(EC_POINT_new(curve()));
   must(product &&

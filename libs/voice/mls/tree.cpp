@@ -120,7 +120,7 @@ Result<void> Tree::check_unique_keys() const {
   return {};
 }
 
-// Each is a member below the node, named once, and unmerged at all nodes in between.
+// Whether each unmerged leaf is a member below the node, named once, and unmerged at all nodes in between.
 bool Tree::has_sound_unmerged_leaves(NodeIndex node) const {
   std::set<LeafIndex> seen;
   for (const LeafIndex index : parent(node)->unmerged_leaves) {

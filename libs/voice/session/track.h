@@ -69,7 +69,7 @@ class Line {
   virtual Result<std::string> encrypt(Media, std::string_view frame) = 0;
   virtual Result<std::string> decrypt(UserId, Media, std::string_view frame) = 0;
 
-  // To the server. It has heard "not speaking" whenever the flow begins after a resume.
+  // These tell the server. It has heard "not speaking" whenever the flow begins after a resume.
   virtual void say_speaking(uint8_t flags) = 0;
   virtual void say_video(std::optional<VideoFormat>) = 0;  // none: we send no video
   virtual void say_wants() = 0;                            // we take anybody's video

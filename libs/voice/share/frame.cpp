@@ -16,7 +16,7 @@ using capture::RawPicture;
 
 constexpr uint64_t MOST_PIXELS = 7680 * 4320;  // whatever is offered for sharing; the encoder gets it scaled down
 
-// Of the first plane.
+// How many bytes a row of the first plane has.
 size_t row_bytes(const RawPicture& picture) {
   const size_t width = picture.size.width;
   switch (picture.layout) {

@@ -33,7 +33,7 @@ std::vector<std::string> graphics_cards() {
   return cards;
 }
 
-// From the first card that can. Without a card, the module isn't even loaded.
+// Asks the graphics cards in turn, and takes the first that can. Without a card, the module isn't even loaded.
 auto open_in_hardware(const Controls& controls, const auto& open) -> decltype(open(VaapiModule(), "")) {
   if (!controls.hardware_video) return {};
   for (const std::string& card : graphics_cards())

@@ -108,7 +108,7 @@ class StreamAudioReceiver::Source {
     return std::clamp<double>(drift_ / TOLERATED, -MOST_STRETCH, MOST_STRETCH);
   }
 
-  // With the samples from that timestamp on; answers how far it came.
+  // Fills in the samples from that timestamp on, and returns how many there were.
   size_t fill(std::span<float> samples, uint32_t start) {
     size_t filled = 0;
     for (int decodings = 0; filled < samples.size();) {

@@ -41,7 +41,7 @@ class StreamSync {
   void on_sender_report(const video::SenderReport&, Time);
   void keep_only(const std::function<bool(const Source&)>&);
 
-  // Of sound that has been planned
+  // These are for sound that has been planned.
   void observe_audio_arrival(uint32_t ssrc, uint32_t timestamp, Time);
   Time::duration target_delay(uint32_t ssrc) const;
   PresentationTag note_produced(const Source&, uint32_t timestamp, Time);  // that sample leaves for the mix now

@@ -11,7 +11,8 @@ void send_account_request(App&, const routes::Call&, Answered);
 void confirm_account_request(App&, commands::MfaAnswer);  // nothing when none was sent
 void forget_account_request(App&);                        // it may hold a password
 
-// For a refusal whose body says what to do next. Every status is an answer: {"status", "body"}.
+// For requests whose refusal has a body that says what to do next: whatever the status, the answer is {"status",
+// "body"}.
 void request_raw(App&, const routes::Call&, Answered);
 
 }

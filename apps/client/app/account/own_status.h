@@ -14,7 +14,7 @@ using discord::model::CustomStatus;
 
 std::string own_status(App&);  // "online", "idle", "dnd", "invisible"
 
-// At once, and in the account's settings.
+// Both show at once and are saved in the account's settings.
 void set_status(App&, std::string_view status);
 void set_custom_status(App&, std::optional<CustomStatus>);
 

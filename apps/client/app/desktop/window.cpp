@@ -14,8 +14,8 @@ namespace {
 using toolkit::WindowCommand;
 
 struct MainWindow {
-  // As it was last seen: a minimised window tells neither. The place is where a maximised one returns to:
-  // the corner of its frame, and the size without that.
+  // The window as it was last seen, since a minimised one tells neither place nor state. Of a maximised window, `rect`
+  // is where it returns to: the corner of its frame, and the size without the frame.
   std::optional<toolkit::Rect> rect;
   bool is_maximized = false;
 

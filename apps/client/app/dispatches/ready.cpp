@@ -30,7 +30,7 @@ std::optional<std::string> given(const std::string& text) {
   return text.empty() ? std::nullopt : std::optional(text);
 }
 
-// In the form in which programs on this machine get it.
+// My account in the form in which Rich Presence tells it to programs on this machine.
 json::Value shared_user(const discord::model::User& me) {
   return json::object({{"id", me.id},
                        {"username", me.username},

@@ -19,13 +19,13 @@ using discord::model::Snowflake, drafts::Draft, drafts::Edit, drafts::SentMessag
 Draft& draft(App&, Snowflake channel);             // of the account that is signed in
 toolkit::Id message_box(App&, Snowflake channel);  // the field, whose cursor is its TextEditState
 
-// Of every account.
+// Visits the drafts of every account, not only of the one that is signed in.
 void for_each_draft(App&, const std::function<void(Snowflake channel, Draft&)>&);
 
 toolkit::Id edit_field(Snowflake message);
 bool is_writing(App&, Snowflake channel);  // the keyboard is in one of its fields
 
-// In front of what is there; whoever types there types on.
+// Puts the text in front of what the message box holds by now. Whoever types there types on.
 void give_back_draft(App&, Snowflake channel, std::string_view text);
 void move_draft(App&, Snowflake from, Snowflake to);
 
@@ -49,7 +49,7 @@ void rescue_edits(App&, Snowflake channel);  // of messages that the loaded hist
 // Edits without a word of their own end when one leaves a channel.
 void tidy_draft(App&, Snowflake channel);
 
-// From one account to the next, and from run to run.
+// Drafts are kept from one account to the next, and in a file from run to run.
 void drafts_read(App&, Snowflake account, drafts::Drafts);
 void keep_drafts(App&, toolkit::Context&);  // in every frame; writes some time after a change
 bool keep_drafts_now(App&);                 // false: this machine can't keep them

@@ -27,7 +27,8 @@ void copy_message_link(App&, Snowflake channel, Snowflake message);
 
 void reload_channel(App&, Snowflake channel);  // after its messages couldn't be loaded
 void jump_to_unread(App&);                     // the first message below the divider
-// In its own server's view, and there to that message. A thread nobody knows yet is fetched first.
+// Opens the channel in its own server's view, and there jumps to the message. A thread that nobody knows yet is fetched
+// first.
 void go_to_channel(App&, Snowflake channel, std::optional<Snowflake> message = {});
 void wave(App&, Snowflake channel);  // says hello with a sticker
 

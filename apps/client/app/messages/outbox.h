@@ -22,7 +22,7 @@ void message_arrived(App&, Snowflake channel, std::string_view nonce, Snowflake 
 bool message_refused(App&, std::string_view nonce);  // false: nobody waits for it any more
 void forget_sent(App&, std::string_view nonce);      // the user has deleted the copy
 
-// For a channel that was awaited.
+// Sends what was written in a channel that had yet to be made or found (app/awaited_channels.h).
 void post_waiting(App&, Snowflake channel);
 
 // The copies of what an earlier session has left there.

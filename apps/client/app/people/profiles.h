@@ -23,7 +23,7 @@ void prefetch_profile(App&, Snowflake user, std::optional<Snowflake> guild = {})
 // What is there already, without asking: of that server, else of the account, else of any server they are in.
 const UserProfile* find_profile(App&, Snowflake user, std::optional<Snowflake> guild = {});
 
-// After I changed my own: every profile of that user that is kept, whatever the server.
+// Edits every copy of the user's profile that is kept, whatever the server: for a change of my own.
 void edit_profiles(App&, Snowflake user, const std::function<void(UserProfile&)>& edit);
 
 // After I gave or took a role: the profile that is shown knows it at once.

@@ -8,7 +8,7 @@ namespace app {
 
 namespace plugins = plindor::plugins;
 
-// Without any plug-in until the start has loaded it, so a test loads it when it wants some.
+// The host has no plug-ins until the program's start has loaded them. A test that wants some loads them itself.
 inline plindor::PluginHost& plugin_host(App& app) {
   return app.state<plindor::PluginHost>();
 }

@@ -24,7 +24,7 @@ using palette::Palette;
 
 constexpr std::string_view DARK = "dark", LIGHT = "light";
 
-// As the last frame saw it.
+// Whether the desktop asked for high contrast in the last frame.
 struct DesktopContrast {
   bool is_high = false;
   static constexpr auto lives = Lives::Program;
@@ -69,7 +69,7 @@ bool is_light(palette::Colour ground) {
   return 299 * ground.r + 587 * ground.g + 114 * ground.b > 127'500;
 }
 
-// On the base whose texts show on the theme's ground, since no theme names all colours.
+// No theme names all colours. The others come from the built-in theme whose texts can be read on this one's ground.
 Palette recoloured(App& app, const plindor::theme::ParsedTheme& theme) {
   std::map<std::string, palette::Colour> slots;
   for (const auto& [slot, variable, colour] : theme.applied)

@@ -12,7 +12,8 @@ namespace backend {
 // Writes status and custom status back into the account's settings.
 net::Task<> save_status_task(TaskContext, commands::PresenceUpdate);
 
-// For a READY without settings. Others see a custom emoji of the status as soon as the interface has changed it.
+// Asks for the settings when READY came without them. A custom emoji of the status needs the interface, which looks it
+// up and sends the status once more.
 net::Task<> read_account_settings_task(TaskContext, presence::Presence&);
 
 }

@@ -3,7 +3,7 @@
 #include "backend/commands/requests.h"
 #include "backend/task_context.h"
 
-// Each answers with one RequestDone under its key, whatever happens.
+// Requests with a key: each is answered by one RequestDone with that key, whatever happens.
 namespace backend {
 
 net::Task<> http_request_task(TaskContext, commands::HttpRequest);

@@ -68,7 +68,7 @@ net::Task<bool> is_put_off(TaskContext session, ReadMark mark) {
   co_return false;
 }
 
-// Until the service has it, or a later mark of that channel says more.
+// Sends a read mark until the service has it, or until a later mark of that channel takes its place.
 net::Task<> keep_sending(TaskContext session, ReadMark mark) {
   constexpr std::chrono::seconds FIRST_PAUSE{2}, LONGEST_PAUSE{60};
   const uint64_t number = ++session->read_marks[mark.channel];
@@ -78,7 +78,7 @@ net::Task<> keep_sending(TaskContext session, ReadMark mark) {
   }
 }
 
-// Only over https, or from the very server that the client uses.
+// Addresses are fetched over https only, or from the very server that the client uses.
 bool may_be_fetched(std::string_view address) {
   const auto url = text::parse_url(address), own = text::parse_url(discord::server::base_url());
   return url && (url->scheme == "https" || (own && origin(*url) == origin(*own)));

@@ -17,7 +17,7 @@ struct FrameTexture {
   uint64_t number = 0;  // of the picture in it
 };
 
-// Without a picture, or with an empty one, the one before stays. None: there never was one.
+// Without a picture, or with an empty one, the texture keeps the picture before. None: there never was one.
 std::optional<toolkit::Texture> upload_frame_texture(toolkit::Context&, FrameTexture&, const char* name,
                                                      const std::optional<voice::Picture>&);
 std::optional<toolkit::Texture> texture_in(const FrameTexture&);

@@ -38,7 +38,7 @@ template <class Record> void read_each(const json::Value& file, Record& record) 
   }
 }
 
-// Before the window opens the rest isn't read yet.
+// Reads this one preference, before the window opens and the others are read.
 bool wants_system_title_bar(const std::filesystem::path& file);
 
 }

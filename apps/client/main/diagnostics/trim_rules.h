@@ -19,7 +19,7 @@ struct Sample {
 // Memory that has come without the client's heap growing: pages of files that something has read through.
 class OutsideReadRule {
  public:
-  std::optional<int64_t> look(const Sample&);  // about every second; how much of it is to go
+  std::optional<int64_t> look(const Sample&);  // asked about every second: how much of it to hand back now
 
  private:
   Sample previous_;

@@ -78,7 +78,7 @@ bool write_sound(sound_output::Output& output, std::string_view file, float volu
   return was_heard;
 }
 
-// Once, or again and again until it is stopped. The desktop mixes what plays at the same time.
+// Plays the file once, or again and again until it is stopped. The desktop mixes what plays at the same time.
 std::shared_ptr<Playing> start_playing(SoundPlayer::Bytes file, float volume, bool loops) {
   const auto playing = std::make_shared<Playing>();
   std::thread([=, file = std::move(file), volume = std::clamp(volume, 0.f, 2.f)] {

@@ -74,7 +74,7 @@ void Helper::start() {
   (void)running_program();
 }
 
-// With the lock held.
+// Called with the lock held.
 Result<std::shared_ptr<Helper::Program>> Helper::running_program() {
   if (is_stopped_) return std::unexpected(base::Error{"the program is closing"});
   if (program_ && program_->is_alive()) return program_;

@@ -26,7 +26,7 @@ struct Order {
   uint64_t most_pixels = 0;  // Image
 };
 
-// Stands before the answer.
+// The first thing in an answer.
 enum class Outcome : uint8_t {
   Done,
   DoneAndGone,  // another decoder does the next job
@@ -35,7 +35,7 @@ enum class Outcome : uint8_t {
 
 struct Job {
   Order order;
-  std::string_view key, file;  // until something is put
+  std::string_view key, file;  // lie in the wire until something new is put there
 };
 void put_job(Wire&, const Order&, std::string_view key, std::string_view file);
 Job take_job(Wire&);

@@ -17,7 +17,7 @@ using namespace std::chrono_literals;
 
 constexpr auto IDLE = 12s;
 
-// Not worth an empty first frame: a few milliseconds.
+// Small pictures are decoded at once: they take a few milliseconds, which isn't worth a frame without them.
 bool is_quickly_decoded(std::string_view file) {
   constexpr size_t MOST_BYTES = 64 << 10, MOST_PIXELS = 512 * 512;
   if (file.size() > MOST_BYTES) return false;

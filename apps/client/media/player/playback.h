@@ -77,7 +77,7 @@ struct Playback {
 
   std::optional<toolkit::Context> ctx;  // none once the player is gone: a thread may outlive the interface
 
-  // With the lock held
+  // Called with the lock held.
   void redraw() const {
     if (ctx) ctx->request_redraw();
   }

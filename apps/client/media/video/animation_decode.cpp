@@ -74,7 +74,7 @@ class FrameCollector {
   FrameWriter writer_;
 };
 
-// With few frames 1; long animations are thinned out while they are read.
+// One of so many frames is kept: all of a short animation. Long ones are thinned out while they are read.
 uint64_t stride(uint64_t count, const SizeCaps& caps) {
   return std::max<uint64_t>(1, (std::min(count, caps.frames * 3) + caps.frames - 1) / caps.frames);
 }

@@ -65,7 +65,7 @@ Moment moment_of(const Animation& animation, uint64_t now, uint64_t milliseconds
   return {size_t(end - ends.begin()), *end - at};
 }
 
-// On a grid, so that many animations share their frames.
+// When an animation's next picture shows. The times lie on a grid, so that many animations share their frames.
 double next_time(uint64_t now, uint64_t left) {
   constexpr uint64_t STEP = 33, TOO_SOON = 11;
   uint64_t moment = (now + left + STEP - 1) / STEP * STEP;

@@ -9,7 +9,7 @@ namespace presence {
 
 json::Value status_emoji(const std::optional<discord::model::CustomStatus>&, const discord::model::GuildEmoji* custom);
 
-// As the account's settings say it.
+// The status that the account's settings ask for.
 backend::commands::PresenceUpdate from_settings(const discord::settings_proto::UserSettings&,
                                                 const discord::model::GuildEmoji* custom);
 

@@ -31,7 +31,7 @@ struct Release {
 
 bool is_newer(std::string_view release, std::string_view current);
 
-// From the site's answer about its latest release. None: that is no newer. Errors are translated.
+// Reads the site's answer about its latest release. None: that is no newer. Errors are translated.
 Result<std::optional<Release>> read_newer_release(std::string_view answer, const ReleaseSite&,
                                                   std::string_view current);
 

@@ -47,7 +47,8 @@ void stays_signed_in(Stage& stage, const Actor& actor) {
   if (!actor.app().state<app::Session>().wanted) stage.found("a client is signed out", actor.name);
 }
 
-// But for messages, a client that has gone through all of it knows what one knows that signs in now.
+// A client that has gone through the whole round must know what one knows that signs in now. Messages are compared
+// elsewhere.
 void knows_what_a_new_client_knows(Stage& stage, const Actor& actor) {
   store::Store fresh;
   const discord::testing::Person& person = stage.world().people.at(actor.id);
@@ -255,7 +256,7 @@ std::multiset<std::string> settled_texts(const SignedIn& client) {
   return texts;
 }
 
-// With something begun there that a new client wouldn't show.
+// The user has begun something in the open channel that a new client wouldn't show.
 bool is_busy(Stage& stage, const Actor& actor) {
   const auto open = actor.open_channel();
   if (!open) return false;

@@ -58,7 +58,7 @@ bool finds(std::span<const unsigned> seeds, const std::string& kind) {
   return std::ranges::count(play(seeds, false).findings, kind, &Finding::kind);
 }
 
-// Without the steps that the finding doesn't need.
+// The same round without the steps that the finding doesn't need.
 Seeds shortened(Seeds seeds, const std::string& kind) {
   int tries = 300;
   for (size_t size = std::max<size_t>(1, seeds.size() / 2); size > 0; size /= 2)

@@ -85,7 +85,7 @@ std::optional<Timestamp> parse(std::string_view text) {
   return Timestamp{local_days(date) + hour + minute + second, fraction, offset};
 }
 
-// Of the local clock from UTC at that instant.
+// How far the local clock is ahead of UTC at that instant.
 std::optional<seconds> offset_at(int64_t unix_seconds) {
   const time_t time = unix_seconds;
   tm local;

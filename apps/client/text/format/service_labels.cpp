@@ -27,7 +27,7 @@ constexpr const char* JOIN_METHODS[] = {"Bot",       "Integration", "Server Disc
 
 constexpr std::string_view SHOPS[] = {"CREATOR_STORE_PAGE", "PRODUCTS_AVAILABLE_FOR_PURCHASE",
                                       "ROLE_SUBSCRIPTIONS_AVAILABLE_FOR_PURCHASE"};
-// Only who manages the server sees an empty shop.
+// A server with one of these features may have a shop that is empty, which only those who manage it see.
 constexpr std::string_view POSSIBLE_SHOPS[] = {"CREATOR_MONETIZABLE", "CREATOR_MONETIZABLE_PROVISIONAL",
                                                "ROLE_SUBSCRIPTIONS_ENABLED"};
 

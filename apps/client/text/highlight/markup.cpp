@@ -25,7 +25,7 @@ size_t after(std::string_view code, std::string_view closer, size_t from) {
   return at == code.npos ? code.size() : at + closer.size();
 }
 
-// From behind "<" to behind ">".
+// Colours a tag, from behind its "<" to behind its ">".
 size_t add_tag(std::string_view code, size_t at, std::vector<Span>& spans) {
   const auto add = [&](size_t end, TokenKind kind) {
     if (end > at) spans.push_back({at, end, kind});

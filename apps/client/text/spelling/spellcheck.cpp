@@ -77,7 +77,7 @@ void answer(spelling::Speller& speller, const Request& request) {
   }
 }
 
-// With the lock held.
+// Called with the lock held.
 void ask(Request::Kind kind, std::string_view word) {
   Shared& all = shared();
   if (!all.started) return;
@@ -128,7 +128,7 @@ template <class Found> void each_token(std::string_view text, Found found) {
   if (text.size() > begin) found(begin, text.substr(begin));
 }
 
-// With the lock held.
+// Called with the lock held.
 bool is_wrong(std::string_view word) {
   Shared& all = shared();
   if (const auto known = all.words.find(word); known != all.words.end()) return known->second == Status::Wrong;

@@ -20,7 +20,7 @@ struct Range {
   size_t begin = 0, end = 0;  // bytes
   bool operator==(const Range&) const = default;
 };
-// Not the word at the cursor, which is still being typed. Nothing while the user has it switched off.
+// The word at the cursor is left out, as it is still being typed. Empty while the user has the check switched off.
 std::vector<Range> misspelled_ranges(std::string_view text, std::optional<size_t> cursor = {});
 
 std::optional<std::vector<std::string>> suggestions(const std::string& word);  // none: still being looked for

@@ -4,7 +4,7 @@
 #include "ui/badges/user_badges.h"
 #include "ui/widgets/names.h"
 
-// Above a badge while the pointer rests on it.
+// What shows above a badge while the pointer rests on it.
 namespace ui::badges {
 
 void show_badge_card(Ui&, const Rect& icon, const Badge&);

@@ -27,7 +27,7 @@ bool is_new(const BadgePage& page, uint32_t id) {
   return id >= 18 && id <= 21 && !page.seen.contains(id);
 }
 
-// Of one that isn't owned: the tier that would come next.
+// A badge that isn't owned shows the tier that would come next.
 std::string tile_icon(const Badge& badge) {
   if (badge.owned) return icon_url(badge);
   const BadgeTier* tier = tier_in_view(badge);

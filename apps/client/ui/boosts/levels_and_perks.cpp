@@ -182,7 +182,7 @@ void paint_edge_fades(Ui& ui, const ScrollOutput& row) {
     paint_gradient_rect(ui, {{seen.max.x - 48, seen.min.y}, seen.max}, 0, {}, ground(seen.max));
 }
 
-// With a gap above and below, in which the cards lift and the row's scroll bar lies.
+// The row of levels, with a gap above and below, in which the cards lift and the scroll bar lies.
 void draw_levels(App& app, Ui& ui, const BoostCatalogue& catalogue) {
   const float room = ui.available_width() - 2 * MARGIN, width = std::max((room - 2 * GAP) / 3, 224.f);
   const float row_width = float(catalogue.levels.size()) * (width + GAP) - GAP;

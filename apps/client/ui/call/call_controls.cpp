@@ -40,7 +40,7 @@ Response bar_button(Ui& ui, Vec2 center, const char* id, const char* icon, IconL
   return icon_button_at(ui, Rect::around(center, BUTTON), Id::of("call_bar", id), icon, look);
 }
 
-// On the dark panels, in every theme.
+// The colours of icons on a call's panels, which are dark in every theme.
 Shades ink_when(bool is_usable) {
   return is_usable ? WHITE_INK : Shades{palette::GREY, palette::GREY};
 }

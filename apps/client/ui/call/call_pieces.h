@@ -28,7 +28,7 @@ void paint_centred_line(Ui&, Vec2 center, std::string_view, const FontSpec&, Col
 void paint_user_avatar(App&, Ui&, const Rect&, Snowflake user);  // "?" for somebody unknown
 void paint_ringing_rings(Ui&, Vec2 center, float radius);
 
-// From 0 to 1, as the user begins to speak.
+// How strongly the ring around a speaker shows: it grows from 0 to 1 as the user begins to speak.
 float speaking_strength(Context&, Id, bool is_speaking, double fade_seconds);
 
 struct Silence {

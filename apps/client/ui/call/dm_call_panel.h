@@ -9,7 +9,7 @@ class Ui;
 
 namespace ui::call {
 
-// At the region's top, while a call runs in that conversation.
+// Takes the upper part of the region while a call runs in that conversation.
 void draw_dm_call_panel(App&, toolkit::Ui&, const discord::model::Channel&);
 
 }

@@ -49,7 +49,7 @@ constexpr Format FORMATS[] = {
     {.name = "Spoiler", .marker = "||", .icon = icons::SPOILER},
 };
 
-// Of the lines that the selection touches, in characters.
+// Where the lines begin that the selection touches, in characters.
 std::vector<size_t> line_starts(std::string_view text, size_t from, size_t to) {
   std::vector<size_t> starts{0};
   for (size_t behind = 1; behind <= to; ++behind) {

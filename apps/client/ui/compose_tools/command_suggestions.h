@@ -11,7 +11,7 @@
 // While the text in the message box begins a slash command, the commands that it may name are offered.
 namespace ui::compose_tools {
 
-// Before the text field sees them. True: the picker is open, and arrows, Tab, Enter and Escape were its own.
+// Called before the text field sees the keys. True: the picker is open, and took arrows, Tab, Enter or Escape.
 bool take_command_keys(App&, Context&, std::string_view draft);
 
 // Answers the text that replaces the draft, once something is chosen. An empty draft closes the picker.

@@ -39,7 +39,7 @@ std::string utc_timestamp(int64_t unix_ms) {
   return written.substr(0, written.find('+')) + ".000Z";
 }
 
-// With its time, or the next Enter would send at once what was meant for later.
+// The text comes back with its time, or the next Enter would send at once what was meant for later.
 void give_back(App& app, Snowflake channel, const ScheduledText& refused) {
   if (auto& send_at = app::draft(app, channel).send_at; !send_at) send_at = refused.send_at;
   app::give_back_draft(app, channel, refused.text);

@@ -90,7 +90,7 @@ constexpr Rule LINE_RULES[] = {
     {"", "total_karma", "{n} Karma"},         {"", "unique_positive_feedback_count", "{n} Positive Reviews"},
 };
 
-// As a number or as its digits.
+// A count that comes as a number or as its digits.
 std::optional<uint64_t> count_in(const json::Value& value) {
   if (const auto whole = value.whole()) return whole;
   std::string_view digits = value.text();

@@ -18,7 +18,7 @@ EmbedMedia to_media(const UnfurledMedia&);
 
 void draw_picture(App&, Ui&, const EmbedMedia&, Vec2 size, float radius);
 
-// For a picture that was drawn in another way.
+// Lets a picture that was drawn in another way open by a click, too.
 void open_on_click(App&, Ui&, const Response&, const EmbedMedia&);
 
 }

@@ -19,7 +19,8 @@ struct FrequentEmoji {
   static constexpr auto lives = app::Lives::Program;
 };
 
-// Of the account's reactions; made anew with each use and with each new record.
+// The emoji with which the account reacts most. They are sorted anew after each use and with each new record of the
+// settings.
 struct OfAccount {
   uint64_t version = 0;
   size_t reactions = 0;

@@ -62,7 +62,7 @@ std::optional<Tab> draw_tabs(Ui& ui, const Rect& row, Tab current) {
   return clicked;
 }
 
-// At the cursor of the message box.
+// The emoji goes to the cursor of the message box.
 void insert_emoji(App& app, const PickedEmoji& picked) {
   if (!picked.emoji.id) note_emoji_used(app, picked.emoji.name);
   app.later([picked](App& app) {

@@ -30,7 +30,7 @@ struct StickerPicker {
   static constexpr auto lives = app::Lives::Channel;
 };
 
-// Without Nitro only the server's own.
+// Which stickers the user may send. Without Nitro they are only the server's own.
 struct Rights {
   std::optional<Snowflake> guild;
   bool anywhere = false;

@@ -16,7 +16,7 @@ void add_show_all_item(App&, std::vector<MenuItem>&, Snowflake guild);  // serve
 MenuItem channel_mute_item(App&, Snowflake channel, const char* mute, const char* unmute);
 MenuItem channel_notifications_item(App&, Snowflake channel, const char* by_default);
 
-// On a server where one chooses the channels to list.
+// Some servers let their members choose the channels that are listed.
 bool chooses_channels(App&, Snowflake guild);
 MenuItem channel_list_item(App&, Snowflake category);
 

@@ -15,7 +15,7 @@ namespace ui::interactions {
 
 inline constexpr std::chrono::seconds PATIENCE{15};  // with an application's answer
 
-// With a fresh nonce. The error says, for the user, that there is no session yet.
+// What every interaction says, with a fresh nonce. The error tells the user that there is no session yet.
 Result<discord::routes::Interaction> interaction_base(App&, Snowflake channel, Snowflake application);
 void send(App&, const discord::routes::Route<>&, std::string nonce);  // a refusal finishes it as failed
 

@@ -141,7 +141,7 @@ void draw_card(App& app, Ui& ui, float top) {
   auto& form = app.state<ServerForm>();
   if (form.server.empty() && !ui.ctx().focused()) form.server = app.state<Session>().server;
 
-  // As high as it was in the last frame.
+  // The card is as high as it was in the last frame.
   const Id card = Id::of("login_card");
   const Rect all = ui.max_rect();
   const float height = ui.data().get_or(card, FIRST_GUESS), width = std::min(all.width() - 2 * EDGE, WIDTH);

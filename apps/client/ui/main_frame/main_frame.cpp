@@ -47,7 +47,7 @@ bool has_right_panel(App& app) {
   return search::shown_search(app) || chat::new_thread::is_open(app);
 }
 
-// In a narrow window it makes way for the chat, down to its least width.
+// In a narrow window the sidebar makes way for the chat, down to its own least width.
 float widest_sidebar(App& app, Context& ctx) {
   constexpr float CHAT = 400;
   const float others = RAIL_WIDTH + CHAT + (has_right_panel(app) ? MIN_RIGHT_PANEL : 0);
@@ -78,7 +78,7 @@ Rect draw_sidebar(App& app, Context& ctx) {
   return rect;
 }
 
-// In a narrow window it shares the room beside the sidebar with the chat.
+// In a narrow window the panel shares the room beside the sidebar with the chat.
 void draw_right_panel(App& app, Context& ctx, const Rect& sidebar) {
   const app::TimedSection timed(app, "right panel");
   const float width =

@@ -90,7 +90,7 @@ std::string reason_of(const BanForm& ban) {
   return {};
 }
 
-// The titles, buttons and bodies of the four.
+// The titles, buttons and bodies of the four dialogs.
 
 modal::Dialog look(const Member&, const Nickname&) {
   return {.title = "Change Nickname", .confirm = "Save", .foot = modal::Foot::Row};

@@ -39,7 +39,7 @@ FullProfilePlan plan_for(Vec2 screen) {
 }
 
 void open_full_profile(App& app, const User& user, std::optional<Snowflake> guild, std::optional<Section> section) {
-  const User copy = user;  // it may be the popout's own
+  const User copy = user;  // `user` may be the popout's own, which the next line clears
   app.state<UserPopout>() = {};
   app.state<FullProfile>() = {copy, guild, section};
 }

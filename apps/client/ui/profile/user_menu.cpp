@@ -36,7 +36,7 @@ struct State {
   Rect button;
 };
 
-// Of mine, where I may invite and they aren't yet.
+// My servers to which I may invite the user, who isn't there yet.
 std::vector<MenuItem> invite_items(App& app, const State& menu) {
   const store::Store& store = app.store();
   const Snowflake user = menu.user->id;

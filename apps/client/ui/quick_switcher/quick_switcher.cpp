@@ -47,7 +47,7 @@ struct Switcher {
   std::vector<RowKey> listed;
 };
 
-// In the order in which they show; ends as soon as there are enough.
+// Finds results in the order in which they show, and ends as soon as there are enough.
 class Search {
  public:
   Search(const store::Store& store, std::string_view query) : store_(store), query_(text::lower(text::trim(query))) {}

@@ -45,7 +45,7 @@ Colour mention_colour() {
   return colours.gradient ? MENTION_ON_GRADIENT : MENTION;
 }
 
-// Behind each row of a text that was placed.
+// Paints the fill behind each row of a text that has been laid out.
 void paint_rows(Ui& ui, const Label::Output& text, Colour fill) {
   for (const auto& row : text.galley->rows)
     if (row.rect.width() > 0.5f) ui.painter().rect(row.rect.moved(text.pos).grown(0, 1), CornerRadii::same(4), fill);

@@ -8,7 +8,7 @@
 // Keeping a list of records with ids in step with what the server has just answered.
 namespace ui::server_settings {
 
-// In the place of the one with its id, else at the end.
+// The item takes the place of the one with its id, or else comes last.
 template <class Item> void put_by_id(std::vector<Item>& items, const std::type_identity_t<Item>& item) {
   const auto place = std::ranges::find(items, item.id, &Item::id);
   if (place == items.end())

@@ -11,8 +11,8 @@
 
 namespace ui::settings {
 
-void preference_row(App& app, Ui& ui, const Caption& title, bool& on, const Caption& hint, bool enabled) {
-  if (toggle_row(ui, title, on, hint, enabled)) app.later(prefs::save);
+void preference_row(App& app, Ui& ui, const Caption& title, bool& on, const Caption& description, bool enabled) {
+  if (toggle_row(ui, title, on, description, enabled)) app.later(prefs::save);
 }
 
 void preference_row(App& app, Ui& ui, const Caption& title, float& value, std::span<const uint32_t> stops,
@@ -54,9 +54,9 @@ bool hides_personal_data(App& app) {
   return mode.streamer_mode && mode.streamer_hide_personal;
 }
 
-void account_row(App& app, Ui& ui, const Caption& title, const char* key, bool by_default, const Caption& hint) {
+void account_row(App& app, Ui& ui, const Caption& title, const char* key, bool by_default, const Caption& description) {
   bool on = app::read_bool_setting(app, key, by_default);
-  if (toggle_row(ui, title, on, hint)) app.later([key, on](App& app) { app::write_setting(app, key, on); });
+  if (toggle_row(ui, title, on, description)) app.later([key, on](App& app) { app::write_setting(app, key, on); });
 }
 
 }

@@ -9,8 +9,8 @@
 // Rows that store what the user chose.
 namespace ui::settings {
 
-// For a member of a record of local/prefs.
-void preference_row(App&, Ui&, const Caption& title, bool& on, const Caption& hint = {}, bool enabled = true);
+// A switch or choice that is saved on this machine: a member of a record of local/prefs.
+void preference_row(App&, Ui&, const Caption& title, bool& on, const Caption& description = {}, bool enabled = true);
 template <class T> void preference_row(App&, Ui&, const Caption& title, T& value, Choices<T>);
 // A slider that stops at those values. `text` names one.
 void preference_row(App&, Ui&, const Caption& title, float& value, std::span<const uint32_t> stops,
@@ -23,8 +23,8 @@ void title_and_note(Ui&, const Caption& title, const Caption& note);
 
 bool hides_personal_data(App&);  // Streamer Mode
 
-// For a switch of the account's settings document.
-void account_row(App&, Ui&, const Caption& title, const char* key, bool by_default, const Caption& hint = {});
+// A switch that is saved at the service, under that key of the account's settings document.
+void account_row(App&, Ui&, const Caption& title, const char* key, bool by_default, const Caption& description = {});
 
 template <class T> void preference_row(App& app, Ui& ui, const Caption& title, T& value, Choices<T> choices) {
   if (select_row<T>(ui, Id::of("preference", title.shown()), title, value, choices)) app.later(prefs::save);

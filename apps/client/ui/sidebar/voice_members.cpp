@@ -29,7 +29,7 @@ struct StatusIcon {
   bool imposed;  // by the server
 };
 
-// From the row's end inwards.
+// The icons beside a member's name, from the row's end inwards.
 std::vector<StatusIcon> status_icons(const store::VoiceFlags& flags) {
   std::vector<StatusIcon> icons;
   if (flags.deafened) icons.push_back({icons::DEAFENED, flags.server_deafened});

@@ -17,7 +17,7 @@ struct SentenceLink {
 std::optional<std::string_view> link_sentence(Ui&, const char* english, std::initializer_list<SentenceLink>,
                                               const FontSpec&, Colour);
 
-// With the one gap {link}. True: it was clicked.
+// A sentence whose one gap {link} is a link. True: it was clicked.
 bool centred_link_sentence(Ui&, const char* english, const Caption& link);
 
 }

@@ -44,7 +44,7 @@ struct Menu {
   float width(std::vector<size_t> path, size_t count) const;
 };
 
-// By the widest row.
+// The menu is as wide as its widest row.
 float Menu::width(std::vector<size_t> path, size_t count) const {
   constexpr float ICON_ROOM = 28;
   const float limit = path.empty() ? WIDEST : WIDEST_SUBMENU;

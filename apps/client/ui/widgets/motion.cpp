@@ -82,7 +82,7 @@ float ease_out(float t) {
   return 3 * (1 - s) * s * s + s * s * s;
 }
 
-// From 0 to 1; none when it is over.
+// How far a movement has come, from 0 to 1. None: it is over.
 std::optional<float> progress(const Course& course, double since, double now) {
   const float t = std::clamp(float((now - since) / course.seconds), 0.f, 1.f);
   if (t == 1) return {};

@@ -32,7 +32,7 @@ const drawcore::OwnedTexture& placeholder(Context& ctx, std::string_view thumbha
   return ctx.data().get_or_insert<Placeholder>(id).texture;
 }
 
-// From the right click until the menu opens, a frame later.
+// The picture that was clicked with the right button, kept until the menu opens a frame later.
 struct RememberedTarget {
   ImageTarget target;
   uint64_t pass = 0;

@@ -13,8 +13,8 @@ namespace ui {
 
 std::string user_avatar_url(const User&, int size, bool moving);
 
-// Of a custom emoji, or of a standard one by its sign or its name, with or without colons. None: there is no such
-// emoji.
+// The address of a custom emoji's picture, or of a standard one's by its sign or its name, with or without colons.
+// None: there is no such emoji.
 std::optional<std::string> emoji_image_url(std::optional<Snowflake> custom, std::string_view name, bool animated);
 
 // Fills the box; what reaches over is cut off equally on both sides.

@@ -31,12 +31,12 @@ struct WordsHeight {
 }
 
 // Both sides lie on the row's middle line. How high the words are shows only once they are drawn.
-Response setting_row(Ui& ui, const Caption& title, const Caption& hint, Body right) {
+Response setting_row(Ui& ui, const Caption& title, const Caption& description, Body right) {
   const palette::Palette& colours = palette::current();
   const Response row = ui.with_layout(Layout::row_from_right(), [&](Ui& ui) {
     auto& words = ui.data().get_or_insert<WordsHeight>(ui.id());
     ui.spacing() = {};
-    name_next(ui, title.shown(), hint.shown());
+    name_next(ui, title.shown(), description.shown());
     const float right_height = ui.scope(right).rect.height();
     name_next(ui, {});
     ui.space(std::max(16.f, RIGHT_ROOM - (ui.max_rect().max.x - ui.cursor().x)));
@@ -45,9 +45,9 @@ Response setting_row(Ui& ui, const Caption& title, const Caption& hint, Body rig
       ui.space(std::round(std::max(0.f, right_height - words.points) / 2));
       const float top = ui.cursor().y;
       label(ui, title, fonts::medium(15), colours.header_primary);
-      if (!hint.empty()) {
+      if (!description.empty()) {
         ui.space(4);
-        label(ui, hint, fonts::plain(13), colours.text_muted);
+        label(ui, description, fonts::plain(13), colours.text_muted);
       }
       const float height = std::round(ui.cursor().y - top);
       if (std::exchange(words.points, height) != height) ui.ctx().request_redraw();
@@ -62,10 +62,10 @@ float room_for_choice(Ui& ui, const Caption& choice) {
   return std::min(std::ceil(text_width(ui, choice.shown(), fonts::plain(16))) + AROUND_TEXT, WIDEST);
 }
 
-bool toggle_row(Ui& ui, const Caption& title, bool& on, const Caption& hint, bool enabled) {
+bool toggle_row(Ui& ui, const Caption& title, bool& on, const Caption& description, bool enabled) {
   bool flipped = false;
   ui.enabled_if(enabled, [&](Ui& ui) {
-    setting_row(ui, title, hint, [&](Ui& ui) {
+    setting_row(ui, title, description, [&](Ui& ui) {
       const Response response = toggle_switch(ui, on);
       response.describe(WidgetNode::Checkbox, title.shown(), on ? "on" : "off");
       flipped = response.changed();

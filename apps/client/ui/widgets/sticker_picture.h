@@ -8,7 +8,7 @@ namespace ui {
 
 struct StickerPicture {
   Snowflake id;
-  uint8_t format = 0;  // 1 PNG, 2 APNG, 3 Lottie, 4 GIF
+  uint8_t format = 0;  // sticker_format
   bool moving = false;
   Colour tint = palette::WHITE;
 };

@@ -28,7 +28,7 @@ float letter_spacing(const DisplayNameStyle& style, float size) {
   return style.font_id >= 3 && place < std::size(LETTER_SPACING) ? size * LETTER_SPACING[place] : 0;
 }
 
-// At a place between the first colour, 0, and the last.
+// The colour at a place between the first one, 0, and the last.
 Colour colour_at(std::span<const Colour> colours, float place) {
   if (colours.size() < 2) return colours.front();
   const size_t from = std::min(size_t(std::max(0.f, place)), colours.size() - 2);

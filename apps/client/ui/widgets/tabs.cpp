@@ -64,7 +64,7 @@ Response tab(Ui& ui, const Caption& caption, bool selected, const TabLook& look,
   const float badge_width = badge ? std::max(BADGE, caption_size(painter, count, fonts::bold(12)).x + 9) : 0;
   const Rect rect =
       ui.allocate({text_width + 2 * look.padding + (badge ? TO_BADGE + badge_width : 0), look.height}).rect;
-  // By its caption, so that the focus stays on it when other tabs come and go.
+  // The id comes from the caption, so that the focus stays on the tab when others come and go.
   const Response tab = ui.interact(rect, ui.id().with("tab", caption.shown()), Sense::clicks());
 
   const bool lit = is_lit(tab);

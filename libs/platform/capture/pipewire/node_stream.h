@@ -8,7 +8,7 @@
 
 namespace capture::pipewire {
 
-// A camera in that mode, or without one a screen. Null: no format was agreed on.
+// Opens a camera in that mode or, without a mode, a screen. Null: no format was agreed on.
 std::unique_ptr<Stream> open_node(std::unique_ptr<Client>, uint32_t node, const std::optional<CameraMode>&);
 
 }

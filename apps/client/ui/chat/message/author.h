@@ -12,7 +12,7 @@ namespace ui::chat {
 
 void role_dot(const store::Store&, Ui&, const Message&);  // when colours stand beside the names
 
-// Within a sentence, underlined while hovered. No size: that of the chat.
+// The author's name within a sentence, underlined while hovered. Without a size it has that of the chat.
 void draw_author_link(App&, Ui&, const Message&, std::optional<float> size = {});
 
 void draw_author_tag(App&, Ui&, const User&, Id);  // of the server they wear; a click shows its card

@@ -44,7 +44,7 @@ void draw_avatar_column(App& app, Ui& ui, const Message& message, const RowLook&
   }
 }
 
-// Below each other from that place on, as high as they get.
+// A column from that place down, as high as its contents get.
 Response draw_column(Ui& ui, Vec2 at, float width, Body body) {
   const ChildOptions column{.rect = Rect::from_size(at, {width, std::numeric_limits<float>::infinity()}),
                             .layout = Layout::column()};

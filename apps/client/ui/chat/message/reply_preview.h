@@ -6,7 +6,7 @@
 
 namespace ui::chat {
 
-// The line above a reply: whom it answers, and what. Answers where it stands.
+// The line above a reply: whom it answers, and what. Returns its place.
 Rect draw_reply_preview(App&, Ui&, const Message&);
 
 }

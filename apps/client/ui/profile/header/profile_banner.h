@@ -4,7 +4,7 @@
 
 namespace ui::profile {
 
-// Of the banner and the picture over its lower edge; the status bubble hangs on both.
+// Where the banner stands, and the avatar over its lower edge. The status bubble is placed by both.
 struct BannerPlaces {
   Rect all, banner, avatar;
 };
@@ -27,7 +27,7 @@ Response banner_button(Ui&, const Rect&, Id, const BannerButton&);
 // The banner once more, blurred, behind the upper part of a large card.
 void paint_banner_backdrop(Ui&, const ShownPerson&, const Rect& card, float radius);
 
-std::string moving_avatar_url(const User&, int size);  // of the whole animation, when it is one
+std::string moving_avatar_url(const User&, int size);  // of the whole animation if the avatar moves
 void view_avatar(App&, const User&);
 
 }

@@ -44,7 +44,7 @@ Moment moment_of(const EffectLayer& layer, double now) {
   return within > layer.duration ? Moment{{}, period - within} : Moment{uint64_t(within), layer.duration - within};
 }
 
-// As wide as the card, as high as the picture is then.
+// The effect's picture is as wide as the card, in its own proportions.
 void paint(Ui& ui, const Rect& card, const std::string& address, Vec2 offset, Colour tint) {
   const TextureLoad load = ui.ctx().load_texture(address);
   const auto* picture = std::get_if<Texture>(&load);

@@ -9,8 +9,8 @@ namespace ui::server_settings {
 
 void draw_webhook_list(App&, Ui&, uint8_t type);  // a webhook_type
 
-// In the first text channel, under a default name; its editor opens. False: there is no such channel, and a toast says
-// so.
+// Creates one in the first text channel, under a default name, and opens its editor. False: there is no such channel,
+// and a toast says so.
 bool create_webhook(App&);
 bool is_creating_webhook(App&);
 

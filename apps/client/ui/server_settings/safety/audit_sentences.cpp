@@ -59,7 +59,7 @@ std::string role_text(const AuditScene& scene) {
                    changed_text(scene.entry, "name"), translate("a deleted role")});
 }
 
-// Of a webhook, an emoji, a thread and the like.
+// The name of a target that is no member, role or channel: a webhook, an emoji, a thread and the like.
 std::string target_name(const AuditScene& scene) {
   const Snowflake target = scene.entry.target.value_or(Snowflake{});
   if (const auto listed = scene.log.names.find(target); listed != scene.log.names.end()) return listed->second;

@@ -52,7 +52,7 @@ void camera_test_row(App& app, Ui& ui) {
   });
 }
 
-// As in a mirror.
+// The camera's picture, turned round as in a mirror.
 void draw_test_picture(App& app, Ui& ui) {
   constexpr float WIDEST = 480;
   const auto picture = camera::update_test_preview(app);

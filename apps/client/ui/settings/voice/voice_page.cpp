@@ -53,8 +53,8 @@ struct VoicePage {
   bool is_reset_armed = false;  // by the first of two clicks
 };
 
-void voice_row(App& app, Ui& ui, const Caption& title, bool VoicePrefs::* on, const Caption& hint = {}) {
-  if (toggle_row(ui, title, app.state<VoicePrefs>().*on, hint)) app.later(prefs::save_voice);
+void voice_row(App& app, Ui& ui, const Caption& title, bool VoicePrefs::* on, const Caption& description = {}) {
+  if (toggle_row(ui, title, app.state<VoicePrefs>().*on, description)) app.later(prefs::save_voice);
 }
 
 void draw_slider(App& app, Ui& ui, const voice_menu::AudioSlider& slider) {
