@@ -301,9 +301,12 @@ class MessageList {
       const uint64_t look = look_of(contents);
       const bool is_measured = rows_.is_measured(row, look);
       if (is_seen || row == edited || !is_measured) {
-        // Above the view a row is only measured: if it is higher than it was guessed, it would reach into the view.
-        const bool is_above = !is_seen && !is_measured && row < anchor;
-        rows_.set(row, look, draw_row(ui, contents, is_above ? y - OUT_OF_SIGHT : y));
+        if (is_seen && row < anchor && !rows_.was_drawn(row)) ui.ctx().request_discard("messages came into view");
+        // Above the anchor a row is first measured out of sight: higher than it was guessed, it would reach into those
+        // below it, or bring others into view with their pictures. One that was shown stays: it may have been clicked.
+        const bool is_shown = is_seen && (rows_.was_drawn(row) || !ui.ctx().will_discard());
+        const bool only_measured = !is_measured && row < anchor && !is_shown;
+        rows_.set(row, look, draw_row(ui, contents, only_measured ? y - OUT_OF_SIGHT : y));
         if (contents.first_unread) unread_line_ = y + 8;
         if (is_seen && row < anchor && rows_.height(row) != height) changed_in_view_ = true;
       }

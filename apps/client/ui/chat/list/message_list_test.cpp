@@ -1,3 +1,5 @@
+#include <set>
+
 #include <doctest/doctest.h>
 
 #include "app/messages/chat_orders.h"
@@ -132,6 +134,37 @@ TEST_CASE("message list: a message that turns out higher than it was guessed doe
     CAPTURE(step);
     CHECK_FALSE(list.place_of("High"));
   }
+}
+
+TEST_CASE("message list: only pictures in view are loaded when a channel opens") {
+  // Notes the pictures that were asked for, and has none.
+  struct Asked : toolkit::TextureLoader {
+    std::set<std::string, std::less<>> pictures;
+    std::string_view id() const override { return "asked"; }
+    void forget(std::string_view) override {}
+    void forget_all() override {}
+    size_t byte_size() const override { return 0; }
+    toolkit::TextureLoad load(Context&, std::string_view address, drawcore::SamplerOptions,
+                              toolkit::SizeHint) override {
+      if (address.contains("picture-")) pictures.emplace(address);
+      return toolkit::Pending{};
+    }
+  };
+  std::vector<Message> messages = page(2000);
+  for (size_t i = 0; i < messages.size(); ++i)
+    messages[i].attachments = {{.id = {i + 1},
+                                .filename = "picture.png",
+                                .url = fmt::format("https://example.com/picture-{}.png", i),
+                                .content_type = "image/png",
+                                .width = 400,
+                                .height = 300}};
+  const auto asked = std::make_shared<Asked>();
+  List list;
+  list.client.screen.ctx().add_loader(std::shared_ptr<toolkit::TextureLoader>(asked));
+  store::apply_message_page(list.client.app.store(), CHANNEL, {}, messages);
+  list.frames();
+  CHECK(list.place_of("message 2049"));
+  CHECK(asked->pictures.size() == 3);
 }
 
 TEST_CASE("message list: rests on every screen, wherever between two points its pixels lie") {

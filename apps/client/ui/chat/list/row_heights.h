@@ -29,6 +29,7 @@ class RowHeights {
   // `look` names everything that a row's height depends on: whoever changes it sees the row as not measured.
   bool is_measured(size_t row, uint64_t look) const { return rows_[row].look == look; }
   void set(size_t row, uint64_t look, float height);
+  bool was_drawn(size_t row) const { return rows_[row].look != 0; }  // as it looks now or otherwise
 
  private:
   struct Row {
