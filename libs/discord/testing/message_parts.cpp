@@ -1,6 +1,7 @@
 #include "discord/testing/message_parts.h"
 
 #include "discord/testing/call.h"
+#include "discord/testing/media_size.h"
 
 namespace discord::testing {
 
@@ -10,11 +11,16 @@ json::Value attachment_records(const World& world, const json::Value& uploaded) 
     const std::string path(sent["uploaded_filename"].text());
     const auto file = world.files.find(path);
     const std::string url = world.address + "/cdn/" + path;
-    records.push(json::object({{"id", new_id()},
-                               {"filename", sent["filename"]},
-                               {"size", file == world.files.end() ? 0 : file->second.size()},
-                               {"url", url},
-                               {"proxy_url", url}}));
+    json::Value record = json::object({{"id", new_id()},
+                                       {"filename", sent["filename"]},
+                                       {"size", file == world.files.end() ? 0 : file->second.size()},
+                                       {"url", url},
+                                       {"proxy_url", url}});
+    if (const auto size = file == world.files.end() ? std::nullopt : media_size(file->second)) {
+      record.set("width", size->width);
+      record.set("height", size->height);
+    }
+    records.push(std::move(record));
   }
   return records;
 }
