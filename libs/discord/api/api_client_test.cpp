@@ -157,7 +157,13 @@ TEST_CASE_FIXTURE(Fixture, "a message arrives with its files") {
     const auto refused = co_await http::send_message_with_files(api, message);
     REQUIRE_FALSE(refused);
     CHECK(refused.error().text.starts_with("Discord won't take a file this big from you here (Discord returned 413"));
-    server.fault("/upload/", {.status = 500});
+    server.fault("/channels/111/attachments", {.status = 502});
+    server.fault("/upload/", {.kind = Fault::Cut});
+    const auto repeated = co_await http::send_message_with_files(api, message);
+    REQUIRE_MESSAGE(repeated.has_value(), repeated.error().text);
+    CHECK(repeated->attachments.size() == 2);
+
+    server.fault("/upload/", {.status = 403});
     const auto failed = co_await http::send_message_with_files(api, message);
     REQUIRE_FALSE(failed);
     CHECK(failed.error().text == "Discord didn't accept the upload");

@@ -84,6 +84,7 @@ net::Task<ApiResult<Message>> send_message_with_files(ApiClient api, model::Outg
     if (!uploaded) co_return std::unexpected(uploaded.error());
     request.body->set("attachments", std::move(*uploaded));
     request.headers.clear();
+    written = steady_clock::now();  // the upload's time isn't the message's
   }
   milliseconds pause = 250ms;
   auto answer = co_await post(api, request);

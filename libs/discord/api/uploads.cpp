@@ -1,6 +1,9 @@
 #include "discord/api/uploads.h"
 
+#include <algorithm>
+#include <chrono>
 #include <filesystem>
+#include <optional>
 
 #include <fmt/format.h>
 
@@ -14,7 +17,27 @@
 namespace discord::http {
 namespace {
 
+using std::chrono::milliseconds, std::chrono::steady_clock;
 using std::filesystem::path;
+using namespace std::chrono_literals;
+
+// How long one step of an upload is tried again while the line or the service fails.
+class Retries {
+ public:
+  net::Task<bool> wait() {  // false: give up
+    const auto now = steady_clock::now();
+    if (!first_failure_) first_failure_ = now;
+    if (now - *first_failure_ >= LONGEST_EFFORT) co_return false;
+    co_await net::sleep(pause_);
+    pause_ = std::min(2 * pause_, LONGEST_PAUSE);
+    co_return true;
+  }
+
+ private:
+  static constexpr milliseconds LONGEST_EFFORT = 60s, LONGEST_PAUSE = 4s;
+  std::optional<steady_clock::time_point> first_failure_;
+  milliseconds pause_ = 250ms;
+};
 
 std::optional<uint64_t> size_of(const model::FileUpload& file) {
   if (const auto* bytes = std::get_if<std::shared_ptr<const std::string>>(&file.source)) return (*bytes)->size();
@@ -63,10 +86,23 @@ net::Task<ApiResult<void>> put_file(ApiClient api, model::FileUpload file, std::
     request.file = *place;
   else
     request.body = std::get<std::shared_ptr<const std::string>>(file.source);
-  const auto answer = co_await api.plain().send(std::move(request));
-  if (!answer) co_return failed(fmt::format("uploading {} failed ({})", file.name, answer.error().text));
-  if (answer->status < 200 || answer->status > 299) co_return failed("Discord didn't accept the upload");
-  co_return ApiResult<void>();
+  for (Retries retries;;) {
+    const auto answer = co_await api.plain().send(request);
+    if (answer && answer->status >= 200 && answer->status <= 299) co_return ApiResult<void>();
+    bool is_worth_it = !answer || answer->status >= 500;
+    if (!answer) co_await net::run_blocking([&] { is_worth_it = size_of(file).has_value(); });
+    if (is_worth_it && co_await retries.wait()) continue;
+    if (answer) co_return failed("Discord didn't accept the upload");
+    co_return failed(fmt::format("uploading {} failed ({})", file.name, answer.error().text));
+  }
+}
+
+net::Task<ApiResult<json::Value>> ask_for_slots(ApiClient api, model::Snowflake channel, json::Value entries) {
+  for (Retries retries;;) {
+    auto slots = co_await send(api, routes::upload_slots(channel, entries));
+    const bool is_worth_it = !slots && (slots.error().status == 0 || slots.error().status >= 500);
+    if (!is_worth_it || !co_await retries.wait()) co_return slots;
+  }
 }
 
 }
@@ -76,7 +112,7 @@ net::Task<ApiResult<json::Value>> upload_attachments(ApiClient api, model::Snowf
   ApiResult<json::Value> entries;
   co_await net::run_blocking([&] { entries = upload_slot_entries(files); });  // the disk may be slow
   if (!entries) co_return std::unexpected(entries.error());
-  const auto slots = co_await send(api, routes::upload_slots(channel, *entries));
+  const auto slots = co_await ask_for_slots(api, channel, std::move(*entries));
   if (!slots) co_return std::unexpected(worded(slots.error()));
   const auto places = (*slots)["attachments"].items();
   json::Value uploaded = json::list();
