@@ -30,6 +30,7 @@ constexpr CommandHandler COMMAND_HANDLERS[] = {
     on<log_out_saved_account>,
     on<fetch_messages_task>,
     on<queue_message>,
+    on<withdraw_message>,
     on<edit_message_task>,
     on<delete_message>,
     on<send_typing>,

@@ -1,12 +1,13 @@
 #include "backend/queued_commands.h"
 
-#include "backend/tasks/send_message.h"
-
 namespace backend {
 
 void queue_message(NetworkSide& side, commands::SendMessage&& send) {
-  if (send.message.attachments.empty()) return side.sends.push({side.session, std::move(send)});
-  net::spawn(send_message_task(side.session, std::move(send)));
+  side.sends.push({side.session, std::move(send)});
+}
+
+void withdraw_message(NetworkSide& side, commands::WithdrawMessage&& gone) {
+  side.sends.push({side.session, std::move(gone)});
 }
 
 void queue_invite(NetworkSide& side, commands::SendInvite&& invite) {

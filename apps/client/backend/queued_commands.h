@@ -6,6 +6,7 @@
 namespace backend {
 
 void queue_message(NetworkSide&, commands::SendMessage&&);
+void withdraw_message(NetworkSide&, commands::WithdrawMessage&&);
 void queue_invite(NetworkSide&, commands::SendInvite&&);
 
 template <class Change> void queue_friend_change(NetworkSide& side, Change&& change) {

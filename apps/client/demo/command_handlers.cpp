@@ -62,6 +62,7 @@ constexpr CommandHandler COMMAND_HANDLERS[] = {
     on<change_nothing<commands::DeleteChannel>>,
     on<change_nothing<commands::LeaveServer>>,
     ignored<commands::ConnectNow>,
+    ignored<commands::WithdrawMessage>,
     ignored<commands::LogOut>,
     ignored<commands::LogOutSavedAccount>,
     ignored<commands::KeepLogin>,

@@ -32,13 +32,14 @@ void request_authors(App& app, Snowflake channel, std::span<const Message> messa
     request_members(app, *guild, store::missing_member_authors(app.store(), *guild, messages));
 }
 
-// Mine that count as on their way or refused, though the service has them: the answer was lost.
+// Mine that count as on their way, refused or deleted, though the service has them: the answer was lost.
 std::vector<Message> arrived_after_all(App& app, Snowflake channel, std::span<const Message> page) {
   const auto& sent = draft(app, channel).sent;
   std::vector<Message> arrived;
   std::ranges::copy_if(page, std::back_inserter(arrived), [&](const Message& message) {
     return !message.nonce.empty() && store::is_me(app.store(), message.author.id) &&
-           std::ranges::any_of(sent, [&](const SentMessage& one) { return one.message.nonce == message.nonce; });
+           (is_withdrawn(app, message.nonce) ||
+            std::ranges::any_of(sent, [&](const SentMessage& one) { return one.message.nonce == message.nonce; }));
   });
   return arrived;
 }

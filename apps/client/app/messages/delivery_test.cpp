@@ -1,6 +1,8 @@
 #include <doctest/doctest.h>
 
 #include "app/messages/drafts.h"
+#include "app/messages/message_actions.h"
+#include "app/messages/outbox.h"
 #include "app/messages/send_message.h"
 #include "app/navigation.h"
 #include "app/requests.h"
@@ -113,6 +115,28 @@ TEST_CASE_FIXTURE(Kitchen, "delivery: a channel keeps its order and holds up no 
   CHECK(server.channel(GENERAL).messages.back()["content"].text() != "two");
   server.release();
   CHECK(server.until([&] { return server.channel(GENERAL).messages.back()["content"].text() == "two"; }));
+}
+
+TEST_CASE_FIXTURE(Kitchen, "delivery: what is deleted on its way doesn't arrive") {
+  const auto is_there = [&](std::string_view text) {
+    server.settle();
+    return std::ranges::any_of(server.channel(GENERAL).messages,
+                               [&](const json::Value& message) { return message["content"].text() == text; });
+  };
+  SUBCASE("while its file is uploaded") {
+    server.fault("/upload/", {.kind = Fault::Stall});
+    app::send_message(ana.app, GENERAL, "wrong", {{"photo.png", std::make_shared<const std::string>("me")}});
+    REQUIRE(server.until([&] { return !server.seen("/upload/").empty(); }));
+    app::delete_message(ana.app, GENERAL, store::history(ana.app.store(), GENERAL)->messages.back().id);
+    server.release();
+    CHECK_FALSE(is_there("wrong"));
+  }
+  SUBCASE("too late: then it is deleted") {
+    app::withdraw(ana.app, "77");
+    post_message(server.world, server.channel(GENERAL), server.person("ana"),
+                 object({{"content", "wrong"}, {"nonce", "77"}}));
+    CHECK_FALSE(is_there("wrong"));
+  }
 }
 
 TEST_CASE_FIXTURE(Kitchen, "delivery: a message that comes while the first page loads is kept") {

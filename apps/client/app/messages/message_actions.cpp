@@ -110,7 +110,7 @@ void delete_message(App& app, Snowflake channel, Snowflake id) {
   const Message* message = store::message(app.store(), channel, id);
   if (!message || !(message->pending || message->failed))
     return send_command(app.link(), commands::DeleteMessage{channel, id});
-  forget_sent(app, message->nonce);
+  withdraw(app, message->nonce);
   remove_message(app, channel, id);
 }
 

@@ -1,6 +1,7 @@
 #include "app/messages/outbox.h"
 
 #include <algorithm>
+#include <set>
 #include <utility>
 
 #include "app/awaited_channels.h"
@@ -19,6 +20,10 @@ namespace {
 
 using discord::model::Message;
 namespace message_type = discord::model::message_type;
+
+struct Withdrawn {
+  std::set<std::string> nonces;
+};
 
 // Its id is its nonce, which is shaped like one of that moment.
 Message shown_copy(const store::Store& store, const OutgoingMessage& message) {
@@ -95,6 +100,8 @@ void post_edit(App& app, Snowflake channel, Snowflake id) {
 }
 
 void message_arrived(App& app, Snowflake channel, std::string_view nonce, Snowflake message) {
+  if (message.value && app.state<Withdrawn>().nonces.erase(std::string(nonce)))
+    send_command(app.link(), commands::DeleteMessage{channel, message});
   forget_sent(app, nonce);
   const auto copy = discord::model::id_from(nonce);
   const bool is_known = message.value;  // else the answer couldn't be read, and the list tells it later
@@ -119,6 +126,16 @@ void forget_sent(App& app, std::string_view nonce) {
   for_each_draft(app, [=](Snowflake, Draft& draft) {
     std::erase_if(draft.sent, [=](const SentMessage& sent) { return sent.message.nonce == nonce; });
   });
+}
+
+void withdraw(App& app, std::string_view nonce) {
+  forget_sent(app, nonce);
+  app.state<Withdrawn>().nonces.emplace(nonce);
+  send_command(app.link(), commands::WithdrawMessage{std::string(nonce)});
+}
+
+bool is_withdrawn(App& app, std::string_view nonce) {
+  return app.state<Withdrawn>().nonces.contains(std::string(nonce));
 }
 
 void post_waiting(App& app, Snowflake channel) {

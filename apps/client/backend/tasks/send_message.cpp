@@ -24,8 +24,4 @@ net::Task<> send_message(TaskContext session, discord::model::OutgoingMessage me
   session->events.send(events::MessageCaptcha{*error.captcha, std::move(message)});
 }
 
-net::Task<> send_message_task(TaskContext session, commands::SendMessage send) {
-  return send_message(std::move(session), std::move(send.message), std::chrono::steady_clock::now());
-}
-
 }

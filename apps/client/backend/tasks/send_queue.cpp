@@ -51,9 +51,12 @@ net::Task<> send_invites(SendQueue queue) {
   }
 }
 
-net::Task<> send_in_turn(net::Turn channel, SendJob job) {
-  const auto turn = co_await channel.take();
-  co_await send_message(job.session, std::move(std::get<commands::SendMessage>(job.what).message), job.written);
+net::Task<> send_in_turn(SendQueue queue, net::Turn channel, SendJob job) {
+  auto& message = std::get<commands::SendMessage>(job.what).message;
+  const std::string nonce = message.nonce;
+  const auto turn = message.attachments.empty() ? co_await channel.take() : nullptr;
+  co_await send_message(job.session, std::move(message), job.written);
+  queue.push({job.session, commands::WithdrawMessage{nonce}});  // there is nothing left to end
 }
 
 }
@@ -62,11 +65,15 @@ net::Task<> run_send_queue(SendQueue queue) {
   SendQueue invites;
   const net::Job inviting = net::start(send_invites(invites));
   std::map<Snowflake, net::Turn> channels;
+  std::map<std::string, net::Job> sending;  // by nonce
   while (true) {
     SendJob job = co_await queue.pop();
     if (const auto* send = std::get_if<commands::SendMessage>(&job.what)) {
       const net::Turn& channel = channels[send->message.channel_id];
-      net::spawn(send_in_turn(channel, std::move(job)));
+      net::Job& task = sending[send->message.nonce];
+      task = net::start(send_in_turn(queue, channel, std::move(job)));
+    } else if (const auto* gone = std::get_if<commands::WithdrawMessage>(&job.what)) {
+      sending.erase(gone->nonce);
     } else {
       invites.push(std::move(job));
     }

@@ -8,12 +8,12 @@
 #include "backend/task_context.h"
 
 // The messages of a channel leave one after another, in the order in which they were written. No channel waits for
-// another, so a rate limit holds up only its own.
+// another, so a rate limit holds up only its own; and none waits for a message with files.
 namespace backend {
 
 struct SendJob {
   TaskContext session;  // of whoever wrote it: a change of accounts meanwhile doesn't matter
-  std::variant<commands::SendMessage, commands::SendInvite> what;
+  std::variant<commands::SendMessage, commands::WithdrawMessage, commands::SendInvite> what;
   std::chrono::steady_clock::time_point written = std::chrono::steady_clock::now();
 };
 
