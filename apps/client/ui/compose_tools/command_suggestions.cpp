@@ -54,9 +54,9 @@ CommandEntries load_connection_commands(App& app, std::string_view typed) {
   return connection_commands(*connections, app.state<SpotifyPlaylists>().answer);
 }
 
-// One word, or the beginning of a connected account's command. All else is a message that starts with a slash.
-bool is_command_in_progress(std::string_view typed, const CommandEntries& of_connections) {
-  return text::words(typed).front() == typed || std::ranges::any_of(of_connections, [&](const CommandEntry& entry) {
+// One word, or the beginning of a command of several. All else is a message that starts with a slash.
+bool is_command_in_progress(std::string_view typed, const CommandEntries& all) {
+  return text::words(typed).front() == typed || std::ranges::any_of(all, [&](const CommandEntry& entry) {
            return text::lower(command_display_name(*entry.command)).starts_with(typed);
          });
 }
@@ -117,9 +117,10 @@ std::optional<std::string> suggest_commands(App& app, Context& ctx, Snowflake ch
   state.rect.reset();
   const std::string typed = text::lower(draft);
   CommandEntries all = load_connection_commands(app, typed);
-  if (state.is_dismissed || !is_command_in_progress(typed, all)) return {};
+  if (state.is_dismissed) return {};
   const Caption notice = load_application_commands(app, channel, all);
   add_builtin_commands(all);
+  if (!is_command_in_progress(typed, all)) return {};
 
   const CommandEntries matches = filter_commands(all, typed, state.application);
   const auto count = std::max<ptrdiff_t>(std::ssize(matches), 1);

@@ -131,6 +131,9 @@ TEST_CASE_FIXTURE(Kitchen, "a chip in a bot's profile begins its command") {
   enter("/pantry");
   ana.key(Key::Enter);
   CHECK(last_message() == "Noted: pantry list");
+  enter("/pantry shelf add");
+  CHECK(is_command_panel_open(ana.app));
+  ana.key(Key::Escape);
   ana.click("Sous Chef");
   ana.click("/timer");
   ana.key(Key::Enter);
