@@ -1,5 +1,7 @@
 #include "toolkit/response.h"
 
+#include <algorithm>
+
 #include "toolkit/containers.h"
 #include "toolkit/inside.h"
 #include "toolkit/ui.h"
@@ -11,13 +13,15 @@ namespace {
 
 constexpr float TOOLTIP_GAP = 4;
 
-// After the pointer has rested on the widget; from then on as long as it stays there. A press ends it: what opens then
-// may lie under the tooltip.
+// After the pointer has rested on the widget; from then on as long as it stays there. A press and typing end it: what
+// opens then may lie under the tooltip.
 bool tooltip_is_due(ContextState& state, const Response& response) {
   if (!response.hovered()) return false;
   const bool stays = state.tooltip.widget == response.id && state.tooltip.pass + 2 >= state.pass;
   const auto& pointer = state.input.pointer;
-  if (pointer.any_down() || pointer.any_pressed() || (stays && state.tooltip.dismissed)) {
+  const bool is_typing = std::ranges::any_of(
+      state.input.events, [](const Event& each) { return std::holds_alternative<event::Text>(each); });
+  if (pointer.any_down() || pointer.any_pressed() || is_typing || (stays && state.tooltip.dismissed)) {
     state.tooltip = {response.id, state.pass, true};
     return false;
   }
