@@ -161,15 +161,15 @@ TEST_CASE_FIXTURE(Fixture, "files are looked at beside the interface, and a huge
   files::replace(huge, "");
   std::filesystem::resize_file(huge, uintmax_t(3) << 30);
   attach_files(client.app, channel, {{"/nowhere/cat.png", huge}});
-  CHECK_FALSE(has_uploads(client.app, channel));
-  for (int i = 0; i < 1000 && !has_uploads(client.app, channel); ++i) {
+  CHECK(waiting_uploads(client.app, channel).size() == 2);  // which Enter would send
+  for (int i = 0; i < 1000 && !shows("3072.0 MB"); ++i) {
     std::this_thread::sleep_for(std::chrono::milliseconds(10));
     app::open_mail(client.app, client.screen.ctx());
     frames();
   }
   std::filesystem::remove(huge);
   frames(2);
-  REQUIRE(has_uploads(client.app, channel));
+  REQUIRE(waiting_uploads(client.app, channel).size() == 1);
   CHECK(std::get<std::filesystem::path>(waiting_uploads(client.app, channel)[0].source) == huge);
   CHECK(shows("Couldn't read cat.png: No such file or directory"));
 }

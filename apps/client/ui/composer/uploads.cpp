@@ -1,5 +1,6 @@
 #include "ui/composer/uploads.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <cstring>
 #include <system_error>
@@ -34,6 +35,11 @@ struct Previews {
   std::unordered_set<uint64_t> shown;
 };
 
+// Files whose size isn't known yet.
+struct BeingRead {
+  std::unordered_set<uint64_t> numbers;
+};
+
 std::vector<AttachedFile>& attached(App& app, Snowflake channel) {
   return app::draft(app, channel).files;
 }
@@ -60,13 +66,18 @@ void forget_preview(App& app, const AttachedFile& upload) {
   if (app.state<Previews>().shown.erase(upload.number)) app.ctx().forget_image(preview_address(upload));
 }
 
-void add(App& app, Snowflake channel, FileUpload file, uint64_t size) {
-  if (!store::allows(app.store(), channel, ATTACH_FILES))
-    return app::toast_error(app, "You don't have permission to attach files");
+// Answers its number.
+std::optional<uint64_t> add(App& app, Snowflake channel, FileUpload file, uint64_t size) {
+  const auto refuse = [&](const char* why) {
+    app::toast_error(app, why);
+    return std::nullopt;
+  };
+  if (!store::allows(app.store(), channel, ATTACH_FILES)) return refuse("You don't have permission to attach files");
   auto& uploads = attached(app, channel);
-  if (uploads.size() >= MOST_FILES) return app::toast_error(app, "You can upload up to 10 files at once.");
+  if (uploads.size() >= MOST_FILES) return refuse("You can upload up to 10 files at once.");
   speak(app.ctx(), file.name);
   uploads.push_back(drafts::attached(std::move(file), size));
+  return uploads.back().number;
 }
 
 struct FoundFile {
@@ -75,10 +86,14 @@ struct FoundFile {
   std::error_code error;
 };
 
+FileUpload file_at(const std::filesystem::path& path) {
+  return {path.has_filename() ? path.filename().string() : "file", path};
+}
+
 // A picture is read at once, since its card shows it.
 FoundFile find_file(const std::filesystem::path& path) {
   constexpr uint64_t LARGEST_SHOWN = 64 << 20;
-  FoundFile found{.file = {path.has_filename() ? path.filename().string() : "file", path}};
+  FoundFile found{.file = file_at(path)};
   found.size = std::filesystem::file_size(path, found.error);
   if (found.error || found.size > LARGEST_SHOWN || !is_image_name(found.file.name)) return found;
   errno = 0;
@@ -89,8 +104,18 @@ FoundFile find_file(const std::filesystem::path& path) {
   return found;
 }
 
-void add_found(App& app, Snowflake channel, FoundFile found) {
-  if (!found.error) return add(app, channel, std::move(found.file), found.size);
+// It may have been sent or removed meanwhile.
+void complete(App& app, Snowflake channel, uint64_t number, FoundFile found) {
+  app.state<BeingRead>().numbers.erase(number);
+  auto& uploads = attached(app, channel);
+  const auto upload = std::ranges::find(uploads, number, &AttachedFile::number);
+  if (upload == uploads.end()) return;
+  if (!found.error) {
+    upload->file = std::move(found.file);
+    upload->size = found.size;
+    return;
+  }
+  uploads.erase(upload);
   app::toast_error(app, i18n::translate_format("Couldn't read {name}: {e}",
                                                {{"name", found.file.name}, {"e", found.error.message()}}));
 }
@@ -126,7 +151,8 @@ bool draw_card(App& app, Ui& ui, const AttachedFile& upload) {
   Painter text = ui.painter_at(card.intersect(ui.clip_rect()));
   text.text(card.min + Vec2{8, 124}, LEFT_TOP, cut_to_width(ui, upload.file.name, fonts::bold(13), room),
             fonts::bold(13), colours.header_primary);
-  text.text(card.min + Vec2{8, 142}, LEFT_TOP, format::file_size(upload.size), fonts::plain(12), colours.text_muted);
+  if (!app.state<BeingRead>().numbers.contains(upload.number))
+    text.text(card.min + Vec2{8, 142}, LEFT_TOP, format::file_size(upload.size), fonts::plain(12), colours.text_muted);
   return draw_remove_button(ui, card, upload);
 }
 
@@ -138,12 +164,18 @@ void attach_bytes(App& app, Snowflake channel, std::string name, std::shared_ptr
 }
 
 void attach_files(App& app, Snowflake channel, std::span<const std::filesystem::path> paths) {
-  // The disk may be slow, or another computer's.
-  app::run_in_thread(app, "talverno-attach",
-                     [channel, paths = std::vector(paths.begin(), paths.end())](const app::Mailbox& post) {
-                       for (const auto& path : paths)
-                         post([channel, found = find_file(path)](App& app) { add_found(app, channel, found); });
-                     });
+  std::vector<std::pair<uint64_t, std::filesystem::path>> added;
+  for (const auto& path : paths) {
+    const auto number = add(app, channel, file_at(path), 0);
+    if (!number) continue;
+    app.state<BeingRead>().numbers.insert(*number);
+    added.emplace_back(*number, path);
+  }
+  // The disk may be slow, or another computer's. Who presses Enter meanwhile sends the file all the same.
+  app::run_in_thread(app, "talverno-attach", [channel, added = std::move(added)](const app::Mailbox& post) {
+    for (const auto& [number, path] : added)
+      post([channel, number, found = find_file(path)](App& app) { complete(app, channel, number, found); });
+  });
 }
 
 std::vector<FileUpload> waiting_uploads(App& app, Snowflake channel) {
@@ -179,6 +211,11 @@ void draw_uploads(App& app, Ui& ui, Snowflake channel) {
   if (uploads.empty()) return;
   std::optional<size_t> removed;
   const Rect strip = ui.allocate({ui.available_width(), CARD.y + 2 * AROUND}).rect;
+  // Most mice have one wheel, and here it has nothing else to move.
+  InputState& input = ui.input();
+  if (Vec2& wheel = input.scroll_delta;
+      wheel.x == 0 && input.pointer.latest_pos && strip.contains(*input.pointer.latest_pos))
+    std::swap(wheel.x, wheel.y);
   ui.child({.rect = strip}, [&](Ui& ui) {
     const ScrollArea cards{
         .id = Id::of("uploads", channel), .vertical = false, .horizontal = true, .shrink_x = false, .shrink_y = false};
