@@ -22,6 +22,7 @@
 #include "store/names.h"
 #include "store/relationships.h"
 #include "store/users.h"
+#include "text/format/system_messages.h"
 #include "text/i18n.h"
 #include "text/markdown/without_spoilers.h"
 #include "toolkit/context.h"
@@ -53,11 +54,21 @@ std::string_view name_of(const Store& store, const Message& message, const Menti
   return mention.is_role ? i18n::translate("role") : i18n::translate("user");
 }
 
-std::string text_of(const Store& store, const Message& message) {
+// Some messages have their words elsewhere: a poll, and one that was forwarded.
+std::string_view words_of(const Message& message) {
+  if (!text::trim(message.content).empty()) return message.content;
+  if (message.poll) return message.poll->question.text;
+  if (message.message_snapshots.empty()) return {};
+  return message.message_snapshots.front().message.content;
+}
+
+std::string text_of(const Store& store, const Message& message, std::string_view author) {
   if (message.type == message_type::FRIEND_ACCEPTED)
     return std::string(i18n::translate("Accepted your friend request."));
-  if (text::trim(message.content).empty()) return std::string(i18n::translate("Sent an attachment"));
-  const std::string told = markdown::without_spoilers(message.content);
+  if (auto event = format::system_message_text(message, author)) return std::move(*event);
+  const std::string_view words = words_of(message);
+  if (text::trim(words).empty()) return std::string(i18n::translate("Sent an attachment"));
+  const std::string told = markdown::without_spoilers(words);
   std::string readable;
   for (std::string_view rest = told; !rest.empty();) {
     const auto mention = mention_at_start(rest);
@@ -70,11 +81,15 @@ std::string text_of(const Store& store, const Message& message) {
   return readable;
 }
 
-std::string title_of(const Store& store, const Message& message) {
+std::string_view author_of(const Store& store, const Message& message) {
+  const auto guild = store::guild_of(store, message);
+  const std::string_view known = store::nickname_for(store, guild, message.channel_id, message.author.id);
+  if (!known.empty()) return known;
+  return message.member && !message.member->nick.empty() ? message.member->nick : display_name(message.author);
+}
+
+std::string title_of(const Store& store, const Message& message, std::string_view author) {
   const auto guild_id = store::guild_of(store, message);
-  std::string_view author = store::nickname_for(store, guild_id, message.channel_id, message.author.id);
-  if (author.empty() && message.member) author = message.member->nick;
-  if (author.empty()) author = display_name(message.author);
   const auto* guild = guild_id ? store::guild(store, *guild_id) : nullptr;
   if (!guild) return std::string(author);
   return fmt::format("{} (#{}, {})", author, store::channel_name(store, message.channel_id), guild->name);
@@ -100,7 +115,8 @@ Announcement announcement_of(App& app, const Message& message) {
       (is_in_view ? wanted.sound_current_channel : wanted.sound_message) && is_audible(app, SoundCue::Message);
   if (is_in_view || !wanted.desktop_notifications || (streamer.streamer_mode && streamer.streamer_no_notifications))
     return {.sounds = sounds};
-  return {sounds, true, title_of(app.store(), message), text_of(app.store(), message)};
+  const std::string_view author = author_of(app.store(), message);
+  return {sounds, true, title_of(app.store(), message, author), text_of(app.store(), message, author)};
 }
 
 void notify_message(App& app, const Message& message) {

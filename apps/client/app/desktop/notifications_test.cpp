@@ -105,6 +105,23 @@ TEST_CASE_FIXTURE(Mentioned, "notifications: the title says who and where, the t
     message.content = content;
     CHECK(announced().text == shown);
   }
-  message.type = discord::model::message_type::FRIEND_ACCEPTED;
-  CHECK(announced().text == "Accepted your friend request.");
+}
+
+TEST_CASE_FIXTURE(Mentioned, "notifications: what has no text of its own is told in words") {
+  using namespace discord::model;
+  message.content.clear();
+  const std::pair<uint8_t, std::string> events[]{
+      {message_type::FRIEND_ACCEPTED, "Accepted your friend request."},
+      {message_type::CALL, "zoe started a call."},
+      {message_type::JOINED, "zoe joined the server. Say hi! 👋"},
+      {message_type::PLAIN, "Sent an attachment"},
+  };
+  for (const auto& [type, shown] : events) {
+    message.type = type;
+    CHECK(announced().text == shown);
+  }
+  message.message_snapshots = {{{.content = "leek soup"}}};
+  CHECK(announced().text == "leek soup");
+  message.poll = Poll{.question = {.text = "Soup or bread?"}};
+  CHECK(announced().text == "Soup or bread?");
 }

@@ -19,7 +19,6 @@ enum class Ink : uint8_t { Muted, Green, Danger, Pink };
 
 struct SystemLine {
   uint8_t type;
-  const char* sentence;  // none: drawn in a way of its own
   Sign sign = Sign::Dot;
   Ink ink = Ink::Muted;
   const char* glyph = "";
@@ -27,30 +26,25 @@ struct SystemLine {
 };
 
 constexpr SystemLine SYSTEM_LINES[] = {
-    {message_type::RECIPIENT_ADDED, "{who} added someone to the group.", Sign::ArrowRight, Ink::Green},
-    {message_type::RECIPIENT_REMOVED, "{who} removed someone from the group.", Sign::ArrowLeft, Ink::Danger},
-    {message_type::CALL, "{who} started a call.", Sign::Glyph, Ink::Green, icons::CALL, 18},
-    {message_type::NAME_CHANGED, "{who} changed the channel name.", Sign::Glyph, Ink::Muted, icons::EDIT},
-    {message_type::ICON_CHANGED, "{who} changed the channel icon.", Sign::Glyph, Ink::Muted, icons::EDIT},
-    {message_type::PIN, "{who} pinned a message to this channel.", Sign::Glyph, Ink::Muted, icons::PIN},
-    {message_type::JOINED, "{who} joined the server. Say hi! 👋", Sign::ArrowRight, Ink::Green},
-    {message_type::BOOSTED, "{who} boosted the server! 🚀", Sign::Glyph, Ink::Pink, icons::NITRO},
-    {message_type::BOOSTED_TO_LEVEL_1, "{who} boosted the server! 🚀", Sign::Glyph, Ink::Pink, icons::NITRO},
-    {message_type::BOOSTED_TO_LEVEL_2, "{who} boosted the server! 🚀", Sign::Glyph, Ink::Pink, icons::NITRO},
-    {message_type::BOOSTED_TO_LEVEL_3, "{who} boosted the server! 🚀", Sign::Glyph, Ink::Pink, icons::NITRO},
-    {message_type::THREAD_STARTED, nullptr, Sign::Glyph, Ink::Muted, icons::THREAD, 18},
-    {message_type::POLL_RESULT, nullptr, Sign::Bars},
-    {message_type::FRIEND_ACCEPTED, nullptr, Sign::Glyph, Ink::Green, icons::ADD_FRIEND, 18},
+    {message_type::RECIPIENT_ADDED, Sign::ArrowRight, Ink::Green},
+    {message_type::RECIPIENT_REMOVED, Sign::ArrowLeft, Ink::Danger},
+    {message_type::CALL, Sign::Glyph, Ink::Green, icons::CALL, 18},
+    {message_type::NAME_CHANGED, Sign::Glyph, Ink::Muted, icons::EDIT},
+    {message_type::ICON_CHANGED, Sign::Glyph, Ink::Muted, icons::EDIT},
+    {message_type::PIN, Sign::Glyph, Ink::Muted, icons::PIN},
+    {message_type::JOINED, Sign::ArrowRight, Ink::Green},
+    {message_type::BOOSTED, Sign::Glyph, Ink::Pink, icons::NITRO},
+    {message_type::BOOSTED_TO_LEVEL_1, Sign::Glyph, Ink::Pink, icons::NITRO},
+    {message_type::BOOSTED_TO_LEVEL_2, Sign::Glyph, Ink::Pink, icons::NITRO},
+    {message_type::BOOSTED_TO_LEVEL_3, Sign::Glyph, Ink::Pink, icons::NITRO},
+    {message_type::THREAD_STARTED, Sign::Glyph, Ink::Muted, icons::THREAD, 18},
+    {message_type::POLL_RESULT, Sign::Bars},
+    {message_type::FRIEND_ACCEPTED, Sign::Glyph, Ink::Green, icons::ADD_FRIEND, 18},
 };
 
 const SystemLine* line_of(uint8_t type) {
   const auto line = std::ranges::find(SYSTEM_LINES, type, &SystemLine::type);
   return line == std::end(SYSTEM_LINES) ? nullptr : line;
-}
-
-bool is_written_by_people(uint8_t type) {
-  return type == message_type::PLAIN || type == message_type::REPLY || type == message_type::SLASH_COMMAND ||
-         type == message_type::CONTEXT_MENU_COMMAND;
 }
 
 Colour colour_of(Ink ink) {
@@ -85,19 +79,8 @@ void paint_bars(Painter& painter, Vec2 center, Colour colour) {
 }
 
 bool is_system_message(const Message& message) {
-  if (is_written_by_people(message.type) || message.type == message_type::AUTOMOD_ACTION) return false;
+  if (format::is_written_by_people(message.type) || message.type == message_type::AUTOMOD_ACTION) return false;
   return line_of(message.type) || message.content.empty();
-}
-
-std::optional<std::string> system_message_text(const Message& message, std::string_view who) {
-  if (is_written_by_people(message.type)) return {};
-  const char* sentence = "{who} did something TalVerno can't display yet.";
-  if (const SystemLine* line = line_of(message.type))
-    sentence = line->sentence;
-  else if (!message.content.empty())
-    return {};
-  if (!sentence) return {};
-  return i18n::translate_format(sentence, {{"who", who}});
 }
 
 CallText call_message_text(const Message& message, std::string_view who, std::optional<Snowflake> me) {

@@ -6,6 +6,7 @@
 
 #include "app/app.h"
 #include "discord/model/message.h"
+#include "text/format/system_messages.h"
 #include "ui/widgets/names.h"
 
 // Messages that tell of an event: a sign and a sentence in place of author and text.
@@ -13,8 +14,7 @@ namespace ui::chat {
 
 bool is_system_message(const Message&);
 
-// "Pebble joined the server. Say hi! 👋"; none: the message shows its own text.
-std::optional<std::string> system_message_text(const Message&, std::string_view who);
+using format::system_message_text;
 
 struct CallText {
   std::string sentence;

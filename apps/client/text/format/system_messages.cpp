@@ -1,0 +1,51 @@
+#include "text/format/system_messages.h"
+
+#include <algorithm>
+
+#include "discord/model/message_type.h"
+#include "text/i18n.h"
+
+namespace format {
+namespace {
+
+namespace message_type = discord::model::message_type;
+
+struct Event {
+  uint8_t type;
+  const char* sentence;  // none: one with gaps of its own
+};
+
+constexpr Event EVENTS[] = {
+    {message_type::RECIPIENT_ADDED, "{who} added someone to the group."},
+    {message_type::RECIPIENT_REMOVED, "{who} removed someone from the group."},
+    {message_type::CALL, "{who} started a call."},
+    {message_type::NAME_CHANGED, "{who} changed the channel name."},
+    {message_type::ICON_CHANGED, "{who} changed the channel icon."},
+    {message_type::PIN, "{who} pinned a message to this channel."},
+    {message_type::JOINED, "{who} joined the server. Say hi! 👋"},
+    {message_type::BOOSTED, "{who} boosted the server! 🚀"},
+    {message_type::BOOSTED_TO_LEVEL_1, "{who} boosted the server! 🚀"},
+    {message_type::BOOSTED_TO_LEVEL_2, "{who} boosted the server! 🚀"},
+    {message_type::BOOSTED_TO_LEVEL_3, "{who} boosted the server! 🚀"},
+    {message_type::THREAD_STARTED, nullptr},
+    {message_type::POLL_RESULT, nullptr},
+    {message_type::FRIEND_ACCEPTED, nullptr},
+};
+
+}
+
+bool is_written_by_people(uint8_t type) {
+  return type == message_type::PLAIN || type == message_type::REPLY || type == message_type::SLASH_COMMAND ||
+         type == message_type::CONTEXT_MENU_COMMAND;
+}
+
+std::optional<std::string> system_message_text(const discord::model::Message& message, std::string_view who) {
+  if (is_written_by_people(message.type)) return {};
+  const auto* const event = std::ranges::find(EVENTS, message.type, &Event::type);
+  const bool is_known = event != std::end(EVENTS);
+  if (is_known ? !event->sentence : !message.content.empty()) return {};
+  const char* const sentence = is_known ? event->sentence : "{who} did something TalVerno can't display yet.";
+  return i18n::translate_format(sentence, {{"who", who}});
+}
+
+}
