@@ -44,6 +44,15 @@ TEST_CASE("ringing: a refused call joins nothing, and leaves no camera waiting f
   CHECK_FALSE(camera::is_on(me.app));
 }
 
+TEST_CASE("ringing: whoever joins a channel before a call was answered for stays there") {
+  Caller me;
+  start_call(me.app, WITH_PEBBLE);
+  const auto asked = me.sent<commands::HttpRequest>().key;
+  me.connect(HANGOUT);
+  me.receive(events::RequestDone{asked, object({{"ringable", true}})});
+  CHECK(me.call().channel == HANGOUT);
+}
+
 TEST_CASE("ringing: a declined call is silent until it has ended") {
   Caller me;
   ring(me, PARTY);

@@ -68,6 +68,8 @@ void join_voice(App& app, Snowflake channel) {
   presence::note_activity();
   if (is_in(app, channel)) return show_call(app);
   if (current(app)) drop_call(app);  // the new voice state replaces the old one, so none without a channel is sent
+  // Its late answer would end this call.
+  app.state<Ringing>().checking.reset();
 
   const store::Channel* record = store::channel(app.store(), channel);
   VoiceCall& call = app.state<Current>().call.emplace(VoiceCall{.guild = record ? record->guild_id : std::nullopt,
