@@ -273,7 +273,7 @@ constexpr Sight SIGHTS[] = {
     {"{link}", "Leaving TalVerno"},
     {"{with_files} > {picture}", "Copy Image"},
     {"{with_files} > right-click {picture}", "Save Image"},
-    {"{with_video} > Play > Full Screen", "Exit Full Screen", VIDEO},
+    {"{with_video} > Play > await Full Screen > Full Screen", "Exit Full Screen", VIDEO},
 
     // Writing
     {"Add to Message", "Upload a File"},

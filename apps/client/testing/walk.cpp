@@ -1,8 +1,10 @@
 #include "testing/walk.h"
 
 #include <algorithm>
+#include <chrono>
 #include <ranges>
 #include <stdexcept>
+#include <thread>
 
 #include <fmt/format.h>
 
@@ -104,6 +106,16 @@ void deliver_pictures(SignedIn& client) {
   for (const std::string& address : client.screen.image_requests()) client.screen.serve(address, {64, 64});
 }
 
+// For what a thread of the client brings: on a busy machine it takes longer than any number of frames.
+void wait_for(SignedIn& client, const Wanted& wanted) {
+  using namespace std::chrono_literals;
+  const auto end = std::chrono::steady_clock::now() + 20s;
+  for (; !find_target(client, wanted); client.settle()) {
+    if (std::chrono::steady_clock::now() > end) throw OutOfReach(fmt::format("\"{}\" never comes", wanted.name));
+    std::this_thread::sleep_for(5ms);
+  }
+}
+
 void take_step(SignedIn& client, std::string_view step) {
   const std::string_view verb = step.substr(0, step.find(' ')), rest = step.substr(step.find(' ') + 1);
   if (verb == "right-click") return click(client, {rest}, PointerButton::Secondary);
@@ -113,6 +125,7 @@ void take_step(SignedIn& client, std::string_view step) {
   if (verb == "hold") return client.screen.hold_files({{.name = std::string(rest)}});
   if (step == "leave") return leave(client);
   if (step == "await pictures") return deliver_pictures(client);
+  if (verb == "await") return wait_for(client, {rest});
   click(client, {step}, PointerButton::Primary);
 }
 

@@ -19,7 +19,8 @@ struct OutOfReach : std::runtime_error {
 // Goes a way as one would tell it to a user: "right-click general > Edit Channel > type soup > press Enter".
 // A step without a verb is a click; "hover" only points. A name means the topmost control or text that is called so,
 // which is scrolled into sight first. Where there is none, OutOfReach is thrown. "hold loaf.png" drags a file over
-// the window, "leave" takes the pointer out of it, and "await pictures" delivers those that the client has asked for.
+// the window, "leave" takes the pointer out of it, "await pictures" delivers those that the client has asked for, and
+// "await Full Screen" gives a thread of the client the time to bring it.
 void walk(SignedIn&, std::string_view way);
 
 // As those steps, for a control whose name others have too.
