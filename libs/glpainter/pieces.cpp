@@ -79,14 +79,15 @@ bool continues_line(const Rect& line, const Rect& letter) {
          letter.max.y > line.min.y && letter.max.x - line.min.x < LONGEST_LINE;
 }
 
-// Moving a piece rounds all its positions anew, and what is worked out from them. Compared one by one, some would
-// always differ, so the shape goes by weighted sums, in steps that are large beside the sum of those errors.
-uint64_t shape_of(const Mesh& mesh, const Piece& piece, float scale) {
+// Sets the piece's look and shape. Moving a piece rounds all its positions anew, and what is worked out from them.
+// Compared one by one, some would always differ, so the shape goes by weighted sums, in steps that are large beside the
+// sum of those errors.
+void take_looks(const Mesh& mesh, float scale, uint64_t source, Piece& piece) {
   constexpr double POSITION_STEPS = 8, UV_STEPS = 1024;  // a pixel, a texture
   const Vec2 corner{float(piece.extent.left), float(piece.extent.top)};
   double x = 0, y = 0, u = 0, v = 0;
   uint32_t random = 1;
-  uint64_t hash = piece.index_count;
+  uint64_t places = 0, inks = mix(piece.index_count, source);  // two, for each step of a hash waits for the one before
   for (uint32_t i = piece.first_vertex; i < piece.first_vertex + piece.vertex_count; ++i) {
     const Vertex& vertex = mesh.vertices[i];
     const Vec2 offset = vertex.pos * scale - corner;
@@ -94,27 +95,22 @@ uint64_t shape_of(const Mesh& mesh, const Piece& piece, float scale) {
     const double weight = 1 + (random >> 16) / 65536., other = 1 + (random & 0xFFFF) / 65536.;
     x += offset.x * weight;
     y += offset.y * other;
+    places = mix(places, std::bit_cast<uint64_t>(vertex.pos));
+    const auto uv = std::bit_cast<uint64_t>(vertex.uv);
+    const auto colour = std::bit_cast<uint32_t>(vertex.colour);
     if (piece.ink == Ink::Picture) {
       u += vertex.uv.x * weight;
       v += vertex.uv.y * other;
+      places = mix(places, uv);
+      inks = mix(inks, colour);
     } else {
-      hash = mix(hash, std::bit_cast<uint64_t>(vertex.uv));  // a letter's place in the atlas
+      inks = mix(inks, uv ^ colour);  // a letter's place in the atlas doesn't move with it
     }
-    hash = mix(hash, std::bit_cast<uint32_t>(vertex.colour));
   }
+  piece.look = mix(places, inks);
+  piece.shape = inks;
   for (const double sum : {x * POSITION_STEPS, y * POSITION_STEPS, u * UV_STEPS, v * UV_STEPS})
-    hash = mix(hash, uint64_t(int64_t(std::round(std::clamp(sum, -1e15, 1e15)))));
-  return hash;
-}
-
-uint64_t look_of(const Mesh& mesh, const Piece& piece) {
-  uint64_t hash = piece.index_count;
-  for (uint32_t i = piece.first_vertex; i < piece.first_vertex + piece.vertex_count; ++i) {
-    const Vertex& vertex = mesh.vertices[i];
-    hash = mix(hash, std::bit_cast<uint64_t>(vertex.pos));
-    hash = mix(hash, std::bit_cast<uint64_t>(vertex.uv) ^ std::bit_cast<uint32_t>(vertex.colour));
-  }
-  return hash;
+    piece.shape = mix(piece.shape, uint64_t(int64_t(std::round(std::clamp(sum, -1e15, 1e15)))));
 }
 
 class Cutter {
@@ -152,8 +148,7 @@ class Cutter {
       if (plain && piece.box.width() >= LEAST_CORE && piece.box.height() >= LEAST_CORE) find_cores(mesh, scale, piece);
       const uint64_t source =
           plain ? 0 : mix(mix(texture_version, mesh.texture.id * 2 + mesh.texture.kind), uint64_t(piece.text_mode));
-      piece.look = mix(look_of(mesh, piece), source);
-      piece.shape = mix(shape_of(mesh, piece, scale), source);
+      take_looks(mesh, scale, source, piece);
       out_.push_back(piece);
     }
   }
