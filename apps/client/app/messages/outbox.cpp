@@ -25,6 +25,10 @@ struct Withdrawn {
   std::set<std::string> nonces;
 };
 
+struct Unshown {
+  std::set<std::string> nonces;
+};
+
 // Its id is its nonce, which is shaped like one of that moment.
 Message shown_copy(const store::Store& store, const OutgoingMessage& message) {
   const Snowflake id = discord::model::id_from(message.nonce).value_or(Snowflake{});
@@ -81,6 +85,11 @@ void post(App& app, OutgoingMessage message) {
     send(app, sent);
 }
 
+void post_unshown(App& app, OutgoingMessage message) {
+  app.state<Unshown>().nonces.insert(message.nonce);
+  send_command(app.link(), commands::SendMessage{std::move(message)});
+}
+
 void post_again(App& app, OutgoingMessage message) {
   auto& all = draft(app, message.channel_id).sent;
   const auto sent =
@@ -102,6 +111,7 @@ void post_edit(App& app, Snowflake channel, Snowflake id) {
 void message_arrived(App& app, Snowflake channel, std::string_view nonce, Snowflake message) {
   if (message.value && app.state<Withdrawn>().nonces.erase(std::string(nonce)))
     send_command(app.link(), commands::DeleteMessage{channel, message});
+  app.state<Unshown>().nonces.erase(std::string(nonce));
   forget_sent(app, nonce);
   const auto copy = discord::model::id_from(nonce);
   const bool is_known = message.value;  // else the answer couldn't be read, and the list tells it later
@@ -109,7 +119,7 @@ void message_arrived(App& app, Snowflake channel, std::string_view nonce, Snowfl
 }
 
 bool message_refused(App& app, std::string_view nonce) {
-  bool is_known = false;
+  bool is_known = app.state<Unshown>().nonces.erase(std::string(nonce)) > 0;
   for_each_draft(app, [&](Snowflake channel, Draft& draft) {
     for (SentMessage& sent : draft.sent) {
       if (sent.message.nonce != nonce) continue;
@@ -155,7 +165,7 @@ void show_sent(App& app, Snowflake channel) {
 }
 
 bool is_sending(App& app) {
-  bool is_any = false;
+  bool is_any = !app.state<Unshown>().nonces.empty();
   for_each_draft(app, [&](Snowflake, Draft& draft) {
     is_any |= std::ranges::any_of(draft.sent, [](const auto& sent) { return sent.state != SentMessage::Failed; });
     is_any |= std::ranges::any_of(draft.edits, [](const auto& edit) { return edit.second.is_saving(); });

@@ -13,6 +13,8 @@ using discord::model::OutgoingMessage, discord::model::Snowflake;
 
 void post(App&, OutgoingMessage);  // shows it at once, as a copy that gives way to the service's own
 
+void post_unshown(App&, OutgoingMessage);  // without a copy, such as a forwarded message
+
 void post_again(App&, OutgoingMessage);  // after a refusal, with the same nonce
 
 // The new text of one that was sent. Of a copy it goes out once the message has arrived.

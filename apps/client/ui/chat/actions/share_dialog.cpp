@@ -10,8 +10,6 @@
 #include "app/messages/send_message.h"
 #include "app/settings/plugins.h"
 #include "app/toasts.h"
-#include "backend/commands/messages.h"
-#include "backend/link.h"
 #include "base/text/characters.h"
 #include "base/text/shorten.h"
 #include "discord/addresses.h"
@@ -189,7 +187,7 @@ void forward_to(App& app, Snowflake target, const ShareDialog& dialog) {
   OutgoingMessage message{.channel_id = target, .nonce = to_string(app::make_nonce())};
   message.message_reference = {store::guild_of(app.store(), dialog.channel), *dialog.message, dialog.channel,
                                reference_type::FORWARD};
-  send_command(app.link(), backend::commands::SendMessage{std::move(message)});
+  app::post_unshown(app, std::move(message));
 }
 
 void say(App& app, Snowflake target, std::string text) {

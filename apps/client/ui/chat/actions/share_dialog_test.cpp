@@ -49,6 +49,17 @@ TEST_CASE("what is written to a forwarded message is kept when the service refus
   CHECK(ana.shows("Failed to send. Right-click to delete."));
 }
 
+TEST_CASE("a message that can't be forwarded is told") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  const Snowflake channel = discord::testing::GENERAL;
+  forward(ana.app, channel, store::history(ana.app.store(), channel)->messages.back().id);
+  ana.click("#general");
+  server.fault("/channels/", {.status = 403, .message = "No", .method = "POST"});
+  ana.click("Send");
+  CHECK(ana.shows("Message failed to send: Discord returned 403: No"));
+}
+
 TEST_CASE("the message that is forwarded gives no spoiler away") {
   testing::Server server;
   testing::SignedIn ana{server, "ana"}, ben{server, "ben"};
