@@ -45,6 +45,7 @@ struct GifPicker {
   std::optional<std::string> asked;               // what was searched for last; none: trending ones
   std::optional<steady_clock::time_point> typed;  // and not searched for yet
   std::optional<Result<FoundGifs>> found;         // none: on their way
+  uint64_t errors_forgotten = 0;                  // when the last search failed
   static constexpr auto lives = app::Lives::Channel;
 };
 
@@ -84,6 +85,12 @@ void show_trending(App& app) {
   picker.asked.reset();
   picker.typed.reset();
   picker.found = *known;
+}
+
+// What failed is tried again with a new connection.
+void search_again(App& app, GifPicker& picker) {
+  if (picker.found && !*picker.found && picker.errors_forgotten != app::load_errors_forgotten(app))
+    ask(app, std::optional(picker.asked));
 }
 
 // Debounces the GIF search: it starts once nobody has typed for a moment.
@@ -251,6 +258,7 @@ void close_gifs(App& app) {
 void draw_gifs(App& app, Ui& ui, const Places& places) {
   auto& picker = app.state<GifPicker>();
   search_when_due(app, picker);
+  search_again(app, picker);
   draw_header(app, ui, places, picker);
   const Rect room{places.body.min + Vec2{12, 8}, places.body.max - Vec2{6, 6}};
   if (picker.view == View::Favourites) return draw_favourites(app, ui, room, picker.favourites_filter);
@@ -269,7 +277,9 @@ void gifs_loaded(App& app, events::GifsLoaded&& event) {
     found = std::unexpected(event.gifs.error());
   }
   auto& picker = app.state<GifPicker>();
-  if (picker.channel && picker.asked == event.query) picker.found = std::move(found);
+  if (!picker.channel || picker.asked != event.query) return;
+  picker.found = std::move(found);
+  picker.errors_forgotten = app::load_errors_forgotten(app);
 }
 
 }

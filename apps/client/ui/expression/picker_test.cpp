@@ -1,6 +1,8 @@
 #include <doctest/doctest.h>
 
 #include "app/messages/drafts.h"
+#include "app/requests.h"
+#include "backend/commands/media.h"
 #include "backend/commands/messages.h"
 #include "backend/commands/requests.h"
 #include "base/json/reader.h"
@@ -90,6 +92,20 @@ TEST_CASE("a GIF is sent as its address; answers to older searches are dropped")
   CHECK_FALSE(is_picker_open(window.app, Tab::Gifs));
 }
 
+TEST_CASE("a GIF search that failed is repeated with the next connection") {
+  Window window;
+  window.click("Open GIF picker");
+  window.client.receive(events::GifsLoaded{{}, std::unexpected(base::Error{"no network"})});
+  window.click("Trending GIFs");
+  CHECK(window.client.screen.painted("no network"));
+  window.client.forget_sent();
+  window.frames();
+  CHECK_FALSE(window.client.has_sent<commands::FetchGifs>());
+  app::forget_load_errors(window.app);
+  window.frames();
+  CHECK(window.client.has_sent<commands::FetchGifs>());
+}
+
 TEST_CASE("without Nitro only the server's own stickers can be sent") {
   Window window;
   for (const char* stickers :
@@ -113,7 +129,14 @@ TEST_CASE("a sticker arrives, and is the first to be offered again") {
   testing::SignedIn dan{server, "dan"}, ben{server, "ben"};
   dan.click("Open sticker picker");
   REQUIRE_FALSE(dan.shows("Frequently Used"));
+  auto& reply = app::draft(dan.app, discord::testing::GENERAL).reply;
+  reply.message = store::history(dan.app.store(), discord::testing::GENERAL)->messages.back().id;
+  server.fault("/channels/111/messages", {.status = 403, .method = "POST"});
   dan.click("Fresh Loaf");
+  CHECK(reply.message);  // a refusal leaves it
+  dan.click("Open sticker picker");
+  dan.click("Fresh Loaf");
+  CHECK_FALSE(reply.message);
   const auto* history = store::history(ben.app.store(), discord::testing::GENERAL);
   REQUIRE(history->messages.back().sticker_items.size() == 1);
   dan.click("Open sticker picker");
@@ -141,6 +164,26 @@ TEST_CASE("a search shows its first emoji, wherever the picker was scrolled to")
   window.client.screen.type("n");
   window.frames();
   CHECK(window.client.screen.find("grinning"));
+}
+
+TEST_CASE("arrow keys lead from the search through the emoji, also beyond what is in view") {
+  Window window;
+  const auto press = [&](std::initializer_list<Key> keys) {
+    for (const Key key : keys) {
+      window.client.screen.key(key);
+      window.frames();
+    }
+  };
+  window.click("Select emoji");
+  window.client.screen.type("cat");
+  window.frames();
+  press({Key::ArrowDown, Key::ArrowRight, Key::ArrowRight, Key::ArrowLeft, Key::Enter});
+  CHECK(window.draft() == "😸");
+
+  window.click("Select emoji");
+  for (int i = 0; i < 40; ++i) press({Key::ArrowDown});
+  press({Key::ArrowUp, Key::Enter});
+  CHECK(window.draft().size() > std::string_view("😸").size());
 }
 
 TEST_CASE("any emoji can become a reaction") {

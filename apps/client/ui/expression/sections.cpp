@@ -9,6 +9,7 @@
 #include "media/image_addresses.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "toolkit/keyboard.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
@@ -27,6 +28,16 @@ struct GridMemory {
   size_t top = 0;                  // the section at the top of the view
   std::optional<size_t> followed;  // where the rail scrolled to
   std::optional<size_t> jump;
+  bool has_keyboard = false;  // one of the cells
+};
+
+struct Spot {
+  size_t section = 0, place = 0;
+};
+
+// Among the cells that were drawn.
+struct Cells {
+  std::optional<Spot> first, focused;
 };
 
 struct Placing {
@@ -91,6 +102,45 @@ void draw_rail(Ui& ui, const Rect& rect, const SectionGrid& grid, GridMemory& me
   });
 }
 
+// The next section that shows cells, in either direction.
+std::optional<size_t> open_section(const SectionGrid& grid, const std::set<uint64_t>& folded, size_t from, int step) {
+  for (size_t i = from + size_t(step); i < grid.sections.size(); i += size_t(step))
+    if (!folded.contains(grid.sections[i].key) && grid.sections[i].end > grid.sections[i].begin) return i;
+  return {};
+}
+
+// Where an arrow key leads. At the ends it stays.
+Spot beside(const SectionGrid& grid, const std::set<uint64_t>& folded, Spot from, Key arrow) {
+  const auto size = [&](size_t section) { return grid.sections[section].end - grid.sections[section].begin; };
+  const size_t columns = grid.columns, column = from.place % columns;
+  const bool forward = arrow == Key::ArrowRight || arrow == Key::ArrowDown;
+  const bool by_row = arrow == Key::ArrowUp || arrow == Key::ArrowDown;
+  const size_t step = by_row ? columns : 1, last = size(from.section) - 1;
+  if (!forward && from.place >= step) return {from.section, from.place - step};
+  if (forward && from.place + step <= last) return {from.section, from.place + step};
+  if (forward && by_row && from.place / columns < last / columns) return {from.section, last};
+  const auto next = open_section(grid, folded, from.section, forward ? 1 : -1);
+  if (!next) return from;
+  const size_t end = size(*next) - 1;
+  if (forward) return {*next, by_row ? std::min(column, end) : 0};
+  return {*next, by_row ? std::min(end / columns * columns + column, end) : end};
+}
+
+Id cell_id(const SectionGrid& grid, Spot spot) {
+  return grid.id.with(grid.sections[spot.section].key, spot.place);
+}
+
+// From cell to cell, and down from the search field to the first one.
+void follow_arrows(Ui& ui, const SectionGrid& grid, const std::set<uint64_t>& folded, const Cells& cells) {
+  const bool is_searching = is_typing(ui.ctx()) && focused_layer(ui.ctx()) == ui.layer();
+  if (is_searching && cells.first && ui.input().consume(Key::ArrowDown))
+    return move_focus(ui.ctx(), cell_id(grid, *cells.first));
+  if (!cells.focused) return;
+  for (const Key arrow : {Key::ArrowLeft, Key::ArrowRight, Key::ArrowUp, Key::ArrowDown})
+    if (ui.input().consume(arrow))
+      return move_focus(ui.ctx(), cell_id(grid, beside(grid, folded, *cells.focused, arrow)));
+}
+
 void draw_header(Ui& ui, const Section& section, const Rect& rect, Id id, std::set<uint64_t>& folded) {
   const auto& colours = palette::current();
   const Response header = ui.interact(rect, id, Sense::clicks());
@@ -111,15 +161,20 @@ void draw_header(Ui& ui, const Section& section, const Rect& rect, Id id, std::s
 }
 
 // `top`: of the section's first row in the content, which begins at `origin`.
-void draw_cells(Ui& ui, const SectionGrid& grid, const Section& section, float cell, Vec2 origin, float top,
-                const Rect& visible, FunctionRef<void(Ui&, const GridCell&)> draw_cell) {
+void draw_cells(Ui& ui, const SectionGrid& grid, size_t number, float cell, Vec2 origin, float top, const Rect& visible,
+                Cells& cells, FunctionRef<void(Ui&, const GridCell&)> draw_cell) {
+  const Section& section = grid.sections[number];
   const auto row_at = [&](float y) { return size_t(std::max(0.f, (y - top) / cell)); };
   const size_t first = section.begin + row_at(visible.min.y) * grid.columns;
   const size_t end = std::min(section.end, section.begin + (row_at(visible.max.y) + 1) * grid.columns);
   for (size_t entry = first; entry < end; ++entry) {
     const size_t place = entry - section.begin;
     const Vec2 at{float(place % grid.columns) * cell, top + float(place / grid.columns) * cell};
-    draw_cell(ui, {entry, section, Rect::from_size(origin + at, {cell, cell}), grid.id.with(section.key, place)});
+    const Spot spot{number, place};
+    const Id id = cell_id(grid, spot);
+    if (!cells.first) cells.first = spot;
+    if (ui.ctx().has_focus(id)) cells.focused = spot;
+    draw_cell(ui, {entry, section, Rect::from_size(origin + at, {cell, cell}), id});
   }
 }
 
@@ -141,17 +196,22 @@ void draw_grid(Ui& ui, const Rect& rect, const SectionGrid& grid, GridMemory& me
     area.show_viewport(ui, [&](Ui& ui, Rect visible) {
       const Vec2 origin = ui.allocate({rect.width(), placing.height}).rect.min;
       const float width = float(grid.columns) * placing.cell;
+      // An arrow key may lead to the row beyond.
+      const Rect drawn = visible.grown(0, memory.has_keyboard ? placing.cell + HEADER + BELOW_SECTION : 0);
+      Cells cells;
       for (size_t i = 0; i < grid.sections.size(); ++i) {
         const float top = placing.tops[i];
         const float bottom = i + 1 < placing.tops.size() ? placing.tops[i + 1] : placing.height;
         if (top <= visible.min.y + 1) memory.top = i;
-        if (bottom < visible.min.y || top > visible.max.y) continue;
+        if (bottom < drawn.min.y || top > drawn.max.y) continue;
         const Section& section = grid.sections[i];
         const bool is_folded = memory.folded.contains(section.key);
         draw_header(ui, section, Rect::from_size(origin + Vec2{0, top}, {width, HEADER}), id.with(section.key),
                     memory.folded);
-        if (!is_folded) draw_cells(ui, grid, section, placing.cell, origin, top + HEADER, visible, draw_cell);
+        if (!is_folded) draw_cells(ui, grid, i, placing.cell, origin, top + HEADER, drawn, cells, draw_cell);
       }
+      memory.has_keyboard = cells.focused.has_value();
+      follow_arrows(ui, grid, memory.folded, cells);
     });
   });
 }

@@ -40,11 +40,15 @@ struct Rights {
 
 void send_sticker(App& app, Snowflake channel, Snowflake sticker) {
   OutgoingMessage message{.channel_id = channel, .nonce = to_string(app::make_nonce())};
-  if (const auto reply = std::exchange(app::draft(app, channel).reply, {}); reply.message) {
+  const auto reply = std::exchange(app::draft(app, channel).reply, {});
+  if (reply.message) {
     message.message_reference = {.message_id = *reply.message, .channel_id = channel};
     if (!reply.mention) message.allowed_mentions = {.parse = {"users", "roles", "everyone"}};
   }
-  app::request(app, routes::send_sticker(message, sticker), "Couldn't send the sticker: {error}");
+  app::request(app, routes::send_sticker(message, sticker), [=](App& app, const ApiResult<void>& answer) {
+    if (!app::failed(app, answer, "Couldn't send the sticker: {error}")) return;
+    if (auto& now = app::draft(app, channel).reply; !now.message) now = reply;
+  });
   note_sticker_used(app, sticker);
   close_picker(app);
 }
