@@ -147,6 +147,13 @@ void draw_command_box(App& app, Ui& ui, const Channel& channel, bool has_reply) 
   draw_typing_line(app, ui, channel, box.rect.grown(1));
 }
 
+// What lists of suggestions stand on: all of it, but in a low window the text alone, so that they cover waiting files.
+Rect under_lists(const Rect& whole, const TextEdit::Output& field) {
+  constexpr float ENOUGH_ROOM = 160, ABOVE_TEXT = 18;
+  if (whole.min.y >= ENOUGH_ROOM) return whole;
+  return {{whole.min.x, std::max(whole.min.y, field.text_clip.min.y - ABOVE_TEXT)}, whole.max};
+}
+
 // The picker lies above everything, so it makes way when the user turns to something else.
 void offer_commands(App& app, Snowflake channel, DraftField field, const Rect& box) {
   const bool is_in_use = !app.state<Blurred>().by_press && !popout::any_open(field.ctx);
@@ -217,8 +224,9 @@ void draw(App& app, Ui& ui, const Channel& channel) {
     if (!text::trim(field.text).empty()) tell_typing(app, channel.id);
   }
   const Rect whole{top, box.max};
-  draw_completion(app, channel.id, field, whole);
-  offer_commands(app, channel.id, field, whole);
+  const Rect lists_above = under_lists(whole, answer.field);
+  draw_completion(app, channel.id, field, lists_above);
+  offer_commands(app, channel.id, field, lists_above);
   app.state<expression::PickerAnchor>() = {box, answer.picker_buttons};
   if (answer.picker) expression::toggle_picker(app, channel.id, *answer.picker);
   if (answer.apps) start_command(app, channel.id);
