@@ -3,6 +3,8 @@
 add_library(carried STATIC)
 set_target_properties(carried PROPERTIES LINKER_LANGUAGE C)
 target_link_libraries(base INTERFACE carried)
+# The assembler alone takes a twentieth of the time that the compiler takes to call one.
+set(CMAKE_ASM_COMPILE_OBJECT "as --MD <DEP_FILE> -o <OBJECT> <SOURCE>")
 
 function(carry name file package)
   if(NOT EXISTS ${file})
