@@ -12,6 +12,8 @@
 
 namespace backend {
 
+inline constexpr std::chrono::milliseconds SOON{100};  // see Redraw
+
 // What lies between the two ends: commands go straight to whoever stands at the network's end, events wait in a queue
 // until the next frame takes them.
 class ThreadPipe {
