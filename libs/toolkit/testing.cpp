@@ -1,8 +1,10 @@
 #include "toolkit/testing.h"
 
 #include <algorithm>
+#include <ranges>
 #include <stdexcept>
 
+#include "base/text/shorten.h"
 #include "glpainter/offscreen.h"
 #include "toolkit/inside.h"
 #include "toolkit/widget_details.h"
@@ -151,7 +153,7 @@ void Harness::click(std::string_view label, FunctionRef<void(Context&)> draw) {
   };
   if (!place()) frame(draw);
   const auto at = place();
-  if (!at) throw std::runtime_error("nothing on the screen is called \"" + std::string(label) + '"');
+  if (!at) throw missing(label);
   if (!state_->ctx.screen_rect().contains(*at))
     throw std::runtime_error('"' + std::string(label) + "\" lies outside the window");
   move(*at);
@@ -178,6 +180,18 @@ const WidgetNode* Harness::find(Id id) const {
 
 std::vector<WidgetNode> Harness::widgets() const {
   return state_->last.platform.widgets;
+}
+
+std::runtime_error Harness::missing(std::string_view label) const {
+  constexpr size_t MOST = 30, LONGEST = 40;
+  std::vector<std::string> names;
+  for (const WidgetNode& node : state_->last.platform.widgets | std::views::reverse) {
+    const std::string name = '"' + std::string(text::shortened(node.label, LONGEST)) + '"';
+    if (names.size() < MOST && !node.label.empty() && !std::ranges::count(names, name)) names.push_back(name);
+  }
+  std::string complaint = "nothing on the screen is called \"" + std::string(label) + "\"; the last that was drawn:";
+  for (const std::string& name : names | std::views::reverse) complaint += ' ' + name;
+  return std::runtime_error(complaint);
 }
 
 std::vector<Harness::PaintedText> Harness::texts() const {

@@ -1,5 +1,7 @@
 // Each sight of testing/sights.cpp: a user can get there, it lies inside the window, its texts can be read, and Escape
-// closes it. So do its select lists and submenus. PICTURES=folder saves a picture of each (testing/look.h).
+// closes it. So do its select lists and submenus. PICTURES=folder saves a picture of each (testing/look.h), and
+// SIGHT="Pin Message" visits only those whose way or sign holds these words.
+#include <cstdlib>
 #include <ranges>
 #include <set>
 
@@ -74,14 +76,22 @@ void visit(const Sight& sight, std::string_view account, const testing::Look& lo
   CHECK_FALSE(testing::has_met_double_ids(ctx));
 }
 
+bool is_wanted(const Sight& sight) {
+  const char* words = std::getenv("SIGHT");
+  return !words || sight.way.contains(words) || sight.sign.contains(words);
+}
+
 void take_the_tour(std::string_view account) {
   const testing::Cage cage;
+  size_t visited = 0;
   for (const testing::Look& look : testing::looks())
     for (const Sight& sight : testing::sights()) {
-      if (account == testing::DEMO && sight.scene.not_in_demo) continue;
+      if ((account == testing::DEMO && sight.scene.not_in_demo) || !is_wanted(sight)) continue;
       INFO(std::string(sight.way), ", ", look.size.x, " wide");
       CHECK_NOTHROW(visit(sight, account, look));
+      ++visited;
     }
+  WARN_MESSAGE(visited > 0, "no line of the tour holds the words of SIGHT");
 }
 
 }

@@ -37,7 +37,7 @@ void scroll_to(SignedIn& client, std::string_view label) {
 
 void click_last(SignedIn& client, std::string_view label) {
   const auto place = place_of(client, label);
-  if (!place) throw std::runtime_error("no control is called \"" + std::string(label) + '"');
+  if (!place) throw client.screen.missing(label);
   client.screen.move(place->center());
   client.frame();
   client.screen.press();

@@ -92,7 +92,7 @@ void SignedIn::click(std::string_view label) {
 void SignedIn::right_click(std::string_view label) {
   server_.settle();
   const auto* widget = screen.find(label);
-  if (!widget) throw std::runtime_error("no widget is called \"" + std::string(label) + '"');
+  if (!widget) throw screen.missing(label);
   screen.move(widget->rect.center());
   frame();
   screen.press(toolkit::PointerButton::Secondary);

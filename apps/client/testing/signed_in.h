@@ -47,7 +47,7 @@ class SignedIn {
   void type(std::string_view text);
   void key(toolkit::Key, toolkit::Modifiers = {});
 
-  bool shows(std::string_view text);                // settles first
+  bool shows(std::string_view text);                // settles first; a part of a longer text counts too
   void save_picture(const std::filesystem::path&);  // once animations have ended
 
   void frame();  // one, while the network stands still
