@@ -16,7 +16,7 @@ using discord::model::Channel, discord::model::Snowflake;
 
 const Channel* awaited_channel(App&, Snowflake);  // null: it isn't one
 
-// Its own id, for one that was awaited when somebody took note of it, and any other as it is.
+// The id that a channel has now, for somebody who noted it while it was awaited. Any other id comes back as it is.
 Snowflake own_id(App&, Snowflake channel);
 
 Snowflake conversation_with(App&, Snowflake user);  // asks the service for it if there is none

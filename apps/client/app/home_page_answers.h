@@ -13,7 +13,7 @@ namespace app {
 
 inline constexpr uint8_t NITRO_SUBSCRIPTION = 1;  // a subscription's type
 
-// None: on its way, or never asked for.
+// What the service has answered so far. None: it is on its way, or was never asked for.
 struct HomePageAnswers {
   std::optional<ApiResult<std::vector<events::Subscription>>> subscriptions;
   std::optional<ApiResult<std::vector<events::ShopCategory>>> shop;

@@ -137,7 +137,7 @@ class Client : public appshell::Application {
   std::function<void(app::App&)> after_frame;
 
  private:
-  // Where a question comes first, the new client waits for the answer.
+  // Another client was started and wants this one's place. If the user has to be asked first, it waits for the answer.
   void make_way() {
     if (!app::may_leave_at_once(app)) quit_requests::ask_for_patience();
     app::leave(app, {}, [](app::App&) { quit_requests::refuse(); });
@@ -145,7 +145,7 @@ class Client : public appshell::Application {
 
   void note_window_up(const appshell::FrameInfo& frame) {
     log::info("talverno::app", "startup: window up {} ms after start", app::millis_since_start());
-    // Else that comes when the account has loaded.
+    // With an account, the memory is trimmed when that has loaded.
     if (!app.state<app::Session>().wanted) app::trim_memory_after(app, std::chrono::milliseconds(300));
     file_dialog::stay_above(frame.native_window);
     frame_check_.emplace(app, std::string(frame.graphics), [window = frame.native_window] {

@@ -23,7 +23,7 @@ struct StartUp {
 };
 StartUp start_up(bool demo);  // the account that was last signed in, or the demo, connects already
 
-// While the window opens: the application behind it. It tells on its way out when the user has asked for a reset.
+// Makes the application while the window opens. If the user wants a reset, `on_reset_wanted` is called on the way out.
 std::unique_ptr<appshell::Application>
 build_app(const appshell::CreationInfo&, StartUp, std::function<void()> on_reset_wanted = [] {});
 

@@ -9,7 +9,7 @@ void hide_instead_of_closing(App&, toolkit::Context&);  // each frame; only whil
 bool is_window_hidden(App&);
 void show_window(App&);  // out of the tray, or from behind others
 
-// They end the program, which a plain WindowCommand::Close may not.
+// Both end the program. A plain WindowCommand::Close may only hide it in the tray.
 void quit(App&);  // asks first when something would be lost
 void quit_at_once(App&);
 

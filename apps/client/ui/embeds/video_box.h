@@ -19,7 +19,7 @@ struct Video {
 // Plays in place.
 void draw_video_box(App&, Ui&, const Video&);
 
-// One that only the provider's player plays: its poster, and the ways to play it here and in the browser.
+// A video that only the provider's player plays: its poster, and the ways to play it here and in the browser.
 void draw_linked_video(App&, Ui&, const Video&, web::EmbedKey, const Embed&);
 
 }

@@ -54,7 +54,7 @@ float widest_sidebar(App& app, Context& ctx) {
   return std::clamp(ctx.screen_rect().width() - others, MIN_SIDEBAR, MAX_SIDEBAR);
 }
 
-// Else the stored width holds; only while its edge is dragged the panel has its own.
+// The sidebar has the stored width, but while its edge is dragged the panel goes by its own.
 Rect draw_sidebar(App& app, Context& ctx) {
   const app::TimedSection timed(app, "sidebar");
   const Id id = Id::of("channel_sidebar");

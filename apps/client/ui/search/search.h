@@ -19,7 +19,7 @@ struct Search {
 
 const Search* shown_search(App&);  // null: no panel of results
 
-// Neither while drawing.
+// Call neither while drawing.
 void start_search(App&, discord::model::Snowflake channel, std::string query);
 void close_search(App&);
 
