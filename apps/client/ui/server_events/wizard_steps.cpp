@@ -178,6 +178,10 @@ bool draw_step(Ui& ui, const store::Store& store, EventChannels channels, EventF
 
 enum class Pressed : uint8_t { Nothing, Back, Cancel, Forward };
 
+Id button_id(Pressed button) {
+  return Id::of("event_wizard", std::to_underlying(button));
+}
+
 // The buttons keep their ids from step to step, so that the keyboard's focus stays on them.
 Pressed draw_footer(Ui& ui, const EventForm& form, bool is_valid) {
   constexpr float GAP = 8;
@@ -194,7 +198,7 @@ Pressed draw_footer(Ui& ui, const EventForm& form, bool is_valid) {
 
   Pressed pressed = Pressed::Nothing;
   const auto offer = [&](Pressed what, const Rect& rect, const char* caption, const ButtonLook& look) {
-    if (button_at(ui, rect, Id::of("event_wizard", std::to_underlying(what)), caption, look).clicked()) pressed = what;
+    if (button_at(ui, rect, button_id(what), caption, look).clicked()) pressed = what;
   };
   if (form.step != Step::Location)
     offer(Pressed::Back, back, "Back", {.kind = ButtonKind::Neutral, .enabled = !form.is_creating});
@@ -210,6 +214,7 @@ WizardAnswer follow(Context& ctx, EventForm& form, Pressed pressed) {
   if (pressed == Pressed::Forward && form.step == Step::Review) return WizardAnswer::Create;
   form.step = Step(std::to_underlying(form.step) + (pressed == Pressed::Forward ? 1 : -1));
   if (form.step == Step::Info) ctx.request_focus(topic_field());
+  if (form.step == Step::Review) ctx.request_focus(button_id(Pressed::Forward));
   ctx.request_redraw();
   return WizardAnswer::Open;
 }
