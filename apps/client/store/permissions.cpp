@@ -123,7 +123,9 @@ bool can_view_channel(const Store& store, Snowflake id) {
 
 bool can_send_messages(const Store& store, Snowflake id) {
   const Channel* place = channel(store, id);
-  return allows(store, id, place && is_thread(place->type) ? SEND_MESSAGES_IN_THREADS : SEND_MESSAGES);
+  if (!place || !is_thread(place->type)) return allows(store, id, SEND_MESSAGES);
+  const bool is_locked = place->thread_metadata && place->thread_metadata->locked;
+  return allows(store, id, SEND_MESSAGES_IN_THREADS) && (!is_locked || allows(store, id, MANAGE_THREADS));
 }
 
 bool can_add_reactions(const Store& store, Snowflake id) {

@@ -314,6 +314,17 @@ TEST_CASE_FIXTURE(Forum, "a new post needs its tag, survives a refusal with its 
   CHECK(ben.shows("Search or create a post…"));
 }
 
+TEST_CASE_FIXTURE(Forum, "in a locked post only moderators write") {
+  const std::string refusal = "You do not have permission to send messages in this channel.";
+  ::testing::SignedIn ana{server, "ana"}, ben{server, "ben"};
+  for (::testing::SignedIn* client : {&ana, &ben}) {
+    open(*client);
+    client->click(RULES);
+  }
+  CHECK_FALSE(ana.shows(refusal));
+  CHECK(ben.shows(refusal));
+}
+
 TEST_CASE_FIXTURE(Forum, "the answer to a cancelled post leaves the next one alone") {
   ::testing::SignedIn ben{server, "ben"};
   open(ben);
