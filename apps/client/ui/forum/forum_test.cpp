@@ -314,6 +314,18 @@ TEST_CASE_FIXTURE(Forum, "a new post needs its tag, survives a refusal with its 
   CHECK(ben.shows("Search or create a post…"));
 }
 
+TEST_CASE_FIXTURE(Forum, "half a post goes on where it ended, whatever was opened meanwhile") {
+  ::testing::SignedIn ben{server, "ben"};
+  open(ben);
+  ben.type("Rice");
+  ben.key(Key::Enter);
+  ben.type("How long");
+  open(ben, discord::testing::GENERAL);
+  open(ben);
+  ben.type(" does it keep?");
+  CHECK(ben.shows("How long does it keep?"));
+}
+
 TEST_CASE_FIXTURE(Forum, "in a locked post only moderators write") {
   const std::string refusal = "You do not have permission to send messages in this channel.";
   ::testing::SignedIn ana{server, "ana"}, ben{server, "ben"};

@@ -264,8 +264,10 @@ std::string_view post_bar_text(App& app) {
   return app.state<PostBar>().text;
 }
 
+// Half a message goes on where it ended.
 void focus_post_bar(App& app) {
-  app.ctx().request_focus(TITLE_FIELD);
+  const auto& open = app::place(app).channel;
+  app.ctx().request_focus(open && !app::draft(app, *open).thread.message.empty() ? MESSAGE_FIELD : TITLE_FIELD);
 }
 
 }
