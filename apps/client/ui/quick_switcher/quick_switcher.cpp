@@ -206,8 +206,11 @@ const Row* draw_panel(Ui& ui, std::string& query, const std::vector<Row>& rows) 
   label(ui, "Search for servers, channels or DMs", fonts::bold(13), palette::current().header_secondary);
   ui.space(6);
   const Response field = draw_field(ui, query);
-  if (rows.empty()) speak_choice(ui.ctx(), field, i18n::translate("No results found."));
   ui.space(8);
+  if (rows.empty()) {
+    speak_choice(ui.ctx(), field, i18n::translate("No results found."));
+    label(ui, "No results found.", fonts::plain(14), palette::current().text_muted);
+  }
 
   const bool is_picked = ui.input().key_pressed(Key::Enter) && !is_among_rows && !rows.empty();
   const Row* picked = is_picked ? &rows.front() : nullptr;
