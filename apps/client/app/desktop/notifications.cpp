@@ -18,6 +18,7 @@
 #include "local/prefs/voice.h"
 #include "store/channels.h"
 #include "store/guilds.h"
+#include "store/message_words.h"
 #include "store/messages.h"
 #include "store/names.h"
 #include "store/relationships.h"
@@ -54,19 +55,11 @@ std::string_view name_of(const Store& store, const Message& message, const Menti
   return mention.is_role ? i18n::translate("role") : i18n::translate("user");
 }
 
-// Some messages have their words elsewhere: a poll, and one that was forwarded.
-std::string_view words_of(const Message& message) {
-  if (!text::trim(message.content).empty()) return message.content;
-  if (message.poll) return message.poll->question.text;
-  if (message.message_snapshots.empty()) return {};
-  return message.message_snapshots.front().message.content;
-}
-
 std::string text_of(const Store& store, const Message& message, std::string_view author) {
   if (message.type == message_type::FRIEND_ACCEPTED)
     return std::string(i18n::translate("Accepted your friend request."));
   if (auto event = format::system_message_text(message, author)) return std::move(*event);
-  const std::string_view words = words_of(message);
+  const std::string_view words = store::words_of(message);
   if (text::trim(words).empty()) return std::string(i18n::translate("Sent an attachment"));
   const std::string told = markdown::without_spoilers(words);
   std::string readable;

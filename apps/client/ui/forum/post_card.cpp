@@ -6,6 +6,7 @@
 
 #include "base/text/characters.h"
 #include "base/text/utf8.h"
+#include "store/message_words.h"
 #include "store/messages.h"
 #include "store/names.h"
 #include "text/format/durations.h"
@@ -62,7 +63,8 @@ void add_starter(PostCard& card, const store::Store& store, const Channel& forum
   const bool has_nick = starter.member && !starter.member->nick.empty();
   card.author = &starter.author;
   card.author_name = has_nick ? starter.member->nick : store::name_in(store, forum.guild_id, forum.id, starter.author);
-  const std::string content = options.shows_spoilers ? starter.content : without_spoilers(starter.content);
+  const std::string_view words = store::words_of(starter);
+  const std::string content = options.shows_spoilers ? std::string(words) : without_spoilers(words);
   card.preview = on_one_line(rich_text::mentions_to_plain_text(store, starter, content));
   card.thumbnail_url = post_thumbnail_url(starter, options);
   card.reaction = featured_reaction(forum, starter);

@@ -1,5 +1,6 @@
 #include "ui/rich_text/preview_text.h"
 
+#include "store/message_words.h"
 #include "text/markdown/without_spoilers.h"
 #include "ui/rich_text/mention_names.h"
 #include "ui/rich_text/spoilers.h"
@@ -7,7 +8,7 @@
 namespace ui::rich_text {
 
 std::string preview_text(App& app, const Message& message) {
-  return preview_text(app, message, message.content);
+  return preview_text(app, message, store::words_of(message));
 }
 
 std::string preview_text(App& app, const Message& message, std::string_view part) {

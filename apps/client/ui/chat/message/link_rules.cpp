@@ -6,6 +6,7 @@
 
 #include "base/text/characters.h"
 #include "base/text/strings.h"
+#include "store/message_words.h"
 
 namespace ui::chat {
 namespace {
@@ -56,7 +57,7 @@ bool is_bare_picture_link(const Message& message) {
 }
 
 const char* reply_placeholder(const Message& message) {
-  const std::string_view content = text::trim(message.content);
+  const std::string_view content = text::trim(store::words_of(message));
   if (!content.empty() && !is_bare_picture_link(message) && !(is_link(content) && is_media_link(content)))
     return nullptr;
   const bool only_sticker = !message.sticker_items.empty() && message.attachments.empty() && message.embeds.empty();

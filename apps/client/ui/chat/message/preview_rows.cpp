@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "store/message_words.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/format/time_texts.h"
@@ -45,8 +46,8 @@ void draw_author_line(App& app, Ui& ui, const Message& message) {
 }
 
 void draw_text(App& app, Ui& ui, const Message& message, const Sizes& sizes) {
-  if (!message.content.empty())
-    rich_text::draw_markdown(app, ui, message, message.content, {.size = sizes.text, .emoji_size = sizes.emoji});
+  if (const std::string_view words = store::words_of(message); !words.empty())
+    rich_text::draw_markdown(app, ui, message, words, {.size = sizes.text, .emoji_size = sizes.emoji});
 }
 
 void draw_attachment_count(Ui& ui, const Message& message, const Sizes& sizes) {

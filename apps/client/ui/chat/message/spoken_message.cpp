@@ -89,7 +89,7 @@ void add_cards(App& app, Sentence& sentence, const Message& message) {
   }
   for (const auto& sticker : message.sticker_items) sentence.add(sticker.name);
   if (message.poll) {
-    sentence.add(message.poll->question.text);
+    if (!message.content.empty()) sentence.add(message.poll->question.text);  // else it was among the words
     for (const PollAnswer& answer : message.poll->answers) sentence.add(spoken_answer(*message.poll, answer));
   }
   for (const Embed& embed : message.embeds) add_embed(app, sentence, message, embed);

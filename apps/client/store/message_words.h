@@ -1,0 +1,13 @@
+#pragma once
+
+#include <string_view>
+
+#include "discord/model/message.h"
+
+namespace store {
+
+// What stands for a message where only its words show: its text, the question of its poll, or the text that it
+// forwards. Empty: it has files or stickers alone.
+std::string_view words_of(const discord::model::Message&);
+
+}
