@@ -1,6 +1,7 @@
 #include "app/dispatches/messages.h"
 
 #include "app/desktop/notifications.h"
+#include "app/messages/message_copies.h"
 #include "app/messages/outbox.h"
 #include "app/messages/removal.h"
 #include "app/settings/plugins.h"
@@ -53,6 +54,7 @@ void message_created(App& app, json::Reader& data) {
 
 void message_updated(App& app, json::Reader& data) {
   const auto channel = data.get<Snowflake>("channel_id"), id = data.get<Snowflake>("id");
+  update_copies(app, id, data);
   const Message* old = store::edit_message(app.store(), channel, id);
   if (!old && id == channel) return first_message_updated(app, data);
   if (!old) return;

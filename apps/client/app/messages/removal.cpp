@@ -1,6 +1,7 @@
 #include "app/messages/removal.h"
 
 #include "app/messages/drafts.h"
+#include "app/messages/message_copies.h"
 #include "app/navigation.h"
 #include "app/people/member_list_subscription.h"
 #include "app/settings/plugins.h"
@@ -12,6 +13,7 @@
 namespace app {
 
 void remove_message(App& app, Snowflake channel, Snowflake message) {
+  remove_copies(app, message);
   store::Message* gone = store::edit_message(app.store(), channel, message);
   if (!gone) return store::remove_message(app.store(), channel, message);  // it may be in a page on its way
   rescue_edit(app, *gone);

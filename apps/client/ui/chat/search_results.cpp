@@ -5,6 +5,7 @@
 #include <fmt/format.h>
 
 #include "app/messages/message_actions.h"
+#include "app/requests.h"
 #include "store/channels.h"
 #include "store/names.h"
 #include "style/fonts.h"
@@ -34,7 +35,9 @@ Id jump_id(const Message& hit) {
 std::string title(const Search& search) {
   if (!search.found) return std::string(i18n::translate("Searching…"));
   if (!*search.found) return std::string(i18n::translate("Search failed"));
-  return i18n::translate_format("{total} Results", {{"total", (*search.found)->total}});
+  const auto& [total, messages] = **search.found;
+  return i18n::translate_format("{total} Results",
+                                {{"total", total - std::min(total, search.listed - messages.size())}});
 }
 
 void draw_header(App& app, Ui& ui, const Search& search) {
@@ -110,6 +113,17 @@ void offer_focus(App& app, Context& ctx, const Search& search) {
     ctx.request_focus(jump_id((*search.found)->messages.front()));
 }
 
+// A lost connection that is back searches anew, as Try Again does.
+void draw_failure(App& app, Ui& ui, const Search& search) {
+  error_line(ui, search.found->error().text);
+  if (!search.was_sent) return;
+  ui.space(8);
+  const bool is_wanted = button(ui, "Try Again", {.kind = ButtonKind::Neutral}).clicked();
+  if (is_wanted || search.errors_forgotten != app::load_errors_forgotten(app))
+    app.later(
+        [channel = search.channel, query = search.query](App& app) { search::start_search(app, channel, query); });
+}
+
 void draw_hits(App& app, Ui& ui, const Search& search) {
   const auto& colours = palette::current();
   ui.spacing().y = 4;
@@ -117,7 +131,7 @@ void draw_hits(App& app, Ui& ui, const Search& search) {
     ui.space(30);
     ui.centered_column([](Ui& ui) { ui.spinner(); });
   } else if (const auto& found = *search.found; !found) {
-    error_line(ui, found.error().text);
+    draw_failure(app, ui, search);
   } else if (found->messages.empty()) {
     label(ui, "No results. Try a different search.", fonts::plain(14), colours.text_muted);
   } else {

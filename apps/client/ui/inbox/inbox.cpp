@@ -6,11 +6,12 @@
 #include <utility>
 #include <vector>
 
+#include "app/fetched.h"
 #include "app/messages/message_actions.h"
+#include "app/messages/message_copies.h"
 #include "app/navigation.h"
 #include "backend/commands/messages.h"
 #include "backend/link.h"
-#include "base/loaded.h"
 #include "store/channels.h"
 #include "style/fonts.h"
 #include "style/legible.h"
@@ -27,9 +28,13 @@ namespace {
 constexpr float WIDTH = 560;
 
 struct Inbox {
-  std::optional<Rect> button;                            // none: closed
-  std::optional<Result<std::vector<Message>>> mentions;  // none: on their way
+  std::optional<Rect> button;  // none: closed
+  app::Fetched<app::MessageCopies> mentions;
 };
+
+void fetch(App& app) {
+  send_command(app.link(), commands::FetchMentions{});
+}
 
 void draw_title(Ui& ui) {
   constexpr Colour LAVENDER{148, 156, 247, 255};
@@ -75,7 +80,7 @@ void draw_mentions(App& app, Ui& ui, std::span<const Message> mentions) {
 }
 
 void draw_contents(App& app, Ui& ui, Inbox& inbox) {
-  const auto mentions = base::loaded(inbox.mentions);
+  const auto mentions = look_at(app, inbox.mentions, fetch);
   if (not_loaded(ui, mentions)) return ui.space(16);
   if (mentions->empty()) return draw_nothing(ui);
   draw_mentions(app, ui, *mentions);
@@ -87,7 +92,8 @@ void toggle(App& app, const Rect& button) {
   auto& inbox = app.state<Inbox>();
   if (inbox.button) return void(inbox = {});
   inbox = {.button = button};
-  send_command(app.link(), commands::FetchMentions{});
+  app::keep_up_to_date(app, [](App& app) { return app.state<Inbox>().mentions.value(); });
+  fetch(app);
 }
 
 bool is_open(App& app) {
@@ -117,7 +123,7 @@ void draw(App& app, Context& ctx) {
 }
 
 void mentions_loaded(App& app, events::MentionsLoaded&& event) {
-  if (auto& inbox = app.state<Inbox>(); inbox.button) inbox.mentions = std::move(event.mentions);
+  if (auto& inbox = app.state<Inbox>(); inbox.button) inbox.mentions.answer = std::move(event.mentions);
 }
 
 }

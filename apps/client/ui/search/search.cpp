@@ -1,5 +1,7 @@
 #include "ui/search/search.h"
 
+#include "app/messages/message_copies.h"
+#include "app/requests.h"
 #include "backend/commands/messages.h"
 #include "backend/link.h"
 #include "store/channels.h"
@@ -13,6 +15,11 @@ struct LastSearch {
   std::optional<Search> search;
   uint32_t count = 0;
 };
+
+app::MessageCopies* hits(App& app) {
+  auto& search = app.state<LastSearch>().search;
+  return search && search->found && *search->found ? &(*search->found)->messages : nullptr;
+}
 
 }
 
@@ -29,12 +36,17 @@ void start_search(App& app, discord::model::Snowflake channel_id, std::string qu
   const auto* channel = store::channel(app.store(), channel_id);
   if (!channel) return;
   auto& last = app.state<LastSearch>();
-  Search& search = last.search.emplace(Search{query, channel->guild_id, channel_id, {}, ++last.count});
-  if (auto filter = resolve_query(app.store(), *channel, query))
-    send_command(app.link(),
-                 commands::SearchMessages{search.guild, channel_id, std::move(*filter), std::to_string(search.number)});
-  else
-    search.found = std::unexpected(filter.error());
+  Search& search = last.search.emplace(Search{.query = query,
+                                              .guild = channel->guild_id,
+                                              .channel = channel_id,
+                                              .number = ++last.count,
+                                              .errors_forgotten = app::load_errors_forgotten(app)});
+  auto filter = resolve_query(app.store(), *channel, query);
+  search.was_sent = filter.has_value();
+  if (!filter) return void(search.found = std::unexpected(filter.error()));
+  send_command(app.link(),
+               commands::SearchMessages{search.guild, channel_id, std::move(*filter), std::to_string(search.number)});
+  app::keep_up_to_date(app, hits);
 }
 
 void close_search(App& app) {
@@ -43,7 +55,9 @@ void close_search(App& app) {
 
 void results_arrived(App& app, events::SearchResults&& results) {
   auto& search = app.state<LastSearch>().search;
-  if (search && std::to_string(search->number) == results.key) search->found.emplace(std::move(results.found));
+  if (!search || std::to_string(search->number) != results.key) return;
+  search->found.emplace(std::move(results.found));
+  if (const auto* messages = hits(app)) search->listed = messages->size();
 }
 
 }

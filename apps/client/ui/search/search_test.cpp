@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "app/navigation.h"
+#include "app/requests.h"
 #include "discord/testing/edits.h"
 #include "store/channels.h"
 #include "testing/signed_in.h"
@@ -78,6 +79,35 @@ TEST_CASE("search: a message is found by author and date, and Jump opens its cha
   CHECK(app::place(ana.app).channel == RECIPES);
   ana.click("Close Search");
   CHECK_FALSE(ui::search::shown_search(ana.app));
+}
+
+TEST_CASE("search: after a failure it is tried again, and the hits follow edits and deletions") {
+  testing::Server server;
+  const auto post = [&](const char* text) {
+    const json::Value message =
+        post_message(server.world, server.channel(RECIPES), server.person("ben"), json::object({{"content", text}}));
+    return "/channels/112/messages/" + std::string(message["id"].text());
+  };
+  const std::string edited = post("nettle soup"), deleted = post("nettle tea");
+  testing::SignedIn ana{server, "ana"}, ben{server, "ben"};
+  server.fault("/guilds/100/messages/search", {.status = 403});
+  ana.key(Key::F, CTRL);
+  ana.type("nettle");
+  ana.key(Key::Enter);
+  CHECK(ana.shows("Search failed"));
+  SUBCASE("by the user") {
+    ana.click("Try Again");
+  }
+  SUBCASE("by itself, when a lost connection is back") {
+    app::forget_load_errors(ana.app);
+  }
+  REQUIRE(ana.shows("2 Results"));
+
+  server.ask("ben", "PATCH", edited, json::object({{"content", "dandelion soup"}}));
+  server.ask("ben", "DELETE", deleted);
+  CHECK(ana.shows("1 Result"));
+  CHECK(ana.shows("dandelion soup"));
+  CHECK_FALSE(ana.shows("nettle tea"));
 }
 
 TEST_CASE("search: the keyboard goes from the field to the hits, and Escape closes them") {

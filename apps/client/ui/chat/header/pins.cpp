@@ -6,11 +6,12 @@
 #include <vector>
 
 #include "app/events/message_events.h"
+#include "app/fetched.h"
+#include "app/messages/message_copies.h"
 #include "app/navigation.h"
 #include "backend/commands/messages.h"
 #include "backend/link.h"
 #include "base/json/reader.h"
-#include "base/loaded.h"
 #include "store/channels.h"
 #include "store/permissions.h"
 #include "style/fonts.h"
@@ -32,7 +33,7 @@ constexpr float WIDTH = 420;
 
 struct PinsPopout {
   std::optional<Snowflake> channel;
-  std::optional<Result<std::vector<Message>>> pins;  // none: on their way
+  app::Fetched<app::MessageCopies> pins;
   static constexpr auto lives = app::Lives::Channel;
 };
 
@@ -128,7 +129,7 @@ void draw_nothing(App& app, Ui& ui, Snowflake channel) {
 }
 
 void draw_contents(App& app, Ui& ui, PinsPopout& popout) {
-  const auto pins = base::loaded(popout.pins);
+  const auto pins = look_at(app, popout.pins, [channel = *popout.channel](App& app) { fetch(app, channel); });
   if (pins && !pins->empty()) return draw_pins(app, ui, *pins);
   if (pins) return draw_nothing(app, ui, *popout.channel);
   Frame{.inner = {.left = 16, .right = 16, .bottom = 16}}.show(ui, [&](Ui& ui) { not_loaded(ui, pins); });
@@ -142,6 +143,7 @@ void note_button(App& app, const Rect& rect) {
 
 void open(App& app, Snowflake channel) {
   app.state<PinsPopout>() = {.channel = channel};
+  app::keep_up_to_date(app, [](App& app) { return app.state<PinsPopout>().pins.value(); });
   fetch(app, channel);
 }
 
@@ -174,15 +176,15 @@ void draw(App& app, Context& ctx) {
 }
 
 void drop(App& app, Snowflake message) {
-  auto& pins = app.state<PinsPopout>().pins;
-  if (pins && *pins) std::erase_if(**pins, [=](const Message& pin) { return pin.id == message; });
+  if (auto* pins = app.state<PinsPopout>().pins.value())
+    std::erase_if(*pins, [=](const Message& pin) { return pin.id == message; });
 }
 
 const Message* find(App& app, Snowflake message) {
-  const auto& pins = app.state<PinsPopout>().pins;
-  if (!pins || !*pins) return nullptr;
-  const auto found = std::ranges::find(**pins, message, &Message::id);
-  return found == (*pins)->end() ? nullptr : &*found;
+  const auto* pins = app.state<PinsPopout>().pins.value();
+  if (!pins) return nullptr;
+  const auto found = std::ranges::find(*pins, message, &Message::id);
+  return found == pins->end() ? nullptr : &*found;
 }
 
 void pin_failed(App& app, const events::PinFailed& event) {
@@ -191,7 +193,8 @@ void pin_failed(App& app, const events::PinFailed& event) {
 }
 
 void pins_loaded(App& app, events::PinsLoaded&& event) {
-  if (auto& popout = app.state<PinsPopout>(); popout.channel == event.channel) popout.pins = std::move(event.pins);
+  if (auto& popout = app.state<PinsPopout>(); popout.channel == event.channel)
+    popout.pins.answer = std::move(event.pins);
 }
 
 void pins_changed(App& app, json::Reader& reader) {
