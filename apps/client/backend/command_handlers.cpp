@@ -83,6 +83,7 @@ constexpr CommandHandler COMMAND_HANDLERS[] = {
     on<http_request_task>,
     on<raw_request_task>,
     on<http_request_with_reason_task>,
+    on<catch_up_task>,
     on<mfa_request_task>,
     on<multipart_request_task>,
     on<upload_attachments_task>,

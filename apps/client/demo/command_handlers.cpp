@@ -80,6 +80,7 @@ constexpr CommandHandler COMMAND_HANDLERS[] = {
     ignored<commands::RequestGuildMembers>,
     ignored<commands::RequestSoundboardSounds>,
     ignored<commands::CheckGateway>,
+    ignored<commands::CatchUp>,
     ignored<commands::FollowVoiceState>,
     ignored<commands::StartVoiceCall>,
     ignored<commands::StopVoiceCall>,

@@ -10,13 +10,13 @@ void put_scheduled_event(const Writer& writer, Snowflake guild, json::Reader& re
   ScheduledEvent event;
   if (!take_or_skip(reader, event, "scheduled event") || !event.id) return;
   auto& upcoming = writer.index.upcoming_events[guild];
-  std::erase(upcoming, *event.id);
-  if (is_upcoming(event)) upcoming.push_back(*event.id);
+  std::erase_if(upcoming, [&](const UpcomingEvent& known) { return known.id == *event.id; });
+  if (is_upcoming(event)) upcoming.push_back({*event.id, std::move(event.name)});
 }
 
-size_t upcoming_event_count(const Store& store, Snowflake guild) {
+std::span<const UpcomingEvent> upcoming_events(const Store& store, Snowflake guild) {
   const auto* upcoming = look_up(Writer::index_of(store).upcoming_events, guild);
-  return upcoming ? upcoming->size() : 0;
+  return upcoming ? std::span(*upcoming) : std::span<const UpcomingEvent>();
 }
 
 void apply_scheduled_event(Store& store, json::Reader& reader) {
@@ -25,7 +25,7 @@ void apply_scheduled_event(Store& store, json::Reader& reader) {
 
 void remove_scheduled_event(Store& store, json::Reader& reader) {
   if (auto* upcoming = look_up(Writer(store).index.upcoming_events, reader.get<Snowflake>("guild_id")))
-    std::erase(*upcoming, reader.get<Snowflake>("id"));
+    std::erase_if(*upcoming, [id = reader.get<Snowflake>("id")](const UpcomingEvent& known) { return known.id == id; });
 }
 
 }

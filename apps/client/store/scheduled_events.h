@@ -1,6 +1,7 @@
 #pragma once
 
-#include <cstddef>
+#include <span>
+#include <string>
 
 #include "store/store.h"
 
@@ -8,11 +9,15 @@ namespace json {
 class Reader;
 }
 
-// The store only knows which events a guild has. Who lists them asks the service, whose answer also counts the
+// The store only knows which events a guild has, by name. Who lists them asks the service, whose answer also counts the
 // interested.
 namespace store {
 
-size_t upcoming_event_count(const Store&, Snowflake guild);
+struct UpcomingEvent {
+  Snowflake id;
+  std::string name;
+};
+std::span<const UpcomingEvent> upcoming_events(const Store&, Snowflake guild);
 
 void apply_scheduled_event(Store&, json::Reader&);  // created or changed
 void remove_scheduled_event(Store&, json::Reader&);

@@ -9,6 +9,7 @@
 #include "store/guilds.h"
 #include "store/history_state.h"
 #include "store/members.h"
+#include "store/scheduled_events.h"
 #include "store/store.h"
 
 namespace json {
@@ -61,7 +62,7 @@ struct Index {
   std::vector<Snowflake> joined_guilds;                      // newest first
   ById<MemberCounts> member_counts;                          // of the guild's last list update
   ById<std::vector<Snowflake>> channels_with_notifications;  // by guild
-  ById<std::vector<Snowflake>> upcoming_events;              // by guild
+  ById<std::vector<UpcomingEvent>> upcoming_events;          // by guild
   ById<HistoryState> histories;                              // by channel
   ById<std::optional<Message>> first_messages;  // of posts, for cards while no list holds them; none: it has gone
   Told told;

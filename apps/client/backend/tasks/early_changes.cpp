@@ -8,15 +8,14 @@ namespace {
 using discord::http::ApiError, discord::http::Method;
 using namespace std::chrono_literals;
 
-// Without an answer, or with one that says nothing about the change.
-bool may_be_carried_out(const ApiError& error) {
-  return error.status == 0 || error.status >= 500;
-}
-
 bool is_gone(const ApiError& error) {
   return error.status == 404 && error.code.value_or(0) != 0;
 }
 
+}
+
+bool may_be_carried_out(const ApiError& error) {
+  return error.status == 0 || error.status >= 500;
 }
 
 net::Task<ApiResult<void>> carry_out(TaskContext session, discord::http::Request request) {

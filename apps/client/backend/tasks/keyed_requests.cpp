@@ -26,6 +26,14 @@ Request build_request(const TaskContext& session, commands::HttpRequest command,
   return request;
 }
 
+// Whoever is cut off for longer hears of the failure before that.
+net::Task<> wait_for_gateway(TaskContext session) {
+  constexpr std::chrono::milliseconds LONGEST{20'000}, STEP{100};
+  const auto has_caught_up = std::make_shared<bool>(false);
+  session->gateway.when_caught_up([=] { *has_caught_up = true; });
+  for (auto waited = STEP; !*has_caught_up && waited <= LONGEST; waited += STEP) co_await net::sleep(STEP);
+}
+
 net::Task<ApiResult<Value>> perform(TaskContext session, Request request, bool is_shown_early) {
   if (!is_shown_early) co_return discord::http::read_answer<Value>(co_await session->api.execute(std::move(request)));
   const auto outcome = co_await carry_out(session, std::move(request));
@@ -75,8 +83,10 @@ net::Task<ApiResult<Value>> send_confirmed(TaskContext session, commands::HttpRe
 
 net::Task<> http_request_task(TaskContext session, commands::HttpRequest request) {
   std::string key = request.key;
-  const bool is_shown_early = request.is_shown_early;
-  answer(*session, key, co_await perform(session, build_request(session, std::move(request)), is_shown_early));
+  const bool is_shown_early = request.is_shown_early, makes_another = request.makes_another;
+  auto outcome = co_await perform(session, build_request(session, std::move(request)), is_shown_early);
+  if (makes_another && !outcome && may_be_carried_out(outcome.error())) co_await wait_for_gateway(session);
+  answer(*session, key, std::move(outcome));
 }
 
 net::Task<> http_request_with_reason_task(TaskContext session, commands::HttpRequestWithReason command) {
@@ -85,6 +95,13 @@ net::Task<> http_request_with_reason_task(TaskContext session, commands::HttpReq
   Request request =
       build_request(session, std::move(command.request), {discord::http::audit_reason_header(command.reason)});
   answer(*session, key, co_await perform(session, std::move(request), is_shown_early));
+}
+
+net::Task<> catch_up_task(TaskContext session, commands::CatchUp command) {
+  net::Queue<bool> told;
+  session->gateway.when_caught_up([told]() mutable { told.push(true); });
+  co_await net::within(command.longest, told.pop());
+  answer(*session, command.key, Value());
 }
 
 net::Task<> raw_request_task(TaskContext session, commands::HttpRequestRaw command) {

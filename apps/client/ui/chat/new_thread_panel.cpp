@@ -4,12 +4,12 @@
 #include <string>
 #include <utility>
 
+#include "app/creations.h"
 #include "app/keyboard.h"
 #include "app/messages/drafts.h"
 #include "app/messages/send_message.h"
 #include "app/navigation.h"
 #include "app/requests.h"
-#include "base/json/reader.h"
 #include "base/text/characters.h"
 #include "base/text/shorten.h"
 #include "discord/routes/channels.h"
@@ -64,10 +64,7 @@ void thread_created(App& app, Snowflake channel, const ApiResult<json::Value>& a
   auto& form = app.state<NewThread>();
   const bool still_waits = form.channel == channel && form.creating();
   std::optional<Snowflake> thread;
-  if (!app::failed(app, answer, "Couldn't create the thread: {error}")) {
-    json::Reader reader = json::lenient(*answer);
-    thread = store::apply_made_channel(app.store(), reader);
-  }
+  if (!app::failed(app, answer, "Couldn't create the thread: {error}")) thread = app::take_thread(app, *answer);
   if (!still_waits) return;
   if (!thread) {
     form.message = all_written(form);
@@ -89,10 +86,10 @@ void create(App& app) {
   form.sent = app::now(app);
   const std::string name = name_of(form);
   form.first_message = text::trim(std::exchange(form.message, {}));
-  app::request(app, routes::create_thread(*form.channel, name, form.is_private),
-               [channel = *form.channel](App& app, const ApiResult<json::Value>& answer) {
-                 thread_created(app, channel, answer);
-               });
+  app::create(app, routes::create_thread(*form.channel, name, form.is_private), name, app::threads_in(*form.channel),
+              [channel = *form.channel](App& app, const ApiResult<json::Value>& answer) {
+                thread_created(app, channel, answer);
+              });
 }
 
 bool draw_title(Ui& ui) {

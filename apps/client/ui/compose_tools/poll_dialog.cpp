@@ -4,10 +4,13 @@
 
 #include <fmt/format.h>
 
+#include "app/creations.h"
 #include "app/messages/send_message.h"
 #include "app/requests.h"
 #include "base/text/characters.h"
 #include "discord/routes/polls.h"
+#include "store/messages.h"
+#include "store/users.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/emoji/emoji.h"
@@ -41,19 +44,31 @@ bool can_post(const PollDialog& dialog) {
          std::ranges::any_of(dialog.poll.answers, has_text);
 }
 
+app::ListCreated polls_in(Snowflake channel) {
+  return [=](App& app) {
+    std::vector<app::Created> polls;
+    if (const auto* history = store::history(app.store(), channel))
+      for (const Message& message : history->messages)
+        if (message.poll && store::is_me(app.store(), message.author.id))
+          polls.push_back({message.id, message.poll->question.text});
+    return polls;
+  };
+}
+
 void post(App& app) {
   auto& dialog = app.state<PollDialog>();
   if (!dialog.channel || !can_post(dialog)) return;
   const Snowflake nonce = app::make_nonce();
   dialog.posting = nonce;
-  app::request(app, routes::create_poll(*dialog.channel, dialog.poll, nonce),
-               [=](App& app, const ApiResult<void>& answer) {
-                 const bool is_refused = app::failed(app, answer, "Couldn't post the poll: {error}");
-                 auto& dialog = app.state<PollDialog>();
-                 if (dialog.posting != nonce) return;
-                 dialog.posting.reset();
-                 if (!is_refused) dialog = {};
-               });
+  const auto answered = [=](App& app, const ApiResult<json::Value>& answer) {
+    const bool is_refused = app::failed(app, answer, "Couldn't post the poll: {error}");
+    auto& dialog = app.state<PollDialog>();
+    if (dialog.posting != nonce) return;
+    dialog.posting.reset();
+    if (!is_refused) dialog = {};
+  };
+  app::create(app, routes::create_poll(*dialog.channel, dialog.poll, nonce),
+              std::string(text::trim(dialog.poll.question)), polls_in(*dialog.channel), answered);
 }
 
 void pick_emoji(App& app, size_t place, Vec2 button_corner) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/creations.h"
 #include "app/file_choice.h"
 #include "app/keyboard.h"
 #include "app/messages/drafts.h"
@@ -9,7 +10,6 @@
 #include "app/requests.h"
 #include "backend/commands/requests.h"
 #include "backend/link.h"
-#include "base/json/reader.h"
 #include "base/text/characters.h"
 #include "discord/model/flags.h"
 #include "discord/routes/forums.h"
@@ -98,8 +98,7 @@ void post_answered(App& app, uint32_t number, const ApiResult<json::Value>& answ
   const bool was_awaited = is_awaited(bar, number);
   if (was_awaited) bar.draft->is_posting = false;
   if (app::failed(app, answer, "Couldn't create the post: {e}")) return;
-  json::Reader reader = json::lenient(*answer);
-  const auto post = store::apply_made_channel(app.store(), reader);
+  const auto post = app::take_thread(app, *answer);
   if (!was_awaited) return;
   drop_post(app);
   if (post && app::place(app).channel == bar.forum && app::has_waited_since(app, bar.sent))
@@ -120,8 +119,8 @@ void send_post(App& app) {
                                                                            ApiResult<json::Value>&& attachments) {
     if (!attachments) return post_answered(app, number, attachments);
     if (app.state<PostBar>().forum == forum && !is_awaited(app.state<PostBar>(), number)) return;
-    app::request(app, routes::create_post(forum, post, *attachments),
-                 [=](App& app, const ApiResult<json::Value>& answer) { post_answered(app, number, answer); });
+    app::create(app, routes::create_post(forum, post, *attachments), post.name, app::threads_in(forum),
+                [=](App& app, const ApiResult<json::Value>& answer) { post_answered(app, number, answer); });
   };
   std::vector<FileUpload> files = composer::waiting_uploads(app, bar.forum);
   if (files.empty()) return create(app, json::Value());

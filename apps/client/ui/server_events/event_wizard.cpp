@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <optional>
 
+#include "app/creations.h"
 #include "app/navigation.h"
 #include "app/requests.h"
 #include "app/toasts.h"
@@ -31,7 +32,7 @@ struct EventsPopup {
   }
 };
 
-void created(App& app, Snowflake guild, uint32_t opening, const ApiResult<void>& answer) {
+void created(App& app, Snowflake guild, uint32_t opening, const ApiResult<json::Value>& answer) {
   auto& popup = app.state<EventsPopup>();
   const bool is_shown = popup.form && popup.openings == opening;
   if (!answer && is_shown) {
@@ -45,14 +46,23 @@ void created(App& app, Snowflake guild, uint32_t opening, const ApiResult<void>&
   app::forget(app, routes::scheduled_events(guild));
 }
 
+app::ListCreated events_in(Snowflake guild) {
+  return [=](App& app) {
+    std::vector<app::Created> events;
+    for (const auto& [id, name] : store::upcoming_events(app.store(), guild)) events.push_back({id, name});
+    return events;
+  };
+}
+
 void create(App& app) {
   auto& popup = app.state<EventsPopup>();
   if (!popup.form || popup.form->is_creating) return;
   popup.form->is_creating = true;
-  app::request(app, routes::create_scheduled_event(*popup.guild, planned_event(*popup.form)),
-               [guild = *popup.guild, opening = popup.openings](App& app, const ApiResult<void>& answer) {
-                 created(app, guild, opening, answer);
-               });
+  const ScheduledEvent event = planned_event(*popup.form);
+  app::create(app, routes::create_scheduled_event(*popup.guild, event), event.name, events_in(*popup.guild),
+              [guild = *popup.guild, opening = popup.openings](App& app, const ApiResult<json::Value>& answer) {
+                created(app, guild, opening, answer);
+              });
 }
 
 void draw_body(App& app, Ui& ui, EventsPopup& popup) {

@@ -12,7 +12,7 @@
 namespace ui::sidebar {
 
 void draw_events_row(App& app, Ui& ui, Snowflake guild) {
-  const size_t count = store::upcoming_event_count(app.store(), guild);
+  const size_t count = store::upcoming_events(app.store(), guild).size();
   if (count == 0) return;
   const Rect rect = ui.allocate({ui.available_width(), channel_row_height()}).rect;
   const Response row =

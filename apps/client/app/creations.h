@@ -1,0 +1,28 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "app/requests.h"
+
+// A post, a thread, a poll or an event: each request makes another one. When the answer is lost, it may be there all
+// the same, and whoever is told of a failure makes it a second time. So it is looked for among what the gateway tells
+// of.
+namespace app {
+
+struct Created {
+  discord::model::Snowflake id;
+  std::string_view name;
+};
+using ListCreated = std::function<std::vector<Created>(App&)>;
+
+// A new one of that name counts as made: after a lost answer, and when the very same is tried again. Of the answer only
+// the "id" is there then.
+void create(App&, const routes::Call&, std::string name, ListCreated, Answered);
+
+// My own threads and posts there, and the one that an answer tells of; none: it has gone again.
+ListCreated threads_in(discord::model::Snowflake channel);
+std::optional<discord::model::Snowflake> take_thread(App&, const json::Value& answer);
+
+}

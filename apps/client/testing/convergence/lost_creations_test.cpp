@@ -1,0 +1,127 @@
+#include <algorithm>
+
+#include <doctest/doctest.h>
+
+#include "app/navigation.h"
+#include "app/toasts.h"
+#include "store/channels.h"
+#include "store/messages.h"
+#include "store/scheduled_events.h"
+#include "testing/made_clock.h"
+#include "testing/signed_in.h"
+#include "ui/chat/new_thread_panel.h"
+#include "ui/compose_tools/poll_dialog.h"
+#include "ui/server_events/event_wizard.h"
+
+// A post, a thread, a poll or an event whose answer is lost is there all the same, and isn't made a second time.
+namespace {
+
+using namespace std::chrono_literals;
+using discord::testing::Fate, discord::testing::GENERAL, discord::testing::KITCHEN, discord::testing::QUESTIONS,
+    discord::testing::Seen;
+using toolkit::Key;
+
+struct Maker {
+  testing::MadeClock clock;
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+
+  void pass(std::chrono::seconds time) {
+    for (; time > 0s; time -= 1s) {
+      clock.pass(1s);
+      server.settle();
+    }
+  }
+  void lose_answer(std::string path) {
+    server.weather = [path, is_lost = false](const Seen& request) mutable {
+      if (is_lost || request.method != "POST" || request.path != path) return Fate::Fine;
+      is_lost = true;
+      return Fate::LostAnswer;
+    };
+  }
+  void write_post() {
+    app::open_channel(ana.app, QUESTIONS);
+    server.settle();
+    ana.type("Rice");
+    ana.key(Key::Enter);
+    ana.type("How long does it keep?");
+  }
+  size_t errors() { return size_t(std::ranges::count_if(ana.app.state<app::Toasts>().list, &app::Toast::error)); }
+  auto threads(discord::model::Snowflake parent) {
+    return std::ranges::count_if(store::threads_of(ana.app.store(), parent), [&](discord::model::Snowflake thread) {
+      return store::channel(ana.app.store(), thread)->name == "Rice";
+    });
+  }
+};
+
+}
+
+TEST_CASE_FIXTURE(Maker, "what was made though its answer was lost counts as made") {
+  SUBCASE("a post") {
+    write_post();
+    lose_answer("/channels/113/threads");
+    ana.click("Post");
+    pass(3s);
+    CHECK(threads(QUESTIONS) == 1);
+    CHECK(app::place(ana.app).channel != QUESTIONS);
+  }
+  SUBCASE("a thread, with its first message") {
+    ui::chat::new_thread::open(ana.app, GENERAL);
+    server.settle();
+    lose_answer("/channels/111/threads");
+    ana.type("Rice");
+    ana.key(Key::Enter);
+    pass(3s);
+    CHECK(threads(GENERAL) == 1);
+    const auto* history = store::history(ana.app.store(), *app::place(ana.app).channel);
+    REQUIRE(history);
+    REQUIRE(history->messages.size() == 1);
+    CHECK(history->messages[0].content == "Rice");
+  }
+  SUBCASE("a poll") {
+    ui::compose_tools::open_poll_dialog(ana.app, GENERAL);
+    server.settle();
+    lose_answer("/channels/111/messages");
+    ana.type("Rice?");
+    ana.key(Key::Enter);
+    ana.type("Yes");
+    ana.click("Post");
+    pass(3s);
+    const auto is_poll = [](const store::Message& message) { return message.poll.has_value(); };
+    CHECK(std::ranges::count_if(store::history(ana.app.store(), GENERAL)->messages, is_poll) == 1);
+    CHECK_FALSE(ana.shows("Allow Multiple Answers"));
+  }
+  SUBCASE("an event, made by keyboard alone") {
+    const size_t before = store::upcoming_events(ana.app.store(), KITCHEN).size();
+    ui::server_events::open_wizard(ana.app, KITCHEN);
+    server.settle();
+    lose_answer("/guilds/100/scheduled-events");
+    ana.click("Next");
+    ana.type("Rice night");
+    ana.key(Key::Enter);
+    ana.key(Key::Enter);
+    pass(3s);
+    CHECK(store::upcoming_events(ana.app.store(), KITCHEN).size() == before + 1);
+    CHECK(ana.shows("Event created."));
+  }
+  CHECK(errors() == 0);
+}
+
+TEST_CASE_FIXTURE(Maker, "a failure is told to whoever is cut off for long, and the next try finds what was made") {
+  write_post();
+  lose_answer("/channels/113/threads");
+  server.fault("/gateway", {.status = 502, .times = 5});
+  server.gateway.drop({});
+  pass(1s);
+  ana.click("Post");
+  pass(19s);
+  CHECK(errors() == 0);
+  pass(4s);
+  CHECK(errors() == 1);
+  CHECK(ana.shows("How long does it keep?"));
+  pass(120s);
+  ana.click("Post");
+  pass(3s);
+  CHECK(threads(QUESTIONS) == 1);
+  CHECK(app::place(ana.app).channel != QUESTIONS);
+}
