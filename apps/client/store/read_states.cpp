@@ -133,10 +133,11 @@ void set_last_message(Store& store, Snowflake id, Snowflake message) {
   Channel* known = look_up(writer->channels, id);
   if (!known || known->last_message_id >= message) return;
   known->last_message_id = message;
-  if (is_thread(known->type)) writer.index.told.tell(writer.index.told.channels, id);
-  // The service sends no THREAD_UPDATE for a reply to a forum post. The post's first message has the post's id.
-  const Channel* parent = is_thread(known->type) ? channel(store, known->parent_id.value_or(Snowflake{})) : nullptr;
-  if (parent && is_forum(parent->type) && message != id) ++known->message_count;
+  if (is_thread(known->type)) {
+    writer.index.told.tell(writer.index.told.channels, id);
+    // The service sends no THREAD_UPDATE for it. The message that a thread began with has its id, and doesn't count.
+    if (message != id) ++known->message_count;
+  }
   writer.reads_changed(*known);
   if (!known->guild_id)
     writer.private_channels_changed();

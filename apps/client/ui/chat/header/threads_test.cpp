@@ -12,3 +12,16 @@ TEST_CASE("threads popout: an archived thread doesn't count as active") {
   me.click("Threads");
   CHECK(me.shows("There are no active threads."));
 }
+
+TEST_CASE("a thread counts the messages that arrive") {
+  using json::object;
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  const json::Value thread =
+      server.ask("ben", "POST", "/channels/111/threads", object({{"name", "Soup"}, {"type", 11}})).body;
+  const std::string id(thread["id"].text());
+  for (const char* text : {"Who cooks?", "I do"})
+    server.ask("ben", "POST", "/channels/" + id + "/messages", object({{"content", text}}));
+  server.settle();
+  CHECK(store::channel(ana.app.store(), *discord::model::id_from(thread["id"]))->message_count == 2);
+}
