@@ -73,11 +73,14 @@ void draw_reading(App& app, Ui& ui) {
 }
 
 constexpr settings_frame::Section SECTIONS[] = {
-    {"Colour & Contrast", draw_colour, {"Saturation", "High contrast"}},
+    {"Colour & Contrast",
+     draw_colour,
+     {"Saturation", "Apply to role colours", "High contrast", "Contrast as on my desktop"}},
     {"Names & Profiles", draw_names, {"Show role colours in names", "Display name styles", "Profile colours"}},
     {"Motion",
      draw_motion,
-     {"Reduced motion", "Opening animations", "Play GIFs in the picker", "Play animated emoji", "Stickers"}},
+     {"Reduced motion", "Motion as on my desktop", "Opening animations", "Play GIFs in the picker",
+      "Play animated emoji", "Stickers"}},
     {"Reading & Writing",
      draw_reading,
      {"Underline links", "Icons on switches", "Image descriptions", "Plain message box", "Notices stay for",

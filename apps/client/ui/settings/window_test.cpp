@@ -3,12 +3,13 @@
 #include <doctest/doctest.h>
 
 #include "testing/signed_in.h"
+#include "toolkit/widget_details.h"
 #include "ui/server_settings/window.h"
 #include "ui/settings/window.h"
 
 namespace {
 
-using toolkit::Key;
+using toolkit::Key, toolkit::WidgetNode;
 
 TEST_CASE("user settings: the keys open, search and close; Escape leaves the search field first") {
   testing::Server server;
@@ -35,6 +36,37 @@ TEST_CASE("user settings: the keys open, search and close; Escape leaves the sea
   ana.key(Key::Escape);
   ana.key(Key::Comma, {.ctrl = true});
   CHECK_FALSE(ana.screen.find("Plindor Plugins"));
+}
+
+TEST_CASE("user settings: the search finds every switch, list and slider by its caption") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  toolkit::set_listener(ana.screen.ctx(), true);
+  ana.screen.resize({1280, 4000});  // so that each page is drawn whole
+  constexpr float SIDEBAR = 400;
+  for (const auto& entry : ui::settings::pages()) {
+    const auto* page = entry.page;
+    if (!page || page->run || page->key == std::string_view("PLUGINS")) continue;
+    ui::settings::open(ana.app, page->key);
+    server.settle();
+    std::set<std::string> captions;
+    for (const WidgetNode& widget : ana.screen.widgets()) {
+      const bool is_setting =
+          widget.kind == WidgetNode::Checkbox || widget.kind == WidgetNode::Select || widget.kind == WidgetNode::Slider;
+      if (!is_setting || widget.rect.min.x < SIDEBAR) continue;
+      // That of a select box is its choice's.
+      const bool has_caption = widget.details && !widget.details->words.caption.empty();
+      captions.insert(has_caption ? widget.details->words.caption : widget.label);
+    }
+    for (const std::string& caption : captions) {
+      ana.key(Key::F, {.ctrl = true});
+      ana.key(Key::A, {.ctrl = true});
+      ana.type(caption);
+      CHECK_MESSAGE(ana.screen.find(page->title), page->title, " isn't found by ", caption);
+    }
+    ana.key(Key::A, {.ctrl = true});
+    ana.key(Key::Backspace);
+  }
 }
 
 TEST_CASE("settings: no page stands twice in its table") {

@@ -44,7 +44,9 @@ void draw_sounds(App& app, Ui& ui) {
 
 constexpr settings_frame::Section SECTIONS[] = {
     {"Overview", draw_overview, {"Desktop notifications", "Test notification", "Unread badge", "Away after"}},
-    {"Sounds", draw_sounds, {"New message", "Incoming ring"}},
+    {"Sounds",
+     draw_sounds,
+     {"New message", "New message in the channel I'm reading", "Incoming ring", "Disable all notification sounds"}},
 };
 
 }

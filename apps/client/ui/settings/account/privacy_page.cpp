@@ -97,7 +97,8 @@ constexpr settings_frame::Section SECTIONS[] = {
     {"Activity Privacy", draw_activity, {"Share my activity", "Show that I use TalVerno"}},
     {"Streamer Mode",
      draw_streamer_mode,
-     {"Hide personal information", "Hide invite links", "Disable sounds", "Disable notifications"}},
+     {"Enable Streamer Mode", "Hide personal information", "Hide invite links", "Disable sounds",
+      "Disable notifications"}},
 };
 
 }

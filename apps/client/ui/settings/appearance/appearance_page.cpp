@@ -84,8 +84,8 @@ constexpr settings_frame::Section SECTIONS[] = {
     {"Layout", draw_layout, {"Zoom", "Density", "Show Favourites server"}},
     {"Messages",
      draw_messages,
-     {"Avatars in compact messages", "Text size", "Space between groups", "Show embeds", "Show reactions",
-      "Show spoilers"}},
+     {"Compact messages", "Avatars in compact messages", "Text size", "Space between groups", "Show embeds",
+      "Show reactions", "Show spoilers"}},
     {"Message Box", draw_message_box, {"Send button", "Check spelling"}},
     {"Typing Effects", draw_typing_section, {"Motion", "Text colour"}},
 };

@@ -90,8 +90,11 @@ void draw_authorised_apps(App& app, Ui& ui) {
   for (const Authorisation& token : *tokens) card(ui, [&](Ui& ui) { authorised_app_card(app, ui, token); });
 }
 
-constexpr settings_frame::Section SECTIONS[] = {{"Connections", draw_connections},
-                                                {"Authorised Apps", draw_authorised_apps}};
+constexpr settings_frame::Section SECTIONS[] = {
+    {"Connections",
+     draw_connections,
+     {"Display on profile", "Display details on profile", "Detect accounts on this computer"}},
+    {"Authorised Apps", draw_authorised_apps}};
 
 }
 
