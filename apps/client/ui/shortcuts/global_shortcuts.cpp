@@ -16,6 +16,7 @@
 #include "ui/login/captcha_prompt.h"
 #include "ui/quick_switcher/quick_switcher.h"
 #include "ui/search/search_bar.h"
+#include "ui/settings/voice/shortcut_row.h"
 #include "ui/settings/window.h"
 #include "ui/settings_frame/window.h"
 #include "ui/shortcuts/overlay.h"
@@ -122,6 +123,7 @@ bool matches(const Shortcut& shortcut, const event::KeyPress& key) {
 }
 
 void run_global_shortcuts(App& app, Context& ctx) {
+  if (settings::is_recording_shortcut(app)) return;
   const bool all_work = app.state<app::Session>().wanted && !login::is_captcha_pending(app);
   take_overlay_keys(app, ctx.input());
   std::vector<const Shortcut*> pressed;

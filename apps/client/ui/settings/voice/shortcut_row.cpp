@@ -58,6 +58,10 @@ void shortcut_row(App& app, Ui& ui) {
   });
 }
 
+bool is_recording_shortcut(App& app) {
+  return settings_frame::state<Recording>(app).keyboard != nullptr;
+}
+
 void stop_recording_shortcut(App& app) {
   settings_frame::state<Recording>(app) = {};
 }

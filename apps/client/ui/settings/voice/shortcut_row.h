@@ -5,7 +5,8 @@
 
 namespace ui::settings {
 
-void shortcut_row(App&, Ui&);  // shows the push-to-talk key, and records another
+void shortcut_row(App&, Ui&);      // shows the push-to-talk key, and records another
+bool is_recording_shortcut(App&);  // then the keys mean nothing else
 void stop_recording_shortcut(App&);
 
 }

@@ -147,8 +147,11 @@ void sound_cue_row(App& app, Ui& ui, const CueRow& row) {
 }
 
 void draw_sounds(App& app, Ui& ui) {
+  bool& is_silent = app.state<prefs::Notifications>().sounds_off;
+  const bool is_audible = !is_silent;
+  if (is_silent) preference_row(app, ui, "Disable all notification sounds", is_silent);  // or nothing below would work
   voice_row(app, ui, "Voice chimes", &VoicePrefs::sounds);
-  ui.enabled_if(app.state<VoicePrefs>().sounds, [&](Ui& ui) {
+  ui.enabled_if(is_audible && app.state<VoicePrefs>().sounds, [&](Ui& ui) {
     for (const CueRow& row : CUES) sound_cue_row(app, ui, row);
   });
 }
@@ -160,6 +163,8 @@ void open_log_folder(App& app) {
 void reset_voice(App& app) {
   app.state<VoicePrefs>() = {};
   prefs::save_voice(app);
+  app.state<prefs::Notifications>().muted_cues.clear();
+  prefs::save(app);
 }
 
 void draw_troubleshooting(App& app, Ui& ui) {
@@ -190,7 +195,11 @@ constexpr settings_frame::Section SECTIONS[] = {
      {"Voice Isolation", "Noise suppression", "Echo cancellation", "Automatic gain control"}},
     {"Input Mode", draw_push_to_talk, {"Push to talk", "Shortcut"}},
     {"Video", draw_video, {"Camera", "Test Video", "Always preview video", "Hardware acceleration"}},
-    {"Sounds", draw_sounds, {"Voice chimes"}},
+    {"Sounds",
+     draw_sounds,
+     {"Voice chimes", "Mute My Microphone", "Unmute My Microphone", "Deafen", "Undeafen", "Voice Disconnected",
+      "User Join", "User Leave", "User Moved", "Stream Started", "Stream Stopped", "Viewer Join", "Viewer Leave",
+      "Outgoing Ring", "Incoming Ring"}},
     {"Troubleshooting", draw_troubleshooting, {"Debug logging", "Log files", "Reset all Voice & Video settings"}},
 };
 

@@ -45,10 +45,12 @@ TEST_CASE_FIXTURE(VoicePage, "the custom profile has switches of its own") {
   CHECK((voice::controls().audio().voice_isolation && !voice::controls().audio().echo_cancellation));
 }
 
-TEST_CASE_FIXTURE(VoicePage, "Escape ends the recording of a shortcut and leaves the window open") {
+TEST_CASE_FIXTURE(VoicePage, "while a shortcut is recorded, keys do nothing else, and Escape only ends it") {
   go_to("Input Mode");
   ana.click("Record Keybind");
   CHECK(ana.shows("Press a key…"));
+  ana.key(toolkit::Key::Comma, {.ctrl = true});
+  CHECK(ana.shows("Press a key…"));  // else this would close the settings
   ana.key(toolkit::Key::Escape);
   CHECK((ana.shows("Record Keybind") && voice.ptt_key == 0));
 }
@@ -62,11 +64,14 @@ TEST_CASE_FIXTURE(VoicePage, "a single chime can be switched off") {
 
 TEST_CASE_FIXTURE(VoicePage, "resetting takes a second click") {
   voice.output_volume = 150;
+  go_to("Sounds");
+  ana.click("User Join");
   go_to("Troubleshooting");
   ana.click("Reset");
   CHECK(voice.output_volume == 150);
   ana.click("Click again to reset");
   CHECK(voice.output_volume == 100);
+  CHECK(app::is_audible(ana.app, app::SoundCue::OwnJoin));
 }
 
 TEST_CASE("the level meter rises at once and falls by 40 dB a second") {
