@@ -36,6 +36,21 @@ Colour legible(Colour text) {
   return legible(text, hardest_ground());
 }
 
+Palette with_visible_texts(Palette palette) {
+  constexpr float HARDLY_SEEN = 1.5f;
+  const auto vanishes = [](Colour text, Colour ground) { return contrast(over(text, ground), ground) < HARDLY_SEEN; };
+  for (const auto text : {&Palette::text_normal, &Palette::text_muted, &Palette::text_link, &Palette::header_primary,
+                          &Palette::header_secondary}) {
+    if (vanishes(palette.*text, palette.bg_primary)) palette.*text = legible(palette.*text, palette.bg_primary);
+  }
+  for (const auto text : {&Palette::interactive_normal, &Palette::interactive_hover, &Palette::interactive_active}) {
+    if (vanishes(palette.*text, palette.bg_primary) && vanishes(palette.*text, palette.bg_secondary))
+      palette.*text = legible(palette.*text, palette.bg_secondary);
+  }
+  if (vanishes(WHITE, palette.accent)) palette.accent = legible(palette.accent, WHITE);  // of buttons' captions
+  return palette;
+}
+
 float legible_opacity(Colour text, float wanted) {
   constexpr float STEP = 0.05f;
   const Colour ground = hardest_ground();

@@ -27,6 +27,22 @@ TEST_CASE("palette: a CSS theme replaces single colours, and its translucent sur
   CHECK(themed.text_normal == for_theme("dark").text_normal);
 }
 
+TEST_CASE("palette: a theme that paints texts like their ground stays readable, and others keep their colours") {
+  const Palette dark = for_theme("dark");
+  CHECK(with_visible_texts(dark) == dark);
+  CHECK(with_visible_texts(for_theme("light")) == for_theme("light"));
+  for (const Colour one : {Colour{16, 16, 16, 255}, Colour{250, 250, 250, 255}, Colour{120, 120, 120, 255}}) {
+    std::map<std::string, Colour> slots;
+    for (const char* slot :
+         {"bg_primary", "bg_secondary", "text_normal", "header_primary", "interactive_normal", "accent"})
+      slots.emplace(slot, one);
+    const Palette shown = with_visible_texts(with_slots(dark, slots));
+    for (const Colour text : {shown.text_normal, shown.header_primary, shown.interactive_normal})
+      CHECK(contrast(text, shown.bg_primary) >= LEAST_CONTRAST);
+    CHECK(contrast(WHITE, shown.accent) >= 1.5f);
+  }
+}
+
 TEST_CASE("palette: less saturation goes down to grey and spares code colours") {
   const Palette dark = for_theme("dark");
   const Palette same = desaturated(dark, 1);

@@ -20,13 +20,15 @@ namespace {
 
 using plindor::theme::AppliedSlot, plindor::theme::ParsedTheme;
 
+// CSS that wasn't applied yet outlives the window.
 struct Form {
   std::optional<plindor::ThemeConfig> typed;  // none: not filled from the saved one yet
   bool shows_warnings = false;
+  static constexpr auto lives = app::Lives::Program;
 };
 
 plindor::ThemeConfig& typed(App& app) {
-  auto& form = settings_frame::state<Form>(app);
+  auto& form = app.state<Form>();
   if (!form.typed) form.typed = app::plugin_host(app).theme;
   if (!form.typed->source) form.typed->source.emplace();
   return *form.typed;
@@ -83,8 +85,7 @@ void draw_result(App& app, Ui& ui, const ParsedTheme& theme) {
   if (const std::string note = fonts::theme_font_note(); !note.empty()) description(ui, note);
   ui.space(8);
   for (const AppliedSlot& applied : theme.applied) draw_palette_row(ui, applied);
-  if (!theme.warnings.empty())
-    untranslated_variable_list(ui, theme.warnings, settings_frame::state<Form>(app).shows_warnings);
+  if (!theme.warnings.empty()) untranslated_variable_list(ui, theme.warnings, app.state<Form>().shows_warnings);
 }
 
 void draw_theme(App& app, Ui& ui) {

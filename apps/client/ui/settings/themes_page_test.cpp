@@ -55,6 +55,17 @@ TEST_CASE_FIXTURE(ThemesPage, "themes: a file colours the client, QuickCSS wins 
   CHECK(palette::current().text_link == BLUE);
 }
 
+TEST_CASE_FIXTURE(ThemesPage,
+                  "themes: QuickCSS that wasn't applied is still there when the settings are opened again") {
+  ana.click(":root { --brand-500: #e8590c; }");
+  ana.type("a rule in the making");
+  ana.key(toolkit::Key::Escape);
+  ana.key(toolkit::Key::Escape);
+  REQUIRE_FALSE(ana.screen.find("Apply QuickCSS"));
+  ana.click("User Settings");
+  CHECK(ana.shows("a rule in the making"));
+}
+
 TEST_CASE_FIXTURE(ThemesPage, "themes: a light theme has dark texts, whichever theme is chosen beside it") {
   app::load_css_theme(ana.app, file_with(":root { --background-primary: #fff }"));
   CHECK(palette::current().text_normal == palette::for_theme("light").text_normal);
