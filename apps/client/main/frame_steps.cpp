@@ -14,6 +14,7 @@
 #include "app/people/registry.h"
 #include "app/people/shared_activities.h"
 #include "app/remembered_place.h"
+#include "app/settings/account_document.h"
 #include "app/settings/expression_settings.h"
 #include "app/settings/preferences.h"
 #include "app/settings/server_notifications.h"
@@ -63,6 +64,7 @@ constexpr FrameStep FRAME_STEPS[] = {
     prefs::write_changes,
     app::remember_place,
     app::save_collapsed,
+    app::renew_account_document,
     app::keep_drafts,
     app::load_open_channel,
     ui::message_requests::load_open_request,

@@ -5,6 +5,8 @@
 
 #include "app/requests.h"
 #include "app/settings/preferences.h"
+#include "app/settings/theme.h"
+#include "app/unanswered_changes.h"
 #include "base/log.h"
 #include "discord/model/lenient.h"
 #include "discord/routes/account.h"
@@ -16,6 +18,7 @@ namespace {
 struct AccountDocument {
   json::Value settings;
   uint64_t writes = 0;
+  bool is_outdated = false;
   std::optional<base::Error> error;
 };
 
@@ -31,8 +34,17 @@ void apply_sticker_animation(App& app) {
 
 }
 
+void account_document_changed(App& app) {
+  app.state<AccountDocument>().is_outdated = true;
+}
+
+void renew_account_document(App& app, toolkit::Context&) {
+  if (app.state<AccountDocument>().is_outdated && !has_unanswered_changes(app)) load_account_document(app);
+}
+
 void load_account_document(App& app) {
   app.state<AccountDocument>().error.reset();
+  app.state<AccountDocument>().is_outdated = false;
   const uint64_t writes = app.state<AccountDocument>().writes;
   request(app, routes::account_settings(), [writes](App& app, ApiResult<json::Value> answer) {
     // Without an answer what is known stays. One that was asked for before a change would take the change back.
@@ -41,9 +53,11 @@ void load_account_document(App& app) {
       document.error = base::Error{answer ? "the answer can't be read" : answer.error().text};
       return;
     }
-    if (document.writes != writes) return load_account_document(app);
+    const bool may_be_older = has_account_document(app) && has_unanswered_changes(app);
+    if (document.writes != writes || may_be_older) return account_document_changed(app);
     document.settings = std::move(*answer);
     apply_sticker_animation(app);
+    hear_account_theme(app, document.settings["theme"].text());
   });
 }
 

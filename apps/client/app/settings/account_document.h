@@ -13,7 +13,9 @@
 namespace app {
 
 void load_account_document(App&);
-bool awaits_account_document(App&);  // the first answer, be it a refusal
+void account_document_changed(App&);                   // by another client, or this one
+void renew_account_document(App&, toolkit::Context&);  // in every frame: once this client's own changes are answered
+bool awaits_account_document(App&);                    // the first answer, be it a refusal
 
 bool read_bool_setting(App&, std::string_view key, bool by_default);  // the default also until it is loaded
 // Shows at once; a refusal takes it back.

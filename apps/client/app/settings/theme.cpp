@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <filesystem>
 #include <vector>
 
 #include "app/account/session.h"
@@ -10,10 +11,13 @@
 #include "app/settings/css_theme.h"
 #include "app/settings/plugins.h"
 #include "app/settings/preferences.h"
+#include "base/files.h"
+#include "local/data_folders.h"
 #include "local/prefs/appearance.h"
 #include "local/prefs/applied.h"
 #include "platform/desktop_look.h"
 #include "style/gradients.h"
+#include "style/legible.h"
 #include "style/toolkit_style.h"
 #include "toolkit/context.h"
 
@@ -35,8 +39,22 @@ void set_base_theme(App& app, std::string_view name) {
   save_plugin_config(plugin_host(app));
 }
 
-std::string_view name_at_the_service(std::string_view theme) {
-  return theme == "ash" ? "darker" : theme == "onyx" ? "midnight" : theme;
+struct ThemeName {
+  std::string_view here, at_the_service;
+};
+constexpr ThemeName THEME_NAMES[]{{LIGHT, "light"}, {"ash", "darker"}, {DARK, "dark"}, {"onyx", "midnight"}};
+
+// Keeps what the account's theme was when this machine last heard of it: a pick of another device differs from that.
+std::filesystem::path heard_theme_file(App& app) {
+  const auto folder = app.store()->me ? data_folders::of_account(app.store()->me->id) : std::filesystem::path();
+  return folder.empty() ? folder : folder / "theme";
+}
+
+void save_to_account(App& app, std::string_view theme) {
+  const auto name = std::ranges::find(THEME_NAMES, theme, &ThemeName::here);
+  if (name == std::end(THEME_NAMES)) return;
+  files::replace(heard_theme_file(app), name->at_the_service);
+  write_setting(app, "theme", name->at_the_service);
 }
 
 std::vector<uint32_t> valid_colours(const std::vector<std::string>& texts) {
@@ -75,8 +93,9 @@ Palette recoloured(App& app, const plindor::theme::ParsedTheme& theme) {
   for (const auto& [slot, variable, colour] : theme.applied)
     slots.emplace(slot->key, palette::Colour{colour.red, colour.green, colour.blue, colour.alpha});
   const Palette shown = palette::with_slots(palette::for_theme(base_theme(app)), slots);
-  if (is_light(shown.bg_primary) == shown.light) return shown;
-  return palette::with_slots(palette::for_theme(shown.light ? DARK : LIGHT), slots);
+  const bool fits = is_light(shown.bg_primary) == shown.light;
+  return palette::with_visible_texts(fits ? shown
+                                          : palette::with_slots(palette::for_theme(shown.light ? DARK : LIGHT), slots));
 }
 
 Palette with_high_contrast(Palette palette) {
@@ -119,7 +138,21 @@ void pick_base_theme(App& app, std::string_view name) {
   if (desktop_look::prefers_dark() == (name == LIGHT)) appearance.theme_follow_device = false;
   set_base_theme(app, name);
   prefs::save(app);
-  if (appearance.sync_theme && !app.state<Session>().demo) write_setting(app, "theme", name_at_the_service(name));
+  if (appearance.sync_theme && !app.state<Session>().demo) save_to_account(app, name);
+}
+
+void hear_account_theme(App& app, std::string_view theme) {
+  const std::filesystem::path file = heard_theme_file(app);
+  const std::optional<std::string> before = files::read(file);
+  if (theme.empty() || before == theme) return;
+  files::replace(file, theme);
+  auto& appearance = app.state<prefs::Appearance>();
+  const auto name = std::ranges::find(THEME_NAMES, theme, &ThemeName::at_the_service);
+  const bool is_wanted = appearance.sync_theme && !appearance.theme_follow_device;
+  if (!before || !is_wanted || name == std::end(THEME_NAMES) || name->here == base_theme(app)) return;
+  if (name->here != LIGHT) appearance.theme_dark = name->here;
+  set_base_theme(app, name->here);
+  prefs::save(app);
 }
 
 void follow_system_theme(App& app, toolkit::Context&) {

@@ -26,6 +26,7 @@ std::optional<palette::Gradient> account_gradient(App&);
 
 std::string_view base_theme(App&);                  // "light", "ash", "dark" or "onyx", which all else tints
 void pick_base_theme(App&, std::string_view name);  // ends the colour theme; kept, and told to the account if wanted
+void hear_account_theme(App&, std::string_view theme);  // takes it over if another device picked it since
 void follow_system_theme(App&, toolkit::Context&);
 
 }

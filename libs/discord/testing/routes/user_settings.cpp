@@ -4,6 +4,11 @@
 namespace discord::testing {
 namespace {
 
+void tell_clients(Call& call, int type, const json::Value& proto) {
+  const json::Value record = json::object({{"type", type}, {"proto", proto}});
+  call.world.tell(call.me->id, "USER_SETTINGS_PROTO_UPDATE", json::object({{"settings", record}, {"partial", true}}));
+}
+
 Answer settings(Call& call) {
   return ok(json::object({{"settings", call.me->settings[int(call.id(0).value)]}}));
 }
@@ -19,22 +24,30 @@ Answer change_settings(Call& call) {
   const auto old = text::from_base64(kept).value_or(""),
              added = text::from_base64(call.body["settings"].text()).value_or("");
   kept = text::base64(old + added);
-  const json::Value record = json::object({{"type", type}, {"proto", call.body["settings"]}});
-  call.world.tell(call.me->id, "USER_SETTINGS_PROTO_UPDATE", json::object({{"settings", record}, {"partial", true}}));
+  tell_clients(call, type, call.body["settings"]);
   return ok(json::object({{"settings", kept}, {"out_of_date", false}}));
 }
 
-// The account's settings as JSON. GET has no body, so it changes nothing.
+json::Value& kept_as_json(Call& call) {
+  return call.me->documents.try_emplace("settings", json::object({})).first->second;
+}
+
 Answer plain_settings(Call& call) {
-  json::Value& kept = call.me->documents.try_emplace("settings", json::object({})).first->second;
+  return ok(kept_as_json(call));
+}
+
+// The record tells of these, too, but here it hasn't got them.
+Answer change_plain_settings(Call& call) {
+  json::Value& kept = kept_as_json(call);
   kept = merged(kept, call.body);
+  tell_clients(call, 1, "");
   return ok(kept);
 }
 
 // clang-format off
 constexpr Route ROUTES[] = {
     {"GET", "/users/@me/settings", plain_settings},
-    {"PATCH", "/users/@me/settings", plain_settings},
+    {"PATCH", "/users/@me/settings", change_plain_settings},
     {"GET", "/users/@me/settings-proto/:", settings},
     {"PATCH", "/users/@me/settings-proto/:", change_settings},
 };

@@ -53,6 +53,23 @@ TEST_CASE_FIXTURE(AppearancePage, "appearance: a preference applies at once, and
   CHECK(elsewhere.app.store()->show_favourites);
 }
 
+TEST_CASE_FIXTURE(AppearancePage, "appearance: what another device of the account changes shows here, too") {
+  const auto change_elsewhere = [&](const char* key, json::Value value) {
+    server.ask("ana", "PATCH", "/users/@me/settings", json::object({{key, std::move(value)}}));
+    server.settle();
+  };
+  ana.click("Ash");
+  change_elsewhere("render_embeds", false);
+  CHECK_FALSE(app::read_bool_setting(ana.app, "render_embeds", true));
+  CHECK(palette::current() == palette::for_theme("ash"));
+  change_elsewhere("theme", "midnight");
+  CHECK(palette::current() == palette::for_theme("onyx"));
+
+  ana.click("Save the theme to my account");
+  change_elsewhere("theme", "light");
+  CHECK(palette::current() == palette::for_theme("onyx"));
+}
+
 TEST_CASE_FIXTURE(AppearancePage, "appearance: a setting that the service refuses is taken back") {
   scroll_to("Messages");
   server.fault("/users/@me/settings", {.status = 400});
