@@ -34,6 +34,7 @@ inline constexpr Keybind DEFAULT_KEYBINDS[] = {
     {"Open User Settings", "CTRL ,"},
     {"Zoom in or out", "CTRL + | CTRL -"},
     {"Reset zoom", "CTRL 0"},
+    {"Full Screen", "F11"},
     {"Reload TalVerno", "CTRL R"},
     {"Close a window or menu", "ESC"},
 };

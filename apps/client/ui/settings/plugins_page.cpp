@@ -43,6 +43,7 @@ struct SettingRow {
   Changed operator()(SettingDef::Text look) const {
     std::string text = settings.get_text(row.key);
     setting_row(ui, row.label, row.description, [](Ui&) {});
+    name_next(ui, i18n::translate(row.label), i18n::translate(row.description));
     const TextField field{.text = text,
                           .id = ui.id().with("text"),
                           .hint = std::string_view(look.placeholder),
