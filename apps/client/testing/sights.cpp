@@ -81,8 +81,8 @@ const Channel& conversation_with_dan(Server& server) {
 
 void call_dan(Server& server, SignedIn& ana) {
   const Channel& conversation = conversation_with_dan(server);
-  join_voice(server.world, conversation, server.person("dan").id);
   testing::seat(server, ana, conversation.id);
+  join_voice(server.world, conversation, server.person("dan").id);
 }
 
 void ring(Server& server, SignedIn&) {

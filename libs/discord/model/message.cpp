@@ -96,6 +96,7 @@ bool read_leniently(json::Reader& reader, Message& message) {
 
 void apply_update(Message& message, json::Reader& reader) {
   for (json::Members member(reader); member.next();) {
+    if (member.key == "call") take(reader, message.call);
     if (member.key == "content") take(reader, message.content);
     if (member.key == "edited_timestamp") take(reader, message.edited_timestamp);
     if (member.key == "attachments") take(reader, message.attachments);

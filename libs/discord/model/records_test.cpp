@@ -187,13 +187,15 @@ TEST_CASE("an edited message keeps what the edit doesn't name") {
   auto message = *json::parse_as<Message>(MESSAGE);
   json::Reader update(
       R"({"content": "new", "edited_timestamp": "2026-03-01T00:00:00+00:00", "embeds": [], "pinned": "?",
-                          "reactions": [], "attachments": [{"id": []}]})");
+                          "reactions": [], "attachments": [{"id": []}],
+          "call": {"participants": ["7"], "ended_timestamp": "2026-03-01T00:00:00+00:00"}})");
   apply_update(message, update);
   CHECK(message.content == "new");
   CHECK(message.embeds.empty());
   CHECK(message.pinned);
   CHECK(message.attachments.size() == 1);
   CHECK(message.reactions.size() == 1);
+  CHECK(message.call->ended_timestamp == "2026-03-01T00:00:00+00:00");
 }
 
 }

@@ -1,7 +1,10 @@
 #include "discord/testing/voice_states.h"
 
+#include <algorithm>
 #include <set>
 
+#include "discord/model/message_type.h"
+#include "discord/testing/edits.h"
 #include "discord/testing/records.h"
 #include "discord/testing/streams.h"
 
@@ -55,6 +58,37 @@ Value call_record(World& world, Snowflake channel) {
                  {"voice_states", std::move(states)}});
 }
 
+// The message that tells of the call which runs in a conversation; null: somebody has deleted it.
+Value* running_call(Channel& channel) {
+  const auto is_running = [](const Value& message) {
+    return message["call"].has("participants") && message["call"]["ended_timestamp"].is_null();
+  };
+  const auto told = std::ranges::find_if(channel.messages, is_running);
+  return told == channel.messages.end() ? nullptr : &*told;
+}
+
+void begin_call(World& world, Channel& channel, Snowflake person) {
+  world.tell_channel(channel, "CALL_CREATE", call_record(world, channel.id));
+  const Value call = object({{"participants", json::list()}, {"ended_timestamp", nullptr}});
+  post_message(world, channel, world.people.at(person), object({{"type", model::message_type::CALL}, {"call", call}}));
+}
+
+void end_call(World& world, Channel& channel) {
+  world.tell_channel(channel, "CALL_DELETE", object({{"channel_id", channel.id}}));
+  Value* const told = running_call(channel);
+  if (!told) return;
+  told->set("call", merged((*told)["call"], object({{"ended_timestamp", timestamp()}})));
+  world.tell_channel(channel, "MESSAGE_UPDATE", *told);
+}
+
+void note_participant(Channel& channel, Snowflake person) {
+  Value* const told = running_call(channel);
+  if (!told) return;
+  Value people = (*told)["call"]["participants"];
+  if (!std::ranges::count(people.items(), person, id_of)) people.push(person);
+  told->set("call", merged((*told)["call"], object({{"participants", std::move(people)}})));
+}
+
 // Without a word about the voice state: a move within a guild is one update, not a leave and a join.
 void vacate(World& world, Snowflake person) {
   end_streams_of(world, person);
@@ -62,7 +96,7 @@ void vacate(World& world, Snowflake person) {
   const VoiceState state = std::move(seats.by_person.extract(person).mapped());
   world.state<VoiceRooms>().dismiss(server_of(state), person.value);
   if (people_in_voice(world, state.channel).empty() && seats.ringing.erase(state.channel))
-    world.tell_channel(world.channels.at(state.channel), "CALL_DELETE", object({{"channel_id", state.channel}}));
+    end_call(world, world.channels.at(state.channel));
 }
 
 void send_to_voice_server(World& world, Snowflake person, const VoiceState& state) {
@@ -95,8 +129,11 @@ void join_voice(World& world, const Channel& channel, Snowflake person, std::str
   Seats& seats = world.state<Seats>();
   const VoiceState& state = seats.by_person[person] = {channel.id, channel.guild, std::move(session), flags};
   tell_state(world, person, state);
-  if (!channel.guild && seats.ringing.try_emplace(channel.id).second)
-    world.tell_channel(channel, "CALL_CREATE", call_record(world, channel.id));
+  if (!channel.guild) {
+    Channel& conversation = world.channels.at(channel.id);
+    if (seats.ringing.try_emplace(channel.id).second) begin_call(world, conversation, person);
+    note_participant(conversation, person);
+  }
   set_ringing(world, channel, {person}, false);
   send_to_voice_server(world, person, state);
 }

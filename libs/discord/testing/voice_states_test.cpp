@@ -70,7 +70,7 @@ TEST_CASE_FIXTURE(Voices, "test server: a call rings until it is taken or declin
   const auto rung = [&] { return last["ana"]["CALL_UPDATE"]["ringing"].items().size(); };
 
   join("ana", group);
-  CHECK(heard("ben") == "CHANNEL_CREATE VOICE_STATE_UPDATE CALL_CREATE");
+  CHECK(heard("ben") == "CHANNEL_CREATE VOICE_STATE_UPDATE CALL_CREATE MESSAGE_CREATE");
   CHECK_FALSE(last["ana"]["VOICE_SERVER_UPDATE"].has("guild_id"));
   ask("ana", "POST", path + "/ring", object({{"recipients", nullptr}}));
   CHECK(rung() == 2);
@@ -83,6 +83,8 @@ TEST_CASE_FIXTURE(Voices, "test server: a call rings until it is taken or declin
   CHECK(call_records(world, person("cleo").id).size() == 1);
   join("ben", LOUNGE);
   CHECK(last["cleo"].contains("CALL_DELETE"));
+  const Value& call = last["cleo"]["MESSAGE_UPDATE"]["call"];
+  CHECK((call["participants"].items().size() == 2 && !call["ended_timestamp"].is_null()));
 }
 
 TEST_CASE_FIXTURE(Voices,
