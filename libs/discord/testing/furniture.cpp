@@ -89,7 +89,8 @@ void lay_out(World& world) {
 
 Person& add_resident(World& world, std::string name, std::string password) {
   Person& person = world.add_person(std::move(name), std::move(password));
-  for (const Snowflake id : {KITCHEN, WORKSHOP}) {
+  // Clients show the server joined last on top. That is the kitchen, also when a second ends between the two.
+  for (const Snowflake id : {WORKSHOP, KITCHEN}) {
     Guild& guild = world.guilds.at(id);
     if (guild.members.empty()) guild.record.set("owner_id", person.id);
     add_member(world, guild, person.id);
