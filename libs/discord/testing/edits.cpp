@@ -108,6 +108,21 @@ Value mentions_in(const World& world, std::string_view content) {
   return mentioned;
 }
 
+bool are_strangers(const World& world, const Person& one, Snowflake other) {
+  const auto relation = one.relationships.find(other);
+  const bool are_friends = relation != one.relationships.end() && relation->second == 1;
+  return !are_friends && std::ranges::none_of(world.guilds, [&](const auto& entry) {
+    return entry.second.members.contains(one.id) && entry.second.members.contains(other);
+  });
+}
+
+// What a stranger's first message makes of their conversation. One with a link counts as spam.
+Value request_fields(std::string_view content) {
+  return object({{"is_message_request", true},
+                 {"is_message_request_timestamp", timestamp()},
+                 {"is_spam", content.contains("://")}});
+}
+
 // Every message of a conversation counts as a mention.
 bool mentions(const Value& message, const Channel& channel, Snowflake person) {
   return !channel.guild || std::ranges::any_of(message["mentions"].items(),
@@ -221,12 +236,26 @@ void remove_channel(World& world, Channel& channel) {
   world.channels.erase(id);
 }
 
+void close_conversation(World& world, Channel& channel, Snowflake person) {
+  const Value record = conversation_record(world, channel, person);
+  channel.documents["closed"].set(to_string(person), true);
+  world.tell(person, "CHANNEL_DELETE", record);
+}
+
+void open_conversation(World& world, Channel& channel, Snowflake person) {
+  channel.documents["closed"].remove(to_string(person));
+  world.tell(person, "CHANNEL_CREATE", conversation_record(world, channel, person));
+}
+
+// The next one owns a group without its owner.
 void leave_group(World& world, Channel& group, Snowflake person) {
   const Person& leaver = world.people.at(person);
   std::erase(group.people, person);
   world.tell(person, "CHANNEL_DELETE", conversation_record(world, group, person));
   for (const Snowflake other : group.people)
     world.tell(other, "CHANNEL_RECIPIENT_REMOVE", object({{"channel_id", group.id}, {"user", user_record(leaver)}}));
+  if (id_of(group.record["owner_id"]) == person && !group.people.empty())
+    change_channel(world, group, object({{"owner_id", group.people.front()}}));
 }
 
 Value keep_message(World& world, Channel& channel, Person& author, const Value& fields) {
@@ -245,6 +274,12 @@ Value keep_message(World& world, Channel& channel, Person& author, const Value& 
     if (other != author.id && mentions(message, channel, other) &&
         permissions_in(world, channel, other).has(VIEW_CHANNEL))
       ++person.mentions[channel.id];
+  for (const Snowflake person : channel.people) {
+    if (!is_closed_for(channel, person)) continue;
+    if (person != author.id && are_strangers(world, author, person))
+      channel.documents["requests"].set(to_string(person), request_fields(fields["content"].text()));
+    open_conversation(world, channel, person);
+  }
   return channel.messages.emplace_back(merged(std::move(message), fields));
 }
 

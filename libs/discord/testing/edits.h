@@ -23,6 +23,8 @@ void remove_member(World&, Guild&, Snowflake person);
 Channel& add_channel(World&, Guild&, const json::Value& fields);
 void change_channel(World&, Channel&, const json::Value& fields);
 void remove_channel(World&, Channel&);
+void close_conversation(World&, Channel&, Snowflake person);  // until its next message
+void open_conversation(World&, Channel&, Snowflake person);
 void leave_group(World&, Channel& group, Snowflake person);
 
 json::Value keep_message(World&, Channel&, Person& author, const json::Value& fields);  // tells nobody yet

@@ -82,7 +82,26 @@ json::Value conversation_record(const World& world, const Channel& channel, Snow
   json::Value others = json::list();
   for (const Snowflake person : channel.people)
     if (person != viewer) others.push(user_record(world.people.at(person)));
-  return merged(channel.record, json::object({{"recipients", std::move(others)}}));
+  json::Value record = merged(channel.record, json::object({{"recipients", std::move(others)}}));
+  const auto requests = channel.documents.find("requests");
+  if (requests == channel.documents.end() || !requests->second.has(to_string(viewer))) return record;
+  return merged(std::move(record), requests->second[to_string(viewer)]);
+}
+
+json::Value relationship_record(const World& world, const Person& whose, Snowflake other) {
+  const auto known = whose.relationships.find(other);
+  const auto details = whose.documents.find("relationship " + to_string(other));
+  return merged(json::object({{"id", other},
+                              {"type", known == whose.relationships.end() ? 0 : known->second},
+                              {"nickname", nullptr},
+                              {"user_ignored", false},
+                              {"user", user_record(world.people.at(other))}}),
+                details == whose.documents.end() ? json::Value() : details->second);
+}
+
+bool is_closed_for(const Channel& conversation, Snowflake person) {
+  const auto closed = conversation.documents.find("closed");
+  return closed != conversation.documents.end() && closed->second.has(to_string(person));
 }
 
 json::Value guild_record(const Guild& guild) {
@@ -122,9 +141,12 @@ json::Value ready(World& world, const Person& me, std::string_view session) {
     presences.push(presence_record(person));
   }
   for (const auto& [id, channel] : world.channels)
-    if (std::ranges::count(channel.people, me.id)) conversations.push(conversation_record(world, channel, me.id));
-  for (const auto& [id, type] : me.relationships)
-    relationships.push(json::object({{"id", id}, {"type", type}, {"user", user_record(world.people.at(id))}}));
+    if (std::ranges::count(channel.people, me.id) && !is_closed_for(channel, me.id))
+      conversations.push(conversation_record(world, channel, me.id));
+  for (const auto& [id, person] : world.people)
+    if (const json::Value record = relationship_record(world, me, id);
+        record["type"].whole() != 0 || record["user_ignored"].truth())
+      relationships.push(record);
   const auto settings = me.settings.find(1);
   json::Value payload =
       json::object({{"v", 9},

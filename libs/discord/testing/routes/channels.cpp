@@ -1,4 +1,5 @@
 #include "discord/model/channel.h"
+#include "discord/model/message_type.h"
 #include "discord/testing/audit.h"
 #include "discord/testing/edits.h"
 #include "discord/testing/records.h"
@@ -81,7 +82,20 @@ Answer change(Call& call) {
   const Value before = channel.record;
   change_channel(call.world, channel, fields);
   audit_in(call, channel, {AUDIT_UPDATE, channel.id, before, channel.record});
+  if (!channel.guild && channel.record["name"] != before["name"])
+    post_message(call.world, channel, *call.me,
+                 object({{"type", model::message_type::NAME_CHANGED}, {"content", channel.record["name"]}}));
+  if (!channel.guild && channel.record["icon"] != before["icon"])
+    post_message(call.world, channel, *call.me, object({{"type", model::message_type::ICON_CHANGED}}));
   return ok(as_i_see_it(call, channel));
+}
+
+void leave(const Call& call, Channel& group) {
+  leave_group(call.world, group, call.me->id);
+  if (call.query("silent") != "true")
+    post_message(
+        call.world, group, *call.me,
+        object({{"type", model::message_type::RECIPIENT_REMOVED}, {"mentions", json::list({user_record(*call.me)})}}));
 }
 
 // A group is left, a direct conversation closed for the caller alone.
@@ -92,9 +106,9 @@ Answer remove(Call& call) {
   if (channel.guild)
     remove_channel(call.world, channel);
   else if (channel.record["type"].whole() == int(model::ChannelType::GroupDm))
-    leave_group(call.world, channel, call.me->id);
+    leave(call, channel);
   else
-    call.world.tell(call.me->id, "CHANNEL_DELETE", record);
+    close_conversation(call.world, channel, call.me->id);
   return ok(record);
 }
 

@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "base/text/encodings.h"
+#include "discord/model/channel.h"
 #include "discord/testing/edits.h"
 #include "discord/testing/furniture.h"
 #include "discord/testing/message_parts.h"
@@ -116,6 +117,15 @@ void make_active(World& world, Channel& thread) {
                    json::object({{"thread_metadata", merged(metadata, json::object({{"archived", false}}))}}));
 }
 
+bool is_blocked_in(const World& world, const Channel& conversation, Snowflake person) {
+  constexpr int BLOCKED = 2;
+  return std::ranges::any_of(conversation.people, [&](Snowflake other) {
+    const auto& relations = world.people.at(other).relationships;
+    const auto relation = relations.find(person);
+    return relation != relations.end() && relation->second == BLOCKED;
+  });
+}
+
 Answer send_message(Call& call) {
   constexpr int REPLY = 19;
   const bool is_thread = call.channel().record.has("thread_metadata");
@@ -124,6 +134,8 @@ Answer send_message(Call& call) {
   for (const json::Value& earlier : channel.messages)
     if (!nonce.is_null() && earlier["nonce"] == nonce && earlier["author"]["id"] == json::Value(call.me->id))
       return ok(earlier);
+  if (channel.record["type"].whole() == int(model::ChannelType::Dm) && is_blocked_in(call.world, channel, call.me->id))
+    return error(403, "Cannot send messages to this user", 50007);
   const json::Value& attached = call.body["attachments"];
   const auto forwarded = forwarded_copies(call);
   const json::Value stickers = sticker_items(call.world, call.body["sticker_ids"]);

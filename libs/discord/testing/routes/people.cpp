@@ -1,10 +1,22 @@
-#include <algorithm>
-
 #include "discord/testing/records.h"
 #include "discord/testing/routes.h"
 
 namespace discord::testing {
 namespace {
+
+enum { FRIEND = 1, BLOCKED, INCOMING, OUTGOING };
+
+int relation(const Person& person, const Person& other) {
+  const auto known = person.relationships.find(other.id);
+  return known == person.relationships.end() ? 0 : known->second;
+}
+
+json::Value mutual_friends(const World& world, const Person& one, const Person& other) {
+  json::Value friends = json::list();
+  for (const auto& [id, person] : world.people)
+    if (relation(person, one) == FRIEND && relation(person, other) == FRIEND) friends.push(user_record(person));
+  return friends;
+}
 
 Answer profile(Call& call) {
   Person& person = call.person(0);
@@ -21,47 +33,12 @@ Answer profile(Call& call) {
                     {"guild_member_profile", person.documents["profile " + std::string(call.query("guild_id"))]},
                     {"badges", person.collections["profile_badges"]},
                     {"mutual_guilds", std::move(shared)},
+                    {"mutual_friends", mutual_friends(call.world, *call.me, person)},
                     {"connected_accounts", person.collections["connections"]}}));
 }
 
 Answer recent_activity(Call& call) {
   return ok(json::object({{"entries", call.person(0).collections["recent_activity"]}}));
-}
-
-Answer open_conversation(Call& call) {
-  constexpr int DIRECT = 1, GROUP = 3;
-  std::vector<Snowflake> people{call.me->id};
-  for (const json::Value& id : call.body["recipients"].items()) people.push_back(id_of(id));
-  std::ranges::sort(people);
-  for (const Snowflake id : people)
-    if (!call.world.people.contains(id)) return error(400, "Invalid Recipient(s)", 50033);
-  const bool is_direct = people.size() == 2;
-  for (const auto& [id, channel] : call.world.channels) {
-    const bool is_it = channel.people == people && channel.record["type"] == json::Value(DIRECT);  // two may be a group
-    if (is_direct && is_it) return ok(conversation_record(call.world, channel, call.me->id));
-  }
-  const Snowflake id = new_id();
-  Channel& channel = call.world.channels[id];
-  channel.id = id;
-  channel.people = people;
-  channel.record = json::object({{"id", id}, {"type", is_direct ? DIRECT : GROUP}, {"last_message_id", nullptr}});
-  for (const Snowflake person : people)
-    call.world.tell(person, "CHANNEL_CREATE", conversation_record(call.world, channel, person));
-  return ok(conversation_record(call.world, channel, call.me->id));
-}
-
-Answer add_recipient(Call& call) {
-  constexpr size_t MOST_PEOPLE = 10;
-  Channel& group = call.channel();
-  const Person& added = call.person(1);
-  require(!group.guild && group.people.size() < MOST_PEOPLE);
-  if (std::ranges::count(group.people, added.id)) return done();
-  for (const Snowflake person : group.people)
-    call.world.tell(person, "CHANNEL_RECIPIENT_ADD",
-                    json::object({{"channel_id", group.id}, {"user", user_record(added)}}));
-  group.people.push_back(added.id);
-  call.world.tell(added.id, "CHANNEL_CREATE", conversation_record(call.world, group, added.id));
-  return done();
 }
 
 Answer note(Call& call) {
@@ -70,7 +47,9 @@ Answer note(Call& call) {
 }
 
 Answer set_note(Call& call) {
-  call.me->documents["notes"].set(to_string(call.person(0).id), call.body["note"]);
+  const Snowflake about = call.person(0).id;
+  call.me->documents["notes"].set(to_string(about), call.body["note"]);
+  call.world.tell(call.me->id, "USER_NOTE_UPDATE", json::object({{"id", about}, {"note", call.body["note"]}}));
   return done();
 }
 
@@ -80,24 +59,46 @@ void relate(World& world, Person& person, const Person& other, int type) {
   else
     person.relationships.erase(other.id);
   world.tell(person.id, type ? "RELATIONSHIP_ADD" : "RELATIONSHIP_REMOVE",
-             json::object({{"id", other.id}, {"type", type}, {"user", user_record(other)}}));
+             relationship_record(world, person, other.id));
+}
+
+// The nickname and whether they are ignored.
+Answer change_details(Call& call, const json::Value& fields) {
+  const Person& other = call.person(0);
+  json::Value& details = call.me->documents["relationship " + to_string(other.id)];
+  details = merged(details, fields);
+  call.world.tell(call.me->id, "RELATIONSHIP_UPDATE", relationship_record(call.world, *call.me, other.id));
+  return done();
+}
+
+Answer set_nickname(Call& call) {
+  return change_details(call, only(call.body, {"nickname"}));
+}
+
+Answer set_ignored(Call& call) {
+  return change_details(call, json::object({{"user_ignored", call.request.method == "PUT"}}));
+}
+
+// What blocks the other one, only they take back.
+void part(World& world, Person& person, const Person& other) {
+  if (const int now = relation(person, other); now && now != BLOCKED) relate(world, person, other, 0);
 }
 
 Answer befriend(Call& call) {
-  constexpr int FRIEND = 1, BLOCKED = 2, INCOMING = 3, OUTGOING = 4;
   Person* const found = call.parts.empty() ? call.world.person_by_name(call.body["username"].text()) : &call.person(0);
   if (!found) return error(400, "No users with DiscordTag exist", 80004);
   Person& other = *found;
   if (call.body["type"].whole() == BLOCKED) {
-    relate(call.world, other, *call.me, 0);
+    part(call.world, other, *call.me);
     relate(call.world, *call.me, other, BLOCKED);
     return done();
   }
   if (other.name == "captcha" && !net::find_header(call.request.headers, "x-captcha-key"))
     return {400, R"({"captcha_key": ["captcha-required"], "captcha_sitekey": "test-key", "captcha_service": "hcaptcha",
                      "captcha_rqdata": "data", "captcha_rqtoken": "token"})"};
-  const auto asked = call.me->relationships.find(other.id);
-  const bool accepts = asked != call.me->relationships.end() && asked->second == INCOMING;
+  if (relation(other, *call.me) == BLOCKED) return error(400, "Incoming friend requests disabled", 80000);
+  if (relation(other, *call.me) == FRIEND) return error(400, "You are already friends with that user", 80007);
+  const bool accepts = relation(*call.me, other) == INCOMING;
   relate(call.world, *call.me, other, accepts ? FRIEND : OUTGOING);
   relate(call.world, other, *call.me, accepts ? FRIEND : INCOMING);
   return done();
@@ -106,19 +107,20 @@ Answer befriend(Call& call) {
 Answer unfriend(Call& call) {
   Person& other = call.person(0);
   relate(call.world, *call.me, other, 0);
-  relate(call.world, other, *call.me, 0);
+  part(call.world, other, *call.me);
   return done();
 }
 
 // clang-format off
 constexpr Route ROUTES[] = {
-    {"POST", "/users/@me/channels", open_conversation},
     {"POST", "/users/@me/relationships", befriend},
-    {"PUT", "/channels/:/recipients/:", add_recipient},
     {"GET", "/users/@me/notes/:", note},
     {"PUT", "/users/@me/notes/:", set_note},
     {"PUT", "/users/@me/relationships/:", befriend},
+    {"PATCH", "/users/@me/relationships/:", set_nickname},
     {"DELETE", "/users/@me/relationships/:", unfriend},
+    {"PUT", "/users/@me/relationships/:/ignore", set_ignored},
+    {"DELETE", "/users/@me/relationships/:/ignore", set_ignored},
     {"GET", "/users/:/profile", profile},
     {"GET", "/content-inventory/users/:/outbox", recent_activity},
 };
