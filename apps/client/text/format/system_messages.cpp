@@ -32,6 +32,11 @@ constexpr Event EVENTS[] = {
     {message_type::FRIEND_ACCEPTED, nullptr},
 };
 
+// Who was taken out stands in the mentions.
+bool has_left(const discord::model::Message& message) {
+  return std::ranges::count(message.mentions, message.author.id, &discord::model::User::id) > 0;
+}
+
 }
 
 bool is_written_by_people(uint8_t type) {
@@ -44,7 +49,8 @@ std::optional<std::string> system_message_text(const discord::model::Message& me
   const auto* const event = std::ranges::find(EVENTS, message.type, &Event::type);
   const bool is_known = event != std::end(EVENTS);
   if (is_known ? !event->sentence : !message.content.empty()) return {};
-  const char* const sentence = is_known ? event->sentence : "{who} did something TalVerno can't display yet.";
+  const char* sentence = is_known ? event->sentence : "{who} did something TalVerno can't display yet.";
+  if (message.type == message_type::RECIPIENT_REMOVED && has_left(message)) sentence = "{who} left the group.";
   return i18n::translate_format(sentence, {{"who", who}});
 }
 

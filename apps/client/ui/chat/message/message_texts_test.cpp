@@ -26,6 +26,13 @@ TEST_CASE("system lines: an unknown kind shows its words, if it has some") {
   CHECK(system_message_text({.type = 7}, "Quill") == "Quill joined the server. Say hi! 👋");
 }
 
+TEST_CASE("system lines: who takes themselves out of a group has left it") {
+  Message left{.author = {.id = {1}}, .mentions = {{.id = {1}}}, .type = 2};
+  CHECK(system_message_text(left, "Quill") == "Quill left the group.");
+  left.mentions[0].id = {2};
+  CHECK(system_message_text(left, "Quill") == "Quill removed someone from the group.");
+}
+
 TEST_CASE("reply previews: links to pictures say what they are") {
   const struct {
     const char* content;
