@@ -20,6 +20,7 @@
 #include "ui/chat/header/pins.h"
 #include "ui/compose_tools/command_suggestions.h"
 #include "ui/interactions/interactions.h"
+#include "ui/profile/sections/note.h"
 #include "ui/server_events/event_wizard.h"
 #include "ui/settings/connections/authorise.h"
 #include "ui/soundboard/sound_lists.h"
@@ -97,6 +98,7 @@ constexpr DispatchHandler DISPATCH_HANDLERS[] = {
     {"USER_CONNECTIONS_CALLBACK", ui::settings::connections::handle_connection_callback},
     {"USER_CONNECTIONS_UPDATE", ui::compose_tools::connections_changed},
     {"USER_GUILD_SETTINGS_UPDATE", store::apply_guild_settings_update},
+    {"USER_NOTE_UPDATE", ui::profile::note_changed},
     {"USER_SETTINGS_PROTO_UPDATE", app::user_settings_changed},
     {"VOICE_SERVER_UPDATE", voice_call::voice_server_changed},
     {"VOICE_STATE_UPDATE", voice_call::voice_state_changed},

@@ -52,6 +52,10 @@ bool is_unknown(App& app, Ui& ui, Snowflake user) {
 
 }
 
+void note_changed(App& app, json::Reader& reader) {
+  app.state<WrittenNotes>().by_user[reader.get<Snowflake>("id")] = reader.get<std::string>("note");
+}
+
 std::string note_about(App& app, Snowflake user) {
   const auto& written = app.state<WrittenNotes>().by_user;
   if (const auto known = written.find(user); known != written.end()) return known->second;

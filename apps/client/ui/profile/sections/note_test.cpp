@@ -23,6 +23,16 @@ TEST_CASE("note: Escape saves it, and one that isn't known can't be overwritten"
   CHECK(server.person("ana").documents["notes"][to_string(ben)].text() == "Bakes.");
 }
 
+TEST_CASE("note: one that was written on another device shows here") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  const Snowflake ben = server.person("ben").id;
+  ui::profile::open_full_profile(ana.app, {.id = ben, .username = "ben"});
+  CHECK(ana.shows("Click to add a note"));
+  server.ask("ana", "PUT", "/users/@me/notes/" + to_string(ben), json::object({{"note", "Likes olives."}}));
+  CHECK(ana.shows("Likes olives."));
+}
+
 TEST_CASE("profiles: one that failed is asked for again when it is shown again") {
   testing::Server server;
   testing::SignedIn ana{server, "ana"};
