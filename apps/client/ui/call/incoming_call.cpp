@@ -1,13 +1,12 @@
 #include "ui/call/incoming_call.h"
 
-#include <algorithm>
-
 #include <fmt/format.h>
 
 #include "app/navigation.h"
 #include "calls/ringing.h"
 #include "store/channels.h"
 #include "store/names.h"
+#include "store/users.h"
 #include "store/voice_states.h"
 #include "style/fonts.h"
 #include "style/palette.h"
@@ -25,11 +24,11 @@ struct Card {
   std::optional<Snowflake> reached;  // by the keyboard
 };
 
-const User* caller_of(const store::Store& store, const Channel& channel) {
-  const auto members = store::voice_members(store, channel.id);
-  for (const User& user : channel.recipients)
-    if (std::ranges::count(members, user.id)) return &user;
-  return channel.recipients.empty() ? nullptr : &channel.recipients.front();
+// The conversation may not be known yet: whoever had closed it hears of the call first.
+const User* caller_of(const store::Store& store, Snowflake id, const Channel* channel) {
+  for (const Snowflake member : store::voice_members(store, id))
+    if (const User* user = store::user(store, member); user && !store::is_me(store, member)) return user;
+  return channel && !channel->recipients.empty() ? &channel->recipients.front() : nullptr;
 }
 
 Response round_button(Ui& ui, Vec2 center, const char* name, const char* icon, float glyph, Shades fill) {
@@ -42,9 +41,10 @@ void draw_card(App& app, Ui& ui, Snowflake id) {
   constexpr float AVATAR = 80;
   const auto& colours = palette::current();
   const Channel* channel = store::channel(app.store(), id);
-  const User* caller = channel ? caller_of(app.store(), *channel) : nullptr;
-  const std::string_view name =
-      channel ? store::channel_display_name(app.store(), *channel) : i18n::translate("Unknown");
+  const User* caller = caller_of(app.store(), id, channel);
+  const std::string_view name = channel  ? store::channel_display_name(app.store(), *channel)
+                                : caller ? display_name(*caller)
+                                         : i18n::translate("Unknown");
   const Response whole = ui.allocate({232, 286});
   whole.describe(WidgetNode::Notice, fmt::format("{}, {}", name, i18n::translate("Incoming Call…")));
   const Rect card = whole.rect;
