@@ -98,8 +98,10 @@ void draw_quick_dialog(App& app, Context& ctx) {
                             .dim = modal::LIGHT_DIM};
   bool deletes = false;
   const modal::Answer answer = modal::show(ctx, frame, [&](Ui& ui) {
-    draw_fields(ui, dialog.edited, holds_messages(channel->type));
-    deletes = draw_deletion(ui, dialog.confirming_delete);
+    // Of a group the service keeps only the name, and to "delete" it would be to leave it.
+    const bool is_group = channel->type == ChannelType::GroupDm;
+    draw_fields(ui, dialog.edited, holds_messages(channel->type) && !is_group);
+    deletes = !is_group && draw_deletion(ui, dialog.confirming_delete);
   });
   if (deletes) send_command(app.link(), commands::DeleteChannel{channel->id});
   if (answer == modal::Confirmed) app.later(save);
