@@ -1,6 +1,7 @@
 #include "backend/tasks/account_settings.h"
 
 #include "backend/events/session.h"
+#include "backend/tasks/early_changes.h"
 #include "base/log.h"
 #include "discord/api/users.h"
 #include "discord/routes/account.h"
@@ -27,11 +28,17 @@ net::Task<ApiResult<bool>> write_status(discord::http::ApiClient api, commands::
 
 }
 
+// The status shows already, so it is saved as soon as there is a connection.
 net::Task<> save_status_task(TaskContext session, commands::PresenceUpdate wanted) {
-  auto written = co_await write_status(session->api, wanted);
-  if (written && !*written) written = co_await write_status(session->api, wanted);
-  if (written && !*written) written = discord::http::failed("another client changed the settings at the same time");
-  if (!written) tell_failure(*session, "Couldn't save your status: {e}", written.error());
+  const auto turn = co_await session->changing["status"].take();
+  for (Repetition repetition(session);;) {
+    auto written = co_await write_status(session->api, wanted);
+    if (written && !*written) written = co_await write_status(session->api, wanted);
+    if (written && !*written) written = discord::http::failed("another client changed the settings at the same time");
+    if (written) co_return;
+    if (!co_await repetition.follows(written.error()))
+      co_return tell_failure(*session, "Couldn't save your status: {e}", written.error());
+  }
 }
 
 net::Task<> read_account_settings_task(TaskContext session, presence::Presence& presence) {

@@ -4,8 +4,24 @@
 
 namespace backend {
 
-// For a change that the interface shows already. It must be one that may be repeated: as long as nobody knows whether
-// the service took it, it is sent again, for as long as there is no connection. Those of one path go in their order.
+// Whether and when to send something again that may be repeated.
+class Repetition {
+ public:
+  explicit Repetition(TaskContext session) : session_(std::move(session)) {}
+
+  // As long as nobody knows whether the service took it, for as long as there is no connection. False: it has refused,
+  // or failed too often.
+  net::Task<bool> follows(discord::http::ApiError);
+  bool has_begun() const { return tries_ > 0; }
+
+ private:
+  TaskContext session_;
+  int tries_ = 0;  // on one connection
+  std::chrono::milliseconds pause_{250};
+};
+
+// For a change that the interface shows already. It must be one that may be repeated. Those of one path go in
+// their order.
 net::Task<ApiResult<void>> carry_out(TaskContext, discord::http::Request);
 
 // Without an answer, or with one that says nothing about the request.

@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "app/account/own_status.h"
 #include "app/account/session.h"
 #include "testing/signed_in.h"
 #include "ui/accounts/own_popout.h"
@@ -19,6 +20,14 @@ TEST_CASE("own popout: while the gateway has never answered, it tells why and lo
   CHECK(ana.shows("the line is dead"));
   ana.click("Log Out");
   CHECK_FALSE(session.wanted);
+}
+
+TEST_CASE("own status: one that the line lost is saved all the same") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"}, other{server, "ana"};
+  server.fault("/users/@me/settings-proto/1", {.status = 502, .method = "PATCH"});
+  ana.app.later([](app::App& app) { app::set_status(app, "dnd"); });
+  CHECK(server.until([&] { return app::own_status(other.app) == "dnd"; }));
 }
 
 TEST_CASE("own popout: it closes when the full profile is opened from it") {
