@@ -154,7 +154,7 @@ void open_unknown_thread(App& app, Snowflake thread, std::optional<Snowflake> me
 
 void reopen_thread(App& app, const Channel& thread) {
   if (store::channel(app.store(), thread.id)) return;
-  store::put_back_thread(app.store(), thread);
+  store::put_back_channel(app.store(), thread);
   request(app, routes::channel(thread.id),
           [id = thread.id, asked = store::last_word(app.store())](App& app, const ApiResult<json::Value>& answer) {
             const int status = answer ? 200 : answer.error().status;

@@ -47,8 +47,6 @@ constexpr CommandHandler COMMAND_HANDLERS[] = {
     on<queue_friend_change<commands::AcceptFriendRequest>>,
     on<queue_friend_change<commands::FriendCaptchaAnswer>>,
     on<queue_invite>,
-    on<leave_group_task>,
-    on<answer_message_request>,
     on<load_message_request_previews_task>,
     on<send_friend_request_task>,
     on<set_user_ignored_task>,

@@ -35,8 +35,6 @@ constexpr CommandHandler COMMAND_HANDLERS[] = {
     on<send_friend_request>,
     on<set_ignored>,
     on<fetch_profile>,
-    on<leave_group>,
-    on<answer_message_request>,
     on<subscribe_member_list>,
     on<fetch_guild_profile>,
     on<create_invite>,

@@ -195,8 +195,8 @@ TEST_CASE("search, pins and later pages follow edits and deletions") {
 TEST_CASE("what the demo tells of members and friends reaches the store") {
   testing::Client client;
   for (const Told& told :
-       ask_demo(5, commands::SubscribeMemberList{LOUNGE, GENERAL}, commands::UpdateFriend{BOT},
-                commands::UpdateFriend{QUILL, false}, commands::AnswerMessageRequest{{34}},
+       ask_demo(4, commands::SubscribeMemberList{LOUNGE, GENERAL}, commands::UpdateFriend{BOT},
+                commands::UpdateFriend{QUILL, false},
                 commands::HttpRequest{"k", discord::http::Method::Patch, "/users/@me/relationships/1001",
                                       json::object({{"nickname", "Pebs"}})}))
     client.receive(events::Gateway{discord::gateway::Dispatch{told.name, to_text(told.data)}});
@@ -206,7 +206,6 @@ TEST_CASE("what the demo tells of members and friends reaches the store") {
   CHECK(store::member_list(store, GENERAL)->items.size() == 10);
   CHECK(store::relationship_type(store, BOT) == discord::model::RelationshipType::Friend);
   CHECK(store::relationship_type(store, QUILL) == discord::model::RelationshipType::None);
-  CHECK(store::message_requests(store).empty());
   CHECK(store::relationship(store, PEBBLE)->nickname == "Pebs");
 }
 

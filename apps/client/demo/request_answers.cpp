@@ -97,7 +97,8 @@ Result<Value> answer_to(World& world, const backend::commands::HttpRequest& requ
   if (request.body && path == "/users/@me/settings-proto/1") return object({});
   if (closed_conversation(request)) return object({});
   if (auto thread = start_thread(world, request)) return std::move(*thread);
-  if (path == "/read-states/ack-bulk" || added_person(request)) return Value();
+  const bool answers_message_request = path.starts_with("/channels/") && path.ends_with("/recipients/@me");
+  if (path == "/read-states/ack-bulk" || added_person(request) || answers_message_request) return Value();
   if (request.body && path == "/users/@me/channels") return build_conversation(world, (*request.body)["recipients"]);
   if (!request.body && path == "/users/@me") return build_user(ME);
   if (path == "/users/@me/connections") return build_connections();

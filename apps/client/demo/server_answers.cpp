@@ -59,20 +59,6 @@ void fetch_profile(const WorldRef& world, commands::FetchProfile&& asked) {
   net::spawn(fetch_profile_task(world, std::move(asked)));
 }
 
-void leave_group(const WorldRef& world, commands::LeaveGroupDm&& left) {
-  dispatch(*world, "CHANNEL_DELETE", object({{"id", left.channel}, {"type", int(ChannelType::GroupDm)}}));
-}
-
-void answer_message_request(const WorldRef& world, commands::AnswerMessageRequest&& answer) {
-  if (!answer.accept)
-    return dispatch(*world, "CHANNEL_DELETE", object({{"id", answer.channel}, {"type", int(ChannelType::Dm)}}));
-  dispatch(*world, "CHANNEL_UPDATE",
-           object({{"id", answer.channel},
-                   {"type", int(ChannelType::Dm)},
-                   {"recipients", list({build_user(BRISTLE)})},
-                   {"is_message_request", false}}));
-}
-
 void subscribe_member_list(const WorldRef& world, commands::SubscribeMemberList&& asked) {
   dispatch(*world, "GUILD_MEMBER_LIST_UPDATE", build_member_list(asked.guild));
 }

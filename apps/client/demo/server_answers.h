@@ -14,8 +14,6 @@ void accept_friend_request(const WorldRef&, commands::AcceptFriendRequest&&);
 void send_friend_request(const WorldRef&, commands::SendFriendRequestByName&&);
 void set_ignored(const WorldRef&, commands::SetIgnored&&);
 void fetch_profile(const WorldRef&, commands::FetchProfile&&);
-void leave_group(const WorldRef&, commands::LeaveGroupDm&&);
-void answer_message_request(const WorldRef&, commands::AnswerMessageRequest&&);
 
 void subscribe_member_list(const WorldRef&, commands::SubscribeMemberList&&);
 void fetch_guild_profile(const WorldRef&, commands::FetchGuildProfile&&);

@@ -67,7 +67,6 @@ constexpr EventHandler EVENT_HANDLERS[] = {
     on<ui::expression::gifs_loaded>,
     on<app::dm_opened>,
     on<app::dm_not_opened>,
-    on<app::group_left>,
     on<app::theme_imported>,
     on<app::ignore_changed>,
     on<app::friend_request_sent>,

@@ -341,11 +341,12 @@ void add_private_channel(Store& store, json::Reader& reader) {
   apply_channel_update(store, reader);
 }
 
-void put_back_thread(Store& store, Channel thread) {
+void put_back_channel(Store& store, Channel gone) {
   const Writer writer(store);
-  const Snowflake id = thread.id;
-  if (writer->channels.contains(id) || !thread.parent_id || !writer->channels.contains(*thread.parent_id)) return;
-  put_channel(writer, std::move(thread));
+  const Snowflake id = gone.id;
+  const bool has_place = gone.parent_id ? writer->channels.contains(*gone.parent_id) : !is_thread(gone.type);
+  if (writer->channels.contains(id) || !has_place) return;
+  put_channel(writer, std::move(gone));
   channel_changed(writer, writer->channels.at(id));
 }
 

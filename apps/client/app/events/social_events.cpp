@@ -19,10 +19,6 @@ void dm_not_opened(App& app, const events::DmNotOpened& event) {
   conversation_refused(app, event.user, event.error);
 }
 
-void group_left(App& app, const events::GroupLeft& event) {
-  remove_channel(app, event.channel);
-}
-
 void ignore_changed(App& app, const events::IgnoreChanged& event) {
   if (event.error) {
     const char* text = event.ignored ? "Couldn't ignore them: {e}" : "Couldn't stop ignoring them: {e}";
@@ -30,12 +26,6 @@ void ignore_changed(App& app, const events::IgnoreChanged& event) {
   }
   store::set_user_ignored(app.store(), event.user, event.ignored);
   toast(app, event.ignored ? "You're ignoring them now." : "You're no longer ignoring them.");
-}
-
-void friend_request_sent(App& app, const events::FriendRequestSent& event) {
-  if (!event.name)
-    return toast_error(app, i18n::translate_format("Hm, didn't work: {e}", {{"e", event.name.error().text}}));
-  toast(app, i18n::translate_format("Success! Your friend request to {name} was sent.", {{"name", *event.name}}));
 }
 
 void error_toast(App& app, const events::ErrorToast& event) {

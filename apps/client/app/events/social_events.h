@@ -8,9 +8,7 @@ namespace app {
 
 void dm_opened(App&, const events::DmOpened&);
 void dm_not_opened(App&, const events::DmNotOpened&);
-void group_left(App&, const events::GroupLeft&);
 void ignore_changed(App&, const events::IgnoreChanged&);
-void friend_request_sent(App&, const events::FriendRequestSent&);
 
 void error_toast(App&, const events::ErrorToast&);
 void info_toast(App&, const events::InfoToast&);

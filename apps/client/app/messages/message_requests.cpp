@@ -2,22 +2,29 @@
 
 #include "app/messages/removal.h"
 #include "app/navigation.h"
-#include "backend/commands/relationships.h"
-#include "backend/link.h"
+#include "app/requests.h"
+#include "discord/routes/channels.h"
 #include "store/channels.h"
 
 namespace app {
 
 void answer_message_request(App& app, Snowflake channel, bool accept) {
-  send_command(app.link(), commands::AnswerMessageRequest{channel, accept});
-  if (!accept) {
-    const bool was_open = place(app).channel == channel;
-    remove_channel(app, channel);
-    if (was_open) open_home_page(app, HomePage::MessageRequests);
-    return;
-  }
-  store::accept_message_request(app.store(), channel);
-  open_channel(app, channel);
+  const store::Channel* known = store::channel(app.store(), channel);
+  if (!known) return;
+  const auto ask_again = [request = *known](App& app) {
+    store::remove_channel(app.store(), request.id);
+    store::put_back_channel(app.store(), request);
+  };
+  const auto show = [=](App& app) {
+    accept ? store::accept_message_request(app.store(), channel) : remove_channel(app, channel);
+  };
+  const bool was_open = place(app).channel == channel;
+  change(app, routes::answer_message_request(channel, accept), show, ask_again,
+         "Couldn't answer the message request: {e}");
+  if (accept)
+    open_channel(app, channel);
+  else if (was_open)
+    open_home_page(app, HomePage::MessageRequests);
 }
 
 }

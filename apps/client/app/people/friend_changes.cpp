@@ -13,6 +13,7 @@ namespace {
 
 struct UnderWay {
   std::unordered_set<Snowflake> users;
+  std::unordered_set<std::string> names;  // asked by username
 };
 
 }
@@ -31,6 +32,29 @@ bool is_changing_friendship(App& app, Snowflake user) {
 
 void friend_change_done(App& app, const events::FriendChangeDone& event) {
   app.state<UnderWay>().users.erase(event.user);
+}
+
+void request_friend(App& app, const std::string& name, std::optional<CaptchaAnswer> answer) {
+  const bool is_new = app.state<UnderWay>().names.insert(name).second;
+  if (is_new || answer) send_command(app.link(), commands::SendFriendRequestByName{name, std::move(answer)});
+}
+
+bool is_requesting_friend(App& app, const std::string& name) {
+  return app.state<UnderWay>().names.contains(name);
+}
+
+void friend_request_given_up(App& app, const std::string& name) {
+  app.state<UnderWay>().names.erase(name);
+}
+
+void friend_request_sent(App& app, const events::FriendRequestSent& event) {
+  auto& names = app.state<UnderWay>().names;
+  if (!event.name) {
+    names.clear();  // the error doesn't say whose it is
+    return toast_error(app, i18n::translate_format("Hm, didn't work: {e}", {{"e", event.name.error().text}}));
+  }
+  names.erase(*event.name);
+  toast(app, i18n::translate_format("Success! Your friend request to {name} was sent.", {{"name", *event.name}}));
 }
 
 void block_user(App& app, Snowflake user) {

@@ -1,19 +1,29 @@
 #pragma once
 
+#include <optional>
+#include <string>
+
 #include "app/app.h"
 #include "backend/events/relationships.h"
+#include "discord/model/captcha.h"
 #include "discord/model/snowflake.h"
 
 // Friend requests, their answers, the end of a friendship, and blocking.
 namespace app {
 
-using discord::model::Snowflake;
+using discord::model::CaptchaAnswer, discord::model::Snowflake;
 
 // `where` the user asked for it, as the service names its places: "Friends", "Context Menu".
 void change_friendship(App&, Snowflake user, bool add, const char* where);
 
 bool is_changing_friendship(App&, Snowflake user);
 void friend_change_done(App&, const events::FriendChangeDone&);
+
+// By username. One who is being asked isn't asked again.
+void request_friend(App&, const std::string& name, std::optional<CaptchaAnswer> = {});
+bool is_requesting_friend(App&, const std::string& name);
+void friend_request_given_up(App&, const std::string& name);
+void friend_request_sent(App&, const events::FriendRequestSent&);
 
 void block_user(App&, Snowflake user);
 void unblock_user(App&, Snowflake user);

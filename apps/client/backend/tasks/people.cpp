@@ -57,12 +57,6 @@ net::Task<> open_dm_task(TaskContext session, commands::OpenDm open) {
   session->events.send(events::DmOpened{std::move(*channel)});
 }
 
-net::Task<> leave_group_task(TaskContext session, commands::LeaveGroupDm leave) {
-  const auto answer = co_await send(session->api, routes::close_conversation(leave.channel, leave.silent));
-  if (!answer) co_return tell_failure(*session, "Couldn't leave the group: {e}", answer.error());
-  session->events.send(events::GroupLeft{leave.channel});
-}
-
 net::Task<> load_message_request_previews_task(TaskContext session, commands::FetchMessageRequestData fetch) {
   constexpr size_t AT_ONCE = 25;
   for (const auto& channels : id_batches(fetch.channels, AT_ONCE)) {

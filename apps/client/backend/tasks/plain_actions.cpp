@@ -23,10 +23,6 @@ PlainAction update_reaction(const commands::UpdateReaction& reaction) {
           "Couldn't update reaction: {e}"};
 }
 
-PlainAction answer_message_request(const commands::AnswerMessageRequest& answer) {
-  return {routes::answer_message_request(answer.channel, answer.accept), "Couldn't answer the message request: {e}"};
-}
-
 PlainAction delete_channel(const commands::DeleteChannel& gone) {
   return {routes::delete_channel(gone.channel), "Couldn't delete the channel: {e}", "Channel deleted."};
 }

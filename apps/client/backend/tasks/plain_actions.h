@@ -17,7 +17,6 @@ struct PlainAction {
 PlainAction delete_message(const commands::DeleteMessage&);
 PlainAction send_typing(const commands::SendTyping&);
 PlainAction update_reaction(const commands::UpdateReaction&);
-PlainAction answer_message_request(const commands::AnswerMessageRequest&);
 PlainAction delete_channel(const commands::DeleteChannel&);
 PlainAction leave_server(const commands::LeaveServer&);
 

@@ -2,8 +2,7 @@
 
 #include <string>
 
-#include "backend/commands/relationships.h"
-#include "backend/link.h"
+#include "app/people/friend_changes.h"
 #include "base/text/characters.h"
 #include "discord/addresses.h"
 #include "style/fonts.h"
@@ -24,13 +23,9 @@ struct NewFriend {
   std::string name;
 };
 
-void send(App& app, std::string_view typed) {
-  const std::string_view name = text::trim(typed);
-  if (!name.empty()) send_command(app.link(), commands::SendFriendRequestByName{std::string(name), {}});
-}
-
 void draw_name_row(App& app, Ui& ui, std::string& name) {
   constexpr Id FIELD = Id::of("add_friend_name");
+  const std::string wanted(text::trim(name));
   const bool has_appeared = !ui.ctx().last_response(FIELD);
   const Caption send_request = "Send Friend Request";
   const float button_room = caption_size(ui.painter(), send_request.shown(), fonts::bold(14)).x + 48;
@@ -50,8 +45,12 @@ void draw_name_row(App& app, Ui& ui, std::string& name) {
       if (has_appeared && !ui.ctx().focused()) field.request_focus();
       const bool entered = field.lost_focus() && ui.input().key_pressed(Key::Enter);
       ui.with_layout(Layout::row_from_right(), [&](Ui& ui) {
-        const ButtonLook look{.enabled = !text::trim(name).empty(), .min_size = {64, 32}};
-        if (button(ui, send_request, look).clicked() || entered) send(app, name);
+        const ButtonLook look{.enabled = !wanted.empty(),
+                              .busy = app::is_requesting_friend(app, wanted),
+                              .min_size = {button_width(ui, send_request), 32}};
+        if (!button(ui, send_request, look).clicked() && !entered) return;
+        field.request_focus();  // for the next name, or to mend this one
+        if (!wanted.empty()) app::request_friend(app, wanted);
       });
     });
   });

@@ -104,14 +104,17 @@ class Row {
     return draw_round_button(ui_, button_center(number), Id::of("friend_btn", id_, number), button).clicked();
   }
 
+  // In place of the buttons, so the second click of a double one still lands on them and opens no profile.
   void draw_waiting() {
+    const Rect buttons{{row_.rect.max.x - BUTTONS_ROOM, row_.rect.min.y}, row_.rect.max};
+    ui_.interact(buttons, Id::of("friend_waits", id_), {.click = true});
     const float shift = relation_ == RelationshipType::Incoming ? BUTTON_STEP / 2 : 0;
     const Vec2 center = button_center(0) - Vec2{shift, 0};
     ui_.painter().circle(center, BUTTON_RADIUS, palette::current().bg_secondary);
     paint_spinner(ui_, Rect::around(center, {18, 18}), palette::current().interactive_normal);
   }
 
-  // True: one was pressed.
+  // From the left, as Tab goes. True: one was pressed.
   bool draw_buttons() {
     const bool is_friend = relation_ == RelationshipType::Friend;
     if (!is_friend && app::is_changing_friendship(app_, id_)) {
@@ -123,19 +126,18 @@ class Row {
       return true;
     };
     if (is_friend) {
-      if (clicked(0, {nullptr, "More"})) {
-        friend_menu::open(app_, id_, button_center(0) + Vec2{-BUTTON_RADIUS, BUTTON_RADIUS + 4});
-        return true;
-      }
-      return clicked(1, {icons::BUBBLE, "Message"}) && message();
+      if (clicked(1, {icons::BUBBLE, "Message"})) return message();
+      if (!clicked(0, {nullptr, "More"})) return false;
+      friend_menu::open(app_, id_, button_center(0) + Vec2{-BUTTON_RADIUS, BUTTON_RADIUS + 4});
+      return true;
     }
     const Colour danger = palette::current().danger;
     const char* refuse = relation_ == RelationshipType::Incoming   ? "Ignore Request"
                          : relation_ == RelationshipType::Outgoing ? "Cancel"
                                                                    : "Unblock";
-    if (clicked(0, {icons::CLOSE, refuse, danger})) return change(false);
-    return relation_ == RelationshipType::Incoming && clicked(1, {icons::CHECK, "Accept", palette::GREEN}) &&
-           change(true);
+    const bool may_accept = relation_ == RelationshipType::Incoming;
+    if (may_accept && clicked(1, {icons::CHECK, "Accept", palette::GREEN})) return change(true);
+    return clicked(0, {icons::CLOSE, refuse, danger}) && change(false);
   }
 
   bool message() {

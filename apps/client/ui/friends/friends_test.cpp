@@ -2,7 +2,10 @@
 
 #include "app/messages/message_requests.h"
 #include "app/navigation.h"
+#include "app/requests.h"
 #include "backend/commands/relationships.h"
+#include "backend/commands/requests.h"
+#include "backend/events/requests.h"
 #include "backend/events/session.h"
 #include "testing/client.h"
 #include "toolkit/containers.h"
@@ -79,6 +82,15 @@ TEST_CASE("friends: a request by name is sent without its blanks, and the field 
   home.client.receive(backend::events::FriendRequestSent{std::string("octavia")});
   home.frames();
   CHECK(home.shows("Enter a username"));
+
+  home.client.screen.type("finn");  // the field still has the keyboard
+  home.frames();
+  for (const bool is_first : {true, false}) {
+    home.client.forget_sent();
+    home.client.screen.key(Key::Enter);
+    home.frames();
+    CHECK(home.client.has_sent<commands::SendFriendRequestByName>() == is_first);
+  }
 }
 
 TEST_CASE("a stranger's message shows beside the list and is answered there") {
@@ -92,8 +104,12 @@ TEST_CASE("a stranger's message shows beside the list and is answered there") {
   home.frames();
   CHECK(home.shows("hey @Pebble [SPOILER]"));
   home.click("Decline");
-  CHECK_FALSE(home.client.sent<commands::AnswerMessageRequest>().accept);
   CHECK(home.shows("There are no pending message requests."));
+  const auto answer = home.client.sent<commands::HttpRequest>();
+  CHECK(answer.path == "/channels/34/recipients/@me");
+  home.client.receive(backend::events::RequestDone{answer.key, std::unexpected(app::ApiError{{"no"}})});
+  home.frames();
+  CHECK(home.shows("hey @Pebble [SPOILER]"));
 }
 
 TEST_CASE("a friend who is gone needs no question whether to remove them") {

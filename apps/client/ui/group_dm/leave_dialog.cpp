@@ -3,9 +3,10 @@
 #include <optional>
 #include <string>
 
-#include "backend/commands/relationships.h"
-#include "backend/link.h"
+#include "app/messages/removal.h"
+#include "app/requests.h"
 #include "base/log.h"
+#include "discord/routes/channels.h"
 #include "store/channels.h"
 #include "store/names.h"
 #include "ui/widgets/check_boxes.h"
@@ -17,8 +18,21 @@ namespace {
 
 struct LeaveDialog {
   std::optional<Snowflake> group;
-  bool silent = false;
+  bool silent = false, busy = false;
 };
+
+void leave(App& app) {
+  auto& dialog = app.state<LeaveDialog>();
+  if (!dialog.group || dialog.busy) return;
+  const Snowflake group = *dialog.group;
+  log::info("talverno::ui::group_dm", "group dm: leaving {} (silent={})", group.value, dialog.silent);
+  dialog.busy = true;
+  app::request(app, routes::close_conversation(group, dialog.silent), [=](App& app, const ApiResult<void>& answer) {
+    auto& dialog = app.state<LeaveDialog>();
+    if (dialog.group == group) dialog.busy = false;
+    if (!app::failed(app, answer, "Couldn't leave the group: {e}")) app::remove_channel(app, group);
+  });
+}
 
 const Channel* find_group(const store::Store& store, std::optional<Snowflake> id) {
   const Channel* channel = id ? store::channel(store, *id) : nullptr;
@@ -49,17 +63,15 @@ void draw_leave_dialog(App& app, Context& ctx) {
                                    .title = i18n::translate_format("Leave '{name}'", {{"name", name}}),
                                    .confirm = "Leave Group",
                                    .kind = ButtonKind::Danger,
-                                   .foot = modal::Foot::Halves},
+                                   .foot = modal::Foot::Halves,
+                                   .busy = dialog.busy},
                                   [&](Ui& ui) {
                                     ui.label(question(name));
                                     ui.space(12);
                                     check_box(ui, dialog.silent, "Leave without notifying other members");
                                   });
-  if (answer == modal::Confirmed) {
-    log::info("talverno::ui::group_dm", "group dm: leaving {} (silent={})", group->id.value, dialog.silent);
-    send_command(app.link(), commands::LeaveGroupDm{group->id, dialog.silent});
-  }
-  if (answer != modal::Open) dialog = {};
+  if (answer == modal::Confirmed) app.later(leave);
+  if (answer == modal::Dismissed) dialog = {};
 }
 
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/messages/outbox.h"
+#include "app/people/friend_changes.h"
 #include "backend/commands/relationships.h"
 #include "backend/link.h"
 #include "base/log.h"
@@ -128,9 +129,10 @@ void friend_wants_captcha(App& app, const events::FriendRequestCaptcha& event) {
 void named_friend_wants_captcha(App& app, const events::FriendRequestByNameCaptcha& event) {
   log::info(LOG, "captcha: Discord wants one for a friend request by username");
   const auto send = [name = event.name](App& app, const CaptchaAnswer& answer) {
-    send_command(app.link(), commands::SendFriendRequestByName{name, answer});
+    app::request_friend(app, name, answer);
   };
-  ask_for_captcha(app, event.challenge, {send});
+  const auto give_up = [name = event.name](App& app) { app::friend_request_given_up(app, name); };
+  ask_for_captcha(app, event.challenge, {send, give_up});
 }
 
 }

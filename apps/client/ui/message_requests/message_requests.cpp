@@ -4,6 +4,7 @@
 #include <optional>
 #include <string>
 #include <unordered_map>
+#include <utility>
 
 #include "app/messages/message_requests.h"
 #include "app/navigation.h"
@@ -30,10 +31,15 @@
 namespace ui::message_requests {
 namespace {
 
+struct Preview {
+  std::optional<Snowflake> asked_for;  // the last message when it was fetched
+  std::string first_line;              // empty: not known
+};
+
 struct Page {
   bool spam = false;
-  std::optional<Snowflake> open;                           // whose messages show beside the list
-  std::unordered_map<Snowflake, std::string> first_lines;  // of their last messages
+  std::optional<Snowflake> open;  // whose messages show beside the list
+  std::unordered_map<Snowflake, Preview> previews;
 };
 
 const User& requester(const Channel& channel) {
@@ -97,9 +103,7 @@ void draw_request(App& app, Ui& ui, Page& page, const Channel& channel) {
 
   const Rect avatar = friends::paint_person(ui, rect, requester(channel), lit);
   const float right = rect.max.x - 10, middle = rect.center().y;
-  const auto line = page.first_lines.find(id);
-  draw_texts(ui, channel, {{avatar.max.x + 12, rect.min.y}, {right - 192, rect.max.y}},
-             line == page.first_lines.end() ? std::string_view() : line->second);
+  draw_texts(ui, channel, {{avatar.max.x + 12, rect.min.y}, {right - 192, rect.max.y}}, page.previews[id].first_line);
 
   const Rect accept{{right - 100, middle - 16}, {right, middle + 16}},
       decline{{right - 184, middle - 16}, {right - 108, middle + 16}};
@@ -117,6 +121,17 @@ std::vector<const Channel*> requests(const store::Store& store, bool spam) {
     if (const Channel* channel = store::channel(store, id); channel && channel->is_spam == spam)
       found.push_back(channel);
   return found;
+}
+
+// Those with a message since they were last fetched.
+void fetch_previews(App& app) {
+  auto& previews = app.state<Page>().previews;
+  std::vector<Snowflake> outdated;
+  for (const Snowflake id : store::message_requests(app.store())) {
+    const Snowflake last = store::channel(app.store(), id)->last_message_id.value_or(Snowflake{});
+    if (std::exchange(previews[id].asked_for, last) != last) outdated.push_back(id);
+  }
+  if (!outdated.empty()) send_command(app.link(), commands::FetchMessageRequestData{std::move(outdated)});
 }
 
 void draw_list(App& app, Ui& ui, Page& page) {
@@ -227,22 +242,21 @@ uint32_t count_message_requests(const store::Store& store) {
 
 void open_message_requests(App& app) {
   app::open_home_page(app, app::HomePage::MessageRequests);
-  std::vector<Snowflake> unknown;
-  for (const Snowflake id : store::message_requests(app.store()))
-    if (!app.state<Page>().first_lines.contains(id)) unknown.push_back(id);
-  if (!unknown.empty()) send_command(app.link(), commands::FetchMessageRequestData{std::move(unknown)});
+  std::erase_if(app.state<Page>().previews, [](const auto& entry) { return entry.second.first_line.empty(); });
+  fetch_previews(app);
 }
 
 void load_open_request(App& app, toolkit::Context&) {
   const app::Place& place = app::place(app);
+  if (!place.home || place.page != app::HomePage::MessageRequests) return;
+  fetch_previews(app);
   const auto open = app.state<Page>().open;
-  if (place.home && place.page == app::HomePage::MessageRequests && open && store::channel(app.store(), *open))
-    app::load_messages(app, *open);
+  if (open && store::channel(app.store(), *open)) app::load_messages(app, *open);
 }
 
 void previews_loaded(App& app, const events::MessageRequestPreviews& event) {
   for (const auto& preview : event.previews)
-    app.state<Page>().first_lines[preview.channel] = rich_text::preview_line(app, preview.message);
+    app.state<Page>().previews[preview.channel].first_line = rich_text::preview_line(app, preview.message);
 }
 
 }
