@@ -23,7 +23,7 @@ TEST_CASE("shading language: told from the context's version text") {
       {"OpenGL ES GLSL ES 3.20 build", Es300},
       {"WebGL GLSL ES 1.0 (more text)", Es100},
   };
-  for (const auto& [text, dialect] : cases) CHECK_MESSAGE(glsl_dialect(text) == dialect, text);
+  for (const auto& [text, dialect] : cases) CHECK_MESSAGE(glsl_dialect(text) == dialect, std::string(text));
   CHECK(version_line(Gl140, {3, 2}) == "#version 140\n");
   CHECK(version_line(Gl140, {3, 3}) == "#version 330\n");
 }

@@ -15,7 +15,7 @@ TEST_CASE("a selection covers the letters it holds, wherever they stand, and a l
   } cases[] = {{"hello", {1, 3}, 1},  {"hello", {3, 1}, 1},  {"ab שלום cd", {1, 5}, 2},
                {"ab\ncd", {1, 4}, 3}, {"ab\ncd", {2, 3}, 1}, {"ab", {1, 1}, 0}};
   for (const auto& [text, selected, boxes] : cases) {
-    CAPTURE(text);
+    INFO(std::string(text));
     LaidOutText::Sizes sizes;
     LaidOutText laid_out(text, false, {9, 16}, 1000, lay_out, sizes);
     CHECK(laid_out.boxes(selected, Rect::everything()).size() == boxes);

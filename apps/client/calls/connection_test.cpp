@@ -333,7 +333,7 @@ TEST_CASE("call: the one that the program ended in is offered at the next start,
        {R"({"user":5,"channel":16})", R"({"user":1000,"channel":77})", R"({"user":"1000","channel":16})"}) {
     files::replace(file, text);
     load_last_call(after.app, file);
-    CHECK_MESSAGE(!last_call_offer(after.app), text);
+    CHECK_MESSAGE(!last_call_offer(after.app), std::string(text));
   }
   files::remove_tree(file);
 }

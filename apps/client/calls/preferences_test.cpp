@@ -23,7 +23,7 @@ TEST_CASE("voice preferences: what is saved comes back, and a malformed file cos
   for (const char* text : {R"({"sounds": false, "input_volume": "80"})", R"({"sounds": false, "ptt_key": -1})",
                            R"({"sounds": false, "sounds": false})", R"({"sounds": false} {})"}) {
     files::replace(file, text);
-    CHECK_MESSAGE(prefs::read_voice_prefs(file).sounds, text);
+    CHECK_MESSAGE(prefs::read_voice_prefs(file).sounds, std::string(text));
   }
   files::remove_tree(file);
   voice::controls().apply({});

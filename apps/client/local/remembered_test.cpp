@@ -16,7 +16,7 @@ TEST_CASE("the navigation file reads back what was written, and older forms") {
   CHECK(nav_state::parse("[]") == nav_state::NavState{});
   for (const char* bad :
        {"", R"({"guild":"5","guild":"6"})", R"({"channel_scroll":[["1",null]]})", R"({"last_channel":[["1"]]})"})
-    CHECK_FALSE_MESSAGE(nav_state::parse(bad), bad);
+    CHECK_FALSE_MESSAGE(nav_state::parse(bad), std::string(bad));
 }
 
 TEST_CASE("a window comes back onto a monitor that is there") {

@@ -67,7 +67,7 @@ TEST_CASE("whatever a stranger posts, no frame takes a second, and the client no
     CHECK(seconds_worked() - began < 1);
   };
   for (const auto& [name, file] : FILES) {
-    CAPTURE(name);
+    INFO(std::string(name));
     host.with_world([&](discord::testing::World& world) { world.files[name] = file; });
     const std::string address = fmt::format("{}/cdn/{}", host.address(), name);
     Value files = json::list();

@@ -150,7 +150,7 @@ TEST_CASE_FIXTURE(Conversation, "a message arrives once, whatever the server doe
   Texts said;
   const std::string route = "/channels/" + to_string(*app::place(ana.app).channel) + "/messages";
   for (const auto& [what, fault] : TROUBLES) {
-    CAPTURE(what);
+    INFO(std::string(what));
     server.fault(route, fault);
     ana.write(what);
     said.push_back(what);

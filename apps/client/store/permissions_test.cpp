@@ -68,7 +68,7 @@ TEST_CASE("what I may do in a channel") {
       {"so does the owner", "", hide + "," + mute, true, true, true, 1},
   };
   for (const Case& c : cases) {
-    CAPTURE(c.what);
+    INFO(std::string(c.what));
     const Store store = guild_with(c.my_roles, c.overwrites, c.owner);
     CHECK(can_view_channel(store, CHANNEL) == c.view);
     CHECK(can_view_channel(store, THREAD) == c.view);

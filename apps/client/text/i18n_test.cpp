@@ -44,7 +44,7 @@ TEST_CASE("i18n: a locale code finds its language") {
   };
   for (const auto& [code, locale] : CASES) {
     set_language(code);
-    CHECK_MESSAGE(current_locale() == locale, code);
+    CHECK_MESSAGE(current_locale() == locale, std::string(code));
   }
   for (const char* unknown : {"fil", ""}) {
     set_language(unknown);

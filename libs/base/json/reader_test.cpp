@@ -39,7 +39,7 @@ TEST_CASE("json: documents that are read, and what they mean") {
       {"\"\x7f\u0080\"", "\"\x7f\u0080\""},
   };
   for (const auto& [text, meaning] : cases) {
-    CAPTURE(text);
+    INFO(std::string(text));
     const auto value = parse(text);
     REQUIRE_MESSAGE(value, error_of(value));
     CHECK(to_text(*value) == meaning);
@@ -147,7 +147,7 @@ TEST_CASE("json: a value nobody takes is skipped, however deep") {
        {"{\"a\":[1,2}}", "{\"a\":{\"b\" 1}}", "{\"a\":{1:1}}", "{\"a\":[,1]}", "{\"a\":\"\\q\"}", "{\"a\":01}"}) {
     Reader skipping{std::string_view(broken)};
     skipping.skip();
-    CHECK_MESSAGE(skipping.failed(), broken);
+    CHECK_MESSAGE(skipping.failed(), std::string(broken));
   }
 }
 
@@ -190,7 +190,7 @@ TEST_CASE("json: ids are texts of digits") {
     const std::string json = other + std::string(32, ' ');
     Reader reader(json);
     uint64_t found = 1;
-    CHECK_FALSE_MESSAGE(reader.digits(found), other);
+    CHECK_FALSE_MESSAGE(reader.digits(found), std::string(other));
     CHECK_FALSE(reader.failed());
   }
 }
@@ -236,7 +236,7 @@ TEST_CASE("json: lists of fixed length and maps by number") {
   using ByNumber = std::map<uint64_t, uint32_t>;
   CHECK(*parse_as<ByNumber>(R"({"12":1,"7":2,"12":3})") == ByNumber{{7, 2}, {12, 3}});
   for (const char* text : {R"({"x":1})", R"({"":1})", R"({"+1":1})", R"({"1 ":1})", R"({"-1":1})"})
-    CHECK_MESSAGE(!parse_as<ByNumber>(text), text);
+    CHECK_MESSAGE(!parse_as<ByNumber>(text), std::string(text));
 }
 
 TEST_CASE("json: a value built in code") {

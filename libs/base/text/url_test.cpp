@@ -34,7 +34,7 @@ TEST_CASE("addresses are read as browsers read them") {
       {"", nullptr},
   };
   for (const auto& [address, read] : CASES) {
-    CAPTURE(address);
+    INFO(std::string(address));
     const auto url = text::parse_url(address);
     CHECK(url.has_value() == (read != nullptr));
     if (url && read) CHECK(to_string(*url) == read);
@@ -52,7 +52,7 @@ TEST_CASE("a relative address goes on from its base") {
       {"\\\\other.com\\d", "https://other.com/d"}, {"../../../..", "https://example.com:8443/"},
   };
   for (const auto& [address, read] : CASES) {
-    CAPTURE(address);
+    INFO(std::string(address));
     const auto url = text::parse_url(address, &*base);
     REQUIRE(url);
     CHECK(to_string(*url) == read);

@@ -78,7 +78,7 @@ TEST_CASE_FIXTURE(Fixture, "a session hears everything once, whatever cuts its c
     CHECK(client.seen == std::vector<std::string>{"connecting", "connected", "READY", "READY_SUPPLEMENTAL"});
     int number = 0;
     for (const auto& [what, code] : {Cut{"cut", {}}, {"closed for resuming", 4000}, {"closed", 1001}}) {
-      CAPTURE(what);
+      INFO(std::string(what));
       server.drop_gateways(code);
       say(fmt::format("{}", ++number));  // while nobody listens
       const Report missed = co_await client.next("MESSAGE_CREATE");

@@ -15,7 +15,7 @@ TEST_CASE("emoji pictures: one for each emoji that the font knows as a whole") {
   CHECK(corner.a == 0);
 
   for (const char* known : {"👍🏽", "👩\u200D👩\u200D👧", "🇩🇪", "1\uFE0F\u20E3"})
-    CHECK_MESSAGE(has_emoji_picture(known), known);
+    CHECK_MESSAGE(has_emoji_picture(known), std::string(known));
   for (const char* unknown : {"", "😀😀", "👍\u200D👍", "\U0001FAFF"})
-    CHECK_MESSAGE(!has_emoji_picture(unknown), unknown);
+    CHECK_MESSAGE(!has_emoji_picture(unknown), std::string(unknown));
 }

@@ -14,7 +14,7 @@ TEST_CASE("a soundboard sound is read from each kind of file, and one that is to
   };
   const auto file = std::filesystem::temp_directory_path() / fmt::format("talverno-soundboard-{}", getpid());
   for (const Case& kind : {Case{"-f mp3", 2, 2}, {"-f ogg -c libvorbis", 2, 2}, {"-f ogg -c libopus", 12, 10}}) {
-    CAPTURE(kind.encoding);
+    INFO(std::string(kind.encoding));
     const std::string command = fmt::format("ffmpeg -v error -y -f lavfi -i sine=duration={} {} {}", kind.seconds,
                                             kind.encoding, file.string());
     REQUIRE(std::system(command.c_str()) == 0);

@@ -77,7 +77,7 @@ TEST_CASE("at its end a video stops, and begins again when asked to play") {
 TEST_CASE("what can't be played says why") {
   Film film;
   for (const char* address : {"bytes://torn.mp4", "bytes://missing.mp4", "file:///etc/passwd", "/etc/passwd"}) {
-    CAPTURE(address);
+    INFO(std::string(address));
     Player player(film.ctx, address, Kind::Video);
     REQUIRE(comes_true([&] { return player.status().error != nullptr; }));
     CHECK_FALSE(player.status().loading);

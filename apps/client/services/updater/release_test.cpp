@@ -11,7 +11,8 @@ TEST_CASE("versions are compared number by number") {
     bool is_newer;
   } CASES[] = {{"0.4.47.0", "0.4.47", false}, {"0.5", "0.4.47", true}, {"0.10", "0.9", true},   {"1.x", "0.9", true},
                {"V1.0", "0.9", false},        {"1.+2", "1.1", true},   {"1.2rc", "1.1", false}, {"", "0.1", false}};
-  for (const auto& each : CASES) CHECK_MESSAGE(is_newer(each.release, each.current) == each.is_newer, each.release);
+  for (const auto& each : CASES)
+    CHECK_MESSAGE(is_newer(each.release, each.current) == each.is_newer, std::string(each.release));
 }
 
 TEST_CASE("only an installer on the repository's own release page is taken") {
@@ -38,7 +39,7 @@ TEST_CASE("a pre-release isn't offered") {
   const ReleaseSite site{"https://api.example", "https://example", "us/it"};
   for (const char* release : {R"({"tag_name": "v2", "prerelease": true})", R"({"tag_name": "v2.0.0-beta.1"})"}) {
     const auto found = read_newer_release(release, site, "1");
-    CHECK_MESSAGE((found && !*found), release);
+    CHECK_MESSAGE((found && !*found), std::string(release));
   }
 }
 

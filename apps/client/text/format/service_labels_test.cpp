@@ -30,8 +30,10 @@ TEST_CASE("service labels: words for values") {
 }
 
 TEST_CASE("service labels: domains and queries as people type them") {
-  for (const char* domain : {"example.com", " a@b.example.org "}) CHECK_MESSAGE(looks_like_domain(domain), domain);
-  for (const char* other : {"example.c", ".com", "example", "a.b@com"}) CHECK_MESSAGE(!looks_like_domain(other), other);
+  for (const char* domain : {"example.com", " a@b.example.org "})
+    CHECK_MESSAGE(looks_like_domain(domain), std::string(domain));
+  for (const char* other : {"example.c", ".com", "example", "a.b@com"})
+    CHECK_MESSAGE(!looks_like_domain(other), std::string(other));
   CHECK(url_query_value("https://a/b?x=1&code=a+b%21&code=2#c", "code") == "a b!");
   CHECK(url_query_value("https://a/b?code", "code") == "");
   CHECK_FALSE(url_query_value("https://a/b?x=1#?code=3", "code"));

@@ -48,7 +48,7 @@ TEST_CASE("timestamps: the forms that the service writes") {
   for (const char* text :
        {"", "yesterday", "2024-02-30T00:00:00Z", "2024-03-07", "2024-03-07T10:15:30", "2024-03-07T25:00:00Z",
         "2024-03-07T10:15:30Z ", "2024-03-07T10:15:30.Z", "-024-03-07T10:15:30Z"})
-    CHECK_MESSAGE(!unix_ms_of(text), text);
+    CHECK_MESSAGE(!unix_ms_of(text), std::string(text));
 }
 
 TEST_CASE("time texts: a message's time names the day when it is another one") {

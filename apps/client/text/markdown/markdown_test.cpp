@@ -78,7 +78,7 @@ struct Case {
 
 void check(std::span<const Case> cases) {
   for (const auto& [content, blocks] : cases) {
-    CAPTURE(content);
+    INFO(std::string(content));
     CHECK(shown(content) == blocks);
   }
 }

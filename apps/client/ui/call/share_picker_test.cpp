@@ -60,7 +60,7 @@ TEST_CASE_FIXTURE(StagedCall, "share picker: nothing is shared that isn't marked
       for (const char* tab : {"Screens", "Applications"}) {
         CAPTURE(sources.size());
         CAPTURE(selected.name);
-        CAPTURE(tab);
+        INFO(std::string(tab));
         ana.app.state<golive::SharePicker>().dialog = {.sources = sources, .selected = selected.id};
         ana.click(tab);
         const toolkit::WidgetNode* const entry = ana.screen.find(selected.name);

@@ -62,7 +62,7 @@ TEST_CASE("user settings: the search finds every switch, list and slider by its 
       ana.key(Key::F, {.ctrl = true});
       ana.key(Key::A, {.ctrl = true});
       ana.type(caption);
-      CHECK_MESSAGE(ana.screen.find(page->title), page->title, " isn't found by ", caption);
+      CHECK_MESSAGE(ana.screen.find(page->title), std::string(page->title), " isn't found by ", caption);
     }
     ana.key(Key::A, {.ctrl = true});
     ana.key(Key::Backspace);
@@ -73,7 +73,7 @@ TEST_CASE("settings: no page stands twice in its table") {
   for (const auto table : {ui::settings::pages(), ui::server_settings::tabs()}) {
     std::set<std::string_view> keys;
     for (const auto& entry : table)
-      if (entry.page) CHECK_MESSAGE(keys.insert(entry.page->key).second, entry.page->key);
+      if (entry.page) CHECK_MESSAGE(keys.insert(entry.page->key).second, std::string(entry.page->key));
   }
 }
 

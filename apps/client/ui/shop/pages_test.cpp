@@ -66,7 +66,7 @@ TEST_CASE_FIXTURE(Shopping, "a page that failed says why and is asked for again;
                {HomePage::Shop, "/collectibles-shop", "Try again", "Night Sky"},
                {HomePage::Nitro, "/users/@me/billing/subscriptions", "Try Again", "Manage Subscription"}};
   for (const auto& [page, path, again, loaded] : CASES) {
-    CAPTURE(path);
+    INFO(std::string(path));
     server.fault(path, {.status = 403});
     open(page);
     CHECK_FALSE(client.shows(loaded));

@@ -69,7 +69,7 @@ TEST_CASE_FIXTURE(TextFixture, "rows end where a reader expects it") {
       {"", "a", ""},
   };
   for (const auto& [text, fits, rows] : cases) {
-    CAPTURE(text);
+    INFO(std::string(text));
     CHECK(to_text(*wrap(text, std::ceil(width(fits)) + 1)) == rows);
   }
 }

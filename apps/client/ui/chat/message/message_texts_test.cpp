@@ -46,7 +46,7 @@ TEST_CASE("reply previews: links to pictures say what they are") {
                {"https://media2.giphy.com/x", true},
                {"https://example.com/a.png and more", false}};
   for (const auto& c : cases) {
-    CAPTURE(c.content);
+    INFO(std::string(c.content));
     CHECK((reply_placeholder({.content = c.content}) != nullptr) == c.is_media);
   }
   const Message sticker{.sticker_items = {StickerItem{}}};
