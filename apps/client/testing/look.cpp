@@ -15,9 +15,9 @@
 namespace testing {
 namespace {
 
-void speak(SignedIn& client, const std::string& language) {
+void use_language(SignedIn& client, const std::string& language) {
   if (language == i18n::current_locale()) return;
-  app::speak(client.app, language);
+  app::use_language(client.app, language);
   fonts::install_fonts(client.screen.ctx(), language);
   client.settle();
 }
@@ -41,13 +41,13 @@ void put_on(SignedIn& client, const Look& look) {
 
 std::string look_at(SignedIn& client, const Look& look, std::string_view place) {
   static int pictures = 0;
-  speak(client, look.language);
+  use_language(client, look.language);
   client.screen.advance(1);  // whatever is still moving comes to rest
   client.settle();
   if (const char* folder = std::getenv("PICTURES"))
     client.save_picture(fmt::format("{}/{}-{:03}-{}.png", folder, place, pictures++, look.theme));
   std::string unreadable = unreadable_texts(client);
-  speak(client, "en-US");
+  use_language(client, "en-US");
   return unreadable;
 }
 

@@ -59,7 +59,7 @@ void load(app::App& app, const std::filesystem::path& path) {
   const json::Value stored = file.read();
   std::apply([&](auto&... record) { (read_each(stored, record), ...); }, records(app));
   file.remember(held(app));
-  if (const auto& locale = app.state<Appearance>().locale) app::speak(app, *locale);
+  if (const auto& locale = app.state<Appearance>().locale) app::use_language(app, *locale);
   apply(app);
 }
 

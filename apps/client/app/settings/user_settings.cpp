@@ -54,7 +54,7 @@ void write_fields(App& app, const settings_proto::Fields& changed) {
 
 void adopt_locale(App& app, const std::string& locale) {
   discord::http::set_locale(locale);
-  speak(app, locale);
+  use_language(app, locale);
   if (std::exchange(app.state<prefs::Appearance>().locale, locale) != locale) prefs::save(app);
 }
 
@@ -77,7 +77,7 @@ void tell_presence(App& app, const settings_proto::UserSettings& settings) {
 
 }
 
-void speak(App& app, const std::string& locale) {
+void use_language(App& app, const std::string& locale) {
   i18n::set_language(locale);
   store::set_words(app.store(), std::string(i18n::translate("Unnamed")), std::string(i18n::translate("Someone")));
 }

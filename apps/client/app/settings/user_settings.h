@@ -11,7 +11,7 @@ class Reader;
 // The account's own settings, as the service keeps them: language, server folders, favourites, status.
 namespace app {
 
-void speak(App&, const std::string& locale);  // the language of the interface
+void use_language(App&, const std::string& locale);
 void apply_user_settings(App&, discord::settings_proto::UserSettings, bool take_status);
 void reload_user_settings(App&);  // all but the status
 
