@@ -12,7 +12,7 @@
 #include "app/navigation.h"
 #include "backend/commands/messages.h"
 #include "backend/link.h"
-#include "store/channels.h"
+#include "store/read_states.h"
 #include "style/fonts.h"
 #include "style/legible.h"
 #include "style/palette.h"
@@ -30,6 +30,7 @@ constexpr float WIDTH = 560;
 struct Inbox {
   std::optional<Rect> button;  // none: closed
   app::Fetched<app::MessageCopies> mentions;
+  uint32_t unread = 0;  // mentions, in the last frame
 };
 
 void fetch(App& app) {
@@ -91,7 +92,7 @@ void draw_contents(App& app, Ui& ui, Inbox& inbox) {
 void toggle(App& app, const Rect& button) {
   auto& inbox = app.state<Inbox>();
   if (inbox.button) return void(inbox = {});
-  inbox = {.button = button};
+  inbox = {.button = button, .mentions = {}, .unread = store::unread_mention_count(app.store())};
   app::keep_up_to_date(app, [](App& app) { return app.state<Inbox>().mentions.value(); });
   fetch(app);
 }
@@ -104,6 +105,8 @@ void draw(App& app, Context& ctx) {
   constexpr float MOST_HEIGHT = 512;
   auto& inbox = app.state<Inbox>();
   if (!inbox.button) return;
+  const uint32_t unread = store::unread_mention_count(app.store());
+  if (std::exchange(inbox.unread, unread) < unread) app.later(fetch);  // another has arrived
   Frame frame = frames::popout();
   frame.fill = palette::current().bg_window;  // the cards stand out from it
   const popout::Popout place{.id = "inbox",

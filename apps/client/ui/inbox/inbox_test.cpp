@@ -1,0 +1,22 @@
+#include <doctest/doctest.h>
+
+#include "testing/signed_in.h"
+
+TEST_CASE("the open inbox follows mentions that arrive, are edited and are deleted") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  server.fault("/users/@me/mentions", {.status = 403});
+  ana.click("Inbox");
+  ana.click("Try Again");
+  REQUIRE(ana.shows("Nobody's mentioned you yet."));
+
+  const std::string ping = "<@" + to_string(server.person("ana").id) + "> ";
+  const json::Value message =
+      server.ask("ben", "POST", "/channels/112/messages", json::object({{"content", ping + "soup?"}})).body;
+  const std::string path = "/channels/112/messages/" + std::string(message["id"].text());
+  CHECK(ana.shows("soup?"));
+  server.ask("ben", "PATCH", path, json::object({{"content", ping + "bread?"}}));
+  CHECK(ana.shows("bread?"));
+  server.ask("ben", "DELETE", path);
+  CHECK_FALSE(ana.shows("bread?"));
+}
