@@ -113,15 +113,23 @@ void offer_focus(App& app, Context& ctx, const Search& search) {
     ctx.request_focus(jump_id((*search.found)->messages.front()));
 }
 
-// A lost connection that is back searches anew, as Try Again does.
+void search_again(App& app, const Search& search, bool takes_focus) {
+  app.later([takes_focus, channel = search.channel, query = search.query](App& app) {
+    search::start_search(app, channel, query);
+    const Search* again = search::shown_search(app);
+    if (again && !takes_focus) app.state<FocusOffered>().search = again->number;
+  });
+}
+
+// A lost connection that is back searches anew, too, while the user may be writing.
 void draw_failure(App& app, Ui& ui, const Search& search) {
   error_line(ui, search.found->error().text);
   if (!search.was_sent) return;
   ui.space(8);
-  const bool is_wanted = button(ui, "Try Again", {.kind = ButtonKind::Neutral}).clicked();
-  if (is_wanted || search.errors_forgotten != app::load_errors_forgotten(app))
-    app.later(
-        [channel = search.channel, query = search.query](App& app) { search::start_search(app, channel, query); });
+  if (button(ui, "Try Again", {.kind = ButtonKind::Neutral}).clicked())
+    search_again(app, search, true);
+  else if (search.errors_forgotten != app::load_errors_forgotten(app))
+    search_again(app, search, false);
 }
 
 void draw_hits(App& app, Ui& ui, const Search& search) {

@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "app/messages/drafts.h"
 #include "app/navigation.h"
 #include "app/requests.h"
 #include "discord/testing/edits.h"
@@ -99,7 +100,11 @@ TEST_CASE("search: after a failure it is tried again, and the hits follow edits 
     ana.click("Try Again");
   }
   SUBCASE("by itself, when a lost connection is back") {
+    ana.app.ctx().request_focus(app::message_box(ana.app, GENERAL));
+    server.settle();
     app::forget_load_errors(ana.app);
+    server.settle();
+    CHECK(ana.app.ctx().has_focus(app::message_box(ana.app, GENERAL)));
   }
   REQUIRE(ana.shows("2 Results"));
 
