@@ -18,6 +18,7 @@
 #include "base/log.h"
 #include "discord/settings_proto/settings.h"
 #include "local/accounts.h"
+#include "media/net_images/bytes_cache.h"
 #include "store/apply_ready.h"
 #include "store/messages.h"
 
@@ -39,6 +40,7 @@ struct Reported {
     log::info(LOG, "gateway: connected");
     if (const auto channel = place(app).channel) store::clear_load_error(app.store(), *channel);
     forget_load_errors(app);
+    net_images::forget_failures();
     forget_profile_errors(app);
     become(Connection::Connected);
     ask_for_awaited(app);

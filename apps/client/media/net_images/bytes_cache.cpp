@@ -1,6 +1,7 @@
 #include "media/net_images/bytes_cache.h"
 
 #include <algorithm>
+#include <atomic>
 #include <utility>
 #include <vector>
 
@@ -12,16 +13,23 @@ using namespace std::chrono_literals;
 constexpr auto IDLE = 30s, PAUSE_AFTER_FAILURE = 30s;
 constexpr size_t MOST_BYTES = 48 << 20, BYTES_AFTER_SWEEP = 36 << 20;
 
+std::atomic<BytesCache::Clock::time_point> newest_connection;
+
 template <class Entry> const toolkit::Bytes* ready(const Entry& entry) {
   return std::get_if<toolkit::Bytes>(&entry.what);
 }
 
 }
 
+void forget_failures() {
+  newest_connection = BytesCache::Clock::now();
+}
+
 std::optional<toolkit::BytesLoad> BytesCache::ask(const std::string& key, Clock::time_point now) {
   const std::lock_guard lock(mutex_);
   Entry& entry = entries_.try_emplace(key, Entry{toolkit::LoadFailed{}, now - PAUSE_AFTER_FAILURE}).first->second;
-  if (std::holds_alternative<toolkit::LoadFailed>(entry.what) && now - entry.used >= PAUSE_AFTER_FAILURE) {
+  const bool is_old = now - entry.used >= PAUSE_AFTER_FAILURE || entry.used < newest_connection.load();
+  if (std::holds_alternative<toolkit::LoadFailed>(entry.what) && is_old) {
     entry.what = toolkit::Pending{};
     return {};
   }

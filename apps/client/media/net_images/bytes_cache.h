@@ -14,6 +14,9 @@
 
 namespace net_images {
 
+// There is a new connection: what failed before it is loaded again when it is next asked for.
+void forget_failures();
+
 // Downloaded files, until a texture was made of them. Any thread may call.
 class BytesCache {
  public:

@@ -267,6 +267,10 @@ TEST_CASE("the cache of files keeps what was used last, within its budget") {
   CHECK(cache.answer("c", toolkit::LoadFailed{"no"}, now));
   CHECK(std::holds_alternative<toolkit::LoadFailed>(*cache.ask("c", now + 29s)));
   CHECK_FALSE(cache.ask("c", now + 30s));
+  CHECK(cache.answer("c", toolkit::LoadFailed{"no network"}, now - 5s));
+  CHECK(cache.ask("c", now));
+  forget_failures();
+  CHECK_FALSE(cache.ask("c", now));
   cache.forget("c");
   CHECK_FALSE(cache.answer("c", toolkit::LoadFailed{"late"}));
 }

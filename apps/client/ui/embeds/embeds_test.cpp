@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "app/requests.h"
 #include "backend/commands/requests.h"
 #include "base/json/parse.h"
 #include "base/json/reader.h"
@@ -7,6 +8,7 @@
 #include "testing/client.h"
 #include "ui/embeds/components.h"
 #include "ui/embeds/embed_list.h"
+#include "ui/embeds/inline_video.h"
 #include "ui/embeds/media_plan.h"
 #include "ui/interactions/interactions.h"
 
@@ -84,6 +86,17 @@ TEST_CASE("a GIF embed shows its thumbnail until the GIF has loaded") {
   CHECK(asked_for("thumbnail") != "");
   screen.client.screen.serve(asked_for("cat"), {90, 90});
   CHECK(asked_for("thumbnail") == "");
+}
+
+TEST_CASE("a video that failed can be started again with the next connection") {
+  testing::Client client;
+  const auto frames = [&] { client.screen.frames(3, [&](Context& ctx) { draw_full_screen_video(client.app, ctx); }); };
+  play_video(client.app, "nowhere");
+  frames();
+  REQUIRE(playing_video(client.app, "nowhere"));
+  app::forget_load_errors(client.app);
+  frames();
+  CHECK_FALSE(playing_video(client.app, "nowhere"));
 }
 
 TEST_CASE("a GIF embed that has a video doesn't fetch the GIF as well") {

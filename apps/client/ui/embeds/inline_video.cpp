@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/requests.h"
 #include "style/palette.h"
 #include "toolkit/groups.h"
 #include "toolkit/keyboard.h"
@@ -10,6 +11,17 @@
 #include "ui/widgets/open_layers.h"
 
 namespace ui::embeds {
+namespace {
+
+// A video that failed can be started again with the next connection.
+void forget_failed_video(App& app, InlineVideo& video) {
+  if (!video.player->status().error) return;
+  const uint64_t now = app::load_errors_forgotten(app);
+  if (video.errors_forgotten.value_or(now) != now) app.later([](App& app) { app.state<InlineVideo>() = {}; });
+  video.errors_forgotten = now;
+}
+
+}
 
 InlineVideo* playing_video(App& app, std::string_view address) {
   auto& video = app.state<InlineVideo>();
@@ -50,6 +62,7 @@ bool paint_video(Ui& ui, InlineVideo& video, const Rect& box, float radius) {
 void draw_full_screen_video(App& app, Context& ctx) {
   auto& video = app.state<InlineVideo>();
   if (!video.player) return;
+  forget_failed_video(app, video);
   if (video.full_screen) {
     const Id id = Id::of("full_screen_video");
     const open_layers::Turn turn = open_layers::enter(ctx, id);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -15,6 +16,7 @@ namespace ui::embeds {
 struct InlineVideo {
   std::unique_ptr<player::Player> player;
   bool muted = false, full_screen = false;
+  std::optional<uint64_t> errors_forgotten;  // when it failed
   static constexpr auto lives = app::Lives::Channel;
 };
 
