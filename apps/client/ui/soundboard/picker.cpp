@@ -7,6 +7,7 @@
 #include "calls/preferences.h"
 #include "calls/voice_call.h"
 #include "discord/routes/soundboard.h"
+#include "local/prefs/voice.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/expression/search_field.h"
@@ -29,6 +30,7 @@ struct Picker {
   uint64_t opened_frame = 0;
   std::string search;  // stays for the next time
   bool shows_volume = false;
+  SoundUses uses;  // when it was opened: what is played must not move the others under the pointer
 };
 
 void draw_header(Ui& ui, Picker& picker) {
@@ -60,10 +62,10 @@ void draw_volume(App& app, Ui& ui) {
     app.later(prefs::save_voice);
 }
 
-void draw_sounds(App& app, Ui& ui, std::string_view search) {
+void draw_sounds(App& app, Ui& ui, const Picker& picker) {
   const auto defaults = app::load(app, routes::default_sounds());
   const std::vector<Section> listed =
-      sections(app, defaults ? std::span(*defaults) : std::span<SoundboardSound>(), search);
+      sections(app, defaults ? std::span(*defaults) : std::span<SoundboardSound>(), picker.uses, picker.search);
   for (const Section& section : listed) draw_section(app, ui, section);
   if (!listed.empty()) return;
   ui.space(20);
@@ -81,6 +83,7 @@ void toggle_picker(App& app, const Rect& button) {
   if (std::exchange(picker.button, {})) return;
   picker.button = button;
   picker.opened_frame = app.ctx().frame_nr();
+  picker.uses = app.state<prefs::VoicePrefs>().sound_uses;
   request_guild_sounds(app);
 }
 
@@ -107,7 +110,7 @@ void draw_picker(App& app, Context& ctx) {
     if (picker.shows_volume) draw_volume(app, ui);
     ui.space(8);
     ScrollArea{.id = Id::of("soundboard_sounds"), .shrink_x = false, .shrink_y = false}.show(
-        ui, [&](Ui& ui) { draw_sounds(app, ui, picker.search); });
+        ui, [&](Ui& ui) { draw_sounds(app, ui, picker); });
   });
   if (!stays) picker.button.reset();
 }

@@ -5,7 +5,6 @@
 
 #include "base/text/characters.h"
 #include "calls/voice_call.h"
-#include "local/prefs/voice.h"
 #include "media/image_addresses.h"
 #include "store/guilds.h"
 #include "store/nitro.h"
@@ -45,11 +44,11 @@ Section with_sounds(Section section, std::span<const SoundboardSound> sounds) {
   return section;
 }
 
-Section frequently_used(const prefs::VoicePrefs& voice, std::span<const Section> all) {
+Section frequently_used(const SoundUses& counted, std::span<const Section> all) {
   std::vector<std::pair<int64_t, const SoundboardSound*>> used;
   for (const Section& section : all)
     for (const SoundboardSound* sound : section.sounds)
-      if (const auto uses = voice.sound_uses.find(to_string(sound->id)); uses != voice.sound_uses.end())
+      if (const auto uses = counted.find(to_string(sound->id)); uses != counted.end())
         used.emplace_back(uses->second, sound);
   std::ranges::stable_sort(used, {},
                            [](const auto& use) { return std::pair(-use.first, std::string_view(use.second->name)); });
@@ -112,7 +111,8 @@ void draw_tile(App& app, Ui& ui, const Rect& rect, Id id, const SoundboardSound&
 
 }
 
-std::vector<Section> sections(App& app, std::span<const SoundboardSound> defaults, std::string_view search) {
+std::vector<Section> sections(App& app, std::span<const SoundboardSound> defaults, const SoundUses& uses,
+                              std::string_view search) {
   const std::vector<const Guild*> guilds = guilds_with_sounds(app);
   std::vector<Section> all;
   for (const Guild* guild : guilds)
@@ -124,7 +124,7 @@ std::vector<Section> sections(App& app, std::span<const SoundboardSound> default
       store::has_nitro(app.store()) ? guilds.size() : !guilds.empty() && guilds[0]->id == call_guild(app);
   all.insert(all.begin() + ptrdiff_t(playable),
              with_sounds({std::string_view("Discord"), Id::of("defaults"), icons::DEFAULT_SOUNDS}, defaults));
-  all.insert(all.begin(), frequently_used(app.state<prefs::VoicePrefs>(), all));
+  all.insert(all.begin(), frequently_used(uses, all));
 
   if (const std::string sought = text::lower(search); !sought.empty())
     for (Section& section : all)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <span>
 #include <string>
 #include <vector>
@@ -11,6 +12,8 @@
 // What the picker lists: the sounds in their sections, three in a row.
 namespace ui::soundboard {
 
+using SoundUses = std::map<std::string, uint32_t>;  // by the sound's id
+
 struct Section {
   Caption title;
   Id id;
@@ -20,7 +23,8 @@ struct Section {
 };
 
 // Good for this frame. A section in which nothing matches the search is left out.
-std::vector<Section> sections(App&, std::span<const SoundboardSound> defaults, std::string_view search);
+std::vector<Section> sections(App&, std::span<const SoundboardSound> defaults, const SoundUses&,
+                              std::string_view search);
 
 void draw_section(App&, Ui&, const Section&);
 

@@ -51,7 +51,8 @@ struct Lounge {
   Names titles(Listener& client, std::string_view search = "") {
     const SoundboardSound defaults[] = {{.id = {1}, .name = "doorbell"}};
     Names titles;
-    for (const Section& section : sections(client.app, defaults, search)) titles.emplace_back(section.title.shown());
+    for (const Section& section : sections(client.app, defaults, {}, search))
+      titles.emplace_back(section.title.shown());
     return titles;
   }
 };
@@ -65,7 +66,6 @@ TEST_CASE_FIXTURE(Lounge, "a sound is heard once by everybody in the call, each 
 
   CHECK(ana.heard == Volumes{0.5f});
   CHECK(ben.heard == Volumes{0.25f});
-  CHECK(ana.shows("Frequently Used"));
   ana.click("Soundboard Volume");
   if (const char* folder = std::getenv("PICTURES")) ana.save_picture(std::string(folder) + "/soundboard.png");
 
@@ -131,14 +131,25 @@ TEST_CASE_FIXTURE(Lounge, "other servers' sounds need Nitro, which also moves th
 
 TEST_CASE_FIXTURE(Lounge, "the six most used sounds come first, equals by name") {
   std::vector<SoundboardSound> defaults;
+  SoundUses counted;
   for (const auto& [name, uses] : {std::pair("g", 1), {"f", 1}, {"e", 3}, {"d", 1}, {"c", 2}, {"b", 1}, {"a", 3}}) {
     defaults.push_back({.id = {100 + defaults.size()}, .name = name});
-    ana.app.state<prefs::VoicePrefs>().sound_uses[to_string(defaults.back().id)] = uint32_t(uses);
+    counted[to_string(defaults.back().id)] = uint32_t(uses);
   }
   std::string order;
-  const std::vector<Section> listed = sections(ana.app, defaults, "");
+  const std::vector<Section> listed = sections(ana.app, defaults, counted, "");
   for (const SoundboardSound* sound : listed.front().sounds) order += sound->name;
   CHECK(order == "aecbdf");
+}
+
+TEST_CASE_FIXTURE(Lounge, "no sound moves under the pointer that plays one") {
+  const auto before = ana.screen.find("Whisk")->rect.min.y;
+  ana.click("Whisk");
+  REQUIRE(sent() == 1);
+  CHECK(ana.screen.find("Whisk")->rect.min.y == before);
+  toggle_picker(ana.app, {});
+  open_picker(ana);
+  CHECK(ana.shows("Frequently Used"));
 }
 
 TEST_CASE_FIXTURE(Lounge, "the picker follows a server's changes, and closes with the call") {
