@@ -28,7 +28,7 @@ const Channel* open_forum(App& app) {
 
 // The keyboard begins at the post bar, unless that would scroll the list away from where it was left.
 void give_first_focus(App& app, Ui& ui, const Channel& forum) {
-  if (std::exchange(app.state<Visit>().has_begun, true) || focus_post_left_by(app, forum)) return;
+  if (std::exchange(app.state<Visit>().has_begun, true) || return_focus_to_post(app, forum)) return;
   if (ui.cursor().y >= ui.clip_rect().min.y) focus_post_bar(app);
 }
 

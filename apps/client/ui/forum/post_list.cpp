@@ -155,7 +155,7 @@ void draw_post_list(App& app, Ui& ui, const Channel& forum) {
   draw_status(app, ui, !grid.posts.empty());
 }
 
-bool focus_post_left_by(App& app, const Channel& forum) {
+bool return_focus_to_post(App& app, const Channel& forum) {
   const auto opened = std::exchange(app.state<OpenedByKeyboard>(), {});
   if (opened.forum == forum.id) app.ctx().request_focus(card_id(opened.post));
   return opened.forum == forum.id;
