@@ -4,6 +4,7 @@
 
 #include "base/json/record.h"
 #include "discord/model/lenient.h"
+#include "discord/model/type_numbers.h"
 #include "store/channels.h"
 #include "store/payload.h"
 #include "store/writer.h"
@@ -11,6 +12,8 @@
 
 namespace store {
 namespace {
+
+using discord::model::notification_level::INHERITED;
 
 constexpr Snowflake PRIVATE{0};  // the record of all private conversations
 
@@ -28,7 +31,7 @@ std::optional<uint8_t> level_in(json::Reader& reader) {
 }
 
 bool read_guild_level(json::Reader& reader, GuildNotifications& settings) {
-  settings.level = level_in(reader).value_or(0);
+  settings.level = level_in(reader).value_or(INHERITED);
   return !reader.failed();
 }
 
@@ -119,7 +122,7 @@ void erase_channel_notifications(const Writer& writer, Snowflake guild) {
 }
 
 const GuildNotifications& guild_notifications(const Store& store, std::optional<Snowflake> guild) {
-  static const GuildNotifications NONE;
+  static const GuildNotifications NONE{.level = INHERITED};
   const auto* known = look_up(store->guild_notifications, guild.value_or(PRIVATE));
   return known ? *known : NONE;
 }
@@ -138,16 +141,22 @@ bool channel_muted(const Store& store, Snowflake id, Clock::time_point now) {
   return first_upwards(store, id, [&](Snowflake place) { return lasts(channel_notifications(store, place), now); });
 }
 
+uint8_t guild_notification_level(const Store& store, std::optional<Snowflake> guild) {
+  const uint8_t mine = guild_notifications(store, guild).level;
+  const uint8_t* by_default = guild ? look_up(Writer::index_of(store).default_levels, *guild) : nullptr;
+  return mine != INHERITED ? mine : by_default ? *by_default : discord::model::notification_level::ALL_MESSAGES;
+}
+
 uint8_t notification_level(const Store& store, Snowflake id) {
   std::optional<uint8_t> level;
   first_upwards(store, id,
                 [&](Snowflake place) { return (level = channel_notifications(store, place).level).has_value(); });
-  return level ? *level : guild_notifications(store, guild_of(store, id)).level;
+  return level ? *level : guild_notification_level(store, guild_of(store, id));
 }
 
 void apply_guild_settings_update(Store& store, json::Reader& reader) {
   json::Reader entry = reader;
-  GuildNotifications settings;
+  GuildNotifications settings{.level = INHERITED};
   if (!guild_fields.read(entry, settings, "GuildNotifications")) return skipped("notification settings", entry);
   const Writer writer(store);
   const auto guild = reader.get<Snowflake>("guild_id", PRIVATE);

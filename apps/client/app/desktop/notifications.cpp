@@ -55,12 +55,22 @@ std::string_view name_of(const Store& store, const Message& message, const Menti
   return mention.is_role ? i18n::translate("role") : i18n::translate("user");
 }
 
+// Bots often write embeds alone.
+std::string_view embedded_words(const Message& message) {
+  for (const Embed& embed : message.embeds)
+    for (const std::string* words : {&embed.title, &embed.description})
+      if (!text::trim(*words).empty()) return *words;
+  return {};
+}
+
 std::string text_of(const Store& store, const Message& message, std::string_view author) {
   if (message.type == message_type::FRIEND_ACCEPTED)
     return std::string(i18n::translate("Accepted your friend request."));
-  if (auto event = format::system_message_text(message, author)) return std::move(*event);
-  const std::string_view words = store::words_of(message);
-  if (text::trim(words).empty()) return std::string(i18n::translate("Sent an attachment"));
+  const bool tells_event = message.type != message_type::AUTOMOD_ACTION;
+  if (auto event = format::system_message_text(message, author); event && tells_event) return std::move(*event);
+  const std::string_view own = store::words_of(message);
+  const std::string_view words = text::trim(own).empty() ? embedded_words(message) : own;
+  if (words.empty()) return std::string(i18n::translate("Sent an attachment"));
   const std::string told = markdown::without_spoilers(words);
   std::string readable;
   for (std::string_view rest = told; !rest.empty();) {

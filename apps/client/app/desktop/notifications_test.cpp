@@ -88,6 +88,17 @@ TEST_CASE("notifications: who wrote, where, the status and the preferences decid
   }
 }
 
+TEST_CASE_FIXTURE(Mentioned, "notifications: a server's own default holds until one has chosen for oneself") {
+  message.mention_everyone = false;
+  server.ask("ana", "PATCH", "/guilds/100", json::object({{"default_message_notifications", 1}}));
+  server.settle();
+  CHECK_FALSE(announced().shows);
+  const json::Value mine = json::object({{"100", json::object({{"message_notifications", 0}})}});
+  server.ask("ana", "PATCH", "/users/@me/guilds/settings", json::object({{"guilds", mine}}));
+  server.settle();
+  CHECK(announced().shows);
+}
+
 TEST_CASE_FIXTURE(Mentioned, "notifications: the title says who and where, the text has readable mentions") {
   CHECK(announced().title == "zoe (#recipes, Kitchen Table)");
   message.member = discord::model::PartialMember{.nick = "Chef"};
@@ -120,6 +131,8 @@ TEST_CASE_FIXTURE(Mentioned, "notifications: what has no text of its own is told
     message.type = type;
     CHECK(announced().text == shown);
   }
+  message.embeds = {{.description = "Build 7 passed"}};
+  CHECK(announced().text == "Build 7 passed");
   message.message_snapshots = {{{.content = "leek soup"}}};
   CHECK(announced().text == "leek soup");
   message.poll = Poll{.question = {.text = "Soup or bread?"}};

@@ -47,7 +47,7 @@ void add_guild(const store::Store& store, const store::Guild& guild, Facts& fact
   facts["channel tree " + id] = tree(store, guild.id);
   facts["emoji " + id] = sorted(guild.emojis, name);
   facts["server notifications " + id] = fmt::format("muted {} level {}", store::guild_muted(store, guild.id),
-                                                    store::guild_notifications(store, guild.id).level);
+                                                    store::guild_notification_level(store, guild.id));
   facts["server unread " + id] = std::to_string(store::guild_has_unread(store, guild.id));
   facts["server mentions " + id] = std::to_string(store::guild_mention_count(store, guild.id));
   if (const store::Member* me = store->me ? store::member(store, guild.id, store->me->id) : nullptr)

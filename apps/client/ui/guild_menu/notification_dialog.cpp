@@ -85,8 +85,8 @@ class Content {
     draw_heading("Server Notification Settings");
     std::vector<Choice<uint8_t>> levels;
     for (const Level& level : LEVELS) levels.push_back({level.value, level.name});
-    if (uint8_t level = settings_.level; radio_rows<uint8_t>(ui_, level, levels) && level != settings_.level)
-      change({.level = level});
+    const uint8_t current = store::guild_notification_level(app_.store(), guild_.id);
+    if (uint8_t level = current; radio_rows<uint8_t>(ui_, level, levels) && level != current) change({.level = level});
   }
 
   Labelled channels(bool overridden) const {
@@ -111,7 +111,7 @@ class Content {
     for (const auto& [name, id] : channels(false)) candidates.push_back({id, name});
     const SelectLook look{.width = ui_.available_width(), .placeholder = "Select a channel or category…"};
     if (Snowflake chosen{}; select_box<Snowflake>(ui_, Id::of("notification_override"), chosen, candidates, look))
-      change(chosen, {.level = settings_.level});
+      change(chosen, {.level = store::guild_notification_level(app_.store(), guild_.id)});
 
     const Labelled rows = channels(true);
     if (!rows.empty()) draw_column_titles();

@@ -63,7 +63,7 @@ void mute_channel(App& app, Snowflake channel, int64_t seconds) {
 uint8_t level_above(const store::Store& store, Snowflake id) {
   const Channel* channel = store::channel(store, id);
   if (channel && channel->parent_id) return store::notification_level(store, *channel->parent_id);
-  return store::guild_notifications(store, store::guild_of(store, id)).level;
+  return store::guild_notification_level(store, store::guild_of(store, id));
 }
 
 bool is_opted_in(const store::Store& store, Snowflake channel) {
@@ -110,7 +110,7 @@ MenuItem server_mute_item(App& app, Snowflake guild) {
 }
 
 MenuItem server_notifications_item(App& app, Snowflake guild) {
-  const uint8_t current = store::guild_notifications(app.store(), guild).level;
+  const uint8_t current = store::guild_notification_level(app.store(), guild);
   std::vector<MenuItem> items;
   for (const Level& level : LEVELS)
     items.push_back({.label = level.name,
