@@ -3,7 +3,9 @@
 #include <algorithm>
 
 #include "app/account/session.h"
+#include "app/requests.h"
 #include "app/toasts.h"
+#include "backend/commands/requests.h"
 #include "backend/commands/servers.h"
 #include "backend/commands/voice.h"
 #include "backend/events/voice.h"
@@ -33,7 +35,7 @@ using audio::SoundCue, i18n::translate, i18n::translate_format;
 
 constexpr std::chrono::seconds REJOIN_DELAYS[] = {1s, 2s, 4s, 8s, 15s};
 constexpr auto JOIN_PATIENCE = 20s, LEAVE_PATIENCE = 3s, STABLE_AFTER = 30s, ASK_GATEWAY_EVERY = 4s;
-constexpr auto DISMISSAL_PATIENCE = 6s;  // in which a gateway that has gone unnoticed is found out
+constexpr auto DISMISSAL_PATIENCE = 6s, GATEWAY_PATIENCE = 6s;  // in which one that has gone unnoticed is found out
 constexpr size_t MOST_PEOPLE_FOR_CUES = 25;
 
 int64_t ms_since_join(const VoiceCall& call) {
@@ -99,6 +101,21 @@ void reconnect_voice(App& app, VoiceCall& call, const std::string& reason) {
   const auto& streams = app.state<golive::Streams>();
   if (streams.own || !streams.watched.empty()) app::toast(app, "Voice reconnecting: the stream stopped.");
   golive::stop_all_streams(app);
+}
+
+// A connection also ends when its user is moved while the network is away. Whoever joined again before the gateway
+// could tell of it would undo the move.
+void hear_all_before_rejoin(App& app) {
+  VoiceCall* const call = current(app);
+  if (!call || !call->rejoin) return;
+  const Time asked = Time::clock::now();
+  call->rejoin->asked = asked;
+  const auto heard_all = [asked](App& app, auto&&) {
+    VoiceCall* const call = current(app);
+    if (call && call->rejoin && call->rejoin->asked == asked) call->rejoin->asked.reset();
+  };
+  send_command(app.link(), commands::CatchUp{app::answer_key(app, heard_all), GATEWAY_PATIENCE});
+  send_command(app.link(), commands::CheckGateway{});
 }
 
 void end_dismissed(App& app, const VoiceCall& call) {
@@ -183,7 +200,8 @@ struct Heard {
     const auto& [reason, kind] = *ended.failure;
     switch (kind) {
     case voice::Failure::Passing:
-      return reconnect_voice(app, call, reason);
+      reconnect_voice(app, call, reason);
+      return hear_all_before_rejoin(app);
     case voice::Failure::Final:
       return give_up(reason, reason);
     case voice::Failure::NotEncrypted:
@@ -227,7 +245,7 @@ uint32_t bitrate_of(const store::Store& store, const VoiceCall& call) {
 void go_on_rejoining(App& app, toolkit::Context& ctx, VoiceCall& call) {
   Rejoin& rejoin = *call.rejoin;
   if (!rejoin.left_at) {
-    if (!has_come(ctx, rejoin.at)) return;
+    if (rejoin.asked || !has_come(ctx, rejoin.at)) return;
     rejoin.left_at = Time::clock::now();
     if (app.state<Current>().is_seated) send_voice_state(app, call.guild, {});
   }

@@ -1,6 +1,8 @@
 #include "app/account/account_switch.h"
 #include "app/navigation.h"
+#include "backend/commands/requests.h"
 #include "backend/commands/servers.h"
+#include "backend/events/requests.h"
 #include "base/files.h"
 #include "calls/caller_test.h"
 #include "calls/last_call.h"
@@ -15,9 +17,15 @@ namespace {
 
 constexpr const char* DISMISSED = "Discord disconnected this device from the call";
 
+// The gateway has nothing more to say of what was before.
+void hear_all(Caller& me) {
+  if (me.call().rejoin.value().asked) me.receive(events::RequestDone{me.sent<commands::CatchUp>().key, Value()});
+}
+
 // Lets the delay pass, and confirms the leaving.
 void rejoin(Caller& me) {
   REQUIRE(me.call().rejoin);
+  hear_all(me);
   me.call().rejoin->at -= 1min;
   const bool was_seated = me.app.state<Current>().is_seated;
   me.frame();
@@ -150,6 +158,7 @@ TEST_CASE("call: a gateway that was mute answers all leaves and joins at once, a
   Caller me;
   me.connect();
   me.report(voice::Ended{Failure{"timed out"}});
+  hear_all(me);
   for (int n = 0; n < 2; ++n) {
     me.call().rejoin.value().at -= 1min;
     me.frame();
@@ -171,6 +180,24 @@ TEST_CASE("call: a gateway that was mute answers all leaves and joins at once, a
   me.frame();
   me.hear_state(ME, {});  // somebody else's wish
   CHECK_FALSE(current(me.app));
+}
+
+TEST_CASE("call: who was moved while the network was away doesn't go back") {
+  constexpr Snowflake PORCH{99};
+  Caller me;
+  me.connect();
+  me.report(voice::Ended{Failure{"Session is no longer valid"}});
+  me.call().rejoin->at -= 1min;
+  me.frame();
+  CHECK_FALSE(me.has_sent<commands::UpdateVoiceState>());
+
+  me.hear_state(ME, PORCH);
+  me.hear_server();
+  hear_all(me);
+  me.frame();
+  me.hear_state(ME, {});
+  me.frame();
+  CHECK(me.sent<commands::UpdateVoiceState>().channel == PORCH);
 }
 
 TEST_CASE("call: while the gateway is away no try is spent, and when it is back the call begins anew") {

@@ -34,7 +34,8 @@ struct VoiceServer {
 // To join again, the account first leaves the channel: only then does the service name a server anew.
 struct Rejoin {
   std::string reason;
-  Time at;  // when to leave
+  Time at;                    // when to leave
+  std::optional<Time> asked;  // the gateway, for what it still has to say; none: all was heard
   std::optional<Time> left_at;
   bool left_confirmed = false;
 };
