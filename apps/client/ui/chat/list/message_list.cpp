@@ -200,7 +200,7 @@ class MessageList {
     if (wanted == end)
       anchor.hold_end();
     else
-      anchor.hold(rows_, wanted - lead_);
+      anchor.hold(rows_, wanted - lead_, view_height_);
     return wanted;
   }
 
@@ -396,7 +396,7 @@ class MessageList {
       if (shows_end && !place_.highlight.message)
         anchor.hold_end();
       else if (moved_by_hand || !place_.highlight.message)
-        anchor.hold(rows_, shown.offset.y - rows_start_);
+        anchor.hold(rows_, shown.offset.y - rows_start_, view_height_);
     }
     const bool end_moved = anchor.at_end() && drawn_height_ != expected_height;
     if (changed_in_view_ || end_moved) ui_.ctx().request_discard("heights in the chat changed");

@@ -121,6 +121,44 @@ TEST_CASE("message list: what one reads stays in its place") {
   }
 }
 
+TEST_CASE("message list: what one reads stays though a message changes that the top edge cuts") {
+  List list;
+  list.scroll(600);
+  list.scroll(45 - *list.place_of(list.first_in_view()));  // room for its author, and a bit of the message above
+  const std::string read = list.first_in_view();
+  const auto place = list.place_of(read);
+  REQUIRE(place);
+  const Snowflake cut = page(std::stoul(read.substr(8)) - 1).front().id;
+  store::Store& store = list.client.app.store();
+  const char* what = "";
+  SUBCASE("") {
+    what = "it grows";
+    store::edit_message(store, CHANNEL, cut)->content += "\nand\nmore";
+  }
+  SUBCASE("") {
+    what = "it goes";
+    store::remove_message(store, CHANNEL, cut);
+  }
+  CAPTURE(what);
+  for (int frame = 0; frame < 4; ++frame) {
+    list.frames();
+    CHECK(list.place_of(read).value_or(0) == *place);
+  }
+}
+
+TEST_CASE("message list: what one reads stays though the first message loses its day to older ones") {
+  List list;
+  list.scroll(9000);
+  const auto place = list.place_of("message 1002");
+  REQUIRE(place);
+  store::Store& store = list.client.app.store();
+  store::apply_message_page(store, CHANNEL, {.before = store::history(store, CHANNEL)->messages.front().id}, page(950));
+  for (int frame = 0; frame < 4; ++frame) {
+    list.frames();
+    CHECK(list.place_of("message 1002").value_or(0) == *place);
+  }
+}
+
 TEST_CASE("message list: a message that turns out higher than it was guessed doesn't reach into the view below it") {
   std::vector<Message> messages = page(1000);
   Embed chart{.type = "rich", .title = "Chart"};

@@ -49,9 +49,11 @@ void restore(App& app, ListPlace& place, Snowflake channel, const store::History
 
 }
 
-void ScrollAnchor::hold(const RowHeights& rows, float view_top) {
+void ScrollAnchor::hold(const RowHeights& rows, float view_top, float view_height) {
   if (rows.size() == 0) return hold_end();
-  const size_t row = rows.at(view_top);
+  // One reads about a third below the top. That line stays, whatever grows or goes above it. The first message is never
+  // held: it loses its day and its author to older ones.
+  const size_t read = rows.at(view_top + view_height / 3), row = std::max(read, std::min<size_t>(1, rows.size() - 1));
   hold(rows.message(row), view_top - rows.top(row));
 }
 

@@ -21,7 +21,7 @@ class ScrollAnchor {
     message_ = message;
     offset_ = offset;
   }
-  void hold(const RowHeights&, float view_top);  // the row at the top of the view; of the rows, not of the content
+  void hold(const RowHeights&, float view_top, float view_height);  // what is read; counted as in view_top()
 
   // Where the view's top lies, counted from the first row's top.
   float view_top(const RowHeights&) const;
