@@ -7,6 +7,7 @@
 #include "app/creations.h"
 #include "app/keyboard.h"
 #include "app/messages/drafts.h"
+#include "app/messages/outgoing_emoji.h"
 #include "app/messages/send_message.h"
 #include "app/navigation.h"
 #include "app/requests.h"
@@ -18,7 +19,9 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "toolkit/widgets.h"
+#include "ui/expression/emoji_popout.h"
 #include "ui/widgets/buttons.h"
+#include "ui/widgets/focus_at_end.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/input_queries.h"
 #include "ui/widgets/popout.h"
@@ -105,7 +108,20 @@ bool draw_title(Ui& ui) {
   return close_button_at(ui, corner, Id::of("close_new_thread"), {.tooltip = "Close"}).clicked();
 }
 
-bool draw_message_box(Ui& ui, NewThread& form) {
+void draw_emoji_button(App& app, Ui& ui, Vec2 center) {
+  const Rect box = Rect::around(center, {28, 28});
+  const IconLook look{.glyph = 20, .tooltip = "Select emoji", .fill = NO_FILL};
+  if (!icon_button_at(ui, box, MESSAGE_FIELD.with("emoji"), icons::EMOJI, look).clicked()) return;
+  const auto add = [](App& app, const expression::ReactionEmoji& emoji) {
+    const std::string& message = app.state<NewThread>().message += app::emoji_text(emoji);
+    focus_at_end(app.ctx(), MESSAGE_FIELD, message);
+  };
+  app.later([=, channel = app.state<NewThread>().channel](App& app) {
+    expression::ask_for_emoji(app, {.at = box.min, .channel = channel, .picked = add});
+  });
+}
+
+bool draw_message_box(App& app, Ui& ui, NewThread& form) {
   const auto& colours = palette::current();
   const bool entered = ui.ctx().has_focus(MESSAGE_FIELD) && consume_plain_enter(ui.input());
   const Frame box{.inner = Margin::xy(12, 11),
@@ -123,14 +139,13 @@ bool draw_message_box(Ui& ui, NewThread& form) {
                          .frame = false};
     ui.set_min_width(ui.available_width());
     const Response response = field.show(ui);
-    paint_icon(ui.painter(), {ui.max_rect().max.x - 10, response.rect.center().y}, icons::EMOJI, 20,
-               colours.interactive_normal);
+    draw_emoji_button(app, ui, {ui.max_rect().max.x - 10, response.rect.center().y});
     if (!form.creating() && !ui.ctx().focused()) response.request_focus();
   });
   return entered && !form.creating() && !text::trim(form.message).empty();
 }
 
-bool draw_form(Ui& ui, NewThread& form, bool can_be_private) {
+bool draw_form(App& app, Ui& ui, NewThread& form) {
   const auto& colours = palette::current();
   const Vec2 sign = ui.allocate({64, 64}).rect.center();
   ui.painter().circle(sign, 32, palette::faint(31));
@@ -142,9 +157,9 @@ bool draw_form(Ui& ui, NewThread& form, bool can_be_private) {
                   .hint = "New Thread",
                   .limit = 100,
                   .width = ui.available_width()});
-  if (can_be_private)
+  if (can_be_private(app, *form.channel))
     toggle_row(ui, "Private Thread", form.is_private, "Only people you invite and moderators can see");
-  return draw_message_box(ui, form);
+  return draw_message_box(app, ui, form);
 }
 
 }
@@ -169,7 +184,7 @@ void draw(App& app, Ui& ui) {
                    .fit = true,
                    .frame = Frame{.inner = {.left = 16, .right = 16, .bottom = 16}}};
   foot.show(ui, [&](Ui& ui) {
-    if (draw_form(ui, form, can_be_private(app, *form.channel))) app.later(create);
+    if (draw_form(app, ui, form)) app.later(create);
   });
   app::draft(app, *form.channel).thread = {form.name, all_written(form), {}};
   if (closes) close(app);

@@ -43,6 +43,14 @@ TEST_CASE_FIXTURE(Writer, "new thread: Escape closes what lies above the form, a
   CHECK_FALSE(new_thread::is_open(ana.app));
 }
 
+TEST_CASE_FIXTURE(Writer, "new thread: an emoji is picked into the message, and one writes on behind it") {
+  ana.click("Select emoji");
+  ana.type("octopus");
+  ana.key(Key::Enter);
+  ana.type("!");
+  CHECK(ana.shows("About rye🐙!"));
+}
+
 TEST_CASE_FIXTURE(Writer, "new thread: a first message that a plug-in blocks waits in the thread's message box") {
   static constexpr plindor::Plugin BLOCKS{
       .before_send = [](plindor::Plugin::Context, plindor::OutgoingMessage&) { return false; }};

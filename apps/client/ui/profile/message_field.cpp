@@ -5,6 +5,7 @@
 #include "ui/expression/emoji_popout.h"
 #include "ui/profile/popout_host.h"
 #include "ui/widgets/buttons.h"
+#include "ui/widgets/focus_at_end.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/input_queries.h"
 
@@ -24,8 +25,8 @@ void draw_emoji_button(App& app, Ui& ui, const ShownPerson& shown, const Rect& b
                       .radius = 8};
   if (!icon_button_at(ui, box, message_field_id(shown.id()).with("emoji"), icons::EMOJI, look).clicked()) return;
   const auto add = [user = shown.id()](App& app, const expression::ReactionEmoji& emoji) {
-    app.state<UserPopout>().message += app::emoji_text(emoji);
-    app.ctx().request_focus(message_field_id(user));
+    const std::string& message = app.state<UserPopout>().message += app::emoji_text(emoji);
+    focus_at_end(app.ctx(), message_field_id(user), message);
   };
   app.later([at = Vec2{box.max.x + 8, box.min.y}, add](App& app) {
     expression::ask_for_emoji(app, {.at = at, .picked = add});

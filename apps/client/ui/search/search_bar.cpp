@@ -17,6 +17,7 @@
 #include "ui/search/suggestions.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/fitted_caption.h"
+#include "ui/widgets/focus_at_end.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/input_queries.h"
 #include "ui/widgets/list_rows.h"
@@ -182,9 +183,7 @@ void accept(Context& ctx, Bar& bar, const Suggestion& chosen) {
   bar.list->with_more_filters |= chosen.filter && chosen.filter->kind == Filter::Word;
   bar.list->highlight.reset();
   bar.query = completed_query(bar.query, chosen);
-  const size_t end = character_of(bar.query, bar.query.size());
-  ctx.data().set(field_id(), TextEditState{CursorRange{end, end}});
-  ctx.request_focus(field_id());
+  focus_at_end(ctx, field_id(), bar.query);
   ctx.request_redraw();
 }
 

@@ -1,0 +1,14 @@
+#include "ui/widgets/focus_at_end.h"
+
+#include "base/text/characters.h"
+#include "toolkit/text_editor.h"
+
+namespace ui {
+
+void focus_at_end(Context& ctx, Id field, std::string_view text) {
+  const size_t end = text::length(text);
+  ctx.data().set(field, TextEditState{CursorRange{end, end}});
+  ctx.request_focus(field);
+}
+
+}
