@@ -45,6 +45,11 @@ std::optional<uint64_t> load_orb_balance(App& app) {
   return answer ? (*answer)["balance"].whole() : std::nullopt;
 }
 
+bool is_orb_balance_awaited(App& app) {
+  const auto answer = app::load(app, routes::orb_balance());
+  return !answer && !answer.error;
+}
+
 void draw_orbs_menu(App& app, Ui& ui) {
   draw_balance(ui, load_orb_balance(app).value_or(0));
   ui.space(16);

@@ -9,7 +9,9 @@
 // The orb balance in one's own popout, with the ways to the Quests and the Shop.
 namespace ui::accounts {
 
-std::optional<uint64_t> load_orb_balance(App&);  // in every frame that shows it; none: the service hasn't told it
+// In every frame that shows it.
+std::optional<uint64_t> load_orb_balance(App&);  // none: the service hasn't told it
+bool is_orb_balance_awaited(App&);
 void draw_orbs_menu(App&, Ui&);
 
 }

@@ -114,10 +114,12 @@ void draw_own_cards(App& app, Ui& ui, OpenMenu& menu) {
       draw_line(ui);
       if (draw_entry(ui, menu, {.icon = icons::BADGES, .caption = "Badges"})) app.later(wishes::OpenBadgePage{});
     }
-    if (const auto orbs = load_orb_balance(app)) {
+    // The row is there from the start, or the others would move under the pointer when the balance arrives.
+    const auto orbs = load_orb_balance(app);
+    if (orbs || is_orb_balance_awaited(app)) {
       draw_line(ui);
-      const std::string balance = i18n::translate_format("{n} Orbs", {{"n", format::thousands(*orbs)}});
-      draw_entry(ui, menu, {.icon = icons::ORBS, .caption = balance, .opens = OpenMenu::Orbs});
+      const std::string balance = i18n::translate_format("{n} Orbs", {{"n", orbs ? format::thousands(*orbs) : "…"}});
+      draw_entry(ui, menu, {.icon = icons::ORBS, .caption = balance, .opens = orbs ? OpenMenu::Orbs : OpenMenu::None});
     }
   });
   card(ui, [&](Ui& ui) {
