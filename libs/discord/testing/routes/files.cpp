@@ -1,3 +1,5 @@
+#include <charconv>
+
 #include <fmt/format.h>
 #include <zlib.h>
 
@@ -55,13 +57,27 @@ Answer upload(Call& call) {
   return {};
 }
 
+// Players of sounds and videos ask for a file from some byte on.
+Answer served(const Call& call, const std::string& file) {
+  constexpr const char* TYPE = "application/octet-stream";
+  constexpr std::string_view UNIT = "bytes=";
+  const std::string_view range = net::find_header(call.request.headers, "range").value_or("");
+  size_t first = 0;
+  if (range.starts_with(UNIT)) std::from_chars(range.data() + UNIT.size(), range.data() + range.size(), first);
+  if (!range.starts_with(UNIT) || first >= file.size()) return {200, file, TYPE};
+  return {.status = 206,
+          .body = file.substr(first),
+          .type = TYPE,
+          .range = fmt::format("bytes {}-{}/{}", first, file.size() - 1, file.size())};
+}
+
 // An uploaded picture is served under any ending. Every other path is a plain picture, but for those in "missing/",
 // and for the service's artwork, in whose place the client has drawings of its own.
 Answer download(Call& call) {
   const std::string path(call.parts[0]);
   for (const std::string& name : {path, path.substr(0, path.rfind('.'))})
     if (const auto file = call.world.files.find(name); file != call.world.files.end())
-      return {200, file->second, "application/octet-stream"};
+      return served(call, file->second);
   if (path.starts_with("missing/") || path.starts_with("assets/content/")) return error(404, "404: Not Found");
   return {200, make_png(path), "image/png"};
 }
