@@ -34,7 +34,8 @@ namespace commands = app::commands;
 using audio::SoundCue, i18n::translate, i18n::translate_format;
 
 constexpr std::chrono::seconds REJOIN_DELAYS[] = {1s, 2s, 4s, 8s, 15s};
-constexpr auto JOIN_PATIENCE = 20s, LEAVE_PATIENCE = 3s, STABLE_AFTER = 30s, ASK_GATEWAY_EVERY = 4s;
+constexpr auto ANSWER_PATIENCE = 2s, JOIN_PATIENCE = 20s, LEAVE_PATIENCE = 3s, STABLE_AFTER = 30s,
+               ASK_GATEWAY_EVERY = 4s;
 constexpr auto DISMISSAL_PATIENCE = 6s, GATEWAY_PATIENCE = 6s;  // in which one that has gone unnoticed is found out
 constexpr size_t MOST_PEOPLE_FOR_CUES = 25;
 
@@ -277,6 +278,14 @@ bool waits_for_gateway(App& app, toolkit::Context& ctx, VoiceCall& call) {
   return false;
 }
 
+// After a loss of the network the line may be dead for as long again, and nobody notices before the next heartbeat.
+void check_unanswered_join(App& app, toolkit::Context& ctx, VoiceCall& call) {
+  if (call.session_id || call.gateway_asked_at > call.joined_at) return;
+  if (!has_come(ctx, call.joined_at + ANSWER_PATIENCE)) return;
+  call.gateway_asked_at = Time::clock::now();
+  send_command(app.link(), commands::CheckGateway{});
+}
+
 std::string_view why_not_connected(const VoiceCall& call) {
   if (!call.session_id) return translate("Discord didn't answer the join (no permission, or the channel is full?)");
   return call.server ? translate("the voice server didn't answer") : translate("Discord didn't assign a voice server");
@@ -375,6 +384,7 @@ void update_call(App& app, toolkit::Context& ctx) {
   if (waits_for_gateway(app, ctx, *call)) return;
   if (call->rejoin) return go_on_rejoining(app, ctx, *call);
   if (call->connected) return look_after_connected(app, *call);
+  check_unanswered_join(app, ctx, *call);
   if (call->dismissal) {
     if (has_come(ctx, call->dismissal->at + DISMISSAL_PATIENCE)) end_dismissed(app, *call);
   } else if (has_come(ctx, call->joined_at + JOIN_PATIENCE)) {

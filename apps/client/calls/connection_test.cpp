@@ -231,6 +231,19 @@ TEST_CASE("call: a join waits for a gateway that is away") {
   CHECK(is_connected(me.app));
 }
 
+TEST_CASE("call: a join that isn't answered soon has the gateway looked after, once") {
+  Caller me;
+  join_voice(me.app, HANGOUT);
+  me.frame();
+  CHECK_FALSE(me.has_sent<commands::CheckGateway>());
+  me.call().joined_at -= 2s;
+  me.frame();
+  CHECK(me.has_sent<commands::CheckGateway>());
+  me.forget_sent();
+  me.frame();
+  CHECK_FALSE(me.has_sent<commands::CheckGateway>());
+}
+
 TEST_CASE("call: a join that runs out of time says where it stuck") {
   Caller me;
   join_voice(me.app, HANGOUT);

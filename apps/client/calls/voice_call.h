@@ -69,7 +69,8 @@ struct VoiceCall {
 
   std::optional<Rejoin> rejoin;
   uint64_t rejoin_count = 0;
-  std::optional<Time> gateway_lost_at, gateway_asked_at;  // while it is away
+  std::optional<Time> gateway_lost_at;   // while it is away
+  std::optional<Time> gateway_asked_at;  // whether it is still there
   std::optional<Dismissal> dismissal;
   bool told_of_microphone = false, told_of_speaker = false;  // that there is none
 };
