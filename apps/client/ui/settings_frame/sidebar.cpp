@@ -5,6 +5,7 @@
 #include "style/fonts.h"
 #include "style/legible.h"
 #include "style/palette.h"
+#include "toolkit/keyboard.h"
 #include "ui/settings_frame/open_window.h"
 #include "ui/widgets/fitted_caption.h"
 #include "ui/widgets/label.h"
@@ -111,7 +112,7 @@ void draw_entry(App& app, Ui& ui, const Page& page, std::string_view query) {
 
 void focus_search(App& app) {
   Context& ctx = app.ctx();
-  if (open_layers::is_front(ctx, window_id(Shape::Card)) && !ctx.wants_keyboard() && !ctx.any_popup_open())
+  if (open_layers::is_front(ctx, window_id(Shape::Card)) && !is_typing(ctx) && !ctx.any_popup_open())
     ctx.request_focus(search_id());
 }
 
