@@ -35,7 +35,7 @@ plindor::ThemeConfig& typed(App& app) {
 }
 
 void theme_loader_row(App& app, Ui& ui) {
-  constexpr float LEAST_FIELD = 120;
+  constexpr float LEAST_FIELD = 80;
   constexpr ButtonLook RESET{.kind = ButtonKind::Neutral};
   std::string& source = *typed(app).source;
   name_next(ui, i18n::translate("CSS Theme"));

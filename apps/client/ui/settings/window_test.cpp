@@ -70,6 +70,24 @@ TEST_CASE("user settings: the search finds every switch, list and slider by its 
   }
 }
 
+TEST_CASE("user settings: nothing is cut in the smallest window at a zoom of 200 %") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  ana.screen.resize({470, 3000});
+  for (const auto& entry : ui::settings::pages()) {
+    if (!entry.page || entry.page->run) continue;
+    ui::settings::open(ana.app, entry.page->key);
+    server.settle();
+    constexpr float LEFT = 180, RIGHT = 454;  // of the page
+    for (const WidgetNode& widget : ana.screen.widgets()) {
+      const bool is_in_page = toolkit::is_control(widget.kind) && widget.rect.max.x > LEFT && widget.rect.min.y > 90;
+      if (!is_in_page || widget.layer != ana.screen.find("Log Out")->layer) continue;
+      const bool is_whole = widget.rect.min.x >= LEFT && widget.rect.max.x <= RIGHT;
+      CHECK_MESSAGE(is_whole, entry.page->key, ": ", widget.label);
+    }
+  }
+}
+
 TEST_CASE("settings: no page stands twice in its table") {
   for (const auto table : {ui::settings::pages(), ui::server_settings::tabs()}) {
     std::set<std::string_view> keys;

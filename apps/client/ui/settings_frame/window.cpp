@@ -38,16 +38,18 @@ struct Geometry {
 };
 
 Geometry card_in(const Rect& screen, float widest) {
-  constexpr float WIDEST = 1220, SIDEBAR = 252;
+  constexpr float WIDEST = 1220, SIDEBAR = 252, NARROWEST_SIDEBAR = 160;
   const float margin = screen.width() >= 900 ? 40 : 16;
   const Rect window = screen.grown(-std::round(std::max((screen.width() - WIDEST) / 2, margin)), -margin);
-  const Rect content{window.min + Vec2{SIDEBAR, CARD_HEADER}, window.max};
+  // A window of the least size, zoomed to 200 %, is 470 wide.
+  const float sidebar = std::clamp(window.width() - NARROWEST_COLUMN - 32, NARROWEST_SIDEBAR, SIDEBAR);
+  const Rect content{window.min + Vec2{sidebar, CARD_HEADER}, window.max};
   const float column = std::clamp(content.width() - 2 * TO_COLUMN, NARROWEST_COLUMN, widest);
   return {.window = window,
           .sidebar = {window.min, {content.min.x, window.max.y}},
           .content = content,
           .sidebar_indent = 8,
-          .sidebar_width = SIDEBAR - 16,
+          .sidebar_width = sidebar - 16,
           .sidebar_margin = 16,
           .column_left = std::round(content.center().x - column / 2),
           .column_width = column,
@@ -65,7 +67,7 @@ Geometry sheet_in(const Rect& screen, float widest) {
           .sidebar_indent = 20 + extra,
           .sidebar_width = 192,
           .sidebar_margin = 60,
-          .column_left = content.min.x + TO_COLUMN,
+          .column_left = content.min.x + std::clamp((content.width() - NARROWEST_COLUMN) / 2, 0.f, TO_COLUMN),
           .column_width = std::clamp(content.width() - 140, NARROWEST_COLUMN, widest),
           .above_page = 60};
 }

@@ -13,6 +13,7 @@
 #include "ui/settings/rows.h"
 #include "ui/settings_frame/requests.h"
 #include "ui/widgets/buttons.h"
+#include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/load_placeholder.h"
@@ -33,9 +34,11 @@ struct AccountRow {
 
 // True when its button was clicked.
 bool draw_account_row(Ui& ui, const AccountRow& row) {
+  constexpr float BESIDE_VALUE = 260;  // the title and the buttons
   const auto& colours = palette::current();
+  const bool is_narrow = text_width(ui, row.value, fonts::plain(16)) + BESIDE_VALUE > ui.available_width();
   bool clicked = false;
-  setting_row(ui, row.title, {}, [&](Ui& ui) {
+  setting_row(ui, row.title, is_narrow ? Caption(row.value) : Caption(), [&](Ui& ui) {
     ui.set_min_height(36);
     ui.spacing().x = 12;
     if (row.button) {
@@ -48,7 +51,7 @@ bool draw_account_row(Ui& ui, const AccountRow& row) {
     if (row.is_revealed &&
         inline_link(ui, *row.is_revealed ? "Hide" : "Reveal", fonts::plain(14), colours.text_link).clicked())
       *row.is_revealed = !*row.is_revealed;
-    label(ui, row.value, fonts::plain(16), colours.text_normal);
+    if (!is_narrow) label(ui, row.value, fonts::plain(16), colours.text_normal);
   });
   return clicked;
 }

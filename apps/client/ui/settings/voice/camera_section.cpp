@@ -41,8 +41,8 @@ void draw_select(App& app, Ui& ui) {
 }
 
 void camera_test_row(App& app, Ui& ui) {
-  ui.row([&](Ui& ui) {
-    ui.spacing().x = 8;
+  ui.wrapping_row([&](Ui& ui) {
+    ui.spacing() = {8, 8};
     if (camera::is_on(app))
       label(ui, "Your camera is on in the call.", fonts::plain(14), palette::current().text_muted);
     else if (camera::is_testing(app) ? button(ui, "Stop Testing", {.kind = ButtonKind::Neutral}).clicked()

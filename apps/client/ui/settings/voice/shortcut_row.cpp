@@ -2,12 +2,9 @@
 
 #include "calls/preferences.h"
 #include "platform/global_keys.h"
-#include "style/fonts.h"
-#include "style/palette.h"
 #include "ui/settings_frame/page.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/key_cap.h"
-#include "ui/widgets/label.h"
 #include "ui/widgets/setting_rows.h"
 
 namespace ui::settings {
@@ -42,7 +39,7 @@ void shortcut_row(App& app, Ui& ui) {
   auto& recording = settings_frame::state<Recording>(app);
   if (recording.keyboard) record(app, ui, recording);
   const uint32_t key = app.state<prefs::VoicePrefs>().ptt_key;
-  setting_row(ui, "Shortcut", {}, [&](Ui& ui) {
+  setting_row(ui, "Shortcut", key ? Caption() : "No keybind set", [&](Ui& ui) {
     const char* const caption = recording.keyboard ? "Press a key…" : key ? "Edit Keybind" : "Record Keybind";
     const Response edit = button(ui, caption, {.kind = recording.keyboard ? ButtonKind::Primary : ButtonKind::Neutral});
     if (edit.clicked()) {
@@ -51,10 +48,7 @@ void shortcut_row(App& app, Ui& ui) {
       ui.ctx().request_redraw();
     }
     ui.space(8);
-    if (key)
-      key_cap(ui, global_keys::key_name(key));
-    else
-      label(ui, "No keybind set", fonts::plain(14), palette::current().text_muted);
+    if (key) key_cap(ui, global_keys::key_name(key));
   });
 }
 
