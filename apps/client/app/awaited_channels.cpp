@@ -11,8 +11,6 @@
 #include "app/navigation.h"
 #include "app/requests.h"
 #include "app/toasts.h"
-#include "backend/commands/relationships.h"
-#include "backend/link.h"
 #include "base/json/reader.h"
 #include "discord/routes/channels.h"
 #include "store/channels.h"
@@ -99,27 +97,28 @@ bool can_answer(App& app) {
 
 void ask_for(App&, const Channel&);
 
-void thread_answered(App& app, Snowflake thread, const ApiResult<json::Value>& answer, uint32_t asked) {
-  const auto& awaited = app.state<AwaitedChannels>().by_id;
-  const auto found = awaited.find(thread);
-  if (found == awaited.end() || (!answer && !can_answer(app))) return;
-  if (failed(app, answer, "Couldn't open the thread: {e}")) return give_up(app, thread);
+void opening_answered(App& app, Snowflake awaited, const ApiResult<json::Value>& answer) {
+  const auto& all = app.state<AwaitedChannels>().by_id;
+  const auto found = all.find(awaited);
+  if (found == all.end() || (!answer && !can_answer(app))) return;
+  const char* failure =
+      found->second.channel.type == ChannelType::Dm ? "Couldn't open DM: {e}" : "Couldn't open the thread: {e}";
+  if (failed(app, answer, failure)) return give_up(app, awaited);
   json::Reader reader = json::lenient(*answer);
-  const bool is_known = store::apply_channel_answer(app.store(), reader, asked).has_value();
-  if (!is_known && store::was_told_since(app.store(), asked, thread)) return ask_for(app, found->second.channel);
+  const auto id = reader.get<Snowflake>("id");
+  const bool is_known = store::apply_channel_answer(app.store(), reader, asked(app)).has_value();
+  if (!is_known && is_outdated(app, id)) return ask_for(app, found->second.channel);
   // The right to see it may have gone while the answer was on its way.
-  if (!is_known || !store::allows(app.store(), thread, discord::model::VIEW_CHANNEL)) return give_up(app, thread);
+  if (!is_known || !store::allows(app.store(), id, discord::model::VIEW_CHANNEL)) return give_up(app, awaited);
   const auto message = found->second.message;
-  arrive(app, thread, thread);
-  if (message && place(app).channel == thread) jump_to_message(app, thread, *message);
+  arrive(app, awaited, id);
+  if (message && place(app).channel == id) jump_to_message(app, id, *message);
 }
 
 void ask_for(App& app, const Channel& channel) {
-  if (channel.type == ChannelType::Dm) return send_command(app.link(), commands::OpenDm{channel.id});
-  request(app, routes::channel(channel.id),
-          [thread = channel.id, asked = store::last_word(app.store())](App& app, const ApiResult<json::Value>& answer) {
-            thread_answered(app, thread, answer, asked);
-          });
+  const bool is_conversation = channel.type == ChannelType::Dm;
+  request(app, is_conversation ? routes::open_conversation({channel.id}) : routes::channel(channel.id),
+          [id = channel.id](App& app, const ApiResult<json::Value>& answer) { opening_answered(app, id, answer); });
 }
 
 }
@@ -155,14 +154,13 @@ void open_unknown_thread(App& app, Snowflake thread, std::optional<Snowflake> me
 void reopen_thread(App& app, const Channel& thread) {
   if (store::channel(app.store(), thread.id)) return;
   store::put_back_channel(app.store(), thread);
-  request(app, routes::channel(thread.id),
-          [id = thread.id, asked = store::last_word(app.store())](App& app, const ApiResult<json::Value>& answer) {
-            const int status = answer ? 200 : answer.error().status;
-            if (status == 404 || status == 403) return remove_channel(app, id);
-            if (!answer) return;
-            json::Reader reader = json::lenient(*answer);
-            store::apply_channel_answer(app.store(), reader, asked);
-          });
+  request(app, routes::channel(thread.id), [id = thread.id](App& app, const ApiResult<json::Value>& answer) {
+    const int status = answer ? 200 : answer.error().status;
+    if (status == 404 || status == 403) return remove_channel(app, id);
+    if (!answer) return;
+    json::Reader reader = json::lenient(*answer);
+    store::apply_channel_answer(app.store(), reader, asked(app));
+  });
 }
 
 void conversation_opened(App& app, Snowflake channel) {
@@ -170,12 +168,6 @@ void conversation_opened(App& app, Snowflake channel) {
   if (!conversation || conversation->type != ChannelType::Dm || conversation->recipients.empty()) return;
   const Snowflake user = conversation->recipients[0].id;
   if (awaited_channel(app, user)) arrive(app, user, channel);
-}
-
-void conversation_refused(App& app, Snowflake user, std::string_view error) {
-  if (!can_answer(app)) return;
-  toast_error(app, i18n::translate_format("Couldn't open DM: {e}", {{"e", error}}));
-  give_up(app, user);
 }
 
 void ask_for_awaited(App& app) {

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <optional>
-#include <string_view>
 
 #include "app/app.h"
 #include "discord/model/channel.h"
@@ -25,8 +24,7 @@ void open_unknown_thread(App&, Snowflake thread, std::optional<Snowflake> messag
 void reopen_thread(App&, const Channel& thread);  // a new session may not know the one on show
 
 void conversation_opened(App&, Snowflake channel);  // the service has made it
-void conversation_refused(App&, Snowflake user, std::string_view error);
-void ask_for_awaited(App&);  // again, as the service is back
-void stop_awaiting(App&);    // the account is left
+void ask_for_awaited(App&);                         // again, as the service is back
+void stop_awaiting(App&);                           // the account is left
 
 }

@@ -10,6 +10,7 @@
 #include "backend/events/requests.h"
 #include "backend/link.h"
 #include "discord/api/form.h"
+#include "store/channels.h"
 #include "toolkit/context.h"
 
 namespace app {
@@ -17,9 +18,15 @@ namespace {
 
 using routes::Call;
 
+struct Question {
+  Answered answered;
+  uint32_t asked = 0;
+};
+
 // They end with the account, so a late answer finds nobody.
 struct Awaited {
-  std::map<std::string, Answered> by_key;
+  std::map<std::string, Question> by_key;
+  uint32_t asked = 0;  // when the question was that is being answered
 };
 
 // Gives every request, change and load a number of its own.
@@ -77,8 +84,7 @@ void settle_change(App& app, uint64_t number, bool is_taken) {
     }
   }
   if (!is_taken)
-    for (const Action& undo : settled.undo)
-      if (undo) undo(app);
+    for (const Action& undo : settled.undo) undo(app);
 }
 
 // Pages that load.
@@ -156,6 +162,14 @@ void request(App& app, const Call& call, const char* failure) {
        }));
 }
 
+uint32_t asked(App& app) {
+  return app.state<Awaited>().asked;
+}
+
+bool is_outdated(App& app, discord::model::Snowflake thing) {
+  return store::was_told_since(app.store(), asked(app), thing);
+}
+
 void toast_failure(App& app, const char* failure, const base::Error& error) {
   toast_error(app, i18n::translate_format(failure, {{"e", error.text}, {"error", error.text}}));
 }
@@ -216,7 +230,7 @@ uint64_t load_errors_forgotten(App& app) {
 
 std::string answer_key(App& app, Answered answered) {
   std::string key = "request:" + std::to_string(next_number(app));
-  app.state<Awaited>().by_key.emplace(key, std::move(answered));
+  app.state<Awaited>().by_key[key] = {std::move(answered), store::last_word(app.store())};
   return key;
 }
 
@@ -224,7 +238,11 @@ std::string change_key(App& app, const Call& call, const Action& apply, Action u
   if (apply) apply(app);
   const uint64_t number = next_number(app);
   std::string subject = call.path + (call.body ? field_names(*call.body) : "");
-  app.state<Changes>().unanswered.push_back({number, std::move(subject), {std::move(undo)}});
+  const auto take_back = [undo = std::move(undo), asked = store::last_word(app.store())](App& app) {
+    app.state<Awaited>().asked = asked;
+    if (undo) undo(app);
+  };
+  app.state<Changes>().unanswered.push_back({number, std::move(subject), {take_back}});
   return answer_key(app, [number, refused = std::move(refused)](App& app, ApiResult<json::Value>&& answer) {
     settle_change(app, number, answer.has_value());
     if (!answer) refused(app, answer.error());
@@ -236,7 +254,11 @@ bool has_unanswered_changes(App& app) {
 }
 
 void request_done(App& app, events::RequestDone&& event) {
-  if (auto waiting = app.state<Awaited>().by_key.extract(event.key)) waiting.mapped()(app, std::move(event.result));
+  auto& awaited = app.state<Awaited>();
+  const auto question = awaited.by_key.extract(event.key);
+  if (!question) return;
+  awaited.asked = question.mapped().asked;
+  question.mapped().answered(app, std::move(event.result));
 }
 
 }

@@ -42,7 +42,6 @@ constexpr CommandHandler COMMAND_HANDLERS[] = {
     on<search_task>,
     on<mentions_task>,
     on<fetch_profile_task>,
-    on<open_dm_task>,
     on<queue_friend_change<commands::UpdateFriend>>,
     on<queue_friend_change<commands::AcceptFriendRequest>>,
     on<queue_friend_change<commands::FriendCaptchaAnswer>>,

@@ -25,7 +25,6 @@ constexpr CommandHandler COMMAND_HANDLERS[] = {
     on<update_reaction>,
     on<pin_message>,
     on<fetch_pins>,
-    on<open_dm>,
     on<fetch_sound>,
     on<set_status>,
     on<search_messages>,

@@ -66,12 +66,6 @@ void fetch_pins(const WorldRef& world, commands::FetchPins&& asked) {
   world->events.send(backend::events::PinsLoaded{asked.channel, std::move(pins)});
 }
 
-void open_dm(const WorldRef& world, commands::OpenDm&& asked) {
-  const Snowflake channel{asked.user.value + 3000};
-  world->events.send(backend::events::DmOpened{
-      object({{"id", channel}, {"type", int(ChannelType::Dm)}, {"recipients", list({build_user(asked.user)})}})});
-}
-
 void fetch_sound(const WorldRef& world, commands::FetchSound&& asked) {
   backend::events::SoundFetched answer{std::move(asked.address), std::unexpected(base::Error{"file not found"})};
   if (const auto found = world->uploads.find(answer.address); found != world->uploads.end())

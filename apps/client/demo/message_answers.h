@@ -19,7 +19,6 @@ void update_reaction(const WorldRef&, commands::UpdateReaction&&);
 void pin_message(const WorldRef&, commands::SetMessagePinned&&);
 void fetch_pins(const WorldRef&, commands::FetchPins&&);
 
-void open_dm(const WorldRef&, commands::OpenDm&&);
 void fetch_sound(const WorldRef&, commands::FetchSound&&);
 void set_status(const WorldRef&, commands::SetStatus&&);
 

@@ -65,8 +65,6 @@ constexpr EventHandler EVENT_HANDLERS[] = {
     on<ui::search::results_arrived>,
     on<ui::inbox::mentions_loaded>,
     on<ui::expression::gifs_loaded>,
-    on<app::dm_opened>,
-    on<app::dm_not_opened>,
     on<app::theme_imported>,
     on<app::ignore_changed>,
     on<app::friend_request_sent>,

@@ -107,7 +107,7 @@ void turn_out_strangers(const Writer& writer, const Channel& channel) {
 
 // The channel alone, without its threads.
 void erase_one(const Writer& writer, Snowflake id) {
-  writer.index.told.tell(writer.index.told.channels, id);
+  writer.index.told.tell(writer.index.told.things, id);
   const auto place = writer->channels.find(id);
   if (place == writer->channels.end()) return;
 
@@ -307,7 +307,7 @@ std::optional<Snowflake> apply_channel_update(Store& store, json::Reader& reader
   Channel fresh;
   if (!take_or_skip(reader, fresh, "channel") || !fresh.id.value) return {};
   Told& told = Writer(store).index.told;
-  told.tell(told.channels, fresh.id);
+  told.tell(told.things, fresh.id);
   return take_channel(store, std::move(fresh), payload);
 }
 
@@ -317,7 +317,7 @@ uint32_t last_word(const Store& store) {
 
 bool was_told_since(const Store& store, uint32_t asked, Snowflake id) {
   const Told& told = Writer::index_of(store).told;
-  return told.since(asked, told.channels, id);
+  return told.since(asked, told.things, id);
 }
 
 std::optional<Snowflake> apply_channel_answer(Store& store, json::Reader& reader, uint32_t asked) {
@@ -333,7 +333,7 @@ std::optional<Snowflake> apply_made_channel(Store& store, json::Reader& reader) 
   Channel fresh;
   if (!take_or_skip(reader, fresh, "channel") || !fresh.id.value) return {};
   if (channel(store, fresh.id)) return fresh.id;
-  if (Writer::index_of(store).told.channels.contains(fresh.id)) return {};  // it has gone again
+  if (Writer::index_of(store).told.things.contains(fresh.id)) return {};  // it has gone again
   return take_channel(store, std::move(fresh), payload);
 }
 
@@ -352,7 +352,7 @@ void put_back_channel(Store& store, Channel gone) {
 
 void remove_channel(Store& store, Snowflake id) {
   const Writer writer(store);
-  writer.index.told.tell(writer.index.told.channels, id);
+  writer.index.told.tell(writer.index.told.things, id);
   const Channel* known = channel(store, id);
   if (!known) return;
   const Channel gone{.id = id, .guild_id = known->guild_id};
@@ -362,7 +362,9 @@ void remove_channel(Store& store, Snowflake id) {
 
 void apply_recipient_change(Store& store, json::Reader& reader, bool added) {
   const Writer writer(store);
-  Channel* known = look_up(writer->channels, reader.get<Snowflake>("channel_id"));
+  const auto id = reader.get<Snowflake>("channel_id");
+  writer.index.told.tell(writer.index.told.things, id);
+  Channel* known = look_up(writer->channels, id);
   auto payload = part(reader, "user");
   User recipient;
   if (!known || !payload || !take(*payload, recipient) || !recipient.id.value) return;
@@ -393,7 +395,7 @@ void apply_thread_list_sync(Store& store, json::Reader& reader) {
   std::unordered_set<Snowflake> still_there;
   for_each(part(reader, "threads"),
            [&](json::Reader& thread) { still_there.insert(put_thread(writer, guild, thread)); });
-  for (const Snowflake thread : still_there) writer.index.told.tell(writer.index.told.channels, thread);
+  for (const Snowflake thread : still_there) writer.index.told.tell(writer.index.told.things, thread);
   for (const Snowflake parent : parents)
     for (const Snowflake thread : copied(threads_of(store, parent)))
       if (const Channel& known = writer->channels.at(thread);

@@ -160,6 +160,7 @@ void apply_guild_settings_update(Store& store, json::Reader& reader) {
   if (!guild_fields.read(entry, settings, "GuildNotifications")) return skipped("notification settings", entry);
   const Writer writer(store);
   const auto guild = reader.get<Snowflake>("guild_id", PRIVATE);
+  writer.index.told.tell(writer.index.told.notifications, guild);
   writer->guild_notifications[guild] = std::move(settings);
 
   erase_channel_notifications(writer, guild);
@@ -174,6 +175,11 @@ void apply_guild_settings_update(Store& store, json::Reader& reader) {
       });
   }
   settings_changed(writer, guild);
+}
+
+bool were_notifications_told_since(const Store& store, uint32_t asked, std::optional<Snowflake> guild) {
+  const Told& told = Writer::index_of(store).told;
+  return told.since(asked, told.notifications, guild.value_or(PRIVATE));
 }
 
 void change_guild_notifications(Store& store, Snowflake guild, GuildNotifications settings) {

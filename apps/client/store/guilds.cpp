@@ -160,6 +160,9 @@ void apply_guild_create(Store& store, json::Reader& reader) {
   const Snowflake id = put_guild(store, reader);
   if (!id.value) return;
   const Writer writer(store);
+  Told& told = writer.index.told;
+  told.tell(told.things, id);
+  for (const Snowflake channel : writer->guild_channels[id]) told.tell(told.things, channel);
   auto& joined = writer.index.joined_guilds;
   if (std::ranges::find(joined, id) == joined.end()) joined.insert(joined.begin(), id);
   order_guilds(writer);
@@ -171,9 +174,16 @@ void apply_guild_create(Store& store, json::Reader& reader) {
 }
 
 void apply_guild_update(Store& store, json::Reader& reader) {
+  const auto id = reader.get<Snowflake>("id");
+  apply_guild_answer(store, reader, last_word(store));
+  Told& told = Writer(store).index.told;
+  told.tell(told.things, id);
+}
+
+void apply_guild_answer(Store& store, json::Reader& reader, uint32_t asked) {
   const Writer writer(store);
   Guild* known = look_up(writer->guilds, reader.get<Snowflake>("id"));
-  if (!known) return;
+  if (!known || was_told_since(store, asked, known->id)) return;
   const Snowflake id = known->id;
   if (const auto level = part(reader, DEFAULT_LEVEL)) keep_default_level(writer, id, *level);
   apply_partial(*known, reader);
@@ -205,19 +215,29 @@ void apply_guild_delete(Store& store, Snowflake id) {
 void apply_role_update(Store& store, json::Reader& reader) {
   const Guild* known = updated_guild(Writer(store), reader);
   auto payload = part(reader, "role");
-  if (Role fresh; known && payload && take(*payload, fresh)) set_role(store, known->id, std::move(fresh));
+  Role fresh;
+  if (!known || !payload || !take(*payload, fresh)) return;
+  Told& told = Writer(store).index.told;
+  told.tell(told.things, fresh.id);
+  set_role(store, known->id, std::move(fresh));
 }
 
 void apply_role_delete(Store& store, json::Reader& reader) {
   const Guild* known = updated_guild(Writer(store), reader);
-  if (known) remove_role(store, known->id, reader.get<Snowflake>("role_id"));
+  if (!known) return;
+  const auto role = reader.get<Snowflake>("role_id");
+  Told& told = Writer(store).index.told;
+  told.tell(told.things, role);
+  remove_role(store, known->id, role);
 }
 
 void apply_emojis_update(Store& store, json::Reader& reader) {
   const Writer writer(store);
   Guild* known = updated_guild(writer, reader);
   auto emojis = part(reader, "emojis");
-  if (known && emojis && apply_field(*known, "emojis", *emojis)) writer.emojis_changed();
+  if (!known || !emojis || !apply_field(*known, "emojis", *emojis)) return;
+  writer.index.told.tell(writer.index.told.things, known->id);
+  writer.emojis_changed();
 }
 
 void apply_stickers_update(Store& store, json::Reader& reader) {

@@ -134,7 +134,7 @@ void set_last_message(Store& store, Snowflake id, Snowflake message) {
   if (!known || known->last_message_id >= message) return;
   known->last_message_id = message;
   if (is_thread(known->type)) {
-    writer.index.told.tell(writer.index.told.channels, id);
+    writer.index.told.tell(writer.index.told.things, id);
     // The service sends no THREAD_UPDATE for it. The message that a thread began with has its id, and doesn't count.
     if (message != id) ++known->message_count;
   }

@@ -39,6 +39,7 @@ void apply_relationship(Store& store, json::Reader& reader) {
   if (!take_or_skip(reader, fresh, "relationship") || !fresh.id.value) return;
   if (fresh.user) remember_user(store, *fresh.user);
   const Writer writer(store);
+  writer.index.told.tell(writer.index.told.things, fresh.id);
   Relationship& known = writer->relationships[fresh.id];
   if (!fresh.user) fresh.user = std::move(known.user);
   known = std::move(fresh);
@@ -47,7 +48,9 @@ void apply_relationship(Store& store, json::Reader& reader) {
 
 void remove_relationship(Store& store, json::Reader& reader) {
   const Writer writer(store);
-  if (writer->relationships.erase(reader.get<Snowflake>("id"))) changed(writer);
+  const auto id = reader.get<Snowflake>("id");
+  writer.index.told.tell(writer.index.told.things, id);
+  if (writer->relationships.erase(id)) changed(writer);
 }
 
 void set_friend_nickname(Store& store, Snowflake user, std::string nickname) {

@@ -36,8 +36,11 @@ struct PrivateLists {
 
 // When the gateway last spoke of a thing, so that an answer to an earlier question changes nothing.
 struct Told {
-  uint32_t now = 0, all = 0;  // it has spoken so often; then it told everything anew
-  ById<uint32_t> channels, first_messages;
+  uint32_t now = 0, all = 0;      // it has spoken so often; then it told everything anew
+  ById<uint32_t> things;          // channels, guilds, roles, and relationships by their user
+  ById<uint32_t> first_messages;  // of posts, by post
+  ById<uint32_t> notifications;   // my settings, by guild
+  ById<ById<uint32_t>> members;   // by guild, then user
 
   void tell(ById<uint32_t>& things, Snowflake id) { things[id] = ++now; }
   bool since(uint32_t asked, const ById<uint32_t>& things, Snowflake id) const {

@@ -1,23 +1,11 @@
 #include "app/events/social_events.h"
 
-#include "app/awaited_channels.h"
 #include "app/messages/removal.h"
 #include "app/toasts.h"
-#include "base/json/reader.h"
-#include "store/channels.h"
 #include "store/relationships.h"
 #include "text/format/durations.h"
 
 namespace app {
-
-void dm_opened(App& app, const events::DmOpened& event) {
-  json::Reader channel = json::lenient(event.channel);
-  if (const auto id = store::apply_channel_update(app.store(), channel)) conversation_opened(app, *id);
-}
-
-void dm_not_opened(App& app, const events::DmNotOpened& event) {
-  conversation_refused(app, event.user, event.error);
-}
 
 void ignore_changed(App& app, const events::IgnoreChanged& event) {
   if (event.error) {

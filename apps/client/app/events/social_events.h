@@ -6,8 +6,6 @@
 
 namespace app {
 
-void dm_opened(App&, const events::DmOpened&);
-void dm_not_opened(App&, const events::DmNotOpened&);
 void ignore_changed(App&, const events::IgnoreChanged&);
 
 void error_toast(App&, const events::ErrorToast&);

@@ -8,9 +8,9 @@
 #include "app/navigation.h"
 #include "app/toasts.h"
 #include "backend/commands/messages.h"
-#include "backend/commands/relationships.h"
+#include "backend/commands/requests.h"
 #include "backend/events/messages.h"
-#include "backend/events/relationships.h"
+#include "backend/events/requests.h"
 #include "backend/events/session.h"
 #include "base/json/writer.h"
 #include "demo/data/messages.h"
@@ -29,6 +29,12 @@ constexpr Snowflake GENERAL{12}, DEV{13}, PEBBLES_DM{30};
 
 const std::vector<discord::model::Message>& messages(app::App& app, Snowflake channel) {
   return store::history(app.store(), channel)->messages;
+}
+
+void answer_with_conversation(testing::Client& client) {
+  client.receive(events::RequestDone{
+      client.sent<commands::HttpRequest>().key,
+      json::object({{"id", "4004"}, {"type", 1}, {"recipients", json::list({demo::build_user(demo::BOT)})}})});
 }
 
 }
@@ -84,9 +90,8 @@ TEST_CASE("a reply goes out with its message, but not in another channel; blank 
 TEST_CASE("the first words to somebody wait until the conversation is made") {
   testing::Client client;
   app::message_user(client.app, demo::BOT, "hi");
-  CHECK(client.sent<commands::OpenDm>().user == demo::BOT);
-  client.receive(events::DmOpened{
-      json::object({{"id", "4004"}, {"type", 1}, {"recipients", json::list({demo::build_user(demo::BOT)})}})});
+  CHECK(client.sent<commands::HttpRequest>().body == json::object({{"recipients", json::list({demo::BOT})}}));
+  answer_with_conversation(client);
   CHECK(client.sent<commands::SendMessage>().message.channel_id == Snowflake{4004});
 
   app::message_user(client.app, demo::PEBBLE, "hey");
@@ -100,8 +105,7 @@ TEST_CASE("words in passing reach somebody, and the user stays in the channel") 
   CHECK(client.sent<commands::SendMessage>().message.channel_id == PEBBLES_DM);
 
   app::message_user_in_passing(client.app, demo::BOT, "hi");
-  client.receive(events::DmOpened{
-      json::object({{"id", "4004"}, {"type", 1}, {"recipients", json::list({demo::build_user(demo::BOT)})}})});
+  answer_with_conversation(client);
   CHECK(client.sent<commands::SendMessage>().message.channel_id == Snowflake{4004});
   CHECK(app::place(client.app).channel == GENERAL);
 }

@@ -84,7 +84,10 @@ void change_server_notifications(App& app, Snowflake guild, const GuildNotificat
   const GuildNotificationChanges before = swap_in(app.store(), guild, changes);
   if (app.state<Session>().demo) return toast(app, "Demo mode: nothing is changed on Discord.");
   const auto route = routes::change_guild_notifications(with_collapse_changes(app, {{guild, changes}}));
-  change(app, route, {}, [=](App& app) { swap_in(app.store(), guild, before); }, FAILURE);
+  const auto undo = [=](App& app) {
+    if (!store::were_notifications_told_since(app.store(), asked(app), guild)) swap_in(app.store(), guild, before);
+  };
+  change(app, route, {}, undo, FAILURE);
 }
 
 bool is_collapsed(App& app, Snowflake category) {

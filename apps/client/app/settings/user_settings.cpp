@@ -40,8 +40,13 @@ SpoilerMode spoiler_mode(const settings_proto::Fields& fields) {
   return mode == std::end(SPOILER_MODES) ? SpoilerMode::OnClick : SpoilerMode(mode - SPOILER_MODES);
 }
 
+struct SettingsChanges {
+  uint64_t count = 0;  // mine, and those that the gateway told
+};
+
 // The caller shows the change at once; after a refusal the service's own settings are loaded.
 void write_fields(App& app, const settings_proto::Fields& changed) {
+  ++app.state<SettingsChanges>().count;
   auto& fields = app.state<AccountSettings>().fields;
   fields = settings_proto::merge_fields(std::move(fields), changed);
   const std::string base64 = text::base64(settings_proto::encode_fields(changed));
@@ -96,7 +101,8 @@ void apply_user_settings(App& app, settings_proto::UserSettings settings, bool t
 void reload_user_settings(App& app) {
   if (app.state<Session>().demo) return;
   request(app, routes::settings_record(routes::SettingsRecord::Account),
-          [](App& app, const ApiResult<json::Value>& answer) {
+          [count = app.state<SettingsChanges>().count](App& app, const ApiResult<json::Value>& answer) {
+            if (answer && app.state<SettingsChanges>().count != count) return reload_user_settings(app);
             // Without a readable answer what is known stays.
             if (!answer || (*answer)["settings"].kind() != json::Kind::Text) return;
             if (auto settings = settings_proto::decode_user_settings_base64((*answer)["settings"].text()))
@@ -147,6 +153,7 @@ void user_settings_changed(App& app, json::Reader& data) {
   account_document_changed(app);  // another form of the same settings
   auto received = settings_proto::parse_base64(record.get<json::Value>("proto").text());
   if (!received || received->empty()) return;
+  ++app.state<SettingsChanges>().count;
   if (data.get<bool>("partial", true))
     received = settings_proto::merge_fields(app.state<AccountSettings>().fields, *received);
   auto settings = settings_proto::decode_user_settings(settings_proto::encode_fields(*received));

@@ -51,12 +51,6 @@ net::Task<> change_role_task(TaskContext session, commands::ChangeMemberRole cha
   if (answer) co_await load_profile(session, change.user, change.guild);
 }
 
-net::Task<> open_dm_task(TaskContext session, commands::OpenDm open) {
-  auto channel = co_await send(session->api, routes::open_conversation({open.user}));
-  if (!channel) co_return session->events.send(events::DmNotOpened{open.user, channel.error().text});
-  session->events.send(events::DmOpened{std::move(*channel)});
-}
-
 net::Task<> load_message_request_previews_task(TaskContext session, commands::FetchMessageRequestData fetch) {
   constexpr size_t AT_ONCE = 25;
   for (const auto& channels : id_batches(fetch.channels, AT_ONCE)) {

@@ -8,7 +8,6 @@ namespace backend {
 
 net::Task<> fetch_profile_task(TaskContext, commands::FetchProfile);
 net::Task<> change_role_task(TaskContext, commands::ChangeMemberRole);
-net::Task<> open_dm_task(TaskContext, commands::OpenDm);
 net::Task<> load_message_request_previews_task(TaskContext, commands::FetchMessageRequestData);
 net::Task<> send_friend_request_task(TaskContext, commands::SendFriendRequestByName);
 net::Task<> set_user_ignored_task(TaskContext, commands::SetIgnored);

@@ -95,6 +95,14 @@ TEST_CASE_FIXTURE(Losses, "a fault that stays is told, and the setting taken bac
   CHECK(errors() == 1);
 }
 
+TEST_CASE_FIXTURE(Losses, "a setting that was carried out stays, though no answer ever arrives") {
+  lose(SETTINGS, Fate::LostAnswer);
+  mute(true);
+  pass(120s);
+  CHECK(is_muted());
+  CHECK(shows_muted());
+}
+
 TEST_CASE_FIXTURE(Losses, "a message that arrived isn't called failed, however its answer was lost") {
   const auto& sent = app::draft(ana.app, GENERAL).sent;
   SUBCASE("just before the machine went to sleep") {

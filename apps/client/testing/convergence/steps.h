@@ -23,6 +23,7 @@ std::span<const Happening> happenings_in_channels();  // others write, edit, rea
 std::span<const Happening> happenings_in_servers();   // channels, roles and people come and go
 std::span<const Happening> happenings_in_weather();   // the way between clients and server
 std::span<const Doing> doings_of_users();
+std::span<const Doing> doings_of_managers();
 std::span<const Doing> doings_with_keys();  // typing, amid whatever opens or goes away
 
 // The step of that seed; empty: it couldn't happen.

@@ -47,7 +47,7 @@ void save_tag(App& app, const TagEditor& editor) {
 void remove_tag(App& app, const TagEditor& editor) {
   settings_frame::send(app, routes::delete_forum_tag(target(app), *editor.tag->id), "Couldn't remove the tag: {e}",
                        [id = *editor.tag->id, opening = editor.opening](App& app) {
-                         store::remove_forum_tag(app.store(), target(app), id);
+                         if (!app::is_outdated(app, target(app))) store::remove_forum_tag(app.store(), target(app), id);
                          close_editor(app, opening);
                        });
 }

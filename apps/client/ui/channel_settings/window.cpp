@@ -1,5 +1,6 @@
 #include "ui/channel_settings/window.h"
 
+#include "app/requests.h"
 #include "base/json/reader.h"
 #include "base/json/value.h"
 #include "base/text/characters.h"
@@ -70,7 +71,7 @@ const Channel* shown_channel(App& app) {
 void take_channel(App& app, const json::Value& channel) {
   if (id_from(channel["id"]) != settings_frame::target(app)) return;
   json::Reader reader = json::lenient(channel);
-  store::apply_channel_update(app.store(), reader);
+  store::apply_channel_answer(app.store(), reader, app::asked(app));
 }
 
 bool may_manage(const store::Store& store, Snowflake channel, Permission needed) {

@@ -64,6 +64,18 @@ TEST_CASE_FIXTURE(Settings, "channel settings: only what was changed is saved, w
   CHECK_FALSE(ana.shows("Save Changes"));
 }
 
+TEST_CASE_FIXTURE(Settings, "channel settings: the answer to a save doesn't undo what somebody has changed since") {
+  open(RECIPES);
+  retype("channel_name", "sweets");
+  server.weather = [](const Seen& seen) { return seen.method == "PATCH" ? Fate::LateAnswer : Fate::Fine; };
+  ana.click("Save Changes");
+  change_channel(server.world, server.channel(RECIPES), object({{"name", "cakes"}}));
+  server.settle();
+  server.release();
+  server.settle();
+  CHECK(store::channel(ana.app.store(), RECIPES)->name == "cakes");
+}
+
 TEST_CASE_FIXTURE(Settings, "channel settings: a blank name and a refusal keep the edits") {
   open(LOUNGE);
   retype("channel_name", "  ");

@@ -34,7 +34,7 @@ std::vector<Message> read_messages(const json::Value& records) {
 }
 
 // Those that the answer doesn't name have gone.
-void take_first_messages(App& app, std::span<const Snowflake> posts, const json::Value& records, uint32_t asked) {
+void take_first_messages(App& app, std::span<const Snowflake> posts, const json::Value& records) {
   store::Store& store = app.store();
   std::vector<Message> messages = read_messages(records);
   if (const auto guild = posts.empty() ? std::nullopt : store::guild_of(store, posts.front()))
@@ -42,28 +42,28 @@ void take_first_messages(App& app, std::span<const Snowflake> posts, const json:
   for (const Snowflake post : posts) {
     const auto first = std::ranges::find(messages, post, &Message::id);
     store::answer_first_message(store, post, first == messages.end() ? std::nullopt : std::optional(std::move(*first)),
-                                asked);
+                                app::asked(app));
   }
 }
 
-void add_page(App& app, Feed& feed, Pages& pages, const json::Value& page, uint32_t asked) {
+void add_page(App& app, Feed& feed, Pages& pages, const json::Value& page) {
   store::Store& store = app.store();
   if (!store::channel(store, feed.forum)) return;  // gone while the answer was on its way
   const size_t known = pages.posts.size();
   std::vector<Snowflake> posts;
   for (const json::Value& thread : page["threads"].items()) {
     json::Reader reader = json::lenient(thread);
-    const auto post = store::apply_channel_answer(store, reader, asked);
+    const auto post = store::apply_channel_answer(store, reader, app::asked(app));
     if (!post) continue;
     posts.push_back(*post);
     if (!std::ranges::count(pages.posts, *post)) pages.posts.push_back(*post);
   }
-  take_first_messages(app, posts, page["first_messages"], asked);
+  take_first_messages(app, posts, page["first_messages"]);
   pages.next_offset += page["threads"].items().size();
   pages.has_more = page["has_more"].truth() && pages.posts.size() > known;
 }
 
-void take_answer(App& app, Pages& pages, const ApiResult<json::Value>& answer, uint32_t asked) {
+void take_answer(App& app, Pages& pages, const ApiResult<json::Value>& answer) {
   auto& feed = app.state<Feed>();
   ++feed.revision;
   pages.is_loaded = true;
@@ -71,7 +71,7 @@ void take_answer(App& app, Pages& pages, const ApiResult<json::Value>& answer, u
   // While the service is still indexing, it answers with a message in place of the threads.
   pages.error = answer ? (*answer)["message"].text() : answer.error().text;
   if (pages.error.empty() && answer)
-    add_page(app, feed, pages, *answer, asked);
+    add_page(app, feed, pages, *answer);
   else
     log::warn("talverno::ui::forum", "forum: posts of {}: {}", feed.forum.value, pages.error);
 }
@@ -80,11 +80,10 @@ void fetch_page(App& app, Pages Feed::* which) {
   auto& feed = app.state<Feed>();
   const bool is_archived = which == &Feed::archived;
   (feed.*which).is_loading = true;
-  const auto answered = [=, round = feed.round,
-                         asked = store::last_word(app.store())](App& app, const ApiResult<json::Value>& answer) {
+  const auto answered = [=, round = feed.round](App& app, const ApiResult<json::Value>& answer) {
     auto& feed = app.state<Feed>();
     if (feed.round != round) return;
-    take_answer(app, feed.*which, answer, asked);
+    take_answer(app, feed.*which, answer);
     if (!is_archived && feed.active.has_more && feed.active.posts.size() < ENOUGH_ACTIVE) fetch_page(app, which);
   };
   app::request(app, routes::forum_posts(feed.forum, feed.filter, is_archived, (feed.*which).next_offset), answered);
@@ -92,11 +91,10 @@ void fetch_page(App& app, Pages Feed::* which) {
 
 void send_search(App& app, Feed& feed) {
   feed.search->due.reset();
-  const auto answered = [round = feed.round, query = feed.search->query,
-                         asked = store::last_word(app.store())](App& app, const ApiResult<json::Value>& answer) {
+  const auto answered = [round = feed.round, query = feed.search->query](App& app,
+                                                                         const ApiResult<json::Value>& answer) {
     auto& feed = app.state<Feed>();
-    if (feed.round == round && feed.search && feed.search->query == query)
-      take_answer(app, feed.search->found, answer, asked);
+    if (feed.round == round && feed.search && feed.search->query == query) take_answer(app, feed.search->found, answer);
   };
   app::request(app, routes::search_forum_posts(feed.forum, feed.filter, feed.search->query), answered);
 }
@@ -209,8 +207,8 @@ void ask_for_first_message(App& app, Snowflake post) {
   const auto [last, is_first] = feed.asked_singly.try_emplace(post, now);
   if (!is_first && now < last->second + PAUSE) return;
   last->second = now;
-  const auto answered = [=, asked = store::last_word(app.store())](App& app, const ApiResult<json::Value>& answer) {
-    if (answer) take_first_messages(app, {&post, 1}, *answer, asked);
+  const auto answered = [=](App& app, const ApiResult<json::Value>& answer) {
+    if (answer) take_first_messages(app, {&post, 1}, *answer);
   };
   app::request(app, routes::first_message(post), answered);
 }

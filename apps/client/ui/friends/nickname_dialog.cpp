@@ -36,7 +36,7 @@ void save(App& app) {
     const bool is_shown = dialog.user == user;
     if (is_shown) dialog.busy = false;
     if (app::failed(app, answer, "Couldn't save the friend nickname: {e}")) return;
-    store::set_friend_nickname(app.store(), user, nickname);
+    if (!app::is_outdated(app, user)) store::set_friend_nickname(app.store(), user, nickname);
     if (is_shown) dialog = {};
   });
 }

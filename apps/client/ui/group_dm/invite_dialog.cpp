@@ -221,7 +221,7 @@ void group_created(App& app, const ApiResult<json::Value>& answer) {
   const bool is_awaited = std::exchange(dialog.busy, false);  // else it was closed, and perhaps opened anew
   if (app::failed(app, answer, "Couldn't create the group: {e}")) return;
   json::Reader channel = json::lenient(*answer);
-  const auto id = store::apply_channel_update(app.store(), channel);
+  const auto id = store::apply_made_channel(app.store(), channel);
   if (!is_awaited) return;
   dialog = {};
   if (id) app::open_view(app, {}, *id);

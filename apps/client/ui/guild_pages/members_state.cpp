@@ -16,11 +16,11 @@ namespace {
 constexpr uint32_t AT_ONCE = 250, AT_MOST = 1000;
 
 // So that the members' profiles can be opened.
-void teach_store(store::Store& store, Snowflake guild, const json::Value& answer) {
+void teach_store(App& app, Snowflake guild, const json::Value& answer) {
   for (const json::Value& found : answer["members"].items()) {
     if (!found["member"].has("user")) continue;
     json::Reader member = json::lenient(found["member"]);
-    store::apply_member_update(store, guild, member);
+    store::apply_member_answer(app.store(), guild, member, app::asked(app));
   }
 }
 
@@ -33,7 +33,7 @@ void take_answer(App& app, MemberSearch& search, const json::Value& answer, bool
   const size_t before = more ? search.members.size() : 0;
   if (!appends) search.members.clear();
   if (!more) search.page = 0;
-  teach_store(app.store(), search.guild_id, answer);
+  teach_store(app, search.guild_id, answer);
   for (FoundMember& found : found_members(answer)) {
     store::remember_user(app.store(), found.user);
     const auto is_same = [&](const FoundMember& known) { return known.user.id == found.user.id; };

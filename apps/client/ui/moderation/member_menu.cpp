@@ -115,7 +115,10 @@ void give_role(App& app, const Member& member, Snowflake role, bool give) {
   app::change(
       app, routes::set_member_role(guild, user, role, give),
       [=](App& app) { store::set_member_role(app.store(), guild, user, role, give); },
-      [=](App& app) { store::set_member_role(app.store(), guild, user, role, !give); },
+      [=](App& app) {
+        if (!store::was_member_told_since(app.store(), app::asked(app), guild, user))
+          store::set_member_role(app.store(), guild, user, role, !give);
+      },
       [=](App& app, const app::ApiError& error) {
         moderation::tell_failure(app, give ? "Couldn't give that role: {e}" : "Couldn't remove that role: {e}", error);
       });

@@ -54,7 +54,7 @@ void remove_member(App& app, const Member& member, const routes::Route<>& route,
 void apply_member(App& app, Snowflake guild, const json::Value& member) {
   if (!member.has("user")) return;
   json::Reader reader = json::lenient(member);
-  store::apply_member_update(app.store(), guild, reader);
+  store::apply_member_answer(app.store(), guild, reader, app::asked(app));
 }
 
 void take_found_member(App& app, Snowflake guild, const json::Value& member) {

@@ -61,7 +61,11 @@ void reorder_channel(App& app, Snowflake moved_id, Snowflake target_id, bool aft
   app::change(
       app, routes::reorder_channels(*moved->guild_id, order, adopted, parent),
       [=](App& app) { *before = store::place_channels(app.store(), places); },
-      [=](App& app) { store::place_channels(app.store(), *before); }, "Couldn't move the channel: {e}");
+      [=](App& app) {
+        std::erase_if(*before, [&](const store::ChannelPlace& place) { return app::is_outdated(app, place.channel); });
+        store::place_channels(app.store(), *before);
+      },
+      "Couldn't move the channel: {e}");
 }
 
 }

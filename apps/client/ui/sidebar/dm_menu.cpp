@@ -45,7 +45,10 @@ void toggle_pin(App& app, Snowflake channel) {
     };
   };
   if (app.state<app::Session>().demo) return show(after)(app);
-  app::change(app, routes::change_conversation_notifications(channel, {.flags = after}), show(after), show(before),
+  const auto undo = [=](App& app) {
+    if (!store::were_notifications_told_since(app.store(), app::asked(app), {})) show(before)(app);
+  };
+  app::change(app, routes::change_conversation_notifications(channel, {.flags = after}), show(after), undo,
               "Couldn't save the pin: {e}");
 }
 

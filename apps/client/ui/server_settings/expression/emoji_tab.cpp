@@ -71,7 +71,7 @@ Id name_id(Snowflake emoji) {
 // The picker and the messages read the store. Only the one change goes there, since the loaded list may be older.
 void change_stored(App& app, Snowflake guild, FunctionRef<void(std::vector<GuildEmoji>&)> change) {
   const Guild* stored = store::guild(app.store(), guild);
-  if (!stored) return;
+  if (!stored || app::is_outdated(app, guild)) return;
   std::vector<GuildEmoji> emojis = stored->emojis;
   change(emojis);
   store::set_guild_emojis(app.store(), guild, std::move(emojis));

@@ -28,7 +28,10 @@ constexpr Choice<bool> VIEWS[] = {{false, "Display"}, {true, "Permissions"}};
 void save_role(App& app, const RoleEdit& saved, const RoleEdit& edited) {
   if (edited.name != saved.name && text::trim(edited.name).empty()) return app::toast_error(app, "Roles need a name.");
   settings_frame::send(app, routes::modify_role(target(app), saved, edited), "Couldn't save the role: {e}",
-                       [](App& app, Role role) { store::set_role(app.store(), target(app), std::move(role)); });
+                       [](App& app, Role role) {
+                         if (!app::is_outdated(app, role.id))
+                           store::set_role(app.store(), target(app), std::move(role));
+                       });
 }
 
 RoleEdit merge_role(const RoleEdit& before, const RoleEdit& edited, const RoleEdit& now) {

@@ -36,7 +36,7 @@ void open_display(App& app, Snowflake role) {
 void create_role(App& app) {
   settings_frame::send(app, routes::create_role(target(app)), "Couldn't create a role: {e}", [](App& app, Role role) {
     const Snowflake id = role.id;
-    store::set_role(app.store(), target(app), std::move(role));
+    if (!app::is_outdated(app, id)) store::set_role(app.store(), target(app), std::move(role));
     app::reload(app, routes::role_member_counts(target(app)));
     if (!state<RolesState>(app).selected) open_display(app, id);
   });
