@@ -39,14 +39,14 @@ uint64_t next_number(App& app) {
   return ++app.state<Counter>().last;
 }
 
-enum class Shown : uint8_t { Afterwards, Early };
+enum class Tries : uint8_t { One, UntilAnswered };
 
-void send(App& app, const Call& call, std::string key, Shown shown = Shown::Afterwards) {
+void send(App& app, const Call& call, std::string key, Tries tries = Tries::One) {
   if (const discord::http::Form* form = call.form.get()) {
     commands::FormFile file{form->file_name, form->file, form->content_type};
     return send_command(app.link(), commands::MultipartUpload{key, call.path, form->fields, std::move(file)});
   }
-  commands::HttpRequest request{std::move(key), call.method, call.path, {}, shown == Shown::Early};
+  commands::HttpRequest request{std::move(key), call.method, call.path, {}, tries == Tries::UntilAnswered};
   if (call.body) request.body = *call.body;
   if (call.reason.empty()) return send_command(app.link(), std::move(request));
   send_command(app.link(), commands::HttpRequestWithReason{std::move(request), call.reason});
@@ -157,8 +157,12 @@ void request_any(App& app, const Call& call, std::function<void(App&, AnyAnswer&
 }
 
 void request(App& app, const Call& call, const char* failure) {
-  send(app, call, answer_key(app, [failure](App& app, ApiResult<json::Value>&& answer) {
-         if (failure) failed(app, answer, failure);
+  const auto refused = [failure](App& app, const ApiError& error) {
+    if (failure) toast_failure(app, failure, error);
+  };
+  if (call.method != discord::http::Method::Post) return change(app, call, {}, {}, refused);
+  send(app, call, answer_key(app, [refused](App& app, ApiResult<json::Value>&& answer) {
+         if (!answer) refused(app, answer.error());
        }));
 }
 
@@ -180,7 +184,7 @@ void change(App& app, const Call& call, const Action& apply, Action undo, const 
 }
 
 void change(App& app, const Call& call, const Action& apply, Action undo, Refused refused) {
-  send(app, call, change_key(app, call, apply, std::move(undo), std::move(refused)), Shown::Early);
+  send(app, call, change_key(app, call, apply, std::move(undo), std::move(refused)), Tries::UntilAnswered);
 }
 
 AnyLoaded load_any(App& app, const Call& call, const char* type, uint64_t version) {

@@ -52,7 +52,7 @@ void send_friend_request(const WorldRef& world, commands::SendFriendRequestByNam
 }
 
 void set_ignored(const WorldRef& world, commands::SetIgnored&& change) {
-  world->events.send(events::IgnoreChanged{change.user, change.ignored, {}});
+  world->events.send(events::RequestDone{std::move(change.key), {}});
 }
 
 void fetch_profile(const WorldRef& world, commands::FetchProfile&& asked) {

@@ -6,7 +6,7 @@
 #include "app/events/media_events.h"
 #include "app/events/message_events.h"
 #include "app/events/session_events.h"
-#include "app/events/social_events.h"
+#include "app/events/toast_events.h"
 #include "app/home_page_answers.h"
 #include "app/people/applications.h"
 #include "app/people/friend_changes.h"
@@ -66,7 +66,6 @@ constexpr EventHandler EVENT_HANDLERS[] = {
     on<ui::inbox::mentions_loaded>,
     on<ui::expression::gifs_loaded>,
     on<app::theme_imported>,
-    on<app::ignore_changed>,
     on<app::friend_request_sent>,
     on<app::friend_change_done>,
     on<ui::friends::request_by_name_sent>,

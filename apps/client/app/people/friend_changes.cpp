@@ -7,6 +7,7 @@
 #include "backend/commands/relationships.h"
 #include "backend/link.h"
 #include "discord/routes/relationships.h"
+#include "store/relationships.h"
 
 namespace app {
 namespace {
@@ -63,6 +64,15 @@ void block_user(App& app, Snowflake user) {
 
 void unblock_user(App& app, Snowflake user) {
   request(app, routes::remove_relationship(user), "Couldn't unblock them: {e}");
+}
+
+void set_ignored(App& app, Snowflake user, bool ignored) {
+  const auto answered = [=](App& app, const ApiResult<json::Value>& answer) {
+    if (failed(app, answer, ignored ? "Couldn't ignore them: {e}" : "Couldn't stop ignoring them: {e}")) return;
+    if (!is_outdated(app, user)) store::set_user_ignored(app.store(), user, ignored);
+    toast(app, ignored ? "You're ignoring them now." : "You're no longer ignoring them.");
+  };
+  send_command(app.link(), commands::SetIgnored{user, ignored, answer_key(app, answered)});
 }
 
 }

@@ -8,7 +8,7 @@
 #include "discord/model/captcha.h"
 #include "discord/model/snowflake.h"
 
-// Friend requests, their answers, the end of a friendship, and blocking.
+// Friend requests, their answers, the end of a friendship, blocking and ignoring.
 namespace app {
 
 using discord::model::CaptchaAnswer, discord::model::Snowflake;
@@ -27,5 +27,6 @@ void friend_request_sent(App&, const events::FriendRequestSent&);
 
 void block_user(App&, Snowflake user);
 void unblock_user(App&, Snowflake user);
+void set_ignored(App&, Snowflake user, bool);  // their messages are hidden here alone
 
 }

@@ -1,7 +1,7 @@
 #include "backend/tasks/account_settings.h"
 
 #include "backend/events/session.h"
-#include "backend/tasks/early_changes.h"
+#include "backend/tasks/repeated_requests.h"
 #include "base/log.h"
 #include "discord/api/users.h"
 #include "discord/routes/account.h"

@@ -8,6 +8,7 @@
 
 #include "backend/events/relationships.h"
 #include "backend/events/requests.h"
+#include "backend/tasks/repeated_requests.h"
 #include "base/log.h"
 #include "discord/api/users.h"
 #include "discord/model/error_code.h"
@@ -59,6 +60,13 @@ Snowflake user_of(const FriendChange& change) {
   return std::visit([](const auto& what) { return what.user; }, change.what);
 }
 
+net::Task<ApiResult<void>> end_relationship(TaskContext session, Snowflake user, std::string location) {
+  const auto answer =
+      co_await carry_out(session, discord::http::request_of(routes::remove_relationship(user),
+                                                            {discord::http::context_properties_header(location)}));
+  co_return answer ? ApiResult<void>() : std::unexpected(answer.error());
+}
+
 net::Task<ApiResult<void>> perform(const FriendChange& change, std::string location) {
   discord::http::ApiClient api = change.session->api;
   const Snowflake user = user_of(change);
@@ -67,7 +75,7 @@ net::Task<ApiResult<void>> perform(const FriendChange& change, std::string locat
   if (std::holds_alternative<AcceptFriendRequest>(change.what))
     return put_relationship(api, user, std::move(location), {}, true);
   if (std::get<UpdateFriend>(change.what).add) return put_relationship(api, user, std::move(location), {}, false);
-  return send(api, routes::remove_relationship(user), {discord::http::context_properties_header(location)});
+  return end_relationship(change.session, user, std::move(location));
 }
 
 void toast(const FriendChange& change, const char* english, std::string_view error) {

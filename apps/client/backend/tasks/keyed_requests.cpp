@@ -1,7 +1,7 @@
 #include "backend/tasks/keyed_requests.h"
 
 #include "backend/events/requests.h"
-#include "backend/tasks/early_changes.h"
+#include "backend/tasks/repeated_requests.h"
 #include "base/json/reader.h"
 #include "discord/api/uploads.h"
 #include "discord/model/error_code.h"
@@ -26,19 +26,10 @@ Request build_request(const TaskContext& session, commands::HttpRequest command,
   return request;
 }
 
-// Whoever is cut off for longer hears of the failure before that.
-net::Task<> wait_for_gateway(TaskContext session) {
-  constexpr std::chrono::milliseconds LONGEST{20'000}, STEP{100};
-  const auto has_caught_up = std::make_shared<bool>(false);
-  session->gateway.when_caught_up([=] { *has_caught_up = true; });
-  for (auto waited = STEP; !*has_caught_up && waited <= LONGEST; waited += STEP) co_await net::sleep(STEP);
-}
-
-net::Task<ApiResult<Value>> perform(TaskContext session, Request request, bool is_shown_early) {
-  if (!is_shown_early) co_return discord::http::read_answer<Value>(co_await session->api.execute(std::move(request)));
-  const auto outcome = co_await carry_out(session, std::move(request));
-  if (!outcome) co_return std::unexpected(outcome.error());
-  co_return Value();
+net::Task<> perform(TaskContext session, std::string key, Request request, bool is_repeated) {
+  const auto text =
+      is_repeated ? co_await carry_out(session, std::move(request)) : co_await session->api.execute(std::move(request));
+  answer(*session, key, discord::http::read_answer<Value>(text));
 }
 
 std::unexpected<discord::http::ApiError> error_of(const RawAnswer& refusal) {
@@ -83,18 +74,16 @@ net::Task<ApiResult<Value>> send_confirmed(TaskContext session, commands::HttpRe
 
 net::Task<> http_request_task(TaskContext session, commands::HttpRequest request) {
   std::string key = request.key;
-  const bool is_shown_early = request.is_shown_early, makes_another = request.makes_another;
-  auto outcome = co_await perform(session, build_request(session, std::move(request)), is_shown_early);
-  if (makes_another && !outcome && may_be_carried_out(outcome.error())) co_await wait_for_gateway(session);
-  answer(*session, key, std::move(outcome));
+  const bool is_repeated = request.is_repeated;
+  return perform(session, std::move(key), build_request(session, std::move(request)), is_repeated);
 }
 
 net::Task<> http_request_with_reason_task(TaskContext session, commands::HttpRequestWithReason command) {
   std::string key = command.request.key;
-  const bool is_shown_early = command.request.is_shown_early;
+  const bool is_repeated = command.request.is_repeated;
   Request request =
       build_request(session, std::move(command.request), {discord::http::audit_reason_header(command.reason)});
-  answer(*session, key, co_await perform(session, std::move(request), is_shown_early));
+  return perform(session, std::move(key), std::move(request), is_repeated);
 }
 
 net::Task<> catch_up_task(TaskContext session, commands::CatchUp command) {

@@ -2,7 +2,7 @@
 
 #include "backend/events/media.h"
 #include "backend/events/messages.h"
-#include "backend/tasks/early_changes.h"
+#include "backend/tasks/repeated_requests.h"
 #include "base/json/parse.h"
 #include "base/json/reader.h"
 #include "base/log.h"
@@ -51,18 +51,14 @@ struct ReadMark {
 
 // Sends the mark. True: the service couldn't be reached or had a fault of its own, so it may take the mark later.
 net::Task<bool> is_put_off(TaskContext session, ReadMark mark) {
-  constexpr int SERVER_FAULTS = 500;
-  const auto may_help = [](const discord::http::ApiError& error) {
-    return error.status == 0 || error.status >= SERVER_FAULTS;
-  };
   if (mark.mentions) {
     const auto answer = co_await send(session->api, routes::mark_unread(mark.channel, mark.message, *mark.mentions));
-    co_return !answer && may_help(answer.error());
+    co_return !answer && answer.error().leaves_open();
   }
   const auto turn = co_await session->acknowledging.take();
   const std::optional<std::string> token = std::exchange(session->ack_token, {});
   const auto answer = co_await send_for_text(session->api, routes::ack(mark.channel, mark.message, token));
-  if (!answer) co_return may_help(answer.error());
+  if (!answer) co_return answer.error().leaves_open();
   const json::Value told = json::parse(*answer).value_or(json::Value());
   if (told["token"].kind() == json::Kind::Text) session->ack_token = told["token"].text();
   co_return false;
@@ -99,8 +95,8 @@ net::Task<> fetch_messages_task(TaskContext session, commands::FetchMessages fet
 
 net::Task<> edit_message_task(TaskContext session, commands::EditMessage edit) {
   const auto turn = co_await session->editing.take();  // or an older text of a message could overtake its newest
-  const auto answer =
-      co_await send_for_text(session->api, routes::edit_message(edit.channel, edit.message, edit.content));
+  const auto call = routes::edit_message(edit.channel, edit.message, edit.content);
+  const auto answer = co_await carry_out(session, discord::http::request_of(call));
   const auto error = answer ? std::nullopt : std::optional(answer.error().text);
   session->events.for_session(0).send(events::EditDone{edit.message, error, answer.value_or("")});
 }

@@ -2,8 +2,8 @@
 
 #include "backend/events/relationships.h"
 #include "backend/events/requests.h"
-#include "backend/tasks/early_changes.h"
 #include "backend/tasks/id_batches.h"
+#include "backend/tasks/repeated_requests.h"
 #include "base/log.h"
 #include "discord/routes/channels.h"
 #include "discord/routes/members.h"
@@ -77,11 +77,10 @@ net::Task<> send_friend_request_task(TaskContext session, commands::SendFriendRe
 }
 
 net::Task<> set_user_ignored_task(TaskContext session, commands::SetIgnored ignore) {
-  const auto answer = co_await send(session->api, routes::set_ignored(ignore.user, ignore.ignored),
-                                    {discord::http::context_properties_header("User Profile")});
-  std::optional<std::string> error;
-  if (!answer) error = answer.error().text;
-  session->events.send(events::IgnoreChanged{ignore.user, ignore.ignored, std::move(error)});
+  const auto request = discord::http::request_of(routes::set_ignored(ignore.user, ignore.ignored),
+                                                 {discord::http::context_properties_header("User Profile")});
+  session->events.send(
+      events::RequestDone{ignore.key, discord::http::read_answer<json::Value>(co_await carry_out(session, request))});
 }
 
 }

@@ -1,6 +1,7 @@
 #include "backend/tasks/plain_actions.h"
 
 #include "backend/events/requests.h"
+#include "backend/tasks/repeated_requests.h"
 #include "discord/routes/channels.h"
 #include "discord/routes/gone.h"
 #include "discord/routes/guilds.h"
@@ -32,7 +33,9 @@ PlainAction leave_server(const commands::LeaveServer& leave) {
 }
 
 net::Task<> run_plain_action(TaskContext session, PlainAction action) {
-  const auto answer = co_await send(session->api, action.route);
+  const bool may_be_repeated = action.route.method != discord::http::Method::Post;
+  const auto answer = may_be_repeated ? co_await carry_out(session, discord::http::request_of(action.route))
+                                      : co_await discord::http::send_for_text(session->api, action.route);
   // Of what is deleted without a word, such as a message, only the refusal tells why it still shows.
   const bool is_done = answer || (action.success && routes::is_gone_already(action.route, answer.error()));
   if (!is_done && action.failure) tell_failure(*session, action.failure, answer.error());

@@ -1,13 +1,17 @@
 #include <doctest/doctest.h>
 
+#include "app/account/own_status.h"
 #include "app/messages/drafts.h"
 #include "app/messages/history.h"
+#include "app/messages/message_actions.h"
 #include "app/messages/send_message.h"
+#include "app/people/friend_changes.h"
 #include "app/settings/server_notifications.h"
 #include "app/toasts.h"
 #include "discord/testing/edits.h"
 #include "store/guild_notifications.h"
 #include "store/messages.h"
+#include "store/relationships.h"
 #include "testing/made_clock.h"
 #include "testing/signed_in.h"
 
@@ -101,6 +105,26 @@ TEST_CASE_FIXTURE(Losses, "a setting that was carried out stays, though no answe
   pass(120s);
   CHECK(is_muted());
   CHECK(shows_muted());
+}
+
+TEST_CASE_FIXTURE(Losses, "what may be repeated isn't called failed when an answer is lost") {
+  const discord::model::Snowflake message = store::history(ana.app.store(), GENERAL)->messages.back().id;
+  lose("/", Fate::LostAnswer);
+  app::add_reaction(ana.app, GENERAL, message, {.name = "🐙"});
+  app::set_status(ana.app, "dnd");
+  app::block_user(ana.app, server.person("dan").id);
+  pass(2s);
+  server.weather = {};
+  pass(10s);
+  CHECK(errors() == 0);
+  CHECK(store::relationship_type(ana.app.store(), server.person("dan").id) == store::RelationshipType::Blocked);
+  app::delete_message(ana.app, GENERAL, message);
+  lose("/channels/", Fate::LostAnswer);
+  pass(2s);
+  server.weather = {};
+  pass(10s);
+  CHECK(errors() == 0);
+  CHECK_FALSE(store::message(ana.app.store(), GENERAL, message));
 }
 
 TEST_CASE_FIXTURE(Losses, "a message that arrived isn't called failed, however its answer was lost") {

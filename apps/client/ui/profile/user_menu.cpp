@@ -11,8 +11,6 @@
 #include "app/people/profiles.h"
 #include "app/toasts.h"
 #include "app/wishes/people.h"
-#include "backend/commands/relationships.h"
-#include "backend/link.h"
 #include "discord/addresses.h"
 #include "media/image_addresses.h"
 #include "store/channel_tree.h"
@@ -76,10 +74,6 @@ std::vector<MenuItem> copy_items(App& app, const State& menu) {
   return items;
 }
 
-void set_ignored(App& app, Snowflake user, bool ignored) {
-  send_command(app.link(), backend::commands::SetIgnored{user, ignored});
-}
-
 std::vector<MenuItem> distance_items(App& app, const User& user) {
   if (store::is_me(app.store(), user.id)) return {};
   const Relationship* relationship = store::relationship(app.store(), user.id);
@@ -88,7 +82,7 @@ std::vector<MenuItem> distance_items(App& app, const User& user) {
   std::vector<MenuItem> items;
   if (!user.bot && !is_blocked)
     items.push_back({.label = is_ignored ? "Unignore" : "Ignore",
-                     .action = [=, id = user.id](App& app) { set_ignored(app, id, !is_ignored); }});
+                     .action = [=, id = user.id](App& app) { app::set_ignored(app, id, !is_ignored); }});
   items.push_back(
       {.label = is_blocked ? "Unblock" : "Block",
        .action = [=, id = user.id](App& app) { is_blocked ? app::unblock_user(app, id) : app::block_user(app, id); },

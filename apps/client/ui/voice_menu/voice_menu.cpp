@@ -88,8 +88,10 @@ std::vector<MenuItem> meeting(App& app, const VoiceMenu& open) {
 }
 
 std::vector<MenuItem> participant(App& app, const VoiceMenu& open) {
+  // Sent once: nobody wants to see a friend moved minutes later, when the network is back.
   const auto send = [](App& app, const routes::Route<>& route, const char*) {
-    app::request(app, route, "Couldn't do that: {e}");
+    app::request(app, route,
+                 [](App& app, const ApiResult<void>& answer) { app::failed(app, answer, "Couldn't do that: {e}"); });
   };
   const auto copy_id = [id = open.user](App& app) { app.ctx().copy_text(to_string(id)); };
   return menu::grouped<app::Action>({meeting(app, open),

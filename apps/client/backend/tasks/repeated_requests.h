@@ -20,11 +20,7 @@ class Repetition {
   std::chrono::milliseconds pause_{250};
 };
 
-// For a change that the interface shows already. It must be one that may be repeated. Those of one path go in
-// their order.
-net::Task<ApiResult<void>> carry_out(TaskContext, discord::http::Request);
-
-// Without an answer, or with one that says nothing about the request.
-bool may_be_carried_out(const discord::http::ApiError&);
+// For a request that says how something shall be, so that it may be repeated. Those of one path go in their order.
+net::Task<ApiResult<std::string>> carry_out(TaskContext, discord::http::Request);
 
 }

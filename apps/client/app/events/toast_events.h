@@ -1,12 +1,9 @@
 #pragma once
 
 #include "app/app.h"
-#include "backend/events/relationships.h"
 #include "backend/events/requests.h"
 
 namespace app {
-
-void ignore_changed(App&, const events::IgnoreChanged&);
 
 void error_toast(App&, const events::ErrorToast&);
 void info_toast(App&, const events::InfoToast&);
