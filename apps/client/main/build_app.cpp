@@ -139,7 +139,7 @@ class Client : public appshell::Application {
  private:
   // Another client was started and wants this one's place. If the user has to be asked first, it waits for the answer.
   void make_way() {
-    if (!app::may_leave_at_once(app)) quit_requests::ask_for_patience();
+    if (app::losses(app).any()) quit_requests::ask_for_patience();
     app::leave(app, {}, [](app::App&) { quit_requests::refuse(); });
   }
 

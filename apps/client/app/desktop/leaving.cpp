@@ -28,19 +28,15 @@ void end(App& app) {
 
 Losses losses(App& app) {
   if (app.state<Session>().demo) return {};
-  Losses lost{.messages = is_sending(app), .drafts = !keep_drafts_now(app)};
+  Losses lost{.messages = is_sending(app), .changes = has_unanswered_changes(app), .drafts = !keep_drafts_now(app)};
   for_each_draft(app, [&](Snowflake, const Draft& draft) {
     lost.files |= !draft.files.empty() || std::ranges::any_of(draft.sent, has_failed_with_files);
   });
   return lost;
 }
 
-bool may_leave_at_once(App& app) {
-  return !losses(app).any() && !has_unanswered_changes(app);
-}
-
 void leave(App& app, Action last, Action stays) {
-  if (may_leave_at_once(app)) return last ? last(app) : quit_at_once(app);
+  if (!losses(app).any()) return last ? last(app) : quit_at_once(app);
   auto& leaving = app.state<Leaving>();
   if (!leaving.is_wanted) leaving = {.is_wanted = true, .since = app.ctx().input().time};
   if (last) leaving.last = std::move(last);
@@ -53,12 +49,10 @@ void go_on_leaving(App& app, toolkit::Context& ctx) {
   auto& leaving = app.state<Leaving>();
   if (!leaving.is_wanted) return;
   const Losses lost = losses(app);
-  const bool is_patient = ctx.input().time - leaving.since < PATIENCE;
-  const bool waits_for_changes = is_patient && has_unanswered_changes(app);
-  if (!lost.any() && !waits_for_changes) return end(app);
+  if (!lost.any()) return end(app);
   ctx.request_redraw_after(NEXT_LOOK);
-  if (!lost.any()) return;
-  const bool may_still_arrive = lost.messages && is_patient;
+  const bool is_patient = ctx.input().time - leaving.since < PATIENCE;
+  const bool may_still_arrive = is_patient && (lost.messages || lost.changes);
   if (may_still_arrive && !leaving.asked.any()) return;
   if (!leaving.asked.any()) show_window(app);
   leaving.asked = lost;

@@ -8,12 +8,12 @@ namespace app {
 
 struct Losses {
   bool messages = false;  // on their way
+  bool changes = false;   // the same, of settings and the like
   bool files = false;     // attached, not sent
   bool drafts = false;    // this machine has no place to keep them
-  bool any() const { return messages || files || drafts; }
+  bool any() const { return messages || changes || files || drafts; }
 };
 Losses losses(App&);
-bool may_leave_at_once(App&);  // nothing would be lost, and no setting is on its way
 
 struct Leaving {
   bool is_wanted = false;

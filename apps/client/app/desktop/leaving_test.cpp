@@ -67,7 +67,7 @@ TEST_CASE_FIXTURE(Window, "leaving: a closed window waits for a message on its w
   }
 }
 
-TEST_CASE_FIXTURE(Window, "leaving: a setting on its way is waited for, but not for long") {
+TEST_CASE_FIXTURE(Window, "leaving: a setting on its way is waited for, and isn't lost without a word") {
   server.fault("/users/@me/guilds/settings", {.kind = Fault::Stall});
   app::change_server_notifications(ana.app, discord::testing::KITCHEN, {.hide_muted_channels = true});
   server.settle();
@@ -78,7 +78,8 @@ TEST_CASE_FIXTURE(Window, "leaving: a setting on its way is waited for, but not 
   }
   SUBCASE("it doesn't") {
     ana.screen.advance(4);
-    ana.frame();
+    REQUIRE(ana.shows("Careful — you have unsaved changes!"));
+    ana.click("Quit");
   }
   CHECK_FALSE(close());
 }

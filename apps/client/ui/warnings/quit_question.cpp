@@ -15,6 +15,7 @@ struct Loss {
 };
 constexpr Loss LOSSES[] = {
     {&app::Losses::messages, "A message is still being sent."},
+    {&app::Losses::changes, "Careful — you have unsaved changes!"},
     {&app::Losses::files, "You have attached files that aren't sent yet."},
     {&app::Losses::drafts, "You have written something that isn't sent yet, and this computer can't keep it."},
 };
