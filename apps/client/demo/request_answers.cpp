@@ -123,6 +123,10 @@ void answer_request(const WorldRef& world, backend::commands::HttpRequest&& requ
            object({{"id", user}, {"type", int(RelationshipType::Friend)}, {"nickname", (*request.body)["nickname"]}}));
 }
 
+void catch_up(const WorldRef& world, backend::commands::CatchUp&& asked) {
+  world->events.send(backend::events::RequestDone{std::move(asked.key), {}});
+}
+
 void load_theme_source(const WorldRef& world, commands::LoadThemeSource&& load) {
   net::spawn(backend::fetch_theme_task(world->events, std::move(load)));
 }

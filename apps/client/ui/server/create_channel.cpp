@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "app/creations.h"
 #include "app/requests.h"
 #include "app/toasts.h"
 #include "base/text/characters.h"
@@ -42,6 +43,24 @@ constexpr ChannelTypeChoice TYPES[] = {
     {ChannelType::Voice, "Voice", "Hang out together with voice, video and screen share"},
     {ChannelType::Forum, "Forum", "Create a space for organised discussions"}};
 
+// The service writes those of text channels so.
+std::string plain_name(std::string_view name) {
+  std::string plain = text::lower(name);
+  std::ranges::replace(plain, ' ', '-');
+  return plain;
+}
+
+app::ListCreated channels_called(Snowflake guild, std::string_view name) {
+  return [=, name = std::string(name)](App& app) {
+    std::vector<app::Created> channels;
+    const auto& all = app.store()->guild_channels;
+    if (const auto ids = all.find(guild); ids != all.end())
+      for (const Snowflake id : ids->second)
+        if (plain_name(store::channel(app.store(), id)->name) == plain_name(name)) channels.push_back({id, name});
+    return channels;
+  };
+}
+
 void create(App& app) {
   auto& dialog = app.state<CreateChannelDialog>();
   if (!dialog.guild || dialog.busy) return;
@@ -50,13 +69,15 @@ void create(App& app) {
   if (app.store()->me && !store::guild_permissions(app.store(), *dialog.guild).has(ADMINISTRATOR))
     channel.let_in = app.store()->me->id;
   dialog.busy = true;
-  app::request(app, routes::create_channel(*dialog.guild, channel), [](App& app, const ApiResult<void>& answer) {
+  const auto answered = [](App& app, const ApiResult<json::Value>& answer) {
     auto& dialog = app.state<CreateChannelDialog>();
     const bool still_waits = std::exchange(dialog.busy, false);
     if (app::failed(app, answer, "Couldn't create it: {e}")) return;
     app::toast(app, "Created.");
     if (still_waits) dialog = {};
-  });
+  };
+  app::create(app, routes::create_channel(*dialog.guild, channel), channel.name,
+              channels_called(*dialog.guild, channel.name), answered);
 }
 
 void draw_heading(Ui& ui, const Caption& text) {
