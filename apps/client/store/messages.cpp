@@ -385,7 +385,7 @@ void apply_first_message(Store& store, Message message) {
 
 void answer_first_message(Store& store, Snowflake post, std::optional<Message> message, uint32_t asked) {
   Index& index = Writer(store).index;
-  if (index.told.since(asked, index.told.first_messages, post)) return;
+  if (was_first_message_told_since(store, asked, post)) return;
   HistoryState* history = look_up(index.histories, post);
   Message* listed = find_message(history, post);
   if (listed && (!history->needs_refresh() || listed->deleted)) return;
@@ -397,6 +397,11 @@ void answer_first_message(Store& store, Snowflake post, std::optional<Message> m
   }
   if (listed) history->messages.erase(history->messages.begin() + (listed - history->messages.data()));
   index.first_messages[post] = std::move(message);
+}
+
+bool was_first_message_told_since(const Store& store, uint32_t asked, Snowflake post) {
+  const Told& told = Writer::index_of(store).told;
+  return told.since(asked, told.first_messages, post);
 }
 
 bool knows_first_message(const Store& store, Snowflake post) {

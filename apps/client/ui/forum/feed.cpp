@@ -6,6 +6,8 @@
 
 #include "app/member_requests.h"
 #include "app/requests.h"
+#include "backend/commands/requests.h"
+#include "backend/link.h"
 #include "base/json/reader.h"
 #include "base/log.h"
 #include "base/text/characters.h"
@@ -33,6 +35,15 @@ std::vector<Message> read_messages(const json::Value& records) {
   return messages;
 }
 
+// What the gateway tells only now of a reaction may be counted in the answer already.
+void ask_again_for_doubtful(App& app, std::span<const Snowflake> posts) {
+  const auto told = [posts = std::vector(posts.begin(), posts.end())](App& app, const ApiResult<json::Value>&) {
+    for (const Snowflake post : posts)
+      if (store::was_first_message_told_since(app.store(), app::asked(app), post)) ask_for_first_message(app, post);
+  };
+  send_command(app.link(), commands::CatchUp{app::answer_key(app, told), std::chrono::seconds(20)});
+}
+
 // Those that the answer doesn't name have gone.
 void take_first_messages(App& app, std::span<const Snowflake> posts, const json::Value& records) {
   store::Store& store = app.store();
@@ -44,6 +55,7 @@ void take_first_messages(App& app, std::span<const Snowflake> posts, const json:
     store::answer_first_message(store, post, first == messages.end() ? std::nullopt : std::optional(std::move(*first)),
                                 app::asked(app));
   }
+  ask_again_for_doubtful(app, posts);
 }
 
 void add_page(App& app, Feed& feed, Pages& pages, const json::Value& page) {

@@ -9,6 +9,7 @@
 #include "discord/testing/edits.h"
 #include "discord/testing/posts.h"
 #include "store/channels.h"
+#include "store/messages.h"
 #include "testing/signed_in.h"
 #include "ui/composer/uploads.h"
 #include "ui/forum/feed.h"
@@ -112,6 +113,22 @@ TEST_CASE_FIXTURE(Forum, "what the gateway tells of posts counts more than answe
   CHECK(listed(ben) == Names{RULES, LOAF, KNIFE});
   CHECK(ben.shows("It rose."));
   CHECK(ben.shows("I have room for exactly one."));
+}
+
+TEST_CASE_FIXTURE(Forum, "a reaction that is told after the answer that holds it counts once on a card") {
+  ::testing::SignedIn ben{server, "ben"};
+  const Snowflake post = add_post("Salt").id;
+  server.settle();
+  server.gateway.hold(true);
+  server.ask("ana", "PUT", fmt::format("/channels/{0}/messages/{0}/reactions/%F0%9F%90%99/@me", post.value));
+  open(ben);
+  server.gateway.hold(false);
+  server.settle();
+  ben.shows("");
+  const Message* first = store::message(ben.app.store(), post, post);
+  REQUIRE(first);
+  REQUIRE(first->reactions.size() == 1);
+  CHECK(first->reactions[0].count == 1);
 }
 
 TEST_CASE_FIXTURE(Forum, "a post counts the replies that arrive") {
