@@ -1,6 +1,7 @@
 #include "app/messages/outbox.h"
 
 #include <algorithm>
+#include <map>
 #include <set>
 #include <utility>
 
@@ -26,7 +27,7 @@ struct Withdrawn {
 };
 
 struct Unshown {
-  std::set<std::string> nonces;
+  std::map<std::string, bool, std::less<>> are_on_their_way;  // by nonce; false: refused
 };
 
 // Its id is its nonce, which is shaped like one of that moment.
@@ -86,11 +87,13 @@ void post(App& app, OutgoingMessage message) {
 }
 
 void post_unshown(App& app, OutgoingMessage message) {
-  app.state<Unshown>().nonces.insert(message.nonce);
+  app.state<Unshown>().are_on_their_way[message.nonce] = true;
   send_command(app.link(), commands::SendMessage{std::move(message)});
 }
 
 void post_again(App& app, OutgoingMessage message) {
+  auto& unshown = app.state<Unshown>().are_on_their_way;
+  if (unshown.contains(message.nonce)) return post_unshown(app, std::move(message));
   auto& all = draft(app, message.channel_id).sent;
   const auto sent =
       std::ranges::find_if(all, [&](const SentMessage& each) { return each.message.nonce == message.nonce; });
@@ -111,7 +114,7 @@ void post_edit(App& app, Snowflake channel, Snowflake id) {
 void message_arrived(App& app, Snowflake channel, std::string_view nonce, Snowflake message) {
   if (message.value && app.state<Withdrawn>().nonces.erase(std::string(nonce)))
     send_command(app.link(), commands::DeleteMessage{channel, message});
-  app.state<Unshown>().nonces.erase(std::string(nonce));
+  app.state<Unshown>().are_on_their_way.erase(std::string(nonce));
   forget_sent(app, nonce);
   const auto copy = discord::model::id_from(nonce);
   const bool is_known = message.value;  // else the answer couldn't be read, and the list tells it later
@@ -119,7 +122,9 @@ void message_arrived(App& app, Snowflake channel, std::string_view nonce, Snowfl
 }
 
 bool message_refused(App& app, std::string_view nonce) {
-  bool is_known = app.state<Unshown>().nonces.erase(std::string(nonce)) > 0;
+  auto& unshown = app.state<Unshown>().are_on_their_way;
+  const auto known = unshown.find(nonce);
+  bool is_known = known != unshown.end() && std::exchange(known->second, false);
   for_each_draft(app, [&](Snowflake channel, Draft& draft) {
     for (SentMessage& sent : draft.sent) {
       if (sent.message.nonce != nonce) continue;
@@ -165,7 +170,7 @@ void show_sent(App& app, Snowflake channel) {
 }
 
 bool is_sending(App& app) {
-  bool is_any = !app.state<Unshown>().nonces.empty();
+  bool is_any = std::ranges::any_of(app.state<Unshown>().are_on_their_way, &std::pair<const std::string, bool>::second);
   for_each_draft(app, [&](Snowflake, Draft& draft) {
     is_any |= std::ranges::any_of(draft.sent, [](const auto& sent) { return sent.state != SentMessage::Failed; });
     is_any |= std::ranges::any_of(draft.edits, [](const auto& edit) { return edit.second.is_saving(); });

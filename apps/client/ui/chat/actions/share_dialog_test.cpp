@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "app/messages/outbox.h"
 #include "backend/commands/messages.h"
 #include "store/messages.h"
 #include "testing/client.h"
@@ -58,6 +59,18 @@ TEST_CASE("a message that can't be forwarded is told") {
   server.fault("/channels/", {.status = 403, .message = "No", .method = "POST"});
   ana.click("Send");
   CHECK(ana.shows("Message failed to send: Discord returned 403: No"));
+}
+
+TEST_CASE("a forwarded message goes on once its captcha is solved") {
+  testing::Client client;
+  const app::OutgoingMessage message{.channel_id = {12}, .nonce = "5"};
+  app::post_unshown(client.app, message);
+  CHECK(app::is_sending(client.app));
+  CHECK(app::message_refused(client.app, "5"));
+  CHECK_FALSE(app::is_sending(client.app));
+  client.forget_sent();
+  app::post_again(client.app, message);
+  CHECK(client.has_sent<SendMessage>());
 }
 
 TEST_CASE("the message that is forwarded gives no spoiler away") {
