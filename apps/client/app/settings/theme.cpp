@@ -45,6 +45,7 @@ struct ThemeName {
 constexpr ThemeName THEME_NAMES[]{{LIGHT, "light"}, {"ash", "darker"}, {DARK, "dark"}, {"onyx", "midnight"}};
 
 // Keeps what the account's theme was when this machine last heard of it: a pick of another device differs from that.
+// Empty after a pick of its own, which the service may call otherwise.
 std::filesystem::path heard_theme_file(App& app) {
   const auto folder = app.store()->me ? data_folders::of_account(app.store()->me->id) : std::filesystem::path();
   return folder.empty() ? folder : folder / "theme";
@@ -53,7 +54,7 @@ std::filesystem::path heard_theme_file(App& app) {
 void save_to_account(App& app, std::string_view theme) {
   const auto name = std::ranges::find(THEME_NAMES, theme, &ThemeName::here);
   if (name == std::end(THEME_NAMES)) return;
-  files::replace(heard_theme_file(app), name->at_the_service);
+  files::replace(heard_theme_file(app), "");
   write_setting(app, "theme", name->at_the_service);
 }
 
@@ -143,13 +144,13 @@ void pick_base_theme(App& app, std::string_view name) {
 
 void hear_account_theme(App& app, std::string_view theme) {
   const std::filesystem::path file = heard_theme_file(app);
-  const std::optional<std::string> before = files::read(file);
+  const std::string before = files::read(file).value_or("");
   if (theme.empty() || before == theme) return;
   files::replace(file, theme);
   auto& appearance = app.state<prefs::Appearance>();
   const auto name = std::ranges::find(THEME_NAMES, theme, &ThemeName::at_the_service);
   const bool is_wanted = appearance.sync_theme && !appearance.theme_follow_device;
-  if (!before || !is_wanted || name == std::end(THEME_NAMES) || name->here == base_theme(app)) return;
+  if (before.empty() || !is_wanted || name == std::end(THEME_NAMES) || name->here == base_theme(app)) return;
   if (name->here != LIGHT) appearance.theme_dark = name->here;
   set_base_theme(app, name->here);
   prefs::save(app);
