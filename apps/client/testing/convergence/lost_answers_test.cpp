@@ -108,16 +108,21 @@ TEST_CASE_FIXTURE(Losses, "a setting that was carried out stays, though no answe
 }
 
 TEST_CASE_FIXTURE(Losses, "what may be repeated isn't called failed when an answer is lost") {
-  const discord::model::Snowflake message = store::history(ana.app.store(), GENERAL)->messages.back().id;
+  const discord::model::Snowflake message = store::history(ana.app.store(), GENERAL)->messages.back().id,
+                                  mine = store::history(ana.app.store(), GENERAL)->messages.front().id;
   lose("/", Fate::LostAnswer);
   app::add_reaction(ana.app, GENERAL, message, {.name = "🐙"});
   app::set_status(ana.app, "dnd");
   app::block_user(ana.app, server.person("dan").id);
+  app::start_edit(ana.app, GENERAL, mine);
+  app::draft(ana.app, GENERAL).edits.at(mine).text = "Sit down.";
+  app::save_edit(ana.app, GENERAL, mine);
   pass(2s);
   server.weather = {};
   pass(10s);
   CHECK(errors() == 0);
   CHECK(store::relationship_type(ana.app.store(), server.person("dan").id) == store::RelationshipType::Blocked);
+  CHECK(store::message(ana.app.store(), GENERAL, mine)->content == "Sit down.");
   app::delete_message(ana.app, GENERAL, message);
   lose("/channels/", Fate::LostAnswer);
   pass(2s);
