@@ -19,6 +19,7 @@ struct AccountDocument {
   json::Value settings;
   uint64_t writes = 0;
   bool is_outdated = false;
+  std::optional<uint64_t> failed;  // load_errors_forgotten() when it couldn't be renewed
   std::optional<base::Error> error;
 };
 
@@ -36,10 +37,13 @@ void apply_sticker_animation(App& app) {
 
 void account_document_changed(App& app) {
   app.state<AccountDocument>().is_outdated = true;
+  app.state<AccountDocument>().failed.reset();
 }
 
 void renew_account_document(App& app, toolkit::Context&) {
-  if (app.state<AccountDocument>().is_outdated && !has_unanswered_changes(app)) load_account_document(app);
+  const auto& document = app.state<AccountDocument>();
+  const bool waits = document.failed == load_errors_forgotten(app) || has_unanswered_changes(app);
+  if (document.is_outdated && !waits) load_account_document(app);
 }
 
 void load_account_document(App& app) {
@@ -51,13 +55,17 @@ void load_account_document(App& app) {
     auto& document = app.state<AccountDocument>();
     if (!answer || answer->kind() != json::Kind::Object) {
       document.error = base::Error{answer ? "the answer can't be read" : answer.error().text};
+      document.is_outdated = true;
+      document.failed = load_errors_forgotten(app);
       return;
     }
     const bool may_be_older = has_account_document(app) && has_unanswered_changes(app);
     if (document.writes != writes || may_be_older) return account_document_changed(app);
+    std::optional<std::string> theme_before;
+    if (has_account_document(app)) theme_before = document.settings["theme"].text();
     document.settings = std::move(*answer);
     apply_sticker_animation(app);
-    hear_account_theme(app, document.settings["theme"].text());
+    hear_account_theme(app, theme_before, document.settings["theme"].text());
   });
 }
 

@@ -45,7 +45,7 @@ struct ThemeName {
 constexpr ThemeName THEME_NAMES[]{{LIGHT, "light"}, {"ash", "darker"}, {DARK, "dark"}, {"onyx", "midnight"}};
 
 // Keeps what the account's theme was when this machine last heard of it: a pick of another device differs from that.
-// Empty after a pick of its own, which the service may call otherwise.
+// Empty after a pick of its own, until the service has told it: one that knows no shades of dark calls them all "dark".
 std::filesystem::path heard_theme_file(App& app) {
   const auto folder = app.store()->me ? data_folders::of_account(app.store()->me->id) : std::filesystem::path();
   return folder.empty() ? folder : folder / "theme";
@@ -142,15 +142,19 @@ void pick_base_theme(App& app, std::string_view name) {
   if (appearance.sync_theme && !app.state<Session>().demo) save_to_account(app, name);
 }
 
-void hear_account_theme(App& app, std::string_view theme) {
+void hear_account_theme(App& app, const std::optional<std::string>& before, std::string_view theme) {
   const std::filesystem::path file = heard_theme_file(app);
-  const std::string before = files::read(file).value_or("");
-  if (theme.empty() || before == theme) return;
+  const std::string heard = files::read(file).value_or("");
+  if (theme.empty() || heard == theme) return;
   files::replace(file, theme);
+  const std::string& known = before ? *before : heard;
+  const bool is_renamed = heard.empty() && theme == DARK && (known == "darker" || known == "midnight");
+  if (known == theme || is_renamed || (!before && heard.empty())) return;
+
   auto& appearance = app.state<prefs::Appearance>();
   const auto name = std::ranges::find(THEME_NAMES, theme, &ThemeName::at_the_service);
   const bool is_wanted = appearance.sync_theme && !appearance.theme_follow_device;
-  if (before.empty() || !is_wanted || name == std::end(THEME_NAMES) || name->here == base_theme(app)) return;
+  if (!is_wanted || name == std::end(THEME_NAMES) || name->here == base_theme(app)) return;
   if (name->here != LIGHT) appearance.theme_dark = name->here;
   set_base_theme(app, name->here);
   prefs::save(app);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <string>
 #include <string_view>
 
 #include "discord/settings_proto/user_settings.h"
@@ -26,7 +27,8 @@ std::optional<palette::Gradient> account_gradient(App&);
 
 std::string_view base_theme(App&);                  // "light", "ash", "dark" or "onyx", which all else tints
 void pick_base_theme(App&, std::string_view name);  // ends the colour theme; kept, and told to the account if wanted
-void hear_account_theme(App&, std::string_view theme);  // takes it over if another device picked it since
+// Takes the theme over if another device picked it since. `before` is the account's as this run knew it; none: not yet.
+void hear_account_theme(App&, const std::optional<std::string>& before, std::string_view theme);
 void follow_system_theme(App&, toolkit::Context&);
 
 }

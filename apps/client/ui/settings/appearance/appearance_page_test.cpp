@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "app/requests.h"
 #include "app/settings/account_document.h"
 #include "app/settings/spoiler_mode.h"
 #include "app/wishes/settings.h"
@@ -68,6 +69,34 @@ TEST_CASE_FIXTURE(AppearancePage, "appearance: what another device of the accoun
   ana.click("Save the theme to my account");
   change_elsewhere("theme", "light");
   CHECK(palette::current() == palette::for_theme("onyx"));
+  ana.click("Save the theme to my account");
+
+  // The other device picks before this one has read how its own pick is kept.
+  server.fault("/users/@me/settings", {.status = 502, .method = "GET"});
+  ana.click("Dark");
+  server.settle();
+  change_elsewhere("theme", "darker");
+  CHECK(palette::current() == palette::for_theme("ash"));
+
+  // A service that knows only "dark" doesn't take back a shade of it.
+  server.fault("/users/@me/settings", {.status = 502, .method = "GET"});
+  ana.click("Onyx");
+  server.settle();
+  change_elsewhere("theme", "dark");
+  CHECK(palette::current() == palette::for_theme("onyx"));
+
+  server.fault("/users/@me/settings", {.status = 502, .method = "GET"});
+  change_elsewhere("render_embeds", true);
+  CHECK_FALSE(app::read_bool_setting(ana.app, "render_embeds", false));
+  app::forget_load_errors(ana.app);  // the gateway is back
+  server.settle();
+  CHECK(app::read_bool_setting(ana.app, "render_embeds", false));
+}
+
+TEST_CASE_FIXTURE(AppearancePage, "appearance: the first theme that any device saves to the account shows here, too") {
+  server.ask("ana", "PATCH", "/users/@me/settings", json::object({{"theme", "light"}}));
+  server.settle();
+  CHECK(palette::current() == palette::for_theme("light"));
 }
 
 TEST_CASE_FIXTURE(AppearancePage, "appearance: a setting that the service refuses is taken back") {
