@@ -200,6 +200,20 @@ TEST_CASE("call: who was moved while the network was away doesn't go back") {
   CHECK(me.sent<commands::UpdateVoiceState>().channel == PORCH);
 }
 
+TEST_CASE("call: who went on with another device while the network was away isn't pulled back") {
+  Caller me;
+  me.connect();
+  me.report(voice::Ended{Failure{"timed out"}});
+  me.hear_state(ME, HANGOUT, object({{"session_id", "phone"}}));
+  CHECK(me.toasts() == "You joined voice on another device.");
+  CHECK_FALSE(current(me.app));
+
+  join_voice(me.app, HANGOUT);
+  me.hear_state(ME, HANGOUT, object({{"session_id", "phone"}}));  // told before our join arrived there
+  me.get_through();
+  CHECK(is_connected(me.app));
+}
+
 TEST_CASE("call: while the gateway is away no try is spent, and when it is back the call begins anew") {
   Caller me;
   me.connect();
