@@ -261,6 +261,14 @@ TEST_CASE("message list: a jump brings its message into the middle") {
   const auto place = list.place_of("message 1010");
   REQUIRE(place);
   CHECK(*place == doctest::Approx(400).epsilon(0.1));
+
+  const Snowflake high = page(1020).front().id;
+  for (int i = 0; i < 60; ++i) store::edit_message(list.client.app.store(), CHANNEL, high)->content += "\nand more";
+  for (int jump = 0; jump < 2; ++jump) {  // at the second one its height is known
+    list.client.app.state<app::ListOrders>().jump = high;
+    list.frames(2);
+    CHECK(list.place_of("message 1020"));  // the start of one that is higher than the view
+  }
 }
 
 TEST_CASE("message list: one comes back to where one read") {

@@ -19,9 +19,10 @@ bool is_in(const RowHeights& rows, Snowflake message) {
   return row < rows.size() && rows.message(row) == message;
 }
 
+// Into the middle of the view; of a message that is higher, the start.
 void jump(App& app, ListPlace& place, const RowHeights& rows, Snowflake message, float view_height) {
   const float height = rows.height(rows.find(message));
-  place.anchor.hold(message, std::round((height - view_height) / 2));
+  place.anchor.hold(message, std::min(0.f, std::round((height - view_height) / 2)));
   place.highlight = {message, app.ctx().input().time};
   place.restore.reset();
 }
