@@ -63,8 +63,13 @@ void tell_first_message(Index& index, Snowflake post) {
   index.told.tell(index.told.first_messages, post);
 }
 
-// What the client alone knows of a message outlives its new text.
+// What the client alone knows of a message outlives its new text. So does an edit that is newer than the message: on a
+// slow gateway a message arrives after the answer to its edit.
 void keep_marks(Message& fresh, Message& known) {
+  if (fresh.edited_timestamp < known.edited_timestamp) {
+    fresh.content = std::move(known.content);
+    fresh.edited_timestamp = std::move(known.edited_timestamp);
+  }
   fresh.deleted = known.deleted;
   fresh.deleted_overlay = known.deleted_overlay;
   fresh.show_edits_inline = known.show_edits_inline;

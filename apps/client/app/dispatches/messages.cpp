@@ -25,6 +25,13 @@ void first_message_updated(App& app, json::Reader& data) {
   if (read_leniently(data, message) && message.author.id.value) store::apply_first_message(app.store(), message);
 }
 
+// Of two edits in a row the first may be told after the answer to the second.
+bool is_outdated(App& app, Snowflake channel, Snowflake id, json::Reader& update) {
+  const Message* known = store::message(app.store(), channel, id);
+  const auto edited = update.get<std::string>("edited_timestamp");
+  return known && !edited.empty() && edited < known->edited_timestamp;
+}
+
 }
 
 void message_created(App& app, json::Reader& data) {
@@ -54,6 +61,7 @@ void message_created(App& app, json::Reader& data) {
 
 void message_updated(App& app, json::Reader& data) {
   const auto channel = data.get<Snowflake>("channel_id"), id = data.get<Snowflake>("id");
+  if (is_outdated(app, channel, id, data)) return;
   update_copies(app, id, data);
   const Message* old = store::edit_message(app.store(), channel, id);
   if (!old && id == channel) return first_message_updated(app, data);

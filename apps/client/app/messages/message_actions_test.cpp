@@ -1,5 +1,7 @@
 #include <doctest/doctest.h>
+#include <fmt/format.h>
 
+#include "app/dispatches/messages.h"
 #include "app/messages/chat_orders.h"
 #include "app/messages/drafts.h"
 #include "app/messages/message_actions.h"
@@ -12,6 +14,7 @@
 #include "backend/commands/relationships.h"
 #include "backend/commands/requests.h"
 #include "backend/events/requests.h"
+#include "base/json/reader.h"
 #include "store/messages.h"
 #include "testing/client.h"
 #include "testing/signed_in.h"
@@ -83,6 +86,27 @@ TEST_CASE("an edit that the service refuses is back in the editor, and can be sa
   ana.key(Key::ArrowUp);
   ana.key(Key::Enter);
   CHECK(messages.back()["content"].text() == "Only crumbs, sorry");
+}
+
+TEST_CASE("a newer edit stays though a slow gateway tells of earlier states after it") {
+  testing::Client client;
+  client.open_channel(DEV);
+  const Snowflake id = newest(client.app, DEV).id;
+  const auto& message = newest(client.app, DEV);
+  const auto state = [&](std::string_view text, std::string_view edited) {
+    return fmt::format(R"({{"id": "{}", "channel_id": "{}", "author": {{"id": "{}"}}, "content": "{}",
+                            "timestamp": "{}", "edited_timestamp": {}}})",
+                       id.value, DEV.value, message.author.id.value, text, message.timestamp, edited);
+  };
+  const auto tell = [](auto dispatch, app::App& app, const std::string& text) {
+    json::Reader reader = json::lenient(text);
+    dispatch(app, reader);
+  };
+  tell(app::message_updated, client.app, state("second", R"("2027-01-01T12:00:02+00:00")"));
+  tell(app::message_created, client.app, state("first", "null"));
+  CHECK(newest(client.app, DEV).content == "second");
+  tell(app::message_updated, client.app, state("slip", R"("2027-01-01T12:00:01+00:00")"));
+  CHECK(newest(client.app, DEV).content == "second");
 }
 
 TEST_CASE("a vote that the service refuses is taken back") {
