@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <set>
 #include <utility>
 
 #include "backend/commands/requests.h"
@@ -19,6 +20,7 @@ using discord::model::Snowflake;
 // Those without an answer. What the user has changed since is something else.
 struct Tries {
   std::map<std::pair<std::string, std::string>, Snowflake> newest_before;  // by path and body
+  std::set<Snowflake> found;  // each was made by one of them: the next of that name isn't it
 };
 
 std::pair<std::string, std::string> subject_of(const routes::Call& call) {
@@ -48,13 +50,17 @@ struct Creation {
 };
 
 std::optional<json::Value> find_made(App& app, const Creation& creation) {
+  const auto& found = app.state<Tries>().found;
   for (const Created& one : creation.list(app))
-    if (creation.newest_before < one.id && one.name == creation.name) return json::object({{"id", one.id}});
+    if (creation.newest_before < one.id && one.name == creation.name && !found.contains(one.id))
+      return json::object({{"id", one.id}});
   return {};
 }
 
 void finish(App& app, const Creation& creation, ApiResult<json::Value> outcome) {
   if (outcome || is_refused(outcome.error())) app.state<Tries>().newest_before.erase(creation.subject);
+  if (const auto made = outcome ? discord::model::id_from((*outcome)["id"]) : std::nullopt)
+    app.state<Tries>().found.insert(*made);
   creation.answered(app, std::move(outcome));
 }
 

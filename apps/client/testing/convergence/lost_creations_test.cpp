@@ -2,8 +2,10 @@
 
 #include <doctest/doctest.h>
 
+#include "app/creations.h"
 #include "app/navigation.h"
 #include "app/toasts.h"
+#include "discord/routes/channels.h"
 #include "store/channels.h"
 #include "store/messages.h"
 #include "store/scheduled_events.h"
@@ -136,4 +138,21 @@ TEST_CASE_FIXTURE(Maker, "a failure is told to whoever is cut off for long, and 
   pass(3s);
   CHECK(threads(QUESTIONS) == 1);
   CHECK(app::place(ana.app).channel != QUESTIONS);
+}
+
+TEST_CASE_FIXTURE(Maker, "another thread of the same name isn't taken for the one that failed") {
+  const auto create = [&](bool is_private) {
+    app::create(ana.app, discord::routes::create_thread(GENERAL, "Rice", is_private), "Rice", app::threads_in(GENERAL),
+                [](app::App&, const auto&) {});
+    pass(25s);
+  };
+  server.weather = [](const Seen& request) {
+    return request.path == "/channels/111/threads" ? Fate::LostRequest : Fate::Fine;
+  };
+  create(true);
+  CHECK(threads(GENERAL) == 0);
+  server.weather = {};
+  create(false);
+  create(true);
+  CHECK(threads(GENERAL) == 2);
 }
