@@ -127,7 +127,10 @@ void draw_dm_list(App& app, Ui& ui) {
 void close_dm(App& app, Snowflake channel) {
   const app::Place& place = app::place(app);
   const bool was_open = !place.home && place.channel == channel;
-  app::request(app, routes::close_conversation(channel), "Couldn't close the conversation: {e}");
+  // Sent once: repeated later, it would hide what the other one has written meanwhile.
+  app::request(app, routes::close_conversation(channel), [](App& app, const ApiResult<void>& answer) {
+    app::failed(app, answer, "Couldn't close the conversation: {e}");
+  });
   app::forget_channel(app, channel);
   if (was_open) app::open_home_page(app, app::HomePage::Friends);
 }
