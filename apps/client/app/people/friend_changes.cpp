@@ -1,13 +1,16 @@
 #include "app/people/friend_changes.h"
 
+#include <algorithm>
 #include <unordered_set>
 
 #include "app/requests.h"
 #include "app/toasts.h"
 #include "backend/commands/relationships.h"
 #include "backend/link.h"
+#include "base/text/characters.h"
 #include "discord/routes/relationships.h"
 #include "store/relationships.h"
+#include "store/users.h"
 
 namespace app {
 namespace {
@@ -16,6 +19,10 @@ struct UnderWay {
   std::unordered_set<Snowflake> users;
   std::unordered_set<std::string> names;  // asked by username
 };
+
+bool is_asked(const store::Relationship& known) {
+  return known.type == store::RelationshipType::Friend || known.type == store::RelationshipType::Outgoing;
+}
 
 }
 
@@ -33,6 +40,8 @@ bool is_changing_friendship(App& app, Snowflake user) {
 
 void friend_change_done(App& app, const events::FriendChangeDone& event) {
   app.state<UnderWay>().users.erase(event.user);
+  const store::Relationship* known = store::relationship(app.store(), event.user);
+  if (event.unanswered && !(known && is_asked(*known))) toast_error(app, *event.unanswered);
 }
 
 void request_friend(App& app, const std::string& name, std::optional<CaptchaAnswer> answer) {
@@ -48,14 +57,19 @@ void friend_request_given_up(App& app, const std::string& name) {
   app.state<UnderWay>().names.erase(name);
 }
 
+bool has_arrived(App& app, const events::FriendRequestSent& request) {
+  const std::string username = text::lower(request.name.substr(0, request.name.find('#')));
+  return !request.error || std::ranges::any_of(app.store()->relationships, [&](const auto& known) {
+    const store::User* user = store::user(app.store(), known.first);
+    return user && user->username == username && is_asked(known.second);
+  });
+}
+
 void friend_request_sent(App& app, const events::FriendRequestSent& event) {
-  auto& names = app.state<UnderWay>().names;
-  if (!event.name) {
-    names.clear();  // the error doesn't say whose it is
-    return toast_error(app, i18n::translate_format("Hm, didn't work: {e}", {{"e", event.name.error().text}}));
-  }
-  names.erase(*event.name);
-  toast(app, i18n::translate_format("Success! Your friend request to {name} was sent.", {{"name", *event.name}}));
+  app.state<UnderWay>().names.erase(event.name);
+  if (!has_arrived(app, event))
+    return toast_error(app, i18n::translate_format("Hm, didn't work: {e}", {{"e", event.error->text}}));
+  toast(app, i18n::translate_format("Success! Your friend request to {name} was sent.", {{"name", event.name}}));
 }
 
 void block_user(App& app, Snowflake user) {

@@ -24,6 +24,7 @@ void request_friend(App&, const std::string& name, std::optional<CaptchaAnswer> 
 bool is_requesting_friend(App&, const std::string& name);
 void friend_request_given_up(App&, const std::string& name);
 void friend_request_sent(App&, const events::FriendRequestSent&);
+bool has_arrived(App&, const events::FriendRequestSent&);  // also when its answer was lost
 
 void block_user(App&, Snowflake user);
 void unblock_user(App&, Snowflake user);

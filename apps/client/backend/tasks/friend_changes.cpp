@@ -78,6 +78,12 @@ net::Task<ApiResult<void>> perform(const FriendChange& change, std::string locat
   return end_relationship(change.session, user, std::move(location));
 }
 
+std::string failure_text(const FriendChange& change, const ApiError& error) {
+  const bool accepts = std::holds_alternative<AcceptFriendRequest>(change.what);
+  const char* text = accepts ? "Couldn't accept the friend request: {error}" : "Couldn't update friend: {error}";
+  return i18n::translate_format(text, {{"error", error.text}});
+}
+
 void toast(const FriendChange& change, const char* english, std::string_view error) {
   change.session->events.send(events::ErrorToast{i18n::translate_format(english, {{"error", error}})});
 }
@@ -105,8 +111,7 @@ const char* report(const FriendChange& change, const ApiError& error) {
     change.session->events.send(events::FriendRequestCaptcha{user, accepts, *error.captcha});
     return WANTS_CAPTCHA;
   }
-  toast(change, accepts ? "Couldn't accept the friend request: {error}" : "Couldn't update friend: {error}",
-        error.text);
+  change.session->events.send(events::ErrorToast{failure_text(change, error)});
   const bool is_refused = error.status == 401 || error.status == 403 || error.code == error_code::ACCOUNT_UNVERIFIED;
   return is_refused ? REFUSED : nullptr;
 }
@@ -163,8 +168,15 @@ net::Task<> friend_change_worker(FriendQueue queue) {
     const uint64_t rate_limits = discord::http::rate_limit_answers();
     const auto answer = co_await perform(change, location);
     pace.finished(discord::http::rate_limit_answers() != rate_limits);
-    const char* stop = answer ? nullptr : report(change, answer.error());
-    change.session->events.send(events::FriendChangeDone{user_of(change)});
+    events::FriendChangeDone done{user_of(change)};
+    const char* stop = nullptr;
+    if (!answer && answer.error().leaves_open()) {
+      done.unanswered = failure_text(change, answer.error());
+      co_await catch_up(change.session, LONGEST_DOUBT);
+    } else if (!answer) {
+      stop = report(change, answer.error());
+    }
+    change.session->events.send(std::move(done));
     if (stop) drop_waiting(queue, change.session->events, stop);
   }
 }

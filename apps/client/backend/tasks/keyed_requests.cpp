@@ -87,9 +87,7 @@ net::Task<> http_request_with_reason_task(TaskContext session, commands::HttpReq
 }
 
 net::Task<> catch_up_task(TaskContext session, commands::CatchUp command) {
-  net::Queue<bool> told;
-  session->gateway.when_caught_up([told]() mutable { told.push(true); });
-  co_await net::within(command.longest, told.pop());
+  co_await catch_up(session, command.longest);
   answer(*session, command.key, Value());
 }
 

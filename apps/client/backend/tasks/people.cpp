@@ -69,11 +69,12 @@ net::Task<> send_friend_request_task(TaskContext session, commands::SendFriendRe
   if (answer) co_return session->events.send(events::FriendRequestSent{std::move(friend_request.name)});
 
   const discord::http::ApiError& error = answer.error();
+  if (error.leaves_open()) co_await catch_up(session, LONGEST_DOUBT);
   if (error.captcha && !friend_request.answer)
     co_return session->events.send(events::FriendRequestByNameCaptcha{friend_request.name, *error.captcha});
   const std::string text =
       error.captcha ? std::string(i18n::translate("Discord didn't accept the captcha. Try again.")) : error.text;
-  session->events.send(events::FriendRequestSent{std::unexpected(base::Error{text})});
+  session->events.send(events::FriendRequestSent{std::move(friend_request.name), base::Error{text}});
 }
 
 net::Task<> set_user_ignored_task(TaskContext session, commands::SetIgnored ignore) {

@@ -29,6 +29,12 @@ net::Task<bool> Repetition::follows(ApiError error) {
   co_return true;
 }
 
+net::Task<> catch_up(TaskContext session, std::chrono::seconds longest) {
+  net::Queue<bool> told;
+  session->gateway.when_caught_up([told]() mutable { told.push(true); });
+  co_await net::within(longest, told.pop());
+}
+
 net::Task<ApiResult<std::string>> carry_out(TaskContext session, discord::http::Request request) {
   request.time_limit = 10s;
   const auto turn = co_await session->changing[request.path].take();

@@ -20,6 +20,11 @@ class Repetition {
   std::chrono::milliseconds pause_{250};
 };
 
+constexpr std::chrono::seconds LONGEST_DOUBT{20};  // until what was sent without an answer counts as failed
+
+// Returns once the gateway has told of all that there is by now, or after that time.
+net::Task<> catch_up(TaskContext, std::chrono::seconds longest);
+
 // For a request that says how something shall be, so that it may be repeated. Those of one path go in their order.
 net::Task<ApiResult<std::string>> carry_out(TaskContext, discord::http::Request);
 

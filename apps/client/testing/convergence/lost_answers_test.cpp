@@ -132,6 +132,27 @@ TEST_CASE_FIXTURE(Losses, "what may be repeated isn't called failed when an answ
   CHECK_FALSE(store::message(ana.app.store(), GENERAL, message));
 }
 
+TEST_CASE_FIXTURE(Losses, "a friend request that arrived isn't called failed") {
+  const auto dan = server.person("dan").id;
+  store::RelationshipType wanted = store::RelationshipType::Outgoing;
+  lose("/users/@me/relationships", Fate::LostAnswer);
+  SUBCASE("by name") {
+    app::request_friend(ana.app, "dan");
+  }
+  SUBCASE("from a profile") {
+    app::change_friendship(ana.app, dan, true, "User Profile");
+  }
+  SUBCASE("and neither is one that didn't arrive called sent") {
+    lose("/users/@me/relationships", Fate::LostRequest);
+    wanted = store::RelationshipType::None;
+    app::request_friend(ana.app, "dan");
+    app::change_friendship(ana.app, dan, true, "User Profile");
+  }
+  for (int seconds = 0; seconds < 30 && errors() == 0; ++seconds) pass(1s);
+  CHECK(store::relationship_type(ana.app.store(), dan) == wanted);
+  CHECK((errors() == 0) == (wanted != store::RelationshipType::None));
+}
+
 TEST_CASE_FIXTURE(Losses, "a message that arrived isn't called failed, however its answer was lost") {
   const auto& sent = app::draft(ana.app, GENERAL).sent;
   SUBCASE("just before the machine went to sleep") {

@@ -103,7 +103,7 @@ void draw_add_friend(App& app, Ui& ui) {
 
 void request_by_name_sent(App& app, const events::FriendRequestSent& event) {
   std::string& name = app.state<NewFriend>().name;
-  if (text::trim(name) == event.name) name.clear();  // else the next one is being typed
+  if (text::trim(name) == event.name && app::has_arrived(app, event)) name.clear();  // else the next one is being typed
 }
 
 }
