@@ -47,6 +47,7 @@ struct Creation {
   ListCreated list;
   Answered answered;
   Snowflake newest_before;
+  backend::Errand errand;
 };
 
 std::optional<json::Value> find_made(App& app, const Creation& creation) {
@@ -85,7 +86,7 @@ void take_answer(App& app, const Creation& creation, ApiResult<json::Value>&& an
 }
 
 void create(App& app, const routes::Call& call, std::string name, ListCreated list, Answered answered) {
-  Creation creation{subject_of(call), std::move(name), std::move(list), std::move(answered), {}};
+  Creation creation{subject_of(call), std::move(name), std::move(list), std::move(answered), {}, app.link().errand()};
   const auto [earlier, is_first] =
       app.state<Tries>().newest_before.try_emplace(creation.subject, newest(creation.list(app)));
   creation.newest_before = earlier->second;

@@ -103,6 +103,14 @@ std::optional<base::Parcel> Link::take(uint64_t session) {
   return pipe_->next_event(session);
 }
 
+Errand Link::errand() {
+  return pipe_->errand();
+}
+
+bool Link::has_errands() const {
+  return pipe_->has_errands();
+}
+
 void Link::on_redraw(std::function<void(std::chrono::milliseconds)> ask) {
   pipe_->on_redraw(std::move(ask));
 }
@@ -112,6 +120,10 @@ EventSender::EventSender(std::shared_ptr<ThreadPipe> pipe, uint64_t session)
 
 EventSender EventSender::for_session(uint64_t session) const {
   return EventSender(pipe_, session);
+}
+
+Errand EventSender::errand() const {
+  return pipe_->errand();
 }
 
 void EventSender::post(base::Parcel event, Redraw redraw) const {

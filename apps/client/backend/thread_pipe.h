@@ -8,6 +8,7 @@
 #include <mutex>
 #include <optional>
 
+#include "backend/link.h"
 #include "base/parcel.h"
 
 namespace backend {
@@ -28,6 +29,9 @@ class ThreadPipe {
   void send_event(uint64_t session, base::Parcel);
   std::optional<base::Parcel> next_event(uint64_t session);
 
+  Errand errand() const { return errands_; }
+  bool has_errands() const { return errands_.use_count() > 1; }
+
   void on_redraw(std::function<void(std::chrono::milliseconds)>);
   void ask_for_redraw(std::chrono::milliseconds delay);
   std::chrono::milliseconds pace();  // until the next frame for what may share one
@@ -42,6 +46,7 @@ class ThreadPipe {
   std::shared_ptr<const Receiver> receiver_;
   std::mutex events_lock_;
   std::deque<Event> events_;
+  const Errand errands_ = std::make_shared<char>();
   std::mutex redraw_lock_;
   std::chrono::steady_clock::time_point paced_frame_;  // the latest that was asked for
   std::shared_ptr<const std::function<void(std::chrono::milliseconds)>> redraw_;

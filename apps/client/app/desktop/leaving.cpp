@@ -8,6 +8,7 @@
 #include "app/messages/drafts.h"
 #include "app/messages/outbox.h"
 #include "app/unanswered_changes.h"
+#include "backend/link.h"
 #include "toolkit/context.h"
 
 namespace app {
@@ -28,7 +29,8 @@ void end(App& app) {
 
 Losses losses(App& app) {
   if (app.state<Session>().demo) return {};
-  Losses lost{.messages = is_sending(app), .changes = has_unanswered_changes(app), .drafts = !keep_drafts_now(app)};
+  Losses lost{.messages = is_sending(app), .drafts = !keep_drafts_now(app)};
+  lost.changes = has_unanswered_changes(app) || (app.link().has_errands() && !lost.messages);
   for_each_draft(app, [&](Snowflake, const Draft& draft) {
     lost.files |= !draft.files.empty() || std::ranges::any_of(draft.sent, has_failed_with_files);
   });

@@ -8,7 +8,7 @@ namespace app {
 
 struct Losses {
   bool messages = false;  // on their way
-  bool changes = false;   // the same, of settings and the like
+  bool changes = false;   // the same: settings, reactions, what is deleted or created
   bool files = false;     // attached, not sent
   bool drafts = false;    // this machine has no place to keep them
   bool any() const { return messages || changes || files || drafts; }

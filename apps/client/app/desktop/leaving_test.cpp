@@ -2,10 +2,15 @@
 
 #include <doctest/doctest.h>
 
+#include "app/creations.h"
 #include "app/desktop/leaving.h"
 #include "app/desktop/window.h"
+#include "app/messages/message_actions.h"
+#include "app/people/friend_changes.h"
 #include "app/settings/server_notifications.h"
+#include "discord/routes/channels.h"
 #include "main/frame_steps.h"
+#include "store/messages.h"
 #include "testing/signed_in.h"
 
 namespace {
@@ -81,6 +86,30 @@ TEST_CASE_FIXTURE(Window, "leaving: a setting on its way is waited for, and isn'
     REQUIRE(ana.shows("Careful — you have unsaved changes!"));
     ana.click("Quit");
   }
+  CHECK_FALSE(close());
+}
+
+TEST_CASE_FIXTURE(Window, "leaving: whatever the user has asked for is waited for") {
+  using discord::testing::GENERAL;
+  const auto message = store::history(ana.app.store(), GENERAL)->messages.front().id;
+  server.fault("/", {.kind = Fault::Stall, .times = 1});
+  SUBCASE("a reaction") {
+    app::add_reaction(ana.app, GENERAL, message, {.name = "🐙"});
+  }
+  SUBCASE("a message that is deleted") {
+    app::delete_message(ana.app, GENERAL, message);
+  }
+  SUBCASE("a friendship that ends") {
+    app::change_friendship(ana.app, server.person("ben").id, false, "Friends");
+  }
+  SUBCASE("a new thread") {
+    app::create(ana.app, discord::routes::create_thread(GENERAL, "soup", false), "soup", app::threads_in(GENERAL),
+                [](app::App&, const auto&) {});
+  }
+  server.settle();
+  CHECK(close());
+  server.release();
+  server.settle();
   CHECK_FALSE(close());
 }
 

@@ -14,6 +14,7 @@ namespace backend {
 struct FriendChange {
   TaskContext session;
   std::variant<commands::UpdateFriend, commands::AcceptFriendRequest, commands::FriendCaptchaAnswer> what;
+  Errand errand = session->events.errand();
 };
 
 class FriendQueue {

@@ -63,6 +63,7 @@ net::Task<> load_message_request_previews_task(TaskContext session, commands::Fe
 }
 
 net::Task<> send_friend_request_task(TaskContext session, commands::SendFriendRequestByName friend_request) {
+  const Errand errand = session->events.errand();
   discord::http::Headers headers = discord::http::captcha_headers(friend_request.answer);
   headers.insert(headers.begin(), discord::http::context_properties_header("Add Friend"));
   const auto answer = co_await send(session->api, routes::add_friend_by_name(friend_request.name), std::move(headers));
