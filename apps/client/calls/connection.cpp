@@ -104,8 +104,8 @@ void reconnect_voice(App& app, VoiceCall& call, const std::string& reason) {
   golive::stop_all_streams(app);
 }
 
-// A connection also ends when its user is moved while the network is away. Whoever joined again before the gateway
-// could tell of it would undo the move.
+// While the network is away, its user may be moved, or go on with the call on another device. Whoever joined again
+// before the gateway could tell of it would undo that.
 void hear_all_before_rejoin(App& app) {
   VoiceCall* const call = current(app);
   if (!call || !call->rejoin) return;
@@ -275,6 +275,7 @@ bool waits_for_gateway(App& app, toolkit::Context& ctx, VoiceCall& call) {
   call.rejoin_count = 0;
   reconnect_voice(app, call, std::string(translate("the connection to Discord was renewed")));
   call.rejoin->at = Time::clock::now();
+  hear_all_before_rejoin(app);
   return false;
 }
 
@@ -363,11 +364,13 @@ void check_session_renewed(App& app) {
   VoiceCall* call = current(app);
   if (!call) return;
   if (call->guild) send_command(app.link(), commands::SubscribeToGuild{*call->guild});
-  if (std::exchange(call->joined_session, store->gateway_session_id) == store->gateway_session_id) return;
+  if (std::ranges::count(call->gateway_sessions, store->gateway_session_id)) return;
+  call->gateway_sessions.push_back(store->gateway_session_id);
   app.state<Current>().is_seated = false;  // of this session the service knows no seat
   if (call->rejoin) return;
   if (call->rejoin_count > 0) --call->rejoin_count;  // this one isn't the call's fault
   reconnect_voice(app, *call, std::string(translate("the connection to Discord was renewed")));
+  hear_all_before_rejoin(app);
 }
 
 void handle_voice_event(App& app, backend::events::Voice&& report) {

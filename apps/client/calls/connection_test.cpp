@@ -226,6 +226,8 @@ TEST_CASE("call: while the gateway is away no try is spent, and when it is back 
   CHECK_FALSE(me.has_sent<commands::UpdateVoiceState>());
 
   set_gateway(me, app::Connection::Connected);
+  hear_all(me);
+  me.frame();
   CHECK(me.call().rejoin_count == 1);
   CHECK_FALSE(me.sent<commands::UpdateVoiceState>().channel);
   me.hear_state(ME, {});
@@ -240,6 +242,8 @@ TEST_CASE("call: a join waits for a gateway that is away") {
   me.frame();
   CHECK_FALSE(me.has_sent<commands::UpdateVoiceState>());
   set_gateway(me, app::Connection::Connected);
+  hear_all(me);
+  me.frame();
   CHECK(me.sent<commands::UpdateVoiceState>().channel == HANGOUT);
   me.get_through();
   CHECK(is_connected(me.app));
@@ -319,6 +323,18 @@ TEST_CASE("call: a new gateway session joins again, at no cost") {
   me.hear("READY", ready);
   CHECK(me.call().rejoin);
   CHECK(me.call().rejoin_count == 1);
+
+  const auto hear_seat = [&](const char* session) {
+    const Value state = object({{"user_id", ME}, {"channel_id", HANGOUT}, {"session_id", session}});
+    const Value guild = object({{"id", LOUNGE}, {"voice_states", json::list({state})}});
+    me.hear("READY_SUPPLEMENTAL", object({{"guilds", json::list({guild})}}));
+  };
+  const std::string lost = me.call().gateway_sessions.front();
+  hear_seat(lost.c_str());
+  CHECK(me.call().rejoin);
+  hear_seat("phone");
+  CHECK_FALSE(current(me.app));
+  CHECK(me.toasts() == "You joined voice on another device.");
 }
 
 TEST_CASE("call: the bit rate is the channel's, as far as the server's boosts allow") {

@@ -6,6 +6,7 @@
 #include "base/log.h"
 #include "calls/connection.h"
 #include "calls/ringing.h"
+#include "store/apply_ready.h"
 #include "store/users.h"
 #include "store/voice_states.h"
 
@@ -43,6 +44,23 @@ void voice_state_changed(App& app, json::Reader& data) {
 
 void voice_states_changed(App& app, json::Reader& data) {
   for_each_voice_state(data, [&](json::Reader& state) { voice_state_changed(app, state); });
+}
+
+void all_told(App& app, json::Reader& data) {
+  json::Reader guilds = data;
+  store::apply_ready_supplemental(app.store(), data);
+  if (!current(app) || !guilds.enter("guilds") || guilds.next() != json::Kind::List) return;
+  for (json::Items item(guilds); item.next();) {
+    const auto guild = guilds.get<MaybeId>("id");
+    for_each_voice_state(guilds, [&](json::Reader& state) {
+      const auto session = state.get<MaybeText>("session_id");
+      const VoiceCall* const call = current(app);
+      if (!call || !session || !store::is_me(app.store(), state.get<Snowflake>("user_id"))) return;
+      // The service may still list the seat of a lost session of ours.
+      if (std::ranges::count(call->gateway_sessions, *session)) return;
+      own_state_changed(app, {guild, state.get<MaybeId>("channel_id"), session});
+    });
+  }
 }
 
 void voice_server_changed(App& app, json::Reader& data) {

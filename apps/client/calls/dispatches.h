@@ -10,6 +10,7 @@ namespace voice_call {
 
 void voice_state_changed(app::App&, json::Reader&);
 void voice_states_changed(app::App&, json::Reader&);  // many at once
+void all_told(app::App&, json::Reader&);              // what READY has left out, with everybody's voice states
 void voice_server_changed(app::App&, json::Reader&);
 void call_changed(app::App&, json::Reader&);  // in a conversation; also a new one
 void call_ended(app::App&, json::Reader&);

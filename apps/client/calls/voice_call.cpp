@@ -75,7 +75,7 @@ void join_voice(App& app, Snowflake channel) {
   VoiceCall& call = app.state<Current>().call.emplace(VoiceCall{.guild = record ? record->guild_id : std::nullopt,
                                                                 .channel = channel,
                                                                 .joined_at = Time::clock::now(),
-                                                                .joined_session = app.store()->gateway_session_id});
+                                                                .gateway_sessions = {app.store()->gateway_session_id}});
   if (call.guild) send_command(app.link(), commands::SubscribeToGuild{*call.guild});
   prefs::apply_voice(app);
   const auto [mute, deaf] = app.state<prefs::SelfVoice>();

@@ -60,9 +60,10 @@ struct VoiceCall {
   std::deque<PingSample> ping_history;  // newest last
   bool popout_open = false;             // of the voice panel
 
-  Time joined_at;        // or when the engine was last told to connect
-  uint64_t attempt = 0;  // reports of the engine with another number are of an earlier connection
-  std::optional<std::string> joined_session, session_id;  // the gateway's at the join; that of our voice state
+  Time joined_at;                             // or when the engine was last told to connect
+  uint64_t attempt = 0;                       // reports of the engine with another number are of an earlier connection
+  std::vector<std::string> gateway_sessions;  // of this client since the join; the newest last
+  std::optional<std::string> session_id;      // that of our voice state
   std::optional<VoiceServer> server;
   bool connect_pending = false;  // the engine was told of this server
   std::optional<uint32_t> sent_bitrate;

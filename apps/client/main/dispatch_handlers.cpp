@@ -7,7 +7,6 @@
 #include "app/settings/user_settings.h"
 #include "calls/dispatches.h"
 #include "calls/golive/stream_sessions.h"
-#include "store/apply_ready.h"
 #include "store/channels.h"
 #include "store/guild_notifications.h"
 #include "store/guilds.h"
@@ -78,7 +77,7 @@ constexpr DispatchHandler DISPATCH_HANDLERS[] = {
     {"PASSIVE_UPDATE_V2", store::apply_passive_update},
     {"PRESENCE_UPDATE", app::presence_changed},
     {"READY", app::ready},
-    {"READY_SUPPLEMENTAL", store::apply_ready_supplemental},
+    {"READY_SUPPLEMENTAL", voice_call::all_told},
     {"RELATIONSHIP_ADD", store::apply_relationship},
     {"RELATIONSHIP_REMOVE", store::remove_relationship},
     {"RELATIONSHIP_UPDATE", store::apply_relationship},

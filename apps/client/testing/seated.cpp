@@ -18,7 +18,7 @@ voice_call::VoiceCall& seat(Server& server, SignedIn& client, discord::model::Sn
                             .connected_at = now,
                             .first_connected_at = now,
                             .joined_at = now,
-                            .joined_session = store->gateway_session_id,
+                            .gateway_sessions = {store->gateway_session_id},
                             .session_id = store->gateway_session_id});
 }
 
