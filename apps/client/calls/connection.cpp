@@ -37,6 +37,7 @@ constexpr std::chrono::seconds REJOIN_DELAYS[] = {1s, 2s, 4s, 8s, 15s};
 constexpr auto ANSWER_PATIENCE = 2s, JOIN_PATIENCE = 20s, LEAVE_PATIENCE = 3s, STABLE_AFTER = 30s,
                ASK_GATEWAY_EVERY = 4s;
 constexpr auto DISMISSAL_PATIENCE = 6s, GATEWAY_PATIENCE = 6s;  // in which one that has gone unnoticed is found out
+constexpr auto NEXT_WORD_PATIENCE = 1s;                         // for what the gateway tells together
 constexpr size_t MOST_PEOPLE_FOR_CUES = 25;
 
 int64_t ms_since_join(const VoiceCall& call) {
@@ -130,7 +131,8 @@ void left_channel(App& app, VoiceCall& call, bool is_our_wish) {
   } else if (is_our_wish) {
     forget_login(call);  // the join that we sent after it is still to be answered
   } else if (call.dismissal) {
-    end_dismissed(app, call);
+    // Whoever joins another channel on another device leaves this one first, and the next word tells of that.
+    call.dismissal->at = std::min(call.dismissal->at, Time::clock::now() + NEXT_WORD_PATIENCE - DISMISSAL_PATIENCE);
   } else if (call.session_id || call.rejoin) {
     log::info(LOG, "voice: removed from channel {}", call.channel.value);
     drop_call(app);

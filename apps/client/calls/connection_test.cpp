@@ -299,6 +299,11 @@ TEST_CASE("call: when the voice server sends us away, the gateway tells what tha
     CHECK(me.toasts() == "You joined voice on another device.");
     CHECK_FALSE(me.has_sent<commands::UpdateVoiceState>());
   }
+  SUBCASE("joined another channel elsewhere") {
+    me.hear_state(ME, {});
+    me.hear_state(ME, WITH_PEBBLE, object({{"guild_id", nullptr}, {"session_id", "phone"}}));
+    CHECK(me.toasts() == "You joined voice on another device.");
+  }
   SUBCASE("nothing") {
     me.frame();
     CHECK(me.toasts() == std::string("Voice disconnected: ") + DISMISSED);
