@@ -4,6 +4,7 @@
 #include "store/messages.h"
 #include "ui/composer/composer_test.h"
 #include "ui/composer/inline_emoji.h"
+#include "ui/composer/uploads.h"
 #include "ui/mentions/suggestions.h"
 
 namespace ui::composer {
@@ -52,6 +53,22 @@ TEST_CASE_FIXTURE(Fixture, "the list completes by keyboard and by mouse, and Ent
   CHECK_FALSE(shows("Text channels matching #gene"));
   key(Key::Enter);
   CHECK(client.has_sent<commands::SendMessage>());
+}
+
+TEST_CASE_FIXTURE(Fixture, "in a low window the wheel moves the list, not the files that it covers") {
+  client.screen.resize({640, 340});
+  attach_bytes(client.app, channel, "notes.txt", std::make_shared<const std::string>("some words"));
+  type(":sm");
+  const auto first = [&] {
+    for (const auto& painted : client.screen.texts())
+      if (painted.text == ":smiley:") return painted.rect.center();
+    return Vec2{};
+  };
+  const Vec2 before = first();
+  client.screen.move(before + Vec2{0, 100});
+  client.screen.wheel({0, -40});
+  frames(20);
+  CHECK(first().y < before.y);
 }
 
 TEST_CASE_FIXTURE(Fixture, "the last colon turns a name into the emoji, with the cursor behind it") {

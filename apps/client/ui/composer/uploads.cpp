@@ -212,10 +212,7 @@ void draw_uploads(App& app, Ui& ui, Snowflake channel) {
   std::optional<size_t> removed;
   const Rect strip = ui.allocate({ui.available_width(), CARD.y + 2 * AROUND}).rect;
   // Most mice have one wheel, and here it has nothing else to move.
-  InputState& input = ui.input();
-  if (Vec2& wheel = input.scroll_delta;
-      wheel.x == 0 && input.pointer.latest_pos && strip.contains(*input.pointer.latest_pos))
-    std::swap(wheel.x, wheel.y);
+  if (Vec2& wheel = ui.input().scroll_delta; wheel.x == 0 && ui.pointer_over(strip)) std::swap(wheel.x, wheel.y);
   ui.child({.rect = strip}, [&](Ui& ui) {
     const ScrollArea cards{
         .id = Id::of("uploads", channel), .vertical = false, .horizontal = true, .shrink_x = false, .shrink_y = false};
