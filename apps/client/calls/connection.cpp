@@ -331,8 +331,8 @@ void own_state_changed(App& app, const OwnVoiceState& state) {
   VoiceCall* call = current(app);
   const std::string& our_session = app.store()->gateway_session_id;
   if (state.session_id && !our_session.empty() && state.session_id != our_session) {
-    // A join of ours that is still to be answered comes after theirs.
-    if (!call || !state.channel || !(call->session_id || call->rejoin)) return;
+    // A join of ours that is still to be sent or answered comes after theirs.
+    if (!call || !state.channel || !(call->session_id || (call->rejoin && call->first_connected_at))) return;
     log::info(LOG, "voice: joined on another device; leaving here");
     drop_call(app);
     return app::toast(app, "You joined voice on another device.");

@@ -242,6 +242,7 @@ TEST_CASE("call: a join waits for a gateway that is away") {
   me.frame();
   CHECK_FALSE(me.has_sent<commands::UpdateVoiceState>());
   set_gateway(me, app::Connection::Connected);
+  me.hear_state(ME, HANGOUT, object({{"session_id", "phone"}}));  // joined before
   hear_all(me);
   me.frame();
   CHECK(me.sent<commands::UpdateVoiceState>().channel == HANGOUT);
