@@ -2,6 +2,7 @@
 
 #include <doctest/doctest.h>
 
+#include "app/account/own_status.h"
 #include "app/creations.h"
 #include "app/desktop/leaving.h"
 #include "app/desktop/window.h"
@@ -95,6 +96,9 @@ TEST_CASE_FIXTURE(Window, "leaving: whatever the user has asked for is waited fo
   server.fault("/", {.kind = Fault::Stall, .times = 1});
   SUBCASE("a reaction") {
     app::add_reaction(ana.app, GENERAL, message, {.name = "🐙"});
+  }
+  SUBCASE("a status") {
+    app::set_status(ana.app, "dnd");
   }
   SUBCASE("a message that is deleted") {
     app::delete_message(ana.app, GENERAL, message);

@@ -36,7 +36,6 @@ net::Task<> catch_up(TaskContext session, std::chrono::seconds longest) {
 }
 
 net::Task<ApiResult<std::string>> carry_out(TaskContext session, discord::http::Request request) {
-  const Errand errand = session->events.errand();
   request.time_limit = 10s;
   const auto turn = co_await session->changing[request.path].take();
   Repetition repetition(session);
