@@ -44,13 +44,17 @@ Snowflake make_nonce() {
   return {discord::model::snowflake_at(format::now_ms()).value | (counter++ & 0xFFF)};
 }
 
+void go_to_newest(App& app) {
+  app.state<StickToNewest>().until = app.ctx().input().time + 1;
+}
+
 bool send_message(App& app, Snowflake channel, std::string text, std::vector<FileUpload> files) {
   if (!app.store()->me) return false;
   ReplyTarget reply;
   if (place(app).channel == channel) {
     reply = std::exchange(draft(app, channel).reply, {});
     app.state<UnreadMarker>() = {};
-    app.state<StickToNewest>().until = app.ctx().input().time + 1;
+    go_to_newest(app);
   }
   app.state<ScrollAnchors>().by_channel.erase(channel);
 

@@ -29,6 +29,9 @@ Snowflake make_nonce();
 void start_reply(App&, Snowflake channel, Snowflake message);
 void start_edit(App&, Snowflake channel, Snowflake message);
 
+// The open message list goes to its end, where something that the user has just sent will show.
+void go_to_newest(App&);
+
 // Until that moment the message list stays at its newest message.
 struct StickToNewest {
   double until = 0;  // InputState::time

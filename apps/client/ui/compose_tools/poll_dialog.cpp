@@ -65,7 +65,9 @@ void post(App& app) {
     auto& dialog = app.state<PollDialog>();
     if (dialog.posting != nonce) return;
     dialog.posting.reset();
-    if (!is_refused) dialog = {};
+    if (is_refused) return;
+    app::go_to_newest(app);
+    dialog = {};
   };
   app::create(app, routes::create_poll(*dialog.channel, dialog.poll, nonce),
               std::string(text::trim(dialog.poll.question)), polls_in(*dialog.channel), answered);

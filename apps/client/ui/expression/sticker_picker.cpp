@@ -50,6 +50,7 @@ void send_sticker(App& app, Snowflake channel, Snowflake sticker) {
     if (auto& now = app::draft(app, channel).reply; !now.message) now = reply;
   });
   note_sticker_used(app, sticker);
+  app::go_to_newest(app);
   close_picker(app);
 }
 
