@@ -23,9 +23,18 @@ struct Tries {
   std::set<Snowflake> found;  // each was made by one of them: the next of that name isn't it
 };
 
+// Each try gives a poll another nonce, and uploads a post's files to another place.
 std::pair<std::string, std::string> subject_of(const routes::Call& call) {
-  json::Value body = *call.body;
-  body.set("nonce", {});  // a poll has another one for each try
+  json::Value body = *call.body, message = body["message"], files = json::list({});
+  for (json::Value file : message["attachments"].items()) {
+    file.remove("uploaded_filename");
+    files.push(std::move(file));
+  }
+  if (!files.items().empty()) {
+    message.set("attachments", std::move(files));
+    body.set("message", std::move(message));
+  }
+  body.set("nonce", {});
   return {call.path, to_text(body)};
 }
 

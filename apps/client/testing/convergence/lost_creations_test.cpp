@@ -6,6 +6,7 @@
 #include "app/navigation.h"
 #include "app/toasts.h"
 #include "discord/routes/channels.h"
+#include "discord/routes/forums.h"
 #include "store/channels.h"
 #include "store/messages.h"
 #include "store/scheduled_events.h"
@@ -155,4 +156,23 @@ TEST_CASE_FIXTURE(Maker, "another thread of the same name isn't taken for the on
   create(false);
   create(true);
   CHECK(threads(GENERAL) == 2);
+}
+
+TEST_CASE_FIXTURE(Maker, "a post with files is found by the next try, which has uploaded them again") {
+  const auto create = [&](const char* uploaded) {
+    const auto files = json::list({json::object({{"filename", "rice.png"}, {"uploaded_filename", uploaded}})});
+    app::create(ana.app, discord::routes::create_post(QUESTIONS, {.name = "Rice", .content = "?"}, files), "Rice",
+                app::threads_in(QUESTIONS), [](app::App&, const auto&) {});
+  };
+  lose_answer("/channels/113/threads");
+  server.fault("/gateway", {.status = 502, .times = 5});
+  server.gateway.drop({});
+  pass(1s);
+  create("first");
+  pass(25s);
+  CHECK(threads(QUESTIONS) == 0);
+  pass(120s);
+  create("second");
+  pass(3s);
+  CHECK(threads(QUESTIONS) == 1);
 }
