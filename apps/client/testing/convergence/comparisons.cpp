@@ -186,7 +186,9 @@ std::string tell_place(const app::Place& place) {
 void stays_where_the_user_is(Stage& stage, const Actor& actor) {
   const app::Place& now = app::place(actor.app());
   const app::Place& before = actor.left_at;
-  const bool has_moved = now.guild != before.guild || now.channel != before.channel || now.home != before.home;
+  // A thread that was awaited has learnt its server.
+  const bool has_moved =
+      now.channel != before.channel || now.home != before.home || (!now.channel && now.guild != before.guild);
   if (has_moved && !actor.may_be_moved)
     stage.found(before.channel ? "thrown out of the open channel" : "thrown out of a server without a channel",
                 fmt::format("{}: from {} to {}", actor.name, tell_place(before), tell_place(now)));
