@@ -333,6 +333,8 @@ void own_state_changed(App& app, const OwnVoiceState& state) {
   if (state.session_id && !our_session.empty() && state.session_id != our_session) {
     // A join of ours that is still to be sent or answered comes after theirs.
     if (!call || !state.channel || !(call->session_id || (call->rejoin && call->first_connected_at))) return;
+    // What a lost session of ours had sent may arrive late.
+    if (!call->connected && std::ranges::count(call->gateway_sessions, *state.session_id)) return;
     log::info(LOG, "voice: joined on another device; leaving here");
     drop_call(app);
     return app::toast(app, "You joined voice on another device.");

@@ -337,6 +337,7 @@ TEST_CASE("call: a new gateway session joins again, at no cost") {
   };
   const std::string lost = me.call().gateway_sessions.front();
   hear_seat(lost.c_str());
+  me.hear_state(ME, HANGOUT, object({{"session_id", lost}}));
   CHECK(me.call().rejoin);
   hear_seat("phone");
   CHECK_FALSE(current(me.app));

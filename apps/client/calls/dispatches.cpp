@@ -49,16 +49,14 @@ void voice_states_changed(App& app, json::Reader& data) {
 void all_told(App& app, json::Reader& data) {
   json::Reader guilds = data;
   store::apply_ready_supplemental(app.store(), data);
-  if (!current(app) || !guilds.enter("guilds") || guilds.next() != json::Kind::List) return;
+  if (!guilds.enter("guilds") || guilds.next() != json::Kind::List) return;
   for (json::Items item(guilds); item.next();) {
     const auto guild = guilds.get<MaybeId>("id");
     for_each_voice_state(guilds, [&](json::Reader& state) {
       const auto session = state.get<MaybeText>("session_id");
-      const VoiceCall* const call = current(app);
-      if (!call || !session || !store::is_me(app.store(), state.get<Snowflake>("user_id"))) return;
-      // The service may still list the seat of a lost session of ours.
-      if (std::ranges::count(call->gateway_sessions, *session)) return;
-      own_state_changed(app, {guild, state.get<MaybeId>("channel_id"), session});
+      const bool is_elsewhere = session && *session != app.store()->gateway_session_id;
+      if (is_elsewhere && store::is_me(app.store(), state.get<Snowflake>("user_id")))
+        own_state_changed(app, {guild, state.get<MaybeId>("channel_id"), session});
     });
   }
 }
