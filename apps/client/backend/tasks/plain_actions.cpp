@@ -36,7 +36,8 @@ net::Task<> run_plain_action(TaskContext session, PlainAction action) {
   const bool may_be_repeated = action.route.method != discord::http::Method::Post;
   const auto answer = may_be_repeated ? co_await carry_out(session, discord::http::request_of(action.route))
                                       : co_await discord::http::send_for_text(session->api, action.route);
-  // Of what is deleted without a word, such as a message, only the refusal tells why it still shows.
+  // Something that is gone already counts as deleted. Not so a message: its deletion has no toast, so the refusal has
+  // to say why it still shows.
   const bool is_done = answer || (action.success && routes::is_gone_already(action.route, answer.error()));
   if (!is_done && action.failure) tell_failure(*session, action.failure, answer.error());
   if (is_done && action.success) session->events.send(events::InfoToast{std::string(i18n::translate(action.success))});

@@ -15,7 +15,7 @@ namespace {
 
 constexpr uint32_t AT_ONCE = 250, AT_MOST = 1000;
 
-// So that the members' profiles can be opened.
+// The store gets the members that were found, so that their profiles can be opened.
 void teach_store(App& app, Snowflake guild, const json::Value& answer) {
   for (const json::Value& found : answer["members"].items()) {
     if (!found["member"].has("user")) continue;
