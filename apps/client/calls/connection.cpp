@@ -128,6 +128,7 @@ void end_dismissed(App& app, const VoiceCall& call) {
 void left_channel(App& app, VoiceCall& call, bool is_our_wish) {
   if (call.rejoin && call.rejoin->left_at) {
     call.rejoin->left_confirmed = true;
+    forget_login(call);
   } else if (is_our_wish) {
     forget_login(call);  // the join that we sent after it is still to be answered
   } else if (call.dismissal) {
@@ -255,7 +256,13 @@ void go_on_rejoining(App& app, toolkit::Context& ctx, VoiceCall& call) {
   const bool has_left = rejoin.left_confirmed || !app.state<Current>().is_seated;
   if (!has_left && !has_come(ctx, *rejoin.left_at + LEAVE_PATIENCE)) return;
   log::info(LOG, "voice: rejoining ({})", rejoin.reason);
+  // An earlier join that a bad line had held back may come after the leave. To another one the service names no server.
+  const bool is_back = rejoin.left_confirmed && call.session_id;
   call.rejoin.reset();
+  if (is_back) {
+    call.joined_at = Time::clock::now();
+    return try_to_connect(app, call);
+  }
   forget_login(call);
   call.joined_at = Time::clock::now();
   send_voice_state(app, call.guild, call.channel);

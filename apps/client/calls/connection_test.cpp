@@ -214,6 +214,25 @@ TEST_CASE("call: who went on with another device while the network was away isn'
   CHECK(is_connected(me.app));
 }
 
+TEST_CASE("call: a join that arrives after the leave of a rejoin counts as the rejoin") {
+  Caller me;
+  me.connect();
+  me.report(voice::Ended{Failure{"timed out"}});
+  hear_all(me);
+  me.call().rejoin->at -= 1min;
+  me.frame();
+  me.hear_state(ME, {});
+  me.hear_state(ME, HANGOUT);
+  me.forget_sent();
+  SUBCASE("with its server") {
+    me.hear_server();
+  }
+  me.frame();
+  if (!me.call().server) me.hear_server();
+  CHECK_FALSE(me.has_sent<commands::UpdateVoiceState>());
+  CHECK(me.has_sent<commands::StartVoiceCall>());
+}
+
 TEST_CASE("call: while the gateway is away no try is spent, and when it is back the call begins anew") {
   Caller me;
   me.connect();
