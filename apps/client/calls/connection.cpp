@@ -278,8 +278,10 @@ bool waits_for_gateway(App& app, toolkit::Context& ctx, VoiceCall& call) {
     send_command(app.link(), commands::CheckGateway{});
     return true;
   }
+  const uint64_t returns = app::load_errors_forgotten(app);  // they are forgotten whenever it returns
+  const bool has_returned = std::exchange(call.gateway_returns, returns).value_or(returns) != returns;
   const auto lost_at = std::exchange(call.gateway_lost_at, {});
-  if (!lost_at || call.connected || call.joined_at > *lost_at) return false;
+  if (!(lost_at || has_returned) || call.connected || (lost_at && call.joined_at > *lost_at)) return false;
   app.state<Current>().leaves.clear();
   call.rejoin_count = 0;
   reconnect_voice(app, call, std::string(translate("the connection to Discord was renewed")));

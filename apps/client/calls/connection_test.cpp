@@ -1,5 +1,6 @@
 #include "app/account/account_switch.h"
 #include "app/navigation.h"
+#include "app/requests.h"
 #include "backend/commands/requests.h"
 #include "backend/commands/servers.h"
 #include "backend/events/requests.h"
@@ -267,6 +268,16 @@ TEST_CASE("call: a join waits for a gateway that is away") {
   CHECK(me.sent<commands::UpdateVoiceState>().channel == HANGOUT);
   me.get_through();
   CHECK(is_connected(me.app));
+}
+
+TEST_CASE("call: a join is repeated, too, when the gateway was away between two frames") {
+  Caller me;
+  join_voice(me.app, HANGOUT);
+  me.frame();
+  CHECK_FALSE(me.call().rejoin);
+  app::forget_load_errors(me.app);  // as whenever it returns
+  me.frame();
+  rejoin(me);
 }
 
 TEST_CASE("call: a join that isn't answered soon has the gateway looked after, once") {

@@ -70,8 +70,9 @@ struct VoiceCall {
 
   std::optional<Rejoin> rejoin;
   uint64_t rejoin_count = 0;
-  std::optional<Time> gateway_lost_at;   // while it is away
-  std::optional<Time> gateway_asked_at;  // whether it is still there
+  std::optional<Time> gateway_lost_at;      // while it is away
+  std::optional<uint64_t> gateway_returns;  // how many the last frame knew of: it may go and return between two
+  std::optional<Time> gateway_asked_at;     // whether it is still there
   std::optional<Dismissal> dismissal;
   bool told_of_microphone = false, told_of_speaker = false;  // that there is none
 };
