@@ -7,13 +7,11 @@
 #include "app/messages/send_message.h"
 #include "app/people/friend_changes.h"
 #include "app/settings/server_notifications.h"
-#include "app/toasts.h"
 #include "discord/testing/edits.h"
 #include "store/guild_notifications.h"
 #include "store/messages.h"
 #include "store/relationships.h"
-#include "testing/made_clock.h"
-#include "testing/signed_in.h"
+#include "testing/convergence/lost_line.h"
 
 // A request whose answer is lost may have been carried out: that is neither a success nor a refusal.
 namespace {
@@ -22,17 +20,7 @@ using namespace std::chrono_literals;
 using discord::testing::Fate, discord::testing::Fault, discord::testing::GENERAL, discord::testing::KITCHEN,
     discord::testing::Seen;
 
-struct Losses {
-  testing::MadeClock clock;
-  testing::Server server;
-  testing::SignedIn ana{server, "ana"};
-
-  void pass(std::chrono::seconds time, std::chrono::seconds step = 1s) {
-    for (; time > 0s; time -= step) {
-      clock.pass(step);
-      server.settle();
-    }
-  }
+struct Losses : testing::LostLine {
   void mute(bool muted) {
     app::change_server_notifications(ana.app, KITCHEN, {.mute = discord::routes::Mute{.muted = muted, .seconds = -1}});
   }
@@ -42,14 +30,9 @@ struct Losses {
     const auto settings = kept.find("notifications " + to_string(KITCHEN));
     return settings != kept.end() && settings->second["muted"].truth();
   }
-  size_t errors() { return size_t(std::ranges::count_if(ana.app.state<app::Toasts>().list, &app::Toast::error)); }
   // What becomes of all that goes to such a path.
   void lose(std::string path, Fate fate) {
     server.weather = [=](const Seen& request) { return request.path.starts_with(path) ? fate : Fate::Fine; };
-  }
-  void be_cut_off(int attempts) {
-    server.fault("/gateway", {.status = 502, .times = attempts});
-    server.gateway.drop({});
   }
 };
 

@@ -4,14 +4,12 @@
 
 #include "app/creations.h"
 #include "app/navigation.h"
-#include "app/toasts.h"
 #include "discord/routes/channels.h"
 #include "discord/routes/forums.h"
 #include "store/channels.h"
 #include "store/messages.h"
 #include "store/scheduled_events.h"
-#include "testing/made_clock.h"
-#include "testing/signed_in.h"
+#include "testing/convergence/lost_line.h"
 #include "ui/chat/new_thread_panel.h"
 #include "ui/compose_tools/poll_dialog.h"
 #include "ui/server/server_dialogs.h"
@@ -25,17 +23,7 @@ using discord::testing::Fate, discord::testing::GENERAL, discord::testing::KITCH
     discord::testing::Seen;
 using toolkit::Key;
 
-struct Maker {
-  testing::MadeClock clock;
-  testing::Server server;
-  testing::SignedIn ana{server, "ana"};
-
-  void pass(std::chrono::seconds time) {
-    for (; time > 0s; time -= 1s) {
-      clock.pass(1s);
-      server.settle();
-    }
-  }
+struct Maker : testing::LostLine {
   void lose_answer(std::string path) {
     server.weather = [path, is_lost = false](const Seen& request) mutable {
       if (is_lost || request.method != "POST" || request.path != path) return Fate::Fine;
@@ -50,7 +38,6 @@ struct Maker {
     ana.key(Key::Enter);
     ana.type("How long does it keep?");
   }
-  size_t errors() { return size_t(std::ranges::count_if(ana.app.state<app::Toasts>().list, &app::Toast::error)); }
   auto threads(discord::model::Snowflake parent) {
     return std::ranges::count_if(store::threads_of(ana.app.store(), parent), [&](discord::model::Snowflake thread) {
       return store::channel(ana.app.store(), thread)->name == "Rice";
@@ -125,8 +112,7 @@ TEST_CASE_FIXTURE(Maker, "what was made though its answer was lost counts as mad
 TEST_CASE_FIXTURE(Maker, "a failure is told to whoever is cut off for long, and the next try finds what was made") {
   write_post();
   lose_answer("/channels/113/threads");
-  server.fault("/gateway", {.status = 502, .times = 5});
-  server.gateway.drop({});
+  be_cut_off(5);
   pass(1s);
   ana.click("Post");
   pass(19s);
@@ -165,8 +151,7 @@ TEST_CASE_FIXTURE(Maker, "a post with files is found by the next try, which has 
                 app::threads_in(QUESTIONS), [](app::App&, const auto&) {});
   };
   lose_answer("/channels/113/threads");
-  server.fault("/gateway", {.status = 502, .times = 5});
-  server.gateway.drop({});
+  be_cut_off(5);
   pass(1s);
   create("first");
   pass(25s);

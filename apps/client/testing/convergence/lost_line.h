@@ -1,0 +1,32 @@
+#pragma once
+
+#include <algorithm>
+#include <chrono>
+
+#include "app/toasts.h"
+#include "testing/made_clock.h"
+#include "testing/signed_in.h"
+
+namespace testing {
+
+// For tests of what a bad line does to one client, over any time.
+struct LostLine {
+  MadeClock clock;
+  Server server;
+  SignedIn ana{server, "ana"};
+
+  void pass(std::chrono::seconds time, std::chrono::seconds step = std::chrono::seconds(1)) {
+    for (; time.count() > 0; time -= step) {
+      clock.pass(step);
+      server.settle();
+    }
+  }
+  // The gateway's connection ends, and so many attempts to renew it fail.
+  void be_cut_off(int attempts) {
+    server.fault("/gateway", {.status = 502, .times = attempts});
+    server.gateway.drop({});
+  }
+  size_t errors() { return size_t(std::ranges::count_if(ana.app.state<app::Toasts>().list, &app::Toast::error)); }
+};
+
+}
