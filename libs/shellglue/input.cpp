@@ -7,7 +7,9 @@
 #include <SDL.h>
 #include <xkbcommon/xkbcommon.h>
 
+#include "shellglue/frame_events.h"
 #include "shellglue/keys.h"
+#include "shellglue/paste.h"
 #include "shellglue/wayland_window.h"
 #include "shellglue/x11_window.h"
 #include "toolkit/keyboard.h"
@@ -176,7 +178,7 @@ void WindowInputState::press(const event::KeyPress& key, EventOrder::Of source) 
   else if (key.pressed && is_copy(key.key, key.modifiers))
     order_.add(event::Copy{}, source);
   else if (key.pressed && is_paste(key.key, key.modifiers))
-    order_.add(event::Paste{}, source);  // only holds the place: see fill_paste
+    order_.add(event::Paste{}, source);  // only holds the place: see paste.h
   else
     order_.add(key, source);
 }
@@ -318,82 +320,6 @@ void WindowInputState::dropped(const SDL_Event& event) {
   input_.dropped_files.push_back({.path = path, .name = path.filename()});
 }
 
-namespace {
-
-enum class Effect { None, Writes, Points, Acts };
-
-// Whether a key does something to what was written, or to where the next one goes.
-bool acts(const event::KeyPress& press) {
-  constexpr Key ACTING[]{Key::Enter, Key::Tab, Key::Escape, Key::ArrowUp, Key::ArrowDown};
-  return press.modifiers.ctrl || press.modifiers.alt || press.key >= Key::F1 ||
-         std::ranges::count(ACTING, press.key) > 0;
-}
-
-template <class... Kinds> bool is_any(const Event& event) {
-  return (std::holds_alternative<Kinds>(event) || ...);
-}
-
-Effect effect_of(const Event& event) {
-  if (const auto* press = std::get_if<event::KeyPress>(&event))
-    return !press->pressed ? Effect::None : acts(*press) ? Effect::Acts : Effect::Writes;
-  if (is_any<event::PointerPress>(event)) return Effect::Points;
-  if (is_any<event::Copy, event::Cut, event::Paste>(event)) return Effect::Acts;
-  return writes_text(event) ? Effect::Writes : Effect::None;
-}
-
-bool is_repeated(const Event& event) {
-  const auto* press = std::get_if<event::KeyPress>(&event);
-  return press && press->repeat;
-}
-
-// After a stall many keys arrive at once. Screens look for Enter before the field takes in the text, and a list of
-// suggestions opens only once its word is drawn. So a frame takes in a piece of text, or clicks, or one acting key.
-std::vector<Event>::iterator first_of_next_frame(std::vector<Event>& events) {
-  Effect before = Effect::None;
-  return std::ranges::find_if(events, [&](const Event& event) {
-    const Effect effect = effect_of(event);
-    if (effect == Effect::None) return false;
-    const bool goes_on = before == Effect::None || (effect == before && (effect != Effect::Acts || is_repeated(event)));
-    before = effect;
-    return !goes_on;
-  });
-}
-
-// Held when the last of a frame's events happened: by now Shift may be down for the next sentence.
-Modifiers modifiers_at(const std::vector<Event>& events, Modifiers now) {
-  for (const Event& event : events) {
-    if (effect_of(event) == Effect::None) continue;
-    if (const auto* key = std::get_if<event::KeyPress>(&event)) now = key->modifiers;
-    if (const auto* button = std::get_if<event::PointerPress>(&event)) now = button->modifiers;
-  }
-  return now;
-}
-
-}
-
-// A paste gets what the clipboard holds once that is there, and asks for it only when its frame has come: one before
-// may just have copied something. What was typed after it waits, but not for long: then the paste falls behind. Answers
-// where the events of the next frame begin.
-std::vector<toolkit::Event>::iterator WindowInputState::fill_paste(std::vector<toolkit::Event>& events) {
-  const auto is_paste = [](const Event& event) { return std::holds_alternative<event::Paste>(event); };
-  const auto next = first_of_next_frame(events);
-  const auto paste = std::find_if(events.begin(), next, is_paste);
-  if (paste == next) return next;
-  if (!clipboard_.is_asked()) {
-    clipboard_.ask([ctx = ctx_] { ctx.request_redraw(); });
-    ctx_.request_redraw_after(0.5);
-  }
-  if (auto copied = clipboard_.take_answer()) {
-    // Without text it may hold a picture or files, which only the application knows how to take.
-    *paste = event::Paste{std::exchange(copied->text, {})};
-    clipboard::pasted() = std::move(*copied);
-    return next;
-  }
-  if (!clipboard_.is_late()) return paste;
-  std::rotate(paste, paste + 1, events.end());
-  return std::min(first_of_next_frame(events), std::ranges::find_if(events, is_paste));
-}
-
 RawInput WindowInputState::take_input() {
   input_.time = std::chrono::duration<double>(std::chrono::steady_clock::now() - start_).count();
   int width = 0, height = 0;
@@ -403,8 +329,7 @@ RawInput WindowInputState::take_input() {
   if (width > 0 && height > 0 && !minimised) input_.screen_rect = Rect{{}, size};
   input_.window.native_pixels_per_point = window_scale_ * pixels_per_unit();
   RawInput taken = input_.take();
-  clipboard::pasted() = {};
-  const auto next = fill_paste(taken.events);
+  const auto next = fill_paste(ctx_, clipboard_, taken.events);
   input_.events.assign(std::make_move_iterator(next), std::make_move_iterator(taken.events.end()));
   taken.events.erase(next, taken.events.end());
   taken.modifiers = modifiers_at(taken.events, taken.modifiers);
@@ -412,9 +337,7 @@ RawInput WindowInputState::take_input() {
 }
 
 bool WindowInputState::has_more_input() const {
-  if (input_.events.empty()) return false;
-  const bool is_paste = std::holds_alternative<event::Paste>(input_.events.front());
-  return !is_paste || !clipboard_.is_asked() || clipboard_.has_answer();
+  return !input_.events.empty() && !waits_for_paste(clipboard_, input_.events);
 }
 
 void WindowInputState::set_scale(float scale) {

@@ -56,7 +56,6 @@ class WindowInputState {
   void wheel(toolkit::Vec2 notches);
   bool system_event(const SDL_Event&);
   void dropped(const SDL_Event&);
-  std::vector<toolkit::Event>::iterator fill_paste(std::vector<toolkit::Event>&);
   void close_composition();
   void leave_composition_behind();
   void apply_cursor(toolkit::CursorShape);

@@ -1,0 +1,61 @@
+#include "shellglue/frame_events.h"
+
+#include <algorithm>
+#include <iterator>
+
+#include "toolkit/keyboard.h"
+
+namespace shellglue {
+namespace {
+
+using namespace toolkit;
+
+enum class Effect { None, Writes, Points, Acts };
+
+// Whether a key does something to what was written, or to where the next one goes.
+bool acts(const event::KeyPress& press) {
+  constexpr Key ACTING[]{Key::Enter, Key::Tab, Key::Escape, Key::ArrowUp, Key::ArrowDown};
+  return press.modifiers.ctrl || press.modifiers.alt || press.key >= Key::F1 ||
+         std::ranges::count(ACTING, press.key) > 0;
+}
+
+template <class... Kinds> bool is_any(const Event& event) {
+  return (std::holds_alternative<Kinds>(event) || ...);
+}
+
+Effect effect_of(const Event& event) {
+  if (const auto* press = std::get_if<event::KeyPress>(&event))
+    return !press->pressed ? Effect::None : acts(*press) ? Effect::Acts : Effect::Writes;
+  if (is_any<event::PointerPress>(event)) return Effect::Points;
+  if (is_any<event::Copy, event::Cut, event::Paste>(event)) return Effect::Acts;
+  return writes_text(event) ? Effect::Writes : Effect::None;
+}
+
+bool is_repeated(const Event& event) {
+  const auto* press = std::get_if<event::KeyPress>(&event);
+  return press && press->repeat;
+}
+
+}
+
+std::vector<Event>::iterator first_of_next_frame(std::vector<Event>& events) {
+  Effect before = Effect::None;
+  return std::ranges::find_if(events, [&](const Event& event) {
+    const Effect effect = effect_of(event);
+    if (effect == Effect::None) return false;
+    const bool goes_on = before == Effect::None || (effect == before && (effect != Effect::Acts || is_repeated(event)));
+    before = effect;
+    return !goes_on;
+  });
+}
+
+Modifiers modifiers_at(const std::vector<Event>& events, Modifiers now) {
+  for (const Event& event : events) {
+    if (effect_of(event) == Effect::None) continue;
+    if (const auto* key = std::get_if<event::KeyPress>(&event)) now = key->modifiers;
+    if (const auto* button = std::get_if<event::PointerPress>(&event)) now = button->modifiers;
+  }
+  return now;
+}
+
+}

@@ -1,0 +1,16 @@
+#pragma once
+
+#include <vector>
+
+#include "toolkit/input.h"
+
+namespace shellglue {
+
+// After a stall many keys arrive at once. Screens look for Enter before the field takes in the text, and a list of
+// suggestions opens only once its word is drawn. So a frame takes in a piece of text, or clicks, or one acting key.
+std::vector<toolkit::Event>::iterator first_of_next_frame(std::vector<toolkit::Event>&);
+
+// Held when the last of a frame's events happened: by now Shift may be down for the next sentence.
+toolkit::Modifiers modifiers_at(const std::vector<toolkit::Event>&, toolkit::Modifiers now);
+
+}
