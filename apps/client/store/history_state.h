@@ -21,12 +21,14 @@ struct HistoryState {
   bool loaded() const { return run != Run::None; }
   bool loading() const { return asked.has_value(); }
   bool from_cache() const { return run == Run::Cached; }
+  bool is_complete() const { return run == Run::Live; }
   bool needs_refresh() const { return run == Run::Cached || run == Run::Frozen; }
 
   std::vector<Message> messages;  // ascending ids
   Run run = Run::None;
-  bool has_more = false;  // older messages exist
-  std::string load_error;
+  bool has_more = false;        // older messages exist
+  Snowflake unbroken_to;        // of a cached or frozen run: messages may be missing after this one
+  std::string load_error;       // of the page that couldn't be read last; stays until one could
   bool is_scrolled_up = false;  // it isn't trimmed, and is read anew without losing its place
   Clock::time_point last_used;
 

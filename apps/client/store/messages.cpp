@@ -160,7 +160,6 @@ void bring_back_logged(HistoryState& history) {
 PageQuestion ask(const Writer& writer, HistoryState& history, PageQuestion question) {
   question.number = ++writer.index.page_questions;
   history.asked = {question, newest_confirmed(history.messages), {}, {}};
-  history.load_error.clear();
   return question;
 }
 
@@ -312,7 +311,10 @@ void apply_message_page(Store& store, Snowflake channel, const PageQuestion& que
   insert_page(messages, std::move(page));
 
   if (!question.after) history.has_more = is_full;
-  if (question.after) history.read_anew_to = last;
+  if (question.after) {
+    history.read_anew_to = last;
+    history.unbroken_to = std::max(history.unbroken_to, last);
+  }
   if (is_newest || (question.after && !is_full)) history.run = Run::Live;
   history.ahead = question.number;
   history.is_in_doubt &= !is_newest;
@@ -353,6 +355,7 @@ void show_cached_messages(Store& store, Snowflake channel, std::vector<Message> 
   HistoryState& history = writer.index.histories[channel];
   if (history.loaded()) return;  // the service was faster than the disk
   history.messages = std::move(messages);
+  history.unbroken_to = newest_confirmed(history.messages);
   history.run = Run::Cached;
   history.has_more = true;
 }
@@ -446,7 +449,10 @@ void remove_message(Store& store, Snowflake channel, Snowflake id) {
 }
 
 void freeze(HistoryState& history) {
-  if (history.run == Run::Live) history.run = Run::Frozen;
+  if (history.run == Run::Live) {
+    history.unbroken_to = newest_confirmed(history.messages);
+    history.run = Run::Frozen;
+  }
   history.read_anew_to = {};
   history.asked.reset();
   history.is_in_doubt = false;

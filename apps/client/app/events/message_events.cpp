@@ -66,14 +66,7 @@ void messages_loaded(App& app, events::MessagesLoaded&& event) {
     // Deleted while the session was lost.
     const auto code = event.messages.error().code;
     if (code == discord::model::error_code::UNKNOWN_CHANNEL) return remove_channel(app, event.channel);
-    const std::string& error = event.messages.error().text;
-    // What was kept from last time stands there until the service is back.
-    const store::HistoryState* history = store::history(app.store(), event.channel);
-    const bool can_wait = history && history->from_cache() && app.state<Session>().connection != Connection::Connected;
-    store::history_failed(app.store(), event.channel, event.question, can_wait ? "" : error);
-    if (can_wait) return;
-    toast_error(app, i18n::translate_format("Couldn't load messages: {e}", {{"e", error}}));
-    return;
+    return history_failed(app, event.channel, event.question, event.messages.error().text);
   }
   request_authors(app, event.channel, *event.messages);
   auto arrived = arrived_after_all(app, event.channel, *event.messages);

@@ -1,5 +1,9 @@
 #include "app/messages/history.h"
 
+#include <algorithm>
+#include <chrono>
+#include <unordered_map>
+
 #include "app/account/session.h"
 #include "app/frame.h"
 #include "app/messages/chat_orders.h"
@@ -17,6 +21,8 @@
 namespace app {
 namespace {
 
+using discord::model::PageQuestion, std::chrono::steady_clock;
+
 constexpr int MOST_PAGES_BACK = 10, PAGES_UNNOTICED = 2;
 constexpr size_t ENOUGH_OF_TODAY = 200;
 
@@ -26,6 +32,26 @@ struct PendingJump {
   int pages = 0;
   static constexpr auto lives = Lives::Channel;
 };
+
+struct Pause {
+  std::chrono::seconds length{};
+  steady_clock::time_point end;
+};
+
+// Before a page that couldn't be read is asked for again, by channel. Whoever opens the channel anew doesn't wait.
+struct Pauses {
+  std::unordered_map<Snowflake, Pause> by_channel;
+  static constexpr auto lives = Lives::Channel;
+};
+
+bool is_pausing(App& app, Snowflake channel) {
+  const auto& pauses = app.state<Pauses>().by_channel;
+  const auto pause = pauses.find(channel);
+  if (store::history(app.store(), channel)->load_error.empty() || pause == pauses.end()) return false;
+  const std::chrono::duration<double> rest = pause->second.end - steady_clock::now();
+  if (rest.count() > 0) app.ctx().request_redraw_after(rest.count());
+  return rest.count() > 0;
+}
 
 // What was read here last time, until the service has answered.
 void show_cached(App& app, Snowflake channel) {
@@ -68,9 +94,12 @@ void go_on_jumping(App& app, Snowflake channel) {
 void load_messages(App& app, Snowflake channel) {
   store::touch_channel_messages(app.store(), channel);
   const store::HistoryState* history = store::history(app.store(), channel);
-  if (history->loading() || !history->load_error.empty()) return;
+  if (history->loading() || is_pausing(app, channel)) return;
   const bool is_connected = app.state<Session>().connection == Connection::Connected;
-  if (history->loaded() && !history->needs_refresh()) return;
+  if (history->is_complete()) {
+    if (!history->load_error.empty()) load_older_messages(app, channel);
+    return;
+  }
   if (history->loaded() && !store::can_view_channel(app.store(), channel)) return;  // until the right is back
   if (history->from_cache() && !is_connected) return;
   if (!history->loaded() && history->messages.empty()) show_cached(app, channel);
@@ -98,6 +127,21 @@ void history_arrived(App& app, Snowflake channel) {
   if (!history || !history->load_error.empty() || history->messages.empty()) return;
   if (history->messages.size() < ENOUGH_OF_TODAY && history->messages.front().id >= store::local_midnight_snowflake())
     load_older_messages(app, channel);
+}
+
+void history_failed(App& app, Snowflake channel, const PageQuestion& question, const std::string& error) {
+  constexpr std::chrono::seconds FIRST_PAUSE{2}, LONGEST_PAUSE{60};
+  const store::HistoryState* before = store::history(app.store(), channel);
+  const bool has_failed_before = before && !before->load_error.empty();
+  // What was kept from last time stands there until the service is back.
+  const bool can_wait = before && before->from_cache() && app.state<Session>().connection != Connection::Connected;
+  store::history_failed(app.store(), channel, question, can_wait ? "" : error);
+  if (store::history(app.store(), channel)->load_error.empty()) return;  // or nobody waited for it any more
+
+  Pause& pause = app.state<Pauses>().by_channel[channel];
+  pause.length = has_failed_before ? std::min(2 * pause.length, LONGEST_PAUSE) : FIRST_PAUSE;
+  pause.end = steady_clock::now() + pause.length;
+  if (!has_failed_before) toast_error(app, i18n::translate_format("Couldn't load messages: {e}", {{"e", error}}));
 }
 
 void load_open_channel(App& app, toolkit::Context&) {

@@ -1,11 +1,18 @@
 #pragma once
 
+#include <string>
+
 #include "app/app.h"
+#include "discord/model/page_question.h"
 #include "discord/model/snowflake.h"
 
 namespace app {
 
 // A page is in the store: goes on with what waited for it.
 void history_arrived(App&, discord::model::Snowflake channel);
+
+// It is asked for again by itself, less and less often, for as long as the channel shows.
+void history_failed(App&, discord::model::Snowflake channel, const discord::model::PageQuestion&,
+                    const std::string& error);
 
 }

@@ -54,7 +54,7 @@ void acknowledge(App& app, Snowflake channel, int most_times) {
 bool is_newest_in_sight(const store::Store& store, Snowflake id) {
   if (const store::Channel* channel = store::channel(store, id); channel && is_forum(channel->type)) return true;
   const store::HistoryState* history = store::history(store, id);
-  return history && history->loaded() && !history->is_scrolled_up;
+  return history && history->is_complete() && !history->is_scrolled_up;
 }
 
 // The newest loaded message before that one; it may not be loaded, then any id below does.

@@ -133,7 +133,7 @@ void lists_hold_what_the_server_has(Stage& stage, const Actor& actor) {
   for (const auto& [id, channel] : actor.store()->channels) {
     const store::HistoryState* history = store::history(actor.store(), id);
     if (!history || !stage.sees(actor.id, id)) continue;
-    const bool is_complete = history->loaded() && !history->needs_refresh() && !history->from_cache();
+    const bool is_complete = history->is_complete();
     if (is_complete) compare_list(stage, actor, id, *history);
     if (id == open && !is_complete)
       stage.found("the open list isn't complete",

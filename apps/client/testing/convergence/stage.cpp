@@ -140,12 +140,13 @@ void Stage::after_step(std::string_view told, bool settles) {
 
 void Stage::come_to_rest() {
   constexpr int MOST_ROUNDS = 300, QUIET_ROUNDS = 12;
-  const auto unrest = [](const Actor& actor) -> std::string_view {
+  const auto unrest = [this](const Actor& actor) -> std::string_view {
     if (actor.app().state<app::Session>().connection != app::Connection::Connected) return "isn't connected";
     if (store::is_sending(actor.store())) return "is still sending";
     const auto open = actor.open_channel();
     const store::HistoryState* history = open ? store::history(actor.store(), *open) : nullptr;
     if (history && history->loading()) return "is still loading messages";
+    if (history && !history->load_error.empty() && sees(actor.id, *open)) return "can't read its messages";
     const auto is_ahead = [&](const auto& entry) {
       const store::HistoryState* list = store::history(actor.store(), entry.first);
       return list && list->ahead;
@@ -158,10 +159,6 @@ void Stage::come_to_rest() {
   for (int round = 0, quiet = 0; quiet < QUIET_ROUNDS; ++round) {
     const bool was_held_back = server.held_back() > 0;
     server.release();
-    for (const auto& actor : actors)
-      if (const auto open = actor->open_channel(); open && sees(actor->id, *open))
-        if (const auto* history = store::history(actor->store(), *open); history && !history->load_error.empty())
-          app::reload_channel(actor->app(), *open);
     pass(0.5);
     server.settle();
     ++quiet;

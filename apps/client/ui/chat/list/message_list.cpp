@@ -80,6 +80,7 @@ class MessageList {
     rows_.follow(history_.messages);
     follow_orders(app_, channel_.id, history_, rows_, view_height_);
     find_first_unread();
+    find_gap();
     lead_ = ABOVE_ALL + filler() + memory_.head;
     const float height = lead_ + rows_.total() + BELOW_ALL;
     const float end = std::max(0.f, height - view_height_);
@@ -125,6 +126,13 @@ class MessageList {
     const auto first =
         std::find_if(after, messages.end(), [&](const Message& message) { return counts_as_new(app_, message); });
     if (first != messages.end()) first_unread_ = first->id;
+  }
+
+  // Where messages are missing, since their page failed. With none before it, the head of the list tells of it.
+  void find_gap() {
+    if (history_.load_error.empty() || !history_.needs_refresh()) return;
+    const auto behind = std::ranges::upper_bound(history_.messages, history_.unbroken_to, {}, &Message::id);
+    row_before_gap_ = row_above(size_t(behind - history_.messages.begin()));
   }
 
   static Id row_id(Snowflake message) { return Id::of("message", message); }
@@ -239,11 +247,12 @@ class MessageList {
   }
 
   void draw_head_contents(Ui& ui) {
-    if (!history_.load_error.empty()) return draw_load_error_row(app_, ui, channel_.id, history_.load_error);
+    const bool has_failed = !history_.load_error.empty();
+    if (has_failed && !row_before_gap_) return draw_load_error_row(app_, ui, channel_.id, history_.load_error);
     if (history_.loaded() && !history_.has_more) return draw_beginning(ui);
     draw_placeholder(ui);
     ui.space(16);
-    if (history_.loaded() && !history_.loading() && !place_.restore && visible_.min.y < lead_ + NEAR)
+    if (history_.loaded() && !history_.loading() && !has_failed && !place_.restore && visible_.min.y < lead_ + NEAR)
       app_.later([channel = channel_.id](App& app) { app::load_older_messages(app, channel); });
   }
 
@@ -337,7 +346,9 @@ class MessageList {
     const Message& message = history_.messages[row];
     const bool first_unread = message.id == first_unread_;
     const bool new_day = rows_.day(row) != (above ? rows_.day(*above) : 0);
-    const bool continued = above && !new_day && !first_unread && continues(message, history_.messages[*above]);
+    const bool is_behind_gap = above && above == row_before_gap_;
+    const bool continued =
+        above && !new_day && !first_unread && !is_behind_gap && continues(message, history_.messages[*above]);
     return {.message = message,
             .continued = continued,
             .new_day = new_day && rows_.day(row) != 0,
@@ -345,9 +356,22 @@ class MessageList {
             .moving = ui_.input().time - place_.scrolled_at < COMES_TO_REST};
   }
 
+  bool is_before_gap(const Message& message) const {
+    return row_before_gap_ && history_.messages[*row_before_gap_].id == message.id;
+  }
+
+  void draw_gap(Ui& ui) {
+    constexpr float AROUND = 12;
+    ui.space(AROUND);
+    draw_load_error_row(app_, ui, channel_.id, history_.load_error);
+    ui.space(AROUND);
+  }
+
   uint64_t look_of(const ListRow& row) const {
     const uint64_t shape = uint64_t(row.continued) | uint64_t(row.new_day) << 1 | uint64_t(row.first_unread) << 2;
-    return look_ ^ (uint64_t(row.message.revision) << 3 | shape) ^ uint64_t(is_being_edited(app_, row.message)) << 60;
+    const uint64_t gap = is_before_gap(row.message) ? Id::of("gap", std::string_view(history_.load_error)).value : 0;
+    return look_ ^ gap ^ (uint64_t(row.message.revision) << 3 | shape) ^
+           uint64_t(is_being_edited(app_, row.message)) << 60;
   }
 
   float draw_row(Ui& ui, const ListRow& row, float y) {
@@ -358,6 +382,7 @@ class MessageList {
       const bool is_heard = has_listener(ui.ctx());
       const Group item(ui, WidgetNode::ListItem, is_heard ? spoken_message(app_, row.message) : "");
       draw_list_row(app_, ui, row);
+      if (is_before_gap(row.message)) draw_gap(ui);
       height = height_below(place.min.y, ui);
     });
     if (whole.has_focus()) {
@@ -423,6 +448,7 @@ class MessageList {
   const uint64_t look_;
   const float view_height_;
   std::optional<Snowflake> first_unread_;
+  std::optional<size_t> row_before_gap_;  // behind it messages are missing
 
   // In content coordinates of this pass.
   float lead_ = 0;  // the first row's top, by the heights known before it
