@@ -23,6 +23,12 @@ constexpr size_t LONGEST_SERVED = 32 << 10;
 
 }
 
+void Reader::be_lenient() {
+  constexpr size_t ALWAYS = 16 << 20, FOR_TREE = 64 << 20, MOST = 192 << 20, TIMES = 4;
+  lenient_ = true;
+  room_ = std::min(room_, tree_ ? FOR_TREE : std::min(ALWAYS + TIMES * size_t(end_ - at_), MOST));
+}
+
 bool Reader::fail(std::string text) {
   if (error_) return false;
   if (tree_) {
@@ -175,9 +181,7 @@ bool Reader::text(std::string_view& text) {
     if (end != end_ && *end == '"') {
       text = {start, end};
       at_ = end + 1;
-      if (!ascii && !valid(text, start)) return false;
-      if (lenient_) text = text::first_bytes(text, LONGEST_SERVED);
-      return true;
+      return (ascii || valid(text, start)) && take_text(text);
     }
   }
   if (next() != Kind::Text) return wrong_type("a string");
@@ -187,7 +191,15 @@ bool Reader::text(std::string_view& text) {
     skip_space();
     if (!quoted(text, unescaped_)) return false;
   }
-  if (lenient_) text = text::first_bytes(text, LONGEST_SERVED);
+  return take_text(text);
+}
+
+// Always true. Short ones are taken in any case: a record is nothing without its id.
+bool Reader::take_text(std::string_view& text) {
+  constexpr size_t SHORT = 32;
+  const size_t most = std::max(room_, SHORT);
+  text = text::first_bytes(text, lenient_ ? std::min(LONGEST_SERVED, most) : most);
+  room_ -= std::min(room_, text.size());
   return true;
 }
 
@@ -396,12 +408,13 @@ Value Reader::value() {
   case Kind::List: {
     Value list = json::list();
     auto& items = std::get<std::vector<Value>>(list.held_);
-    for (Items item(*this); item.next();) items.push_back(value());
+    for (Items item(*this, kept_whole(sizeof(Value))); item.next();) items.push_back(value());
     return list;
   }
   case Kind::Object: {
     std::vector<Member> members;
     for (Members member(*this); member.next();) {
+      if (!take_room(sizeof(Member) + member.key.size())) continue;
       std::string key(member.key);
       members.push_back({std::move(key), value()});
     }
@@ -453,7 +466,8 @@ bool Members::next() {
   return !done_;
 }
 
-Items::Items(Reader& reader, std::string_view expected) : reader_(reader), tree_(reader.tree_) {
+Items::Items(Reader& reader, Limits limits, std::string_view expected)
+    : reader_(reader), tree_(reader.tree_), limits_(limits) {
   if (reader.come_to_value() == Kind::List)
     done_ = !reader.begin();
   else  // some servers send null for an empty list
@@ -461,6 +475,16 @@ Items::Items(Reader& reader, std::string_view expected) : reader_(reader), tree_
 }
 
 bool Items::next() {
+  while (another()) {
+    const bool is_full = reader_.lenient_ && count_ == limits_.most_served;
+    if (is_full || !reader_.take_room(limits_.bytes_each)) continue;
+    ++count_;
+    return true;
+  }
+  return false;
+}
+
+bool Items::another() {
   if (done_) return false;
   if (tree_) {
     const auto items = tree_->items();

@@ -108,7 +108,7 @@ bool read_members(const FieldTable& table, Reader& reader, void* record, const c
 bool read_items(const FieldTable& table, Reader& reader, void* record) {
   const size_t length = reader.length();
   int place = 0;
-  for (Items item(reader); item.next(); ++place) {
+  for (Items item(reader, {.bytes_each = 0}); item.next(); ++place) {
     if (place == table.count)
       return reader.fail(length ? "invalid length " + std::to_string(length) + ", expected fewer elements in array"
                                 : "trailing characters");

@@ -123,4 +123,38 @@ TEST_CASE("json: a lenient reader loses only what it can't read") {
   }
 }
 
+TEST_CASE("json: a lenient reader's lists end where their room does, and what follows them is read") {
+  const auto list_of = [](std::string_view item, size_t count) {
+    std::string list = "[";
+    for (size_t i = 0; i < count; ++i) (list += item) += ",";
+    list.back() = ']';
+    return list;
+  };
+  const std::string text = R"({"emojis":)" + list_of("{}", 1'000'000) + R"(,"name":"b"})";
+  Reader reader = lenient(text);
+  Role role;
+  CHECK(read(reader, role));
+  CHECK(reader.finish());
+  CHECK(role.emojis.size() == 10'000);
+  const std::string deep = list_of(list_of("{}", 9000), 1000);
+  Reader lists = lenient(deep);
+  size_t items = 0;
+  for (const Value& list : lists.value().items()) items += list.items().size();
+  CHECK(lists.finish());
+  CHECK(items * sizeof(Value) < size_t(160) << 20);
+  CHECK(items > 1'000'000);
+  CHECK(parse(list_of("0", 1'000'000))->items().size() == 1'000'000);
+
+  Reader twice = lenient(R"([["a","b","c"],["d"]])");
+  std::vector<std::vector<std::string>> few;
+  {
+    const Room room(twice, 3 * sizeof(std::string));
+    Reader ahead = twice;
+    CHECK(read(ahead, few));
+    CHECK(few == std::vector<std::vector<std::string>>{{"a", "b"}});
+  }
+  CHECK(read(twice, few));
+  CHECK(few.size() == 2);
+}
+
 }

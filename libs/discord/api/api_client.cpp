@@ -6,7 +6,7 @@
 
 #include <fmt/format.h>
 
-#include "base/json/parse.h"
+#include "base/json/reader.h"
 #include "base/log.h"
 #include "base/text/encodings.h"
 #include "base/text/shorten.h"
@@ -45,9 +45,16 @@ ApiError refusal(int status, std::string_view message, std::optional<uint64_t> c
   return {{fmt::format("Discord returned {}: {}", status, message)}, status, code};
 }
 
+// Null: it is no JSON.
+json::Value read_body(const std::string& body) {
+  json::Reader reader = json::lenient(body);
+  json::Value answer = reader.value();
+  return reader.finish() ? answer : json::Value();
+}
+
 ApiError read_refusal(int status, const std::string& body) {
   constexpr size_t LONGEST = 300;  // it is shown, and a proxy answers with a whole page
-  const json::Value answer = json::parse(body).value_or(json::Value());
+  const json::Value answer = read_body(body);
   const std::string why = answer["message"].kind() == json::Kind::Text ? api_error_text(answer) : body;
   ApiError error = refusal(status, text::shortened(why, LONGEST), model::taken<uint64_t>(answer["code"]));
   error.captcha = model::parse_captcha_request(body);
@@ -124,7 +131,7 @@ struct Pause {
 
 // What a 429 asks for.
 Pause wait_after_429(const net::HttpAnswer& answer) {
-  const json::Value body = json::parse(answer.body).value_or(json::Value());
+  const json::Value body = read_body(answer.body);
   double seconds = model::taken<double>(body["retry_after"]).value_or(1);
   if (const auto header = net::find_header(answer.headers, "retry-after"))
     std::from_chars(header->data(), header->data() + header->size(), seconds);
@@ -218,7 +225,7 @@ net::Task<ApiResult<json::Value>> send_for(std::shared_ptr<ClientState> client, 
 net::Task<ApiResult<RawAnswer>> send_raw_for(std::shared_ptr<ClientState> client, Request request) {
   auto answer = co_await send_json(std::move(client), std::move(request));
   if (!answer) co_return std::unexpected(std::move(answer).error());
-  co_return RawAnswer{answer->status, json::parse(answer->body).value_or(json::Value())};
+  co_return RawAnswer{answer->status, read_body(answer->body)};
 }
 
 bool is_media_type(std::string_view type) {

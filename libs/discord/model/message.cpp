@@ -4,12 +4,24 @@
 
 #include "base/json/record.h"
 #include "base/log.h"
+#include "base/text/characters.h"
+#include "base/text/shorten.h"
 #include "discord/api/server.h"
 #include "discord/model/lenient.h"
-#include "discord/model/message_limits.h"
 
 namespace discord::model {
 namespace {
+
+// Bytes for all parts of a message, which is laid out whole. The largest that people can post takes half of it.
+constexpr size_t MOST_ROOM = 256 << 10;
+
+// Text beyond what the service allows, with room to spare, is shown in part. It says so, also when the message comes
+// back from the disk.
+void cut_content(Message& message) {
+  constexpr size_t LONGEST = 8000;  // letters, twice what the service takes
+  message.is_cut = message.content.size() > LONGEST && text::length(message.content) > LONGEST;
+  if (message.is_cut) message.content = text::shortened(message.content, LONGEST);
+}
 
 // Text or number, so that my own copy is found again by comparing texts.
 bool read_nonce(json::Reader& reader, Message& message) {
@@ -95,6 +107,7 @@ bool read_leniently(json::Reader& reader, Message& message) {
 }
 
 void apply_update(Message& message, json::Reader& reader) {
+  const json::Room room(reader, MOST_ROOM);
   for (json::Members member(reader); member.next();) {
     if (member.key == "call") take(reader, message.call);
     if (member.key == "content") take(reader, message.content);
@@ -106,7 +119,7 @@ void apply_update(Message& message, json::Reader& reader) {
     if (member.key == "flags") take(reader, message.flags);
     if (member.key == "mentions") take(reader, message.mentions);
   }
-  keep_within_limits(message);
+  cut_content(message);
 }
 
 std::string web_link(const Message& message) {
@@ -147,8 +160,9 @@ void write(json::Writer& writer, const InteractionMetadata& interaction) {
 }
 
 bool read(json::Reader& reader, Message& message) {
+  const json::Room room(reader, MOST_ROOM);
   if (!message_fields.read(reader, message, "Message")) return false;
-  keep_within_limits(message);
+  cut_content(message);
   return true;
 }
 

@@ -169,6 +169,8 @@ TEST_CASE("a message keeps no more than people can write, and tells when its tex
       message_with("embeds", many(30, json::object({{"title", word}, {"fields", many(30, field)}}))),
       message_with("components",
                    many(9, json::object({{"type", 9}, {"accessory", button}, {"components", many(90, button)}}))),
+      message_with("embeds", many(100'000, json::object({}))),
+      message_with("mentions", many(100'000, json::object({}))),
   };
   for (const std::string& text : endless) {
     json::Reader reader(text);
@@ -176,7 +178,8 @@ TEST_CASE("a message keeps no more than people can write, and tells when its tex
     REQUIRE(read_leniently(reader, message));
     const std::string kept = written(message);
     CAPTURE(kept.substr(0, 200));
-    CHECK(kept.size() < 500'000);
+    CHECK(kept.size() < 300'000);
+    CHECK(message.embeds.size() + message.mentions.size() < 1000);
     CHECK(message.is_cut == !message.content.empty());
     CHECK(json::parse_as<Message>(kept)->is_cut == message.is_cut);
     CHECK(json::parse_as<Message>(kept)->content == message.content);
