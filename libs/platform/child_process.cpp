@@ -7,6 +7,7 @@
 #include <fcntl.h>
 #include <signal.h>
 #include <spawn.h>
+#include <sys/mman.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -18,7 +19,18 @@ extern char** environ;
 namespace platform {
 namespace {
 
-Result<pid_t> spawn(std::vector<std::string>& arguments, const std::string& errors = {}) {
+// With the text in it, to be read from its start. Negative: there is no memory.
+int open_input(std::string_view text) {
+  const int file = memfd_create("talverno-input", MFD_CLOEXEC);
+  if (file < 0 || pwrite(file, text.data(), text.size(), 0) == ssize_t(text.size())) return file;
+  close(file);
+  return -1;
+}
+
+Result<pid_t> spawn(std::vector<std::string>& arguments, const std::string& errors = {},
+                    std::optional<std::string_view> input = {}) {
+  const int in = input ? open_input(*input) : -1;
+  if (input && in < 0) return std::unexpected(base::Error{std::strerror(errno)});
   std::vector<char*> list;
   for (std::string& argument : arguments) list.push_back(argument.data());
   list.push_back(nullptr);
@@ -27,17 +39,22 @@ Result<pid_t> spawn(std::vector<std::string>& arguments, const std::string& erro
   if (!errors.empty())
     posix_spawn_file_actions_addopen(&files, STDERR_FILENO, errors.c_str(), O_WRONLY | O_CREAT | O_EXCL,
                                      S_IRUSR | S_IWUSR);
+  if (input) {
+    posix_spawn_file_actions_adddup2(&files, in, STDIN_FILENO);
+    posix_spawn_file_actions_addopen(&files, STDOUT_FILENO, "/dev/null", O_WRONLY, 0);
+  }
   pid_t child = 0;
   const int problem = posix_spawnp(&child, list[0], &files, nullptr, list.data(), environ);
   posix_spawn_file_actions_destroy(&files);
+  if (in >= 0) close(in);
   if (problem) return std::unexpected(base::Error{std::strerror(problem)});
   return child;
 }
 
 }
 
-Result<void> start_program(std::vector<std::string> arguments) {
-  const auto child = spawn(arguments);
+Result<void> start_program(std::vector<std::string> arguments, std::optional<std::string_view> input) {
+  const auto child = spawn(arguments, {}, input);
   if (!child) return std::unexpected(child.error());
   std::thread([child = *child, program = arguments[0]] {
     int status = 0;

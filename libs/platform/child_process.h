@@ -3,6 +3,7 @@
 #include <chrono>
 #include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "base/result.h"
@@ -10,8 +11,8 @@
 namespace platform {
 
 // Starts the program without a shell, so each argument arrives as it is. It runs on by itself; the log tells when it
-// fails.
-Result<void> start_program(std::vector<std::string> arguments);
+// fails. Every user of the machine can read its arguments: what is private is its `input`, and then its output is lost.
+Result<void> start_program(std::vector<std::string> arguments, std::optional<std::string_view> input = {});
 
 // Waits for its exit code, or 128 plus the signal that ended it. It is killed when the limit has passed. The new file
 // `errors`, if it is named, gets its standard error.
