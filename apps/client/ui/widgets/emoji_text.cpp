@@ -30,6 +30,23 @@ bool is_invisible(char32_t character) {
   return character == U'\u200D' || character == U'\uFE0E' || character == U'\uFE0F';
 }
 
+// A server may put line breaks into any name.
+class OneLine {
+ public:
+  explicit OneLine(std::string_view text) : text_(text) {
+    if (!text.contains('\n')) return;
+    changed_ = text;
+    std::ranges::replace(changed_, '\n', ' ');
+    text_ = changed_;
+  }
+  OneLine(const OneLine&) = delete;
+  operator std::string_view() const { return text_; }
+
+ private:
+  std::string changed_;
+  std::string_view text_;
+};
+
 std::vector<Piece> split(std::string_view text) {
   std::u32string characters;
   while (!text.empty()) characters += text::take_character(text);
@@ -68,7 +85,9 @@ Vec2 caption_size(const Painter& painter, std::string_view text, const FontSpec&
   return painter.layout(text, font, drawcore::PLACEHOLDER_COLOUR)->rect.size();
 }
 
-float text_width(Ui& ui, std::string_view text, const FontSpec& font) {
+float text_width(Ui& ui, std::string_view given, const FontSpec& font) {
+  const OneLine line(given);
+  const std::string_view text = line;
   if (!may_hold_emoji(text)) return plain_width(ui, text, font);
   float width = 0;
   for (const Piece& piece : split(text))
@@ -76,8 +95,10 @@ float text_width(Ui& ui, std::string_view text, const FontSpec& font) {
   return width;
 }
 
-std::string cut_to_width(Ui& ui, std::string_view text, const FontSpec& font, float width) {
+std::string cut_to_width(Ui& ui, std::string_view given, const FontSpec& font, float width) {
   constexpr float SLACK = 0.5f;
+  const OneLine line(given);
+  const std::string_view text = line;
   if (text_width(ui, text, font) <= width + SLACK) return std::string(text);
   float room = width - ui.ctx().glyph_width(font, U'…');
   std::string kept;
@@ -102,7 +123,9 @@ std::string cut_to_width(Ui& ui, std::string_view text, const FontSpec& font, fl
   return kept + "…";
 }
 
-Rect paint_line(Ui& ui, Vec2 at, std::string_view text, const FontSpec& font, Colour colour, float max_width) {
+Rect paint_line(Ui& ui, Vec2 at, std::string_view given, const FontSpec& font, Colour colour, float max_width) {
+  const OneLine line(given);
+  std::string_view text = line;
   std::string cut;
   if (std::isfinite(max_width)) text = cut = cut_to_width(ui, text, font, max_width);
   if (!may_hold_emoji(text)) return ui.painter().text(at, LEFT_CENTER, text, font, colour);
