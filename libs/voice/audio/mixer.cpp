@@ -50,7 +50,7 @@ std::optional<Block> Mixer::mix(const std::map<UserId, uint16_t>& percent) {
     const auto volume = percent.find(source.user);
     const float gain = volume == percent.end() ? 1 : float(std::min(volume->second, MOST_PERCENT)) / 100;
     Block& sum = mixed ? *mixed : mixed.emplace();
-    for (size_t i = 0; i < count; ++i) sum[i] += std::isfinite(voice[i]) ? gain * voice[i] : 0;
+    for (size_t i = 0; i < count; ++i) sum[i] += gain * tamed(voice[i]);
   }
   if (mixed) std::ranges::transform(*mixed, mixed->begin(), tamed);
   return mixed;

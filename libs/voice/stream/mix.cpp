@@ -54,7 +54,7 @@ void StreamMix::mix_into(std::optional<Block>& out, bool play, bool stalled, Tim
     block->tag.report_played(now + WAY_TO_THE_EAR);
     if (!out) out = Block{};
     for (size_t at = 0; at < BLOCK_SAMPLES; ++at)
-      (*out)[at] = std::clamp((*out)[at] + audio::tamed(block->samples[at] * gain), -1.f, 1.f);
+      (*out)[at] = audio::tamed((*out)[at] + audio::tamed(block->samples[at]) * gain);
   }
 }
 

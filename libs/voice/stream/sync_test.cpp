@@ -145,6 +145,12 @@ TEST_CASE("stream mix: starts with three blocks, adds them at the stream's volum
   CHECK(heard(Block{0.5f}) == 1.f);
   CHECK(heard() == 0.f);
 
+  *volume = 1;
+  push({200, -200, 0.5f});
+  CHECK(heard() == 0.01f);
+  CHECK(heard() == -0.01f);
+  CHECK(heard() == 0.005f);
+
   *volume = 100;
   push({1, 0.5f, 1, 1, 1, 1, 1, 1, 1});
   CHECK(heard() == 0.5f);
