@@ -401,7 +401,9 @@ void Field::paint_cursor(Painter painter, Vec2 origin, const Response& response)
   const Rect caret = layout().caret(selection_.cursor, memory_.at_row_end).moved(origin);
   const bool arrived = response.gained_focus();
   if (moved_ || arrived) memory_.active_at = state_.input.time;
-  if (moved_ && edit_.multiline)
+  // A text that is higher than its room would jump to its start.
+  const bool fits = response.rect.height() <= response.clip.height();
+  if (edit_.multiline && (moved_ || (arrived && !fits)))
     ui_.scroll_to(caret.grown(0, 2));
   else if (arrived)
     response.scroll_to_me();

@@ -285,4 +285,32 @@ TEST_CASE("a megabyte in one line or in many is typed into without a pause") {
   }
 }
 
+TEST_CASE("a long text whose field gets the keyboard back stays where its cursor is") {
+  std::string text;
+  for (int line = 0; line < 50; ++line) text += std::to_string(line) + "\n";
+  const Id field = Id::of("field");
+  Harness harness{{400, 300}};
+  float top = 0;
+  const auto frames = [&] {
+    harness.frames(4, [&](Context& ctx) {
+      CentralPanel{.frame = Frame{}}.show(ctx, [&](Ui& ui) {
+        const ScrollArea room{.id = Id::of("room"), .max_size = {300, 100}, .animated = false};
+        room.show(ui,
+                  [&](Ui& ui) { top = TextEdit{.text = text, .id = field, .multiline = true}.show(ui).rect.min.y; });
+      });
+    });
+  };
+  harness.ctx().request_focus(field);
+  frames();
+  harness.key(Key::End, CTRL);
+  frames();
+  const float before = top;
+  CHECK(before < -100);
+  harness.ctx().surrender_focus(field);
+  frames();
+  harness.ctx().request_focus(field);
+  frames();
+  CHECK(top == before);
+}
+
 }
