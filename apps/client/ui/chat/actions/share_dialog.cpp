@@ -190,8 +190,9 @@ void forward_to(App& app, Snowflake target, const ShareDialog& dialog) {
   app::post_unshown(app, std::move(message));
 }
 
-void say(App& app, Snowflake target, std::string text) {
-  app::post(app, {.channel_id = target, .content = std::move(text), .nonce = to_string(app::make_nonce())});
+void say(App& app, OutgoingMessage message) {
+  message.nonce = to_string(app::make_nonce());
+  app::post(app, std::move(message));
 }
 
 void share(App& app, const ShareDialog& dialog) {
@@ -199,10 +200,9 @@ void share(App& app, const ShareDialog& dialog) {
   if (dialog.message)
     forward_to(app, *dialog.target, dialog);
   else
-    say(app, *dialog.target, dialog.link);
+    say(app, {.channel_id = *dialog.target, .content = dialog.link});
   OutgoingMessage note{.channel_id = *dialog.target, .content = std::string(text::trim(dialog.note))};
-  if (!note.content.empty() && run_before_send_hooks(app::plugin_host(app), note))
-    say(app, *dialog.target, std::move(note.content));
+  if (!note.content.empty() && run_before_send_hooks(app::plugin_host(app), note)) say(app, std::move(note));
 
   const Channel* target = store::channel(store, *dialog.target);
   const std::string name = target ? title_of(store, *target) : std::string(i18n::translate("channel"));

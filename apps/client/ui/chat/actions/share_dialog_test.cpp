@@ -1,7 +1,10 @@
 #include <doctest/doctest.h>
 
 #include "app/messages/outbox.h"
+#include "app/settings/plugins.h"
 #include "backend/commands/messages.h"
+#include "discord/model/flags.h"
+#include "plindor/plugins/catalogue.h"
 #include "store/messages.h"
 #include "testing/client.h"
 #include "testing/signed_in.h"
@@ -48,6 +51,24 @@ TEST_CASE("what is written to a forwarded message is kept when the service refus
   ana.click("Send");
   CHECK(ana.shows("look at this"));
   CHECK(ana.shows("Failed to send. Right-click to delete."));
+}
+
+TEST_CASE("what is written to a forwarded message is sent as the plug-ins made it") {
+  testing::Client client;
+  app::plugin_host(client.app).entries.push_back({.plugin = &plindor::plugins::SILENT_MESSAGE_TOGGLE, .enabled = true});
+  client.open_channel(Snowflake{13});
+  const auto draw = [&](toolkit::Context& ctx) { share_dialog::draw(client.app, ctx); };
+  forward(client.app, Snowflake{13}, Snowflake{77});
+  client.screen.frames(2, draw);
+  client.screen.click("#general", draw);
+  client.screen.click("Add an optional message…", draw);
+  client.screen.type("look");
+  client.screen.frame(draw);
+  client.screen.click("Send", draw);
+  client.screen.frame(draw);
+  const auto sent = client.sent<SendMessage>().message;
+  CHECK(sent.content == "look");
+  CHECK(sent.flags == discord::model::message_flag::SILENT);
 }
 
 TEST_CASE("a message that can't be forwarded is told") {
