@@ -5,6 +5,8 @@
 
 #include "app/account/session.h"
 #include "app/awaited_channels.h"
+#include "app/messages/chat_orders.h"
+#include "app/messages/drafts.h"
 #include "app/navigation.h"
 #include "local/accounts.h"
 #include "local/nav_state.h"
@@ -30,6 +32,7 @@ struct SavedPlace {
 struct PlaceBeforeReload {
   std::optional<Snowflake> user;
   Place place;
+  std::optional<Snowflake> edited;  // the message whose editor has the keyboard
   static constexpr auto lives = Lives::Program;
 };
 
@@ -63,13 +66,15 @@ bool return_to_last_place(App& app) {
 }
 
 bool return_from_reload(App& app) {
-  const auto [user, place] = std::exchange(app.state<PlaceBeforeReload>(), {});
+  const auto [user, place, edited] = std::exchange(app.state<PlaceBeforeReload>(), {});
   if (!app.store()->me || user != app.store()->me->id) return false;
   if (place.guild && place.guild != FAVOURITES && !store::guild(app.store(), *place.guild)) return false;
   if (place.home) {
     open_home_page(app, place.page);
   } else if (!place.channel || store::can_view_channel(app.store(), *place.channel)) {
     open_view(app, place.guild, place.channel);
+    app.state<EditorInUse>().message = edited;
+    if (edited) app.state<ComposerOrders>().focus = false;
   } else {
     open_guild(app, place.guild);
     if (!store::channel(app.store(), *place.channel)) open_unknown_thread(app, *place.channel);
@@ -87,7 +92,8 @@ void open_first_place(App& app) {
 }
 
 void keep_place_for_reload(App& app) {
-  if (const auto& me = app.store()->me) app.state<PlaceBeforeReload>() = {me->id, place(app)};
+  if (const auto& me = app.store()->me)
+    app.state<PlaceBeforeReload>() = {me->id, place(app), app.state<EditorInUse>().message};
 }
 
 void save_place(App& app) {

@@ -300,6 +300,9 @@ TEST_CASE_FIXTURE(Scene, "typed text: drafts, edits and refused messages outlive
   CHECK(dan.shows("Failed to send. Right-click to delete."));
   CHECK(dan.shows("soups"));
   CHECK(sent_since(GENERAL, before) == Texts{"soup"});
+  dan.type("!");  // the editor has the keyboard as before
+  CHECK(app::draft(dan.app, GENERAL).edits.begin()->second.text == "soups!");
+  CHECK(draft(GENERAL) == "a draft\n");
 }
 
 TEST_CASE_FIXTURE(Scene, "typed text: a new session leaves open an archived thread and a server without a channel") {
