@@ -23,8 +23,8 @@ namespace {
 using std::chrono::steady_clock;
 using namespace std::chrono_literals;
 
-constexpr auto PATIENCE = 1s;       // with a program that holds the clipboard and doesn't answer
-constexpr auto LONGEST = 10s;       // for all that it hands over, piece by piece
+constexpr auto PATIENCE = 10s;      // with a program that holds the clipboard and doesn't answer
+constexpr auto LONGEST = 60s;       // for all that it hands over, piece by piece
 constexpr size_t MOST = 100 << 20;  // bytes
 
 constexpr char NO_CLIPBOARD[] = "The selected clipboard is not supported with the current system configuration.";
@@ -45,9 +45,11 @@ class Reader {
     XSelectInput(display(), window_, PropertyChangeMask);
   }
 
+  bool has_given_up() const { return has_given_up_; }
   bool has_owner() { return display_ && XGetSelectionOwner(display(), atom("CLIPBOARD")) != None; }
 
   std::optional<std::string> get(const char* format) {
+    if (has_given_up_) return {};
     const Atom target = atom(format), answer = atom("TALVERNO_CLIPBOARD");
     XDeleteProperty(display(), window_, answer);
     XConvertSelection(display(), atom("CLIPBOARD"), target, answer, window_, CurrentTime);
@@ -83,6 +85,7 @@ class Reader {
       pollfd answers{ConnectionNumber(display()), POLLIN, 0};
       if (left <= 0ms || poll(&answers, 1, int(left.count())) <= 0) {
         log::warn("platform", "clipboard: no answer from the program that holds it");
+        has_given_up_ = true;
         return {};
       }
     }
@@ -120,6 +123,7 @@ class Reader {
 
   std::unique_ptr<Display, int (*)(Display*)> display_;
   Window window_ = None;
+  bool has_given_up_ = false;
   const steady_clock::time_point last_moment_ = steady_clock::now() + LONGEST;
 };
 
@@ -241,7 +245,7 @@ std::vector<std::filesystem::path> files_of(std::string_view list) {
 
 }
 
-Copied read() {
+std::optional<Copied> read() {
   Copied copied;
   Reader reader;
   if (!reader.has_owner()) return copied;
@@ -253,12 +257,8 @@ Copied read() {
   // A picture's owner may hand it out as if it were text: only what is offered counts.
   for (const char* format : {"UTF8_STRING", "text/plain;charset=utf-8", "STRING"})
     if (copied.text.empty() && reader.offers(formats, format)) copied.text = reader.get(format).value_or("");
+  if (reader.has_given_up()) return {};
   copied.text = text::make_utf8(copied.text);  // other programs may write anything there
-  return copied;
-}
-
-Copied& pasted() {
-  static Copied copied;
   return copied;
 }
 

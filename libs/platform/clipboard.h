@@ -1,6 +1,7 @@
 #pragma once
 
 #include <filesystem>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -15,11 +16,9 @@ struct Copied {
   std::string text;
 };
 
-// Waits for the program that holds the clipboard, ten seconds at most: not for the interface thread.
-Copied read();
-
-// What came with the paste event of this frame. For the interface thread alone.
-Copied& pasted();
+// Waits for the program that holds the clipboard, a minute at most: not for the interface thread. None: it gave no
+// answer.
+std::optional<Copied> read();
 
 Result<void> copy_picture(std::string png);  // there until something else is copied
 

@@ -32,7 +32,7 @@ class Screen {
 // xclip takes the clipboard over a moment after it has returned.
 bool soon(auto holds) {
   for (int i = 0; i < 200; ++i) {
-    if (holds(clipboard::read())) return true;
+    if (holds(clipboard::read().value())) return true;
     std::this_thread::sleep_for(std::chrono::milliseconds(10));
   }
   return false;
@@ -41,9 +41,9 @@ bool soon(auto holds) {
 }
 
 TEST_CASE("clipboard: files and pictures of other programs, also very large ones") {
-  CHECK(clipboard::read().png.empty());  // no screen at all
+  CHECK(clipboard::read().value().png.empty());  // no screen at all
   const Screen screen;
-  CHECK(clipboard::read().files.empty());
+  CHECK(clipboard::read().value().files.empty());
 
   Screen::copy("text/uri-list", "file:///tmp/a%20b.txt\r\nhttps://example.com/\r\nfile://localhost/c\r\n");
   CHECK(soon([](const auto& read) { return read.files == std::vector<files::Path>{"/tmp/a b.txt", "/c"}; }));
@@ -61,7 +61,7 @@ TEST_CASE("clipboard: files and pictures of other programs, also very large ones
   // Ours, to another program and back.
   const std::string ours(size_t{3} << 20, 'o');
   REQUIRE(clipboard::copy_picture(ours));
-  CHECK(clipboard::read().png == ours);
+  CHECK(clipboard::read().value().png == ours);
   const files::Path pasted = folder / "pasted";
   CHECK(std::system(("xclip -selection clipboard -t image/png -o >" + pasted.string()).c_str()) == 0);
   CHECK(files::read(pasted) == ours);

@@ -1,8 +1,9 @@
 #include "shellglue/clipboard.h"
 
-#include <memory>
+#include <algorithm>
 #include <mutex>
 #include <thread>
+#include <utility>
 
 #include <SDL_clipboard.h>
 #include <SDL_error.h>
@@ -12,9 +13,12 @@
 
 #include "base/log.h"
 #include "base/text/utf8.h"
+#include "platform/clipboard.h"
 
 namespace shellglue {
 namespace {
+
+using std::chrono::steady_clock, toolkit::event::Paste;
 
 std::string text_of_sdl() {
   const std::unique_ptr<char, void (*)(void*)> text(SDL_GetClipboardText(), SDL_free);
@@ -30,11 +34,28 @@ void end_lines_with_lf(std::string& text) {
   text.resize(kept);
 }
 
+Paste paste_of(clipboard::Copied copied) {
+  Paste paste{.text = std::move(copied.text)};
+  end_lines_with_lf(paste.text);
+  for (const auto& path : copied.files) paste.files.push_back({.path = path, .name = path.filename()});
+  if (!copied.png.empty())
+    paste.files.push_back({.name = "image.png", .bytes = std::make_shared<const std::string>(std::move(copied.png))});
+  return paste;
 }
 
-struct SystemClipboard::Answer {
+}
+
+struct SystemClipboard::Reading {
   std::mutex lock;
-  std::optional<clipboard::Copied> copied;
+  bool is_done = false;
+  std::optional<Paste> content;
+
+  void finish(std::optional<clipboard::Copied> copied) {
+    auto read = copied ? std::optional(paste_of(*std::move(copied))) : std::nullopt;
+    const std::scoped_lock held(lock);
+    content = std::move(read);
+    is_done = true;
+  }
 };
 
 void SystemClipboard::write(const std::string& text) {
@@ -44,42 +65,50 @@ void SystemClipboard::write(const std::string& text) {
     log::error("shellglue::clipboard", "the clipboard can't be written: {}", SDL_GetError());
 }
 
-void SystemClipboard::ask(std::function<void()> answered) {
-  if (answer_) return;
-  answer_ = std::make_shared<Answer>();
-  asked_ = std::chrono::steady_clock::now();
+std::shared_ptr<SystemClipboard::Reading> SystemClipboard::read(std::function<void()> answered) const {
+  auto reading = std::make_shared<Reading>();
   const char* const driver = SDL_GetCurrentVideoDriver();
   if (!driver || driver != std::string_view("x11")) {
-    answer_->copied = {.text = driver ? text_of_sdl() : own_text_};
-    return;
+    reading->finish(clipboard::Copied{.text = driver ? text_of_sdl() : own_text_});
+    return reading;
   }
-  std::thread([answer = answer_, answered = std::move(answered)] {
+  std::thread([reading, answered = std::move(answered)] {
     pthread_setname_np(pthread_self(), "talverno-paste");
-    clipboard::Copied copied = clipboard::read();
-    {
-      const std::scoped_lock held(answer->lock);
-      answer->copied = std::move(copied);
-    }
+    reading->finish(clipboard::read());
     answered();
   }).detach();
+  return reading;
 }
 
-bool SystemClipboard::is_late() const {
-  constexpr std::chrono::milliseconds PATIENCE{500};
-  return answer_ && std::chrono::steady_clock::now() - asked_ > PATIENCE;
+uint64_t SystemClipboard::ask(std::function<void()> answered) {
+  // Who holds the keys down over a slow program asks it again and again: the last ones share an answer.
+  constexpr size_t MOST_READINGS = 8;
+  static uint64_t numbers = 0;
+  auto reading = open_.size() < MOST_READINGS ? read(std::move(answered)) : open_.back().reading;
+  open_.push_back({++numbers, std::move(reading), steady_clock::now()});
+  return numbers;
+}
+
+bool SystemClipboard::is_late(uint64_t question) const {
+  const auto open = std::ranges::find(open_, question, &Question::number);
+  return open == open_.end() || steady_clock::now() - open->asked >= PATIENCE;
 }
 
 bool SystemClipboard::has_answer() const {
-  if (!answer_) return false;
-  const std::scoped_lock held(answer_->lock);
-  return answer_->copied.has_value();
+  return std::ranges::any_of(open_, [](const Question& question) {
+    const std::scoped_lock held(question.reading->lock);
+    return question.reading->is_done;
+  });
 }
 
-std::optional<clipboard::Copied> SystemClipboard::take_answer() {
-  if (!has_answer()) return {};
-  clipboard::Copied copied = std::move(*std::exchange(answer_, nullptr)->copied);
-  end_lines_with_lf(copied.text);
-  return copied;
+std::vector<SystemClipboard::Answer> SystemClipboard::take_answers() {
+  std::vector<Answer> answers;
+  std::erase_if(open_, [&](const Question& question) {
+    const std::scoped_lock held(question.reading->lock);
+    if (question.reading->is_done) answers.push_back({question.number, question.reading->content});
+    return question.reading->is_done;
+  });
+  return answers;
 }
 
 }

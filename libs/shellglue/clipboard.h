@@ -1,12 +1,14 @@
 #pragma once
 
 #include <chrono>
+#include <cstdint>
 #include <functional>
 #include <memory>
 #include <optional>
 #include <string>
+#include <vector>
 
-#include "platform/clipboard.h"
+#include "toolkit/input.h"
 
 namespace shellglue {
 
@@ -14,20 +16,32 @@ namespace shellglue {
 // Where there is no desktop, the program keeps a text of its own.
 class SystemClipboard {
  public:
+  struct Answer {
+    uint64_t question = 0;
+    std::optional<toolkit::event::Paste> content;  // lines of text end with \n alone. None: it was kept
+  };
+
   void write(const std::string&);
 
-  void ask(std::function<void()> answered);        // nothing new while a question is open
-  bool is_asked() const { return bool(answer_); }  // and the answer not taken
-  bool is_late() const;                            // too late for what was typed since to wait for it
-  bool has_answer() const;
-  std::optional<clipboard::Copied> take_answer();  // lines of text end with \n alone. None: not yet
+  // How long what was typed after a paste waits for it: nobody notices, and most programs are sooner done.
+  static constexpr std::chrono::milliseconds PATIENCE{50};
+
+  uint64_t ask(std::function<void()> answered);  // answers the question's number
+  bool is_late(uint64_t question) const;
+  bool has_answer() const;             // to any
+  std::vector<Answer> take_answers();  // in the order of the questions
 
  private:
-  struct Answer;
+  struct Reading;
+  struct Question {
+    uint64_t number;
+    std::shared_ptr<Reading> reading;
+    std::chrono::steady_clock::time_point asked;
+  };
+  std::shared_ptr<Reading> read(std::function<void()> answered) const;
 
   std::string own_text_;
-  std::shared_ptr<Answer> answer_;
-  std::chrono::steady_clock::time_point asked_;
+  std::vector<Question> open_;
 };
 
 }

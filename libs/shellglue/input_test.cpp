@@ -58,6 +58,7 @@ struct Fixture {
     for (const Event& event : input->take_input().events) {
       if (const auto* text = std::get_if<event::Text>(&event)) names += "text:" + text->text;
       if (const auto* paste = std::get_if<event::Paste>(&event)) names += "paste:" + paste->text;
+      if (const auto* late = std::get_if<event::Arrival>(&event)) names += "late:" + late->content.value().text;
       if (const auto* pre = std::get_if<event::ImePreedit>(&event)) names += "pre:" + pre->text;
       if (const auto* commit = std::get_if<event::ImeCommit>(&event)) names += "commit:" + commit->text;
       if (std::holds_alternative<event::Copy>(event)) names += "copy";
@@ -108,16 +109,11 @@ TEST_CASE_FIXTURE(Fixture, "window input: pasted lines end with \\n, an empty cl
   CHECK(seen() == "paste: ");
 }
 
-TEST_CASE("window input: what is typed after a paste waits for the clipboard, but not for a program that keeps it") {
+TEST_CASE(
+    "window input: what is typed after a paste waits for the clipboard, but not for a program that takes its time") {
   const XServer screen;
   const Daemon owner("xclip -quiet -selection clipboard /proc/sys/kernel/ostype");
   Fixture window("x11");
-  const auto paste_and_type = [&] {
-    window.key(SDL_SCANCODE_V, KMOD_LCTRL);
-    window.key(SDL_SCANCODE_A, 0);
-    CHECK(window.seen() == "");
-    CHECK_FALSE(window.input->has_more_input());
-  };
   const auto next = [&] {
     for (int i = 0; i < 500; ++i) {
       SDL_PumpEvents();  // our own text is asked of us
@@ -126,20 +122,30 @@ TEST_CASE("window input: what is typed after a paste waits for the clipboard, bu
     }
     return std::string("nothing");
   };
-  while (clipboard::read().text.empty()) std::this_thread::sleep_for(std::chrono::milliseconds(10));
-  paste_and_type();
-  CHECK(next() == "paste:Linux\n ");
-  CHECK(next() == "key ");
+  // Where the machine is busy it may come late.
+  const auto pastes = [&](std::string_view words) {
+    window.key(SDL_SCANCODE_V, KMOD_LCTRL);
+    window.key(SDL_SCANCODE_A, 0);
+    CHECK(window.seen() == "");
+    CHECK_FALSE(window.input->has_more_input());
+    std::string seen = next();
+    while (!seen.contains(words) && !seen.contains("nothing")) seen += next();
+    while (!seen.contains("key ") && !seen.contains("nothing")) seen += next();
+    return !seen.contains("nothing");
+  };
+  while (clipboard::read().value().text.empty()) std::this_thread::sleep_for(std::chrono::milliseconds(10));
+  CHECK(pastes("Linux\n "));
 
   owner.signal(SIGSTOP);
-  paste_and_type();
+  window.key(SDL_SCANCODE_V, KMOD_LCTRL);
+  window.key(SDL_SCANCODE_A, 0);
+  CHECK(next() == "paste: ");
   CHECK(next() == "key ");
   owner.signal(SIGCONT);
-  CHECK(next().starts_with("paste:"));
+  CHECK(next() == "late:Linux\n ");
 
   SDL_SetClipboardText("ours, söme");
-  paste_and_type();
-  CHECK(next().starts_with("paste:ours, söme "));
+  CHECK(pastes("ours, söme "));
 }
 
 TEST_CASE_FIXTURE(Fixture, "window input: a paste in the same go as a copy takes what was copied") {

@@ -17,27 +17,29 @@ bool is_paste(const Event& event) {
 }
 
 std::vector<Event>::iterator fill_paste(Context& ctx, SystemClipboard& clipboard, std::vector<Event>& events) {
-  clipboard::pasted() = {};
-  const auto next = first_of_next_frame(events);
-  const auto paste = std::find_if(events.begin(), next, is_paste);
-  if (paste == next) return next;
-  if (!clipboard.is_asked()) {
-    clipboard.ask([ctx] { ctx.request_redraw(); });
-    ctx.request_redraw_after(0.5);
+  auto next = first_of_next_frame(events);
+  const auto found = std::find_if(events.begin(), next, is_paste);
+  auto* paste = found == next ? nullptr : &std::get<event::Paste>(*found);
+  if (paste && !paste->awaited) paste->awaited = clipboard.ask([ctx] { ctx.request_redraw(); });
+  std::vector<Event> arrivals;
+  for (auto& [question, content] : clipboard.take_answers()) {
+    if (paste && paste->awaited == question)
+      *paste = std::move(content).value_or(event::Paste());
+    else
+      arrivals.push_back(event::Arrival{question, std::move(content)});
   }
-  if (auto copied = clipboard.take_answer()) {
-    // Without text it may hold a picture or files, which only the application knows how to take.
-    *paste = event::Paste{std::exchange(copied->text, {})};
-    clipboard::pasted() = std::move(*copied);
-    return next;
+  if (paste && paste->awaited && !clipboard.is_late(paste->awaited)) {
+    next = found;
+    ctx.request_redraw_after(std::chrono::duration<double>(SystemClipboard::PATIENCE).count());
   }
-  if (!clipboard.is_late()) return paste;
-  std::rotate(paste, paste + 1, events.end());
-  return std::min(first_of_next_frame(events), std::ranges::find_if(events, is_paste));
+  const auto kept = next - events.begin() + std::ssize(arrivals);
+  events.insert(events.begin(), std::make_move_iterator(arrivals.begin()), std::make_move_iterator(arrivals.end()));
+  return events.begin() + kept;
 }
 
 bool waits_for_paste(const SystemClipboard& clipboard, const std::vector<Event>& events) {
-  return !events.empty() && is_paste(events.front()) && clipboard.is_asked() && !clipboard.has_answer();
+  const auto* paste = events.empty() ? nullptr : std::get_if<event::Paste>(&events.front());
+  return paste && paste->awaited && !clipboard.has_answer() && !clipboard.is_late(paste->awaited);
 }
 
 }

@@ -6,6 +6,7 @@
 #include "toolkit/movement.h"
 #include "toolkit/region.h"
 #include "toolkit/text_editor.h"
+#include "toolkit/text_gaps.h"
 #include "toolkit/widget_details.h"
 #include "toolkit/widgets.h"
 
@@ -69,7 +70,10 @@ class Field {
 
  private:
   void take_over_changes();
+  void take_arrivals();
   void read_keys();
+  void paste(const event::Paste&);
+  void note_changes(CursorRange selected_before);
   void press_key(const event::KeyPress&);
   void compose(const std::string& text);
   void settle(const std::string& text);
@@ -102,6 +106,7 @@ class Field {
   TextEditor editor_;
   std::string shown_;  // in place of a password
   std::optional<LaidOutText> layout_;
+  TextGaps* waiting_ = nullptr;  // for something pasted
   bool changed_ = false, moved_ = false;
 };
 
@@ -276,13 +281,45 @@ void Field::keep_composed(const std::string& text) {
                          EditKind::Typing, state_.input.time);
 }
 
+// What was pasted some time ago comes to its place, wherever the keyboard is by now.
+void Field::take_arrivals() {
+  auto& fields = waiting_fields(*state_.context);
+  const auto field = fields.find(id_);
+  if (field == fields.end()) return;
+  auto& [gaps, pass, one_line, is_another] = field->second;
+  pass = state_.pass;
+  if (!gaps.follow(edit_.text)) is_another = true;
+  if (is_another || !edit_.interactive || !region_.enabled) return;
+  std::erase_if(state_.input.events, [&](const Event& event) {
+    const auto* arrival = std::get_if<event::Arrival>(&event);
+    if (!arrival || !arrival->content || !arrival->content->files.empty()) return false;
+    const CursorRange selected = selection_;
+    const auto filled = gaps.fill(arrival->number, arrival->content->text, editor_);
+    if (filled) selection_ = filled->moved(selected);
+    if (filled && memory_.composing) memory_.composing = filled->moved(*memory_.composing);
+    return filled.has_value();
+  });
+  waiting_ = &gaps;
+}
+
+void Field::paste(const event::Paste& pasted) {
+  if (!pasted.text.empty()) return editor_.insert(pasted.text);
+  if (!pasted.awaited) return;
+  auto& field = waiting_fields(*state_.context)[id_];
+  field.pass = state_.pass;
+  field.one_line = !edit_.multiline;
+  const auto [from, to] = std::minmax({selection_.anchor, selection_.cursor});
+  waiting_ = &field.gaps;
+  waiting_->follow(edit_.text);
+  waiting_->all.push_back({pasted.awaited, byte_of(edit_.text, from), byte_of(edit_.text, to)});
+}
+
 void Field::read_keys() {
-  const CursorRange selected = selection_;
   for (const Event& event : state_.input.events) {
     if (const auto* typed = std::get_if<event::Text>(&event))
       editor_.insert(typed->text, EditKind::Typing);
-    else if (const auto* pasted = std::get_if<event::Paste>(&event); pasted && !pasted->text.empty())
-      editor_.insert(pasted->text);
+    else if (const auto* pasted = std::get_if<event::Paste>(&event))
+      paste(*pasted);
     else if (const auto* text = std::get_if<event::ImePreedit>(&event))
       compose(text->text);
     else if (const auto* settled = std::get_if<event::ImeCommit>(&event))
@@ -296,14 +333,18 @@ void Field::read_keys() {
     else
       continue;
     layout_.reset();  // what comes next may ask where the letters are now
+    if (waiting_) waiting_->follow(edit_.text, byte_of(edit_.text, selection_.cursor));
   }
+}
+
+void Field::note_changes(CursorRange selected_before) {
   changed_ = edit_.text != memory_.text;
   if (changed_) {
     memory_.text = edit_.text;
     memory_.at_row_end = false;
     memory_.up_down_x.reset();
   }
-  moved_ |= changed_ || selected != selection_;
+  moved_ |= changed_ || selected_before != selection_;
 }
 
 CursorRange Field::unit_at(size_t character) const {
@@ -441,7 +482,10 @@ TextEdit::Output Field::show() {
   const bool is_live = edit_.interactive && region_.enabled;
   const bool has_focus = state_.context->has_focus(id_);
   if (!has_focus || state_.focus.hears_gain(id_)) keep_composed(edit_.text);
+  const CursorRange selected = selection_;
+  take_arrivals();
   if (is_live && has_focus) read_keys();
+  note_changes(selected);
 
   const Margin& margin = edit_.margin;
   const float rows = float(edit_.multiline ? edit_.rows : 1) * state_.context->row_height(edit_.font);

@@ -285,6 +285,56 @@ TEST_CASE("a megabyte in one line or in many is typed into without a pause") {
   }
 }
 
+TEST_CASE("what is pasted late comes to the place that it had at the key press") {
+  const auto arrives = [](uint64_t number, const char* words) { return event::Arrival{number, event::Paste{words}}; };
+  Typed field("one ");
+  field.key(Key::End);
+  field.event(event::Paste{.awaited = 1});
+  field.event(event::Paste{.awaited = 2});
+  field.type("four one ");
+  CHECK(field.text == "one four one ");
+  SUBCASE("whatever is typed around it") {
+    field.key(Key::Home);
+    field.type("one ");
+    field.event(arrives(2, "three "));
+    field.type("and ");
+    field.event(arrives(1, "two "));
+    CHECK(field.text == "one and one two three four one ");
+    CHECK(field.selection() == CursorRange{8, 8});
+  }
+  SUBCASE("also when the screen changes the text, and the keyboard is elsewhere") {
+    field.text = "zero " + field.text;
+    field.harness.ctx().surrender_focus(field.edit.id);
+    field.event(arrives(1, "two "));
+    CHECK(field.output->response.changed());
+    field.event(arrives(2, "three "));
+    CHECK(field.text == "zero one two three four one ");
+  }
+  SUBCASE("and can be taken back") {
+    field.event(arrives(1, "two "));
+    field.key(Key::Z, CTRL);
+    CHECK(field.text == "one four one ");
+  }
+  SUBCASE("but not in another text") {
+    field.text = "Zoë";
+    field.event(arrives(1, "two "));
+    CHECK(field.text == "Zoë");
+  }
+}
+
+TEST_CASE("what is pasted late takes the place of what was selected, but not of what was typed since") {
+  Typed field("one two");
+  field.key(Key::ArrowLeft, {.ctrl = true, .shift = true});
+  field.event(event::Paste{.awaited = 1});
+  SUBCASE("typed since") {
+    field.type("four");
+  }
+  SUBCASE("left alone") {}
+  const bool was_typed = field.text.ends_with("four");
+  field.event(event::Arrival{1, event::Paste{"three"}});
+  CHECK(field.text == (was_typed ? "one threefour" : "one three"));
+}
+
 TEST_CASE("a long text whose field gets the keyboard back stays where its cursor is") {
   std::string text;
   for (int line = 0; line < 50; ++line) text += std::to_string(line) + "\n";

@@ -56,13 +56,6 @@ void arrive(App& app, Snowflake awaited, Snowflake channel) {
   post_waiting(app, channel);
 }
 
-uint64_t size_of(const drafts::FileUpload& file) {
-  std::error_code error;
-  if (const auto* bytes = std::get_if<std::shared_ptr<const std::string>>(&file.source)) return (*bytes)->size();
-  const auto size = std::filesystem::file_size(std::get<std::filesystem::path>(file.source), error);
-  return error ? 0 : size;
-}
-
 // What should have been sent there is in its message box again.
 bool give_back(App& app, Snowflake awaited) {
   std::string texts;
@@ -74,8 +67,7 @@ bool give_back(App& app, Snowflake awaited) {
       if (edit && !edit.mapped().text.empty()) text = edit.mapped().text;
       store::remove_message(app.store(), awaited, *copy);
     }
-    for (const drafts::FileUpload& file : sent.message.attachments)
-      there.files.push_back(drafts::attached(file, size_of(file)));
+    for (const drafts::FileUpload& file : sent.message.attachments) there.files.push_back(drafts::attached(file));
     if (!text.empty()) texts += (texts.empty() ? "" : "\n") + text;
   }
   give_back_draft(app, awaited, texts);
@@ -175,6 +167,7 @@ void ask_for_awaited(App& app) {
 }
 
 void stop_awaiting(App& app) {
+  give_back_held(app);
   for (const auto& [id, awaited] : std::exchange(app.state<AwaitedChannels>().by_id, {})) give_back(app, id);
 }
 

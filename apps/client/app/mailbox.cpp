@@ -10,18 +10,22 @@
 namespace app {
 namespace {
 
+struct Box {
+  std::mutex lock;
+  std::vector<Action> waiting;
+};
+
 struct Mail {
-  struct Box {
-    std::mutex lock;
-    std::vector<Action> waiting;
-  };
   std::shared_ptr<Box> box = std::make_shared<Box>();
 };
 
-}
+struct MailForDrafts {
+  std::shared_ptr<Box> box = std::make_shared<Box>();
+  static constexpr auto lives = Lives::Program;
+};
 
-Mailbox mailbox(App& app) {
-  return [address = std::weak_ptr(app.state<Mail>().box), ctx = app.ctx()](Action action) {
+Mailbox mailbox_of(App& app, const std::shared_ptr<Box>& box) {
+  return [address = std::weak_ptr(box), ctx = app.ctx()](Action action) {
     const auto box = address.lock();
     if (!box) return;
     const std::scoped_lock held(box->lock);
@@ -30,17 +34,32 @@ Mailbox mailbox(App& app) {
   };
 }
 
-void run_in_thread(App& app, const char* name, std::function<void(const Mailbox&)> work) {
-  std::thread([name, work = std::move(work), post = mailbox(app)] {
+void run(const char* name, std::function<void(const Mailbox&)> work, Mailbox post) {
+  std::thread([name, work = std::move(work), post = std::move(post)] {
     pthread_setname_np(pthread_self(), name);
     work(post);
   }).detach();
 }
 
+}
+
+Mailbox mailbox(App& app) {
+  return mailbox_of(app, app.state<Mail>().box);
+}
+
+void run_in_thread(App& app, const char* name, std::function<void(const Mailbox&)> work) {
+  run(name, std::move(work), mailbox(app));
+}
+
+void run_for_drafts(App& app, const char* name, std::function<void(const Mailbox&)> work) {
+  run(name, std::move(work), mailbox_of(app, app.state<MailForDrafts>().box));
+}
+
 void open_mail(App& app, toolkit::Context&) {
-  auto& box = *app.state<Mail>().box;
-  const std::scoped_lock held(box.lock);
-  for (Action& action : std::exchange(box.waiting, {})) app.later(std::move(action));
+  for (Box* box : {app.state<Mail>().box.get(), app.state<MailForDrafts>().box.get()}) {
+    const std::scoped_lock held(box->lock);
+    for (Action& action : std::exchange(box->waiting, {})) app.later(std::move(action));
+  }
 }
 
 }

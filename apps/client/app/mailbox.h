@@ -13,6 +13,9 @@ Mailbox mailbox(App&);
 
 void run_in_thread(App&, const char* name, std::function<void(const Mailbox&)> work);  // nobody waits for it
 
+// For what belongs to a draft: its action runs whatever account is signed in by then.
+void run_for_drafts(App&, const char* name, std::function<void(const Mailbox&)> work);
+
 void open_mail(App&, toolkit::Context&);  // each frame
 
 }

@@ -48,9 +48,11 @@ void write_draft(json::Writer& writer, Snowflake channel, const Draft& draft) {
     written.channel = channel;
     written_fields.write(writer, written);
   };
-  if (!draft.text.empty())
+  std::string box;
+  for (const HeldMessage& held : draft.held) box += held.written.text + "\n";
+  if (box += draft.text; !box.empty())
     write({.kind = BOX,
-           .text = draft.text,
+           .text = std::move(box),
            .message = draft.reply.message,
            .mention = draft.reply.mention,
            .at = draft.send_at});
@@ -121,6 +123,14 @@ bool write(Snowflake account, const std::string& text, uint64_t turn) {
 AttachedFile attached(FileUpload file, uint64_t size) {
   static std::atomic<uint64_t> numbers = 0;
   return {std::move(file), size, ++numbers};
+}
+
+AttachedFile attached(FileUpload file) {
+  std::error_code error;
+  const auto* bytes = std::get_if<std::shared_ptr<const std::string>>(&file.source);
+  const uint64_t size =
+      bytes ? (*bytes)->size() : std::filesystem::file_size(std::get<std::filesystem::path>(file.source), error);
+  return attached(std::move(file), error ? 0 : size);
 }
 
 std::string to_text(const Drafts& drafts) {

@@ -9,6 +9,7 @@
 
 #include "discord/model/file_upload.h"
 #include "discord/model/outgoing_message.h"
+#include "toolkit/text_gaps.h"
 
 // What a person has written and the service hasn't taken yet, by the channel for which it was typed. A file for each
 // account, which only its user can read.
@@ -26,16 +27,19 @@ struct AttachedFile {
   FileUpload file;
   uint64_t size = 0;
   uint64_t number = 0;  // tells files of one name apart
+  bool is_being_read = false;
 };
 AttachedFile attached(FileUpload, uint64_t size);
+AttachedFile attached(FileUpload);  // asks the disk for the size
 
 // A message's new text. It is kept until the service has taken it, and may be edited again meanwhile.
 struct Edit {
   std::string text;
   bool is_open = true;
-  std::string saved;        // on its way to the service; empty: nothing
-  uint32_t unanswered = 0;  // requests, as it may be saved again meanwhile
-  bool is_orphan = false;   // the message was deleted meanwhile
+  std::string saved;                   // on its way to the service; empty: nothing
+  uint32_t unanswered = 0;             // requests, as it may be saved again meanwhile
+  bool is_orphan = false;              // the message was deleted meanwhile
+  std::vector<toolkit::TextGap> gaps;  // it is saved once they are filled
   bool is_saving() const { return !saved.empty(); }
 };
 
@@ -53,6 +57,14 @@ struct SentMessage {
   State state = IsOnItsWay;
 };
 
+// A message that was sent before all that was pasted into it was there, or while another waited for that.
+struct HeldMessage {
+  toolkit::TextGaps written;
+  std::vector<FileUpload> files;
+  ReplyTarget reply;
+  int64_t send_at = 0;  // as in the draft
+};
+
 // A text that the service was asked to send later, until it has answered.
 struct ScheduledText {
   std::string text;
@@ -67,6 +79,7 @@ struct Draft {
   int64_t send_at = 0;  // when the service is to send it, in Unix milliseconds; 0: at once
   std::vector<AttachedFile> files;
   std::map<Snowflake, Edit> edits;  // by message
+  std::vector<HeldMessage> held;    // the first waits for something pasted, the others for it
   std::vector<SentMessage> sent;
   std::vector<ScheduledText> scheduled;
   NewThread thread;

@@ -27,6 +27,7 @@
 #include "main/diagnostics/performance.h"
 #include "main/event_handlers.h"
 #include "main/frame_upkeep.h"
+#include "ui/composer/paste.h"
 #include "ui/interactions/interactions.h"
 #include "ui/main_frame/autoscroll.h"
 #include "ui/main_frame/frame_pieces.h"
@@ -87,10 +88,12 @@ constexpr FrameStep FRAME_STEPS[] = {
     app::follow_system_theme,
     move_pictures_while_focused,
     ui::autoscroll::step,
+    ui::composer::hold_enter,
     ui::main_frame::draw_title_bar,
     ui::main_frame::draw_main_frame,
     ui::main_frame::watch_window_edges,
     ui::main_frame::draw_frame_pieces,
+    ui::composer::take_arrivals,
     web::run_login_page,
     web::run_player,
     ui::profile::save_abandoned_note,

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <chrono>
 #include <iterator>
+#include <ranges>
 
 #include "app/account/session.h"
 #include "app/awaited_channels.h"
@@ -11,6 +12,7 @@
 #include "store/messages.h"
 #include "toolkit/context.h"
 #include "toolkit/text_editor.h"
+#include "toolkit/text_gaps.h"
 
 namespace app {
 namespace {
@@ -39,6 +41,27 @@ Account& account(App& app) {
   return app.state<Accounts>().by_id[app.state<Session>().account.value_or(Snowflake{})];
 }
 
+toolkit::Id message_box_of(Snowflake account, Snowflake channel) {
+  return toolkit::Id::of("composer", channel, account);
+}
+
+bool awaits_paste(App& app, toolkit::Id field) {
+  return toolkit::waiting_fields(app.ctx()).contains(field);
+}
+
+// What is still to be pasted into a text comes to the field whose text now begins with that.
+void add_gaps(App& app, toolkit::Id field, toolkit::TextGaps added) {
+  if (added.all.empty()) return;
+  const auto [place, is_new] = toolkit::waiting_fields(app.ctx()).try_emplace(field);
+  auto& gaps = place->second.gaps;
+  if (is_new) gaps.text = std::move(added.text);
+  gaps.all.insert(gaps.all.begin(), added.all.begin(), added.all.end());
+}
+
+void move_gaps(App& app, toolkit::Id from, toolkit::Id to) {
+  if (auto field = toolkit::waiting_fields(app.ctx()).extract(from)) add_gaps(app, to, std::move(field.mapped().gaps));
+}
+
 // Whoever is writing behind the new words stays with their own.
 void push_cursor(App& app, toolkit::Id field, size_t characters) {
   auto& data = app.ctx().data();
@@ -53,8 +76,14 @@ void put_before(App& app, toolkit::Id field, std::string& text, std::string_view
   const std::string inserted = std::string(words) + (text.empty() ? "" : "\n");
   text.insert(0, inserted);
   push_cursor(app, field, text::length(inserted));
+  auto& waiting = toolkit::waiting_fields(app.ctx());
+  if (const auto place = waiting.find(field); place != waiting.end()) place->second.gaps.follow(text, inserted.size());
 }
 
+}
+
+Drafts& own_drafts(App& app) {
+  return account(app).drafts;
 }
 
 Draft& draft(App& app, Snowflake channel) {
@@ -63,7 +92,7 @@ Draft& draft(App& app, Snowflake channel) {
 
 // Undo must not bring back what another account has typed there.
 toolkit::Id message_box(App& app, Snowflake channel) {
-  return toolkit::Id::of("composer", channel, app.state<Session>().account.value_or(Snowflake{}));
+  return message_box_of(app.state<Session>().account.value_or(Snowflake{}), channel);
 }
 
 toolkit::Id edit_field(Snowflake message) {
@@ -82,8 +111,43 @@ void for_each_draft(App& app, const std::function<void(Snowflake, Draft&)>& look
     for (auto& [channel, draft] : owner.drafts) look(channel, draft);
 }
 
+std::string& DraftOfField::text() const {
+  return edited ? draft.edits.at(*edited).text : draft.text;
+}
+
+std::optional<DraftOfField> draft_of_field(App& app, toolkit::Id field) {
+  for (auto& [id, owner] : app.state<Accounts>().by_id)
+    for (auto& [channel, draft] : owner.drafts) {
+      if (message_box_of(id, channel) == field) return DraftOfField{draft, id, channel};
+      for (const auto& [message, edit] : draft.edits)
+        if (edit_field(message) == field) return DraftOfField{draft, id, channel, message};
+    }
+  return {};
+}
+
 void give_back_draft(App& app, Snowflake channel, std::string_view text) {
   put_before(app, message_box(app, channel), draft(app, channel).text, text);
+}
+
+void give_back_draft(App& app, Snowflake channel, drafts::HeldMessage held) {
+  Draft& draft = app::draft(app, channel);
+  give_back_draft(app, channel, held.written.text);
+  add_gaps(app, message_box(app, channel), std::move(held.written));
+  for (drafts::FileUpload& file : held.files) draft.files.push_back(drafts::attached(std::move(file)));
+  if (!draft.reply.message) draft.reply = held.reply;
+  if (!draft.send_at) draft.send_at = held.send_at;
+}
+
+void give_back_held(App& app) {
+  for (auto& [channel, draft] : own_drafts(app)) {
+    for (auto& held : std::exchange(draft.held, {}) | std::views::reverse)
+      give_back_draft(app, channel, std::move(held));
+    for (auto& [message, edit] : draft.edits) {
+      if (edit.gaps.empty()) continue;
+      edit.is_open = true;
+      add_gaps(app, edit_field(message), {edit.text, std::exchange(edit.gaps, {})});
+    }
+  }
 }
 
 void move_draft(App& app, Snowflake from, Snowflake to) {
@@ -95,11 +159,20 @@ void move_draft(App& app, Snowflake from, Snowflake to) {
   auto& data = app.ctx().data();
   if (into.text.empty()) data.set(message_box(app, to), data.get_or(message_box(app, from), toolkit::TextEditState{}));
   put_before(app, message_box(app, to), into.text, old.text);
+  move_gaps(app, message_box(app, from), message_box(app, to));
   if (!into.send_at) into.send_at = old.send_at;
   for (SentMessage& sent : old.sent) sent.message.channel_id = to;
   std::ranges::move(old.files, std::back_inserter(into.files));
+  std::ranges::move(old.held, std::back_inserter(into.held));
   std::ranges::move(old.sent, std::back_inserter(into.sent));
   into.edits.merge(old.edits);
+}
+
+void open_editor(App& app, Snowflake channel, Snowflake message, std::string_view content) {
+  Edit& edit = draft(app, channel).edits.try_emplace(message, std::string(content)).first->second;
+  edit.is_open = true;
+  app.state<EditorInUse>() = {message, true};
+  add_gaps(app, edit_field(message), {edit.text, std::exchange(edit.gaps, {})});
 }
 
 const Edit* open_edit(App& app, Snowflake channel, Snowflake message) {
@@ -137,11 +210,23 @@ bool take_over_edit(App& app, Snowflake copy, Snowflake message) {
     }
   if (auto& editor = app.state<EditorInUse>(); editor.message == copy) editor.message = message;
   toolkit::Context& ctx = app.ctx();
+  move_gaps(app, edit_field(copy), edit_field(message));
   if (ctx.has_focus(edit_field(copy))) {
     ctx.data().set(edit_field(message), ctx.data().get_or(edit_field(copy), toolkit::TextEditState{}));
     ctx.request_focus(edit_field(message));
   }
   return is_saved;
+}
+
+bool hold_edit(App& app, Snowflake channel, Snowflake message) {
+  const auto field = toolkit::waiting_fields(app.ctx()).extract(edit_field(message));
+  if (!field || field.mapped().gaps.all.empty()) return false;
+  Edit& edit = draft(app, channel).edits.at(message);
+  field.mapped().gaps.follow(edit.text);
+  edit.gaps = std::move(field.mapped().gaps.all);
+  edit.is_open = false;
+  app.state<EditorInUse>() = {};
+  return true;
 }
 
 void edit_saved(App& app, Snowflake message) {
@@ -201,10 +286,11 @@ void tidy_draft(App& app, Snowflake channel) {
   Draft& draft = place->second;
   std::erase_if(draft.edits, [&](const auto& entry) {
     const store::Message* message = store::message(app.store(), channel, entry.first);
-    return message && message->content == entry.second.text;
+    return message && message->content == entry.second.text && !awaits_paste(app, edit_field(entry.first));
   });
-  if (draft.text.empty() && !draft.reply.message && !draft.send_at && draft.files.empty() && draft.edits.empty() &&
-      draft.sent.empty() && draft.scheduled.empty() && draft.thread.empty())
+  if (draft.text.empty() && !awaits_paste(app, message_box(app, channel)) && draft.held.empty() &&
+      !draft.reply.message && !draft.send_at && draft.files.empty() && draft.edits.empty() && draft.sent.empty() &&
+      draft.scheduled.empty() && draft.thread.empty())
     drafts.erase(place);
 }
 

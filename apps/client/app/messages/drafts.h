@@ -16,17 +16,29 @@ namespace app {
 
 using discord::model::Snowflake, drafts::Draft, drafts::Edit, drafts::SentMessage;
 
-Draft& draft(App&, Snowflake channel);             // of the account that is signed in
+drafts::Drafts& own_drafts(App&);                  // of the account that is signed in
+Draft& draft(App&, Snowflake channel);             // one of them
 toolkit::Id message_box(App&, Snowflake channel);  // the field, whose cursor is its TextEditState
 
 // Visits the drafts of every account, not only of the one that is signed in.
 void for_each_draft(App&, const std::function<void(Snowflake channel, Draft&)>&);
+
+// The draft whose text a field shows, or showed when something was pasted into it.
+struct DraftOfField {
+  Draft& draft;
+  Snowflake account, channel;
+  std::optional<Snowflake> edited{};  // none: it is the message box
+  std::string& text() const;
+};
+std::optional<DraftOfField> draft_of_field(App&, toolkit::Id);
 
 toolkit::Id edit_field(Snowflake message);
 bool is_writing(App&, Snowflake channel);  // the keyboard is in one of its fields
 
 // Puts the text in front of what the message box holds by now. Whoever types there types on.
 void give_back_draft(App&, Snowflake channel, std::string_view text);
+void give_back_draft(App&, Snowflake channel, drafts::HeldMessage);  // also its files, and what it still waits for
+void give_back_held(App&);  // all that waits for something pasted, as the account is left
 void move_draft(App&, Snowflake from, Snowflake to);
 
 // Edits of messages. Several may be open; the keyboard serves one of them, or the message box.
@@ -35,10 +47,12 @@ struct EditorInUse {
   bool begins = false;  // its field takes the keyboard when it is next drawn
   static constexpr auto lives = Lives::Channel;
 };
+void open_editor(App&, Snowflake channel, Snowflake message, std::string_view content);
 const Edit* open_edit(App&, Snowflake channel, Snowflake message);  // null: none, or it is being saved
 void close_edit(App&, Snowflake channel, Snowflake message);        // throws away what isn't being saved
 void end_edit(App&, Snowflake channel, Snowflake message);          // throws away all of it, as the message goes
 bool take_over_edit(App&, Snowflake copy, Snowflake message);       // the copy has given way; true: send it now
+bool hold_edit(App&, Snowflake channel, Snowflake message);         // true: it waits for something pasted into it
 void edit_saved(App&, Snowflake message);
 void edit_refused(App&, Snowflake message);  // the editor is open again, and leaves the keyboard where it is
 

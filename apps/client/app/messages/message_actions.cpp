@@ -86,7 +86,7 @@ void vote(App& app, Snowflake channel, Snowflake id, std::vector<uint32_t> answe
 
 std::optional<Snowflake> save_edit(App& app, Snowflake channel, Snowflake id) {
   const Edit* open = open_edit(app, channel, id);
-  if (!open) return {};
+  if (!open || hold_edit(app, channel, id)) return {};
   std::string text = open->text;
   const Message* message = store::message(app.store(), channel, id);
   const bool is_changed = open->is_saving() ? open->saved != text : !message || message->content != text;

@@ -173,7 +173,9 @@ bool is_sending(App& app) {
   bool is_any = std::ranges::any_of(app.state<Unshown>().are_on_their_way, &std::pair<const std::string, bool>::second);
   for_each_draft(app, [&](Snowflake, Draft& draft) {
     is_any |= std::ranges::any_of(draft.sent, [](const auto& sent) { return sent.state != SentMessage::Failed; });
-    is_any |= std::ranges::any_of(draft.edits, [](const auto& edit) { return edit.second.is_saving(); });
+    is_any |= !draft.held.empty();
+    is_any |= std::ranges::any_of(
+        draft.edits, [](const auto& edit) { return edit.second.is_saving() || !edit.second.gaps.empty(); });
   });
   return is_any;
 }

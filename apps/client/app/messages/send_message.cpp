@@ -50,24 +50,31 @@ void go_to_newest(App& app) {
 
 bool send_message(App& app, Snowflake channel, std::string text, std::vector<FileUpload> files) {
   if (!app.store()->me) return false;
-  ReplyTarget reply;
+  drafts::HeldMessage written{.written = {std::move(text)}, .files = std::move(files)};
+  if (place(app).channel == channel) written.reply = std::exchange(draft(app, channel).reply, {});
+  auto& held = draft(app, channel).held;
+  if (held.empty()) return send_written(app, channel, std::move(written));
+  held.push_back(std::move(written));
+  return true;
+}
+
+bool send_written(App& app, Snowflake channel, drafts::HeldMessage written) {
   if (place(app).channel == channel) {
-    reply = std::exchange(draft(app, channel).reply, {});
     app.state<UnreadMarker>() = {};
     go_to_newest(app);
   }
   app.state<ScrollAnchors>().by_channel.erase(channel);
 
-  text = replace_shortcodes(app.store(), channel, text, app.state<prefs::Chat>().skin_tone);
+  std::string text = replace_shortcodes(app.store(), channel, written.written.text, app.state<prefs::Chat>().skin_tone);
   OutgoingMessage message{.channel_id = channel,
                           .content = resolve_mentions(app.store(), channel, std::move(text)),
                           .nonce = to_string(make_nonce()),
-                          .attachments = std::move(files)};
-  if (reply.message) add_reply(app, message, reply);
+                          .attachments = std::move(written.files)};
+  if (written.reply.message) add_reply(app, message, written.reply);
   if (text::trim(message.content).empty() && message.attachments.empty()) return true;
   if (!run_before_send_hooks(plugin_host(app), message)) {
     toast(app, "A Plindor plugin blocked this message.");
-    draft(app, channel).reply = reply;
+    if (auto& reply = draft(app, channel).reply; !reply.message) reply = written.reply;
     return false;
   }
   note_emoji_uses(app, emoji::emoji_use_keys(message.content), EmojiUse::Message);
@@ -97,8 +104,7 @@ void start_reply(App& app, Snowflake channel, Snowflake message) {
 void start_edit(App& app, Snowflake channel, Snowflake message) {
   const Message* edited = store::message(app.store(), channel, message);
   if (!edited) return;
-  draft(app, channel).edits.try_emplace(message, edited->content).first->second.is_open = true;
-  app.state<EditorInUse>() = {message, true};
+  open_editor(app, channel, message, edited->content);
 }
 
 }

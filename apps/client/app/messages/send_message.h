@@ -6,6 +6,7 @@
 #include "app/app.h"
 #include "discord/model/file_upload.h"
 #include "discord/model/snowflake.h"
+#include "local/drafts.h"
 
 namespace app {
 
@@ -15,6 +16,9 @@ using discord::model::FileUpload, discord::model::Snowflake;
 // White space without files sends nothing. False, and the text is still the caller's: the account isn't there yet, or a
 // plug-in blocked it, and the user has been told.
 bool send_message(App&, Snowflake channel, std::string text, std::vector<FileUpload> files = {});
+
+// The same with one whose text and reply were taken from the draft before. Waits for no other.
+bool send_written(App&, Snowflake channel, drafts::HeldMessage);
 
 // Opens the direct messages with them; sends the text there, if any.
 void message_user(App&, Snowflake user, std::string text = {});

@@ -13,25 +13,13 @@
 #include "discord/model/outgoing_message.h"
 #include "discord/routes/messages.h"
 #include "local/prefs/chat.h"
-#include "style/fonts.h"
-#include "style/palette.h"
 #include "text/format/time_texts.h"
-#include "ui/widgets/buttons.h"
+#include "ui/compose_tools/notice_bar.h"
 
 namespace ui::compose_tools {
 namespace {
 
 using drafts::ScheduledText;
-
-bool draw_cancel_button(Ui& ui, Vec2 center) {
-  const palette::Palette& colours = palette::current();
-  const IconLook look{.glyph = 8,
-                      .tooltip = "Cancel scheduling",
-                      .fill = Shades{colours.interactive_normal, colours.interactive_hover},
-                      .ink = Shades{colours.bg_secondary, colours.bg_secondary},
-                      .radius = 8};
-  return close_button_at(ui, Rect::around(center, {16, 16}), Id::of("cancel_schedule"), look).clicked();
-}
 
 // "2025-03-07T21:15:00.000Z": it is always a whole second.
 std::string utc_timestamp(int64_t unix_ms) {
@@ -62,14 +50,9 @@ void draw_scheduled_bar(App& app, Ui& ui, Snowflake channel) {
   give_back_unanswered(app, channel);
   auto& send_at = app::draft(app, channel).send_at;
   if (!send_at) return;
-  constexpr float HEIGHT = 32, MARGIN = 14;
-  const Rect bar = ui.allocate({ui.available_width(), HEIGHT}).rect;
-  ui.painter().rect(bar, CornerRadii::same(8), palette::current().bg_secondary);
-  const float middle = bar.center().y;
-  ui.painter().text({bar.min.x + MARGIN, middle}, LEFT_CENTER,
-                    i18n::translate_format("Scheduling message for {when}", {{"when", format::schedule_time(send_at)}}),
-                    fonts::plain(14), palette::current().text_normal);
-  if (draw_cancel_button(ui, {bar.max.x - MARGIN - 9, middle})) send_at = 0;
+  const std::string text =
+      i18n::translate_format("Scheduling message for {when}", {{"when", format::schedule_time(send_at)}});
+  if (draw_notice_bar(ui, text, "Cancel scheduling")) send_at = 0;
 }
 
 void schedule(App& app, Snowflake channel, const std::string& typed) {

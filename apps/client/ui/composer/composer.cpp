@@ -207,6 +207,7 @@ void draw(App& app, Ui& ui, const Channel& channel) {
 
   const bool has_reply = draw_reply_bar(app, ui, channel.id);
   compose_tools::draw_scheduled_bar(app, ui, channel.id);
+  draw_waiting_bar(app, ui, channel.id);
   if (compose_tools::is_command_panel_open(app)) {
     draw_command_box(app, ui, channel, has_reply);
     return set_text_grayscale(ui, false);

@@ -1,22 +1,225 @@
 #include "ui/composer/paste.h"
 
 #include <algorithm>
+#include <optional>
+#include <utility>
 
-#include "platform/clipboard.h"
-#include "toolkit/context.h"
+#include "app/messages/drafts.h"
+#include "app/messages/message_actions.h"
+#include "app/messages/send_message.h"
+#include "app/toasts.h"
+#include "base/text/characters.h"
+#include "toolkit/text_editor.h"
+#include "toolkit/text_gaps.h"
+#include "ui/compose_tools/notice_bar.h"
+#include "ui/compose_tools/scheduled_send.h"
+#include "ui/composer/sending.h"
 #include "ui/composer/uploads.h"
+#include "ui/widgets/input_queries.h"
 
 namespace ui::composer {
+namespace {
 
-void take_pasted_files(App& app, toolkit::Context& ctx, Snowflake channel) {
-  using toolkit::event::Paste;
-  const auto& events = ctx.input().events;
-  if (std::ranges::none_of(events, [](const auto& event) { return std::holds_alternative<Paste>(event); })) return;
-  clipboard::Copied copied = std::exchange(clipboard::pasted(), {});
-  if (copied.files.empty() && copied.png.empty()) return;
-  ctx.input().remove_events<Paste>();
-  if (!copied.files.empty()) return attach_files(app, channel, copied.files);
-  attach_bytes(app, channel, "image.png", std::make_shared<const std::string>(std::move(copied.png)));
+using drafts::HeldMessage;
+using toolkit::FilledGap, toolkit::TextGaps, toolkit::WaitingField, toolkit::event::Arrival, toolkit::event::Paste;
+
+std::optional<FilledGap> fill(TextGaps& gaps, uint64_t number, std::string_view words, std::string& text) {
+  toolkit::CursorRange nowhere;
+  toolkit::TextHistory unused;
+  toolkit::TextEditor editor{.text = text, .selection = nowhere, .history = unused};
+  return gaps.fill(number, words, editor);
+}
+
+void tell_that_it_never_comes(App& app, bool was_sent) {
+  app::toast_error(app, was_sent ? "Your message wasn't sent: the program that you copied from doesn't answer."
+                                 : "Nothing was pasted: the program that you copied from doesn't answer.");
+}
+
+// True: a message has waited for it.
+bool complete_message(App& app, const Arrival& arrival) {
+  for (auto& [channel, draft] : app::own_drafts(app)) {
+    const auto waits = [&](const HeldMessage& held) { return held.written.holds(arrival.number); };
+    const auto held = std::ranges::find_if(draft.held, waits);
+    if (held == draft.held.end()) continue;
+    fill(held->written, arrival.number, arrival.content ? arrival.content->text : "", held->written.text);
+    if (arrival.content) {
+      for (const auto& file : arrival.content->files) held->files.push_back(upload_of(file));
+      return true;
+    }
+    HeldMessage unsent = std::move(*held);
+    draft.held.erase(held);
+    app::give_back_draft(app, channel, std::move(unsent));
+    tell_that_it_never_comes(app, true);
+    return true;
+  }
+  return false;
+}
+
+// True: an edit has waited for it.
+bool complete_edit(App& app, const Arrival& arrival) {
+  for (auto& [channel, draft] : app::own_drafts(app))
+    for (auto& [message, edit] : draft.edits) {
+      TextGaps gaps{edit.text, edit.gaps};
+      if (!fill(gaps, arrival.number, arrival.content ? arrival.content->text : "", edit.text)) continue;
+      edit.gaps = std::move(gaps.all);
+      const bool is_saved = !edit.is_open && arrival.content && edit.gaps.empty();
+      edit.is_open |= is_saved || !arrival.content;
+      if (is_saved) app.later([channel, message](App& app) { app::save_edit(app, channel, message); });
+      if (!arrival.content) tell_that_it_never_comes(app, true);
+      return true;
+    }
+  return false;
+}
+
+// The field isn't on the screen, or has no use for it.
+void take_in(App& app, Context& ctx, toolkit::Id id, WaitingField& field, const Arrival& arrival) {
+  if (!arrival.content) tell_that_it_never_comes(app, false);
+  const auto place = app::draft_of_field(app, id);
+  const std::string_view words = place && arrival.content ? std::string_view(arrival.content->text) : "";
+  std::string unused = field.gaps.text;
+  const auto filled = fill(field.gaps, arrival.number, words, place ? place->text() : unused);
+  auto& cursor = ctx.data().get_or_insert<toolkit::TextEditState>(id).selection;
+  if (cursor && filled) cursor = filled->moved(*cursor);
+  if (!place || place->edited || !arrival.content) return;
+  const bool is_own = &place->draft == &app::draft(app, place->channel);
+  if (is_own) return attach(app, place->channel, arrival.content->files);
+  for (const auto& file : arrival.content->files) place->draft.files.push_back(drafts::attached(upload_of(file)));
+}
+
+void deliver(App& app, Context& ctx, const Arrival& arrival) {
+  if (complete_message(app, arrival) || complete_edit(app, arrival)) return;
+  for (auto& [id, field] : toolkit::waiting_fields(ctx))
+    if (field.gaps.holds(arrival.number)) return take_in(app, ctx, id, field, arrival);
+}
+
+void send_held(App& app, Snowflake channel, HeldMessage held) {
+  std::string& text = held.written.text;
+  text = std::string(text::trim(text));
+  if (text.empty() && held.files.empty()) return;
+  if (utf16_length(text) > length_limit(app)) {
+    app::toast_error(app, "Your message is too long.");
+    return app::give_back_draft(app, channel, std::move(held));
+  }
+  if (held.send_at) {
+    auto& send_at = app::draft(app, channel).send_at;
+    const int64_t next = std::exchange(send_at, held.send_at);
+    compose_tools::schedule(app, channel, text);
+    if (next) send_at = next;
+  } else if (!app::send_written(app, channel, held)) {
+    app::give_back_draft(app, channel, std::move(held));
+  }
+}
+
+bool is_complete(const HeldMessage& held) {
+  return held.written.all.empty();
+}
+
+void send_complete_messages(App& app) {
+  for (auto& [channel, draft] : app::own_drafts(app))
+    while (!draft.held.empty() && is_complete(draft.held.front())) {
+      HeldMessage next = std::move(draft.held.front());
+      draft.held.erase(draft.held.begin());
+      send_held(app, channel, std::move(next));
+    }
+}
+
+// Only a draft outlives the field that showed it.
+void forget_closed_fields(App& app, Context& ctx) {
+  auto& fields = toolkit::waiting_fields(ctx);
+  for (auto& [id, field] : fields)
+    if (app::draft_of_field(app, id)) field.is_another = false, field.pass = ctx.frame_nr();
+  std::erase_if(fields, [&](const auto& entry) {
+    const WaitingField& field = entry.second;
+    return field.gaps.all.empty() || field.is_another || field.pass != ctx.frame_nr();
+  });
+}
+
+// An Enter that waits until its field's text is whole.
+struct WaitingEnter {
+  std::optional<toolkit::Id> field;
+  static constexpr auto lives = app::Lives::Program;
+};
+
+struct WaitingBar {
+  std::optional<double> since;
+  static constexpr auto lives = app::Lives::Channel;
+};
+
+// The message box waits for nothing any more. What was sent meanwhile comes back to it.
+void stop_waiting(App& app, Snowflake channel) {
+  auto& held = app::draft(app, channel).held;
+  const auto complete = std::ranges::stable_partition(held, std::not_fn(is_complete));
+  for (auto each = complete.begin(); each != held.begin();) app::give_back_draft(app, channel, std::move(*--each));
+  held.erase(held.begin(), complete.begin());
+  toolkit::waiting_fields(app.ctx()).erase(app::message_box(app, channel));
+}
+
+}
+
+void take_pasted_files(App& app, Context& ctx, Snowflake channel) {
+  std::erase_if(ctx.input().events, [&](const toolkit::Event& event) {
+    const auto* paste = std::get_if<Paste>(&event);
+    if (!paste || paste->files.empty()) return false;
+    attach(app, channel, paste->files);
+    return true;
+  });
+}
+
+bool hold_message(App& app, Snowflake channel) {
+  auto field = toolkit::waiting_fields(app.ctx()).extract(app::message_box(app, channel));
+  if (!field || field.mapped().gaps.all.empty()) return false;
+  drafts::Draft& draft = app::draft(app, channel);
+  TextGaps& written = field.mapped().gaps;
+  written.follow(draft.text);
+  draft.text.clear();
+  draft.held.push_back({.written = std::move(written),
+                        .files = take_uploads(app, channel),
+                        .reply = std::exchange(draft.reply, {}),
+                        .send_at = std::exchange(draft.send_at, 0)});
+  return true;
+}
+
+void draw_waiting_bar(App& app, Ui& ui, Snowflake channel) {
+  constexpr double UNNOTICED = 0.3;  // seconds
+  const bool is_sent = !app::draft(app, channel).held.empty();
+  auto& since = app.state<WaitingBar>().since;
+  if (!is_sent && !toolkit::waiting_fields(ui.ctx()).contains(app::message_box(app, channel))) return since.reset();
+  if (!since) {
+    since = ui.input().time;
+    ui.ctx().request_redraw_after(UNNOTICED);
+  }
+  if (ui.input().time - *since < UNNOTICED) return;
+  const std::string_view text = i18n::translate(is_sent ? "Your message is sent as soon as what you pasted is there."
+                                                        : "What you pasted is on its way.");
+  if (compose_tools::draw_notice_bar(ui, text, "Stop waiting")) stop_waiting(app, channel);
+}
+
+void hold_enter(App& app, Context& ctx) {
+  auto& waiting = app.state<WaitingEnter>().field;
+  const auto& fields = toolkit::waiting_fields(ctx);
+  const auto field = ctx.focused() ? fields.find(*ctx.focused()) : fields.end();
+  const bool holds = field != fields.end() && field->second.one_line;
+  if (holds && consume_plain_enter(ctx.input())) waiting = field->first;
+  if (!waiting || fields.contains(*waiting)) return;
+  constexpr toolkit::event::KeyPress ENTER{
+      .key = toolkit::Key::Enter, .physical = {}, .pressed = true, .modifiers = {}};
+  auto& events = ctx.input().events;
+  if (ctx.has_focus(*waiting)) events.insert(events.begin(), ENTER);
+  waiting.reset();
+}
+
+void take_arrivals(App& app, Context& ctx) {
+  for (const toolkit::Event& event : ctx.input().events) {
+    const auto* arrival = std::get_if<Arrival>(&event);
+    if (!arrival) continue;
+    if (!arrival->content) app.state<WaitingEnter>() = {};
+    deliver(app, ctx, *arrival);
+  }
+  forget_closed_fields(app, ctx);
+  const auto is_ready = [](const auto& entry) {
+    return !entry.second.held.empty() && is_complete(entry.second.held.front());
+  };
+  if (app.store()->me && std::ranges::any_of(app::own_drafts(app), is_ready)) app.later(send_complete_messages);
 }
 
 }

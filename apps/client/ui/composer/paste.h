@@ -2,10 +2,23 @@
 
 #include "app/app.h"
 #include "discord/model/snowflake.h"
+#include "toolkit/ui.h"
 
+// What is pasted belongs to the text field that had the keyboard. Some programs take their time to hand it over: until
+// then it has its place there (toolkit/text_gaps.h), and nothing else waits.
 namespace ui::composer {
 
+using discord::model::Snowflake;
+
 // Copied files and pictures are attached; the text field then sees nothing to paste.
-void take_pasted_files(App&, toolkit::Context&, discord::model::Snowflake channel);
+void take_pasted_files(App&, toolkit::Context&, Snowflake channel);
+
+// A message with gaps leaves the message box, and is sent once they are filled. False: it has none.
+bool hold_message(App&, Snowflake channel);
+void draw_waiting_bar(App&, toolkit::Ui&, Snowflake channel);  // nothing while the message box waits for nothing
+
+// Frame steps: before anything is drawn, as Enter in another field waits for what was pasted there, and after it.
+void hold_enter(App&, toolkit::Context&);
+void take_arrivals(App&, toolkit::Context&);
 
 }

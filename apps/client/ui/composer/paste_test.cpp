@@ -1,10 +1,47 @@
 #include <doctest/doctest.h>
 
-#include "platform/clipboard.h"
+#include "app/account/account_switch.h"
+#include "app/messages/drafts.h"
+#include "app/messages/message_actions.h"
+#include "app/messages/send_message.h"
+#include "app/navigation.h"
+#include "testing/signed_in.h"
 #include "ui/composer/composer_test.h"
 #include "ui/composer/uploads.h"
 
 namespace ui::composer {
+namespace {
+
+using discord::testing::GENERAL, discord::testing::KITCHEN, discord::testing::RECIPES;
+using event::Arrival, event::Paste;
+using Texts = std::vector<std::string>;
+
+const FileInput PICTURE{.name = "image.png", .bytes = std::make_shared<const std::string>("a picture")};
+
+// What was copied comes from another program, which is slow.
+struct SlowPaste {
+  testing::Server server;
+  testing::SignedIn dan{server, "dan"};
+  size_t before = server.channel(GENERAL).messages.size();
+
+  SlowPaste() { app::open_channel(dan.app, GENERAL); }
+
+  void paste(uint64_t number) { event(Paste{.awaited = number}); }
+  void arrive(uint64_t number, const char* words) { event(Arrival{number, Paste{words}}); }
+  void event(Event event) {
+    dan.screen.event(std::move(event));
+    dan.settle();
+  }
+  std::string& draft(Snowflake channel) { return app::draft(dan.app, channel).text; }
+  Texts sent() {
+    Texts texts;
+    const auto& messages = server.channel(GENERAL).messages;
+    for (size_t i = before; i < messages.size(); ++i) texts.emplace_back(messages[i]["content"].text());
+    return texts;
+  }
+};
+
+}
 
 TEST_CASE_FIXTURE(Fixture, "a pasted picture is attached, also after a click elsewhere") {
   SUBCASE("with the keyboard") {}
@@ -16,11 +53,122 @@ TEST_CASE_FIXTURE(Fixture, "a pasted picture is attached, also after a click els
     frames(2);
     REQUIRE_FALSE(client.screen.ctx().focused());
   }
-  clipboard::pasted().png = "a picture";
-  client.screen.paste("");
+  client.screen.event(Paste{.files = {PICTURE}});
   frames(2);
   CHECK(shows("image.png"));
   CHECK(waiting_uploads(client.app, channel).size() == 1);
+}
+
+TEST_CASE_FIXTURE(SlowPaste, "a slow paste: it stays in the channel for which it was pasted") {
+  dan.type("look: ");
+  paste(1);
+  paste(2);
+  app::open_view(dan.app, KITCHEN, RECIPES);
+  dan.type("soup");
+  SUBCASE("while the user is elsewhere") {
+    arrive(1, "leeks");
+    event(Arrival{2, Paste{.files = {PICTURE}}});
+  }
+  SUBCASE("after a reload") {
+    app::reload_account(dan.app);
+    dan.settle();
+    arrive(1, "leeks");
+    event(Arrival{2, Paste{.files = {PICTURE}}});
+  }
+  CHECK(draft(RECIPES) == "soup");
+  CHECK_FALSE(has_uploads(dan.app, RECIPES));
+  CHECK(draft(GENERAL) == "look: leeks");
+  CHECK(waiting_uploads(dan.app, GENERAL).size() == 1);
+  dan.key(Key::Enter);
+  CHECK(sent().empty());
+}
+
+TEST_CASE_FIXTURE(SlowPaste, "a slow paste: its message waits for it, and those after it wait too") {
+  paste(1);
+  dan.type(" and ");
+  paste(2);
+  dan.key(Key::Enter);
+  CHECK(draft(GENERAL).empty());
+  dan.type("next");
+  dan.key(Key::Enter);
+  app::send_message(dan.app, GENERAL, "a picked GIF");
+  dan.settle();
+  CHECK(sent().empty());
+  CHECK(dan.shows("Your message is sent as soon as what you pasted is there."));
+  dan.type("last");
+  SUBCASE("until all of it is there") {
+    arrive(2, "milk");
+    CHECK(sent().empty());
+    SUBCASE("a text") {
+      arrive(1, "eggs");
+      CHECK(sent() == Texts{"eggs and milk", "next", "a picked GIF"});
+    }
+    SUBCASE("a picture") {
+      event(Arrival{1, Paste{.files = {PICTURE}}});
+      CHECK(sent() == Texts{"next", "a picked GIF", "and milk"});  // an upload holds up no other message
+      CHECK(server.channel(GENERAL).messages.back()["attachments"].items().size() == 1);
+    }
+    CHECK(draft(GENERAL) == "last");
+  }
+  SUBCASE("until it is clear that it never comes") {
+    arrive(2, "milk");
+    event(Arrival{1, {}});
+    CHECK(dan.shows("Your message wasn't sent: the program that you copied from doesn't answer."));
+    CHECK(sent() == Texts{"next", "a picked GIF"});
+    CHECK(draft(GENERAL) == " and milk\nlast");
+  }
+  SUBCASE("until the user stops waiting") {
+    dan.click("Stop waiting");
+    CHECK(sent() == Texts{"next", "a picked GIF"});
+    CHECK(draft(GENERAL) == " and \nlast");
+    arrive(1, "eggs");
+    CHECK(draft(GENERAL) == " and \nlast");
+  }
+  CHECK_FALSE(dan.shows("what you pasted is there"));
+}
+
+TEST_CASE_FIXTURE(SlowPaste,
+                  "a slow paste: an edit is saved once it is there, and the next words are the next message") {
+  dan.type("soup");
+  dan.key(Key::Enter);
+  dan.key(Key::ArrowUp);
+  dan.type(" with ");
+  paste(1);
+  dan.key(Key::Enter);
+  dan.type("next");
+  CHECK(sent() == Texts{"soup"});
+  SUBCASE("it comes") {
+    arrive(1, "leeks");
+    CHECK(sent() == Texts{"soup with leeks"});
+    CHECK(app::draft(dan.app, GENERAL).edits.empty());
+  }
+  SUBCASE("it never comes") {
+    event(Arrival{1, {}});
+    CHECK(sent() == Texts{"soup"});
+    CHECK(app::draft(dan.app, GENERAL).edits.begin()->second.text == "soup with ");
+    dan.type("!");
+    CHECK(draft(GENERAL) == "next!");
+  }
+  CHECK(draft(GENERAL).starts_with("next"));
+}
+
+TEST_CASE_FIXTURE(SlowPaste, "a slow paste: Enter in a search field waits for it, and a closed field takes nothing") {
+  const auto open_switcher = [&] { dan.key(Key::K, {.ctrl = true, .command = true}); };
+  open_switcher();
+  paste(1);
+  SUBCASE("Enter") {
+    dan.key(Key::Enter);
+    CHECK(app::place(dan.app).channel == GENERAL);
+    arrive(1, "recipes");
+    CHECK(app::place(dan.app).channel == RECIPES);
+  }
+  SUBCASE("closed") {
+    dan.key(Key::Escape);
+    open_switcher();
+    arrive(1, "recipes");
+    dan.key(Key::Enter);
+    CHECK(app::place(dan.app).channel != RECIPES);
+  }
 }
 
 }

@@ -20,6 +20,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/compose_tools/scheduled_send.h"
+#include "ui/composer/paste.h"
 #include "ui/composer/uploads.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/modal.h"
@@ -61,6 +62,7 @@ void send(App& app, Snowflake channel, std::string& draft) {
     app.state<TooLong>() = {length, limit};
     return;
   }
+  if (hold_message(app, channel)) return;
   if (app::draft(app, channel).send_at) {
     if (text.empty()) return;
     const std::string typed(text);

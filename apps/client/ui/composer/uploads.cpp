@@ -35,11 +35,6 @@ struct Previews {
   std::unordered_set<uint64_t> shown;
 };
 
-// Files whose size isn't known yet.
-struct BeingRead {
-  std::unordered_set<uint64_t> numbers;
-};
-
 std::vector<AttachedFile>& attached(App& app, Snowflake channel) {
   return app::draft(app, channel).files;
 }
@@ -66,18 +61,18 @@ void forget_preview(App& app, const AttachedFile& upload) {
   if (app.state<Previews>().shown.erase(upload.number)) app.ctx().forget_image(preview_address(upload));
 }
 
-// Answers its number.
-std::optional<uint64_t> add(App& app, Snowflake channel, FileUpload file, uint64_t size) {
+// Null: it was refused.
+AttachedFile* add(App& app, Snowflake channel, FileUpload file, uint64_t size) {
   const auto refuse = [&](const char* why) {
     app::toast_error(app, why);
-    return std::nullopt;
+    return nullptr;
   };
   if (!store::allows(app.store(), channel, ATTACH_FILES)) return refuse("You don't have permission to attach files");
   auto& uploads = attached(app, channel);
   if (uploads.size() >= MOST_FILES) return refuse("You can upload up to 10 files at once.");
   speak(app.ctx(), file.name);
   uploads.push_back(drafts::attached(std::move(file), size));
-  return uploads.back().number;
+  return &uploads.back();
 }
 
 struct FoundFile {
@@ -104,20 +99,19 @@ FoundFile find_file(const std::filesystem::path& path) {
   return found;
 }
 
-// It may have been sent or removed meanwhile.
-void complete(App& app, Snowflake channel, uint64_t number, FoundFile found) {
-  app.state<BeingRead>().numbers.erase(number);
-  auto& uploads = attached(app, channel);
-  const auto upload = std::ranges::find(uploads, number, &AttachedFile::number);
-  if (upload == uploads.end()) return;
-  if (!found.error) {
-    upload->file = std::move(found.file);
-    upload->size = found.size;
-    return;
-  }
-  uploads.erase(upload);
-  app::toast_error(app, i18n::translate_format("Couldn't read {name}: {e}",
-                                               {{"name", found.file.name}, {"e", found.error.message()}}));
+// Its number leads to the draft, whatever is open by now. It may have been sent or removed meanwhile.
+void complete(App& app, uint64_t number, FoundFile found) {
+  app::for_each_draft(app, [&](Snowflake, drafts::Draft& draft) {
+    const auto upload = std::ranges::find(draft.files, number, &AttachedFile::number);
+    if (upload == draft.files.end()) return;
+    if (!found.error) {
+      *upload = {std::move(found.file), found.size, number};
+      return;
+    }
+    draft.files.erase(upload);
+    app::toast_error(app, i18n::translate_format("Couldn't read {name}: {e}",
+                                                 {{"name", found.file.name}, {"e", found.error.message()}}));
+  });
 }
 
 bool draw_remove_button(Ui& ui, const Rect& card, const AttachedFile& upload) {
@@ -151,7 +145,7 @@ bool draw_card(App& app, Ui& ui, const AttachedFile& upload) {
   Painter text = ui.painter_at(card.intersect(ui.clip_rect()));
   text.text(card.min + Vec2{8, 124}, LEFT_TOP, cut_to_width(ui, upload.file.name, fonts::bold(13), room),
             fonts::bold(13), colours.header_primary);
-  if (!app.state<BeingRead>().numbers.contains(upload.number))
+  if (!upload.is_being_read)
     text.text(card.min + Vec2{8, 142}, LEFT_TOP, format::file_size(upload.size), fonts::plain(12), colours.text_muted);
   return draw_remove_button(ui, card, upload);
 }
@@ -166,16 +160,29 @@ void attach_bytes(App& app, Snowflake channel, std::string name, std::shared_ptr
 void attach_files(App& app, Snowflake channel, std::span<const std::filesystem::path> paths) {
   std::vector<std::pair<uint64_t, std::filesystem::path>> added;
   for (const auto& path : paths) {
-    const auto number = add(app, channel, file_at(path), 0);
-    if (!number) continue;
-    app.state<BeingRead>().numbers.insert(*number);
-    added.emplace_back(*number, path);
+    AttachedFile* file = add(app, channel, file_at(path), 0);
+    if (!file) continue;
+    file->is_being_read = true;
+    added.emplace_back(file->number, path);
   }
   // The disk may be slow, or another computer's. Who presses Enter meanwhile sends the file all the same.
-  app::run_in_thread(app, "talverno-attach", [channel, added = std::move(added)](const app::Mailbox& post) {
+  app::run_for_drafts(app, "talverno-attach", [added = std::move(added)](const app::Mailbox& post) {
     for (const auto& [number, path] : added)
-      post([channel, number, found = find_file(path)](App& app) { complete(app, channel, number, found); });
+      post([number, found = find_file(path)](App& app) { complete(app, number, found); });
   });
+}
+
+FileUpload upload_of(const FileInput& file) {
+  return file.path.empty() ? FileUpload{file.name, file.bytes} : file_at(file.path);
+}
+
+void attach(App& app, Snowflake channel, std::span<const FileInput> files) {
+  for (const FileInput& file : files) {
+    if (!file.path.empty())
+      attach_files(app, channel, {{file.path}});
+    else if (file.bytes)
+      attach_bytes(app, channel, file.name, file.bytes);
+  }
 }
 
 std::vector<FileUpload> waiting_uploads(App& app, Snowflake channel) {

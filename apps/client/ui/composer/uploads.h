@@ -12,6 +12,7 @@
 
 namespace toolkit {
 class Ui;
+struct FileInput;
 }
 
 // Files that go with the next message of a channel.
@@ -22,6 +23,8 @@ using discord::model::FileUpload, discord::model::Snowflake;
 // At most 10 a channel; what can't be added is told by a toast.
 void attach_files(App&, Snowflake channel, std::span<const std::filesystem::path>);
 void attach_bytes(App&, Snowflake channel, std::string name, std::shared_ptr<const std::string>);
+void attach(App&, Snowflake channel, std::span<const toolkit::FileInput>);  // pasted or dropped
+FileUpload upload_of(const toolkit::FileInput&);
 
 std::vector<FileUpload> waiting_uploads(App&, Snowflake channel);
 std::vector<FileUpload> take_uploads(App&, Snowflake channel);  // none wait any more
