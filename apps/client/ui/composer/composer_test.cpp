@@ -43,15 +43,25 @@ TEST_CASE_FIXTURE(Fixture, "what one types goes to the message box, and Enter se
   CHECK_FALSE(client.has_sent<commands::SendTyping>());
 }
 
-TEST_CASE_FIXTURE(Fixture, "a dropped file is attached, but not while the login screen hides the channel") {
-  for (const bool is_shown : {false, true}) {
-    client.app.state<app::Session>().wanted = is_shown;
+TEST_CASE_FIXTURE(Fixture, "a dropped file is attached, but not while a dialog or the login screen hides the channel") {
+  const auto drop = [&] {
     client.screen.frame([&](Context& ctx) {
       ctx.input().dropped_files = {{.name = "menu.txt", .bytes = std::make_shared<const std::string>("soup")}};
-      draw_file_drop(client.app, ctx);
+      draw(ctx);
     });
-    CHECK(has_uploads(client.app, channel) == is_shown);
-  }
+    return !take_uploads(client.app, channel).empty();
+  };
+  client.app.state<app::Session>().wanted = false;
+  CHECK_FALSE(drop());
+  client.app.state<app::Session>().wanted = true;
+  type(std::string(4001, 'x'));
+  key(Key::Enter);
+  REQUIRE(shows("Your message is too long."));
+  CHECK_FALSE(drop());
+  click("Okay");
+  CHECK(drop());
+  click("Select emoji");  // a popout hides nothing
+  CHECK(drop());
 }
 
 TEST_CASE_FIXTURE(Fixture, "each channel keeps its own draft") {

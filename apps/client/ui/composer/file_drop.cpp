@@ -9,8 +9,8 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/composer/uploads.h"
-#include "ui/interactions/form_dialog.h"
 #include "ui/widgets/emoji_text.h"
+#include "ui/widgets/open_layers.h"
 
 namespace ui::composer {
 namespace {
@@ -42,15 +42,11 @@ void paint_hint(App& app, Context& ctx, Snowflake channel) {
 void draw_file_drop(App& app, Context& ctx) {
   const app::Place& place = app::place(app);
   if (!app.state<app::Session>().wanted) return;  // the login screen hides the channel
-  if (!place.channel || place.home || interactions::is_form_open(app)) return;
+  if (!place.channel || place.home || open_layers::front_window(ctx)) return;
   if (!ctx.input().hovered_files.empty()) paint_hint(app, ctx, *place.channel);
-  for (const FileInput& file : ctx.input().dropped_files) {
-    app.later(app::reveal_chat);
-    if (!file.path.empty())
-      attach_files(app, *place.channel, {{file.path}});
-    else if (file.bytes)
-      attach_bytes(app, *place.channel, file.name, file.bytes);
-  }
+  const auto& dropped = ctx.input().dropped_files;
+  if (!dropped.empty()) app.later(app::reveal_chat);
+  attach(app, *place.channel, dropped);
 }
 
 }

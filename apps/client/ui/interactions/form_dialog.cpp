@@ -19,10 +19,13 @@
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/modal.h"
+#include "ui/widgets/open_layers.h"
 #include "ui/widgets/text_fields.h"
 
 namespace ui::interactions {
 namespace {
+
+constexpr std::string_view FORM = "application_form";
 
 struct FieldState {
   bool is_open = false;  // a select's list
@@ -267,9 +270,9 @@ void draw_form(App& app, Context& ctx) {
   auto& dialog = app.state<FormDialog>();
   if (!dialog.form) return;
   give_up_on_silence(app, ctx, dialog);
-  take_dropped_files(dialog, ctx.input());
+  if (open_layers::front_window(ctx) == Id::of(FORM)) take_dropped_files(dialog, ctx.input());
   const auto is_complete = [&] { return std::ranges::all_of(dialog.form->fields, is_valid); };
-  const modal::Dialog look{.id = "application_form",
+  const modal::Dialog look{.id = FORM,
                            .confirm = "Submit",
                            .width = 480,
                            .foot = modal::Foot::Halves,

@@ -265,7 +265,7 @@ void draw(App& app, Context& ctx) {
   const float widest = open.page ? open.page->widest : Page{}.widest;
   const Geometry at = is_card ? card_in(ctx.screen_rect(), widest) : sheet_in(ctx.screen_rect(), widest);
   const Id id = window_id(open.window->shape);
-  const open_layers::Turn turn = open_layers::enter(ctx, id);
+  const open_layers::Turn turn = open_layers::enter(ctx, id, open_layers::Kind::Window);
   const auto backdrop = is_card ? std::optional(open_layers::paint_backdrop(ctx, id, DIM)) : std::nullopt;
   const Area area{.id = id, .order = Order::Foreground, .pos = at.window.min};
   const Response shown = area.show(ctx, [&](Ui& ui) { draw_contents(app, ui, at); });

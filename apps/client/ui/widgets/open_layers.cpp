@@ -12,6 +12,7 @@ namespace {
 
 struct OpenLayer {
   Id id;
+  Kind kind;
   uint64_t opened = 0, seen = 0;
   bool by_keyboard = false;
   std::vector<Rect> inside{};  // of this pass
@@ -37,13 +38,13 @@ OpenLayers& current(Context& ctx) {
 
 }
 
-Turn enter(Context& ctx, Id id) {
+Turn enter(Context& ctx, Id id, Kind kind) {
   OpenLayers& layers = current(ctx);
   const uint64_t pass = ctx.frame_nr();
   auto layer = std::ranges::find(layers.stack, id, &OpenLayer::id);
   if (layer == layers.stack.end()) {
     const bool by_keyboard = focused_layer(ctx) && !is_typing(ctx);
-    layer = layers.stack.insert(layer, {id, pass, pass, by_keyboard});
+    layer = layers.stack.insert(layer, {id, kind, pass, pass, by_keyboard});
   }
   layer->seen = pass;
   layer->inside.clear();
@@ -91,6 +92,12 @@ bool is_front(Context& ctx, Id id) {
 
 bool any(Context& ctx) {
   return !current(ctx).stack.empty();
+}
+
+std::optional<Id> front_window(Context& ctx) {
+  const auto& stack = current(ctx).stack;
+  const auto front = std::ranges::find(stack.rbegin(), stack.rend(), Kind::Window, &OpenLayer::kind);
+  return front == stack.rend() ? std::nullopt : std::optional(front->id);
 }
 
 Response paint_backdrop(Context& ctx, Id id, uint8_t alpha) {

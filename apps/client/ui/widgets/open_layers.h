@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <span>
 
 #include "ui/widgets/names.h"
@@ -16,7 +17,8 @@ struct Turn {
   bool list_was_open = false;  // of a select box, which closes first
   bool by_keyboard = false;    // it was opened from a control that had the focus, or Tab was pressed in it since
 };
-Turn enter(Context&, Id);
+enum class Kind : uint8_t { Popout, Window };  // Window: a dialog, a viewer, settings; nothing behind it is in use
+Turn enter(Context&, Id, Kind);
 
 bool closed_by_escape(Context&, const Turn&);                               // takes the key
 bool closed_by_press(Context&, const Turn&, std::span<const Rect> inside);  // outside all of these and what counts so
@@ -27,6 +29,7 @@ void take_press(Context&);
 
 bool is_front(Context&, Id);
 bool any(Context&);
+std::optional<Id> front_window(Context&);  // takes files that are dropped, or refuses them; none: the chat does
 
 // What a popout draws beside itself, like a submenu. From inside its body.
 void count_as_inside(Ui&, const Rect&);

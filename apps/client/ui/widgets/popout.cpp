@@ -69,7 +69,8 @@ Spot place(const Popout& popout, Vec2 size, const Rect& screen) {
 
 bool show(Context& ctx, const Popout& popout, Body body) {
   const Id id = Id::of(popout.id);
-  const open_layers::Turn turn = open_layers::enter(ctx, id);
+  using open_layers::Kind;
+  const open_layers::Turn turn = open_layers::enter(ctx, id, popout.dim > 0 ? Kind::Window : Kind::Popout);
   std::optional<Response> backdrop;
   if (popout.dim > 0) backdrop = open_layers::paint_backdrop(ctx, id, popout.dim);
 
