@@ -48,7 +48,7 @@ void arrive(App& app, Snowflake awaited, Snowflake channel) {
   if (awaited != channel) {
     for (const SentMessage& sent : draft(app, awaited).sent)
       if (const auto copy = discord::model::id_from(sent.message.nonce))
-        store::remove_message(app.store(), awaited, *copy);
+        store::remove_message(app.store(), awaited, *copy, AsOf::mine());
     move_draft(app, awaited, channel);
     app.state<AwaitedChannels>().own_ids[awaited] = channel;
   }
@@ -65,7 +65,7 @@ bool give_back(App& app, Snowflake awaited) {
     if (const auto copy = discord::model::id_from(sent.message.nonce)) {
       const auto edit = there.edits.extract(*copy);
       if (edit && !edit.mapped().text.empty()) text = edit.mapped().text;
-      store::remove_message(app.store(), awaited, *copy);
+      store::remove_message(app.store(), awaited, *copy, AsOf::mine());
     }
     for (const drafts::FileUpload& file : sent.message.attachments) there.files.push_back(drafts::attached(file));
     if (!text.empty()) texts += (texts.empty() ? "" : "\n") + text;
@@ -89,7 +89,7 @@ bool can_answer(App& app) {
 
 void ask_for(App&, const Channel&);
 
-void opening_answered(App& app, Snowflake awaited, const ApiResult<json::Value>& answer) {
+void opening_answered(App& app, Snowflake awaited, const ApiResult<json::Value>& answer, AsOf as_of) {
   const auto& all = app.state<AwaitedChannels>().by_id;
   const auto found = all.find(awaited);
   if (found == all.end() || (!answer && !can_answer(app))) return;
@@ -98,8 +98,8 @@ void opening_answered(App& app, Snowflake awaited, const ApiResult<json::Value>&
   if (failed(app, answer, failure)) return give_up(app, awaited);
   json::Reader reader = json::lenient(*answer);
   const auto id = reader.get<Snowflake>("id");
-  const bool is_known = store::apply_channel_answer(app.store(), reader, asked(app)).has_value();
-  if (!is_known && is_outdated(app, id)) return ask_for(app, found->second.channel);
+  const bool is_known = store::apply_channel_update(app.store(), reader, as_of).has_value();
+  if (!is_known && store::has_newer_word(app.store(), id, as_of)) return ask_for(app, found->second.channel);
   // The right to see it may have gone while the answer was on its way.
   if (!is_known || !store::allows(app.store(), id, discord::model::VIEW_CHANNEL)) return give_up(app, awaited);
   const auto message = found->second.message;
@@ -110,7 +110,9 @@ void opening_answered(App& app, Snowflake awaited, const ApiResult<json::Value>&
 void ask_for(App& app, const Channel& channel) {
   const bool is_conversation = channel.type == ChannelType::Dm;
   request(app, is_conversation ? routes::open_conversation({channel.id}) : routes::channel(channel.id),
-          [id = channel.id](App& app, const ApiResult<json::Value>& answer) { opening_answered(app, id, answer); });
+          [id = channel.id](App& app, const ApiResult<json::Value>& answer, AsOf as_of) {
+            opening_answered(app, id, answer, as_of);
+          });
 }
 
 }
@@ -145,14 +147,15 @@ void open_unknown_thread(App& app, Snowflake thread, std::optional<Snowflake> me
 
 void reopen_thread(App& app, const Channel& thread) {
   if (store::channel(app.store(), thread.id)) return;
-  store::put_back_channel(app.store(), thread);
-  request(app, routes::channel(thread.id), [id = thread.id](App& app, const ApiResult<json::Value>& answer) {
-    const int status = answer ? 200 : answer.error().status;
-    if (status == 404 || status == 403) return remove_channel(app, id);
-    if (!answer) return;
-    json::Reader reader = json::lenient(*answer);
-    store::apply_channel_answer(app.store(), reader, asked(app));
-  });
+  store::put_back_channel(app.store(), thread, AsOf::mine());
+  request(app, routes::channel(thread.id),
+          [id = thread.id](App& app, const ApiResult<json::Value>& answer, AsOf as_of) {
+            const int status = answer ? 200 : answer.error().status;
+            if (status == 404 || status == 403) return remove_channel(app, id, as_of);
+            if (!answer) return;
+            json::Reader reader = json::lenient(*answer);
+            store::apply_channel_update(app.store(), reader, as_of);
+          });
 }
 
 void conversation_opened(App& app, Snowflake channel) {

@@ -55,6 +55,7 @@ struct Creation {
   std::string name;
   ListCreated list;
   Answered answered;
+  AsOf asked;
   Snowflake newest_before;
   backend::Errand errand;
 };
@@ -71,7 +72,7 @@ void finish(App& app, const Creation& creation, ApiResult<json::Value> outcome) 
   if (outcome || is_refused(outcome.error())) app.state<Tries>().newest_before.erase(creation.subject);
   if (const auto made = outcome ? discord::model::id_from((*outcome)["id"]) : std::nullopt)
     app.state<Tries>().found.insert(*made);
-  creation.answered(app, std::move(outcome));
+  creation.answered(app, std::move(outcome), creation.asked);
 }
 
 // Mostly the gateway has told of it already, or does so as soon as it is back. Whoever is cut off for longer hears of a
@@ -95,7 +96,9 @@ void take_answer(App& app, const Creation& creation, ApiResult<json::Value>&& an
 }
 
 void create(App& app, const routes::Call& call, std::string name, ListCreated list, Answered answered) {
-  Creation creation{subject_of(call), std::move(name), std::move(list), std::move(answered), {}, app.link().errand()};
+  Creation creation{subject_of(call),    std::move(name),          std::move(list),
+                    std::move(answered), AsOf::asked(app.store()), {},
+                    app.link().errand()};
   const auto [earlier, is_first] =
       app.state<Tries>().newest_before.try_emplace(creation.subject, newest(creation.list(app)));
   creation.newest_before = earlier->second;

@@ -74,7 +74,8 @@ void accept_quest(App& app, Snowflake id) {
 
 void subscriptions_loaded(App& app, events::SubscriptionsLoaded&& event) {
   store::set_nitro_subscription(app.store(),
-                                event.subscriptions && std::ranges::any_of(*event.subscriptions, is_running_nitro));
+                                event.subscriptions && std::ranges::any_of(*event.subscriptions, is_running_nitro),
+                                store::AsOf::now());
   app.state<HomePageAnswers>().subscriptions = std::move(event.subscriptions);
 }
 

@@ -44,7 +44,7 @@ TEST_CASE("a server opens with the channel one left it at, or with the first one
   app::open_guild(app, CORNER);
   CHECK(app::place(app).channel == THEMES);
 
-  app::remove_channel(app, THEMES);
+  app::remove_channel(app, THEMES, store::AsOf::now());
   CHECK(app::place(app).channel == CHAT);
   app::open_guild(app, {});
   CHECK(app::place(app).home);
@@ -72,7 +72,7 @@ TEST_CASE("the way back skips channels that have gone") {
     app::record_step(app, client.screen.ctx());
   };
   for (const Snowflake channel : {GENERAL, DEV, Snowflake{14}}) visit(channel);
-  app::remove_channel(app, DEV);
+  app::remove_channel(app, DEV, store::AsOf::now());
   app::go_back(app);
   CHECK(app::place(app).channel == GENERAL);
   app::record_step(app, client.screen.ctx());

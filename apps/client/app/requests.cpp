@@ -10,7 +10,6 @@
 #include "backend/events/requests.h"
 #include "backend/link.h"
 #include "discord/api/form.h"
-#include "store/channels.h"
 #include "toolkit/context.h"
 
 namespace app {
@@ -20,13 +19,12 @@ using routes::Call;
 
 struct Question {
   Answered answered;
-  uint32_t asked = 0;
+  AsOf asked;
 };
 
 // They end with the account, so a late answer finds nobody.
 struct Awaited {
   std::map<std::string, Question> by_key;
-  uint32_t asked = 0;  // when the question was that is being answered
 };
 
 // Gives every request, change and load a number of its own.
@@ -144,14 +142,15 @@ void ask(App& app, const Call& call, const PageKey& key, Page& page) {
 
 }
 
-void request_any(App& app, const Call& call, std::function<void(App&, AnyAnswer&)> answered) {
-  auto read = [read = call.read_answer, answered = std::move(answered)](App& app, ApiResult<json::Value>&& body) {
+void request_any(App& app, const Call& call, Callback<AnyAnswer&> answered) {
+  auto read = [read = call.read_answer, answered = std::move(answered)](App& app, ApiResult<json::Value>&& body,
+                                                                        AsOf as_of) {
     AnyAnswer answer;
     if (!body)
       answer = std::unexpected(std::move(body.error()));
     else if (read)
       answer = read(*body);
-    answered(app, answer);
+    answered(app, answer, as_of);
   };
   send(app, call, answer_key(app, std::move(read)));
 }
@@ -166,24 +165,16 @@ void request(App& app, const Call& call, const char* failure) {
        }));
 }
 
-uint32_t asked(App& app) {
-  return app.state<Awaited>().asked;
-}
-
-bool is_outdated(App& app, discord::model::Snowflake thing) {
-  return store::was_told_since(app.store(), asked(app), thing);
-}
-
 void toast_failure(App& app, const char* failure, const base::Error& error) {
   toast_error(app, i18n::translate_format(failure, {{"e", error.text}, {"error", error.text}}));
 }
 
-void change(App& app, const Call& call, const Action& apply, Action undo, const char* failure) {
+void change(App& app, const Call& call, const Callback<>& apply, Callback<> undo, const char* failure) {
   change(app, call, apply, std::move(undo),
          [failure](App& app, const ApiError& error) { toast_failure(app, failure, error); });
 }
 
-void change(App& app, const Call& call, const Action& apply, Action undo, Refused refused) {
+void change(App& app, const Call& call, const Callback<>& apply, Callback<> undo, Refused refused) {
   send(app, call, change_key(app, call, apply, std::move(undo), std::move(refused)), Tries::UntilAnswered);
 }
 
@@ -234,17 +225,16 @@ uint64_t load_errors_forgotten(App& app) {
 
 std::string answer_key(App& app, Answered answered) {
   std::string key = "request:" + std::to_string(next_number(app));
-  app.state<Awaited>().by_key[key] = {std::move(answered), store::last_word(app.store())};
+  app.state<Awaited>().by_key.emplace(key, Question{std::move(answered), AsOf::asked(app.store())});
   return key;
 }
 
-std::string change_key(App& app, const Call& call, const Action& apply, Action undo, Refused refused) {
-  if (apply) apply(app);
+std::string change_key(App& app, const Call& call, const Callback<>& apply, Callback<> undo, Refused refused) {
+  if (apply) apply(app, AsOf::mine());
   const uint64_t number = next_number(app);
   std::string subject = call.path + (call.body ? field_names(*call.body) : "");
-  const auto take_back = [undo = std::move(undo), asked = store::last_word(app.store())](App& app) {
-    app.state<Awaited>().asked = asked;
-    if (undo) undo(app);
+  const auto take_back = [undo = std::move(undo), asked = AsOf::asked(app.store())](App& app) {
+    if (undo) undo(app, asked);
   };
   app.state<Changes>().unanswered.push_back({number, std::move(subject), {take_back}});
   return answer_key(app, [number, refused = std::move(refused)](App& app, ApiResult<json::Value>&& answer) {
@@ -258,11 +248,8 @@ bool has_unanswered_changes(App& app) {
 }
 
 void request_done(App& app, events::RequestDone&& event) {
-  auto& awaited = app.state<Awaited>();
-  const auto question = awaited.by_key.extract(event.key);
-  if (!question) return;
-  awaited.asked = question.mapped().asked;
-  question.mapped().answered(app, std::move(event.result));
+  const auto question = app.state<Awaited>().by_key.extract(event.key);
+  if (question) question.mapped().answered(app, std::move(event.result), question.mapped().asked);
 }
 
 }

@@ -34,7 +34,7 @@ void voice_state_changed(App& app, json::Reader& data) {
   const auto user = data.get<Snowflake>("user_id");
   const bool was_streaming = store::is_streaming(app.store(), user), was_here = is_in_our_call(app, user);
   json::Reader state = data;
-  store::apply_voice_state(app.store(), {}, state);
+  store::apply_voice_state(app.store(), {}, state, store::AsOf::now());
   if (store::is_streaming(app.store(), user) != was_streaming && (was_here || is_in_our_call(app, user)))
     play_call_cue(app, was_streaming ? audio::SoundCue::StreamEnded : audio::SoundCue::StreamStarted);
   if (store::is_me(app.store(), user))
@@ -48,7 +48,7 @@ void voice_states_changed(App& app, json::Reader& data) {
 
 void all_told(App& app, json::Reader& data) {
   json::Reader guilds = data;
-  store::apply_ready_supplemental(app.store(), data);
+  store::apply_ready_supplemental(app.store(), data, store::AsOf::now());
   if (!guilds.enter("guilds") || guilds.next() != json::Kind::List) return;
   for (json::Items item(guilds); item.next();) {
     const auto guild = guilds.get<MaybeId>("id");
@@ -70,7 +70,8 @@ void voice_server_changed(App& app, json::Reader& data) {
 void call_changed(App& app, json::Reader& data) {
   const auto channel = data.get<MaybeId>("channel_id");
   if (!channel) return;
-  for_each_voice_state(data, [&](json::Reader& state) { store::apply_voice_state(app.store(), {}, state); });
+  for_each_voice_state(
+      data, [&](json::Reader& state) { store::apply_voice_state(app.store(), {}, state, store::AsOf::now()); });
   const auto& rung = app.state<Ringing>().calls[*channel] = data.get<std::vector<Snowflake>>("ringing");
   const bool rings_me = std::ranges::any_of(rung, [&](Snowflake user) { return store::is_me(app.store(), user); });
   log::info(LOG, "call: in {}, ringing {} ({})", channel->value, rung.size(), rings_me ? "including you" : "not you");

@@ -6,6 +6,7 @@
 
 #include "app/app.h"
 #include "backend/events/session.h"
+#include "store/as_of.h"
 
 namespace json {
 class Reader;
@@ -14,8 +15,9 @@ class Reader;
 namespace client {
 
 // Most dispatches only change the store; those that come in several forms tell it their name.
-using DispatchStep = std::variant<void (*)(app::App&, json::Reader&), void (*)(store::Store&, json::Reader&),
-                                  void (*)(store::Store&, std::string_view name, json::Reader&)>;
+using DispatchStep =
+    std::variant<void (*)(app::App&, json::Reader&), void (*)(store::Store&, json::Reader&, store::AsOf),
+                 void (*)(store::Store&, std::string_view name, json::Reader&, store::AsOf)>;
 
 struct DispatchHandler {
   std::string_view name;

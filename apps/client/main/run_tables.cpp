@@ -13,15 +13,17 @@
 namespace client {
 namespace {
 
+using store::AsOf;
+
 struct Run {
   app::App& app;
   std::string_view name;
   json::Reader& data;
 
   void operator()(void (*handler)(app::App&, json::Reader&)) const { handler(app, data); }
-  void operator()(void (*change)(store::Store&, json::Reader&)) const { change(app.store(), data); }
-  void operator()(void (*change)(store::Store&, std::string_view, json::Reader&)) const {
-    change(app.store(), name, data);
+  void operator()(void (*change)(store::Store&, json::Reader&, AsOf)) const { change(app.store(), data, AsOf::now()); }
+  void operator()(void (*change)(store::Store&, std::string_view, json::Reader&, AsOf)) const {
+    change(app.store(), name, data, AsOf::now());
   }
 };
 

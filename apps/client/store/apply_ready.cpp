@@ -40,8 +40,8 @@ void keep(const Writer& from, const Writer& into) {
     history.load_error.clear();
   }
   into.index.page_questions = from.index.page_questions;
-  const uint32_t now = from.index.told.now + 1;
-  into.index.told = {.now = now, .all = now};
+  const uint32_t now = from.index.dates.now + from.as_of().is_now();
+  into.index.dates = {.now = now, .all = now};
 }
 
 Revisions next(Revisions all) {
@@ -90,22 +90,23 @@ void read_folders(const Writer& writer, const json::Reader& settings) {
 }
 
 // One list of members for each guild, in the order of the guilds.
-void apply_merged_members(Store& store, std::optional<json::Reader> lists, const std::vector<Snowflake>& guilds) {
+void apply_merged_members(Store& store, std::optional<json::Reader> lists, const std::vector<Snowflake>& guilds,
+                          AsOf as_of) {
   if (!lists || lists->next() != json::Kind::List) return;
   size_t place = 0;
   for (json::Items item(*lists); item.next() && place < guilds.size(); ++place) {
     const Snowflake guild = guilds[place];
-    if (guild.value) for_each(*lists, [&](json::Reader& member) { apply_member_update(store, guild, member); });
+    if (guild.value) for_each(*lists, [&](json::Reader& member) { apply_member_update(store, guild, member, as_of); });
   }
 }
 
 class Ready {
  public:
-  explicit Ready(Store& store) : store_(store), writer_(store) {}
+  explicit Ready(Store& store) : store_(store), writer_(store, as_of_) {}
 
   void read(json::Reader& reader) {
     for (json::Members member(reader); member.next();) read_part(member.key, reader);
-    apply_merged_members(store_, merged_members_, guilds_);
+    apply_merged_members(store_, merged_members_, guilds_, as_of_);
     for (const Snowflake id : writer_.index.private_channels) resolve_recipients(writer_, writer_->channels.at(id));
     std::erase(guilds_, Snowflake{});
     writer_.index.joined_guilds = std::move(guilds_);
@@ -128,24 +129,24 @@ class Ready {
     } else if (key == "merged_members") {
       merged_members_ = reader;
     } else if (key == "relationships") {
-      for_each(reader, [&](json::Reader& relationship) { apply_relationship(store_, relationship); });
+      for_each(reader, [&](json::Reader& relationship) { apply_relationship(store_, relationship, as_of_); });
     } else if (key == "presences") {
-      for_each(reader, [&](json::Reader& presence) { apply_presence(store_, presence); });
+      for_each(reader, [&](json::Reader& presence) { apply_presence(store_, presence, as_of_); });
     } else if (key == "read_state") {
       for_each_entry(reader, [&](json::Reader& state) { put_read_state(writer_, state); });
     } else if (key == "user_guild_settings") {
-      for_each_entry(reader, [&](json::Reader& entry) { apply_guild_settings_update(store_, entry); });
+      for_each_entry(reader, [&](json::Reader& entry) { apply_guild_settings_update(store_, entry, as_of_); });
     } else if (key == "user_settings") {
       read_folders(writer_, reader);
     } else if (key == "sessions") {
-      apply_sessions_replace(store_, reader);
+      apply_sessions_replace(store_, reader, as_of_);
     }
   }
 
   void put_guilds(json::Reader& list) {
     if (list.next() != json::Kind::List) return;
     for (json::Items item(list); item.next();)
-      guilds_.push_back(list.next() == json::Kind::Object ? put_guild(store_, list) : Snowflake{});
+      guilds_.push_back(list.next() == json::Kind::Object ? put_guild(store_, list, as_of_) : Snowflake{});
   }
 
   void put_user(json::Reader& reader) {
@@ -173,6 +174,7 @@ class Ready {
     writer_.index.joined_names.clear();
   }
 
+  const AsOf as_of_ = AsOf::before_everything();  // nothing is known yet that could be newer
   Store& store_;
   Writer writer_;
   std::vector<Snowflake> guilds_;  // in the payload's order; 0: one without an id
@@ -187,8 +189,8 @@ Store read_ready(json::Reader& reader) {
   return read;
 }
 
-void take_ready(Store& store, Store& read) {
-  const Writer before(store), writer(read);
+void take_ready(Store& store, Store& read, AsOf as_of) {
+  const Writer before(store, as_of), writer(read, as_of);
   keep(before, writer);
   writer->revisions = next(before->revisions);
   order_guilds(writer);
@@ -200,15 +202,15 @@ void take_ready(Store& store, Store& read) {
 
 void apply_ready(Store& store, json::Reader& reader) {
   Store read = read_ready(reader);
-  take_ready(store, read);
+  take_ready(store, read, AsOf::now());
 }
 
-void apply_ready_supplemental(Store& store, json::Reader& reader) {
+void apply_ready_supplemental(Store& store, json::Reader& reader, AsOf as_of) {
   if (const auto presences = part(reader, "merged_presences")) {
     if (auto of_guilds = part(*presences, "guilds"); of_guilds && of_guilds->next() == json::Kind::List)
       for (json::Items guild(*of_guilds); guild.next();)
-        for_each(*of_guilds, [&](json::Reader& presence) { apply_presence(store, presence); });
-    for_each(part(*presences, "friends"), [&](json::Reader& presence) { apply_presence(store, presence); });
+        for_each(*of_guilds, [&](json::Reader& presence) { apply_presence(store, presence, as_of); });
+    for_each(part(*presences, "friends"), [&](json::Reader& presence) { apply_presence(store, presence, as_of); });
   }
 
   std::vector<Snowflake> guilds;
@@ -216,10 +218,12 @@ void apply_ready_supplemental(Store& store, json::Reader& reader) {
     for (json::Items item(*list); item.next();) {
       const Snowflake guild = guilds.emplace_back(list->get<Snowflake>("id"));
       if (guild.value)
-        for_each(part(*list, "voice_states"), [&](json::Reader& state) { apply_voice_state(store, guild, state); });
+        for_each(part(*list, "voice_states"),
+                 [&](json::Reader& state) { apply_voice_state(store, guild, state, as_of); });
     }
-  apply_merged_members(store, part(reader, "merged_members"), guilds);
-  for_each(part(reader, "lazy_private_channels"), [&](json::Reader& channel) { add_private_channel(store, channel); });
+  apply_merged_members(store, part(reader, "merged_members"), guilds, as_of);
+  for_each(part(reader, "lazy_private_channels"),
+           [&](json::Reader& channel) { apply_channel_update(store, channel, as_of); });
 }
 
 }

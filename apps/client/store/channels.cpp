@@ -80,8 +80,8 @@ void keep_known(Channel& fresh, const Channel& known) {
   if (fresh.recipients.empty()) fresh.recipients = known.recipients;
 }
 
-void mark_thread(Store& store, Snowflake id, bool joined) {
-  const Writer writer(store);
+void mark_thread(Store& store, Snowflake id, bool joined, AsOf as_of) {
+  const Writer writer(store, as_of);
   if (joined)
     writer->joined_threads.insert(id);
   else
@@ -107,7 +107,7 @@ void turn_out_strangers(const Writer& writer, const Channel& channel) {
 
 // The channel alone, without its threads.
 void erase_one(const Writer& writer, Snowflake id) {
-  writer.index.told.tell(writer.index.told.things, id);
+  writer.is_news(writer.index.dates.channels[id]);
   const auto place = writer->channels.find(id);
   if (place == writer->channels.end()) return;
 
@@ -125,8 +125,8 @@ void erase_one(const Writer& writer, Snowflake id) {
 }
 
 // The payload has what the record doesn't: who I am there, and recipients that came as ids.
-std::optional<Snowflake> take_channel(Store& store, Channel&& fresh, const json::Reader& payload) {
-  const Writer writer(store);
+std::optional<Snowflake> take_channel(const Writer& writer, Channel&& fresh, const json::Reader& payload) {
+  Store& store = writer.store();
   const Snowflake id = fresh.id;
   const bool is_joined = is_thread(fresh.type) && part(payload, "member");
   if (is_private(fresh) && !guild_of(store, id)) {
@@ -141,14 +141,15 @@ std::optional<Snowflake> take_channel(Store& store, Channel&& fresh, const json:
 }
 
 // Where its channel has gone, so has the thread.
-bool is_outdated(const Store& store, uint32_t asked, const Channel& answer) {
-  const bool has_lost_parent = answer.parent_id && !channel(store, *answer.parent_id);
-  return was_told_since(store, asked, answer.id) ||
-         (has_lost_parent && was_told_since(store, asked, *answer.parent_id));
+bool is_news(const Writer& writer, const Channel& fresh) {
+  Dates& dates = writer.index.dates;
+  const bool has_lost_parent = fresh.parent_id && !writer->channels.contains(*fresh.parent_id);
+  return writer.is_news(dates.channels[fresh.id]) &&
+         (!has_lost_parent || dates.is_older(dates.channels[*fresh.parent_id], writer.as_of()));
 }
 
 const PrivateLists& private_lists(const Store& store) {
-  Index& index = Writer::index_of(store);
+  const Index& index = Writer::index_of(store);
   if (index.private_lists) return *index.private_lists;
   PrivateLists& lists = index.private_lists.emplace();
   for (const Snowflake id : index.private_channels)
@@ -277,7 +278,7 @@ std::span<const Snowflake> threads_of(const Store& store, Snowflake parent) {
 }
 
 const Channel* direct_message_with(const Store& store, Snowflake user) {
-  Index& index = Writer::index_of(store);
+  const Index& index = Writer::index_of(store);
   if (!index.direct_messages) {
     index.direct_messages.emplace();
     for (const Snowflake id : index.private_channels) {
@@ -302,30 +303,19 @@ std::span<const Snowflake> message_requests(const Store& store) {
   return private_lists(store).requests;
 }
 
-std::optional<Snowflake> apply_channel_update(Store& store, json::Reader& reader) {
+std::optional<Snowflake> apply_channel_update(Store& store, json::Reader& reader, AsOf as_of) {
   const json::Reader payload = reader;
   Channel fresh;
   if (!take_or_skip(reader, fresh, "channel") || !fresh.id.value) return {};
-  Told& told = Writer(store).index.told;
-  told.tell(told.things, fresh.id);
-  return take_channel(store, std::move(fresh), payload);
-}
-
-uint32_t last_word(const Store& store) {
-  return Writer::index_of(store).told.now;
-}
-
-bool was_told_since(const Store& store, uint32_t asked, Snowflake id) {
-  const Told& told = Writer::index_of(store).told;
-  return told.since(asked, told.things, id);
-}
-
-std::optional<Snowflake> apply_channel_answer(Store& store, json::Reader& reader, uint32_t asked) {
-  const json::Reader payload = reader;
-  Channel fresh;
-  if (!take_or_skip(reader, fresh, "channel") || !fresh.id.value) return {};
-  if (!is_outdated(store, asked, fresh)) return take_channel(store, std::move(fresh), payload);
+  const Writer writer(store, as_of);
+  if (is_news(writer, fresh)) return take_channel(writer, std::move(fresh), payload);
   return channel(store, fresh.id) ? std::optional(fresh.id) : std::nullopt;
+}
+
+bool has_newer_word(const Store& store, Snowflake id, AsOf as_of) {
+  const Dates& dates = Writer::index_of(store).dates;
+  const uint32_t* date = look_up(dates.channels, id);
+  return !dates.is_older(date ? *date : 0, as_of);
 }
 
 std::optional<Snowflake> apply_made_channel(Store& store, json::Reader& reader) {
@@ -333,16 +323,13 @@ std::optional<Snowflake> apply_made_channel(Store& store, json::Reader& reader) 
   Channel fresh;
   if (!take_or_skip(reader, fresh, "channel") || !fresh.id.value) return {};
   if (channel(store, fresh.id)) return fresh.id;
-  if (Writer::index_of(store).told.things.contains(fresh.id)) return {};  // it has gone again
-  return take_channel(store, std::move(fresh), payload);
+  const Writer writer(store, AsOf::mine());
+  if (writer.index.dates.channels[fresh.id]) return {};  // it has gone again
+  return take_channel(writer, std::move(fresh), payload);
 }
 
-void add_private_channel(Store& store, json::Reader& reader) {
-  apply_channel_update(store, reader);
-}
-
-void put_back_channel(Store& store, Channel gone) {
-  const Writer writer(store);
+void put_back_channel(Store& store, Channel gone, AsOf as_of) {
+  const Writer writer(store, as_of);
   const Snowflake id = gone.id;
   const bool has_place = gone.parent_id ? writer->channels.contains(*gone.parent_id) : !is_thread(gone.type);
   if (writer->channels.contains(id) || !has_place) return;
@@ -350,9 +337,9 @@ void put_back_channel(Store& store, Channel gone) {
   channel_changed(writer, writer->channels.at(id));
 }
 
-void remove_channel(Store& store, Snowflake id) {
-  const Writer writer(store);
-  writer.index.told.tell(writer.index.told.things, id);
+void remove_channel(Store& store, Snowflake id, AsOf as_of) {
+  const Writer writer(store, as_of);
+  if (!writer.is_news(writer.index.dates.channels[id])) return;
   const Channel* known = channel(store, id);
   if (!known) return;
   const Channel gone{.id = id, .guild_id = known->guild_id};
@@ -360,32 +347,32 @@ void remove_channel(Store& store, Snowflake id) {
   channel_changed(writer, gone);
 }
 
-void apply_recipient_change(Store& store, json::Reader& reader, bool added) {
-  const Writer writer(store);
+void apply_recipient_change(Store& store, std::string_view event, json::Reader& reader, AsOf as_of) {
+  const Writer writer(store, as_of);
   const auto id = reader.get<Snowflake>("channel_id");
-  writer.index.told.tell(writer.index.told.things, id);
+  writer.is_news(writer.index.dates.channels[id]);
   Channel* known = look_up(writer->channels, id);
   auto payload = part(reader, "user");
   User recipient;
   if (!known || !payload || !take(*payload, recipient) || !recipient.id.value) return;
   std::erase_if(known->recipients.made(), [&](const User& other) { return other.id == recipient.id; });
-  if (added && !is_me(store, recipient.id)) {
+  if (event == "CHANNEL_RECIPIENT_ADD" && !is_me(store, recipient.id)) {
     remember_user(store, recipient);
     known->recipients.made().push_back(std::move(recipient));
   }
   channel_changed(writer, *known);
 }
 
-void accept_message_request(Store& store, Snowflake id) {
-  const Writer writer(store);
+void accept_message_request(Store& store, Snowflake id, AsOf as_of) {
+  const Writer writer(store, as_of);
   Channel* known = look_up(writer->channels, id);
   if (!known) return;
   known->is_message_request = false;
   writer.private_channels_changed();
 }
 
-void apply_thread_list_sync(Store& store, json::Reader& reader) {
-  const Writer writer(store);
+void apply_thread_list_sync(Store& store, json::Reader& reader, AsOf as_of) {
+  const Writer writer(store, as_of);
   const auto guild = reader.get<Snowflake>("guild_id");
   const auto* channels = look_up(writer->guild_channels, guild);
   if (!channels) return;
@@ -395,7 +382,7 @@ void apply_thread_list_sync(Store& store, json::Reader& reader) {
   std::unordered_set<Snowflake> still_there;
   for_each(part(reader, "threads"),
            [&](json::Reader& thread) { still_there.insert(put_thread(writer, guild, thread)); });
-  for (const Snowflake thread : still_there) writer.index.told.tell(writer.index.told.things, thread);
+  for (const Snowflake thread : still_there) writer.is_news(writer.index.dates.channels[thread]);
   for (const Snowflake parent : parents)
     for (const Snowflake thread : copied(threads_of(store, parent)))
       if (const Channel& known = writer->channels.at(thread);
@@ -408,29 +395,29 @@ void apply_thread_list_sync(Store& store, json::Reader& reader) {
   writer.guild_changed(guild);
 }
 
-void apply_thread_members_update(Store& store, json::Reader& reader) {
+void apply_thread_members_update(Store& store, json::Reader& reader, AsOf as_of) {
   if (!store->me) return;
   const auto thread = reader.get<Snowflake>("id");
   for_each(part(reader, "added_members"), [&](json::Reader& member) {
-    if (is_me(store, member.get<Snowflake>("user_id"))) mark_thread(store, thread, true);
+    if (is_me(store, member.get<Snowflake>("user_id"))) mark_thread(store, thread, true, as_of);
   });
   for (const Snowflake user : reader.get<std::vector<Snowflake>>("removed_member_ids"))
-    if (is_me(store, user)) mark_thread(store, thread, false);
+    if (is_me(store, user)) mark_thread(store, thread, false, as_of);
 }
 
-void set_thread_joined(Store& store, Snowflake id, bool joined) {
+void set_thread_joined(Store& store, Snowflake id, bool joined, AsOf as_of) {
   if (joined)
-    mark_thread(store, id, true);
+    mark_thread(store, id, true, as_of);
   else
-    remove_channel(store, id);
+    remove_channel(store, id, as_of);
 }
 
-std::vector<ChannelPlace> place_channels(Store& store, std::span<const ChannelPlace> places) {
-  const Writer writer(store);
+std::vector<ChannelPlace> place_channels(Store& store, std::span<const ChannelPlace> places, AsOf as_of) {
+  const Writer writer(store, as_of);
   std::vector<ChannelPlace> before;
   for (const ChannelPlace& place : places) {
     const Channel* known = look_up(writer->channels, place.channel);
-    if (!known) continue;
+    if (!known || !writer.is_news(writer.index.dates.channels[place.channel])) continue;
     before.push_back({known->id, known->position, known->parent_id});
     Channel moved = *known;
     moved.position = place.position;
@@ -441,10 +428,10 @@ std::vector<ChannelPlace> place_channels(Store& store, std::span<const ChannelPl
   return before;
 }
 
-void set_overwrite(Store& store, Snowflake id, const PermissionOverwrite& overwrite) {
-  const Writer writer(store);
+void set_overwrite(Store& store, Snowflake id, const PermissionOverwrite& overwrite, AsOf as_of) {
+  const Writer writer(store, as_of);
   Channel* known = look_up(writer->channels, id);
-  if (!known) return;
+  if (!known || !writer.is_news(writer.index.dates.channels[id])) return;
   auto& overwrites = known->permission_overwrites;
   const auto place = std::ranges::find(overwrites, overwrite.id, &PermissionOverwrite::id);
   if (place == overwrites.end())
@@ -454,18 +441,18 @@ void set_overwrite(Store& store, Snowflake id, const PermissionOverwrite& overwr
   channel_changed(writer, *known);
 }
 
-void remove_overwrite(Store& store, Snowflake id, Snowflake target) {
-  const Writer writer(store);
+void remove_overwrite(Store& store, Snowflake id, Snowflake target, AsOf as_of) {
+  const Writer writer(store, as_of);
   Channel* known = look_up(writer->channels, id);
-  if (!known) return;
+  if (!known || !writer.is_news(writer.index.dates.channels[id])) return;
   std::erase_if(known->permission_overwrites, [&](const auto& overwrite) { return overwrite.id == target; });
   channel_changed(writer, *known);
 }
 
-void remove_forum_tag(Store& store, Snowflake id, Snowflake tag) {
-  const Writer writer(store);
+void remove_forum_tag(Store& store, Snowflake id, Snowflake tag, AsOf as_of) {
+  const Writer writer(store, as_of);
   Channel* known = look_up(writer->channels, id);
-  if (!known) return;
+  if (!known || !writer.is_news(writer.index.dates.channels[id])) return;
   std::erase_if(known->available_tags.made(), [&](const ForumTag& other) { return other.id == tag; });
   ++writer->revisions.channels;
 }

@@ -26,8 +26,8 @@ std::optional<StatusLine> custom_status(const Store& store, Snowflake user) {
   return {};
 }
 
-void set_own_status(Store& store, std::string status, std::optional<CustomStatus> custom) {
-  const Writer writer(store);
+void set_own_status(Store& store, std::string status, std::optional<CustomStatus> custom, AsOf as_of) {
+  const Writer writer(store, as_of);
   writer->own_status = std::move(status);
   writer->own_custom_status = std::move(custom);
   ++writer->revisions.presences;

@@ -23,12 +23,12 @@ TEST_CASE("a channel stays in its server, and the deepest heap of threads goes w
   Store store;
   const auto apply = [&](auto function, const std::string& text) {
     json::Reader reader(text);
-    function(store, reader);
+    function(store, reader, AsOf::now());
   };
   apply(apply_guild_create, R"({"id": "1", "channels": [{"id": "10", "type": 0, "name": "a"}]})");
   REQUIRE(guild_channel_tree(store, {1}).size() == 1);
   apply(apply_guild_create, R"({"id": "2", "channels": [{"id": "10", "type": 0, "name": "stolen"}]})");
-  apply_guild_delete(store, {2});
+  apply_guild_delete(store, {2}, AsOf::now());
   REQUIRE(channel(store, {10}));
   CHECK(guild_channel_tree(store, {1})[0].name == "a");
 
@@ -40,7 +40,7 @@ TEST_CASE("a channel stays in its server, and the deepest heap of threads goes w
   constexpr int DEEP = 200'000;
   for (int id = 100 + DEEP; id > 100; --id)
     apply(apply_channel_update, fmt::format(R"({{"id": "{}", "type": 11, "parent_id": "{}"}})", id, id - 1));
-  remove_channel(store, {101});
+  remove_channel(store, {101}, AsOf::now());
   CHECK_FALSE(channel(store, {100 + DEEP}));
 }
 

@@ -154,13 +154,13 @@ uint8_t notification_level(const Store& store, Snowflake id) {
   return level ? *level : guild_notification_level(store, guild_of(store, id));
 }
 
-void apply_guild_settings_update(Store& store, json::Reader& reader) {
+void apply_guild_settings_update(Store& store, json::Reader& reader, AsOf as_of) {
   json::Reader entry = reader;
   GuildNotifications settings{.level = INHERITED};
   if (!guild_fields.read(entry, settings, "GuildNotifications")) return skipped("notification settings", entry);
-  const Writer writer(store);
+  const Writer writer(store, as_of);
   const auto guild = reader.get<Snowflake>("guild_id", PRIVATE);
-  writer.index.told.tell(writer.index.told.notifications, guild);
+  if (!writer.is_news(writer.index.dates.notifications[guild])) return;
   writer->guild_notifications[guild] = std::move(settings);
 
   erase_channel_notifications(writer, guild);
@@ -177,20 +177,17 @@ void apply_guild_settings_update(Store& store, json::Reader& reader) {
   settings_changed(writer, guild);
 }
 
-bool were_notifications_told_since(const Store& store, uint32_t asked, std::optional<Snowflake> guild) {
-  const Told& told = Writer::index_of(store).told;
-  return told.since(asked, told.notifications, guild.value_or(PRIVATE));
-}
-
-void change_guild_notifications(Store& store, Snowflake guild, GuildNotifications settings) {
-  const Writer writer(store);
+void change_guild_notifications(Store& store, Snowflake guild, GuildNotifications settings, AsOf as_of) {
+  const Writer writer(store, as_of);
+  if (!writer.is_news(writer.index.dates.notifications[guild])) return;
   writer->guild_notifications[guild] = std::move(settings);
   settings_changed(writer, guild);
 }
 
-void change_channel_notifications(Store& store, Snowflake channel, ChannelNotifications settings) {
-  const Writer writer(store);
+void change_channel_notifications(Store& store, Snowflake channel, ChannelNotifications settings, AsOf as_of) {
+  const Writer writer(store, as_of);
   const Snowflake guild = guild_of(store, channel).value_or(PRIVATE);
+  if (!writer.is_news(writer.index.dates.notifications[guild])) return;
   if (writer->channel_notifications.insert_or_assign(channel, std::move(settings)).second)
     writer.index.channels_with_notifications[guild].push_back(channel);
   settings_changed(writer, guild);

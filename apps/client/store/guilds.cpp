@@ -16,7 +16,7 @@
 namespace store {
 namespace {
 
-void index_emojis(const Store& store, Index& index) {
+void index_emojis(const Store& store, const Index& index) {
   index.emojis.emplace();
   for (const auto& [id, guild] : store->guilds)
     for (const GuildEmoji& emoji : guild.emojis)
@@ -108,7 +108,7 @@ const Role* role(const Store& store, std::optional<Snowflake> guild_id, Snowflak
 }
 
 KnownEmoji find_emoji(const Store& store, Snowflake id) {
-  Index& index = Writer::index_of(store);
+  const Index& index = Writer::index_of(store);
   if (!index.emojis) index_emojis(store, index);
   const KnownEmoji* known = look_up(*index.emojis, id);
   return known ? *known : KnownEmoji{};
@@ -122,7 +122,7 @@ std::optional<Snowflake> owner_crown_user(const Store& store, Snowflake id) {
   return shown_by_role ? std::nullopt : known->owner_id;
 }
 
-Snowflake put_guild(Store& store, json::Reader& reader) {
+Snowflake put_guild(Store& store, json::Reader& reader, AsOf as_of) {
   Guild fresh;
   Parts parts;
   int64_t joined_ms = 0;
@@ -130,7 +130,7 @@ Snowflake put_guild(Store& store, json::Reader& reader) {
   const Snowflake id = fresh.id;
   if (!id.value) return {};
 
-  const Writer writer(store);
+  const Writer writer(store, as_of);
   claim_stickers(fresh);
   std::vector<Channel> channels = std::move(fresh.channels);
   fresh.channels = {};
@@ -144,9 +144,9 @@ Snowflake put_guild(Store& store, json::Reader& reader) {
   drop_missing_channels(writer, id, before);
 
   for_each(parts.threads, [&](json::Reader& thread) { put_thread(writer, id, thread); });
-  for_each(parts.members, [&](json::Reader& member) { apply_member_update(store, id, member); });
-  for_each(parts.voice_states, [&](json::Reader& state) { apply_voice_state(store, id, state); });
-  for_each(parts.presences, [&](json::Reader& presence) { apply_presence(store, presence); });
+  for_each(parts.members, [&](json::Reader& member) { apply_member_update(store, id, member, as_of); });
+  for_each(parts.voice_states, [&](json::Reader& state) { apply_voice_state(store, id, state, as_of); });
+  for_each(parts.presences, [&](json::Reader& presence) { apply_presence(store, presence, as_of); });
   writer.index.default_levels.erase(id);
   if (parts.default_level) keep_default_level(writer, id, *parts.default_level);
   writer.index.upcoming_events.erase(id);
@@ -156,13 +156,12 @@ Snowflake put_guild(Store& store, json::Reader& reader) {
   return id;
 }
 
-void apply_guild_create(Store& store, json::Reader& reader) {
-  const Snowflake id = put_guild(store, reader);
+void apply_guild_create(Store& store, json::Reader& reader, AsOf as_of) {
+  const Snowflake id = put_guild(store, reader, as_of);
   if (!id.value) return;
-  const Writer writer(store);
-  Told& told = writer.index.told;
-  told.tell(told.things, id);
-  for (const Snowflake channel : writer->guild_channels[id]) told.tell(told.things, channel);
+  const Writer writer(store, as_of);
+  writer.is_news(writer.index.dates.guilds[id]);
+  for (const Snowflake channel : writer->guild_channels[id]) writer.is_news(writer.index.dates.channels[channel]);
   auto& joined = writer.index.joined_guilds;
   if (std::ranges::find(joined, id) == joined.end()) joined.insert(joined.begin(), id);
   order_guilds(writer);
@@ -173,17 +172,10 @@ void apply_guild_create(Store& store, json::Reader& reader) {
   writer.emojis_changed();
 }
 
-void apply_guild_update(Store& store, json::Reader& reader) {
-  const auto id = reader.get<Snowflake>("id");
-  apply_guild_answer(store, reader, last_word(store));
-  Told& told = Writer(store).index.told;
-  told.tell(told.things, id);
-}
-
-void apply_guild_answer(Store& store, json::Reader& reader, uint32_t asked) {
-  const Writer writer(store);
+void apply_guild_update(Store& store, json::Reader& reader, AsOf as_of) {
+  const Writer writer(store, as_of);
   Guild* known = look_up(writer->guilds, reader.get<Snowflake>("id"));
-  if (!known || was_told_since(store, asked, known->id)) return;
+  if (!known || !writer.is_news(writer.index.dates.guilds[known->id])) return;
   const Snowflake id = known->id;
   if (const auto level = part(reader, DEFAULT_LEVEL)) keep_default_level(writer, id, *level);
   apply_partial(*known, reader);
@@ -194,8 +186,8 @@ void apply_guild_answer(Store& store, json::Reader& reader, uint32_t asked) {
   writer.emojis_changed();
 }
 
-void apply_guild_delete(Store& store, Snowflake id) {
-  const Writer writer(store);
+void apply_guild_delete(Store& store, Snowflake id, AsOf as_of) {
+  const Writer writer(store, as_of);
   erase_channels_of(writer, id);
   writer->guilds.erase(id);
   writer->members.erase(id);
@@ -212,36 +204,27 @@ void apply_guild_delete(Store& store, Snowflake id) {
   writer.emojis_changed();
 }
 
-void apply_role_update(Store& store, json::Reader& reader) {
-  const Guild* known = updated_guild(Writer(store), reader);
+void apply_role_update(Store& store, json::Reader& reader, AsOf as_of) {
   auto payload = part(reader, "role");
   Role fresh;
-  if (!known || !payload || !take(*payload, fresh)) return;
-  Told& told = Writer(store).index.told;
-  told.tell(told.things, fresh.id);
-  set_role(store, known->id, std::move(fresh));
+  if (payload && take(*payload, fresh)) set_role(store, reader.get<Snowflake>("guild_id"), std::move(fresh), as_of);
 }
 
-void apply_role_delete(Store& store, json::Reader& reader) {
-  const Guild* known = updated_guild(Writer(store), reader);
-  if (!known) return;
-  const auto role = reader.get<Snowflake>("role_id");
-  Told& told = Writer(store).index.told;
-  told.tell(told.things, role);
-  remove_role(store, known->id, role);
+void apply_role_delete(Store& store, json::Reader& reader, AsOf as_of) {
+  remove_role(store, reader.get<Snowflake>("guild_id"), reader.get<Snowflake>("role_id"), as_of);
 }
 
-void apply_emojis_update(Store& store, json::Reader& reader) {
-  const Writer writer(store);
+void apply_emojis_update(Store& store, json::Reader& reader, AsOf as_of) {
+  const Writer writer(store, as_of);
   Guild* known = updated_guild(writer, reader);
   auto emojis = part(reader, "emojis");
   if (!known || !emojis || !apply_field(*known, "emojis", *emojis)) return;
-  writer.index.told.tell(writer.index.told.things, known->id);
+  writer.is_news(writer.index.dates.guilds[known->id]);
   writer.emojis_changed();
 }
 
-void apply_stickers_update(Store& store, json::Reader& reader) {
-  const Writer writer(store);
+void apply_stickers_update(Store& store, json::Reader& reader, AsOf as_of) {
+  const Writer writer(store, as_of);
   Guild* known = updated_guild(writer, reader);
   auto stickers = part(reader, "stickers");
   if (!known || !stickers || !apply_field(*known, "stickers", *stickers)) return;
@@ -249,10 +232,10 @@ void apply_stickers_update(Store& store, json::Reader& reader) {
   writer.emojis_changed();
 }
 
-void set_guild_emojis(Store& store, Snowflake id, std::vector<GuildEmoji> emojis) {
-  const Writer writer(store);
+void set_guild_emojis(Store& store, Snowflake id, std::vector<GuildEmoji> emojis, AsOf as_of) {
+  const Writer writer(store, as_of);
   Guild* known = look_up(writer->guilds, id);
-  if (!known) return;
+  if (!known || !writer.is_news(writer.index.dates.guilds[id])) return;
   known->emojis = std::move(emojis);
   writer.emojis_changed();
 }

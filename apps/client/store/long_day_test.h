@@ -60,11 +60,11 @@ class Day {
     case 7:
       return apply(apply_channel_update, channel(guild_id, place));
     case 8:
-      return remove_channel(store, {place});
+      return remove_channel(store, {place}, AsOf::now());
     case 9:
       return apply(apply_channel_update, thread(guild_id));
     case 10:
-      return remove_channel(store, {thread_id(guild_id)});
+      return remove_channel(store, {thread_id(guild_id)}, AsOf::now());
     case 11:
       return apply(apply_thread_list_sync,
                    fmt::format(R"({{{}, "channel_ids": [{}], "threads": [{}, {}], "members": []}})", in_guild,
@@ -79,7 +79,7 @@ class Day {
     case 15:
       return create_message(place);
     case 16:
-      return remove_message(store, {place}, {1000 + number(60)});
+      return remove_message(store, {place}, {1000 + number(60)}, AsOf::now());
     case 17:
       return apply(apply_message_ack, fmt::format(R"({{"channel_id": "{}", "message_id": "{}", "mention_count": {}}})",
                                                   place, 1000 + number(60), number(3)));
@@ -110,16 +110,18 @@ class Day {
     case 26:
       return apply(apply_channel_update, conversation(70 + number(3)));
     case 27:
-      return apply(number(2) ? add_recipient : remove_recipient,
-                   fmt::format(R"({{"channel_id": "{}", "user": {}}})", 70 + number(3), user(person())));
+      return apply(apply_recipient_change,
+                   fmt::format(R"({{"channel_id": "{}", "user": {}}})", 70 + number(3), user(person())),
+                   std::string_view(number(2) ? "CHANNEL_RECIPIENT_ADD" : "CHANNEL_RECIPIENT_REMOVE"));
     case 28:
       return apply(apply_member_list_update, member_list(guild_id));
     case 29:
       return apply(apply_typing_start, fmt::format(R"({{"channel_id": "{}", "user_id": "{}"}})", place, person()));
     case 30:
-      return set_guild_folders(store, {{.guild_ids = {{uint64_t(10 + number(3))}, {uint64_t(10 + number(3))}}}});
+      return set_guild_folders(store, {{.guild_ids = {{uint64_t(10 + number(3))}, {uint64_t(10 + number(3))}}}},
+                               AsOf::now());
     case 31:
-      return void(place_channels(store, {{{{place}, 1, Snowflake{any_place(guild_id)}}}}));
+      return void(place_channels(store, {{{{place}, 1, Snowflake{any_place(guild_id)}}}}, AsOf::now()));
     case 32:
       return number(9) ? void() : connect();
     }
@@ -159,7 +161,7 @@ class Day {
 
   // As if nothing had been asked before.
   void forget_answers() {
-    Index& index = Writer::index_of(store);
+    const Index& index = Writer::index_of(store);
     index.guilds.clear();
     index.channel_permissions.clear();
     index.joined_names.clear();
@@ -240,7 +242,7 @@ class Day {
   }
 
   void delete_guild(Snowflake id) {
-    apply_guild_delete(store, id);
+    apply_guild_delete(store, id, AsOf::now());
     for (const auto& [channel, known] : store->channels) expect(known.guild_id != id, "a channel outlives its server");
   }
 
@@ -301,29 +303,29 @@ class Day {
     Message message{.id = {1000 + number(60)}, .channel_id = {channel}, .author = {.id = {person()}, .username = "u"}};
     if (number(9) == 0)
       touch_channel_messages(store, message.channel_id), apply_message_page(store, message.channel_id, {}, {});
-    if (mentions_me(store, message)) add_mention(store, message.channel_id);
-    set_last_message(store, message.channel_id, message.id);
-    clear_typing(store, message.channel_id, message.author.id);
+    if (mentions_me(store, message)) add_mention(store, message.channel_id, AsOf::now());
+    set_last_message(store, message.channel_id, message.id, AsOf::now());
+    clear_typing(store, message.channel_id, message.author.id, AsOf::now());
     apply_message_create(store, std::move(message));
     if (number(4) == 0) mark_channel_read(store, {channel});
   }
 
-  static void add_recipient(Store& store, json::Reader& reader) { apply_recipient_change(store, reader, true); }
-  static void remove_recipient(Store& store, json::Reader& reader) { apply_recipient_change(store, reader, false); }
-
   template <class Function> void apply(Function function, const std::string& text) {
     json::Reader reader(last_ = text);
-    function(store, reader);
+    if constexpr (std::invocable<Function, Store&, json::Reader&>)
+      function(store, reader);
+    else
+      function(store, reader, AsOf::now());
     expect(!reader.failed(), "left in the middle of " + text);
   }
   template <class Function, class Extra> void apply(Function function, const std::string& text, Extra extra) {
     json::Reader reader(last_ = text);
-    function(store, extra, reader);
+    function(store, extra, reader, AsOf::now());
     expect(!reader.failed(), "left in the middle of " + text);
   }
   void apply_named(std::string_view name, const std::string& text) {
     json::Reader reader(last_ = text);
-    apply_reaction_event(store, name, reader);
+    apply_reaction_event(store, name, reader, AsOf::now());
   }
 
   Lot lot_;

@@ -27,7 +27,8 @@ MemberGroup read_group(const json::Reader& group) {
 
 class ListChange {
  public:
-  ListChange(Store& store, Snowflake guild, MemberList& list) : store_(store), guild_(guild), items_(list.items) {}
+  ListChange(const Writer& writer, Snowflake guild, MemberList& list)
+      : writer_(writer), guild_(guild), items_(list.items) {}
 
   void apply(const json::Reader& operation) {
     const auto name = operation.get<std::string>("op");
@@ -77,22 +78,22 @@ class ListChange {
                         .premium_since = listed->get<std::string>("premium_since")};
     if (auto presence = part(*listed, "presence"); presence && presence->next() == json::Kind::Object) {
       member.presence = read_presence(*presence);
-      put_presence(store_, member.user.id, member.presence);
+      put_presence(writer_.store(), member.user.id, member.presence, writer_.as_of());
     }
-    apply_member_update(store_, guild_, *listed);
+    apply_member_update(writer_.store(), guild_, *listed, writer_.as_of());
     return member;
   }
 
-  Store& store_;
+  const Writer& writer_;
   Snowflake guild_;
   std::vector<MemberListItem>& items_;
 };
 
 }
 
-void apply_member_list_update(Store& store, json::Reader& reader) {
+void apply_member_list_update(Store& store, json::Reader& reader, AsOf as_of) {
   const auto guild = reader.get<Snowflake>("guild_id");
-  const Writer writer(store);
+  const Writer writer(store, as_of);
   if (!writer->guilds.contains(guild)) return;
   MemberList& list = writer->member_lists[{guild, reader.get<std::string>("id")}];
   list.member_count = reader.get<uint32_t>("member_count", list.member_count);
@@ -105,7 +106,7 @@ void apply_member_list_update(Store& store, json::Reader& reader) {
       list.groups[std::move(read.id)] = read.count;
     });
   }
-  ListChange change(store, guild, list);
+  ListChange change(writer, guild, list);
   for_each(part(reader, "ops"), [&](json::Reader& operation) { change.apply(operation); });
   ++writer->revisions.people;
 }

@@ -56,19 +56,14 @@ Snowflake member_id(const json::Reader& reader) {
   return user ? user->get<Snowflake>("id") : Snowflake{};
 }
 
-void put_member(Store& store, Snowflake guild, Snowflake id, json::Reader& reader) {
-  const Writer writer(store);
+void put_member(const Writer& writer, Snowflake guild, Snowflake id, json::Reader& reader) {
   std::optional<User> user;
   const auto [known, is_new] = writer->members[guild].try_emplace(id);
   const std::string old_nick = known->second.nick;
   read_member(reader, known->second, user);
   if (!is_new && known->second.nick != old_nick) rename_in_lists(writer, guild, id, known->second.nick);
-  if (user) remember_user(store, std::move(*user));
+  if (user) remember_user(writer.store(), std::move(*user));
   member_changed(writer, guild, id);
-}
-
-void tell_member(const Writer& writer, Snowflake guild, Snowflake id) {
-  writer.index.told.tell(writer.index.told.members[guild], id);
 }
 
 }
@@ -128,33 +123,21 @@ std::vector<Snowflake> missing_member_authors(const Store& store, Snowflake guil
 }
 
 void note_members_requested(Store& store, Snowflake guild, std::span<const Snowflake> users) {
-  const Writer writer(store);
+  const Writer writer(store, AsOf::mine());
   for (const Snowflake user : users) writer->requested_members.emplace(guild, user);
 }
 
-void apply_member_update(Store& store, Snowflake guild, json::Reader& reader) {
+void apply_member_update(Store& store, Snowflake guild, json::Reader& reader, AsOf as_of) {
   const Snowflake id = member_id(reader);
-  if (!id.value) return;
-  tell_member(Writer(store), guild, id);
-  put_member(store, guild, id, reader);
+  const Writer writer(store, as_of);
+  if (!id.value || (!as_of.is_now() && !writer->guilds.contains(guild))) return;
+  const bool is_news = writer.is_news(writer.index.dates.members[guild][id]);
+  if (is_news || !member(store, guild, id)) put_member(writer, guild, id, reader);
 }
 
-void apply_member_answer(Store& store, Snowflake guild, json::Reader& reader, uint32_t asked) {
-  const Snowflake id = member_id(reader);
-  const bool is_outdated = member(store, guild, id) && was_member_told_since(store, asked, guild, id);
-  if (id.value && store->guilds.contains(guild) && !is_outdated) put_member(store, guild, id, reader);
-}
-
-bool was_member_told_since(const Store& store, uint32_t asked, Snowflake guild, Snowflake user) {
-  static const ById<uint32_t> NOBODY;
-  const Told& told = Writer::index_of(store).told;
-  const auto* members = look_up(told.members, guild);
-  return told.since(asked, members ? *members : NOBODY, user);
-}
-
-void update_member(Store& store, Snowflake guild, Snowflake user, const PartialMember& fresh) {
-  const Writer writer(store);
-  tell_member(writer, guild, user);
+void update_member(Store& store, Snowflake guild, Snowflake user, const PartialMember& fresh, AsOf as_of) {
+  const Writer writer(store, as_of);
+  if (!writer.is_news(writer.index.dates.members[guild][user])) return;
   Member& known = writer->members[guild][user];
   if (known.nick == fresh.nick && known.roles == fresh.roles && known.display_name_styles == fresh.display_name_styles)
     return;
@@ -165,8 +148,9 @@ void update_member(Store& store, Snowflake guild, Snowflake user, const PartialM
   member_changed(writer, guild, user);
 }
 
-void set_member_role(Store& store, Snowflake guild, Snowflake user, Snowflake role, bool has) {
-  const Writer writer(store);
+void set_member_role(Store& store, Snowflake guild, Snowflake user, Snowflake role, bool has, AsOf as_of) {
+  const Writer writer(store, as_of);
+  if (!writer.is_news(writer.index.dates.members[guild][user])) return;
   auto& roles = writer->members[guild][user].roles;
   std::erase(roles, role);
   if (has) roles.push_back(role);

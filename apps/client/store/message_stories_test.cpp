@@ -67,7 +67,7 @@ class Story {
     if (said_.empty()) return;
     const auto gone = is_newest ? std::prev(said_.end()) : std::next(said_.begin(), ptrdiff_t(below(said_.size())));
     tell(fmt::format("delete {}", *gone));
-    if (is_connected_) remove_message(store_, DM, {*gone});
+    if (is_connected_) remove_message(store_, DM, {*gone}, AsOf::now());
     said_.erase(gone);
   }
 

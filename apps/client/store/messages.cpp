@@ -41,9 +41,10 @@ template <class History> auto find_message(History* history, Snowflake id) -> de
   return place != history->messages.end() && place->id == id ? &*place : nullptr;
 }
 
-Message* find_message(Index& index, Snowflake channel, Snowflake id) {
-  if (Message* listed = find_message(look_up(index.histories, channel), id)) return listed;
-  const auto first = id == channel ? index.first_messages.find(id) : index.first_messages.end();
+template <class AnyIndex> auto* find_message(AnyIndex& index, Snowflake channel, Snowflake id) {
+  auto* listed = find_message(look_up(index.histories, channel), id);
+  if (listed || id != channel) return listed;
+  const auto first = index.first_messages.find(id);
   return first == index.first_messages.end() || !first->second ? nullptr : &*first->second;
 }
 
@@ -57,10 +58,6 @@ void keep_first_message(const Writer& writer, Snowflake channel, const HistorySt
     writer.index.first_messages[channel] = *first;
   else if (is_whole(history))
     writer.index.first_messages[channel].reset();
-}
-
-void tell_first_message(Index& index, Snowflake post) {
-  index.told.tell(index.told.first_messages, post);
 }
 
 // What the client alone knows of a message outlives its new text. So does an edit that is newer than the message: on a
@@ -95,9 +92,9 @@ void trim(const Writer& writer, Snowflake channel, HistoryState& history) {
   history.has_more = true;
 }
 
-void meet_author_and_thread(Store& store, const Message& message) {
-  if (!message.webhook_id && !store->users.contains(message.author.id)) remember_user(store, message.author);
-  meet_thread(Writer(store), message);
+void meet_author_and_thread(const Writer& writer, const Message& message) {
+  if (!message.webhook_id && !writer->users.contains(message.author.id)) remember_user(writer.store(), message.author);
+  meet_thread(writer, message);
 }
 
 // The service leaves the guild out of what it answers to requests.
@@ -220,13 +217,13 @@ bool should_notify(const Store& store, const Message& message) {
 }
 
 void apply_message_create(Store& store, Message message) {
-  const Writer writer(store);
+  const Writer writer(store, message.pending ? AsOf::mine() : AsOf::now());
   const Snowflake channel = message.channel_id;
   if (message.pending) writer.index.histories.try_emplace(channel);  // a refusal must find the text
   HistoryState* history = look_up(writer.index.histories, channel);
   if (!history || !(history->loaded() || history->loading() || message.pending || !history->messages.empty())) return;
   auto& messages = history->messages;
-  meet_author_and_thread(store, message);
+  meet_author_and_thread(writer, message);
 
   if (!message.nonce.empty() && is_me(store, message.author.id))
     std::erase_if(messages, [&](const Message& copy) { return is_mine_alone(copy) && copy.nonce == message.nonce; });
@@ -248,7 +245,7 @@ void apply_message_create(Store& store, Message message) {
 }
 
 void apply_message_sent(Store& store, Snowflake channel, std::string_view nonce, Message sent) {
-  const Writer writer(store);
+  const Writer writer(store, AsOf::mine());
   HistoryState* history = look_up(writer.index.histories, channel);
   const auto is_its_copy = [&](const Message& copy) { return is_mine_alone(copy) && copy.nonce == nonce; };
   if (!history || std::ranges::none_of(history->messages, is_its_copy)) return;
@@ -262,7 +259,7 @@ void apply_message_sent(Store& store, Snowflake channel, std::string_view nonce,
 }
 
 PageQuestion ask_for_missing(Store& store, Snowflake channel) {
-  const Writer writer(store);
+  const Writer writer(store, AsOf::mine());
   HistoryState& history = writer.index.histories[channel];
   const Snowflake oldest = oldest_confirmed(history.messages);
   if (history.run != Run::Frozen || !history.is_scrolled_up || !oldest.value) return ask(writer, history, {});
@@ -271,7 +268,7 @@ PageQuestion ask_for_missing(Store& store, Snowflake channel) {
 }
 
 PageQuestion ask_for_older(Store& store, Snowflake channel) {
-  const Writer writer(store);
+  const Writer writer(store, AsOf::mine());
   HistoryState& history = writer.index.histories[channel];
   const Snowflake oldest = oldest_confirmed(history.messages);
   return ask(writer, history, {.before = oldest.value ? std::optional(oldest) : std::nullopt});
@@ -281,8 +278,8 @@ void apply_message_page(Store& store, Snowflake channel, const PageQuestion& que
                         size_t unreadable) {
   const bool is_full = page.size() + unreadable >= PAGE_SIZE;
   complete(store, channel, page);
-  for (const Message& message : page) meet_author_and_thread(store, message);
-  const Writer writer(store);
+  const Writer writer(store, AsOf::now());
+  for (const Message& message : page) meet_author_and_thread(writer, message);
   HistoryState& history = writer.index.histories[channel];
   const auto asked = take_asked(history, question);
   if (!asked) return;
@@ -324,7 +321,7 @@ void apply_message_page(Store& store, Snowflake channel, const PageQuestion& que
 }
 
 void gateway_caught_up(Store& store, Snowflake channel, const PageQuestion& question) {
-  HistoryState* history = look_up(Writer(store).index.histories, channel);
+  HistoryState* history = look_up(Writer(store, AsOf::now()).index.histories, channel);
   if (!history || history->ahead != question.number) return;
   history->ahead = 0;
   if (!history->is_in_doubt)
@@ -334,24 +331,24 @@ void gateway_caught_up(Store& store, Snowflake channel, const PageQuestion& ques
 }
 
 void read_anew(Store& store, Snowflake channel) {
-  if (HistoryState* history = look_up(Writer(store).index.histories, channel)) freeze(*history);
+  if (HistoryState* history = look_up(Writer(store, AsOf::mine()).index.histories, channel)) freeze(*history);
 }
 
 void history_failed(Store& store, Snowflake channel, const PageQuestion& question, std::string error) {
-  const Writer writer(store);
+  const Writer writer(store, AsOf::mine());
   HistoryState& history = writer.index.histories[channel];
   if (take_asked(history, question)) history.load_error = std::move(error);
 }
 
 void clear_load_error(Store& store, Snowflake channel) {
-  const Writer writer(store);
+  const Writer writer(store, AsOf::mine());
   if (HistoryState* history = look_up(writer.index.histories, channel)) history->load_error.clear();
 }
 
 void show_cached_messages(Store& store, Snowflake channel, std::vector<Message> messages) {
   complete(store, channel, messages);
-  for (const Message& message : messages) meet_author_and_thread(store, message);
-  const Writer writer(store);
+  const Writer writer(store, AsOf::before_everything());
+  for (const Message& message : messages) meet_author_and_thread(writer, message);
   HistoryState& history = writer.index.histories[channel];
   if (history.loaded()) return;  // the service was faster than the disk
   history.messages = std::move(messages);
@@ -361,7 +358,7 @@ void show_cached_messages(Store& store, Snowflake channel, std::vector<Message> 
 }
 
 void touch_channel_messages(Store& store, Snowflake channel) {
-  const Writer writer(store);
+  const Writer writer(store, AsOf::mine());
   auto& histories = writer.index.histories;
   histories[channel].last_used = Clock::now();
   while (histories.size() > KEPT_LISTS) {
@@ -380,20 +377,22 @@ void touch_channel_messages(Store& store, Snowflake channel) {
 }
 
 void set_scrolled_up(Store& store, Snowflake channel, bool is_scrolled_up) {
-  const Writer writer(store);
+  const Writer writer(store, AsOf::mine());
   if (HistoryState* history = look_up(writer.index.histories, channel)) history->is_scrolled_up = is_scrolled_up;
 }
 
-void apply_first_message(Store& store, Message message) {
-  Index& index = Writer(store).index;
+void apply_first_message(Store& store, Message message, AsOf as_of) {
+  const Writer writer(store, as_of);
+  Index& index = writer.index;
   const Snowflake post = message.channel_id;
-  tell_first_message(index, post);
+  writer.is_news(index.dates.first_messages[post]);
   if (!find_message(index, post, post)) index.first_messages[post] = std::move(message);
 }
 
-void answer_first_message(Store& store, Snowflake post, std::optional<Message> message, uint32_t asked) {
-  Index& index = Writer(store).index;
-  if (was_first_message_told_since(store, asked, post)) return;
+void answer_first_message(Store& store, Snowflake post, std::optional<Message> message, AsOf as_of) {
+  const Writer writer(store, as_of);
+  Index& index = writer.index;
+  if (!writer.is_news(index.dates.first_messages[post])) return;
   HistoryState* history = look_up(index.histories, post);
   Message* listed = find_message(history, post);
   if (listed && (!history->needs_refresh() || listed->deleted)) return;
@@ -407,9 +406,10 @@ void answer_first_message(Store& store, Snowflake post, std::optional<Message> m
   index.first_messages[post] = std::move(message);
 }
 
-bool was_first_message_told_since(const Store& store, uint32_t asked, Snowflake post) {
-  const Told& told = Writer::index_of(store).told;
-  return told.since(asked, told.first_messages, post);
+bool has_newer_first_message(const Store& store, Snowflake post, AsOf as_of) {
+  const Dates& dates = Writer::index_of(store).dates;
+  const uint32_t* date = look_up(dates.first_messages, post);
+  return !dates.is_older(date ? *date : 0, as_of);
 }
 
 bool knows_first_message(const Store& store, Snowflake post) {
@@ -418,29 +418,30 @@ bool knows_first_message(const Store& store, Snowflake post) {
   return index.first_messages.contains(post) || find_message(history, post) || (history && is_whole(*history));
 }
 
-Message* edit_message(Store& store, Snowflake channel, Snowflake id) {
-  Index& index = Writer(store).index;
+Message* edit_message(Store& store, Snowflake channel, Snowflake id, AsOf as_of) {
+  const Writer writer(store, as_of);
+  Index& index = writer.index;
   HistoryState* history = look_up(index.histories, channel);
   if (history && history->asked) history->asked->changed.push_back(id);
   Message* known = find_message(index, channel, id);
   if (!known) return nullptr;
-  if (id == channel) tell_first_message(index, channel);
+  if (id == channel) writer.is_news(index.dates.first_messages[id]);
   ++known->revision;
   return known;
 }
 
-void replace_message(Store& store, Message message) {
-  Message* known = find_message(Writer(store).index, message.channel_id, message.id);
+void replace_message(Store& store, Message message, AsOf as_of) {
+  Message* known = find_message(Writer(store, as_of).index, message.channel_id, message.id);
   if (!known) return;
   message.revision = known->revision + 1;
   *known = std::move(message);
 }
 
-void remove_message(Store& store, Snowflake channel, Snowflake id) {
-  const Writer writer(store);
+void remove_message(Store& store, Snowflake channel, Snowflake id, AsOf as_of) {
+  const Writer writer(store, as_of);
   if (id == channel) {
     writer.index.first_messages[id].reset();
-    tell_first_message(writer.index, id);
+    writer.is_news(writer.index.dates.first_messages[id]);
   }
   HistoryState* history = look_up(writer.index.histories, channel);
   if (history && history->asked) history->asked->deleted.push_back(id);
@@ -458,8 +459,9 @@ void freeze(HistoryState& history) {
   history.is_in_doubt = false;
 }
 
-void freeze_hidden_lists(Store& store, Snowflake guild) {
-  for (auto& [id, history] : Writer(store).index.histories)
+void freeze_hidden_lists(const Writer& writer, Snowflake guild) {
+  const Store& store = writer.store();
+  for (auto& [id, history] : writer.index.histories)
     if (guild_of(store, id) == guild && !can_view_channel(store, id)) freeze(history);
 }
 
@@ -470,7 +472,7 @@ bool is_sending(const Store& store) {
 }
 
 void mark_send_failed(Store& store, Snowflake channel, std::string_view nonce) {
-  const Writer writer(store);
+  const Writer writer(store, AsOf::mine());
   HistoryState* history = look_up(writer.index.histories, channel);
   if (!history) return;
   for (Message& message : history->messages) {

@@ -82,7 +82,7 @@ TEST_CASE("a list is read anew when nobody can tell whether it is right") {
 
   const auto react = [&](const char* who) {
     json::Reader reaction(who);
-    apply_reaction_event(store, "MESSAGE_REACTION_ADD", reaction);
+    apply_reaction_event(store, "MESSAGE_REACTION_ADD", reaction, AsOf::now());
   };
   constexpr const char* ANAS = R"({"channel_id": "30", "message_id": "100", "user_id": "2", "emoji": {"name": "x"}})";
   const PageQuestion question = ask_for_missing(store, DM);
@@ -106,8 +106,8 @@ TEST_CASE("only loaded lists take messages, each once and in order") {
   for (const uint64_t id : {5, 3, 9, 3}) apply_message_create(store, from(2, id));
   CHECK(ids(store) == "3 5 9");
   CHECK(user(store, {2})->username == "ana");
-  remove_message(store, DM, {5});
-  remove_message(store, DM, {5});
+  remove_message(store, DM, {5}, AsOf::now());
+  remove_message(store, DM, {5}, AsOf::now());
   CHECK(ids(store) == "3 9");
 }
 
@@ -154,8 +154,8 @@ TEST_CASE("what the message logger has marked outlives every reload") {
   Store store = signed_in();
   apply_message_page(store, DM, {}, page(200, 50));
   apply_message_page(store, DM, {.before = Snowflake{151}}, page(150, 50));
-  for (const uint64_t id : {120, 180}) edit_message(store, DM, {id})->deleted = true;
-  edit_message(store, DM, {190})->edit_history = {{"before", ""}};
+  for (const uint64_t id : {120, 180}) edit_message(store, DM, {id}, AsOf::now())->deleted = true;
+  edit_message(store, DM, {190}, AsOf::now())->edit_history = {{"before", ""}};
   sign_in(store);
   auto without_deleted = page(200, 50);
   std::erase_if(without_deleted, [](const Message& message) { return message.id == Snowflake{180}; });
@@ -231,7 +231,7 @@ TEST_CASE("members are forgotten with the last list of their server, all but min
   constexpr Snowflake SERVER{10}, ME{1}, OTHER{2};
   Store store = signed_in();
   touch_channel_messages(store, TALK);
-  update_member(store, SERVER, OTHER, {.nick = "ana"});
+  update_member(store, SERVER, OTHER, {.nick = "ana"}, AsOf::now());
   note_members_requested(store, SERVER, std::vector{OTHER});
   for (uint64_t channel = 100; channel < 139; ++channel) touch_channel_messages(store, {channel});
   CHECK(member(store, SERVER, OTHER));
@@ -261,7 +261,7 @@ TEST_CASE("who is told of a message") {
   };
   for (const Case& c : cases) {
     CAPTURE(int(&c - cases));
-    change_guild_notifications(store, {10}, c.settings);
+    change_guild_notifications(store, {10}, c.settings, AsOf::now());
     CHECK(should_notify(store, plain) == c.plain);
     CHECK(should_notify(store, named) == c.named);
     CHECK(should_notify(store, to_all) == c.to_all);
@@ -270,7 +270,7 @@ TEST_CASE("who is told of a message") {
   }
   CHECK(mentions_me(store, from(2, 5)));
   CHECK_FALSE(mentions_me(store, plain));
-  change_channel_notifications(store, DM, {.muted = true});
+  change_channel_notifications(store, DM, {.muted = true}, AsOf::now());
   CHECK_FALSE(should_notify(store, from(2, 5)));
 }
 
@@ -281,7 +281,7 @@ TEST_CASE("reactions and votes are counted, mine once") {
   apply_message_page(store, DM, {}, {polled});
   const auto react = [&](std::string_view event, std::string_view text) {
     json::Reader reader(text);
-    apply_reaction_event(store, event, reader);
+    apply_reaction_event(store, event, reader, AsOf::now());
   };
   const auto reactions = [&] {
     std::string text;
@@ -302,16 +302,16 @@ TEST_CASE("reactions and votes are counted, mine once") {
   CHECK(reactions() == "A1 ");
   json::Reader many(
       R"({"channel_id": "30", "message_id": "5", "reactions": [{"users": ["3", "1"], "emoji": {"name": "A"}}]})");
-  apply_many_event(store, "MESSAGE_REACTION_ADD_MANY", many);
+  apply_many_event(store, "MESSAGE_REACTION_ADD_MANY", many, AsOf::now());
   CHECK(reactions() == "A3me ");
   react("MESSAGE_REACTION_REMOVE_EMOJI", R"({"channel_id": "30", "message_id": "5", "emoji": {"name": "A"}})");
   CHECK(reactions().empty());
 
-  set_my_votes(store, DM, {5}, std::vector<uint32_t>{1, 2});
+  set_my_votes(store, DM, {5}, std::vector<uint32_t>{1, 2}, AsOf::now());
   json::Reader vote(R"({"channel_id": "30", "message_id": "5", "user_id": "1", "answer_id": 1})");
-  apply_poll_vote(store, true, vote);
+  apply_poll_vote(store, "MESSAGE_POLL_VOTE_ADD", vote, AsOf::now());
   CHECK(message(store, DM, {5})->poll->results->answer_counts[0].count == 1);
-  set_my_votes(store, DM, {5}, std::vector<uint32_t>{2});
+  set_my_votes(store, DM, {5}, std::vector<uint32_t>{2}, AsOf::now());
   CHECK(message(store, DM, {5})->poll->results->answer_counts[0].count == 0);
   CHECK(message(store, DM, {5})->poll->results->answer_counts[1].count == 1);
 }
@@ -319,12 +319,12 @@ TEST_CASE("reactions and votes are counted, mine once") {
 TEST_CASE("a channel is unread from its last read message on, a new one from my joining") {
   Store store = signed_in();
   const uint64_t joined = snowflake_at(1'577'836'800'000).value;
-  set_last_message(store, TALK, {joined - 1});
+  set_last_message(store, TALK, {joined - 1}, AsOf::now());
   CHECK_FALSE(channel_unread(store, TALK));
-  set_last_message(store, TALK, {joined + 5});
+  set_last_message(store, TALK, {joined + 5}, AsOf::now());
   CHECK(channel_unread(store, TALK));
   CHECK(guild_has_unread(store, {10}));
-  add_mention(store, TALK);
+  add_mention(store, TALK, AsOf::now());
   CHECK(guild_mention_count(store, {10}) == 1);
   CHECK(mark_channel_read(store, TALK) == Snowflake{joined + 5});
   CHECK_FALSE(mark_channel_read(store, TALK));
@@ -333,7 +333,7 @@ TEST_CASE("a channel is unread from its last read message on, a new one from my 
   set_last_read(store, TALK, {joined});
   CHECK(guild_has_unread(store, {10}));
   json::Reader ack(R"({"channel_id": "20", "message_id": "99999999999999999", "mention_count": 3})");
-  apply_message_ack(store, ack);
+  apply_message_ack(store, ack, AsOf::now());
   CHECK(mention_count(store, TALK) == 3);
 }
 

@@ -75,7 +75,7 @@ std::string_view user_display_name(const Store& store, Snowflake id) {
 
 std::string_view channel_display_name(const Store& store, const Channel& channel) {
   if (!channel.name.empty()) return channel.name;
-  Index& index = Writer::index_of(store);
+  const Index& index = Writer::index_of(store);
   if (channel.recipients.empty()) return index.unnamed;
   const auto [name, is_new] = index.joined_names.try_emplace(channel.id);
   if (is_new) name->second = join_names(store, channel.recipients);
@@ -110,11 +110,11 @@ const Role* icon_role(const Store& store, std::optional<Snowflake> guild, std::s
 }
 
 void set_color_saturation(Store& store, float saturation) {
-  Writer(store)->color_saturation = saturation;
+  Writer(store, AsOf::mine())->color_saturation = saturation;
 }
 
 void set_words(Store& store, std::string unnamed, std::string someone) {
-  const Writer writer(store);
+  const Writer writer(store, AsOf::mine());
   writer.index.unnamed = std::move(unnamed);
   writer.index.someone = std::move(someone);
   writer.names_changed();

@@ -19,36 +19,39 @@
 // Lines of dispatches: a letter for its kind, then its payload. Whatever the service sends, the store stands.
 namespace {
 
-using store::Snowflake, store::Store;
+using store::AsOf, store::Snowflake, store::Store;
 
-void member_update(Store& store, json::Reader& reader) {
-  store::apply_member_update(store, {10}, reader);
+void ready(Store& store, json::Reader& reader, AsOf) {
+  store::apply_ready(store, reader);
 }
-void voice_state(Store& store, json::Reader& reader) {
-  store::apply_voice_state(store, {}, reader);
+void member_update(Store& store, json::Reader& reader, AsOf as_of) {
+  store::apply_member_update(store, {10}, reader, as_of);
 }
-void channel_update(Store& store, json::Reader& reader) {
-  store::apply_channel_update(store, reader);
+void voice_state(Store& store, json::Reader& reader, AsOf as_of) {
+  store::apply_voice_state(store, {}, reader, as_of);
 }
-void recipient_add(Store& store, json::Reader& reader) {
-  store::apply_recipient_change(store, reader, true);
+void channel_update(Store& store, json::Reader& reader, AsOf as_of) {
+  store::apply_channel_update(store, reader, as_of);
 }
-void reaction_add(Store& store, json::Reader& reader) {
-  store::apply_reaction_event(store, "MESSAGE_REACTION_ADD", reader);
+void recipient_add(Store& store, json::Reader& reader, AsOf as_of) {
+  store::apply_recipient_change(store, "CHANNEL_RECIPIENT_ADD", reader, as_of);
 }
-void many(Store& store, json::Reader& reader) {
-  store::apply_many_event(store, {}, reader);
+void reaction_add(Store& store, json::Reader& reader, AsOf as_of) {
+  store::apply_reaction_event(store, "MESSAGE_REACTION_ADD", reader, as_of);
 }
-void guild_delete(Store& store, json::Reader& reader) {
-  store::apply_guild_delete(store, reader.get<Snowflake>("id"));
+void many(Store& store, json::Reader& reader, AsOf as_of) {
+  store::apply_many_event(store, {}, reader, as_of);
 }
-void message_page(Store& store, json::Reader& reader) {
+void guild_delete(Store& store, json::Reader& reader, AsOf as_of) {
+  store::apply_guild_delete(store, reader.get<Snowflake>("id"), as_of);
+}
+void message_page(Store& store, json::Reader& reader, AsOf) {
   std::vector<store::Message> page;
   if (read(reader, page)) store::apply_message_page(store, {20}, {}, std::move(page));
 }
 
-constexpr void (*KINDS[])(Store&, json::Reader&) = {
-    store::apply_ready,
+constexpr void (*KINDS[])(Store&, json::Reader&, AsOf) = {
+    ready,
     store::apply_ready_supplemental,
     store::apply_guild_create,
     store::apply_guild_update,
@@ -91,7 +94,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* bytes, size_t size) {
     text.remove_prefix(std::min(text.size(), line.size() + 1));
     if (line.empty()) continue;
     json::Reader reader(line.substr(1));
-    KINDS[uint8_t(line[0] - 'a') % std::size(KINDS)](store, reader);
+    KINDS[uint8_t(line[0] - 'a') % std::size(KINDS)](store, reader, AsOf::now());
     for (const auto& [id, guild] : store->guilds) {
       store::guild_channel_tree(store, id);
       store::guild_has_unread(store, id);

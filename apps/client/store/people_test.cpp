@@ -40,7 +40,7 @@ Store signed_in() {
 
 template <class Function> void apply(Store& store, Function function, std::string_view text) {
   json::Reader reader(text);
-  function(store, reader);
+  function(store, reader, AsOf::now());
   CHECK_FALSE(reader.failed());
 }
 
@@ -49,7 +49,7 @@ template <class Function> void apply(Store& store, Function function, std::strin
 TEST_CASE("people are called as the place calls them") {
   Store store = signed_in();
   apply(
-      store, [](Store& s, json::Reader& r) { apply_member_update(s, GUILD, r); },
+      store, [](Store& s, json::Reader& r, AsOf as_of) { apply_member_update(s, GUILD, r, as_of); },
       R"({"user": {"id": "2", "username": "ana"}, "nick": "Chief", "roles": ["13", "11", "12"], "premium_since": null})");
   const User& ana = *user(store, ANA);
   CHECK(name_in(store, GUILD, TALK, ana) == "Chief");
@@ -61,15 +61,16 @@ TEST_CASE("people are called as the place calls them") {
   CHECK(channel_name(store, {404}) == "unknown");
 
   set_words(store, "Namenlos", "Jemand");
-  update_user(store, {.id = BEN, .username = "ben", .global_name = "Big Ben"});
-  set_friend_nickname(store, ANA, "");
+  update_user(store, {.id = BEN, .username = "ben", .global_name = "Big Ben"}, AsOf::now());
+  set_friend_nickname(store, ANA, "", AsOf::now());
   CHECK(channel_name(store, GROUP) == "Ana, Big Ben");
   CHECK(channel_name(store, {32}) == "Namenlos");
-  update_user(store, {.id = BEN});  // presences send no more than this
+  update_user(store, {.id = BEN}, AsOf::now());  // presences send no more than this
   CHECK(user_display_name(store, BEN) == "Big Ben");
 
   apply(
-      store, [](Store& s, json::Reader& r) { apply_recipient_change(s, r, false); },
+      store,
+      [](Store& s, json::Reader& r, AsOf as_of) { apply_recipient_change(s, "CHANNEL_RECIPIENT_REMOVE", r, as_of); },
       R"({"channel_id": "31", "user": {"id": "2"}})");
   CHECK(channel_name(store, GROUP) == "Big Ben");
 }
@@ -136,7 +137,7 @@ TEST_CASE("members are asked for once, and only where a message lacks them") {
 TEST_CASE("voice states: one place in each guild, with everybody in the order they came") {
   Store store = signed_in();
   const auto state = [&](std::string_view text) {
-    apply(store, [](Store& s, json::Reader& r) { apply_voice_state(s, {}, r); }, text);
+    apply(store, [](Store& s, json::Reader& r, AsOf as_of) { apply_voice_state(s, {}, r, as_of); }, text);
   };
   state(R"({"guild_id": "10", "channel_id": "22", "user_id": "3", "self_stream": true, "mute": true, "session_id": "x",
             "member": {"user": {"id": "3", "username": "ben"}, "roles": ["12"], "nick": "Benny"}})");
@@ -173,7 +174,7 @@ TEST_CASE("typists are shown for ten seconds or until they write") {
   CHECK(typists(store, GROUP)[1]->name == "Someone");
   CHECK(anyone_typing(store));
   CHECK_FALSE(anyone_typing(store, now + std::chrono::seconds(12)));
-  clear_typing(store, GROUP, ANA);
+  clear_typing(store, GROUP, ANA, AsOf::now());
   CHECK(typists(store, GROUP).size() == 1);
 }
 
@@ -192,7 +193,8 @@ TEST_CASE("presences: one activity that can't be read costs only itself") {
   CHECK(status_with_mobile(store, ANA) == "mobile");  // nothing was said of it
 
   CHECK(user_status(store, {1}) == "online");
-  set_own_status(store, "invisible", CustomStatus{.text = "away", .emoji_id = Snowflake{500}, .emoji_name = "wave"});
+  set_own_status(store, "invisible", CustomStatus{.text = "away", .emoji_id = Snowflake{500}, .emoji_name = "wave"},
+                 AsOf::now());
   CHECK(user_status(store, {1}) == "offline");
   CHECK(custom_status(store, {1})->emoji.animated);
   apply(

@@ -95,17 +95,17 @@ TEST_CASE("bits follow every change of roles, members and overwrites") {
   Store store = guild_with("", "");
   const auto may = [&](Permission permission) { return my_channel_permissions(store, THREAD)->has(permission); };
   CHECK(may(VIEW_CHANNEL));
-  set_overwrite(store, CHANNEL, {.id = GUILD, .deny = {1ull << VIEW_CHANNEL}});
+  set_overwrite(store, CHANNEL, {.id = GUILD, .deny = {1ull << VIEW_CHANNEL}}, AsOf::now());
   CHECK_FALSE(may(VIEW_CHANNEL));
-  set_member_role(store, GUILD, ME, {12}, true);
+  set_member_role(store, GUILD, ME, {12}, true, AsOf::now());
   CHECK(may(VIEW_CHANNEL));
   json::Reader role(R"({"guild_id": "10", "role": {"id": "12", "permissions": "0"}})");
-  apply_role_update(store, role);
+  apply_role_update(store, role, AsOf::now());
   CHECK_FALSE(may(VIEW_CHANNEL));
-  remove_overwrite(store, CHANNEL, GUILD);
+  remove_overwrite(store, CHANNEL, GUILD, AsOf::now());
   CHECK(may(VIEW_CHANNEL));
   json::Reader deletion(R"({"guild_id": "10", "role_id": "10"})");
-  apply_role_delete(store, deletion);
+  apply_role_delete(store, deletion, AsOf::now());
   CHECK_FALSE(may(VIEW_CHANNEL));
 }
 
@@ -114,24 +114,24 @@ TEST_CASE("an archived thread needs more for a reaction, a read-only one allows 
   const auto may_react = [&](const char* thread) {
     const auto text = fmt::format(R"({{"id": "21", "guild_id": "10", "parent_id": "20", {}}})", thread);
     json::Reader reader(text);
-    apply_channel_update(store, reader);
+    apply_channel_update(store, reader, AsOf::now());
     return can_add_reactions(store, THREAD);
   };
   json::Reader everyone(R"({"guild_id": "10", "role": {"id": "10", "permissions": "1088"}})");
-  apply_role_update(store, everyone);
+  apply_role_update(store, everyone, AsOf::now());
   CHECK(may_react(R"("type": 11)"));
   CHECK_FALSE(may_react(R"("type": 11, "thread_metadata": {"archived": true})"));
   CHECK_FALSE(may_react(R"("type": 19)"));
   json::Reader writing(R"({"guild_id": "10", "role": {"id": "10", "permissions": "274877908032"}})");
-  apply_role_update(store, writing);
+  apply_role_update(store, writing, AsOf::now());
   CHECK(may_react(R"("type": 11, "thread_metadata": {"archived": true})"));
   CHECK_FALSE(may_react(R"("type": 11, "thread_metadata": {"archived": true, "locked": true})"));
 }
 
 TEST_CASE("who stands above whom") {
   Store store = guild_with("\"11\"", "");
-  set_member_role(store, GUILD, {2}, {13}, true);
-  set_member_role(store, GUILD, {3}, {10}, true);
+  set_member_role(store, GUILD, {2}, {13}, true, AsOf::now());
+  set_member_role(store, GUILD, {3}, {10}, true, AsOf::now());
   CHECK(my_top_role_position(store, GUILD) == 4);
   CHECK_FALSE(outranks(store, GUILD, {2}));
   CHECK(outranks(store, GUILD, {3}));

@@ -80,7 +80,7 @@ class Story {
   void hear_of_thread(Snowflake id) {
     hears_late_.push_back([this, text = record(id, posts_.at(id))] {
       json::Reader reader(text);
-      apply_channel_update(store_, reader);
+      apply_channel_update(store_, reader, AsOf::now());
     });
   }
 
@@ -88,12 +88,13 @@ class Story {
     tell(fmt::format("write {}", id.value));
     posts_[id] = {.text = ++texts_};
     hear_of_thread(id);
-    hears_late_.push_back([this, first = first_message(id, posts_.at(id))] { apply_first_message(store_, first); });
+    hears_late_.push_back(
+        [this, first = first_message(id, posts_.at(id))] { apply_first_message(store_, first, AsOf::now()); });
   }
   void remove(Snowflake id) {
     tell(fmt::format("remove {}", id.value));
     posts_.erase(id);
-    hears_late_.push_back([this, id] { remove_channel(store_, id); });
+    hears_late_.push_back([this, id] { remove_channel(store_, id, AsOf::now()); });
   }
   void archive(Snowflake id, bool is_archived) {
     tell(fmt::format("{} {}", is_archived ? "archive" : "wake", id.value));
@@ -105,9 +106,10 @@ class Story {
     if (!post.text) return;
     tell(fmt::format("{} the text of {}", text ? "edit" : "delete", id.value));
     post.text = text;
-    if (!text) return hears_late_.push_back([this, id] { remove_message(store_, id, id); });
+    if (!text) return hears_late_.push_back([this, id] { remove_message(store_, id, id, AsOf::now()); });
     hears_late_.push_back([this, id, fresh = first_message(id, post)] {
-      edit_message(store_, id, id) ? replace_message(store_, fresh) : apply_first_message(store_, fresh);
+      edit_message(store_, id, id, AsOf::now()) ? replace_message(store_, fresh, AsOf::now())
+                                                : apply_first_message(store_, fresh, AsOf::now());
     });
   }
 
@@ -135,18 +137,18 @@ class Story {
         if (post.is_archived == archived) page.emplace(id, post);
       return page;
     };
-    answers_.push_back([this, page, asked = last_word(store_), then = page(), is_early = below(2) == 0] {
+    answers_.push_back([this, page, asked = AsOf::asked(store_), then = page(), is_early = below(2) == 0] {
       for (const auto& [id, post] : is_early ? then : page()) {
         const std::string text = record(id, post);
         json::Reader reader(text);
-        if (apply_channel_answer(store_, reader, asked)) answer_with(id, post, asked);
+        if (apply_channel_update(store_, reader, asked)) answer_with(id, post, asked);
       }
     });
   }
-  void answer_with(Snowflake id, const Post& post, uint32_t asked) {
+  void answer_with(Snowflake id, const Post& post, AsOf asked) {
     answer_first_message(store_, id, post.text ? std::optional(first_message(id, post)) : std::nullopt, asked);
   }
-  void ask_singly(Snowflake id) { answer_with(id, posts_.at(id), last_word(store_)); }
+  void ask_singly(Snowflake id) { answer_with(id, posts_.at(id), AsOf::asked(store_)); }
 
   void answer() {
     if (answers_.empty()) return;

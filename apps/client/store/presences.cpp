@@ -35,9 +35,9 @@ UserPresence read_presence(const json::Reader& reader) {
   return presence;
 }
 
-void put_presence(Store& store, Snowflake user, UserPresence presence) {
+void put_presence(Store& store, Snowflake user, UserPresence presence, AsOf as_of) {
   if (!user.value) return;
-  const Writer writer(store);
+  const Writer writer(store, as_of);
   writer->presences[user] = std::move(presence);
   ++writer->revisions.presences;
 }
@@ -69,14 +69,14 @@ std::string_view status_with_mobile(const Store& store, Snowflake user) {
   return on.mobile == "online" && on.desktop.empty() && on.web.empty() ? "mobile" : status;
 }
 
-void apply_presence(Store& store, json::Reader& reader) {
+void apply_presence(Store& store, json::Reader& reader, AsOf as_of) {
   auto id = reader.get<Snowflake>("user_id");
   if (auto about = part(reader, "user")) {
     if (!id.value) id = about->get<Snowflake>("id");
     // Most presences carry only the id.
     User user;
     if (!is_me(store, id) && part(*about, "username") && take_or_skip(*about, user, "user"))
-      update_user(store, std::move(user));
+      update_user(store, std::move(user), as_of);
   }
   UserPresence fresh = read_presence(reader);
   // Some servers send only what has changed.
@@ -84,10 +84,10 @@ void apply_presence(Store& store, json::Reader& reader) {
     fresh.status = known->status;
     fresh.client_status = known->client_status;
   }
-  put_presence(store, id, std::move(fresh));
+  put_presence(store, id, std::move(fresh), as_of);
 }
 
-void apply_sessions_replace(Store& store, json::Reader& reader) {
+void apply_sessions_replace(Store& store, json::Reader& reader, AsOf as_of) {
   std::vector<Activity> of_all, of_each;
   bool has_all = false;
   for_each(reader, [&](json::Reader& session) {
@@ -95,7 +95,7 @@ void apply_sessions_replace(Store& store, json::Reader& reader) {
     has_all |= is_all;
     add_activities(is_all ? of_all : of_each, part(session, "activities"));
   });
-  const Writer writer(store);
+  const Writer writer(store, as_of);
   writer->own_activities = std::move(has_all ? of_all : of_each);
   ++writer->revisions.presences;
 }

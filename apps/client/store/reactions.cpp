@@ -9,11 +9,11 @@
 namespace store {
 namespace {
 
-Message* named_message(Store& store, const json::Reader& payload) {
+Message* named_message(Store& store, const json::Reader& payload, AsOf as_of) {
   const auto channel = payload.get<Snowflake>("channel_id");
-  HistoryState* history = look_up(Writer(store).index.histories, channel);
+  HistoryState* history = look_up(Writer(store, as_of).index.histories, channel);
   if (history && history->ahead) history->is_in_doubt = true;
-  return edit_message(store, channel, payload.get<Snowflake>("message_id"));
+  return edit_message(store, channel, payload.get<Snowflake>("message_id"), as_of);
 }
 
 auto find_reaction(Message& message, const ReactionEmoji& emoji) {
@@ -62,8 +62,8 @@ void vote(const Store& store, Message& message, uint32_t answer, bool added, Sno
 
 }
 
-void apply_reaction_event(Store& store, std::string_view event, json::Reader& reader) {
-  Message* message = named_message(store, reader);
+void apply_reaction_event(Store& store, std::string_view event, json::Reader& reader, AsOf as_of) {
+  Message* message = named_message(store, reader, as_of);
   if (!message) return;
   const auto emoji = reader.get<ReactionEmoji>("emoji");
   const bool mine = is_me(store, reader.get<Snowflake>("user_id"));
@@ -74,8 +74,8 @@ void apply_reaction_event(Store& store, std::string_view event, json::Reader& re
     std::erase_if(message->reactions, [&](const Reaction& reaction) { return same_emoji(reaction.emoji, emoji); });
 }
 
-void apply_many_event(Store& store, std::string_view, json::Reader& reader) {
-  Message* message = named_message(store, reader);
+void apply_many_event(Store& store, std::string_view, json::Reader& reader, AsOf as_of) {
+  Message* message = named_message(store, reader, as_of);
   if (!message) return;
   for_each(part(reader, "reactions"), [&](json::Reader& reaction) {
     const auto emoji = reaction.get<ReactionEmoji>("emoji");
@@ -88,13 +88,15 @@ void apply_many_event(Store& store, std::string_view, json::Reader& reader) {
   });
 }
 
-void apply_poll_vote(Store& store, bool added, json::Reader& reader) {
-  if (Message* message = named_message(store, reader))
-    vote(store, *message, reader.get<uint32_t>("answer_id"), added, reader.get<Snowflake>("user_id"));
+void apply_poll_vote(Store& store, std::string_view event, json::Reader& reader, AsOf as_of) {
+  if (Message* message = named_message(store, reader, as_of))
+    vote(store, *message, reader.get<uint32_t>("answer_id"), event == "MESSAGE_POLL_VOTE_ADD",
+         reader.get<Snowflake>("user_id"));
 }
 
-std::vector<uint32_t> set_my_votes(Store& store, Snowflake channel, Snowflake id, std::span<const uint32_t> answers) {
-  Message* message = edit_message(store, channel, id);
+std::vector<uint32_t> set_my_votes(Store& store, Snowflake channel, Snowflake id, std::span<const uint32_t> answers,
+                                   AsOf as_of) {
+  Message* message = edit_message(store, channel, id, as_of);
   if (!message || !message->poll) return {};
   std::vector<uint32_t> before = my_answers(*message->poll);
   for (const uint32_t answer : before)

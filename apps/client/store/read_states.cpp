@@ -105,7 +105,7 @@ std::optional<Snowflake> mark_channel_read(Store& store, Snowflake id) {
       if (!message.pending && !message.failed) newest = message.id;
   if (!newest) return {};
 
-  const Writer writer(store);
+  const Writer writer(store, AsOf::mine());
   ReadState& state = writer->read_states[id];
   if (state.last_message_id >= newest && state.mention_count == 0) return {};
   state = {.last_message_id = std::max(state.last_message_id, newest)};
@@ -113,8 +113,8 @@ std::optional<Snowflake> mark_channel_read(Store& store, Snowflake id) {
   return newest;
 }
 
-void mark_read_to(Store& store, Snowflake id, Snowflake message) {
-  const Writer writer(store);
+void mark_read_to(Store& store, Snowflake id, Snowflake message, AsOf as_of) {
+  const Writer writer(store, as_of);
   const Channel* known = channel(store, id);
   ReadState& state = writer->read_states[id];
   state.last_message_id = std::max(state.last_message_id, std::optional(message));
@@ -123,18 +123,18 @@ void mark_read_to(Store& store, Snowflake id, Snowflake message) {
 }
 
 void set_last_read(Store& store, Snowflake channel, Snowflake message) {
-  const Writer writer(store);
+  const Writer writer(store, AsOf::mine());
   writer->read_states[channel].last_message_id = message;
   read_state_changed(writer, store, channel);
 }
 
-void set_last_message(Store& store, Snowflake id, Snowflake message) {
-  const Writer writer(store);
+void set_last_message(Store& store, Snowflake id, Snowflake message, AsOf as_of) {
+  const Writer writer(store, as_of);
   Channel* known = look_up(writer->channels, id);
   if (!known || known->last_message_id >= message) return;
   known->last_message_id = message;
   if (is_thread(known->type)) {
-    writer.index.told.tell(writer.index.told.things, id);
+    writer.is_news(writer.index.dates.channels[id]);
     // The service sends no THREAD_UPDATE for it. The message that a thread began with has its id, and doesn't count.
     if (message != id) ++known->message_count;
   }
@@ -145,31 +145,33 @@ void set_last_message(Store& store, Snowflake id, Snowflake message) {
     guild->tree.reset();  // its threads stand in the order of their last messages
 }
 
-void add_mention(Store& store, Snowflake channel) {
-  const Writer writer(store);
+void add_mention(Store& store, Snowflake channel, AsOf as_of) {
+  const Writer writer(store, as_of);
   ++writer->read_states[channel].mention_count;
   read_state_changed(writer, store, channel);
 }
 
-void apply_message_ack(Store& store, json::Reader& reader) {
+void apply_message_ack(Store& store, json::Reader& reader, AsOf as_of) {
   const auto channel = reader.get<Snowflake>("channel_id"), message = reader.get<Snowflake>("message_id");
   if (!channel.value || !message.value) return;
-  const Writer writer(store);
+  const Writer writer(store, as_of);
   writer->read_states[channel] = {message, reader.get<uint32_t>("mention_count")};
   read_state_changed(writer, store, channel);
 }
 
-void apply_passive_update(Store& store, json::Reader& reader) {
+void apply_passive_update(Store& store, json::Reader& reader, AsOf as_of) {
   const auto guild = reader.get<Snowflake>("guild_id");
   if (!store->guilds.contains(guild)) return;
   for_each(part(reader, "updated_channels"), [&](json::Reader& channel) {
     if (const auto last = channel.get<Snowflake>("last_message_id"); last.value)
-      set_last_message(store, channel.get<Snowflake>("id"), last);
+      set_last_message(store, channel.get<Snowflake>("id"), last, as_of);
   });
   for (const Snowflake user : reader.get<std::vector<Snowflake>>("removed_voice_states"))
-    leave_voice(Writer(store), guild, user);
-  for_each(part(reader, "updated_voice_states"), [&](json::Reader& state) { apply_voice_state(store, guild, state); });
-  for_each(part(reader, "updated_members"), [&](json::Reader& member) { apply_member_update(store, guild, member); });
+    leave_voice(Writer(store, as_of), guild, user);
+  for_each(part(reader, "updated_voice_states"),
+           [&](json::Reader& state) { apply_voice_state(store, guild, state, as_of); });
+  for_each(part(reader, "updated_members"),
+           [&](json::Reader& member) { apply_member_update(store, guild, member, as_of); });
 }
 
 }

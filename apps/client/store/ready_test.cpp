@@ -103,7 +103,7 @@ Store signed_in() {
   Store store;
   json::Reader ready = json::lenient(READY), supplemental = json::lenient(SUPPLEMENTAL);  // like every dispatch
   apply_ready(store, ready);
-  apply_ready_supplemental(store, supplemental);
+  apply_ready_supplemental(store, supplemental, AsOf::now());
   CHECK_FALSE(ready.failed());
   return store;
 }
@@ -184,8 +184,8 @@ TEST_CASE("READY as other servers send it: in any order, and with the user among
 
 TEST_CASE("a second READY forgets the first but for settings and open messages") {
   Store store = signed_in();
-  set_favourites(store, true, {{.channel = {111}, .position = 2}, {.channel = {300}, .position = 1}});
-  set_own_status(store, "idle", CustomStatus{.text = "away"});
+  set_favourites(store, true, {{.channel = {111}, .position = 2}, {.channel = {300}, .position = 1}}, AsOf::now());
+  set_own_status(store, "idle", CustomStatus{.text = "away"}, AsOf::now());
   json::Reader ready(R"({"user": {"id": "1", "username": "me"}, "guilds": [{"id": "100", "name": "Lounge"}]})");
   apply_ready(store, ready);
 

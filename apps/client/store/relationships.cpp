@@ -34,35 +34,35 @@ uint32_t count_relationships(const Store& store, RelationshipType type) {
   return size_t(type) < counts->size() ? (*counts)[size_t(type)] : 0;
 }
 
-void apply_relationship(Store& store, json::Reader& reader) {
+void apply_relationship(Store& store, json::Reader& reader, AsOf as_of) {
   Relationship fresh;
   if (!take_or_skip(reader, fresh, "relationship") || !fresh.id.value) return;
   if (fresh.user) remember_user(store, *fresh.user);
-  const Writer writer(store);
-  writer.index.told.tell(writer.index.told.things, fresh.id);
+  const Writer writer(store, as_of);
+  if (!writer.is_news(writer.index.dates.relationships[fresh.id])) return;
   Relationship& known = writer->relationships[fresh.id];
   if (!fresh.user) fresh.user = std::move(known.user);
   known = std::move(fresh);
   changed(writer);
 }
 
-void remove_relationship(Store& store, json::Reader& reader) {
-  const Writer writer(store);
+void remove_relationship(Store& store, json::Reader& reader, AsOf as_of) {
+  const Writer writer(store, as_of);
   const auto id = reader.get<Snowflake>("id");
-  writer.index.told.tell(writer.index.told.things, id);
-  if (writer->relationships.erase(id)) changed(writer);
+  if (writer.is_news(writer.index.dates.relationships[id]) && writer->relationships.erase(id)) changed(writer);
 }
 
-void set_friend_nickname(Store& store, Snowflake user, std::string nickname) {
-  const Writer writer(store);
+void set_friend_nickname(Store& store, Snowflake user, std::string nickname, AsOf as_of) {
+  const Writer writer(store, as_of);
   Relationship* known = look_up(writer->relationships, user);
-  if (!known) return;
+  if (!known || !writer.is_news(writer.index.dates.relationships[user])) return;
   known->nickname = std::move(nickname);
   changed(writer);
 }
 
-void set_user_ignored(Store& store, Snowflake user, bool ignored) {
-  const Writer writer(store);
+void set_user_ignored(Store& store, Snowflake user, bool ignored, AsOf as_of) {
+  const Writer writer(store, as_of);
+  if (!writer.is_news(writer.index.dates.relationships[user])) return;
   Relationship& known = writer->relationships[user];
   known.id = user;
   known.user_ignored = ignored;

@@ -6,10 +6,10 @@
 
 namespace store {
 
-void set_role(Store& store, Snowflake guild, Role role) {
-  const Writer writer(store);
+void set_role(Store& store, Snowflake guild, Role role, AsOf as_of) {
+  const Writer writer(store, as_of);
   const auto known = writer->guilds.find(guild);
-  if (known == writer->guilds.end()) return;
+  if (known == writer->guilds.end() || !writer.is_news(writer.index.dates.roles[role.id])) return;
   std::vector<Role>& roles = known->second.roles;
   const auto place = std::ranges::find(roles, role.id, &Role::id);
   if (place == roles.end())
@@ -19,10 +19,10 @@ void set_role(Store& store, Snowflake guild, Role role) {
   writer.guild_changed(guild);
 }
 
-void remove_role(Store& store, Snowflake guild, Snowflake role) {
-  const Writer writer(store);
+void remove_role(Store& store, Snowflake guild, Snowflake role, AsOf as_of) {
+  const Writer writer(store, as_of);
   const auto known = writer->guilds.find(guild);
-  if (known == writer->guilds.end()) return;
+  if (known == writer->guilds.end() || !writer.is_news(writer.index.dates.roles[role])) return;
   std::erase_if(known->second.roles, [&](const Role& each) { return each.id == role; });
   for (auto& [user, member] : writer->members[guild]) std::erase(member.roles, role);
   writer.guild_changed(guild);

@@ -19,12 +19,12 @@ std::span<const UpcomingEvent> upcoming_events(const Store& store, Snowflake gui
   return upcoming ? std::span(*upcoming) : std::span<const UpcomingEvent>();
 }
 
-void apply_scheduled_event(Store& store, json::Reader& reader) {
-  put_scheduled_event(Writer(store), reader.get<Snowflake>("guild_id"), reader);
+void apply_scheduled_event(Store& store, json::Reader& reader, AsOf as_of) {
+  put_scheduled_event(Writer(store, as_of), reader.get<Snowflake>("guild_id"), reader);
 }
 
-void remove_scheduled_event(Store& store, json::Reader& reader) {
-  if (auto* upcoming = look_up(Writer(store).index.upcoming_events, reader.get<Snowflake>("guild_id")))
+void remove_scheduled_event(Store& store, json::Reader& reader, AsOf as_of) {
+  if (auto* upcoming = look_up(Writer(store, as_of).index.upcoming_events, reader.get<Snowflake>("guild_id")))
     std::erase_if(*upcoming, [id = reader.get<Snowflake>("id")](const UpcomingEvent& known) { return known.id == id; });
 }
 

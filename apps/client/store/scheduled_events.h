@@ -3,6 +3,7 @@
 #include <span>
 #include <string>
 
+#include "store/as_of.h"
 #include "store/store.h"
 
 namespace json {
@@ -19,7 +20,7 @@ struct UpcomingEvent {
 };
 std::span<const UpcomingEvent> upcoming_events(const Store&, Snowflake guild);
 
-void apply_scheduled_event(Store&, json::Reader&);  // created or changed
-void remove_scheduled_event(Store&, json::Reader&);
+void apply_scheduled_event(Store&, json::Reader&, AsOf);  // created or changed
+void remove_scheduled_event(Store&, json::Reader&, AsOf);
 
 }

@@ -20,13 +20,34 @@ Store& Store::operator=(Store&& other) noexcept {
   return *this;
 }
 
+AsOf AsOf::asked(const Store& store) {
+  return {Kind::Asked, Writer::index_of(store).dates.now};
+}
+
+bool Dates::is_older(uint32_t date, AsOf told) const {
+  switch (told.kind_) {
+  case AsOf::Kind::Before:
+    return !date && !all;
+  case AsOf::Kind::Asked:
+    return std::max(date, all) <= told.word_;
+  case AsOf::Kind::Mine:
+  case AsOf::Kind::Now:
+    return true;
+  }
+}
+
+bool Writer::is_news(uint32_t& date) const {
+  if (as_of_.is_now()) date = ++index.dates.now;
+  return index.dates.is_older(date, as_of_);
+}
+
 void Writer::guild_changed(Snowflake guild) const {
   index.guilds.erase(guild);
   if (!index.channel_permissions.empty()) index.channel_permissions.clear();
   index.mentions.reset();
   ++tables_.revisions.guilds;
   ++tables_.revisions.channels;
-  freeze_hidden_lists(store_, guild);
+  freeze_hidden_lists(*this, guild);
 }
 
 void Writer::reads_changed(const Channel& channel) const {

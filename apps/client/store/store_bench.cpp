@@ -46,11 +46,12 @@ void receive(Store& store, std::string_view text) {
   json::Reader reader(text);
   Message message;
   if (!read(reader, message)) return;
-  if (message.guild_id && message.member) update_member(store, *message.guild_id, message.author.id, *message.member);
+  if (message.guild_id && message.member)
+    update_member(store, *message.guild_id, message.author.id, *message.member, AsOf::now());
   mentions_me(store, message);
   should_notify(store, message);
-  set_last_message(store, message.channel_id, message.id);
-  clear_typing(store, message.channel_id, message.author.id);
+  set_last_message(store, message.channel_id, message.id, AsOf::now());
+  clear_typing(store, message.channel_id, message.author.id, AsOf::now());
   apply_message_create(store, std::move(message));
 }
 

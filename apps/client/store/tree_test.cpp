@@ -51,36 +51,37 @@ TEST_CASE("the channel list stands in the order of the sidebar and follows every
   CHECK(tree(store) == "late news voice #First forum |new `old #Second chat stage");
   CHECK(first_text_channel(store, GUILD) == Snowflake{31});
 
-  set_last_message(store, {40}, {99});
-  set_thread_joined(store, {51}, true);
+  set_last_message(store, {40}, {99}, AsOf::now());
+  set_thread_joined(store, {51}, true, AsOf::now());
   CHECK(tree(store) == "late news voice #First forum |old |not mine `new #Second chat stage");
-  const auto before = place_channels(store, std::vector<ChannelPlace>{{{31}, 0, Snowflake{20}}, {{404}, 0, {}}});
+  const auto before =
+      place_channels(store, std::vector<ChannelPlace>{{{31}, 0, Snowflake{20}}, {{404}, 0, {}}}, AsOf::now());
   CHECK(tree(store) == "news voice #First forum |old |not mine `new #Second late chat stage");
-  place_channels(store, before);
-  set_thread_joined(store, {50}, false);
-  remove_channel(store, {21});
+  place_channels(store, before, AsOf::now());
+  set_thread_joined(store, {50}, false, AsOf::now());
+  remove_channel(store, {21}, AsOf::now());
   CHECK(tree(store) == "forum |old `not mine late news voice #Second chat stage");
   CHECK_FALSE(channel(store, {50}));
 
   json::Reader gone(R"({"guild_id": "10", "channel_ids": ["33"], "threads": [{"id": "51", "type": 11, "name": "kept",
                         "parent_id": "33"}], "members": [{"id": "51", "user_id": "1"}]})");
-  apply_thread_list_sync(store, gone);
+  apply_thread_list_sync(store, gone, AsOf::now());
   CHECK(tree(store) == "forum `kept late news voice #Second chat stage");
   CHECK(channel(store, {52}));  // archived, so that the list says nothing of it
 }
 
 TEST_CASE("the user's own choices hide channels") {
   Store store = busy_guild();
-  change_channel_notifications(store, {20}, {.muted = true});
-  change_channel_notifications(store, {31}, {.muted = true});
+  change_channel_notifications(store, {20}, {.muted = true}, AsOf::now());
+  change_channel_notifications(store, {31}, {.muted = true}, AsOf::now());
   CHECK(tree(store).starts_with("late"));
-  change_guild_notifications(store, GUILD, {.hide_muted_channels = true});
+  change_guild_notifications(store, GUILD, {.hide_muted_channels = true}, AsOf::now());
   CHECK(tree(store) == "news voice #First forum |new `old");
   CHECK(channel_muted(store, {36}));
 
   json::Reader settings(R"({"guild_id": "10", "flags": 16384, "message_notifications": 7, "mobile_push": null,
     "channel_overrides": {"32": {"flags": 4096, "message_notifications": 2}, "21": {"flags": 4096, "collapsed": true}}})");
-  apply_guild_settings_update(store, settings);
+  apply_guild_settings_update(store, settings, AsOf::now());
   CHECK(tree(store) == "news #First forum |new `old");
   CHECK_FALSE(channel_muted(store, {36}));
   CHECK(guild_notifications(store, GUILD).mobile_push);
@@ -103,12 +104,12 @@ TEST_CASE("a channel that turns into another kind leaves its old list") {
        {R"({"id": "70", "type": 1})", R"({"id": "70", "type": 0, "guild_id": "10", "name": "moved"})",
         R"({"id": "70", "type": 11, "guild_id": "10", "parent_id": "33", "name": "moved"})"}) {
     json::Reader update(text);
-    apply_channel_update(store, update);
+    apply_channel_update(store, update, AsOf::now());
   }
   CHECK(conversations(store).empty());
   CHECK_FALSE(tree(store).contains("moved"));
   CHECK(threads_of(store, {33}).front() == Snowflake{70});
-  remove_channel(store, {70});
+  remove_channel(store, {70}, AsOf::now());
   CHECK(threads_of(store, {33}).front() == Snowflake{52});
 }
 
@@ -117,14 +118,14 @@ TEST_CASE("a guild that comes back has what the service says, and keeps what I r
   set_last_read(store, {31}, {5});
   json::Reader back(
       R"({"id": "10", "name": "Hive", "owner_id": "1", "channels": [{"id": "31", "type": 0, "name": "late"}]})");
-  apply_guild_create(store, back);
+  apply_guild_create(store, back, AsOf::now());
   CHECK(tree(store) == "late");
   CHECK_FALSE(channel(store, {33}));
   CHECK(store->read_states.contains({31}));
   json::Reader other(R"(["11", "New"])");  // a record may come as the list of its fields
-  apply_guild_create(store, other);
+  apply_guild_create(store, other, AsOf::now());
   CHECK(store->guild_order == std::vector<Snowflake>{{11}, {10}});
-  apply_guild_delete(store, GUILD);
+  apply_guild_delete(store, GUILD, AsOf::now());
   CHECK(store->channels.empty());
   CHECK(store->read_states.empty());
   CHECK(store->guild_order == std::vector<Snowflake>{{11}});

@@ -46,11 +46,11 @@ bool anyone_typing(const Store& store, Clock::time_point now) {
   });
 }
 
-void apply_typing_start(Store& store, json::Reader& reader) {
+void apply_typing_start(Store& store, json::Reader& reader, AsOf as_of) {
   const auto channel = reader.get<Snowflake>("channel_id"), user = reader.get<Snowflake>("user_id");
   if (!channel.value || !user.value || is_me(store, user)) return;
   const auto now = Clock::now();
-  const Writer writer(store);
+  const Writer writer(store, as_of);
   auto& entries = writer->typing[channel];
   std::erase_if(entries, [&](const TypingEntry& entry) { return entry.user != user && !is_fresh(entry, now); });
   const auto known = std::ranges::find(entries, user, &TypingEntry::user);
@@ -60,8 +60,8 @@ void apply_typing_start(Store& store, json::Reader& reader) {
     entries.push_back({user, typist_name(store, reader, channel, user), now});
 }
 
-void clear_typing(Store& store, Snowflake channel, Snowflake user) {
-  const Writer writer(store);
+void clear_typing(Store& store, Snowflake channel, Snowflake user, AsOf as_of) {
+  const Writer writer(store, as_of);
   auto* entries = look_up(writer->typing, channel);
   if (!entries) return;
   std::erase_if(*entries, [&](const TypingEntry& entry) { return entry.user == user; });

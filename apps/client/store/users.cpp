@@ -28,14 +28,14 @@ bool is_me(const Store& store, Snowflake user) {
 
 void remember_user(Store& store, User user) {
   if (user.username.empty()) return;
-  const Writer writer(store);
+  const Writer writer(store, AsOf::before_everything());
   const Snowflake id = user.id;
   if (writer->users.try_emplace(id, std::move(user)).second) ++writer->revisions.people;
 }
 
-void update_user(Store& store, User user) {
+void update_user(Store& store, User user, AsOf as_of) {
   if (user.username.empty()) return;
-  const Writer writer(store);
+  const Writer writer(store, as_of);
   if (is_me(store, user.id)) {
     // Others see less of me than READY told.
     if (!user.premium_type) user.premium_type = writer->me->premium_type;
@@ -49,8 +49,8 @@ void update_user(Store& store, User user) {
   ++writer->revisions.people;
 }
 
-void set_own_server_tag(Store& store, std::optional<PrimaryGuild> tag) {
-  const Writer writer(store);
+void set_own_server_tag(Store& store, std::optional<PrimaryGuild> tag, AsOf as_of) {
+  const Writer writer(store, as_of);
   if (!writer->me) return;
   writer->me->primary_guild = tag;
   writer->me->clan = std::move(tag);

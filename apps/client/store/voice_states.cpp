@@ -141,7 +141,7 @@ std::vector<Snowflake> voice_users_to_fetch(const Store& store, Snowflake guild)
   return missing;
 }
 
-void apply_voice_state(Store& store, std::optional<Snowflake> guild, json::Reader& reader) {
+void apply_voice_state(Store& store, std::optional<Snowflake> guild, json::Reader& reader, AsOf as_of) {
   const auto user = reader.get<Snowflake>("user_id");
   VoiceState state;
   json::Reader payload = reader;
@@ -149,13 +149,13 @@ void apply_voice_state(Store& store, std::optional<Snowflake> guild, json::Reade
   if (!voice_state_fields.read(payload, state, "VoiceState")) return skipped("voice state", payload);
   if (guild) state.guild = guild;
 
-  const Writer writer(store);
+  const Writer writer(store, as_of);
   if (state.channel.value)
     put_state(writer, user, state);
   else
     leave_voice(writer, state.guild, user);
   if (auto member = part(reader, "member"); state.guild && member && member->next() == json::Kind::Object)
-    apply_member_update(store, *state.guild, *member);
+    apply_member_update(store, *state.guild, *member, as_of);
 }
 
 }

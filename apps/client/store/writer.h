@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "store/as_of.h"
 #include "store/channel_tree.h"
 #include "store/guilds.h"
 #include "store/history_state.h"
@@ -34,30 +35,28 @@ struct PrivateLists {
   std::vector<Snowflake> by_activity, conversations, requests;
 };
 
-// When the gateway last spoke of a thing, so that an answer to an earlier question changes nothing.
-struct Told {
-  uint32_t now = 0, all = 0;      // it has spoken so often; then it told everything anew
-  ById<uint32_t> things;          // channels, guilds, roles, and relationships by their user
+// When the gateway last told of each thing, in words that it has spoken since the client began.
+struct Dates {
+  uint32_t now = 0, all = 0;  // the last word; the one that told everything anew
+  ById<uint32_t> guilds, roles, channels;
+  ById<uint32_t> relationships;   // by user
   ById<uint32_t> first_messages;  // of posts, by post
   ById<uint32_t> notifications;   // my settings, by guild
   ById<ById<uint32_t>> members;   // by guild, then user
 
-  void tell(ById<uint32_t>& things, Snowflake id) { things[id] = ++now; }
-  bool since(uint32_t asked, const ById<uint32_t>& things, Snowflake id) const {
-    const auto last = things.find(id);
-    return asked < all || (last != things.end() && asked < last->second);
-  }
+  bool is_older(uint32_t date, AsOf told) const;
 };
 
 struct Index {
-  ById<GuildIndex> guilds;
-  ById<std::optional<Permissions>> channel_permissions;  // mine; none: unknown
-  std::optional<PrivateLists> private_lists;
-  std::optional<ById<Snowflake>> direct_messages;  // by the other user
-  std::optional<ById<KnownEmoji>> emojis;
-  ById<std::string> joined_names;  // of conversations without a name
-  std::optional<uint32_t> mentions;
-  std::optional<std::array<uint32_t, 5>> relationships;  // how many of each type
+  // Made by whoever reads them first, and dropped by every change.
+  mutable ById<GuildIndex> guilds;
+  mutable ById<std::optional<Permissions>> channel_permissions;  // mine; none: unknown
+  mutable std::optional<PrivateLists> private_lists;
+  mutable std::optional<ById<Snowflake>> direct_messages;  // by the other user
+  mutable std::optional<ById<KnownEmoji>> emojis;
+  mutable ById<std::string> joined_names;  // of conversations without a name
+  mutable std::optional<uint32_t> mentions;
+  mutable std::optional<std::array<uint32_t, 5>> relationships;  // how many of each type
 
   // Kept up to date by every change.
   ById<std::vector<Snowflake>> threads;  // by parent, newest first
@@ -69,7 +68,7 @@ struct Index {
   ById<std::vector<UpcomingEvent>> upcoming_events;          // by guild
   ById<HistoryState> histories;                              // by channel
   ById<std::optional<Message>> first_messages;  // of posts, for cards while no list holds them; none: it has gone
-  Told told;
+  Dates dates;
   uint32_t page_questions = 0;  // numbers those for messages
   bool has_nitro_subscription = false;
 
@@ -77,12 +76,17 @@ struct Index {
 };
 
 struct Writer {
-  explicit Writer(Store& store) : index(*store.index_), store_(store), tables_(store.tables_) {}
+  Writer(Store& store, AsOf as_of) : index(*store.index_), store_(store), tables_(store.tables_), as_of_(as_of) {}
 
-  static Index& index_of(const Store& store) { return *store.index_; }
+  static const Index& index_of(const Store& store) { return *store.index_; }
 
   Tables* operator->() const { return &tables_; }
   Tables& operator*() const { return tables_; }
+
+  // Whether what is told is newer than what was told at that date. What the gateway tells is dated by this.
+  bool is_news(uint32_t& date) const;
+  AsOf as_of() const { return as_of_; }
+  Store& store() const { return store_; }
 
   void guild_changed(Snowflake guild) const;  // its roles, channels, overwrites, or my place in it
   void reads_changed(const Channel&) const;   // whether it is unread, and its mentions
@@ -95,6 +99,7 @@ struct Writer {
  private:
   Store& store_;
   Tables& tables_;
+  AsOf as_of_;
 };
 
 template <class Map> auto* look_up(Map& map, const typename Map::key_type& key) {
@@ -110,8 +115,8 @@ GuildIndex& guild_index(const Store&, const Guild&);
 
 // Steps that several files share. Those named put and erase don't mark what is kept sorted as outdated, since a guild
 // brings hundreds of channels at once: the caller does so once. channel_changed() does it for a single channel.
-Snowflake put_guild(Store&, json::Reader&);  // 0: it has no id
-bool put_channel(const Writer&, Channel&&);  // not one that another server claims
+Snowflake put_guild(Store&, json::Reader&, AsOf);  // 0: it has no id
+bool put_channel(const Writer&, Channel&&);        // not one that another server claims
 Snowflake put_thread(const Writer&, std::optional<Snowflake> guild, json::Reader&);
 void put_scheduled_event(const Writer&, Snowflake guild, json::Reader&);
 void meet_thread(const Writer&, const Message&);  // the one that it has started
@@ -120,14 +125,14 @@ void erase_channels_of(const Writer&, Snowflake guild);
 void erase_channel_notifications(const Writer&, Snowflake guild);  // 0: of conversations
 void channel_changed(const Writer&, const Channel&);
 void empty_voice_channel(const Writer&, Snowflake);
-void forget_members(const Writer&, Snowflake guild);  // but mine; they are asked for again where they are missing
-void freeze(HistoryState&);                           // live messages may be missing from now on
-void freeze_hidden_lists(Store&, Snowflake guild);    // nobody tells what happens in channels that I can't view
+void forget_members(const Writer&, Snowflake guild);       // but mine; they are asked for again where they are missing
+void freeze(HistoryState&);                                // live messages may be missing from now on
+void freeze_hidden_lists(const Writer&, Snowflake guild);  // nobody tells what happens in channels that I can't view
 void leave_voice(const Writer&, std::optional<Snowflake> guild, Snowflake user);
 void order_guilds(const Writer&);
 
 UserPresence read_presence(const json::Reader&);
-void put_presence(Store&, Snowflake user, UserPresence);
+void put_presence(Store&, Snowflake user, UserPresence, AsOf);
 
 // Recipients come as users or as ids. Those that came as ids become the users we know, once those are there.
 void read_recipient_ids(const json::Reader& payload, Channel&);

@@ -12,7 +12,7 @@ namespace app {
 namespace {
 
 void save(App& app, std::string status, std::optional<CustomStatus> custom) {
-  store::set_own_status(app.store(), status, custom);
+  store::set_own_status(app.store(), status, custom, store::AsOf::mine());
   json::Value emoji = presence::status_emoji(custom, status_emoji(app, custom));
   send_command(app.link(),
                commands::SetStatus{

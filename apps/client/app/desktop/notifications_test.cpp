@@ -37,7 +37,7 @@ struct Mentioned {
 void relate(App& app, int type, bool ignored) {
   const json::Value record = json::object({{"id", STRANGER}, {"type", type}, {"user_ignored", ignored}});
   json::Reader reader(record);
-  store::apply_relationship(app.store(), reader);
+  store::apply_relationship(app.store(), reader, store::AsOf::now());
 }
 
 }

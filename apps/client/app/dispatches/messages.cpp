@@ -15,14 +15,15 @@
 
 namespace app {
 
-using discord::model::Message;
+using discord::model::Message, store::AsOf;
 
 namespace {
 
 // A post's, which nobody has asked for yet, or whose answer is on its way and too old now.
 void first_message_updated(App& app, json::Reader& data) {
   Message message;
-  if (read_leniently(data, message) && message.author.id.value) store::apply_first_message(app.store(), message);
+  if (read_leniently(data, message) && message.author.id.value)
+    store::apply_first_message(app.store(), message, AsOf::now());
 }
 
 // Of two edits in a row the first may be told after the answer to the second.
@@ -44,32 +45,33 @@ void message_created(App& app, json::Reader& data) {
   // Where nobody reads, authors would only pile up. The first message of a post shows on its card.
   const bool is_read = store::history(store, channel) || id == channel;
   if (is_read && message.guild_id && message.member)
-    store::update_member(store, *message.guild_id, author, *message.member);
+    store::update_member(store, *message.guild_id, author, *message.member, AsOf::now());
   notify_message(app, message);
   const bool mentions_me = store::mentions_me(store, message);
-  if (!(message.flags & discord::model::message_flag::ONLY_FOR_ME)) store::set_last_message(store, channel, id);
-  store::clear_typing(store, channel, author);
+  if (!(message.flags & discord::model::message_flag::ONLY_FOR_ME))
+    store::set_last_message(store, channel, id, AsOf::now());
+  store::clear_typing(store, channel, author, AsOf::now());
   if (store::is_me(store, author)) message_arrived(app, channel, message.nonce, id);
-  if (id == channel) store::apply_first_message(store, message);
+  if (id == channel) store::apply_first_message(store, message, AsOf::now());
   store::apply_message_create(store, std::move(message));
 
   if (store::is_me(store, author))
-    store::mark_read_to(store, channel, id);
+    store::mark_read_to(store, channel, id, AsOf::now());
   else if (mentions_me)
-    store::add_mention(store, channel);
+    store::add_mention(store, channel, AsOf::now());
 }
 
 void message_updated(App& app, json::Reader& data) {
   const auto channel = data.get<Snowflake>("channel_id"), id = data.get<Snowflake>("id");
   if (is_outdated(app, channel, id, data)) return;
   update_copies(app, id, data);
-  const Message* old = store::edit_message(app.store(), channel, id);
+  const Message* old = store::edit_message(app.store(), channel, id, AsOf::now());
   if (!old && id == channel) return first_message_updated(app, data);
   if (!old) return;
   Message changed = *old;
   apply_update(changed, data);
   run_message_update_hooks(plugin_host(app), *old, changed);
-  store::replace_message(app.store(), std::move(changed));
+  store::replace_message(app.store(), std::move(changed), AsOf::now());
 }
 
 void message_deleted(App& app, json::Reader& data) {

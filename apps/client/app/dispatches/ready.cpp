@@ -53,7 +53,7 @@ void ready_read(App& app, backend::events::Ready&& ready) {
   // READY names no archived threads, so the open one would seem to have gone.
   const store::Channel* shown = store::channel(app.store(), place(app).channel.value_or(Snowflake{}));
   const auto thread = shown && is_thread(shown->type) ? std::optional(*shown) : std::nullopt;
-  store::take_ready(app.store(), *ready.account);
+  store::take_ready(app.store(), *ready.account, store::AsOf::now());
   read_states_arrived(app);
   if (thread) reopen_thread(app, *thread);
   const store::Store& store = app.store();

@@ -13,30 +13,25 @@
 
 namespace app {
 
+using store::AsOf;
+
 void guild_deleted(App& app, json::Reader& data) {
   // An outage: it comes back by itself.
   if (data.get<bool>("unavailable")) return;
   const auto id = data.get<Snowflake>("id");
   if (!id.value) return;
-  store::apply_guild_delete(app.store(), id);
+  store::apply_guild_delete(app.store(), id, AsOf::now());
   leave_gone_place(app);
 }
 
 void channel_deleted(App& app, json::Reader& data) {
   const auto id = data.get<Snowflake>("id");
-  if (id.value) remove_channel(app, id);
+  if (id.value) remove_channel(app, id, AsOf::now());
 }
 
 void channel_changed(App& app, json::Reader& data) {
-  if (const auto channel = store::apply_channel_update(app.store(), data)) conversation_opened(app, *channel);
-}
-
-void recipient_added(App& app, json::Reader& data) {
-  store::apply_recipient_change(app.store(), data, true);
-}
-
-void recipient_removed(App& app, json::Reader& data) {
-  store::apply_recipient_change(app.store(), data, false);
+  if (const auto channel = store::apply_channel_update(app.store(), data, AsOf::now()))
+    conversation_opened(app, *channel);
 }
 
 void member_changed(App& app, json::Reader& data) {
@@ -44,7 +39,7 @@ void member_changed(App& app, json::Reader& data) {
   if (!guild.value) return;
   json::Reader user = data;
   if (user.enter("user")) profile_changed(app, user.get<Snowflake>("id"));
-  store::apply_member_update(app.store(), guild, data);
+  store::apply_member_update(app.store(), guild, data, AsOf::now());
 }
 
 void members_arrived(App& app, json::Reader& data) {
@@ -52,7 +47,7 @@ void members_arrived(App& app, json::Reader& data) {
   if (!guild.value || !data.enter("members") || data.next() != json::Kind::List) return;
   for (json::Items item(data); item.next();) {
     json::Reader member = data;  // one that can't be read doesn't end the others
-    store::apply_member_update(app.store(), guild, member);
+    store::apply_member_update(app.store(), guild, member, AsOf::now());
   }
 }
 
@@ -60,25 +55,17 @@ void presence_changed(App& app, json::Reader& data) {
   json::Reader user = data;
   // Most presences carry only the id.
   if (user.enter("user") && !user.get<std::string>("username").empty()) profile_changed(app, user.get<Snowflake>("id"));
-  store::apply_presence(app.store(), data);
+  store::apply_presence(app.store(), data, AsOf::now());
 }
 
 void thread_joined(App& app, json::Reader& data) {
   const auto id = data.get<Snowflake>("id");
-  if (id.value) store::set_thread_joined(app.store(), id, true);
+  if (id.value) store::set_thread_joined(app.store(), id, true, AsOf::now());
 }
 
 void threads_listed(App& app, json::Reader& data) {
-  store::apply_thread_list_sync(app.store(), data);
+  store::apply_thread_list_sync(app.store(), data, AsOf::now());
   leave_gone_place(app);
-}
-
-void poll_vote_added(App& app, json::Reader& data) {
-  store::apply_poll_vote(app.store(), true, data);
-}
-
-void poll_vote_removed(App& app, json::Reader& data) {
-  store::apply_poll_vote(app.store(), false, data);
 }
 
 }

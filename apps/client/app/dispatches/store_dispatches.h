@@ -12,14 +12,10 @@ namespace app {
 void guild_deleted(App&, json::Reader&);
 void channel_deleted(App&, json::Reader&);  // threads too
 void channel_changed(App&, json::Reader&);
-void recipient_added(App&, json::Reader&);
-void recipient_removed(App&, json::Reader&);
 void member_changed(App&, json::Reader&);
 void members_arrived(App&, json::Reader&);
 void presence_changed(App&, json::Reader&);
 void thread_joined(App&, json::Reader&);
 void threads_listed(App&, json::Reader&);
-void poll_vote_added(App&, json::Reader&);
-void poll_vote_removed(App&, json::Reader&);
 
 }

@@ -65,7 +65,8 @@ void messages_loaded(App& app, events::MessagesLoaded&& event) {
   if (!event.messages) {
     // Deleted while the session was lost.
     const auto code = event.messages.error().code;
-    if (code == discord::model::error_code::UNKNOWN_CHANNEL) return remove_channel(app, event.channel);
+    if (code == discord::model::error_code::UNKNOWN_CHANNEL)
+      return remove_channel(app, event.channel, store::AsOf::now());
     return history_failed(app, event.channel, event.question, event.messages.error().text);
   }
   request_authors(app, event.channel, *event.messages);
@@ -105,7 +106,7 @@ void edit_done(App& app, const events::EditDone& event) {
 }
 
 void pin_failed(App& app, const events::PinFailed& event) {
-  if (Message* message = store::edit_message(app.store(), event.channel, event.message))
+  if (Message* message = store::edit_message(app.store(), event.channel, event.message, store::AsOf::mine()))
     message->pinned = !event.pinned;
   store::read_anew(app.store(), event.channel);  // the answer alone may have been lost
   const char* text = event.pinned ? "Couldn't pin the message: {error}" : "Couldn't unpin the message: {error}";

@@ -103,8 +103,9 @@ void snapshot_read(App& app, events::Snapshot&& snapshot) {
   if (session.account) drafts_read(app, *session.account, drafts::parse(snapshot.drafts));
   if (!snapshot.account || app.store()->me || !session.wanted) return;
   const auto start = steady_clock::now();
-  if (snapshot.settings) apply_user_settings(app, std::move(*snapshot.settings), false);
-  store::take_ready(app.store(), *snapshot.account);
+  const auto kept = store::AsOf::before_everything();
+  if (snapshot.settings) apply_user_settings(app, std::move(*snapshot.settings), false, kept);
+  store::take_ready(app.store(), *snapshot.account, kept);
   save_account(app);
   log::info(
       LOG,

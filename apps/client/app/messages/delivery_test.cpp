@@ -219,7 +219,7 @@ TEST_CASE_FIXTURE(Kitchen, "delivery: a new nickname reaches the member list") {
   const std::string text = to_text(object({{"user_id", server.person("cleo").id}, {"nick", "Chef"}}));
   REQUIRE(ana.shows("Cleo Marsh"));
   json::Reader update(text);
-  store::apply_member_update(ana.app.store(), KITCHEN, update);
+  store::apply_member_update(ana.app.store(), KITCHEN, update, store::AsOf::now());
   CHECK(std::ranges::any_of(store::member_list(ana.app.store(), GENERAL)->items, [](const auto& item) {
     const auto* listed = std::get_if<store::ListedMember>(&item);
     return listed && listed->nick == "Chef";

@@ -80,8 +80,9 @@ void vote(App& app, Snowflake channel, Snowflake id, std::vector<uint32_t> answe
   const auto before = std::make_shared<std::vector<uint32_t>>();
   change(
       app, routes::vote(channel, id, answers),
-      [&](App& app) { *before = store::set_my_votes(app.store(), channel, id, answers); },
-      [=](App& app) { store::set_my_votes(app.store(), channel, id, *before); }, "Couldn't vote: {error}");
+      [&](App& app, AsOf as_of) { *before = store::set_my_votes(app.store(), channel, id, answers, as_of); },
+      [=](App& app, AsOf as_of) { store::set_my_votes(app.store(), channel, id, *before, as_of); },
+      "Couldn't vote: {error}");
 }
 
 std::optional<Snowflake> save_edit(App& app, Snowflake channel, Snowflake id) {
@@ -115,7 +116,7 @@ void delete_message(App& app, Snowflake channel, Snowflake id) {
 }
 
 void pin_message(App& app, Snowflake channel, Snowflake id, bool pinned) {
-  if (Message* message = store::edit_message(app.store(), channel, id)) message->pinned = pinned;
+  if (Message* message = store::edit_message(app.store(), channel, id, AsOf::mine())) message->pinned = pinned;
   send_command(app.link(), commands::SetMessagePinned{channel, id, pinned});
 }
 

@@ -11,12 +11,12 @@ namespace app {
 void answer_message_request(App& app, Snowflake channel, bool accept) {
   const store::Channel* known = store::channel(app.store(), channel);
   if (!known) return;
-  const auto ask_again = [request = *known](App& app) {
-    store::remove_channel(app.store(), request.id);
-    store::put_back_channel(app.store(), request);
+  const auto ask_again = [request = *known](App& app, AsOf as_of) {
+    store::remove_channel(app.store(), request.id, as_of);
+    store::put_back_channel(app.store(), request, as_of);
   };
-  const auto show = [=](App& app) {
-    accept ? store::accept_message_request(app.store(), channel) : remove_channel(app, channel);
+  const auto show = [=](App& app, AsOf as_of) {
+    accept ? store::accept_message_request(app.store(), channel, as_of) : remove_channel(app, channel, as_of);
   };
   const bool was_open = place(app).channel == channel;
   change(app, routes::answer_message_request(channel, accept), show, ask_again,

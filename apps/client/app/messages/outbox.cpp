@@ -67,7 +67,8 @@ void take_in_edit(App& app, Snowflake channel, Draft& draft, OutgoingMessage& me
   const auto edit = draft.edits.extract(copy);
   if (!edit || text::trim(edit.mapped().text).empty()) return;
   message.content = edit.mapped().text;
-  if (Message* shown = store::edit_message(app.store(), channel, copy)) shown->content = message.content;
+  if (Message* shown = store::edit_message(app.store(), channel, copy, store::AsOf::mine()))
+    shown->content = message.content;
   if (auto& editor = app.state<EditorInUse>(); editor.message == copy) {
     editor = {};
     hold_keys(app);

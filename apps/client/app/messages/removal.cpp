@@ -12,18 +12,22 @@
 
 namespace app {
 
+using store::AsOf;
+
 void remove_message(App& app, Snowflake channel, Snowflake message) {
   remove_copies(app, message);
-  store::Message* gone = store::edit_message(app.store(), channel, message);
-  if (!gone) return store::remove_message(app.store(), channel, message);  // it may be in a page on its way
+  store::Message* gone = store::edit_message(app.store(), channel, message, AsOf::now());
+  if (!gone)
+    return store::remove_message(app.store(), channel, message, AsOf::now());  // it may be in a page on its way
   rescue_edit(app, *gone);
   // A copy that was never sent is nobody's to keep.
   if (gone->failed || !run_message_delete_hooks(plugin_host(app), *gone))
-    store::remove_message(app.store(), channel, message);
+    store::remove_message(app.store(), channel, message, AsOf::now());
 }
 
-void remove_channel(App& app, Snowflake channel) {
-  store::remove_channel(app.store(), channel);
+void remove_channel(App& app, Snowflake channel, AsOf as_of) {
+  store::remove_channel(app.store(), channel, as_of);
+  if (store::channel(app.store(), channel)) return;  // it has come back since
   forget_channel(app, channel);
   forget_member_list(app, channel);
   app.later(wishes::LeaveCall{channel});

@@ -2,6 +2,7 @@
 
 #include "app/app.h"
 #include "discord/model/snowflake.h"
+#include "store/as_of.h"
 
 namespace app {
 
@@ -9,6 +10,6 @@ using discord::model::Snowflake;
 
 // They have gone at the service; whoever shows them moves on. What was written for the channel stays its draft.
 void remove_message(App&, Snowflake channel, Snowflake message);
-void remove_channel(App&, Snowflake channel);
+void remove_channel(App&, Snowflake channel, store::AsOf);
 
 }

@@ -136,7 +136,8 @@ TEST_CASE("typed shortcodes become emoji, a server's own first") {
   testing::Client client;
   store::set_guild_emojis(
       client.app.store(), demo::LOUNGE,
-      {{.id = Snowflake{77}, .name = "fire"}, {.id = Snowflake{78}, .name = "tada", .animated = true}});
+      {{.id = Snowflake{77}, .name = "fire"}, {.id = Snowflake{78}, .name = "tada", .animated = true}},
+      store::AsOf::now());
   constexpr struct {
     Snowflake channel;
     const char *typed, *sent;

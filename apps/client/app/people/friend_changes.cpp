@@ -81,9 +81,9 @@ void unblock_user(App& app, Snowflake user) {
 }
 
 void set_ignored(App& app, Snowflake user, bool ignored) {
-  const auto answered = [=](App& app, const ApiResult<json::Value>& answer) {
+  const auto answered = [=](App& app, const ApiResult<json::Value>& answer, AsOf as_of) {
     if (failed(app, answer, ignored ? "Couldn't ignore them: {e}" : "Couldn't stop ignoring them: {e}")) return;
-    if (!is_outdated(app, user)) store::set_user_ignored(app.store(), user, ignored);
+    store::set_user_ignored(app.store(), user, ignored, as_of);
     toast(app, ignored ? "You're ignoring them now." : "You're no longer ignoring them.");
   };
   send_command(app.link(), commands::SetIgnored{user, ignored, answer_key(app, answered)});

@@ -22,10 +22,10 @@ DeviceIcons device_icons(App& app, std::string_view setting) {
 }
 
 void run_plugin_message_action(App& app, Snowflake channel, Snowflake id, size_t plugin, std::string_view action) {
-  store::Message* message = store::edit_message(app.store(), channel, id);
+  store::Message* message = store::edit_message(app.store(), channel, id, store::AsOf::mine());
   if (!message) return;
   const plindor::MenuActionResult result = run_message_menu_action(plugin_host(app), plugin, action, *message);
-  if (result.removes_message) store::remove_message(app.store(), channel, id);
+  if (result.removes_message) store::remove_message(app.store(), channel, id, store::AsOf::mine());
   if (result.link.starts_with("https://")) app.ctx().open_url(result.link);
 }
 

@@ -36,18 +36,18 @@ void swap_mute(std::optional<routes::Mute>& mute, auto& settings) {
   std::swap(mute->until, settings.muted_until);
 }
 
-void swap_channel(store::Store& store, Snowflake channel, ChannelNotificationChanges& changes) {
+void swap_channel(store::Store& store, Snowflake channel, ChannelNotificationChanges& changes, AsOf as_of) {
   store::ChannelNotifications settings = store::channel_notifications(store, channel);
   swap_mute(changes.mute, settings);
   swap_given(changes.flags, settings.flags);
   if (changes.level)
     changes.level =
         std::exchange(settings.level, changes.level == INHERITED ? std::nullopt : changes.level).value_or(INHERITED);
-  store::change_channel_notifications(store, channel, std::move(settings));
+  store::change_channel_notifications(store, channel, std::move(settings), as_of);
 }
 
 // Writes the changes into the store, and gives those that take them back.
-GuildNotificationChanges swap_in(store::Store& store, Snowflake guild, GuildNotificationChanges changes) {
+GuildNotificationChanges swap_in(store::Store& store, Snowflake guild, GuildNotificationChanges changes, AsOf as_of) {
   store::GuildNotifications settings = store::guild_notifications(store, guild);
   swap_mute(changes.mute, settings);
   swap_given(changes.level, settings.level);
@@ -58,8 +58,8 @@ GuildNotificationChanges swap_in(store::Store& store, Snowflake guild, GuildNoti
   swap_given(changes.mute_scheduled_events, settings.mute_scheduled_events);
   swap_given(changes.mobile_push, settings.mobile_push);
   swap_given(changes.hide_muted_channels, settings.hide_muted_channels);
-  store::change_guild_notifications(store, guild, std::move(settings));
-  for (auto& [channel, of_channel] : changes.channels) swap_channel(store, channel, of_channel);
+  store::change_guild_notifications(store, guild, std::move(settings), as_of);
+  for (auto& [channel, of_channel] : changes.channels) swap_channel(store, channel, of_channel, as_of);
   return changes;
 }
 
@@ -72,7 +72,7 @@ Patch with_collapse_changes(App& app, Patch patch) {
     store::ChannelNotifications settings = store::channel_notifications(app.store(), category);
     if (std::exchange(settings.collapsed, collapsed) == collapsed) return true;
     patch[*guild].channels[category].collapsed = collapsed;
-    store::change_channel_notifications(app.store(), category, std::move(settings));
+    store::change_channel_notifications(app.store(), category, std::move(settings), AsOf::mine());
     return true;
   });
   return patch;
@@ -81,12 +81,10 @@ Patch with_collapse_changes(App& app, Patch patch) {
 }
 
 void change_server_notifications(App& app, Snowflake guild, const GuildNotificationChanges& changes) {
-  const GuildNotificationChanges before = swap_in(app.store(), guild, changes);
+  const GuildNotificationChanges before = swap_in(app.store(), guild, changes, AsOf::mine());
   if (app.state<Session>().demo) return toast(app, "Demo mode: nothing is changed on Discord.");
   const auto route = routes::change_guild_notifications(with_collapse_changes(app, {{guild, changes}}));
-  const auto undo = [=](App& app) {
-    if (!store::were_notifications_told_since(app.store(), asked(app), guild)) swap_in(app.store(), guild, before);
-  };
+  const auto undo = [=](App& app, AsOf as_of) { swap_in(app.store(), guild, before, as_of); };
   change(app, route, {}, undo, FAILURE);
 }
 

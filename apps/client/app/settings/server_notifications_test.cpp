@@ -15,7 +15,7 @@ TEST_CASE("server settings: a refusal takes the change back, and collapsed categ
   testing::SignedIn ana{server, "ana"};
   app::set_collapsed(ana.app, TEXT_CHANNELS, true);
   json::Reader update(std::string_view(R"({"guild_id": "100", "message_notifications": 1})"));
-  store::apply_guild_settings_update(ana.app.store(), update);
+  store::apply_guild_settings_update(ana.app.store(), update, store::AsOf::now());
   CHECK(app::is_collapsed(ana.app, TEXT_CHANNELS));
 
   server.fault(PATH, {.status = 403});

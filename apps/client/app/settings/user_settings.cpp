@@ -87,12 +87,13 @@ void use_language(App& app, const std::string& locale) {
   store::set_words(app.store(), std::string(i18n::translate("Unnamed")), std::string(i18n::translate("Someone")));
 }
 
-void apply_user_settings(App& app, settings_proto::UserSettings settings, bool take_status) {
+void apply_user_settings(App& app, settings_proto::UserSettings settings, bool take_status, AsOf as_of) {
   if (settings.locale) adopt_locale(app, *settings.locale);
-  store::set_guild_folders(app.store(), std::move(settings.guild_folders));
+  store::set_guild_folders(app.store(), std::move(settings.guild_folders), as_of);
   const bool shows_favourites = settings.favourites_shown.value_or(!settings.favourites.empty());
-  store::set_favourites(app.store(), shows_favourites, std::move(settings.favourites));
-  if (take_status) store::set_own_status(app.store(), std::move(settings.status), std::move(settings.custom_status));
+  store::set_favourites(app.store(), shows_favourites, std::move(settings.favourites), as_of);
+  if (take_status)
+    store::set_own_status(app.store(), std::move(settings.status), std::move(settings.custom_status), as_of);
   app.state<SpoilerMode>() = spoiler_mode(settings.fields);
   app.state<AccountSettings>().fields = std::move(settings.fields);
   adopt_theme(app, std::move(settings.theme));
@@ -101,17 +102,17 @@ void apply_user_settings(App& app, settings_proto::UserSettings settings, bool t
 void reload_user_settings(App& app) {
   if (app.state<Session>().demo) return;
   request(app, routes::settings_record(routes::SettingsRecord::Account),
-          [count = app.state<SettingsChanges>().count](App& app, const ApiResult<json::Value>& answer) {
+          [count = app.state<SettingsChanges>().count](App& app, const ApiResult<json::Value>& answer, AsOf as_of) {
             if (answer && app.state<SettingsChanges>().count != count) return reload_user_settings(app);
             // Without a readable answer what is known stays.
             if (!answer || (*answer)["settings"].kind() != json::Kind::Text) return;
             if (auto settings = settings_proto::decode_user_settings_base64((*answer)["settings"].text()))
-              apply_user_settings(app, std::move(*settings), false);
+              apply_user_settings(app, std::move(*settings), false, as_of);
           });
 }
 
 void show_favourites(App& app, bool shown) {
-  store::set_favourites(app.store(), shown, app.store()->favourites);
+  store::set_favourites(app.store(), shown, app.store()->favourites, AsOf::mine());
   write_fields(app, settings_proto::with_favourites_shown(app.state<AccountSettings>().fields, shown));
 }
 
@@ -139,7 +140,7 @@ void user_settings(App& app, events::UserSettings&& event) {
             event.settings.status);
   if (status_emoji(app, event.settings.custom_status))
     tell_presence(app, event.settings);  // the network side may not know it
-  apply_user_settings(app, std::move(event.settings), true);
+  apply_user_settings(app, std::move(event.settings), true, AsOf::now());
 }
 
 void connections_changed(App& app, json::Reader&) {
@@ -159,7 +160,7 @@ void user_settings_changed(App& app, json::Reader& data) {
   auto settings = settings_proto::decode_user_settings(settings_proto::encode_fields(*received));
   if (!settings) return;
   tell_presence(app, *settings);
-  apply_user_settings(app, std::move(*settings), true);
+  apply_user_settings(app, std::move(*settings), true, AsOf::now());
 }
 
 }

@@ -3,6 +3,7 @@
 #include "app/app.h"
 #include "app/settings/spoiler_mode.h"
 #include "backend/events/session.h"
+#include "store/as_of.h"
 
 namespace json {
 class Reader;
@@ -12,7 +13,7 @@ class Reader;
 namespace app {
 
 void use_language(App&, const std::string& locale);
-void apply_user_settings(App&, discord::settings_proto::UserSettings, bool take_status);
+void apply_user_settings(App&, discord::settings_proto::UserSettings, bool take_status, store::AsOf);
 void reload_user_settings(App&);  // all but the status
 
 void show_favourites(App&, bool shown);

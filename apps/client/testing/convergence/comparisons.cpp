@@ -56,7 +56,7 @@ void knows_what_a_new_client_knows(Stage& stage, const Actor& actor) {
   const std::string more = to_text(discord::testing::ready_supplemental(stage.world(), person));
   json::Reader ready_reader = json::lenient(ready), more_reader = json::lenient(more);
   store::apply_ready(fresh, ready_reader);
-  store::apply_ready_supplemental(fresh, more_reader);
+  store::apply_ready_supplemental(fresh, more_reader, store::AsOf::now());
 
   const Facts truth = facts_of(fresh), known = facts_of(actor.store());
   const auto kind = [](const std::string& name) { return name.substr(0, name.find_last_not_of("0123456789 ") + 1); };

@@ -24,11 +24,11 @@ using discord::testing::KITCHEN;
 constexpr const char* FAILURE = "Couldn't save the server setting: {e}";
 
 void save(Actor& actor, const routes::Route<json::Value>& route,
-          void (*take_answer)(store::Store&, json::Reader&, uint32_t asked)) {
-  app::request(actor.app(), route, [=](app::App& app, const ApiResult<json::Value>& answer) {
+          void (*take_answer)(store::Store&, json::Reader&, store::AsOf)) {
+  app::request(actor.app(), route, [=](app::App& app, const ApiResult<json::Value>& answer, store::AsOf as_of) {
     if (app::failed(app, answer, FAILURE)) return;
     json::Reader reader = json::lenient(*answer);
-    take_answer(app.store(), reader, app::asked(app));
+    take_answer(app.store(), reader, as_of);
   });
 }
 
@@ -44,8 +44,8 @@ std::string changes_a_topic(Stage& stage, Actor& actor, Dice&) {
   routes::ChannelEdit edited = saved;
   edited.topic = stage.new_text("topic");
   save(actor, routes::modify_channel(*open, saved, edited),
-       [](store::Store& store, json::Reader& channel, uint32_t asked) {
-         store::apply_channel_answer(store, channel, asked);
+       [](store::Store& store, json::Reader& channel, store::AsOf as_of) {
+         store::apply_channel_update(store, channel, as_of);
        });
   return fmt::format("changes the topic of {} to \"{}\"", open->value, edited.topic);
 }
@@ -53,16 +53,17 @@ std::string changes_a_topic(Stage& stage, Actor& actor, Dice&) {
 std::string renames_the_kitchen(Stage& stage, Actor& actor, Dice&) {
   if (!manages_the_kitchen(actor)) return "";
   const discord::model::GuildSettings saved, edited{.name = stage.new_text("Kitchen")};
-  save(actor, routes::change_guild(KITCHEN, saved, edited), store::apply_guild_answer);
+  save(actor, routes::change_guild(KITCHEN, saved, edited), store::apply_guild_update);
   return fmt::format("renames the kitchen to \"{}\"", edited.name);
 }
 
 std::string changes_their_nickname(Stage& stage, Actor& actor, Dice&) {
   if (!manages_the_kitchen(actor)) return "";  // of others, who may be kicked, a new client couldn't know it
   const std::string nick = stage.new_text("nick");
-  save(actor, routes::set_nickname(KITCHEN, {}, nick), [](store::Store& store, json::Reader& member, uint32_t asked) {
-    store::apply_member_answer(store, KITCHEN, member, asked);
-  });
+  save(actor, routes::set_nickname(KITCHEN, {}, nick),
+       [](store::Store& store, json::Reader& member, store::AsOf as_of) {
+         store::apply_member_update(store, KITCHEN, member, as_of);
+       });
   return fmt::format("is called \"{}\" in the kitchen", nick);
 }
 
@@ -75,9 +76,8 @@ std::string renames_a_role(Stage& stage, Actor& actor, Dice& dice) {
   routes::RoleEdit edited = saved;
   edited.name = stage.new_text("role");
   app::request(actor.app(), routes::modify_role(KITCHEN, saved, edited),
-               [](app::App& app, ApiResult<discord::model::Role> role) {
-                 if (!app::failed(app, role, FAILURE) && !app::is_outdated(app, role->id))
-                   store::set_role(app.store(), KITCHEN, std::move(*role));
+               [](app::App& app, ApiResult<discord::model::Role> role, store::AsOf as_of) {
+                 if (!app::failed(app, role, FAILURE)) store::set_role(app.store(), KITCHEN, std::move(*role), as_of);
                });
   return fmt::format("renames role {} to \"{}\"", saved.id.value, edited.name);
 }

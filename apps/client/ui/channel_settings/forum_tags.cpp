@@ -38,16 +38,16 @@ void close_editor(App& app, uint64_t opening) {
 
 void save_tag(App& app, const TagEditor& editor) {
   settings_frame::send(app, routes::save_forum_tag(target(app), *editor.tag), "Couldn't save the tag: {e}",
-                       [opening = editor.opening](App& app, const json::Value& channel) {
-                         take_channel(app, channel);
+                       [opening = editor.opening](App& app, const json::Value& channel, AsOf as_of) {
+                         take_channel(app, channel, as_of);
                          close_editor(app, opening);
                        });
 }
 
 void remove_tag(App& app, const TagEditor& editor) {
   settings_frame::send(app, routes::delete_forum_tag(target(app), *editor.tag->id), "Couldn't remove the tag: {e}",
-                       [id = *editor.tag->id, opening = editor.opening](App& app) {
-                         if (!app::is_outdated(app, target(app))) store::remove_forum_tag(app.store(), target(app), id);
+                       [id = *editor.tag->id, opening = editor.opening](App& app, AsOf as_of) {
+                         store::remove_forum_tag(app.store(), target(app), id, as_of);
                          close_editor(app, opening);
                        });
 }

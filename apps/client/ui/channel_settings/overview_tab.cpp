@@ -31,8 +31,8 @@ void save_channel(App& app, const ChannelEdit& saved, const ChannelEdit& edited)
   if (!server_settings::trimmed_length_within(edited.name, 1, LONGEST_NAME))
     return app::toast_error(app, "Channel names must be between 1 and 100 characters long.");
   settings_frame::send(app, routes::modify_channel(target(app), saved, edited), "Couldn't save the channel: {e}",
-                       [](App& app, json::Value channel) {
-                         take_channel(app, channel);
+                       [](App& app, json::Value channel, AsOf as_of) {
+                         take_channel(app, channel, as_of);
                          if (auto* loaded = app::find_loaded(app, routes::channel(target(app))))
                            *loaded = std::move(channel);
                        });

@@ -86,8 +86,8 @@ std::vector<Holder> holders_of(const store::Store& store, const Channel& channel
 
 void put_overwrite(App& app, const OverwriteEdit& edit, const char* failure, app::Action then = {}) {
   const PermissionOverwrite overwrite{edit.id, edit.for_member, edit.allow, edit.deny};
-  settings_frame::send(app, routes::set_overwrite(target(app), overwrite), failure, [=](App& app) {
-    if (!app::is_outdated(app, target(app))) store::set_overwrite(app.store(), target(app), overwrite);
+  settings_frame::send(app, routes::set_overwrite(target(app), overwrite), failure, [=](App& app, AsOf as_of) {
+    store::set_overwrite(app.store(), target(app), overwrite, as_of);
     if (then) then(app);
   });
 }
@@ -123,8 +123,8 @@ void add_holder(App& app, const PermissionOverwrite& empty) {
 void remove_holder(App& app, Snowflake holder) {
   const auto route = routes::remove_overwrite(target(app), holder);
   if (settings_frame::is_sending(app, route)) return;
-  settings_frame::send(app, route, "Couldn't remove the permission overwrite: {e}", [holder](App& app) {
-    if (!app::is_outdated(app, target(app))) store::remove_overwrite(app.store(), target(app), holder);
+  settings_frame::send(app, route, "Couldn't remove the permission overwrite: {e}", [holder](App& app, AsOf as_of) {
+    store::remove_overwrite(app.store(), target(app), holder, as_of);
   });
 }
 

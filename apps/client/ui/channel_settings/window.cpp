@@ -68,10 +68,10 @@ const Channel* shown_channel(App& app) {
   return store::channel(app.store(), settings_frame::target(app));
 }
 
-void take_channel(App& app, const json::Value& channel) {
+void take_channel(App& app, const json::Value& channel, AsOf as_of) {
   if (id_from(channel["id"]) != settings_frame::target(app)) return;
   json::Reader reader = json::lenient(channel);
-  store::apply_channel_answer(app.store(), reader, app::asked(app));
+  store::apply_channel_update(app.store(), reader, as_of);
 }
 
 bool may_manage(const store::Store& store, Snowflake channel, Permission needed) {

@@ -4,6 +4,7 @@
 
 #include "app/wishes/channel_settings.h"
 #include "discord/model/channel.h"
+#include "store/as_of.h"
 #include "ui/settings_frame/page.h"
 
 namespace json {
@@ -19,8 +20,8 @@ void open(App&, const wishes::OpenChannelSettings&);
 std::span<const settings_frame::Entry> tabs();  // the table in tabs.cpp
 extern const settings_frame::Page DELETE_ENTRY;
 
-const Channel* shown_channel(App&);           // null: it is gone
-void take_channel(App&, const json::Value&);  // the answer to a change, for the store
+const Channel* shown_channel(App&);                        // null: it is gone
+void take_channel(App&, const json::Value&, store::AsOf);  // the answer to a change, for the store
 
 // The server's permissions count, not the channel's own.
 bool may_manage(const store::Store&, Snowflake channel, Permission);

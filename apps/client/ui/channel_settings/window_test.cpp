@@ -152,7 +152,7 @@ TEST_CASE("channel settings: the guidelines take no emoji of another server") {
     ana.type(name);
     ana.key(Key::Enter);
   };
-  store::set_guild_emojis(ana.app.store(), WORKSHOP, {{.id = Snowflake{77}, .name = "spokeshave"}});
+  store::set_guild_emojis(ana.app.store(), WORKSHOP, {{.id = Snowflake{77}, .name = "spokeshave"}}, store::AsOf::now());
   ana.app.later(OpenChannelSettings{QUESTIONS});
   server.settle();
   ana.click("Add Emoji");

@@ -188,11 +188,11 @@ TEST_CASE_FIXTURE(Fixture, "slow mode counts down after a message, but not for m
   constexpr const char* CHANNEL =
       R"({"id": "12", "type": 0, "guild_id": "10", "name": "general", "rate_limit_per_user": 30})";
   json::Reader slow(CHANNEL);
-  store::apply_channel_update(client.app.store(), slow);
+  store::apply_channel_update(client.app.store(), slow, store::AsOf::now());
   frames();
   CHECK_FALSE(shows("Slow mode"));
   json::Reader someone_elses(R"({"id": "10", "owner_id": "4"})");
-  store::apply_guild_update(client.app.store(), someone_elses);
+  store::apply_guild_update(client.app.store(), someone_elses, store::AsOf::now());
   frames();
   CHECK(shows("Slow mode"));
   type("hi");

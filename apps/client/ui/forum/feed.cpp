@@ -37,15 +37,16 @@ std::vector<Message> read_messages(const json::Value& records) {
 
 // What the gateway tells only now of a reaction may be counted in the answer already.
 void ask_again_for_doubtful(App& app, std::span<const Snowflake> posts) {
-  const auto told = [posts = std::vector(posts.begin(), posts.end())](App& app, const ApiResult<json::Value>&) {
+  const auto told = [posts = std::vector(posts.begin(), posts.end())](App& app, const ApiResult<json::Value>&,
+                                                                      AsOf as_of) {
     for (const Snowflake post : posts)
-      if (store::was_first_message_told_since(app.store(), app::asked(app), post)) ask_for_first_message(app, post);
+      if (store::has_newer_first_message(app.store(), post, as_of)) ask_for_first_message(app, post);
   };
   send_command(app.link(), commands::CatchUp{app::answer_key(app, told), std::chrono::seconds(20)});
 }
 
 // Those that the answer doesn't name have gone.
-void take_first_messages(App& app, std::span<const Snowflake> posts, const json::Value& records) {
+void take_first_messages(App& app, std::span<const Snowflake> posts, const json::Value& records, AsOf as_of) {
   store::Store& store = app.store();
   std::vector<Message> messages = read_messages(records);
   if (const auto guild = posts.empty() ? std::nullopt : store::guild_of(store, posts.front()))
@@ -53,29 +54,29 @@ void take_first_messages(App& app, std::span<const Snowflake> posts, const json:
   for (const Snowflake post : posts) {
     const auto first = std::ranges::find(messages, post, &Message::id);
     store::answer_first_message(store, post, first == messages.end() ? std::nullopt : std::optional(std::move(*first)),
-                                app::asked(app));
+                                as_of);
   }
   ask_again_for_doubtful(app, posts);
 }
 
-void add_page(App& app, Feed& feed, Pages& pages, const json::Value& page) {
+void add_page(App& app, Feed& feed, Pages& pages, const json::Value& page, AsOf as_of) {
   store::Store& store = app.store();
   if (!store::channel(store, feed.forum)) return;  // gone while the answer was on its way
   const size_t known = pages.posts.size();
   std::vector<Snowflake> posts;
   for (const json::Value& thread : page["threads"].items()) {
     json::Reader reader = json::lenient(thread);
-    const auto post = store::apply_channel_answer(store, reader, app::asked(app));
+    const auto post = store::apply_channel_update(store, reader, as_of);
     if (!post) continue;
     posts.push_back(*post);
     if (!std::ranges::count(pages.posts, *post)) pages.posts.push_back(*post);
   }
-  take_first_messages(app, posts, page["first_messages"]);
+  take_first_messages(app, posts, page["first_messages"], as_of);
   pages.next_offset += page["threads"].items().size();
   pages.has_more = page["has_more"].truth() && pages.posts.size() > known;
 }
 
-void take_answer(App& app, Pages& pages, const ApiResult<json::Value>& answer) {
+void take_answer(App& app, Pages& pages, const ApiResult<json::Value>& answer, AsOf as_of) {
   auto& feed = app.state<Feed>();
   ++feed.revision;
   pages.is_loaded = true;
@@ -83,7 +84,7 @@ void take_answer(App& app, Pages& pages, const ApiResult<json::Value>& answer) {
   // While the service is still indexing, it answers with a message in place of the threads.
   pages.error = answer ? (*answer)["message"].text() : answer.error().text;
   if (pages.error.empty() && answer)
-    add_page(app, feed, pages, *answer);
+    add_page(app, feed, pages, *answer, as_of);
   else
     log::warn("talverno::ui::forum", "forum: posts of {}: {}", feed.forum.value, pages.error);
 }
@@ -92,10 +93,10 @@ void fetch_page(App& app, Pages Feed::* which) {
   auto& feed = app.state<Feed>();
   const bool is_archived = which == &Feed::archived;
   (feed.*which).is_loading = true;
-  const auto answered = [=, round = feed.round](App& app, const ApiResult<json::Value>& answer) {
+  const auto answered = [=, round = feed.round](App& app, const ApiResult<json::Value>& answer, AsOf as_of) {
     auto& feed = app.state<Feed>();
     if (feed.round != round) return;
-    take_answer(app, feed.*which, answer);
+    take_answer(app, feed.*which, answer, as_of);
     if (!is_archived && feed.active.has_more && feed.active.posts.size() < ENOUGH_ACTIVE) fetch_page(app, which);
   };
   app::request(app, routes::forum_posts(feed.forum, feed.filter, is_archived, (feed.*which).next_offset), answered);
@@ -103,10 +104,11 @@ void fetch_page(App& app, Pages Feed::* which) {
 
 void send_search(App& app, Feed& feed) {
   feed.search->due.reset();
-  const auto answered = [round = feed.round, query = feed.search->query](App& app,
-                                                                         const ApiResult<json::Value>& answer) {
+  const auto answered = [round = feed.round, query = feed.search->query](App& app, const ApiResult<json::Value>& answer,
+                                                                         AsOf as_of) {
     auto& feed = app.state<Feed>();
-    if (feed.round == round && feed.search && feed.search->query == query) take_answer(app, feed.search->found, answer);
+    if (feed.round == round && feed.search && feed.search->query == query)
+      take_answer(app, feed.search->found, answer, as_of);
   };
   app::request(app, routes::search_forum_posts(feed.forum, feed.filter, feed.search->query), answered);
 }
@@ -219,8 +221,8 @@ void ask_for_first_message(App& app, Snowflake post) {
   const auto [last, is_first] = feed.asked_singly.try_emplace(post, now);
   if (!is_first && now < last->second + PAUSE) return;
   last->second = now;
-  const auto answered = [=](App& app, const ApiResult<json::Value>& answer) {
-    if (answer) take_first_messages(app, {&post, 1}, *answer);
+  const auto answered = [=](App& app, const ApiResult<json::Value>& answer, AsOf as_of) {
+    if (answer) take_first_messages(app, {&post, 1}, *answer, as_of);
   };
   app::request(app, routes::first_message(post), answered);
 }

@@ -31,14 +31,15 @@ void save(App& app) {
   const Snowflake user = *dialog.user;
   const std::string nickname(text::trim(dialog.text));
   dialog.busy = true;
-  app::request(app, routes::set_friend_nickname(user, nickname), [=](App& app, const ApiResult<void>& answer) {
-    auto& dialog = app.state<NicknameDialog>();
-    const bool is_shown = dialog.user == user;
-    if (is_shown) dialog.busy = false;
-    if (app::failed(app, answer, "Couldn't save the friend nickname: {e}")) return;
-    if (!app::is_outdated(app, user)) store::set_friend_nickname(app.store(), user, nickname);
-    if (is_shown) dialog = {};
-  });
+  app::request(app, routes::set_friend_nickname(user, nickname),
+               [=](App& app, const ApiResult<void>& answer, AsOf as_of) {
+                 auto& dialog = app.state<NicknameDialog>();
+                 const bool is_shown = dialog.user == user;
+                 if (is_shown) dialog.busy = false;
+                 if (app::failed(app, answer, "Couldn't save the friend nickname: {e}")) return;
+                 store::set_friend_nickname(app.store(), user, nickname, as_of);
+                 if (is_shown) dialog = {};
+               });
 }
 
 void draw_body(Ui& ui, NicknameDialog& dialog, const User& user) {

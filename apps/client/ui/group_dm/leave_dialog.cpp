@@ -27,11 +27,12 @@ void leave(App& app) {
   const Snowflake group = *dialog.group;
   log::info("talverno::ui::group_dm", "group dm: leaving {} (silent={})", group.value, dialog.silent);
   dialog.busy = true;
-  app::request(app, routes::close_conversation(group, dialog.silent), [=](App& app, const ApiResult<void>& answer) {
-    auto& dialog = app.state<LeaveDialog>();
-    if (dialog.group == group) dialog.busy = false;
-    if (!app::failed(app, answer, "Couldn't leave the group: {e}")) app::remove_channel(app, group);
-  });
+  app::request(app, routes::close_conversation(group, dialog.silent),
+               [=](App& app, const ApiResult<void>& answer, AsOf as_of) {
+                 auto& dialog = app.state<LeaveDialog>();
+                 if (dialog.group == group) dialog.busy = false;
+                 if (!app::failed(app, answer, "Couldn't leave the group: {e}")) app::remove_channel(app, group, as_of);
+               });
 }
 
 const Channel* find_group(const store::Store& store, std::optional<Snowflake> id) {

@@ -34,7 +34,7 @@ void finish(App& app, const settings_proto::Fields& fields, const Moved& moved, 
   if (moved.what == Move::Unreadable) app::toast_error(app, unreadable);
   if (moved.what != Move::Done) return;
   app.state<app::AccountSettings>().fields = fields;
-  store::set_guild_folders(app.store(), settings_proto::guild_folders(fields));
+  store::set_guild_folders(app.store(), settings_proto::guild_folders(fields), AsOf::mine());
   app::change(app, routes::change_settings_record(routes::SettingsRecord::Account, moved.base64), {}, {},
               "Couldn't save your server list: {e}");
 }

@@ -16,15 +16,15 @@ namespace {
 constexpr uint32_t AT_ONCE = 250, AT_MOST = 1000;
 
 // The store gets the members that were found, so that their profiles can be opened.
-void teach_store(App& app, Snowflake guild, const json::Value& answer) {
+void teach_store(App& app, Snowflake guild, const json::Value& answer, AsOf as_of) {
   for (const json::Value& found : answer["members"].items()) {
     if (!found["member"].has("user")) continue;
     json::Reader member = json::lenient(found["member"]);
-    store::apply_member_answer(app.store(), guild, member, app::asked(app));
+    store::apply_member_update(app.store(), guild, member, as_of);
   }
 }
 
-void take_answer(App& app, MemberSearch& search, const json::Value& answer, bool more, bool appends) {
+void take_answer(App& app, MemberSearch& search, const json::Value& answer, AsOf as_of, bool more, bool appends) {
   constexpr uint64_t STILL_INDEXING = 110000;
   if (!answer.has("members") && taken<uint64_t>(answer["code"]) == STILL_INDEXING) {
     search.retry_at = app.ctx().input().time + std::clamp(taken<double>(answer["retry_after"]).value_or(5), 1., 30.);
@@ -33,7 +33,7 @@ void take_answer(App& app, MemberSearch& search, const json::Value& answer, bool
   const size_t before = more ? search.members.size() : 0;
   if (!appends) search.members.clear();
   if (!more) search.page = 0;
-  teach_store(app, search.guild_id, answer);
+  teach_store(app, search.guild_id, answer, as_of);
   for (FoundMember& found : found_members(answer)) {
     store::remember_user(app.store(), found.user);
     const auto is_same = [&](const FoundMember& known) { return known.user.id == found.user.id; };
@@ -97,20 +97,21 @@ void send_member_search(App& app, bool more) {
     asked.last_shown = {search.members.back().user.id, search.members.back().joined_ms.value_or(0)};
   else if (more)
     asked.limit = std::min(uint32_t(search.members.size()) + AT_ONCE, AT_MOST);
-  app::request(app, routes::search_members(search.guild_id, asked),
-               [more, appends, number = ++search.request_seq](App& app, const ApiResult<json::Value>& answer) {
-                 auto& search = app.state<MemberSearch>();
-                 if (search.request_seq != number) return;
-                 if (answer) {
-                   take_answer(app, search, *answer, more, appends);
-                 } else {
-                   if (!more) fall_back_to_known(app.store(), search);
-                   search.error = answer.error().text;
-                   search.loading = false;
-                   search.exhausted = true;
-                 }
-                 search.page = std::min(search.page, search.page_count() - 1);
-               });
+  app::request(
+      app, routes::search_members(search.guild_id, asked),
+      [more, appends, number = ++search.request_seq](App& app, const ApiResult<json::Value>& answer, AsOf as_of) {
+        auto& search = app.state<MemberSearch>();
+        if (search.request_seq != number) return;
+        if (answer) {
+          take_answer(app, search, *answer, as_of, more, appends);
+        } else {
+          if (!more) fall_back_to_known(app.store(), search);
+          search.error = answer.error().text;
+          search.loading = false;
+          search.exhausted = true;
+        }
+        search.page = std::min(search.page, search.page_count() - 1);
+      });
 }
 
 void follow_member_search(App& app) {

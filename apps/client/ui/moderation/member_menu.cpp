@@ -63,8 +63,8 @@ void look_up(App& app, const Member& member) {
   if (!moderates || store::is_me(app.store(), member.user.id)) return;
   if (!moderation::note_looked_up(app, member.guild, member.user.id)) return;
   app::request(app, routes::member(member.guild, member.user.id),
-               [guild = member.guild](App& app, const ApiResult<json::Value>& answer) {
-                 if (answer) return moderation::apply_member(app, guild, *answer);
+               [guild = member.guild](App& app, const ApiResult<json::Value>& answer, AsOf as_of) {
+                 if (answer) return moderation::apply_member(app, guild, *answer, as_of);
                  log::debug("talverno::ui::moderation", "member lookup failed: {}", answer.error().text);
                });
 }
@@ -112,16 +112,11 @@ std::vector<MenuItem> naming(const Facts& facts) {
 
 void give_role(App& app, const Member& member, Snowflake role, bool give) {
   const Snowflake guild = member.guild, user = member.user.id;
-  app::change(
-      app, routes::set_member_role(guild, user, role, give),
-      [=](App& app) { store::set_member_role(app.store(), guild, user, role, give); },
-      [=](App& app) {
-        if (!store::was_member_told_since(app.store(), app::asked(app), guild, user))
-          store::set_member_role(app.store(), guild, user, role, !give);
-      },
-      [=](App& app, const app::ApiError& error) {
-        moderation::tell_failure(app, give ? "Couldn't give that role: {e}" : "Couldn't remove that role: {e}", error);
-      });
+  const auto show = [=](bool has) {
+    return [=](App& app, AsOf as_of) { store::set_member_role(app.store(), guild, user, role, has, as_of); };
+  };
+  app::change(app, routes::set_member_role(guild, user, role, give), show(give), show(!give),
+              give ? "Couldn't give that role: {e}" : "Couldn't remove that role: {e}");
 }
 
 std::vector<MenuItem> roles(const Facts& facts) {

@@ -32,10 +32,10 @@ void run(App& app, const routes::Route<>& route, const char* failure, std::strin
 
 void edit_member(App& app, Snowflake guild, const routes::Route<json::Value>& route, const char* failure,
                  std::string success, Answered answered) {
-  app::request(app, route, [=](App& app, const ApiResult<json::Value>& answer) {
+  app::request(app, route, [=](App& app, const ApiResult<json::Value>& answer, AsOf as_of) {
     if (answered) answered(app, answer.has_value());
     if (!answer) return tell_failure(app, failure, answer.error());
-    apply_member(app, guild, *answer);
+    apply_member(app, guild, *answer, as_of);
     app::toast(app, success);
   });
 }
@@ -51,14 +51,14 @@ void remove_member(App& app, const Member& member, const routes::Route<>& route,
   });
 }
 
-void apply_member(App& app, Snowflake guild, const json::Value& member) {
+void apply_member(App& app, Snowflake guild, const json::Value& member, AsOf as_of) {
   if (!member.has("user")) return;
   json::Reader reader = json::lenient(member);
-  store::apply_member_answer(app.store(), guild, reader, app::asked(app));
+  store::apply_member_update(app.store(), guild, reader, as_of);
 }
 
-void take_found_member(App& app, Snowflake guild, const json::Value& member) {
-  apply_member(app, guild, member);
+void take_found_member(App& app, Snowflake guild, const json::Value& member, AsOf as_of) {
+  apply_member(app, guild, member, as_of);
   if (const auto user = discord::model::id_from(member["user"]["id"])) note_looked_up(app, guild, *user);
 }
 

@@ -36,10 +36,10 @@ struct Removed {
 };
 
 // What the service tells of a member now.
-void apply_member(App&, discord::model::Snowflake guild, const json::Value&);
+void apply_member(App&, discord::model::Snowflake guild, const json::Value&, AsOf);
 
 // The same from a member search; the member menu then needn't look them up.
-void take_found_member(App&, discord::model::Snowflake guild, const json::Value&);
+void take_found_member(App&, discord::model::Snowflake guild, const json::Value&, AsOf);
 bool note_looked_up(App&, discord::model::Snowflake guild, discord::model::Snowflake user);  // false: was already
 
 }

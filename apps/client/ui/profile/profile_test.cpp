@@ -243,7 +243,7 @@ TEST_CASE("full profile: a recent song has a menu that plays it, and the small p
   json::Reader presence = json::lenient(std::string_view(R"({"user": {"id": "1002"}, "status": "online", "activities": [
     {"type": 0, "name": "Chess", "application_id": "7",
      "assets": {"large_image": "1", "large_text": "The board", "small_image": "2", "small_text": "A pawn"}}]})"));
-  store::apply_presence(profiles.app.store(), presence);
+  store::apply_presence(profiles.app.store(), presence, store::AsOf::now());
   open_full_profile(profiles.app, Profiles::profile_of(demo::QUILL).user, demo::LOUNGE, Section::Activity);
   profiles.receive(Profiles::profile_of(demo::QUILL));
   profiles.answer("/outbox", R"({"entries": [{"id": "5", "extra": {"type": "listened_session_extra",

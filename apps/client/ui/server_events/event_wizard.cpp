@@ -117,12 +117,12 @@ void draw(App& app, Context& ctx) {
 
 void event_changed(App& app, json::Reader& event) {
   reload_list(app, event);
-  store::apply_scheduled_event(app.store(), event);
+  store::apply_scheduled_event(app.store(), event, AsOf::now());
 }
 
 void event_deleted(App& app, json::Reader& event) {
   reload_list(app, event);
-  store::remove_scheduled_event(app.store(), event);
+  store::remove_scheduled_event(app.store(), event, AsOf::now());
 }
 
 }

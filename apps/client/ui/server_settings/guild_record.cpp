@@ -44,9 +44,9 @@ void change_guild_settings(App& app, FunctionRef<void(GuildSettings&)> edit, con
 }
 
 void send_guild_change(App& app, const routes::Route<json::Value>& route, const char* failure, app::Action then) {
-  settings_frame::send(app, route, failure, [then = std::move(then)](App& app, const json::Value& guild) {
+  settings_frame::send(app, route, failure, [then = std::move(then)](App& app, const json::Value& guild, AsOf as_of) {
     json::Reader reader = json::lenient(guild);
-    store::apply_guild_answer(app.store(), reader, app::asked(app));
+    store::apply_guild_update(app.store(), reader, as_of);
     GuildSettings* loaded = app::find_loaded(app, routes::guild_settings(target(app)));
     if (auto answered = taken<GuildSettings>(guild); loaded && answered) *loaded = std::move(*answered);
     if (then) then(app);

@@ -112,11 +112,12 @@ bool wears_tag_of(const store::Store& store, Snowflake guild) {
 void adopt_tag(App& app, Snowflake guild, const GuildTag& tag) {
   if (std::exchange(app.state<Adoption>().is_sent, true)) return;
   const PrimaryGuild worn{.identity_guild_id = guild, .identity_enabled = true, .tag = tag.tag, .badge = tag.badge};
-  app::request(app, routes::wear_server_tag(guild), [=](App& app, const ApiResult<void>& answer) {
+  app::request(app, routes::wear_server_tag(guild), [=](App& app, const ApiResult<void>& answer, AsOf as_of) {
     auto& adoption = app.state<Adoption>();
     adoption.is_sent = false;
     if (adoption.offered == guild) adoption.offered.reset();
-    if (!app::failed(app, answer, "Couldn't change your server tag: {e}")) store::set_own_server_tag(app.store(), worn);
+    if (!app::failed(app, answer, "Couldn't change your server tag: {e}"))
+      store::set_own_server_tag(app.store(), worn, as_of);
   });
 }
 

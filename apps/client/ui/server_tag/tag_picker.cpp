@@ -38,8 +38,9 @@ void wear(App& app, const GuildProfile* guild) {
   const auto before = me ? (me->primary_guild ? me->primary_guild : me->clan) : std::nullopt;
   app::change(
       app, routes::wear_server_tag(tag ? tag->identity_guild_id : std::nullopt),
-      [=](App& app) { store::set_own_server_tag(app.store(), tag); },
-      [=](App& app) { store::set_own_server_tag(app.store(), before); }, "Couldn't change your server tag: {e}");
+      [=](App& app, AsOf as_of) { store::set_own_server_tag(app.store(), tag, as_of); },
+      [=](App& app, AsOf as_of) { store::set_own_server_tag(app.store(), before, as_of); },
+      "Couldn't change your server tag: {e}");
 }
 
 Response draw_row(Ui& ui, bool selected, std::string_view name) {

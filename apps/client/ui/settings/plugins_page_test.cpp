@@ -85,7 +85,7 @@ TEST_CASE_FIXTURE(Plugins, "plug-ins: NoBlockedMessages takes an ignored person'
   const std::string ignored =
       json::to_text(json::object({{"id", ben.app.store()->me->id}, {"type", 1}, {"user_ignored", true}}));
   json::Reader reader(ignored);
-  store::apply_relationship(ana.app.store(), reader);
+  store::apply_relationship(ana.app.store(), reader, store::AsOf::now());
   CHECK(ana.shows("hear me"));
 
   enable(NO_BLOCKED_MESSAGES);

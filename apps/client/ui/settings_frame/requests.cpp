@@ -22,18 +22,18 @@ uint64_t page_visit(App& app) {
   return app.state<OpenWindow>().page_visit;
 }
 
-void send_any(App& app, const routes::Call& call, const char* failure, std::function<void(App&, void*)> succeeded) {
+void send_any(App& app, const routes::Call& call, const char* failure, app::Callback<void*> succeeded) {
   const auto refused = [failure](App& app, const app::ApiError& error) { app::toast_failure(app, failure, error); };
   send_any(app, call, refused, std::move(succeeded));
 }
 
-void send_any(App& app, const routes::Call& call, app::Refused refused, std::function<void(App&, void*)> succeeded) {
+void send_any(App& app, const routes::Call& call, app::Refused refused, app::Callback<void*> succeeded) {
   auto& open = app.state<OpenWindow>();
   const Sending sent = open.sending.emplace_back(call.method, call.path);
   const std::shared_ptr<AnyDraft> saved_draft = open.is_starting_save ? open.draft : nullptr;
   if (saved_draft) ++saved_draft->unanswered;
   // A save of several steps goes on after the window has closed, in a copy that shares the states of the pages.
-  app::request_any(app, call, [=, window = open](App& app, app::AnyAnswer& answer) mutable {
+  app::request_any(app, call, [=, window = open](App& app, app::AnyAnswer& answer, AsOf as_of) mutable {
     if (!answer && routes::is_gone_already(call, answer.error())) answer = nullptr;
     if (!answer) refused(app, answer.error());
     auto& open = app.state<OpenWindow>();
@@ -41,7 +41,7 @@ void send_any(App& app, const routes::Call& call, app::Refused refused, std::fun
     if (has_closed) std::swap(open, window);
     open.sending.erase(std::ranges::find(open.sending, sent));
     open.is_starting_save = saved_draft && saved_draft == open.draft;
-    if (answer) succeeded(app, answer->get());
+    if (answer) succeeded(app, answer->get(), as_of);
     open.is_starting_save = false;
     if (has_closed) std::swap(open, window);
     if (saved_draft) note_save_answered(*saved_draft, !answer);

@@ -10,8 +10,9 @@ namespace ui::settings_frame {
 template <class T> app::Loaded<T> load(App&, const routes::Route<T>&);
 
 // A refusal becomes a toast: `failure` with the error in its "{e}"; an app::Refused in its place finds
-// its own words. `succeeded` is called as (App&, T) or as (App&). If the window has closed meanwhile, target() and
-// state() still are those of then, and what it sends is sent: a save doesn't end halfway.
+// its own words. `succeeded` is called as (App&, T, AsOf), of which it may leave out each but the first. If the window
+// has closed meanwhile, target() and state() still are those of then, and what it sends is sent: a save doesn't end
+// halfway.
 template <class T, class Failure, class Succeeded> void send(App&, const routes::Route<T>&, Failure failure,
                                                              Succeeded succeeded);
 
@@ -19,8 +20,8 @@ bool is_sending(App&, const routes::Call&);  // one of that method and path
 
 uint64_t visit(App&);       // differs for every opening of a window
 uint64_t page_visit(App&);  // and this for every opening of a page
-void send_any(App&, const routes::Call&, const char* failure, std::function<void(App&, void* answer)> succeeded);
-void send_any(App&, const routes::Call&, app::Refused, std::function<void(App&, void* answer)> succeeded);
+void send_any(App&, const routes::Call&, const char* failure, app::Callback<void*> succeeded);
+void send_any(App&, const routes::Call&, app::Refused, app::Callback<void*> succeeded);
 
 template <class T> app::Loaded<T> load(App& app, const routes::Route<T>& route) {
   return app::load(app, route, page_visit(app));
@@ -28,12 +29,15 @@ template <class T> app::Loaded<T> load(App& app, const routes::Route<T>& route) 
 
 template <class T, class Failure, class Succeeded>
 void send(App& app, const routes::Route<T>& route, Failure failure, Succeeded succeeded) {
-  send_any(app, route, failure, [succeeded = std::move(succeeded)](App& app, [[maybe_unused]] void* answer) {
-    if constexpr (std::invocable<const Succeeded&, App&>)
-      succeeded(app);
-    else
-      succeeded(app, std::move(*static_cast<T*>(answer)));
-  });
+  if constexpr (std::constructible_from<app::Callback<>, Succeeded>)
+    send_any(app, route, failure, [succeeded = app::Callback<>(std::move(succeeded))](App& app, void*, AsOf as_of) {
+      succeeded(app, as_of);
+    });
+  else
+    send_any(app, route, failure,
+             [succeeded = app::Callback<T>(std::move(succeeded))](App& app, void* answer, AsOf as_of) {
+               succeeded(app, std::move(*static_cast<T*>(answer)), as_of);
+             });
 }
 
 }

@@ -60,11 +60,8 @@ void reorder_channel(App& app, Snowflake moved_id, Snowflake target_id, bool aft
   const auto adopted = is_category(*moved) ? std::nullopt : std::optional(moved_id);
   app::change(
       app, routes::reorder_channels(*moved->guild_id, order, adopted, parent),
-      [=](App& app) { *before = store::place_channels(app.store(), places); },
-      [=](App& app) {
-        std::erase_if(*before, [&](const store::ChannelPlace& place) { return app::is_outdated(app, place.channel); });
-        store::place_channels(app.store(), *before);
-      },
+      [=](App& app, AsOf as_of) { *before = store::place_channels(app.store(), places, as_of); },
+      [=](App& app, AsOf as_of) { store::place_channels(app.store(), *before, as_of); },
       "Couldn't move the channel: {e}");
 }
 

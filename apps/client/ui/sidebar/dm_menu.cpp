@@ -38,17 +38,14 @@ struct OpenMenu {
 void toggle_pin(App& app, Snowflake channel) {
   const uint64_t before = store::channel_notifications(app.store(), channel).flags, after = before ^ PINNED;
   const auto show = [channel](uint64_t flags) {
-    return [=](App& app) {
+    return [=](App& app, AsOf as_of) {
       auto settings = store::channel_notifications(app.store(), channel);
       settings.flags = flags;
-      store::change_channel_notifications(app.store(), channel, std::move(settings));
+      store::change_channel_notifications(app.store(), channel, std::move(settings), as_of);
     };
   };
-  if (app.state<app::Session>().demo) return show(after)(app);
-  const auto undo = [=](App& app) {
-    if (!store::were_notifications_told_since(app.store(), app::asked(app), {})) show(before)(app);
-  };
-  app::change(app, routes::change_conversation_notifications(channel, {.flags = after}), show(after), undo,
+  if (app.state<app::Session>().demo) return show(after)(app, AsOf::mine());
+  app::change(app, routes::change_conversation_notifications(channel, {.flags = after}), show(after), show(before),
               "Couldn't save the pin: {e}");
 }
 

@@ -71,7 +71,7 @@ TEST_CASE("the rail shows every server of an entry that is no folder, and initia
   testing::SignedIn ana{server, "ana"};
   store::GuildFolder both;
   both.guild_ids = {KITCHEN, WORKSHOP};
-  store::set_guild_folders(ana.app.store(), {both});
+  store::set_guild_folders(ana.app.store(), {both}, store::AsOf::now());
   ana.settle();
   CHECK(ana.screen.find("Workshop"));
   CHECK(ana.screen.painted("W"));

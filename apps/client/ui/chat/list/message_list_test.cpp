@@ -112,7 +112,7 @@ TEST_CASE("message list: what one reads stays in its place") {
   }
   SUBCASE("") {
     what = "one above goes";
-    store::remove_message(store, CHANNEL, page(1002).front().id);
+    store::remove_message(store, CHANNEL, page(1002).front().id, store::AsOf::now());
   }
   CAPTURE(what);
   for (int frame = 0; frame < 4; ++frame) {
@@ -133,11 +133,11 @@ TEST_CASE("message list: what one reads stays though a message changes that the 
   const char* what = "";
   SUBCASE("") {
     what = "it grows";
-    store::edit_message(store, CHANNEL, cut)->content += "\nand\nmore";
+    store::edit_message(store, CHANNEL, cut, store::AsOf::now())->content += "\nand\nmore";
   }
   SUBCASE("") {
     what = "it goes";
-    store::remove_message(store, CHANNEL, cut);
+    store::remove_message(store, CHANNEL, cut, store::AsOf::now());
   }
   CAPTURE(what);
   for (int frame = 0; frame < 4; ++frame) {
@@ -263,7 +263,8 @@ TEST_CASE("message list: a jump brings its message into the middle") {
   CHECK(*place == doctest::Approx(400).epsilon(0.1));
 
   const Snowflake high = page(1020).front().id;
-  for (int i = 0; i < 60; ++i) store::edit_message(list.client.app.store(), CHANNEL, high)->content += "\nand more";
+  for (int i = 0; i < 60; ++i)
+    store::edit_message(list.client.app.store(), CHANNEL, high, store::AsOf::now())->content += "\nand more";
   for (int jump = 0; jump < 2; ++jump) {  // at the second one its height is known
     list.client.app.state<app::ListOrders>().jump = high;
     list.frames(2);

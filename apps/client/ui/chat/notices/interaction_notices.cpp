@@ -29,8 +29,9 @@ void draw_only_for_me(App& app, Ui& ui, const Message& message) {
   paint_icon(ui.painter(), {icon.min.x + 8, icon.center().y}, icons::SHOW, 14, colours.text_muted);
   if (link_sentence(ui, "Only you can see this • {dismiss}", {{"dismiss", "Dismiss message"}}, fonts::plain(12),
                     colours.text_muted))
-    app.later(
-        [channel = message.channel_id, id = message.id](App& app) { store::remove_message(app.store(), channel, id); });
+    app.later([channel = message.channel_id, id = message.id](App& app) {
+      store::remove_message(app.store(), channel, id, store::AsOf::mine());
+    });
 }
 
 }

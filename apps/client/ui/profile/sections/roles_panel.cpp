@@ -45,20 +45,17 @@ Colour role_colour(const ShownPerson& shown, const Role& role) {
 void change_role(App& app, const ShownPerson& shown, Snowflake role, bool add) {
   const Snowflake guild = *shown.guild, user = shown.id();
   const auto show = [=](bool has) {
-    return [=](App& app) {
-      store::set_member_role(app.store(), guild, user, role, has);
+    return [=](App& app, AsOf as_of) {
+      store::set_member_role(app.store(), guild, user, role, has, as_of);
       app::set_profile_role(app, guild, user, role, has);
     };
-  };
-  const auto undo = [=](App& app) {
-    if (!store::was_member_told_since(app.store(), app::asked(app), guild, user)) show(!add)(app);
   };
   const auto refused = [](App& app, const app::ApiError& error) {
     app::toast_failure(app, "Couldn't change the role: {e}", error);
   };
   app.later([=](App& app) {
     const auto call = routes::set_member_role(guild, user, role, add);
-    std::string key = app::change_key(app, call, show(add), undo, refused);
+    std::string key = app::change_key(app, call, show(add), show(!add), refused);
     send_command(app.link(), commands::ChangeMemberRole{guild, user, role, add, std::move(key)});
   });
 }

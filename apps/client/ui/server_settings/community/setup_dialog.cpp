@@ -107,10 +107,9 @@ void take_moderation_from_everyone(App& app, Snowflake guild) {
   routes::RoleEdit edited = saved;
   for (const Permission taken : MODERATION) set_permission(edited.permissions, taken, false);
   if (edited == saved) return;
-  settings_frame::send(app, routes::modify_role(guild, saved, edited), "Couldn't change @everyone's permissions: {e}",
-                       [guild](App& app, Role role) {
-                         if (!app::is_outdated(app, role.id)) store::set_role(app.store(), guild, std::move(role));
-                       });
+  settings_frame::send(
+      app, routes::modify_role(guild, saved, edited), "Couldn't change @everyone's permissions: {e}",
+      [guild](App& app, Role role, AsOf as_of) { store::set_role(app.store(), guild, std::move(role), as_of); });
 }
 
 // The dialog stays until the guild is a community, so that a refusal loses nothing.

@@ -69,19 +69,19 @@ Id name_id(Snowflake emoji) {
 }
 
 // The picker and the messages read the store. Only the one change goes there, since the loaded list may be older.
-void change_stored(App& app, Snowflake guild, FunctionRef<void(std::vector<GuildEmoji>&)> change) {
+void change_stored(App& app, Snowflake guild, AsOf as_of, FunctionRef<void(std::vector<GuildEmoji>&)> change) {
   const Guild* stored = store::guild(app.store(), guild);
-  if (!stored || app::is_outdated(app, guild)) return;
+  if (!stored) return;
   std::vector<GuildEmoji> emojis = stored->emojis;
   change(emojis);
-  store::set_guild_emojis(app.store(), guild, std::move(emojis));
+  store::set_guild_emojis(app.store(), guild, std::move(emojis), as_of);
 }
 
 template <class Failure>
 void send_emoji(App& app, Snowflake guild, const routes::Route<UploadedEmoji>& route, Failure failure) {
-  settings_frame::send(app, route, failure, [guild](App& app, const UploadedEmoji& emoji) {
+  settings_frame::send(app, route, failure, [guild](App& app, const UploadedEmoji& emoji, AsOf as_of) {
     put_loaded(app, routes::guild_emojis(guild), emoji);
-    change_stored(app, guild, [&](std::vector<GuildEmoji>& emojis) { put_by_id(emojis, emoji); });
+    change_stored(app, guild, as_of, [&](std::vector<GuildEmoji>& emojis) { put_by_id(emojis, emoji); });
   });
 }
 
@@ -104,12 +104,13 @@ void pick_files(App& app) {
 }
 
 void delete_emoji(App& app, Snowflake id) {
-  settings_frame::send(app, routes::delete_emoji(target(app), id), "Couldn't delete the emoji: {e}", [id](App& app) {
-    remove_loaded(app, routes::guild_emojis(target(app)), id);
-    change_stored(app, target(app), [&](std::vector<GuildEmoji>& emojis) {
-      std::erase_if(emojis, [&](const GuildEmoji& emoji) { return emoji.id == id; });
-    });
-  });
+  settings_frame::send(app, routes::delete_emoji(target(app), id), "Couldn't delete the emoji: {e}",
+                       [id](App& app, AsOf as_of) {
+                         remove_loaded(app, routes::guild_emojis(target(app)), id);
+                         change_stored(app, target(app), as_of, [&](std::vector<GuildEmoji>& emojis) {
+                           std::erase_if(emojis, [&](const GuildEmoji& emoji) { return emoji.id == id; });
+                         });
+                       });
 }
 
 void ask_to_delete_emoji(App& app, const GuildEmoji& emoji) {

@@ -48,9 +48,9 @@ struct Search {
   std::optional<ApiResult<Found>> answer;
 };
 
-Found take_answer(App& app, const json::Value& answer) {
+Found take_answer(App& app, const json::Value& answer, AsOf as_of) {
   for (const json::Value& each : answer["members"].items())
-    moderation::take_found_member(app, target(app), each["member"]);
+    moderation::take_found_member(app, target(app), each["member"], as_of);
   return {.members = guild_pages::found_members(answer),
           .total = taken<uint64_t>(answer["total_result_count"]).value_or(0),
           .is_indexed = answer["members"].kind() == json::Kind::List};
@@ -63,11 +63,12 @@ void ask(App& app, Search& search, Question question) {
   search.is_waiting = true;
   app.state<moderation::Removed>() = {};
   app::request(app, routes::search_members(target(app), {.text = question.name, .limit = question.limit}),
-               [visit = settings_frame::visit(app)](App& app, const ApiResult<json::Value>& answer) {
+               [visit = settings_frame::visit(app)](App& app, const ApiResult<json::Value>& answer, AsOf as_of) {
                  if (settings_frame::visit(app) != visit) return;
                  auto& search = state<Search>(app);
                  search.is_waiting = false;
-                 search.answer = answer ? ApiResult<Found>(take_answer(app, *answer)) : std::unexpected(answer.error());
+                 search.answer =
+                     answer ? ApiResult<Found>(take_answer(app, *answer, as_of)) : std::unexpected(answer.error());
                });
 }
 

@@ -27,11 +27,9 @@ constexpr Choice<bool> VIEWS[] = {{false, "Display"}, {true, "Permissions"}};
 
 void save_role(App& app, const RoleEdit& saved, const RoleEdit& edited) {
   if (edited.name != saved.name && text::trim(edited.name).empty()) return app::toast_error(app, "Roles need a name.");
-  settings_frame::send(app, routes::modify_role(target(app), saved, edited), "Couldn't save the role: {e}",
-                       [](App& app, Role role) {
-                         if (!app::is_outdated(app, role.id))
-                           store::set_role(app.store(), target(app), std::move(role));
-                       });
+  settings_frame::send(
+      app, routes::modify_role(target(app), saved, edited), "Couldn't save the role: {e}",
+      [](App& app, Role role, AsOf as_of) { store::set_role(app.store(), target(app), std::move(role), as_of); });
 }
 
 RoleEdit merge_role(const RoleEdit& before, const RoleEdit& edited, const RoleEdit& now) {
@@ -53,7 +51,7 @@ void ask_to_delete(App& app, const Role& role) {
                                      {{"name", role.name}})};
   settings_frame::ask(app, question, [guild = target(app), id = role.id](App& app) {
     settings_frame::send(app, routes::delete_role(guild, id), "Couldn't delete the role: {e}",
-                         [=](App& app) { store::remove_role(app.store(), guild, id); });
+                         [=](App& app, AsOf as_of) { store::remove_role(app.store(), guild, id, as_of); });
   });
 }
 

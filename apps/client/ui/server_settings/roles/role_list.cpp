@@ -34,12 +34,13 @@ void open_display(App& app, Snowflake role) {
 }
 
 void create_role(App& app) {
-  settings_frame::send(app, routes::create_role(target(app)), "Couldn't create a role: {e}", [](App& app, Role role) {
-    const Snowflake id = role.id;
-    if (!app::is_outdated(app, id)) store::set_role(app.store(), target(app), std::move(role));
-    app::reload(app, routes::role_member_counts(target(app)));
-    if (!state<RolesState>(app).selected) open_display(app, id);
-  });
+  settings_frame::send(app, routes::create_role(target(app)), "Couldn't create a role: {e}",
+                       [](App& app, Role role, AsOf as_of) {
+                         const Snowflake id = role.id;
+                         store::set_role(app.store(), target(app), std::move(role), as_of);
+                         app::reload(app, routes::role_member_counts(target(app)));
+                         if (!state<RolesState>(app).selected) open_display(app, id);
+                       });
 }
 
 void draw_default_permissions(App& app, Ui& ui) {

@@ -93,7 +93,7 @@ void send(App& app, const routes::Call& call, Succeeded succeeded) {
 
 void finish(App& app, const Value& user, AccountEdit* edit, const char* notice) {
   if (auto me = taken<User>(user); me && store::is_me(app.store(), me->id))
-    store::update_user(app.store(), std::move(*me));
+    store::update_user(app.store(), std::move(*me), AsOf::mine());
   app::reload(app, routes::account_details());
   app::reload(app, routes::device_sessions());
   app::toast(app, notice);

@@ -25,8 +25,8 @@ struct ProfileTexts {
   bool operator==(const ProfileTexts&) const = default;
 };
 
-void adopt_user(App& app, const User& me) {
-  store::update_user(app.store(), me);
+void adopt_user(App& app, const User& me, AsOf as_of) {
+  store::update_user(app.store(), me, as_of);
   app::edit_profiles(app, me.id, [&](UserProfile& profile) {
     profile.user.global_name = me.global_name;
     profile.user.avatar = me.avatar;
@@ -44,8 +44,8 @@ void save_profile(App& app, const ProfileTexts& before, const ProfileTexts& edit
   };
   if (is_renamed)
     settings_frame::send(app, routes::set_display_name(text::trim(edited.display_name)), FAILURE,
-                         [=](App& app, const User& me) {
-                           adopt_user(app, me);
+                         [=](App& app, const User& me, AsOf as_of) {
+                           adopt_user(app, me, as_of);
                            tell_when_all_is_saved(app);
                          });
   if (pronouns || bio)
@@ -69,9 +69,9 @@ void upload_avatar(App& app, const app::Paths& files) {
   constexpr size_t MOST_BYTES = 8 << 20;
   const auto picture = media::read_image_upload(files.front(), LONGEST_SIDE, MOST_BYTES);
   if (!picture) return app::toast_error(app, picture.error().text);
-  app::request(app, routes::set_avatar(picture->data_address()), [](App& app, const ApiResult<User>& me) {
+  app::request(app, routes::set_avatar(picture->data_address()), [](App& app, const ApiResult<User>& me, AsOf as_of) {
     if (app::failed(app, me, FAILURE)) return;
-    adopt_user(app, *me);
+    adopt_user(app, *me, as_of);
     app::toast(app, "Profile saved.");
   });
 }
