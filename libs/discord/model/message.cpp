@@ -12,8 +12,8 @@
 namespace discord::model {
 namespace {
 
-// Bytes for all parts of a message, which is laid out whole. The largest that people can post takes half of it.
-constexpr size_t MOST_ROOM = 256 << 10;
+// Bytes for all parts of a message, which is laid out whole. The largest that people can post takes less.
+constexpr size_t MOST_ROOM = 512 << 10;
 
 // Text beyond what the service allows, with room to spare, is shown in part. It says so, also when the message comes
 // back from the disk.

@@ -178,11 +178,49 @@ TEST_CASE("a message keeps no more than people can write, and tells when its tex
     REQUIRE(read_leniently(reader, message));
     const std::string kept = written(message);
     CAPTURE(kept.substr(0, 200));
-    CHECK(kept.size() < 300'000);
+    CHECK(kept.size() < 700'000);
     CHECK(message.embeds.size() + message.mentions.size() < 1000);
     CHECK(message.is_cut == !message.content.empty());
     CHECK(json::parse_as<Message>(kept)->is_cut == message.is_cut);
     CHECK(json::parse_as<Message>(kept)->content == message.content);
+  }
+}
+
+TEST_CASE("the largest message that people can post is kept whole, with the one that it answers") {
+  const auto many = [](size_t count, const json::Value& part) { return std::vector<json::Value>(count, part); };
+  const std::string address = "https://media.discordapp.net/" + std::string(300, 'a'), name(32, 'n');
+  const json::Value picture = json::object({{"url", address}, {"proxy_url", address}});
+  const json::Value field = json::object({{"name", "n"}, {"value", std::string(21, 'v')}});
+  const json::Value embed = json::object({{"title", "t"},
+                                          {"url", address},
+                                          {"image", picture},
+                                          {"author", json::object({{"name", "a"}, {"icon_url", address}})},
+                                          {"fields", many(25, field)}});
+  const json::Value user = json::object({{"id", "2"}, {"username", name}, {"global_name", name}, {"avatar", name}});
+  const json::Value button = json::object({{"type", 2}, {"label", "b"}, {"custom_id", std::string(100, 'i')}});
+  json::Value message = json::object({
+      {"id", "1"},
+      {"author", user},
+      {"content", std::string(4000, 'x')},
+      {"embeds", many(10, embed)},
+      {"attachments", many(10, json::object({{"id", "3"}, {"url", address}, {"proxy_url", address}}))},
+      {"components", many(8, json::object({{"type", 1}, {"components", many(4, button)}}))},
+      {"mentions", many(90, user)},
+      {"reactions", many(20, json::object({{"emoji", json::object({{"id", "4"}, {"name", name}})}}))},
+  });
+  message.set("referenced_message", message);
+  const std::string text = to_text(message);
+  json::Reader reader(text);
+  Message read;
+  REQUIRE(read_leniently(reader, read));
+  for (const Message* each : std::initializer_list<const Message*>{&read, read.referenced_message.get()}) {
+    REQUIRE(each);
+    CHECK(each->embeds.size() == 10);
+    CHECK(each->embeds.back().fields.size() == 25);
+    CHECK(each->components.back().components.back().custom_id.size() == 100);
+    CHECK(each->mentions.size() == 90);
+    CHECK(each->reactions.back().emoji.name == name);
+    CHECK(each->content.size() == 4000);
   }
 }
 
