@@ -1,19 +1,11 @@
 #include "media_files/input.h"
 
 #include <algorithm>
-#include <array>
-#include <cerrno>
-#include <cstdio>
 #include <cstring>
 #include <vector>
 
-#include <unistd.h>
-
-#include "media_files/module.h"
-
 extern "C" {
 #include <libavutil/imgutils.h>
-#include <libavutil/opt.h>
 }
 
 namespace media_files {
@@ -21,32 +13,6 @@ namespace {
 
 // Formats that chats carry. Playlists and the like, which name other files, are none of them.
 constexpr char FORMATS[] = "mov,mp4,m4a,3gp,3g2,mj2,matroska,webm,avi,ogg,mp3,wav,flac,aac,asf,mpegts,mpeg,flv";
-constexpr char FROM_ADDRESS[] = "file,http,https,tcp,tls";
-constexpr char LONGEST_SILENCE[] = "20000000";  // microseconds
-
-AVIOInterruptCB interrupted_by(const std::atomic<bool>& given_up) {
-  return {[](void* flag) { return int(static_cast<const std::atomic<bool>*>(flag)->load()); },
-          const_cast<std::atomic<bool>*>(&given_up)};
-}
-
-void add_network_rules(AVDictionary*& options) {
-  av_dict_set(&options, "tls_verify", "1", 0);  // off unless asked for
-  av_dict_set(&options, "rw_timeout", LONGEST_SILENCE, 0);
-  // Hosts close a connection that isn't read, as during a pause. It is opened again where it ended.
-  av_dict_set(&options, "reconnect", "1", 0);
-  av_dict_set(&options, "reconnect_delay_max", "3", 0);  // seconds
-}
-
-// FFmpeg follows any redirect. Nothing is played in the clear from another host than the one that was asked.
-Result<void> check_redirect(AVIOContext* opened, std::string_view asked) {
-  uint8_t* location = nullptr;
-  if (av_opt_get(opened, "location", AV_OPT_SEARCH_CHILDREN, &location) < 0 || !location) return {};
-  const std::string reached = reinterpret_cast<char*>(location);
-  av_free(location);
-  const auto origin = [](std::string_view address) { return address.substr(0, address.find('/', sizeof "https:/")); };
-  if (reached.starts_with("https://") || origin(reached) == origin(asked)) return {};
-  return std::unexpected(base::Error{"redirected to an address that isn't https"});
-}
 
 // The index of many films comes last. A host that sends files only whole can't go back to the pictures then, and
 // reading on would wait for them.
@@ -92,6 +58,27 @@ int give_counted_picture(AVCodecContext* decoder, AVFrame* frame, int flags) {
   return 0;
 }
 
+class Memory : public Source {
+ public:
+  explicit Memory(std::string_view bytes) : bytes_(bytes) {}
+  Result<size_t> read(uint64_t place, std::span<char> into) override {
+    return bytes_.copy(into.data(), into.size(), std::min<size_t>(place, bytes_.size()));
+  }
+  std::optional<uint64_t> size() override { return bytes_.size(); }
+
+ private:
+  const std::string_view bytes_;
+};
+
+// For who wants a sound: any other decoder would be started for the streams beside it, and take their first pictures.
+std::string names_of_sound_decoders() {
+  std::string names;
+  void* place = nullptr;
+  while (const AVCodec* codec = av_codec_iterate(&place))
+    if (codec->type == AVMEDIA_TYPE_AUDIO && av_codec_is_decoder(codec)) (names += codec->name) += ',';
+  return names;
+}
+
 // Finding the streams' details decodes their first pictures.
 int probe_streams(AVFormatContext* opened, int64_t most_pixels) {
   std::vector<AVDictionary*> options(opened->nb_streams);
@@ -124,58 +111,61 @@ Input::~Input() {
 
 Result<std::unique_ptr<Input>> Input::open_file(std::string_view bytes, AVMediaType kind) {
   std::unique_ptr<Input> input(new Input);
-  input->bytes_ = bytes;
+  input->own_source_ = std::make_unique<Memory>(bytes);
+  input->source_ = input->own_source_.get();
+  // Files in memory are decoded without a click.
+  if (auto opened = input->open(kind, SIZE_4K); !opened) return std::unexpected(opened.error());
+  return input;
+}
+
+Result<std::unique_ptr<Input>> Input::open_source(Source& source, AVMediaType kind) {
+  std::unique_ptr<Input> input(new Input);
+  input->source_ = &source;
+  if (auto opened = input->open(kind, SIZE_8K); !opened) return std::unexpected(opened.error());
+  return input;
+}
+
+base::Error Input::failure(int code) const {
+  return source_failure_.value_or(error_of(code));
+}
+
+Result<void> Input::open(AVMediaType kind, int64_t most_pixels) {
   const auto read = [](void* opaque, uint8_t* to, int size) {
     auto& self = *static_cast<Input*>(opaque);
-    const std::string_view part = self.bytes_.substr(self.at_, size_t(size));
-    if (part.empty()) return AVERROR_EOF;
-    std::memcpy(to, part.data(), part.size());
-    self.at_ += part.size();
-    return int(part.size());
+    const auto count = self.source_->read(self.at_, {reinterpret_cast<char*>(to), size_t(size)});
+    if (!count) {
+      self.source_failure_ = count.error();
+      return AVERROR(EIO);
+    }
+    self.at_ += *count;
+    return *count ? int(*count) : AVERROR_EOF;
   };
   const auto seek = [](void* opaque, int64_t offset, int from) -> int64_t {
     auto& self = *static_cast<Input*>(opaque);
-    const auto size = int64_t(self.bytes_.size());
+    const auto size = int64_t(self.source_->size().value_or(0));
     if (from & AVSEEK_SIZE) return size;
     if (from == SEEK_CUR) offset += int64_t(self.at_);
     if (from == SEEK_END) offset += size;
     if (offset < 0 || offset > size) return AVERROR(EINVAL);
-    self.at_ = size_t(offset);
+    self.at_ = uint64_t(offset);
     return offset;
   };
   constexpr int BUFFER = 32 << 10;
-  input->own_io_ =
-      avio_alloc_context(static_cast<unsigned char*>(av_malloc(BUFFER)), BUFFER, 0, input.get(), read, nullptr, seek);
-  if (auto opened = input->open(nullptr, "none", kind, nullptr); !opened) return std::unexpected(opened.error());
-  return input;
-}
+  own_io_ = avio_alloc_context(static_cast<unsigned char*>(av_malloc(BUFFER)), BUFFER, 0, this, read, nullptr,
+                               source_->size() ? +seek : nullptr);
 
-Result<std::unique_ptr<Input>> Input::open_address(const std::string& address, const std::atomic<bool>& given_up,
-                                                   AVMediaType kind) {
-  std::unique_ptr<Input> input(new Input);
-  if (auto opened = input->open(address.c_str(), FROM_ADDRESS, kind, &given_up); !opened)
-    return std::unexpected(opened.error());
-  return input;
-}
-
-Result<void> Input::open(const char* address, const char* protocols, AVMediaType kind,
-                         const std::atomic<bool>* given_up) {
   AVFormatContext* opened = avformat_alloc_context();
   opened->pb = own_io_;
-  if (given_up) opened->interrupt_callback = interrupted_by(*given_up);
   AVDictionary* options = nullptr;
-  av_dict_set(&options, "protocol_whitelist", protocols, 0);
+  av_dict_set(&options, "protocol_whitelist", "none", 0);
   av_dict_set(&options, "format_whitelist", FORMATS, 0);
-  add_network_rules(options);
-  int code = avformat_open_input(&opened, address, nullptr, &options);  // frees it when it fails
+  if (kind == AVMEDIA_TYPE_AUDIO) av_dict_set(&options, "codec_whitelist", names_of_sound_decoders().c_str(), 0);
+  int code = avformat_open_input(&opened, nullptr, nullptr, &options);  // frees it when it fails
   av_dict_free(&options);
-  if (code < 0) return std::unexpected(error_of(code));
+  if (code < 0) return std::unexpected(failure(code));
   format.reset(opened);
-  if (auto allowed = address ? check_redirect(opened->pb, address) : Result<void>(); !allowed) return allowed;
-  if (address && has_passed_its_start(opened))
-    return std::unexpected(base::Error{"the server sends it only as a whole"});
-  const int64_t most_pixels = own_io_ ? SIZE_4K : SIZE_8K;  // files in memory are decoded without a click
-  if (code = probe_streams(opened, most_pixels); code < 0) return std::unexpected(error_of(code));
+  if (has_passed_its_start(opened)) return std::unexpected(base::Error{"the server sends it only as a whole"});
+  if (code = probe_streams(opened, most_pixels); code < 0) return std::unexpected(failure(code));
 
   const AVCodec* codec = nullptr;
   stream_number = av_find_best_stream(opened, kind, -1, -1, &codec, 0);
@@ -223,7 +213,7 @@ Result<bool> Input::next() {
     if (code != AVERROR(EAGAIN)) return std::unexpected(error_of(code));
     const int read = drained_ ? AVERROR_EOF : av_read_frame(format.get(), packet_.get());
     if (read < 0) {
-      if (!own_io_ && format->pb->error < 0) return std::unexpected(error_of(format->pb->error));  // the network's
+      if (source_failure_) return std::unexpected(*source_failure_);
       // A file that is broken off in the middle: what there is gets shown.
       drained_ = true;
       avcodec_send_packet(decoder.get(), nullptr);
@@ -243,32 +233,6 @@ Result<void> Input::seek(int64_t microseconds) {
   avcodec_flush_buffers(decoder.get());
   drained_ = false;
   return {};
-}
-
-namespace in_module {
-
-Result<void> download(const std::string& address, const std::atomic<bool>& given_up, int file) {
-  constexpr int64_t MOST = 1 << 30;
-  const AVIOInterruptCB interrupt = interrupted_by(given_up);
-  AVDictionary* options = nullptr;
-  av_dict_set(&options, "protocol_whitelist", FROM_ADDRESS, 0);
-  add_network_rules(options);
-  AVIOContext* from = nullptr;
-  int code = avio_open2(&from, address.c_str(), AVIO_FLAG_READ, &interrupt, &options);
-  av_dict_free(&options);
-  if (code < 0) return std::unexpected(error_of(code));
-  const std::unique_ptr<AVIOContext, decltype([](AVIOContext* open) { avio_closep(&open); })> closes(from);
-  if (auto allowed = check_redirect(from, address); !allowed) return allowed;
-
-  std::array<unsigned char, 64 << 10> part;
-  for (int64_t total = 0; (code = avio_read(from, part.data(), part.size())) > 0;) {
-    if ((total += code) > MOST) return std::unexpected(base::Error{"the video is too big to download"});
-    if (write(file, part.data(), size_t(code)) != code) return std::unexpected(error_of(AVERROR(errno)));
-  }
-  if (code != AVERROR_EOF && code != 0) return std::unexpected(error_of(code));
-  return {};
-}
-
 }
 
 }

@@ -7,6 +7,7 @@
 #include <string_view>
 
 #include "base/result.h"
+#include "media_files/source.h"
 
 extern "C" {
 #include <libavcodec/avcodec.h>
@@ -29,8 +30,7 @@ base::Error error_of(int code);
 class Input {
  public:
   static Result<std::unique_ptr<Input>> open_file(std::string_view bytes, AVMediaType);
-  static Result<std::unique_ptr<Input>> open_address(const std::string& address, const std::atomic<bool>& given_up,
-                                                     AVMediaType);
+  static Result<std::unique_ptr<Input>> open_source(Source&, AVMediaType);
   ~Input();
 
   const AVStream& stream() const { return *format->streams[stream_number]; }
@@ -44,12 +44,15 @@ class Input {
 
  private:
   Input();
-  Result<void> open(const char* address, const char* protocols, AVMediaType, const std::atomic<bool>* given_up);
+  Result<void> open(AVMediaType, int64_t most_pixels);
+  base::Error failure(int code) const;  // the source's own words, if it failed
   void find_start();
 
   std::shared_ptr<std::atomic<size_t>> picture_memory_ = std::make_shared<std::atomic<size_t>>();  // in use, in bytes
-  std::string_view bytes_;
-  size_t at_ = 0;
+  std::unique_ptr<Source> own_source_;
+  Source* source_ = nullptr;
+  std::optional<base::Error> source_failure_;
+  uint64_t at_ = 0;
   AVIOContext* own_io_ = nullptr;
   Owned<AVPacket> packet_;
   int stream_number = 0;

@@ -13,7 +13,7 @@ const Result<const MediaModule*>& module() {
 // One entry of the module's table, called.
 template <class Reader, class... Taken, class... Given>
 Result<std::unique_ptr<Reader>> open(Result<std::unique_ptr<Reader>> (*MediaModule::*entry)(Taken...),
-                                     const Given&... given) {
+                                     Given&&... given) {
   if (!module()) return std::unexpected(module().error());
   return ((*module())->*entry)(given...);
 }
@@ -24,23 +24,16 @@ Result<std::unique_ptr<VideoReader>> open_video(std::string_view file, Bounds bo
   return open(&MediaModule::open_video, file, bounds);
 }
 
-Result<std::unique_ptr<VideoReader>> open_video_at(const std::string& address, const std::atomic<bool>& given_up,
-                                                   Bounds bounds) {
-  return open(&MediaModule::open_video_at, address, given_up, bounds);
-}
-
-Result<void> download(const std::string& address, const std::atomic<bool>& given_up, int file) {
-  if (!module()) return std::unexpected(module().error());
-  return (*module())->download(address, given_up, file);
+Result<std::unique_ptr<VideoReader>> open_video_from(Source& source, Bounds bounds) {
+  return open(&MediaModule::open_video_from, source, bounds);
 }
 
 Result<std::unique_ptr<SoundReader>> open_sound(std::string_view file, SoundForm form) {
   return open(&MediaModule::open_sound, file, form);
 }
 
-Result<std::unique_ptr<SoundReader>> open_sound_at(const std::string& address, const std::atomic<bool>& given_up,
-                                                   SoundForm form) {
-  return open(&MediaModule::open_sound_at, address, given_up, form);
+Result<std::unique_ptr<SoundReader>> open_sound_from(Source& source, SoundForm form) {
+  return open(&MediaModule::open_sound_from, source, form);
 }
 
 }

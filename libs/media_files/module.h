@@ -8,22 +8,16 @@ namespace media_files {
 
 struct MediaModule {
   Result<std::unique_ptr<VideoReader>> (*open_video)(std::string_view file, Bounds);
-  Result<std::unique_ptr<VideoReader>> (*open_video_at)(const std::string& address, const std::atomic<bool>& given_up,
-                                                        Bounds);
+  Result<std::unique_ptr<VideoReader>> (*open_video_from)(Source&, Bounds);
   Result<std::unique_ptr<SoundReader>> (*open_sound)(std::string_view file, SoundForm);
-  Result<std::unique_ptr<SoundReader>> (*open_sound_at)(const std::string& address, const std::atomic<bool>& given_up,
-                                                        SoundForm);
-  Result<void> (*download)(const std::string& address, const std::atomic<bool>& given_up, int file);
+  Result<std::unique_ptr<SoundReader>> (*open_sound_from)(Source&, SoundForm);
 };
 
 namespace in_module {
 Result<std::unique_ptr<VideoReader>> open_video(std::string_view file, Bounds);
-Result<std::unique_ptr<VideoReader>> open_video_at(const std::string& address, const std::atomic<bool>& given_up,
-                                                   Bounds);
+Result<std::unique_ptr<VideoReader>> open_video_from(Source&, Bounds);
 Result<std::unique_ptr<SoundReader>> open_sound(std::string_view file, SoundForm);
-Result<std::unique_ptr<SoundReader>> open_sound_at(const std::string& address, const std::atomic<bool>& given_up,
-                                                   SoundForm);
-Result<void> download(const std::string& address, const std::atomic<bool>& given_up, int file);
+Result<std::unique_ptr<SoundReader>> open_sound_from(Source&, SoundForm);
 }
 
 }

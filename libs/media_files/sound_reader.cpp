@@ -102,9 +102,8 @@ Result<std::unique_ptr<SoundReader>> open_sound(std::string_view file, SoundForm
   return make_reader(Input::open_file(file, AVMEDIA_TYPE_AUDIO), form);
 }
 
-Result<std::unique_ptr<SoundReader>> open_sound_at(const std::string& address, const std::atomic<bool>& given_up,
-                                                   SoundForm form) {
-  return make_reader(Input::open_address(address, given_up, AVMEDIA_TYPE_AUDIO), form);
+Result<std::unique_ptr<SoundReader>> open_sound_from(Source& source, SoundForm form) {
+  return make_reader(Input::open_source(source, AVMEDIA_TYPE_AUDIO), form);
 }
 
 }

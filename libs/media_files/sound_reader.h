@@ -1,6 +1,5 @@
 #pragma once
 
-#include <atomic>
 #include <chrono>
 #include <memory>
 #include <optional>
@@ -9,6 +8,7 @@
 #include <vector>
 
 #include "base/result.h"
+#include "media_files/source.h"
 
 // The sound of a video or a sound file, piece after piece.
 namespace media_files {
@@ -32,9 +32,8 @@ class SoundReader {
   std::optional<std::chrono::microseconds> duration;
 };
 
-// As for videos: the file, or the flag, must stay until the reader goes.
+// As for videos: the file or the source must stay until the reader goes.
 Result<std::unique_ptr<SoundReader>> open_sound(std::string_view file, SoundForm);
-Result<std::unique_ptr<SoundReader>> open_sound_at(const std::string& address, const std::atomic<bool>& given_up,
-                                                   SoundForm);
+Result<std::unique_ptr<SoundReader>> open_sound_from(Source&, SoundForm);
 
 }

@@ -1,4 +1,10 @@
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+
 #include <doctest/doctest.h>
+#include <unistd.h>
 
 #include "base/carried.h"
 #include "media_files/sound_reader.h"
@@ -7,6 +13,20 @@ extern "C" const base::CarriedFile carried_demo_flower_mp4, carried_demo_animati
 
 using namespace media_files;
 using namespace std::chrono_literals;
+
+namespace {
+
+std::string text_at(const std::filesystem::path& path) {
+  std::ifstream file(path);
+  return {std::istreambuf_iterator(file), {}};
+}
+
+size_t most_kilobytes_used() {
+  const std::string status = text_at("/proc/self/status");
+  return std::stoul(status.substr(status.find("VmHWM:") + 6));
+}
+
+}
 
 TEST_CASE("a sound comes in pieces that follow each other, in the form asked for, from any place on") {
   constexpr SoundForm FORM{.rate = 16'000, .channels = 1};
@@ -52,4 +72,22 @@ TEST_CASE("a sound of one sample a second is refused, for it would fill the memo
     REQUIRE(sound);
     CHECK((*sound)->next().has_value() == is_read);
   }
+}
+
+TEST_CASE("whoever wants the sound of a file pays for none of its pictures") {
+  const auto path = std::filesystem::temp_directory_path() / ("talverno-tracks-" + std::to_string(getpid()) + ".mp4");
+  std::string command =
+      "ffmpeg -v error -y -f lavfi -i color=size=3840x2160:duration=1:r=5 -f lavfi -i sine=duration=1";
+  for (int track = 0; track < 6; ++track) command += " -map 0:v";
+  REQUIRE(std::system((command + " -map 1:a -c:v mpeg4 " + path.string()).c_str()) == 0);
+  const std::string file = text_at(path);
+  std::filesystem::remove(path);
+
+  (void)open_sound("", {});                     // loads the module
+  std::ofstream("/proc/self/clear_refs") << 5;  // the peak counts from now on
+  const size_t before = most_kilobytes_used();
+  const auto sound = open_sound(file, {});
+  REQUIRE(sound);
+  CHECK((*sound)->next().value().has_value());
+  CHECK(most_kilobytes_used() - before < 16'000);
 }

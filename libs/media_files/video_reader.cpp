@@ -145,9 +145,8 @@ Result<std::unique_ptr<VideoReader>> open_video(std::string_view file, Bounds bo
   return make_reader(Input::open_file(file, AVMEDIA_TYPE_VIDEO), bounds);
 }
 
-Result<std::unique_ptr<VideoReader>> open_video_at(const std::string& address, const std::atomic<bool>& given_up,
-                                                   Bounds bounds) {
-  return make_reader(Input::open_address(address, given_up, AVMEDIA_TYPE_VIDEO), bounds);
+Result<std::unique_ptr<VideoReader>> open_video_from(Source& source, Bounds bounds) {
+  return make_reader(Input::open_source(source, AVMEDIA_TYPE_VIDEO), bounds);
 }
 
 }

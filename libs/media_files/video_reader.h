@@ -1,6 +1,5 @@
 #pragma once
 
-#include <atomic>
 #include <chrono>
 #include <cstdint>
 #include <memory>
@@ -10,6 +9,7 @@
 
 #include "base/result.h"
 #include "imaging/picture.h"
+#include "media_files/source.h"
 
 // The pictures of a video, one after the other. The first video of a run loads FFmpeg.
 namespace media_files {
@@ -35,15 +35,8 @@ class VideoReader {
   std::optional<uint64_t> frame_count;  // if the file tells
 };
 
-// The file must stay until the reader goes. It can't reach other files or the network.
+// The file or the source must stay until the reader goes. Nothing in it leads to other files or the network.
 Result<std::unique_ptr<VideoReader>> open_video(std::string_view file, Bounds);
-
-// Reads the video from the network or the disk while it plays. Once `given_up` is set, whoever waits for the network
-// returns; the flag must stay until the reader goes.
-Result<std::unique_ptr<VideoReader>> open_video_at(const std::string& address, const std::atomic<bool>& given_up,
-                                                   Bounds);
-
-// Fetches a video that can't be played on its way: all of it into an open file, a gigabyte at most.
-Result<void> download(const std::string& address, const std::atomic<bool>& given_up, int file);
+Result<std::unique_ptr<VideoReader>> open_video_from(Source&, Bounds);  // while it arrives
 
 }

@@ -28,6 +28,7 @@ struct Exchange {
   const HttpRequest& request;
   HttpAnswer answer;
   bool too_long = false, is_success = false;
+  int status = 0;
   size_t received = 0;
   std::optional<uint64_t> length;
   std::string_view unsent;
@@ -52,10 +53,13 @@ size_t take_header(char* bytes, size_t, size_t count, void* to) {
   const std::string_view line(bytes, count);
   if (line.starts_with("HTTP/")) {
     headers.clear();  // an earlier answer only told to go on
-    exchange.is_success = line.substr(line.find(' ') + 1).starts_with('2');
+    exchange.status = std::atoi(line.substr(std::min(line.find(' '), line.size())).data());
+    exchange.is_success = exchange.status / 100 == 2;
   }
   if (const size_t colon = line.find(':'); colon != line.npos)
     headers.push_back({std::string(line.substr(0, colon)), std::string(text::trim(line.substr(colon + 1)))});
+  if (line == "\r\n" && exchange.is_success && exchange.request.take_head)
+    exchange.request.take_head(exchange.status, headers);
   if (line != "\r\n" || exchange.request.method == "HEAD") return count;
   // What announces itself as too long isn't read at all.
   const auto length = find_header(headers, "content-length");

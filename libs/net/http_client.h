@@ -35,6 +35,9 @@ struct HttpRequest {
   size_t most_bytes = size_t(64) << 20;          // of the answer
   bool stay_on_host = false;                     // else a redirect may lead elsewhere, without the login
 
+  // Gets the headers of a 2xx answer, before its body.
+  std::function<void(int status, const Headers&)> take_head{};
+
   // Gets the body of a 2xx answer as it arrives, in place of HttpAnswer::body, and its length if that was announced.
   // False breaks the transfer off.
   std::function<bool(std::string_view piece, std::optional<uint64_t> length)> take_piece{};

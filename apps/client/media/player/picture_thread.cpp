@@ -2,6 +2,7 @@
 #include <utility>
 
 #include "base/log.h"
+#include "media/player/network_source.h"
 #include "media/player/playback.h"
 #include "media_files/video_reader.h"
 
@@ -18,20 +19,20 @@ class PictureThread {
   PictureThread(Playback& playback, const Source& source) : playback_(playback), source_(source) {}
 
   void run() {
-    auto ended = play_from(source_.address);
+    if (!source_.file) bytes_ = std::make_shared<NetworkSource>(source_.address, playback_.released);
+    auto ended = play_it();
     if (!ended && !shown_any_ && !source_.file && !playback_.released) {
       log::info("talverno::video_player", "video: couldn't stream ({}); downloading it instead", ended.error().text);
-      const auto path = download();
-      if (!path) return playback_.fail("Couldn't load the video: {e}", path.error().text);
-      ended = play_from(*path);
+      if (auto copied = copy(); !copied) return playback_.fail("Couldn't load the video: {e}", copied.error().text);
+      ended = play_it();
     }
     if (!ended) playback_.fail("Couldn't play the video: {e}", ended.error().text);
   }
 
  private:
-  Result<void> play_from(const std::string& address) {
-    auto opened = source_.file ? media_files::open_video(*source_.file, LARGEST)
-                               : media_files::open_video_at(address, playback_.released, LARGEST);
+  Result<void> play_it() {
+    auto opened =
+        bytes_ ? media_files::open_video_from(*bytes_, LARGEST) : media_files::open_video(*source_.file, LARGEST);
     if (!opened) return std::unexpected(opened.error());
     reader_ = std::move(*opened);
     seeks_ = 0;  // a new reader stands at the beginning
@@ -42,14 +43,15 @@ class PictureThread {
     return play();
   }
 
-  Result<std::string> download() {
-    auto copy = std::make_unique<const Copy>();
+  Result<void> copy() {
+    const auto copy = std::make_shared<Copy>();
     if (copy->file() < 0) return std::unexpected(base::Error{"no cache folder"});
-    if (auto done = media_files::download(source_.address, playback_.released, copy->file()); !done)
-      return std::unexpected(done.error());
+    if (auto done = download(source_.address, playback_.released, copy->file()); !done) return done;
+    reader_.reset();
+    bytes_ = copy;
     const std::lock_guard lock(playback_.mutex);
-    playback_.copy = std::move(copy);
-    return playback_.copy->path();
+    playback_.copy = copy;
+    return {};
   }
 
   Result<void> play() {
@@ -142,6 +144,7 @@ class PictureThread {
 
   Playback& playback_;
   const Source& source_;
+  std::shared_ptr<media_files::Source> bytes_;  // none: the file lies in memory
   std::unique_ptr<media_files::VideoReader> reader_;
   uint64_t seeks_ = 0;  // those it followed
   bool needs_picture_ = true, shown_any_ = false;

@@ -11,6 +11,7 @@
 
 #include "drawcore/textures.h"
 #include "media/player/player.h"
+#include "media_files/source.h"
 #include "toolkit/context.h"
 
 // What the interface and the threads of a player share. Private to this folder.
@@ -35,14 +36,15 @@ struct Anchor {
 };
 
 // A downloaded video. It has no name on the disk, so nothing of it is left behind.
-class Copy {
+class Copy : public media_files::Source {
  public:
   Copy();
-  ~Copy();
+  ~Copy() override;
   Copy(const Copy&) = delete;
 
   int file() const { return file_; }  // negative: there is no place for it
-  std::string path() const;
+  Result<size_t> read(uint64_t place, std::span<char> into) override;
+  std::optional<uint64_t> size() override;
 
  private:
   int file_;
@@ -69,7 +71,7 @@ struct Playback {
   bool sound_goes_on = false;  // there is more of it
   const char* error = nullptr;
   std::string cause;
-  std::unique_ptr<const Copy> copy;                    // in place of the address, which can't be played on its way
+  std::shared_ptr<Copy> copy;                          // in place of the address, which can't be played on its way
   std::shared_ptr<const drawcore::RgbaImage> picture;  // not yet taken
 
   bool rests() const { return paused || ended; }

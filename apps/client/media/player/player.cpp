@@ -1,6 +1,8 @@
 #include "media/player/player.h"
 
 #include <algorithm>
+#include <cerrno>
+#include <cstring>
 #include <filesystem>
 #include <system_error>
 #include <thread>
@@ -8,6 +10,7 @@
 
 #include <fcntl.h>
 #include <pthread.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include "media/address_forms.h"
@@ -46,8 +49,15 @@ Copy::~Copy() {
   if (file_ >= 0) close(file_);
 }
 
-std::string Copy::path() const {
-  return "/proc/self/fd/" + std::to_string(file_);
+Result<size_t> Copy::read(uint64_t place, std::span<char> into) {
+  const ssize_t count = pread(file_, into.data(), into.size(), off_t(place));
+  if (count < 0) return std::unexpected(base::Error{std::strerror(errno)});
+  return size_t(count);
+}
+
+std::optional<uint64_t> Copy::size() {
+  struct stat about{};
+  return fstat(file_, &about) == 0 ? std::optional(uint64_t(about.st_size)) : std::nullopt;
 }
 
 void Playback::seek(Seconds to) {

@@ -2,6 +2,7 @@
 #include <utility>
 
 #include "base/log.h"
+#include "media/player/network_source.h"
 #include "media/player/playback.h"
 #include "media_files/sound_reader.h"
 #include "platform/sound_output.h"
@@ -24,11 +25,13 @@ class SoundThread {
       : playback_(playback), source_(source), leads_(leads) {}
 
   void run() {
-    auto opened = source_.file ? media_files::open_sound(*source_.file, FORM)
-                               : media_files::open_sound_at(source_.address, playback_.released, FORM);
+    if (!source_.file) bytes_ = std::make_shared<NetworkSource>(source_.address, playback_.released);
+    auto opened = bytes_ ? media_files::open_sound_from(*bytes_, FORM) : media_files::open_sound(*source_.file, FORM);
     if (!opened && !leads_ && !source_.file)
-      if (const std::string copy = wait_for_copy(); !copy.empty())
-        opened = media_files::open_sound_at(copy, playback_.released, FORM);
+      if (const auto copy = wait_for_copy()) {
+        bytes_ = copy;
+        opened = media_files::open_sound_from(*bytes_, FORM);
+      }
     if (!opened) {
       give_up("Can't play this file: {e}", opened.error());
       return;
@@ -43,11 +46,11 @@ class SoundThread {
   }
 
  private:
-  // Empty: the pictures come from the address.
-  std::string wait_for_copy() {
+  // Null: the pictures come from the address.
+  std::shared_ptr<Copy> wait_for_copy() {
     std::unique_lock lock(playback_.mutex);
     playback_.changed.wait(lock, [&] { return playback_.released || playback_.error || playback_.clock; });
-    return playback_.copy ? playback_.copy->path() : "";
+    return playback_.copy;
   }
 
   // A video without sound is silent and no more is said.
@@ -167,6 +170,7 @@ class SoundThread {
   Playback& playback_;
   const Source& source_;
   const bool leads_;
+  std::shared_ptr<media_files::Source> bytes_;  // none: the file lies in memory
   std::unique_ptr<media_files::SoundReader> reader_;
   std::unique_ptr<sound_output::Output> output_;
   std::optional<media_files::SoundPiece> piece_;  // the next to be heard

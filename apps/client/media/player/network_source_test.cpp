@@ -1,0 +1,122 @@
+#include <algorithm>
+#include <atomic>
+#include <functional>
+#include <thread>
+
+#include <arpa/inet.h>
+#include <doctest/doctest.h>
+#include <fmt/format.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include "base/carried.h"
+#include "media/player/network_source.h"
+#include "media_files/video_reader.h"
+
+extern "C" const base::CarriedFile carried_demo_animation_0_mp4, carried_demo_flower_mp4;
+
+namespace player {
+namespace {
+
+struct Answer {
+  std::string head, body;
+};
+
+struct Host {
+  explicit Host(Answer always) : Host([=](std::string_view) { return always; }) {}
+  explicit Host(std::function<Answer(std::string_view request)> answer_to) {
+    sockaddr_in place{.sin_family = AF_INET, .sin_addr = {htonl(INADDR_LOOPBACK)}};
+    socklen_t size = sizeof place;
+    bind(listener, reinterpret_cast<sockaddr*>(&place), size);
+    getsockname(listener, reinterpret_cast<sockaddr*>(&place), &size);
+    listen(listener, 4);
+    address = "http://127.0.0.1:" + std::to_string(ntohs(place.sin_port)) + "/film.mp4";
+    thread = std::thread([this, answer_to] {
+      for (int client; (client = accept(listener, nullptr, nullptr)) >= 0; close(client), ++asked) {
+        char request[2000]{};
+        if (recv(client, request, sizeof request - 1, 0) <= 0) continue;
+        const auto [head, body] = answer_to(request);
+        const std::string answer = "HTTP/1.1 " + head + "\r\nConnection: close\r\n\r\n" + body;
+        send(client, answer.data(), answer.size(), MSG_NOSIGNAL);
+      }
+    });
+  }
+  ~Host() {
+    shutdown(listener, SHUT_RDWR);
+    thread.join();
+    close(listener);
+  }
+
+  int listener = socket(AF_INET, SOCK_STREAM, 0);
+  std::string address;
+  std::atomic<int> asked = 0;
+  std::thread thread;
+};
+
+const std::atomic<bool> NOT_GIVEN_UP = false;
+
+Result<int> count_pictures(const std::string& address, std::chrono::seconds from = {}) {
+  NetworkSource source(address, NOT_GIVEN_UP);
+  const auto video = media_files::open_video_from(source, {100, 100});
+  if (!video) return std::unexpected(video.error());
+  if (from.count() > 0)
+    if (const auto sought = (*video)->seek(from); !sought) return std::unexpected(sought.error());
+  for (int count = 0;;) {
+    const auto frame = (*video)->next();
+    if (!frame) return std::unexpected(frame.error());
+    if (!*frame) return count;
+    count += (*frame)->picture.width > 0;
+  }
+}
+
+std::string refusal(const Result<int>& pictures) {
+  return pictures ? "" : pictures.error().text;
+}
+
+int pictures_in(std::string_view file) {
+  return int((*media_files::open_video(file, {100, 100}))->frame_count.value());
+}
+
+// The index behind the pictures, as cameras write it.
+std::string with_index_last(std::string file) {
+  const size_t index = file.find("moov") - 4, pictures = file.find("mdat") - 4;
+  std::rotate(file.begin() + ptrdiff_t(index), file.begin() + ptrdiff_t(pictures), file.end());
+  return file;
+}
+
+}
+
+TEST_CASE("a film's redirect to another address in the clear is never followed") {
+  const std::string file(carried_demo_animation_0_mp4.text());
+  const Host host(Answer{fmt::format("200 OK\r\nContent-Length: {}", file.size()), file});
+  const Host detour(Answer{"302 Found\r\nContent-Length: 0\r\nLocation: " + host.address, ""});
+  CHECK(refusal(count_pictures(detour.address)) == "redirected to an address that isn't https");
+  CHECK_FALSE(download(detour.address, NOT_GIVEN_UP, STDOUT_FILENO));
+  CHECK(host.asked == 0);
+  CHECK(count_pictures(host.address).value_or(0) == pictures_in(file));
+}
+
+TEST_CASE("a film goes on where its connection was cut, and fails if it can't") {
+  const std::string file(carried_demo_flower_mp4.text());
+  const size_t before_the_cut = file.size() / 5;
+  const Host with_ranges([&](std::string_view request) {
+    const size_t from = std::stoul(std::string(request.substr(request.find("bytes=") + 6)));
+    return Answer{fmt::format("206 Partial Content\r\nContent-Range: bytes {}-{}/{}\r\nContent-Length: {}", from,
+                              file.size() - 1, file.size(), file.size() - from),
+                  file.substr(from, before_the_cut)};
+  });
+  CHECK(count_pictures(with_ranges.address).value_or(0) == pictures_in(file));
+  const int rest = count_pictures(with_ranges.address, std::chrono::seconds(9)).value_or(0);
+  CHECK(std::clamp(rest, 1, pictures_in(file) / 2) == rest);
+
+  const Host without(Answer{fmt::format("200 OK\r\nContent-Length: {}", file.size()), file.substr(0, before_the_cut)});
+  CHECK_FALSE(count_pictures(without.address));
+}
+
+TEST_CASE("a film whose index comes last isn't waited for when its host can't go back") {
+  const std::string file = with_index_last(std::string(carried_demo_animation_0_mp4.text()));
+  const Host host(Answer{fmt::format("200 OK\r\nContent-Length: {}", file.size()), file});
+  CHECK(refusal(count_pictures(host.address)) == "the server sends it only as a whole");
+}
+
+}
