@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cstdio>
 #include <ctime>
 
@@ -9,6 +10,7 @@
 #include "drawcore/colour.h"
 #include "imaging/decode.h"
 #include "imaging/lottie/document.h"
+#include "media/decoding/budget.h"
 #include "media/decoding/door.h"
 #include "media/decoding/records.h"
 #include "media/net_images/decode_limits.h"
@@ -22,7 +24,6 @@ namespace {
 using namespace decoding;
 
 constexpr int DOOR = STDIN_FILENO;
-constexpr size_t MEMORY = 160 << 20, MEMORY_FOR_BIG = 400 << 20;
 
 // By decoding nothing, once for all copies.
 void load(Module module) {
@@ -41,19 +42,29 @@ template <class T> void answer(Wire& wire, const Result<T>& result) {
   put_answer(wire, result);
 }
 
-void decode(const Job& job, Wire& wire, bool is_for_big) {
-  constexpr size_t SMALL = 32 << 20;
+void ask_for(Wire& wire, size_t memory) {
+  wire.put(Outcome::TooBig);
+  wire.put(uint64_t(memory));
+}
+
+void decode(const Job& job, Wire& wire, size_t memory) {
   const auto& [order, key, file] = job;
   const auto needed = net_images::bytes_to_decode(file, order.kind == Kind::Animation);
   if (!needed) return answer<Image>(wire, std::unexpected(needed.error()));
-  if (*needed > SMALL && !is_for_big) return wire.put(Outcome::TooBig);
+  const size_t wish = std::min(*needed + BESIDE_PICTURE, MOST_MEMORY);
+  if (wish > memory) return ask_for(wire, wish);
+  const auto answer_moving = [&](const auto& result) {
+    // What a video needs is only known once it was too much.
+    const bool may_need_more = *needed == 0 && !video::is_sticker(file) && memory < MOST_MEMORY;
+    !result&& may_need_more ? ask_for(wire, MOST_MEMORY) : answer(wire, result);
+  };
   switch (order.kind) {
   case Kind::Image:
     return answer(wire, net_images::decode_image(file, order.most_pixels, order.with_colour));
   case Kind::Poster:
-    return answer(wire, net_images::decode_poster(file));
+    return answer_moving(net_images::decode_poster(file));
   case Kind::Animation:
-    return answer(wire, video::decode_animation(key, file));
+    return answer_moving(video::decode_animation(key, file));
   case Kind::Picture:
     return answer(wire, imaging::decode(file));
   case Kind::Sound:
@@ -63,12 +74,12 @@ void decode(const Job& job, Wire& wire, bool is_for_big) {
 
 void serve(const Wish& wish) {
   Wire wire(wish.end);
-  sandbox::enter(wish.is_for_big || wish.module == Module::Media ? MEMORY_FOR_BIG : MEMORY);
+  sandbox::enter(wish.memory + BESIDE_PICTURE);
   while (true) {
     wire.wait_for_turn();
     const Job job = take_job(wire);
     if (wire.is_broken()) return;
-    decode(job, wire, wish.is_for_big);
+    decode(job, wire, wish.memory);
     wire.pass_turn();
   }
 }

@@ -70,7 +70,7 @@ bool write_sound(sound_output::Output& output, std::string_view file, float volu
   if (!reader) return false;
   bool was_heard = false;
   while (auto piece = (*reader)->next().value_or(std::nullopt)) {
-    for (float& sample : piece->samples) sample = std::clamp(sample * volume, -1.f, 1.f);
+    apply_volume(piece->samples, volume);
     if (playing.is_stopped || !output.write(piece->samples)) return false;
     if (piece->time >= MOMENT) playing.begins = false;
     was_heard = true;

@@ -1,6 +1,8 @@
 #include "media/audio/soundboard_sound.h"
 
 #include <algorithm>
+#include <mutex>
+#include <set>
 #include <thread>
 #include <utility>
 
@@ -26,31 +28,55 @@ std::optional<DecodedSound> decode_ogg_opus(std::string_view file) {
   return DecodedSound{{.channels = sound->channels}, std::move(sound->samples)};
 }
 
-void play(std::string_view file, float volume) {
-  auto sound = decode_soundboard_sound(file);
+// Who is being heard, and how often at once.
+class Heard {
+ public:
+  bool begin(media::Owner by) {
+    constexpr size_t MOST_OF_ONE = 3, MOST = 12;
+    const std::lock_guard lock(mutex_);
+    if (owners_.count(by) == MOST_OF_ONE || owners_.size() == MOST) return false;
+    owners_.insert(by);
+    return true;
+  }
+
+  void end(media::Owner by) {
+    const std::lock_guard lock(mutex_);
+    owners_.erase(owners_.find(by));
+  }
+
+ private:
+  std::mutex mutex_;
+  std::multiset<media::Owner> owners_;
+};
+
+void play(std::string_view file, float volume, media::Owner by) {
+  auto sound = decode_soundboard_sound(file, by);
   if (!sound)
     return log::warn(TARGET, "soundboard: can't decode the sound ({} bytes, starts \"{}\"): {}", file.size(),
                      text::printable_start(file, 12), sound.error().text);
   const auto output = open_chosen_speaker(sound->form, "Soundboard");
   if (!output) return;
-  for (float& sample : sound->samples) sample = std::clamp(sample * volume, -1.f, 1.f);
+  apply_volume(sound->samples, volume);
   if (output->write(sound->samples)) std::this_thread::sleep_for(output->delay());
 }
 
 }
 
-Result<DecodedSound> decode_soundboard_sound(std::string_view file) {
-  Result<DecodedSound> sound = decoding::shared_helper()->sound(file);
+Result<DecodedSound> decode_soundboard_sound(std::string_view file, media::Owner by) {
+  Result<DecodedSound> sound = decoding::shared_helper()->sound(file, by);
   if (!sound)
     if (auto opus = decode_ogg_opus(file)) sound = std::move(*opus);
   if (sound) sound->samples.resize(std::min(sound->samples.size(), most_samples(sound->form)));
   return sound;
 }
 
-void play_soundboard_sound(std::shared_ptr<const std::string> file, float volume) {
-  std::thread([file = std::move(file), volume = std::clamp(volume, 0.f, 2.f)] {
+void play_soundboard_sound(std::shared_ptr<const std::string> file, float volume, media::Owner by) {
+  static auto& heard = *new Heard;  // the threads may outlast main
+  if (!heard.begin(by)) return;
+  std::thread([file = std::move(file), volume = std::clamp(volume, 0.f, 2.f), by] {
     pthread_setname_np(pthread_self(), "talverno-sound");
-    play(*file, volume);
+    play(*file, volume, by);
+    heard.end(by);
   }).detach();
 }
 

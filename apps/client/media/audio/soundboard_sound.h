@@ -5,6 +5,7 @@
 #include <string_view>
 #include <vector>
 
+#include "media/fairness/owner.h"
 #include "media_files/sound_reader.h"
 
 namespace audio {
@@ -14,11 +15,12 @@ struct DecodedSound {
   media_files::SoundForm form;
   std::vector<float> samples;
 };
-Result<DecodedSound> decode_soundboard_sound(std::string_view file);
+Result<DecodedSound> decode_soundboard_sound(std::string_view file, media::Owner by = media::Owner::Me);
 Result<DecodedSound> decode_sound(std::string_view file);  // the part of it that a decoder process does
 size_t most_samples(const media_files::SoundForm&);
 
-// Plays the sound to its end, on a thread of its own. The volume is 0 to 2. A failure is logged.
-void play_soundboard_sound(std::shared_ptr<const std::string> file, float volume);
+// Plays the sound to its end, on a thread of its own. The volume is 0 to 2. A failure is logged. One person's sounds
+// may overlap a few times; more of them aren't heard.
+void play_soundboard_sound(std::shared_ptr<const std::string> file, float volume, media::Owner by);
 
 }

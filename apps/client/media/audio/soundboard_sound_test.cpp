@@ -6,6 +6,7 @@
 
 #include "base/files.h"
 #include "media/audio/soundboard_sound.h"
+#include "media/audio/speaker.h"
 
 TEST_CASE("a soundboard sound is read from each kind of file, and one that is too long is cut") {
   struct Case {
@@ -25,4 +26,12 @@ TEST_CASE("a soundboard sound is read from each kind of file, and one that is to
   }
   files::remove_tree(file);
   CHECK_FALSE(audio::decode_soundboard_sound("OggS, and then no sound"));
+}
+
+TEST_CASE("a sound far beyond full scale is no louder at the volume that somebody has chosen for it") {
+  std::vector<float> samples{100, -100, 0.5f, NAN};
+  audio::apply_volume(samples, 0.25f);
+  CHECK(samples == std::vector<float>{0.25f, -0.25f, 0.125f, 0});
+  audio::apply_volume(samples = {100, 0.25f}, 2);
+  CHECK(samples == std::vector<float>{1, 0.5f});
 }

@@ -1,6 +1,8 @@
 #include "media/audio/speaker.h"
 
+#include <algorithm>
 #include <atomic>
+#include <cmath>
 
 #include "base/log.h"
 #include "voice/call/controls.h"
@@ -16,6 +18,13 @@ std::unique_ptr<sound_output::Output> open_chosen_speaker(const media_files::Sou
   if (!output) return nullptr;
   is_missing = false;
   return std::move(*output);
+}
+
+void apply_volume(std::vector<float>& samples, float volume) {
+  for (float& sample : samples) {
+    const float heard = std::isfinite(sample) ? std::clamp(sample, -1.f, 1.f) : 0.f;
+    sample = std::clamp(heard * volume, -1.f, 1.f);
+  }
 }
 
 }

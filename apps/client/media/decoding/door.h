@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 #include <optional>
 
@@ -13,7 +14,7 @@ enum class Module : uint8_t { None, Media, Lottie };
 
 struct Wish {
   Module module{};
-  bool is_for_big = false;  // pictures that need much memory; there is one such decoder at a time
+  size_t memory = 0;  // that it may take, of the budget
   Wire::End end;
 };
 

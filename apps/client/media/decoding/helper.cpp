@@ -1,6 +1,7 @@
 #include "media/decoding/helper.h"
 
 #include <algorithm>
+#include <future>
 #include <thread>
 #include <utility>
 
@@ -10,6 +11,7 @@
 #include <unistd.h>
 
 #include "imaging/decode.h"
+#include "media/decoding/budget.h"
 #include "media/net_images/decode_limits.h"
 #include "media/video/animation_decode.h"
 #include "platform/helper_process.h"
@@ -18,6 +20,8 @@ namespace decoding {
 namespace {
 
 using namespace std::chrono_literals;
+
+constexpr const char* CLOSING = "the program is closing";
 
 Module module_for(Kind kind, std::string_view file) {
   const imaging::Format format = imaging::format_of(file);
@@ -50,11 +54,11 @@ class Helper::Program {
     return poll(&socket, 1, 0) == 0;  // it never says anything
   }
 
-  Result<std::unique_ptr<Wire>> make_decoder(Module module, bool is_for_big) const {
+  Result<std::unique_ptr<Wire>> make_decoder(Module module, size_t memory) const {
     int other_socket = -1;
     const auto end = Wire::make(other_socket);
     if (!end) return std::unexpected(end.error());
-    hand_over(process_.socket, {module, is_for_big, {other_socket, end->memory}});
+    hand_over(process_.socket, {module, memory, {other_socket, end->memory}});
     close(other_socket);
     return std::make_unique<Wire>(*end);
   }
@@ -76,82 +80,163 @@ void Helper::start() {
 
 // Called with the lock held.
 Result<std::shared_ptr<Helper::Program>> Helper::running_program() {
-  if (is_stopped_) return std::unexpected(base::Error{"the program is closing"});
+  if (is_stopped_) return std::unexpected(base::Error{CLOSING});
   if (program_ && program_->is_alive()) return program_;
   const auto started = platform::start_helper("talverno-decoder", platform::HelperKind::Detached);
   if (!started) return std::unexpected(started.error());
   return program_ = std::make_shared<Program>(*started);
 }
 
-Result<Helper::Decoder> Helper::take_decoder(Module module, bool is_for_big) {
+Result<Helper::Decoder> Helper::take_decoder(Module module, size_t memory) {
   const std::lock_guard lock(mutex_);
   std::erase_if(idle_, [](const Decoder& decoder) { return decoder.wire->is_closed(); });
   const auto found = std::ranges::find(idle_, module, &Decoder::module);
-  if (found != idle_.end() && !is_for_big) {
+  if (found != idle_.end() && memory == FIRST_MEMORY) {
     Decoder decoder = std::move(*found);
     idle_.erase(found);
     return decoder;
   }
   const auto program = running_program();
   if (!program) return std::unexpected(program.error());
-  auto wire = (*program)->make_decoder(module, is_for_big);
+  auto wire = (*program)->make_decoder(module, memory);
   if (!wire) return std::unexpected(wire.error());
-  return Decoder{*program, module, std::move(*wire), {}};
+  return Decoder{*program, module, memory, std::move(*wire), {}};
 }
 
+// One with more memory than usual is made for its file alone.
 void Helper::give_back(Decoder decoder) {
   const std::lock_guard lock(mutex_);
   decoder.used = Clock::now();
-  if (!is_stopped_) idle_.push_back(std::move(decoder));
+  if (!is_stopped_ && decoder.memory == FIRST_MEMORY) idle_.push_back(std::move(decoder));
 }
 
-template <class Take>
-auto Helper::ask(const Order& order, std::string_view key, std::string_view file, Take take)
-    -> std::invoke_result_t<Take, Wire&> {
-  std::unique_lock is_big(big_pictures_, std::defer_lock);
+template <class T> struct Helper::Job {
+  Order order;
+  std::string key{};
+  std::function<Result<T>(Wire&)> read;
+  Take<T> take{};
+};
+
+template <class T> void Helper::add(File file, Job<T> job) {
+  Workers::Job work{.owner = file.owner, .memory = FIRST_MEMORY, .weight = file.bytes.size()};
+  work.ended = std::exchange(file.ended, {});
+  work.run = [this, file = std::move(file), job = std::move(job)](size_t memory) {
+    return file.is_wanted && !file.is_wanted() ? 0 : run(file, job, memory);
+  };
+  workers_.add(std::move(work));
+}
+
+// Answers how much memory the file needs, if that is more.
+template <class T> size_t Helper::run(const File& file, const Job<T>& job, size_t memory) {
+  const Module module = module_for(job.order.kind, file.bytes);
   for (int tries = 0; tries < 3; ++tries) {
-    auto decoder = take_decoder(module_for(order.kind, file), is_big.owns_lock());
-    if (!decoder) return std::unexpected(decoder.error());
+    auto decoder = take_decoder(module, memory);
+    if (!decoder) {
+      job.take(std::unexpected(decoder.error()));
+      return 0;
+    }
     Wire& wire = *decoder->wire;
-    put_job(wire, order, key, file);
+    put_job(wire, job.order, job.key, file.bytes);
     wire.pass_turn();
     wire.wait_for_turn();
     const auto outcome = wire.take<Outcome>();
-    if (outcome == Outcome::TooBig && !is_big) {
-      give_back(std::move(*decoder));
-      is_big.lock();
-      continue;
+    if (outcome == Outcome::TooBig) {
+      const auto needed = wire.take<uint64_t>();
+      if (needed > memory && needed <= MOST_MEMORY) {
+        give_back(std::move(*decoder));
+        return needed;
+      }
+      wire.give_up();
     }
-    auto answer = take(wire);
+    auto answer = job.read(wire);
     if (!wire.is_broken()) {
-      if (outcome == Outcome::Done && !is_big) give_back(std::move(*decoder));
-      return answer;
+      if (outcome == Outcome::Done) give_back(std::move(*decoder));
+      job.take(std::move(answer));
+      return 0;
     }
     if (decoder->program->is_alive()) break;  // a file that ends its decoder isn't tried again
   }
-  return std::unexpected(base::Error{"the file takes too much memory or time"});
+  job.take(std::unexpected(base::Error{"the file takes too much memory or time"}));
+  return 0;
+}
+
+template <class T> Result<T> Helper::wait_for(File file, Job<T> job) {
+  // Also answers when the job is thrown away.
+  struct Awaited {
+    std::promise<Result<T>> answer;
+    bool is_there = false;
+    ~Awaited() {
+      if (!is_there) answer.set_value(std::unexpected(base::Error{CLOSING}));
+    }
+  };
+  auto awaited = std::make_shared<Awaited>();
+  auto answer = awaited->answer.get_future();
+  job.take = [awaited = std::move(awaited)](Result<T> taken) {
+    awaited->is_there = true;
+    awaited->answer.set_value(std::move(taken));
+  };
+  add(std::move(file), std::move(job));
+  return answer.get();
+}
+
+namespace {
+
+Order image_order(size_t most_pixels, bool with_colour) {
+  return {.kind = Kind::Image, .with_colour = with_colour, .most_pixels = most_pixels};
+}
+
+auto image_reader(size_t most_pixels) {
+  return [most_pixels](Wire& wire) { return take_image(wire, most_pixels); };
+}
+
+}
+
+void Helper::image(File file, size_t most_pixels, bool with_colour, Take<Image> take) {
+  add<Image>(
+      std::move(file),
+      {.order = image_order(most_pixels, with_colour), .read = image_reader(most_pixels), .take = std::move(take)});
+}
+
+void Helper::poster(File file, Take<Image> take) {
+  add<Image>(
+      std::move(file),
+      {.order = {.kind = Kind::Poster}, .read = image_reader(net_images::FEWEST_KEPT_PIXELS), .take = std::move(take)});
+}
+
+void Helper::animation(File file, std::string key, Take<Animation> take) {
+  add<Animation>(
+      std::move(file),
+      {.order = {.kind = Kind::Animation}, .key = std::move(key), .read = take_animation, .take = std::move(take)});
 }
 
 Result<Image> Helper::image(std::string_view file, size_t most_pixels, bool with_colour) {
-  return ask({.kind = Kind::Image, .with_colour = with_colour, .most_pixels = most_pixels}, {}, file,
-             [&](Wire& wire) { return take_image(wire, most_pixels); });
+  return wait_for<Image>({file}, {.order = image_order(most_pixels, with_colour), .read = image_reader(most_pixels)});
 }
 
 Result<Image> Helper::poster(std::string_view file) {
-  return ask({.kind = Kind::Poster}, {}, file,
-             [](Wire& wire) { return take_image(wire, net_images::FEWEST_KEPT_PIXELS); });
+  return wait_for<Image>({file},
+                         {.order = {.kind = Kind::Poster}, .read = image_reader(net_images::FEWEST_KEPT_PIXELS)});
 }
 
 Result<Animation> Helper::animation(std::string_view key, std::string_view file) {
-  return ask({.kind = Kind::Animation}, key, file, take_animation);
+  return wait_for<Animation>({file},
+                             {.order = {.kind = Kind::Animation}, .key = std::string(key), .read = take_animation});
 }
 
 Result<Picture> Helper::picture(std::string_view file) {
-  return ask({.kind = Kind::Picture}, {}, file, take_picture);
+  return wait_for<Picture>({file}, {.order = {.kind = Kind::Picture}, .read = take_picture});
 }
 
-Result<Sound> Helper::sound(std::string_view file) {
-  return ask({.kind = Kind::Sound}, {}, file, take_sound);
+Result<Sound> Helper::sound(std::string_view file, media::Owner owner) {
+  return wait_for<Sound>({.bytes = file, .owner = owner}, {.order = {.kind = Kind::Sound}, .read = take_sound});
+}
+
+bool Helper::has_room_for(const File& file) const {
+  return workers_.has_room_for(file.owner, file.bytes.size());
+}
+
+void Helper::when_idle(std::function<void()> work) {
+  workers_.when_idle(std::move(work));
 }
 
 void Helper::rest() {
@@ -166,11 +251,14 @@ void Helper::rest() {
 }
 
 void Helper::stop() {
-  const std::lock_guard lock(mutex_);
-  is_stopped_ = true;
-  idle_.clear();
-  if (program_) program_->end();
-  program_.reset();
+  {
+    const std::lock_guard lock(mutex_);
+    is_stopped_ = true;
+    idle_.clear();
+    if (program_) program_->end();
+    program_.reset();
+  }
+  workers_.stop();
 }
 
 std::shared_ptr<Helper> shared_helper() {

@@ -30,7 +30,7 @@ struct Order {
 enum class Outcome : uint8_t {
   Done,
   DoneAndGone,  // another decoder does the next job
-  TooBig,       // no answer: this is for a decoder with more memory
+  TooBig,       // no answer but the memory that a decoder needs for this
 };
 
 struct Job {

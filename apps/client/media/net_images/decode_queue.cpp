@@ -36,13 +36,6 @@ toolkit::ImageLoad to_load(std::string_view address, const Result<DecodedImage>&
   return toolkit::LoadFailed{image.error().text};
 }
 
-toolkit::ImageLoad decode(decoding::Helper& helper, std::string_view address, std::string_view file,
-                          size_t most_pixels) {
-  const auto image = helper.image(file, most_pixels, address.contains("/avatars/"));
-  if (image && image->colour) media::remember_avatar_colour(address, *image->colour);
-  return to_load(address, image);
-}
-
 }
 
 std::optional<toolkit::ImageLoad> DecodedImages::find(std::string_view address, Clock::time_point now) {
@@ -58,10 +51,13 @@ void DecodedImages::expect(std::string_view address) {
   entries_.insert_or_assign(std::string(address), Entry{toolkit::Pending{}, Clock::now()});
 }
 
-bool DecodedImages::is_wanted(std::string_view address, Clock::time_point now) const {
+bool DecodedImages::keep_if_wanted(std::string_view address, Clock::time_point now) {
   const std::lock_guard lock(mutex_);
   const auto found = entries_.find(std::string(address));
-  return found != entries_.end() && now - found->second.used < 1s;
+  if (found == entries_.end()) return false;
+  if (now - found->second.used < 1s) return true;
+  entries_.erase(found);
+  return false;
 }
 
 void DecodedImages::answer(std::string_view address, toolkit::ImageLoad what, Clock::time_point now) {
@@ -107,9 +103,8 @@ size_t DecodedImages::byte_size() const {
   return sum;
 }
 
-FastImages::FastImages(std::shared_ptr<DecodedImages> decoded, std::shared_ptr<decoding::Helper> helper,
-                       std::function<void()> when_idle)
-    : decoded_(std::move(decoded)), helper_(std::move(helper)), workers_("talverno-decode-", 2, std::move(when_idle)) {}
+FastImages::FastImages(std::shared_ptr<DecodedImages> decoded, std::shared_ptr<decoding::Helper> helper)
+    : decoded_(std::move(decoded)), helper_(std::move(helper)) {}
 
 toolkit::ImageLoad FastImages::load(toolkit::Context& ctx, std::string_view address, toolkit::SizeHint hint) {
   const bool own = address.starts_with("bytes://");
@@ -130,7 +125,8 @@ toolkit::ImageLoad FastImages::load(toolkit::Context& ctx, std::string_view addr
   if (!file) return toolkit::NotSupported{};
 
   const bool at_once = own && !is_picked_file(address) && is_quickly_decoded(*file->data);
-  if (!at_once && !workers_.has_room_for(file->data->size())) return toolkit::Pending{};
+  decoding::File job{.bytes = *file->data, .kept = file->data, .owner = media::owner_of(address)};
+  if (!at_once && !helper_->has_room_for(job)) return toolkit::Pending{};
   toolkit::ImageLoad image = at_once ? to_load(address, decode_image(*file->data, most_pixels)) : toolkit::Pending{};
   if (std::holds_alternative<DecodedImages::Picture>(image)) return image;
   decoded_->expect(key);
@@ -138,15 +134,13 @@ toolkit::ImageLoad FastImages::load(toolkit::Context& ctx, std::string_view addr
     decoded_->answer(key, image);  // a failure is told once
     return image;
   }
-  workers_.add(
-      [key, most_pixels, address = std::string(address), file = *file, decoded = decoded_, helper = helper_] {
-        // What was scrolled past doesn't keep the rest waiting. If it is still in sight, the next frame asks again.
-        if (decoded->is_wanted(key))
-          decoded->answer(key, decode(*helper, address, *file.data, most_pixels));
-        else
-          decoded->forget(key);
-      },
-      file->data->size(), [ctx] { ctx.request_redraw(); });
+  job.is_wanted = [key, decoded = decoded_] { return decoded->keep_if_wanted(key); };
+  job.ended = [ctx] { ctx.request_redraw(); };
+  helper_->image(std::move(job), most_pixels, address.contains("/avatars/"),
+                 [key, address = std::string(address), decoded = decoded_](const Result<DecodedImage>& image) {
+                   if (image && image->colour) media::remember_avatar_colour(address, *image->colour);
+                   decoded->answer(key, to_load(address, image));
+                 });
   return toolkit::Pending{};
 }
 

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <chrono>
-#include <functional>
 #include <memory>
 #include <mutex>
 #include <string>
@@ -9,7 +8,6 @@
 #include <unordered_map>
 #include <variant>
 
-#include "media/net_images/workers.h"
 #include "toolkit/images.h"
 
 namespace decoding {
@@ -26,7 +24,9 @@ class DecodedImages {
 
   std::optional<toolkit::ImageLoad> find(std::string_view address, Clock::time_point now = Clock::now());
   void expect(std::string_view address);
-  bool is_wanted(std::string_view address, Clock::time_point now = Clock::now()) const;  // asked for just now
+  // False: nobody has asked for it just now. What was scrolled past doesn't keep the rest waiting; if it is still in
+  // sight, the next frame asks again.
+  bool keep_if_wanted(std::string_view address, Clock::time_point now = Clock::now());
   void answer(std::string_view address, toolkit::ImageLoad, Clock::time_point now = Clock::now());  // if still expected
   void forget(std::string_view address);
   void forget_all();
@@ -47,7 +47,7 @@ class DecodedImages {
 // Decodes PNG, JPEG and the like away from the interface thread, small files first.
 class FastImages : public toolkit::ImageLoader {
  public:
-  FastImages(std::shared_ptr<DecodedImages>, std::shared_ptr<decoding::Helper>, std::function<void()> when_idle);
+  FastImages(std::shared_ptr<DecodedImages>, std::shared_ptr<decoding::Helper>);
 
   toolkit::ImageLoad load(toolkit::Context&, std::string_view address, toolkit::SizeHint) override;
   std::string_view id() const override { return "talverno::net_images::FastImages"; }
@@ -55,12 +55,9 @@ class FastImages : public toolkit::ImageLoader {
   void forget_all() override { decoded_->forget_all(); }
   size_t byte_size() const override { return decoded_->byte_size(); }
 
-  void stop() { workers_.stop(); }
-
  private:
   std::shared_ptr<DecodedImages> decoded_;
   std::shared_ptr<decoding::Helper> helper_;
-  Workers workers_;
 };
 
 }

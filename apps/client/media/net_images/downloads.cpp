@@ -1,13 +1,13 @@
 #include "media/net_images/downloads.h"
 
 #include <chrono>
-#include <deque>
 #include <thread>
 #include <utility>
 
 #include <fmt/format.h>
 #include <pthread.h>
 
+#include "media/fairness/fair_queue.h"
 #include "net/http_client.h"
 #include "net/runtime.h"
 #include "platform/product.h"
@@ -20,15 +20,11 @@ using Work = std::function<void()>;
 // Nearly all files are small. One that turns out not to be begins again where it is alone, which bounds the memory of
 // all downloads together.
 struct Lane {
-  size_t at_once, most_bytes;
-  std::deque<Work> waiting{};
-  size_t running = 0;
+  media::FairQueue<Work> queue;
+  size_t most_bytes;
 
   void start_waiting() {
-    for (; !waiting.empty() && running < at_once; waiting.pop_front()) {
-      ++running;
-      waiting.front()();
-    }
+    while (const auto turn = queue.next()) turn->job();
   }
 };
 
@@ -52,10 +48,10 @@ struct Downloads::State {
   std::thread thread;
 
   // The thread's own:
-  Lane small_files{12, 6 << 20}, large_files{1, 64 << 20};
+  Lane small_files{{12, 6}, 6 << 20}, large_files{{2, 1}, 64 << 20};
 
-  void enter(Lane& lane, std::string address, std::function<void(Download)> done) {
-    lane.waiting.push_back([=, this, &lane] { net::spawn(load(this, &lane, address, done)); });
+  void enter(Lane& lane, std::string address, media::Owner owner, std::function<void(Download)> done) {
+    lane.queue.add({.owner = owner, .job = [=, this, &lane] { net::spawn(load(this, &lane, address, owner, done)); }});
     lane.start_waiting();
   }
 
@@ -63,15 +59,16 @@ struct Downloads::State {
     while (const Work work = co_await state->posted.pop()) work();
   }
 
-  static net::Task<> load(State* state, Lane* lane, std::string address, std::function<void(Download)> done) {
+  static net::Task<> load(State* state, Lane* lane, std::string address, media::Owner owner,
+                          std::function<void(Download)> done) {
     using namespace std::chrono_literals;
-    net::HttpRequest request{.url = address, .time_limit = 30s, .most_bytes = lane->most_bytes};
+    net::HttpRequest request{.url = address, .time_limit = 30s, .longest_silence = 10s, .most_bytes = lane->most_bytes};
     Download download = to_download(co_await state->client.send(std::move(request)));
     if (download.too_big && lane == &state->small_files)
-      state->enter(state->large_files, std::move(address), std::move(done));
+      state->enter(state->large_files, std::move(address), owner, std::move(done));
     else
       done(std::move(download));
-    --lane->running;
+    lane->queue.end(owner, 1);
     lane->start_waiting();
   }
 };
@@ -90,9 +87,9 @@ void Downloads::post(Work work) {
   state_->posted.push(std::move(work));
 }
 
-void Downloads::get(std::string address, std::function<void(Download)> done) {
-  post([state = state_.get(), address = std::move(address), done = std::move(done)] {
-    state->enter(state->small_files, address, done);
+void Downloads::get(std::string address, media::Owner owner, std::function<void(Download)> done) {
+  post([state = state_.get(), address = std::move(address), owner, done = std::move(done)] {
+    state->enter(state->small_files, address, owner, done);
   });
 }
 

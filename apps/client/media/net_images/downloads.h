@@ -5,6 +5,8 @@
 #include <memory>
 #include <string>
 
+#include "media/fairness/owner.h"
+
 // Files from the network, by one thread of its own.
 namespace net_images {
 
@@ -22,7 +24,8 @@ class Downloads {
 
   // `work` and `done` are called on the thread of the downloads.
   void post(std::function<void()> work);
-  void get(std::string address, std::function<void(Download)> done);  // twelve at once, the others wait their turn
+  // Twelve at once; the others wait for their turn, but nobody for a host that somebody else has chosen.
+  void get(std::string address, media::Owner, std::function<void(Download)> done);
 
  private:
   struct State;

@@ -47,14 +47,14 @@ Fetcher::Fetcher(std::shared_ptr<BytesCache> cache, const std::filesystem::path&
   }).detach();
 }
 
-void Fetcher::fetch(std::string address, std::function<void()> redraw) {
-  downloads_.post([this, address = std::move(address), redraw = std::move(redraw)] {
+void Fetcher::fetch(std::string address, media::Owner owner, std::function<void()> redraw) {
+  downloads_.post([this, address = std::move(address), owner, redraw = std::move(redraw)] {
     if (auto bytes = disk_.read(address)) {
       cache_->answer(address, toolkit::Bytes{std::make_shared<const std::string>(std::move(*bytes)), ""});
       return redraw();
     }
     const std::string from = discord::server::media_url(address);
-    downloads_.get(from, [this, address, redraw, started = steady_clock::now()](Download download) {
+    downloads_.get(from, owner, [this, address, redraw, started = steady_clock::now()](Download download) {
       take(address, started, std::move(download));
       redraw();
     });

@@ -16,7 +16,7 @@ class Fetcher {
  public:
   Fetcher(std::shared_ptr<BytesCache>, const std::filesystem::path& caches);
 
-  void fetch(std::string address, std::function<void()> redraw);  // called once there is an answer
+  void fetch(std::string address, media::Owner, std::function<void()> redraw);  // called once there is an answer
 
  private:
   void take(const std::string& address, std::chrono::steady_clock::time_point started, Download);

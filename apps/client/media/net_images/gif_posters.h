@@ -20,12 +20,9 @@ class GifPosters : public toolkit::ImageLoader {
   void forget_all() override { decoded_->forget_all(); }
   size_t byte_size() const override { return 0; }  // FastImages counts them
 
-  void stop() { workers_.stop(); }
-
  private:
   std::shared_ptr<DecodedImages> decoded_;
   std::shared_ptr<decoding::Helper> helper_;
-  Workers workers_;
 };
 
 }

@@ -31,10 +31,14 @@ Loaders::Loaders(toolkit::Context ctx, NetImages::Settings settings) : parts_(st
   const auto decoder = std::make_shared<decoding::Helper>();
   decoding::offer(decoder);
   const auto decoded = std::make_shared<DecodedImages>();
-  const auto pictures = std::make_shared<FastImages>(decoded, decoder, [decoded] { decoded->sweep(); });
+  const auto pictures = std::make_shared<FastImages>(decoded, decoder);
   const auto posters = std::make_shared<GifPosters>(decoded, decoder);
   const auto animations =
       std::make_shared<video::VideoLoader>(decoder, [files](std::string_view source) { files->drop(source); });
+  decoder->when_idle([decoded, animations = std::weak_ptr(animations)] {
+    decoded->sweep();
+    if (const auto moving = animations.lock()) moving->sweep();
+  });
   const auto textures = std::make_shared<LruTextures>(LruTextures::Hooks{
       .sweep =
           [files, decoded, animations, decoder] {
@@ -64,9 +68,6 @@ Loaders::~Loaders() {
   video::answer_with({});
   parts_->animations->show_frames_with({});
   parts_->decoder->stop();  // nobody waits for a picture any more
-  parts_->animations->stop();
-  parts_->posters->stop();
-  parts_->pictures->stop();
   parts_->files->stop();
 }
 

@@ -29,7 +29,7 @@ toolkit::BytesLoad NetImages::load(toolkit::Context& ctx, std::string_view addre
   if (settings_.offline) return toolkit::NotSupported{};  // what the demo serves by itself is found further on
   if (auto answer = cache_->ask(key)) return std::move(*answer);
   if (!fetcher_) fetcher_ = std::make_unique<Fetcher>(cache_, settings_.caches);
-  fetcher_->fetch(key, [ctx] { ctx.request_redraw(); });
+  fetcher_->fetch(key, media::owner_of(key), [ctx] { ctx.request_redraw(); });
   return toolkit::Pending{};
 }
 

@@ -21,7 +21,6 @@
 #include "media/net_images/disk_cache.h"
 #include "media/net_images/loaders.h"
 #include "media/net_images/net_images.h"
-#include "media/net_images/workers.h"
 #include "toolkit/testing.h"
 
 using namespace net_images;
@@ -227,24 +226,6 @@ TEST_CASE("large files all arrive, though few of them are in memory at once") {
     CHECK(failure(load) == "");
     CHECK_FALSE(std::holds_alternative<toolkit::Pending>(load));
   }
-}
-
-TEST_CASE("decoders hold only so many bytes, and tell when there is room again") {
-  std::promise<void> started, may_end;
-  std::promise<bool> has_room;
-  Workers busy("busy", 2);
-  CHECK(busy.has_room_for(60 << 20));  // or it would never be shown
-  busy.add(
-      [&] {
-        started.set_value();
-        may_end.get_future().wait();
-      },
-      60 << 20, [&] { has_room.set_value(busy.has_room_for(60 << 20)); });
-  started.get_future().wait();
-  CHECK_FALSE(busy.has_room_for(1 << 20));
-  CHECK(busy.has_room_for(20 << 10));  // an avatar
-  may_end.set_value();
-  CHECK(has_room.get_future().get());
 }
 
 TEST_CASE("the cache of files keeps what was used last, within its budget") {

@@ -77,6 +77,10 @@ uint64_t whole_milliseconds(double time) {
   return uint64_t(std::max(time * 1000, 0.));
 }
 
+decoding::File job_of(std::string_view key, const toolkit::Bytes& file) {
+  return {.bytes = *file.data, .kept = file.data, .owner = media::owner_of(key)};
+}
+
 }
 
 struct VideoLoader::State {
@@ -219,9 +223,7 @@ struct VideoLoader::State {
 
 VideoLoader::VideoLoader(std::shared_ptr<decoding::Helper> helper,
                          std::function<void(std::string_view source)> drop_bytes)
-    : state_(std::make_shared<State>()),
-      helper_(std::move(helper)),
-      workers_("talverno-anim-", 2, [state = state_] { state->sweep(); }) {
+    : state_(std::make_shared<State>()), helper_(std::move(helper)) {
   state_->drop_bytes = std::move(drop_bytes);
 }
 
@@ -277,40 +279,42 @@ toolkit::ImageLoad VideoLoader::load(toolkit::Context& ctx, std::string_view add
   const toolkit::BytesLoad load = ctx.load_bytes(bytes_uri(key));
   if (std::holds_alternative<toolkit::NotSupported>(load)) return toolkit::NotSupported{};
   if (const auto* failed = std::get_if<toolkit::LoadFailed>(&load)) return *failed;
-  if (const auto* file = std::get_if<toolkit::Bytes>(&load); file && workers_.has_room_for(file->data->size())) {
-    {
-      const std::lock_guard lock(state_->mutex);
-      state_->entries[key] = {.state = Entry::Loading};
-    }
-    log::debug(TARGET, "anim: decoding {}", shortened(key));
-    decode(ctx, key, *file);
+  const auto* file = std::get_if<toolkit::Bytes>(&load);
+  if (!file) return toolkit::Pending{};
+  decoding::File job = job_of(key, *file);
+  if (!helper_->has_room_for(job)) return toolkit::Pending{};
+  {
+    const std::lock_guard lock(state_->mutex);
+    state_->entries[key] = {.state = Entry::Loading};
   }
+  log::debug(TARGET, "anim: decoding {}", shortened(key));
+  decode(ctx, key, std::move(job));
   return toolkit::Pending{};
 }
 
 void VideoLoader::reload(toolkit::Context& ctx, const std::string& key) {
   const toolkit::BytesLoad load = ctx.load_bytes(bytes_uri(key));
   const auto* file = std::get_if<toolkit::Bytes>(&load);
-  if (!file || !workers_.has_room_for(file->data->size())) return;
+  if (!file) return;
+  decoding::File job = job_of(key, *file);
+  if (!helper_->has_room_for(job)) return;
   {
     const std::lock_guard lock(state_->mutex);
     const auto found = state_->entries.find(key);
     if (found == state_->entries.end() || found->second.state != Entry::Demoted) return;
     found->second.reloading = true;
   }
-  decode(ctx, key, *file);
+  decode(ctx, key, std::move(job));
 }
 
-void VideoLoader::decode(toolkit::Context& ctx, const std::string& key, toolkit::Bytes file) {
-  const size_t weight = file.data->size();
-  workers_.add(
-      [key, file = std::move(file), state = state_, helper = helper_] {
-        if (state->give_up_if_unwanted(key)) return;
-        state->finish(key, helper->animation(key, *file.data));
-        state->sweep();
-        state->drop_bytes(bytes_uri(key));
-      },
-      weight, [ctx] { ctx.request_redraw(); });
+void VideoLoader::decode(toolkit::Context& ctx, const std::string& key, decoding::File file) {
+  file.is_wanted = [key, state = state_] { return !state->give_up_if_unwanted(key); };
+  file.ended = [ctx] { ctx.request_redraw(); };
+  helper_->animation(std::move(file), key, [key, state = state_](Result<std::shared_ptr<Animation>> animation) {
+    state->finish(key, std::move(animation));
+    state->sweep();
+    state->drop_bytes(bytes_uri(key));
+  });
 }
 
 bool VideoLoader::is_started(std::string_view address) const {
@@ -346,10 +350,6 @@ size_t VideoLoader::byte_size() const {
 
 void VideoLoader::sweep() {
   state_->sweep();
-}
-
-void VideoLoader::stop() {
-  workers_.stop();
 }
 
 namespace {

@@ -7,11 +7,11 @@
 #include <string>
 #include <string_view>
 
-#include "media/net_images/workers.h"
 #include "toolkit/images.h"
 
 namespace decoding {
 class Helper;
+struct File;
 }
 
 // Moving pictures: GIF, APNG, WebP. A screen asks which frame to show now and hands that address to a picture widget.
@@ -52,16 +52,14 @@ class VideoLoader : public toolkit::ImageLoader {
   size_t byte_size() const override;
 
   void sweep();  // cuts animations that nobody watches down to their first frame
-  void stop();
 
  private:
   struct State;
-  void decode(toolkit::Context&, const std::string& key, toolkit::Bytes);
+  void decode(toolkit::Context&, const std::string& key, decoding::File);
   void reload(toolkit::Context&, const std::string& key);
 
   std::shared_ptr<State> state_;
   std::shared_ptr<decoding::Helper> helper_;
-  net_images::Workers workers_;
 };
 
 void answer_with(std::shared_ptr<VideoLoader>);  // the questions at the top; null: nobody answers any more

@@ -97,7 +97,8 @@ void effect_sent(App& app, json::Reader& reader) {
   if (!sound || !channel || !voice_call::is_in(app, *channel) || is_deafened(app)) return;
   const auto user = id_from(effect["user_id"]);
   if (user && (is_locally_muted(app.state<prefs::VoicePrefs>(), *user) || is_own_echo(app, *user, *sound))) return;
-  play_sound(app, *sound, float(discord::model::taken<double>(effect["sound_volume"]).value_or(1)));
+  play_sound(app, *sound, float(discord::model::taken<double>(effect["sound_volume"]).value_or(1)),
+             media::owner_of(user.value_or(*channel)));
 }
 
 }

@@ -27,7 +27,7 @@ struct Listener : testing::SignedIn {
 
   Listener(testing::Server& server, std::string_view name) : SignedIn(server, name) {
     testing::seat(server, *this, LOUNGE);
-    app.state<Loudspeaker>().play = [this](SoundFile file, float volume) {
+    app.state<Loudspeaker>().play = [this](SoundFile file, float volume, media::Owner) {
       heard.push_back(volume);
       last_file = file;
     };

@@ -17,35 +17,39 @@ constexpr size_t MOST_KEPT = 64;  // of at most half a megabyte each
 
 // Both by address.
 struct Downloads {
+  struct Wish {
+    float volume = 0;
+    media::Owner by{};
+  };
   std::map<std::string, SoundFile> files;
-  std::map<std::string, float> pending_volumes;
+  std::map<std::string, Wish> pending;
 };
 
 }
 
-void play_sound(App& app, discord::model::Snowflake sound, float volume) {
+void play_sound(App& app, discord::model::Snowflake sound, float volume, media::Owner by) {
   auto& downloads = app.state<Downloads>();
   const std::string address = discord::server::media_url(sound_address(sound));
   if (const auto file = downloads.files.find(address); file != downloads.files.end())
-    return play_file(app, file->second, volume);
-  downloads.pending_volumes[address] = volume;
+    return play_file(app, file->second, volume, by);
+  downloads.pending[address] = {volume, by};
   send_command(app.link(), commands::FetchSound{address});
 }
 
-void play_file(App& app, SoundFile file, float volume) {
+void play_file(App& app, SoundFile file, float volume, media::Owner by) {
   const auto& voice = app.state<prefs::VoicePrefs>();
   const float scale = voice.soundboard_volume / 100 * voice.output_volume / 100;
-  app.state<Loudspeaker>().play(std::move(file), std::clamp(volume, 0.f, 1.f) * scale);
+  app.state<Loudspeaker>().play(std::move(file), std::clamp(volume, 0.f, 1.f) * scale, by);
 }
 
 void sound_fetched(App& app, const events::SoundFetched& event) {
   auto& downloads = app.state<Downloads>();
-  const auto pending = downloads.pending_volumes.extract(event.address);
+  const auto pending = downloads.pending.extract(event.address);
   if (!pending) return;
   if (!event.bytes) return log::warn("talverno::ui::soundboard", "soundboard: couldn't download {}", event.address);
   if (downloads.files.size() >= MOST_KEPT) downloads.files.clear();
   downloads.files[event.address] = *event.bytes;
-  play_file(app, *event.bytes, pending.mapped());
+  play_file(app, *event.bytes, pending.mapped().volume, pending.mapped().by);
 }
 
 }

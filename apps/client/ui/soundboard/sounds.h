@@ -15,14 +15,15 @@ namespace ui::soundboard {
 
 using SoundFile = std::shared_ptr<const std::string>;
 
-void play_sound(App&, discord::model::Snowflake sound, float volume);  // downloads it first, the first time
-void play_file(App&, SoundFile, float volume);                         // one that isn't uploaded yet
+// Downloads it first, the first time.
+void play_sound(App&, discord::model::Snowflake sound, float volume, media::Owner by = media::Owner::Me);
+void play_file(App&, SoundFile, float volume, media::Owner by = media::Owner::Me);  // one that isn't uploaded yet
 
 void sound_fetched(App&, const events::SoundFetched&);
 
 // Where they go; a test listens here.
 struct Loudspeaker {
-  std::function<void(SoundFile, float volume)> play = audio::play_soundboard_sound;
+  std::function<void(SoundFile, float volume, media::Owner by)> play = audio::play_soundboard_sound;
   static constexpr auto lives = app::Lives::Program;
 };
 

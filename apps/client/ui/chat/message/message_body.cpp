@@ -3,6 +3,7 @@
 #include "app/settings/account_document.h"
 #include "discord/model/flags.h"
 #include "discord/model/message_type.h"
+#include "media/fairness/owner.h"
 #include "store/channels.h"
 #include "store/names.h"
 #include "style/fonts.h"
@@ -93,6 +94,7 @@ std::optional<Rect> draw_thread(App& app, Ui& ui, const Message& message) {
 }
 
 std::optional<ThreadAnchor> draw_message_body(App& app, Ui& ui, const Message& message, const BodyLook& look) {
+  const media::PostedBy author(message.author.id);
   if (draw_automod_notice(app, ui, message)) return {};
   if (!look.is_preview && is_being_edited(app, message))
     draw_inline_edit(app, ui, message);

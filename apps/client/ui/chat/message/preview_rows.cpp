@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "media/fairness/owner.h"
 #include "store/message_words.h"
 #include "style/fonts.h"
 #include "style/palette.h"
@@ -26,6 +27,7 @@ constexpr Sizes LARGE{40, 16, 16, 21, 14}, SMALL{32, 8, 14, 18, 12};
 
 // The picture to the left, a column of the rest. Answers where the picture is.
 Rect draw_row(App& app, Ui& ui, const Message& message, const Sizes& sizes, Body body) {
+  const media::PostedBy author(message.author.id);
   const Id id = ui.layer().id.with("preview", message.id);  // a search hit may be among the pins above it too
   const Rect room = ui.max_rect();
   const float left = ui.cursor().x, top = ui.cursor().y;

@@ -1,0 +1,130 @@
+#include "media/decoding/workers.h"
+
+#include <chrono>
+#include <condition_variable>
+#include <mutex>
+#include <thread>
+#include <unordered_map>
+#include <utility>
+#include <vector>
+
+#include <pthread.h>
+
+#include "media/decoding/budget.h"
+#include "media/fairness/fair_queue.h"
+#include "platform/process_memory.h"
+
+namespace decoding {
+
+struct Workers::State {
+  using Queue = media::FairQueue<Job>;
+
+  std::mutex mutex;
+  std::condition_variable changed;
+  Queue queue{ALL_MEMORY, RESERVED_MEMORY};
+  struct Held {
+    size_t jobs = 0, bytes = 0;
+  };
+  std::unordered_map<media::Owner, Held> held;  // by the jobs that wait or run
+  std::function<void()> when_idle;
+  size_t threads = 0, waiting = 0;
+  bool stopped = false;
+
+  void run_thread() {
+    using namespace std::chrono_literals;
+    std::unique_lock lock(mutex);
+    while (true) {
+      std::optional<Queue::Turn> turn;
+      ++waiting;
+      const bool woken = changed.wait_for(lock, 15s, [&] { return stopped || (turn = queue.next()).has_value(); });
+      --waiting;
+      if (stopped) break;
+      if (!woken) {
+        const auto work = threads == 1 ? when_idle : nullptr;
+        if (!work) break;
+        lock.unlock();
+        work();
+        lock.lock();
+        if (queue.size() == 0) break;
+        continue;
+      }
+      run(*turn, lock);
+    }
+    --threads;
+    changed.notify_all();
+  }
+
+  // Called with the lock, and returns with it.
+  void run(Queue::Turn& turn, std::unique_lock<std::mutex>& lock) {
+    lock.unlock();
+    const size_t needed = turn.job.run(turn.room);
+    const bool is_done = needed <= turn.room;
+    if (is_done) {
+      turn.job.run = {};  // what it holds goes before the lock is taken
+      process_memory::collect_thread_heap();
+    }
+    lock.lock();
+    queue.end(turn.owner, turn.room);
+    changed.notify_all();
+    if (!is_done && !stopped) {
+      turn.room = needed;
+      return queue.add(std::move(turn), turn.job.weight);
+    }
+    if (const auto share = held.find(turn.owner); (share->second.jobs -= 1) == 0)
+      held.erase(share);
+    else
+      share->second.bytes -= turn.job.weight;
+    if (!turn.job.ended) return;
+    lock.unlock();
+    std::exchange(turn.job.ended, {})();
+    lock.lock();
+  }
+};
+
+Workers::Workers() : state_(std::make_shared<State>()) {}
+
+Workers::~Workers() {
+  stop();
+}
+
+void Workers::when_idle(std::function<void()> work) {
+  const std::lock_guard lock(state_->mutex);
+  state_->when_idle = std::move(work);
+}
+
+void Workers::add(Job job) {
+  constexpr size_t MOST_THREADS = ALL_MEMORY / FIRST_MEMORY;  // nobody waits for one who could have memory
+  const std::lock_guard lock(state_->mutex);
+  if (state_->stopped) return;
+  State::Held& held = state_->held[job.owner];
+  ++held.jobs;
+  held.bytes += job.weight;
+  const size_t weight = job.weight, memory = job.memory;
+  const media::Owner owner = job.owner;
+  state_->queue.add({owner, memory, std::move(job)}, weight);
+  if (state_->queue.size() > state_->waiting && state_->threads < MOST_THREADS) {
+    ++state_->threads;
+    std::thread thread([state = state_] { state->run_thread(); });
+    pthread_setname_np(thread.native_handle(), "talverno-decode");
+    thread.detach();
+  }
+  state_->changed.notify_one();
+}
+
+bool Workers::has_room_for(media::Owner owner, size_t weight) const {
+  constexpr size_t LIGHT = 128 << 10, MOST_HELD = 16 << 20;
+  const std::lock_guard lock(state_->mutex);
+  const auto held = state_->held.find(owner);
+  return weight <= LIGHT || held == state_->held.end() || held->second.bytes + weight <= MOST_HELD;
+}
+
+void Workers::stop() {
+  std::vector<Job> dropped;  // go without the lock
+  std::unique_lock lock(state_->mutex);
+  state_->stopped = true;
+  dropped = state_->queue.take_waiting();
+  state_->changed.notify_all();
+  state_->changed.wait(lock, [&] { return state_->threads == 0; });
+}
+
+}

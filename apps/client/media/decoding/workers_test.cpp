@@ -1,0 +1,76 @@
+#include <atomic>
+#include <future>
+
+#include <doctest/doctest.h>
+
+#include "media/decoding/budget.h"
+#include "media/decoding/workers.h"
+
+namespace decoding {
+namespace {
+
+using media::Owner;
+
+constexpr Owner ANA{1}, BEN{2};
+
+// Runs until it may end.
+struct Slow {
+  std::promise<void> started, may_end;
+
+  Workers::Job job(Owner owner, std::function<void()> ended = {}) {
+    return {.owner = owner,
+            .memory = FIRST_MEMORY,
+            .weight = 60 << 20,
+            .run =
+                [this](size_t) {
+                  started.set_value();
+                  may_end.get_future().wait();
+                  return 0;
+                },
+            .ended = std::move(ended)};
+  }
+};
+
+}
+
+TEST_CASE("one person's jobs hold only so many bytes, and tell when there is room again") {
+  Slow slow;
+  std::promise<bool> has_room;
+  Workers workers;
+  CHECK(workers.has_room_for(ANA, 60 << 20));  // or it would never be shown
+  workers.add(slow.job(ANA, [&] { has_room.set_value(workers.has_room_for(ANA, 60 << 20)); }));
+  slow.started.get_future().wait();
+  CHECK_FALSE(workers.has_room_for(ANA, 1 << 20));
+  CHECK(workers.has_room_for(ANA, 20 << 10));  // an avatar
+  CHECK(workers.has_room_for(BEN, 60 << 20));
+  slow.may_end.set_value();
+  CHECK(has_room.get_future().get());
+}
+
+TEST_CASE("ten huge files of one person that take for ever keep nobody else's waiting") {
+  std::promise<void> started, may_end;
+  const auto end = may_end.get_future().share();
+  std::atomic<int> huge = 0;
+  Workers workers;
+  for (int i = 0; i < 10; ++i)
+    workers.add({.owner = ANA, .memory = FIRST_MEMORY, .run = [&, end](size_t memory) {
+                   if (memory < MOST_MEMORY) return MOST_MEMORY;
+                   if (++huge == 1) started.set_value();
+                   end.wait();
+                   return MOST_MEMORY;
+                 }});
+  started.get_future().wait();
+  for (int i = 0; i < 3; ++i) {
+    std::promise<size_t> done;
+    workers.add({.owner = BEN, .memory = FIRST_MEMORY, .run = [&](size_t memory) {
+                   if (memory < RESERVED_MEMORY) return RESERVED_MEMORY;
+                   done.set_value(memory);
+                   return memory;
+                 }});
+    CHECK(done.get_future().get() == RESERVED_MEMORY);
+  }
+  CHECK(huge == 1);
+  may_end.set_value();
+}
+
+}

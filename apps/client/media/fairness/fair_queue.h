@@ -1,0 +1,89 @@
+#pragma once
+
+#include <algorithm>
+#include <cstddef>
+#include <cstdint>
+#include <map>
+#include <optional>
+#include <utility>
+#include <vector>
+
+#include "media/fairness/owner.h"
+
+namespace media {
+
+// Hands out room, of whatever kind, to those who wait for it. One owner never gets all of it: the reserve stays for the
+// others. Next is whoever has the least room now, then whoever had their turn longest ago, with their lightest job.
+template <class Job> class FairQueue {
+ public:
+  FairQueue(size_t room, size_t reserve) : room_(room), most_of_one_(room - reserve) {}
+
+  struct Turn {
+    Owner owner{};
+    size_t room = 1;  // at most all but the reserve
+    Job job;
+  };
+
+  void add(Turn turn, size_t weight = 0) {
+    Lane& lane = lanes_[turn.owner];
+    lane.waiting.emplace(weight, std::move(turn));
+    ++size_;
+  }
+
+  // Of those for whom there is room. It is taken until end().
+  std::optional<Turn> next() {
+    Lane* chosen = nullptr;
+    typename Waiting::iterator place;
+    for (auto& [owner, lane] : lanes_) {
+      if (chosen && std::pair(chosen->taken, chosen->served) <= std::pair(lane.taken, lane.served)) continue;
+      const size_t free = std::min(room_ - taken_, most_of_one_ - lane.taken);
+      const auto fitting =
+          std::ranges::find_if(lane.waiting, [&](const auto& each) { return each.second.room <= free; });
+      if (fitting == lane.waiting.end()) continue;
+      chosen = &lane;
+      place = fitting;
+    }
+    if (!chosen) return {};
+    Turn turn = std::move(place->second);
+    chosen->waiting.erase(place);
+    chosen->taken += turn.room;
+    chosen->served = ++turns_;
+    taken_ += turn.room;
+    --size_;
+    return turn;
+  }
+
+  void end(Owner owner, size_t room) {
+    const auto lane = lanes_.find(owner);
+    lane->second.taken -= room;
+    taken_ -= room;
+    if (lane->second.taken == 0 && lane->second.waiting.empty()) lanes_.erase(lane);
+  }
+
+  size_t size() const { return size_; }  // that wait
+
+  std::vector<Job> take_waiting() {
+    std::vector<Job> jobs;
+    for (auto& [owner, lane] : lanes_) {
+      for (auto& [weight, turn] : lane.waiting) jobs.push_back(std::move(turn.job));
+      lane.waiting.clear();
+    }
+    size_ = 0;
+    return jobs;
+  }
+
+ private:
+  using Waiting = std::multimap<size_t, Turn>;  // by weight
+  struct Lane {
+    Waiting waiting;
+    size_t taken = 0;
+    uint64_t served = 0;
+  };
+
+  const size_t room_, most_of_one_;
+  std::map<Owner, Lane> lanes_;  // of those who wait or have room
+  size_t taken_ = 0, size_ = 0;
+  uint64_t turns_ = 0;
+};
+
+}
