@@ -22,6 +22,7 @@
 #include "store/permissions.h"
 #include "store/read_states.h"
 #include "toolkit/context.h"
+#include "toolkit/covering.h"
 #include "toolkit/layers.h"
 #include "toolkit/response.h"
 
@@ -124,7 +125,9 @@ void settle_in(App& app, Snowflake channel) {
 // The one door for views that nobody asked for just now.
 void change_by_itself(App& app, const Action& open) {
   const bool was_somewhere = place(app).channel.has_value();
+  const auto wanted = toolkit::panels_wanted_in(app.ctx());
   open(app);
+  toolkit::want_panels(app.ctx(), wanted);
   app.state<ComposerOrders>().focus = false;
   if (was_somewhere) hold_keys(app);
 }
@@ -185,6 +188,7 @@ void open_guild(App& app, std::optional<Snowflake> guild) {
 
 void open_channel(App& app, std::optional<Snowflake> channel) {
   auto& place = app.state<Place>();
+  toolkit::want_panels(app.ctx(), app.ctx().frame_nr());
   if (channel != place.channel) change_channel(app, channel);
   if (!channel) return;
 

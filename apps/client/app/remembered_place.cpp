@@ -14,6 +14,7 @@
 #include "store/guilds.h"
 #include "store/permissions.h"
 #include "toolkit/context.h"
+#include "toolkit/covering.h"
 
 namespace app {
 namespace {
@@ -86,9 +87,11 @@ bool return_from_reload(App& app) {
 
 void open_first_place(App& app) {
   const bool has_returned = return_to_last_place(app);
-  if (return_from_reload(app) || has_returned) return;
-  const auto& guilds = app.store()->guild_order;
-  open_guild(app, guilds.empty() ? std::nullopt : std::optional(guilds.front()));
+  if (!return_from_reload(app) && !has_returned) {
+    const auto& guilds = app.store()->guild_order;
+    open_guild(app, guilds.empty() ? std::nullopt : std::optional(guilds.front()));
+  }
+  toolkit::want_panels(app.ctx(), {});  // whoever opened the settings meanwhile is still there
 }
 
 void keep_place_for_reload(App& app) {

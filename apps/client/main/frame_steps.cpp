@@ -96,6 +96,7 @@ constexpr FrameStep FRAME_STEPS[] = {
     ui::composer::take_arrivals,
     web::run_login_page,
     web::run_player,
+    app::note_chat_in_sight,
     ui::profile::save_abandoned_note,
     ui::autoscroll::finish_frame,
     move_layers,

@@ -3,8 +3,9 @@
 
 #include <doctest/doctest.h>
 
+#include "app/account/account_switch.h"
 #include "app/desktop/window.h"
-#include "app/navigation.h"
+#include "app/messages/chat_sight.h"
 #include "app/wishes/settings.h"
 #include "calls/camera.h"
 #include "discord/testing/edits.h"
@@ -15,6 +16,7 @@
 #include "platform/tray/testing/desktop.h"
 #include "testing/seated.h"
 #include "testing/signed_in.h"
+#include "ui/media_viewer/media_viewer.h"
 
 namespace {
 
@@ -95,8 +97,6 @@ TEST_CASE_FIXTURE(InTray, "tray: a maximised window that was closed while minimi
 }
 
 TEST_CASE_FIXTURE(InTray, "tray: a mention is announced and counted on the icon, and a click on it opens its channel") {
-  app::wishes::OpenUserSettings{"SYSTEM"}(ana.app);
-  REQUIRE(ana.shows("Close to the tray"));
   REQUIRE(close_window());
   const uint32_t before = desktop.look().count;
   post_message(server.world, server.channel(RECIPES), server.person("ben"),
@@ -110,10 +110,20 @@ TEST_CASE_FIXTURE(InTray, "tray: a mention is announced and counted on the icon,
   ana.app.state<prefs::Notifications>().unread_badge = false;
   CHECK(until([&] { return desktop.look().count == 0 && desktop.look().description.empty(); }));
 
+  SUBCASE("behind the settings") {
+    app::wishes::OpenUserSettings{"SYSTEM"}(ana.app);
+  }
+  SUBCASE("behind a picture") {
+    ui::media_viewer::open(ana.app, {.address = "https://pictures.test/a.png"});
+  }
+  SUBCASE("behind the login of another account") {
+    app::begin_add_account(ana.app);
+  }
+  server.settle();
+  REQUIRE_FALSE(app::chat_in_sight(ana.app));
   desktop.click_notification(0);
-  REQUIRE(until([&] { return app::place(ana.app).channel == RECIPES; }));
+  CHECK(until([&] { return app::chat_in_sight(ana.app) == RECIPES; }));
   CHECK_FALSE(app::is_window_hidden(ana.app));
-  CHECK(until([&] { return !ana.shows("Close to the tray"); }));
 }
 
 TEST_CASE_FIXTURE(InTray, "tray: the settings show a notification on request") {

@@ -9,6 +9,7 @@
 #include "local/data_folders.h"
 #include "text/i18n.h"
 #include "toolkit/context.h"
+#include "toolkit/covering.h"
 #include "web/addresses.h"
 #include "web/player_addresses.h"
 #include "web/player_page.h"
@@ -215,6 +216,7 @@ void run_player(App& app, Context& ctx) {
   const auto slot = wanted_slot(app, player);
   if (player.view) player.view->place(ctx, slot);
   player.fills_window = player.view && slot && !slot->is_covered && player.playing->full_screen_since;
+  if (player.fills_window) toolkit::cover_panels(ctx);
   if (player.view && !player.playing) drop_when_long_unused(player, ctx);
   player.slot.reset();
 }

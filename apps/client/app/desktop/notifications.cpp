@@ -112,8 +112,7 @@ Announcement announcement_of(App& app, const Message& message) {
   if (!is_worth_telling(app, message)) return {};
   const auto& wanted = app.state<prefs::Notifications>();
   const auto& streamer = app.state<prefs::StreamerMode>();
-  const bool is_in_view =
-      app.state<Session>().wanted && chat_in_sight(app) == message.channel_id && app.ctx().input().focused;
+  const bool is_in_view = chat_looked_at(app) == message.channel_id;
   const bool sounds =
       (is_in_view ? wanted.sound_current_channel : wanted.sound_message) && is_audible(app, SoundCue::Message);
   if (is_in_view || !wanted.desktop_notifications || (streamer.streamer_mode && streamer.streamer_no_notifications))

@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
+#include "app/account/account_switch.h"
 #include "app/account/session.h"
 #include "app/desktop/window.h"
 #include "app/messages/chat_sight.h"
 #include "app/navigation.h"
-#include "app/wishes/settings.h"
 #include "local/prefs/notifications.h"
 #include "media/program_icon.h"
 #include "platform/tray/tray.h"
@@ -64,9 +64,8 @@ void show_badge(Tray& tray, toolkit::Context& ctx, Badge badge) {
 void open_notified_channel(App& app, Snowflake channel) {
   show_window(app);
   if (!store::channel(app.store(), channel)) return;  // gone, or another account's
-  wishes::CloseSettings{}(app);
-  open_guild(app, store::guild_of(app.store(), channel));
-  open_channel(app, channel);
+  if (app.state<LoginScreen>().adds_account) return_to_account(app);
+  open_view(app, store::guild_of(app.store(), channel), channel);
   reveal_chat(app);
 }
 

@@ -1,25 +1,45 @@
 #include "app/messages/chat_sight.h"
 
+#include "app/frame.h"
 #include "app/navigation.h"
 #include "store/channels.h"
+#include "toolkit/context.h"
+#include "toolkit/covering.h"
 
 namespace app {
 namespace {
 
-bool is_voice_channel_open(App& app) {
-  const store::Channel* channel = store::channel(app.store(), place(app).channel.value_or(Snowflake{}));
-  return channel && is_voice(channel->type);
+struct Sight {
+  std::optional<uint64_t> drawn_in;  // the pass
+  std::optional<Snowflake> channel;
+};
+
 }
 
+void chat_drawn(App& app, Snowflake channel) {
+  if (place(app).channel == channel) app.state<Sight>().drawn_in = app.ctx().frame_nr();
 }
 
 std::optional<Snowflake> chat_in_sight(App& app) {
-  const bool is_hidden = place(app).home || (is_voice_channel_open(app) && !app.state<CallChat>().is_open);
-  return is_hidden ? std::nullopt : place(app).channel;
+  const auto seen = app.state<Sight>().channel;
+  return seen == place(app).channel ? seen : std::nullopt;
+}
+
+std::optional<Snowflake> chat_looked_at(App& app) {
+  return app.ctx().input().focused ? chat_in_sight(app) : std::nullopt;
 }
 
 void reveal_chat(App& app) {
-  if (is_voice_channel_open(app)) app.state<CallChat>().is_open = true;
+  const store::Channel* channel = store::channel(app.store(), place(app).channel.value_or(Snowflake{}));
+  if (channel && is_voice(channel->type)) app.state<CallChat>().is_open = true;
+}
+
+void note_chat_in_sight(App& app, toolkit::Context& ctx) {
+  auto& sight = app.state<Sight>();
+  const bool is_seen = sight.drawn_in == ctx.frame_nr() && !toolkit::panels_covered(ctx);
+  const auto seen = is_seen ? place(app).channel : std::nullopt;
+  if (std::exchange(sight.channel, seen) != seen)
+    ctx.request_redraw();  // whoever asked in this pass was told otherwise
 }
 
 }

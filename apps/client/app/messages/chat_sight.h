@@ -5,14 +5,21 @@
 #include "app/app.h"
 #include "discord/model/snowflake.h"
 
-// Whether the open channel's messages are on the screen. Those of a voice channel stand in a panel beside its call.
+// What the user sees of the open channel: its messages, or a forum's posts. Whoever draws them says so in each pass,
+// and so does whatever covers the panels (toolkit/covering.h), so nobody keeps a list of pages, windows and viewers.
 namespace app {
 
+using discord::model::Snowflake;
+
+void chat_drawn(App&, Snowflake channel);
+
+std::optional<Snowflake> chat_in_sight(App&);   // as the last pass showed it
+std::optional<Snowflake> chat_looked_at(App&);  // and the window has the keyboard
+
+// The messages of a voice channel stand in a panel beside its call.
 struct CallChat {
   bool is_open = false;
 };
-
-std::optional<discord::model::Snowflake> chat_in_sight(App&);
 void reveal_chat(App&);  // for what leads to the open channel's messages or to its composer
 
 }

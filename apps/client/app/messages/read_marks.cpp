@@ -99,19 +99,18 @@ void mark_unread_from(App& app, Snowflake channel, Snowflake message) {
   send_command(app.link(), commands::MarkUnread{channel, read_to});
 }
 
-void show_unread_in_background(App& app, toolkit::Context& ctx) {
+void show_unread_in_background(App& app, toolkit::Context&) {
   const auto channel = place(app).channel;
-  const bool is_looked_at = ctx.input().focused && chat_in_sight(app);
-  if (!app.state<Session>().wanted || !channel || is_looked_at || app.state<UnreadMarker>().shown) return;
+  if (!app.state<Session>().wanted || !channel || chat_looked_at(app) || app.state<UnreadMarker>().shown) return;
   show_unread_marker(app, *channel);
 }
 
 void acknowledge_open_channel(App& app, toolkit::Context& ctx) {
   constexpr int MOST_BY_ITSELF = 3;
-  const auto channel = chat_in_sight(app);
+  const auto channel = chat_looked_at(app);
   // What was kept from last time may say less than the service knows.
   if (app.state<Session>().connection != Connection::Connected) return;
-  if (!channel || !ctx.input().focused || app.state<KeptUnread>().by_hand) return;
+  if (!channel || app.state<KeptUnread>().by_hand) return;
   if (!is_newest_in_sight(app.store(), *channel)) return;
 
   if (const auto last = app.state<LastAcknowledged>().at) {

@@ -15,7 +15,7 @@ struct LostLine {
   Server server;
   SignedIn ana{server, "ana"};
 
-  void pass(std::chrono::seconds time, std::chrono::seconds step = std::chrono::seconds(1)) {
+  void pass(std::chrono::milliseconds time, std::chrono::milliseconds step = std::chrono::seconds(1)) {
     for (; time.count() > 0; time -= step) {
       clock.pass(step);
       server.settle();

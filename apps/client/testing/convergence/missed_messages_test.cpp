@@ -1,7 +1,10 @@
 #include <doctest/doctest.h>
 
-#include "app/navigation.h"
+#include "app/account/session.h"
+#include "app/messages/message_actions.h"
+#include "app/wishes/settings.h"
 #include "discord/testing/edits.h"
+#include "store/messages.h"
 #include "store/read_states.h"
 #include "testing/convergence/lost_line.h"
 
@@ -9,7 +12,7 @@
 namespace {
 
 using namespace std::chrono_literals;
-using discord::testing::GENERAL;
+using discord::testing::GENERAL, discord::testing::RECIPES;
 
 struct Missed : testing::LostLine {
   void write(const char* text) {
@@ -47,5 +50,36 @@ TEST_CASE_FIXTURE(Missed, "messages behind a page that failed come by themselves
   pass(20s);
   CHECK(ana.shows("the oven is on"));
   CHECK_FALSE(ana.shows("Retry"));
+  CHECK_FALSE(is_unread());
+}
+
+TEST_CASE_FIXTURE(Missed, "whoever reads far up doesn't wait for what was written while the session was lost") {
+  discord::testing::Channel& recipes = server.channel(RECIPES);
+  for (int i = 0; i < 300; ++i)
+    keep_message(server.world, recipes, server.person("ben"), json::object({{"content", std::to_string(i)}}));
+  const auto far_up = discord::model::id_from(recipes.messages[60]["id"].text());
+  app::go_to_channel(ana.app, RECIPES, far_up);
+  pass(60s);
+  const store::HistoryState& list = *store::history(ana.app.store(), RECIPES);
+  REQUIRE(list.is_scrolled_up);
+  REQUIRE(list.messages.size() > 200);
+  server.gateway.forget();
+  server.gateway.drop({});
+  post_message(server.world, recipes, server.person("ben"), json::object({{"content", "smoke!"}}));
+  const auto& connection = ana.app.state<app::Session>().connection;
+  for (pass(100ms, 100ms); connection != app::Connection::Connected;) pass(100ms, 100ms);
+  pass(1s);
+  CHECK(list.messages.back().content == "smoke!");
+}
+
+TEST_CASE_FIXTURE(Missed, "a message behind the settings stays unread until they are closed") {
+  pass(3s);
+  app::wishes::OpenUserSettings{"APPEARANCE"}(ana.app);
+  pass(1s);
+  write("smoke!");
+  pass(5s);
+  CHECK(is_unread());
+  app::wishes::CloseSettings{}(ana.app);
+  pass(3s);
   CHECK_FALSE(is_unread());
 }

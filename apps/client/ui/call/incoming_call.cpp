@@ -2,7 +2,7 @@
 
 #include <fmt/format.h>
 
-#include "app/navigation.h"
+#include "app/messages/chat_sight.h"
 #include "calls/ringing.h"
 #include "store/channels.h"
 #include "store/names.h"
@@ -67,10 +67,9 @@ void draw_card(App& app, Ui& ui, Snowflake id) {
 
 void draw_incoming_call(App& app, Context& ctx) {
   const auto channel = voice_call::incoming_ring(app);
-  const app::Place& place = app::place(app);
   auto& reached = app.state<Card>().reached;
   if (!channel) reached.reset();
-  if (!channel || (!place.guild && !place.home && place.channel == channel)) return;
+  if (!channel || app::chat_in_sight(app) == channel) return;
   // It takes neither the keyboard nor Escape: the user may be in the middle of a sentence.
   const Area area{.id = Id::of("incoming_call"), .order = Order::Foreground, .anchor = std::pair{CENTER, Vec2{}}};
   Frame frame = frames::popout();

@@ -65,7 +65,7 @@ void draw_full_screen_video(App& app, Context& ctx) {
   forget_failed_video(app, video);
   if (video.full_screen) {
     const Id id = Id::of("full_screen_video");
-    const open_layers::Turn turn = open_layers::enter(ctx, id, open_layers::Kind::Window);
+    const open_layers::Turn turn = open_layers::enter(ctx, id, open_layers::Kind::Cover);
     const Rect screen = ctx.screen_rect();
     const Response area = Area{.id = id, .order = Order::Foreground, .pos = screen.min}.show(ctx, [&](Ui& ui) {
       trap_focus(ctx, ui.layer());

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "app/messages/chat_sight.h"
 #include "app/navigation.h"
 #include "store/channels.h"
 #include "style/palette.h"
@@ -52,6 +53,7 @@ bool is_shown(App& app) {
 
 void draw_forum_channel(App& app, Ui& ui) {
   const Channel& forum = *open_forum(app);
+  app::chat_drawn(app, forum.id);
   chat::draw_channel_header(app, ui, forum);
   const CentralPanel panel{.frame = Frame{.fill = panel_fill(palette::current(), palette::current().bg_primary)}};
   const ScrollArea page{.id = Id::of("forum", forum.id), .shrink_x = false, .shrink_y = false};

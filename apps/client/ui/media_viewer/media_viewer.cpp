@@ -92,7 +92,7 @@ float edge(float window, float picture, float pointer) {
 
 void draw_zoomed(Context& ctx, Viewer& viewer) {
   const Id id = Id::of("media_zoom");
-  const open_layers::Turn turn = open_layers::enter(ctx, id, open_layers::Kind::Window);
+  const open_layers::Turn turn = open_layers::enter(ctx, id, open_layers::Kind::Cover);
   const Rect screen = ctx.screen_rect();
   const Picture picture = picture_of(ctx, *viewer.shown);
   const Response area = Area{.id = id, .order = Order::Foreground, .pos = screen.min}.show(ctx, [&](Ui& ui) {
@@ -108,6 +108,7 @@ void draw_zoomed(Context& ctx, Viewer& viewer) {
       viewer.zoom = 0;
   });
   motion::request(ctx, area.layer, {motion::Kind::Off});
+  if (turn.makes_way) viewer.shown.reset();
 }
 
 }

@@ -36,8 +36,9 @@ struct OpenWindow {
   std::optional<size_t> wanted_section{};
   bool mark_rests = false;  // on a section that was asked for, since the last ones can't reach the top
 
-  std::shared_ptr<AnyDraft> draft{};   // shared, since the answer to its save may come after its page was left
-  std::optional<double> refused_at{};  // when leaving was last refused
+  std::shared_ptr<AnyDraft> draft{};    // shared, since the answer to its save may come after its page was left
+  std::optional<double> refused_at{};   // when leaving was last refused
+  std::optional<uint64_t> warned_in{};  // the pass of the user's wish to see the chat that was refused last
   std::array<Id, 2> bar_buttons{};
   std::optional<Id> focus_above_bar{};  // the last control that was kept clear of the unsaved-changes bar
   std::vector<Sending> sending{};

@@ -6,6 +6,7 @@
 #include "store/store.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "toolkit/covering.h"
 #include "toolkit/groups.h"
 #include "toolkit/keyboard.h"
 #include "ui/settings_frame/open_window.h"
@@ -188,6 +189,14 @@ void draw_contents(App& app, Ui& ui, const Geometry& at) {
   draw_unsaved_bar(app, ui, bar);
 }
 
+// Whoever has unsaved changes is warned once, and sees what they went on to when those are saved or thrown away.
+void make_way(App& app) {
+  auto& open = app.state<OpenWindow>();
+  const auto wanted = panels_wanted_in(app.ctx());
+  const bool is_warned = std::exchange(open.warned_in, wanted) == wanted;
+  if (!is_warned || !open.draft || !open.draft->is_changed()) ask_to_close(app);
+}
+
 void leave_page(App& app) {
   auto& open = app.state<OpenWindow>();
   if (open.page && open.page->left) open.page->left(app);
@@ -265,7 +274,8 @@ void draw(App& app, Context& ctx) {
   const float widest = open.page ? open.page->widest : Page{}.widest;
   const Geometry at = is_card ? card_in(ctx.screen_rect(), widest) : sheet_in(ctx.screen_rect(), widest);
   const Id id = window_id(open.window->shape);
-  const open_layers::Turn turn = open_layers::enter(ctx, id, open_layers::Kind::Window);
+  open_layers::Turn turn = open_layers::enter(ctx, id, open_layers::Kind::Cover);
+  if (std::exchange(turn.makes_way, false)) make_way(app);
   const auto backdrop = is_card ? std::optional(open_layers::paint_backdrop(ctx, id, DIM)) : std::nullopt;
   const Area area{.id = id, .order = Order::Foreground, .pos = at.window.min};
   const Response shown = area.show(ctx, [&](Ui& ui) { draw_contents(app, ui, at); });

@@ -1,5 +1,7 @@
 #include <doctest/doctest.h>
 
+#include "app/messages/chat_sight.h"
+#include "app/navigation.h"
 #include "discord/routes/bans.h"
 #include "discord/routes/members.h"
 #include "store/guilds.h"
@@ -95,6 +97,21 @@ TEST_CASE_FIXTURE(Settings, "settings: unsaved changes hold the page and the win
   CHECK_FALSE(ana.shows("Chef"));
   ana.key(Key::Escape);
   CHECK_FALSE(is_open(ana.app, WINDOW));
+}
+
+TEST_CASE_FIXTURE(Settings,
+                  "settings: whoever goes on to a channel sees it when the changes are saved or thrown away") {
+  edit();
+  app::open_channel(ana.app, discord::testing::RECIPES);
+  REQUIRE(ana.shows(UNSAVED));
+  CHECK_FALSE(app::chat_in_sight(ana.app));
+  SUBCASE("saved") {
+    ana.click("Save Changes");
+  }
+  SUBCASE("thrown away") {
+    ana.click("Reset");
+  }
+  CHECK(app::chat_in_sight(ana.app) == discord::testing::RECIPES);
 }
 
 TEST_CASE_FIXTURE(Settings, "settings: a refused save keeps what was typed, a saved draft ends") {

@@ -122,7 +122,7 @@ bool take_enter(InputState& input) {
 
 Answer show(Context& ctx, const Dialog& dialog, Body body) {
   const Id id = Id::of(dialog.id);
-  const open_layers::Turn turn = open_layers::enter(ctx, id, open_layers::Kind::Window);
+  const open_layers::Turn turn = open_layers::enter(ctx, id, open_layers::Kind::Dialog);
   const bool hears_enter =
       dialog.enter_confirms && turn.is_front && turn.is_settled && !turn.list_was_open && !ctx.focused();
   const bool can_confirm = dialog.enabled && !dialog.busy;

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "style/palette.h"
+#include "toolkit/covering.h"
 #include "toolkit/keyboard.h"
 
 namespace ui::open_layers {
@@ -51,11 +52,13 @@ Turn enter(Context& ctx, Id id, Kind kind) {
   const bool is_in_front = layers.stack.back().id == id;
   const InputState& input = ctx.input();
   layer->by_keyboard |= is_in_front && input.key_pressed(Key::Tab) && !input.modifiers.alt && !input.modifiers.ctrl;
-  return {id, is_in_front, pass > layer->opened + 1, ctx.any_popup_open(), layer->by_keyboard};
+  if (kind == Kind::Cover) cover_panels(ctx);
+  const bool makes_way = kind == Kind::Cover && panels_wanted_in(ctx) >= layer->opened;
+  return {id, is_in_front, pass > layer->opened + 1, ctx.any_popup_open(), layer->by_keyboard, makes_way};
 }
 
 bool closed_by_escape(Context& ctx, const Turn& turn) {
-  return turn.is_front && !turn.list_was_open && ctx.input().consume(Key::Escape);
+  return turn.makes_way || (turn.is_front && !turn.list_was_open && ctx.input().consume(Key::Escape));
 }
 
 bool closed_by_press(Context& ctx, const Turn& turn, std::span<const Rect> inside) {
@@ -96,7 +99,8 @@ bool any(Context& ctx) {
 
 std::optional<Id> front_window(Context& ctx) {
   const auto& stack = current(ctx).stack;
-  const auto front = std::ranges::find(stack.rbegin(), stack.rend(), Kind::Window, &OpenLayer::kind);
+  const auto front =
+      std::find_if(stack.rbegin(), stack.rend(), [](const auto& one) { return one.kind != Kind::Popout; });
   return front == stack.rend() ? std::nullopt : std::optional(front->id);
 }
 

@@ -9,6 +9,12 @@
 // The stack of open popouts, menus and dialogs. Only the one opened last hears Escape and closes on a press outside.
 namespace ui::open_layers {
 
+enum class Kind : uint8_t {
+  Popout,  // or menu: what lies behind it is in use
+  Dialog,  // what lies behind it can only be read
+  Cover,   // settings, a viewer: nothing behind it can be read, either
+};
+
 // Called once a pass by everything that is open, before it draws itself.
 struct Turn {
   Id id;
@@ -16,11 +22,11 @@ struct Turn {
   bool is_settled = false;     // no longer the pass that opened it, nor the one after
   bool list_was_open = false;  // of a select box, which closes first
   bool by_keyboard = false;    // it was opened from a control that had the focus, or Tab was pressed in it since
+  bool makes_way = false;      // it hides the panels, and the user has gone on to something in them
 };
-enum class Kind : uint8_t { Popout, Window };  // Window: a dialog, a viewer, settings; nothing behind it is in use
 Turn enter(Context&, Id, Kind);
 
-bool closed_by_escape(Context&, const Turn&);                               // takes the key
+bool closed_by_escape(Context&, const Turn&);                               // takes the key; or it makes way
 bool closed_by_press(Context&, const Turn&, std::span<const Rect> inside);  // outside all of these and what counts so
 bool closed_by_click(Context&, const Turn&, const Response& backdrop);
 

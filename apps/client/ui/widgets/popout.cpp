@@ -65,12 +65,17 @@ Spot place(const Popout& popout, Vec2 size, const Rect& screen) {
   return spot;
 }
 
+open_layers::Kind kind_of(const Popout& popout) {
+  constexpr uint8_t UNREADABLE = 200;
+  using open_layers::Kind;
+  return popout.dim == 0 ? Kind::Popout : popout.dim < UNREADABLE ? Kind::Dialog : Kind::Cover;
+}
+
 }
 
 bool show(Context& ctx, const Popout& popout, Body body) {
   const Id id = Id::of(popout.id);
-  using open_layers::Kind;
-  const open_layers::Turn turn = open_layers::enter(ctx, id, popout.dim > 0 ? Kind::Window : Kind::Popout);
+  const open_layers::Turn turn = open_layers::enter(ctx, id, kind_of(popout));
   std::optional<Response> backdrop;
   if (popout.dim > 0) backdrop = open_layers::paint_backdrop(ctx, id, popout.dim);
 

@@ -32,7 +32,7 @@ struct Outcome {
 
 Outcome show_picture(Context& ctx, const std::optional<Texture>& video) {
   const Id id = Id::of("call_full_screen");
-  const open_layers::Turn turn = open_layers::enter(ctx, id, open_layers::Kind::Window);
+  const open_layers::Turn turn = open_layers::enter(ctx, id, open_layers::Kind::Cover);
   const Rect screen = ctx.screen_rect();
   Outcome outcome;
   const Response area = Area{.id = id, .order = Order::Foreground, .pos = screen.min}.show(ctx, [&](Ui& ui) {

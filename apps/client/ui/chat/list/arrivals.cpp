@@ -2,6 +2,7 @@
 
 #include <optional>
 
+#include "app/messages/chat_sight.h"
 #include "toolkit/groups.h"
 #include "ui/chat/message/spoken_message.h"
 #include "ui/widgets/names.h"
@@ -16,10 +17,11 @@ struct Heard {
 
 }
 
-void speak_new_messages(App& app, const store::HistoryState& history) {
+void speak_new_messages(App& app, Snowflake channel, const store::HistoryState& history) {
   constexpr size_t MOST_AT_ONCE = 5;
   if (!toolkit::has_listener(app.ctx()) || !history.loaded() || history.from_cache() || history.messages.empty())
     return;
+  if (app::chat_in_sight(app) != channel) return;  // a notification tells of them
   const auto& messages = history.messages;
   auto& heard = app.state<Heard>();
   const auto before = std::exchange(heard.up_to, messages.back().id);

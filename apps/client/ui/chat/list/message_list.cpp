@@ -4,6 +4,7 @@
 #include <cmath>
 #include <limits>
 
+#include "app/messages/chat_sight.h"
 #include "app/messages/drafts.h"
 #include "app/messages/read_marks.h"
 #include "app/navigation.h"
@@ -473,7 +474,8 @@ void scroll_list(App& app, float points) {
 void draw_message_list(App& app, Ui& ui, const Channel& channel) {
   const store::HistoryState* history = store::history(app.store(), channel.id);
   if (!history) return;
-  speak_new_messages(app, *history);
+  app::chat_drawn(app, channel.id);
+  speak_new_messages(app, channel.id, *history);
   const Group list(ui, WidgetNode::List, i18n::translate("Messages"), list_id(channel.id));
   set_text_grayscale(ui, true);
   MessageList(app, ui, channel, *history).draw();

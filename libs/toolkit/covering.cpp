@@ -1,0 +1,34 @@
+#include "toolkit/covering.h"
+
+#include "toolkit/context.h"
+
+namespace toolkit {
+namespace {
+
+struct Covering {
+  std::optional<uint64_t> covered_in, wanted_in;  // passes
+};
+
+Covering& covering(Context& ctx) {
+  return ctx.data().get_or_insert<Covering>(Id::of("panels"));
+}
+
+}
+
+void cover_panels(Context& ctx) {
+  covering(ctx).covered_in = ctx.frame_nr();
+}
+
+bool panels_covered(Context& ctx) {
+  return covering(ctx).covered_in == ctx.frame_nr();
+}
+
+std::optional<uint64_t> panels_wanted_in(Context& ctx) {
+  return covering(ctx).wanted_in;
+}
+
+void want_panels(Context& ctx, std::optional<uint64_t> pass) {
+  covering(ctx).wanted_in = pass;
+}
+
+}
