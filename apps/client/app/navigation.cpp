@@ -192,6 +192,9 @@ void open_channel(App& app, std::optional<Snowflake> channel) {
   if (channel != place.channel) change_channel(app, channel);
   if (!channel) return;
 
+  // Favourites hold channels of all servers, and nobody knows yet where an awaited one belongs.
+  if (place.guild != FAVOURITES && store::channel(app.store(), *channel))
+    place.guild = store::guild_of(app.store(), *channel);
   place.home = false;
   place.page = HomePage::Friends;
   ++place.opened;
@@ -203,7 +206,7 @@ void open_home_page(App& app, HomePage page) {
   place.guild.reset();
   // From now on the home button leads to the friends again, not to the last conversation.
   if (page == HomePage::Friends) app.state<LastChannels>().by_view.erase(std::nullopt);
-  if (page != HomePage::MessageRequests) open_channel(app, {});
+  open_channel(app, {});
   place.home = true;
   place.page = page;
   load_home_page(app, page);

@@ -51,6 +51,19 @@ TEST_CASE("a server opens with the channel one left it at, or with the first one
   CHECK_FALSE(app::place(app).channel);
 }
 
+TEST_CASE("a channel opens with the server that it belongs to, but a favourite among the favourites") {
+  testing::Client client;
+  app::App& app = client.app;
+  app::open_guild(app, CORNER);
+  app::open_channel(app, GENERAL);
+  CHECK(app::place(app).guild == LOUNGE);
+  app::open_view(app, app::FAVOURITES, CHAT);
+  app::open_channel(app, GENERAL);
+  CHECK(app::place(app).guild == app::FAVOURITES);
+  app::open_home_page(app, app::HomePage::MessageRequests);
+  CHECK_FALSE(app::place(app).channel);
+}
+
 TEST_CASE("a new session leaves open what one is reading, a home page too") {
   testing::Client client;
   const auto connect_again = [&] {
