@@ -1,11 +1,11 @@
 #include "ui/search/search.h"
 
 #include "app/messages/message_copies.h"
+#include "app/navigation.h"
 #include "app/requests.h"
 #include "backend/commands/messages.h"
 #include "backend/link.h"
 #include "store/channels.h"
-#include "store/guilds.h"
 #include "ui/search/filters.h"
 
 namespace ui::search {
@@ -21,15 +21,19 @@ app::MessageCopies* hits(App& app) {
   return search && search->found && *search->found ? &(*search->found)->messages : nullptr;
 }
 
+// All channels of a server were searched, or one conversation.
+bool is_open(App& app, const Search& search) {
+  const app::Place& place = app::place(app);
+  if (!search.guild) return place.channel == search.channel;
+  const bool is_known = place.channel && store::channel(app.store(), *place.channel);
+  return search.guild == (is_known ? store::guild_of(app.store(), *place.channel) : place.guild);
+}
+
 }
 
 const Search* shown_search(App& app) {
   const auto& search = app.state<LastSearch>().search;
-  if (!search) return nullptr;
-  // The results go with the server or the conversation that was searched.
-  const bool is_gone =
-      search->guild ? !store::guild(app.store(), *search->guild) : !store::channel(app.store(), search->channel);
-  return is_gone ? nullptr : &*search;
+  return search && is_open(app, *search) ? &*search : nullptr;
 }
 
 void start_search(App& app, discord::model::Snowflake channel_id, std::string query) {

@@ -20,7 +20,7 @@ struct Search {
   bool was_sent = false;  // no: the query makes no sense
 };
 
-const Search* shown_search(App&);  // null: no panel of results
+const Search* shown_search(App&);  // null: no panel of results. It shows only where was searched
 
 // Call neither while drawing.
 void start_search(App&, discord::model::Snowflake channel, std::string query);

@@ -1,6 +1,7 @@
 #include "ui/search/search_bar.h"
 
 #include <algorithm>
+#include <map>
 
 #include "app/navigation.h"
 #include "backend/commands/servers.h"
@@ -39,6 +40,14 @@ struct Bar {
   bool is_reached_by_tab = false;  // the list stays shut until it is wanted, or it would take the next Tab
   std::pair<Snowflake, std::string> last_member_query;  // guild and name
 };
+
+struct Bars {
+  std::map<Snowflake, Bar> by_place;  // a server or a conversation
+};
+
+Bar& bar_of(App& app, const Channel& channel) {
+  return app.state<Bars>().by_place[channel.guild_id.value_or(channel.id)];
+}
 
 Id field_id() {
   return Id::of("channel_search");
@@ -202,7 +211,7 @@ void suggest(App& app, Bar& bar, const Channel& channel, const Rect& field, std:
 }
 
 void draw_search_bar(App& app, Ui& ui, const Channel& channel) {
-  Bar& bar = app.state<Bar>();
+  Bar& bar = bar_of(app, channel);
   // This Escape is not also the one that cancels a command or a forum post.
   if (ui.ctx().has_focus(field_id()) && ui.input().consume(Key::Escape)) ui.ctx().surrender_focus(field_id());
   const bool has_focus = ui.ctx().has_focus(field_id());
@@ -223,7 +232,7 @@ void draw_search_bar(App& app, Ui& ui, const Channel& channel) {
 void focus_search_bar(App& app) {
   const Channel* channel = store::channel(app.store(), app::place(app).channel.value_or(Snowflake{}));
   if (!channel || channel->type == ChannelType::Voice || channel->type == ChannelType::Stage) return;
-  app.state<Bar>().is_reached_by_tab = false;
+  bar_of(app, *channel).is_reached_by_tab = false;
   app.ctx().request_focus(field_id());
 }
 

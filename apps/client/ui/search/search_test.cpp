@@ -115,6 +115,22 @@ TEST_CASE("search: after a failure it is tried again, and the hits follow edits 
   CHECK_FALSE(ana.shows("nettle tea"));
 }
 
+TEST_CASE("search: the results and the query show only where was searched") {
+  testing::Server server;
+  post_message(server.world, server.channel(RECIPES), server.person("ben"), json::object({{"content", "Nettle soup"}}));
+  testing::SignedIn ana{server, "ana"};
+  ana.key(Key::F, CTRL);
+  ana.type("nettle");
+  ana.key(Key::Enter);
+  REQUIRE(ana.shows("1 Result"));
+  app::open_guild(ana.app, WORKSHOP);
+  CHECK_FALSE(ana.shows("1 Result"));
+  CHECK_FALSE(ana.shows("nettle"));
+  app::open_view(ana.app, KITCHEN, RECIPES);
+  CHECK(ana.shows("1 Result"));
+  CHECK(ana.shows("for \"nettle\""));
+}
+
 TEST_CASE("search: the keyboard goes from the field to the hits, and Escape closes them") {
   testing::Server server;
   for (const auto channel : {RECIPES, GENERAL})
