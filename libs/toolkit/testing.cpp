@@ -140,6 +140,10 @@ void Harness::hold_files(std::vector<FileInput> files) {
   state_->next.hovered_files = std::move(files);
 }
 
+void Harness::drop_files(std::vector<FileInput> files) {
+  state_->next.dropped_files = std::move(files);
+}
+
 void Harness::event(Event event) {
   state_->next.events.push_back(std::move(event));
 }

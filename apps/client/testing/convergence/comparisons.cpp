@@ -198,7 +198,7 @@ void stays_where_the_user_is(Stage& stage, const Actor& actor) {
 
 // The newest messages, and the first channels of the open server.
 void paints_what_it_knows(Stage& stage, const Actor& actor) {
-  constexpr size_t MESSAGES = 2, CHANNELS = 5;
+  constexpr size_t CHANNELS = 5;
   const auto must_show = [&](std::string_view text, const char* finding) {
     if (!actor.client->screen.painted(text)) stage.found(finding, fmt::format("{}: \"{}\"", actor.name, text));
   };
@@ -206,7 +206,8 @@ void paints_what_it_knows(Stage& stage, const Actor& actor) {
   const store::HistoryState* history = open ? store::history(actor.store(), *open) : nullptr;
   if (history && history->loaded() && !history->is_scrolled_up) {
     const size_t size = history->messages.size();
-    for (size_t i = size - std::min(size, MESSAGES); i < size; ++i) {
+    const size_t in_sight = app::draft(actor.app(), *open).files.empty() ? 2 : 1;
+    for (size_t i = size - std::min(size, in_sight); i < size; ++i) {
       const store::Message& message = history->messages[i];
       const bool is_plain = !app::open_edit(actor.app(), *open, message.id) && message.type == 0 &&
                             message.content.find_first_of("<*\n") == std::string::npos;
@@ -244,6 +245,7 @@ constexpr Comparison COMPARISONS[] = {
     {"every saved edit arrives", every_saved_edit_arrives},
     {"keeps what was begun", keeps_what_was_begun},
     {"every word typed stands once", every_word_stands_once},
+    {"no file goes elsewhere", no_file_goes_elsewhere},
     {"paints what it knows", paints_what_it_knows},
     {"keeps few lists", keeps_few_lists},
 };
@@ -264,8 +266,8 @@ bool is_busy(Stage& stage, const Actor& actor) {
   if (!open) return false;
   const app::Draft& draft = app::draft(actor.app(), *open);
   const store::HistoryState* history = store::history(actor.store(), *open);
-  return !stage.sees(actor.id, *open) || !draft.text.empty() || draft.reply.message || !draft.edits.empty() ||
-         !draft.thread.empty() || actor.client->screen.painted("No posts match.") ||
+  return !stage.sees(actor.id, *open) || !draft.text.empty() || !draft.files.empty() || draft.reply.message ||
+         !draft.edits.empty() || !draft.thread.empty() || actor.client->screen.painted("No posts match.") ||
          (history && (history->is_scrolled_up || std::ranges::any_of(history->messages, &store::Message::failed)));
 }
 

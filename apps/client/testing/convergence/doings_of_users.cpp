@@ -173,9 +173,10 @@ std::string sends_a_file(Stage& stage, Actor& actor, Dice&) {
   return fmt::format("sends a file with \"{}\" in {}", text, name_of(actor, *open));
 }
 
-// Through the message box. The draft that stands there is sent along.
+// Through the message box. What stands there or is still to be pasted is sent along.
 std::string types_and_sends(Stage& stage, Actor& actor, Dice&) {
   const auto open = chat_to_write_in(actor);
+  if (open && std::ranges::count(actor.pasted, *open, &LatePaste::channel)) return "";
   if (!open || !app::draft(actor.app(), *open).text.empty() || actor.app().state<app::EditorInUse>().message) return "";
   if (!click_into_message_box(actor)) return "";
   const std::string text = stage.new_text("typed");
@@ -213,6 +214,7 @@ std::string begins_an_edit(Stage& stage, Actor& actor, Dice& dice) {
   app::start_edit(actor.app(), actor.edit->channel, actor.edit->message);
   std::string& typed = app::draft(actor.app(), actor.edit->channel).edits.at(actor.edit->message).text;
   forget_words_in(actor, std::exchange(typed, actor.edit->text));
+  toolkit::waiting_fields(actor.app().ctx()).erase(app::edit_field(actor.edit->message));
   return fmt::format("edits {} to \"{}\"", actor.edit->message.value, actor.edit->text);
 }
 

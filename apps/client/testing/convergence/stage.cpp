@@ -10,6 +10,7 @@
 #include "discord/testing/edits.h"
 #include "discord/testing/permissions.h"
 #include "store/messages.h"
+#include "testing/convergence/words.h"
 
 namespace testing::convergence {
 
@@ -28,6 +29,8 @@ void Actor::start_anew(Server& server) {
   client = std::make_unique<SignedIn>(server, name);
   has_begun_anew();
   with_other_account = {};
+  pasted.clear();
+  files.clear();  // they end with the program
 }
 
 void Actor::has_begun_anew() {
@@ -155,7 +158,10 @@ void Stage::come_to_rest() {
   };
   server.weather = {};
   server.gateway.hold(false);
-  for (const auto& actor : actors) actor->client->screen.event(toolkit::event::WindowFocus{true});
+  for (const auto& actor : actors) {
+    actor->client->screen.event(toolkit::event::WindowFocus{true});
+    while (!actor->pasted.empty()) hand_over(*this, *actor, 0, true);
+  }
   for (int round = 0, quiet = 0; quiet < QUIET_ROUNDS; ++round) {
     const bool was_held_back = server.held_back() > 0;
     server.release();

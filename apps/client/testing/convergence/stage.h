@@ -42,8 +42,16 @@ struct Written {
     Snowflake channel, message;
     std::string text;
   };
-  std::vector<Typed> sent, words;
+  std::vector<Typed> sent, words, files;  // files by their names
   std::vector<Edit> saved_edits;
+};
+
+// Was pasted, but the program that holds it takes its time.
+struct LatePaste {
+  uint64_t number = 0;
+  Snowflake account, channel;
+  std::string word;
+  bool is_edit = false;  // which the user may have thrown away since
 };
 
 // A client and its user, who has a second account.
@@ -65,6 +73,7 @@ struct Actor : Written {
   Written with_other_account;
   std::optional<Edit> edit;
   std::optional<Snowflake> reply;
+  std::vector<LatePaste> pasted;
 };
 
 struct Finding {

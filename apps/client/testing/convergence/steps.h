@@ -24,7 +24,8 @@ std::span<const Happening> happenings_in_servers();   // channels, roles and peo
 std::span<const Happening> happenings_in_weather();   // the way between clients and server
 std::span<const Doing> doings_of_users();
 std::span<const Doing> doings_of_managers();
-std::span<const Doing> doings_with_keys();  // typing, amid whatever opens or goes away
+std::span<const Doing> doings_with_keys();    // typing, amid whatever opens or goes away
+std::span<const Doing> doings_with_pastes();  // from a slow program, and dropped files
 
 // The step of that seed; empty: it couldn't happen.
 std::string take_step(Stage&, unsigned seed);

@@ -35,6 +35,8 @@ Places places_of(Stage& stage, const Actor& actor, const std::string& word) {
     if (draft.text.contains(word)) add(channel, "message box");
     for (const auto& [message, edit] : draft.edits)
       if (edit.text.contains(word)) add(channel, "message", message);
+    for (const drafts::HeldMessage& held : draft.held)
+      if (held.written.text.contains(word)) add(channel, "held");
     for (const app::SentMessage& sent : draft.sent)
       if (sent.message.content.contains(word)) add(channel, "sent", *discord::model::id_from(sent.message.nonce));
   });
@@ -76,6 +78,40 @@ void type_word(Stage& stage, Actor& actor, const std::string& word) {
   actor.words.push_back({open.value_or(Snowflake{}), word});
 }
 
+std::string paste_word(Stage& stage, Actor& actor) {
+  using toolkit::event::Paste;
+  const std::string name = stage.new_text("pasted"), word = name + ".";
+  const uint64_t number = std::stoull(name.substr(name.find(' ')));
+  const auto open = actor.open_channel();
+  actor.client->screen.key(toolkit::Key::End, {.ctrl = true, .command = true});
+  actor.client->frame();
+  actor.client->screen.event(Paste{.text = {}, .files = {}, .awaited = number});
+  actor.client->frame();
+  for (const auto& [id, field] : toolkit::waiting_fields(actor.app().ctx())) {
+    if (!field.gaps.holds(number)) continue;
+    const auto place = app::draft_of_field(actor.app(), id);
+    if (!place) return "pastes into another field";
+    actor.pasted.push_back({number, actor.id, open.value_or(Snowflake{}), word, place->edited.has_value()});
+    return "pastes \"" + word + "\", which is slow";
+  }
+  return "pastes while nothing has the keyboard";
+}
+
+void hand_over(Stage& stage, Actor& actor, size_t paste, bool comes) {
+  using toolkit::event::Arrival, toolkit::event::Paste;
+  const LatePaste pasted = actor.pasted[paste];
+  actor.pasted.erase(actor.pasted.begin() + ptrdiff_t(paste));
+  actor.client->screen.event(Arrival{pasted.number, comes ? std::optional(Paste{pasted.word + " "}) : std::nullopt});
+  actor.client->frame();
+  actor.client->frame();
+  if (!comes) return;
+  if (!places_of(stage, actor, pasted.word).empty() || has_arrived(stage, pasted.word))
+    (pasted.account == actor.id ? actor.words : actor.with_other_account.words)
+        .push_back({pasted.channel, pasted.word});
+  else if (!pasted.is_edit)
+    stage.found("a paste is lost", fmt::format("{}: \"{}\" for {}", actor.name, pasted.word, pasted.channel.value));
+}
+
 void forget_words_in(Actor& actor, std::string_view text) {
   std::erase_if(actor.words, [=](const Actor::Typed& word) { return text.contains(word.text); });
 }
@@ -90,6 +126,22 @@ void every_word_stands_once(Stage& stage, const Actor& actor) {
     const std::string meant = fmt::format("{}: ", known_by_now(stage, actor, channel).value);
     if (!places.empty() && !places.begin()->starts_with(meant))
       stage.found("a word is in the wrong channel", fmt::format("{} is in {}", what, *places.begin()));
+  }
+}
+
+void no_file_goes_elsewhere(Stage& stage, const Actor& actor) {
+  for (const auto& [meant, name] : actor.files) {
+    const auto look = [&](Snowflake channel, std::string_view found) {
+      if (found != name || known_by_now(stage, actor, channel) == known_by_now(stage, actor, meant)) return;
+      stage.found("a file is in the wrong channel",
+                  fmt::format("{}: {} for {} is in {}", actor.name, name, meant.value, channel.value));
+    };
+    for (const auto& [id, channel] : stage.world().channels)
+      for (const json::Value& message : channel.messages)
+        for (const json::Value& file : message["attachments"].items()) look(id, file["filename"].text());
+    app::for_each_draft(actor.app(), [&](Snowflake channel, const app::Draft& draft) {
+      for (const drafts::AttachedFile& file : draft.files) look(channel, file.file.name);
+    });
   }
 }
 

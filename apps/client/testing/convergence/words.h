@@ -12,10 +12,15 @@ namespace testing::convergence {
 // One frame of keys. The word belongs to what the user saw before; one that lands nowhere was typed while nothing had
 // the keyboard, which they could see.
 void type_word(Stage&, Actor&, const std::string& word);
+// The word comes to the place for which it was pasted, or never.
+std::string paste_word(Stage&, Actor&);  // tells what happened
+void hand_over(Stage&, Actor&, size_t paste, bool comes);
+
 bool click_into_message_box(Actor&);                  // false: none shows
 void forget_words_in(Actor&, std::string_view text);  // the user has thrown them away
 
 bool has_arrived(const Stage&, const std::string& text);  // it may have been deleted since
 void every_word_stands_once(Stage&, const Actor&);
+void no_file_goes_elsewhere(Stage&, const Actor&);
 
 }

@@ -1,0 +1,45 @@
+#include <fmt/format.h>
+
+#include "app/messages/drafts.h"
+#include "testing/convergence/steps.h"
+#include "testing/convergence/words.h"
+
+namespace testing::convergence {
+namespace {
+
+std::string pastes_from_a_slow_program(Stage& stage, Actor& actor, Dice&) {
+  return paste_word(stage, actor);
+}
+
+std::string gets_what_was_pasted(Stage& stage, Actor& actor, Dice& dice) {
+  if (actor.pasted.empty()) return "";
+  const size_t paste = dice.below(actor.pasted.size());
+  const std::string word = actor.pasted[paste].word;
+  const bool comes = !dice.once_in(4);
+  hand_over(stage, actor, paste, comes);
+  return fmt::format("{} \"{}\", which was pasted before", comes ? "gets" : "never gets", word);
+}
+
+std::string drops_a_file(Stage& stage, Actor& actor, Dice&) {
+  const auto open = actor.open_channel();
+  if (!open) return "";
+  const std::string name = stage.new_text("file") + ".txt";
+  actor.client->screen.drop_files({{.path = {}, .name = name, .bytes = std::make_shared<const std::string>("salt")}});
+  actor.client->frame();
+  actor.files.push_back({*open, name});
+  return fmt::format("drops \"{}\" over {}", name, open->value);
+}
+
+constexpr Doing DOINGS[] = {
+    {10, pastes_from_a_slow_program},
+    {10, gets_what_was_pasted},
+    {3, drops_a_file},
+};
+
+}
+
+std::span<const Doing> doings_with_pastes() {
+  return DOINGS;
+}
+
+}
