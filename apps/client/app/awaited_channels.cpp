@@ -170,7 +170,6 @@ void ask_for_awaited(App& app) {
 }
 
 void stop_awaiting(App& app) {
-  give_back_held(app);
   for (const auto& [id, awaited] : std::exchange(app.state<AwaitedChannels>().by_id, {})) give_back(app, id);
 }
 

@@ -8,6 +8,7 @@
 #include "app/account/session.h"
 #include "app/awaited_channels.h"
 #include "app/keyboard.h"
+#include "app/toasts.h"
 #include "base/text/characters.h"
 #include "store/messages.h"
 #include "toolkit/context.h"
@@ -34,6 +35,7 @@ struct Account {
 
 struct Accounts {
   std::map<Snowflake, Account> by_id;  // 0: the demo
+  Snowflake signed_in;                 // in the last frame
   static constexpr auto lives = Lives::Program;
 };
 
@@ -78,6 +80,30 @@ void put_before(App& app, toolkit::Id field, std::string& text, std::string_view
   push_cursor(app, field, text::length(inserted));
   auto& waiting = toolkit::waiting_fields(app.ctx());
   if (const auto place = waiting.find(field); place != waiting.end()) place->second.gaps.follow(text, inserted.size());
+}
+
+void give_back(App& app, toolkit::Id box, Draft& draft, drafts::HeldMessage held) {
+  put_before(app, box, draft.text, held.written.text);
+  add_gaps(app, box, std::move(held.written));
+  for (drafts::FileUpload& file : held.files) draft.files.push_back(drafts::attached(std::move(file)));
+  if (!draft.reply.message) draft.reply = held.reply;
+  if (!draft.send_at) draft.send_at = held.send_at;
+}
+
+// Nobody can send for an account that was left, so what waits for something pasted stays with its drafts.
+void give_back_held(App& app, Snowflake account, Drafts& drafts) {
+  bool was_any = false;
+  for (auto& [channel, draft] : drafts) {
+    was_any |= !draft.held.empty();
+    for (auto& held : std::exchange(draft.held, {}) | std::views::reverse)
+      give_back(app, message_box_of(account, channel), draft, std::move(held));
+    for (auto& [message, edit] : draft.edits) {
+      if (edit.gaps.empty()) continue;
+      edit.is_open = true;
+      add_gaps(app, edit_field(message), {edit.text, std::exchange(edit.gaps, {})});
+    }
+  }
+  if (was_any) toast(app, "Your message wasn't sent. It will be in the message box when you open the conversation.");
 }
 
 }
@@ -130,24 +156,7 @@ void give_back_draft(App& app, Snowflake channel, std::string_view text) {
 }
 
 void give_back_draft(App& app, Snowflake channel, drafts::HeldMessage held) {
-  Draft& draft = app::draft(app, channel);
-  give_back_draft(app, channel, held.written.text);
-  add_gaps(app, message_box(app, channel), std::move(held.written));
-  for (drafts::FileUpload& file : held.files) draft.files.push_back(drafts::attached(std::move(file)));
-  if (!draft.reply.message) draft.reply = held.reply;
-  if (!draft.send_at) draft.send_at = held.send_at;
-}
-
-void give_back_held(App& app) {
-  for (auto& [channel, draft] : own_drafts(app)) {
-    for (auto& held : std::exchange(draft.held, {}) | std::views::reverse)
-      give_back_draft(app, channel, std::move(held));
-    for (auto& [message, edit] : draft.edits) {
-      if (edit.gaps.empty()) continue;
-      edit.is_open = true;
-      add_gaps(app, edit_field(message), {edit.text, std::exchange(edit.gaps, {})});
-    }
-  }
+  give_back(app, message_box(app, channel), draft(app, channel), std::move(held));
 }
 
 void move_draft(App& app, Snowflake from, Snowflake to) {
@@ -310,6 +319,10 @@ void drafts_read(App& app, Snowflake id, Drafts read) {
 }
 
 void keep_drafts(App& app, toolkit::Context&) {
+  auto& [accounts, signed_in] = app.state<Accounts>();
+  const Snowflake now_signed_in = app.state<Session>().account.value_or(Snowflake{});
+  if (const Snowflake left = std::exchange(signed_in, now_signed_in); left != now_signed_in)
+    give_back_held(app, left, accounts[left].drafts);
   Account& owner = account(app);
   const auto now = steady_clock::now();
   if (!owner.is_read || now - owner.written_at < BETWEEN_WRITES) return;

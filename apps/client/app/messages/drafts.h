@@ -38,7 +38,6 @@ bool is_writing(App&, Snowflake channel);  // the keyboard is in one of its fiel
 // Puts the text in front of what the message box holds by now. Whoever types there types on.
 void give_back_draft(App&, Snowflake channel, std::string_view text);
 void give_back_draft(App&, Snowflake channel, drafts::HeldMessage);  // also its files, and what it still waits for
-void give_back_held(App&);  // all that waits for something pasted, as the account is left
 void move_draft(App&, Snowflake from, Snowflake to);
 
 // Edits of messages. Several may be open; the keyboard serves one of them, or the message box.

@@ -124,6 +124,13 @@ TEST_CASE_FIXTURE(SlowPaste, "a slow paste: its message waits for it, and those 
     arrive(1, "eggs");
     CHECK(draft(GENERAL) == " and \nlast");
   }
+  SUBCASE("also through a reload") {
+    app::reload_account(dan.app);
+    dan.settle();
+    arrive(1, "eggs");
+    arrive(2, "milk");
+    CHECK(sent() == Texts{"eggs and milk", "next", "a picked GIF"});
+  }
   CHECK_FALSE(dan.shows("what you pasted is there"));
 }
 
