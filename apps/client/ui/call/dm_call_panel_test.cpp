@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "app/wishes/settings.h"
 #include "calls/ringing.h"
 #include "ui/call/dm_call_panel.h"
 #include "ui/call/staged_call_test.h"
@@ -34,6 +35,12 @@ TEST_CASE_FIXTURE(Conversation, "call in a conversation: the card rings elsewher
   CHECK(!ana.screen.find(Id::of("incoming_call", "Join Call")));
   CHECK(ana.shows("Incoming Call…"));
   picture("dm-rung");
+  app::wishes::OpenUserSettings{}(ana.app);
+  server.settle();
+  CHECK(ana.screen.find(Id::of("incoming_call", "Join Call")));
+  app::wishes::CloseSettings{}(ana.app);
+  server.settle();
+  CHECK(!ana.screen.find(Id::of("incoming_call", "Join Call")));
 
   ana.click("Decline");
   CHECK(!ana.shows("Decline"));

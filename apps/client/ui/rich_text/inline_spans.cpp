@@ -172,8 +172,7 @@ class SpanRow {
   static void open(App& app, Snowflake id) {
     const Channel* channel = store::channel(app.store(), id);
     if (!channel) return;
-    app::open_guild(app, store::guild_of(app.store(), id));
-    app::open_channel(app, id);
+    app::open_view(app, store::guild_of(app.store(), id), id);
   }
 
   bool is_hidden(const markdown::Style& style) const {
