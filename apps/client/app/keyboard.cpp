@@ -1,5 +1,6 @@
 #include "app/keyboard.h"
 
+#include "app/messages/chat_sight.h"
 #include "app/navigation.h"
 #include "toolkit/context.h"
 
@@ -49,11 +50,11 @@ bool keys_wait(App& app) {
 }
 
 Moment now(App& app) {
-  return {app.state<Keyboard>().deeds};
+  return {app.state<Keyboard>().deeds, chat_in_sight(app)};
 }
 
 bool has_waited_since(App& app, Moment moment) {
-  return app.state<Keyboard>().deeds == moment.deeds;
+  return app.state<Keyboard>().deeds == moment.deeds && chat_in_sight(app) == moment.chat && !is_view_covered(app);
 }
 
 void follow_user(App& app, toolkit::Context& ctx) {

@@ -1,8 +1,10 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 
 #include "app/app.h"
+#include "discord/model/snowflake.h"
 
 // The keyboard follows the user, never an answer from the service. A place that goes away takes no key to another: the
 // next ones go nowhere until the user turns to something, with a press, Tab or a step of their own.
@@ -15,6 +17,7 @@ bool keys_wait(App&);     // the message box doesn't take the keyboard by itself
 // For answers that are to open something: they come too late once the user has gone elsewhere or types.
 struct Moment {
   uint64_t deeds = 0;
+  std::optional<discord::model::Snowflake> chat{};  // that was in sight
 };
 Moment now(App&);
 bool has_waited_since(App&, Moment);

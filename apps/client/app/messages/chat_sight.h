@@ -13,8 +13,10 @@ using discord::model::Snowflake;
 
 void chat_drawn(App&, Snowflake channel);
 
-std::optional<Snowflake> chat_in_sight(App&);   // as the last pass showed it
+// As the last pass showed it.
+std::optional<Snowflake> chat_in_sight(App&);
 std::optional<Snowflake> chat_looked_at(App&);  // and the window has the keyboard
+bool is_view_covered(App&);                     // by a window or a viewer, whatever the view is
 
 // The messages of a voice channel stand in a panel beside its call.
 struct CallChat {

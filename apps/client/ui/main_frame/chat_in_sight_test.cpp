@@ -1,6 +1,6 @@
 #include <doctest/doctest.h>
 
-#include "app/account/account_switch.h"
+#include "app/keyboard.h"
 #include "app/messages/chat_sight.h"
 #include "app/navigation.h"
 #include "app/wishes/settings.h"
@@ -40,8 +40,10 @@ TEST_CASE("pages, windows and viewers hide the chat, and go when the user opens 
   for (const auto& [name, open, hides] : cases) {
     INFO(std::string(name));
     REQUIRE(is_seen());
+    const app::Moment before = app::now(ana.app);
     ana.app.later(open);
     CHECK(is_seen() != hides);
+    CHECK(app::has_waited_since(ana.app, before) != hides);  // else a late answer would take the user away from it
     ana.app.later([](App& app) { app::open_channel(app, GENERAL); });
   }
 }
