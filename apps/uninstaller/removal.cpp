@@ -53,8 +53,10 @@ void collect_ids_from_text(std::set<uint64_t>& ids, std::string_view text) {
 
 void collect_ids_from_folder(std::set<uint64_t>& ids, const path& folder) {
   std::error_code failure;
-  for (fs::directory_iterator entry(folder, failure), end; !failure && entry != end; entry.increment(failure))
-    add_id(ids, entry->path().filename().native());
+  for (fs::directory_iterator entry(folder, failure), end; !failure && entry != end; entry.increment(failure)) {
+    const std::string name = entry->path().filename();
+    add_id(ids, std::string_view(name).substr(0, name.find('@')));  // behind it stands the server
+  }
 }
 
 }
@@ -88,7 +90,7 @@ void delete_user_data() {
     collect_ids_from_folder(ids, folder / "accounts");
     files::remove_tree(folder);
   }
-  for (const uint64_t id : ids) accounts::forget_login({id});
+  for (const uint64_t id : ids) accounts::forget_logins_everywhere({id});
   sealed_file::forget_key();
   secret_store::wait_until_done();
 }

@@ -87,7 +87,7 @@ std::optional<std::string> read(const std::filesystem::path& path) {
 }
 
 void forget_key() {
-  secret_store::forget(KEY_NAME);
+  secret_store::forget({KEY_NAME});
 }
 
 }

@@ -47,7 +47,11 @@ class Desk {
     if (const auto known = servers.find(entry.server); known != servers.end() && known->second == secret)
       servers.erase(known);
   }
-  void drop(const std::string& name) {
+  void drop(const Entry& entry) {
+    const std::scoped_lock held(lock_);
+    secrets_[entry.name].erase(entry.server);
+  }
+  void drop_everywhere(const std::string& name) {
     const std::scoped_lock held(lock_);
     secrets_.erase(name);
   }
@@ -92,10 +96,17 @@ void keep(const Entry& entry, const std::string& secret, Answer answer) {
   });
 }
 
-void forget(const std::string& name) {
-  desk().drop(name);
+void forget(const Entry& entry) {
+  desk().drop(entry);
   desk().ask([=] {
-    if (const auto secrets = desktop()) (*secrets)->clear(name);  // else nothing was ever kept
+    if (const auto secrets = desktop()) (*secrets)->clear(entry.name, entry.server);  // else nothing was ever kept
+  });
+}
+
+void forget_everywhere(const std::string& name) {
+  desk().drop_everywhere(name);
+  desk().ask([=] {
+    if (const auto secrets = desktop()) (*secrets)->clear(name, {});
   });
 }
 

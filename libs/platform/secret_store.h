@@ -18,7 +18,8 @@ struct Entry {
 // These return at once and are done in this order.
 using Answer = std::function<void(const Result<void>&)>;  // an error: for this run only; on another thread
 void keep(const Entry&, const std::string& secret, Answer = {});
-void forget(const std::string& name);  // for every server
+void forget(const Entry&);
+void forget_everywhere(const std::string& name);  // whatever server it is for
 
 // Never on the interface thread: the desktop may first ask the user for a password.
 std::optional<std::string> find(const Entry&);

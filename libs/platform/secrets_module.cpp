@@ -59,11 +59,11 @@ std::optional<std::string> look_up(const Entry& entry) {
   return secret ? std::optional<std::string>(secret.get()) : std::nullopt;
 }
 
-void clear(const std::string& name) {
+void clear(const std::string& name, const std::optional<std::string>& server) {
   const SessionBus bus;
   Problem problem;  // nothing can be done about it, and nothing was there or the desktop is gone
   secret_password_clear_sync(&SCHEMA, nullptr, &problem.error, "service", product::SECRETS, "user", name.c_str(),
-                             nullptr);
+                             server ? "server" : nullptr, server ? server->c_str() : nullptr, nullptr);
 }
 
 }

@@ -31,16 +31,16 @@ struct SavedPlace {
 };
 
 struct PlaceBeforeReload {
-  std::optional<Snowflake> user;
-  Place place;
+  std::optional<AccountId> account;  // none: the demo
+  std::optional<Place> place;
   std::optional<Snowflake> edited;  // the message whose editor has the keyboard
   static constexpr auto lives = Lives::Program;
 };
 
-std::optional<Snowflake> account(App& app) {
+std::optional<AccountId> account(App& app) {
   // Only who remembers accounts remembers their places.
   const bool forgets = app.state<Session>().demo || app.state<accounts::Saved>().file.empty();
-  return forgets || !app.store()->me ? std::nullopt : std::optional(app.store()->me->id);
+  return forgets || !app.store()->me ? std::nullopt : app.state<Session>().account;
 }
 
 NavState current_state(App& app) {
@@ -55,8 +55,8 @@ NavState current_state(App& app) {
 
 // False: nothing is remembered.
 bool return_to_last_place(App& app) {
-  const auto user = account(app);
-  const auto state = user ? nav_state::load(*user) : std::nullopt;
+  const auto owner = account(app);
+  const auto state = owner ? nav_state::load(*owner) : std::nullopt;
   if (!state) return false;
   set_last_channels(app, state->last_channel);
   app.state<ListMemory>() = {.scrolled = {state->channel_scroll.begin(), state->channel_scroll.end()},
@@ -67,8 +67,9 @@ bool return_to_last_place(App& app) {
 }
 
 bool return_from_reload(App& app) {
-  const auto [user, place, edited] = std::exchange(app.state<PlaceBeforeReload>(), {});
-  if (!app.store()->me || user != app.store()->me->id) return false;
+  const auto [account, before, edited] = std::exchange(app.state<PlaceBeforeReload>(), {});
+  if (!before || !app.store()->me || account != app.state<Session>().account) return false;
+  const Place& place = *before;
   if (place.guild && place.guild != FAVOURITES && !store::guild(app.store(), *place.guild)) return false;
   if (place.home) {
     open_home_page(app, place.page);
@@ -95,18 +96,18 @@ void open_first_place(App& app) {
 }
 
 void keep_place_for_reload(App& app) {
-  if (const auto& me = app.store()->me)
-    app.state<PlaceBeforeReload>() = {me->id, place(app), app.state<EditorInUse>().message};
+  if (app.store()->me)
+    app.state<PlaceBeforeReload>() = {app.state<Session>().account, place(app), app.state<EditorInUse>().message};
 }
 
 void save_place(App& app) {
-  const auto user = account(app);
-  if (user && app.state<SavedPlace>().changed_at) nav_state::save(*user, current_state(app));
+  const auto owner = account(app);
+  if (owner && app.state<SavedPlace>().changed_at) nav_state::save(*owner, current_state(app));
 }
 
 void remember_place(App& app, toolkit::Context& ctx) {
-  const auto user = account(app);
-  if (!user) return;
+  const auto owner = account(app);
+  if (!owner) return;
   auto& saved = app.state<SavedPlace>();
   NavState now = current_state(app);
   if (!saved.state) saved.state = now;
@@ -115,7 +116,7 @@ void remember_place(App& app, toolkit::Context& ctx) {
   if (!saved.changed_at) saved.changed_at = steady_clock::now();
   const std::chrono::duration<double> left = *saved.changed_at + SAVE_AFTER - steady_clock::now();
   if (left > 0s) return ctx.request_redraw_after(left.count());
-  nav_state::save(*user, now);
+  nav_state::save(*owner, now);
   saved = {.state = std::move(now)};
 }
 

@@ -92,7 +92,7 @@ class Reporter : public std::enable_shared_from_this<Reporter> {
     if (self->session_->is_over) co_return;
     self->session_->events.send(events::Gateway{gateway::Connected{}});
     self->session_->events.send(std::move(ready));
-    account_snapshot::save(std::move(text));
+    account_snapshot::save(self->session_->api.server(), std::move(text));
     self->is_reading_ = false;
     self->tell();
   }

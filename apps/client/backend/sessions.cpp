@@ -14,7 +14,7 @@
 namespace backend {
 namespace {
 
-using discord::http::ApiClient, discord::http::ApiResult;
+using discord::model::AccountId, discord::http::ApiClient, discord::http::ApiResult;
 
 constexpr const char* LOG = "talverno::backend";
 
@@ -34,7 +34,7 @@ void end_session(NetworkSide& side) {
 
 using SnapshotQueue = net::Queue<events::Snapshot>;
 
-net::Task<> load_snapshot(SnapshotQueue loaded, Snowflake account) {
+net::Task<> load_snapshot(SnapshotQueue loaded, AccountId account) {
   events::Snapshot snapshot;
   co_await net::run_blocking([&] {
     snapshot = read_snapshot(account_snapshot::load(account).value_or(""));
@@ -51,11 +51,11 @@ net::Task<> show_snapshot(TaskContext session, SnapshotQueue loaded) {
 
 // The desktop may first ask for a password. The snapshot is read meanwhile, but shown only with the login there, since
 // what it shows asks for messages.
-net::Task<> run_saved_session(TaskContext session, presence::Presence& presence, Snowflake account) {
+net::Task<> run_saved_session(TaskContext session, presence::Presence& presence, AccountId account) {
   const SnapshotQueue snapshot;
   net::spawn(load_snapshot(snapshot, account));
   std::optional<std::string> token;
-  co_await net::run_blocking([&] { token = accounts::login(account, discord::server::base_url()); });
+  co_await net::run_blocking([&] { token = accounts::login(account); });
   session->events.send(events::SavedLogin{token});
   if (!token || session->is_over) co_return;
   log::info(LOG, "login: connecting with the saved login {}", accounts::fingerprint(*token));
@@ -67,8 +67,8 @@ net::Task<> run_saved_session(TaskContext session, presence::Presence& presence,
 net::Task<> find_login_task(EventSender events, commands::FindLogin asked) {
   events::LoginFound found;
   co_await net::run_blocking([&] {
-    for (const Snowflake account : asked.accounts) {
-      auto token = accounts::login(account, asked.server);
+    for (const AccountId& account : asked.accounts) {
+      auto token = accounts::login(account);
       if (!token) continue;
       found.account = account;
       found.token = std::move(*token);
@@ -119,8 +119,7 @@ void start_session(NetworkSide& side, commands::StartSession&& start) {
 }
 
 void keep_login(NetworkSide& side, commands::KeepLogin&& login) {
-  accounts::keep_login(login.account, login.token, login.server,
-                       [events = side.events] { events.send(events::LoginNotKept{}); });
+  accounts::keep_login(login.account, login.token, [events = side.events] { events.send(events::LoginNotKept{}); });
 }
 
 void find_login(NetworkSide& side, commands::FindLogin&& asked) {
@@ -144,7 +143,7 @@ void log_out(NetworkSide& side, commands::LogOut&&) {
 }
 
 void log_out_saved_account(NetworkSide&, commands::LogOutSavedAccount&& log_out) {
-  net::spawn(log_out_task(ApiClient(std::move(log_out.token))));
+  net::spawn(log_out_task(ApiClient(std::move(log_out.token), std::move(log_out.server))));
 }
 
 }

@@ -425,7 +425,7 @@ TEST_CASE("call: the one that the program ended in is offered at the next start,
   before.connect();
   keep_last_call(before.app, before.app.ctx());
   hang_up_at_exit(before.app);
-  CHECK(files::read(file) == R"({"user":1000,"channel":16})");
+  CHECK(files::read(file) == R"({"user":1000,"channel":16,"server":""})");
 
   load_last_call(after.app, file);
   keep_last_call(after.app, after.app.ctx());
@@ -437,7 +437,8 @@ TEST_CASE("call: the one that the program ended in is offered at the next start,
   CHECK_FALSE(last_call_offer(after.app));
 
   for (const char* text :
-       {R"({"user":5,"channel":16})", R"({"user":1000,"channel":77})", R"({"user":"1000","channel":16})"}) {
+       {R"({"user":5,"channel":16})", R"({"user":1000,"channel":77})", R"({"user":"1000","channel":16})",
+        R"({"user":1000,"channel":16,"server":"https://other.example"})"}) {
     files::replace(file, text);
     load_last_call(after.app, file);
     CHECK_MESSAGE(!last_call_offer(after.app), std::string(text));

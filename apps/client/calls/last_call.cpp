@@ -12,11 +12,13 @@ namespace {
 
 struct LastCall {
   uint64_t user = 0, channel = 0;
+  std::string server{};  // older versions noted none
   bool operator==(const LastCall&) const = default;
 };
 
 constexpr json::Fields last_call_fields{json::field<&LastCall::user>("user"),
-                                        json::field<&LastCall::channel>("channel")};
+                                        json::field<&LastCall::channel>("channel"),
+                                        json::field<&LastCall::server>("server")};
 
 struct Kept {
   std::filesystem::path file;
@@ -51,7 +53,9 @@ void keep_last_call(App& app, toolkit::Context&) {
   auto& kept = app.state<Kept>();
   const VoiceCall* call = current(app);
   const auto& me = app.store()->me;
-  const auto now = call && me ? std::optional(LastCall{me->id.value, call->channel.value}) : std::nullopt;
+  const auto now = call && me
+                       ? std::optional(LastCall{me->id.value, call->channel.value, app.state<app::Session>().server})
+                       : std::nullopt;
   if (now) kept.offer.reset();
   if (std::exchange(kept.written, now) != now && !kept.file.empty()) store_last_call(kept.file, now);
 }
@@ -59,7 +63,9 @@ void keep_last_call(App& app, toolkit::Context&) {
 std::optional<Snowflake> last_call_offer(App& app) {
   const auto& offer = app.state<Kept>().offer;
   const auto& me = app.store()->me;
-  if (!offer || !me || me->id.value != offer->user || !app.state<app::Session>().wanted || current(app)) return {};
+  const auto& session = app.state<app::Session>();
+  if (!offer || !me || me->id.value != offer->user || !session.wanted || current(app)) return {};
+  if (!offer->server.empty() && offer->server != session.server) return {};
   const Snowflake channel{offer->channel};
   return store::channel(app.store(), channel) ? std::optional(channel) : std::nullopt;
 }

@@ -5,27 +5,61 @@
 #include "discord/model/user.h"
 #include "local/account_snapshot.h"
 #include "local/accounts.h"
+#include "local/data_folders.h"
 #include "local/drafts.h"
 #include "local/message_cache.h"
 
-using discord::model::Message, discord::model::Snowflake;
+using discord::model::AccountId, discord::model::Message, discord::model::Snowflake;
 
 TEST_CASE("accounts: the list survives the program, without a login in it") {
   const auto file = std::filesystem::temp_directory_path() / ("talverno-accounts-" + std::to_string(getpid()));
   accounts::Saved saved = accounts::load(file);
   CHECK(saved.list.empty());
-  accounts::activate(saved, Snowflake{5});
-  accounts::activate(saved, Snowflake{7});
-  accounts::refresh(saved, {.id = {7}, .username = "ana", .global_name = "Ana"});
+  const AccountId here{"https://here.example", {7}}, there{"https://there.example", {7}};
+  accounts::activate(saved, here);
+  accounts::activate(saved, there);
+  accounts::refresh(saved, there, {.id = {7}, .username = "ana", .global_name = "Ana"});
   const accounts::Saved again = accounts::load(file);
-  CHECK(again.list.size() == 2);
-  CHECK(again.active == Snowflake{7});
+  REQUIRE(again.list.size() == 2);
+  CHECK(again.list[0].id == here);
+  CHECK(again.list[0].username.empty());
+  CHECK(again.active == there);
   CHECK(again.list[1].global_name == "Ana");
   CHECK_FALSE(again.list[1].avatar);
 
   files::replace(file, R"({"list":[{"id":"5"}],"list":[]})");
   CHECK(accounts::load(file).list.empty());
   std::filesystem::remove(file);
+}
+
+TEST_CASE("accounts: the files of an older version, which knew no servers, are taken over once and stay for it") {
+  const files::Path config = data_folders::config(), old = config / "accounts/7/nav.json";
+  const std::string server = "https://here.example";
+  files::replace(config / "server", server);
+  files::replace(old, "as it was");
+  const char* const list = R"({"list": [{"id": "7", "username": "ana", "global_name": null, "avatar": null}],
+                               "active": "7"})";
+  files::replace(config / "accounts.json", list);
+
+  const accounts::Saved saved = accounts::load(config / "accounts.json");
+  const AccountId ana{server, {7}}, other{"https://there.example", {7}}, at_the_service{"https://discord.com", {7}};
+  CHECK(saved.active == ana);
+  REQUIRE(saved.list.size() == 1);
+  CHECK(saved.list[0].id == ana);
+  CHECK(files::read(data_folders::of_account(ana) / "nav.json") == "as it was");
+  CHECK(data_folders::of_account(at_the_service) / "nav.json" == old);
+  CHECK_FALSE(std::filesystem::exists(data_folders::of_account(other)));
+
+  files::replace(data_folders::of_account(ana) / "nav.json", "new");
+  accounts::Saved again = accounts::load(config / "accounts.json");
+  CHECK(files::read(data_folders::of_account(ana) / "nav.json") == "new");
+  CHECK(files::read(old) == "as it was");
+
+  accounts::activate(again, other);
+  accounts::forget(again, other);
+  CHECK(std::filesystem::exists(old));
+  accounts::forget(again, ana);
+  CHECK_FALSE(std::filesystem::exists(old));
 }
 
 TEST_CASE("accounts: a token names its owner") {

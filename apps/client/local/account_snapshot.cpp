@@ -18,6 +18,8 @@
 namespace account_snapshot {
 namespace {
 
+using discord::model::Snowflake;
+
 constexpr const char* LOG = "talverno::cache";
 
 constexpr std::string_view LEFT_OUT[] = {"merged_presences",   "presences",  "sessions",       "session_id",
@@ -48,7 +50,7 @@ Snowflake owner(std::string_view ready) {
   return user.enter("user") ? user.get<Snowflake>("id") : Snowflake{};
 }
 
-std::filesystem::path file_of(Snowflake account) {
+std::filesystem::path file_of(const AccountId& account) {
   const auto folder = data_folders::cache_of_account(account);
   return folder.empty() ? folder : folder / "ready-v2.bin";
 }
@@ -75,10 +77,10 @@ std::optional<std::string> unpacked(const std::string& bytes) {
   return done == int(size) ? std::optional(std::move(text)) : std::nullopt;
 }
 
-void write(std::string ready) {
+void write(std::string server, std::string ready) {
   pthread_setname_np(pthread_self(), "talverno-cache");
-  const Snowflake account = owner(ready);
-  if (!account.value) return;
+  const AccountId account{std::move(server), owner(ready)};
+  if (!account.user.value) return;
   ready = trimmed(ready);
   if (ready.size() > LZ4_MAX_INPUT_SIZE) return;
   const std::string bytes = packed(ready);
@@ -89,15 +91,15 @@ void write(std::string ready) {
 
 }
 
-void save(std::string ready) {
-  std::thread(write, std::move(ready)).detach();
+void save(std::string server, std::string ready) {
+  std::thread(write, std::move(server), std::move(ready)).detach();
 }
 
-std::optional<std::string> load(Snowflake account) {
+std::optional<std::string> load(const AccountId& account) {
   const auto start = std::chrono::steady_clock::now();
   const auto bytes = sealed_file::read(file_of(account));
   auto ready = bytes ? unpacked(*bytes) : std::nullopt;
-  if (!ready || owner(*ready) != account) return {};
+  if (!ready || owner(*ready) != account.user) return {};
   log::info(LOG, "cache: account snapshot read in {} ms",
             std::chrono::floor<std::chrono::milliseconds>(std::chrono::steady_clock::now() - start).count());
   return ready;

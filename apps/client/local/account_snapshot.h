@@ -3,15 +3,15 @@
 #include <optional>
 #include <string>
 
-#include "discord/model/snowflake.h"
+#include "discord/model/account_id.h"
 
 // The last READY of an account, so that its servers and channels show before the service has answered.
 namespace account_snapshot {
 
-using discord::model::Snowflake;
+using discord::model::AccountId;
 
-void save(std::string ready);                        // JSON; on a thread of its own
-std::optional<std::string> load(Snowflake account);  // takes some milliseconds
+void save(std::string server, std::string ready);           // JSON; on a thread of its own
+std::optional<std::string> load(const AccountId& account);  // takes some milliseconds
 
 // READY's text without what is secret, or wrong by tomorrow.
 std::string trimmed(std::string_view ready);

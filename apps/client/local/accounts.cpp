@@ -25,24 +25,60 @@ namespace {
 
 using json::field;
 
+// Older versions know neither "server". They read the ids, and the server from a file of its own.
 constexpr json::Fields account_fields{
-    field<&Account::id>("id"),
+    json::Field<Account>{"id", [](json::Reader& reader, Account& account) { return read(reader, account.id.user); },
+                         [](json::Writer& writer, const Account& account) { write(writer, account.id.user); }},
     field<&Account::username>("username"),
     field<&Account::global_name>("global_name"),
     field<&Account::avatar>("avatar"),
+    json::Field<Account>{"server",
+                         [](json::Reader& reader, Account& account) { return read(reader, account.id.server); },
+                         [](json::Writer& writer, const Account& account) { write(writer, account.id.server); }},
 };
 
-constexpr json::Fields saved_fields{
-    field<&Saved::list>("list"),
-    field<&Saved::active>("active"),
+struct Written {
+  std::vector<Account> list;
+  std::optional<Snowflake> active;
+  std::string server;  // of the active one
 };
+
+constexpr json::Fields written_fields{
+    field<&Written::list>("list"),
+    field<&Written::active>("active"),
+    field<&Written::server>("server"),
+};
+
+std::filesystem::path server_file(const Saved& saved) {
+  return saved.file.parent_path() / "server";
+}
+
+// Older versions noted no server. They used accounts of the last one only.
+void take_over(Saved& saved) {
+  const std::string server = load_server(server_file(saved));
+  const auto is_older = [](const Account& account) { return account.id.server.empty(); };
+  if (saved.active && saved.active->server.empty()) saved.active->server = server;
+  if (std::ranges::none_of(saved.list, is_older)) return;
+  for (Account& account : std::exchange(saved.list, {})) {
+    if (is_older(account)) {
+      account.id.server = server;
+      data_folders::copy_of_older_version(account.id);
+    }
+    if (!std::ranges::count(saved.list, account.id, &Account::id)) saved.list.push_back(std::move(account));
+  }
+  save(saved);
+}
 
 std::optional<std::string> given(const std::string& text) {
   return text.empty() ? std::nullopt : std::optional(text);
 }
 
-std::string entry_name(Snowflake id) {
-  return "discord-token:" + to_string(id);
+std::string entry_name(Snowflake user) {
+  return "discord-token:" + to_string(user);
+}
+
+secret_store::Entry entry(const AccountId& id) {
+  return {entry_name(id.user), id.server};
 }
 
 }
@@ -57,49 +93,59 @@ static void write(json::Writer& writer, const Account& account) {
 Saved load(std::filesystem::path file) {
   const std::string text = files::read(file).value_or("");
   json::Reader reader(text);
-  Saved saved;
-  if (!saved_fields.read(reader, saved, "Saved") || !reader.finish()) saved = {};
-  saved.file = std::move(file);
+  Written written;
+  if (!written_fields.read(reader, written, "Saved") || !reader.finish()) written = {};
+  Saved saved{.list = std::move(written.list), .file = std::move(file)};
+  if (written.active) saved.active = {std::move(written.server), *written.active};
+  take_over(saved);
   return saved;
 }
 
 bool save(const Saved& saved) {
   if (saved.file.empty()) return true;
+  Written written{.list = saved.list};
+  if (saved.active) {
+    written.active = saved.active->user;
+    written.server = saved.active->server;
+  }
   json::Writer writer(json::Layout::Pretty);
-  saved_fields.write(writer, saved);
+  written_fields.write(writer, written);
   return files::replace(saved.file, writer.take());
 }
 
-void activate(Saved& saved, Snowflake id) {
+void activate(Saved& saved, const AccountId& id) {
   const bool is_known = std::ranges::count(saved.list, id, &Account::id) > 0;
   if (is_known && saved.active == id) return;
   if (!is_known) saved.list.push_back({.id = id});
   saved.active = id;
   save(saved);
+  if (!saved.file.empty()) save_server(server_file(saved), id.server);
 }
 
-void refresh(Saved& saved, const discord::model::User& user) {
-  const auto account = std::ranges::find(saved.list, user.id, &Account::id);
+void refresh(Saved& saved, const AccountId& id, const discord::model::User& user) {
+  const auto account = std::ranges::find(saved.list, id, &Account::id);
   if (account == saved.list.end()) return;
   const auto name = given(user.global_name), avatar = given(user.avatar);
   if (account->username == user.username && account->global_name == name && account->avatar == avatar) return;
-  *account = {user.id, user.username, name, avatar};
+  *account = {id, user.username, name, avatar};
   save(saved);
 }
 
-void forget(Saved& saved, Snowflake id) {
+void forget(Saved& saved, const AccountId& id) {
   forget_login(id);
+  std::erase_if(saved.list, [&](const Account& account) { return account.id == id; });
   if (!saved.file.empty()) {
     files::remove_tree(data_folders::of_account(id));
     files::remove_tree(data_folders::cache_of_account(id));
+    const auto may_own_older_files = [&](const Account& account) { return account.id.user == id.user; };
+    if (std::ranges::none_of(saved.list, may_own_older_files)) data_folders::remove_of_older_version(id);
   }
-  std::erase_if(saved.list, [=](const Account& account) { return account.id == id; });
   if (saved.active == id) saved.active.reset();
   save(saved);
 }
 
-void keep_login(Snowflake id, const std::string& token, const std::string& server, std::function<void()> refused) {
-  secret_store::keep({entry_name(id), server}, token, [refused = std::move(refused)](const Result<void>& kept) {
+void keep_login(const AccountId& id, const std::string& token, std::function<void()> refused) {
+  secret_store::keep(entry(id), token, [refused = std::move(refused)](const Result<void>& kept) {
     if (kept) return;
     log::warn("talverno::accounts", "accounts: couldn't keep the login in the OS credential store: {}",
               kept.error().text);
@@ -107,12 +153,16 @@ void keep_login(Snowflake id, const std::string& token, const std::string& serve
   });
 }
 
-std::optional<std::string> login(Snowflake id, const std::string& server) {
-  return secret_store::find({entry_name(id), server});
+std::optional<std::string> login(const AccountId& id) {
+  return secret_store::find(entry(id));
 }
 
-void forget_login(Snowflake id) {
-  secret_store::forget(entry_name(id));
+void forget_login(const AccountId& id) {
+  secret_store::forget(entry(id));
+}
+
+void forget_logins_everywhere(Snowflake user) {
+  secret_store::forget_everywhere(entry_name(user));
 }
 
 std::optional<Snowflake> owner(std::string_view token) {

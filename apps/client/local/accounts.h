@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "base/lives.h"
-#include "discord/model/snowflake.h"
+#include "discord/model/account_id.h"
 
 namespace discord::model {
 struct User;
@@ -18,35 +18,36 @@ struct User;
 // to the server that gave it.
 namespace accounts {
 
-using discord::model::Snowflake;
+using discord::model::AccountId, discord::model::Snowflake;
 
 inline constexpr size_t MOST = 5;
 
 struct Account {
-  Snowflake id;
+  AccountId id;
   std::string username;
   std::optional<std::string> global_name, avatar;
 };
 
 struct Saved {
   std::vector<Account> list;  // as they were added
-  std::optional<Snowflake> active;
+  std::optional<AccountId> active;
   std::filesystem::path file;  // empty: nothing is remembered
   static constexpr auto lives = base::Lives::Program;
 };
 
-Saved load(std::filesystem::path file);
+Saved load(std::filesystem::path file);  // takes over what older versions kept
 bool save(const Saved&);
 
 // All of these save what they change.
-void activate(Saved&, Snowflake);  // adds it when it is new
-void refresh(Saved&, const discord::model::User&);
-void forget(Saved&, Snowflake);  // with its login and its files
+void activate(Saved&, const AccountId&);  // adds it when it is new
+void refresh(Saved&, const AccountId&, const discord::model::User&);
+void forget(Saved&, const AccountId&);  // with its login and its files
 
 // Returns at once. `refused` is called on another thread when the login lasts for this run only.
-void keep_login(Snowflake, const std::string& token, const std::string& server, std::function<void()> refused);
-std::optional<std::string> login(Snowflake, const std::string& server);  // waits while the desktop asks for a password
-void forget_login(Snowflake);                                            // at every server
+void keep_login(const AccountId&, const std::string& token, std::function<void()> refused);
+std::optional<std::string> login(const AccountId&);  // waits while the desktop asks for a password
+void forget_login(const AccountId&);
+void forget_logins_everywhere(Snowflake user);  // at every server: for whoever removes all accounts
 
 std::optional<Snowflake> owner(std::string_view token);  // none: it doesn't say
 std::string fingerprint(std::string_view token);         // tells logins apart in the log; empty without one

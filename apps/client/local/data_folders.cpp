@@ -5,15 +5,18 @@
 #include <system_error>
 #include <thread>
 
+#include <sodium.h>
 #include <unistd.h>
 
 #include "base/files.h"
+#include "base/text/strings.h"
+#include "discord/api/server.h"
 #include "platform/folders.h"
 
 namespace data_folders {
 namespace {
 
-using discord::model::Snowflake;
+using discord::model::AccountId;
 
 constexpr const char* OLD_CACHES[]{"msgs-v1", "ready-v1.json.z", "ready-v2.bin", "msgs-v2"};
 constexpr const char *API_DUMP = "api-dump", *PLAYER_CACHE = "embed-player";
@@ -38,6 +41,20 @@ bool copy_tree(const path& from, const path& to) {
     }
   }
   return true;
+}
+
+path old_folder_name(const AccountId& account) {
+  return path("accounts") / std::to_string(account.user.value);
+}
+
+path folder_name(const AccountId& account) {
+  constexpr size_t ENOUGH = 16;  // bytes; an address may be longer than a file's name
+  path name = old_folder_name(account);
+  if (discord::server::is_service_itself(account.server)) return name;
+  std::array<char, crypto_hash_sha256_BYTES> digest;
+  crypto_hash_sha256(reinterpret_cast<uint8_t*>(digest.data()), reinterpret_cast<const uint8_t*>(account.server.data()),
+                     account.server.size());
+  return name += '@' + text::hex({digest.data(), ENOUGH});
 }
 
 }
@@ -75,12 +92,31 @@ path programs() {
   return below(cache(), "gl-programs");
 }
 
-path of_account(Snowflake account) {
-  return below(config(), path("accounts") / std::to_string(account.value));
+path of_account(const AccountId& account) {
+  return below(config(), folder_name(account));
 }
 
-path cache_of_account(Snowflake account) {
-  return below(cache(), path("accounts") / std::to_string(account.value));
+path cache_of_account(const AccountId& account) {
+  return below(cache(), folder_name(account));
+}
+
+void copy_of_older_version(const AccountId& account) {
+  for (const path& folder : {config(), cache()}) {
+    const path from = folder / old_folder_name(account), to = folder / folder_name(account);
+    std::error_code problem;
+    if (folder.empty() || std::filesystem::exists(to, problem) || !std::filesystem::exists(from, problem)) continue;
+    const path unfinished = to.native() + ".partial";
+    files::remove_tree(unfinished);
+    // Links take no time, and are as good: these files are only ever replaced as a whole.
+    using Copy = std::filesystem::copy_options;
+    std::filesystem::copy(from, unfinished, Copy::recursive | Copy::create_hard_links, problem);
+    if (!problem || copy_tree(from, unfinished)) std::filesystem::rename(unfinished, to, problem);
+  }
+}
+
+void remove_of_older_version(const AccountId& account) {
+  for (const path& folder : {config(), cache()})
+    if (!folder.empty()) files::remove_tree(folder / old_folder_name(account));
 }
 
 void remove_leftovers() {

@@ -2,7 +2,7 @@
 
 #include <filesystem>
 
-#include "discord/model/snowflake.h"
+#include "discord/model/account_id.h"
 
 // Where everything on disk has its place. A path is empty when the user has no home; files::replace makes the folders.
 namespace data_folders {
@@ -16,8 +16,13 @@ bool is_test_window();
 const path& config();
 path cache();
 path programs();  // what OpenGL has compiled
-path of_account(discord::model::Snowflake);
-path cache_of_account(discord::model::Snowflake);
+path of_account(const discord::model::AccountId&);
+path cache_of_account(const discord::model::AccountId&);
+
+// Older versions named an account's folders by its id alone, as those of the service itself still are. Another server's
+// get a copy, and the old ones stay for one release, so that the older version finds them, too.
+void copy_of_older_version(const discord::model::AccountId&);
+void remove_of_older_version(const discord::model::AccountId&);
 
 void remove_leftovers();    // of older versions
 void wipe_shared_caches();  // takes up to six seconds: for a thread of its own

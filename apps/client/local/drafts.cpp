@@ -38,7 +38,7 @@ constexpr json::Fields written_fields{
     field<&Written::name>("name"),       field<&Written::tags>("tags"),       field<&Written::at>("at"),
 };
 
-files::Path file_of(Snowflake account) {
+files::Path file_of(const AccountId& account) {
   const auto folder = data_folders::of_account(account);
   return folder.empty() ? folder : folder / "drafts.bin";
 }
@@ -106,9 +106,9 @@ uint64_t next_turn() {
   return ++turns;
 }
 
-bool write(Snowflake account, const std::string& text, uint64_t turn) {
+bool write(const AccountId& account, const std::string& text, uint64_t turn) {
   static std::mutex lock;
-  static std::map<Snowflake, uint64_t> latest;
+  static std::map<AccountId, uint64_t> latest;
   const std::scoped_lock held(lock);
   if (std::exchange(latest[account], std::max(latest[account], turn)) > turn) return true;
   const auto file = file_of(account);
@@ -152,18 +152,18 @@ Drafts parse(std::string_view text) {
   return drafts;
 }
 
-bool save(Snowflake account, std::string text) {
+bool save(const AccountId& account, std::string text) {
   return write(account, text, next_turn());
 }
 
-void save_soon(Snowflake account, std::string text) {
+void save_soon(const AccountId& account, std::string text) {
   std::thread([=, text = std::move(text), turn = next_turn()] {
     pthread_setname_np(pthread_self(), "talverno-cache");
     write(account, text, turn);
   }).detach();
 }
 
-std::string load(Snowflake account) {
+std::string load(const AccountId& account) {
   return sealed_file::read(file_of(account)).value_or("");
 }
 

@@ -7,6 +7,7 @@
 #include <string_view>
 #include <vector>
 
+#include "discord/model/account_id.h"
 #include "discord/model/file_upload.h"
 #include "discord/model/outgoing_message.h"
 #include "toolkit/text_gaps.h"
@@ -15,7 +16,7 @@
 // account, which only its user can read.
 namespace drafts {
 
-using discord::model::FileUpload, discord::model::OutgoingMessage, discord::model::Snowflake;
+using discord::model::AccountId, discord::model::FileUpload, discord::model::OutgoingMessage, discord::model::Snowflake;
 
 struct ReplyTarget {
   std::optional<Snowflake> message;
@@ -93,8 +94,8 @@ std::string to_text(const Drafts&);
 Drafts parse(std::string_view json);
 
 // False: this machine has no place for secrets, or it is locked.
-bool save(Snowflake account, std::string text);
-void save_soon(Snowflake account, std::string text);  // on a thread of its own
-std::string load(Snowflake account);                  // may wait until the user unlocks that place
+bool save(const AccountId&, std::string text);
+void save_soon(const AccountId&, std::string text);  // on a thread of its own
+std::string load(const AccountId&);                  // may wait until the user unlocks that place
 
 }

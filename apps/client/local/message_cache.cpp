@@ -20,12 +20,12 @@ namespace fs = std::filesystem;
 
 constexpr size_t FEWEST = 50, MOST = 1000, MOST_CHANNELS = 200;
 
-fs::path folder_of(Snowflake account) {
+fs::path folder_of(const AccountId& account) {
   const auto folder = data_folders::cache_of_account(account);
   return folder.empty() ? folder : folder / "msgs-v2";
 }
 
-fs::path file_of(Snowflake account, Snowflake channel) {
+fs::path file_of(const AccountId& account, Snowflake channel) {
   const auto folder = folder_of(account);
   return folder.empty() ? folder : folder / (to_string(channel) + ".bin");
 }
@@ -43,7 +43,7 @@ void prune(const fs::path& folder) {
   for (const auto& [time, path] : entries | std::views::drop(MOST_CHANNELS)) fs::remove(path, problem);
 }
 
-void write(Snowflake account, Snowflake channel, const std::vector<Message>& messages) {
+void write(const AccountId& account, Snowflake channel, const std::vector<Message>& messages) {
   pthread_setname_np(pthread_self(), "talverno-cache");
   json::Writer writer;
   json::write(writer, messages);
@@ -52,14 +52,14 @@ void write(Snowflake account, Snowflake channel, const std::vector<Message>& mes
 
 }
 
-void save(Snowflake account, Snowflake channel, std::span<const Message> messages, Snowflake today) {
+void save(const AccountId& account, Snowflake channel, std::span<const Message> messages, Snowflake today) {
   if (!sealed_file::is_unlocked()) return;  // else a thread for each channel would wait for the password
   auto kept = selected(messages, today);
   if (kept.empty()) return;
   std::thread([=, kept = std::move(kept)] { write(account, channel, kept); }).detach();
 }
 
-std::vector<Message> load(Snowflake account, Snowflake channel) {
+std::vector<Message> load(const AccountId& account, Snowflake channel) {
   if (!sealed_file::is_unlocked()) return {};  // the interface can't wait for a password
   const auto text = sealed_file::read(file_of(account, channel));
   auto messages = text ? json::parse_as<std::vector<Message>>(*text) : std::vector<Message>();

@@ -36,7 +36,7 @@ constexpr json::Fields nav_fields{
     field<&NavState::channel_scroll>("channel_scroll"),
 };
 
-files::Path file_of(Snowflake account) {
+files::Path file_of(const AccountId& account) {
   const auto folder = data_folders::of_account(account);
   return folder.empty() ? folder : folder / "nav.json";
 }
@@ -56,12 +56,12 @@ std::string to_text(const NavState& state) {
   return writer.take();
 }
 
-std::optional<NavState> load(Snowflake account) {
+std::optional<NavState> load(const AccountId& account) {
   const auto text = files::read(file_of(account));
   return text ? parse(*text) : std::nullopt;
 }
 
-void save(Snowflake account, const NavState& state) {
+void save(const AccountId& account, const NavState& state) {
   if (data_folders::is_test_window()) return;  // several of them share one folder
   // A failure costs a scroll position; nobody needs to hear of it.
   if (const auto file = file_of(account); !file.empty()) files::replace(file, to_text(state));

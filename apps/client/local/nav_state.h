@@ -5,12 +5,12 @@
 #include <utility>
 #include <vector>
 
-#include "discord/model/snowflake.h"
+#include "discord/model/account_id.h"
 
 // Where the user was when the program ended; a file for each account.
 namespace nav_state {
 
-using discord::model::Snowflake;
+using discord::model::AccountId, discord::model::Snowflake;
 
 struct NavState {
   std::optional<Snowflake> guild, channel;  // no guild: direct messages, here and below
@@ -21,8 +21,8 @@ struct NavState {
   bool operator==(const NavState&) const = default;
 };
 
-std::optional<NavState> load(Snowflake account);
-void save(Snowflake account, const NavState&);
+std::optional<NavState> load(const AccountId&);
+void save(const AccountId&, const NavState&);
 
 std::optional<NavState> parse(std::string_view json);
 std::string to_text(const NavState&);

@@ -36,11 +36,11 @@ void save_frequent_emoji(const std::vector<std::string>& emoji) {
   save("frequent-emoji.json", emoji);
 }
 
-std::vector<Snowflake> recent_stickers(Snowflake account) {
+std::vector<Snowflake> recent_stickers(const AccountId& account) {
   return load<Snowflake>("recent-stickers.json", data_folders::of_account(account));
 }
 
-void save_recent_stickers(Snowflake account, const std::vector<Snowflake>& stickers) {
+void save_recent_stickers(const AccountId& account, const std::vector<Snowflake>& stickers) {
   save("recent-stickers.json", stickers, data_folders::of_account(account));
 }
 

@@ -5,18 +5,18 @@
 #include <string>
 #include <vector>
 
-#include "discord/model/snowflake.h"
+#include "discord/model/account_id.h"
 
 // Small lists that all accounts on this machine share, but for the stickers.
 namespace remembered_lists {
 
-using discord::model::Snowflake;
+using discord::model::AccountId, discord::model::Snowflake;
 
 std::vector<std::string> frequent_emoji();  // the last used first; some popular ones when there are none yet
 void save_frequent_emoji(const std::vector<std::string>&);
 
-std::vector<Snowflake> recent_stickers(Snowflake account);  // the last sent first
-void save_recent_stickers(Snowflake account, const std::vector<Snowflake>&);
+std::vector<Snowflake> recent_stickers(const AccountId&);  // the last sent first
+void save_recent_stickers(const AccountId&, const std::vector<Snowflake>&);
 
 std::set<uint32_t> seen_badges();  // of those that are marked as new
 void save_seen_badges(const std::set<uint32_t>&);

@@ -192,7 +192,7 @@ StartUp start_up(bool demo) {
   const auto& folder = data_folders::config();
   start.server = accounts::load_server(folder / "server");
   start.accounts = accounts::load(folder / "accounts.json");
-  app::connect_saved_login(*start.link, start.accounts, start.server);
+  app::connect_saved_login(*start.link, start.accounts);
   return start;
 }
 

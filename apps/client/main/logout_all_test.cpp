@@ -4,7 +4,6 @@
 #include <doctest/doctest.h>
 
 #include "base/files.h"
-#include "discord/api/server.h"
 #include "discord/testing/chat_server.h"
 #include "local/accounts.h"
 #include "local/data_folders.h"
@@ -13,29 +12,25 @@
 
 namespace {
 
-using discord::model::Snowflake;
-using std::filesystem::exists;
+using discord::model::AccountId, std::filesystem::exists;
 
-constexpr Snowflake ANA{7001}, BEN{7002}, ABROAD{7003};
-constexpr char OTHER_SERVER[] = "https://other.example";
-
-// Two accounts at the server, and one whose login is for another.
+// Two accounts at one server, one at another, and the login of an older version that noted no server for it.
 struct SavedLogins {
   int no_keyring = setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1);
-  discord::testing::ChatServer server;
-  const std::string server_before = discord::server::base_url();
+  discord::testing::ChatServer server, other;
   const std::filesystem::path config = data_folders::config();
+  const AccountId ana{server.address(), {7001}}, ben{server.address(), {7002}}, abroad{other.address(), {7001}},
+      older{"https://older.example", {7002}};
 
   SavedLogins() {
-    accounts::save_server(config / "server", server.address());
-    accounts::save({.list = {{.id = ANA}, {.id = BEN}, {.id = ABROAD}}, .file = config / "accounts.json"});
-    accounts::keep_login(ANA, server.add_user("ana", "ana"), server.address(), [] {});
-    accounts::keep_login(BEN, server.add_user("ben", "ben"), server.address(), [] {});
-    accounts::keep_login(ABROAD, "token", OTHER_SERVER, [] {});
-    files::replace(data_folders::cache_of_account(ANA) / "messages", "");
+    accounts::save({.list = {{.id = ana}, {.id = ben}, {.id = abroad}}, .file = config / "accounts.json"});
+    accounts::keep_login(ana, server.add_user("ana", "ana"), [] {});
+    accounts::keep_login(ben, server.add_user("ben", "ben"), [] {});
+    accounts::keep_login(abroad, other.add_user("ana", "ana"), [] {});
+    accounts::keep_login(older, "token", [] {});
+    files::replace(data_folders::cache_of_account(ana) / "messages", "");
     files::replace(config / "talverno.log", "");
   }
-  ~SavedLogins() { discord::server::set_base_url(server_before); }
 };
 
 }
@@ -44,16 +39,15 @@ TEST_CASE_FIXTURE(SavedLogins, "logging everybody out leaves no login, whatever 
   server.fault("/auth/logout", {.status = 403});
   SUBCASE("--logout-all") {
     accounts::logout_all();
-    CHECK(accounts::load(config / "accounts.json").list.size() == 1);
+    CHECK(accounts::load(config / "accounts.json").list.empty());
   }
   SUBCASE("a reset") {
     client::reset();
     CHECK_FALSE(exists(config / "accounts.json"));
   }
   CHECK(server.seen("/auth/logout").size() == 2);
-  CHECK_FALSE(accounts::login(ANA, server.address()));
-  CHECK_FALSE(accounts::login(BEN, server.address()));
-  CHECK_FALSE(accounts::login(ABROAD, OTHER_SERVER));
-  CHECK_FALSE(exists(data_folders::cache_of_account(ANA)));
+  CHECK(other.seen("/auth/logout").size() == 1);
+  for (const AccountId& account : {ana, ben, abroad, older}) CHECK_FALSE(accounts::login(account));
+  CHECK_FALSE(exists(data_folders::cache_of_account(ana)));
   CHECK(exists(config / "talverno.log"));
 }

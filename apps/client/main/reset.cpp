@@ -5,7 +5,6 @@
 
 #include "base/files.h"
 #include "base/log.h"
-#include "discord/api/server.h"
 #include "local/accounts.h"
 #include "local/data_folders.h"
 #include "main/logout_all.h"
@@ -21,18 +20,16 @@ constexpr const char* LOG = "talverno::app";
 void log_everybody_out() {
   constexpr std::chrono::seconds LONGEST{4};
   const auto deadline = std::chrono::steady_clock::now() + LONGEST;
-  const std::string server = accounts::load_server(data_folders::config() / "server");
-  discord::server::set_base_url(server);
   const accounts::Saved saved = accounts::load(data_folders::config() / "accounts.json");
   std::vector<std::future<void>> answers;
   for (const accounts::Account& account : saved.list) {
-    const auto token = accounts::login(account.id, server);
-    accounts::forget_login(account.id);
+    const auto token = accounts::login(account.id);
     if (!token) continue;
-    std::packaged_task<void()> log_out([token] { accounts::end_login(*token); });
+    std::packaged_task<void()> log_out([=] { accounts::end_login(account.id.server, *token); });
     answers.push_back(log_out.get_future());
     std::thread(std::move(log_out)).detach();
   }
+  for (const accounts::Account& account : saved.list) accounts::forget_logins_everywhere(account.id.user);
   for (const auto& answer : answers) answer.wait_until(deadline);
   secret_store::wait_until_done();
 }

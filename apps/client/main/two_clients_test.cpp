@@ -8,12 +8,15 @@
 
 #include "app/account/account_switch.h"
 #include "app/account/session.h"
+#include "app/messages/drafts.h"
 #include "app/messages/send_message.h"
 #include "app/navigation.h"
 #include "app/toasts.h"
 #include "backend/link.h"
+#include "base/files.h"
 #include "discord/testing/chat_server.h"
 #include "local/accounts.h"
+#include "local/data_folders.h"
 #include "main/frame_steps.h"
 #include "store/messages.h"
 #include "store/names.h"
@@ -191,7 +194,7 @@ struct Alone {
 
 TEST_CASE_FIXTURE(Alone, "accounts are switched, and each finds only its own") {
   REQUIRE(until([&] { return client.is_ready(); }));
-  const Snowflake ana = client.app.store()->me->id;
+  const discord::model::AccountId ana = *client.app.state<app::Session>().account;
   app::begin_add_account(client.app);
   client.frame();
   CHECK_FALSE(client.app.state<app::Session>().wanted);
@@ -208,6 +211,48 @@ TEST_CASE_FIXTURE(Alone, "accounts are switched, and each finds only its own") {
   app::log_out(client.app);
   CHECK(until([&] { return client.is_ready() && name() == "ben"; }));
   CHECK(client.app.state<accounts::Saved>().list.size() == 1);
+}
+
+TEST_CASE_FIXTURE(Alone, "another server's account with the same id gets nothing of the first one, and can't end it") {
+  client.app.state<accounts::Saved>().file = data_folders::config() / "accounts.json";
+  REQUIRE(until([&] { return client.is_ready(); }));
+  const discord::model::AccountId ana = *client.app.state<app::Session>().account;
+  const Snowflake channel = *app::place(client.app).channel;
+  client.write("Tea?");
+  REQUIRE(until([&] { return client.texts() == Texts{"Tea?"}; }));
+  client.screen.type("a secret");
+  client.frame();
+  files::replace(data_folders::of_account(ana) / "file", "kept");
+
+  ChatServer other;  // of the same people
+  std::string token;
+  using discord::testing::World;
+  server.with_world([&](World& world) {
+    other.with_world([&](World& same) {
+      same.people = world.people;
+      same.guilds = world.guilds;
+      token = same.person_by_name("ana")->token += "-of-the-other";
+    });
+  });
+  app::begin_add_account(client.app);
+  app::login_with_token(client.app, token, other.address());
+  REQUIRE(until([&] { return client.is_ready(); }));
+  const discord::model::AccountId impostor = *client.app.state<app::Session>().account;
+  REQUIRE(impostor.user == ana.user);
+  REQUIRE(app::place(client.app).channel == channel);
+  CHECK(client.texts().empty());
+  CHECK(app::draft(client.app, channel).text.empty());
+  CHECK(client.app.state<accounts::Saved>().list.size() == 2);
+  CHECK_FALSE(std::filesystem::exists(data_folders::of_account(impostor) / "file"));
+
+  constexpr uint16_t AUTHENTICATION_FAILED = 4004;
+  other.drop_gateways(AUTHENTICATION_FAILED);
+  REQUIRE(until([&] { return client.is_ready() && client.app.state<app::Session>().account == ana; }));
+  CHECK(until([&] { return client.texts() == Texts{"Tea?"}; }));
+  CHECK(app::draft(client.app, channel).text == "a secret");
+  CHECK(client.app.state<accounts::Saved>().list.size() == 1);
+  CHECK(files::read(data_folders::of_account(ana) / "file") == "kept");
+  CHECK(accounts::login(ana));
 }
 
 // Takes every question and answers none, like one that waits for its user's password.
@@ -233,7 +278,7 @@ class SilentDesktop {
 
 TEST_CASE_FIXTURE(Alone, "nothing waits while the desktop asks for a password") {
   REQUIRE(until([&] { return client.is_ready(); }));
-  const Snowflake ana = client.app.store()->me->id;
+  const discord::model::AccountId ana = *client.app.state<app::Session>().account;
   const SilentDesktop desktop;
   app::login_with_token(client.app, server.add_user("ben", "ben"), server.address());
   REQUIRE(until([&] { return client.is_ready() && name() == "ben"; }));

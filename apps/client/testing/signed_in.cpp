@@ -71,8 +71,7 @@ SignedIn::SignedIn(Server& server, std::string_view name)
     app::start_session(app, {}, "demo");
   } else {
     const discord::testing::Person& person = server.person(name);
-    app.state<app::Session>().server = server.world.address;
-    app::start_session(app, person.id, person.token);
+    app::start_session(app, discord::model::AccountId{server.world.address, person.id}, person.token);
   }
   server.clients_.push_back(this);
   server.settle();

@@ -25,7 +25,7 @@ using std::chrono::milliseconds, std::chrono::steady_clock;
 using namespace std::chrono_literals;
 
 struct ClientState {
-  std::string base = server::base_url();  // a login never follows a change of server
+  std::string base;  // a login never follows a change of server
   std::string token;
   uint64_t token_number = 0;  // tells whether a refused token is still the one in use
   bool refused = false;
@@ -259,8 +259,12 @@ std::unexpected<ApiError> failed(std::string text) {
   return std::unexpected(ApiError({std::move(text)}));
 }
 
-ApiClient::ApiClient(std::string token) : state_(std::make_shared<ClientState>()) {
+ApiClient::ApiClient(std::string token, std::string server) : state_(std::make_shared<ClientState>(std::move(server))) {
   set_token(std::move(token));
+}
+
+const std::string& ApiClient::server() const {
+  return state_->base;
 }
 
 void ApiClient::set_token(std::string token) {

@@ -59,6 +59,10 @@ bool set_base_url(std::string_view typed) {
   return true;
 }
 
+bool is_service_itself(std::string_view base) {
+  return base == addresses::WEB;
+}
+
 std::string api_url(std::string_view base, std::string_view path) {
   return fmt::format("{}/api/v9{}", base, path);
 }

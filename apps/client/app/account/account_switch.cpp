@@ -31,14 +31,13 @@ accounts::Saved& saved(App& app) {
   return app.state<accounts::Saved>();
 }
 
-void keep_login(App& app, Snowflake owner, const std::string& token) {
-  send_command(app.link(), commands::KeepLogin{owner, token, app.state<Session>().server});
-  accounts::activate(saved(app), owner);
+void keep_login(App& app, const AccountId& account, const std::string& token) {
+  send_command(app.link(), commands::KeepLogin{account, token});
+  accounts::activate(saved(app), account);
 }
 
-void find_login(App& app, std::vector<Snowflake> accounts, commands::FindLogin::Use use) {
-  const auto& session = app.state<Session>();
-  send_command(app.link(), commands::FindLogin{std::move(accounts), session.server, use, session.number});
+void find_login(App& app, std::vector<AccountId> accounts, commands::FindLogin::Use use) {
+  send_command(app.link(), commands::FindLogin{std::move(accounts), use, app.state<Session>().number});
 }
 
 // Nothing of one account may show under another.
@@ -73,14 +72,14 @@ void forget_active_account(App& app) {
   ++session.number;  // what that one still has to say must not end the next
   session.token.clear();
   app.state<LoginScreen>().adds_account = false;  // there is none to return to
-  std::vector<Snowflake> others;
+  std::vector<AccountId> others;
   for (const accounts::Account& account : saved(app).list) others.push_back(account.id);
   if (others.empty()) return show_login_form(app);
   session.connection = Connection::Connecting;
   find_login(app, std::move(others), commands::FindLogin::Use::Continue);
 }
 
-void continue_with(App& app, Snowflake account, const std::string& token) {
+void continue_with(App& app, const AccountId& account, const std::string& token) {
   reset_for_account(app);
   accounts::activate(saved(app), account);
   start_session(app, account, token);
@@ -109,20 +108,21 @@ void login_with_token(App& app, std::string token, std::string server) {
   auto& session = app.state<Session>();
   auto& screen = app.state<LoginScreen>();
   const auto owner = accounts::owner(token);
-  const bool is_another = session.account && owner != session.account;
+  const auto account = owner ? std::optional(AccountId{server, *owner}) : std::nullopt;
+  const bool is_another = session.account && account != session.account;
   screen = {.signed_in = std::chrono::steady_clock::now()};
   if (is_another || session.server != server) reset_for_account(app);
   session.server = std::move(server);
   if (const auto& file = saved(app).file; !file.empty())
     accounts::save_server(file.parent_path() / "server", session.server);
   if (!session.demo) {
-    if (owner)
-      keep_login(app, *owner, token);
+    if (account)
+      keep_login(app, *account, token);
     else
       log::info(LOG, "login: the token doesn't say whose it is; saved once Discord does");
   }
   log::info(LOG, "login: connecting");
-  start_session(app, owner, std::move(token));
+  start_session(app, account, std::move(token));
 }
 
 void save_account(App& app) {
@@ -130,20 +130,21 @@ void save_account(App& app) {
   plugin_host(app).user_id = me ? std::optional(me->id) : std::nullopt;
   auto& session = app.state<Session>();
   if (!me || session.demo) return;
-  if (session.account != me->id) {
-    if (!session.token.empty()) keep_login(app, me->id, session.token);
-    session.account = me->id;
+  const AccountId account{session.server, me->id};
+  if (session.account != account) {
+    if (!session.token.empty()) keep_login(app, account, session.token);
+    session.account = account;
   }
-  accounts::refresh(saved(app), *me);
+  accounts::refresh(saved(app), account, *me);
 }
 
-void switch_account(App& app, Snowflake account) {
+void switch_account(App& app, const AccountId& account) {
   auto& session = app.state<Session>();
   if (session.account == account && session.wanted) return;
   find_login(app, {account}, commands::FindLogin::Use::SwitchTo);
 }
 
-void log_out_saved_account(App& app, Snowflake account) {
+void log_out_saved_account(App& app, const AccountId& account) {
   find_login(app, {account}, commands::FindLogin::Use::LogOut);
 }
 
@@ -172,7 +173,7 @@ void reload_account(App& app) {
 void log_out(App& app) {
   wishes::LeaveCall{}(app);  // while the gateway still hears it
   send_command(app.link(), commands::LogOut{});
-  const auto account = app.state<Session>().account.value_or(Snowflake{});
+  const auto account = app.state<Session>().account.value_or(AccountId{});
   if (!app.state<Session>().demo) {
     forget_active_account(app);
     return forget_drafts(app, account);
@@ -196,7 +197,7 @@ void login_found(App& app, const events::LoginFound& login) {
   using Use = commands::FindLogin::Use;
   const auto& [asked, account, token] = login;
   if (asked.use == Use::LogOut) {
-    if (account) send_command(app.link(), commands::LogOutSavedAccount{token});
+    if (account) send_command(app.link(), commands::LogOutSavedAccount{account->server, token});
     forget_drafts(app, asked.accounts.front());
     return accounts::forget(saved(app), asked.accounts.front());
   }
@@ -209,7 +210,7 @@ void login_found(App& app, const events::LoginFound& login) {
   } else if (asked.use == Use::Continue) {
     show_login_form(app);
   } else {
-    // It stays in the list: its login may be another server's, or the desktop's secrets are locked.
+    // It stays in the list: the desktop's secrets may be locked.
     toast_error(app, "That account needs to log in again.");
     open_login_screen(app);
   }

@@ -6,12 +6,12 @@
 
 #include "app/app.h"
 #include "backend/events/session.h"
-#include "discord/model/snowflake.h"
+#include "discord/model/account_id.h"
 
 // Signing in and out, and going from one saved account to another. None of it while drawing: app.later.
 namespace app {
 
-using discord::model::Snowflake;
+using discord::model::AccountId;
 
 struct LoginScreen {
   std::string error;                                               // why the last session ended
@@ -22,8 +22,8 @@ struct LoginScreen {
 
 void login_with_token(App&, std::string token, std::string server);
 void save_account(App&);  // once it is known who signed in; the plug-ins learn it too
-void switch_account(App&, Snowflake);
-void log_out_saved_account(App&, Snowflake);  // one that isn't running
+void switch_account(App&, const AccountId&);
+void log_out_saved_account(App&, const AccountId&);  // one that isn't running
 void begin_add_account(App&);
 void return_to_account(App&);  // from there
 

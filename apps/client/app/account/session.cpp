@@ -18,8 +18,9 @@ constexpr uint64_t FIRST_SESSION = 1;
 
 }
 
-void start_session(App& app, std::optional<Snowflake> account, std::string token) {
+void start_session(App& app, std::optional<AccountId> account, std::string token) {
   auto& session = app.state<Session>();
+  if (account) session.server = account->server;
   session = {.account = account,
              .token = token,
              .server = session.server,
@@ -28,16 +29,18 @@ void start_session(App& app, std::optional<Snowflake> account, std::string token
              .demo = session.demo,
              .connection = Connection::Connecting,
              .awaits_snapshot = account.has_value()};
-  send_command(app.link(), commands::StartSession{account, std::move(token), session.number, session.server});
+  send_command(app.link(),
+               commands::StartSession{std::move(account), std::move(token), session.number, session.server});
 }
 
-void connect_saved_login(backend::Link& link, const accounts::Saved& saved, const std::string& server) {
-  if (saved.active) send_command(link, backend::commands::StartSession{saved.active, {}, FIRST_SESSION, server});
+void connect_saved_login(backend::Link& link, const accounts::Saved& saved) {
+  if (const auto& account = saved.active)
+    send_command(link, backend::commands::StartSession{account, {}, FIRST_SESSION, account->server});
 }
 
 void adopt_saved_login(App& app, accounts::Saved saved, std::string server) {
   auto& session = app.state<Session>();
-  session.server = std::move(server);
+  session.server = saved.active ? saved.active->server : std::move(server);
   if (saved.active) {
     session.account = saved.active;
     session.number = FIRST_SESSION;

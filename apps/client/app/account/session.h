@@ -8,6 +8,7 @@
 
 #include "app/app.h"
 #include "backend/events/session.h"
+#include "discord/model/account_id.h"
 #include "discord/model/snowflake.h"
 #include "discord/settings_proto/user_settings.h"
 
@@ -17,14 +18,14 @@ struct Saved;
 
 namespace app {
 
-using discord::model::Snowflake;
+using discord::model::AccountId, discord::model::Snowflake;
 
 enum class Connection : uint8_t { None, Connecting, Connected, Disconnected, Failed };
 
 struct Session {
-  std::optional<Snowflake> account;
+  std::optional<AccountId> account;  // none also until an unknown login's READY
   std::string token;
-  std::string server;   // whose login that is
+  std::string server;   // whose login that is, or was
   uint64_t number = 0;  // events of an earlier one are dropped
   bool wanted = false;  // else the login screen shows
   bool demo = false;
@@ -34,7 +35,7 @@ struct Session {
   static constexpr auto lives = Lives::Program;
 };
 
-void start_session(App&, std::optional<Snowflake> account, std::string token);
+void start_session(App&, std::optional<AccountId>, std::string token);  // an unknown one is at the session's server
 
 // The account's settings as the service sent them, also what we don't read: a change is written into them and one of
 // their fields goes back.
@@ -43,8 +44,8 @@ struct AccountSettings {
 };
 
 // Before there is a window: the account that was last signed in connects while it opens. The app then takes over.
-void connect_saved_login(backend::Link&, const accounts::Saved&, const std::string& server);
-void adopt_saved_login(App&, accounts::Saved, std::string server);
+void connect_saved_login(backend::Link&, const accounts::Saved&);
+void adopt_saved_login(App&, accounts::Saved, std::string server);  // for a login, if there is none
 void connect_demo(backend::Link&);
 void adopt_demo(App&);
 

@@ -57,11 +57,12 @@ struct Reported {
   void operator()(const gateway::TokenReplaced& replaced) const {
     log::info(LOG, "accounts: login {} replaced by {}", accounts::fingerprint(session.token),
               accounts::fingerprint(replaced.token));
-    const auto owner = session.account ? session.account : accounts::owner(replaced.token);
-    if (owner && !session.demo) {
-      send_command(app.link(), commands::KeepLogin{*owner, replaced.token, session.server});
+    auto account = session.account;
+    if (const auto owner = accounts::owner(replaced.token); !account && owner) account = {session.server, *owner};
+    if (account && !session.demo) {
+      send_command(app.link(), commands::KeepLogin{*account, replaced.token});
       log::info(LOG, "accounts: Discord replaced the login token; the new one is saved");
-      accounts::activate(app.state<accounts::Saved>(), *owner);
+      accounts::activate(app.state<accounts::Saved>(), *account);
     }
     session.token = replaced.token;
     send_command(app.link(), commands::SetToken{replaced.token});

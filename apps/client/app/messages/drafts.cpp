@@ -34,17 +34,17 @@ struct Account {
 };
 
 struct Accounts {
-  std::map<Snowflake, Account> by_id;  // 0: the demo
-  Snowflake signed_in;                 // in the last frame
+  std::map<AccountId, Account> by_id;  // without a user: the demo
+  AccountId signed_in;                 // in the last frame
   static constexpr auto lives = Lives::Program;
 };
 
 Account& account(App& app) {
-  return app.state<Accounts>().by_id[app.state<Session>().account.value_or(Snowflake{})];
+  return app.state<Accounts>().by_id[app.state<Session>().account.value_or(AccountId{})];
 }
 
-toolkit::Id message_box_of(Snowflake account, Snowflake channel) {
-  return toolkit::Id::of("composer", channel, account);
+toolkit::Id message_box_of(const AccountId& account, Snowflake channel) {
+  return toolkit::Id::of("composer", channel, account.server, account.user);
 }
 
 bool awaits_paste(App& app, toolkit::Id field) {
@@ -91,7 +91,7 @@ void give_back(App& app, toolkit::Id box, Draft& draft, drafts::HeldMessage held
 }
 
 // Nobody can send for an account that was left, so what waits for something pasted stays with its drafts.
-void give_back_held(App& app, Snowflake account, Drafts& drafts) {
+void give_back_held(App& app, const AccountId& account, Drafts& drafts) {
   bool was_any = false;
   for (auto& [channel, draft] : drafts) {
     was_any |= !draft.held.empty();
@@ -118,7 +118,7 @@ Draft& draft(App& app, Snowflake channel) {
 
 // Undo must not bring back what another account has typed there.
 toolkit::Id message_box(App& app, Snowflake channel) {
-  return message_box_of(app.state<Session>().account.value_or(Snowflake{}), channel);
+  return message_box_of(app.state<Session>().account.value_or(AccountId{}), channel);
 }
 
 toolkit::Id edit_field(Snowflake message) {
@@ -303,7 +303,7 @@ void tidy_draft(App& app, Snowflake channel) {
     drafts.erase(place);
 }
 
-void drafts_read(App& app, Snowflake id, Drafts read) {
+void drafts_read(App& app, const AccountId& id, Drafts read) {
   Account& owner = app.state<Accounts>().by_id[id];
   if (std::exchange(owner.is_read, true)) return;  // since then this run knows better
   for (auto& [channel, draft] : read) {
@@ -320,8 +320,8 @@ void drafts_read(App& app, Snowflake id, Drafts read) {
 
 void keep_drafts(App& app, toolkit::Context&) {
   auto& [accounts, signed_in] = app.state<Accounts>();
-  const Snowflake now_signed_in = app.state<Session>().account.value_or(Snowflake{});
-  if (const Snowflake left = std::exchange(signed_in, now_signed_in); left != now_signed_in)
+  const AccountId now_signed_in = app.state<Session>().account.value_or(AccountId{});
+  if (const AccountId left = std::exchange(signed_in, now_signed_in); left != now_signed_in)
     give_back_held(app, left, accounts[left].drafts);
   Account& owner = account(app);
   const auto now = steady_clock::now();
@@ -338,7 +338,7 @@ void keep_drafts(App& app, toolkit::Context&) {
 bool keep_drafts_now(App& app) {
   bool all_kept = true;
   for (auto& [id, owner] : app.state<Accounts>().by_id) {
-    if (!id.value) continue;
+    if (!id.user.value) continue;
     const std::string text = drafts::to_text(owner.drafts);
     if (text == owner.kept) continue;
     const bool is_kept = owner.is_read && drafts::save(id, text);
@@ -348,9 +348,9 @@ bool keep_drafts_now(App& app) {
   return all_kept;
 }
 
-void forget_drafts(App& app, Snowflake id) {
+void forget_drafts(App& app, const AccountId& id) {
   app.state<Accounts>().by_id.erase(id);
-  if (id.value) drafts::save(id, drafts::to_text({}));  // nor may a thread that still writes bring them back
+  if (id.user.value) drafts::save(id, drafts::to_text({}));  // nor may a thread that still writes bring them back
 }
 
 }

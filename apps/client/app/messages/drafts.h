@@ -14,7 +14,7 @@
 // there until it has arrived or the user throws it away, whatever is switched, deleted, refused or reloaded meanwhile.
 namespace app {
 
-using discord::model::Snowflake, drafts::Draft, drafts::Edit, drafts::SentMessage;
+using discord::model::AccountId, discord::model::Snowflake, drafts::Draft, drafts::Edit, drafts::SentMessage;
 
 drafts::Drafts& own_drafts(App&);                  // of the account that is signed in
 Draft& draft(App&, Snowflake channel);             // one of them
@@ -26,7 +26,8 @@ void for_each_draft(App&, const std::function<void(Snowflake channel, Draft&)>&)
 // The draft whose text a field shows, or showed when something was pasted into it.
 struct DraftOfField {
   Draft& draft;
-  Snowflake account, channel;
+  AccountId account;
+  Snowflake channel;
   std::optional<Snowflake> edited{};  // none: it is the message box
   std::string& text() const;
 };
@@ -63,9 +64,9 @@ void rescue_edits(App&, Snowflake channel);  // of messages that the loaded hist
 void tidy_draft(App&, Snowflake channel);
 
 // Drafts are kept from one account to the next, and in a file from run to run.
-void drafts_read(App&, Snowflake account, drafts::Drafts);
+void drafts_read(App&, const AccountId&, drafts::Drafts);
 void keep_drafts(App&, toolkit::Context&);  // in every frame; writes some time after a change
 bool keep_drafts_now(App&);                 // false: this machine can't keep them
-void forget_drafts(App&, Snowflake account);
+void forget_drafts(App&, const AccountId&);
 
 }

@@ -47,7 +47,8 @@ constexpr ThemeName THEME_NAMES[]{{LIGHT, "light"}, {"ash", "darker"}, {DARK, "d
 // Keeps what the account's theme was when this machine last heard of it: a pick of another device differs from that.
 // Empty after a pick of its own, until the service has told it: one that knows no shades of dark calls them all "dark".
 std::filesystem::path heard_theme_file(App& app) {
-  const auto folder = app.store()->me ? data_folders::of_account(app.store()->me->id) : std::filesystem::path();
+  const auto& account = app.state<Session>().account;
+  const auto folder = app.store()->me && account ? data_folders::of_account(*account) : std::filesystem::path();
   return folder.empty() ? folder : folder / "theme";
 }
 

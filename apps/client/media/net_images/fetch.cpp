@@ -18,6 +18,12 @@ using std::chrono::steady_clock;
 constexpr size_t LARGE = 4 << 20;
 constexpr std::string_view TARGET = "talverno::net_images";
 
+// What goes through the server is its own answer, and no other server's.
+std::string name_on_disk(const std::string& address) {
+  using namespace discord::server;
+  return is_service_itself(base_url()) ? address : media_url(address);
+}
+
 std::string_view shortened(std::string_view address) {
   return address.substr(0, address.find_first_of("?#"));
 }
@@ -49,19 +55,22 @@ Fetcher::Fetcher(std::shared_ptr<BytesCache> cache, const std::filesystem::path&
 
 void Fetcher::fetch(std::string address, media::Owner owner, std::function<void()> redraw) {
   downloads_.post([this, address = std::move(address), owner, redraw = std::move(redraw)] {
-    if (auto bytes = disk_.read(address)) {
+    const std::string kept_as = name_on_disk(address);
+    if (auto bytes = disk_.read(kept_as)) {
       cache_->answer(address, toolkit::Bytes{std::make_shared<const std::string>(std::move(*bytes)), ""});
       return redraw();
     }
     const std::string from = discord::server::media_url(address);
-    downloads_.get(from, owner, [this, address, redraw, started = steady_clock::now()](Download download) {
-      take(address, started, std::move(download));
+    downloads_.get(from, owner, [=, this, started = steady_clock::now()](Download download) {
+      if (name_on_disk(address) != kept_as) return fetch(address, owner, redraw);  // the server has changed meanwhile
+      take(address, kept_as, started, std::move(download));
       redraw();
     });
   });
 }
 
-void Fetcher::take(const std::string& address, steady_clock::time_point started, Download download) {
+void Fetcher::take(const std::string& address, const std::string& kept_as, steady_clock::time_point started,
+                   Download download) {
   record(address, started, download);
   if (download.too_big) {
     log::info(TARGET, "images: over {} MB, not loaded ({})", 64, shortened(address));
@@ -72,7 +81,7 @@ void Fetcher::take(const std::string& address, steady_clock::time_point started,
   } else {
     if (download.bytes.size() >= LARGE)
       log::info(TARGET, "images: a {:.1f} MB file ({})", double(download.bytes.size()) / (1 << 20), shortened(address));
-    disk_.write(address, download.bytes);
+    disk_.write(kept_as, download.bytes);
     const auto bytes = std::make_shared<const std::string>(std::move(download.bytes));
     cache_->answer(address, toolkit::Bytes{bytes, std::move(download.mime)});
   }

@@ -19,7 +19,8 @@ class Fetcher {
   void fetch(std::string address, media::Owner, std::function<void()> redraw);  // called once there is an answer
 
  private:
-  void take(const std::string& address, std::chrono::steady_clock::time_point started, Download);
+  void take(const std::string& address, const std::string& kept_as, std::chrono::steady_clock::time_point started,
+            Download);
 
   std::shared_ptr<BytesCache> cache_;
   DiskCache disk_;

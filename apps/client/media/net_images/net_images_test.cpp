@@ -119,6 +119,22 @@ TEST_CASE("a picture comes from the network once, then from the disk") {
   }
 }
 
+TEST_CASE("what one server gave for an address isn't shown at another") {
+  const Folder folder;
+  PictureServer first;
+  const std::string first_base = discord::server::base_url();
+  PictureServer second;
+  const std::string second_base = discord::server::base_url();
+  for (const std::string& base : {first_base, second_base, first_base, second_base}) {
+    discord::server::set_base_url(base);
+    toolkit::testing::Harness harness;
+    const Loaders loaders(harness.ctx(), {.caches = folder.path});
+    CHECK(std::holds_alternative<toolkit::Texture>(shown(harness, "https://cdn.discordapp.com/avatars/7/a.png")));
+  }
+  CHECK(first.requests == 1);
+  CHECK(second.requests == 1);
+}
+
 TEST_CASE("the first pictures don't wait until a full cache is pruned") {
   PictureServer server;
   const Folder folder;

@@ -117,8 +117,8 @@ std::string goes_to_the_other_account(Stage& stage, Actor& actor, Dice&) {
   using Use = backend::commands::FindLogin::Use;
   const auto& session = actor.app().state<app::Session>();
   const discord::testing::Person& other = stage.server.person(actor.other_name);
-  const backend::events::LoginFound kept{
-      {{other.id}, session.server, Use::SwitchTo, session.number}, other.id, other.token};
+  const discord::model::AccountId account{session.server, other.id};
+  const backend::events::LoginFound kept{{{account}, Use::SwitchTo, session.number}, account, other.token};
   actor.app().later([=](app::App& app) { app::login_found(app, kept); });
   actor.client->frame();
   actor.has_changed_account();

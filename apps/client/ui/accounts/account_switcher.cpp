@@ -20,22 +20,26 @@ Response draw_row(Ui& ui, float height, std::string_view name) {
   return list_row(ui, {.name = name, .height = height, .fill = Shades{.lit = palette::faint(41)}});
 }
 
-void draw_account(App& app, Ui& ui, const User& user) {
+void draw_account(App& app, Ui& ui, const KnownAccount& account) {
   constexpr float AVATAR = 24, MARK_ROOM = 40;
-  const bool is_current = is_active(app, user.id);
+  const User& user = account.user;
+  const bool is_current = is_active(app, account.id);
   const Response row = draw_row(ui, 40, user.username);
   row.describe(WidgetNode::Radio, user.username, is_current ? "on" : "off");
   const Vec2 left{row.rect.min.x, row.rect.center().y};
   paint_avatar(ui, Rect::from_size(left + Vec2{8, -AVATAR / 2}, {AVATAR, AVATAR}), user);
-  const Rect name = paint_line(ui, left + Vec2{40, 0}, user.username, fonts::plain(14),
+  const float lift = account.server.empty() ? 0 : 8;
+  const Rect name = paint_line(ui, left + Vec2{40, -lift}, user.username, fonts::plain(14),
                                palette::current().header_primary, WIDTH - 40 - MARK_ROOM);
+  paint_line(ui, left + Vec2{40, lift}, account.server, fonts::plain(12), palette::current().header_secondary,
+             WIDTH - 40 - MARK_ROOM);
   if (is_current) {
     const Vec2 mark{name.max.x + 17, left.y};
     ui.painter().circle(mark, 8.25f, palette::current().accent);
     paint_check_mark(ui.painter(), mark, 15, palette::WHITE);
   }
   if (row.clicked())
-    app.later([id = user.id](App& app) {
+    app.later([id = account.id](App& app) {
       own_popout::close(app);
       if (!is_active(app, id)) app::switch_account(app, id);
     });
@@ -46,7 +50,7 @@ void draw_account(App& app, Ui& ui, const User& user) {
 void draw_account_switcher(App& app, Ui& ui) {
   const auto& colours = palette::current();
   ui.set_width(WIDTH);
-  for (const User& user : known_accounts(app)) draw_account(app, ui, user);
+  for (const KnownAccount& account : known_accounts(app)) draw_account(app, ui, account);
   const Rect line = ui.allocate({WIDTH, 17}).rect;
   ui.painter().segment({line.min.x, line.min.y + 7.5f}, {line.max.x, line.min.y + 7.5f}, {1, colours.border});
   const std::string_view caption = i18n::translate("Manage Accounts");

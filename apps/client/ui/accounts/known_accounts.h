@@ -1,14 +1,22 @@
 #pragma once
 
+#include <string>
 #include <vector>
 
 #include "app/app.h"
+#include "discord/model/account_id.h"
 #include "discord/model/user.h"
 
 namespace ui::accounts {
 
+struct KnownAccount {
+  discord::model::AccountId id;
+  discord::model::User user;
+  std::string server{};  // as people write it; empty while all are at the same one
+};
+
 // Those saved on this machine; in the demo, who is signed in.
-std::vector<discord::model::User> known_accounts(App&);
-bool is_active(App&, discord::model::Snowflake account);
+std::vector<KnownAccount> known_accounts(App&);
+bool is_active(App&, const discord::model::AccountId&);
 
 }

@@ -20,15 +20,17 @@
 namespace ui::accounts::manage_accounts {
 namespace {
 
+using discord::model::AccountId;
+
 constexpr float WIDTH = 432;
 
 struct State {
   bool open = false;
-  std::optional<Snowflake> menu_of;
+  std::optional<AccountId> menu_of;
   Rect menu_button;
 };
 
-void log_out(App& app, Snowflake account) {
+void log_out(App& app, const AccountId& account) {
   if (accounts::is_active(app, account)) {
     app.state<State>() = {};
     return app::log_out(app);
@@ -37,7 +39,7 @@ void log_out(App& app, Snowflake account) {
 }
 
 // True when it was clicked.
-bool draw_menu_button(App& app, Ui& ui, const Rect& row, Snowflake account) {
+bool draw_menu_button(App& app, Ui& ui, const Rect& row, const AccountId& account) {
   const auto& colours = palette::current();
   auto& state = app.state<State>();
   const Rect box = Rect::around({row.max.x - 36, row.center().y}, {40, 40});
@@ -47,7 +49,8 @@ bool draw_menu_button(App& app, Ui& ui, const Rect& row, Snowflake account) {
                       .fill = Shades{.lit = palette::faint(31)},
                       .ink = Shades{colours.interactive_normal, colours.interactive_hover},
                       .radius = 8};
-  const Response button = icon_button_at(ui, box, Id::of("account_menu_button", account), icons::MORE, look);
+  const Id id = Id::of("account_menu_button", account.server, account.user);
+  const Response button = icon_button_at(ui, box, id, icons::MORE, look);
   if (!button.clicked()) return false;
   const bool was_open = state.menu_of == account;
   state.menu_of = was_open ? std::nullopt : std::optional(account);
@@ -55,11 +58,12 @@ bool draw_menu_button(App& app, Ui& ui, const Rect& row, Snowflake account) {
   return true;
 }
 
-void draw_account(App& app, Ui& ui, const User& user) {
+void draw_account(App& app, Ui& ui, const KnownAccount& account) {
   constexpr float AVATAR = 40, TEXT = 64;
   constexpr Colour ACTIVE{94, 180, 121, 255};
   const auto& colours = palette::current();
-  const bool active = accounts::is_active(app, user.id);
+  const User& user = account.user;
+  const bool active = accounts::is_active(app, account.id);
   const Response row = list_row(ui, {.name = user.username,
                                      .height = 64,
                                      .enabled = !active,
@@ -67,14 +71,18 @@ void draw_account(App& app, Ui& ui, const User& user) {
                                      .fill = Shades{.lit = palette::faint(15)}});
   const Vec2 left{row.rect.min.x, row.rect.center().y};
   paint_avatar(ui, Rect::from_size(left + Vec2{16, -AVATAR / 2}, {AVATAR, AVATAR}), user);
-  paint_line(ui, left + Vec2{TEXT, active ? -9.f : 0.f}, user.username, fonts::bold(16), colours.header_primary,
+  const bool has_two_lines = active || !account.server.empty();
+  paint_line(ui, left + Vec2{TEXT, has_two_lines ? -9.f : 0.f}, user.username, fonts::bold(16), colours.header_primary,
              WIDTH - TEXT - 72);
   if (active)
     ui.painter().text(left + Vec2{TEXT, 10}, LEFT_CENTER, i18n::translate("Active account"), fonts::bold(14),
                       palette::legible(ACTIVE));
-  const bool menu_clicked = draw_menu_button(app, ui, row.rect, user.id);
+  else
+    paint_line(ui, left + Vec2{TEXT, 10}, account.server, fonts::plain(14), colours.header_secondary,
+               WIDTH - TEXT - 72);
+  const bool menu_clicked = draw_menu_button(app, ui, row.rect, account.id);
   if (!row.clicked() || menu_clicked) return;
-  app.later([id = user.id](App& app) {
+  app.later([id = account.id](App& app) {
     app.state<State>() = {};
     app::switch_account(app, id);
   });
@@ -86,11 +94,11 @@ void draw_list(App& app, Ui& ui) {
     ui.set_width(WIDTH);
     ui.spacing().y = 0;
     bool is_first = true;
-    for (const User& user : accounts::known_accounts(app)) {
+    for (const KnownAccount& account : accounts::known_accounts(app)) {
       const Vec2 at = ui.cursor();
       if (!is_first) ui.painter().segment(at + Vec2{16, 0}, at + Vec2{WIDTH - 16, 0}, {1, palette::current().border});
       is_first = false;
-      draw_account(app, ui, user);
+      draw_account(app, ui, account);
     }
   });
 }

@@ -28,7 +28,7 @@ TEST_CASE("login: the first thing that is missing is named, and nothing is sent"
 TEST_CASE("login: who adds an account can go back to the one that runs") {
   testing::Client client;
   const auto draw = [&](toolkit::Context& ctx) { ui::main_frame::draw_main_frame(client.app, ctx); };
-  client.app.state<app::Session>().account = discord::model::Snowflake{1};
+  client.app.state<app::Session>().account = discord::model::AccountId{"", {1}};
   app::begin_add_account(client.app);
   CHECK_FALSE(client.app.state<app::Session>().wanted);
   client.screen.frames(2, draw);
