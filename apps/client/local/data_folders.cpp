@@ -19,7 +19,7 @@ namespace {
 using discord::model::AccountId;
 
 constexpr const char* OLD_CACHES[]{"msgs-v1", "ready-v1.json.z", "ready-v2.bin", "msgs-v2"};
-constexpr const char *API_DUMP = "api-dump", *PLAYER_CACHE = "embed-player";
+constexpr const char *API_DUMP = "api-dump", *PLAYERS = "embed-player";
 
 path below(const path& folder, const path& name) {
   return folder.empty() ? folder : folder / name;
@@ -41,6 +41,19 @@ bool copy_tree(const path& from, const path& to) {
     }
   }
   return true;
+}
+
+// Older versions kept them among the settings, where nobody wiped them.
+void move_old_players() {
+  const path old = config() / PLAYERS;
+  std::error_code problem;
+  if (config().empty() || !std::filesystem::exists(old, problem)) return;
+  if (!std::filesystem::exists(players(), problem)) {
+    std::filesystem::create_directories(cache(), problem);
+    std::filesystem::rename(old, players(), problem);
+    if (problem) copy_tree(old, players());  // the two folders lie on different disks
+  }
+  files::remove_tree(old);
 }
 
 path old_folder_name(const AccountId& account) {
@@ -92,6 +105,10 @@ path programs() {
   return below(cache(), "gl-programs");
 }
 
+path players() {
+  return below(cache(), PLAYERS);
+}
+
 path of_account(const AccountId& account) {
   return below(config(), folder_name(account));
 }
@@ -122,6 +139,7 @@ void remove_of_older_version(const AccountId& account) {
 void remove_leftovers() {
   if (!config().empty()) files::remove_tree(config() / API_DUMP);
   if (cache().empty()) return;
+  move_old_players();
   for (const char* name : OLD_CACHES) files::remove_tree(cache() / name);
 }
 
@@ -133,7 +151,7 @@ void wipe_shared_caches() {
     files::remove_tree(picture);
   files::remove_tree(cache() / "video-tmp");
   // The web page's helper may still hold its folder.
-  for (int tries = 12; tries > 0 && !files::remove_tree(cache() / PLAYER_CACHE); --tries)
+  for (int tries = 12; tries > 0 && !files::remove_tree(players()); --tries)
     std::this_thread::sleep_for(std::chrono::milliseconds(500));
 }
 

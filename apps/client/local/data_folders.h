@@ -16,6 +16,7 @@ bool is_test_window();
 const path& config();
 path cache();
 path programs();  // what OpenGL has compiled
+path players();   // cookies and logins of embedded players; they go with the last account
 path of_account(const discord::model::AccountId&);
 path cache_of_account(const discord::model::AccountId&);
 

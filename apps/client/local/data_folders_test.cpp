@@ -28,3 +28,12 @@ TEST_CASE("data folders: a test window gets its own copy, once") {
   CHECK(std::distance(std::filesystem::directory_iterator(home), {}) == 2);
   files::remove_tree(home);
 }
+
+TEST_CASE("data folders: what embedded players keep lies in the cache, and goes with the last account") {
+  files::replace(data_folders::config() / "embed-player/cookies", "of an older version");
+  data_folders::remove_leftovers();
+  CHECK(files::read(data_folders::players() / "cookies") == "of an older version");
+  CHECK_FALSE(std::filesystem::exists(data_folders::config() / "embed-player"));
+  data_folders::wipe_shared_caches();
+  CHECK_FALSE(std::filesystem::exists(data_folders::players()));
+}

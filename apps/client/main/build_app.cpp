@@ -225,8 +225,12 @@ std::unique_ptr<appshell::Application> build_app(const appshell::CreationInfo& i
     app::adopt_demo(client->app);
   } else {
     voice_call::load_last_call(client->app, data_folders::config() / "last-call.json");
+    const bool is_nobodys = saved.list.empty() && !data_folders::is_test_window();  // which shares the other's caches
     app::adopt_saved_login(client->app, std::move(saved), std::move(server));
-    std::thread(data_folders::remove_leftovers).detach();
+    std::thread([=] {
+      data_folders::remove_leftovers();
+      if (is_nobodys) data_folders::wipe_shared_caches();  // the end of the program may have broken that off
+    }).detach();
   }
   client->app.state<ui::settings::Updates>().updater = updater::Updater::start([ctx] { ctx.request_redraw(); });
   await(client->app, LONGEST_BLANK, has_snapshot);

@@ -66,10 +66,8 @@ Result<void> show_page(App& app, Player& player, platform::WebPage page) {
     player.view->load(page);
     return {};
   }
-  const auto& folder = data_folders::config();
-  auto view = View::open(app, {.page = std::move(page),
-                               .origins = {LOCAL_ORIGIN},
-                               .data_folder = folder.empty() ? folder : folder / "embed-player"});
+  auto view =
+      View::open(app, {.page = std::move(page), .origins = {LOCAL_ORIGIN}, .data_folder = data_folders::players()});
   if (!view) return std::unexpected(view.error());
   player.view = std::move(*view);
   return {};
