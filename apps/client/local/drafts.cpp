@@ -163,6 +163,11 @@ void save_soon(const AccountId& account, std::string text) {
   }).detach();
 }
 
+bool are_kept(const AccountId& account) {
+  std::error_code problem;
+  return std::filesystem::exists(file_of(account), problem);
+}
+
 std::string load(const AccountId& account) {
   return sealed_file::read(file_of(account)).value_or("");
 }

@@ -97,5 +97,6 @@ Drafts parse(std::string_view json);
 bool save(const AccountId&, std::string text);
 void save_soon(const AccountId&, std::string text);  // on a thread of its own
 std::string load(const AccountId&);                  // may wait until the user unlocks that place
+bool are_kept(const AccountId&);                     // there is something to load
 
 }

@@ -5,6 +5,7 @@
 
 #include "app/account/session.h"
 #include "app/awaited_channels.h"
+#include "app/desktop/leaving.h"
 #include "app/messages/chat_orders.h"
 #include "app/messages/drafts.h"
 #include "app/navigation.h"
@@ -93,6 +94,19 @@ void open_login_screen(App& app) {
   session.wanted = false;
 }
 
+void log_out_at_once(App& app) {
+  wishes::LeaveCall{}(app);  // while the gateway still hears it
+  send_command(app.link(), commands::LogOut{});
+  const auto account = app.state<Session>().account.value_or(AccountId{});
+  if (!app.state<Session>().demo) {
+    forget_active_account(app);
+    return forget_drafts(app, account);
+  }
+  reset_for_account(app);
+  forget_drafts(app, account);
+  start_session(app, {}, "demo");
+}
+
 std::string farewell(App& app, bool was_short) {
   if (was_short)
     return std::string(i18n::translate("Discord ended this login moments after it started. Repeated logins can get an "
@@ -144,8 +158,17 @@ void switch_account(App& app, const AccountId& account) {
   find_login(app, {account}, commands::FindLogin::Use::SwitchTo);
 }
 
-void log_out_saved_account(App& app, const AccountId& account) {
-  find_login(app, {account}, commands::FindLogin::Use::LogOut);
+void log_out(App& app) {
+  const auto account = app.state<Session>().account;
+  account ? log_out_account(app, *account) : log_out_at_once(app);
+}
+
+void log_out_account(App& app, const AccountId& account) {
+  leave_account(app, account, [account](App& app) {
+    // The user may have switched accounts while this one's messages were waited for.
+    if (app.state<Session>().account == account) return log_out_at_once(app);
+    find_login(app, {account}, commands::FindLogin::Use::LogOut);
+  });
 }
 
 void begin_add_account(App& app) {
@@ -168,19 +191,6 @@ void reload_account(App& app) {
   app.state<ScrollAnchors>() = {};
   reset_for_account(app);
   start_session(app, session.account, session.token);
-}
-
-void log_out(App& app) {
-  wishes::LeaveCall{}(app);  // while the gateway still hears it
-  send_command(app.link(), commands::LogOut{});
-  const auto account = app.state<Session>().account.value_or(AccountId{});
-  if (!app.state<Session>().demo) {
-    forget_active_account(app);
-    return forget_drafts(app, account);
-  }
-  reset_for_account(app);
-  forget_drafts(app, account);
-  start_session(app, {}, "demo");
 }
 
 void session_ended(App& app, std::string_view reason) {

@@ -23,12 +23,12 @@ struct LoginScreen {
 void login_with_token(App&, std::string token, std::string server);
 void save_account(App&);  // once it is known who signed in; the plug-ins learn it too
 void switch_account(App&, const AccountId&);
-void log_out_saved_account(App&, const AccountId&);  // one that isn't running
 void begin_add_account(App&);
 void return_to_account(App&);  // from there
 
-void reload_account(App&);  // drops all that is known of it and connects anew, to the same place
-void log_out(App&);
+void reload_account(App&);                     // drops all that is known of it and connects anew, to the same place
+void log_out(App&);                            // these ask first if it would cost the user something
+void log_out_account(App&, const AccountId&);  // any saved one
 void session_ended(App&, std::string_view reason);  // by the service; the reason is for the log
 
 // What the desktop answered.

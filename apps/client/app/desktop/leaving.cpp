@@ -9,6 +9,7 @@
 #include "app/messages/outbox.h"
 #include "app/unanswered_changes.h"
 #include "backend/link.h"
+#include "store/messages.h"
 #include "toolkit/context.h"
 
 namespace app {
@@ -18,6 +19,39 @@ constexpr double PATIENCE = 3;  // seconds, for what is on its way
 
 bool has_failed_with_files(const SentMessage& sent) {
   return sent.state == SentMessage::Failed && !sent.message.attachments.empty();
+}
+
+// Files that only wait for an answer count as messages.
+bool has_unsent_files(const Draft& draft) {
+  return !draft.files.empty() || std::ranges::any_of(draft.sent, has_failed_with_files);
+}
+
+// An editor that was opened and not used holds the message's own text.
+bool has_words(App& app, Snowflake channel, const Draft& draft) {
+  const auto is_changed = [&](const auto& edit) {
+    const store::Message* message = store::message(app.store(), channel, edit.first);
+    return !edit.second.is_saving() && !(message && message->content == edit.second.text);
+  };
+  const auto is_refused = [](const SentMessage& sent) {
+    return sent.state == SentMessage::Failed && !sent.message.content.empty();
+  };
+  return !draft.text.empty() || !draft.scheduled.empty() || !draft.thread.empty() ||
+         std::ranges::any_of(draft.edits, is_changed) || std::ranges::any_of(draft.sent, is_refused);
+}
+
+Losses current_losses(App& app) {
+  const auto& account = app.state<Leaving>().account;
+  return account ? losses(app, *account) : losses(app);
+}
+
+void begin(App& app, std::optional<AccountId> account, Action last, Action stays) {
+  auto& leaving = app.state<Leaving>();
+  // Whoever quits while a login ends, or the other way round, means what they said last.
+  if (!leaving.is_wanted || leaving.account != account)
+    leaving = {.is_wanted = true, .account = std::move(account), .since = app.ctx().input().time};
+  if (last) leaving.last = std::move(last);
+  if (stays) leaving.stays = std::move(stays);
+  app.ctx().request_redraw();
 }
 
 void end(App& app) {
@@ -31,26 +65,41 @@ Losses losses(App& app) {
   if (app.state<Session>().demo) return {};
   Losses lost{.messages = is_sending(app), .drafts = !keep_drafts_now(app)};
   lost.changes = has_unanswered_changes(app) || (app.link().has_errands() && !lost.messages);
-  for_each_draft(app, [&](Snowflake, const Draft& draft) {
-    lost.files |= !draft.files.empty() || std::ranges::any_of(draft.sent, has_failed_with_files);
-  });
+  for_each_draft(app, [&](Snowflake, const Draft& draft) { lost.files |= has_unsent_files(draft); });
+  return lost;
+}
+
+Losses losses(App& app, const AccountId& account) {
+  if (app.state<Session>().demo) return {};
+  const auto& [drafts, are_all] = known_drafts(app, account);
+  Losses lost{.drafts = !are_all && drafts::are_kept(account)};
+  const bool is_running = account == app.state<Session>().account;
+  for (const auto& [channel, draft] : drafts) {
+    lost.messages |= is_sending(draft);
+    lost.files |= has_unsent_files(draft);
+    if (!has_words(app, channel, draft)) continue;
+    lost.drafts = true;
+    if (is_running) lost.places.push_back(channel);
+  }
+  if (is_running) lost.changes = has_unanswered_changes(app) || (app.link().has_errands() && !lost.messages);
   return lost;
 }
 
 void leave(App& app, Action last, Action stays) {
   if (!losses(app).any()) return last ? last(app) : quit_at_once(app);
-  auto& leaving = app.state<Leaving>();
-  if (!leaving.is_wanted) leaving = {.is_wanted = true, .since = app.ctx().input().time};
-  if (last) leaving.last = std::move(last);
-  if (stays) leaving.stays = std::move(stays);
-  app.ctx().request_redraw();
+  begin(app, {}, std::move(last), std::move(stays));
+}
+
+void leave_account(App& app, const AccountId& account, Action last) {
+  if (!losses(app, account).any()) return last(app);
+  begin(app, account, std::move(last), {});
 }
 
 void go_on_leaving(App& app, toolkit::Context& ctx) {
   constexpr double NEXT_LOOK = 0.1;
   auto& leaving = app.state<Leaving>();
   if (!leaving.is_wanted) return;
-  const Losses lost = losses(app);
+  const Losses lost = current_losses(app);
   if (!lost.any()) return end(app);
   ctx.request_redraw_after(NEXT_LOOK);
   const bool is_patient = ctx.input().time - leaving.since < PATIENCE;

@@ -2,10 +2,13 @@
 
 #include <doctest/doctest.h>
 
+#include "app/account/account_switch.h"
 #include "app/account/own_status.h"
+#include "app/account/session.h"
 #include "app/creations.h"
 #include "app/desktop/leaving.h"
 #include "app/desktop/window.h"
+#include "app/messages/drafts.h"
 #include "app/messages/message_actions.h"
 #include "app/people/friend_changes.h"
 #include "app/settings/server_notifications.h"
@@ -125,4 +128,40 @@ TEST_CASE_FIXTURE(Window, "leaving: what must end first runs only when nothing i
   REQUIRE(ana.shows("Quit anyway?"));
   ana.click("Quit");
   CHECK(has_run);
+}
+
+TEST_CASE_FIXTURE(Window,
+                  "leaving: logging out names the places of what it would delete, and deletes nothing unasked") {
+  ana.type("half a recipe");
+  app::log_out(ana.app);
+  REQUIRE(ana.shows("Log out anyway?"));
+  CHECK(ana.shows("#general"));
+  CHECK_FALSE(ana.shows("Quit anyway?"));
+  const auto is_signed_in = [&] { return ana.app.state<app::Session>().account.has_value(); };
+  SUBCASE("the user stays") {
+    ana.click("Cancel");
+    CHECK(is_signed_in());
+    CHECK(app::draft(ana.app, discord::testing::GENERAL).text == "half a recipe");
+  }
+  SUBCASE("or goes") {
+    ana.click("Log Out");
+    CHECK_FALSE(is_signed_in());
+  }
+  SUBCASE("or closes the window instead") {
+    REQUIRE(close());
+    REQUIRE(ana.shows("Quit anyway?"));
+    ana.click("Quit");
+    CHECK(is_signed_in());
+  }
+}
+
+TEST_CASE_FIXTURE(Window, "leaving: logging out waits for a message on its way") {
+  ana.type("soup");
+  ana.screen.key(Key::Enter);
+  ana.frame();
+  app::log_out(ana.app);
+  CHECK(ana.app.state<app::Session>().account);
+  server.settle();
+  CHECK_FALSE(ana.app.state<app::Session>().account);
+  CHECK(server.seen("/channels/111/messages").size() > 0);
 }

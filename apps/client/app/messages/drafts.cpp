@@ -151,6 +151,11 @@ std::optional<DraftOfField> draft_of_field(App& app, toolkit::Id field) {
   return {};
 }
 
+KnownDrafts known_drafts(App& app, const AccountId& id) {
+  const Account& owner = app.state<Accounts>().by_id[id];
+  return {owner.drafts, owner.is_read};
+}
+
 void give_back_draft(App& app, Snowflake channel, std::string_view text) {
   put_before(app, message_box(app, channel), draft(app, channel).text, text);
 }

@@ -33,6 +33,12 @@ struct DraftOfField {
 };
 std::optional<DraftOfField> draft_of_field(App&, toolkit::Id);
 
+struct KnownDrafts {
+  const drafts::Drafts& drafts;
+  bool are_all;  // else there may be more in its file
+};
+KnownDrafts known_drafts(App&, const AccountId&);
+
 toolkit::Id edit_field(Snowflake message);
 bool is_writing(App&, Snowflake channel);  // the keyboard is in one of its fields
 

@@ -172,13 +172,15 @@ void show_sent(App& app, Snowflake channel) {
 
 bool is_sending(App& app) {
   bool is_any = std::ranges::any_of(app.state<Unshown>().are_on_their_way, &std::pair<const std::string, bool>::second);
-  for_each_draft(app, [&](Snowflake, Draft& draft) {
-    is_any |= std::ranges::any_of(draft.sent, [](const auto& sent) { return sent.state != SentMessage::Failed; });
-    is_any |= !draft.held.empty();
-    is_any |= std::ranges::any_of(
-        draft.edits, [](const auto& edit) { return edit.second.is_saving() || !edit.second.gaps.empty(); });
-  });
+  for_each_draft(app, [&](Snowflake, const Draft& draft) { is_any |= is_sending(draft); });
   return is_any;
+}
+
+bool is_sending(const Draft& draft) {
+  const auto is_on_its_way = [](const SentMessage& sent) { return sent.state != SentMessage::Failed; };
+  const auto is_saving = [](const auto& edit) { return edit.second.is_saving() || !edit.second.gaps.empty(); };
+  return !draft.held.empty() || std::ranges::any_of(draft.sent, is_on_its_way) ||
+         std::ranges::any_of(draft.edits, is_saving);
 }
 
 }

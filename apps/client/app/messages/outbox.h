@@ -5,6 +5,10 @@
 #include "app/app.h"
 #include "discord/model/outgoing_message.h"
 
+namespace drafts {
+struct Draft;
+}
+
 // Messages between the message box and the service. Each stays in its channel's draft until it has arrived or the user
 // deletes it, so that a refusal finds the text whatever account is on.
 namespace app {
@@ -35,5 +39,6 @@ void post_waiting(App&, Snowflake channel);
 void show_sent(App&, Snowflake channel);
 
 bool is_sending(App&);  // anything, for any account
+bool is_sending(const drafts::Draft&);
 
 }

@@ -31,11 +31,9 @@ struct State {
 };
 
 void log_out(App& app, const AccountId& account) {
-  if (accounts::is_active(app, account)) {
-    app.state<State>() = {};
-    return app::log_out(app);
-  }
-  app::log_out_saved_account(app, account);
+  if (!accounts::is_active(app, account)) return app::log_out_account(app, account);
+  app.state<State>() = {};
+  app::log_out(app);
 }
 
 // True when it was clicked.

@@ -1,6 +1,8 @@
 #include "ui/warnings/quit_question.h"
 
 #include "app/desktop/leaving.h"
+#include "store/channels.h"
+#include "store/names.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/widgets/label.h"
@@ -20,20 +22,42 @@ constexpr Loss LOSSES[] = {
     {&app::Losses::drafts, "You have written something that isn't sent yet, and this computer can't keep it."},
 };
 
+// A login takes its drafts along, also from where they are kept.
+constexpr const char* LOST_WITH_LOGIN = "You have written something that isn't sent yet, and logging out deletes it.";
+
+std::string names_of(App& app, const std::vector<discord::model::Snowflake>& channels) {
+  std::string names;
+  for (const discord::model::Snowflake id : channels) {
+    const store::Channel* channel = store::channel(app.store(), id);
+    if (!names.empty()) names += ", ";
+    if (!channel || channel->guild_id) names += '#';
+    names += store::channel_name(app.store(), id);
+  }
+  return names;
+}
+
 }
 
 void draw_quit_question(App& app, Context& ctx) {
-  const app::Losses& lost = app.state<app::Leaving>().asked;
+  const auto& leaving = app.state<app::Leaving>();
+  const app::Losses& lost = leaving.asked;
   if (!lost.any()) return;
+  const bool logs_out = leaving.account.has_value();
   const modal::Dialog dialog{.id = "quit_question",
-                             .title = "Quit anyway?",
-                             .confirm = "Quit",
+                             .title = logs_out ? "Log out anyway?" : "Quit anyway?",
+                             .confirm = logs_out ? "Log Out" : "Quit",
                              .kind = ButtonKind::Danger,
                              .width = 398,
                              .foot = modal::Foot::Halves};
   const modal::Answer answer = modal::show(ctx, dialog, [&](Ui& ui) {
-    for (const Loss& loss : LOSSES)
-      if (lost.*loss.is_lost) label(ui, loss.text, fonts::plain(16), palette::current().header_secondary);
+    const auto& colours = palette::current();
+    for (const auto& [is_lost, text] : LOSSES) {
+      if (!(lost.*is_lost)) continue;
+      const bool goes_with_login = logs_out && is_lost == &app::Losses::drafts;
+      label(ui, goes_with_login ? LOST_WITH_LOGIN : text, fonts::plain(16), colours.header_secondary);
+    }
+    if (const std::string places = names_of(app, lost.places); !places.empty())
+      ui.label(Text(places).font(fonts::medium(16)).colour(colours.header_primary));
   });
   if (answer != modal::Open) app.later([answer](App& app) { app::answer_leaving(app, answer == modal::Confirmed); });
 }
