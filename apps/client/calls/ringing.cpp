@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/account/account_switch.h"
 #include "app/account/session.h"
 #include "app/requests.h"
 #include "app/sounds.h"
@@ -89,6 +90,8 @@ std::span<const Snowflake> users_being_rung(App& app, Snowflake channel) {
 }
 
 void accept_call(App& app, Snowflake channel) {
+  // The card also rings above the form for another account, where nobody could mute or hang up.
+  if (app.state<app::LoginScreen>().adds_account) app::return_to_account(app);
   app.state<Ringing>().declined.erase(channel);
   join_voice(app, channel);
   show_call(app);

@@ -1,3 +1,5 @@
+#include "app/account/account_switch.h"
+#include "app/account/session.h"
 #include "backend/commands/requests.h"
 #include "backend/events/requests.h"
 #include "calls/caller_test.h"
@@ -67,4 +69,15 @@ TEST_CASE("ringing: a declined call is silent until it has ended") {
   me.hear("CALL_DELETE", object({{"channel_id", WITH_PEBBLE}}));
   ring(me, WITH_PEBBLE);
   CHECK(incoming_ring(me.app) == WITH_PEBBLE);
+}
+
+TEST_CASE("ringing: a call accepted above the form for another account leads back to this one") {
+  Caller me;
+  me.app.state<app::Session>().account = discord::model::AccountId{"", ME};
+  ring(me, PARTY);
+  app::begin_add_account(me.app);
+  CHECK_FALSE(me.app.state<app::Session>().wanted);
+  accept_call(me.app, PARTY);
+  CHECK(me.app.state<app::Session>().wanted);
+  CHECK(is_in(me.app, PARTY));
 }
