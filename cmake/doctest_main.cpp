@@ -4,6 +4,8 @@
 
 #include <doctest/doctest.h>
 
+#include "base/files.h"
+
 namespace {
 
 std::filesystem::path settings;
@@ -13,6 +15,7 @@ struct FreshSettings : doctest::ConsoleReporter {
   explicit FreshSettings(const doctest::ContextOptions& options) : ConsoleReporter(options) {}
 
   void test_case_start(const doctest::TestCaseData& test) override {
+    files::wait_until_kept();
     std::error_code ignored;
     std::filesystem::remove_all(settings, ignored);
     ConsoleReporter::test_case_start(test);

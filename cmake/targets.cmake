@@ -9,6 +9,7 @@ function(sources result folder)
 endfunction()
 
 add_library(doctest_main OBJECT cmake/doctest_main.cpp)
+target_include_directories(doctest_main PRIVATE libs)
 
 function(test_program name library folder)
   file(GLOB_RECURSE tests CONFIGURE_DEPENDS ${folder}/*_test.cpp)

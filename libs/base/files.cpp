@@ -1,14 +1,27 @@
 #include "base/files.h"
 
+#include <atomic>
 #include <cerrno>
+#include <charconv>
+#include <condition_variable>
+#include <csignal>
 #include <cstdlib>
+#include <map>
+#include <memory>
+#include <mutex>
 #include <system_error>
+#include <thread>
 
 #include <fcntl.h>
+#include <pthread.h>
 #include <unistd.h>
+
+#include "base/log.h"
 
 namespace files {
 namespace {
+
+constexpr std::string_view UNFINISHED = ".unfinished";
 
 bool write_all(int file, std::string_view bytes) {
   while (!bytes.empty()) {
@@ -20,9 +33,136 @@ bool write_all(int file, std::string_view bytes) {
   return true;
 }
 
+// The new file beside the old one, until it takes that one's place.
+class Unfinished {
+ public:
+  // Its name is its own, since others may write the same file now, and tells whose it is.
+  explicit Unfinished(const Path& path) : path_(path) {
+    static std::atomic<uint32_t> numbers = 0;
+    std::error_code ignored;
+    if (!path.empty()) std::filesystem::create_directories(path.parent_path(), ignored);
+    do {
+      name_ = path.native() + '.' + std::to_string(getpid()) + '-' + std::to_string(++numbers);
+      name_ += UNFINISHED;
+      file_ = path.empty() ? -1 : ::open(name_.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
+    } while (file_ < 0 && errno == EEXIST && !path.empty());
+  }
+  Unfinished(const Unfinished&) = delete;
+  ~Unfinished() {
+    if (file_ >= 0) ::close(file_);
+    if (!name_.empty()) ::unlink(name_.c_str());  // on a full disk it would keep others from writing
+  }
+
+  bool write(std::string_view bytes, Until until) {
+    if (file_ < 0 || !write_all(file_, bytes)) return false;
+    if (until == Until::OnDisk && ::fdatasync(file_) != 0) return false;
+    return ::close(std::exchange(file_, -1)) == 0;
+  }
+  bool take_place() {
+    if (::rename(name_.c_str(), path_.c_str()) != 0) return false;
+    name_.clear();
+    return true;
+  }
+
+ private:
+  Path path_;
+  std::string name_;
+  int file_ = -1;
+};
+
+bool is_within(const Path& path, const Path& tree) {
+  const std::string &name = path.native(), &start = tree.native();
+  return name.starts_with(start) && (name.size() == start.size() || name[start.size()] == '/');
+}
+
+// Files on their way to the disk.
+class Keeper {
+ public:
+  static Keeper& get() {
+    static Keeper& keeper = *new Keeper;  // threads may ask to the very end
+    return keeper;
+  }
+
+  void keep(const Path& path, std::string bytes) {
+    const std::lock_guard held(lock_);
+    static const int at_exit = std::atexit(wait_until_kept);
+    (void)at_exit;
+    waiting_[path] = {std::make_shared<const std::string>(std::move(bytes))};
+    start();
+  }
+
+  std::optional<std::string> find(const Path& path) {
+    const std::lock_guard held(lock_);
+    const auto known = waiting_.find(path);
+    return known == waiting_.end() ? std::nullopt : std::optional(*known->second.bytes);
+  }
+
+  void forget(const Path& tree) {
+    const std::lock_guard held(lock_);
+    std::erase_if(waiting_, [&](const auto& entry) { return is_within(entry.first, tree); });
+  }
+
+  void finish() {
+    std::unique_lock held(lock_);
+    if (!waiting_.empty()) start();
+    idle_.wait(held, [&] { return !is_busy_; });
+  }
+
+ private:
+  struct Waiting {
+    std::shared_ptr<const std::string> bytes;
+    bool has_failed = false;
+  };
+
+  void start() {
+    for (auto& [path, file] : waiting_) file.has_failed = false;
+    if (!std::exchange(is_busy_, true)) std::thread([this] { work(); }).detach();
+  }
+
+  void work() {
+    pthread_setname_np(pthread_self(), "talverno-files");
+    std::unique_lock held(lock_);
+    while (true) {
+      const auto next = std::ranges::find_if(waiting_, [](const auto& entry) { return !entry.second.has_failed; });
+      if (next == waiting_.end()) break;
+      const auto [path, file] = *next;
+      Unfinished unfinished(path);  // while nobody removes the folder, or it would come back
+      held.unlock();
+      const bool is_written = unfinished.write(*file.bytes, Until::OnDisk);
+      held.lock();
+      const auto entry = waiting_.find(path);
+      if (entry == waiting_.end() || entry->second.bytes != file.bytes) continue;  // removed, or replaced meanwhile
+      if (is_written && unfinished.take_place()) {
+        waiting_.erase(entry);
+      } else {
+        entry->second.has_failed = true;
+        log::warn("talverno::files", "couldn't write {}", path.string());
+      }
+    }
+    is_busy_ = false;
+    idle_.notify_all();
+  }
+
+  std::mutex lock_;
+  std::condition_variable idle_;
+  std::map<Path, Waiting> waiting_;  // the one that is being written included
+  bool is_busy_ = false;
+};
+
+// Of a process that has ended. The number before the last "-" is the process.
+bool is_left_over(std::string_view name) {
+  if (!name.ends_with(UNFINISHED)) return false;
+  name = name.substr(0, name.rfind('-'));
+  name = name.substr(name.rfind('.') + 1);
+  pid_t process = 0;
+  std::from_chars(name.data(), name.data() + name.size(), process);
+  return process > 0 && ::kill(process, 0) != 0 && errno == ESRCH;
+}
+
 }
 
 std::optional<std::string> read(const Path& path) {
+  if (auto bytes = Keeper::get().find(path)) return bytes;
   const int file = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
   if (file < 0) return {};
   std::string bytes;
@@ -39,23 +179,33 @@ std::optional<std::string> read(const Path& path) {
   return bytes;
 }
 
-bool replace(const Path& path, std::string_view bytes) {
-  std::error_code ignored;
-  std::filesystem::create_directories(path.parent_path(), ignored);
-  std::string unfinished = path.string() + ".XXXXXX";  // a name of its own: others may write the same file now
-  const int file = ::mkostemp(unfinished.data(), O_CLOEXEC);
-  if (file < 0) return false;
-  const bool written = write_all(file, bytes);
-  const bool closed = ::close(file) == 0;
-  if (written && closed && ::rename(unfinished.c_str(), path.c_str()) == 0) return true;
-  ::unlink(unfinished.c_str());  // on a full disk it would keep others from writing
-  return false;
+bool replace(const Path& path, std::string_view bytes, Until until) {
+  Keeper::get().forget(path);
+  Unfinished file(path);
+  return file.write(bytes, until) && file.take_place();
+}
+
+void keep(const Path& path, std::string bytes) {
+  Keeper::get().keep(path, std::move(bytes));
+}
+
+void wait_until_kept() {
+  Keeper::get().finish();
 }
 
 bool remove_tree(const Path& path) {
+  Keeper::get().forget(path);
   std::error_code problem;
   std::filesystem::remove_all(path, problem);
   return std::filesystem::symlink_status(path, problem).type() == std::filesystem::file_type::not_found;
+}
+
+void remove_unfinished(const Path& folder) {
+  std::error_code problem;
+  using Entries = std::filesystem::recursive_directory_iterator;
+  constexpr auto OPTIONS = std::filesystem::directory_options::skip_permission_denied;
+  for (Entries entry(folder, OPTIONS, problem), end; !problem && entry != end; entry.increment(problem))
+    if (is_left_over(entry->path().filename().native())) ::unlink(entry->path().c_str());
 }
 
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <filesystem>
 #include <optional>
 #include <string>
@@ -12,9 +13,21 @@ using Path = std::filesystem::path;
 std::optional<std::string> read(const Path&);  // none: missing or unreadable
 
 // The whole file or, when the program ends in between, the old one. Makes missing folders; other users can't read it.
-bool replace(const Path&, std::string_view bytes);
+// A power cut may leave an empty file, unless its bytes are waited for until they are on the disk, which can take
+// seconds.
+enum class Until : uint8_t { Written, OnDisk };
+bool replace(const Path&, std::string_view bytes, Until = Until::Written);
+
+// The same for what can't be fetched again and belongs to the interface, such as settings. It returns at once: a thread
+// waits for the disk, and so does the program's end. read() knows the new bytes already. On a full disk it tries again
+// with the next file.
+void keep(const Path&, std::string bytes);
+void wait_until_kept();
 
 // True when nothing is left there. Links are removed, not followed.
 bool remove_tree(const Path&);
+
+// What a program that was killed had begun to write in that folder.
+void remove_unfinished(const Path& folder);
 
 }

@@ -1,7 +1,10 @@
+#include <fstream>
 #include <iterator>
 #include <thread>
 
 #include <doctest/doctest.h>
+#include <sys/resource.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include "base/files.h"
@@ -42,4 +45,53 @@ TEST_CASE("files: two that write the same file at once don't mix") {
   one.join();
   other.join();
   std::filesystem::remove(file);
+}
+
+TEST_CASE("files: what is kept reads at once as it will stand on the disk, where it comes whole and in order") {
+  const files::Path folder = std::filesystem::temp_directory_path() / ("talverno-kept-" + std::to_string(getpid()));
+  const auto names = [&] { return std::distance(std::filesystem::directory_iterator(folder), {}); };
+  for (int i = 0; i < 50; ++i) files::keep(folder / "settings", std::to_string(i));
+  CHECK(files::read(folder / "settings") == "49");
+  files::wait_until_kept();
+  std::string on_disk;
+  std::ifstream(folder / "settings") >> on_disk;
+  CHECK(on_disk == "49");
+  CHECK(names() == 1);
+
+  files::keep(folder / "gone/settings", "must not come back");
+  files::remove_tree(folder / "gone");
+  files::keep(folder / "settings", "older");
+  CHECK(files::replace(folder / "settings", "newer"));
+  files::wait_until_kept();
+  CHECK_FALSE(std::filesystem::exists(folder / "gone"));
+  CHECK(files::read(folder / "settings") == "newer");
+
+  std::filesystem::create_directories(folder / "in its way/file");
+  files::keep(folder / "in its way", "can't be written yet");
+  files::wait_until_kept();
+  CHECK(files::read(folder / "in its way") == "can't be written yet");
+  std::filesystem::remove_all(folder / "in its way");
+  files::wait_until_kept();
+  CHECK(std::filesystem::is_regular_file(folder / "in its way"));
+  files::remove_tree(folder);
+}
+
+TEST_CASE("files: halves that a killed program left are cleared away, and those of a running one stay") {
+  const files::Path folder = std::filesystem::temp_directory_path() / ("talverno-halves-" + std::to_string(getpid()));
+  const pid_t killed = fork();
+  if (!killed) {
+    files::replace(folder / "a/whole", "whole");
+    const rlimit small{1000, 1000};  // the kernel ends whoever writes more
+    setrlimit(RLIMIT_FSIZE, &small);
+    files::replace(folder / "a/half", std::string(2000, 'x'));
+    _exit(0);
+  }
+  waitpid(killed, nullptr, 0);
+  const auto names = [&] { return std::distance(std::filesystem::directory_iterator(folder / "a"), {}); };
+  CHECK(names() == 2);
+  std::ofstream(folder / "a" / ("half." + std::to_string(getpid()) + "-1.unfinished")) << "mine";
+  files::remove_unfinished(folder);
+  CHECK(names() == 2);
+  CHECK(files::read(folder / "a/whole") == "whole");
+  files::remove_tree(folder);
 }

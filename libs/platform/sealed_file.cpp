@@ -64,7 +64,7 @@ bool is_unlocked() {
   return unlocked;
 }
 
-bool write(const std::filesystem::path& path, std::string_view bytes) {
+bool write(const std::filesystem::path& path, std::string_view bytes, files::Until until) {
   if (path.empty() || !key()) return false;
   std::string file(MAGIC);
   file.resize(MAGIC.size() + NONCE + bytes.size() + SEAL);
@@ -72,7 +72,7 @@ bool write(const std::filesystem::path& path, std::string_view bytes) {
   randombytes_buf(nonce, NONCE);
   crypto_aead_xchacha20poly1305_ietf_encrypt(nonce + NONCE, nullptr, bytes_of(bytes), bytes.size(), nullptr, 0, nullptr,
                                              nonce, key()->data());
-  return files::replace(path, file);
+  return files::replace(path, file, until);
 }
 
 std::optional<std::string> read(const std::filesystem::path& path) {

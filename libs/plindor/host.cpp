@@ -63,8 +63,7 @@ void save_plugin_config(const PluginHost& host) {
   ConfigFile config{.theme = host.theme};
   for (const PluginEntry& entry : host.entries)
     config.plugins.emplace(entry.plugin->info.id, PluginConfig{entry.enabled, entry.settings.values});
-  if (!files::replace(host.config_path, config_text(config)))
-    log::error(LOG, "couldn't save Plindor config: {} can't be written", host.config_path.string());
+  files::keep(host.config_path, config_text(config));
 }
 
 void set_plugin_enabled(PluginHost& host, size_t index, bool enabled) {

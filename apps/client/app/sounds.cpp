@@ -45,9 +45,9 @@ void set_looping_cue(App& app, std::optional<SoundCue> cue, float volume) {
 }
 
 void prefetch_cues(App& app) {
-  if (app.state<Session>().demo) return;
-  const std::filesystem::path cache = data_folders::cache();
-  for (std::string& address : app.state<Sounds>().player.prefetch_cues(cache.empty() ? cache : cache / "sounds"))
+  const auto& session = app.state<Session>();
+  if (session.demo) return;
+  for (std::string& address : app.state<Sounds>().player.prefetch_cues(data_folders::sounds(session.server)))
     send_command(app.link(), commands::FetchSound{std::move(address)});
 }
 

@@ -6,7 +6,6 @@
 
 #include "backend/commands/voice.h"
 #include "backend/link.h"
-#include "base/log.h"
 #include "calls/golive/golive.h"
 #include "calls/hotkey.h"
 #include "calls/voice_call.h"
@@ -85,8 +84,7 @@ void apply_voice(App& app) {
 void save_voice(App& app) {
   apply_voice(app);
   const std::filesystem::path& file = app.state<VoiceFile>().path;
-  if (!file.empty() && !write_voice_prefs(file, app.state<VoicePrefs>()))
-    log::warn("talverno::voice_call", "voice: couldn't save {}", file.string());
+  if (!file.empty()) write_voice_prefs(file, app.state<VoicePrefs>());
 }
 
 void set_device(App& app, Direction direction, std::optional<voice::AudioDevice> device) {

@@ -64,7 +64,7 @@ struct WholeCall {
 }
 
 TEST_CASE_FIXTURE(WholeCall, "whole call: one rings, the other picks up, and a reload hangs up") {
-  const auto ring_tone = data_folders::cache() / "sounds/call_ringing.mp3";
+  const auto ring_tone = data_folders::sounds(server.world.address) / "call_ringing.mp3";
   std::filesystem::create_directories(ring_tone.parent_path());
   sound.shell("ffmpeg -v error -f lavfi -i sine=660:duration=0.3 -f wav " + ring_tone.string());
   app::prefetch_cues(ben.app);

@@ -101,8 +101,8 @@ Saved load(std::filesystem::path file) {
   return saved;
 }
 
-bool save(const Saved& saved) {
-  if (saved.file.empty()) return true;
+void save(const Saved& saved) {
+  if (saved.file.empty()) return;
   Written written{.list = saved.list};
   if (saved.active) {
     written.active = saved.active->user;
@@ -110,7 +110,7 @@ bool save(const Saved& saved) {
   }
   json::Writer writer(json::Layout::Pretty);
   written_fields.write(writer, written);
-  return files::replace(saved.file, writer.take());
+  files::keep(saved.file, writer.take());
 }
 
 void activate(Saved& saved, const AccountId& id) {
@@ -186,8 +186,7 @@ std::string load_server(const std::filesystem::path& file) {
 }
 
 void save_server(const std::filesystem::path& file, std::string_view address) {
-  if (!file.empty() && !files::replace(file, address))
-    log::warn("talverno::accounts", "login: couldn't save the server address: {}", file.string());
+  if (!file.empty()) files::keep(file, std::string(address));
 }
 
 }

@@ -36,7 +36,7 @@ struct Saved {
 };
 
 Saved load(std::filesystem::path file);  // takes over what older versions kept
-bool save(const Saved&);
+void save(const Saved&);
 
 // All of these save what they change.
 void activate(Saved&, const AccountId&);  // adds it when it is new

@@ -60,14 +60,18 @@ path old_folder_name(const AccountId& account) {
   return path("accounts") / std::to_string(account.user.value);
 }
 
-path folder_name(const AccountId& account) {
+// Behind the names of folders that hold what is another server's than the service's own.
+std::string mark_of(const std::string& server) {
   constexpr size_t ENOUGH = 16;  // bytes; an address may be longer than a file's name
-  path name = old_folder_name(account);
-  if (discord::server::is_service_itself(account.server)) return name;
+  if (discord::server::is_service_itself(server)) return {};
   std::array<char, crypto_hash_sha256_BYTES> digest;
-  crypto_hash_sha256(reinterpret_cast<uint8_t*>(digest.data()), reinterpret_cast<const uint8_t*>(account.server.data()),
-                     account.server.size());
-  return name += '@' + text::hex({digest.data(), ENOUGH});
+  crypto_hash_sha256(reinterpret_cast<uint8_t*>(digest.data()), reinterpret_cast<const uint8_t*>(server.data()),
+                     server.size());
+  return '@' + text::hex({digest.data(), ENOUGH});
+}
+
+path folder_name(const AccountId& account) {
+  return old_folder_name(account) += mark_of(account.server);
 }
 
 }
@@ -109,6 +113,10 @@ path players() {
   return below(cache(), PLAYERS);
 }
 
+path sounds(const std::string& server) {
+  return below(cache(), "sounds" + mark_of(server));
+}
+
 path of_account(const AccountId& account) {
   return below(config(), folder_name(account));
 }
@@ -137,6 +145,7 @@ void remove_of_older_version(const AccountId& account) {
 }
 
 void remove_leftovers() {
+  for (const path& folder : {config(), cache()}) files::remove_unfinished(folder);
   if (!config().empty()) files::remove_tree(config() / API_DUMP);
   if (cache().empty()) return;
   move_old_players();

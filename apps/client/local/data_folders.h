@@ -1,6 +1,7 @@
 #pragma once
 
 #include <filesystem>
+#include <string>
 
 #include "discord/model/account_id.h"
 
@@ -17,6 +18,7 @@ const path& config();
 path cache();
 path programs();  // what OpenGL has compiled
 path players();   // cookies and logins of embedded players; they go with the last account
+path sounds(const std::string& server);
 path of_account(const discord::model::AccountId&);
 path cache_of_account(const discord::model::AccountId&);
 
@@ -25,7 +27,7 @@ path cache_of_account(const discord::model::AccountId&);
 void copy_of_older_version(const discord::model::AccountId&);
 void remove_of_older_version(const discord::model::AccountId&);
 
-void remove_leftovers();    // of older versions
+void remove_leftovers();    // of older versions, and of clients that were killed
 void wipe_shared_caches();  // takes up to six seconds: for a thread of its own
 
 path test_copy_of(const path& config);  // where a test window keeps its settings

@@ -112,7 +112,7 @@ bool write(const AccountId& account, const std::string& text, uint64_t turn) {
   const std::scoped_lock held(lock);
   if (std::exchange(latest[account], std::max(latest[account], turn)) > turn) return true;
   const auto file = file_of(account);
-  if (text != NOTHING) return sealed_file::is_unlocked() && sealed_file::write(file, text);
+  if (text != NOTHING) return sealed_file::is_unlocked() && sealed_file::write(file, text, files::Until::OnDisk);
   std::error_code ignored;
   std::filesystem::remove(file, ignored);
   return true;

@@ -22,7 +22,7 @@ void save(const char* name, const std::vector<T>& list, const files::Path& folde
   if (folder.empty()) return;
   json::Writer writer;
   write(writer, list);
-  files::replace(folder / name, writer.take());
+  files::keep(folder / name, writer.take());
 }
 
 }

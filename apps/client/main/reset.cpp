@@ -35,6 +35,7 @@ void log_everybody_out() {
 }
 
 void remove_files() {
+  files::wait_until_kept();  // or it would be written afterwards
   std::error_code missing;
   for (const auto& entry : std::filesystem::directory_iterator(data_folders::config(), missing))
     if (entry.path().filename() != "talverno.log") files::remove_tree(entry);

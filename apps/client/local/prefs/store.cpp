@@ -11,15 +11,14 @@ json::Value File::read() const {
   return file.kind() == json::Kind::Object ? std::move(file) : json::object({});
 }
 
-bool File::save(json::Value now) {
-  if (path_.empty()) return false;
+void File::save(json::Value now) {
+  if (path_.empty()) return;
   json::Value merged = read();
   for (const auto& [key, value] : now.members()) {
     if (known_[key] != value || !merged.has(key)) merged.set(key, value);
   }
-  if (!files::replace(path_, json::to_pretty_text(merged))) return false;
+  files::keep(path_, json::to_pretty_text(merged));
   known_ = std::move(now);
-  return true;
 }
 
 bool wants_system_title_bar(const std::filesystem::path& file) {

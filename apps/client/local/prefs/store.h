@@ -20,7 +20,7 @@ class File {
 
   // Takes `now` for what this client holds: later saves write what differs from it.
   void remember(json::Value now) { known_ = std::move(now); }
-  bool save(json::Value now);
+  void save(json::Value now);
 
   static constexpr auto lives = base::Lives::Program;
 

@@ -20,19 +20,19 @@ TEST_CASE("preferences: two clients on one file keep each other's changes") {
   first.remember(state(1, false));
   second.remember(state(1, false));
 
-  CHECK(second.save(state(1, true)));
-  CHECK(first.save(state(1.5, false)));
+  second.save(state(1, true));
+  first.save(state(1.5, false));
   CHECK(files::read(path) ==
         "{\n  \"from the future\": [\n    1\n  ],\n  \"hour24\": true,\n  \"sync_theme\": true,\n  \"zoom\": 1.5\n}");
-  CHECK(first.save(state(1.5, true)));  // what was written is what later saves compare with
-  CHECK(second.save(state(2, true)));
+  first.save(state(1.5, true));  // what was written is what later saves compare with
+  second.save(state(2, true));
   CHECK(first.read()["zoom"].number() == 2);
 
   files::replace(path, "not JSON");
-  CHECK(first.save(state(1, true)));
+  first.save(state(1, true));
   CHECK(first.read() == state(1, true));
-  CHECK_FALSE(File().save(state(1, true)));
-  std::filesystem::remove(path);
+  File().save(state(1, true));
+  files::remove_tree(path);
 }
 
 TEST_CASE("preferences: a value of the wrong kind costs only itself") {

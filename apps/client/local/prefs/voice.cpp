@@ -68,10 +68,10 @@ VoicePrefs read_voice_prefs(const std::filesystem::path& file) {
   return prefs;
 }
 
-bool write_voice_prefs(const std::filesystem::path& file, const VoicePrefs& prefs) {
+void write_voice_prefs(const std::filesystem::path& file, const VoicePrefs& prefs) {
   json::Writer writer(json::Layout::Pretty);
   voice_fields.write(writer, prefs);
-  return files::replace(file, writer.take());
+  files::keep(file, writer.take());
 }
 
 }

@@ -46,6 +46,6 @@ float user_percent(const VoicePrefs&, discord::model::Snowflake user);  // as th
 float stream_percent(const VoicePrefs&, discord::model::Snowflake streamer);
 
 VoicePrefs read_voice_prefs(const std::filesystem::path&);  // the defaults, if the file is missing or malformed
-bool write_voice_prefs(const std::filesystem::path&, const VoicePrefs&);
+void write_voice_prefs(const std::filesystem::path&, const VoicePrefs&);
 
 }

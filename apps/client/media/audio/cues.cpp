@@ -110,7 +110,7 @@ SoundPlayer::~SoundPlayer() {
 
 std::vector<std::string> SoundPlayer::prefetch_cues(std::filesystem::path folder) {
   constexpr size_t TOO_SHORT = 256;
-  folder_ = std::move(folder);
+  if (std::exchange(folder_, folder) != folder) cues_.clear();  // another server has sounds of its own
   std::erase_if(cues_, [](const auto& each) { return each.second.is_broken->load(); });
   std::vector<std::string> missing;
   for (const CueFile& cue : CUES) {

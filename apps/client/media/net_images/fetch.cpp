@@ -15,13 +15,22 @@ namespace {
 
 using std::chrono::steady_clock;
 
-constexpr size_t LARGE = 4 << 20;
+constexpr size_t LARGE = 4 << 20, MOST_BEFORE_PRUNING = 64 << 20;
 constexpr std::string_view TARGET = "talverno::net_images";
 
 // What goes through the server is its own answer, and no other server's.
 std::string name_on_disk(const std::string& address) {
   using namespace discord::server;
   return is_service_itself(base_url()) ? address : media_url(address);
+}
+
+// A full cache takes seconds to prune.
+void prune_in(std::chrono::seconds delay, const DiskCache& disk) {
+  std::thread([=] {
+    pthread_setname_np(pthread_self(), "talverno-prune");
+    std::this_thread::sleep_for(delay);
+    disk.prune();
+  }).detach();
 }
 
 std::string_view shortened(std::string_view address) {
@@ -45,12 +54,7 @@ void record(std::string_view address, steady_clock::time_point started, const Do
 
 Fetcher::Fetcher(std::shared_ptr<BytesCache> cache, const std::filesystem::path& caches)
     : cache_(std::move(cache)), disk_(caches) {
-  // A full cache takes seconds to prune, and the start needs the disk for itself.
-  std::thread([disk = disk_] {
-    pthread_setname_np(pthread_self(), "talverno-prune");
-    std::this_thread::sleep_for(std::chrono::seconds(10));
-    disk.prune();
-  }).detach();
+  prune_in(std::chrono::seconds(10), disk_);  // the start needs the disk for itself
 }
 
 void Fetcher::fetch(std::string address, media::Owner owner, std::function<void()> redraw) {
@@ -82,6 +86,10 @@ void Fetcher::take(const std::string& address, const std::string& kept_as, stead
     if (download.bytes.size() >= LARGE)
       log::info(TARGET, "images: a {:.1f} MB file ({})", double(download.bytes.size()) / (1 << 20), shortened(address));
     disk_.write(kept_as, download.bytes);
+    if (written_ += download.bytes.size(); written_ > MOST_BEFORE_PRUNING) {
+      written_ = 0;
+      prune_in({}, disk_);
+    }
     const auto bytes = std::make_shared<const std::string>(std::move(download.bytes));
     cache_->answer(address, toolkit::Bytes{bytes, std::move(download.mime)});
   }

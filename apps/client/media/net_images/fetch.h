@@ -24,6 +24,7 @@ class Fetcher {
 
   std::shared_ptr<BytesCache> cache_;
   DiskCache disk_;
+  size_t written_ = 0;   // since the disk was last pruned
   Downloads downloads_;  // last: its thread uses the others
 };
 

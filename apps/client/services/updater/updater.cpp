@@ -123,8 +123,7 @@ void Updater::check_now() {
 
 void Updater::set_auto_update(bool on) {
   auto_update_ = on;
-  if (!files::replace(switch_file(), on ? "1" : "0"))
-    log::warn(LOG, "updater: couldn't save the setting (error {})", errno);
+  files::keep(switch_file(), on ? "1" : "0");
   log::info(LOG, "updater: automatic updates turned {}", on ? "on" : "off");
   if (on) check_now();
 }
