@@ -117,7 +117,7 @@ foreach(room ${test_rooms})
   # The same tests as a program of their own, which is built much sooner: client_ui_chat_tests.
   string(REPLACE "/" "_" program client_${room}_tests)
   set(files ${client_test_files})
-  list(FILTER files INCLUDE REGEX "/apps/client/${room}/")
+  list(FILTER files INCLUDE REGEX "/apps/client/(${room}/|testing/made_clock_test)")
   add_executable(${program} EXCLUDE_FROM_ALL ${files} $<TARGET_OBJECTS:doctest_main>)
   target_link_libraries(${program} client)
   set_target_properties(${program} PROPERTIES HAS_OWN_PCH ON RUNTIME_OUTPUT_DIRECTORY ${test_dir})

@@ -9,6 +9,7 @@
 #include "calls/last_call.h"
 #include "demo/data/ready.h"
 #include "local/prefs/notifications.h"
+#include "testing/made_clock.h"
 #include "voice/call/controls.h"
 
 using namespace calls_test;
@@ -18,23 +19,29 @@ namespace {
 
 constexpr const char* DISMISSED = "Discord disconnected this device from the call";
 
-// The gateway has nothing more to say of what was before.
-void hear_all(Caller& me) {
-  if (me.call().rejoin.value().asked) me.receive(events::RequestDone{me.sent<commands::CatchUp>().key, Value()});
-}
+// Time passes only when told.
+struct Patient : Caller {
+  testing::MadeClock clock;
 
-// Lets the delay pass, and confirms the leaving.
-void rejoin(Caller& me) {
-  REQUIRE(me.call().rejoin);
-  hear_all(me);
-  me.call().rejoin->at -= 1min;
-  const bool was_seated = me.app.state<Current>().is_seated;
-  me.frame();
-  CHECK(me.sent<commands::UpdateVoiceState>().channel.has_value() != was_seated);
-  if (was_seated) me.hear_state(ME, {});
-  me.frame();
-  CHECK(me.sent<commands::UpdateVoiceState>().channel == HANGOUT);
-}
+  void pass(std::chrono::seconds time) {
+    clock.pass(time);
+    frame();
+  }
+
+  // The gateway has nothing more to say of what was before.
+  void hear_all() {
+    if (has_sent<commands::CatchUp>()) receive(events::RequestDone{sent<commands::CatchUp>().key, Value()});
+  }
+
+  // Lets the longest pause pass, and confirms the leaving.
+  void rejoin() {
+    hear_all();
+    forget_sent();
+    pass(15s);
+    if (!sent<commands::UpdateVoiceState>().channel) hear_state(ME, {});
+    CHECK(sent<commands::UpdateVoiceState>().channel == HANGOUT);
+  }
+};
 
 void set_gateway(Caller& me, app::Connection connection) {
   me.app.state<app::Session>().connection = connection;
@@ -98,7 +105,7 @@ TEST_CASE("call: a moderator's mute reaches the engine, and leaves the user's ow
 }
 
 TEST_CASE("call: the echo of leaving one call doesn't end the next") {
-  Caller me;
+  Patient me;
   me.connect();
   leave_voice(me.app);
   join_voice(me.app, HANGOUT);
@@ -106,6 +113,7 @@ TEST_CASE("call: the echo of leaving one call doesn't end the next") {
   me.get_through();
   CHECK(is_connected(me.app));
 
+  me.pass(3s);
   me.hear_state(ME, {});
   CHECK_FALSE(current(me.app));
   CHECK(me.toasts() == "");
@@ -127,7 +135,7 @@ TEST_CASE("call: what can't get better isn't tried again") {
 }
 
 TEST_CASE("call: a join is tried six times, but who was in the call is brought back as long as they stay") {
-  Caller me;
+  Patient me;
   bool was_in_call = false;
   SUBCASE("never connected") {
     join_voice(me.app, HANGOUT);
@@ -143,7 +151,7 @@ TEST_CASE("call: a join is tried six times, but who was in the call is brought b
     me.report(voice::Ended{Failure{"Session is no longer valid"}});
     me.receive(events::Voice{attempt, voice::Connected{}});
     CHECK_FALSE(is_connected(me.app));
-    rejoin(me);
+    me.rejoin();
   }
   CHECK(me.toasts() == "");
 
@@ -152,53 +160,58 @@ TEST_CASE("call: a join is tried six times, but who was in the call is brought b
   me.report(voice::Ended{Failure{"gone"}});
   CHECK(bool(current(me.app)) == was_in_call);
   CHECK(me.toasts() == (was_in_call ? "" : "Couldn't reconnect to voice: gone"));
-  if (was_in_call) rejoin(me);
+  if (was_in_call) me.rejoin();
 }
 
 TEST_CASE("call: a gateway that was mute answers all leaves and joins at once, and the call goes on") {
-  Caller me;
+  Patient me;
   me.connect();
   me.report(voice::Ended{Failure{"timed out"}});
-  hear_all(me);
+  me.hear_all();
   for (int n = 0; n < 2; ++n) {
-    me.call().rejoin.value().at -= 1min;
-    me.frame();
-    *me.call().rejoin.value().left_at -= 3s;
-    me.frame();
+    me.pass(15s);
+    me.pass(3s);
     CHECK(me.sent<commands::UpdateVoiceState>().channel == HANGOUT);
-    me.call().joined_at -= 20s;
-    if (n == 0) me.frame();
+    me.pass(20s);
+    me.hear_all();
   }
   for (int n = 0; n < 2; ++n) {
     me.hear_state(ME, {});
     me.hear_state(ME, HANGOUT);
     me.hear_server();
   }
+  me.pass(1s);
   me.report(voice::Connected{});
   CHECK(is_connected(me.app));
 
-  *me.call().connected_at -= 3s;
-  me.frame();
+  me.pass(3s);
   me.hear_state(ME, {});  // somebody else's wish
   CHECK_FALSE(current(me.app));
 }
 
 TEST_CASE("call: who was moved while the network was away doesn't go back") {
   constexpr Snowflake PORCH{99};
-  Caller me;
+  Patient me;
   me.connect();
   me.report(voice::Ended{Failure{"Session is no longer valid"}});
-  me.call().rejoin->at -= 1min;
-  me.frame();
+  me.pass(5s);
   CHECK_FALSE(me.has_sent<commands::UpdateVoiceState>());
 
   me.hear_state(ME, PORCH);
-  me.hear_server();
-  hear_all(me);
+  bool is_server_named = false;
+  SUBCASE("to a server that is named") {
+    is_server_named = true;
+    me.hear_server();
+  }
+  SUBCASE("without a word of one") {}
+  me.hear_all();
   me.frame();
-  me.hear_state(ME, {});
-  me.frame();
-  CHECK(me.sent<commands::UpdateVoiceState>().channel == PORCH);
+  if (is_server_named) {
+    CHECK(me.sent<commands::StartVoiceCall>().channel == PORCH);
+  } else {
+    me.hear_state(ME, {});
+    CHECK(me.sent<commands::UpdateVoiceState>().channel == PORCH);
+  }
 }
 
 TEST_CASE("call: who went on with another device while the network was away isn't pulled back") {
@@ -216,42 +229,36 @@ TEST_CASE("call: who went on with another device while the network was away isn'
 }
 
 TEST_CASE("call: a join that arrives after the leave of a rejoin counts as the rejoin") {
-  Caller me;
+  Patient me;
   me.connect();
   me.report(voice::Ended{Failure{"timed out"}});
-  hear_all(me);
-  me.call().rejoin->at -= 1min;
-  me.frame();
+  me.hear_all();
+  me.pass(1s);
   me.hear_state(ME, {});
   me.hear_state(ME, HANGOUT);
   me.forget_sent();
-  SUBCASE("with its server") {
-    me.hear_server();
-  }
-  me.frame();
-  if (!me.call().server) me.hear_server();
+  me.pass(1s);
+  me.hear_server();
   CHECK_FALSE(me.has_sent<commands::UpdateVoiceState>());
   CHECK(me.has_sent<commands::StartVoiceCall>());
 }
 
 TEST_CASE("call: while the gateway is away no try is spent, and when it is back the call begins anew") {
-  Caller me;
+  Patient me;
   me.connect();
   me.report(voice::Ended{Failure{"timed out"}});
   me.forget_sent();
   set_gateway(me, app::Connection::Disconnected);
+  me.pass(4s);
   CHECK(me.has_sent<commands::CheckGateway>());
-  me.call().rejoin->at -= 10min;
-  me.frame();
+  me.pass(600s);
   CHECK_FALSE(me.has_sent<commands::UpdateVoiceState>());
 
   set_gateway(me, app::Connection::Connected);
-  hear_all(me);
+  me.hear_all();
   me.frame();
-  CHECK(me.call().rejoin_count == 1);
   CHECK_FALSE(me.sent<commands::UpdateVoiceState>().channel);
   me.hear_state(ME, {});
-  me.frame();
   CHECK(me.sent<commands::UpdateVoiceState>().channel == HANGOUT);
 }
 
@@ -261,11 +268,51 @@ TEST_CASE("call: a join waits for a gateway that is away") {
   join_voice(me.app, HANGOUT);
   me.frame();
   CHECK_FALSE(me.has_sent<commands::UpdateVoiceState>());
-  set_gateway(me, app::Connection::Connected);
   me.hear_state(ME, HANGOUT, object({{"session_id", "phone"}}));  // joined before
-  hear_all(me);
-  me.frame();
+  set_gateway(me, app::Connection::Connected);
   CHECK(me.sent<commands::UpdateVoiceState>().channel == HANGOUT);
+  me.get_through();
+  CHECK(is_connected(me.app));
+}
+
+TEST_CASE("call: a hang-up that nobody heard is repeated when the gateway is back, unless its session is new") {
+  Caller me;
+  me.connect();
+  bool was_noticed = false;
+  SUBCASE("on a line that was dead unnoticed") {}
+  SUBCASE("while the gateway was away") {
+    was_noticed = true;
+    set_gateway(me, app::Connection::Disconnected);
+  }
+  leave_voice(me.app);
+  CHECK(me.has_sent<commands::UpdateVoiceState>() != was_noticed);
+  me.forget_sent();
+  set_gateway(me, app::Connection::Disconnected);
+  SUBCASE("the same session") {
+    set_gateway(me, app::Connection::Connected);
+    CHECK_FALSE(me.sent<commands::UpdateVoiceState>().channel);
+    me.forget_sent();
+    me.hear_state(ME, {});
+    app::forget_load_errors(me.app);
+    me.frame();
+  }
+  SUBCASE("a new one") {
+    Value ready = demo::build_ready_payload();
+    ready.set("session_id", "another");
+    me.hear("READY", ready);
+    set_gateway(me, app::Connection::Connected);
+  }
+  CHECK_FALSE(me.has_sent<commands::UpdateVoiceState>());
+}
+
+TEST_CASE("call: whoever hangs up and joins again while the gateway is away is in the call when it is back") {
+  Caller me;
+  me.connect();
+  leave_voice(me.app);  // which the service hears
+  set_gateway(me, app::Connection::Disconnected);
+  join_voice(me.app, HANGOUT);
+  set_gateway(me, app::Connection::Connected);
+  me.hear_state(ME, {});
   me.get_through();
   CHECK(is_connected(me.app));
 }
@@ -274,48 +321,50 @@ TEST_CASE("call: a join is repeated, too, when the gateway was away between two 
   Caller me;
   join_voice(me.app, HANGOUT);
   me.frame();
-  CHECK_FALSE(me.call().rejoin);
+  me.forget_sent();
   app::forget_load_errors(me.app);  // as whenever it returns
   me.frame();
-  rejoin(me);
+  CHECK(me.sent<commands::UpdateVoiceState>().channel == HANGOUT);
 }
 
 TEST_CASE("call: a join that isn't answered soon has the gateway looked after, once") {
-  Caller me;
+  Patient me;
   join_voice(me.app, HANGOUT);
   me.frame();
   CHECK_FALSE(me.has_sent<commands::CheckGateway>());
-  me.call().joined_at -= 2s;
-  me.frame();
+  me.pass(2s);
   CHECK(me.has_sent<commands::CheckGateway>());
   me.forget_sent();
-  me.frame();
+  me.pass(2s);
   CHECK_FALSE(me.has_sent<commands::CheckGateway>());
 }
 
 TEST_CASE("call: a join that runs out of time says where it stuck") {
-  Caller me;
-  join_voice(me.app, HANGOUT);
-  const auto reason = [&] {
-    me.call().joined_at -= 20s;
-    me.frame();
-    const std::string why = me.call().rejoin.value().reason;
-    rejoin(me);
-    return why;
+  const std::pair<int, const char*> CASES[] = {
+      {0, "Couldn't reconnect to voice: Discord didn't answer the join"},
+      {1, "Couldn't reconnect to voice: Discord didn't assign a voice server"},
+      {2, "Couldn't reconnect to voice: the voice server didn't answer"},
   };
-  CHECK(reason().starts_with("Discord didn't answer the join"));
-  me.hear_state(ME, HANGOUT);
-  CHECK(reason() == "Discord didn't assign a voice server");
-  me.hear_state(ME, HANGOUT);
-  me.hear_server();
-  CHECK(reason() == "the voice server didn't answer");
+  for (const auto& [answers, told] : CASES) {
+    Patient me;
+    join_voice(me.app, HANGOUT);
+    for (int tries = 1; current(me.app); ++tries) {
+      if (answers > 0) me.hear_state(ME, HANGOUT);
+      if (answers > 1) me.hear_server();
+      me.pass(20s);
+      if (current(me.app)) me.rejoin();
+      REQUIRE(tries <= 6);
+    }
+    CHECK(me.toasts().starts_with(told));
+  }
 }
 
 TEST_CASE("call: when the voice server sends us away, the gateway tells what that means") {
-  Caller me;
+  Patient me;
   me.connect();
   me.report(voice::Ended{Failure{DISMISSED, Failure::SentAway}});
-  me.call().dismissal->at -= 1min;
+  me.pass(5s);
+  CHECK_FALSE(is_connected(me.app));
 
   SUBCASE("moved") {
     me.hear_state(ME, Snowflake{99});
@@ -336,39 +385,38 @@ TEST_CASE("call: when the voice server sends us away, the gateway tells what tha
     CHECK(me.toasts() == "You joined voice on another device.");
   }
   SUBCASE("nothing") {
-    me.frame();
+    me.pass(1s);
     CHECK(me.toasts() == std::string("Voice disconnected: ") + DISMISSED);
     CHECK_FALSE(current(me.app));
   }
   SUBCASE("it is gone too") {
     set_gateway(me, app::Connection::Disconnected);
+    me.pass(60s);
     set_gateway(me, app::Connection::Connected);
-    CHECK(me.call().rejoin);
+    CHECK(me.call().is_rejoining);
   }
 }
 
-TEST_CASE("call: a new gateway session joins again, at no cost") {
+TEST_CASE("call: a new gateway session joins again") {
   Caller me;
   me.connect();
-  me.call().rejoin_count = 1;
   Value ready = demo::build_ready_payload();
   me.hear("READY", ready);
   CHECK(is_connected(me.app));
 
+  const std::string lost = me.app.store()->gateway_session_id;
   ready.set("session_id", "another");
   me.hear("READY", ready);
-  CHECK(me.call().rejoin);
-  CHECK(me.call().rejoin_count == 1);
+  CHECK(me.call().is_rejoining);
 
   const auto hear_seat = [&](const char* session) {
     const Value state = object({{"user_id", ME}, {"channel_id", HANGOUT}, {"session_id", session}});
     const Value guild = object({{"id", LOUNGE}, {"voice_states", json::list({state})}});
     me.hear("READY_SUPPLEMENTAL", object({{"guilds", json::list({guild})}}));
   };
-  const std::string lost = me.call().gateway_sessions.front();
   hear_seat(lost.c_str());
   me.hear_state(ME, HANGOUT, object({{"session_id", lost}}));
-  CHECK(me.call().rejoin);
+  CHECK(current(me.app));
   hear_seat("phone");
   CHECK_FALSE(current(me.app));
   CHECK(me.toasts() == "You joined voice on another device.");

@@ -38,8 +38,8 @@ void voice_state_changed(App& app, json::Reader& data) {
   if (store::is_streaming(app.store(), user) != was_streaming && (was_here || is_in_our_call(app, user)))
     play_call_cue(app, was_streaming ? audio::SoundCue::StreamEnded : audio::SoundCue::StreamStarted);
   if (store::is_me(app.store(), user))
-    own_state_changed(
-        app, {data.get<MaybeId>("guild_id"), data.get<MaybeId>("channel_id"), data.get<MaybeText>("session_id")});
+    own_seat_told(app, {{data.get<MaybeId>("guild_id"), data.get<MaybeId>("channel_id")},
+                        data.get<MaybeText>("session_id").value_or("")});
 }
 
 void voice_states_changed(App& app, json::Reader& data) {
@@ -56,15 +56,15 @@ void all_told(App& app, json::Reader& data) {
       const auto session = state.get<MaybeText>("session_id");
       const bool is_elsewhere = session && *session != app.store()->gateway_session_id;
       if (is_elsewhere && store::is_me(app.store(), state.get<Snowflake>("user_id")))
-        own_state_changed(app, {guild, state.get<MaybeId>("channel_id"), session});
+        own_seat_told(app, {{guild, state.get<MaybeId>("channel_id")}, *session, true});
     });
   }
 }
 
 void voice_server_changed(App& app, json::Reader& data) {
   const auto token = data.get<MaybeText>("token"), endpoint = data.get<MaybeText>("endpoint");
-  server_assigned(app, data.get<MaybeId>("guild_id"),
-                  token && endpoint ? std::optional(VoiceServer{*token, *endpoint}) : std::nullopt);
+  server_named(app, data.get<MaybeId>("guild_id"),
+               token && endpoint ? std::optional(course::VoiceServer{*token, *endpoint}) : std::nullopt);
 }
 
 void call_changed(App& app, json::Reader& data) {

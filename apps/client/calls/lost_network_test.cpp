@@ -187,7 +187,7 @@ bool watches(SignedIn& who, const SignedIn& streamer) {
 
 bool is_connecting(const SignedIn& who) {
   const auto* call = voice_call::current(const_cast<SignedIn&>(who).app);
-  return call && call->connect_pending;
+  return call && call->attempt;
 }
 
 using Step = void (*)(Friends&);

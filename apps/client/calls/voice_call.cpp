@@ -67,23 +67,14 @@ void join_voice(App& app, Snowflake channel) {
   if (app.state<app::Session>().demo) return app::toast_error(app, "Voice needs a real account (this is the demo).");
   presence::note_activity();
   if (is_in(app, channel)) return show_call(app);
-  if (current(app)) drop_call(app);  // the new voice state replaces the old one, so none without a channel is sent
   // Its late answer would end this call.
   app.state<Ringing>().checking.reset();
 
-  const store::Channel* record = store::channel(app.store(), channel);
-  VoiceCall& call = app.state<Current>().call.emplace(VoiceCall{.guild = record ? record->guild_id : std::nullopt,
-                                                                .channel = channel,
-                                                                .joined_at = Time::clock::now(),
-                                                                .gateway_sessions = {app.store()->gateway_session_id}});
-  if (call.guild) send_command(app.link(), commands::SubscribeToGuild{*call.guild});
-  prefs::apply_voice(app);
+  const auto guild = store::guild_of(app.store(), channel);
+  if (guild) send_command(app.link(), commands::SubscribeToGuild{*guild});
   const auto [mute, deaf] = app.state<prefs::SelfVoice>();
   log::info(LOG, "voice: joining channel {} (mute {} deaf {})", channel.value, mute, deaf);
-  if (is_gateway_away(app))
-    call.rejoin = Rejoin{.reason = "the gateway was away", .at = call.joined_at};
-  else
-    send_voice_state(app, call.guild, channel);
+  begin_call(app, guild, channel);
 }
 
 void leave_voice(App& app) {
@@ -91,13 +82,9 @@ void leave_voice(App& app) {
   ringing.checking = ringing.ring_after_connect = ringing.camera_after_connect = std::nullopt;
   const VoiceCall* call = current(app);
   if (!call) return golive::stop_all_streams(app);
-  const std::optional<Snowflake> guild = call->guild;
   presence::note_activity();
   log::info(LOG, "voice: leaving channel {}", call->channel.value);
-  play_call_cue(app, SoundCue::Disconnect);
-  toolkit::speak(app.ctx(), i18n::translate("Voice Disconnected"));
-  drop_call(app);
-  send_voice_state(app, guild, {});
+  hang_up(app);
 }
 
 void show_call(App& app) {

@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "app/app.h"
+#include "calls/course.h"
 #include "discord/model/snowflake.h"
 #include "media/audio/cues.h"
 
@@ -27,63 +28,32 @@ struct PingSample {
   uint32_t milliseconds = 0;
 };
 
-struct VoiceServer {
-  std::string token, endpoint;
-};
-
-// To join again, the account first leaves the channel: only then does the service name a server anew.
-struct Rejoin {
-  std::string reason;
-  Time at;                    // when to leave
-  std::optional<Time> asked;  // the gateway, for what it still has to say; none: all was heard
-  std::optional<Time> left_at;
-  bool left_confirmed = false;
-};
-
-// The voice server has sent us away. It does so also when we are moved, so the gateway gets a moment to name another.
-struct Dismissal {
-  std::string reason;
-  Time at;
-};
-
+// What the screens know of the call, and what the engine reports of its connection.
 struct VoiceCall {
   std::optional<Snowflake> guild;  // none: in a conversation
   Snowflake channel{};
 
   bool connected = false;
-  bool encrypted = false;   // from end to end; known once connected
-  bool is_cut_off = false;  // still connected, but the way to the server is lost for now
-  std::string status;       // the engine's last word: "connecting", "discovering", "securing" …
-  std::optional<Time> connected_at, first_connected_at;
+  bool encrypted = false;     // from end to end; known once connected
+  bool is_cut_off = false;    // still connected, but the way to the server is lost for now
+  bool is_rejoining = false;  // it was connected before, or tried to be
+  std::string status;         // the engine's last word: "connecting", "discovering", "securing" …
+  std::optional<Time> first_connected_at;
   std::set<Snowflake> speaking;
   std::optional<uint32_t> last_ping;    // milliseconds
   std::deque<PingSample> ping_history;  // newest last
   bool popout_open = false;             // of the voice panel
 
-  Time joined_at;                             // or when the engine was last told to connect
-  uint64_t attempt = 0;                       // reports of the engine with another number are of an earlier connection
-  std::vector<std::string> gateway_sessions;  // of this client since the join; the newest last
-  std::optional<std::string> session_id;      // that of our voice state
-  std::optional<VoiceServer> server;
-  bool connect_pending = false;  // the engine was told of this server
+  Time joined_at;        // or when the engine was last told to connect
+  std::string server;    // its short name
+  uint64_t attempt = 0;  // reports of the engine with another number are of an earlier connection
   std::optional<uint32_t> sent_bitrate;
-
-  std::optional<Rejoin> rejoin;
-  uint64_t rejoin_count = 0;
-  std::optional<Time> gateway_lost_at;      // while it is away
-  std::optional<uint64_t> gateway_returns;  // how many the last frame knew of: it may go and return between two
-  std::optional<Time> gateway_asked_at;     // whether it is still there
-  std::optional<Dismissal> dismissal;
   bool told_of_microphone = false, told_of_speaker = false;  // that there is none
 };
 
 struct Current {
+  course::State course;  // outlasts a call: a leave may still have to be said
   std::optional<VoiceCall> call;
-
-  // This client's seat as the gateway last told it, and our leaves that it hasn't answered yet, by guild. Both outlast
-  // a call.
-  bool is_seated = false;
-  std::vector<std::optional<Snowflake>> leaves;
 };
 
 VoiceCall* current(App&);  // null: no call

@@ -7,19 +7,19 @@ namespace testing {
 
 voice_call::VoiceCall& seat(Server& server, SignedIn& client, discord::model::Snowflake channel) {
   const store::Store& store = client.app.store();
+  const auto guild = server.channel(channel).guild;
+  auto& [course, call] = client.app.state<voice_call::Current>();
+  course.wish = {.seat = {guild, channel}, .was_granted = true, .was_connected = true};
   join_voice(server.world, server.channel(channel), store->me->id, store->gateway_session_id);
   server.settle();
   const auto now = std::chrono::steady_clock::now();
-  return client.app.state<voice_call::Current>().call.emplace(
-      voice_call::VoiceCall{.guild = server.channel(channel).guild,
-                            .channel = channel,
-                            .connected = true,
-                            .encrypted = true,
-                            .connected_at = now,
-                            .first_connected_at = now,
-                            .joined_at = now,
-                            .gateway_sessions = {store->gateway_session_id},
-                            .session_id = store->gateway_session_id});
+  course.line = voice_call::course::Connected{.attempt = 1, .since = now};
+  return call.emplace(voice_call::VoiceCall{.guild = guild,
+                                            .channel = channel,
+                                            .connected = true,
+                                            .encrypted = true,
+                                            .first_connected_at = now,
+                                            .joined_at = now});
 }
 
 }

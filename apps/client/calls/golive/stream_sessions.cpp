@@ -45,13 +45,12 @@ void end_session(auto& stream) {
 void start_session_if_ready(App& app, const Found& found) {
   static uint64_t sessions = 0;
   Stream& stream = *found.stream();
-  const voice_call::VoiceCall* call = voice_call::current(app);
   const auto& me = app.store()->me;
-  if (stream.session || !stream.room || !stream.server || !me || !call || !call->session_id) return;
+  if (stream.session || !stream.room || !stream.server || !me || !voice_call::current(app)) return;
   stream.session = ++sessions;
   const commands::StreamServer server{.token = stream.server->token,
                                       .endpoint = stream.server->endpoint,
-                                      .voice_session_id = *call->session_id,
+                                      .voice_session_id = app.store()->gateway_session_id,
                                       .user = me->id,
                                       .rtc_server_id = stream.room->rtc_server_id,
                                       .rtc_channel_id = stream.room->rtc_channel_id,

@@ -69,11 +69,12 @@ struct StagedCall {
 
   // ana is in the call and connected, of which the server knows nothing: so it starts no media session.
   void enter() {
-    auto& call = ana.app.state<voice_call::Current>().call.emplace();
-    call.guild = store::guild_of(ana.app.store(), channel);
-    call.channel = channel;
-    call.connected = true;
-    call.first_connected_at = call.connected_at = call.joined_at = std::chrono::steady_clock::now();
+    const auto guild = store::guild_of(ana.app.store(), channel);
+    const auto now = std::chrono::steady_clock::now();
+    auto& [course, call] = ana.app.state<voice_call::Current>();
+    course.wish = {.seat = {guild, channel}, .was_granted = true, .was_connected = true};
+    course.line = voice_call::course::Connected{.attempt = 1, .since = now};
+    call = {.guild = guild, .channel = channel, .connected = true, .first_connected_at = now, .joined_at = now};
     ana.app.state<camera::RemoteCameras>().frames = cameras;
     show();
   }

@@ -55,8 +55,8 @@ void draw_connection(Ui& ui, const VoiceCall& call) {
   ui.spacing().y = 2;
   draw_ping_chart(ui, call.ping_history);
   ui.space(10);
-  const std::string server = call.server ? voice_call::voice_server_label(call.server->endpoint) : "";
-  label(ui, server.empty() ? Caption("Voice server") : Caption(server), fonts::bold(15), colours.header_primary);
+  label(ui, call.server.empty() ? Caption("Voice server") : Caption(call.server), fonts::bold(15),
+        colours.header_primary);
   ui.space(2);
   draw_ping_row(ui, "Average ping", average_ping(call.ping_history));
   draw_ping_row(ui, "Last ping", call.last_ping);

@@ -31,7 +31,7 @@ constexpr Colour YELLOW{240, 178, 50, 255}, RED{242, 63, 67, 255};
 
 const char* state_text(const VoiceCall& call) {
   if (call.connected && !call.is_cut_off) return "Voice Connected";
-  if (call.is_cut_off || call.rejoin || call.rejoin_count > 0) return "Reconnecting…";
+  if (call.is_cut_off || call.is_rejoining) return "Reconnecting…";
   return call.status == "securing" ? "Securing…" : "RTC Connecting…";
 }
 

@@ -46,7 +46,7 @@ TEST_CASE_FIXTURE(Lounge, "the voice panel tells how the connection fares") {
   CHECK(colour_of("RTC Connecting…") == YELLOW);
   call.status = "securing";
   CHECK(ana.shows("Securing…"));
-  call.rejoin_count = 1;
+  call.is_rejoining = true;
   CHECK(ana.shows("Reconnecting…"));
 }
 
