@@ -24,6 +24,7 @@
 #include "shellglue/window_commands.h"
 #include "shellglue/x11_pixels.h"
 #include "shellglue/x11_window.h"
+#include "toolkit/hand.h"
 #include "toolkit/movement.h"
 
 namespace appshell {
@@ -194,6 +195,7 @@ class Shell {
     if (reader_) reader_->show(output.platform, input_.window_info());
     answer(output);
     paint(output);
+    toolkit::picture_is_shown(ctx_, std::chrono::duration<double>(steady_clock::now() - time_zero_).count());
     clock_->ask(input_.has_more_input() ? 0 : output.redraw_after);
     last_cpu_seconds_ = std::chrono::duration<double>(steady_clock::now() - last_frame_).count();
   }

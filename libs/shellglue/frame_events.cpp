@@ -36,6 +36,16 @@ bool is_repeated(const Event& event) {
   return press && press->repeat;
 }
 
+bool is_press(const Event& event) {
+  const auto* press = std::get_if<event::PointerPress>(&event);
+  return press && press->pressed;
+}
+
+}
+
+bool begins_with_press(const std::vector<Event>& events) {
+  const auto first = std::ranges::find_if(events, [](const Event& event) { return effect_of(event) != Effect::None; });
+  return first != events.end() && is_press(*first);
 }
 
 std::vector<Event>::iterator first_of_next_frame(std::vector<Event>& events) {
@@ -43,7 +53,8 @@ std::vector<Event>::iterator first_of_next_frame(std::vector<Event>& events) {
   return std::ranges::find_if(events, [&](const Event& event) {
     const Effect effect = effect_of(event);
     if (effect == Effect::None) return false;
-    const bool goes_on = before == Effect::None || (effect == before && (effect != Effect::Acts || is_repeated(event)));
+    const bool is_one_deed = effect == Effect::Acts ? is_repeated(event) : !is_press(event);
+    const bool goes_on = before == Effect::None || (effect == before && is_one_deed);
     before = effect;
     return !goes_on;
   });

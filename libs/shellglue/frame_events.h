@@ -7,8 +7,12 @@
 namespace shellglue {
 
 // After a stall many keys arrive at once. Screens look for Enter before the field takes in the text, and a list of
-// suggestions opens only once its word is drawn. So a frame takes in a piece of text, or clicks, or one acting key.
+// suggestions opens only once its word is drawn. So a frame takes in a piece of text, or one press of a button, or one
+// acting key.
 std::vector<toolkit::Event>::iterator first_of_next_frame(std::vector<toolkit::Event>&);
+
+// Before anything else happens. What a press did is drawn a frame later, and the next one waits for it.
+bool begins_with_press(const std::vector<toolkit::Event>&);
 
 // Held when the last of a frame's events happened: by now Shift may be down for the next sentence.
 toolkit::Modifiers modifiers_at(const std::vector<toolkit::Event>&, toolkit::Modifiers now);

@@ -12,6 +12,7 @@
 #include "shellglue/paste.h"
 #include "shellglue/wayland_window.h"
 #include "shellglue/x11_window.h"
+#include "toolkit/hand.h"
 #include "toolkit/keyboard.h"
 
 namespace shellglue {
@@ -257,7 +258,9 @@ void WindowInputState::pointer_moved(float x, float y) {
 
 void WindowInputState::pointer_button(PointerButton button, bool pressed) {
   if (pressed) leave_composition_behind();
-  if (pointer_) order_.add(event::PointerPress{*pointer_, button, pressed, input_.modifiers});
+  if (!pointer_) return;
+  const double time = std::exchange(pointer_time_, {}).value_or(now());
+  order_.add(event::PointerPress{*pointer_, button, pressed, input_.modifiers, time, seen_at(ctx_, *pointer_, time)});
 }
 
 // Notches to the right and up; the toolkit counts towards the start of the content.
@@ -268,6 +271,7 @@ void WindowInputState::wheel(Vec2 notches) {
 // The first finger moves the pointer too.
 void WindowInputState::touch(const SDL_Event& event) {
   const SDL_TouchFingerEvent& finger = event.tfinger;
+  pointer_time_.reset();  // that was a mouse's
   int width = 0, height = 0;
   SDL_GetWindowSize(window_, &width, &height);
   const float x = finger.x * float(width), y = finger.y * float(height);
@@ -306,6 +310,7 @@ bool WindowInputState::system_event(const SDL_Event& event) {
     pointer_moved(place->x, place->y);
     return true;
   }
+  if (const auto stamp = x11::pointer_time(event)) pointer_time_ = server_clock_.time_of(*stamp, now());
   const auto notches = smooth_scroll_.translate(event);
   if (!notches || !pointer_) return false;  // it turns over somebody else's window
   wheel(*notches);
@@ -320,8 +325,12 @@ void WindowInputState::dropped(const SDL_Event& event) {
   input_.dropped_files.push_back({.path = path, .name = path.filename()});
 }
 
+double WindowInputState::now() const {
+  return std::chrono::duration<double>(std::chrono::steady_clock::now() - start_).count();
+}
+
 RawInput WindowInputState::take_input() {
-  input_.time = std::chrono::duration<double>(std::chrono::steady_clock::now() - start_).count();
+  input_.time = now();
   int width = 0, height = 0;
   SDL_GL_GetDrawableSize(window_, &width, &height);
   const Vec2 size = Vec2{float(width), float(height)} / pixels_per_point();
@@ -329,10 +338,12 @@ RawInput WindowInputState::take_input() {
   if (width > 0 && height > 0 && !minimised) input_.screen_rect = Rect{{}, size};
   input_.window.native_pixels_per_point = window_scale_ * pixels_per_unit();
   RawInput taken = input_.take();
-  const auto next = fill_paste(ctx_, clipboard_, taken.events);
+  const bool waits = std::exchange(has_pressed_, false) && begins_with_press(taken.events);
+  const auto next = waits ? taken.events.begin() : fill_paste(ctx_, clipboard_, taken.events);
   input_.events.assign(std::make_move_iterator(next), std::make_move_iterator(taken.events.end()));
   taken.events.erase(next, taken.events.end());
   taken.modifiers = modifiers_at(taken.events, taken.modifiers);
+  has_pressed_ = begins_with_press(taken.events);
   return taken;
 }
 

@@ -8,6 +8,7 @@
 #include "platform/input_method.h"
 #include "shellglue/clipboard.h"
 #include "shellglue/event_order.h"
+#include "shellglue/server_clock.h"
 #include "shellglue/smooth_scroll.h"
 #include "toolkit/context.h"
 
@@ -61,6 +62,7 @@ class WindowInputState {
   void apply_cursor(toolkit::CursorShape);
   void apply_ime(const toolkit::PlatformOutput&);
   float pixels_per_unit() const;
+  double now() const;  // by the clock of RawInput
 
   toolkit::Context ctx_;
   SDL_Window* window_;
@@ -70,6 +72,9 @@ class WindowInputState {
   std::optional<input_method::Client> method_;  // none: SDL's own client, if any
   SystemClipboard clipboard_;
   SmoothScroll smooth_scroll_;
+  ServerClock server_clock_;
+  std::optional<double> pointer_time_;  // of the mouse event that SDL reports next; none: nobody says
+  bool has_pressed_ = false;            // a button, in the last frame
   float window_scale_ = 1;
   std::optional<toolkit::Vec2> pointer_;
   std::optional<int64_t> pointer_touch_;

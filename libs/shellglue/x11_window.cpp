@@ -130,6 +130,15 @@ std::optional<bool> files_hovering(const SDL_Event& event) {
   return {};
 }
 
+std::optional<uint32_t> pointer_time(const SDL_Event& event) {
+  const XEvent* native = x11_event(event);
+  if (!native) return {};
+  const bool is_button = native->type == ButtonPress || native->type == ButtonRelease;
+  if (!is_button && native->type != MotionNotify) return {};
+  const Time time = is_button ? native->xbutton.time : native->xmotion.time;
+  return time == CurrentTime ? std::nullopt : std::optional(uint32_t(time));  // none: a program made it up
+}
+
 std::optional<toolkit::Vec2> back_from_child(const SDL_Event& event) {
   const XEvent* native = x11_event(event);
   if (!native || native->type != EnterNotify || native->xcrossing.detail != NotifyInferior) return {};

@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "shellglue/input.h"
 #include "shellglue/x11_window.h"
 
 // clang-format off: X11's macros take common words, so it comes last
@@ -20,4 +21,48 @@ TEST_CASE("x11: a click on the window right after one on its web page counts whe
   CHECK(shellglue::x11::back_from_child(event) == toolkit::Vec2{1266, 50});
   crossing.detail = NotifyAncestor;  // from outside: SDL tells
   CHECK_FALSE(shellglue::x11::back_from_child(event));
+}
+
+TEST_CASE("x11: after a stall each press has a frame of its own, and tells when it was made") {
+  using toolkit::event::PointerPress;
+  setenv("SDL_VIDEODRIVER", "dummy", 1);
+  SDL_Init(SDL_INIT_VIDEO);
+  SDL_Window* window = SDL_CreateWindow("", 0, 0, 800, 600, 0);
+  shellglue::WindowInputState input({}, window, 4096);
+  const auto tell_time = [&](int what, uint32_t milliseconds) {
+    SDL_SysWMmsg message{};
+    message.subsystem = SDL_SYSWM_X11;
+    message.msg.x11.event.xbutton.type = what;
+    message.msg.x11.event.xbutton.time = milliseconds;
+    SDL_Event native{};
+    native.syswm = {.type = SDL_SYSWMEVENT, .msg = &message};
+    input.translate_window_event(native);
+  };
+  const auto button = [&](uint32_t milliseconds, bool is_pressed) {
+    tell_time(is_pressed ? ButtonPress : ButtonRelease, milliseconds);
+    SDL_Event event{};
+    event.button = {.type = is_pressed ? SDL_MOUSEBUTTONDOWN : SDL_MOUSEBUTTONUP, .button = SDL_BUTTON_LEFT};
+    event.button.state = is_pressed ? SDL_PRESSED : SDL_RELEASED;
+    input.translate_window_event(event);
+  };
+  tell_time(MotionNotify, 6000);  // at once; what follows is older
+  for (const uint32_t at : {5000u, 5700u}) {
+    button(at, true);
+    button(at + 100, false);
+  }
+  std::vector<double> times;
+  std::string frames;
+  do {
+    for (const toolkit::Event& event : input.take_input().events) {
+      const auto* press = std::get_if<PointerPress>(&event);
+      if (!press) continue;
+      times.push_back(*press->time);
+      frames += press->pressed ? "press " : "release ";
+    }
+    frames += "| ";
+  } while (input.has_more_input());
+  CHECK(frames == "press release | | press release | ");
+  CHECK(times.back() - times.front() == doctest::Approx(0.8).epsilon(0.01));
+  SDL_DestroyWindow(window);
+  SDL_Quit();
 }

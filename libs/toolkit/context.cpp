@@ -175,6 +175,7 @@ bool Context::any_popup_open() const {
 }
 
 void Context::open_popup(Id id) {
+  if (id.value && id != state_->popup.id) state_->pointer.note_popout();
   state_->popup = {.id = id};
 }
 

@@ -112,7 +112,8 @@ struct ContextState {
   PlatformOutput output;
   std::vector<WindowCommand> commands;
   Store store;
-  PassRecord now, before;
+  PassRecord now, before;     // this pass and the last one, which may be of the same frame
+  PassRecord picture_before;  // in a frame of two passes: the last one of the frame before
   Layers layers;
   Pointer pointer{*this};
   Focus focus{*this};
@@ -139,6 +140,7 @@ struct ContextState {
   Id group;                            // what is described now stands in it
   LayerId group_layer;                 // in this layer
   WidgetDetails::Words next_words;     // by name_next()
+  double shown_at = 0;                 // when the last picture came to the screen
   std::vector<Spoken> spoken;          // lately, by speak()
   uint64_t spoken_count = 0;
 

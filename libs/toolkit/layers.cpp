@@ -9,6 +9,10 @@ namespace {
 constexpr size_t MANY_LAYERS = 256;
 constexpr uint64_t FORGOTTEN_AFTER_PASSES = 1000;
 
+bool can_be_touched(const Layer& layer) {
+  return layer.has_area && layer.interactable && layer.measured;
+}
+
 bool has_parent(const Layer& layer) {
   return layer.parent && layer.parent_pass >= layer.shown_pass;
 }
@@ -68,10 +72,17 @@ const std::vector<Layer*>& Layers::in_paint_order() {
 LayerId Layers::touched_at(Vec2 pos) const {
   for (auto it = order_.rbegin(); it != order_.rend(); ++it) {
     const Layer& layer = **it;
-    if (!layer.has_area || !layer.shown_before || !layer.interactable || !layer.measured) continue;
-    if (layer.rect.contains(pos)) return layer.id;
+    if (layer.shown_before && can_be_touched(layer) && layer.rect.contains(pos)) return layer.id;
   }
   return PANEL_LAYER;
+}
+
+std::vector<std::pair<LayerId, Rect>> Layers::in_reach() {
+  std::vector<std::pair<LayerId, Rect>> areas;
+  const auto& order = in_paint_order();
+  for (auto it = order.rbegin(); it != order.rend(); ++it)
+    if ((*it)->shown && !(*it)->sizing && can_be_touched(**it)) areas.emplace_back((*it)->id, (*it)->rect);
+  return areas;
 }
 
 Layer& Layers::begin_area(LayerId id, bool interactable) {

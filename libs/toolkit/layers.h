@@ -37,6 +37,7 @@ class Layers {
   const std::vector<Layer*>& in_paint_order();
 
   LayerId touched_at(Vec2) const;  // by where the areas lay in the last pass; no area there: the panels
+  std::vector<std::pair<LayerId, Rect>> in_reach();  // of the pointer in this pass, from the front on
 
   Layer& begin_area(LayerId, bool interactable);
   void raise(LayerId);

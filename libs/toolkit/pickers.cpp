@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "toolkit/hand.h"
 #include "toolkit/region.h"
 
 namespace toolkit {
@@ -19,6 +20,7 @@ Response show_below(Ui& ui, Id id, const Rect& button, Body body) {
                   .order = std::max(Order::Foreground, ui.layer().order),
                   .pos = Vec2{button.min.x, button.max.y + GAP},
                   .constrain = true};
+  if (!ctx.layer_visible({area.order, id}, false, true)) popout_opens(ctx);
   const Response shown = area.show(ctx, [&](Ui& ui) { frame.show(ui, body); });
   if (shown.layer.order == ui.layer().order) ctx.set_sublayer(ui.layer(), shown.layer);
   return shown;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "toolkit/inside.h"
 
@@ -9,15 +10,10 @@ namespace toolkit {
 
 namespace {
 
-constexpr float CLICK_DISTANCE = 6;  // a pointer that strays further drags
 constexpr double CLICK_SECONDS = 0.8;
 constexpr double DOUBLE_CLICK_SECONDS = 0.3;
 constexpr double LONG_TOUCH_SECONDS = 0.8;
 constexpr double WHEEL_SECONDS = 0.1;  // over which a notch is handed out
-
-bool strayed(Vec2 from, Vec2 to) {
-  return std::hypot(to.x - from.x, to.y - from.y) > CLICK_DISTANCE;
-}
 
 bool finite(Vec2 v) {
   return std::isfinite(v.x) && std::isfinite(v.y);
@@ -36,7 +32,11 @@ void Pointer::take_events() {
   pointer.interact_pos = pointer.latest_pos;
   if (!pointer.any_down()) pointer.press_origin.reset();
 
-  for (const Event& event : state_.input.events) std::visit([this](const auto& each) { read(each); }, event);
+  for (Event& event : std::exchange(state_.input.events, {})) {
+    if (const auto* press = std::get_if<event::PointerPress>(&event); press && ignores(*press)) continue;
+    std::visit([this](const auto& each) { read(each); }, event);
+    state_.input.events.push_back(std::move(event));
+  }
   watch_touch();
   hand_out_wheel();
   if (Press& press = primary(); press.dragging && pointer.interact_pos) {
@@ -49,19 +49,40 @@ void Pointer::take_events() {
 void Pointer::repeat_without_events() {
   state_.input.pointer.events.clear();
   state_.input.pointer.delta = {};
-  end_frame();
+  end_pass();
   if (primary().dragging) happenings_.push_back({primary().on.drag, DRAGGED, {}});
   look_under_pointer();
 }
 
-void Pointer::end_frame() {
+void Pointer::end_pass() {
   clicks_.clear();
   happenings_.clear();
+}
+
+void Pointer::end_frame() {
+  end_pass();
+  const auto on_top_at = [this](Vec2 pos) { return on_top(state_.now, pos); };
+  hand_.look(on_top_at, std::exchange(popout_has_opened_, false), state_.input.time);
 }
 
 void Pointer::forget_presses() {
   presses_ = {};
   std::ranges::fill(state_.input.pointer.down, false);
+}
+
+double Pointer::time_of(const event::PointerPress& press) const {
+  return press.time.value_or(state_.input.time);
+}
+
+// A press that can't have been meant for what lies there by now is nobody's, and so is its release.
+bool Pointer::ignores(const event::PointerPress& press) {
+  if (!finite(press.pos) || size_t(press.button) >= presses_.size()) return true;
+  bool& is_ignored = presses_[size_t(press.button)].is_ignored;
+  if (!press.pressed) return std::exchange(is_ignored, false);
+  hand_.move(press.pos);
+  const Id there = on_top(state_.before, press.pos);
+  is_ignored = press.seen.value_or(there) != there || !hand_.can_mean(there, press.button, time_of(press));
+  return is_ignored;
 }
 
 void Pointer::read(const event::PointerMoved& moved) {
@@ -75,7 +96,6 @@ void Pointer::read(const event::PointerGone&) {
 }
 
 void Pointer::read(const event::PointerPress& press) {
-  if (!finite(press.pos) || size_t(press.button) >= presses_.size()) return;
   move_to(press.pos);
   state_.input.pointer.still_since = state_.input.time;
   if (press.pressed)
@@ -86,6 +106,7 @@ void Pointer::read(const event::PointerPress& press) {
 
 void Pointer::read(const event::Wheel& wheel) {
   if (!finite(wheel.delta)) return;
+  hand_.scroll();
   Vec2 delta = wheel.lines ? wheel.delta * state_.line_speed : wheel.delta;
   if (wheel.modifiers.shift && delta.x == 0) std::swap(delta.x, delta.y);
   (wheel.lines ? wheel_left_ : state_.input.scroll_delta) += delta;
@@ -94,7 +115,7 @@ void Pointer::read(const event::Wheel& wheel) {
 void Pointer::read(const event::Touch& touch) {
   if (touch.phase == event::Touch::Start)
     touch_ = {touch.id, touch.pos, state_.input.time, true};
-  else if (touch.id == touch_.finger && (touch.phase != event::Touch::Move || strayed(touch_.at, touch.pos)))
+  else if (touch.id == touch_.finger && (touch.phase != event::Touch::Move || has_strayed(touch_.at, touch.pos)))
     touch_.waiting = false;
 }
 
@@ -107,19 +128,21 @@ void Pointer::move_to(Vec2 pos) {
   if (pointer.latest_pos != pos) pointer.still_since = state_.input.time;
   if (pointer.latest_pos) pointer.delta += pos - *pointer.latest_pos;
   pointer.latest_pos = pointer.interact_pos = pos;
+  hand_.move(pos);
   for (Press& press : presses_)
-    if (press.held && strayed(press.at, pos)) press.may_click = false;
+    if (press.held && has_strayed(press.at, pos)) press.may_click = false;
   start_drag();
 }
 
 void Pointer::button_down(const event::PointerPress& press) {
   state_.focus.press_at(press.pos);
+  hand_.press(press.button, press.pos, on_top(state_.before, press.pos));
   presses_[size_t(press.button)] = {
       .held = true,
-      .on = hit(press.pos),
+      .on = hit(state_.before, press.pos),
       .at = press.pos,
       .handed_out = press.pos,
-      .since = state_.input.time,
+      .since = time_of(press),
   };
   PointerState& pointer = state_.input.pointer;
   pointer.down[size_t(press.button)] = true;
@@ -132,7 +155,7 @@ void Pointer::button_up(const event::PointerPress& release) {
   const Press press = std::exchange(presses_[size_t(release.button)], {});
   PointerState& pointer = state_.input.pointer;
   pointer.down[size_t(release.button)] = false;
-  const bool clicks = press.held && press.may_click && state_.input.time - press.since <= CLICK_SECONDS;
+  const bool clicks = press.held && press.may_click && time_of(release) - press.since <= CLICK_SECONDS;
   pointer.events.push_back(
       {PointerEvent::Released, release.pos, release.button, clicks ? count_click(press, release) : 0});
   if (press.dragging) happenings_.push_back({press.on.drag, DRAG_STOPPED, release.pos - press.handed_out});
@@ -140,9 +163,9 @@ void Pointer::button_up(const event::PointerPress& release) {
 
 // How many clicks in a row it is now.
 int Pointer::count_click(const Press& press, const event::PointerPress& release) {
-  const Hit under = hit(release.pos);
+  const Hit under = hit(state_.before, release.pos);
   const Id widget = under.click == press.on.click ? under.click : Id{};
-  const double now = state_.input.time;
+  const double now = time_of(release);
   const bool again = last_click_.button == release.button && last_click_.widget == widget &&
                      now - last_click_.time <= DOUBLE_CLICK_SECONDS && last_click_.count < 3;
   last_click_ = {release.button, release.pos, under.layer, widget, now, again ? last_click_.count + 1 : 1};
@@ -185,15 +208,16 @@ void Pointer::hand_out_wheel() {
   if (wheel_left_ != Vec2{}) state_.redraws.ask(0);
 }
 
-Pointer::Hit Pointer::hit(Vec2 pos) const {
+Pointer::Hit Pointer::hit(const PassRecord& picture, Vec2 pos) const {
   Hit found;
-  const LayerId layer = state_.layers.touched_at(pos);
+  const LayerId layer = picture.touched_at(pos);
   if (layer == PANEL_LAYER && !state_.input.screen_rect.contains(pos)) return found;
   found.layer = layer;
 
   bool click_is_covered = false;  // by something that only drags
-  for (const WidgetRecord& widget : state_.before.widgets) {
+  for (const WidgetRecord& widget : picture.widgets) {
     if (widget.layer != layer || !widget.acts() || !widget.covers(pos)) continue;
+    found.name = widget.name;
     const Id taker = widget.enabled ? widget.id : Id{};
     if (widget.sense.click) found.click = taker;
     if (widget.sense.drag) found.drag = taker;
@@ -203,13 +227,19 @@ Pointer::Hit Pointer::hit(Vec2 pos) const {
   return found;
 }
 
+Id Pointer::on_top(const PassRecord& picture, Vec2 pos) const {
+  const Hit found = hit(picture, pos);
+  return found.layer ? Id::of(found.layer->order, found.layer->id, found.click, found.drag, found.name)
+                     : Id::of("none");
+}
+
 void Pointer::look_under_pointer() {
   under_ = {};
   hover_only_.clear();
   inside_.reset();
   const auto pos = state_.input.pointer.latest_pos;
   if (!pos) return;
-  under_ = hit(*pos);
+  under_ = hit(state_.before, *pos);
   if (!under_.layer) return;
   inside_ = pos;
   for (const WidgetRecord& widget : state_.before.widgets)

@@ -7,10 +7,12 @@
 
 #include "toolkit/input.h"
 #include "toolkit/memory.h"
+#include "toolkit/resting_hand.h"
 
 namespace toolkit {
 
 struct ContextState;
+struct PassRecord;
 struct WidgetRecord;
 
 // What the pointer does to the widgets: events come in, clicks and drags are filed under ids, answers go out.
@@ -20,24 +22,29 @@ class Pointer {
 
   void take_events();
   void repeat_without_events();  // positions and held buttons stay, what happened has happened
+  void end_pass();
   void end_frame();
   void forget_presses();  // their releases will never come
+  void note_popout() { popout_has_opened_ = true; }
+  void picture_is_shown(double time) { hand_.picture_is_shown(time); }
 
-  uint32_t answer(WidgetRecord&) const;  // what happened to it; fills in where
-  bool drags(Id) const;                  // also in the pass in which it was let go
-  bool is_used() const;                  // a button went down on a widget
-  bool meets_anything() const;           // an area or a widget that would act
+  uint32_t answer(WidgetRecord&) const;      // what happened to it; fills in where
+  bool drags(Id) const;                      // also in the pass in which it was let go
+  bool is_used() const;                      // a button went down on a widget
+  bool meets_anything() const;               // an area or a widget that would act
+  Id on_top(const PassRecord&, Vec2) const;  // names what a press there would be for
 
  private:
-  // What the pointer acts on at one point, by the rectangles of the last pass.
+  // What the pointer acts on at one point.
   struct Hit {
     std::optional<LayerId> layer;  // none: outside the window
     Id click, drag;
+    Id name;  // of the topmost of the two
   };
 
   // A button that is held, and what it went down on.
   struct Press {
-    bool held = false;
+    bool held = false, is_ignored = false;
     Hit on;
     Vec2 at;
     Vec2 handed_out;  // up to here the movement was told to the dragged widget
@@ -68,9 +75,11 @@ class Pointer {
   };
 
   Press& primary() { return presses_[size_t(PointerButton::Primary)]; }
-  Hit hit(Vec2) const;
+  Hit hit(const PassRecord&, Vec2) const;
   void look_under_pointer();
 
+  double time_of(const event::PointerPress&) const;
+  bool ignores(const event::PointerPress&);
   void read(const event::PointerMoved&);
   void read(const event::PointerGone&);
   void read(const event::PointerPress&);
@@ -89,6 +98,8 @@ class Pointer {
 
   ContextState& state_;
   std::array<Press, 5> presses_;
+  RestingHand hand_;
+  bool popout_has_opened_ = false;  // in this frame
   Click last_click_;
   LongTouch touch_;
   Vec2 wheel_left_;  // still to be handed out

@@ -180,6 +180,7 @@ const Response& Response::tooltip_at_pointer(Body body) const {
 }
 
 const Response& Response::describe(WidgetNode::Kind kind, std::string_view label, std::string_view value) const {
+  if (WidgetRecord* record = state_ && sense.click ? state_->now.find(id) : nullptr) record->name = Id::of(label);
   if (!state_ || !state_->lists_widgets) return *this;
   auto& widgets = state_->output.widgets;
   std::shared_ptr<const WidgetDetails> details;

@@ -68,6 +68,7 @@ void ContextState::begin_pass() {
   ++pass;
   in_pass = true;
   discard_reason = nullptr;
+  if (second_pass) std::swap(picture_before, before);
   std::swap(before, now);
   now.clear();
   layers.begin_pass(pass);
@@ -86,6 +87,7 @@ void ContextState::begin_pass() {
 void ContextState::end_pass() {
   const bool is_last = !discard_reason;
   focus.end_pass(is_last);
+  now.areas = layers.in_reach();
   if (is_last) {
     for (const auto& loader : loaders.bytes) loader->end_pass();
     for (const auto& loader : loaders.images) loader->end_pass();

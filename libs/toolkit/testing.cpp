@@ -56,6 +56,7 @@ struct HarnessState {
   Context ctx;
   RawInput next;
   Vec2 size, pointer;
+  std::set<PointerButton> held;
   float pixels_per_point = 1;
   double time = 0;
   FrameOutput last;
@@ -63,7 +64,10 @@ struct HarnessState {
   drawcore::TextureDelta unpainted;  // texture changes since the last picture
   std::unique_ptr<glpainter::Offscreen> painter;
 
+  std::vector<Id> clicked;
+
   void wait_for_emoji();
+  void note_clicked();
 };
 
 Harness::Harness(Vec2 size, float pixels_per_point) : state_(std::make_unique<HarnessState>()) {
@@ -88,6 +92,7 @@ const FrameOutput& Harness::frame(FunctionRef<void(Context&)> draw) {
   state_->images->requests.clear();
   state_->last = ctx().run_frame(state_->next.take(), draw);
   state_->next.modifiers = {};
+  state_->note_clicked();
   state_->unpainted.append(state_->last.textures);
   return state_->last;
 }
@@ -105,15 +110,19 @@ void Harness::resize(Vec2 size) {
 }
 
 void Harness::move(Vec2 to) {
+  constexpr Vec2 ASIDE{20, 0};
+  if (state_->held.empty()) event(event::PointerMoved{to + ASIDE});
   state_->pointer = to;
   event(event::PointerMoved{to});
 }
 
 void Harness::press(PointerButton button) {
+  state_->held.insert(button);
   event(event::PointerPress{state_->pointer, button, true, state_->next.modifiers});
 }
 
 void Harness::release(PointerButton button) {
+  state_->held.erase(button);
   event(event::PointerPress{state_->pointer, button, false, state_->next.modifiers});
 }
 
@@ -186,6 +195,10 @@ std::vector<WidgetNode> Harness::widgets() const {
   return state_->last.platform.widgets;
 }
 
+std::vector<Id> Harness::take_clicked() {
+  return std::exchange(state_->clicked, {});
+}
+
 std::runtime_error Harness::missing(std::string_view label) const {
   constexpr size_t MOST = 30, LONGEST = 40;
   std::vector<std::string> names;
@@ -220,6 +233,17 @@ std::vector<drawcore::ClipShape> Harness::shapes(LayerId wanted) const {
 
 bool Harness::painted(std::string_view text) const {
   return std::ranges::any_of(texts(), [&](const PaintedText& each) { return each.text.contains(text); });
+}
+
+void HarnessState::note_clicked() {
+  constexpr uint32_t ANY_BUTTON = 0x1F * CLICKED;
+  const auto note = [this](const PassRecord& pass) {
+    for (const WidgetRecord& widget : pass.widgets)
+      if (widget.happened & ANY_BUTTON) clicked.push_back(widget.id);
+  };
+  const ContextState& state = state_of(ctx);
+  if (state.second_pass) note(state.before);
+  note(state.now);
 }
 
 // Emoji ask for their pictures while they are painted, and get them some frames later.

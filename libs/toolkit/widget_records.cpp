@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <utility>
 
+#include "toolkit/layers.h"
+
 namespace toolkit {
 
 IdIndex::Slot& IdIndex::slot_of(Id id) {
@@ -51,9 +53,15 @@ WidgetRecord& PassRecord::find_or_add(Id id, LayerId layer) {
   return widgets[place];
 }
 
+LayerId PassRecord::touched_at(Vec2 pos) const {
+  const auto area = std::ranges::find_if(areas, [pos](const auto& each) { return each.second.contains(pos); });
+  return area == areas.end() ? PANEL_LAYER : area->first;
+}
+
 void PassRecord::clear() {
   widgets.clear();
   places.clear();
+  areas.clear();
 }
 
 }

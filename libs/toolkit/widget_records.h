@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <limits>
 #include <optional>
+#include <utility>
 #include <vector>
 
 #include "toolkit/response.h"
@@ -41,6 +42,8 @@ struct WidgetRecord {
   Vec2 drag_delta{};
   std::optional<Vec2> pointer_pos{};
 
+  Id name{};  // what it is called; an id may say only the how manieth it is
+
   float tallest_item = 0;  // of a row, which centres all items on it in the next pass
 
   bool covers(Vec2 pos) const { return placed && rect.contains(pos) && clip.contains(pos); }
@@ -68,14 +71,16 @@ class IdIndex {
   size_t used_ = 0;
 };
 
-// The widgets of one pass, in the order of their making.
+// The widgets of one pass, in the order of their making, and the areas that the pointer can meet, from the front on.
 struct PassRecord {
   std::vector<WidgetRecord> widgets;
   IdIndex places;
+  std::vector<std::pair<LayerId, Rect>> areas;
 
   WidgetRecord* find(Id);
   bool has(Id id) const { return places.find(id) != IdIndex::NONE; }
   WidgetRecord& find_or_add(Id, LayerId);
+  LayerId touched_at(Vec2) const;  // no area there: the panels
   void clear();
 };
 

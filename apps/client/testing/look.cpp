@@ -42,8 +42,10 @@ void put_on(SignedIn& client, const Look& look) {
 std::string look_at(SignedIn& client, const Look& look, std::string_view place) {
   static int pictures = 0;
   use_language(client, look.language);
-  client.screen.advance(1);  // whatever is still moving comes to rest
-  client.settle();
+  for (int i = 0; i < 2; ++i) {  // whatever is still moving comes to rest, also a tooltip that appears only then
+    client.screen.advance(1);
+    client.settle();
+  }
   if (const char* folder = std::getenv("PICTURES"))
     client.save_picture(fmt::format("{}/{}-{:03}-{}.png", folder, place, pictures++, look.theme));
   std::string unreadable = unreadable_texts(client);

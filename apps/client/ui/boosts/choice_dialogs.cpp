@@ -157,9 +157,7 @@ void draw_question(Ui& ui, const Question& question) {
     for (auto choice = question.choices.rbegin(); choice != question.choices.rend(); ++choice) {
       const ButtonLook look{
           .kind = choice->kind, .enabled = choice->enabled, .min_size = {96, 40}, .text_size = 16, .bold = false};
-      // The second half of a double click must not answer the question that its first half opened.
-      const Response pressed = button(ui, choice->label, look);
-      if (pressed.clicked() && !pressed.double_clicked()) choice->act ? choice->act() : modal::dismiss(ui);
+      if (button(ui, choice->label, look).clicked()) choice->act ? choice->act() : modal::dismiss(ui);
     }
   });
   ui.space(4);

@@ -104,10 +104,8 @@ class Row {
     return draw_round_button(ui_, button_center(number), Id::of("friend_btn", id_, number), button).clicked();
   }
 
-  // In place of the buttons, so the second click of a double one still lands on them and opens no profile.
+  // In place of the buttons.
   void draw_waiting() {
-    const Rect buttons{{row_.rect.max.x - BUTTONS_ROOM, row_.rect.min.y}, row_.rect.max};
-    ui_.interact(buttons, Id::of("friend_waits", id_), {.click = true});
     const float shift = relation_ == RelationshipType::Incoming ? BUTTON_STEP / 2 : 0;
     const Vec2 center = button_center(0) - Vec2{shift, 0};
     ui_.painter().circle(center, BUTTON_RADIUS, palette::current().bg_secondary);

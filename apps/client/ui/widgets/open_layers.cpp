@@ -5,6 +5,7 @@
 
 #include "style/palette.h"
 #include "toolkit/covering.h"
+#include "toolkit/hand.h"
 #include "toolkit/keyboard.h"
 
 namespace ui::open_layers {
@@ -46,6 +47,7 @@ Turn enter(Context& ctx, Id id, Kind kind) {
   if (layer == layers.stack.end()) {
     const bool by_keyboard = focused_layer(ctx) && !is_typing(ctx);
     layer = layers.stack.insert(layer, {id, kind, pass, pass, by_keyboard});
+    popout_opens(ctx);
   }
   layer->seen = pass;
   layer->inside.clear();

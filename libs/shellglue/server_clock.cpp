@@ -1,0 +1,18 @@
+#include "shellglue/server_clock.h"
+
+#include <algorithm>
+
+namespace shellglue {
+
+double ServerClock::time_of(uint32_t stamp, double now) {
+  constexpr double MOST_DRIFT = 1e-3;  // of two computers' clocks
+  const auto passed = int32_t(stamp - last_stamp_.value_or(stamp));
+  server_time_ += passed / 1000.;
+  const double ahead = now - server_time_;
+  ahead_ = last_stamp_ ? std::min(ahead, ahead_ + (now - heard_at_) * MOST_DRIFT) : ahead;
+  last_stamp_ = stamp;
+  heard_at_ = now;
+  return server_time_ + ahead_;
+}
+
+}

@@ -1,0 +1,23 @@
+#include "toolkit/hand.h"
+
+#include "toolkit/inside.h"
+
+namespace toolkit {
+
+Id seen_at(const Context& ctx, Vec2 pos, double time) {
+  const ContextState& state = state_of(ctx);
+  const PassRecord& before = state.second_pass ? state.picture_before : state.before;
+  return state.pointer.on_top(time >= state.shown_at ? state.now : before, pos);
+}
+
+void picture_is_shown(Context& ctx, double time) {
+  ContextState& state = state_of(ctx);
+  state.shown_at = time;
+  state.pointer.picture_is_shown(time);
+}
+
+void popout_opens(Context& ctx) {
+  state_of(ctx).pointer.note_popout();
+}
+
+}

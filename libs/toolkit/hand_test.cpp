@@ -1,0 +1,209 @@
+#include <doctest/doctest.h>
+
+#include "toolkit/containers.h"
+#include "toolkit/hand.h"
+#include "toolkit/testing.h"
+#include "toolkit/ui.h"
+
+namespace toolkit::testing {
+
+namespace {
+
+constexpr Vec2 PLACE{120, 120};
+constexpr Rect UNDER_POINTER = Rect::from_size({100, 100}, {40, 40}), ELSEWHERE = Rect::from_size({300, 100}, {40, 40});
+
+struct Control {
+  std::string_view id, name;
+  Rect rect = UNDER_POINTER;
+};
+using Picture = std::vector<Control>;
+
+const Picture DECLINE{{"decline", "Decline"}, {"join", "Join Call", ELSEWHERE}};
+const Picture JOIN{{"join", "Join Call"}};
+
+// Shows one picture until a control is clicked, and from the next frame on another.
+struct Screen {
+  Picture picture, next;
+  Harness harness{};
+  std::string answered{};  // by ids
+  bool opens_popout = false;
+
+  void frame() {
+    bool is_clicked = false;
+    harness.frame([&](Context& ctx) {
+      if (std::exchange(opens_popout, false)) popout_opens(ctx);
+      CentralPanel{}.show(ctx, [&](Ui& ui) {
+        for (const Control& each : picture) {
+          const Response response = ui.interact(each.rect, Id::of(each.id), Sense::click_and_drag());
+          response.describe(WidgetNode::Button, each.name);
+          if (!response.clicked() && !response.secondary_clicked()) continue;
+          answered += std::string(each.id) + ' ';
+          is_clicked = true;
+        }
+      });
+    });
+    if (is_clicked && !next.empty()) picture = next;
+  }
+  void click(PointerButton button = PointerButton::Primary) {
+    harness.press(button);
+    frame();
+    harness.release(button);
+    frame();
+  }
+  void start() {
+    frame();
+    harness.move(PLACE);
+    frame();
+  }
+};
+
+}
+
+TEST_CASE("what came under a resting pointer doesn't get its next press, unless it was seen for a moment") {
+  struct Case {
+    const char* name;
+    Picture before, after;
+    const char* answered;
+    double wait = 0.1;
+    void (*meanwhile)(Screen&) = [](Screen&) {};
+    PointerButton second = PointerButton::Primary;
+  };
+  const Picture page_1{{"next", "Next Page"}, {"row 1", "Ann", ELSEWHERE}};
+  const Picture page_2{{"next", "Next Page"}, {"row 2", "Ben", ELSEWHERE}};
+  const Case cases[] = {
+      {"another control", DECLINE, JOIN, "decline "},
+      {"another control, seen for a moment", DECLINE, JOIN, "decline join ", 0.3},
+      {"nothing was there before", {{"away", "Close"}}, {{"away", "Close", ELSEWHERE}}, "away "},
+      {"one that only has the id of the first", {{"row 1", "Ann"}}, {{"row 1", "Ben"}}, "row 1 "},
+      {"a stepper", {{"more", "More"}}, {{"more", "More"}}, "more more "},
+      {"paging", page_1, page_2, "next next "},
+      {"a stepper whose button moves a little",
+       {{"more", "+"}},
+       {{"more", "+", UNDER_POINTER.moved({5, 0})}},
+       "more more "},
+      {"it came back", DECLINE, DECLINE, "decline decline ", 0.1,
+       [](Screen& screen) {
+         screen.picture = JOIN;
+         screen.frame();
+         screen.picture = DECLINE;
+         screen.frame();
+       }},
+      {"another button", DECLINE, JOIN, "decline join ", 0.1, [](Screen&) {}, PointerButton::Secondary},
+      {"a hand that went there", DECLINE, JOIN, "decline join ", 0.1,
+       [](Screen& screen) { screen.harness.move(PLACE + Vec2{7, 0}); }},
+      {"what was scrolled there", DECLINE, JOIN, "decline join ", 0.1,
+       [](Screen& screen) { screen.harness.wheel({0, 9}); }},
+      {"a popout opened beside it",
+       {{"menu", "More"}},
+       {{"menu", "More"}},
+       "menu ",
+       0.1,
+       [](Screen& screen) {
+         screen.opens_popout = true;
+         screen.frame();
+       }},
+  };
+  for (const Case& each : cases) {
+    INFO(std::string(each.name));
+    Screen screen{each.before, each.after};
+    screen.start();
+    screen.click();
+    screen.frame();
+    each.meanwhile(screen);
+    screen.harness.advance(each.wait);
+    screen.click(each.second);
+    CHECK(screen.answered == each.answered);
+  }
+}
+
+TEST_CASE("a press that means nothing closes nothing, drags nothing, takes no focus and doesn't prolong the time") {
+  Screen screen{DECLINE, JOIN};
+  Context& ctx = screen.harness.ctx();
+  screen.start();
+  screen.click();
+  screen.frame();
+  ctx.request_focus(Id::of("join"));
+  screen.frame();
+  screen.picture = {{"join", "Join Call", ELSEWHERE}, {"leave", "Leave"}};
+  screen.frame();
+  screen.harness.advance(0.2);
+  screen.harness.press();
+  screen.frame();
+  CHECK_FALSE(ctx.input().pointer.any_pressed());
+  CHECK(ctx.has_focus(Id::of("join")));
+  screen.harness.event(event::PointerMoved{PLACE + Vec2{30, 0}});
+  screen.frame();
+  CHECK_FALSE(ctx.last_response(Id::of("leave"))->dragged());
+  screen.harness.event(event::PointerMoved{PLACE});
+  screen.harness.release();
+  screen.frame();
+  CHECK(screen.answered == "decline ");
+}
+
+TEST_CASE("a swallowed press doesn't prolong the time") {
+  Screen screen{DECLINE, JOIN};
+  screen.start();
+  screen.click();
+  screen.frame();
+  for (int i = 0; i < 3; ++i) {
+    screen.harness.advance(0.1);
+    screen.click();
+  }
+  CHECK(screen.answered == "decline join ");
+}
+
+// All four events come together after the stall.
+TEST_CASE("after a stall each click counts by its own time, and means the picture that was shown then") {
+  struct Case {
+    const char* name;
+    Picture after;
+    double second_at;
+    const char* answered;
+    bool is_double;
+  };
+  const Case cases[] = {
+      {"a double click", DECLINE, 1.1, "decline decline ", true},
+      {"two slow clicks", DECLINE, 1.7, "decline decline ", false},
+      {"two slow clicks, and the second one's control has gone", JOIN, 1.7, "decline ", false},
+  };
+  for (const Case& each : cases) {
+    INFO(std::string(each.name));
+    Screen screen{DECLINE, each.after};
+    screen.start();
+    Context& ctx = screen.harness.ctx();
+    picture_is_shown(ctx, 0.5);
+    const auto click = [&](double time) {
+      event::PointerPress press{PLACE, PointerButton::Primary, true, {}, time, seen_at(ctx, PLACE, time)};
+      event::PointerPress release = press;
+      release.pressed = false;
+      return std::pair{press, release};
+    };
+    const auto first = click(1), second = click(each.second_at);
+    screen.harness.advance(5);
+    bool is_double = false;
+    for (const auto& [press, release] : {first, second}) {
+      screen.harness.event(press);
+      screen.harness.event(release);
+      screen.frame();
+      screen.frame();
+      const auto before = ctx.last_response(Id::of("decline"));
+      is_double = before && before->double_clicked();
+    }
+    CHECK(screen.answered == each.answered);
+    CHECK(is_double == each.is_double);
+  }
+}
+
+TEST_CASE("a press made while a frame was drawn means the picture before it") {
+  Screen screen{DECLINE, {}};
+  screen.start();
+  Context& ctx = screen.harness.ctx();
+  const Id decline = seen_at(ctx, PLACE, 0);
+  screen.picture = JOIN;
+  screen.frame();
+  picture_is_shown(ctx, 1);
+  CHECK(seen_at(ctx, PLACE, 0.9) == decline);
+  CHECK(seen_at(ctx, PLACE, 1.1) != decline);
+}
+
+}
