@@ -14,6 +14,7 @@ constexpr Id NAME = Id::of("name"), SAVE = Id::of("save"), CANCEL = Id::of("canc
 struct Form {
   void frame() {
     harness.frame([&](Context& ctx) {
+      heard += ctx.input().key_pressed(watched);
       CentralPanel{}.show(ctx, [&](Ui& ui) {
         if (before_widgets) before_widgets(ctx);
         float y = 0;
@@ -37,6 +38,8 @@ struct Form {
   Harness harness;
   std::function<void(Context&)> before_widgets;
   Id hidden;
+  Key watched = Key::Enter;
+  int heard = 0;  // presses of that key
   std::map<Id, int> clicked, gained, lost;
 };
 
@@ -84,6 +87,46 @@ TEST_CASE("Space and Enter click the focused button once, and nobody else sees t
   form.harness.event(event::Activate{CANCEL});
   form.frame();
   CHECK(form.clicked[CANCEL] == 1);
+}
+
+TEST_CASE("repeats of Enter end where the focus or the front layer has changed, and Escape has none") {
+  struct Case {
+    const char* name;
+    Key key;
+    int counted;  // of the press and two repeats
+    void (*meanwhile)(Form&);
+  };
+  const auto open_dialog = [](Form& form) {
+    form.before_widgets = [](Context& ctx) {
+      Area{.id = Id::of("dialog"), .order = Order::Foreground, .pos = Vec2{500, 500}}.show(
+          ctx, [](Ui& ui) { ui.allocate({10, 10}); });
+    };
+  };
+  const Case cases[] = {
+      {"nothing has changed", Key::Enter, 3, [](Form&) {}},
+      {"another field has the keyboard", Key::Enter, 1, [](Form& form) { form.harness.ctx().request_focus(CANCEL); }},
+      {"its field is gone", Key::Enter, 1, [](Form& form) { form.hidden = NAME; }},
+      {"a dialog has opened", Key::Enter, 1, open_dialog},
+      {"one Escape closes one thing", Key::Escape, 1, [](Form&) {}},
+      {"other keys go on", Key::Backspace, 3, open_dialog},
+  };
+  for (const Case& each : cases) {
+    INFO(std::string(each.name));
+    Form form;
+    form.harness.ctx().request_focus(NAME);
+    form.frame();
+    form.watched = each.key;
+    const auto hold = [&] {
+      form.harness.event(event::KeyPress{.key = each.key, .pressed = true});
+      form.frame();
+    };
+    hold();
+    each.meanwhile(form);
+    form.frame();
+    hold();
+    hold();
+    CHECK(form.heard == each.counted);
+  }
 }
 
 TEST_CASE("the focus goes on Escape, on a press outside, and with its widget") {

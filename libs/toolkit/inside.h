@@ -12,6 +12,7 @@
 
 #include "toolkit/context.h"
 #include "toolkit/focus.h"
+#include "toolkit/held_keys.h"
 #include "toolkit/layers.h"
 #include "toolkit/movement.h"
 #include "toolkit/pointer.h"
@@ -117,6 +118,7 @@ struct ContextState {
   Layers layers;
   Pointer pointer{*this};
   Focus focus{*this};
+  HeldKeys held_keys;
   RedrawRequests redraws;
   Moving moving;
 

@@ -15,18 +15,12 @@ drawcore::AlphaImage white_texel() {
   return {.width = 1, .height = 1, .texels = {255}};
 }
 
-// Which keys are held, and which presses only repeat.
-void follow_keys(InputState& input) {
-  for (Event& event : input.events) {
-    if (auto* key = std::get_if<event::KeyPress>(&event)) {
-      if (!key->pressed)
-        input.keys_down.erase(key->key);
-      else
-        key->repeat = !input.keys_down.insert(key->key).second;
-    } else if (const auto* focus = std::get_if<event::WindowFocus>(&event); focus && !focus->focused) {
-      input.keys_down.clear();
-    }
-  }
+// By the last picture: what has the keyboard must still be there.
+HeldKeys::Place place_of_keys(const ContextState& state) {
+  const auto front =
+      std::ranges::find_if(state.now.areas, [](const auto& area) { return area.first.order >= Order::Foreground; });
+  const Id focused = state.focus.id();
+  return {state.now.has(focused) ? focused : Id{}, front == state.now.areas.end() ? Id{} : front->first.id};
 }
 
 }
@@ -52,7 +46,7 @@ void ContextState::begin_frame(RawInput& raw) {
   input.modifiers = raw.modifiers;
   input.focused = raw.focused;
   input.events = std::move(raw.events);
-  follow_keys(input);
+  held_keys.follow(input, place_of_keys(*this));
   if (raw.max_texture_side) max_texture_side = *raw.max_texture_side;
   if (const auto scale = input.window.native_pixels_per_point; scale && std::isfinite(*scale))
     native_pixels_per_point = std::clamp(*scale, SMALLEST_SCALE, LARGEST_SCALE);

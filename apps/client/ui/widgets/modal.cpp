@@ -1,7 +1,5 @@
 #include "ui/widgets/modal.h"
 
-#include <algorithm>
-
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "toolkit/groups.h"
@@ -109,15 +107,6 @@ void draw_contents(Ui& ui, const Dialog& dialog, Body body) {
                [&](Ui& ui) { dialog.foot == Foot::Halves ? draw_foot_halves(ui, dialog) : draw_foot_row(ui, dialog); });
 }
 
-// A repeat doesn't count: the Enter that opened the dialog may still be held.
-bool take_enter(InputState& input) {
-  const bool is_new = std::ranges::any_of(input.events, [](const Event& event) {
-    const auto* press = std::get_if<event::KeyPress>(&event);
-    return press && press->key == Key::Enter && press->pressed && !press->repeat;
-  });
-  return is_new && input.consume(Key::Enter);
-}
-
 }
 
 Answer show(Context& ctx, const Dialog& dialog, Body body) {
@@ -148,7 +137,8 @@ Answer show(Context& ctx, const Dialog& dialog, Body body) {
     return Open;
   }
   if (said) return *said;
-  if (hears_enter && can_confirm && take_enter(ctx.input())) return dialog.confirm.empty() ? Dismissed : Confirmed;
+  if (hears_enter && can_confirm && ctx.input().consume(Key::Enter))
+    return dialog.confirm.empty() ? Dismissed : Confirmed;
   return dialog.closes_outside && open_layers::closed_by_click(ctx, turn, backdrop) ? Dismissed : Open;
 }
 

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <optional>
+
+#include "toolkit/input.h"
+
+namespace toolkit {
+
+// A held key belongs to where it was pressed. Repeats of Escape would close what lies behind, and those of Enter answer
+// something else, once that has closed or lost the keyboard.
+class HeldKeys {
+ public:
+  // What has the keyboard, and what lies in front.
+  struct Place {
+    Id focused, front;
+    bool operator==(const Place&) const = default;
+  };
+
+  // Marks the presses that only repeat, and removes those that nobody can have meant.
+  void follow(InputState&, const Place& now);
+
+ private:
+  bool still_counts(event::KeyPress&, InputState&, const Place& now);
+
+  std::optional<Place> enter_at_;  // where Enter went down; none: no repeat counts until it comes up
+};
+
+}
